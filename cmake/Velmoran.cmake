@@ -1,0 +1,114 @@
+# How every part of the tree is built: one shared library per folder, one program per test.
+# Sources are found by pattern, so a new file needs no change here; CMake looks again at each build.
+
+set(CMAKE_CXX_STANDARD 20)
+set(CMAKE_CXX_STANDARD_REQUIRED ON)
+set(CMAKE_CXX_EXTENSIONS OFF)
+set(CMAKE_POSITION_INDEPENDENT_CODE ON)
+set(CMAKE_CXX_COMPILE_OPTIONS_PIE "-fPIC") # the same code model everywhere, so that all share one precompiled header
+set(CMAKE_AUTOMOC ON)
+set(CMAKE_AUTORCC ON)
+set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
+set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/lib)
+set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
+
+option(VELMORAN_SANITIZE "Build with the address and undefined-behaviour sanitizers" OFF)
+if(VELMORAN_SANITIZE)
+  add_compile_options(-fsanitize=address,undefined -fno-omit-frame-pointer)
+  add_link_options(-fsanitize=address,undefined)
+endif()
+
+find_program(CCACHE ccache)
+if(CCACHE)
+  # Without these, ccache takes no file that uses a precompiled header.
+  set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env
+      CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
+endif()
+
+find_package(Qt6 REQUIRED COMPONENTS Core Gui Widgets PrintSupport Svg Network Xml Test)
+find_package(QuaZip-Qt6 REQUIRED)
+find_package(PkgConfig REQUIRED)
+pkg_check_modules(Sqlite REQUIRED IMPORTED_TARGET sqlite3)
+pkg_check_modules(Odbc REQUIRED IMPORTED_TARGET odbc)
+pkg_check_modules(Xlsx REQUIRED IMPORTED_TARGET xlsxwriter)
+pkg_check_modules(Sodium REQUIRED IMPORTED_TARGET libsodium)
+pkg_check_modules(Curl REQUIRED IMPORTED_TARGET libcurl)
+pkg_check_modules(MuParser REQUIRED IMPORTED_TARGET muparser)
+find_library(ZINT_LIBRARY zint REQUIRED)
+add_library(Zint INTERFACE)
+target_link_libraries(Zint INTERFACE ${ZINT_LIBRARY})
+
+# What every target shares: include paths from the top of the tree, warnings, Qt, the precompiled header.
+add_library(velmoran_common INTERFACE)
+target_include_directories(velmoran_common INTERFACE ${CMAKE_SOURCE_DIR} ${CMAKE_SOURCE_DIR}/platform)
+target_compile_definitions(velmoran_common INTERFACE QT_NO_CAST_TO_ASCII QT_NO_FOREACH)
+target_compile_options(velmoran_common INTERFACE -Wall -Wextra -Wno-missing-field-initializers -Winvalid-pch)
+target_link_libraries(velmoran_common INTERFACE
+  Qt6::Core Qt6::Gui Qt6::Widgets Qt6::PrintSupport Qt6::Svg Qt6::Network Qt6::Xml)
+
+add_library(precompiled OBJECT ${CMAKE_SOURCE_DIR}/cmake/precompiled.cpp)
+set_target_properties(precompiled PROPERTIES AUTOMOC OFF AUTORCC OFF)
+target_link_libraries(precompiled PRIVATE velmoran_common)
+target_precompile_headers(precompiled PRIVATE ${CMAKE_SOURCE_DIR}/cmake/precompiled.h)
+
+function(velmoran_target name)
+  cmake_parse_arguments(ARG "" "" "USES;LIBS" ${ARGN})
+  set_target_properties(${name} PROPERTIES DEFINE_SYMBOL "")
+  target_link_libraries(${name} PUBLIC velmoran_common ${ARG_USES} ${ARG_LIBS})
+  target_precompile_headers(${name} REUSE_FROM precompiled)
+endfunction()
+
+# velmoran_library(<name> <folder> USES <libraries of this tree> LIBS <outside libraries>)
+# A folder that holds only headers becomes an interface library.
+function(velmoran_library name folder)
+  file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${folder}/*.cpp ${CMAKE_SOURCE_DIR}/${folder}/*.h
+       ${CMAKE_SOURCE_DIR}/${folder}/*.qrc)
+  if(NOT "${sources}" MATCHES "\\.cpp")
+    cmake_parse_arguments(ARG "" "" "USES;LIBS" ${ARGN})
+    add_library(${name} INTERFACE)
+    target_link_libraries(${name} INTERFACE velmoran_common ${ARG_USES} ${ARG_LIBS})
+    return()
+  endif()
+  add_library(${name} SHARED ${sources})
+  set_target_properties(${name} PROPERTIES OUTPUT_NAME velmoran-${name})
+  velmoran_target(${name} ${ARGN})
+endfunction()
+
+# velmoran_bench(<folder> USES ... LIBS ...): each bench_*.cpp of the folder is a program that prints its figures.
+function(velmoran_bench folder)
+  file(GLOB files CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/bench/${folder}/bench_*.cpp)
+  foreach(file ${files})
+    get_filename_component(stem ${file} NAME_WE)
+    add_executable(${stem} ${file})
+    velmoran_target(${stem} ${ARGN})
+    set_target_properties(${stem} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bench EXCLUDE_FROM_ALL ON)
+    add_dependencies(benches ${stem})
+  endforeach()
+endfunction()
+
+# velmoran_program(<name> <folder> USES ... LIBS ...)
+function(velmoran_program name folder)
+  file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${folder}/*.cpp ${CMAKE_SOURCE_DIR}/${folder}/*.h)
+  add_executable(${name} ${sources})
+  velmoran_target(${name} ${ARGN})
+endfunction()
+
+# velmoran_tests(<folder> USES ... LIBS ...): each tst_*.cpp of the folder is a program of its own and one CTest
+# entry named <folder>/<file without tst_>; the folder's other files are shared by them.
+function(velmoran_tests folder)
+  file(GLOB tests CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/${folder}/tst_*.cpp)
+  file(GLOB shared CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/${folder}/*.cpp)
+  list(REMOVE_ITEM shared ${tests} "")
+  foreach(file ${tests})
+    get_filename_component(stem ${file} NAME_WE)
+    string(REPLACE "/" "-" target "${folder}-${stem}")
+    string(REPLACE "tst_" "" short ${stem})
+    add_executable(${target} ${file} ${shared})
+    velmoran_target(${target} ${ARGN})
+    target_link_libraries(${target} PRIVATE Qt6::Test)
+    set_target_properties(${target} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
+    add_test(NAME ${folder}/${short} COMMAND ${target})
+    set_tests_properties(${folder}/${short} PROPERTIES TIMEOUT 300
+      ENVIRONMENT "QT_QPA_PLATFORM=offscreen;VELMORAN_BUILD=${CMAKE_BINARY_DIR};VELMORAN_SOURCE=${CMAKE_SOURCE_DIR}")
+  endforeach()
+endfunction()

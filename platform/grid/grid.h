@@ -1,0 +1,186 @@
+#pragma once
+#include <QAbstractScrollArea>
+#include <functional>
+#include <memory>
+#include <span>
+
+#include "grid/column.h"
+#include "widgets/combolist.h"
+
+namespace grid {
+
+/// A line around cells of the print sheets and the timetable.
+enum class Border : quint8 { None, Thin, Dotted, Thick };
+
+/// Outline level of a row, as stored layouts and reports know it. 0 heads a group; larger numbers lie below it.
+enum Level : int { Heading = 0, Group1 = 16, Group2 = 32, Group3 = 48, Group4 = 64 };
+
+/// The spreadsheet-like list that every window shows its rows in.
+///
+/// Rows and columns count from 1, as the row numbers on the screen do; 0 means "none". A column can be named by
+/// number or by key. A cell has a text to show and may have a code and a number behind it.
+/// What a program writes is never a user's edit: only typing, pasting and clearing send the edit signals.
+class Grid : public QAbstractScrollArea {
+  Q_OBJECT
+ public:
+  explicit Grid(QWidget* parent = nullptr);
+  ~Grid() override;
+
+  /// A column named by number or by key; an unknown key is 0, which every reader answers with "nothing" and every
+  /// writer ignores, since layouts and options may leave a column out.
+  class Col {
+   public:
+    Col(int number) : number_(number) {}
+    Col(const char* key) : key_(QString::fromUtf8(key)) {}
+    Col(const QString& key) : key_(key) {}
+
+   private:
+    friend class Grid;
+    int number_ = 0;
+    QString key_;
+  };
+
+  // --- Columns -------------------------------------------------------------------------------------------
+  void setColumns(std::span<const Column> columns);  ///< also clears all rows
+  int addColumn(const Column& column);
+  void insertColumn(int before, const Column& column);
+  void removeColumn(Col column);
+  int columnCount() const;
+  int column(const QString& key) const;  ///< number of the column with this key in any letter case, or 0
+  const Column& columnAt(Col column) const;
+  void changeColumn(Col column, const std::function<void(Column&)>& change);
+  void setColumnVisible(Col column, bool visible);
+  void setFrozen(int rows, int columns);  ///< stay in place while the rest scrolls
+  void setHeaderHeight(int pixels);
+  /// Where a column stands on the screen after the user moved columns, from 1; 0 while hidden.
+  int visualColumn(Col column) const;
+
+  // --- Rows ----------------------------------------------------------------------------------------------
+  int rowCount() const;
+  void setRowCount(int rows);
+  int addRow(const QString& key = {}, qint64 id = 0);
+  void insertRow(int before, const QString& key = {}, qint64 id = 0);
+  void removeRow(int row);
+  void swapRows(int a, int b);  ///< with everything that belongs to them
+  void clear();                 ///< all rows; the columns stay
+
+  QString rowKey(int row) const;
+  void setRowKey(int row, const QString& key);
+  int findRow(const QString& key, int from = 1) const;  ///< first row with this key, or 0
+  qint64 rowId(int row) const;                          ///< the data row's own number, such as its ID
+  void setRowId(int row, qint64 id);
+  int rowLevel(int row) const;
+  void setRowLevel(int row, int level);
+  bool isRowVisible(int row) const;
+  void setRowVisible(int row, bool visible);
+  void setRowHeight(int row, int pixels);
+  void setRowColours(int row, QColor back, QColor fore = {});
+  void setRowFont(int row, const QFont& font);
+  /// Set by every user edit of the row, cleared by the owner after saving.
+  bool isRowChanged(int row) const;
+  void setRowChanged(int row, bool changed);
+  void setFolded(int row, bool folded);  ///< hides or shows the rows of lower levels below a heading row
+  bool isFolded(int row) const;
+
+  // --- Cells ---------------------------------------------------------------------------------------------
+  QString text(int row, Col column) const;
+  void setText(int row, Col column, const QString& text);
+  QString code(int row, Col column) const;  ///< the code behind a shown name
+  void setCode(int row, Col column, const QString& code);
+  double number(int row, Col column) const;  ///< the number behind the cell; else its text read as one
+  void setNumber(int row, Col column, double number);
+  void setCell(int row, Col column, const QString& text, const QString& code);
+  bool isChecked(int row, Col column) const { return text(row, column) == QLatin1String("1"); }
+  void setChecked(int row, Col column, bool on) { setText(row, column, on ? QStringLiteral("1") : QStringLiteral("0")); }
+  QString note(int row, Col column) const;  ///< shown as a corner mark and a tooltip
+  void setNote(int row, Col column, const QString& note);
+  void setSecondLine(int row, Col column, const QString& text);
+  QString secondLine(int row, Col column) const;
+  void setCellColours(int row, Col column, QColor back, QColor fore = {});
+  QColor cellBack(int row, Col column) const;  ///< as shown: the cell's own, else the row's, else the column's
+  QColor cellFore(int row, Col column) const;
+  void setCellFont(int row, Col column, const QFont& font);
+  QFont cellFont(int row, Col column) const;
+  void setCellAlign(int row, Col column, Align align);
+  void setCellLocked(int row, Col column, bool locked);
+  /// One cell over several rows and columns; it shows what its top left cell holds.
+  void merge(int row, Col column, int rows, int columns);
+  QSize spanAt(int row, Col column) const;  ///< columns x rows; (1, 1) for a plain cell, (0, 0) for a covered one
+  void setBorder(int row, Col column, Qt::Edges edges, Border border);
+
+  // --- Current cell and selection --------------------------------------------------------------------------
+  int currentRow() const;
+  int currentColumn() const;
+  void setCurrentCell(int row, Col column);
+  struct Range { int top = 0, left = 0, bottom = 0, right = 0; bool isEmpty() const { return top == 0; } };
+  Range selection() const;  ///< the current cell when nothing more is selected
+  void select(const Range& range);
+  QList<int> selectedRows() const;
+
+  // --- Editing ---------------------------------------------------------------------------------------------
+  void setEditable(bool editable);  ///< rights bit 2
+  bool isEditable() const;
+  void setCopyAllowed(bool allowed);  ///< rights bit 8
+  bool isCopyAllowed() const;
+  /// Items of a `Cell::List` column. With a function the list is asked for at each opening.
+  void setListItems(Col column, ui::ComboItems items);
+  void setListItems(Col column, std::function<ui::ComboItems(int row)> items);
+  /// Lays a control of the window's own over a cell, gives it the focus, and takes it away with the focus, with Esc
+  /// and with scrolling. The window writes the cell itself.
+  void placeEditor(int row, Col column, QWidget* editor);
+  void closeEditor();
+  /// What typing would do: checks, signals, then the change. False when it was refused.
+  bool editCell(int row, Col column, const QString& text);
+  bool chooseItem(int row, Col column, const ui::ComboItem& item);
+
+  // --- Services over all rows --------------------------------------------------------------------------------
+  void numberRows();  ///< counts the visible rows in the `Cell::RowNumber` column
+  struct SortKey { Col column; bool descending = false; };
+  using TextOrder = std::function<QString(const QString&)>;
+  /// Stable; rows without a text in the first key stand last. `order` gives the text to compare (Vietnamese names).
+  void sort(const QList<SortKey>& keys, const TextOrder& order = {});
+  void copySelection() const;  ///< to the clipboard as spreadsheets take it
+  void paste();                ///< from the current cell on, through the same checks as typing
+
+  // --- Layout ------------------------------------------------------------------------------------------------
+  QString layoutName() const;  ///< names the layout file "<name>.bml" and the report template "<name>.brt"
+  void setLayoutName(const QString& name);
+  void saveLayout(const QString& path) const;  ///< order, widths, visibility; throws std::runtime_error
+  /// Columns missing in the file keep their place. False, with everything left as it was, when the file is damaged.
+  bool loadLayout(const QString& path);
+  QString title() const;  ///< a line over the column captions; empty takes no room
+  void setTitle(const QString& title);
+  QString printInfo() const;  ///< handed on to the report that prints this grid
+  void setPrintInfo(const QString& info);
+
+  /// While it lives nothing is drawn and no signal is sent: for filling many rows.
+  class Loading {
+   public:
+    explicit Loading(Grid& grid);
+    ~Loading();
+    Loading(const Loading&) = delete;
+
+   private:
+    Grid& grid_;
+  };
+
+ signals:
+  /// Before an editor opens; set `allow` to false to keep the cell as it is, or place an editor of your own.
+  void editing(int row, int column, bool& allow);
+  /// Before a typed or pasted text is taken; it can be replaced or refused.
+  void changing(int row, int column, QString& text, bool& accept);
+  void changed(int row, int column);
+  void currentChanged(int row, int column);
+  void activated(int row, int column);  ///< double click, or Enter on a locked cell
+  void headerClicked(int column);
+  void buttonClicked(int row, int column);
+  void menuRequested(int row, int column, QPoint globalPos);
+  void deletePressed();
+
+ private:
+  struct Private;
+  std::unique_ptr<Private> d;
+  friend struct Private;
+};
+
+}  // namespace grid

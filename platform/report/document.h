@@ -1,0 +1,45 @@
+#pragma once
+#include <QImage>
+#include <QString>
+#include <memory>
+
+class QPainter;
+class QPrinter;
+
+namespace report {
+
+/// Finished pages. Cheap to copy; drawn, printed and exported as often as needed. The savers throw
+/// std::runtime_error with a readable message when a file cannot be written, and leave no half file behind.
+class Document {
+ public:
+  struct Page;
+
+  Document();
+  Document(const Document&);
+  Document(Document&&) noexcept;
+  Document& operator=(const Document&);
+  Document& operator=(Document&&) noexcept;
+  ~Document();
+
+  int pageCount() const;
+  QSize pageSize(int page) const;  ///< twips; pages count from 0
+  QString title() const;
+  /// All texts of a page from top to bottom, left to right, a line each: for searching and tests.
+  QString pageText(int page) const;
+
+  void paint(QPainter& painter, int page) const;  ///< one unit of the painter is one twip
+  QImage image(int page, int dotsPerInch = 96) const;
+  void print(QPrinter& printer) const;
+  void append(const Document& other);
+
+  void savePdf(const QString& path) const;   ///< real text, embedded fonts
+  void saveXlsx(const QString& path) const;  ///< texts that stand under each other share a column; numbers are numbers
+  void saveDocx(const QString& path) const;
+
+ private:
+  friend class Layout;
+  struct Data;
+  std::shared_ptr<Data> d;
+};
+
+}  // namespace report

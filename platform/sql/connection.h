@@ -1,0 +1,135 @@
+#pragma once
+#include <QStringList>
+#include <memory>
+#include <stdexcept>
+
+#include "sql/recordset.h"
+#include "sql/value.h"
+
+namespace sql {
+
+/// The server name that means the embedded file; `Login::database` is then the file's path.
+inline constexpr char kEmbeddedServer[] = "embedded";
+
+/// What the connection dialog asks for.
+struct Login {
+  QString server;  ///< "machine", "machine\instance", "machine,port", or `kEmbeddedServer`
+  QString database;
+  QString user;
+  QString password;
+
+  bool isEmbedded() const { return server.compare(QLatin1String(kEmbeddedServer), Qt::CaseInsensitive) == 0; }
+};
+
+/// A statement or a connection that failed. `what()` is the message in UTF-8.
+class Error : public std::runtime_error {
+ public:
+  enum class Kind : quint8 {
+    Failed,          ///< the engine refused the statement
+    Untranslatable,  ///< the embedded file does not know this T-SQL; the message shows the spot
+    ConnectionLost,  ///< the server went away
+    Conflict,        ///< somebody else changed or deleted the row meanwhile
+    Duplicate,       ///< a key that exists already
+  };
+  Error(Kind kind, const QString& message, int number = 0)
+      : std::runtime_error(message.toStdString()), kind_(kind), number_(number) {}
+
+  Kind kind() const { return kind_; }
+  int number() const { return number_; }
+  QString message() const { return QString::fromUtf8(what()); }
+
+ private:
+  Kind kind_;
+  int number_;
+};
+
+/// One column of a table, as the schema has it.
+struct ColumnInfo {
+  QString name;
+  QString type;    ///< "nvarchar", "int", "bit" ... in small letters
+  int length = 0;  ///< characters of a text column, -1 for max
+  bool nullable = true;
+  bool identity = false;
+};
+
+class Driver;
+
+/// A connection to one database, on a server or in the embedded file. All program SQL is T-SQL; values travel
+/// as parameters, one for each "?", never inside the text:
+///
+///     Recordset classes = conn.query("select malop, tenlop from udelop where left(malop, 3) = ?", {unit});
+///     conn.exec("update udelop set tenlop = ? where malop = ?", {name, code});
+///
+/// Every failure is thrown as `Error`. A connection that was lost between two actions comes back by itself once;
+/// inside a transaction it does not, since the transaction's earlier statements are gone.
+/// A connection belongs to the thread that made it.
+class Connection {
+ public:
+  /// Opens at once.
+  explicit Connection(const Login& login);
+  ~Connection();
+  Connection(const Connection&) = delete;
+  Connection& operator=(const Connection&) = delete;
+
+  const Login& login() const { return login_; }
+  bool isEmbedded() const { return login_.isEmbedded(); }
+
+  /// Reads all rows into memory.
+  Recordset query(const QString& sql, const Params& params = {});
+  /// First column of the first row; Null when there is none.
+  Value value(const QString& sql, const Params& params = {});
+  /// Runs a statement and gives the number of rows it touched.
+  qint64 exec(const QString& sql, const Params& params = {});
+  /// Runs one statement for many rows of parameters, prepared once and counted once.
+  qint64 execMany(const QString& sql, const QList<Params>& rows);
+  /// Runs an INSERT and gives the new row's identity.
+  qint64 insert(const QString& sql, const Params& params = {});
+  /// Runs a script: statements between lines that hold only "GO".
+  void runScript(const QString& script);
+
+  bool inTransaction() const;
+
+  // The schema, read once and again after a CREATE, ALTER or DROP on this connection.
+  QStringList tables();
+  bool tableExists(QAnyStringView table);
+  QList<ColumnInfo> columns(QAnyStringView table);
+  /// The bracketed name of a table or column that comes from data (a mark table, a field of the dictionary).
+  /// Throws when the schema has none of that name, so nothing else can get into a statement.
+  QString table(const QString& name);
+  QString column(QAnyStringView table, const QString& name);
+
+  /// Statements sent since the connection was opened; tests and bench hold actions to it.
+  qint64 statementCount() const;
+
+  /// Embedded file only: an online copy to `path`, and a fresh in-memory database filled from such a copy.
+  void copyTo(const QString& path);
+  static std::unique_ptr<Connection> memoryCopyOf(const QString& path);
+
+ private:
+  friend class Transaction;
+  friend class Recordset;
+  struct Private;
+  Login login_;
+  std::unique_ptr<Private> d;
+};
+
+/// One user action as one transaction: rolled back unless `commit` is reached. One inside another joins it,
+/// so a rule can be atomic by itself and inside a larger action.
+class Transaction {
+ public:
+  explicit Transaction(Connection& connection);
+  ~Transaction();
+  Transaction(const Transaction&) = delete;
+  Transaction& operator=(const Transaction&) = delete;
+  void commit();
+
+ private:
+  Connection& connection_;
+  bool outermost_;
+  bool done_ = false;
+};
+
+/// "?, ?, ?" for a condition `in (...)`; 2,000 values at the most.
+QString placeholders(qsizetype count);
+
+}  // namespace sql

@@ -1,0 +1,18 @@
+#pragma once
+#include <QString>
+
+namespace sys {
+
+/// Rounds a decimal number as on paper: halves go away from zero, and 7.95 is 7.95 although no binary number is.
+double roundHalfUp(double value, int decimals);
+/// The same with halves to the even neighbour.
+double roundHalfEven(double value, int decimals);
+
+/// A number as grids and reports show it: "0", "0.0", "0.00" or "### ### ###" (blanks between thousands).
+/// An empty format gives the shortest text.
+QString formatNumber(double value, const QString& format);
+
+/// Reads a typed number with a point or a comma as decimal sign; nothing for anything else.
+std::optional<double> parseNumber(const QString& text);
+
+}  // namespace sys

@@ -1,0 +1,29 @@
+#pragma once
+#include <QString>
+
+namespace sys {
+
+/// Login passwords are kept as Argon2id hashes; they can be checked and replaced, never shown.
+QString hashPassword(const QString& password);
+bool checkPassword(const QString& password, const QString& hash);
+/// Readable letters and digits without look-alikes.
+QString randomPassword(int length = 10);
+
+/// Seals a secret so that only the holder of the same key opens it. The text is printable.
+class Sealer {
+ public:
+  /// A key made at the first use and kept readable by this machine's user only, beside the settings file.
+  static Sealer forMachine(const QString& keyFile);
+  /// A key derived from a password that all holders know.
+  static Sealer fromPassword(const QString& password);
+
+  QString seal(const QString& plain) const;
+  /// Nothing when the text was sealed with another key or was changed.
+  std::optional<QString> open(const QString& sealed) const;
+
+ private:
+  explicit Sealer(QByteArray key) : key_(std::move(key)) {}
+  QByteArray key_;
+};
+
+}  // namespace sys

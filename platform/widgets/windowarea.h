@@ -1,0 +1,36 @@
+#pragma once
+#include <QWidget>
+#include <functional>
+#include <memory>
+
+namespace ui {
+
+/// The main window's inner area: every child window fills it and has a tab. Behind them a picture is painted.
+class WindowArea : public QWidget {
+  Q_OBJECT
+ public:
+  explicit WindowArea(QWidget* parent = nullptr);
+  ~WindowArea() override;
+
+  /// Takes the window over; its title is the tab's caption, also when it changes.
+  void add(QWidget* window);
+  QList<QWidget*> windows() const;
+  QWidget* current() const;
+  void activate(QWidget* window);
+  /// False when the window refused to close.
+  bool close(QWidget* window);
+  bool closeAll();
+  void setBackground(std::function<void(QPainter&, const QRect&)> paint);
+
+ signals:
+  void currentChanged(QWidget* window);
+  void windowAdded(QWidget* window);
+  void windowRemoved(QWidget* window);
+  void tabMenuRequested(QWidget* window, QPoint globalPos);
+
+ private:
+  struct Private;
+  std::unique_ptr<Private> d;
+};
+
+}  // namespace ui

@@ -1,0 +1,72 @@
+#pragma once
+#include <QWidget>
+#include <functional>
+#include <span>
+
+#include "grid/grid.h"
+#include "program/common/rights.h"
+#include "widgets/commandbar.h"
+
+/// Base of every window inside the main window: its tools and their rights, its unsaved changes, its audit rows.
+///
+/// A window names its tools in a table, in the order of the screen; a tool whose rights the user lacks is left out:
+///
+///     const ToolOf<TKB_Phong> kTools[] = {
+///         {"load", "Đọc danh sách phòng",  "refresh", Right::None, &TKB_Phong::LoadPhong},
+///         {"save", "Lưu Danh sách phòng", "save",    Right::Edit, &TKB_Phong::SavePhong},
+///     };
+///
+/// Every tool runs inside one guard: the failure of its action is shown once and the window stays open.
+template <class Window>
+struct ToolOf {
+  const char* key;
+  const char* caption;
+  const char* icon;
+  int rights;
+  void (Window::*run)();
+  bool separatorBefore = false;
+};
+
+class ChildWindow : public QWidget {
+  Q_OBJECT
+ public:
+  /// `rights` is what the user may do here, usually `GetRight` of the window's command key.
+  ChildWindow(const QString& caption, int rights);
+
+  /// Runs one of the window's tools by its key, as a click does. Unknown keys do nothing.
+  void DoToolBar(const QString& key);
+  const QList<ui::Tool>& tools() const { return tools_; }
+  int rights() const { return rights_; }
+  bool may(int bits) const { return allows(rights_, bits); }
+  bool hasChanges() const { return changed_; }
+
+ protected:
+  template <class Window, size_t N>
+  void setTools(const ToolOf<Window> (&table)[N]) {
+    for (const ToolOf<Window>& tool : table)
+      addTool({.kind = ui::Tool::Kind::Button, .key = tool.key, .caption = tool.caption, .icon = tool.icon},
+              tool.rights, [this, run = tool.run] { (static_cast<Window*>(this)->*run)(); }, tool.separatorBefore);
+    showTools();
+  }
+  void addTool(ui::Tool tool, int rights, std::function<void()> run, bool separatorBefore = false);
+  void showTools();
+  ui::CommandBar& toolBar() { return *bar_; }
+
+  /// Puts a widget under the toolbar; it takes the room that is left.
+  void setContent(QWidget* content);
+  /// A grid that follows the window's rights, marks the window as changed when edited, loads its layout file and the
+  /// user's captions, and offers the grid menu and the window's tools on a right click.
+  grid::Grid* addGrid(const QString& layoutName, std::span<const grid::Column> columns);
+
+  void setChanged(bool changed) { changed_ = changed; }
+  /// Saves and clears the changed mark; false, with a message shown, when something must be mended first.
+  virtual bool save() { return true; }
+  void closeEvent(QCloseEvent* event) override;
+
+ private:
+  QList<ui::Tool> tools_;
+  QHash<QString, std::function<void()>> actions_;
+  ui::CommandBar* bar_;
+  int rights_;
+  bool changed_ = false;
+};

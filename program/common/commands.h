@@ -1,0 +1,60 @@
+#pragma once
+#include <QList>
+#include <QString>
+#include <functional>
+
+#include "program/common/rights.h"
+
+class QWidget;
+
+/// The node chosen in the main window's tree when a command was given.
+struct TreeChoice {
+  QString kind;  ///< "ko", "ng", "no", "lo" ...
+  QString code;  ///< unit, major, cohort, class or applicant group
+  QString name;
+};
+
+/// How a command shows itself.
+enum class Opens : quint8 {
+  Once,      ///< one window; the next command brings it to the front
+  NewEach,   ///< a new window for each command, bound to the chosen node, whose name its caption carries
+  Dialog,    ///< modal
+  Floating,  ///< a window of its own above the main window
+  Action,    ///< no window
+};
+
+/// What must be chosen in the tree before a command can run.
+enum class Needs : quint8 { Nothing, Unit, Major, Class, ClassOrMajor, ApplicantGroup };
+
+/// One command of the program. Subsystems register theirs in their `commands.cpp`; the ribbon, the popups, the
+/// dispatcher and the rights window are all drawn from the registry, so a key without a window shows nowhere.
+///
+///     registry.add({.key = "sys_phong", .caption = "Danh sách phòng học", .opens = Opens::Once,
+///                   .rights = Right::Edit | Right::Delete | Right::Print,
+///                   .window = [](const TreeChoice&) { return new TKB_Phong; }});
+struct Command {
+  QString key;
+  QString caption;
+  Opens opens = Opens::Once;
+  Needs needs = Needs::Nothing;
+  int rights = Right::None;  ///< the bits that the rights window offers for it
+  bool adminOnly = false;
+  QString icon;
+  std::function<QWidget*(const TreeChoice&)> window;
+  std::function<void(const TreeChoice&)> action;
+};
+
+class CommandRegistry {
+ public:
+  static CommandRegistry& instance();
+  void add(Command command);
+  const Command* find(const QString& key) const;
+  const QList<Command>& all() const { return commands_; }
+
+ private:
+  QList<Command> commands_;
+};
+
+/// Runs a command as a click in the ribbon does: scope and rights are tested, failures shown. Windows use it to open
+/// a window of another subsystem. Set by the shell.
+extern std::function<void(const QString& key, const TreeChoice& choice)> runCommand;

@@ -1,0 +1,45 @@
+#pragma once
+#include "sql/connection.h"
+
+// The program's connections. Rules call `db()` and let failures fly; the command that the user gave shows them once.
+// The `OpenRs` and `ExecSql` families are for places that must go on after a failure: they show it themselves.
+
+extern sql::Login gSqlLogin;    ///< school database
+extern sql::Login gSqlLoginTN;  ///< database of the outside online-test site
+extern sql::Login gSqlLoginDK;  ///< database of the school's web portal
+extern QString gDataTuyenSinh;  ///< admissions catalogue on the main server
+
+/// The main connection, opened at the first call. Throws `sql::Error`.
+sql::Connection& db();
+/// The optional connections; each throws when it is not set up or does not answer.
+sql::Connection& dbTuyenSinh();
+sql::Connection& dbTracNghiem();
+sql::Connection& dbDangKy();
+/// Closes a connection so that the next call opens it anew with the current login.
+void closeConnections();
+
+bool OpenMainConn();  ///< shows why it failed
+bool OpenTuyenSinhConn();
+bool OpenTracNghiemConn();
+/// After one failure it answers false at once until the settings are read again.
+bool OpenDangKyConn();
+
+bool OpenRs(sql::Recordset& rs, const QString& sql, const sql::Params& params = {});
+bool OpenRsTS(sql::Recordset& rs, const QString& sql, const sql::Params& params = {});
+bool OpenRsTN(sql::Recordset& rs, const QString& sql, const sql::Params& params = {});
+bool OpenRsDK(sql::Recordset& rs, const QString& sql, const sql::Params& params = {});
+
+bool ExecSqlOk(const QString& sql, const sql::Params& params = {});
+bool ExecSqlTS(const QString& sql, const sql::Params& params = {});
+bool ExecSqlTN(const QString& sql, const sql::Params& params = {});
+bool ExecSqlDK(const QString& sql, const sql::Params& params = {});
+
+/// The server's date and time; the workstation's when the server gives none.
+QDateTime GetServerDate();
+
+/// `where` is a condition with "?" for each value.
+QString LookupValue(const QString& column, const QString& table, const QString& where, const sql::Params& values,
+                    const QString& preset = {});
+/// True when exactly one row was there to take the value; several rows all take it.
+bool UpdateValue(const QString& column, const QString& table, const QString& where, const sql::Params& values,
+                 const sql::Value& value);

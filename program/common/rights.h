@@ -1,0 +1,13 @@
+#pragma once
+#include <QString>
+
+/// Rights on a command, as bits of `udeRights.quyen`. ADMIN holds all; no row means none.
+namespace Right {
+enum Bits : int { None = 0, Edit = 2, Delete = 4, Print = 8, All = 15 };
+}
+
+/// Rights of the current user on a command key.
+int GetRight(const QString& menuKey);
+/// The same for the timetable's own rights.
+int GetRightTKB(const QString& menuKey);
+inline bool allows(int rights, int needed) { return (rights & needed) == needed; }

@@ -1,0 +1,50 @@
+#pragma once
+#include <QString>
+
+class QCheckBox;
+class QLineEdit;
+namespace ui { class ComboList; }
+
+// School-wide options live in the table `udeConfig`, one row a key; what belongs to one workstation lives in the
+// per-machine settings file (`iniFile()`).
+
+enum class Scope : bool { School, User };
+
+/// A per-user read falls back to the plain key; `caption` gets the row's second text when there is a row.
+QString GetConfig(const QString& key, const QString& preset = {}, Scope scope = Scope::School,
+                  QString* caption = nullptr);
+/// Throws when it could not be written. A per-user write never touches the plain key.
+void SetConfig(const QString& key, const QString& value, const QString& caption = {}, Scope scope = Scope::School);
+
+/// A line of the settings file, unless the settings table holds another value than the preset under section + key.
+QString GetSettingDbIni(const QString& section, const QString& key, const QString& preset = {},
+                        Scope scope = Scope::School);
+void SetSettingDb(const QString& section, const QString& key, const QString& value, Scope scope = Scope::School);
+
+// The last choices of a window's boxes, kept under the window's name and the box's object name.
+void SaveTextSetting(const QString& name, const QLineEdit& box, Scope scope = Scope::User);
+void LoadTextSetting(const QString& name, QLineEdit& box, Scope scope = Scope::User);
+void SaveCheckSetting(const QString& name, const QCheckBox& box, Scope scope = Scope::User);
+void LoadCheckSetting(const QString& name, QCheckBox& box, Scope scope = Scope::User);
+void SaveComboSetting(const QString& name, const ui::ComboList& box, Scope scope = Scope::User);
+/// The key or number that was chosen again; empty when none.
+QString LoadComboSetting(const QString& name, ui::ComboList& box, Scope scope = Scope::User);
+
+/// The program-wide options, read at start-up and whenever they are saved.
+struct Options {
+  QString SoQD;
+  bool ma58 = false;                 ///< show the student number in place of the student code
+  QString TieuDeTN;
+  bool dvhthoclai = false;
+  int ThuHocPhiTheoKy = 1;
+  bool habacrenluyen = true;
+  double KhoanCachTenTruong = 150;   ///< twips a character of the school's name takes on reports
+  bool intachhoten = true;           ///< print family and given names in two columns
+  bool inthongtincanhtrai = false;
+  bool locdulieuloc = false;
+  bool savedulieuloc = false;
+  QString tenGoiMaSV;                ///< caption of the student-number field
+  QStringList lopKhoa;               ///< locked classes
+};
+const Options& options();
+void LoadOptions();
