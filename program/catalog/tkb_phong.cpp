@@ -12,18 +12,20 @@ using grid::Cell;
 
 namespace {
 
+// clang-format off
 const grid::Column kColumns[] = {
-    {"~tt", "TT", 30, Cell::RowNumber, grid::Centred, grid::Back(224, 233, 233)},
-    {"ViTri", "Vị trí", 70, Cell::List},
-    {"loaiPhong", "Loại phòng", 70, Cell::List},
-    {"Tang", "Tầng", 40, Cell::Number},
-    {"phong", "Số Phòng", 80, Cell::Text, grid::Centred, grid::MaxLength(20)},
-    {"sochohoc", "Số ghế học", 50, Cell::Number},
-    {"sochothi", "Số ghế thi", 50, Cell::Number},
-    {"XepLich", "Xếp lịch", 40, Cell::Check},
-    {"Sua", "Đang sửa chữa", 40, Cell::Check},
-    {"GhiChu", "Ghi chú", 120, Cell::Text, grid::MaxLength(255)},
+    {"~tt",       "TT",            30,  Cell::RowNumber, grid::Centred, grid::Back(224, 233, 233)},
+    {"ViTri",     "Vị trí",        70,  Cell::List},
+    {"loaiPhong", "Loại phòng",    70,  Cell::List},
+    {"Tang",      "Tầng",          40,  Cell::Number},
+    {"phong",     "Số Phòng",      80,  Cell::Text,      grid::Centred, grid::MaxLength(20)},
+    {"sochohoc",  "Số ghế học",    50,  Cell::Number},
+    {"sochothi",  "Số ghế thi",    50,  Cell::Number},
+    {"XepLich",   "Xếp lịch",      40,  Cell::Check},
+    {"Sua",       "Đang sửa chữa", 40,  Cell::Check},
+    {"GhiChu",    "Ghi chú",       120, Cell::Text,      grid::MaxLength(255)},
 };
+// clang-format on
 
 void showRoom(grid::Grid& grid, int row, const Room& room) {
   const auto showFlag = [&](const char* column, std::optional<bool> flag) {
@@ -57,15 +59,17 @@ Room roomAt(const grid::Grid& grid, int row) {
 
 }  // namespace
 
+// clang-format off
 const ToolOf<TKB_Phong> TKB_Phong::kTools[] = {
-    {"load", "Đọc danh sách phòng", "refresh", Right::None, &TKB_Phong::LoadPhong},
-    {"loadsd", "Đọc sơ đồ phòng", "tree", Right::None, &TKB_Phong::loadDiagram},
-    {"up", "Chuyển vị trí lên trên", "up", Right::Edit, &TKB_Phong::moveUp, true},
-    {"down", "Chuyển vị trí xuống dưới", "down", Right::Edit, &TKB_Phong::moveDown},
-    {"save", "Lưu Danh sách phòng", "save", Right::Edit, &TKB_Phong::SavePhong, true},
-    {"copy", "Copy thêm phòng", "copy", Right::Edit, &TKB_Phong::copyRoom},
-    {"del", "Xóa một phòng", "delete", Right::Delete, &TKB_Phong::DelPhong},
+    {"load",   "Đọc danh sách phòng",      "refresh", Right::None,   &TKB_Phong::LoadPhong},
+    {"loadsd", "Đọc sơ đồ phòng",          "tree",    Right::None,   &TKB_Phong::loadDiagram},
+    {"up",     "Chuyển vị trí lên trên",   "up",      Right::Edit,   &TKB_Phong::moveUp,    true},
+    {"down",   "Chuyển vị trí xuống dưới", "down",    Right::Edit,   &TKB_Phong::moveDown},
+    {"save",   "Lưu Danh sách phòng",      "save",    Right::Edit,   &TKB_Phong::SavePhong, true},
+    {"copy",   "Copy thêm phòng",          "copy",    Right::Edit,   &TKB_Phong::copyRoom},
+    {"del",    "Xóa một phòng",            "delete",  Right::Delete, &TKB_Phong::DelPhong},
 };
+// clang-format on
 
 TKB_Phong::TKB_Phong() : ChildWindow("Danh sách phòng học", GetRightTKB("phong")) {
   setTools(kTools);
