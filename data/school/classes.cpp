@@ -52,12 +52,15 @@ std::vector<Person> byName(std::vector<Person> people) {
 void addClasses(Sample& sample) {
   layOutClasses(sample);
   Bulk classes(sample.db, "udeLop",
-               "Malop, ketthuc, tenLop, khoa, Namhoc, NgayBD, NgayKt, LichHoc, diadiemhoc, phong, MaGV, loptruong, vweb");
+               "Malop, ketthuc, tenLop, khoa, Namhoc, NgayBD, NgayKt, LichHoc, diadiemhoc, phong, MaGV, "
+               "loptruong, vweb");
   Bulk plans(sample.db, "udeHocBong", "Malop, mahp, lanhb, stt");
-  Bulk students(sample.db, "udeHoSoSV",
-                QString("mahs, masv, account, stt, manganh, khoa, luu, lydoluu, ngayluu, namLB, MaChucvu, NgayVaoTruong, "
-                        "Noitru, NGUOITAO, Ngaytao, ") +
-                    kPersonalColumns);
+  Bulk students(
+      sample.db, "udeHoSoSV",
+      QString(
+          "mahs, masv, account, stt, manganh, khoa, luu, lydoluu, ngayluu, namLB, MaChucvu, NgayVaoTruong, "
+          "Noitru, NGUOITAO, Ngaytao, ") +
+          kPersonalColumns);
   QHash<QString, int> inCohort;
   int room = 0;
   for (Class& one : sample.classes) {
@@ -80,20 +83,28 @@ void addClasses(Sample& sample) {
       const bool left = !graduated && (one.hasEnded() || (i > 2 && sample.chance(3)));
       const char* reason = graduated ? "LD01" : left ? (sample.chance(70) ? "LD02" : "LD03") : "";
       const QDate archived = graduated ? end : left ? start.addDays(100 + sample.number(200)) : QDate();
-      students.add(sql::Params{code, number, number, i + 1, major.code, cohortName, graduated || left, reason, archived,
-                               archived.isValid() ? sql::Value(QString::number(archived.year())) : sql::Value(),
-                               i == 0 ? "CO01" : i == 1 ? "CO02" : i == 2 ? "CO04" : "", start.toString("dd/MM/yyyy"),
-                               sample.chance(20), "1110001", QDateTime(start, QTime(8, 0))} +
-                   personalData(sample, people[i], one.cohort - 18 - (sample.chance(15) ? 1 + sample.number(5) : 0)));
+      students.add(
+          sql::Params{
+              code, number, number, i + 1, major.code, cohortName, graduated || left, reason, archived,
+              archived.isValid() ? sql::Value(QString::number(archived.year())) : sql::Value(),
+              i == 0   ? "CO01"
+              : i == 1 ? "CO02"
+              : i == 2 ? "CO04"
+                       : "",
+              start.toString("dd/MM/yyyy"), sample.chance(20), "1110001", QDateTime(start, QTime(8, 0))} +
+          personalData(sample, people[i], one.cohort - 18 - (sample.chance(15) ? 1 + sample.number(5) : 0)));
       sample.students.push_back({code, std::clamp(sample.around(6.9, 1.3), 3.5, 9.6)});
     }
 
     const Teacher* formTeacher = &sample.oneOf(sample.teachers);
     while (formTeacher->faculty != major.faculty()) formTeacher = &sample.oneOf(sample.teachers);
-    classes.add({one.code, one.hasEnded(), one.name, cohortName, QString("%1-%2").arg(one.cohort).arg(lastYear), start, end,
-                 one.hasEnded() ? "" : ++room % 2 ? "10,2,4" : "20,2,4", "VT01",
-                 QString("A%1%2").arg(1 + room / 8 % 3).arg(1 + room % 8, 2, 10, QChar('0')), formTeacher->code,
-                 one.studentCount ? one.code + "01" : QString(), true});
+    classes.add({one.code, one.hasEnded(), one.name, cohortName,
+                 QString("%1-%2").arg(one.cohort).arg(lastYear), start, end,
+                 one.hasEnded() ? ""
+                 : ++room % 2   ? "10,2,4"
+                                : "20,2,4",
+                 "VT01", QString("A%1%2").arg(1 + room / 8 % 3).arg(1 + room % 8, 2, 10, QChar('0')),
+                 formTeacher->code, one.studentCount ? one.code + "01" : QString(), true});
     for (size_t term = 0; term < major.terms.size(); ++term)
       for (size_t i = 0; i < major.terms[term].size(); ++i)
         plans.add({one.code, major.terms[term][i].code, int(term) + 1, int(i) + 1});

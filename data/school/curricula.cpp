@@ -28,7 +28,9 @@ constexpr struct {
   const char* name;
   const char* shortName;
   double weight;
-} kGraduation[] = {{"1", "Giáo dục chính trị", "CT", 0}, {"2", "Lý thuyết tổng hợp", "LTTH", 1}, {"3", "Thực hành nghề", "THN", 2}};
+} kGraduation[] = {{"1", "Giáo dục chính trị", "CT", 0},
+                   {"2", "Lý thuyết tổng hợp", "LTTH", 1},
+                   {"3", "Thực hành nghề", "THN", 2}};
 
 QHash<QString, CourseUnit> addCourseUnits(Sample& sample) {
   schema::Rows units = sampleRows("courseunits.tsv", "udeHocPhan");
@@ -39,8 +41,8 @@ QHash<QString, CourseUnit> addCourseUnits(Sample& sample) {
   for (QStringList& unit : units.rows) {
     const int hours = unit[theory].toInt() + unit[practice].toInt();
     const bool inRoom = unit[practice].toInt() == 0;
-    unit += {QString::number(hours), QString::number(hours / 15), inRoom ? "LP01" : "LP03", inRoom ? "TI01" : "TI04",
-             QString::number(unit[code].right(4).toInt())};
+    unit += {QString::number(hours), QString::number(hours / 15), inRoom ? "LP01" : "LP03",
+             inRoom ? "TI01" : "TI04", QString::number(unit[code].right(4).toInt())};
     byCode[unit[code]] = {unit[code], unit[credits].toDouble(), unit[formula].right(1).toInt()};
   }
   schema::insert(sample.db, units);
@@ -53,9 +55,12 @@ void addCurricula(Sample& sample) {
   const QHash<QString, CourseUnit> units = addCourseUnits(sample);
 
   for (const auto& major : kMajors)
-    sample.majors.push_back(
-        {.code = major.code, .name = major.name, .shortName = major.shortName, .level = major.level, .mode = major.mode,
-         .terms = {}});
+    sample.majors.push_back({.code = major.code,
+                             .name = major.name,
+                             .shortName = major.shortName,
+                             .level = major.level,
+                             .mode = major.mode,
+                             .terms = {}});
   const schema::Rows curricula = sampleRows("curricula.tsv", "udeNganh_HocPhan");
   Bulk plan(sample.db, "udeNganh_HocPhan", "manganh, HocKy, mahp, stt");
   for (const QStringList& row : curricula.rows) {
@@ -80,15 +85,15 @@ void addCurricula(Sample& sample) {
     ++order;
     for (const char* first : {"1", "2"}) {
       const QString code = first + QString(major.code).mid(1);
-      majors.add({code, false, major.official, major.name, major.english, major.duration, terms, major.faculty, true,
-                  order});
+      majors.add({code, false, major.official, major.name, major.english, major.duration, terms,
+                  major.faculty, true, order});
       upgrade::CreateTableDiem(sample.db, "udediem" + code);
     }
     for (const auto& component : kGraduation)
-      graduation.add({major.code, component.code, component.weight, component.name, component.shortName, false,
-                      QString(component.code).toInt()});
-    official.add({QString("T8%1").arg(order, 2, 10, QChar('0')), major.name, major.official, major.level, order == 1,
-                  order});
+      graduation.add({major.code, component.code, component.weight, component.name, component.shortName,
+                      false, QString(component.code).toInt()});
+    official.add({QString("T8%1").arg(order, 2, 10, QChar('0')), major.name, major.official, major.level,
+                  order == 1, order});
   }
   majors.finish();
   graduation.finish();

@@ -23,19 +23,23 @@ struct Tests {
 /// What the formula of the course unit makes of the tests and one exam.
 Tenths result(const CourseUnit& unit, const Tests& tests, Tenths exam) {
   switch (unit.formula) {
-    case 1: return rounded(4 * tests.mean() + 6 * exam, 10);
-    case 2: return rounded(5 * tests.mean() + 5 * exam, 10);
-    default: return rounded(tests.single + 2 * tests.twofold + 3 * exam, 6);
+    case 1:
+      return rounded(4 * tests.mean() + 6 * exam, 10);
+    case 2:
+      return rounded(5 * tests.mean() + 5 * exam, 10);
+    default:
+      return rounded(tests.single + 2 * tests.twofold + 3 * exam, 6);
   }
 }
 
 class MarkTable {
  public:
   MarkTable(Sample& sample, const Major& major)
-      : sample_(sample), rows_(sample.db, "udediem" + major.code, "mahs, mahp, maheso, diem, lan, ketqua, viewWeb") {}
+      : sample_(sample),
+        rows_(sample.db, "udediem" + major.code, "mahs, mahp, maheso, diem, lan, ketqua, viewWeb") {}
 
-  void add(const QString& student, const QString& unit, const char* component, sql::Value mark, sql::Value lan,
-           sql::Value result = {}) {
+  void add(const QString& student, const QString& unit, const char* component, sql::Value mark,
+           sql::Value lan, sql::Value result = {}) {
     rows_.add({student, unit, component, std::move(mark), std::move(lan), std::move(result), true});
   }
   void add(const QString& student, const QString& unit, const char* component, Tenths mark, int lan,
@@ -77,7 +81,8 @@ class MarkTable {
     Tenths marks[3];
     for (int i = 0; i < 3; ++i) {
       marks[i] = std::max(given(sample_, student.talent + 0.5), kPass);
-      add(student.code, "TN", ("TN" + std::to_string(i + 1)).c_str(), sql::Value(marks[i] / 10.0), sql::Value());
+      add(student.code, "TN", ("TN" + std::to_string(i + 1)).c_str(), sql::Value(marks[i] / 10.0),
+          sql::Value());
     }
     add(student.code, "TN", "", rounded(marks[1] + 2 * marks[2], 3), 100);
   }

@@ -66,7 +66,8 @@ void addPlaces(Sample& sample) {
     const QString code = place[0];
     names[code] = place[1];
     if (place[2] == "TR") sample.highSchools.push_back(code);
-    if (code.size() == 6) sample.places.push_back({place[1], names[code.left(4)], names[code.left(2)], code.left(4)});
+    if (code.size() == 6)
+      sample.places.push_back({place[1], names[code.left(4)], names[code.left(2)], code.left(4)});
   }
 }
 
@@ -88,7 +89,8 @@ constexpr struct {
 void addOrganisation(Sample& sample) {
   Bulk units(sample.db, "udeDonvi", "madv, tendv, IsDaotao, Quydinhmoi, an, stt");
   int order = 0;
-  for (const Unit& unit : kUnits) units.add({unit.code, unit.name, unit.kind, unit.newRegulation, false, ++order});
+  for (const Unit& unit : kUnits)
+    units.add({unit.code, unit.name, unit.kind, unit.newRegulation, false, ++order});
   units.finish();
 
   addPlaces(sample);
@@ -99,17 +101,18 @@ void addOrganisation(Sample& sample) {
   for (const Building& building : kBuildings)
     for (int floor = 1; floor <= building.floors; ++floor)
       for (int room = 1; room <= building.rooms; ++room)
-        rooms.add({QString("%1%2%3").arg(building.letter).arg(floor).arg(room, 2, 10, QChar('0')), building.seats,
-                   building.seats / 2, building.kind, floor, building.site, true, false, ++order});
+        rooms.add({QString("%1%2%3").arg(building.letter).arg(floor).arg(room, 2, 10, QChar('0')),
+                   building.seats, building.seats / 2, building.kind, floor, building.site, true, false,
+                   ++order});
   rooms.finish();
 
   QList<sql::Params> settings;
-  for (const auto& setting : kSettings) settings += {setting.value, setting.key};
+  for (const auto& setting : kSettings) settings += sql::Params{setting.value, setting.key};
   sample.db.execMany("update udeConfig set VarValue = ? where VarName = ?", settings);
 
   schema::insert(sample.db, sampleRows("categories.tsv", "udeTieuthuc"));
   QList<sql::Params> names;
-  for (const auto& category : kCategoryNames) names += {category.name, category.code};
+  for (const auto& category : kCategoryNames) names += sql::Params{category.name, category.code};
   sample.db.execMany("update udeTieuthuc set ten = ? where ma = ?", names);
 }
 

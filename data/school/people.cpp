@@ -4,13 +4,17 @@ namespace school {
 namespace {
 
 const QStringList kStreets =
-    QString("Nguyễn Trãi,Lê Lợi,Trần Hưng Đạo,Hai Bà Trưng,Lý Thường Kiệt,Phan Đình Phùng,Nguyễn Huệ,Quang Trung").split(',');
-const QStringList kOccupations = QString("Nông dân,Công nhân,Buôn bán,Giáo viên,Viên chức,Tài xế,Nội trợ,Thợ may").split(',');
+    QString(
+        "Nguyễn Trãi,Lê Lợi,Trần Hưng Đạo,Hai Bà Trưng,Lý Thường Kiệt,Phan Đình Phùng,Nguyễn Huệ,Quang Trung")
+        .split(',');
+const QStringList kOccupations =
+    QString("Nông dân,Công nhân,Buôn bán,Giáo viên,Viên chức,Tài xế,Nội trợ,Thợ may").split(',');
 
 }  // namespace
 
 const char kPersonalColumns[] =
-    "Hoten, GioiTinh, ngaySinh, NoiSinh, QueQuan, diaChi, DiaChiMa, Mobile, CMND, DanToc, TonGiao, QuocTich, Doituong, "
+    "Hoten, GioiTinh, ngaySinh, NoiSinh, QueQuan, diaChi, DiaChiMa, Mobile, CMND, DanToc, TonGiao, QuocTich, "
+    "Doituong, "
     "tenba, namsinhba, NNBa, tenme, namsinhMe, NNMe, TNPTTH, namTN";
 
 sql::Params personalData(Sample& sample, const Person& person, int birthYear) {
@@ -32,7 +36,9 @@ sql::Params personalData(Sample& sample, const Person& person, int birthYear) {
           QString("09%1").arg(sample.number(100000000), 8, 10, QChar('0')),
           QString("0%1%2").arg(home.provinceCode()).arg(sample.number(1000000000), 9, 10, QChar('0')),
           sample.chance(92) ? "DT01" : QString("DT%1").arg(2 + sample.number(12), 2, 10, QChar('0')),
-          sample.chance(75) ? "TG01" : sample.chance(60) ? "TG02" : "TG03",
+          sample.chance(75)   ? "TG01"
+          : sample.chance(60) ? "TG02"
+                              : "TG03",
           "QT01",
           sample.chance(90) ? "DO01" : QString("DO%1").arg(2 + sample.number(4), 2, 10, QChar('0')),
           family + ' ' + father.name.section(' ', 1),

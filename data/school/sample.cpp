@@ -6,19 +6,26 @@
 namespace school {
 namespace {
 
-const QStringList kFamilies =
-    QString("Nguyễn,Nguyễn,Nguyễn,Trần,Trần,Lê,Lê,Phạm,Phạm,Huỳnh,Hoàng,Phan,Vũ,Võ,Đặng,Bùi,Đỗ,Hồ,Ngô,Dương,Lý,Đinh")
-        .split(',');
-const QStringList kMiddlesMale = QString("Văn,Hữu,Đức,Minh,Quốc,Thanh,Công,Gia,Anh,Hoàng,Xuân,Tấn").split(',');
-const QStringList kMiddlesFemale = QString("Thị,Thị,Thị Thu,Ngọc,Thị Kim,Thanh,Thị Mỹ,Bảo,Phương,Khánh,Thùy,Hồng").split(',');
-const QStringList kGivenMale =
-    QString("An,Anh,Bảo,Bình,Cường,Dũng,Duy,Đạt,Đức,Hải,Hào,Hiếu,Hoàng,Hùng,Huy,Khang,Khoa,Kiên,Lâm,Long,Lộc,Minh,Nam,"
-            "Nghĩa,Nhân,Phát,Phong,Phúc,Quân,Quang,Sơn,Tài,Tâm,Thành,Thắng,Thiện,Thịnh,Tiến,Toàn,Trí,Trung,Tuấn,Tùng,Việt,Vinh")
-        .split(',');
-const QStringList kGivenFemale =
-    QString("An,Anh,Ánh,Châu,Chi,Diễm,Dung,Duyên,Giang,Hà,Hạnh,Hằng,Hiền,Hoa,Hồng,Huệ,Hương,Lan,Linh,Loan,Ly,Mai,My,Nga,"
-            "Ngân,Ngọc,Nhi,Như,Nhung,Oanh,Phương,Quỳnh,Tâm,Thảo,Thoa,Thu,Thúy,Thư,Tiên,Trang,Trâm,Trinh,Tuyết,Uyên,Vân,Vy,Yến")
-        .split(',');
+const QStringList kFamilies = QString(
+                                  "Nguyễn,Nguyễn,Nguyễn,Trần,Trần,Lê,Lê,Phạm,Phạm,Huỳnh,Hoàng,Phan,Vũ,Võ,"
+                                  "Đặng,Bùi,Đỗ,Hồ,Ngô,Dương,Lý,Đinh")
+                                  .split(',');
+const QStringList kMiddlesMale =
+    QString("Văn,Hữu,Đức,Minh,Quốc,Thanh,Công,Gia,Anh,Hoàng,Xuân,Tấn").split(',');
+const QStringList kMiddlesFemale =
+    QString("Thị,Thị,Thị Thu,Ngọc,Thị Kim,Thanh,Thị Mỹ,Bảo,Phương,Khánh,Thùy,Hồng").split(',');
+const QStringList kGivenMale = QString(
+                                   "An,Anh,Bảo,Bình,Cường,Dũng,Duy,Đạt,Đức,Hải,Hào,Hiếu,Hoàng,Hùng,Huy,Khang,"
+                                   "Khoa,Kiên,Lâm,Long,Lộc,Minh,Nam,"
+                                   "Nghĩa,Nhân,Phát,Phong,Phúc,Quân,Quang,Sơn,Tài,Tâm,Thành,Thắng,Thiện,"
+                                   "Thịnh,Tiến,Toàn,Trí,Trung,Tuấn,Tùng,Việt,Vinh")
+                                   .split(',');
+const QStringList kGivenFemale = QString(
+                                     "An,Anh,Ánh,Châu,Chi,Diễm,Dung,Duyên,Giang,Hà,Hạnh,Hằng,Hiền,Hoa,Hồng,"
+                                     "Huệ,Hương,Lan,Linh,Loan,Ly,Mai,My,Nga,"
+                                     "Ngân,Ngọc,Nhi,Như,Nhung,Oanh,Phương,Quỳnh,Tâm,Thảo,Thoa,Thu,Thúy,Thư,"
+                                     "Tiên,Trang,Trâm,Trinh,Tuyết,Uyên,Vân,Vy,Yến")
+                                     .split(',');
 constexpr int kPortion = 20000;
 
 }  // namespace
@@ -49,7 +56,9 @@ void Bulk::finish() {
   rows_.clear();
 }
 
-schema::Rows sampleRows(const QString& file, const QString& table) { return schema::readRows(":/sample/" + file, table); }
+schema::Rows sampleRows(const QString& file, const QString& table) {
+  return schema::readRows(":/sample/" + file, table);
+}
 
 QList<Account> fillSample(sql::Connection& connection, int students, quint32 seed) {
   Sample sample(connection, students, seed);

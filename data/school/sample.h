@@ -5,8 +5,9 @@
 #include "data/school/school.h"
 #include "program/upgrade/schema.h"
 
-/// The sample school: what its subjects know of each other. Each subject fills its tables in a file of its own and
-/// leaves here what later ones need; a new subject gets a file, a function below and a line in `fillSample`.
+/// The sample school: what its subjects know of each other. Each subject fills its tables in a file of its
+/// own and leaves here what later ones need; a new subject gets a file, a function below and a line in
+/// `fillSample`.
 namespace school {
 
 /// The sample's "now": the first term of this school year is running.
@@ -93,10 +94,14 @@ class Sample {
   bool chance(int percent) { return number(100) < percent; }
   /// About `middle`, rarely more than 2 * `spread` away.
   double around(double middle, double spread) {
-    return middle + spread * (random_.generateDouble() + random_.generateDouble() + random_.generateDouble() - 1.5) * 2;
+    return middle +
+           spread * (random_.generateDouble() + random_.generateDouble() + random_.generateDouble() - 1.5) *
+               2;
   }
   template <class List>
-  const auto& oneOf(const List& list) { return list[number(int(list.size()))]; }
+  const auto& oneOf(const List& list) {
+    return list[number(int(list.size()))];
+  }
   Person person();
   /// "dd/MM/yyyy" in one of the years.
   QString date(int firstYear, int years);
@@ -125,14 +130,14 @@ sql::Params personalData(Sample& sample, const Person& person, int birthYear);
 /// The lines of a file in data/sample.
 schema::Rows sampleRows(const QString& file, const QString& table);
 
-void addOrganisation(Sample& sample);      ///< units, places, rooms, settings
-QList<Account> addStaff(Sample& sample);   ///< teachers and clerks, their scopes and rights
-void addCurricula(Sample& sample);         ///< course units, formulas, majors, fees
-void addClasses(Sample& sample);           ///< classes, their students and study plans
-void addPlans(Sample& sample);             ///< training plans with the teachers of every course unit
-void addMarks(Sample& sample);             ///< marks that agree with the formulas, graduation, diplomas
-void addConduct(Sample& sample);           ///< conduct marks, discipline, rewards
-void addStudyGroups(Sample& sample);       ///< re-study groups of those who failed
+void addOrganisation(Sample& sample);     ///< units, places, rooms, settings
+QList<Account> addStaff(Sample& sample);  ///< teachers and clerks, their scopes and rights
+void addCurricula(Sample& sample);        ///< course units, formulas, majors, fees
+void addClasses(Sample& sample);          ///< classes, their students and study plans
+void addPlans(Sample& sample);            ///< training plans with the teachers of every course unit
+void addMarks(Sample& sample);            ///< marks that agree with the formulas, graduation, diplomas
+void addConduct(Sample& sample);          ///< conduct marks, discipline, rewards
+void addStudyGroups(Sample& sample);      ///< re-study groups of those who failed
 void addApplicants(Sample& sample);
 
 }  // namespace school

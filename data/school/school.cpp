@@ -10,11 +10,10 @@ void createEmpty(sql::Connection& connection) {
   sql::Transaction transaction(connection);
   for (const schema::Table& table : schema::tables()) schema::create(connection, table);
   for (const schema::Object& view : schema::views()) connection.exec(view.create);
-  if (!connection.isEmbedded())
-    for (const schema::Object& object : schema::serverObjects()) connection.exec(object.create);
+  for (const schema::Object& routine : schema::routines()) connection.exec(routine.create);
 
-  for (const char* table :
-       {"udeTieuthuc", "udeCongThuc", "udeSysFields", "udeSysTabs", "udeTieuChi", "udeDiaPhuong", "udeConfig"})
+  for (const char* table : {"udeTieuthuc", "udeCongThuc", "udeSysFields", "udeSysTabs", "udeTieuChi",
+                            "udeDiaPhuong", "udeConfig"})
     schema::insert(connection, schema::seed(table));
   upgrade::markAllDone(connection);
   connection.exec("insert into countHit (SoTruyCap) values (0)");

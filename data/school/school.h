@@ -17,8 +17,8 @@ struct Account {
   QString role;
 };
 
-/// Fills an empty school with believable people, classes, plans and marks; the same seed gives the same school.
-/// One transaction. `students` are those in classes; applicants come on top.
+/// Fills an empty school with believable people, classes, plans and marks; the same seed gives the same
+/// school. One transaction. `students` are those in classes; applicants come on top.
 QList<Account> fillSample(sql::Connection& connection, int students, quint32 seed = 1);
 
 /// Sets a login password. Throws when no member of staff has the account.

@@ -23,8 +23,10 @@ constexpr Clerk kClerks[] = {
 };
 
 const QStringList kCommands =
-    QString("ql_tcdt,sys_phong,ql_tieuthuc,ql_khung,ql_nganh,ql_hocphan,ql_loplist,ql_kh,nh_ds,ql_sv,ql_canbo,ql_ndiem,"
-            "ql_diem,ql_tt,ql_dd,ql_rl,ql_lop,ql_gv,ql_phong,ql_khthi,ql_tot,xt_hs,xt_xt")
+    QString(
+        "ql_tcdt,sys_phong,ql_tieuthuc,ql_khung,ql_nganh,ql_hocphan,ql_loplist,ql_kh,nh_ds,ql_sv,ql_canbo,ql_"
+        "ndiem,"
+        "ql_diem,ql_tt,ql_dd,ql_rl,ql_lop,ql_gv,ql_phong,ql_khthi,ql_tot,xt_hs,xt_xt")
         .split(',');
 
 constexpr struct {
@@ -36,18 +38,20 @@ constexpr struct {
 
 QList<Account> addStaff(Sample& sample) {
   Bulk staff(sample.db, "udeHosoGV",
-             "mahs, Hoten, VietTat, account, accountRight, MaChucvu, GioChuan, GioiTinh, ngaySinh, ngayvaoCQ, Email, "
+             "mahs, Hoten, VietTat, account, accountRight, MaChucvu, GioChuan, GioiTinh, ngaySinh, "
+             "ngayvaoCQ, Email, "
              "NhomGV, TKB, luu, stt");
   Bulk rights(sample.db, "udeRights", "mahs, menukey, quyen");
   QHash<QString, int> inUnit;
-  const auto add = [&](const QString& unit, const QString& account, const QString& scope, const QString& position) {
+  const auto add = [&](const QString& unit, const QString& account, const QString& scope,
+                       const QString& position) {
     const Person person = sample.person();
     const int number = ++inUnit[unit];
     const QString code = unit + QString::number(number).rightJustified(4, '0');
-    staff.add({code, person.name, person.name.section(' ', -1) + "." + person.name.section(' ', 0, 0), account, scope,
-               position, position == "CV09" ? 0 : 450, person.male, sample.date(1965, 30),
-               QDate(2000 + sample.number(24), 9, 1), account.toLower() + "@songxanh.example", "NH01", false, false,
-               number});
+    staff.add({code, person.name, person.name.section(' ', -1) + "." + person.name.section(' ', 0, 0),
+               account, scope, position, position == "CV09" ? 0 : 450, person.male, sample.date(1965, 30),
+               QDate(2000 + sample.number(24), 9, 1), account.toLower() + "@songxanh.example", "NH01", false,
+               false, number});
     return Teacher{code, person.name, unit};
   };
 

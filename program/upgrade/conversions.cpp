@@ -34,27 +34,33 @@ void addCriteria(Run& run, const QString& set, int firstId) {
     if (row[0] == set)
       rows += {firstId + int(rows.size()), row[0], row[1], row[2], row[3].toDouble(), row[4].toInt()};
   run.db.exec("set identity_insert udeTieuChi on");
-  run.db.execMany("insert into udeTieuChi (ID, maloai, MaTieuChi, Tieuchi, diem, stt) values (?, ?, ?, ?, ?, ?)", rows);
+  run.db.execMany(
+      "insert into udeTieuChi (ID, maloai, MaTieuChi, Tieuchi, diem, stt) values (?, ?, ?, ?, ?, ?)", rows);
   run.db.exec("set identity_insert udeTieuChi off");
 }
 
 /// Writes one total per student and term: the sum of the scores whose component has `length` characters.
 void sumScores(sql::Connection& connection, const QString& table, const char* total, int length) {
-  const QString sum = QString("select sum(s.diem) from %1 s where s.mahs = %1.mahs and s.lan = %1.lan and s.mahp = 'RLHK' "
-                              "and left(s.maheso, 1) = 'D' and len(s.maheso) = %2")
-                          .arg(table)
-                          .arg(length);
-  connection.exec(QString("update %1 set diem = (%2) where mahp = '%3' and maheso = 'TC' and exists "
-                          "(select 1 from %1 s where s.mahs = %1.mahs and s.lan = %1.lan and s.mahp = 'RLHK' and "
-                          "left(s.maheso, 1) = 'D' and len(s.maheso) = %4)")
-                      .arg(table, sum, total)
-                      .arg(length));
-  connection.exec(QString("insert into %1 (mahs, mahp, maheso, lan, diem) select mahs, '%2', 'TC', lan, sum(diem) from %1 "
-                          "where mahp = 'RLHK' and left(maheso, 1) = 'D' and len(maheso) = %3 and not exists "
-                          "(select 1 from %1 t where t.mahs = %1.mahs and t.lan = %1.lan and t.mahp = '%2' and "
-                          "t.maheso = 'TC') group by mahs, lan")
-                      .arg(table, total)
-                      .arg(length));
+  const QString sum =
+      QString(
+          "select sum(s.diem) from %1 s where s.mahs = %1.mahs and s.lan = %1.lan and s.mahp = 'RLHK' "
+          "and left(s.maheso, 1) = 'D' and len(s.maheso) = %2")
+          .arg(table)
+          .arg(length);
+  connection.exec(
+      QString("update %1 set diem = (%2) where mahp = '%3' and maheso = 'TC' and exists "
+              "(select 1 from %1 s where s.mahs = %1.mahs and s.lan = %1.lan and s.mahp = 'RLHK' and "
+              "left(s.maheso, 1) = 'D' and len(s.maheso) = %4)")
+          .arg(table, sum, total)
+          .arg(length));
+  connection.exec(
+      QString(
+          "insert into %1 (mahs, mahp, maheso, lan, diem) select mahs, '%2', 'TC', lan, sum(diem) from %1 "
+          "where mahp = 'RLHK' and left(maheso, 1) = 'D' and len(maheso) = %3 and not exists "
+          "(select 1 from %1 t where t.mahs = %1.mahs and t.lan = %1.lan and t.mahp = '%2' and "
+          "t.maheso = 'TC') group by mahs, lan")
+          .arg(table, total)
+          .arg(length));
 }
 
 }  // namespace
@@ -66,12 +72,14 @@ void UpdateCSDL_ThuongXuyen(Run& run) {
   if (config(run.db, setting, {}).isNull())
     for (const QStringList& row : schema::seed("udeConfig").rows)
       if (row[0] == setting)
-        run.db.exec("insert into udeConfig (VarName, VarValue, VarCapTion) values (?, ?, ?)", {row[0], row[1], row[2]});
+        run.db.exec("insert into udeConfig (VarName, VarValue, VarCapTion) values (?, ?, ?)",
+                    {row[0], row[1], row[2]});
   run.db.exec("update udeHoSoSV set Pass = ? where Pass = '' or Pass is null", {config(run.db, setting, {})});
 
   const int periods = config(run.db, "Sotiet1Buoi", "6").toInt();
   run.db.exec("update udeTKBCT set Ca = 1 where Tiet1 <= ? and Ca is null", {periods});
-  run.db.exec("update udeTKBCT set Ca = 2 where Tiet1 > ? and Tiet2 <= ? and Ca is null", {periods, 2 * periods});
+  run.db.exec("update udeTKBCT set Ca = 2 where Tiet1 > ? and Tiet2 <= ? and Ca is null",
+              {periods, 2 * periods});
   run.db.exec("update udeTKBCT set Ca = 3 where Tiet1 > ? and Ca is null", {2 * periods});
 }
 
@@ -91,19 +99,24 @@ void CopyDiemRenLuyen(sql::Connection& connection, const QString& markTable, con
   const QString table = connection.table(markTable);
   const QString whose = student.isEmpty() ? QString() : " and mahs = ?";
   const sql::Params values = student.isEmpty() ? sql::Params() : sql::Params{student};
-  connection.exec(QString("update %1 set diem = (select top 1 s.diem from %1 s where s.mahs = %1.mahs and s.mahp = 'RLHK' and "
-                          "s.lan = %1.lan and s.maheso = left(%1.maheso, 2)) "
-                          "where mahp = 'RLHK' and left(maheso, 1) = 'D' and len(maheso) = 3 and right(maheso, 1) = '1' and "
-                          "exists (select 1 from %1 s where s.mahs = %1.mahs and s.mahp = 'RLHK' and s.lan = %1.lan and "
-                          "s.maheso = left(%1.maheso, 2))%2")
-                      .arg(table, whose),
-                  values);
-  connection.exec(QString("insert into %1 (mahs, mahp, maheso, lan, diem) select mahs, mahp, maheso + '1', lan, diem from %1 "
-                          "where mahp = 'RLHK' and left(maheso, 1) = 'D' and len(maheso) = 2 and not exists "
-                          "(select 1 from %1 own where own.mahs = %1.mahs and own.mahp = 'RLHK' and own.lan = %1.lan and "
-                          "own.maheso = %1.maheso + '1')%2")
-                      .arg(table, whose),
-                  values);
+  connection.exec(
+      QString(
+          "update %1 set diem = (select top 1 s.diem from %1 s where s.mahs = %1.mahs and s.mahp = 'RLHK' "
+          "and "
+          "s.lan = %1.lan and s.maheso = left(%1.maheso, 2)) "
+          "where mahp = 'RLHK' and left(maheso, 1) = 'D' and len(maheso) = 3 and right(maheso, 1) = '1' and "
+          "exists (select 1 from %1 s where s.mahs = %1.mahs and s.mahp = 'RLHK' and s.lan = %1.lan and "
+          "s.maheso = left(%1.maheso, 2))%2")
+          .arg(table, whose),
+      values);
+  connection.exec(
+      QString(
+          "insert into %1 (mahs, mahp, maheso, lan, diem) select mahs, mahp, maheso + '1', lan, diem from %1 "
+          "where mahp = 'RLHK' and left(maheso, 1) = 'D' and len(maheso) = 2 and not exists "
+          "(select 1 from %1 own where own.mahs = %1.mahs and own.mahp = 'RLHK' and own.lan = %1.lan and "
+          "own.maheso = %1.maheso + '1')%2")
+          .arg(table, whose),
+      values);
 }
 
 void convertConductMarks(Run& run) {
@@ -124,14 +137,16 @@ void fillFeeNorms(Run& run) {
       "(select max(m.sotien) from udeMucHP m where m.mahedt = substring(udeChiTietHP.mahs, 10, 1) and "
       "m.Nam = 2000 + cast(substring(udeChiTietHP.mahs, 6, 2) as int) and m.mahocky = udeChiTietHP.HocKy and "
       "m.Loai = %1 and m.manganh = left(udeChiTietHP.mahs, %2) and m.sotien <> 0)";
-  run.db.exec("update udeChiTietHP set DinhMuc = coalesce(" + level.arg("'0'", "10") + ", " + level.arg("'0'", "5") +
-              ", 0) where Khoan = '0' and len(mahs) = 12");
+  run.db.exec("update udeChiTietHP set DinhMuc = coalesce(" + level.arg("'0'", "10") + ", " +
+              level.arg("'0'", "5") + ", 0) where Khoan = '0' and len(mahs) = 12");
   if (config(run.db, "ThuHocPhiTheoKy", "1") != "0") return;
   // Tuition by the classification of the term before.
   const QString classification =
-      "(select max(k.xeploai1) from udeKetQua k where k.mahs = udeChiTietHP.mahs and k.HocKy = udeChiTietHP.HocKy - 1)";
+      "(select max(k.xeploai1) from udeKetQua k where k.mahs = udeChiTietHP.mahs and k.HocKy = "
+      "udeChiTietHP.HocKy - 1)";
   run.db.exec("update udeChiTietHP set DinhMuc = coalesce(" + level.arg(classification, "10") + ", " +
-              level.arg(classification, "5") + ", DinhMuc) where Khoan = '0' and len(mahs) = 12 and HocKy > 0");
+              level.arg(classification, "5") +
+              ", DinhMuc) where Khoan = '0' and len(mahs) = 12 and HocKy > 0");
 }
 
 void fillWebAccounts(Run& run) {
@@ -144,7 +159,10 @@ void fillWebAccounts(Run& run) {
 
 void addConductCriteria2017(Run& run) {
   const schema::Rows seed = schema::seed("udeTieuthuc");
-  if (run.db.value("select top 1 ID from udeTieuthuc where ma = 'R102' or (trongso = 172017 and left(ma, 2) = 'R1')").isNull())
+  if (run.db
+          .value("select top 1 ID from udeTieuthuc where ma = 'R102' or (trongso = 172017 and left(ma, 2) = "
+                 "'R1')")
+          .isNull())
     for (const QStringList& row : seed.rows)
       if (row[seed.column("ma")] == "R102")
         run.db.exec("insert into udeTieuthuc (ma, ten, trongso) values (?, ?, ?)",
@@ -159,16 +177,20 @@ void addDisciplineKinds(Run& run) {
   for (const QStringList& row : seed.rows) {
     const double level = row[seed.column("trongso")].toDouble();
     if (row[0].startsWith("KL") && level > 0 &&
-        run.db.value("select top 1 ID from udeTieuthuc where ma like 'KL%' and trongso = ?", {level}).isNull())
-      run.db.exec("insert into udeTieuthuc (ma, ten, trongso) values (?, ?, ?)", {row[0], row[seed.column("ten")], level});
+        run.db.value("select top 1 ID from udeTieuthuc where ma like 'KL%' and trongso = ?", {level})
+            .isNull())
+      run.db.exec("insert into udeTieuthuc (ma, ten, trongso) values (?, ?, ?)",
+                  {row[0], row[seed.column("ten")], level});
   }
 }
 
 void convertExamDates(Run& run) {
   run.db.exec(
-      "delete from udeKhoaThi where len(mahp) = 7 and not exists (select 1 from udeHocPhan u where u.mahp = udeKhoaThi.mahp)");
+      "delete from udeKhoaThi where len(mahp) = 7 and not exists (select 1 from udeHocPhan u where u.mahp = "
+      "udeKhoaThi.mahp)");
   run.db.exec(
-      "delete from udeKhoaThiCT where len(mahs) = 12 and not exists (select 1 from udeHoSoSV s where s.mahs = "
+      "delete from udeKhoaThiCT where len(mahs) = 12 and not exists (select 1 from udeHoSoSV s where s.mahs "
+      "= "
       "udeKhoaThiCT.mahs)");
   for (const sql::ColumnInfo& column : run.db.columns("udeKhoaThi"))
     if (column.name.compare("ngaythi", Qt::CaseInsensitive) == 0 && column.type.contains("char"))
@@ -176,7 +198,8 @@ void convertExamDates(Run& run) {
   ensureColumns(run.db, "udeKhoaThi", {"Ngaythi1", "ngaythi", "view"});
 
   QList<sql::Params> dates;
-  for (const sql::Row exam : run.db.query("select ID, Ngaythi1 from udeKhoaThi where len(Ngaythi1) > 0 and ngaythi is null")) {
+  for (const sql::Row exam :
+       run.db.query("select ID, Ngaythi1 from udeKhoaThi where len(Ngaythi1) > 0 and ngaythi is null")) {
     // The column held what users typed: day first.
     QString text = exam.text(1).trimmed();
     text.replace('-', '/').replace('.', '/');
@@ -232,30 +255,34 @@ void fillTeacherShares(Run& run) {
   if (plans.isEmpty()) return;
 
   QHash<QString, int> students;
-  for (const sql::Row row : run.db.query(
-           "select left(mahs, 10), count(*) from udeHoSoSV where luu = 0 or luu is null group by left(mahs, 10)"))
+  for (const sql::Row row : run.db.query("select left(mahs, 10), count(*) from udeHoSoSV where luu = 0 or "
+                                         "luu is null group by left(mahs, 10)"))
     students[row.text(0)] = row.integer(1);
   QHash<QString, QStringList> components;
   for (const sql::Row row : run.db.query("select mact, MaDiem from udeCongThuc order by mact, stt"))
     components[row.text(0)] += row.text(1);
   QHash<QString, QStringList> tests;  // by class and course unit
   for (const QString& table : markTables(run.db))
-    for (const sql::Row row : run.db.query("select distinct mahs, mahp, maheso from " + run.db.table(table) +
-                                           " where len(mahs) = 10 and lan is not null and len(maheso) > 6 order by maheso"))
+    for (const sql::Row row :
+         run.db.query("select distinct mahs, mahp, maheso from " + run.db.table(table) +
+                      " where len(mahs) = 10 and lan is not null and len(maheso) > 6 order by maheso"))
       tests[row.text(0) + row.text(1)] += row.text(2);
 
   QList<sql::Params> shares;
   for (const sql::Row plan : plans) {
     const QString group = plan.text("Malop"), formula = plan.text("macongthuc");
-    const QStringList columns =
-        formula.isEmpty() ? QStringList() : components.value(formula) + tests.value(group + plan.text("mahp"));
+    const QStringList columns = formula.isEmpty()
+                                    ? QStringList()
+                                    : components.value(formula) + tests.value(group + plan.text("mahp"));
     shares += {plan[0], plan[1], students.value(group), plan["sogio"], columns.join(',').left(250), true};
   }
-  run.db.execMany("insert into udeTKB_GV (makh, MaGV, soSV, sogio, Cotdiem, Them) values (?, ?, ?, ?, ?, ?)", shares);
+  run.db.execMany("insert into udeTKB_GV (makh, MaGV, soSV, sogio, Cotdiem, Them) values (?, ?, ?, ?, ?, ?)",
+                  shares);
 }
 
 void markContinuousAssessmentMeans(Run& run) {
-  const sql::Value code = run.db.value("select top 1 ma from udeTieuthuc where ma like 'KD%' and trongso = 98");
+  const sql::Value code =
+      run.db.value("select top 1 ma from udeTieuthuc where ma like 'KD%' and trongso = 98");
   if (code.isNull()) throw NotNow{.askAgain = false};
   if (!run.mayConvertMarks()) throw NotNow{.askAgain = true};
   for (const QString& table : markTables(run.db))

@@ -7,12 +7,12 @@ namespace upgrade {
 
 /// The web password of students without one, and the part of day of lessons without one.
 void UpdateCSDL_ThuongXuyen(Run& run);
-/// The partner companies of internships. Makes their table and removes internships of students who are gone; does
-/// nothing once the table is there.
+/// The partner companies of internships. Makes their table and removes internships of students who are gone;
+/// does nothing once the table is there.
 void CreateDoiTacSchema(sql::Connection& connection);
 
-/// Copies the class's conduct scores ("D1") to the student's own ("D11") and sums both, for all students of a mark
-/// table or for one.
+/// Copies the class's conduct scores ("D1") to the student's own ("D11") and sums both, for all students of a
+/// mark table or for one.
 void CopyDiemRenLuyen(sql::Connection& connection, const QString& markTable, const QString& student = {});
 void convertConductMarks(Run& run);
 

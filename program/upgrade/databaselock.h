@@ -6,8 +6,8 @@
 
 namespace upgrade {
 
-/// Held by one program at a time for a whole database. It ends with the object, with the connection and with a killed
-/// program. Waits for the holder; throws after ten minutes.
+/// Held by one program at a time for a whole database. It ends with the object, with the connection and with
+/// a killed program. Waits for the holder; throws after ten minutes.
 class DatabaseLock {
  public:
   explicit DatabaseLock(sql::Connection& connection);

@@ -11,8 +11,8 @@ void CreateTableDiem(sql::Connection& connection, const QString& table) {
 }
 
 void TaoBangdiem(sql::Connection& connection, const QString& firstDigit) {
-  const sql::Recordset majors =
-      connection.query("select manganh from udeNganh where manganh like ? order by manganh", {firstDigit + "%"});
+  const sql::Recordset majors = connection.query(
+      "select manganh from udeNganh where manganh like ? order by manganh", {firstDigit + "%"});
   ui::Progress progress(majors.rowCount(), "Tạo bảng điểm");
   for (const sql::Row major : majors) {
     completeTable(connection, "udediem" + major.text(0).trimmed());
@@ -23,7 +23,8 @@ void TaoBangdiem(sql::Connection& connection, const QString& firstDigit) {
 QStringList markTables(sql::Connection& connection) {
   QStringList tables;
   for (const sql::Row major : connection.query("select manganh from udeNganh order by manganh"))
-    if (const QString table = "udediem" + major.text(0).trimmed(); connection.tableExists(table)) tables += table;
+    if (const QString table = "udediem" + major.text(0).trimmed(); connection.tableExists(table))
+      tables += table;
   return tables;
 }
 

@@ -9,8 +9,8 @@ namespace schema {
 namespace {
 
 constexpr char kMarkTable[] = "udediem";
-const QStringList kSubjects = {"settings", "catalogue", "students", "staff", "marks",
-                               "timetable", "exams", "fees", "printing"};
+const QStringList kSubjects = {"settings",  "catalogue", "students", "staff",   "marks",
+                               "timetable", "exams",     "fees",     "printing"};
 
 QString read(const QString& path) {
   QFile file(path);
@@ -62,7 +62,8 @@ QList<Object> readObjects(const QString& file) {
 }
 
 Table markTable(QString name) {
-  static const QRegularExpression code("^" + QString(kMarkTable) + "\\w+$", QRegularExpression::CaseInsensitiveOption);
+  static const QRegularExpression code("^" + QString(kMarkTable) + "\\w+$",
+                                       QRegularExpression::CaseInsensitiveOption);
   if (!code.match(name).hasMatch())
     throw std::runtime_error("no table " + name.toStdString() + " in the school's schema");
   Table table = readTables("marktable").first();
@@ -100,7 +101,7 @@ const QList<Object>& views() {
   return all;
 }
 
-const QList<Object>& serverObjects() {
+const QList<Object>& routines() {
   static const QList<Object> all = readObjects("functions");
   return all;
 }
@@ -112,7 +113,13 @@ void create(sql::Connection& connection, const Table& table) {
   for (const QString& index : table.indexes) connection.exec(index);
 }
 
-int Rows::column(const QString& name) const { return columns.indexOf(name, 0, Qt::CaseInsensitive); }
+int Rows::column(const QString& name) const {
+  const auto found = std::ranges::find_if(
+      columns, [&](const QString& column) { return column.compare(name, Qt::CaseInsensitive) == 0; });
+  if (found == columns.end())
+    throw std::runtime_error("no column " + name.toStdString() + " in " + table.toStdString());
+  return int(found - columns.begin());
+}
 
 Rows seed(const QString& table) { return readRows(":/schema/" + table + ".tsv", table); }
 
@@ -131,7 +138,9 @@ void insert(sql::Connection& connection, const Rows& seed) {
   for (const QStringList& row : seed.rows) {
     sql::Params values;
     for (int i = 0; i < row.size(); ++i)
-      values += row[i].isEmpty() ? sql::Value() : isText[i] ? sql::Value(row[i]) : sql::Value(row[i].toDouble());
+      values += row[i].isEmpty() ? sql::Value()
+                : isText[i]      ? sql::Value(row[i])
+                                 : sql::Value(row[i].toDouble());
     params += values;
   }
   connection.execMany("insert into " + seed.table + " (" + seed.columns.join(", ") + ") values (" +

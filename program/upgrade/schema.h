@@ -5,8 +5,8 @@
 
 #include "sql/connection.h"
 
-/// The school's schema and first rows as the folder data/ holds them. New schools are made from it, and the upgrade
-/// brings old tables to it, so a table or column is described in one place only.
+/// The school's schema and first rows as the folder data/ holds them. New schools are made from it, and the
+/// upgrade brings old tables to it, so a table or column is described in one place only.
 namespace schema {
 
 struct Column {
@@ -36,8 +36,8 @@ const QList<Table>& tables();
 Table table(const QString& name);
 /// In an order in which they can be created.
 const QList<Object>& views();
-/// Functions and procedures of the server; the embedded file has its functions built in.
-const QList<Object>& serverObjects();
+/// Functions and procedures.
+const QList<Object>& routines();
 /// The tables of an outside database: "admissions", "portal", "moodle".
 QList<Table> outsideTables(const QString& database);
 

@@ -10,7 +10,8 @@ namespace {
 constexpr struct {
   const char* table;
   const char* before;
-} kFormerTables[] = {{"udePhongHoc", "udePhong"}, {"udeTKB", "udeKeHoach_CT"}, {"udeTKB_GV", "udeKeHoach_GV"}};
+} kFormerTables[] = {
+    {"udePhongHoc", "udePhong"}, {"udeTKB", "udeKeHoach_CT"}, {"udeTKB_GV", "udeKeHoach_GV"}};
 
 constexpr struct {
   const char* table;
@@ -31,8 +32,9 @@ const sql::ColumnInfo* find(const QList<sql::ColumnInfo>& columns, const QString
 
 /// Server errors that say that an index, a key or an object is there already, or gone.
 bool saysAlreadyDone(const sql::Error& error) {
-  constexpr int kNumbers[] = {1902 /* a clustered index */, 1913 /* the index */, 1779 /* a primary key */,
-                              2714 /* the object */, 3701 /* nothing to drop */, 3728 /* no such constraint */};
+  constexpr int kNumbers[] = {1902 /* a clustered index */, 1913 /* the index */,
+                              1779 /* a primary key */,     2714 /* the object */,
+                              3701 /* nothing to drop */,   3728 /* no such constraint */};
   return std::ranges::find(kNumbers, error.number()) != std::end(kNumbers) ||
          error.message().contains("already exists") || error.message().contains("no such");
 }
@@ -49,7 +51,8 @@ void renameFormerColumns(sql::Connection& connection, const QString& table) {
   for (const auto& column : kFormerColumns)
     if (same(table, column.table) && hasColumn(connection, table, column.before) &&
         !hasColumn(connection, table, column.column))
-      connection.exec(QString("exec sp_rename '%1.%2', '%3', 'COLUMN'").arg(table, column.before, column.column));
+      connection.exec(
+          QString("exec sp_rename '%1.%2', '%3', 'COLUMN'").arg(table, column.before, column.column));
 }
 
 }  // namespace
@@ -103,7 +106,8 @@ void widenColumn(sql::Connection& connection, const QString& table, const QStrin
 void ensureIndexes(sql::Connection& connection, const QString& table) {
   const schema::Table wanted = schema::table(table);
   for (const QString& index : wanted.indexes) {
-    if (index.startsWith("create clustered") && !wanted.create.contains("primary key") && !connection.isEmbedded())
+    if (index.startsWith("create clustered") && !wanted.create.contains("primary key") &&
+        !connection.isEmbedded())
       runUnlessDone(connection, QString("alter table %1 drop constraint PK_%1").arg(table));
     runUnlessDone(connection, index);
   }
@@ -133,9 +137,8 @@ void recreateViews(sql::Connection& connection) {
   for (const schema::Object& view : views) connection.exec(view.create);
 }
 
-void recreateServerObjects(sql::Connection& connection) {
-  if (connection.isEmbedded()) return;
-  for (const schema::Object& object : schema::serverObjects()) {
+void recreateRoutines(sql::Connection& connection) {
+  for (const schema::Object& object : schema::routines()) {
     runUnlessDone(connection, "drop " + object.kind + " " + object.name);
     connection.exec(object.create);
   }

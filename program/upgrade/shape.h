@@ -3,8 +3,8 @@
 
 #include "sql/connection.h"
 
-// Brings the tables of an old database to the shape that the school's schema gives them today. What is there already
-// is left alone, so everything here may run again; nothing here loses a row.
+// Brings the tables of an old database to the shape that the school's schema gives them today. What is there
+// already is left alone, so everything here may run again; nothing here loses a row.
 
 namespace upgrade {
 
@@ -23,8 +23,8 @@ void dropColumns(sql::Connection& connection, const QString& table, const QStrin
 
 /// Makes the views anew. With a failure the old ones stay: call it inside a transaction.
 void recreateViews(sql::Connection& connection);
-/// The same for the functions and procedures of a server.
-void recreateServerObjects(sql::Connection& connection);
+/// The same for functions and procedures.
+void recreateRoutines(sql::Connection& connection);
 
 bool hasColumn(sql::Connection& connection, const QString& table, const QString& column);
 

@@ -10,7 +10,8 @@ namespace {
 QStringList split(const char* names) { return QString::fromUtf8(names).split(", "); }
 
 /// Rows of the seeds, as statements that leave existing ones alone.
-void insertSeed(Run& run, const QString& table, const std::function<bool(const schema::Rows&, const QStringList&)>& wanted) {
+void insertSeed(Run& run, const QString& table,
+                const std::function<bool(const schema::Rows&, const QStringList&)>& wanted) {
   schema::Rows seed = schema::seed(table);
   const QList<QStringList> all = std::exchange(seed.rows, {});
   for (const QStringList& row : all)
@@ -19,7 +20,9 @@ void insertSeed(Run& run, const QString& table, const std::function<bool(const s
 }
 
 void ensureField(Run& run, const QString& table, const QString& field) {
-  if (!run.db.value("select top 1 ID from udeSysFields where tab = ? and TenField = ?", {table, field}).isNull()) return;
+  if (!run.db.value("select top 1 ID from udeSysFields where tab = ? and TenField = ?", {table, field})
+           .isNull())
+    return;
   insertSeed(run, "udeSysFields", [&](const schema::Rows& seed, const QStringList& row) {
     return row[seed.column("tab")].compare(table, Qt::CaseInsensitive) == 0 &&
            row[seed.column("TenField")].compare(field, Qt::CaseInsensitive) == 0;
@@ -94,8 +97,8 @@ Action views() {
   };
 }
 
-Action serverObjects() {
-  return [](Run& run) { recreateServerObjects(run.db); };
+Action routines() {
+  return [](Run& run) { recreateRoutines(run.db); };
 }
 
 Action run(const char* statement) {
@@ -104,7 +107,8 @@ Action run(const char* statement) {
 
 Action onMarkTables(const char* statement) {
   return [=](Run& run) {
-    for (const QString& table : markTables(run.db)) run.db.exec(QString(statement).replace("{table}", run.db.table(table)));
+    for (const QString& table : markTables(run.db))
+      run.db.exec(QString(statement).replace("{table}", run.db.table(table)));
   };
 }
 

@@ -4,9 +4,10 @@
 
 #include "sql/connection.h"
 
-// The steps that bring an old database forward, as data: a marker and what is to be done. Steps name tables, columns,
-// fields and categories; what those look like stands in the school's schema and seeds. So an old table comes to
-// today's shape at once, whichever step touches it first, and a step whose work is done already does nothing.
+// The steps that bring an old database forward, as data: a marker and what is to be done. Steps name tables,
+// columns, fields and categories; what those look like stands in the school's schema and seeds. So an old
+// table comes to today's shape at once, whichever step touches it first, and a step whose work is done
+// already does nothing.
 
 namespace upgrade {
 
@@ -63,7 +64,7 @@ Action fields(const char* table, const char* names);
 Action categories(const char* groups);
 Action indexes(const char* tables);
 Action views();
-Action serverObjects();
+Action routines();
 Action run(const char* statement);
 /// The statement for the mark table of every major; "{table}" stands for its name.
 Action onMarkTables(const char* statement);

@@ -6,7 +6,7 @@ const std::vector<Step>& steps2012() {
   static const std::vector<Step> steps = {
       {"17.12.12", {tables("udeKeHoach_Ghichu")}},
       {"26.09.121", {columns("udeHocBong", "stt")}},
-      {"26.09.12", {tables("countHit"), serverObjects()}},
+      {"26.09.12", {tables("countHit"), routines()}},
       {"10.08.12", {columns("udeTKB_GV", "rade, coithi, ChamThi, Khac")}},
       {"10.05.121", {columns("udeLop", "KhoaTN"), columns("udeKhoaThiCT", "Phach, tui")}},
       {"9.05.121", {fields("udeHoSoSV", "ghichuTN"), fields("udeHosoGV", "MST")}},
@@ -14,9 +14,9 @@ const std::vector<Step>& steps2012() {
        {columns("udeGioGiang", "maloai, soluong, Tamung, TNCN, KyNhan"), fields("udeHosoGV", "DonViCT")}},
       {"21.12.2", {columns("udeHosoGV", "TKB")}},
       {"21.12.11",
-       {tables("udeTKB_GV"),
-        run("update udeTKB set MaGV = (select top 1 s.MaGV from udeTKB_GV s where s.makh = udeTKB.ID order by s.ID) "
-            "where exists (select 1 from udeTKB_GV s where s.makh = udeTKB.ID)")}},
+       {tables("udeTKB_GV"), run("update udeTKB set MaGV = (select top 1 s.MaGV from udeTKB_GV s where "
+                                 "s.makh = udeTKB.ID order by s.ID) "
+                                 "where exists (select 1 from udeTKB_GV s where s.makh = udeTKB.ID)")}},
       {"24.11.11", {columns("udeDonvi", "an")}},
       {"07.10.11", {fields("udeHoSoSV", "CMND, NgayCap, NoiCap")}},
       {"22.9.11", {columns("udeChiTietHP", "IDPhieu")}},
@@ -38,12 +38,14 @@ const std::vector<Step>& steps2012() {
        {fields("udeHoSoSV",
                "noiDoan, noiDang, NNBa, NNMe, TenGiaDinh, NNGiaDinh, DCGiaDinh, QTCTTruoc, NgayVaoTruong")}},
       {"20.4.1",
-       {onMarkTables("delete from {table} where (maheso is null or maheso = '') and lan = 100 and len(mahp) = 7")}},
+       {onMarkTables(
+           "delete from {table} where (maheso is null or maheso = '') and lan = 100 and len(mahp) = 7")}},
       {"30.3.2", {widen("udeTieuthuc", "trongso")}},
       {"9.4.1",
        {onMarkTables("update {table} set lan = 1 where lan is null and len(maheso) > 6 and "
                      "left(right(maheso, 5), 4) in ('KDZZ', 'KD~~')")}},
-      {"29.1.1", {columns("udeCongThuc", "fMat"), run("update udeCongThuc set fMat = '0.0' where fMat is null")}},
+      {"29.1.1",
+       {columns("udeCongThuc", "fMat"), run("update udeCongThuc set fMat = '0.0' where fMat is null")}},
       {"1.12.1", {columns("udeKhoaThi", "hoanthanh")}},
       {"18.11", {tables("udeVanBang, udemauIn, UdeChitietIn")}},
   };

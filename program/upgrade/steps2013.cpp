@@ -12,7 +12,8 @@ const std::vector<Step>& steps2013() {
       // Graduation components and course-unit groups have codes of their own and never stand in a curriculum.
       {"04.03.14",
        {run("delete from udeMienThi where len(mahp) = 7 and left(mahp, 2) <> 'TN' and not exists "
-            "(select 1 from udeNganh_HocPhan c where c.manganh = left(udeMienThi.mahs, 5) and c.mahp = udeMienThi.mahp)")}},
+            "(select 1 from udeNganh_HocPhan c where c.manganh = left(udeMienThi.mahs, 5) and c.mahp = "
+            "udeMienThi.mahp)")}},
       {"09.11.13", {columns("udeTKB_GV", "NgayNhapDiem")}},
       {"09.09.131", {run("update udeMienThi set Loai = null where Loai = 4"), columns("udeHocPhan", "ID")}},
       {"07.08.13", {widen("udeChiTietHP", "Khoan")}},

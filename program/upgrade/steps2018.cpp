@@ -12,7 +12,8 @@ const std::vector<Step>& steps2018() {
       {"UPDATE_7.6.19", {widen("udeHocPhanCT", "Thietbi")}},
       {"UPDATE_20.5.191",
        {columns("udeKhoaThi", "stt"), columns("udeCongThuc", "konhaponline"), tables("udeDiemLock_RL"),
-        fields("udeKhenthuong", "diem, HocKy"), fields("udeKyLuat", "diem"), fields("udeHoSoSV", "facebook")}},
+        fields("udeKhenthuong", "diem, HocKy"), fields("udeKyLuat", "diem"),
+        fields("udeHoSoSV", "facebook")}},
       {"UPDATE_22.4.2019", {convertConductMarks}},
       {"UPDATE_7.4.191",
        {columns("udeLop", "loptruong, lock"), columns("udeTieuChi", "TieuchiCT"), columns("udeTKB", "lock"),
@@ -22,7 +23,8 @@ const std::vector<Step>& steps2018() {
       {"UPDATE_22.1.19", {fields("udeGiaDinh", "noicapBHYT"), fields("udeHoSoSV", "noicapBHYT")}},
       {"UPDATE_30.10.201811", {tables("udeDiemdanh, udeHocPhanCT"), columns("udeVanBang", "DiemTN")}},
       {"UPDATE_5.10.2018",
-       {run("update udeHoSoSV set DanToc = '' where DanToc not in (select ma from udeTieuthuc where ma like 'DT%')")}},
+       {run("update udeHoSoSV set DanToc = '' where DanToc not in (select ma from udeTieuthuc where ma like "
+            "'DT%')")}},
       {"UPDATE_4.7.20181", {columns("udeChiTietHP", "DinhMuc"), fillFeeNorms}},
       {"UPDATE_30.6.2018", {tables("udeGridRong, udeGridOpt")}},
       {"UPDATE_19.5.18", {columns("udeHocBong", "Thichung")}},
@@ -33,7 +35,8 @@ const std::vector<Step>& steps2018() {
         run("update udeSysFields set Kieu = '202', Kichthuoc = 250 where tab = 'udeGiaDinh' and "
             "TenField in ('Ghichu', 'MaNNghiep')"),
         fields("udeGiaDinh",
-               "ngaySinh, GioiTinh, CMND, NgayCMND, NoiCMND, BHYT, BHXH, TNCN, LoaiHokhau, SoHoKhau, diachiHoKhau, xet"),
+               "ngaySinh, GioiTinh, CMND, NgayCMND, NoiCMND, BHYT, BHXH, TNCN, LoaiHokhau, SoHoKhau, "
+               "diachiHoKhau, xet"),
         fields("udeKyLuat", "NgayKL, noidungkl, Ghichu, viewWeb"),
         fields("udeKhenthuong", "NgayKt, NoiDungKT, Ghichu, viewWeb")}},
       {"UPDATE_.17", {}},
@@ -41,16 +44,18 @@ const std::vector<Step>& steps2018() {
       {"UPDATE_30.1.181", {widen("udeDiemdanh", "mahp")}},
       {"UPDATE_20.2.18", {}, {steps2015, stepsTimetable, steps2012, steps2013, steps2012, steps2016}},
       {"UPDATE_18.1.181", {fields("udeHoSoSV", "QuocTich, Noitru, TienVay, GhichuVay")}},
-      {"UPDATE_11.12.2017", {serverObjects()}},
+      {"UPDATE_11.12.2017", {routines()}},
       {"UPDATE_23.11.173", {markTableColumns("viewWeb")}},
       {"UPDATE_07.10.2017",
-       {indexes("udeChiTietHP, udeCongThuc, udeDonvi, udeGioGiang, udeGioGiangCT, udeHosoGV, udeHoSoSV, udeKehoach, "
-                "udeTKB, udeTKB_GV, udeKeHoach_TKB, udeKhoaThi, udeKhoaThiCT, udeLop, udemiengiam, udeMienThi, udeMucHP, "
+       {indexes("udeChiTietHP, udeCongThuc, udeDonvi, udeGioGiang, udeGioGiangCT, udeHosoGV, udeHoSoSV, "
+                "udeKehoach, "
+                "udeTKB, udeTKB_GV, udeKeHoach_TKB, udeKhoaThi, udeKhoaThiCT, udeLop, udemiengiam, "
+                "udeMienThi, udeMucHP, "
                 "udeNganh, udeNganh_HocPhan, udeNganhdiem, udeTieuthuc, udeVanBang"),
-        markTableIndexes, views(), serverObjects()}},
+        markTableIndexes, views(), routines()}},
       {"UPDATE_01.10.17a1",
        {columns("udeTKBCT", "Ca"), columns("udeTieuthuc", "stt"), widen("udeHosoGV", "accountRight")}},
-      {"UPDATE_9.8.17313", {views(), serverObjects(), columns("udeKhoaLich", "viewWeb")}},
+      {"UPDATE_9.8.17313", {views(), routines(), columns("udeKhoaLich", "viewWeb")}},
       {"UPDATE_3.10.17gg", {columns("udeHoSoSV", "account"), fillWebAccounts}},
   };
   return steps;

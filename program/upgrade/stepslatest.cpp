@@ -18,7 +18,7 @@ void completeSchool(Run& run) {
 
 const std::vector<Step>& stepsLatest() {
   static const std::vector<Step> steps = {
-      {"UPDATE_11.1.2", {completeSchool, views(), serverObjects()}},
+      {"UPDATE_11.1.2", {completeSchool, views(), routines()}},
   };
   return steps;
 }

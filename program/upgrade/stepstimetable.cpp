@@ -5,10 +5,13 @@ namespace upgrade {
 
 const std::vector<Step>& stepsTimetable() {
   static const std::vector<Step> steps = {
-      {"UPDATE_03.11.1411", {serverObjects()}},
+      {"UPDATE_03.11.1411", {routines()}},
       {"21.12.22",
        {categories("VT, LP"), tables("udeDiemLock"),
-        [](Run& run) { dropColumns(run.db, "udeTKB", {"LopHP", "malopHP", "tenLopHP"}); }, widen("udeTKB", "Malop"),
+        [](Run& run) {
+          dropColumns(run.db, "udeTKB", {"LopHP", "malopHP", "tenLopHP"});
+        },
+        widen("udeTKB", "Malop"),
         columns("udeTKB", "RB_Ca, RB_Tiet, RB_KieuPhong, Sotiet, XepLich, ViTri, LopTachGhep, soluong"),
         columns("udeHocPhan", "loaiPhong, tietTuan, tietLTTuan, tietTHTuan"),
         columns("udePhongHoc", "loaiPhong, sochohoc, sochothi, Tang, XepLich, ViTri, stt, sua"),

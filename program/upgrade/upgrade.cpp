@@ -37,9 +37,10 @@ class Markers {
   Markers(sql::Connection& connection, const QStringList& names) : connection_(connection) {
     sql::Params values;
     for (const QString& name : names) values += name;
-    for (const sql::Row row : connection.query("select VarName, VarValue, VarCapTion from udeConfig where VarName in (" +
-                                                   sql::placeholders(values.size()) + ")",
-                                               values)) {
+    for (const sql::Row row :
+         connection.query("select VarName, VarValue, VarCapTion from udeConfig where VarName in (" +
+                              sql::placeholders(values.size()) + ")",
+                          values)) {
       if (row.text(1) == "0")
         failures_[row.text(0)] = row.text(2);
       else
@@ -78,7 +79,9 @@ class Markers {
 class Runner {
  public:
   Runner(sql::Connection& connection, const std::function<bool()>& mayConvertMarks)
-      : run_(connection, mayConvertMarks), markers_(connection, markers()), progress_(upgrade::markers().size(), "Nâng cấp dữ liệu") {}
+      : run_(connection, mayConvertMarks),
+        markers_(connection, markers()),
+        progress_(upgrade::markers().size(), "Nâng cấp dữ liệu") {}
 
   /// True when nothing of the list is left for another login.
   bool runList(const std::vector<Step>& steps) {
@@ -119,9 +122,11 @@ class Runner {
   void note(const QString& step, const QString& failure) {
     result.failures += step + ": " + failure;
     try {
-      if (markers_.noteFailure(step, failure)) WriteAudit("Nâng cấp dữ liệu, bước " + step + " chưa xong: " + failure);
+      if (markers_.noteFailure(step, failure))
+        WriteAudit("Nâng cấp dữ liệu, bước " + step + " chưa xong: " + failure);
     } catch (const sql::Error& error) {
-      qWarning("upgrade step %s: %s; not noted: %s", qUtf8Printable(step), qUtf8Printable(failure), error.what());
+      qWarning("upgrade step %s: %s; not noted: %s", qUtf8Printable(step), qUtf8Printable(failure),
+               error.what());
     }
   }
 
