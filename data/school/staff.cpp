@@ -60,7 +60,7 @@ QList<Account> addStaff(Sample& sample) {
     const Teacher person = add(clerk.unit, clerk.account, clerk.scope, clerk.position);
     for (const QString& command : kCommands) rights.add({person.code, command, clerk.rights});
     if (clerk.rights & 2) rights.add({person.code, "nhapdiem", 1});
-    accounts += {clerk.account, clerk.role};
+    accounts += Account{clerk.account, clerk.role};
   }
   for (const auto& [faculty, count] : kFaculties)
     for (int i = 1; i <= count; ++i) {
@@ -70,7 +70,7 @@ QList<Account> addStaff(Sample& sample) {
       rights.add({teacher.code, "nhapdiem", 1});
       rights.add({teacher.code, "ql_ndiem", 10});
     }
-  accounts += {"GV10103", "giảng viên"};
+  accounts += Account{"GV10103", "giảng viên"};
   staff.finish();
   rights.finish();
   return accounts;
