@@ -107,6 +107,11 @@ void closeConnections() {
   for (auto* connection : {&gMain, &gTuyenSinh, &gTracNghiem, &gDangKy}) connection->reset();
 }
 
+void useConnection(std::unique_ptr<sql::Connection> connection) {
+  gSqlLogin = connection->login();
+  gMain = std::move(connection);
+}
+
 bool OpenMainConn() {
   return orShow([] { db(); }, endingWith(" Open DB"));
 }

@@ -19,6 +19,8 @@ sql::Connection& dbTracNghiem();
 sql::Connection& dbDangKy();
 /// Closes a connection so that the next call opens it anew with the current login.
 void closeConnections();
+/// Puts an open connection in place of the main one, such as a copy of a school in memory.
+void useConnection(std::unique_ptr<sql::Connection> connection);
 
 bool OpenMainConn();  ///< shows why it failed
 bool OpenTuyenSinhConn();
