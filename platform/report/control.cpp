@@ -28,6 +28,20 @@ void Section::add(std::span<const Control> controls) {
   for (const Control& control : controls) add(control);
 }
 
+void Section::addRow(const Control& pattern, std::initializer_list<Cell> cells) {
+  int left = pattern.left;
+  for (const Cell& cell : cells) {
+    Control& control = add(pattern);
+    control.name = cell.name;
+    if (control.kind == Kind::Field) control.field = cell.name;
+    control.text = cell.text;
+    control.left = left;
+    control.width = cell.width;
+    control.align = cell.align.value_or(pattern.align);
+    left += cell.width;
+  }
+}
+
 void Section::remove(const QString& name) {
   if (name.isEmpty()) return;
   byName_.clear();

@@ -4,6 +4,7 @@
 #include <QImage>
 #include <QString>
 #include <memory>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -82,6 +83,14 @@ struct Control {
   bool stretch = true;  ///< a picture fills its place; else it keeps its proportions
 };
 
+/// What differs between the cells of `Section::addRow`.
+struct Cell {
+  QString name;
+  int width;
+  QString text = {};
+  std::optional<Align> align = {};
+};
+
 enum class SectionKind : quint8 {
   ReportHeader,
   PageHeader,
@@ -114,6 +123,12 @@ class Section {
 
   Control& add(Control control);
   void add(std::span<const Control> controls);
+  /// Cells side by side from the pattern's place on, each the pattern with its own name, width, text and
+  /// alignment. Those of `Kind::Field` show the record's value of their name:
+  ///
+  ///     detail().addRow({.kind = Kind::Field, .height = 300, .borders = Borders::all()},
+  ///                     {{"tt", 700}, {"hoten", 4000}, {"diem", 1000, {}, Align::Right}});
+  void addRow(const Control& pattern, std::initializer_list<Cell> cells);
   void remove(const QString& name);  ///< with what it holds, when it is a frame
   void clear();
   const std::vector<std::unique_ptr<Control>>& controls() const { return controls_; }

@@ -7,6 +7,7 @@
 
 #include "report/page.h"
 #include "report/savefile.h"
+#include "system/search.h"
 
 namespace report {
 
@@ -50,16 +51,31 @@ int Document::pageCount() const { return int(d->pages.size()); }
 QSize Document::pageSize(int page) const { return d->pages.at(page)->size; }
 QString Document::title() const { return d->title; }
 
-QString Document::pageText(int number) const {
-  const Page& page = *d->pages.at(number);
-  std::vector<const Box*> boxes;
-  for (const Box& box : page.boxes)
-    if (box.length) boxes.push_back(&box);
-  std::stable_sort(boxes.begin(), boxes.end(), [](const Box* a, const Box* b) {
+/// From top to bottom, left to right.
+std::vector<const Box*> Document::Page::texts() const {
+  std::vector<const Box*> result;
+  for (const Box& box : boxes)
+    if (box.length) result.push_back(&box);
+  std::stable_sort(result.begin(), result.end(), [](const Box* a, const Box* b) {
     return std::tie(a->top, a->left) < std::tie(b->top, b->left);
   });
+  return result;
+}
+
+QString Document::pageText(int page) const {
   QString result;
-  for (const Box* box : boxes) result += page.textOf(*box).replace(u'\n', u' ') + u'\n';
+  for (const Box* box : d->pages.at(page)->texts())
+    result += d->pages[page]->textOf(*box).replace(u'\n', u' ') + u'\n';
+  return result;
+}
+
+std::vector<Document::Place> Document::find(const QString& typed) const {
+  const sys::Search search(typed);
+  std::vector<Place> result;
+  if (search.isEmpty()) return result;
+  for (int page = 0; page < pageCount(); ++page)
+    for (const Box* box : d->pages[page]->texts())
+      if (search.finds(d->pages[page]->textOf(*box))) result.push_back({page, box->rect()});
   return result;
 }
 

@@ -6,7 +6,7 @@ namespace report {
 
 namespace {
 
-constexpr int kTextMargin = 40;
+constexpr int kTextMargin = 40;  // at the sides; above and below it is half of that
 
 bool isText(const Control& control) { return control.kind == Kind::Label || control.kind == Kind::Field; }
 
@@ -21,7 +21,7 @@ int neededHeight(const Control& control) {
   const bool upright = control.rotation % 180 != 0;
   const int margins = 2 * textMargin(control);
   const FittedText fitted = breakLines(text, control.font, control.width - margins, control.wrap && !upright);
-  if (!upright) return fitted.height();
+  if (!upright) return fitted.height() + margins / 2;
   double longest = 0;
   for (const FittedLine& line : fitted.lines) longest = std::max(longest, line.width);
   return int(longest) + margins + 1;
@@ -89,7 +89,8 @@ int Growth::growHeld(const QString& frame) {
     set(*control, control->top + pushed, height);
     const int foot = control->top + control->height;
     if (foot > oldFoot) grown.push_back({oldFoot, foot - oldFoot});
-    if (showsSomething(*control)) lowest = std::max(lowest, control->fullHeight ? control->top : foot);
+    if (showsSomething(*control))
+      lowest = std::max(lowest, control->fullHeight && !control->canGrow ? control->top : foot);
   }
   return lowest;
 }

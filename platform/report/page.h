@@ -82,6 +82,7 @@ struct Document::Page {
   QString text;
 
   const Style& style(const Box& box) const { return palette->styles[box.style]; }
+  std::vector<const Box*> texts() const;
   QString textOf(const Box& box) const {
     return box.kind == Box::Text ? text.mid(box.content, box.length) : QString();
   }

@@ -1,7 +1,7 @@
 #pragma once
 #include "report/report.h"
 
-/// A class list as small as a report gets: the page as tables of controls, and the events that fill them.
+/// A class list as small as a report gets: its sections with their controls, and the events that fill them.
 class ClassList : public report::Report {
  public:
   struct Student {
@@ -12,84 +12,38 @@ class ClassList : public report::Report {
   explicit ClassList(std::vector<Student> students) : students_(std::move(students)) {
     using namespace report;
     constexpr Font kBold{.size = 12, .bold = true};
-    constexpr Borders kCell = Borders::all();
-    const Control kTitle[] = {
-        {.left = 0,
-         .top = 0,
-         .width = 10700,
-         .height = 400,
-         .text = "DANH SÁCH LỚP",
-         .font = kBold,
-         .align = Align::Centre},
-    };
-    const Control kHeadings[] = {
-        {.left = 0,
-         .width = 700,
-         .height = 360,
-         .text = "TT",
-         .font = kBold,
-         .align = Align::Centre,
-         .borders = kCell},
-        {.left = 700,
-         .width = 4000,
-         .height = 360,
-         .text = "Họ và tên",
-         .font = kBold,
-         .align = Align::Centre,
-         .borders = kCell},
-        {.left = 4700,
-         .width = 1000,
-         .height = 360,
-         .text = "Điểm",
-         .font = kBold,
-         .align = Align::Centre,
-         .borders = kCell},
-    };
-    const Control kCells[] = {
-        {.kind = Kind::Field,
-         .name = "tt",
-         .left = 0,
-         .width = 700,
-         .height = 300,
-         .field = "tt",
-         .align = Align::Centre,
-         .borders = kCell,
-         .fullHeight = true},
-        {.kind = Kind::Field,
-         .name = "hoten",
-         .left = 700,
-         .width = 4000,
-         .height = 300,
-         .field = "hoten",
-         .borders = kCell,
-         .canGrow = true,
-         .fullHeight = true},
-        {.kind = Kind::Field,
-         .name = "diem",
-         .left = 4700,
-         .width = 1000,
-         .height = 300,
-         .field = "diem",
-         .format = "0.0",
-         .align = Align::Right,
-         .borders = kCell,
-         .fullHeight = true},
-    };
+    const Control heading{.height = 360,
+                          .font = kBold,
+                          .align = Align::Centre,
+                          .valign = VAlign::Middle,
+                          .borders = Borders::all()};
+    const Control cell{.kind = Kind::Field,
+                       .height = 300,
+                       .align = Align::Centre,
+                       .borders = Borders::all(),
+                       .canGrow = true,
+                       .fullHeight = true};
+
     title = "Danh sách lớp";
-    section(SectionKind::ReportHeader).add(kTitle);
-    section(SectionKind::ReportHeader).height = 600;
-    section(SectionKind::GroupHeader, 1).add(kHeadings);
-    section(SectionKind::GroupHeader, 1).height = 360;
-    section(SectionKind::GroupHeader, 1).onEveryPage = true;
-    detail().add(kCells);
+    Section& top = section(SectionKind::ReportHeader);
+    top.add({.width = 5700, .height = 360, .text = "DANH SÁCH LỚP", .font = kBold, .align = Align::Centre});
+    top.height = 500;
+
+    Section& headings = section(SectionKind::GroupHeader, 1);
+    headings.addRow(heading, {{"h1", 700, "TT"}, {"h2", 4000, "Họ và tên"}, {"h3", 1000, "Điểm"}});
+    headings.height = 360;
+    headings.onEveryPage = true;
+
+    detail().addRow(cell, {{"tt", 700}, {"hoten", 4000, {}, Align::Left}, {"diem", 1000}});
+    control("diem").format = "0.0";
     detail().height = 300;
   }
 
  protected:
   bool fetch() override {
     const size_t next = size_t(recordNumber());
-    if (next >= students_.size()) return false;
-    setField("tt", recordNumber() + 1);
+    if (next == students_.size()) return false;
+    setField("tt", int(next) + 1);
     setField("hoten", students_[next].name);
     setField("diem", students_[next].mark);
     return true;
