@@ -137,6 +137,8 @@ void Drawing::drawText(Page& strip, const Control& control, const QRect& place) 
     top = free / 2;
   else if (control.valign == VAlign::Bottom)
     top = free;
+  else
+    top = std::clamp(free / 2, 0, textMargin(control) / 2);
 
   box.style = style(control, fitted.font);
   box.content = quint32(strip.text.size());

@@ -206,8 +206,7 @@ int Layout::neededHeight(const Section& section, int lowest) const {
 void Layout::place(const Section& section, const Document::Page& strip, bool repeated) {
   const bool before = section.newPage == NewPage::Before || section.newPage == NewPage::BeforeAndAfter;
   const bool after = section.newPage == NewPage::After || section.newPage == NewPage::BeforeAndAfter;
-  const int lowest = foot(strip);
-  if (lowest <= 0) {
+  if (strip.boxes.empty()) {
     top_ = std::min(bottom_, top_ + section.height);
     return;
   }
@@ -217,6 +216,7 @@ void Layout::place(const Section& section, const Document::Page& strip, bool rep
     top_ += section.height;
     return;
   }
+  const int lowest = foot(strip);
   const bool full = neededHeight(section, lowest) > bottom_ - top_ && section.keepTogether;
   if (breakWanted_ || (hasBody_ && (full || before))) nextPage(false);
 
