@@ -2,6 +2,7 @@
 #include <QImage>
 #include <QString>
 #include <memory>
+#include <vector>
 
 class QPainter;
 class QPrinter;
@@ -26,6 +27,12 @@ class Document {
   QString title() const;
   /// All texts of a page from top to bottom, left to right, a line each: for searching and tests.
   QString pageText(int page) const;
+  struct Place {
+    int page;
+    QRect rect;  ///< on its sheet, in twips
+  };
+  /// The texts that hold what somebody typed, in reading order: "nguyen anh" finds "Nguyễn Thị Ánh".
+  std::vector<Place> find(const QString& typed) const;
 
   void paint(QPainter& painter, int page) const;  ///< one unit of the painter is one twip
   QImage image(int page, int dotsPerInch = 96) const;

@@ -1,6 +1,6 @@
 #pragma once
 #include <QVariant>
-#include <functional>
+#include <optional>
 
 #include "report/control.h"
 #include "report/document.h"
@@ -12,7 +12,7 @@ enum class Paper : quint8 { A3, A4, A5, Custom };
 struct PageSetup {
   Paper paper = Paper::A4;
   bool landscape = false;
-  double width = 210, height = 297;  ///< millimetres, of `Paper::Custom`
+  double width = 210, height = 297;  ///< millimetres, of `Paper::Custom`, as the sheet lies
   int left = 567, top = 567, right = 567, bottom = 567;
 
   QSize size() const;  ///< of the sheet as it lies, in twips
@@ -21,9 +21,18 @@ struct PageSetup {
 };
 
 /// A report: sections with controls, and a few events that fill them. `run` makes the pages and sends, in
-/// this order: `reportStart`; for each page `pageStart`; for each record `fetch`, then for each section it
-/// prints `format` (texts, places and heights may still change), the growing of its texts, and `beforePrint`
-/// (the final height is known); at the end `reportEnd`. A report without records prints its page once.
+/// this order: `reportStart`; `pageStart` for each page; `fetch` for each record; then for each section,
+/// before it is placed, `format` (texts, places, heights and visibility may still change), the growing of its
+/// texts, and `beforePrint` (the final heights are known); at the end `reportEnd`.
+///
+/// Down a page stand the report header (first page), the page header, the group headers, the details, the
+/// group footers, the report footer (last page) and, at the foot of the sheet, the page footer. A group
+/// header never stands alone at the foot of a page. What controls are changed to while running stays so for
+/// the next record; only what texts have grown by is taken back. Footers see the fields of the last record
+/// that was printed above them.
+///
+/// A report that has no list of records and doesn't override `fetch` prints its detail once. With no record
+/// at all the headers and footers are printed once; when even they show nothing, the document has no page.
 ///
 /// Small reports are written as a class of their own that overrides the events; a failure in one is thrown on
 /// to the caller of `run`, so half a certificate never looks finished.
@@ -46,6 +55,8 @@ class Report {
   using Record = QVariantHash;
   void setRecords(QList<Record> records);
   void setBlankRecords(int count);  ///< numbered rows to fill in by hand: only the field "tt" has a value
+  /// Fields are known in any letter case. Numbers and dates are shown as the control's format says, dates as
+  /// 31/12/2026.
   void setField(const QString& name, const QVariant& value) { record_[name.toLower()] = value; }
   QVariant field(const QString& name) const { return record_.value(name.toLower()); }
 
@@ -71,12 +82,13 @@ class Report {
  private:
   friend class Layout;
   std::vector<std::unique_ptr<Section>> sections_;
-  QList<Record> records_;
+  std::optional<QList<Record>> records_;
   Record record_;
   int pageNumber_ = 0, recordNumber_ = 0;
 };
 
-/// Reads a picture file for a control; an empty picture when there is none.
+/// Reads a picture file for a control; an empty picture when there is none, or a damaged one (which is
+/// logged).
 QImage loadPicture(const QString& path);
 
 }  // namespace report

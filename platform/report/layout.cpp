@@ -1,0 +1,243 @@
+#include "report/layout.h"
+
+#include "report/growth.h"
+#include "system/numberformat.h"
+
+namespace report {
+
+namespace {
+
+QString shown(const QVariant& value, const QString& format) {
+  switch (value.typeId()) {
+    case QMetaType::QDate:
+      return value.toDate().toString("dd/MM/yyyy");
+    case QMetaType::QDateTime:
+      return value.toDateTime().toString("dd/MM/yyyy");
+    case QMetaType::Double:
+    case QMetaType::Float:
+      return sys::formatNumber(value.toDouble(), format);
+    default:
+      break;
+  }
+  if (!format.isEmpty()) {
+    bool isNumber = false;
+    const double number = value.toDouble(&isNumber);
+    if (isNumber) return sys::formatNumber(number, format);
+  }
+  return value.toString();
+}
+
+constexpr const char* kNoRoom = "Khổ giấy, lề và phần lặp lại của trang không chừa chỗ cho nội dung báo cáo.";
+
+}  // namespace
+
+/// Puts the last printed record in the place of the one that is waiting, for as long as footers are printed.
+class Layout::LastRecord {
+ public:
+  explicit LastRecord(Layout& layout)
+      : layout_(layout), swapped_(layout.printedNumber_ && !layout.lastShown_) {
+    if (swapped_) swap();
+  }
+  ~LastRecord() {
+    if (swapped_) swap();
+  }
+  LastRecord(const LastRecord&) = delete;
+
+ private:
+  void swap() {
+    layout_.report_.record_.swap(layout_.printed_);
+    std::swap(layout_.report_.recordNumber_, layout_.printedNumber_);
+    layout_.lastShown_ = !layout_.lastShown_;
+  }
+  Layout& layout_;
+  const bool swapped_;
+};
+
+Section* Layout::section(SectionKind kind, int group) const {
+  for (const auto& section : report_.sections_)
+    if (section->kind == kind && section->group == group) return section.get();
+  return nullptr;
+}
+
+int Layout::groupCount() const {
+  int count = 0;
+  for (const auto& section : report_.sections_) count = std::max(count, section->group);
+  return count;
+}
+
+Document Layout::run() {
+  report_.pageNumber_ = report_.recordNumber_ = 0;
+  report_.record_.clear();
+  report_.reportStart();
+  document_.d->title = report_.title;
+  openPage();
+  bool any = false;
+  while (report_.fetch()) {
+    ++report_.recordNumber_;
+    printRecord(!any);
+    any = true;
+    printed_ = report_.record_;
+    printedNumber_ = report_.recordNumber_;
+  }
+  report_.record_ = printed_;
+  report_.recordNumber_ = printedNumber_;
+  if (!any) {
+    print(section(SectionKind::ReportHeader));
+    printPageHeader();
+    for (openGroups_ = 0; openGroups_ < groupCount(); ++openGroups_)
+      print(section(SectionKind::GroupHeader, openGroups_ + 1));
+  }
+  endGroups(1);
+  print(section(SectionKind::ReportFooter));
+  closePage();
+  report_.reportEnd();
+
+  auto& pages = document_.d->pages;
+  if (pages.size() == 1 && pages[0]->boxes.empty() && pages[0]->rules.empty()) pages.clear();
+  return std::move(document_);
+}
+
+void Layout::printRecord(bool first) {
+  const int groups = groupCount();
+  QStringList values;
+  for (int group = 1; group <= groups; ++group) values << report_.groupValue(group);
+  int changed = 1;
+  if (first) {
+    print(section(SectionKind::ReportHeader));
+    printPageHeader();
+  } else {
+    while (changed <= groups && values[changed - 1] == groupValues_[changed - 1]) ++changed;
+    if (changed <= groups) {
+      const LastRecord last(*this);
+      endGroups(changed);
+    }
+  }
+  groupValues_ = values;
+  for (int group = changed; group <= groups; ++group) {
+    print(section(SectionKind::GroupHeader, group));
+    openGroups_ = group;
+  }
+  print(section(SectionKind::Detail));
+}
+
+void Layout::endGroups(int outermost) {
+  while (openGroups_ >= outermost) print(section(SectionKind::GroupFooter, openGroups_--));
+}
+
+void Layout::openPage() {
+  ++report_.pageNumber_;
+  report_.pageStart();
+  page_ = std::make_shared<Document::Page>();
+  page_->size = report_.page.size();
+  page_->palette = drawing_.palette();
+  const Section* footer = section(SectionKind::PageFooter);
+  top_ = report_.page.top;
+  bottom_ = page_->size.height() - report_.page.bottom - (footer && footer->visible ? footer->height : 0);
+  if (bottom_ <= top_) throw std::runtime_error(kNoRoom);
+  headed_ = hasBody_ = breakWanted_ = false;
+}
+
+void Layout::closePage() {
+  if (Section* footer = section(SectionKind::PageFooter)) {
+    fillFields(*footer);
+    report_.format(*footer);
+    const Growth growth(*footer);
+    report_.beforePrint(*footer);
+    if (footer->visible)
+      paste(drawing_.draw(*footer), 0, INT_MAX, report_.page.left,
+            page_->size.height() - report_.page.bottom - footer->height, true, *page_);
+  }
+  joinRules(*page_);
+  page_->boxes.shrink_to_fit();
+  page_->lines.shrink_to_fit();
+  page_->text.squeeze();
+  document_.d->pages.push_back(std::move(page_));
+}
+
+void Layout::nextPage(bool begun) {
+  {
+    std::optional<LastRecord> last;
+    if (!begun) last.emplace(*this);
+    closePage();
+  }
+  openPage();
+  printPageHeader();
+  for (int group = 1; group <= openGroups_; ++group) {
+    Section* header = section(SectionKind::GroupHeader, group);
+    if (header && header->onEveryPage) print(header, true);
+  }
+  if (bottom_ <= top_) throw std::runtime_error(kNoRoom);
+}
+
+void Layout::printPageHeader() {
+  if (headed_) return;
+  if (breakWanted_) return nextPage(true);
+  headed_ = true;
+  print(section(SectionKind::PageHeader), report_.pageNumber_ > 1);
+}
+
+void Layout::fillFields(Section& section) {
+  for (const auto& control : section.controls())
+    if (control->kind == Kind::Field && !control->field.isEmpty())
+      control->text = shown(report_.field(control->field), control->format);
+}
+
+void Layout::print(Section* section, bool repeated) {
+  if (!section) return;
+  fillFields(*section);
+  report_.format(*section);
+  if (!section->visible) return;
+  const Growth growth(*section);
+  report_.beforePrint(*section);
+  place(*section, drawing_.draw(*section), repeated);
+}
+
+/// The height that a section wants to find on its page: a group header brings what it heads.
+int Layout::neededHeight(const Section& section, int lowest) const {
+  if (section.kind != SectionKind::GroupHeader) return std::min(section.height, lowest);
+  int height = section.height;
+  for (int group = section.group + 1; group <= groupCount(); ++group)
+    if (const Section* inner = this->section(SectionKind::GroupHeader, group); inner && inner->visible)
+      height += inner->height;
+  const Section* detail = this->section(SectionKind::Detail);
+  return height + (detail && detail->visible ? detail->height : 0);
+}
+
+void Layout::place(const Section& section, const Document::Page& strip, bool repeated) {
+  const bool before = section.newPage == NewPage::Before || section.newPage == NewPage::BeforeAndAfter;
+  const bool after = section.newPage == NewPage::After || section.newPage == NewPage::BeforeAndAfter;
+  if (strip.boxes.empty()) {
+    top_ = std::min(bottom_, top_ + section.height);
+    return;
+  }
+
+  if (repeated || section.kind == SectionKind::PageHeader) {
+    paste(strip, 0, INT_MAX, report_.page.left, top_, repeated, *page_);
+    top_ += section.height;
+    return;
+  }
+  const int lowest = foot(strip);
+  const bool full = neededHeight(section, lowest) > bottom_ - top_ && section.keepTogether;
+  if (breakWanted_ || (hasBody_ && (full || before))) nextPage(false);
+
+  if (bottom_ <= top_) nextPage(false);
+
+  const int end = std::min(section.height, lowest);
+  for (int from = 0;;) {
+    const int room = bottom_ - top_;
+    const bool fits = end - from <= room;
+    const bool more =
+        paste(strip, from, fits ? INT_MAX : from + room, report_.page.left, top_, false, *page_);
+    if (fits || !more) {
+      top_ = std::min(bottom_, top_ + section.height - from);
+      break;
+    }
+    from += room;
+    nextPage(true);
+  }
+  hasBody_ =
+      hasBody_ || (section.kind != SectionKind::ReportHeader && section.kind != SectionKind::GroupHeader);
+  breakWanted_ = breakWanted_ || after;
+}
+
+}  // namespace report
