@@ -236,7 +236,8 @@ CommandBar::CommandBar(QWidget* parent) : QWidget(parent), d(std::make_unique<Pr
   d->more = new QToolButton(this);
   d->more->setAutoRaise(true);
   d->more->setFocusPolicy(Qt::NoFocus);
-  d->more->setText("Thêm");
+  d->more->setText("Khác");
+  d->more->setToolTip("Các lệnh không đủ chỗ hiện");
   d->more->setPopupMode(QToolButton::InstantPopup);
   d->more->installEventFilter(this);
   d->offer(d->more, [this] { return d->leftOver(); });

@@ -48,7 +48,7 @@ void DateBox::settle() {
   if (typed.isValid()) {
     setText(typed.toString(kFormat));
   } else if (!isSound()) {
-    QPalette wrong = palette();
+    QPalette wrong;
     wrong.setColor(QPalette::Text, QColor(0xcf, 0x40, 0x40));
     setPalette(wrong);
   }

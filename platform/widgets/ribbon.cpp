@@ -207,7 +207,7 @@ void Ribbon::setFolded(bool folded) {
 }
 
 void Ribbon::setColour(const QColor& colour) {
-  QPalette tinted = QApplication::palette();
+  QPalette tinted;
   if (colour.isValid())
     tinted.setColor(QPalette::Window, blend(colour, tinted.color(QPalette::Window), 0.18));
   setPalette(tinted);

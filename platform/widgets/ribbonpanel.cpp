@@ -47,7 +47,7 @@ QToolButton* RibbonPanel::makeButton(const Tool& tool) {
   auto* button = new QToolButton(this);
   button->setAutoRaise(true);
   button->setFocusPolicy(Qt::NoFocus);
-  button->setIcon(icon(tool.icon));
+  button->setIcon(icon(tool.icon.isEmpty() ? "list" : tool.icon));  // captions stay in line
   button->setEnabled(tool.enabled);
   button->setToolTip(tool.tip);
   button->setCheckable(tool.kind == Tool::Kind::Tick);

@@ -212,6 +212,11 @@ void Tree::keyboardSearch(const QString& typed) {
   if (best) select(best->node.key);
 }
 
+void Tree::resizeEvent(QResizeEvent* event) {
+  QTreeWidget::resizeEvent(event);
+  header()->setMinimumSectionSize(viewport()->width());  // the chosen line is marked over the whole width
+}
+
 void Tree::contextMenuEvent(QContextMenuEvent* event) {
   const bool byMouse = event->reason() == QContextMenuEvent::Mouse;
   const QTreeWidgetItem* item = byMouse ? itemAt(event->pos()) : currentItem();

@@ -51,6 +51,7 @@ class Tree : public QTreeWidget {
   void menuRequested(const QString& key, QPoint globalPos);
 
  protected:
+  void resizeEvent(QResizeEvent* event) override;
   void contextMenuEvent(QContextMenuEvent* event) override;
 
  private:
