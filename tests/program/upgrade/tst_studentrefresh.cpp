@@ -36,6 +36,7 @@ void TestStudentRefresh::placeCodes() {
 
 void TestStudentRefresh::refreshFillsWhatStatisticsCount() {
   db().exec("update udeHoSoSV set DiaChiMa = null, khoa = null, HocPhi = null");
+  db().exec("delete from udeConfig where VarName = 'UPDATE_10.10.16'");
   db().exec("update udeNganh set MaNganhDT = '' where manganh = '10102'");
   db().exec("insert into udeChiTietHP (mahs, Khoan, Thu) values ('1010125A2101', '0', 1)");
   db().exec(

@@ -187,8 +187,8 @@ void TestUpgrade::oldestDatabaseGetsTodaysShape() {
        {"udeVanBang", "udemauIn", "UdeChitietIn", "udeHocPhi", "udeKetQua", "udeTieuChi", "udeDiemLock",
         "udeLopHocPhan", "udeLopHocPhanCT", "udeThucTap", "UdeDoiTac", "TKB_TKB", "udeKhoaLich"})
     db().exec(QString("drop table ") + table);
-  exec({"alter table udeHoSoSV drop column NguonTin", "alter table udeLop drop column KhoaTN",
-        "alter table udediem10101 drop column viewWeb"});
+  exec({"drop function GetXepLoai", "alter table udeHoSoSV drop column NguonTin",
+        "alter table udeLop drop column KhoaTN", "alter table udediem10101 drop column viewWeb"});
   forget(db(), upgrade::markers());
 
   const upgrade::Result result = upgradeNow();
