@@ -1,5 +1,6 @@
 #pragma once
 #include <QString>
+#include <optional>
 
 namespace sys {
 
@@ -9,10 +10,12 @@ double roundHalfUp(double value, int decimals);
 double roundHalfEven(double value, int decimals);
 
 /// A number as grids and reports show it: "0", "0.0", "0.00" or "### ### ###" (blanks between thousands).
+/// Every "0" is a digit that always shows, so "00" gives "05" and "### ### ###" shows nothing for zero.
 /// An empty format gives the shortest text.
 QString formatNumber(double value, const QString& format);
 
-/// Reads a typed number with a point or a comma as decimal sign; nothing for anything else.
+/// Reads a typed number with a point or a comma as decimal sign, and amounts as `formatNumber` shows them
+/// ("1 500 000"); nothing for anything else.
 std::optional<double> parseNumber(const QString& text);
 
 }  // namespace sys
