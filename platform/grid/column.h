@@ -19,7 +19,8 @@ enum class Cell : quint8 {
 
 enum class Align : quint8 { Default, Left, Centre, Right };
 
-/// One word about a column, as it stands in a window's column table: `Locked`, `MaxLength(50)`, `Format("0.0")`.
+/// One word about a column, as it stands in a window's column table: `Locked`, `MaxLength(50)`,
+/// `Format("0.0")`.
 struct Trait {
   enum class Kind : quint8 { Locked, Hidden, Align, MaxLength, Format, Back, Fore, Group, Tag } kind;
   int number = 0;
@@ -33,8 +34,12 @@ inline constexpr Trait Right{Trait::Kind::Align, int(Align::Right)};
 constexpr Trait MaxLength(int characters) { return {Trait::Kind::MaxLength, characters}; }
 /// "0", "0.0", "0.00", "### ### ###"; halves are rounded away from zero exactly.
 constexpr Trait Format(const char* format) { return {Trait::Kind::Format, 0, format}; }
-constexpr Trait Back(int red, int green, int blue) { return {Trait::Kind::Back, red << 16 | green << 8 | blue}; }
-constexpr Trait Fore(int red, int green, int blue) { return {Trait::Kind::Fore, red << 16 | green << 8 | blue}; }
+constexpr Trait Back(int red, int green, int blue) {
+  return {Trait::Kind::Back, red << 16 | green << 8 | blue};
+}
+constexpr Trait Fore(int red, int green, int blue) {
+  return {Trait::Kind::Fore, red << 16 | green << 8 | blue};
+}
 /// A caption over this column and its neighbours that name the same group.
 constexpr Trait Group(const char* caption) { return {Trait::Kind::Group, 0, caption}; }
 /// Free text of the column's owner: the dictionary group behind a list, the data type of a field.

@@ -12,22 +12,23 @@ namespace grid {
 /// A line around cells of the print sheets and the timetable.
 enum class Border : quint8 { None, Thin, Dotted, Thick };
 
-/// Outline level of a row, as stored layouts and reports know it. 0 heads a group; larger numbers lie below it.
+/// Outline level of a row, as stored layouts and reports know it. 0 heads a group; larger numbers lie below
+/// it.
 enum Level : int { Heading = 0, Group1 = 16, Group2 = 32, Group3 = 48, Group4 = 64 };
 
 /// The spreadsheet-like list that every window shows its rows in.
 ///
-/// Rows and columns count from 1, as the row numbers on the screen do; 0 means "none". A column can be named by
-/// number or by key. A cell has a text to show and may have a code and a number behind it.
-/// What a program writes is never a user's edit: only typing, pasting and clearing send the edit signals.
+/// Rows and columns count from 1, as the row numbers on the screen do; 0 means "none". A column can be named
+/// by number or by key. A cell has a text to show and may have a code and a number behind it. What a program
+/// writes is never a user's edit: only typing, pasting and clearing send the edit signals.
 class Grid : public QAbstractScrollArea {
   Q_OBJECT
  public:
   explicit Grid(QWidget* parent = nullptr);
   ~Grid() override;
 
-  /// A column named by number or by key; an unknown key is 0, which every reader answers with "nothing" and every
-  /// writer ignores, since layouts and options may leave a column out.
+  /// A column named by number or by key; an unknown key is 0, which every reader answers with "nothing" and
+  /// every writer ignores, since layouts and options may leave a column out.
   class Col {
    public:
     Col(int number) : number_(number) {}
@@ -91,13 +92,16 @@ class Grid : public QAbstractScrollArea {
   void setNumber(int row, Col column, double number);
   void setCell(int row, Col column, const QString& text, const QString& code);
   bool isChecked(int row, Col column) const { return text(row, column) == QLatin1String("1"); }
-  void setChecked(int row, Col column, bool on) { setText(row, column, on ? QStringLiteral("1") : QStringLiteral("0")); }
+  void setChecked(int row, Col column, bool on) {
+    setText(row, column, on ? QStringLiteral("1") : QStringLiteral("0"));
+  }
   QString note(int row, Col column) const;  ///< shown as a corner mark and a tooltip
   void setNote(int row, Col column, const QString& note);
   void setSecondLine(int row, Col column, const QString& text);
   QString secondLine(int row, Col column) const;
   void setCellColours(int row, Col column, QColor back, QColor fore = {});
-  QColor cellBack(int row, Col column) const;  ///< as shown: the cell's own, else the row's, else the column's
+  QColor cellBack(int row,
+                  Col column) const;  ///< as shown: the cell's own, else the row's, else the column's
   QColor cellFore(int row, Col column) const;
   void setCellFont(int row, Col column, const QFont& font);
   QFont cellFont(int row, Col column) const;
@@ -105,14 +109,18 @@ class Grid : public QAbstractScrollArea {
   void setCellLocked(int row, Col column, bool locked);
   /// One cell over several rows and columns; it shows what its top left cell holds.
   void merge(int row, Col column, int rows, int columns);
-  QSize spanAt(int row, Col column) const;  ///< columns x rows; (1, 1) for a plain cell, (0, 0) for a covered one
+  QSize spanAt(int row,
+               Col column) const;  ///< columns x rows; (1, 1) for a plain cell, (0, 0) for a covered one
   void setBorder(int row, Col column, Qt::Edges edges, Border border);
 
   // --- Current cell and selection --------------------------------------------------------------------------
   int currentRow() const;
   int currentColumn() const;
   void setCurrentCell(int row, Col column);
-  struct Range { int top = 0, left = 0, bottom = 0, right = 0; bool isEmpty() const { return top == 0; } };
+  struct Range {
+    int top = 0, left = 0, bottom = 0, right = 0;
+    bool isEmpty() const { return top == 0; }
+  };
   Range selection() const;  ///< the current cell when nothing more is selected
   void select(const Range& range);
   QList<int> selectedRows() const;
@@ -125,28 +133,35 @@ class Grid : public QAbstractScrollArea {
   /// Items of a `Cell::List` column. With a function the list is asked for at each opening.
   void setListItems(Col column, ui::ComboItems items);
   void setListItems(Col column, std::function<ui::ComboItems(int row)> items);
-  /// Lays a control of the window's own over a cell, gives it the focus, and takes it away with the focus, with Esc
-  /// and with scrolling. The window writes the cell itself.
+  /// Lays a control of the window's own over a cell, gives it the focus, and takes it away with the focus,
+  /// with Esc and with scrolling. The window writes the cell itself.
   void placeEditor(int row, Col column, QWidget* editor);
   void closeEditor();
   /// What typing would do: checks, signals, then the change. False when it was refused.
   bool editCell(int row, Col column, const QString& text);
   bool chooseItem(int row, Col column, const ui::ComboItem& item);
 
-  // --- Services over all rows --------------------------------------------------------------------------------
+  // --- Services over all rows
+  // --------------------------------------------------------------------------------
   void numberRows();  ///< counts the visible rows in the `Cell::RowNumber` column
-  struct SortKey { Col column; bool descending = false; };
+  struct SortKey {
+    Col column;
+    bool descending = false;
+  };
   using TextOrder = std::function<QString(const QString&)>;
-  /// Stable; rows without a text in the first key stand last. `order` gives the text to compare (Vietnamese names).
+  /// Stable; rows without a text in the first key stand last. `order` gives the text to compare (Vietnamese
+  /// names).
   void sort(const QList<SortKey>& keys, const TextOrder& order = {});
   void copySelection() const;  ///< to the clipboard as spreadsheets take it
   void paste();                ///< from the current cell on, through the same checks as typing
 
-  // --- Layout ------------------------------------------------------------------------------------------------
+  // --- Layout
+  // ------------------------------------------------------------------------------------------------
   QString layoutName() const;  ///< names the layout file "<name>.bml" and the report template "<name>.brt"
   void setLayoutName(const QString& name);
   void saveLayout(const QString& path) const;  ///< order, widths, visibility; throws std::runtime_error
-  /// Columns missing in the file keep their place. False, with everything left as it was, when the file is damaged.
+  /// Columns missing in the file keep their place. False, with everything left as it was, when the file is
+  /// damaged.
   bool loadLayout(const QString& path);
   QString title() const;  ///< a line over the column captions; empty takes no room
   void setTitle(const QString& title);

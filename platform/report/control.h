@@ -32,12 +32,12 @@ struct Borders {
 
 enum class Kind : quint8 {
   Label,
-  Field,      ///< a label that shows the record's value named by `field`
+  Field,  ///< a label that shows the record's value named by `field`
   Picture,
-  Line,       ///< from (left, top) to (left + width, top + height)
+  Line,  ///< from (left, top) to (left + width, top + height)
   Rectangle,
-  Frame,      ///< moves, hides and shows what it holds
-  BarCode,    ///< Code 128 of `text`
+  Frame,    ///< moves, hides and shows what it holds
+  BarCode,  ///< Code 128 of `text`
   QrCode,
 };
 
@@ -62,7 +62,7 @@ struct Control {
   QColor colour = Qt::black;
   QColor back;  ///< none: transparent
   Borders borders;
-  int rotation = 0;         ///< degrees; 90 reads upwards
+  int rotation = 0;  ///< degrees; 90 reads upwards
   bool wrap = true;
   bool canGrow = false;     ///< takes the height that its text needs, and its section with it
   bool fullHeight = false;  ///< as high as its section came out, so that a table row's cells end together
@@ -73,7 +73,13 @@ struct Control {
 };
 
 enum class SectionKind : quint8 {
-  ReportHeader, PageHeader, GroupHeader, Detail, GroupFooter, PageFooter, ReportFooter,
+  ReportHeader,
+  PageHeader,
+  GroupHeader,
+  Detail,
+  GroupFooter,
+  PageFooter,
+  ReportFooter,
 };
 enum class NewPage : quint8 { None, Before, After, BeforeAndAfter };
 

@@ -32,8 +32,9 @@ class Document {
   void print(QPrinter& printer) const;
   void append(const Document& other);
 
-  void savePdf(const QString& path) const;   ///< real text, embedded fonts
-  void saveXlsx(const QString& path) const;  ///< texts that stand under each other share a column; numbers are numbers
+  void savePdf(const QString& path) const;  ///< real text, embedded fonts
+  void saveXlsx(
+      const QString& path) const;  ///< texts that stand under each other share a column; numbers are numbers
   void saveDocx(const QString& path) const;
 
  private:

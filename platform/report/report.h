@@ -20,13 +20,13 @@ struct PageSetup {
   int printableHeight() const { return size().height() - top - bottom; }
 };
 
-/// A report: sections with controls, and a few events that fill them. `run` makes the pages and sends, in this order:
-/// `reportStart`; for each page `pageStart`; for each record `fetch`, then for each section it prints `format`
-/// (texts, places and heights may still change), the growing of its texts, and `beforePrint` (the final height is
-/// known); at the end `reportEnd`. A report without records prints its page once.
+/// A report: sections with controls, and a few events that fill them. `run` makes the pages and sends, in
+/// this order: `reportStart`; for each page `pageStart`; for each record `fetch`, then for each section it
+/// prints `format` (texts, places and heights may still change), the growing of its texts, and `beforePrint`
+/// (the final height is known); at the end `reportEnd`. A report without records prints its page once.
 ///
-/// Small reports are written as a class of their own that overrides the events; a failure in one is thrown on to the
-/// caller of `run`, so half a certificate never looks finished.
+/// Small reports are written as a class of their own that overrides the events; a failure in one is thrown on
+/// to the caller of `run`, so half a certificate never looks finished.
 class Report {
  public:
   Report();
@@ -57,7 +57,10 @@ class Report {
   /// Sets the next record's fields; false when there is none.
   virtual bool fetch();
   /// A group ends where this value changes.
-  virtual QString groupValue(int group) { Q_UNUSED(group); return {}; }
+  virtual QString groupValue(int group) {
+    Q_UNUSED(group);
+    return {};
+  }
   virtual void format(Section& section) { Q_UNUSED(section); }
   virtual void beforePrint(Section& section) { Q_UNUSED(section); }
   virtual void reportEnd() {}

@@ -60,9 +60,9 @@ class Driver;
 ///     Recordset classes = conn.query("select malop, tenlop from udelop where left(malop, 3) = ?", {unit});
 ///     conn.exec("update udelop set tenlop = ? where malop = ?", {name, code});
 ///
-/// Every failure is thrown as `Error`. A connection that was lost between two actions comes back by itself once;
-/// inside a transaction it does not, since the transaction's earlier statements are gone.
-/// A connection belongs to the thread that made it.
+/// Every failure is thrown as `Error`. A connection that was lost between two actions comes back by itself
+/// once; inside a transaction it does not, since the transaction's earlier statements are gone. A connection
+/// belongs to the thread that made it.
 class Connection {
  public:
   /// Opens at once.

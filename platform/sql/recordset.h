@@ -42,8 +42,9 @@ class Row {
 ///
 ///     for (const sql::Row row : conn.query("select * from udelop")) use(row.text("malop"));
 ///
-/// Rows of one table can be edited in place. A change waits in the recordset until `update` writes it; only the
-/// changed columns are written, and only if nobody else changed or deleted the row meanwhile (`Error::Conflict`).
+/// Rows of one table can be edited in place. A change waits in the recordset until `update` writes it; only
+/// the changed columns are written, and only if nobody else changed or deleted the row meanwhile
+/// (`Error::Conflict`).
 ///
 ///     Recordset room = conn.query("select * from udePhongHoc where ID = ?", {id});
 ///     room.set(room.isEmpty() ? room.addRow() : 0, "maPhong", code);
@@ -82,7 +83,10 @@ class Recordset {
    public:
     Iterator(const Recordset* set, int index) : set_(set), index_(index) {}
     Row operator*() const { return set_->row(index_); }
-    Iterator& operator++() { ++index_; return *this; }
+    Iterator& operator++() {
+      ++index_;
+      return *this;
+    }
     bool operator!=(const Iterator& other) const { return index_ != other.index_; }
 
    private:

@@ -33,8 +33,8 @@ using SchemaReader = std::function<QList<ColumnInfo>(const QString& table)>;
 /// Throws `Error::Untranslatable` with the line and the words around the spot.
 Translation translate(const QString& tsql, const SchemaReader& schema);
 
-/// Gives a new SQLite connection the collation and the functions that translations rely on, and the school's own
-/// server functions under their names.
+/// Gives a new SQLite connection the collation and the functions that translations rely on, and the school's
+/// own server functions under their names.
 void prepareEmbedded(sqlite3* database);
 
 }  // namespace sql

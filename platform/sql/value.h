@@ -20,7 +20,9 @@ class Value {
   Value(double v) : data_(v) {}
   Value(QString v) : data_(std::move(v)) {}
   Value(const char* utf8) : data_(QString::fromUtf8(utf8)) {}
-  Value(QDateTime v) { if (v.isValid()) data_ = std::move(v); }
+  Value(QDateTime v) {
+    if (v.isValid()) data_ = std::move(v);
+  }
   Value(QDate v) : Value(QDateTime(v, QTime(0, 0))) {}
   Value(QByteArray v) : data_(std::move(v)) {}
 

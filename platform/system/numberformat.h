@@ -4,7 +4,8 @@
 
 namespace sys {
 
-/// Rounds a decimal number as on paper: halves go away from zero, and 7.95 is 7.95 although no binary number is.
+/// Rounds a decimal number as on paper: halves go away from zero, and 7.95 is 7.95 although no binary number
+/// is.
 double roundHalfUp(double value, int decimals);
 /// The same with halves to the even neighbour.
 double roundHalfEven(double value, int decimals);

@@ -1,11 +1,13 @@
 #pragma once
+#include <QDateTime>
 #include <QHash>
 #include <QString>
 
 namespace sys {
 
-/// The per-machine settings file: sections of key=value lines in UTF-8. Section and key are found in any letter
-/// case; a text keeps its blanks and line breaks. A file that others wrote meanwhile is read again before a write.
+/// The per-machine settings file: sections of key=value lines in UTF-8. Section and key are found in any
+/// letter case; a text keeps its blanks and line breaks. A file that others wrote meanwhile is read again
+/// before a write.
 class SettingsFile {
  public:
   explicit SettingsFile(QString path);

@@ -5,7 +5,8 @@
 
 namespace ui {
 
-/// One line of a drop-down list: what is shown, the key and the number behind it, more columns when it has them.
+/// One line of a drop-down list: what is shown, the key and the number behind it, more columns when it has
+/// them.
 struct ComboItem {
   QString text;
   QString key;

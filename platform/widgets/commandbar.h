@@ -14,11 +14,11 @@ struct Tool {
   enum class Kind : quint8 { Button, Tick, Separator, Menu, List, TextBox, Label } kind = Kind::Button;
   QString key;
   QString caption;
-  QString icon;      ///< name of a picture of the icon set; may be empty
+  QString icon;  ///< name of a picture of the icon set; may be empty
   bool enabled = true;
   bool ticked = false;
-  QStringList items;   ///< of a List
-  QList<Tool> tools;   ///< of a Menu
+  QStringList items;  ///< of a List
+  QList<Tool> tools;  ///< of a Menu
   QString tip;
 };
 

@@ -8,8 +8,8 @@ class QWidget;
 
 namespace ui {
 
-/// Everything the program asks the user in a box of its own. Windows reach it through `dialogs()`; tests put one
-/// there that answers by itself, so no test ever waits for a click.
+/// Everything the program asks the user in a box of its own. Windows reach it through `dialogs()`; tests put
+/// one there that answers by itself, so no test ever waits for a click.
 class Dialogs {
  public:
   virtual ~Dialogs() = default;
@@ -17,7 +17,8 @@ class Dialogs {
   virtual void information(const QString& title, const QString& text) = 0;
   virtual bool question(const QString& title, const QString& text) = 0;
   /// Nothing when the user cancelled.
-  virtual std::optional<QString> input(const QString& title, const QString& prompt, const QString& preset) = 0;
+  virtual std::optional<QString> input(const QString& title, const QString& prompt,
+                                       const QString& preset) = 0;
   virtual QString openFile(const QString& title, const QString& filter, const QString& folder) = 0;
   virtual QString saveFile(const QString& title, const QString& filter, const QString& preset) = 0;
   virtual QString chooseFolder(const QString& title, const QString& folder) = 0;

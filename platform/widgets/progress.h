@@ -5,8 +5,9 @@ class QWidget;
 
 namespace ui {
 
-/// Progress of a long action, shown in the main window's status bar while it lives. Steps are drawn at most every
-/// few hundredths of a second, so a loop may call `step` for every row. Without a host nothing is shown.
+/// Progress of a long action, shown in the main window's status bar while it lives. Steps are drawn at most
+/// every few hundredths of a second, so a loop may call `step` for every row. Without a host nothing is
+/// shown.
 ///
 ///     ui::Progress progress(rows.rowCount(), "Đọc danh sách phòng");
 ///     for (...) progress.step();

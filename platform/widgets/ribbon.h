@@ -15,8 +15,8 @@ struct RibbonTab {
   QList<RibbonGroup> groups;
 };
 
-/// Tabs of grouped buttons over the main window. Narrow windows fold groups into a button each. Alt shows key tips;
-/// Esc hands the focus back.
+/// Tabs of grouped buttons over the main window. Narrow windows fold groups into a button each. Alt shows key
+/// tips; Esc hands the focus back.
 class Ribbon : public QWidget {
   Q_OBJECT
  public:

@@ -7,9 +7,11 @@
 #include "program/common/rights.h"
 #include "widgets/commandbar.h"
 
-/// Base of every window inside the main window: its tools and their rights, its unsaved changes, its audit rows.
+/// Base of every window inside the main window: its tools and their rights, its unsaved changes, its audit
+/// rows.
 ///
-/// A window names its tools in a table, in the order of the screen; a tool whose rights the user lacks is left out:
+/// A window names its tools in a table, in the order of the screen; a tool whose rights the user lacks is
+/// left out:
 ///
 ///     const ToolOf<TKB_Phong> kTools[] = {
 ///         {"load", "Đọc danh sách phòng",  "refresh", Right::None, &TKB_Phong::LoadPhong},
@@ -44,8 +46,10 @@ class ChildWindow : public QWidget {
   template <class Window, size_t N>
   void setTools(const ToolOf<Window> (&table)[N]) {
     for (const ToolOf<Window>& tool : table)
-      addTool({.kind = ui::Tool::Kind::Button, .key = tool.key, .caption = tool.caption, .icon = tool.icon},
-              tool.rights, [this, run = tool.run] { (static_cast<Window*>(this)->*run)(); }, tool.separatorBefore);
+      addTool(
+          {.kind = ui::Tool::Kind::Button, .key = tool.key, .caption = tool.caption, .icon = tool.icon},
+          tool.rights, [this, run = tool.run] { (static_cast<Window*>(this)->*run)(); },
+          tool.separatorBefore);
     showTools();
   }
   void addTool(ui::Tool tool, int rights, std::function<void()> run, bool separatorBefore = false);
@@ -54,8 +58,8 @@ class ChildWindow : public QWidget {
 
   /// Puts a widget under the toolbar; it takes the room that is left.
   void setContent(QWidget* content);
-  /// A grid that follows the window's rights, marks the window as changed when edited, loads its layout file and the
-  /// user's captions, and offers the grid menu and the window's tools on a right click.
+  /// A grid that follows the window's rights, marks the window as changed when edited, loads its layout file
+  /// and the user's captions, and offers the grid menu and the window's tools on a right click.
   grid::Grid* addGrid(const QString& layoutName, std::span<const grid::Column> columns);
 
   void setChanged(bool changed) { changed_ = changed; }

@@ -26,8 +26,9 @@ enum class Opens : quint8 {
 /// What must be chosen in the tree before a command can run.
 enum class Needs : quint8 { Nothing, Unit, Major, Class, ClassOrMajor, ApplicantGroup };
 
-/// One command of the program. Subsystems register theirs in their `commands.cpp`; the ribbon, the popups, the
-/// dispatcher and the rights window are all drawn from the registry, so a key without a window shows nowhere.
+/// One command of the program. Subsystems register theirs in their `commands.cpp`; the ribbon, the popups,
+/// the dispatcher and the rights window are all drawn from the registry, so a key without a window shows
+/// nowhere.
 ///
 ///     registry.add({.key = "sys_phong", .caption = "Danh sách phòng học", .opens = Opens::Once,
 ///                   .rights = Right::Edit | Right::Delete | Right::Print,
@@ -55,6 +56,6 @@ class CommandRegistry {
   QList<Command> commands_;
 };
 
-/// Runs a command as a click in the ribbon does: scope and rights are tested, failures shown. Windows use it to open
-/// a window of another subsystem. Set by the shell.
+/// Runs a command as a click in the ribbon does: scope and rights are tested, failures shown. Windows use it
+/// to open a window of another subsystem. Set by the shell.
 extern std::function<void(const QString& key, const TreeChoice& choice)> runCommand;

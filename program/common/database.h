@@ -1,8 +1,9 @@
 #pragma once
 #include "sql/connection.h"
 
-// The program's connections. Rules call `db()` and let failures fly; the command that the user gave shows them once.
-// The `OpenRs` and `ExecSql` families are for places that must go on after a failure: they show it themselves.
+// The program's connections. Rules call `db()` and let failures fly; the command that the user gave shows
+// them once. The `OpenRs` and `ExecSql` families are for places that must go on after a failure: they show it
+// themselves.
 
 extern sql::Login gSqlLogin;    ///< school database
 extern sql::Login gSqlLoginTN;  ///< database of the outside online-test site
@@ -38,8 +39,8 @@ bool ExecSqlDK(const QString& sql, const sql::Params& params = {});
 QDateTime GetServerDate();
 
 /// `where` is a condition with "?" for each value.
-QString LookupValue(const QString& column, const QString& table, const QString& where, const sql::Params& values,
-                    const QString& preset = {});
+QString LookupValue(const QString& column, const QString& table, const QString& where,
+                    const sql::Params& values, const QString& preset = {});
 /// True when exactly one row was there to take the value; several rows all take it.
 bool UpdateValue(const QString& column, const QString& table, const QString& where, const sql::Params& values,
                  const sql::Value& value);

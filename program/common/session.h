@@ -5,21 +5,22 @@
 
 #include "system/settingsfile.h"
 
-// What the whole program knows from login to exit. The names are those that settings, reports and the school's own
-// notes use. Rules take what they need as arguments; windows read it here.
+// What the whole program knows from login to exit. The names are those that settings, reports and the
+// school's own notes use. Rules take what they need as arguments; windows read it here.
 
-extern const QString gVersion;      ///< "11.1.2"
-extern const QString gAppName;      ///< "Velmoran"
-extern const QString gTenPhanMem;   ///< the program's title in capitals
+extern const QString gVersion;     ///< "11.1.2"
+extern const QString gAppName;     ///< "Velmoran"
+extern const QString gTenPhanMem;  ///< the program's title in capitals
 
-extern QString gNhanVien;     ///< login account, in capitals
-extern QString gMaHs;         ///< staff code of the account; per-user settings begin with it
-extern QString gHoTen;        ///< full name
-extern QString gTenDonVi;     ///< name of the user's department
-extern QString gAccountRight; ///< scope: "9999" whole school, "8888" own teaching, "0" none, else a comma list of codes
-extern bool gIsAdmin;         ///< the account "ADMIN"
+extern QString gNhanVien;  ///< login account, in capitals
+extern QString gMaHs;      ///< staff code of the account; per-user settings begin with it
+extern QString gHoTen;     ///< full name
+extern QString gTenDonVi;  ///< name of the user's department
+extern QString
+    gAccountRight;  ///< scope: "9999" whole school, "8888" own teaching, "0" none, else a comma list of codes
+extern bool gIsAdmin;  ///< the account "ADMIN"
 
-extern QString gMenuKey;      ///< command being carried out
+extern QString gMenuKey;  ///< command being carried out
 
 // The institution, as the settings table has it.
 extern QString gDonViCapTren;  ///< parent body

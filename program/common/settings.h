@@ -1,12 +1,14 @@
 #pragma once
-#include <QString>
+#include <QStringList>
 
 class QCheckBox;
 class QLineEdit;
-namespace ui { class ComboList; }
+namespace ui {
+class ComboList;
+}
 
-// School-wide options live in the table `udeConfig`, one row a key; what belongs to one workstation lives in the
-// per-machine settings file (`iniFile()`).
+// School-wide options live in the table `udeConfig`, one row a key; what belongs to one workstation lives in
+// the per-machine settings file (`iniFile()`).
 
 enum class Scope : bool { School, User };
 
@@ -14,12 +16,15 @@ enum class Scope : bool { School, User };
 QString GetConfig(const QString& key, const QString& preset = {}, Scope scope = Scope::School,
                   QString* caption = nullptr);
 /// Throws when it could not be written. A per-user write never touches the plain key.
-void SetConfig(const QString& key, const QString& value, const QString& caption = {}, Scope scope = Scope::School);
+void SetConfig(const QString& key, const QString& value, const QString& caption = {},
+               Scope scope = Scope::School);
 
-/// A line of the settings file, unless the settings table holds another value than the preset under section + key.
+/// A line of the settings file, unless the settings table holds another value than the preset under section +
+/// key.
 QString GetSettingDbIni(const QString& section, const QString& key, const QString& preset = {},
                         Scope scope = Scope::School);
-void SetSettingDb(const QString& section, const QString& key, const QString& value, Scope scope = Scope::School);
+void SetSettingDb(const QString& section, const QString& key, const QString& value,
+                  Scope scope = Scope::School);
 
 // The last choices of a window's boxes, kept under the window's name and the box's object name.
 void SaveTextSetting(const QString& name, const QLineEdit& box, Scope scope = Scope::User);
@@ -33,18 +38,18 @@ QString LoadComboSetting(const QString& name, ui::ComboList& box, Scope scope = 
 /// The program-wide options, read at start-up and whenever they are saved.
 struct Options {
   QString SoQD;
-  bool ma58 = false;                 ///< show the student number in place of the student code
+  bool ma58 = false;  ///< show the student number in place of the student code
   QString TieuDeTN;
   bool dvhthoclai = false;
   int ThuHocPhiTheoKy = 1;
   bool habacrenluyen = true;
-  double KhoanCachTenTruong = 150;   ///< twips a character of the school's name takes on reports
-  bool intachhoten = true;           ///< print family and given names in two columns
+  double KhoanCachTenTruong = 150;  ///< twips a character of the school's name takes on reports
+  bool intachhoten = true;          ///< print family and given names in two columns
   bool inthongtincanhtrai = false;
   bool locdulieuloc = false;
   bool savedulieuloc = false;
-  QString tenGoiMaSV;                ///< caption of the student-number field
-  QStringList lopKhoa;               ///< locked classes
+  QString tenGoiMaSV;   ///< caption of the student-number field
+  QStringList lopKhoa;  ///< locked classes
 };
 const Options& options();
 void LoadOptions();

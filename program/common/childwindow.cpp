@@ -1,0 +1,79 @@
+#include "program/common/childwindow.h"
+
+#include <QCloseEvent>
+#include <QFileInfo>
+#include <QVBoxLayout>
+
+#include "program/common/audit.h"
+#include "program/common/messages.h"
+#include "system/machine.h"
+
+ChildWindow::ChildWindow(const QString& caption, int rights)
+    : bar_(new ui::CommandBar(this)), rights_(rights) {
+  setWindowTitle(caption);
+  setAttribute(Qt::WA_DeleteOnClose);
+  auto* layout = new QVBoxLayout(this);
+  layout->setContentsMargins(0, 0, 0, 0);
+  layout->setSpacing(0);
+  layout->addWidget(bar_);
+  connect(bar_, &ui::CommandBar::triggered, this, [this](const ui::Tool& tool) { DoToolBar(tool.key); });
+}
+
+void ChildWindow::DoToolBar(const QString& key) {
+  const auto action = actions_.constFind(key);
+  if (action == actions_.constEnd()) return;
+  const auto tool =
+      std::find_if(tools_.begin(), tools_.end(), [&](const ui::Tool& t) { return t.key == key; });
+  WriteAudit(windowTitle() + " -> " + tool->caption);
+  try {
+    (*action)();
+  } catch (const std::exception& failure) {
+    ShowError(failure, metaObject()->className() + QString(")-dootoolbar"));
+  }
+}
+
+void ChildWindow::addTool(ui::Tool tool, int rights, std::function<void()> run, bool separatorBefore) {
+  if (!may(rights)) return;
+  if (separatorBefore && !tools_.isEmpty()) tools_.append({.kind = ui::Tool::Kind::Separator});
+  actions_.insert(tool.key, std::move(run));
+  tools_.append(std::move(tool));
+}
+
+void ChildWindow::showTools() { bar_->setTools(tools_); }
+
+void ChildWindow::setContent(QWidget* content) {
+  static_cast<QVBoxLayout*>(layout())->addWidget(content, 1);
+  setFocusProxy(content);
+}
+
+grid::Grid* ChildWindow::addGrid(const QString& layoutName, std::span<const grid::Column> columns) {
+  auto* grid = new grid::Grid(this);
+  grid->setLayoutName(layoutName);
+  grid->setColumns(columns);
+  if (const QString file = sys::appFolder() + layoutName + ".bml"; QFileInfo::exists(file))
+    grid->loadLayout(file);
+  grid->setEditable(may(Right::Edit));
+  grid->setCopyAllowed(may(Right::Print));
+  connect(grid, &grid::Grid::changed, this, [this] { setChanged(true); });
+  return grid;
+}
+
+void ChildWindow::closeEvent(QCloseEvent* event) {
+  QString action = " -> Đóng cửa sổ";
+  if (changed_) {
+    const bool keep = AskSaveChanges(changed_);
+    action += keep ? " -> Có lưu lại thay đổi" : " -> Không lưu";
+    try {
+      if (keep && !save()) {
+        changed_ = true;
+        return event->ignore();
+      }
+    } catch (const std::exception& failure) {
+      changed_ = true;
+      ShowError(failure, metaObject()->className() + QString(")-save"));
+      return event->ignore();
+    }
+  }
+  WriteAudit(windowTitle() + action);
+  event->accept();
+}

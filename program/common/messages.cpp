@@ -1,0 +1,43 @@
+#include "program/common/messages.h"
+
+#include <QApplication>
+
+#include "program/common/session.h"
+#include "widgets/dialogs.h"
+
+namespace {
+
+QString title() { return "Phần mềm quản lý trường học..:: Velmoran " + gVersion + " ::.. "; }
+
+/// A window may have set the hourglass; a box wants the arrow, and it stays.
+void resetPointer() {
+  while (QApplication::overrideCursor()) QApplication::restoreOverrideCursor();
+}
+
+}  // namespace
+
+void ShowErrorMsg(const QString& text) {
+  resetPointer();
+  ui::dialogs().error(title(), text);
+}
+
+void ShowError(const std::exception& failure, const QString& tag) {
+  ShowErrorMsg(QString::fromUtf8(failure.what()) + " -" + tag);
+}
+
+bool AskYesNo(const QString& question) {
+  resetPointer();
+  return ui::dialogs().question(title(), question);
+}
+
+void ShowInfoMsg(const QString& text) {
+  resetPointer();
+  ui::dialogs().information(title(), text);
+}
+
+void ShowNoRightMsg() { ShowInfoMsg("Bạn không có quyền thực hiện chức năng này"); }
+
+bool AskSaveChanges(bool& changed) {
+  const bool ask = std::exchange(changed, false);
+  return ask && AskYesNo("Dữ liệu có thay đổi. Có lưu lại hay không ?");
+}

@@ -1,0 +1,31 @@
+#include "program/common/session.h"
+
+#include "system/machine.h"
+
+const QString gVersion = "11.1.2";
+const QString gAppName = "Velmoran";
+const QString gTenPhanMem = "PHẦN MỀM QUẢN LÝ TRƯỜNG HỌC";
+
+QString gNhanVien;
+QString gMaHs;
+QString gHoTen;
+QString gTenDonVi;
+QString gAccountRight;
+bool gIsAdmin = false;
+
+QString gMenuKey;
+
+QString gDonViCapTren;
+QString gDonVi;
+QString gDiaChi;
+QString gDienThoai;
+QString gWebSite;
+QString gCuoiBC;
+
+QStringList gClipSV;
+QStringList gClipGV;
+
+sys::SettingsFile& iniFile() {
+  static sys::SettingsFile file(sys::appFolder() + "Velmoran.ini");
+  return file;
+}

@@ -1,0 +1,114 @@
+#include "program/common/settings.h"
+
+#include <QCheckBox>
+#include <QLineEdit>
+
+#include "program/common/database.h"
+#include "program/common/session.h"
+#include "widgets/combolist.h"
+
+QString GetConfig(const QString& key, const QString& preset, Scope scope, QString* caption) {
+  const bool perUser = scope == Scope::User && !gMaHs.isEmpty();
+  // One statement for both keys; the longer one is the user's own and stands first.
+  const sql::Recordset rows = db().query(
+      "select VarValue, VarCapTion from udeConfig where VarName in (?, ?) order by len(VarName) desc",
+      {perUser ? gMaHs + key : key, key});
+  if (rows.isEmpty()) return preset;
+  if (caption) *caption = rows.first().text("VarCapTion");
+  return rows.first().text("VarValue");
+}
+
+void SetConfig(const QString& key, const QString& value, const QString& caption, Scope scope) {
+  const QString name = scope == Scope::User ? gMaHs + key : key;
+  sql::Transaction transaction(db());
+  if (db().exec("update udeConfig set VarValue = ?, VarCapTion = ? where VarName = ?",
+                {value, caption, name}) == 0)
+    db().exec("insert into udeConfig (VarName, VarValue, VarCapTion) values (?, ?, ?)",
+              {name, value, caption});
+  transaction.commit();
+}
+
+QString GetSettingDbIni(const QString& section, const QString& key, const QString& preset, Scope scope) {
+  const QString value = GetConfig(section + key, preset, scope);
+  return value == preset ? iniFile().read(section, key, preset) : value;
+}
+
+void SetSettingDb(const QString& section, const QString& key, const QString& value, Scope scope) {
+  SetConfig(section + key, value, {}, scope);
+}
+
+namespace {
+
+/// Choices of boxes keep the staff code at the end, so that they never fall back to the school's.
+QString boxKey(const QString& name, const QWidget& box, Scope scope) {
+  return name + box.objectName() + (scope == Scope::User ? gMaHs : QString());
+}
+
+}  // namespace
+
+void SaveTextSetting(const QString& name, const QLineEdit& box, Scope scope) {
+  SetConfig(boxKey(name, box, scope), box.text());
+}
+
+void LoadTextSetting(const QString& name, QLineEdit& box, Scope scope) {
+  box.setText(GetConfig(boxKey(name, box, scope)));
+}
+
+void SaveCheckSetting(const QString& name, const QCheckBox& box, Scope scope) {
+  SetConfig(boxKey(name, box, scope), box.isChecked() ? "1" : "0");
+}
+
+void LoadCheckSetting(const QString& name, QCheckBox& box, Scope scope) {
+  box.setChecked(GetConfig(boxKey(name, box, scope)).toInt() > 0);
+}
+
+void SaveComboSetting(const QString& name, const ui::ComboList& box, Scope scope) {
+  const ui::ComboItem item = box.current();
+  SetConfig(boxKey(name, box, scope), item.key,
+            item.key.isEmpty() ? QString::number(item.number) : QString());
+}
+
+QString LoadComboSetting(const QString& name, ui::ComboList& box, Scope scope) {
+  QString number;
+  const QString key = GetConfig(boxKey(name, box, scope), {}, Scope::School, &number);
+  if (number.toInt() > 0) return box.selectNumber(number.toInt()) ? number : QString();
+  return !key.isEmpty() && box.selectKey(key) ? key : QString();
+}
+
+namespace {
+Options current;
+}
+
+const Options& options() { return current; }
+
+void LoadOptions() {
+  QHash<QString, QString> stored;
+  for (const sql::Row row : db().query(
+           "select VarName, VarValue from udeConfig where VarName in ('SoQD', 'ma58', 'TieuDeTN', "
+           "'dvhthoclai', "
+           "'ThuHocPhiTheoKy', 'habacrenluyen', 'KhoanCachTenTruong', 'intachhoten', 'inthongtincanhtrai', "
+           "'locdulieuloc', 'savedulieuloc')"))
+    stored[row.text(0).toLower()] = row.text(1);
+  const auto text = [&](const char* key, const char* preset) {
+    return stored.value(QString::fromUtf8(key).toLower(), QString::fromUtf8(preset));
+  };
+  const auto flag = [&](const char* key, const char* preset) { return text(key, preset).toInt() != 0; };
+
+  Options read;
+  read.SoQD = text("SoQD", "");
+  read.ma58 = flag("ma58", "0");
+  read.TieuDeTN = text("TieuDeTN", "");
+  read.dvhthoclai = flag("dvhthoclai", "0");
+  read.ThuHocPhiTheoKy = text("ThuHocPhiTheoKy", "1").toInt();
+  read.habacrenluyen = flag("habacrenluyen", "1");
+  if (const double twips = text("KhoanCachTenTruong", "150").toDouble(); twips > 0)
+    read.KhoanCachTenTruong = twips;
+  read.intachhoten = flag("intachhoten", "1");
+  read.inthongtincanhtrai = flag("inthongtincanhtrai", "0");
+  read.locdulieuloc = flag("locdulieuloc", "0");
+  read.savedulieuloc = flag("savedulieuloc", "0");
+  read.tenGoiMaSV = LookupValue("TenGoi", "udeSysFields", "Tab = ? and TenField = ?", {"udehososv", "masv"});
+  for (const sql::Row row : db().query("select malop from udelop where lock = 1"))
+    read.lopKhoa += row.text(0);
+  current = read;
+}

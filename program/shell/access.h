@@ -1,0 +1,10 @@
+#pragma once
+#include "program/common/commands.h"
+
+namespace shell {
+
+/// Whether the current user's scope lets him give this command at all; what he may do in its window is a
+/// matter of his rights there.
+bool mayGive(const Command& command);
+
+}  // namespace shell

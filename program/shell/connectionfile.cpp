@@ -1,0 +1,34 @@
+#include "program/shell/connectionfile.h"
+
+#include "system/machine.h"
+#include "system/secrets.h"
+
+namespace shell {
+namespace {
+
+sys::Sealer machineSealer() { return sys::Sealer::forMachine(sys::appFolder() + "machine.key"); }
+
+}  // namespace
+
+sql::Login readLogin(const sys::SettingsFile& file) {
+  const QString sealed = file.read("qelServer", "Sql_Password");
+  return {.server = file.read("qelServer", "Sql_Server"),
+          .database = file.read("qelServer", "Sql_Database"),
+          .user = file.read("qelServer", "Sql_User"),
+          .password = sealed.isEmpty() ? QString() : machineSealer().open(sealed).value_or(QString())};
+}
+
+void writeLogin(sys::SettingsFile& file, const sql::Login& login) {
+  file.write("qelServer", "Sql_Server", login.server);
+  file.write("qelServer", "Sql_Database", login.database);
+  file.write("qelServer", "Sql_User", login.user);
+  file.write("qelServer", "Sql_Password",
+             login.password.isEmpty() ? QString() : machineSealer().seal(login.password));
+}
+
+QString referenceFile(const QString& server) {
+  const qsizetype instance = server.indexOf('\\');
+  return "//" + (instance > 0 ? server.left(instance) : server) + "/SharedDocs/Velmoran.ini";
+}
+
+}  // namespace shell

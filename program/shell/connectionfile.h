@@ -1,0 +1,15 @@
+#pragma once
+#include "sql/connection.h"
+#include "system/settingsfile.h"
+
+namespace shell {
+
+/// The main connection as a settings file keeps it. The password is sealed for this machine; one sealed
+/// elsewhere, as in a copied file, reads as empty.
+sql::Login readLogin(const sys::SettingsFile& file);
+void writeLogin(sys::SettingsFile& file, const sql::Login& login);
+
+/// The settings file that the administrator leaves in the shared folder of the database server's machine.
+QString referenceFile(const QString& server);
+
+}  // namespace shell

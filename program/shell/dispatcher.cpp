@@ -1,0 +1,76 @@
+#include "program/shell/dispatcher.h"
+
+#include <QDialog>
+#include <QPointer>
+
+#include "program/common/audit.h"
+#include "program/common/messages.h"
+#include "program/common/session.h"
+#include "program/shell/access.h"
+#include "widgets/dialogs.h"
+#include "widgets/windowarea.h"
+
+namespace shell {
+
+QString missingChoice(const Command& command, const TreeChoice& choice) {
+  const bool isClass = choice.kind == "lo";
+  const bool isMajor = choice.kind == "ng" || choice.kind == "cn" || choice.kind == "no";
+  switch (command.needs) {
+    case Needs::Nothing:
+      return {};
+    case Needs::Unit:
+      return choice.code.isEmpty() ? "Chọn một đơn vị trong cây trước." : QString();
+    case Needs::Major:
+      return isMajor || isClass ? QString() : "Chọn một ngành trong cây trước.";
+    case Needs::Class:
+      return isClass ? QString() : "Chọn một lớp trong cây trước.";
+    case Needs::ClassOrMajor:
+      return isClass || isMajor ? QString() : "Chọn một lớp hoặc một ngành trong cây trước.";
+    case Needs::ApplicantGroup:
+      return isClass && choice.code.startsWith('2') ? QString() : "Chọn một nhóm tuyển sinh trong cây trước.";
+  }
+  return {};
+}
+
+void Dispatcher::run(const QString& key, const TreeChoice& choice) {
+  const Command* command = CommandRegistry::instance().find(key);
+  if (!command) return;
+  if (!mayGive(*command)) return ShowNoRightMsg();
+  if (const QString missing = missingChoice(*command, choice); !missing.isEmpty())
+    return ShowInfoMsg(missing);
+
+  gMenuKey = key;
+  WriteAudit("Chương trình chính -> " + choice.name + " -> " + command->caption);
+  try {
+    command->action ? command->action(choice) : open(*command, choice);
+  } catch (const std::exception& failure) {
+    ShowError(failure, key + ")-RunCommand");
+  }
+}
+
+void Dispatcher::open(const Command& command, const TreeChoice& choice) {
+  if (command.opens == Opens::Once)
+    for (QWidget* window : area_.windows())
+      if (window->objectName() == command.key) return area_.activate(window);
+
+  QWidget* window = command.window(choice);
+  window->setObjectName(command.key);
+  switch (command.opens) {
+    case Opens::Dialog: {
+      const std::unique_ptr<QWidget> owner(window);
+      ui::dialogs().run(*qobject_cast<QDialog*>(window));
+      return;
+    }
+    case Opens::Floating:
+      window->setParent(area_.window(), Qt::Tool);
+      window->setAttribute(Qt::WA_DeleteOnClose);
+      return window->show();
+    case Opens::NewEach:
+      window->setWindowTitle(window->windowTitle() + " - " + choice.name);
+      [[fallthrough]];
+    default:
+      area_.add(window);
+  }
+}
+
+}  // namespace shell

@@ -1,0 +1,25 @@
+#pragma once
+#include "program/common/commands.h"
+
+namespace ui {
+class WindowArea;
+}
+
+namespace shell {
+
+/// Carries out commands: tests scope and tree choice, opens their windows in the main window's area or brings
+/// an open one to the front.
+class Dispatcher {
+ public:
+  explicit Dispatcher(ui::WindowArea& area) : area_(area) {}
+  void run(const QString& key, const TreeChoice& choice);
+
+ private:
+  void open(const Command& command, const TreeChoice& choice);
+  ui::WindowArea& area_;
+};
+
+/// What a command misses in the tree, as a sentence for the user; empty when it can run.
+QString missingChoice(const Command& command, const TreeChoice& choice);
+
+}  // namespace shell

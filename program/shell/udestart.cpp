@@ -1,0 +1,115 @@
+#include "program/shell/udestart.h"
+
+#include <QApplication>
+#include <QFormLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+#include "program/common/database.h"
+#include "program/common/messages.h"
+#include "program/common/session.h"
+#include "program/shell/login.h"
+#include "program/shell/udeserver.h"
+#include "system/machine.h"
+
+udeStart::udeStart()
+    : account_(new QLineEdit),
+      password_(new QLineEdit),
+      connection_(new QLabel),
+      logIn_(new QPushButton("Đăng nhập")) {
+  setWindowTitle("Velmoran " + gVersion);
+  auto* layout = new QVBoxLayout(this);
+  layout->setContentsMargins(28, 24, 28, 20);
+  layout->setSpacing(10);
+
+  const auto addLine = [&](const QString& text, int pointSize, bool bold) {
+    if (text.isEmpty()) return;
+    auto* label = new QLabel(text);
+    QFont font = label->font();
+    font.setPointSize(pointSize);
+    font.setBold(bold);
+    label->setFont(font);
+    label->setAlignment(Qt::AlignHCenter);
+    layout->addWidget(label);
+  };
+  if (const QPixmap picture(sys::appFolder() + "nenstart.jpg"); !picture.isNull()) {
+    auto* label = new QLabel;
+    label->setPixmap(picture.scaledToWidth(420, Qt::SmoothTransformation));
+    layout->addWidget(label, 0, Qt::AlignHCenter);
+  }
+  addLine(gTenPhanMem, 15, true);
+  // The names of the last login, since nothing can be read from the database yet.
+  addLine(iniFile().read("Options", "DonVi"), 11, true);
+  addLine(iniFile().read("Options", "DiaChi"), 9, false);
+
+  auto* form = new QFormLayout;
+  account_->setText(iniFile().read("Options", "user", "ADMIN"));
+  password_->setEchoMode(QLineEdit::Password);
+  form->addRow("Người dùng", account_);
+  form->addRow("Mật khẩu", password_);
+  layout->addSpacing(8);
+  layout->addLayout(form);
+
+  connection_->setWordWrap(true);
+  connection_->setEnabled(false);
+  layout->addWidget(connection_);
+
+  auto* buttons = new QHBoxLayout;
+  auto* connectionButton = new QPushButton("Kết nối...");
+  auto* quit = new QPushButton("Thoát");
+  logIn_->setDefault(true);
+  connectionButton->setAutoDefault(false);
+  quit->setAutoDefault(false);
+  buttons->addWidget(connectionButton);
+  buttons->addStretch();
+  buttons->addWidget(logIn_);
+  buttons->addWidget(quit);
+  layout->addLayout(buttons);
+
+  connect(connectionButton, &QPushButton::clicked, this, &udeStart::askConnection);
+  connect(quit, &QPushButton::clicked, this, &QDialog::reject);
+  connect(logIn_, &QPushButton::clicked, this, [this] {
+    if (DoLogin()) accept();
+  });
+  showConnection();
+  password_->setFocus();
+}
+
+void udeStart::showConnection() {
+  connection_->setText("Máy chủ: " + gSqlLogin.server.toUpper() + " || Dữ liệu: " + gSqlLogin.database);
+}
+
+void udeStart::askConnection() {
+  udeServer dialog(this);
+  if (dialog.exec() == QDialog::Accepted) showConnection();
+}
+
+bool udeStart::DoLogin() {
+  if (gSqlLogin.server.isEmpty() || gSqlLogin.database.isEmpty() ||
+      (!gSqlLogin.isEmbedded() && gSqlLogin.user.isEmpty())) {
+    ShowErrorMsg("Cần chọn cơ sở dữ liệu");
+    return false;
+  }
+  logIn_->setEnabled(false);
+  QApplication::setOverrideCursor(Qt::WaitCursor);
+  try {
+    shell::logIn(account_->text(), password_->text());
+    shell::loadSchool();
+    iniFile().write("Options", "user", account_->text());
+    iniFile().write("Options", "DonVi", gDonVi);
+    iniFile().write("Options", "DiaChi", gDiaChi);
+    QApplication::restoreOverrideCursor();
+    logIn_->setEnabled(true);
+    return true;
+  } catch (const sql::Error& failure) {
+    ShowErrorMsg("Không mở được Cơ sở dữ liệu\n" + failure.message());
+  } catch (const std::exception& failure) {
+    ShowErrorMsg(QString::fromUtf8(failure.what()));
+  }
+  logIn_->setEnabled(true);
+  password_->setFocus();
+  password_->selectAll();
+  return false;
+}
