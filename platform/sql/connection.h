@@ -1,7 +1,9 @@
 #pragma once
 #include <QStringList>
+#include <functional>
 #include <memory>
 #include <stdexcept>
+#include <vector>
 
 #include "sql/recordset.h"
 #include "sql/value.h"
@@ -50,9 +52,13 @@ struct ColumnInfo {
   int length = 0;  ///< characters of a text column, -1 for max
   bool nullable = true;
   bool identity = false;
+  bool key = false;  ///< part of the primary key
 };
 
 class Driver;
+struct Effect;
+/// Opens an engine; tests put their own behind a connection with it.
+using DriverFactory = std::function<std::unique_ptr<Driver>(const Login&)>;
 
 /// A connection to one database, on a server or in the embedded file. All program SQL is T-SQL; values travel
 /// as parameters, one for each "?", never inside the text:
@@ -65,8 +71,9 @@ class Driver;
 /// belongs to the thread that made it.
 class Connection {
  public:
-  /// Opens at once.
+  /// Opens at once. An embedded file that doesn't exist is an error: `createFile` makes a new one.
   explicit Connection(const Login& login);
+  Connection(const Login& login, DriverFactory open);
   ~Connection();
   Connection(const Connection&) = delete;
   Connection& operator=(const Connection&) = delete;
@@ -104,11 +111,14 @@ class Connection {
   /// Embedded file only: an online copy to `path`, and a fresh in-memory database filled from such a copy.
   void copyTo(const QString& path);
   static std::unique_ptr<Connection> memoryCopyOf(const QString& path);
+  /// Makes an empty embedded file; throws when there is one already.
+  static void createFile(const QString& path);
 
  private:
   friend class Transaction;
   friend class Recordset;
   struct Private;
+  std::vector<Effect> runEach(const QString& sql, const QList<Params>& rows, bool identities = false);
   Login login_;
   std::unique_ptr<Private> d;
 };

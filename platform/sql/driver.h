@@ -1,5 +1,6 @@
 #pragma once
 #include <span>
+#include <vector>
 
 #include "sql/connection.h"
 
@@ -8,21 +9,45 @@ namespace sql {
 /// Rows as an engine delivers them; the recordset takes them over as they are.
 struct RowBuffer;
 
+/// What one execution of a statement did.
+struct Effect {
+  qint64 affected = 0;
+  qint64 identity = 0;  ///< of the row it inserted, where asked for
+};
+
 /// One of the two engines behind `Connection`. Drivers know statements and rows; retries, transactions inside
 /// transactions, counting and the schema's memory are the connection's.
 class Driver {
  public:
   virtual ~Driver() = default;
-  virtual void run(const QString& sql, std::span<const Params> rows, RowBuffer* result, qint64* affected,
-                   qint64* identity) = 0;
+  /// Runs the statement once for each entry of `rows`. The rows it reads go to `result` when there is one.
+  virtual std::vector<Effect> run(const QString& sql, std::span<const Params> rows, RowBuffer* result,
+                                  bool identities) = 0;
   virtual void begin() = 0;
   virtual void commit() = 0;
   virtual void rollback() = 0;
+  /// False when the engine has ended the transaction by itself, as after a deadlock or on a full disk.
+  virtual bool inTransaction() = 0;
+  /// Asks whether the engine still answers.
+  virtual bool isAlive() { return true; }
+
   virtual QStringList tables() = 0;
+  /// Empty when there is no such table or view.
   virtual QList<ColumnInfo> columns(const QString& table) = 0;
+  /// Another number after each change of the schema that the driver saw.
+  virtual int schemaVersion() const = 0;
+
+  virtual void copyTo(const QString& path) = 0;
 };
 
+/// A table's or column's name as a statement takes it.
+QString bracketed(const QString& name);
+
 std::unique_ptr<Driver> openEmbedded(const Login& login);
+/// A private copy in memory of an embedded file.
+std::unique_ptr<Driver> openMemoryCopy(const QString& path);
+
 std::unique_ptr<Driver> openServer(const Login& login);
+std::unique_ptr<Driver> openServer(const QString& connectionString);
 
 }  // namespace sql

@@ -10,6 +10,7 @@ namespace sql {
 
 class Connection;
 class Recordset;
+struct RowBuffer;
 
 /// One row of a recordset, to read from. Column names are found in any letter case; an unknown name throws.
 /// In a loop over many rows ask `Recordset::column` once and use the number.
@@ -100,6 +101,8 @@ class Recordset {
   friend class Row;
   friend class Connection;
   struct Data;
+  Recordset(RowBuffer&& rows, const QString& sql, std::weak_ptr<Connection*> connection);
+  int needColumn(QAnyStringView name) const;
   QSharedDataPointer<Data> d;
 };
 

@@ -1,0 +1,245 @@
+#include "sql/connection.h"
+
+#include "sql/driver.h"
+#include "sql/rowbuffer.h"
+
+namespace sql {
+namespace {
+
+/// A server may have gone away while the user was thinking. After such a pause the connection is tried before
+/// a statement that must not run twice.
+constexpr qint64 kPauseMilliseconds = 5'000;
+
+std::unique_ptr<Driver> openByLogin(const Login& login) {
+  return login.isEmbedded() ? openEmbedded(login) : openServer(login);
+}
+
+Error lostError() {
+  return {Error::Kind::ConnectionLost,
+          u"Mất kết nối với máy chủ dữ liệu. Thao tác chưa được lưu, hãy làm lại."_qs};
+}
+
+bool onlyReads(QStringView sql) {
+  const QStringView text = sql.trimmed();
+  return text.startsWith(u"select", Qt::CaseInsensitive) && !text.contains(u"into", Qt::CaseInsensitive);
+}
+
+}  // namespace
+
+struct Connection::Private {
+  DriverFactory open;
+  std::unique_ptr<Driver> driver;  ///< none after the connection was lost
+  std::shared_ptr<Connection*> self;
+  QElapsedTimer lastAnswer;
+  qint64 statements = 0;
+
+  int transactions = 0;  ///< open `Transaction` objects
+  bool broken = false;   ///< an inner one was given up, or the engine ended it: nothing more may be written
+
+  int schemaVersion = -1;
+  QStringList tables;
+  QHash<QString, QList<ColumnInfo>> columns;  ///< by the name in small letters
+
+  void connect(const Login& login) {
+    driver.reset();
+    driver = open(login);
+    schemaVersion = -1;
+    lastAnswer.start();
+  }
+
+  /// Makes sure of a living engine before a new action.
+  void prepare(const Login& login) {
+    if (transactions == 0) {
+      if (!driver || (lastAnswer.hasExpired(kPauseMilliseconds) && !driver->isAlive())) connect(login);
+    } else if (!driver) {
+      throw lostError();
+    } else if (broken) {
+      throw Error(Error::Kind::Failed, u"Thao tác đã bị hủy vì một bước trước đó không thành công."_qs);
+    }
+  }
+
+  std::vector<Effect> run(const Login& login, const QString& sql, std::span<const Params> rows,
+                          RowBuffer* result, bool identities) {
+    prepare(login);
+    ++statements;
+    try {
+      try {
+        auto effects = driver->run(sql, rows, result, identities);
+        lastAnswer.start();
+        return effects;
+      } catch (const Error& error) {
+        if (error.kind() != Error::Kind::ConnectionLost) throw;
+        driver.reset();
+        if (transactions > 0 || !onlyReads(sql)) throw;
+      }
+      connect(login);
+      if (result) *result = {};
+      return driver->run(sql, rows, result, identities);
+    } catch (const Error& error) {
+      if (error.kind() == Error::Kind::ConnectionLost) driver.reset();
+      if (transactions > 0 && driver && !driver->inTransaction()) broken = true;
+      throw;
+    }
+  }
+
+  void refreshSchema(const Login& login) {
+    prepare(login);
+    if (schemaVersion == driver->schemaVersion()) return;
+    columns.clear();
+    tables = driver->tables();
+    schemaVersion = driver->schemaVersion();
+  }
+};
+
+Connection::Connection(const Login& login) : Connection(login, openByLogin) {}
+Connection::Connection(const Login& login, DriverFactory open) : login_(login), d(new Private) {
+  d->open = std::move(open);
+  d->connect(login_);
+  d->self = std::make_shared<Connection*>(this);
+}
+Connection::~Connection() = default;
+
+Recordset Connection::query(const QString& sql, const Params& params) {
+  RowBuffer rows;
+  d->run(login_, sql, {&params, 1}, &rows, false);
+  return {std::move(rows), sql, d->self};
+}
+
+Value Connection::value(const QString& sql, const Params& params) {
+  RowBuffer rows;
+  d->run(login_, sql, {&params, 1}, &rows, false);
+  return rows.cells.empty() ? Value() : rows.value(rows.cells.front());
+}
+
+qint64 Connection::exec(const QString& sql, const Params& params) {
+  return d->run(login_, sql, {&params, 1}, nullptr, false).front().affected;
+}
+
+qint64 Connection::insert(const QString& sql, const Params& params) {
+  return d->run(login_, sql, {&params, 1}, nullptr, true).front().identity;
+}
+
+qint64 Connection::execMany(const QString& sql, const QList<Params>& rows) {
+  qint64 affected = 0;
+  for (const Effect& effect : runEach(sql, rows)) affected += effect.affected;
+  return affected;
+}
+
+std::vector<Effect> Connection::runEach(const QString& sql, const QList<Params>& rows, bool identities) {
+  if (rows.isEmpty()) return {};
+  Transaction transaction(*this);
+  auto effects = d->run(login_, sql, {rows.constData(), size_t(rows.size())}, nullptr, identities);
+  transaction.commit();
+  return effects;
+}
+
+void Connection::runScript(const QString& script) {
+  static const QRegularExpression separator(
+      uR"(^[ \t]*go[ \t]*\r?$)"_qs,
+      QRegularExpression::MultilineOption | QRegularExpression::CaseInsensitiveOption);
+  for (const QString& statement : script.split(separator))
+    if (!statement.trimmed().isEmpty()) exec(statement);
+}
+
+bool Connection::inTransaction() const { return d->transactions > 0; }
+qint64 Connection::statementCount() const { return d->statements; }
+
+QStringList Connection::tables() {
+  d->refreshSchema(login_);
+  return d->tables;
+}
+
+bool Connection::tableExists(QAnyStringView table) {
+  d->refreshSchema(login_);
+  return std::any_of(d->tables.cbegin(), d->tables.cend(), [&](const QString& name) {
+    return QAnyStringView::compare(name, table, Qt::CaseInsensitive) == 0;
+  });
+}
+
+QList<ColumnInfo> Connection::columns(QAnyStringView table) {
+  d->refreshSchema(login_);
+  const QString key = table.toString().toLower();
+  auto known = d->columns.find(key);
+  if (known == d->columns.end()) known = d->columns.insert(key, d->driver->columns(table.toString()));
+  return *known;
+}
+
+QString bracketed(const QString& name) { return u'[' + QString(name).replace(u"]"_qs, u"]]"_qs) + u']'; }
+
+QString Connection::table(const QString& name) {
+  if (!tableExists(name))
+    throw Error(Error::Kind::Failed, u"Cơ sở dữ liệu không có bảng \"%1\"."_qs.arg(name));
+  return bracketed(name);
+}
+
+QString Connection::column(QAnyStringView table, const QString& name) {
+  for (const ColumnInfo& info : columns(table))
+    if (info.name.compare(name, Qt::CaseInsensitive) == 0) return bracketed(info.name);
+  throw Error(Error::Kind::Failed, u"Bảng \"%1\" không có cột \"%2\"."_qs.arg(table.toString(), name));
+}
+
+void Connection::copyTo(const QString& path) {
+  d->prepare(login_);
+  d->driver->copyTo(path);
+}
+
+std::unique_ptr<Connection> Connection::memoryCopyOf(const QString& path) {
+  return std::make_unique<Connection>(Login{QLatin1String(kEmbeddedServer), u":memory:"_qs},
+                                      [path](const Login&) { return openMemoryCopy(path); });
+}
+
+Transaction::Transaction(Connection& connection)
+    : connection_(connection), outermost_(connection.d->transactions == 0) {
+  Connection::Private& d = *connection_.d;
+  d.prepare(connection_.login_);
+  if (outermost_) {
+    d.broken = false;
+    try {
+      d.driver->begin();
+    } catch (const Error& error) {
+      if (error.kind() != Error::Kind::ConnectionLost) throw;
+      d.connect(connection_.login_);
+      d.driver->begin();
+    }
+  }
+  ++d.transactions;
+}
+
+Transaction::~Transaction() {
+  Connection::Private& d = *connection_.d;
+  --d.transactions;
+  if (done_) return;
+  if (!outermost_) {
+    d.broken = true;
+    return;
+  }
+  try {
+    if (d.driver && d.driver->inTransaction()) d.driver->rollback();
+  } catch (const Error&) {
+    // Without the connection the engine rolls back by itself; the next action opens a new one.
+    d.driver.reset();
+  }
+}
+
+void Transaction::commit() {
+  Connection::Private& d = *connection_.d;
+  d.prepare(connection_.login_);
+  if (outermost_) {
+    try {
+      d.driver->commit();
+    } catch (const Error& error) {
+      if (error.kind() == Error::Kind::ConnectionLost) d.driver.reset();
+      throw;
+    }
+  }
+  done_ = true;
+}
+
+QString placeholders(qsizetype count) {
+  if (count < 1 || count > 2000)
+    throw Error(Error::Kind::Failed,
+                u"Một lệnh chỉ nhận từ 1 đến 2000 giá trị, không phải %1."_qs.arg(count));
+  return u"?, "_qs.repeated(count).chopped(2);
+}
+
+}  // namespace sql

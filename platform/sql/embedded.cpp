@@ -1,0 +1,432 @@
+#include <sqlite3.h>
+
+#include <QCache>
+#include <QFile>
+#include <filesystem>
+
+#include "sql/driver.h"
+#include "sql/rowbuffer.h"
+#include "sql/tsql.h"
+
+// The embedded file. It keeps a write-ahead log, so that readers and one writer of several programs on the
+// machine don't wait for each other, and a program that is killed leaves whole transactions behind or none.
+
+namespace sql {
+namespace {
+
+constexpr int kBusyMilliseconds = 10'000;
+constexpr int kStatementsKept = 500;
+
+struct CloseDatabase {
+  void operator()(sqlite3* database) const { sqlite3_close_v2(database); }
+};
+struct FinalizeStatement {
+  void operator()(sqlite3_stmt* statement) const { sqlite3_finalize(statement); }
+};
+using Database = std::unique_ptr<sqlite3, CloseDatabase>;
+using Statement = std::unique_ptr<sqlite3_stmt, FinalizeStatement>;
+
+/// What went wrong, in words for the person at the screen, followed by the engine's own.
+Error failure(int code, const char* engineText) {
+  Error::Kind kind = Error::Kind::Failed;
+  const char* text = nullptr;
+  if (code == SQLITE_CONSTRAINT_PRIMARYKEY || code == SQLITE_CONSTRAINT_UNIQUE ||
+      code == SQLITE_CONSTRAINT_ROWID) {
+    kind = Error::Kind::Duplicate;
+    text = "Dữ liệu bị trùng khóa";
+  } else {
+    switch (code & 0xff) {
+      case SQLITE_CONSTRAINT:
+        text = "Dữ liệu không đúng quy định của bảng";
+        break;
+      case SQLITE_BUSY:
+      case SQLITE_LOCKED:
+        text = "Chương trình khác đang ghi vào tệp dữ liệu, hãy thử lại sau ít phút";
+        break;
+      case SQLITE_FULL:
+        text = "Ổ đĩa đã đầy, dữ liệu chưa được lưu";
+        break;
+      case SQLITE_IOERR:
+        text = "Không đọc hoặc không ghi được tệp dữ liệu, hãy kiểm tra ổ đĩa";
+        break;
+      case SQLITE_READONLY:
+        text = "Tệp dữ liệu chỉ cho đọc, dữ liệu chưa được lưu";
+        break;
+      case SQLITE_CANTOPEN:
+        text = "Không mở được tệp dữ liệu";
+        break;
+      case SQLITE_NOTADB:
+        text = "Tệp này không phải là tệp dữ liệu hoặc đã bị hỏng";
+        break;
+      case SQLITE_CORRUPT:
+        text = "Tệp dữ liệu đã bị hỏng, hãy phục hồi từ bản sao lưu";
+        break;
+      default:
+        break;
+    }
+  }
+  const QString engine = QString::fromUtf8(engineText);
+  return {kind, text ? u"%1 (%2)."_qs.arg(QString::fromUtf8(text), engine) : engine, code};
+}
+
+Error failure(sqlite3* database) {
+  return failure(sqlite3_extended_errcode(database), sqlite3_errmsg(database));
+}
+
+void execute(sqlite3* database, const char* sql) {
+  if (sqlite3_exec(database, sql, nullptr, nullptr, nullptr) != SQLITE_OK) throw failure(database);
+}
+
+Database openFile(const QString& path, int flags) {
+  sqlite3* opened = nullptr;
+  const int code = sqlite3_open_v2(path.toUtf8(), &opened, flags | SQLITE_OPEN_NOMUTEX, nullptr);
+  Database database(opened);
+  if (code != SQLITE_OK) throw failure(code, opened ? sqlite3_errmsg(opened) : sqlite3_errstr(code));
+  sqlite3_extended_result_codes(opened, 1);
+  sqlite3_busy_timeout(opened, kBusyMilliseconds);
+  return database;
+}
+
+void copyAll(sqlite3* from, sqlite3* to) {
+  sqlite3_backup* backup = sqlite3_backup_init(to, "main", from, "main");
+  if (!backup) throw failure(to);
+  // Another program's short lock is waited for, as with any other statement.
+  int code = SQLITE_OK;
+  for (int waited = 0; (code = sqlite3_backup_step(backup, -1)) == SQLITE_BUSY || code == SQLITE_LOCKED;) {
+    if (waited >= kBusyMilliseconds) break;
+    waited += sqlite3_sleep(50);
+  }
+  sqlite3_backup_finish(backup);
+  if (code != SQLITE_DONE) throw failure(code, sqlite3_errstr(code));
+}
+
+/// Reads "2024-03-05", "2024-03-05 08:00" and longer, the forms that the file keeps, into milliseconds since
+/// Julian day 0; -1 for anything else.
+qint64 storedDateTime(std::string_view text) {
+  const auto number = [&](size_t from, size_t count) {
+    int value = 0;
+    for (size_t i = from; i < from + count; ++i) {
+      if (i >= text.size() || text[i] < '0' || text[i] > '9') return -1;
+      value = value * 10 + text[i] - '0';
+    }
+    return value;
+  };
+  if (text.size() < 10 || text[4] != '-' || text[7] != '-') return -1;
+  const QDate date(number(0, 4), number(5, 2), number(8, 2));
+  if (!date.isValid()) return -1;
+  qint64 milliseconds = 0;
+  if (text.size() > 10) {
+    const int hours = number(11, 2), minutes = number(14, 2);
+    const int seconds = text.size() > 16 ? number(17, 2) : 0;
+    if (hours < 0 || minutes < 0 || seconds < 0) return -1;
+    milliseconds = ((hours * 60 + minutes) * 60 + seconds) * 1000;
+    if (text.size() >= 23) milliseconds += std::max(number(20, 3), 0);
+  }
+  return date.toJulianDay() * kDayMilliseconds + milliseconds;
+}
+
+class EmbeddedDriver final : public Driver {
+ public:
+  explicit EmbeddedDriver(Database database) : database_(std::move(database)) {
+    prepareEmbedded(database_.get());
+  }
+
+  std::vector<Effect> run(const QString& sql, std::span<const Params> rows, RowBuffer* result,
+                          bool identities) override {
+    if (std::exchange(schemaChanged_, false)) statements_.clear();
+    try {
+      if (Prepared* known = statements_.object(sql)) return runPrepared(*known, rows, result, identities);
+      const Translation translation = translate(sql, [this](const QString& table) { return columns(table); });
+      if (!translation.backupPath.isEmpty()) {
+        copyTo(translation.backupPath);
+        return {Effect()};
+      }
+      if (translation.statements.size() == 1 && !translation.changesSchema) {
+        auto prepared = std::make_unique<Prepared>(prepare(translation.statements.front()));
+        Prepared* kept = prepared.get();
+        statements_.insert(sql, prepared.release());
+        return runPrepared(*kept, rows, result, identities);
+      }
+      return runSteps(translation, rows, result, identities);
+    } catch (const Error& error) {
+      // Another program may have changed the schema that a translation was made for.
+      if (error.number() == SQLITE_ERROR) noteSchemaChange();
+      throw;
+    }
+  }
+
+  // A transaction that begins with reading could lose its place to another writer; this one waits for it at
+  // once.
+  void begin() override { execute(database_.get(), "begin immediate"); }
+  void commit() override { execute(database_.get(), "commit"); }
+  void rollback() override { execute(database_.get(), "rollback"); }
+  bool inTransaction() override { return !sqlite3_get_autocommit(database_.get()); }
+
+  QStringList tables() override {
+    QStringList names;
+    const Statement list = prepareText(
+        "select name from sqlite_master where type in ('table', 'view') and name not like 'sqlite\\_%' "
+        "escape '\\' "
+        "order by name");
+    while (step(list.get())) names << text(list.get(), 0);
+    return names;
+  }
+
+  QList<ColumnInfo> columns(const QString& table) override {
+    QList<ColumnInfo> found;
+    const Statement list =
+        prepareText("select name, lower(type), \"notnull\", pk from pragma_table_xinfo(?)");
+    const QByteArray name = table.toUtf8();
+    sqlite3_bind_text(list.get(), 1, name.data(), int(name.size()), SQLITE_STATIC);
+    while (step(list.get())) {
+      ColumnInfo info{.name = text(list.get(), 0), .type = text(list.get(), 1)};
+      info.nullable = !sqlite3_column_int(list.get(), 2);
+      info.key = sqlite3_column_int(list.get(), 3) > 0;
+      info.identity = info.key && info.type == u"integer";
+      found << info;
+    }
+    return found;
+  }
+
+  int schemaVersion() const override { return schemaVersion_; }
+
+  void copyTo(const QString& path) override {
+    if (inTransaction())
+      throw Error(Error::Kind::Failed, u"Không sao lưu được khi một thao tác khác đang ghi dữ liệu."_qs);
+    // The earlier copy stays until the new one is whole.
+    const QString unfinished = path + u".part"_qs;
+    QFile::remove(unfinished);
+    copyAll(database_.get(), openFile(unfinished, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE).get());
+    std::error_code failed;
+    std::filesystem::rename(QFile::encodeName(unfinished).toStdString(),
+                            QFile::encodeName(path).toStdString(), failed);
+    if (failed)
+      throw Error(Error::Kind::Failed, u"Không ghi được bản sao \"%1\" (%2)."_qs.arg(
+                                           path, QString::fromStdString(failed.message())));
+  }
+
+ private:
+  enum class Kind : quint8 { Plain, DateTime, Single };
+
+  struct Prepared {
+    Statement handle;
+    QList<int> params;
+    std::shared_ptr<const ColumnNames> names;
+    std::vector<Kind> kinds;
+  };
+
+  void noteSchemaChange() {
+    ++schemaVersion_;
+    schemaChanged_ = true;
+  }
+
+  Statement prepareText(const QByteArray& sql) {
+    sqlite3_stmt* handle = nullptr;
+    const int code = sqlite3_prepare_v3(database_.get(), sql.data(), int(sql.size()) + 1,
+                                        SQLITE_PREPARE_PERSISTENT, &handle, nullptr);
+    if (code != SQLITE_OK) throw failure(database_.get());
+    return Statement(handle);
+  }
+
+  Prepared prepare(const EmbeddedStatement& source) {
+    Prepared prepared{prepareText(source.text), source.params};
+    describe(prepared);
+    return prepared;
+  }
+
+  static void describe(Prepared& prepared) {
+    sqlite3_stmt* handle = prepared.handle.get();
+    const int count = sqlite3_column_count(handle);
+    if (count == 0) return;
+    QStringList names;
+    prepared.kinds.clear();
+    for (int i = 0; i < count; ++i) {
+      names << QString::fromUtf8(sqlite3_column_name(handle, i));
+      const QByteArray type = QByteArray(sqlite3_column_decltype(handle, i)).toLower();
+      prepared.kinds.push_back(type == "datetime" || type == "smalldatetime" || type == "date"
+                                   ? Kind::DateTime
+                               : type == "real" ? Kind::Single
+                                                : Kind::Plain);
+    }
+    prepared.names = std::make_shared<ColumnNames>(names);
+  }
+
+  bool step(sqlite3_stmt* handle) {
+    const int code = sqlite3_step(handle);
+    if (code != SQLITE_ROW && code != SQLITE_DONE) throw failure(database_.get());
+    return code == SQLITE_ROW;
+  }
+
+  static QString text(sqlite3_stmt* handle, int column) {
+    return QString::fromUtf8(reinterpret_cast<const char*>(sqlite3_column_text(handle, column)),
+                             sqlite3_column_bytes(handle, column));
+  }
+
+  void bind(const Prepared& prepared, const Params& values) {
+    sqlite3_stmt* handle = prepared.handle.get();
+    for (int i = 0; i < prepared.params.size(); ++i) {
+      if (prepared.params[i] >= values.size())
+        throw Error(
+            Error::Kind::Failed,
+            u"Lệnh cần %1 giá trị nhưng chỉ nhận %2."_qs.arg(prepared.params[i] + 1).arg(values.size()));
+      const Value& value = values[prepared.params[i]];
+      int code = SQLITE_OK;
+      switch (value.type()) {
+        case Value::Type::Null:
+          code = sqlite3_bind_null(handle, i + 1);
+          break;
+        case Value::Type::Integer:
+          code = sqlite3_bind_int64(handle, i + 1, value.integer());
+          break;
+        case Value::Type::Real:
+          code = sqlite3_bind_double(handle, i + 1, value.number());
+          break;
+        case Value::Type::Blob: {
+          const QByteArray data = value.blob();
+          code = sqlite3_bind_blob64(handle, i + 1, data.isNull() ? "" : data.data(), quint64(data.size()),
+                                     SQLITE_TRANSIENT);
+          break;
+        }
+        case Value::Type::Text:
+        case Value::Type::DateTime: {
+          const QByteArray data = value.type() == Value::Type::Text
+                                      ? value.text().toUtf8()
+                                      : value.dateTime().toString(u"yyyy-MM-dd HH:mm:ss.zzz").toUtf8();
+          code = sqlite3_bind_text64(handle, i + 1, data.data(), quint64(data.size()), SQLITE_TRANSIENT,
+                                     SQLITE_UTF8);
+          break;
+        }
+      }
+      if (code != SQLITE_OK) throw failure(database_.get());
+    }
+  }
+
+  void read(const Prepared& prepared, RowBuffer& result) {
+    sqlite3_stmt* handle = prepared.handle.get();
+    for (int i = 0; i < int(prepared.kinds.size()); ++i) {
+      switch (sqlite3_column_type(handle, i)) {
+        case SQLITE_NULL:
+          result.addNull();
+          break;
+        case SQLITE_INTEGER:
+          result.addInteger(sqlite3_column_int64(handle, i));
+          break;
+        case SQLITE_FLOAT:
+          result.addReal(sqlite3_column_double(handle, i));
+          break;
+        default: {
+          const bool blob = sqlite3_column_type(handle, i) == SQLITE_BLOB;
+          const char* data =
+              static_cast<const char*>(blob ? sqlite3_column_blob(handle, i)
+                                            : static_cast<const void*>(sqlite3_column_text(handle, i)));
+          const std::string_view bytes(data ? data : "", size_t(sqlite3_column_bytes(handle, i)));
+          const qint64 moment = prepared.kinds[i] == Kind::DateTime ? storedDateTime(bytes) : -1;
+          if (moment >= 0) {
+            result.addDateTime(moment);
+          } else {
+            result.addBytes(blob ? Value::Type::Blob : Value::Type::Text, bytes.data(), bytes.size());
+          }
+        }
+      }
+    }
+  }
+
+  std::vector<Effect> runPrepared(Prepared& prepared, std::span<const Params> rows, RowBuffer* result,
+                                  bool identities) {
+    sqlite3_stmt* handle = prepared.handle.get();
+    const auto reset = qScopeGuard([&] {
+      sqlite3_reset(handle);
+      sqlite3_clear_bindings(handle);
+    });
+    std::vector<Effect> effects;
+    effects.reserve(rows.size());
+    for (const Params& values : rows) {
+      sqlite3_reset(handle);
+      bind(prepared, values);
+      const qint64 changesBefore = sqlite3_total_changes64(database_.get());
+      bool more = step(handle);
+      if (sqlite3_stmt_status(handle, SQLITE_STMTSTATUS_REPREPARE, 1)) {
+        describe(prepared);
+        noteSchemaChange();
+      }
+      if (result && !result->columns) result->columns = prepared.names;
+      for (; more; more = step(handle))
+        if (result) read(prepared, *result);
+      Effect effect;
+      if (sqlite3_total_changes64(database_.get()) != changesBefore)
+        effect.affected = sqlite3_changes64(database_.get());
+      if (identities) effect.identity = sqlite3_last_insert_rowid(database_.get());
+      effects.push_back(effect);
+    }
+    return effects;
+  }
+
+  /// A text that became several statements happens whole or not at all, as on a server.
+  std::vector<Effect> runSteps(const Translation& translation, std::span<const Params> rows,
+                               RowBuffer* result, bool identities) {
+    const bool inner = inTransaction();
+    execute(database_.get(), inner ? "savepoint steps" : "begin immediate");
+    std::vector<Effect> effects;
+    try {
+      for (const Params& values : rows) {
+        Effect whole;
+        for (const EmbeddedStatement& source : translation.statements) {
+          Prepared prepared = prepare(source);
+          const Effect effect = runPrepared(prepared, {&values, 1}, result, identities).front();
+          whole.affected += effect.affected;
+          whole.identity = effect.identity;
+        }
+        effects.push_back(whole);
+      }
+      execute(database_.get(), inner ? "release steps" : "commit");
+    } catch (const Error&) {
+      if (inTransaction())
+        sqlite3_exec(database_.get(), inner ? "rollback to steps; release steps" : "rollback", nullptr,
+                     nullptr, nullptr);
+      throw;
+    }
+    if (translation.changesSchema) noteSchemaChange();
+    return effects;
+  }
+
+  Database database_;
+  QCache<QString, Prepared> statements_{kStatementsKept};
+  int schemaVersion_ = 0;
+  bool schemaChanged_ = false;  ///< the kept statements are of no use to the next one
+};
+
+void keepLog(sqlite3* database) {
+  // Where another program is busy this moment, or the disk is read-only, the file works with its present
+  // journal.
+  const int code = sqlite3_exec(database, "pragma journal_mode = wal", nullptr, nullptr, nullptr);
+  if (code != SQLITE_OK && (code & 0xff) != SQLITE_BUSY && (code & 0xff) != SQLITE_READONLY)
+    throw failure(database);
+}
+
+}  // namespace
+
+std::unique_ptr<Driver> openEmbedded(const Login& login) {
+  if (login.database == u":memory:")
+    return std::make_unique<EmbeddedDriver>(
+        openFile(login.database, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE));
+  if (!QFileInfo(login.database).isFile())
+    throw Error(Error::Kind::Failed, u"Không có tệp dữ liệu \"%1\"."_qs.arg(login.database));
+  Database database = openFile(login.database, SQLITE_OPEN_READWRITE);
+  keepLog(database.get());
+  return std::make_unique<EmbeddedDriver>(std::move(database));
+}
+
+std::unique_ptr<Driver> openMemoryCopy(const QString& path) {
+  if (!QFileInfo(path).isFile())
+    throw Error(Error::Kind::Failed, u"Không có tệp dữ liệu \"%1\"."_qs.arg(path));
+  Database memory = openFile(u":memory:"_qs, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE);
+  copyAll(openFile(path, SQLITE_OPEN_READWRITE).get(), memory.get());
+  return std::make_unique<EmbeddedDriver>(std::move(memory));
+}
+
+void Connection::createFile(const QString& path) {
+  if (QFileInfo::exists(path)) throw Error(Error::Kind::Failed, u"Đã có tệp \"%1\"."_qs.arg(path));
+  keepLog(openFile(path, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE).get());
+}
+
+}  // namespace sql

@@ -1,0 +1,395 @@
+#include <sql.h>
+#include <sqlext.h>
+
+#include <QFileInfo>
+#include <QLibraryInfo>
+#include <charconv>
+
+#include "sql/driver.h"
+#include "sql/rowbuffer.h"
+
+// Microsoft SQL Server through ODBC and the FreeTDS driver.
+
+namespace sql {
+namespace {
+
+constexpr int kLoginSeconds = 10;
+constexpr int kLongestShortText =
+    4000;  ///< characters of an nvarchar(n); longer texts travel as nvarchar(max)
+constexpr int kLongestShortBlob = 8000;
+
+SQLWCHAR* wide(const QString& text) {
+  return const_cast<SQLWCHAR*>(text.utf16());
+}
+
+/// All messages of a failed call as one error.
+Error failure(SQLSMALLINT type, SQLHANDLE handle) {
+  QStringList messages;
+  Error::Kind kind = Error::Kind::Failed;
+  int number = 0;
+  SQLWCHAR state[6] = {}, text[2048] = {};
+  SQLINTEGER native = 0;
+  SQLSMALLINT length = 0;
+  for (SQLSMALLINT i = 1;
+       SQL_SUCCEEDED(SQLGetDiagRecW(type, handle, i, state, &native, text, std::size(text), &length)); ++i) {
+    const QString code = QString::fromUtf16(reinterpret_cast<const char16_t*>(state));
+    QString message = QString::fromUtf16(reinterpret_cast<const char16_t*>(text));
+    messages << message.remove(u"[FreeTDS]"_qs).remove(u"[SQL Server]"_qs).remove(u"[unixODBC]"_qs).trimmed();
+    if (!number) number = native;
+    if (code.startsWith(u"08")) kind = Error::Kind::ConnectionLost;
+    if (native == 2601 || native == 2627) kind = Error::Kind::Duplicate;
+  }
+  return {kind, messages.isEmpty() ? u"Máy chủ dữ liệu không trả lời."_qs : messages.join(u' '), number};
+}
+
+void check(SQLRETURN code, SQLSMALLINT type, SQLHANDLE handle) {
+  if (!SQL_SUCCEEDED(code) && code != SQL_NO_DATA) throw failure(type, handle);
+}
+
+/// A handle of ODBC, freed with its scope: a statement that failed leaves no open cursor on the connection.
+template <SQLSMALLINT type>
+class Handle {
+ public:
+  explicit Handle(SQLHANDLE parent) {
+    if (!SQL_SUCCEEDED(SQLAllocHandle(type, parent, &handle_)))
+      throw Error(Error::Kind::ConnectionLost, u"Không dùng được ODBC trên máy này."_qs);
+  }
+  ~Handle() { SQLFreeHandle(type, handle_); }
+  Handle(const Handle&) = delete;
+  Handle& operator=(const Handle&) = delete;
+  operator SQLHANDLE() const { return handle_; }
+
+ private:
+  SQLHANDLE handle_ = nullptr;
+};
+using StatementHandle = Handle<SQL_HANDLE_STMT>;
+
+/// Holds the values of one execution in the form that ODBC reads them from.
+class BoundParams {
+ public:
+  BoundParams(SQLHANDLE statement, const Params& values) : slots_(size_t(values.size())) {
+    for (qsizetype i = 0; i < values.size(); ++i) {
+      Slot& slot = slots_[size_t(i)];
+      const Value& value = values[i];
+      SQLSMALLINT from = SQL_C_WCHAR, to = SQL_WVARCHAR, digits = 0;
+      SQLULEN size = kLongestShortText;
+      SQLPOINTER data = slot.number;
+      switch (value.type()) {
+        case Value::Type::Null:
+          slot.length = SQL_NULL_DATA;
+          break;
+        case Value::Type::Integer: {
+          // As a literal of the same size would be, so that the server counts with the same type.
+          const qint64 number = value.integer();
+          const bool small =
+              number >= std::numeric_limits<int>::min() && number <= std::numeric_limits<int>::max();
+          from = SQL_C_SBIGINT;
+          to = small ? SQL_INTEGER : SQL_BIGINT;
+          size = small ? 10 : 19;
+          std::memcpy(slot.number, &number, sizeof number);
+          break;
+        }
+        case Value::Type::Real: {
+          const double number = value.number();
+          from = SQL_C_DOUBLE;
+          to = SQL_DOUBLE;
+          size = 53;
+          std::memcpy(slot.number, &number, sizeof number);
+          break;
+        }
+        case Value::Type::Text:
+          slot.text = value.text();
+          slot.length = slot.text.size() * SQLLEN(sizeof(SQLWCHAR));
+          data = wide(slot.text);
+          if (slot.text.size() > kLongestShortText) {
+            to = SQL_WLONGVARCHAR;
+            size = SQLULEN(slot.text.size());
+          }
+          break;
+        case Value::Type::DateTime: {
+          const QDateTime when = value.dateTime();
+          const QDate date = when.date();
+          const QTime time = when.time();
+          const SQL_TIMESTAMP_STRUCT stamp{SQLSMALLINT(date.year()),
+                                           SQLUSMALLINT(date.month()),
+                                           SQLUSMALLINT(date.day()),
+                                           SQLUSMALLINT(time.hour()),
+                                           SQLUSMALLINT(time.minute()),
+                                           SQLUSMALLINT(time.second()),
+                                           SQLUINTEGER(time.msec()) * 1'000'000};
+          from = SQL_C_TYPE_TIMESTAMP;
+          to = SQL_TYPE_TIMESTAMP;
+          size = 23;
+          digits = 3;
+          static_assert(sizeof stamp <= sizeof slot.number);
+          std::memcpy(slot.number, &stamp, sizeof stamp);
+          break;
+        }
+        case Value::Type::Blob:
+          slot.blob = value.blob();
+          slot.length = slot.blob.size();
+          data = const_cast<char*>(slot.blob.constData());
+          from = SQL_C_BINARY;
+          to = slot.blob.size() > kLongestShortBlob ? SQL_LONGVARBINARY : SQL_VARBINARY;
+          size = std::max<SQLULEN>(SQLULEN(slot.blob.size()), kLongestShortBlob);
+          break;
+      }
+      check(SQLBindParameter(statement, SQLUSMALLINT(i + 1), SQL_PARAM_INPUT, from, to, size, digits, data, 0,
+                             &slot.length),
+            SQL_HANDLE_STMT, statement);
+    }
+  }
+
+ private:
+  struct Slot {
+    alignas(8) char number[16] = {};
+    QString text;
+    QByteArray blob;
+    SQLLEN length = 0;
+  };
+  std::vector<Slot> slots_;
+};
+
+/// Reads a text or binary cell of any length in pieces.
+void addLong(SQLHANDLE statement, SQLUSMALLINT column, bool binary, RowBuffer& rows) {
+  alignas(8) char piece[8192];
+  const SQLLEN room =
+      binary ? sizeof piece : sizeof piece - sizeof(SQLWCHAR);  // a text piece ends with a zero
+  QByteArray data;
+  for (;;) {
+    SQLLEN length = 0;
+    const SQLRETURN code =
+        SQLGetData(statement, column, binary ? SQL_C_BINARY : SQL_C_WCHAR, piece, sizeof piece, &length);
+    check(code, SQL_HANDLE_STMT, statement);
+    if (code == SQL_NO_DATA) break;
+    if (length == SQL_NULL_DATA) return rows.addNull();
+    const bool whole = length != SQL_NO_TOTAL && length <= room;
+    data.append(piece, whole ? length : room);
+    if (whole) break;
+  }
+  if (!binary)
+    data = QStringView(reinterpret_cast<const char16_t*>(data.constData()), data.size() / 2).toUtf8();
+  rows.addBytes(binary ? Value::Type::Blob : Value::Type::Text, data.constData(), size_t(data.size()));
+}
+
+void addCell(SQLHANDLE statement, SQLUSMALLINT column, SQLSMALLINT type, RowBuffer& rows) {
+  SQLLEN length = 0;
+  const auto get = [&](SQLSMALLINT as, auto& target) {
+    check(SQLGetData(statement, column, as, &target, sizeof target, &length), SQL_HANDLE_STMT, statement);
+    return length != SQL_NULL_DATA;
+  };
+  switch (type) {
+    case SQL_BIT:
+    case SQL_TINYINT:
+    case SQL_SMALLINT:
+    case SQL_INTEGER:
+    case SQL_BIGINT: {
+      SQLBIGINT number = 0;
+      return get(SQL_C_SBIGINT, number) ? rows.addInteger(number) : rows.addNull();
+    }
+    case SQL_REAL: {
+      // 0.1 in single precision is shown and computed with as 0.1, not as 0.10000000149.
+      float number = 0;
+      if (!get(SQL_C_FLOAT, number)) return rows.addNull();
+      std::array<char, 32> digits;
+      const auto end = std::to_chars(digits.data(), digits.data() + digits.size(), number).ptr;
+      double exact = 0;
+      std::from_chars(digits.data(), end, exact);
+      return rows.addReal(exact);
+    }
+    case SQL_FLOAT:
+    case SQL_DOUBLE:
+    case SQL_DECIMAL:
+    case SQL_NUMERIC: {
+      double number = 0;
+      return get(SQL_C_DOUBLE, number) ? rows.addReal(number) : rows.addNull();
+    }
+    case SQL_TYPE_DATE:
+    case SQL_TYPE_TIMESTAMP: {
+      SQL_TIMESTAMP_STRUCT when{};
+      if (!get(SQL_C_TYPE_TIMESTAMP, when)) return rows.addNull();
+      const QTime time(when.hour, when.minute, when.second, int(when.fraction / 1'000'000));
+      return rows.addDateTime(QDate(when.year, when.month, when.day).toJulianDay() * kDayMilliseconds +
+                              time.msecsSinceStartOfDay());
+    }
+    default:
+      return addLong(statement, column,
+                     type == SQL_BINARY || type == SQL_VARBINARY || type == SQL_LONGVARBINARY, rows);
+  }
+}
+
+void readRows(SQLHANDLE statement, SQLSMALLINT count, RowBuffer& rows) {
+  QStringList names;
+  std::vector<SQLSMALLINT> types;
+  for (SQLUSMALLINT i = 1; i <= count; ++i) {
+    SQLWCHAR name[256] = {};
+    SQLSMALLINT type = 0, digits = 0, nullable = 0;
+    SQLULEN size = 0;
+    check(SQLDescribeColW(statement, i, name, std::size(name), nullptr, &type, &size, &digits, &nullable),
+          SQL_HANDLE_STMT, statement);
+    names << QString::fromUtf16(reinterpret_cast<const char16_t*>(name));
+    types.push_back(type);
+  }
+  rows.columns = std::make_shared<ColumnNames>(names);
+  for (;;) {
+    const SQLRETURN code = SQLFetch(statement);
+    check(code, SQL_HANDLE_STMT, statement);
+    if (code == SQL_NO_DATA) return;
+    for (int i = 0; i < count; ++i) addCell(statement, SQLUSMALLINT(i + 1), types[size_t(i)], rows);
+  }
+}
+
+class ServerDriver final : public Driver {
+ public:
+  explicit ServerDriver(const QString& connectionString) {
+    SQLSetConnectAttr(connection_, SQL_ATTR_LOGIN_TIMEOUT, reinterpret_cast<SQLPOINTER>(kLoginSeconds),
+                      SQL_IS_UINTEGER);
+    check(SQLDriverConnectW(connection_, nullptr, wide(connectionString), SQL_NTS, nullptr, 0, nullptr,
+                            SQL_DRIVER_NOPROMPT),
+          SQL_HANDLE_DBC, connection_);
+  }
+  ~ServerDriver() override { SQLDisconnect(connection_); }
+
+  std::vector<Effect> run(const QString& sql, std::span<const Params> rows, RowBuffer* result,
+                          bool identities) override {
+    static const QRegularExpression changesSchema(uR"(\b(create|alter|drop|sp_rename|into)\b)"_qs,
+                                                  QRegularExpression::CaseInsensitiveOption);
+    const QString text = identities ? sql + u"; select cast(scope_identity() as bigint)"_qs : sql;
+    std::vector<Effect> effects;
+    for (const Params& values : rows) {
+      RowBuffer identity;
+      const qint64 affected = execute(text, values, identities ? &identity : result);
+      effects.push_back(
+          {affected, identity.cells.empty() ? 0 : identity.value(identity.cells.front()).integer()});
+    }
+    if (!sql.startsWith(u"insert", Qt::CaseInsensitive) && sql.contains(changesSchema)) ++schemaVersion_;
+    return effects;
+  }
+
+  void begin() override { execute(u"begin transaction"_qs); }
+  void commit() override { execute(u"commit transaction"_qs); }
+  void rollback() override { execute(u"rollback transaction"_qs); }
+  bool inTransaction() override {
+    try {
+      RowBuffer open;
+      execute(u"select @@trancount"_qs, {}, &open);
+      return open.value(open.cells.at(0)).integer() > 0;
+    } catch (const Error&) {
+      return false;
+    }
+  }
+  bool isAlive() override {
+    try {
+      execute(u"select 1"_qs);
+      return true;
+    } catch (const Error&) {
+      return false;
+    }
+  }
+
+  QStringList tables() override {
+    RowBuffer rows;
+    execute(u"select table_name from information_schema.tables order by table_name"_qs, {}, &rows);
+    QStringList names;
+    for (const RowBuffer::Cell& cell : rows.cells) names << rows.value(cell).text();
+    return names;
+  }
+
+  QList<ColumnInfo> columns(const QString& table) override {
+    RowBuffer rows;
+    execute(
+        u"select c.column_name, lower(c.data_type), isnull(c.character_maximum_length, 0),"
+        " case c.is_nullable when 'YES' then 1 else 0 end,"
+        " isnull(columnproperty(object_id(quotename(c.table_schema) + '.' + quotename(c.table_name)),"
+        " c.column_name, 'IsIdentity'), 0),"
+        " (select count(*) from information_schema.table_constraints t join "
+        "information_schema.key_column_usage k"
+        " on k.constraint_schema = t.constraint_schema and k.constraint_name = t.constraint_name"
+        " where t.constraint_type = 'PRIMARY KEY' and k.table_schema = c.table_schema"
+        " and k.table_name = c.table_name and k.column_name = c.column_name)"
+        " from information_schema.columns c where c.table_name = ? order by c.ordinal_position"_qs,
+        {table}, &rows);
+    QList<ColumnInfo> found;
+    for (int i = 0; i < rows.rowCount(); ++i) {
+      const auto cell = [&](int column) { return rows.value(rows.cell(i, column)); };
+      found << ColumnInfo{.name = cell(0).text(),
+                          .type = cell(1).text(),
+                          .length = int(cell(2).integer()),
+                          .nullable = cell(3).flag(),
+                          .identity = cell(4).flag(),
+                          .key = cell(5).flag()};
+    }
+    return found;
+  }
+
+  int schemaVersion() const override { return schemaVersion_; }
+
+  void copyTo(const QString&) override {
+    throw Error(Error::Kind::Failed, u"Dữ liệu trên máy chủ được sao lưu bằng lệnh BACKUP DATABASE."_qs);
+  }
+
+ private:
+  /// Runs a text to its last result, since a later statement of it may still fail; the first rows go to
+  /// `result`.
+  qint64 execute(const QString& sql, const Params& values = {}, RowBuffer* result = nullptr) {
+    const StatementHandle statement(connection_);
+    const BoundParams bound(statement, values);
+    check(SQLExecDirectW(statement, wide(sql), SQL_NTS), SQL_HANDLE_STMT, statement);
+    qint64 affected = 0;
+    do {
+      SQLSMALLINT columns = 0;
+      SQLLEN count = 0;
+      check(SQLNumResultCols(statement, &columns), SQL_HANDLE_STMT, statement);
+      if (columns > 0) {
+        if (result && !result->columns) readRows(statement, columns, *result);
+      } else if (SQL_SUCCEEDED(SQLRowCount(statement, &count)) && count > 0) {
+        affected += count;
+      }
+    } while (nextResult(statement));
+    return affected;
+  }
+
+  static bool nextResult(SQLHANDLE statement) {
+    const SQLRETURN code = SQLMoreResults(statement);
+    check(code, SQL_HANDLE_STMT, statement);
+    return code != SQL_NO_DATA;
+  }
+
+  /// ODBC's environment, one for the program.
+  static SQLHANDLE environment() {
+    static const Handle<SQL_HANDLE_ENV> handle(nullptr);
+    static const SQLRETURN version =
+        SQLSetEnvAttr(handle, SQL_ATTR_ODBC_VERSION, reinterpret_cast<SQLPOINTER>(SQL_OV_ODBC3), 0);
+    Q_UNUSED(version);
+    return handle;
+  }
+
+  Handle<SQL_HANDLE_DBC> connection_{environment()};
+  int schemaVersion_ = 0;
+};
+
+/// The driver's file where Debian puts it, else the name that it is registered by.
+QString driverName() {
+  const QString file = QLibraryInfo::path(QLibraryInfo::LibrariesPath) + u"/odbc/libtdsodbc.so"_qs;
+  return QFileInfo::exists(file) ? file : u"FreeTDS"_qs;
+}
+
+/// In braces a value may hold anything.
+QString quoted(const QString& value) { return u'{' + QString(value).replace(u"}"_qs, u"}}"_qs) + u'}'; }
+
+}  // namespace
+
+std::unique_ptr<Driver> openServer(const Login& login) {
+  const qsizetype comma = login.server.lastIndexOf(u',');
+  QString text = u"DRIVER=%1;SERVER=%2;DATABASE=%3;UID=%4;PWD=%5;"_qs.arg(
+      quoted(driverName()), quoted(login.server.left(comma).trimmed()), quoted(login.database),
+      quoted(login.user), quoted(login.password));
+  if (comma >= 0) text += u"PORT=%1;"_qs.arg(login.server.sliced(comma + 1).toInt());
+  return openServer(text + u"TDS_Version=7.4;ClientCharset=UTF-8;Encryption=request;APP=Velmoran"_qs);
+}
+
+std::unique_ptr<Driver> openServer(const QString& connectionString) {
+  return std::make_unique<ServerDriver>(connectionString);
+}
+
+}  // namespace sql
