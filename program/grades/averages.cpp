@@ -42,7 +42,7 @@ bool Period::holds(int term) const {
 QString FailureSummary::text() const {
   if (total <= 0 || entries.isEmpty()) return {};
   return sys::formatNumber(failed, "00") + u'/' + sys::formatNumber(total, "00") + u'(' +
-         sys::formatNumber(failed * 100 / total, "00.0") + QStringLiteral("%) :: ") + entries.join(QString());
+         sys::formatNumber(failed * 100 / total, "00.0") + "%) :: " + entries.join(QString());
 }
 
 Average TinhDiemTBKeHoach(const StudentMarks& student, Period period, MarkKind kind, Restudied restudied) {
@@ -68,7 +68,7 @@ Average TinhDiemTBKeHoach(const StudentMarks& student, Period period, MarkKind k
       average.failed.append(nameAndMark(course, mark));
       if (kind == MarkKind::FirstAverage) {
         const QString code = aside ? QString() : course.code + u'-';
-        average.summary.entries.append(code + average.failed.last() + QStringLiteral("; "));
+        average.summary.entries.append(code + average.failed.last() + "; ");
         average.summary.units.append(course.code);
       }
     }
@@ -129,7 +129,7 @@ FailedShare KiemTraTyLeNo(const StudentMarks& student, double percent) {
   if (!exceeds() && student.options().dvhthoclai) {
     for (const Course& course : furtherRestudied(student, Period::all(), summary.units)) {
       summary.failed += course.credits;
-      summary.entries.append(course.code + u'-' + course.name + QStringLiteral("(HL); "));
+      summary.entries.append(course.code + u'-' + course.name + "(HL); ");
       summary.units.append(course.code);
     }
   }
@@ -159,7 +159,7 @@ bool CoMonDieuKienNo(const StudentMarks& student) {
 }
 
 QString GetDiemFormat(const Regulation& regulation) {
-  return regulation.level < 3 && regulation.mode == 1 ? QStringLiteral("0.00") : QStringLiteral("0.0");
+  return regulation.level < 3 && regulation.mode == 1 ? "0.00" : "0.0";
 }
 
 QString GetDiemFormat(const QString& code) { return GetDiemFormat(regulationOf(code, false)); }

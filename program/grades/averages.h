@@ -48,7 +48,7 @@ struct Average {
   QStringList failed;              ///< "Toán(4)" for each failed unit
   FailureSummary summary;          ///< filled for `MarkKind::FirstAverage`
 
-  QString failedList() const { return failed.join(QStringLiteral("; ")); }
+  QString failedList() const { return failed.join("; "); }
   double passedCredits() const { return credits - failedCredits; }
 };
 

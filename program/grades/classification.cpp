@@ -96,27 +96,27 @@ int GetMaXepLoai(const StudentMarks& student, int term, bool graduation) {
 }
 
 ClassificationName TenXepLoaiHocLuc(const Scale& academic, int code, bool graduation) {
-  if (graduation && code < 3) return {QStringLiteral("Không đạt"), {}, {}};
-  if (graduation && code == 10) return {QStringLiteral("Không đủ điều kiện"), {}, {}};
+  if (graduation && code < 3) return {"Không đạt", {}, {}};
+  if (graduation && code == 10) return {"Không đủ điều kiện", {}, {}};
   if (code == 8) return {};
-  if (code == 9) return {QStringLiteral("Không"), {}, {}};
+  if (code == 9) return {"Không", {}, {}};
   const double point = code < 2 ? 0 : code == 2 ? 3 : code + 2;
-  const ScaleItem* item = itemAt(academic, point);
-  if (!item) return {QStringLiteral(" "), {}, {}};
+  const Category* item = itemAt(academic, point);
+  if (!item) return {" ", {}, {}};
   return {item->name, item->nameE, item->code};
 }
 
 QString TenXepLoai(int code, bool graduation) {
-  if (graduation && code < 3) return QStringLiteral("KHÔNG ĐẠT");
+  if (graduation && code < 3) return "KHÔNG ĐẠT";
   switch (code) {
-    case 0: case 1: return QStringLiteral("Kém");
-    case 2: return QStringLiteral("Yếu");
-    case 3: return QStringLiteral("Trung bình");
-    case 4: return QStringLiteral("Trung bình khá");
-    case 5: return QStringLiteral("Khá");
-    case 6: return QStringLiteral("Giỏi");
-    case 7: return QStringLiteral("Xuất sắc");
-    case 9: return QStringLiteral("Không");
+    case 0: case 1: return "Kém";
+    case 2: return "Yếu";
+    case 3: return "Trung bình";
+    case 4: return "Trung bình khá";
+    case 5: return "Khá";
+    case 6: return "Giỏi";
+    case 7: return "Xuất sắc";
+    case 9: return "Không";
     default: return {};
   }
 }

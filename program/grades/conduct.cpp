@@ -10,15 +10,15 @@ namespace {
 /// Term marks of the student by term.
 std::map<int, double> termMarks(const StudentMarks& student) {
   std::map<int, double> marks;
-  for (const MarkRow& row : student.marks(QStringLiteral("RLHK")))
+  for (const MarkRow& row : student.marks("RLHK"))
     if (row.component.compare(QLatin1String("TC"), Qt::CaseInsensitive) == 0) marks[row.lan] = row.value.value_or(0);
   return marks;
 }
 
 int whole(double mark) { return int(sys::roundHalfUp(mark, 0)); }
 
-const ScaleItem* formOf(const MajorRules& rules, const QString& code) {
-  const auto item = std::ranges::find(rules.disciplineForms, code, &ScaleItem::code);
+const Category* formOf(const MajorRules& rules, const QString& code) {
+  const auto item = std::ranges::find(rules.disciplineForms, code, &Category::code);
   return item == rules.disciplineForms.end() ? nullptr : &*item;
 }
 
@@ -72,7 +72,7 @@ int GetDiemRenLuyenKhoa(const StudentMarks& student) {
 
 double TongDiemTieuChiRL(const StudentMarks& student, int term) {
   double sum = 0;
-  for (const MarkRow& row : student.marks(QStringLiteral("RLHK")))
+  for (const MarkRow& row : student.marks("RLHK"))
     if (row.lan == term) sum += row.value.value_or(0);
   return sum;
 }
@@ -86,11 +86,11 @@ ConductRank XepLoaiRenLuyen(const MajorRules& rules, bool newRegulation, double 
     for (const Lowering& lowering : lowerings) {
       if (disciplineLevel < lowering.level || rank.mark < lowering.from) continue;
       rank.mark = lowering.to;
-      if (lowering.noted) rank.note = QStringLiteral("Hạ bật xếp loại do kỷ luật");
+      if (lowering.noted) rank.note = "Hạ bật xếp loại do kỷ luật";
       break;
     }
   }
-  if (const ScaleItem* item = itemAt(ranksOf(rules, newRegulation), rank.mark)) {
+  if (const Category* item = itemAt(ranksOf(rules, newRegulation), rank.mark)) {
     rank.name = item->name;
     rank.item = item->code;
   }
@@ -99,9 +99,9 @@ ConductRank XepLoaiRenLuyen(const MajorRules& rules, bool newRegulation, double 
 
 QString MoTaThangRenLuyen(const MajorRules& rules, bool newRegulation) {
   QStringList entries;
-  for (const ScaleItem& rank : ranksOf(rules, newRegulation))
-    entries.append(rank.name + QStringLiteral(" >= ") + sys::formatNumber(rank.weight, {}));
-  return entries.join(newRegulation ? QStringLiteral(";    ") : QStringLiteral("; "));
+  for (const Category& rank : ranksOf(rules, newRegulation))
+    entries.append(rank.name + " >= " + sys::formatNumber(rank.weight, {}));
+  return entries.join(newRegulation ? ";    " : "; ");
 }
 
 DisciplineSummary GetKyLuat(const StudentMarks& student, Period period, bool countedOnly, DisciplineText text) {
@@ -115,7 +115,7 @@ DisciplineSummary GetKyLuat(const StudentMarks& student, Period period, bool cou
     if (record.leaves && inPeriod && !period.isWholeCourse()) leaves = true;
     if (!period.holds(record.term)) continue;
     found = true;
-    const ScaleItem* form = formOf(student.major(), record.form);
+    const Category* form = formOf(student.major(), record.form);
     if (!form) continue;
     const bool heavier = form->weight > summary.level;
     if (heavier) summary.level = int(form->weight);
@@ -125,10 +125,10 @@ DisciplineSummary GetKyLuat(const StudentMarks& student, Period period, bool cou
     }
     summary.form = form->code;
     summary.formName = form->name;
-    entries.append(form->name + QStringLiteral(" (Kỳ:%1)").arg(record.term));
+    entries.append(form->name + QString(" (Kỳ:%1)").arg(record.term));
   }
   if (found && leaves) summary.level = 3;
-  summary.text = entries.join(QStringLiteral("; "));
+  summary.text = entries.join("; ");
   return summary;
 }
 

@@ -13,7 +13,7 @@ int GetDiemRenLuyenKhoa(const StudentMarks& student);
 double TongDiemTieuChiRL(const StudentMarks& student, int term);
 
 struct ConductRank {
-  QString name = QStringLiteral(" ");
+  QString name = " ";
   QString item;
   int mark = 0;  ///< after discipline lowered it
   QString note;

@@ -8,7 +8,7 @@ namespace grades {
 
 namespace {
 const QRegularExpression& reference() {
-  static const QRegularExpression pattern(QStringLiteral("\\[([^\\[\\]]*)\\]"));
+  static const QRegularExpression pattern("\\[([^\\[\\]]*)\\]");
   return pattern;
 }
 }  // namespace
@@ -32,11 +32,11 @@ struct Formula::Compiled {
       int results = 0;
       const double* all = parser.Eval(results);
       // "0,4" with a decimal comma would be two expressions, of which the second counts.
-      if (results != 1) throw FormulaError(QStringLiteral("Công thức không hợp lệ: %1").arg(text));
+      if (results != 1) throw FormulaError(QString("Công thức không hợp lệ: %1").arg(text));
       result = all[0];
     } catch (const mu::ParserError& error) {
       throw FormulaError(
-          QStringLiteral("Công thức không hợp lệ: %1 (%2)").arg(text, QString::fromStdString(error.GetMsg())));
+          QString("Công thức không hợp lệ: %1 (%2)").arg(text, QString::fromStdString(error.GetMsg())));
     }
     return result;
   }
@@ -54,7 +54,7 @@ Formula::Formula(const QString& text) {
   qsizetype copied = 0;
   for (const QRegularExpressionMatch& match : reference().globalMatch(expression)) {
     translated += QStringView(expression).mid(copied, match.capturedStart() - copied);
-    translated += QStringLiteral(" operand%1 ").arg(compiled->operands.indexOf(match.captured(1)));
+    translated += QString(" operand%1 ").arg(compiled->operands.indexOf(match.captured(1)));
     copied = match.capturedEnd();
   }
   translated += QStringView(expression).mid(copied);
@@ -76,7 +76,7 @@ double Formula::value(const std::function<double(const QString& operand)>& read)
   if (!d) return 0;
   for (size_t i = 0; i < d->values.size(); ++i) d->values[i] = read(d->operands[qsizetype(i)]);
   const double result = d->evaluate();
-  if (!std::isfinite(result)) throw FormulaError(QStringLiteral("Công thức không có giá trị: %1").arg(d->text));
+  if (!std::isfinite(result)) throw FormulaError(QString("Công thức không có giá trị: %1").arg(d->text));
   return result;
 }
 

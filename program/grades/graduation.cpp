@@ -8,8 +8,8 @@
 namespace grades {
 namespace {
 
-const QString kGraduation = QStringLiteral("TN");
-const QString kAfterRetake = QStringLiteral("9999");
+const QString kGraduation = "TN";
+const QString kAfterRetake = "9999";
 
 /// Component of a graduation row ("TN1", for a retake "T21"); nothing for the result and the retake mark beside it.
 QString componentOf(const MarkRow& row) {
@@ -19,7 +19,7 @@ QString componentOf(const MarkRow& row) {
 
 const MarkRow* resultRow(const StudentMarks& student) {
   const UnitMarks& rows = student.marks(kGraduation);
-  const auto row = std::ranges::find(rows, int(Lan::Final), &MarkRow::lan);
+  const auto row = std::ranges::find(rows, Lan::Final, &MarkRow::lan);
   return row == rows.end() ? nullptr : &*row;
 }
 
@@ -28,7 +28,7 @@ bool hasMarkRow(const StudentMarks& student, const QString& component) {
                              [&](const MarkRow& row) { return componentOf(row) == component; });
 }
 
-QString lowered(const QString& why) { return QStringLiteral("Hạ bậc xếp loại do ") + why; }
+QString lowered(const QString& why) { return "Hạ bậc xếp loại do " + why; }
 
 Classification byPlainCode(double average) {
   const double rounded = sys::roundHalfUp(average, 1);
@@ -145,7 +145,7 @@ GraduationAverage TinhDiemTBToanKhoaTN(const StudentMarks& student, Period perio
     const bool failedOnce = state == Process::Restudied || shown < kPass || marks[Lan::Final] < kPass;
     if (failedOnce && (course.conditional || !marks.finalOnly)) {
       ++result.listed;
-      result.list += course.label() + u'(' + sys::formatNumber(shown, {}) + QStringLiteral(");");
+      result.list += course.label() + u'(' + sys::formatNumber(shown, {}) + ");";
     }
     if (final < kPass) ++result.failed;
     if (course.conditional || generalCulture) continue;
@@ -256,12 +256,12 @@ OwedUnits DemMonNo(const StudentMarks& student, Period period, MarkKind kind) {
 QString TextDuDieuKienThiTN(const StudentMarks& student) {
   const OwedUnits owed = DemMonNo(student);
   const bool eligible = (owed.score == 0 && owed.tests <= 2) || (owed.score == 1 && owed.tests == 0);
-  return eligible ? QStringLiteral("Đủ điều kiện dự thi") : QStringLiteral("Không đủ điều kiện");
+  return eligible ? "Đủ điều kiện dự thi" : "Không đủ điều kiện";
 }
 
 QString TextDuDieuKienThiTN5(const GradeOptions& options, double average, const QString& failures, int count) {
   const bool eligible = average >= kPass && failures.isEmpty() && (count == 0 || options.xetduthi5);
-  return eligible ? QStringLiteral("Đủ điều kiện dự thi") : QStringLiteral("Không đủ điều kiện");
+  return eligible ? "Đủ điều kiện dự thi" : "Không đủ điều kiện";
 }
 
 }  // namespace grades

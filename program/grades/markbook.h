@@ -5,6 +5,7 @@
 #include <optional>
 #include <vector>
 
+#include "program/common/categories.h"
 #include "program/common/regulation.h"
 #include "program/grades/formulaset.h"
 #include "sql/value.h"
@@ -16,19 +17,15 @@ namespace grades {
 
 /// What a mark row is (`lan` in the mark tables).
 namespace Lan {
-enum : int {
-  None = -1,
-  First = 1,          ///< exam sittings
-  Second = 2,
-  Third = 3,
-  SingleTests = 91,   ///< mean of the tests that count once
-  DoubleTests = 92,   ///< mean of the tests that count twice
-  AfterRetake = 97,   ///< average after the second sitting
-  Assessment = 98,    ///< mean of the tests: continuous assessment
-  FirstAverage = 99,  ///< average after the first sitting
-  Final = 100,        ///< the course unit's mark
-};
-}
+inline constexpr int None = -1;
+inline constexpr int First = 1;  ///< exam sittings
+inline constexpr int Second = 2;
+inline constexpr int Third = 3;
+inline constexpr int AfterRetake = 97;   ///< average after the second sitting
+inline constexpr int Assessment = 98;    ///< mean of the tests: continuous assessment
+inline constexpr int FirstAverage = 99;  ///< average after the first sitting
+inline constexpr int Final = 100;        ///< the course unit's mark
+}  // namespace Lan
 
 struct MarkRow {
   qint64 id = 0;
@@ -68,17 +65,11 @@ struct GraduationComponent {
   bool topic = false;  ///< a graduation topic, which stands for the ordinary components
 };
 
-/// An item of the category dictionary.
-struct ScaleItem {
-  QString code;
-  QString name;
-  QString nameE;
-  double weight = 0;
-};
-/// Items of one group, the heaviest first.
-using Scale = QList<ScaleItem>;
+/// The items of a category group, the heaviest first: names for stretches of a scale.
+using Scale = QList<Category>;
 /// The name that a point on a scale has: the first item not above it, or nothing.
-const ScaleItem* itemAt(const Scale& scale, double point);
+const Category* itemAt(const Scale& scale, double point);
+Scale loadScale(const QString& group);
 
 /// What the school has settled in its options. A window that lets the user see "the other way" sets its own book's.
 struct GradeOptions {
@@ -87,7 +78,7 @@ struct GradeOptions {
   bool habacrenluyen = true;   ///< discipline lowers the conduct rank
   bool cTBHS3 = false;         ///< regulation 22 leaves the pass marks of exam and assessment aside
   bool xetduthi5 = false;      ///< failures don't keep a student from the graduation exam
-  QString hocTiep = QStringLiteral("Học tiếp");  ///< how "goes on studying" is worded
+  QString hocTiep = "Học tiếp";  ///< how "goes on studying" is worded
 };
 
 /// What all students of a major share.
@@ -167,14 +158,16 @@ class MarkBook {
   QHash<QString, int> index_;
 };
 
+struct LoadChoices {
+  std::optional<GradeOptions> options;  ///< in place of the school's
+  QStringList units;                    ///< only the marks of these course units
+};
 /// Reads the book of some students with a fixed number of statements for each major among them. Students without a
 /// record are left out.
-MarkBook loadMarks(const QStringList& students);
-/// The same with options of the caller's own.
-MarkBook loadMarks(const QStringList& students, const GradeOptions& options);
+MarkBook loadMarks(const QStringList& students, const LoadChoices& choices = {});
 GradeOptions loadGradeOptions();
-/// The items of a category group.
-Scale loadScale(const QString& group);
+/// Without a student: for windows that only rank, name or describe.
+std::shared_ptr<const MajorRules> loadMajorRules(const QString& code);
 
 /// Codes of the students whose code begins with `prefix` (a class, a cohort, a major), in order. `condition` narrows
 /// them further: a condition on `udeHosoSV` with its values.

@@ -43,7 +43,15 @@ std::span<const int> sittingsOf(MarkKind kind) {
   return kFinal;
 }
 
-Mark readMark(const UnitMarks& rows, MarkKind kind, bool aside) {
+}  // namespace
+
+QString Mark::text() const { return value ? sys::formatNumber(*value, "0.0") : QString(); }
+
+Mark GetDiemMon(const StudentMarks& student, const QString& unit, MarkKind kind, bool aside) {
+  return GetDiemMon(student.marks(unit, aside), kind, aside);
+}
+
+Mark GetDiemMon(const UnitMarks& rows, MarkKind kind, bool aside) {
   Mark mark;
   const std::span<const int> sittings = sittingsOf(kind);
   const MarkRow* row = nullptr;
@@ -58,21 +66,13 @@ Mark readMark(const UnitMarks& rows, MarkKind kind, bool aside) {
 
   if ((kind == MarkKind::FirstAverage || kind == MarkKind::FirstSitting) && mark.number() == 0 &&
       CoDiemThanhPhan(rows)) {
-    mark.value = readMark(rows, MarkKind::Final, false).value;
+    mark.value = GetDiemMon(rows, MarkKind::Final, false).value;
     mark.fromFinal = true;
   }
   if ((kind == MarkKind::FirstSitting || kind == MarkKind::SecondSitting) && mark.number() == 0 && row &&
       row->computed)
     mark.value.reset();
   return mark;
-}
-
-}  // namespace
-
-QString Mark::text() const { return value ? sys::formatNumber(*value, QStringLiteral("0.0")) : QString(); }
-
-Mark GetDiemMon(const StudentMarks& student, const QString& unit, MarkKind kind, bool aside) {
-  return readMark(student.marks(unit, aside), kind, aside);
 }
 
 std::optional<double> GetDiemCot(const StudentMarks& student, const QString& component, int lan, const QString& unit) {
@@ -94,8 +94,8 @@ bool CoDiemThanhPhan(const UnitMarks& rows) {
 }
 
 int SittingMarks::place(int lan) {
-  static constexpr std::array kPlaces{int(Lan::First),       int(Lan::Second),       int(Lan::Third), int(Lan::AfterRetake),
-                                      int(Lan::Assessment), int(Lan::FirstAverage), int(Lan::Final)};
+  static constexpr std::array kPlaces{Lan::First,       Lan::Second,       Lan::Third, Lan::AfterRetake,
+                                      Lan::Assessment, Lan::FirstAverage, Lan::Final};
   const auto place = std::ranges::find(kPlaces, lan);
   Q_ASSERT(place != kPlaces.end());
   return int(place - kPlaces.begin());
@@ -149,7 +149,7 @@ bool IsMienThi(const StudentMarks& student, const QString& code) {
 bool CoMienThi(const StudentMarks& student, const QString& code) {
   const QString wanted = code.trimmed();
   if (wanted.size() > 6) return GetLoaiMienThi(student, wanted) == Process::Exempt;
-  const QString component = wanted.startsWith(u'T') ? wanted : QStringLiteral("TN") + wanted;
+  const QString component = wanted.startsWith(u'T') ? wanted : "TN" + wanted;
   return GetLoaiMienThi(student, component) == Process::Exempt || IsMienThi(student, component);
 }
 

@@ -32,6 +32,7 @@ struct Mark {
 /// One mark of a course unit. `aside` reads the set-aside first attempt of a re-studied unit. A final mark entered
 /// alone also serves as first sitting and first average; a computed 0 of a sitting is no sitting.
 Mark GetDiemMon(const StudentMarks& student, const QString& unit, MarkKind kind, bool aside = false);
+Mark GetDiemMon(const UnitMarks& rows, MarkKind kind, bool aside = false);
 
 /// A mark as stored, by component and sitting (or term, for conduct).
 std::optional<double> GetDiemCot(const StudentMarks& student, const QString& component, int lan, const QString& unit);

@@ -22,12 +22,12 @@ constexpr int kMostNames = 10;
 QString ThongKeXepLoai(const QList<RankedStudent>& students, const RankSections& sections) {
   const qsizetype excluded = std::ranges::count(students, true, &RankedStudent::excluded);
   const qsizetype counted = students.size() - excluded;
-  QString text = QStringLiteral("\nTổng số danh sách: %1; Tổng số xét: %2\n").arg(students.size()).arg(counted);
-  if (sections.academic) text += QStringLiteral("Kết quả học tập: SL|Tỷ lệ");
+  QString text = QString("\nTổng số danh sách: %1; Tổng số xét: %2\n").arg(students.size()).arg(counted);
+  if (sections.academic) text += "Kết quả học tập: SL|Tỷ lệ";
   if (sections.conduct)
-    text += sections.academic ? QStringLiteral("    Kết quả rèn luyện : SL|Tỷ lệ    ")
-                              : QStringLiteral("Kết quả rèn luyện     : SL|Tỷ lệ    ");
-  if (sections.graduation) text += QStringLiteral("Kết quả tốt nghiệp:SL |Tỷ lệ");
+    text += sections.academic ? "    Kết quả rèn luyện : SL|Tỷ lệ    "
+                              : "Kết quả rèn luyện     : SL|Tỷ lệ    ";
+  if (sections.graduation) text += "Kết quả tốt nghiệp:SL |Tỷ lệ";
 
   const Section written[] = {
       {&RankedStudent::academic,   &sections.academic,   0,  15, 25},
@@ -66,19 +66,19 @@ QString ThongKeXepLoai(const grid::Grid& list, int firstRow, const QString& acad
                        studyingOnly && list.number(row, list.columnCount()) == 9999});
 
   RankSections sections;
-  const Scale academic = loadScale(QStringLiteral("HA"));
+  const Scale academic = loadScale("HA");
   const auto names = [](const Scale& scale, double from = 0) {
     QStringList names;
-    for (const ScaleItem& item : scale)
+    for (const Category& item : scale)
       if (item.weight >= from) names.append(item.name);
     return names;
   };
   if (!academicColumn.isEmpty()) sections.academic = names(academic);
   if (!conductColumn.isEmpty()) {
     const bool rules2017 = list.rowCount() >= firstRow && GetQuyChe(list.rowKey(firstRow)) == 9;
-    sections.conduct = names(loadScale(rules2017 ? QStringLiteral("R3") : QStringLiteral("RL")));
+    sections.conduct = names(loadScale(rules2017 ? "R3" : "RL"));
   }
-  if (!graduationColumn.isEmpty()) sections.graduation = names(academic, 5) << QStringLiteral("Không đạt");
+  if (!graduationColumn.isEmpty()) sections.graduation = names(academic, 5) << "Không đạt";
   return ThongKeXepLoai(students, sections);
 }
 

@@ -94,12 +94,12 @@ TongHop22 TinhDiemTBToanKhoa22(const StudentMarks& student, Period period) {
     const QString& code = counted->unit.code;
     if (counted->restudied && student.options().dvhthoclai) {
       summary.ThiLai += credits;
-      summary.DSThiLai += code + QStringLiteral("- ") + planned.course.name + QStringLiteral("(HL); ");
+      summary.DSThiLai += code + "- " + planned.course.name + "(HL); ";
     } else if (marks[Lan::FirstAverage] < kPass ||
                (withPassMarks && (marks[Lan::First] < pass.exam || marks[Lan::Assessment] < pass.process))) {
       summary.ThiLai += credits;
       summary.DSThiLai +=
-          code + u'-' + planned.course.name + u'(' + sys::formatNumber(credits, {}) + QStringLiteral("); ");
+          code + u'-' + planned.course.name + u'(' + sys::formatNumber(credits, {}) + "); ";
     }
     accumulate(summary, *counted, pass, withPassMarks);
   }
@@ -137,9 +137,9 @@ Classification KiemTraThiLaiTN(const StudentMarks& student, double average, doub
 QString XetHocTiep22(const GradeOptions& options, double average, double accumulatedAverage, double notAccumulated,
                      int disciplineLevel) {
   const double lower = sys::roundHalfUp(std::min(average, accumulatedAverage), 1);
-  if (lower < 4 || disciplineLevel == 3) return QStringLiteral("Buộc thôi học");
-  if (lower < 5 || notAccumulated > 25) return QStringLiteral("Điều chỉnh tiến độ");
-  if (disciplineLevel == 2) return QStringLiteral("Điều chỉnh tiến độ (KL)");
+  if (lower < 4 || disciplineLevel == 3) return "Buộc thôi học";
+  if (lower < 5 || notAccumulated > 25) return "Điều chỉnh tiến độ";
+  if (disciplineLevel == 2) return "Điều chỉnh tiến độ (KL)";
   return options.hocTiep;
 }
 

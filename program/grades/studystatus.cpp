@@ -23,8 +23,8 @@ QString XetHocTiep(const StudentMarks& student, int year) {
   const double average = TinhDiemTBNamHoc(student, year).value;
   const Average cumulative = TinhDiemTBTichLuy(student, Period::upToYear(year));
   if (average >= 5 && cumulative.failedCredits <= 25) return student.options().hocTiep;
-  if (average < 3.5 || cumulative.value < cumulativeLimit(year)) return QStringLiteral("Thôi học");
-  return QStringLiteral("Ngừng học");
+  if (average < 3.5 || cumulative.value < cumulativeLimit(year)) return "Thôi học";
+  return "Ngừng học";
 }
 
 QString XetTinhTrangHocTap(const StudentMarks& student, int year, double yearAverage) {
@@ -36,22 +36,22 @@ QString XetTinhTrangHocTap(const StudentMarks& student, int year, double yearAve
   const double failed = by2017 ? 0 : cumulative.failedCredits;
 
   if (average < 4 || level == 3 || (year >= 2 && sys::roundHalfUp(cumulative.value, 1) < 4.5))
-    return QStringLiteral("Thôi học");
+    return "Thôi học";
   const auto poorConduct = [&](int term) {
     const int mark = GetDiemRenLuyenHK(student, term);
     return mark > 0 && mark < 30;
   };
-  if (poorConduct(2 * year - 1) && poorConduct(2 * year)) return QStringLiteral("Ngừng học 'RL'");
-  if (average >= 5 && failed <= 20 && level != 2) return QStringLiteral("Học tiếp");
-  return QStringLiteral("Điều chỉnh tiến độ");
+  if (poorConduct(2 * year - 1) && poorConduct(2 * year)) return "Ngừng học 'RL'";
+  if (average >= 5 && failed <= 20 && level != 2) return "Học tiếp";
+  return "Điều chỉnh tiến độ";
 }
 
 QString GetTinhTrangHocTap(double average, double failedCredits, double conduct, int disciplineLevel) {
-  if (average < 4 || disciplineLevel == 3) return QStringLiteral("Thôi học");
-  if (conduct < 30) return QStringLiteral("Ngừng học 'RL'");
+  if (average < 4 || disciplineLevel == 3) return "Thôi học";
+  if (conduct < 30) return "Ngừng học 'RL'";
   if (average >= 5 && failedCredits <= 20)
-    return disciplineLevel == 2 ? QStringLiteral("Ngừng học (KL)") : QStringLiteral("Tiếp tục học năm thứ hai");
-  return QStringLiteral("Ngừng tiến độ học tập");
+    return disciplineLevel == 2 ? "Ngừng học (KL)" : "Tiếp tục học năm thứ hai";
+  return "Ngừng tiến độ học tập";
 }
 
 int titleFor(int classification, double conduct) {
@@ -75,12 +75,12 @@ int XetDanhHieuNam(const StudentMarks& student, int year, int classification) {
 }
 
 QString TextDuDieuKienDuThi(double average, double failures) {
-  return average >= kPass && failures == 0 ? QStringLiteral("Đủ điều kiện dự thi")
-                                           : QStringLiteral("Không đủ điều kiện dự thi");
+  return average >= kPass && failures == 0 ? "Đủ điều kiện dự thi"
+                                           : "Không đủ điều kiện dự thi";
 }
 
 QString TextDat(double average, double failures) {
-  return average >= kPass && failures == 0 ? QStringLiteral("Đạt") : QStringLiteral("Không đạt");
+  return average >= kPass && failures == 0 ? "Đạt" : "Không đạt";
 }
 
 }  // namespace grades
