@@ -22,7 +22,7 @@ enum class Align : quint8 { Default, Left, Centre, Right };
 /// One word about a column, as it stands in a window's column table: `Locked`, `MaxLength(50)`,
 /// `Format("0.0")`.
 struct Trait {
-  enum class Kind : quint8 { Locked, Hidden, Align, MaxLength, Format, Back, Fore, Group, Tag } kind;
+  enum class Kind : quint8 { Locked, Hidden, Align, MaxLength, Format, Back, Fore, Group, Tag, Formula } kind;
   int number = 0;
   const char* text = nullptr;
 };
@@ -44,6 +44,8 @@ constexpr Trait Fore(int red, int green, int blue) {
 constexpr Trait Group(const char* caption) { return {Trait::Kind::Group, 0, caption}; }
 /// Free text of the column's owner: the dictionary group behind a list, the data type of a field.
 constexpr Trait Tag(const char* tag) { return {Trait::Kind::Tag, 0, tag}; }
+/// How the column's owner computes it; "[C7]" stands for column 7. The grid only keeps it.
+constexpr Trait Formula(const char* formula) { return {Trait::Kind::Formula, 0, formula}; }
 
 /// A column of a grid. Windows write theirs as a table, so that a reader sees the screen before the code:
 ///
@@ -66,6 +68,7 @@ struct Column {
   QString group;
   QString format;
   QString tag;
+  QString formula;
   int width = 90;  ///< in pixels at the standard font; grows with the user's font
   int maxLength = 0;
   Cell kind = Cell::Text;

@@ -51,8 +51,16 @@ class Grid : public QAbstractScrollArea {
   const Column& columnAt(Col column) const;
   void changeColumn(Col column, const std::function<void(Column&)>& change);
   void setColumnVisible(Col column, bool visible);
+  void moveColumn(Col column,
+                  Col before);  ///< on the screen, as the user does by dragging; 0 is behind the last
+  void fitColumn(Col column);   ///< as wide as its widest text
   void setFrozen(int rows, int columns);  ///< stay in place while the rest scrolls
+  /// All measures are pixels at the standard font and grow with the user's. 0 makes the header as high as its
+  /// captions.
   void setHeaderHeight(int pixels);
+  int headerHeight() const;
+  void setHeaderFont(const QFont& font);
+  void setHeaderColour(const QColor& colour);
   /// Where a column stands on the screen after the user moved columns, from 1; 0 while hidden.
   int visualColumn(Col column) const;
 
@@ -72,9 +80,11 @@ class Grid : public QAbstractScrollArea {
   void setRowId(int row, qint64 id);
   int rowLevel(int row) const;
   void setRowLevel(int row, int level);
-  bool isRowVisible(int row) const;
+  bool isRowVisible(int row) const;  ///< neither hidden nor below a folded heading
   void setRowVisible(int row, bool visible);
-  void setRowHeight(int row, int pixels);
+  void setRowHeight(int row, int pixels);  ///< 0 is the height of its lines
+  int rowHeight(int row) const;
+  void fitRow(int row);  ///< as high as its longest wrapped text
   void setRowColours(int row, QColor back, QColor fore = {});
   void setRowFont(int row, const QFont& font);
   /// Set by every user edit of the row, cleared by the owner after saving.
@@ -82,13 +92,18 @@ class Grid : public QAbstractScrollArea {
   void setRowChanged(int row, bool changed);
   void setFolded(int row, bool folded);  ///< hides or shows the rows of lower levels below a heading row
   bool isFolded(int row) const;
+  /// Adds up a column over the rows of one level and writes each sum other than 0 into the heading row above
+  /// them. A deeper outline is summed from its lowest level up.
+  void sumIntoHeadings(Col column, int level);
 
   // --- Cells ---------------------------------------------------------------------------------------------
   QString text(int row, Col column) const;
   void setText(int row, Col column, const QString& text);
-  QString code(int row, Col column) const;  ///< the code behind a shown name
+  QString shownText(int row, Col column) const;  ///< as painted: numbers in the column's format
+  QString code(int row, Col column) const;       ///< the code behind a shown name
   void setCode(int row, Col column, const QString& code);
   double number(int row, Col column) const;  ///< the number behind the cell; else its text read as one
+  /// In a `Cell::Number` column the number is what the cell shows; elsewhere it stays behind the text.
   void setNumber(int row, Col column, double number);
   void setCell(int row, Col column, const QString& text, const QString& code);
   bool isChecked(int row, Col column) const { return text(row, column) == QLatin1String("1"); }
@@ -100,30 +115,36 @@ class Grid : public QAbstractScrollArea {
   void setSecondLine(int row, Col column, const QString& text);
   QString secondLine(int row, Col column) const;
   void setCellColours(int row, Col column, QColor back, QColor fore = {});
-  QColor cellBack(int row,
-                  Col column) const;  ///< as shown: the cell's own, else the row's, else the column's
+  /// As shown: the cell's own, else the row's, else the column's.
+  QColor cellBack(int row, Col column) const;
   QColor cellFore(int row, Col column) const;
   void setCellFont(int row, Col column, const QFont& font);
   QFont cellFont(int row, Col column) const;
   void setCellAlign(int row, Col column, Align align);
-  void setCellLocked(int row, Col column, bool locked);
+  void setCellLocked(int row, Col column, bool locked);  ///< whatever the column says
   /// One cell over several rows and columns; it shows what its top left cell holds.
   void merge(int row, Col column, int rows, int columns);
-  QSize spanAt(int row,
-               Col column) const;  ///< columns x rows; (1, 1) for a plain cell, (0, 0) for a covered one
+  /// Columns x rows; (1, 1) for a plain cell, (0, 0) for a covered one.
+  QSize spanAt(int row, Col column) const;
   void setBorder(int row, Col column, Qt::Edges edges, Border border);
 
   // --- Current cell and selection --------------------------------------------------------------------------
   int currentRow() const;
   int currentColumn() const;
   void setCurrentCell(int row, Col column);
+  /// Its left and right column are those at the edges on the screen, also where the user moved columns.
   struct Range {
     int top = 0, left = 0, bottom = 0, right = 0;
     bool isEmpty() const { return top == 0; }
   };
   Range selection() const;  ///< the current cell when nothing more is selected
   void select(const Range& range);
+  /// The visible rows of the selection, or those that were picked one by one with Ctrl and the mouse.
   QList<int> selectedRows() const;
+  bool isRowSelected(int row) const;
+  void setRowSelected(int row, bool selected);  ///< picks a row beside the others
+  QRect cellRect(int row, Col column) const;    ///< in the viewport; empty for an unknown or hidden cell
+  QRect headerRect(Col column) const;           ///< of the column's caption
 
   // --- Editing ---------------------------------------------------------------------------------------------
   void setEditable(bool editable);  ///< rights bit 2
@@ -141,8 +162,7 @@ class Grid : public QAbstractScrollArea {
   bool editCell(int row, Col column, const QString& text);
   bool chooseItem(int row, Col column, const ui::ComboItem& item);
 
-  // --- Services over all rows
-  // --------------------------------------------------------------------------------
+  // --- Services over all rows ---------------------------------------------------------------------------
   void numberRows();  ///< counts the visible rows in the `Cell::RowNumber` column
   struct SortKey {
     Col column;
@@ -155,8 +175,7 @@ class Grid : public QAbstractScrollArea {
   void copySelection() const;  ///< to the clipboard as spreadsheets take it
   void paste();                ///< from the current cell on, through the same checks as typing
 
-  // --- Layout
-  // ------------------------------------------------------------------------------------------------
+  // --- Layout -------------------------------------------------------------------------------------------
   QString layoutName() const;  ///< names the layout file "<name>.bml" and the report template "<name>.brt"
   void setLayoutName(const QString& name);
   void saveLayout(const QString& path) const;  ///< order, widths, visibility; throws std::runtime_error
@@ -181,16 +200,42 @@ class Grid : public QAbstractScrollArea {
 
  signals:
   /// Before an editor opens; set `allow` to false to keep the cell as it is, or place an editor of your own.
+  /// Pasting, clearing and ticking ask, too; `placeEditor` does nothing then.
   void editing(int row, int column, bool& allow);
   /// Before a typed or pasted text is taken; it can be replaced or refused.
   void changing(int row, int column, QString& text, bool& accept);
   void changed(int row, int column);
+  /// After all changes of one action, such as a pasted range: the place to save them in one transaction.
+  void changesFinished();
   void currentChanged(int row, int column);
   void activated(int row, int column);  ///< double click, or Enter on a locked cell
   void headerClicked(int column);
+  void columnResized(int column);
   void buttonClicked(int row, int column);
-  void menuRequested(int row, int column, QPoint globalPos);
+  void menuRequested(int row, int column, QPoint globalPos);  ///< row 0 over the header
   void deletePressed();
+
+ public:
+  QSize sizeHint() const override;
+  QVariant inputMethodQuery(Qt::InputMethodQuery query) const override;
+
+ protected:
+  bool event(QEvent* event) override;
+  bool viewportEvent(QEvent* event) override;
+  bool eventFilter(QObject* object, QEvent* event) override;
+  bool focusNextPrevChild(bool next) override;
+  void changeEvent(QEvent* event) override;
+  void resizeEvent(QResizeEvent* event) override;
+  void scrollContentsBy(int dx, int dy) override;
+  void paintEvent(QPaintEvent* event) override;
+  void mousePressEvent(QMouseEvent* event) override;
+  void mouseMoveEvent(QMouseEvent* event) override;
+  void mouseReleaseEvent(QMouseEvent* event) override;
+  void mouseDoubleClickEvent(QMouseEvent* event) override;
+  void contextMenuEvent(QContextMenuEvent* event) override;
+  void timerEvent(QTimerEvent* event) override;
+  void keyPressEvent(QKeyEvent* event) override;
+  void inputMethodEvent(QInputMethodEvent* event) override;
 
  private:
   struct Private;

@@ -1,6 +1,7 @@
 #pragma once
 #include <QComboBox>
 #include <QList>
+#include <QPointer>
 #include <QStringList>
 
 namespace ui {
@@ -13,18 +14,27 @@ struct ComboItem {
   int number = 0;
   QStringList more;      ///< texts of the further columns
   bool heading = false;  ///< names a group; cannot be chosen
+  int level = 0;         ///< lines of a higher level belong to the line above them; -1 stands over all others
 };
 using ComboItems = QList<ComboItem>;
 
+class ComboModel;
+class ComboPopup;
+
 /// A drop-down list with several columns, headings and type-ahead; in tick mode several items at once.
+///
+/// Typing finds an item by any of its columns, with or without accents. A short list goes to it at once, a
+/// long one opens and shows what fits. After `setItems` nothing is chosen. Keys compare as codes of the
+/// database do: without regard to letter case and trailing blanks.
 class ComboList : public QComboBox {
   Q_OBJECT
  public:
   explicit ComboList(QWidget* parent = nullptr);
+  ~ComboList() override;
 
   void setItems(const ComboItems& items);
   void addItem(const ComboItem& item);
-  const ComboItems& items() const { return items_; }
+  const ComboItems& items() const;
   void setHeader(const QStringList& captions);
 
   /// The chosen item, or an empty one.
@@ -36,16 +46,38 @@ class ComboList : public QComboBox {
   bool selectNumber(int number);
   bool selectText(const QString& text, bool wholeText = true);
 
+  /// In tick mode a tick on a heading, or on an item with others under it, goes to all of these. The closed
+  /// list shows the ticked items, or the placeholder text.
   void setTickMode(bool on);
   QStringList tickedKeys() const;
   void setTickedKeys(const QStringList& keys);
+
+  void showPopup() override;
+  void hidePopup() override;
+  QSize sizeHint() const override;
+  QSize minimumSizeHint() const override;
 
  signals:
   void chosen(const ui::ComboItem& item);  ///< by the user
   void ticksChanged();
 
+ protected:
+  bool event(QEvent* event) override;
+  void paintEvent(QPaintEvent* event) override;
+  void mousePressEvent(QMouseEvent* event) override;
+  void wheelEvent(QWheelEvent* event) override;
+  void keyPressEvent(QKeyEvent* event) override;
+
  private:
-  ComboItems items_;
+  bool select(int row);
+  void choose(int row);
+  QString shownText() const;
+  void typeAhead(const QString& letters);
+
+  ComboModel* model_;
+  QPointer<ComboPopup> popup_;
+  QString typed_;
+  QElapsedTimer typedAt_;
 };
 
 }  // namespace ui

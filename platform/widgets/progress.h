@@ -6,8 +6,8 @@ class QWidget;
 namespace ui {
 
 /// Progress of a long action, shown in the main window's status bar while it lives. Steps are drawn at most
-/// every few hundredths of a second, so a loop may call `step` for every row. Without a host nothing is
-/// shown.
+/// every few hundredths of a second, so a loop may call `step` for every row. Short actions show no bar;
+/// without a host nothing is shown.
 ///
 ///     ui::Progress progress(rows.rowCount(), "Đọc danh sách phòng");
 ///     for (...) progress.step();
@@ -24,6 +24,8 @@ class Progress {
 
  private:
   qint64 maximum_, value_ = 0;
+  QString caption_;
+  Progress* outer_;  ///< the action that this one is a part of
 };
 
 }  // namespace ui

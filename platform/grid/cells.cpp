@@ -1,0 +1,171 @@
+#include "grid/private.h"
+#include "system/numberformat.h"
+
+namespace grid {
+
+/// Runs `change` on the row and column number of an existing cell and has it painted.
+template <class Change>
+void Grid::Private::changeCell(int row, const Col& column, Change change) {
+  const int number = columnNumber(column);
+  Row* changed = this->row(row);
+  if (!changed || number == 0) return;
+  change(*changed, number);
+  repaint();
+}
+
+const CellExtra* Grid::Private::extra(int row, const Col& column) const {
+  const Row* found = this->row(row);
+  if (!found || found->extras.empty()) return nullptr;
+  return found->extra(columnNumber(column));
+}
+
+const CellLook* Grid::Private::look(int row, const Col& column) const {
+  const CellExtra* found = extra(row, column);
+  return found ? found->look.get() : nullptr;
+}
+
+QString Grid::text(int row, Col column) const {
+  const Row* found = d->row(row);
+  const int number = d->columnNumber(column);
+  return found && number ? found->text(number) : QString();
+}
+
+void Grid::setText(int row, Col column, const QString& text) {
+  d->changeCell(row, column, [&](Row& changed, int number) { changed.setText(number, text, columnCount()); });
+}
+
+QString Grid::shownText(int row, Col column) const {
+  const int number = d->columnNumber(column);
+  return d->row(row) && number ? d->shownText(*d->row(row), number) : QString();
+}
+
+QString Grid::Private::shownText(const Row& row, int column) const {
+  QString text = row.text(column);
+  const ColumnData& about = columns[column - 1];
+  if (about.format.isEmpty() || about.kind != Cell::Number || text.isEmpty()) return text;
+  const std::optional<double> number = sys::parseNumber(text);
+  return number ? sys::formatNumber(*number, about.format) : text;
+}
+
+QString Grid::code(int row, Col column) const {
+  const CellExtra* extra = d->extra(row, column);
+  return extra ? extra->code.toString() : QString();
+}
+
+void Grid::setCode(int row, Col column, const QString& code) {
+  d->changeCell(row, column, [&](Row& changed, int number) {
+    if (!code.isEmpty() || changed.extra(number)) changed.extraFor(number).code = CellText(code);
+  });
+}
+
+double Grid::number(int row, Col column) const {
+  const CellExtra* extra = d->extra(row, column);
+  if (extra && extra->hasNumber) return extra->number;
+  return sys::parseNumber(text(row, column)).value_or(0);
+}
+
+void Grid::setNumber(int row, Col column, double number) {
+  d->changeCell(row, column, [&](Row& changed, int at) {
+    if (d->columns[at - 1].kind == Cell::Number) {
+      changed.setText(at, sys::formatNumber(number, {}), columnCount());
+    } else {
+      CellExtra& extra = changed.extraFor(at);
+      extra.number = number;
+      extra.hasNumber = true;
+    }
+  });
+}
+
+void Grid::setCell(int row, Col column, const QString& text, const QString& code) {
+  const int number = d->columnNumber(column);
+  setText(row, number, text);
+  setCode(row, number, code);
+}
+
+QString Grid::note(int row, Col column) const {
+  const CellLook* look = d->look(row, column);
+  return look ? look->note : QString();
+}
+
+void Grid::setNote(int row, Col column, const QString& note) {
+  d->changeCell(row, column, [&](Row& changed, int number) {
+    if (!note.isEmpty() || changed.cellLook(number)) changed.cellLookFor(number).note = note;
+  });
+}
+
+QString Grid::secondLine(int row, Col column) const {
+  const CellLook* look = d->look(row, column);
+  return look ? look->secondLine : QString();
+}
+
+void Grid::setSecondLine(int row, Col column, const QString& text) {
+  d->changeCell(row, column, [&](Row& changed, int number) {
+    if (text.isEmpty() && !changed.cellLook(number)) return;
+    changed.cellLookFor(number).secondLine = text;
+    if (text.isEmpty() || changed.twoLines) return;
+    changed.twoLines = true;
+    d->askArrange(false);
+  });
+}
+
+void Grid::setCellColours(int row, Col column, QColor back, QColor fore) {
+  d->changeCell(row, column,
+                [&](Row& changed, int number) { changed.cellLookFor(number).setColours(back, fore); });
+}
+
+QColor Grid::cellBack(int row, Col column) const {
+  const int number = d->columnNumber(column);
+  if (!d->row(row) || number == 0) return {};
+  return d->ownColour(*d->row(row), number, &Look::back, &Column::back)
+      .value_or(palette().color(QPalette::Base));
+}
+
+QColor Grid::cellFore(int row, Col column) const {
+  const int number = d->columnNumber(column);
+  if (!d->row(row) || number == 0) return {};
+  return d->ownColour(*d->row(row), number, &Look::fore, &Column::fore)
+      .value_or(palette().color(QPalette::Text));
+}
+
+std::optional<QColor> Grid::Private::ownColour(const Row& row, int column, std::optional<QRgb> Look::*part,
+                                               QColor Column::*ofColumn) const {
+  const CellLook* look = row.cellLook(column);
+  if (look && look->*part) return QColor::fromRgb(*(look->*part));
+  if (row.look && (*row.look).*part) return QColor::fromRgb(*((*row.look).*part));
+  const QColor& colour = columns[column - 1].*ofColumn;
+  return colour.isValid() ? std::optional(colour) : std::nullopt;
+}
+
+void Grid::setCellFont(int row, Col column, const QFont& font) {
+  d->changeCell(row, column, [&](Row& changed, int number) { changed.cellLookFor(number).font = font; });
+}
+
+QFont Grid::cellFont(int row, Col column) const {
+  const int number = d->columnNumber(column);
+  return d->row(row) && number ? d->fontOf(*d->row(row), number) : font();
+}
+
+const QFont& Grid::Private::fontOf(const Row& row, int column) const {
+  const CellLook* look = row.cellLook(column);
+  if (look && look->font) return *look->font;
+  if (row.look && row.look->font) return *row.look->font;
+  return q->font();
+}
+
+void Grid::setCellAlign(int row, Col column, Align align) {
+  d->changeCell(row, column, [&](Row& changed, int number) { changed.cellLookFor(number).align = align; });
+}
+
+void Grid::setCellLocked(int row, Col column, bool locked) {
+  d->changeCell(row, column, [&](Row& changed, int number) { changed.cellLookFor(number).locked = locked; });
+}
+
+void Grid::setBorder(int row, Col column, Qt::Edges edges, Border border) {
+  d->changeCell(row, column, [&](Row& changed, int number) {
+    CellLook& look = changed.cellLookFor(number);
+    for (const Qt::Edge edge : kEdges)
+      if (edges & edge) look.borders[edgeIndex(edge)] = border;
+  });
+}
+
+}  // namespace grid

@@ -1,0 +1,81 @@
+#include <QClipboard>
+#include <QMimeData>
+
+#include "grid/private.h"
+#include "grid/sheettext.h"
+#include "system/numberformat.h"
+
+namespace grid {
+
+void Grid::setCopyAllowed(bool allowed) { d->copyAllowed = allowed; }
+bool Grid::isCopyAllowed() const { return d->copyAllowed; }
+
+void Grid::copySelection() const {
+  if (!d->copyAllowed || d->current.row == 0) return;
+  Private::Block block = d->block();
+  std::vector<int> rows;
+  if (d->selectedSingly > 0) {
+    const QList<int> picked = selectedRows();
+    rows.assign(picked.begin(), picked.end());
+    block.firstPlace = 1;
+    block.lastPlace = columnCount();
+  } else {
+    rows = d->shownRows(block);
+  }
+  const std::vector<int> columns = d->shownColumns(block);
+  // A spreadsheet reads numbers in the form that the user's system writes them in.
+  const QString point = QLocale::system().decimalPoint();
+  QList<QStringList> cells;
+  cells.reserve(rows.size());
+  for (const int row : rows) {
+    QStringList line;
+    line.reserve(columns.size());
+    for (const int column : columns) {
+      QString text = d->rows[row - 1]->text(column);
+      if (d->columns[column - 1].kind == Cell::Number && sys::parseNumber(text)) text.replace(u'.', point);
+      line.append(text);
+    }
+    cells.append(line);
+  }
+  QGuiApplication::clipboard()->setText(sheetText(cells));
+}
+
+void Grid::paste() {
+  if (!d->editable || d->current.row == 0) return;
+  const QList<QStringList> cells = readSheetText(QGuiApplication::clipboard()->text());
+  if (cells.isEmpty()) return;
+  closeEditor();
+
+  Private::Block target = d->block();
+  // One copied cell fills all that is selected; a range goes in from the first selected cell on.
+  const bool fill = cells.size() == 1 && cells[0].size() == 1;
+  if (!fill) {
+    target.bottom = rowCount();
+    target.lastPlace = columnCount();
+  }
+  const std::vector<int> rows = d->shownRows(target), columns = d->shownColumns(target);
+  std::vector<Private::CellEdit> edits;
+  size_t width = 0, beyond = 0;
+  const size_t height = fill ? rows.size() : std::min(rows.size(), size_t(cells.size()));
+  for (size_t r = 0; r < (fill ? height : size_t(cells.size())); ++r) {
+    const QStringList& line = cells[fill ? 0 : r];
+    const size_t count = fill ? columns.size() : size_t(line.size());
+    for (size_t c = 0; c < count; ++c) {
+      if (r >= rows.size() || c >= columns.size())
+        ++beyond;
+      else
+        edits.push_back({rows[r], columns[c], line[fill ? 0 : c]});
+    }
+    width = std::max(width, std::min(count, columns.size()));
+  }
+  const QPointer<Grid> alive(this);
+  const Private::Outcome outcome = d->editCells(edits);
+  if (!alive || !d->row(rows[height - 1]) || columns[width - 1] > columnCount()) return;
+  d->moveTo(rows[0], columns[0]);
+  d->moveTo(rows[height - 1], columns[width - 1], true);
+  if (outcome.refused + beyond > 0)
+    d->tell(rows[0], columns[0],
+            tr("Đã dán %1 ô, %2 ô không nhận được").arg(outcome.taken).arg(outcome.refused + beyond));
+}
+
+}  // namespace grid

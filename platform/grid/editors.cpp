@@ -1,0 +1,260 @@
+#include <QCalendarWidget>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QToolTip>
+
+#include "grid/private.h"
+
+// The controls that lie over a cell while it is edited.
+
+namespace grid {
+namespace {
+
+/// Whether a control belongs to another one, also through windows of its own such as an opened list.
+bool belongsTo(const QWidget* control, const QWidget* owner) {
+  for (; control; control = control->parentWidget())
+    if (control == owner) return true;
+  return false;
+}
+
+void sendKey(QWidget* to, const QString& text) {
+  QKeyEvent press(QEvent::KeyPress, 0, Qt::NoModifier, text);
+  QCoreApplication::sendEvent(to, &press);
+}
+
+}  // namespace
+
+bool Grid::Private::openEditor(int row, int column, const std::optional<QString>& typed) {
+  closeEditor(Close::Take);
+  if (!this->row(row) || column == 0) return false;
+  if (!mayEdit(row, column)) return editor.widget != nullptr;  // the window may have placed its own
+  if (editor.widget) return true;
+  ensureVisible(row, column);
+  switch (columns[column - 1].kind) {
+    case Cell::RowNumber:
+    case Cell::Check:
+      return false;
+    case Cell::List:
+      return openList(row, column, typed);
+    case Cell::Memo:
+      openMemo(row, column, typed);
+      break;
+    default:
+      openLine(row, column, typed);
+  }
+  return true;
+}
+
+void Grid::Private::openLine(int row, int column, const std::optional<QString>& typed) {
+  auto* line = new QLineEdit(q->viewport());
+  line->setFrame(false);
+  line->setTextMargins(scaled(1), 0, scaled(1), 0);
+  line->setAlignment(alignmentOf(*rows[row - 1], column) | Qt::AlignVCenter);
+  if (columns[column - 1].maxLength > 0) line->setMaxLength(columns[column - 1].maxLength);
+  editor.text = [line] { return line->text(); };
+  editor.replaces = typed.has_value();
+  placeOver(line, row, column);
+  if (typed) return sendKey(line, *typed);
+  line->setText(rows[row - 1]->text(column));
+  line->selectAll();
+}
+
+void Grid::Private::openMemo(int row, int column, const std::optional<QString>& typed) {
+  auto* memo = new QPlainTextEdit(q->viewport());
+  memo->setFrameShape(QFrame::Box);
+  memo->setTabChangesFocus(true);
+  editor.text = [memo] { return memo->toPlainText(); };
+  placeOver(memo, row, column, QSize(scaled(220), 5 * lineHeight));
+  if (typed) return sendKey(memo, *typed);
+  memo->setPlainText(rows[row - 1]->text(column));
+  memo->moveCursor(QTextCursor::End);
+}
+
+bool Grid::Private::openList(int row, int column, const std::optional<QString>& typed) {
+  const ui::ComboItems choices = itemsOf(row, column);
+  if (choices.isEmpty()) return false;
+  auto* list = new ui::ComboList(q->viewport());
+  list->setItems(choices);
+  const CellExtra* extra = rows[row - 1]->extra(column);
+  if (!extra || extra->code.isEmpty() || !list->selectKey(extra->code.toString()))
+    list->selectText(rows[row - 1]->text(column));
+  editor.text = {};
+  QObject::connect(list, &ui::ComboList::chosen, q, [this, row, column](const ui::ComboItem& item) {
+    const ui::ComboItem chosen = item;
+    closeEditor(Close::Drop);
+    userAction([&] { return takeItem(row, column, chosen); });
+  });
+  placeOver(list, row, column);
+  if (typed && !typed->isEmpty())
+    sendKey(list, *typed);
+  else
+    list->showPopup();
+  return true;
+}
+
+void Grid::Private::placeOver(QWidget* widget, int row, int column, QSize least) {
+  arrange();
+  const QRect view(QPoint(0, down.origin), QPoint(q->viewport()->width() - 1, q->viewport()->height() - 1));
+  QRect room = placeRect(row, columns[column - 1].place).adjusted(2, 2, -3, -3);
+  room.setSize(room.size().expandedTo(least));
+  if (room.right() > view.right()) room.moveRight(std::max(view.right(), view.left() + room.width() - 1));
+  if (room.bottom() > view.bottom()) room.moveBottom(std::max(view.bottom(), view.top() + room.height() - 1));
+  editor.widget = widget;
+  editor.row = row;
+  editor.column = column;
+  if (!editor.foreign) {
+    widget->setFont(fontOf(*rows[row - 1], column));
+    widget->installEventFilter(q);
+  }
+  widget->setGeometry(room);
+  widget->show();
+  widget->raise();
+  widget->setFocus();
+  repaint();
+}
+
+void Grid::placeEditor(int row, Col column, QWidget* editor) {
+  const int number = d->columnNumber(column);
+  if (d->manyAtOnce || !editor || !d->row(row) || number == 0) return;
+  d->closeEditor(Private::Close::Take);
+  d->ensureVisible(row, number);
+  editor->setParent(viewport());
+  d->editor.foreign = true;
+  d->placeOver(editor, row, number, {0, editor->minimumSizeHint().height()});
+}
+
+void Grid::closeEditor() { d->closeEditor(Private::Close::Drop); }
+
+bool Grid::Private::closeEditor(Close how) {
+  if (!editor.widget) {
+    editor = {};
+    return true;
+  }
+  const Editor closing = std::exchange(editor, {});
+  const bool hadFocus = belongsTo(QApplication::focusWidget(), closing.widget);
+  const auto remove = [&] {
+    if (hadFocus) q->setFocus();
+    if (!closing.widget) return;
+    closing.widget->hide();
+    if (!closing.foreign) closing.widget->deleteLater();
+    repaint();
+  };
+  if (how == Close::Drop || !closing.text || !this->row(closing.row)) {
+    remove();
+    return true;
+  }
+  const QString text = closing.text();
+  const Refusal refusal = userAction([&] { return take(closing.row, closing.column, text); });
+  if (refusal == Refusal::BadText) {
+    tell(closing.row, closing.column, complaint(columns[closing.column - 1].kind));
+    if (how == Close::TakeOrStay && closing.widget && !editor.widget) {
+      editor = closing;
+      editor.widget->setFocus();
+      return false;
+    }
+  }
+  remove();
+  return refusal == Refusal::None;
+}
+
+QString Grid::Private::complaint(Cell kind) {
+  switch (kind) {
+    case Cell::Number:
+      return tr("Cần nhập một số");
+    case Cell::Date:
+      return tr("Ngày không hợp lệ, cần nhập dạng ngày/tháng/năm");
+    default:
+      return tr("Giá trị không hợp lệ");
+  }
+}
+
+void Grid::Private::tell(int row, int column, const QString& message) {
+  if (!q->isVisible() || !this->row(row)) return;
+  const QRect cell = placeRect(row, columns[column - 1].place);
+  QToolTip::showText(q->viewport()->mapToGlobal(cell.bottomLeft()), message, q->viewport(), {}, 4000);
+}
+
+void Grid::Private::focusMoved(const QWidget* now) {
+  // Nothing has the focus while another program does: the editor waits.
+  if (editor.widget && now && !belongsTo(now, editor.widget)) closeEditor(Close::Take);
+  repaint();
+}
+
+// --- Keys of an open editor
+// ----------------------------------------------------------------------------------
+
+bool Grid::eventFilter(QObject* object, QEvent* event) {
+  if (object != d->editor.widget || event->type() != QEvent::KeyPress)
+    return QAbstractScrollArea::eventFilter(object, event);
+  auto* key = static_cast<QKeyEvent*>(event);
+  if (!d->editorKey(key)) object->event(event);
+  event->accept();  // what the editor leaves alone is not for the grid below it
+  return true;
+}
+
+bool Grid::Private::editorKey(const QKeyEvent* event) {
+  const bool back = event->modifiers() & Qt::ShiftModifier;
+  const bool memo = qobject_cast<QPlainTextEdit*>(editor.widget);
+  const bool list = qobject_cast<ui::ComboList*>(editor.widget);
+  const auto leave = [this](auto move) {
+    if (closeEditor(Close::TakeOrStay)) move();
+    return true;
+  };
+  switch (event->key()) {
+    case Qt::Key_Escape:
+      return closeEditor(Close::Drop);
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+      if (memo && event->modifiers() & ~Qt::KeypadModifier) {
+        static_cast<QPlainTextEdit*>(editor.widget.get())->insertPlainText(QStringLiteral("\n"));
+        return true;
+      }
+      return leave([&] { enter(back); });
+    case Qt::Key_Tab:
+      return leave([&] { tab(false); });
+    case Qt::Key_Backtab:
+      return leave([&] { tab(true); });
+    case Qt::Key_F2:
+      editor.replaces = false;
+      return true;
+    case Qt::Key_Up:
+      return !memo && !list && leave([&] { step(-1, 0, false); });
+    case Qt::Key_Down:
+      return !memo && !list && leave([&] { step(1, 0, false); });
+    case Qt::Key_Left:
+      return editor.replaces && leave([&] { step(0, -1, false); });
+    case Qt::Key_Right:
+      return editor.replaces && leave([&] { step(0, 1, false); });
+    default:
+      return false;
+  }
+}
+
+void Grid::Private::keyBesideEditor(QKeyEvent* event) {
+  if (!editor.foreign) {
+    QCoreApplication::sendEvent(editor.widget, event);
+  } else if (event->key() == Qt::Key_Escape) {
+    closeEditor(Close::Drop);
+  } else {
+    event->ignore();
+  }
+}
+
+// --- Input methods
+// -------------------------------------------------------------------------------------------
+
+void Grid::inputMethodEvent(QInputMethodEvent* event) {
+  // Vietnamese letters are often composed: the first one opens the editor, which then takes the whole
+  // composition.
+  if (event->commitString().isEmpty() && event->preeditString().isEmpty()) return;
+  if (!d->editor.widget && !d->openEditor(d->current.row, d->current.column, QString())) return;
+  if (d->editor.widget) QCoreApplication::sendEvent(d->editor.widget, event);
+}
+
+QVariant Grid::inputMethodQuery(Qt::InputMethodQuery query) const {
+  if (query == Qt::ImCursorRectangle && d->row(d->current.row))
+    return cellRect(d->current.row, d->current.column);
+  return QAbstractScrollArea::inputMethodQuery(query);
+}
+
+}  // namespace grid

@@ -1,0 +1,322 @@
+#include "grid/grid.h"
+
+#include "grid/private.h"
+
+namespace grid {
+namespace {
+
+/// The same for "MaHs", "MAHS" and "mahs".
+size_t keyHash(QStringView key) {
+  size_t hash = 17;
+  for (const QChar letter : key) hash = hash * 31 + letter.toCaseFolded().unicode();
+  return hash;
+}
+
+}  // namespace
+
+Grid::Grid(QWidget* parent) : QAbstractScrollArea(parent), d(std::make_unique<Private>(this)) {
+  setFocusPolicy(Qt::StrongFocus);
+  setAttribute(Qt::WA_InputMethodEnabled);
+  viewport()->setMouseTracking(true);
+  viewport()->setAttribute(Qt::WA_OpaquePaintEvent);
+  setFrameShape(QFrame::StyledPanel);
+  connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) { d->focusMoved(now); });
+  d->measureFont();
+}
+
+Grid::~Grid() { d->loading = 1; }
+
+Grid::Loading::Loading(Grid& grid) : grid_(grid) { ++grid_.d->loading; }
+
+Grid::Loading::~Loading() {
+  if (--grid_.d->loading > 0) return;
+  grid_.d->askArrange(true);
+}
+
+// --- Columns -----------------------------------------------------------------------------------------------
+
+int Grid::Private::columnNumber(const Col& column) const {
+  if (!column.key_.isEmpty()) return q->column(column.key_);
+  return column.number_ >= 1 && column.number_ <= columnCount() ? column.number_ : 0;
+}
+
+void Grid::Private::indexColumns() {
+  for (int place = 1; place <= columnCount(); ++place) columns[order[place - 1] - 1].place = place;
+  for (ColumnData& column : columns) column.keyHash = keyHash(column.key);
+  askArrange(true);
+}
+
+void Grid::setColumns(std::span<const Column> columns) {
+  clear();
+  d->columns.clear();
+  d->order.clear();
+  for (const Column& column : columns) {
+    d->columns.emplace_back(column);
+    d->order.push_back(columnCount());
+  }
+  d->indexColumns();
+}
+
+int Grid::addColumn(const Column& column) {
+  insertColumn(columnCount() + 1, column);
+  return columnCount();
+}
+
+void Grid::insertColumn(int before, const Column& column) {
+  before = std::clamp(before, 1, columnCount() + 1);
+  closeEditor();
+  const int place = before <= columnCount() ? d->columns[before - 1].place : columnCount() + 1;
+  for (int& number : d->order) number += number >= before;
+  d->order.insert(d->order.begin() + place - 1, before);
+  d->columns.emplace(d->columns.begin() + before - 1, column);
+  for (const auto& row : d->rows) row->insertColumn(before);
+  d->indexColumns();
+  if (d->current.column >= before) d->moveTo(d->current.row, d->current.column + 1);
+}
+
+void Grid::removeColumn(Col column) {
+  const int number = d->columnNumber(column);
+  if (number == 0) return;
+  closeEditor();
+  std::erase(d->order, number);
+  for (int& other : d->order) other -= other > number;
+  d->columns.erase(d->columns.begin() + number - 1);
+  for (const auto& row : d->rows) row->removeColumn(number);
+  d->indexColumns();
+  if (d->current.column >= number)
+    d->moveTo(d->current.row, std::min(std::max(d->current.column - 1, 1), columnCount()));
+}
+
+int Grid::columnCount() const { return d->columnCount(); }
+
+int Grid::column(const QString& key) const {
+  if (key.isEmpty()) return 0;
+  const size_t hash = keyHash(key);
+  for (const ColumnData& column : d->columns)
+    if (column.keyHash == hash && column.key.compare(key, Qt::CaseInsensitive) == 0)
+      return int(&column - d->columns.data()) + 1;
+  return 0;
+}
+
+const Column& Grid::columnAt(Col column) const {
+  static const Column none;
+  const int number = d->columnNumber(column);
+  return number ? d->columns[number - 1] : none;
+}
+
+void Grid::changeColumn(Col column, const std::function<void(Column&)>& change) {
+  const int number = d->columnNumber(column);
+  if (number == 0) return;
+  change(d->columns[number - 1]);
+  d->indexColumns();
+}
+
+void Grid::setColumnVisible(Col column, bool visible) {
+  changeColumn(column, [visible](Column& changed) { changed.hidden = !visible; });
+}
+
+int Grid::visualColumn(Col column) const {
+  const int number = d->columnNumber(column);
+  if (number == 0 || d->columns[number - 1].hidden) return 0;
+  int shown = 0;
+  for (int place = 1; place <= d->columns[number - 1].place; ++place)
+    shown += !d->columnAtPlace(place).hidden;
+  return shown;
+}
+
+void Grid::moveColumn(Col column, Col before) {
+  const int number = d->columnNumber(column);
+  const int next = d->columnNumber(before);
+  if (number == 0 || number == next) return;
+  closeEditor();
+  std::erase(d->order, number);
+  d->order.insert(next ? std::ranges::find(d->order, next) : d->order.end(), number);
+  d->indexColumns();
+}
+
+void Grid::setFrozen(int rows, int columns) {
+  d->down.frozen = std::max(0, rows);
+  d->across.frozen = std::max(0, columns);
+  d->askArrange(true);
+}
+
+// --- Rows --------------------------------------------------------------------------------------------------
+
+int Grid::rowCount() const { return d->rowCount(); }
+
+void Grid::setRowCount(int rows) {
+  rows = std::max(0, rows);
+  if (rows < rowCount()) {
+    closeEditor();
+    for (int row = rowCount(); row > rows; --row) d->forgetRow(*d->rows[row - 1]);
+    d->rows.resize(rows);
+    d->rowsMoved();
+    if (d->current.row > rows) d->moveTo(rows, d->current.column);
+    return;
+  }
+  d->rows.reserve(rows);
+  while (rowCount() < rows) d->rows.push_back(std::make_unique<Row>());
+  d->askArrange(false);
+}
+
+int Grid::addRow(const QString& key, qint64 id) {
+  auto row = std::make_unique<Row>();
+  row->key = key;
+  row->id = id;
+  d->rows.push_back(std::move(row));
+  d->foldsStale = d->foldsStale || d->foldedRows > 0;
+  d->askArrange(false);
+  return rowCount();
+}
+
+void Grid::insertRow(int before, const QString& key, qint64 id) {
+  if (before > rowCount()) {
+    addRow(key, id);
+    return;
+  }
+  before = std::max(1, before);
+  closeEditor();
+  auto row = std::make_unique<Row>();
+  row->key = key;
+  row->id = id;
+  d->rows.insert(d->rows.begin() + before - 1, std::move(row));
+  d->stretchSpans(before);
+  d->rowsMoved();
+  if (d->current.row >= before) d->moveTo(d->current.row + 1, d->current.column);
+}
+
+void Grid::removeRow(int row) {
+  if (!d->row(row)) return;
+  closeEditor();
+  d->shrinkSpans(row);
+  d->forgetRow(*d->rows[row - 1]);
+  d->rows.erase(d->rows.begin() + row - 1);
+  d->rowsMoved();
+  const int column = d->current.column;
+  if (d->current.row == row) d->current = {};  // another row stands here now
+  if (column && d->current.row == 0) d->moveTo(std::min(row, rowCount()), column);
+  if (d->current.row > row) d->moveTo(d->current.row - 1, column);
+}
+
+void Grid::swapRows(int a, int b) {
+  if (a == b || !d->row(a) || !d->row(b)) return;
+  closeEditor();
+  std::swap(d->rows[a - 1], d->rows[b - 1]);
+  d->dropTornSpans();
+  d->rowsMoved();
+}
+
+void Grid::clear() {
+  closeEditor();
+  d->rows.clear();
+  d->levelledRows = d->foldedRows = d->selectedSingly = 0;
+  d->anyTallSpan = false;
+  d->rowsMoved();
+  d->moveTo(0, 0);
+}
+
+void Grid::Private::forgetRow(const Row& row) {
+  levelledRows -= row.level != 0;
+  foldedRows -= row.folded;
+  selectedSingly -= row.selected;
+}
+
+void Grid::Private::rowsMoved() {
+  rowsByKey.clear();
+  rowsIndexed = 0;
+  foldsStale = foldedRows > 0;
+  askArrange(false);
+}
+
+QString Grid::rowKey(int row) const { return d->row(row) ? d->row(row)->key : QString(); }
+
+void Grid::setRowKey(int row, const QString& key) {
+  Row* changed = d->row(row);
+  if (!changed || changed->key == key) return;
+  changed->key = key;
+  if (row <= d->rowsIndexed) {
+    d->rowsByKey.clear();
+    d->rowsIndexed = 0;
+  }
+}
+
+int Grid::findRow(const QString& key, int from) const {
+  // The index grows with the rows, so that finding while filling stays quick.
+  for (; d->rowsIndexed < rowCount(); ++d->rowsIndexed) {
+    const QString& next = d->rows[d->rowsIndexed]->key;
+    if (!d->rowsByKey.contains(next)) d->rowsByKey.insert(next, d->rowsIndexed + 1);
+  }
+  const int first = d->rowsByKey.value(key);
+  if (first == 0 || first >= from) return first;
+  for (int row = from; row <= rowCount(); ++row)
+    if (d->rows[row - 1]->key == key) return row;
+  return 0;
+}
+
+qint64 Grid::rowId(int row) const { return d->row(row) ? d->row(row)->id : 0; }
+
+void Grid::setRowId(int row, qint64 id) {
+  if (Row* changed = d->row(row)) changed->id = id;
+}
+
+bool Grid::isRowVisible(int row) const { return d->isShown(row); }
+
+void Grid::setRowVisible(int row, bool visible) {
+  Row* changed = d->row(row);
+  if (!changed || changed->hidden == !visible) return;
+  changed->hidden = !visible;
+  d->askArrange(false);
+}
+
+int Grid::rowHeight(int row) const { return d->row(row) ? d->unscaled(d->heightOf(*d->row(row))) : 0; }
+
+void Grid::setRowHeight(int row, int pixels) {
+  if (Row* changed = d->row(row)) changed->height = std::max(0, pixels);
+  d->askArrange(false);
+}
+
+void Grid::setRowColours(int row, QColor back, QColor fore) {
+  Row* changed = d->row(row);
+  if (!changed) return;
+  changed->lookFor().setColours(back, fore);
+  d->repaint();
+}
+
+void Grid::setRowFont(int row, const QFont& font) {
+  Row* changed = d->row(row);
+  if (!changed) return;
+  changed->lookFor().font = font;
+  d->askArrange(false);
+}
+
+bool Grid::isRowChanged(int row) const { return d->row(row) && d->row(row)->changed; }
+
+void Grid::setRowChanged(int row, bool changed) {
+  if (Row* marked = d->row(row)) marked->changed = changed;
+}
+
+void Grid::numberRows() {
+  const auto column =
+      std::ranges::find(d->columns, Cell::RowNumber, [](const Column& candidate) { return candidate.kind; });
+  if (column == d->columns.end()) return;
+  const int number = int(column - d->columns.begin()) + 1;
+  int count = 0;
+  for (const auto& row : d->rows)
+    row->setText(number, row->hidden ? QString() : QString::number(++count), columnCount());
+  d->repaint();
+}
+
+// --- The whole grid ----------------------------------------------------------------------------------------
+
+QString Grid::layoutName() const { return d->layoutName; }
+void Grid::setLayoutName(const QString& name) { d->layoutName = name; }
+QString Grid::printInfo() const { return d->printInfo; }
+void Grid::setPrintInfo(const QString& info) { d->printInfo = info; }
+QString Grid::title() const { return d->title; }
+
+void Grid::setTitle(const QString& title) {
+  d->title = title;
+  d->askArrange(true);
+}
+
+}  // namespace grid

@@ -1,0 +1,113 @@
+#include <QPainter>
+
+#include "grid/private.h"
+
+namespace grid {
+
+void Grid::Private::paintHeader(QPainter& painter) const {
+  const Colours shades = colours();
+  const int width = q->viewport()->width();
+  painter.setClipRect(0, 0, width, down.origin);
+  painter.fillRect(0, 0, width, down.origin, shades.header);
+
+  QFont font = headerFont.value_or(q->font());
+  painter.setPen(shades.text);
+  if (!title.isEmpty()) {
+    QFont bold = font;
+    bold.setBold(true);
+    painter.setFont(bold);
+    painter.fillRect(0, 0, width, titleBottom, shades.base);
+    painter.drawText(QRect(scaled(6), 0, width - scaled(12), titleBottom), Qt::AlignVCenter, title);
+    painter.fillRect(0, titleBottom - 1, width, 1, shades.line);
+  }
+  painter.setFont(font);
+
+  const auto caption = [&](const QRect& cell, const QString& text) {
+    painter.drawText(cell.adjusted(2, 0, -3, 0), Qt::AlignCenter | Qt::TextWordWrap, text);
+    painter.fillRect(cell.right(), cell.top(), 1, cell.height(), shades.headerLine);
+  };
+  for (const Axis::Part& part : across.parts(width)) {
+    if (part.from >= part.to) continue;
+    painter.setClipRect(part.from, titleBottom, part.to - part.from, down.origin - titleBottom);
+    for (int place = part.first; place <= part.last; ++place)
+      if (isShownPlace(place)) caption(captionRect(place), columnAtPlace(place).caption);
+    for (const CaptionGroup& group : captionGroups) {
+      if (group.last < part.first || group.first > part.last) continue;
+      const int left = across.start(std::max(group.first, part.first));
+      const QRect band(left, titleBottom, across.end(std::min(group.last, part.last)) - left,
+                       groupsBottom - titleBottom);
+      caption(band, group.caption);
+      painter.fillRect(band.left(), band.bottom(), band.width(), 1, shades.headerLine);
+    }
+  }
+  painter.setClipping(false);
+  painter.fillRect(0, down.origin - 1, width, 1, shades.headerLine);
+
+  if (drag == Drag::MoveColumn && dropPlace > 0) {
+    const int x = dropPlace <= columnCount() ? across.start(dropPlace) : across.end(columnCount());
+    painter.fillRect(x - 2, titleBottom, 3, q->viewport()->height(), shades.accent);
+  }
+}
+
+int Grid::Private::resizeHandleAt(QPoint at) const {
+  if (at.y() < titleBottom || at.y() >= down.origin) return 0;
+  const int reach = scaled(4);
+  // The nearest shown column that ends here: also one that was drawn nearly shut.
+  for (const int x : {at.x() - reach, at.x() + reach, at.x()}) {
+    const int place = across.itemAt(x);
+    if (place && isShownPlace(place) && std::abs(across.end(place) - at.x()) <= reach) return place;
+  }
+  const int last = nextPlace(columnCount() + 1, -1);
+  return last && std::abs(across.end(last) - at.x()) <= reach ? last : 0;
+}
+
+void Grid::Private::pressHeader(const QMouseEvent* event) {
+  const QPoint at = event->position().toPoint();
+  if (event->button() != Qt::LeftButton || at.y() < titleBottom) return;
+  dragAt = at;
+  dragPlace = resizeHandleAt(at);
+  if (dragPlace) {
+    drag = Drag::Resize;
+    dragWidth = across.length(dragPlace);
+  } else if ((dragPlace = across.itemAt(at.x()))) {
+    drag = Drag::PressHeader;
+  }
+}
+
+void Grid::Private::dragHeader(QPoint at) {
+  if (drag == Drag::Resize) {
+    columns[order[dragPlace - 1] - 1].width = std::max(4, unscaled(dragWidth + at.x() - dragAt.x()));
+    askArrange(true);
+    return;
+  }
+  if (drag == Drag::PressHeader && std::abs(at.x() - dragAt.x()) >= QApplication::startDragDistance())
+    drag = Drag::MoveColumn;
+  if (drag != Drag::MoveColumn) return;
+  const int under = across.itemAt(at.x());
+  if (under == 0)
+    dropPlace = at.x() < across.origin ? 1 : columnCount() + 1;
+  else
+    dropPlace = at.x() < across.start(under) + across.length(under) / 2 ? under : under + 1;
+  repaint();
+}
+
+void Grid::Private::releaseHeader() {
+  const int column = order[dragPlace - 1];
+  switch (std::exchange(drag, Drag::None)) {
+    case Drag::Resize:
+      setWidth(column, columns[column - 1].width);
+      break;
+    case Drag::PressHeader:
+      emit q->headerClicked(column);
+      break;
+    case Drag::MoveColumn:
+      if (dropPlace != dragPlace && dropPlace != dragPlace + 1)
+        q->moveColumn(column, dropPlace <= columnCount() ? order[dropPlace - 1] : 0);
+      repaint();
+      break;
+    default:
+      break;
+  }
+}
+
+}  // namespace grid

@@ -1,0 +1,75 @@
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QSaveFile>
+#include <set>
+
+#include "grid/private.h"
+
+namespace grid {
+namespace {
+
+constexpr QLatin1String kKind("grid layout");
+constexpr qint64 kLargestFile = 1 << 20;
+
+struct StoredColumn {
+  int number;  ///< in the grid
+  int width;
+  bool visible;
+};
+
+/// The columns of a layout file in their order, without those that the grid no longer has; nothing when any
+/// part of the file is not what `saveLayout` writes.
+std::optional<std::vector<StoredColumn>> readColumns(const QString& path, const Grid& grid) {
+  QFile file(path);
+  if (!file.open(QIODevice::ReadOnly) || file.size() > kLargestFile) return {};
+  const QJsonObject layout = QJsonDocument::fromJson(file.readAll()).object();
+  if (layout[QLatin1String("kind")] != kKind || !layout[QLatin1String("columns")].isArray()) return {};
+  std::vector<StoredColumn> columns;
+  std::set<int> seen;
+  for (const QJsonValue value : layout[QLatin1String("columns")].toArray()) {
+    const QJsonObject column = value.toObject();
+    const QJsonValue key = column[QLatin1String("key")], visible = column[QLatin1String("visible")];
+    const int width = column[QLatin1String("width")].toInt(-1);
+    if (!key.isString() || !visible.isBool() || width < 1 || width > 5000) return {};
+    const int number = grid.column(key.toString());
+    if (number && seen.insert(number).second) columns.push_back({number, width, visible.toBool()});
+  }
+  return columns;
+}
+
+}  // namespace
+
+void Grid::saveLayout(const QString& path) const {
+  QJsonArray columns;
+  for (const int number : d->order) {
+    const Column& column = d->columns[number - 1];
+    columns.append(QJsonObject{{QStringLiteral("key"), column.key},
+                               {QStringLiteral("width"), column.width},
+                               {QStringLiteral("visible"), !column.hidden}});
+  }
+  const QJsonObject layout{{QStringLiteral("kind"), kKind}, {QStringLiteral("columns"), columns}};
+  QSaveFile file(path);
+  if (!file.open(QIODevice::WriteOnly) || file.write(QJsonDocument(layout).toJson()) < 0 || !file.commit())
+    throw std::runtime_error(tr("Không ghi được tệp %1: %2").arg(path, file.errorString()).toStdString());
+}
+
+bool Grid::loadLayout(const QString& path) {
+  const auto stored = readColumns(path, *this);
+  if (!stored) return false;
+  closeEditor();
+  // The stored columns take, in their stored order, the places that they hold among the others.
+  std::vector<int> places;
+  for (const StoredColumn& column : *stored) places.push_back(d->columns[column.number - 1].place);
+  std::ranges::sort(places);
+  for (size_t i = 0; i < stored->size(); ++i) {
+    const StoredColumn& column = (*stored)[i];
+    d->order[places[i] - 1] = column.number;
+    d->columns[column.number - 1].width = column.width;
+    d->columns[column.number - 1].hidden = !column.visible;
+  }
+  d->indexColumns();
+  return true;
+}
+
+}  // namespace grid

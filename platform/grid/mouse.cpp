@@ -1,0 +1,161 @@
+#include <QScrollBar>
+#include <QToolTip>
+
+#include "grid/private.h"
+
+namespace grid {
+
+Grid::Private::CellAt Grid::Private::cellAt(QPoint at) const {
+  const int row = down.itemAt(at.y()), place = across.itemAt(at.x());
+  return row && place ? anchorOf(row, order[place - 1]) : CellAt{};
+}
+
+void Grid::mousePressEvent(QMouseEvent* event) {
+  d->arrange();
+  const QPoint at = event->position().toPoint();
+  d->closeEditor(Private::Close::Take);
+  if (at.y() < d->down.origin) return d->pressHeader(event);
+  const auto [row, column] = d->cellAt(at);
+  if (row == 0) return;
+
+  if (event->button() != Qt::LeftButton) {
+    // The menu is for what is selected; outside of it, for the cell under the mouse.
+    if (!isRowSelected(row)) setCurrentCell(row, column);
+    return;
+  }
+  if (event->modifiers() & Qt::ControlModifier) {
+    if (d->selectedSingly == 0 && d->current.row > 0 && d->current.row != row)
+      setRowSelected(d->current.row, true);
+    setRowSelected(row, !d->rows[row - 1]->selected);
+    d->moveTo(row, column);
+    return;
+  }
+  d->dropSingleSelection();
+  d->tabColumn = 0;
+  const bool extend = event->modifiers() & Qt::ShiftModifier;
+  d->moveTo(row, column, extend);
+  if (extend || !d->pressInside(row, column, at)) d->drag = Private::Drag::Select;
+  d->ensureVisible(row, column);
+}
+
+bool Grid::Private::pressInside(int row, int column, QPoint at) {
+  const ColumnData& about = columns[column - 1];
+  const QRect cell = placeRect(row, about.place);
+  if (hasOutline() && about.place == outlinePlace() && isHeading(row) && foldMark(row, cell).contains(at)) {
+    q->setFolded(row, !q->isFolded(row));
+    return true;
+  }
+  if (about.kind == Cell::Check) {
+    const int reach = scaled(4);
+    if (!tickRect(cell).adjusted(-reach, -reach, reach, reach).contains(at)) return false;
+    toggle(row, column);
+    return true;
+  }
+  if (!buttonRect(cell).contains(at)) return false;
+  if (about.kind == Cell::Button) {
+    emit q->buttonClicked(row, column);
+    return true;
+  }
+  return showsArrow(row, column) && openEditor(row, column, {});
+}
+
+void Grid::mouseMoveEvent(QMouseEvent* event) {
+  const QPoint at = event->position().toPoint();
+  switch (d->drag) {
+    case Private::Drag::None:
+      viewport()->setCursor(d->resizeHandleAt(at) ? Qt::SplitHCursor : Qt::ArrowCursor);
+      break;
+    case Private::Drag::Select:
+      d->dragSelection(at);
+      break;
+    default:
+      d->dragHeader(at);
+  }
+}
+
+void Grid::Private::dragSelection(QPoint at) {
+  dragAt = at;
+  const QRect inside(0, down.origin, q->viewport()->width(), q->viewport()->height() - down.origin);
+  if (inside.contains(at))
+    dragScroll.stop();
+  else if (!dragScroll.isActive())
+    dragScroll.start(40, q);
+  const int row = down.itemAt(std::clamp(at.y(), inside.top(), inside.bottom()));
+  const int place = across.itemAt(std::clamp(at.x(), inside.left(), inside.right()));
+  const CellAt reached{row ? row : nextRow(rowCount() + 1, -1),
+                       order[(place ? place : nextPlace(columnCount() + 1, -1)) - 1]};
+  if (reached != corner) moveTo(reached.row, reached.column, true);
+}
+
+void Grid::timerEvent(QTimerEvent* event) {
+  if (event->timerId() != d->dragScroll.timerId()) return QAbstractScrollArea::timerEvent(event);
+  const auto scroll = [](QScrollBar* bar, int at, int from, int to) {
+    if (at < from) bar->setValue(bar->value() - std::min(from - at, 4 * bar->singleStep()));
+    if (at >= to) bar->setValue(bar->value() + std::min(at - to + 1, 4 * bar->singleStep()));
+  };
+  scroll(verticalScrollBar(), d->dragAt.y(), d->down.origin, viewport()->height());
+  scroll(horizontalScrollBar(), d->dragAt.x(), 0, viewport()->width());
+  d->dragSelection(d->dragAt);
+}
+
+void Grid::mouseReleaseEvent(QMouseEvent* event) {
+  d->dragScroll.stop();
+  if (event->button() != Qt::LeftButton) return;
+  if (d->drag == Private::Drag::Select)
+    d->drag = Private::Drag::None;
+  else if (d->drag != Private::Drag::None)
+    d->releaseHeader();
+}
+
+void Grid::mouseDoubleClickEvent(QMouseEvent* event) {
+  d->arrange();
+  const QPoint at = event->position().toPoint();
+  if (at.y() < d->down.origin) {
+    if (const int place = d->resizeHandleAt(at)) return fitColumn(d->order[place - 1]);
+    return d->pressHeader(event);
+  }
+  const auto [row, column] = d->cellAt(at);
+  if (event->button() != Qt::LeftButton || row == 0) return;
+  d->moveTo(row, column);
+  // The second press of two quick clicks on a tick or a button is a click of its own.
+  if (d->pressInside(row, column, at)) return;
+  const QPointer<Grid> alive(this);
+  emit activated(row, column);
+  if (alive && hasFocus() && d->current == Private::CellAt{row, column}) d->openEditor(row, column, {});
+}
+
+void Grid::contextMenuEvent(QContextMenuEvent* event) {
+  d->arrange();
+  if (event->reason() != QContextMenuEvent::Mouse) {
+    const QRect cell = cellRect(currentRow(), currentColumn());
+    emit menuRequested(currentRow(), currentColumn(), viewport()->mapToGlobal(cell.bottomLeft()));
+    return;
+  }
+  const QPoint at = event->pos();
+  const int place = d->across.itemAt(at.x());
+  const int row = at.y() < d->down.origin ? 0 : d->down.itemAt(at.y());
+  emit menuRequested(row, place ? d->order[place - 1] : 0, event->globalPos());
+}
+
+bool Grid::viewportEvent(QEvent* event) {
+  if (event->type() != QEvent::ToolTip) return QAbstractScrollArea::viewportEvent(event);
+  const auto* help = static_cast<QHelpEvent*>(event);
+  QToolTip::showText(help->globalPos(), d->hintAt(help->pos()), viewport());
+  return true;
+}
+
+QString Grid::Private::hintAt(QPoint at) {
+  arrange();
+  const auto [row, column] = cellAt(at);
+  if (row == 0) return {};
+  const Row& here = *rows[row - 1];
+  const CellLook* look = here.cellLook(column);
+  if (look && !look->note.isEmpty()) return look->note;
+  const int place = columns[column - 1].place;
+  const QRect cell = placeRect(row, place);
+  const bool cut =
+      neededWidth(row, column) > cell.width() && neededHeight(row, place) > cell.height() - scaled(2);
+  return cut ? shownText(here, column) : QString();
+}
+
+}  // namespace grid

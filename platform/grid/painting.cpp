@@ -1,0 +1,413 @@
+#include <QPainter>
+#include <QPainterPath>
+
+#include "grid/private.h"
+
+namespace grid {
+namespace {
+
+constexpr int kTextPadding = 4;  ///< beside a text, at the standard font
+constexpr QRgb kNoteMark = qRgb(217, 72, 15);
+constexpr Qt::Edges kAllEdges = Qt::TopEdge | Qt::LeftEdge | Qt::RightEdge | Qt::BottomEdge;
+
+QColor mixed(const QColor& a, const QColor& b, int percentOfB) {
+  const auto part = [percentOfB](int x, int y) { return (x * (100 - percentOfB) + y * percentOfB) / 100; };
+  return {part(a.red(), b.red()), part(a.green(), b.green()), part(a.blue(), b.blue())};
+}
+
+QColor withAlpha(QColor colour, int alpha) {
+  colour.setAlpha(alpha);
+  return colour;
+}
+
+}  // namespace
+
+Grid::Private::Colours Grid::Private::colours() const {
+  const QPalette palette = q->palette();
+  const QColor base = palette.color(QPalette::Base), text = palette.color(QPalette::Text);
+  return {.base = base,
+          .text = text,
+          .dim = mixed(base, text, 60),
+          .line = mixed(base, text, 14),
+          .header = headerColour.isValid() ? headerColour : mixed(base, text, 6),
+          .headerLine = mixed(base, text, 24),
+          .locked = mixed(base, text, 3),
+          .accent = palette.color(QPalette::Highlight)};
+}
+
+/// Paints the cells of one part of the view after the other.
+class Grid::Private::BodyPainter {
+ public:
+  BodyPainter(const Private& grid, QPainter& painter)
+      : d(grid), p(painter), colours(d.colours()), font(d.q->font()), metrics(font) {
+    p.setFont(font);
+    padding = d.scaled(kTextPadding);
+  }
+
+  void paintPart(const Axis::Part& rows, const Axis::Part& places, const QRect& dirty);
+
+ private:
+  void paintCell(int row, int place, const QRect& cell);
+  void noteBorders(const Row& row, int place, const QRect& cell, Qt::Edges edges);
+  Qt::Edges outerEdges(const Span& span, int place) const;
+  void paintContent(int row, int column, QRect room);
+  void paintText(const QRect& room, const QString& text, Qt::Alignment align);
+  void paintTick(const QRect& room, bool on, bool locked);
+  void paintArrow(const QRect& room, bool down);
+  void paintBorders(const QRect& cell, const CellLook& look, Qt::Edges edges);
+  void paintSelection(const Axis::Part& rows, const Axis::Part& places);
+  void use(const QFont& wanted) {
+    if (wanted == font) return;
+    font = wanted;
+    metrics = QFontMetrics(font);
+    p.setFont(font);
+  }
+
+  const Private& d;
+  QPainter& p;
+  const Colours colours;
+  QFont font;
+  QFontMetrics metrics;
+  int padding = 0;
+  struct Bordered {
+    QRect cell;
+    const CellLook* look;
+    Qt::Edges edges;
+  };
+  std::vector<Bordered> bordered;  ///< drawn last, over the neighbours' lines
+};
+
+void Grid::Private::paintBody(QPainter& painter, const QRect& dirty) const {
+  BodyPainter body(*this, painter);
+  for (const Axis::Part& rows : down.parts(q->viewport()->height()))
+    for (const Axis::Part& places : across.parts(q->viewport()->width()))
+      if (rows.from < rows.to && places.from < places.to) body.paintPart(rows, places, dirty);
+}
+
+void Grid::Private::BodyPainter::paintPart(const Axis::Part& rows, const Axis::Part& places,
+                                           const QRect& dirty) {
+  const QRect part(QPoint(places.from, rows.from), QPoint(places.to - 1, rows.to - 1));
+  if (!part.intersects(dirty)) return;
+  p.setClipRect(part & dirty);
+  p.fillRect(part, colours.base);
+
+  bordered.clear();
+  std::vector<CellAt> merged;
+  for (int row = rows.first; row <= rows.last; ++row) {
+    const int height = d.down.length(row), top = d.down.start(row);
+    if (height == 0 || top > dirty.bottom() || top + height <= dirty.top()) continue;
+    const Row& here = *d.rows[row - 1];
+    for (int place = places.first; place <= places.last; ++place) {
+      const int width = d.across.length(place);
+      if (width == 0) continue;
+      if (const Span* span = here.spans.empty() ? nullptr : d.spanAt(here, place)) {
+        const CellAt anchor{row - span->above, span->left};
+        if (std::ranges::find(merged, anchor) == merged.end()) merged.push_back(anchor);
+        noteBorders(here, place, {d.across.start(place), top, width, height}, outerEdges(*span, place));
+      } else {
+        const QRect cell(d.across.start(place), top, width, height);
+        paintCell(row, place, cell);
+        noteBorders(here, place, cell, kAllEdges);
+      }
+    }
+  }
+  for (const CellAt& anchor : merged) {
+    const int place = d.columns[anchor.column - 1].place;
+    paintCell(anchor.row, place, d.placeRect(anchor.row, place));
+  }
+  for (const Bordered& each : bordered) paintBorders(each.cell, *each.look, each.edges);
+  paintSelection(rows, places);
+
+  p.setClipping(false);
+  const QColor edge = mixed(colours.base, colours.text, 40);
+  if (d.down.frozen > 0 && rows.first > d.down.frozen)
+    p.fillRect(part.left(), part.top() - 1, part.width(), 1, edge);
+  if (d.across.frozen > 0 && places.first > d.across.frozen)
+    p.fillRect(part.left() - 1, part.top(), 1, part.height(), edge);
+}
+
+void Grid::Private::BodyPainter::paintCell(int row, int place, const QRect& cell) {
+  const int column = d.order[place - 1];
+  const Row& here = *d.rows[row - 1];
+  const CellLook* look = here.cellLook(column);
+
+  p.fillRect(cell.right(), cell.top(), 1, cell.height(), colours.line);
+  p.fillRect(cell.left(), cell.bottom(), cell.width(), 1, colours.line);
+  const QRect inside = cell.adjusted(0, 0, -1, -1);
+  if (const auto back = d.ownColour(here, column, &Look::back, &Column::back))
+    p.fillRect(inside, *back);
+  else if (d.columns[column - 1].kind == Cell::RowNumber)
+    p.fillRect(inside, colours.header);
+  else if (d.editable && d.isLocked(row, column))
+    p.fillRect(inside, colours.locked);
+  else if (!here.spans.empty())
+    p.fillRect(inside, colours.base);
+
+  paintContent(row, column, inside);
+
+  if (!look) return;
+  if (!look->note.isEmpty()) {
+    const int size = d.scaled(6);
+    const QPoint corner = inside.topRight() + QPoint(1, 0);
+    p.setPen(Qt::NoPen);
+    p.setBrush(QColor(kNoteMark));
+    p.drawPolygon(QPolygon({corner, corner - QPoint(size, 0), corner + QPoint(0, size)}));
+  }
+}
+
+void Grid::Private::BodyPainter::noteBorders(const Row& row, int place, const QRect& cell, Qt::Edges edges) {
+  const CellLook* look = row.cellLook(d.order[place - 1]);
+  if (look && look->borders != decltype(look->borders){}) bordered.push_back({cell, look, edges});
+}
+
+/// The edges of a covered cell that lie on the outside of the merged one; lines inside of it are not drawn.
+Qt::Edges Grid::Private::BodyPainter::outerEdges(const Span& span, int place) const {
+  const int first = d.columns[span.left - 1].place;
+  Qt::Edges edges;
+  edges.setFlag(Qt::TopEdge, span.above == 0);
+  edges.setFlag(Qt::BottomEdge, span.above == span.rows - 1);
+  edges.setFlag(Qt::LeftEdge, place == first);
+  edges.setFlag(Qt::RightEdge, place == first + span.columns - 1);
+  return edges;
+}
+
+void Grid::Private::BodyPainter::paintContent(int row, int column, QRect room) {
+  const Row& here = *d.rows[row - 1];
+  const ColumnData& about = d.columns[column - 1];
+  const QString text = d.shownText(here, column);
+
+  if (d.hasOutline() && about.place == d.outlinePlace()) {
+    const QRect mark = d.foldMark(row, room);
+    if (d.isHeading(row)) paintArrow(mark, !here.folded);
+    room.setLeft(mark.right());
+  }
+  if (about.kind == Cell::Check) {
+    const bool locked = d.isLocked(row, column);
+    if (!locked || !text.isEmpty()) paintTick(room, text == u"1", locked);
+    return;
+  }
+  if (about.kind == Cell::Button) {
+    const QRect button = d.buttonRect(room);
+    p.fillRect(button, mixed(colours.base, colours.text, 10));
+    p.setPen(colours.dim);
+    use(d.q->font());
+    p.drawText(button, Qt::AlignCenter, QStringLiteral("…"));
+    room.setRight(button.left() - 1);
+  } else if (d.showsArrow(row, column)) {
+    const QRect arrow = d.buttonRect(room);
+    paintArrow(arrow, true);
+    room.setRight(arrow.left() - 1);
+  }
+
+  const CellLook* look = here.cellLook(column);
+  const QString second = look ? look->secondLine : QString();
+  if (text.isEmpty() && second.isEmpty()) return;
+  use(d.fontOf(here, column));
+  const Qt::Alignment align = d.alignmentOf(here, column);
+  if (!second.isEmpty()) {
+    const int middle = room.top() + room.height() / 2;
+    p.setPen(colours.dim);
+    paintText(QRect(QPoint(room.left(), middle), room.bottomRight()), second, align);
+    room.setBottom(middle);
+  }
+  p.setPen(d.ownColour(here, column, &Look::fore, &Column::fore).value_or(colours.text));
+  paintText(room, text, align);
+}
+
+void Grid::Private::BodyPainter::paintText(const QRect& room, const QString& text, Qt::Alignment align) {
+  const QRect inside = room.adjusted(padding, 0, -padding + 1, 0);
+  if (inside.width() <= 0) return;
+  if (inside.height() >= 2 * metrics.lineSpacing()) {
+    // A text that is too long is cut at its end, not at both ends.
+    const int flags = int(align) | Qt::TextWordWrap;
+    const bool fits = metrics.boundingRect(inside, flags, text).height() <= inside.height();
+    p.drawText(inside, flags | (fits ? Qt::AlignVCenter : Qt::AlignTop), text);
+    return;
+  }
+  // One line is what nearly every cell is: placed by hand, which is several times quicker than the general
+  // call.
+  QString line = text;
+  if (const qsizetype end = line.indexOf(u'\n'); end >= 0) line = line.left(end) + QStringLiteral(" …");
+  int left = inside.left();
+  const bool surelyFits = line.size() * metrics.maxWidth() <= inside.width();
+  if (!surelyFits || align != Qt::AlignLeft) {
+    int width = metrics.horizontalAdvance(line);
+    if (width > inside.width()) {
+      line = metrics.elidedText(line, Qt::ElideRight, inside.width());
+      width = metrics.horizontalAdvance(line);
+    }
+    if (align == Qt::AlignRight) left = inside.right() + 1 - width;
+    if (align == Qt::AlignHCenter) left += (inside.width() - width) / 2;
+  }
+  p.drawText(left, inside.top() + (inside.height() - metrics.height()) / 2 + metrics.ascent(), line);
+}
+
+void Grid::Private::BodyPainter::paintTick(const QRect& room, bool on, bool locked) {
+  const QRectF box = QRectF(d.tickRect(room)).adjusted(0.5, 0.5, -0.5, -0.5);
+  const QColor colour = locked ? mixed(colours.base, colours.text, 35) : colours.accent;
+  p.save();
+  p.setRenderHint(QPainter::Antialiasing);
+  p.setPen(on ? colour : mixed(colours.base, colours.text, locked ? 20 : 45));
+  p.setBrush(on ? colour : colours.base);
+  p.drawRoundedRect(box, 2, 2);
+  if (on) {
+    const qreal unit = box.width() / 12;
+    QPainterPath tick(box.topLeft() + QPointF(2.5, 6) * unit);
+    tick.lineTo(box.topLeft() + QPointF(5, 8.7) * unit);
+    tick.lineTo(box.topLeft() + QPointF(9.7, 3.5) * unit);
+    p.setPen(QPen(colours.base, 1.7 * unit, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+    p.setBrush(Qt::NoBrush);
+    p.drawPath(tick);
+  }
+  p.restore();
+}
+
+void Grid::Private::BodyPainter::paintArrow(const QRect& room, bool down) {
+  const qreal size = d.scaled(4);
+  const QPointF centre = QRectF(room).center();
+  p.save();
+  p.setRenderHint(QPainter::Antialiasing);
+  p.setPen(QPen(colours.dim, 1.6, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+  const QPointF wing(size, size / 2), turned(size / 2, size);
+  if (down)
+    p.drawPolyline(
+        QPolygonF({centre - wing, centre + QPointF(0, size / 2), centre + QPointF(size, -size / 2)}));
+  else
+    p.drawPolyline(
+        QPolygonF({centre - turned, centre + QPointF(size / 2, 0), centre + QPointF(-size / 2, size)}));
+  p.restore();
+}
+
+void Grid::Private::BodyPainter::paintBorders(const QRect& cell, const CellLook& look, Qt::Edges edges) {
+  // Lines lie on the cell's own right and bottom edge and on those of the neighbours before it, so that two
+  // cells that share an edge draw the same line.
+  const QRect frame = cell.adjusted(-1, -1, 0, 0);
+  const std::array<QLine, kEdges.size()> lines{
+      QLine(frame.topLeft(), frame.topRight()), QLine(frame.topLeft(), frame.bottomLeft()),
+      QLine(frame.topRight(), frame.bottomRight()), QLine(frame.bottomLeft(), frame.bottomRight())};
+  for (size_t i = 0; i < lines.size(); ++i) {
+    if (look.borders[i] == Border::None || !(edges & kEdges[i])) continue;
+    const bool thick = look.borders[i] == Border::Thick;
+    p.setPen(QPen(colours.text, thick ? 2 : 1,
+                  look.borders[i] == Border::Dotted ? Qt::DotLine : Qt::SolidLine, Qt::FlatCap));
+    p.drawLine(lines[i]);
+  }
+}
+
+void Grid::Private::BodyPainter::paintSelection(const Axis::Part& rows, const Axis::Part& places) {
+  if (!d.row(d.current.row) || d.current.column == 0) return;
+  const auto stretch = [](const Axis& axis, const Axis::Part& part, int first, int last) {
+    first = std::max(first, part.first);
+    last = std::min(last, part.last);
+    return first > last ? std::pair(0, 0) : std::pair(axis.start(first), axis.end(last));
+  };
+  const auto rectOf = [&](int top, int bottom, int firstPlace, int lastPlace) {
+    const auto [from, to] = stretch(d.down, rows, top, bottom);
+    const auto [left, right] = stretch(d.across, places, firstPlace, lastPlace);
+    return QRect(left, from, right - left, to - from);
+  };
+  const QRect current = d.placeRect(d.current.row, d.columns[d.current.column - 1].place);
+  const auto tint = [&](const QRect& area, int alpha) {
+    for (const QRect& piece : QRegion(area).subtracted(current))
+      p.fillRect(piece, withAlpha(colours.accent, alpha));
+  };
+
+  const Block block = d.block();
+  if (d.selectedSingly > 0) {
+    for (int row = rows.first; row <= rows.last; ++row)
+      if (d.rows[row - 1]->selected && d.down.length(row) > 0) tint(rectOf(row, row, 1, d.columnCount()), 60);
+  }
+  const bool single = d.current == d.corner;
+  if (single)
+    tint(rectOf(d.current.row, d.current.row, 1, d.columnCount()), 22);
+  else
+    tint(rectOf(block.top, block.bottom, block.firstPlace, block.lastPlace), 60);
+
+  if (!d.isShown(d.current.row) || !d.isShownPlace(d.columns[d.current.column - 1].place)) return;
+  const bool active = d.q->hasFocus() || d.editor.widget;
+  p.setPen(QPen(active ? colours.accent : mixed(colours.base, colours.accent, 50), 2, Qt::SolidLine,
+                Qt::SquareCap, Qt::MiterJoin));
+  p.setBrush(Qt::NoBrush);
+  p.drawRect(current.adjusted(1, 1, -1, -1));
+}
+
+// --- Where things stand inside a cell
+// ------------------------------------------------------------------------
+
+QRect Grid::Private::buttonRect(const QRect& cell) const {
+  const int width = std::min(scaled(16), cell.width());
+  return {cell.right() - width + 1, cell.top(), width, cell.height()};
+}
+
+QRect Grid::Private::tickRect(const QRect& cell) const {
+  const int size = std::min(scaled(13), cell.height());
+  return {cell.left() + (cell.width() - size) / 2, cell.top() + (cell.height() - size) / 2, size, size};
+}
+
+bool Grid::Private::showsArrow(int row, int column) const {
+  const Cell kind = columns[column - 1].kind;
+  return (kind == Cell::List || kind == Cell::Date) && current == CellAt{row, column} &&
+         !isLocked(row, column);
+}
+
+Qt::Alignment Grid::Private::alignmentOf(const Row& row, int column) const {
+  const CellLook* look = row.cellLook(column);
+  const ColumnData& about = columns[column - 1];
+  switch (look && look->align != Align::Default ? look->align : about.align) {
+    case Align::Left:
+      return Qt::AlignLeft;
+    case Align::Centre:
+      return Qt::AlignHCenter;
+    case Align::Right:
+      return Qt::AlignRight;
+    case Align::Default:
+      break;
+  }
+  switch (about.kind) {
+    case Cell::Number:
+      return Qt::AlignRight;
+    case Cell::RowNumber:
+    case Cell::Date:
+      return Qt::AlignHCenter;
+    default:
+      return Qt::AlignLeft;
+  }
+}
+
+int Grid::Private::neededWidth(int row, int column) const {
+  const Row& here = *rows[row - 1];
+  if (here.hidden || here.spans.size() > 0) return 0;
+  const ColumnData& about = columns[column - 1];
+  if (about.kind == Cell::Check) return scaled(13 + 2 * kTextPadding);
+  const QFontMetrics metrics(fontOf(here, column));
+  int width = 0;
+  for (const QString& line : shownText(here, column).split(u'\n'))
+    width = std::max(width, metrics.horizontalAdvance(line));
+  if (const CellLook* look = here.cellLook(column))
+    width = std::max(width, metrics.horizontalAdvance(look->secondLine));
+  if (hasOutline() && about.place == outlinePlace()) width += foldMark(row, {}).right();
+  const bool arrow = about.kind == Cell::Button || about.kind == Cell::List || about.kind == Cell::Date;
+  return width + 2 * scaled(kTextPadding) + (arrow ? scaled(16) : 0);
+}
+
+int Grid::Private::neededHeight(int row, int place) const {
+  const int column = order[place - 1];
+  const Row& here = *rows[row - 1];
+  const QString text = shownText(here, column);
+  if (text.isEmpty()) return 0;
+  const int width = placeRect(row, place).width() - 2 * scaled(kTextPadding);
+  const QRect room(0, 0, std::max(1, width), 100000);
+  return QFontMetrics(fontOf(here, column)).boundingRect(room, Qt::TextWordWrap, text).height();
+}
+
+void Grid::paintEvent(QPaintEvent* event) {
+  d->repaintAsked = false;
+  d->arrange();
+  QPainter painter(viewport());
+  painter.fillRect(event->rect(), palette().color(QPalette::Base));
+  if (columnCount() == 0) return;
+  d->paintBody(painter, event->rect());
+  d->paintHeader(painter);
+}
+
+}  // namespace grid

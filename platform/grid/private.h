@@ -1,0 +1,225 @@
+#pragma once
+#include <QBasicTimer>
+#include <QPointer>
+
+#include "grid/axis.h"
+#include "grid/grid.h"
+#include "grid/rows.h"
+
+namespace grid {
+
+/// A column with what the grid keeps about it.
+struct ColumnData : Column {
+  explicit ColumnData(const Column& column) : Column(column) {}
+
+  size_t keyHash = 0;  ///< of the key without letter case
+  int place = 0;       ///< where the user sees it after moving columns, from 1, hidden columns counted
+  ui::ComboItems items;
+  std::function<ui::ComboItems(int row)> askItems;
+};
+
+/// What all parts of the grid share. Rows, columns and places are numbers from 1; 0 means "none".
+struct Grid::Private {
+  explicit Private(Grid* grid) : q(grid) {}
+  Grid* const q;
+
+  struct CellAt {
+    int row = 0, column = 0;
+    bool operator==(const CellAt&) const = default;
+  };
+
+  // --- Columns and rows (grid.cpp) ---
+  std::vector<ColumnData> columns;
+  std::vector<int> order;  ///< the column at each place
+  std::vector<std::unique_ptr<Row>> rows;
+  QHash<QString, int> rowsByKey;  ///< first row with each key among the first `rowsIndexed` rows
+  int rowsIndexed = 0;
+  QString title, layoutName, printInfo;
+  int loading = 0;
+
+  bool silent() const { return loading > 0; }
+  int columnNumber(const Col& column) const;
+  int columnCount() const { return int(columns.size()); }
+  int rowCount() const { return int(rows.size()); }
+  Row* row(int number) const {
+    return number >= 1 && number <= rowCount() ? rows[number - 1].get() : nullptr;
+  }
+  const ColumnData& columnAtPlace(int place) const { return columns[order[place - 1] - 1]; }
+  void indexColumns();
+  void rowsMoved();  ///< after rows were put in, taken out or reordered
+  void forgetRow(const Row& row);
+
+  // --- Cells (cells.cpp) ---
+  template <class Change>
+  void changeCell(int row, const Col& column, Change change);
+  const CellExtra* extra(int row, const Col& column) const;
+  const CellLook* look(int row, const Col& column) const;
+  QString shownText(const Row& row, int column) const;
+  const QFont& fontOf(const Row& row, int column) const;
+  /// The cell's own colour, else the row's, else the column's.
+  std::optional<QColor> ownColour(const Row& row, int column, std::optional<QRgb> Look::*part,
+                                  QColor Column::*ofColumn) const;
+
+  // --- Merged cells (merging.cpp) ---
+  bool anyTallSpan = false;                             ///< a merged cell over several rows exists or existed
+  const Span* spanAt(const Row& row, int place) const;  ///< nothing for a plain cell
+  CellAt anchorOf(int row, int column) const;           ///< the cell that holds the text shown here
+  void setSpan(int top, int rows, const Span& shape);
+  void stretchSpans(int newRow);
+  void shrinkSpans(int goingRow);
+  void dropTornSpans();
+
+  // --- Where things stand in the view (view.cpp) ---
+  Axis down, across;
+  bool rowsStale = true, columnsStale = true, arrangeAsked = false, repaintAsked = false;
+  double scale = 1;  ///< the user's font against the standard font
+  int lineHeight = 0;
+  int headerHeight = 0;  ///< as set; 0: as high as the captions
+  int titleBottom = 0, groupsBottom = 0;
+  struct CaptionGroup {
+    int first, last;  ///< places
+    QString caption;
+  };
+  std::vector<CaptionGroup> captionGroups;
+  std::optional<QFont> headerFont;
+  QColor headerColour;
+  mutable QFont measuredFont;
+  mutable int measuredHeight = 0;
+
+  int scaled(int pixels) const { return qRound(pixels * scale); }
+  int unscaled(int pixels) const { return qRound(pixels / scale); }
+  void measureFont();
+  int lineHeightOf(const QFont& font) const;
+  int heightOf(const Row& row) const;
+  void repaint();
+  void askArrange(bool columnsToo);
+  void arrange();  ///< brings the places and the scroll bars up to date
+  void arrangeHeader();
+  void updateScrollBars();
+  void ensureVisible(int row, int column);
+  void setWidth(int column, int width);
+  QRect placeRect(int row, int place) const;  ///< the whole merged cell where there is one
+  QRect captionRect(int place) const;
+
+  // --- Painting (painting.cpp, header.cpp) ---
+  struct Colours {
+    QColor base, text, dim, line, header, headerLine, locked, accent;
+  };
+  class BodyPainter;
+  Colours colours() const;
+  void paintBody(QPainter& painter, const QRect& dirty) const;
+  void paintHeader(QPainter& painter) const;
+  QRect buttonRect(const QRect& cell) const;
+  QRect tickRect(const QRect& cell) const;
+  bool showsArrow(int row, int column) const;
+  Qt::Alignment alignmentOf(const Row& row, int column) const;
+  int neededWidth(int row, int column) const;
+  int neededHeight(int row, int place) const;
+
+  // --- Outline (outline.cpp) ---
+  int levelledRows = 0;  ///< rows with a level other than 0; none in a plain list
+  int foldedRows = 0;
+  mutable bool foldsStale = false;
+  bool hasOutline() const { return levelledRows > 0; }
+  bool isHeading(int row) const;
+  void updateFolds() const;
+  int outlinePlace() const;  ///< the column that shows the fold marks
+  QRect foldMark(int row, const QRect& cell) const;
+
+  // --- Current cell, selection, keyboard (selection.cpp) ---
+  CellAt current, corner;  ///< the selected range lies between them
+  int selectedSingly = 0;  ///< rows picked one by one, which then stand in place of the range
+  int tabColumn = 0;       ///< where a run of Tabs began; Enter returns there
+  QString typed;           ///< looked for in a list that takes no typing
+  QElapsedTimer typedAt;
+  struct Block {
+    int top = 0, bottom = 0, firstPlace = 0, lastPlace = 0;
+  };
+  bool isShown(int row) const;
+  bool isShownPlace(int place) const { return !columnAtPlace(place).hidden; }
+  int nextRow(int row, int step) const;      ///< the next shown one, or 0
+  int nextPlace(int place, int step) const;  ///< the same for columns
+  void moveTo(int row, int column, bool extend = false);
+  void dropSingleSelection();
+  Block block() const;
+  std::vector<int> shownRows(const Block& block) const;
+  std::vector<int> shownColumns(const Block& block) const;
+  bool isOwnKey(const QKeyEvent* event) const;
+  bool navigate(const QKeyEvent* event);
+  void step(int rowSteps, int placeSteps, bool extend);
+  void enter(bool back);
+  bool tab(bool back);  ///< false behind the last cell
+  void findTyped(const QString& text);
+
+  // --- Mouse (mouse.cpp, header.cpp) ---
+  enum class Drag { None, Select, Resize, PressHeader, MoveColumn };
+  Drag drag = Drag::None;
+  int dragPlace = 0, dragWidth = 0, dropPlace = 0;
+  QPoint dragAt;
+  QBasicTimer dragScroll;
+  CellAt cellAt(QPoint at) const;
+  bool pressInside(int row, int column, QPoint at);  ///< a mark, tick or button in the cell took the click
+  void dragSelection(QPoint at);
+  int resizeHandleAt(QPoint at) const;  ///< place whose right edge can be dragged here, or 0
+  void pressHeader(const QMouseEvent* event);
+  void dragHeader(QPoint at);
+  void releaseHeader();
+  QString hintAt(QPoint at);
+
+  // --- Editing (editing.cpp) ---
+  bool editable = true, copyAllowed = true;
+  bool manyAtOnce = false;  ///< a range is written: no editor opens
+  bool anyChange = false;   ///< by the user, since `changesFinished` was sent
+  int actions = 0;          ///< user actions under way, one inside the other
+  enum class Refusal { None, BadText, TooLong, ByWindow };
+  struct CellEdit {
+    int row, column;
+    QString text;
+  };
+  struct Outcome {
+    int taken = 0, refused = 0;
+  };
+  bool isLocked(int row, int column) const;
+  bool mayEdit(int row, int column);  ///< asks the window, too
+  Refusal take(int row, int column, const QString& typed);
+  Refusal takeItem(int row, int column, const ui::ComboItem& item);
+  void write(int row, int column, const QString& text, const ui::ComboItem* item);
+  Outcome editCells(const std::vector<CellEdit>& edits);
+  ui::ComboItems itemsOf(int row, int column) const;
+  void toggle(int row, int column);
+  void clearSelected();
+
+  /// Runs what one action of the user changes, and tells the window when all of it is done.
+  template <class Work>
+  auto userAction(Work work) {
+    const auto result = [&] {
+      const QScopedValueRollback inside(actions, actions + 1);
+      return work();
+    }();
+    if (actions == 0 && std::exchange(anyChange, false) && !silent()) emit q->changesFinished();
+    return result;
+  }
+
+  // --- Controls over a cell (editors.cpp) ---
+  struct Editor {
+    QPointer<QWidget> widget;
+    int row = 0, column = 0;
+    bool foreign = false;           ///< the window's own control
+    bool replaces = false;          ///< opened by typing: the arrow keys leave it
+    std::function<QString()> text;  ///< nothing where choosing writes the cell
+  } editor;
+  enum class Close { Drop, Take, TakeOrStay };
+  bool openEditor(int row, int column, const std::optional<QString>& typed);
+  void openLine(int row, int column, const std::optional<QString>& typed);
+  void openMemo(int row, int column, const std::optional<QString>& typed);
+  bool openList(int row, int column, const std::optional<QString>& typed);
+  void placeOver(QWidget* widget, int row, int column, QSize least = {0, 0});
+  bool closeEditor(Close how);  ///< false when the text was refused
+  bool editorKey(const QKeyEvent* event);
+  void keyBesideEditor(QKeyEvent* event);
+  void focusMoved(const QWidget* now);
+  static QString complaint(Cell kind);
+  void tell(int row, int column, const QString& message);
+};
+
+}  // namespace grid

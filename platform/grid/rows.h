@@ -1,0 +1,117 @@
+#pragma once
+#include <QColor>
+#include <QFont>
+#include <QString>
+#include <algorithm>
+#include <array>
+#include <memory>
+#include <optional>
+#include <utility>
+#include <vector>
+
+#include "grid/grid.h"
+
+namespace grid {
+
+/// The text of one cell in eight bytes. Up to seven letters of the Latin-1 range lie in the word itself,
+/// which is what most cells of a list hold (marks, ticks, codes); longer texts and other letters lie on the
+/// heap.
+class CellText {
+ public:
+  CellText() = default;
+  explicit CellText(QStringView text);
+  CellText(CellText&& other) noexcept : word_(std::exchange(other.word_, 0)) {}
+  CellText& operator=(CellText&& other) noexcept {
+    std::swap(word_, other.word_);
+    return *this;
+  }
+  ~CellText() {
+    if (isLong()) release();
+  }
+
+  bool isEmpty() const { return word_ == 0; }
+  QString toString() const;
+
+ private:
+  struct Long;
+  bool isLong() const { return word_ != 0 && (word_ & 1) == 0; }
+  void release();
+
+  quint64 word_ = 0;  ///< 0: empty; odd: length and letters; else the address of a `Long`
+};
+
+inline constexpr std::array kEdges{Qt::TopEdge, Qt::LeftEdge, Qt::RightEdge, Qt::BottomEdge};
+constexpr int edgeIndex(Qt::Edge edge) { return int(std::ranges::find(kEdges, edge) - kEdges.begin()); }
+
+/// How a row looks unlike the others; what is not set is as in the column.
+struct Look {
+  std::optional<QRgb> back, fore;
+  std::optional<QFont> font;
+
+  void setColours(const QColor& newBack, const QColor& newFore) {
+    back = newBack.isValid() ? std::optional(newBack.rgb()) : std::nullopt;
+    fore = newFore.isValid() ? std::optional(newFore.rgb()) : std::nullopt;
+  }
+};
+
+/// How a single cell differs from its row and column.
+struct CellLook : Look {
+  std::optional<bool> locked;
+  Align align = Align::Default;
+  std::array<Border, kEdges.size()> borders{};
+  QString note, secondLine;
+};
+
+/// What few cells have beside their text.
+struct CellExtra {
+  int column = 0;
+  bool hasNumber = false;
+  CellText code;
+  double number = 0;
+  std::unique_ptr<CellLook> look;
+};
+
+/// A row's piece of a merged cell.
+struct Span {
+  int left = 0;     ///< column that holds the text
+  int columns = 1;  ///< on the screen, from the left one on
+  int rows = 1;
+  int above = 0;  ///< rows of the merged cell above this one
+};
+
+struct Row {
+  std::vector<CellText> texts;    ///< up to the last column written
+  std::vector<CellExtra> extras;  ///< by column
+  std::vector<Span> spans;
+  QString key;
+  qint64 id = 0;
+  std::unique_ptr<Look> look;
+  int height = 0;  ///< at the standard font; 0 as high as its lines
+  int level = 0;
+  bool hidden = false;  ///< by the program
+  bool folded = false;
+  bool underFold = false;  ///< a heading above is folded
+  bool changed = false;
+  bool selected = false;  ///< picked one by one, beside the selected range
+  bool twoLines = false;
+
+  QString text(int column) const {
+    return size_t(column) <= texts.size() ? texts[column - 1].toString() : QString();
+  }
+  bool isEmpty(int column) const { return size_t(column) > texts.size() || texts[column - 1].isEmpty(); }
+  void setText(int column, QStringView text, int columnCount);
+
+  Look& lookFor() {
+    if (!look) look = std::make_unique<Look>();
+    return *look;
+  }
+  const CellExtra* extra(int column) const;
+  CellExtra& extraFor(int column);  ///< made when there is none
+  const CellLook* cellLook(int column) const;
+  CellLook& cellLookFor(int column);
+
+  void insertColumn(int before);
+  void removeColumn(int column);
+};
+
+}  // namespace grid

@@ -1,0 +1,251 @@
+#include <QScrollBar>
+
+#include "grid/private.h"
+
+namespace grid {
+namespace {
+
+constexpr int kLinePadding = 8;    ///< above and below the text of a row, at the standard font
+constexpr int kHeaderPadding = 6;  ///< beside and around a caption
+
+// Ten digits of the standard font, 9 point Arial. Widths are written for it and grow with what the user
+// chose.
+constexpr double kStandardDigits = 66.7;
+
+}  // namespace
+
+void Grid::Private::measureFont() {
+  scale = QFontMetricsF(q->font()).horizontalAdvance(QStringLiteral("0123456789")) / kStandardDigits;
+  lineHeight = QFontMetrics(q->font()).lineSpacing();
+  askArrange(true);
+}
+
+void Grid::Private::repaint() {
+  if (silent() || repaintAsked) return;
+  repaintAsked = true;
+  q->viewport()->update();
+}
+
+void Grid::Private::askArrange(bool columnsToo) {
+  rowsStale = true;
+  columnsStale = columnsStale || columnsToo;
+  if (silent()) return;
+  repaint();
+  if (arrangeAsked) return;
+  arrangeAsked = true;
+  QCoreApplication::postEvent(q, new QEvent(QEvent::LayoutRequest));
+}
+
+void Grid::Private::arrange() {
+  if (!rowsStale && !columnsStale) return;
+  if (columnsStale) {
+    across.clear();
+    for (const int column : order) {
+      const ColumnData& about = columns[column - 1];
+      across.add(about.hidden ? 0 : std::max(1, scaled(about.width)));
+    }
+    arrangeHeader();
+  }
+  updateFolds();
+  down.clear();
+  down.reserve(rows.size());
+  for (const auto& row : rows) down.add(heightOf(*row));
+  rowsStale = columnsStale = false;
+  updateScrollBars();
+}
+
+int Grid::Private::heightOf(const Row& row) const {
+  if (row.hidden || row.underFold) return 0;
+  if (row.height > 0) return scaled(row.height);
+  const int line = row.look && row.look->font ? lineHeightOf(*row.look->font) : lineHeight;
+  return line * (row.twoLines ? 2 : 1) + scaled(kLinePadding);
+}
+
+int Grid::Private::lineHeightOf(const QFont& font) const {
+  // Rows with a font of their own nearly all share one.
+  if (measuredHeight == 0 || font != measuredFont) {
+    measuredFont = font;
+    measuredHeight = QFontMetrics(font).lineSpacing();
+  }
+  return std::max(measuredHeight, lineHeight);
+}
+
+void Grid::Private::arrangeHeader() {
+  const QFontMetrics metrics(headerFont.value_or(q->font()));
+  const int padding = scaled(kHeaderPadding);
+  const auto heightOf = [&](const QString& caption, int width) {
+    const QRect room(0, 0, std::max(1, width - padding), 10000);
+    return metrics.boundingRect(room, Qt::AlignCenter | Qt::TextWordWrap, caption).height() + padding;
+  };
+
+  captionGroups.clear();
+  int single = metrics.lineSpacing() + padding, grouped = 0, groups = 0;
+  for (int place = 1; place <= columnCount(); ++place) {
+    const Column& column = columnAtPlace(place);
+    if (column.hidden) continue;
+    int& height = column.group.isEmpty() ? single : grouped;
+    height = std::max(height, heightOf(column.caption, across.length(place)));
+    if (column.group.isEmpty()) continue;
+    const bool continues = !captionGroups.empty() && captionGroups.back().caption == column.group &&
+                           nextPlace(captionGroups.back().last, 1) == place;
+    if (continues)
+      captionGroups.back().last = place;
+    else
+      captionGroups.push_back({place, place, column.group});
+  }
+  for (const CaptionGroup& group : captionGroups) {
+    int width = 0;
+    for (int place = group.first; place <= group.last; ++place) width += across.length(place);
+    groups = std::max(groups, heightOf(group.caption, width));
+  }
+
+  titleBottom = title.isEmpty() ? 0 : metrics.lineSpacing() + padding + scaled(kHeaderPadding);
+  const int height = headerHeight > 0 ? scaled(headerHeight) : std::max(single, groups + grouped);
+  groupsBottom = titleBottom + (captionGroups.empty() ? 0 : std::min(groups, height));
+  down.origin = titleBottom + height;
+}
+
+void Grid::Private::updateScrollBars() {
+  const auto update = [](QScrollBar* bar, Axis& axis, int viewLength, int step) {
+    const int room = std::max(1, viewLength - axis.origin - axis.frozenLength());
+    bar->setRange(0, axis.scrollLimit(viewLength));
+    bar->setPageStep(room);
+    bar->setSingleStep(step);
+    axis.scroll = bar->value();
+  };
+  update(q->verticalScrollBar(), down, q->viewport()->height(), lineHeight + scaled(kLinePadding));
+  update(q->horizontalScrollBar(), across, q->viewport()->width(), scaled(30));
+}
+
+void Grid::Private::ensureVisible(int row, int column) {
+  if (silent() || !this->row(row) || column == 0) return;
+  arrange();
+  const auto show = [](QScrollBar* bar, const Axis& axis, int item, int viewLength) {
+    if (item <= axis.frozen) return;
+    const int border = axis.origin + axis.frozenLength();
+    if (axis.start(item) < border || axis.length(item) > viewLength - border)
+      bar->setValue(axis.scroll + axis.start(item) - border);
+    else if (axis.end(item) > viewLength)
+      bar->setValue(axis.scroll + axis.end(item) - viewLength);
+  };
+  show(q->verticalScrollBar(), down, row, q->viewport()->height());
+  show(q->horizontalScrollBar(), across, columns[column - 1].place, q->viewport()->width());
+}
+
+QRect Grid::Private::placeRect(int row, int place) const {
+  int lastRow = row, lastPlace = place;
+  if (const Span* span = spanAt(*rows[row - 1], place)) {
+    row -= span->above;
+    place = columns[span->left - 1].place;
+    lastRow = row + span->rows - 1;
+    lastPlace = std::min(place + span->columns - 1, columnCount());
+  }
+  const int left = across.start(place), top = down.start(row);
+  return {left, top, across.end(lastPlace) - left, down.end(lastRow) - top};
+}
+
+QRect Grid::cellRect(int row, Col column) const {
+  const int number = d->columnNumber(column);
+  if (!d->row(row) || number == 0) return {};
+  d->arrange();
+  return d->placeRect(row, d->columns[number - 1].place);
+}
+
+QRect Grid::headerRect(Col column) const {
+  const int number = d->columnNumber(column);
+  if (number == 0) return {};
+  d->arrange();
+  return d->captionRect(d->columns[number - 1].place);
+}
+
+QRect Grid::Private::captionRect(int place) const {
+  const int top = columnAtPlace(place).group.isEmpty() ? titleBottom : groupsBottom;
+  return {across.start(place), top, across.length(place), down.origin - top};
+}
+
+int Grid::headerHeight() const {
+  d->arrange();
+  return d->unscaled(d->down.origin - d->titleBottom);
+}
+
+void Grid::setHeaderHeight(int pixels) {
+  d->headerHeight = std::max(0, pixels);
+  d->askArrange(true);
+}
+
+void Grid::setHeaderFont(const QFont& font) {
+  d->headerFont = font;
+  d->askArrange(true);
+}
+
+void Grid::setHeaderColour(const QColor& colour) {
+  d->headerColour = colour;
+  d->repaint();
+}
+
+void Grid::fitColumn(Col column) {
+  const int number = d->columnNumber(column);
+  if (number == 0) return;
+  const QFontMetrics header(d->headerFont.value_or(font()));
+  int width = 0;
+  for (const QString& line : d->columns[number - 1].caption.split(u'\n'))
+    width = std::max(width, header.horizontalAdvance(line) + d->scaled(kHeaderPadding));
+  for (int row = 1; row <= rowCount(); ++row) width = std::max(width, d->neededWidth(row, number));
+  d->setWidth(number, d->unscaled(width) + 1);
+}
+
+void Grid::Private::setWidth(int column, int width) {
+  columns[column - 1].width = std::clamp(width, 4, 2000);
+  askArrange(true);
+  if (!silent()) emit q->columnResized(column);
+}
+
+void Grid::fitRow(int row) {
+  if (!d->row(row)) return;
+  d->arrange();
+  int height = d->lineHeight;
+  for (int place = 1; place <= columnCount(); ++place)
+    if (d->isShownPlace(place)) height = std::max(height, d->neededHeight(row, place));
+  setRowHeight(row, d->unscaled(height + d->scaled(kLinePadding)));
+}
+
+// --- Events ------------------------------------------------------------------------------------------------
+
+bool Grid::event(QEvent* event) {
+  switch (event->type()) {
+    case QEvent::LayoutRequest: {
+      const bool done = QAbstractScrollArea::event(event);
+      d->arrangeAsked = false;
+      if (!d->silent()) d->arrange();
+      return done;
+    }
+    case QEvent::ShortcutOverride:
+      // The program's menus use some of these keys, too; in a grid that has the focus they are the grid's.
+      if (d->isOwnKey(static_cast<QKeyEvent*>(event))) event->accept();
+      return true;
+    default:
+      return QAbstractScrollArea::event(event);
+  }
+}
+
+void Grid::changeEvent(QEvent* event) {
+  QAbstractScrollArea::changeEvent(event);
+  if (event->type() == QEvent::FontChange || event->type() == QEvent::StyleChange) d->measureFont();
+  if (event->type() == QEvent::PaletteChange || event->type() == QEvent::EnabledChange) d->repaint();
+}
+
+void Grid::resizeEvent(QResizeEvent*) {
+  d->arrange();
+  d->updateScrollBars();
+}
+
+void Grid::scrollContentsBy(int, int) {
+  d->closeEditor(Private::Close::Take);
+  d->down.scroll = verticalScrollBar()->value();
+  d->across.scroll = horizontalScrollBar()->value();
+  d->repaint();
+}
+
+QSize Grid::sizeHint() const { return {d->scaled(600), d->scaled(300)}; }
+
+}  // namespace grid

@@ -1,0 +1,30 @@
+#pragma once
+#include <QString>
+#include <QStringList>
+
+namespace sys {
+
+/// Finds names the way people type them: letter case never counts, accents count only where they were typed,
+/// and the words may come in any order. "ung dung tin" and "Tin học" both find "Tin học ứng dụng".
+class Search {
+ public:
+  explicit Search(const QString& typed);
+  bool isEmpty() const { return words_.isEmpty(); }
+
+  enum class Fit : quint8 { None, Inside, WordStart, Start };
+  /// How well a text fits what was typed. It is given in its `form`, which callers with many texts keep.
+  Fit fit(const QString& form) const;
+  bool finds(const QString& text) const { return fit(form(text)) != Fit::None; }
+
+  /// The searched form of a text. Several lines count as several texts for `Fit::Start`.
+  static QString form(const QString& text);
+
+ private:
+  QString typed_;
+  QStringList words_;
+};
+
+/// Small letters without any accent; "Đ" becomes "d".
+QString plainLetters(const QString& text);
+
+}  // namespace sys

@@ -1,0 +1,229 @@
+#include "widgets/combopopup.h"
+
+#include "widgets/combomodel.h"
+
+namespace ui {
+namespace {
+
+constexpr int kVisibleRows = 16;
+
+/// Draws headings as readable as the rest and members of a group a step to the right.
+class RowDelegate : public QStyledItemDelegate {
+ public:
+  RowDelegate(const ComboModel& model, QObject* parent) : QStyledItemDelegate(parent), model_(model) {}
+
+  QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override {
+    return {QStyledItemDelegate::sizeHint(option, index).width(), option.fontMetrics.height() * 8 / 5};
+  }
+
+ protected:
+  void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override {
+    QStyledItemDelegate::initStyleOption(option, index);
+    option->state |= QStyle::State_Enabled;
+    option->state &= ~QStyle::State_HasFocus;
+    if (index.column() != 0) return;
+    const auto* rows = static_cast<const QSortFilterProxyModel*>(index.model());
+    option->text.prepend(QString(3 * model_.depth(rows->mapToSource(index).row()), u' '));
+  }
+
+ private:
+  const ComboModel& model_;
+};
+
+}  // namespace
+
+/// The lines that fit what was typed.
+class ComboPopup::Rows : public QSortFilterProxyModel {
+ public:
+  Rows(ComboModel& model, QObject* parent) : QSortFilterProxyModel(parent), shown_(model.fitting({})) {
+    setSourceModel(&model);
+  }
+  void show(const QBitArray& rows) {
+    shown_ = rows;
+    invalidateRowsFilter();
+  }
+
+ protected:
+  bool filterAcceptsRow(int row, const QModelIndex&) const override { return shown_.testBit(row); }
+
+ private:
+  QBitArray shown_;
+};
+
+ComboPopup::ComboPopup(ComboList& combo, ComboModel& model)
+    : QFrame(&combo, Qt::Popup),
+      combo_(combo),
+      model_(model),
+      rows_(new Rows(model, this)),
+      search_(new QLineEdit(this)),
+      view_(new QTreeView(this)),
+      narrows_(model.rowCount() > kVisibleRows) {
+  setAttribute(Qt::WA_DeleteOnClose);
+  setFrameShape(QFrame::StyledPanel);
+
+  search_->setPlaceholderText("Gõ để tìm");
+  if (!narrows_) search_->setFixedHeight(0);  // out of sight, it still takes the keys
+  search_->installEventFilter(this);
+  setFocusProxy(search_);
+
+  view_->setModel(rows_);
+  view_->setItemDelegate(new RowDelegate(model, view_));
+  view_->setFrameShape(QFrame::NoFrame);
+  view_->setFocusPolicy(Qt::NoFocus);
+  view_->setRootIsDecorated(false);
+  view_->setUniformRowHeights(true);
+  view_->setAllColumnsShowFocus(true);
+  view_->setMouseTracking(true);
+  view_->setVerticalScrollMode(QAbstractItemView::ScrollPerPixel);
+  view_->header()->setStretchLastSection(true);
+  view_->header()->setSectionsMovable(false);
+  view_->setHeaderHidden(model.header.isEmpty());
+
+  auto* layout = new QVBoxLayout(this);
+  layout->setContentsMargins(1, 1, 1, 1);
+  layout->setSpacing(0);
+  layout->addWidget(search_);
+  layout->addWidget(view_);
+
+  pause_.setSingleShot(true);
+  connect(&pause_, &QTimer::timeout, search_, &QLineEdit::selectAll);
+  connect(search_, &QLineEdit::textChanged, this, &ComboPopup::narrow);
+  connect(view_, &QTreeView::clicked, this, &ComboPopup::take);
+}
+
+ComboPopup::~ComboPopup() = default;
+
+int ComboPopup::fitColumns() {
+  const int margin = view_->fontMetrics().averageCharWidth() * 3;
+  int total = 0;
+  for (int column = 0; column < model_.columnCount(); ++column) {
+    QFont bold = view_->font();
+    bold.setBold(true);  // headings and captions are
+    int width = QFontMetrics(bold).horizontalAdvance(model_.widestText(column)) + margin;
+    if (column == 0)
+      width += 2 * margin + (model_.ticking ? view_->style()->pixelMetric(QStyle::PM_IndicatorWidth) : 0);
+    view_->setColumnWidth(column, width);
+    total += width;
+  }
+  return total;
+}
+
+void ComboPopup::open(int row) {
+  const QRect screen = combo_.screen()->availableGeometry();
+  const QRect box(combo_.mapToGlobal(QPoint(0, 0)), combo_.size());
+  const int scrollBar = narrows_ ? view_->style()->pixelMetric(QStyle::PM_ScrollBarExtent) : 0;
+  const int edge = 2 * (frameWidth() + 1);
+  const int wanted = fitColumns() + scrollBar + edge;
+  const int width = std::min(std::max(wanted, box.width()), screen.width());
+  view_->setHorizontalScrollBarPolicy(wanted > width ? Qt::ScrollBarAlwaysOn : Qt::ScrollBarAlwaysOff);
+
+  const int rowHeight = std::max(1, view_->sizeHintForRow(0));
+  int height = std::min(model_.rowCount(), kVisibleRows) * rowHeight + edge;
+  if (narrows_) height += search_->sizeHint().height();
+  if (!view_->isHeaderHidden()) height += view_->header()->sizeHint().height();
+
+  const int below = screen.bottom() - box.bottom(), above = box.top() - screen.top();
+  const bool under = height <= below || below >= above;
+  height = std::min(height, under ? below : above);
+  const int left = std::clamp(box.left(), screen.left(), std::max(screen.left(), screen.right() - width));
+  setGeometry(left, under ? box.bottom() + 1 : box.top() - height, width, height);
+  show();
+  setFocus(Qt::PopupFocusReason);
+  search_->setFocus(Qt::PopupFocusReason);
+  goTo(row);
+}
+
+void ComboPopup::setTyped(const QString& letters) { search_->setText(letters); }
+
+void ComboPopup::goTo(int row) {
+  const QModelIndex index = rows_->mapFromSource(model_.index(std::max(row, 0), 0));
+  view_->setCurrentIndex(index);
+  view_->scrollTo(index, QAbstractItemView::PositionAtCenter);
+}
+
+void ComboPopup::narrow(const QString& typed) {
+  moving_ = false;
+  // A short list stays whole: what fits best is only marked in it, and after a pause typing begins anew.
+  if (narrows_) {
+    rows_->show(model_.fitting(typed));
+  } else {
+    pause_.start(QApplication::keyboardInputInterval());
+  }
+  if (const int row = model_.best(typed); row >= 0) goTo(row);
+}
+
+void ComboPopup::take(const QModelIndex& index) {
+  if (!index.isValid() || !index.flags().testFlag(Qt::ItemIsEnabled)) return;
+  const int row = rows_->mapToSource(index).row();
+  if (model_.ticking) {
+    emit ticked(row);
+    return;
+  }
+  close();
+  emit picked(row);
+}
+
+bool ComboPopup::handleKey(QKeyEvent* event) {
+  switch (event->key()) {
+    case Qt::Key_Up:
+    case Qt::Key_Down:
+      if (event->modifiers() & Qt::AltModifier) {
+        close();
+        return true;
+      }
+      [[fallthrough]];
+    case Qt::Key_PageUp:
+    case Qt::Key_PageDown:
+      moving_ = true;
+      QCoreApplication::sendEvent(view_, event);
+      return true;
+    case Qt::Key_Home:
+    case Qt::Key_End:
+      if (!search_->text().isEmpty()) return false;
+      QCoreApplication::sendEvent(view_, event);
+      return true;
+    case Qt::Key_Space:
+      if (!model_.ticking || !(moving_ || search_->text().isEmpty())) return false;
+      take(view_->currentIndex());
+      return true;
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+      if (model_.ticking) {
+        close();
+      } else {
+        take(view_->currentIndex());
+      }
+      return true;
+    case Qt::Key_Tab:
+    case Qt::Key_Backtab:
+      // Takes the item, and the combo goes on as if the list had never been open.
+      QCoreApplication::postEvent(&combo_, event->clone());
+      if (model_.ticking) {
+        close();
+      } else {
+        take(view_->currentIndex());
+      }
+      return true;
+    case Qt::Key_F4:
+    case Qt::Key_Escape:
+      close();
+      return true;
+    default:
+      return false;
+  }
+}
+
+bool ComboPopup::eventFilter(QObject* watched, QEvent* event) {
+  if (watched == search_ && event->type() == QEvent::KeyPress && handleKey(static_cast<QKeyEvent*>(event)))
+    return true;
+  return QFrame::eventFilter(watched, event);
+}
+
+void ComboPopup::mousePressEvent(QMouseEvent* event) {
+  // A click on the combo closes its list; given on, it would open it again.
+  const QRect box(combo_.mapToGlobal(QPoint(0, 0)), combo_.size());
+  setAttribute(Qt::WA_NoMouseReplay, box.contains(event->globalPosition().toPoint()));
+  QFrame::mousePressEvent(event);
+}
+
+}  // namespace ui

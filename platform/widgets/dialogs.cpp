@@ -1,0 +1,101 @@
+#include "widgets/dialogs.h"
+
+namespace ui {
+namespace {
+
+/// "Danh sách (*.xlsx *.xls)" gives "xlsx".
+QString suffixOf(const QString& filter) {
+  static const QRegularExpression pattern(R"(\*\.(\w+))");
+  return pattern.match(filter).captured(1);
+}
+
+QWidget* owner() { return QApplication::activeWindow(); }
+
+/// A window may have set the hourglass for its work; an answer needs the arrow, and the arrow stays
+/// afterwards.
+void showArrow() {
+  while (QApplication::overrideCursor()) QApplication::restoreOverrideCursor();
+}
+
+class RealDialogs : public Dialogs {
+ public:
+  void error(const QString& title, const QString& text) override { box(QMessageBox::Critical, title, text); }
+  void information(const QString& title, const QString& text) override {
+    box(QMessageBox::Information, title, text);
+  }
+  bool question(const QString& title, const QString& text) override {
+    return box(QMessageBox::Question, title, text, QMessageBox::Yes | QMessageBox::No) == QMessageBox::Yes;
+  }
+
+  std::optional<QString> input(const QString& title, const QString& prompt, const QString& preset) override {
+    QInputDialog dialog(owner());
+    dialog.setWindowTitle(title);
+    dialog.setLabelText(prompt);
+    dialog.setTextValue(preset);
+    dialog.resize(50 * dialog.fontMetrics().averageCharWidth(), dialog.sizeHint().height());
+    if (!run(dialog)) return {};
+    return dialog.textValue();
+  }
+
+  QString openFile(const QString& title, const QString& filter, const QString& folder) override {
+    showArrow();
+    return QFileDialog::getOpenFileName(owner(), title, folder, filter);
+  }
+
+  QString saveFile(const QString& title, const QString& filter, const QString& preset) override {
+    QFileDialog dialog(owner(), title, QFileInfo(preset).path(), filter);
+    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    dialog.selectFile(QFileInfo(preset).fileName());
+    // A name typed without its ending gets that of the chosen kind.
+    dialog.setDefaultSuffix(suffixOf(dialog.selectedNameFilter()));
+    QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog,
+                     [&dialog](const QString& chosen) { dialog.setDefaultSuffix(suffixOf(chosen)); });
+    return run(dialog) ? dialog.selectedFiles().value(0) : QString();
+  }
+
+  QString chooseFolder(const QString& title, const QString& folder) override {
+    showArrow();
+    return QFileDialog::getExistingDirectory(owner(), title, folder);
+  }
+
+  std::optional<QFont> chooseFont(const QFont& preset) override {
+    showArrow();
+    bool accepted = false;
+    const QFont font = QFontDialog::getFont(&accepted, preset, owner(), "Chọn phông chữ");
+    return accepted ? std::optional(font) : std::nullopt;
+  }
+
+  std::optional<QColor> chooseColour(const QColor& preset) override {
+    showArrow();
+    const QColor colour = QColorDialog::getColor(preset, owner(), "Chọn màu");
+    return colour.isValid() ? std::optional(colour) : std::nullopt;
+  }
+
+  bool run(QDialog& dialog) override {
+    showArrow();
+    return dialog.exec() == QDialog::Accepted;
+  }
+
+ private:
+  static int box(QMessageBox::Icon icon, const QString& title, const QString& text,
+                 QMessageBox::StandardButtons buttons = QMessageBox::Ok) {
+    showArrow();
+    QMessageBox box(icon, title, text, buttons, owner());
+    box.setTextFormat(Qt::PlainText);  // a message may quote what somebody typed
+    box.setTextInteractionFlags(Qt::TextSelectableByMouse);
+    return box.exec();
+  }
+};
+
+Dialogs* others = nullptr;
+
+}  // namespace
+
+Dialogs& dialogs() {
+  static RealDialogs real;
+  return others ? *others : real;
+}
+
+void setDialogs(Dialogs* other) { others = other; }
+
+}  // namespace ui

@@ -1,0 +1,283 @@
+#include <QClipboard>
+#include <QLineEdit>
+#include <QSignalSpy>
+#include <QTest>
+
+#include "grid/grid.h"
+
+using namespace grid;
+
+namespace {
+
+const Column kColumns[] = {
+    {"~tt", "TT", 30, Cell::RowNumber},
+    {"masv", "Mã SV", 80, Cell::Text, Locked},
+    {"hoten", "Họ và tên", 150, Cell::Text, MaxLength(20)},
+    {"diem", "Điểm", 60, Cell::Number, Format("0.0")},
+    {"ngay", "Ngày", 80, Cell::Date},
+    {"nop", "Đã nộp", 50, Cell::Check},
+    {"tinh", "Tỉnh", 100, Cell::List},
+    {"ghichu", "Ghi chú", 100, Cell::Memo},
+};
+
+struct Sheet : Grid {
+  Sheet() {
+    setColumns(kColumns);
+    setRowCount(6);
+    for (int row = 1; row <= 6; ++row) setText(row, "masv", QStringLiteral("SV%1").arg(row));
+    setListItems("tinh",
+                 ui::ComboItems{{"Miền Bắc", "", 0, {}, true}, {"Hà Nội", "01", 1}, {"Hải Phòng", "31", 2}});
+    resize(900, 300);
+    show();
+    setFocus();
+    if (!QTest::qWaitForWindowActive(this)) qFatal("no active window");
+  }
+  void type(const char* text) { QTest::keyClicks(this, QLatin1String(text)); }
+  void press(Qt::Key key, Qt::KeyboardModifiers with = {}) { QTest::keyClick(this, key, with); }
+  QPoint at(int row, Col column) const { return cellRect(row, column).center(); }
+  void click(int row, Col column, Qt::KeyboardModifiers with = {}) {
+    QTest::mouseClick(viewport(), Qt::LeftButton, with, at(row, column));
+  }
+  std::pair<int, int> current() const { return {currentRow(), currentColumn()}; }
+};
+
+using At = std::pair<int, int>;
+
+}  // namespace
+
+class EditingTest : public QObject {
+  Q_OBJECT
+ private slots:
+  void clerkTypesMarks() {
+    Sheet sheet;
+    sheet.click(1, "diem");
+    sheet.type("7,5");
+    sheet.press(Qt::Key_Return);
+    sheet.type("8");
+    sheet.press(Qt::Key_Down);
+    sheet.type("9");
+    sheet.press(Qt::Key_Escape);
+    QCOMPARE(sheet.text(1, "diem"), "7.5");
+    QCOMPARE(sheet.text(2, "diem"), "8");
+    QCOMPARE(sheet.shownText(2, "diem"), "8.0");
+    QCOMPARE(sheet.text(3, "diem"), QString());
+    QCOMPARE(sheet.current(), At(3, 4));
+    QVERIFY(sheet.isRowChanged(2) && !sheet.isRowChanged(3));
+
+    // F2 keeps the text and the arrow keys for it.
+    sheet.setCurrentCell(1, "diem");
+    sheet.press(Qt::Key_F2);
+    sheet.press(Qt::Key_End);
+    sheet.press(Qt::Key_Left);
+    sheet.press(Qt::Key_Backspace);
+    sheet.press(Qt::Key_Return);
+    QCOMPARE(sheet.text(1, "diem"), "75");
+  }
+
+  void tabRunsOverOpenCellsAndEnterReturns() {
+    Sheet sheet;
+    sheet.setCellLocked(2, "hoten", true);  // a heading between the rows
+    sheet.setCurrentCell(1, "hoten");
+    sheet.type("An");
+    sheet.press(Qt::Key_Tab);
+    sheet.type("6");
+    sheet.press(Qt::Key_Tab);
+    QCOMPARE(sheet.current(), At(1, 5));
+    sheet.press(Qt::Key_Return);
+    QCOMPARE(sheet.current(), At(3, 3));
+    sheet.setCurrentCell(1, "ghichu");
+    sheet.press(Qt::Key_Tab);
+    QCOMPARE(sheet.current(), At(2, 4));  // past the row number and two locked cells
+    sheet.press(Qt::Key_Backtab);
+    QCOMPARE(sheet.current(), At(1, 8));
+    QCOMPARE(sheet.text(1, "diem"), "6");
+  }
+
+  void unfitTextsAreRefused_data() {
+    QTest::addColumn<QString>("column");
+    QTest::addColumn<QString>("typed");
+    QTest::addColumn<QString>("kept");  // "old" when refused
+    QTest::newRow("number") << "diem"
+                            << " 7,25 "
+                            << "7.25";
+    QTest::newRow("no number") << "diem"
+                               << "7a"
+                               << "old";
+    QTest::newRow("short date") << "ngay"
+                                << "5/3/95"
+                                << "05/03/1995";
+    QTest::newRow("date without signs") << "ngay"
+                                        << "050326"
+                                        << "05/03/2026";
+    QTest::newRow("date of a database") << "ngay"
+                                        << "2024-02-29"
+                                        << "29/02/2024";
+    QTest::newRow("no such day") << "ngay"
+                                 << "29/02/2023"
+                                 << "old";
+    QTest::newRow("too long") << "hoten" << QString(21, 'x') << "old";
+    QTest::newRow("item by name") << "tinh"
+                                  << "hà nội"
+                                  << "Hà Nội";
+    QTest::newRow("item by code") << "tinh"
+                                  << "31"
+                                  << "Hải Phòng";
+    QTest::newRow("heading is no item") << "tinh"
+                                        << "Miền Bắc"
+                                        << "old";
+    QTest::newRow("tick from a spreadsheet") << "nop"
+                                             << "TRUE"
+                                             << "1";
+    QTest::newRow("locked") << "masv"
+                            << "SV9"
+                            << "old";
+    QTest::newRow("emptied") << "diem"
+                             << ""
+                             << "";
+  }
+  void unfitTextsAreRefused() {
+    QFETCH(QString, column);
+    QFETCH(QString, typed);
+    QFETCH(QString, kept);
+    Sheet sheet;
+    sheet.setText(1, column, "old");
+    QSignalSpy changed(&sheet, &Grid::changed);
+    const bool taken = kept != "old";
+    QCOMPARE(sheet.editCell(1, column, typed), taken);
+    QCOMPARE(sheet.text(1, column), kept);
+    QCOMPARE(changed.count(), int(taken));
+  }
+
+  void wrongTextKeepsTheEditorOpen() {
+    Sheet sheet;
+    sheet.setText(1, "ngay", "01/01/2020");
+    sheet.setCurrentCell(1, "ngay");
+    sheet.type("31/02/2020");
+    sheet.press(Qt::Key_Return);
+    QCOMPARE(sheet.current(), At(1, 5));
+    auto* line = sheet.findChild<QLineEdit*>();
+    QVERIFY(line && line->isVisible());
+    QCOMPARE(line->text(), "31/02/2020");
+    sheet.press(Qt::Key_Escape);
+    QCOMPARE(sheet.text(1, "ngay"), "01/01/2020");
+  }
+
+  void windowChecksEveryWayOfEditing() {
+    Sheet sheet;
+    connect(&sheet, &Grid::editing, &sheet, [](int row, int, bool& allow) { allow = row != 2; });
+    connect(&sheet, &Grid::changing, &sheet, [](int, int, QString& text, bool& accept) {
+      if (text == "75") text = "7.5";
+      accept = text != "11";
+    });
+    QSignalSpy changed(&sheet, &Grid::changed), finished(&sheet, &Grid::changesFinished);
+    sheet.setText(1, "diem", "3");
+    sheet.setChecked(1, "nop", true);
+    sheet.setCell(1, "tinh", "Hà Nội", "01");
+    QCOMPARE(changed.count(), 0);
+    QVERIFY(!sheet.isRowChanged(1));
+
+    QGuiApplication::clipboard()->setText("75\n8\n11\n6\n");
+    sheet.setCurrentCell(1, "diem");
+    sheet.press(Qt::Key_V, Qt::ControlModifier);
+    const QStringList marks{sheet.text(1, "diem"), sheet.text(2, "diem"), sheet.text(3, "diem"),
+                            sheet.text(4, "diem")};
+    QCOMPARE(marks, QStringList({"7.5", "", "", "6"}));
+    QCOMPARE(changed.count(), 2);
+    QCOMPARE(finished.count(), 1);
+
+    sheet.setCurrentCell(2, "diem");
+    sheet.type("5");
+    QVERIFY(!sheet.findChild<QLineEdit*>());
+    sheet.click(2, "nop");
+    QCOMPARE(sheet.text(2, "nop"), QString());
+    sheet.click(3, "nop");
+    QVERIFY(sheet.isChecked(3, "nop"));
+  }
+
+  void choosesFromAList() {
+    Sheet sheet;
+    sheet.setCell(1, "tinh", "Hà Nội", "01");
+    sheet.setCurrentCell(1, "tinh");
+    sheet.press(Qt::Key_F2);
+    auto* list = sheet.findChild<ui::ComboList*>();
+    QVERIFY(list);
+    QCOMPARE(list->currentKey(), "01");
+    emit list->chosen(list->items()[2]);
+    QCOMPARE(sheet.text(1, "tinh"), "Hải Phòng");
+    QCOMPARE(sheet.code(1, "tinh"), "31");
+    QCOMPARE(sheet.number(1, "tinh"), 2.0);
+    sheet.press(Qt::Key_Delete);
+    QCOMPARE(sheet.text(1, "tinh") + sheet.code(1, "tinh"), QString());
+  }
+
+  void windowPlacesItsOwnEditor() {
+    Sheet sheet;
+    QLineEdit own;
+    connect(&sheet, &Grid::editing, &sheet, [&](int row, int column, bool& allow) {
+      if (column != 3) return;
+      allow = false;
+      sheet.placeEditor(row, column, &own);
+    });
+    sheet.setCurrentCell(1, "hoten");
+    sheet.press(Qt::Key_F2);
+    QVERIFY(own.isVisible() && own.hasFocus());
+    QVERIFY(sheet.cellRect(1, "hoten").contains(own.geometry().center()));
+    QTest::keyClick(&own, Qt::Key_Escape);
+    QVERIFY(!own.isVisible() && sheet.hasFocus());
+    sheet.press(Qt::Key_F2);
+    sheet.click(3, "diem");
+    QVERIFY(!own.isVisible());
+    own.setParent(nullptr);
+  }
+
+  void readOnlyGridTakesNothing() {
+    Sheet sheet;
+    sheet.setText(1, "hoten", "An");
+    sheet.setEditable(false);
+    sheet.setCopyAllowed(false);
+    QSignalSpy activated(&sheet, &Grid::activated), deleted(&sheet, &Grid::deletePressed);
+    QGuiApplication::clipboard()->setText("x");
+    sheet.setCurrentCell(1, "hoten");
+    sheet.type("B");
+    sheet.press(Qt::Key_V, Qt::ControlModifier);
+    sheet.press(Qt::Key_Delete);
+    sheet.press(Qt::Key_C, Qt::ControlModifier);
+    sheet.press(Qt::Key_Return);
+    QCOMPARE(sheet.text(1, "hoten"), "An");
+    QCOMPARE(QGuiApplication::clipboard()->text(), "x");
+    QCOMPARE(activated.count() + deleted.count(), 2);
+  }
+
+  void rangesTravelThroughSpreadsheets() {
+    Sheet sheet;
+    sheet.setText(1, "hoten", "Có \"ngoặc\"");
+    sheet.setText(2, "hoten", "hai\ndòng");
+    sheet.setText(3, "hoten", "ẩn");
+    sheet.setText(4, "hoten", "\"đầu\"");
+    sheet.setNumber(4, "diem", 7.5);
+    sheet.setRowVisible(3, false);
+    sheet.select({1, 3, 4, 4});
+    sheet.press(Qt::Key_C, Qt::ControlModifier);
+    const QString copied = QGuiApplication::clipboard()->text();
+    QCOMPARE(copied, "Có \"ngoặc\"\t\n\"hai\ndòng\"\t\n\"\"\"đầu\"\"\"\t7.5\n");
+
+    Sheet other;
+    other.setColumnVisible("masv", false);
+    other.setCurrentCell(2, "hoten");
+    other.press(Qt::Key_V, Qt::ControlModifier);
+    QCOMPARE(other.text(2, "hoten"), "Có \"ngoặc\"");
+    QCOMPARE(other.text(3, "hoten"), "hai\ndòng");
+    QCOMPARE(other.text(4, "hoten"), "\"đầu\"");
+    QCOMPARE(other.text(4, "diem"), "7.5");
+    QCOMPARE(other.text(5, "hoten"), QString());  // the trailing line end is no row
+    QCOMPARE(other.selection().bottom, 4);
+
+    QGuiApplication::clipboard()->setText("9");  // one cell fills the selection
+    other.select({1, 4, 6, 4});
+    other.press(Qt::Key_V, Qt::ControlModifier);
+    QCOMPARE(other.text(6, "diem"), "9");
+  }
+};
+
+QTEST_MAIN(EditingTest)
+#include "tst_editing.moc"
