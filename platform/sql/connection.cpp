@@ -16,7 +16,7 @@ std::unique_ptr<Driver> openByLogin(const Login& login) {
 
 Error lostError() {
   return {Error::Kind::ConnectionLost,
-          u"Mất kết nối với máy chủ dữ liệu. Thao tác chưa được lưu, hãy làm lại."_qs};
+          "Mất kết nối với máy chủ dữ liệu. Thao tác chưa được lưu, hãy làm lại."};
 }
 
 bool onlyReads(QStringView sql) {
@@ -54,7 +54,7 @@ struct Connection::Private {
     } else if (!driver) {
       throw lostError();
     } else if (broken) {
-      throw Error(Error::Kind::Failed, u"Thao tác đã bị hủy vì một bước trước đó không thành công."_qs);
+      throw Error(Error::Kind::Failed, "Thao tác đã bị hủy vì một bước trước đó không thành công.");
     }
   }
 
@@ -135,7 +135,7 @@ std::vector<Effect> Connection::runEach(const QString& sql, const QList<Params>&
 
 void Connection::runScript(const QString& script) {
   static const QRegularExpression separator(
-      uR"(^[ \t]*go[ \t]*\r?$)"_qs,
+      R"(^[ \t]*go[ \t]*\r?$)",
       QRegularExpression::MultilineOption | QRegularExpression::CaseInsensitiveOption);
   for (const QString& statement : script.split(separator))
     if (!statement.trimmed().isEmpty()) exec(statement);
@@ -164,18 +164,18 @@ QList<ColumnInfo> Connection::columns(QAnyStringView table) {
   return *known;
 }
 
-QString bracketed(const QString& name) { return u'[' + QString(name).replace(u"]"_qs, u"]]"_qs) + u']'; }
+QString bracketed(const QString& name) { return u'[' + QString(name).replace("]", "]]") + u']'; }
 
 QString Connection::table(const QString& name) {
   if (!tableExists(name))
-    throw Error(Error::Kind::Failed, u"Cơ sở dữ liệu không có bảng \"%1\"."_qs.arg(name));
+    throw Error(Error::Kind::Failed, QString("Cơ sở dữ liệu không có bảng \"%1\".").arg(name));
   return bracketed(name);
 }
 
 QString Connection::column(QAnyStringView table, const QString& name) {
   for (const ColumnInfo& info : columns(table))
     if (info.name.compare(name, Qt::CaseInsensitive) == 0) return bracketed(info.name);
-  throw Error(Error::Kind::Failed, u"Bảng \"%1\" không có cột \"%2\"."_qs.arg(table.toString(), name));
+  throw Error(Error::Kind::Failed, QString("Bảng \"%1\" không có cột \"%2\".").arg(table.toString(), name));
 }
 
 void Connection::copyTo(const QString& path) {
@@ -184,7 +184,7 @@ void Connection::copyTo(const QString& path) {
 }
 
 std::unique_ptr<Connection> Connection::memoryCopyOf(const QString& path) {
-  return std::make_unique<Connection>(Login{QLatin1String(kEmbeddedServer), u":memory:"_qs},
+  return std::make_unique<Connection>(Login{QLatin1String(kEmbeddedServer), ":memory:"},
                                       [path](const Login&) { return openMemoryCopy(path); });
 }
 
@@ -238,8 +238,8 @@ void Transaction::commit() {
 QString placeholders(qsizetype count) {
   if (count < 1 || count > 2000)
     throw Error(Error::Kind::Failed,
-                u"Một lệnh chỉ nhận từ 1 đến 2000 giá trị, không phải %1."_qs.arg(count));
-  return u"?, "_qs.repeated(count).chopped(2);
+                QString("Một lệnh chỉ nhận từ 1 đến 2000 giá trị, không phải %1.").arg(count));
+  return QString("?, ").repeated(count).chopped(2);
 }
 
 }  // namespace sql

@@ -66,7 +66,7 @@ Error failure(int code, const char* engineText) {
     }
   }
   const QString engine = QString::fromUtf8(engineText);
-  return {kind, text ? u"%1 (%2)."_qs.arg(QString::fromUtf8(text), engine) : engine, code};
+  return {kind, text ? QString("%1 (%2).").arg(QString::fromUtf8(text), engine) : engine, code};
 }
 
 Error failure(sqlite3* database) {
@@ -192,17 +192,18 @@ class EmbeddedDriver final : public Driver {
 
   void copyTo(const QString& path) override {
     if (inTransaction())
-      throw Error(Error::Kind::Failed, u"Không sao lưu được khi một thao tác khác đang ghi dữ liệu."_qs);
+      throw Error(Error::Kind::Failed, "Không sao lưu được khi một thao tác khác đang ghi dữ liệu.");
     // The earlier copy stays until the new one is whole.
-    const QString unfinished = path + u".part"_qs;
+    const QString unfinished = path + ".part";
     QFile::remove(unfinished);
     copyAll(database_.get(), openFile(unfinished, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE).get());
     std::error_code failed;
     std::filesystem::rename(QFile::encodeName(unfinished).toStdString(),
                             QFile::encodeName(path).toStdString(), failed);
     if (failed)
-      throw Error(Error::Kind::Failed, u"Không ghi được bản sao \"%1\" (%2)."_qs.arg(
-                                           path, QString::fromStdString(failed.message())));
+      throw Error(
+          Error::Kind::Failed,
+          QString("Không ghi được bản sao \"%1\" (%2).").arg(path, QString::fromStdString(failed.message())));
   }
 
  private:
@@ -268,7 +269,7 @@ class EmbeddedDriver final : public Driver {
       if (prepared.params[i] >= values.size())
         throw Error(
             Error::Kind::Failed,
-            u"Lệnh cần %1 giá trị nhưng chỉ nhận %2."_qs.arg(prepared.params[i] + 1).arg(values.size()));
+            QString("Lệnh cần %1 giá trị nhưng chỉ nhận %2.").arg(prepared.params[i] + 1).arg(values.size()));
       const Value& value = values[prepared.params[i]];
       int code = SQLITE_OK;
       switch (value.type()) {
@@ -410,7 +411,7 @@ std::unique_ptr<Driver> openEmbedded(const Login& login) {
     return std::make_unique<EmbeddedDriver>(
         openFile(login.database, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE));
   if (!QFileInfo(login.database).isFile())
-    throw Error(Error::Kind::Failed, u"Không có tệp dữ liệu \"%1\"."_qs.arg(login.database));
+    throw Error(Error::Kind::Failed, QString("Không có tệp dữ liệu \"%1\".").arg(login.database));
   Database database = openFile(login.database, SQLITE_OPEN_READWRITE);
   keepLog(database.get());
   return std::make_unique<EmbeddedDriver>(std::move(database));
@@ -418,14 +419,14 @@ std::unique_ptr<Driver> openEmbedded(const Login& login) {
 
 std::unique_ptr<Driver> openMemoryCopy(const QString& path) {
   if (!QFileInfo(path).isFile())
-    throw Error(Error::Kind::Failed, u"Không có tệp dữ liệu \"%1\"."_qs.arg(path));
-  Database memory = openFile(u":memory:"_qs, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE);
+    throw Error(Error::Kind::Failed, QString("Không có tệp dữ liệu \"%1\".").arg(path));
+  Database memory = openFile(":memory:", SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE);
   copyAll(openFile(path, SQLITE_OPEN_READWRITE).get(), memory.get());
   return std::make_unique<EmbeddedDriver>(std::move(memory));
 }
 
 void Connection::createFile(const QString& path) {
-  if (QFileInfo::exists(path)) throw Error(Error::Kind::Failed, u"Đã có tệp \"%1\"."_qs.arg(path));
+  if (QFileInfo::exists(path)) throw Error(Error::Kind::Failed, QString("Đã có tệp \"%1\".").arg(path));
   keepLog(openFile(path, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE).get());
 }
 

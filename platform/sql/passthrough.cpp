@@ -5,9 +5,12 @@
 namespace sql {
 
 Translation translate(const QString& tsql, const SchemaReader&) {
-  static const QRegularExpression ddl(uR"(^\s*(create|alter|drop)\b)"_qs,
+  static const QRegularExpression ddl(R"(^\s*(create|alter|drop)\b)",
                                       QRegularExpression::CaseInsensitiveOption);
-  EmbeddedStatement statement{tsql.toUtf8()};
+  static const QRegularExpression cast(R"(cast\((\S+) as [^)(]+(\(max\))?\))");
+  QString text = tsql;
+  text.replace("int identity(1,1)", "integer").remove("dbo.").replace(cast, "\\1");
+  EmbeddedStatement statement{text.toUtf8()};
   bool quoted = false;
   for (const char c : statement.text) {
     if (c == '\'') quoted = !quoted;

@@ -105,9 +105,9 @@ namespace {
 /// The table that a statement reads, when it reads the rows of just one.
 QString onlyTable(const QString& sql) {
   static const QRegularExpression token(
-      uR"('(?:[^']|'')*'|\[[^\]]*\]|"[^"]*"|--[^\n]*|/\*.*?\*/|[\w#@$]+|\S)"_qs,
+      R"('(?:[^']|'')*'|\[[^\]]*\]|"[^"]*"|--[^\n]*|/\*.*?\*/|[\w#@$]+|\S)",
       QRegularExpression::DotMatchesEverythingOption | QRegularExpression::UseUnicodePropertiesOption);
-  static const QSet<QString> combining{u"join"_qs, u"apply"_qs, u"union"_qs, u"group"_qs};
+  static const QSet<QString> combining{"join", "apply", "union", "group"};
   enum { BeforeFrom, Name, AfterName, Conditions } place = BeforeFrom;
   QString table;
   int depth = 0;
@@ -138,18 +138,18 @@ QString onlyTable(const QString& sql) {
 void addCondition(QString& where, Params& params, const QString& column, const QString& type,
                   const Value& old) {
   static const QHash<QString, QString> forms{
-      {u"real"_qs,          u"%1 = cast(? as real)"_qs                                  },
-      {u"datetime"_qs,      u"%1 = cast(? as datetime)"_qs                              },
-      {u"smalldatetime"_qs, u"%1 = cast(? as smalldatetime)"_qs                         },
-      {u"text"_qs,          u"cast(%1 as nvarchar(max)) = cast(? as nvarchar(max))"_qs  },
-      {u"ntext"_qs,         u"cast(%1 as nvarchar(max)) = cast(? as nvarchar(max))"_qs  },
-      {u"image"_qs,         u"cast(%1 as varbinary(max)) = cast(? as varbinary(max))"_qs},
+      {"real", "%1 = cast(? as real)"},
+      {"datetime", "%1 = cast(? as datetime)"},
+      {"smalldatetime", "%1 = cast(? as smalldatetime)"},
+      {"text", "cast(%1 as nvarchar(max)) = cast(? as nvarchar(max))"},
+      {"ntext", "cast(%1 as nvarchar(max)) = cast(? as nvarchar(max))"},
+      {"image", "cast(%1 as varbinary(max)) = cast(? as varbinary(max))"},
   };
   where += where.isEmpty() ? u" where " : u" and ";
   if (old.isNull()) {
-    where += column + u" is null"_qs;
+    where += column + " is null";
   } else {
-    where += forms.value(type, u"%1 = ?"_qs).arg(column);
+    where += forms.value(type, "%1 = ?").arg(column);
     params << old;
   }
 }
@@ -158,11 +158,11 @@ void addCondition(QString& where, Params& params, const QString& column, const Q
 struct Target {
   Target(const QString& sql, const std::weak_ptr<Connection*>& source, const Recordset& rows) {
     const auto alive = source.lock();
-    if (!alive) throw Error(Error::Kind::Failed, u"Kết nối của dữ liệu này đã đóng."_qs);
+    if (!alive) throw Error(Error::Kind::Failed, "Kết nối của dữ liệu này đã đóng.");
     connection = *alive;
     const QString name = onlyTable(sql);
     if (name.isEmpty())
-      throw Error(Error::Kind::Failed, u"Dữ liệu này lấy từ nhiều bảng nên không sửa trực tiếp được."_qs);
+      throw Error(Error::Kind::Failed, "Dữ liệu này lấy từ nhiều bảng nên không sửa trực tiếp được.");
     table = connection->table(name);
     bool keyed = false;
     QList<int> key;
@@ -185,7 +185,7 @@ struct Target {
   QString column(int number) const {
     const auto field = fields.constFind(number);
     if (field == fields.cend())
-      throw Error(Error::Kind::Failed, u"Bảng %1 không có cột của dữ liệu đang sửa."_qs.arg(table));
+      throw Error(Error::Kind::Failed, QString("Bảng %1 không có cột của dữ liệu đang sửa.").arg(table));
     return bracketed(field->name);
   }
 
@@ -224,10 +224,9 @@ void addToBatch(std::vector<Batch>& batches, const QString& sql, const Params& p
 /// A changed row must be there exactly once.
 void requireOne(qint64 affected) {
   if (affected == 0)
-    throw Error(Error::Kind::Conflict,
-                u"Dữ liệu đã được người khác sửa hoặc xóa. Hãy mở lại rồi sửa tiếp."_qs);
+    throw Error(Error::Kind::Conflict, "Dữ liệu đã được người khác sửa hoặc xóa. Hãy mở lại rồi sửa tiếp.");
   if (affected > 1)
-    throw Error(Error::Kind::Conflict, u"Bảng có nhiều dòng giống hệt nhau nên không biết sửa dòng nào."_qs);
+    throw Error(Error::Kind::Conflict, "Bảng có nhiều dòng giống hệt nhau nên không biết sửa dòng nào.");
 }
 
 }  // namespace
@@ -252,7 +251,8 @@ int Recordset::column(QAnyStringView name) const { return columnCount() ? d->row
 
 int Recordset::needColumn(QAnyStringView name) const {
   const int number = column(name);
-  if (number < 0) throw Error(Error::Kind::Failed, u"Dữ liệu không có cột \"%1\"."_qs.arg(name.toString()));
+  if (number < 0)
+    throw Error(Error::Kind::Failed, QString("Dữ liệu không có cột \"%1\".").arg(name.toString()));
   return number;
 }
 
@@ -313,16 +313,18 @@ void Recordset::update() {
     }
     if (change.added) {
       const QString values =
-          columns.isEmpty() ? u" default values"_qs
-                            : u" (%1) values (%2)"_qs.arg(columns.join(u", "), placeholders(columns.size()));
-      addToBatch(inserts, u"insert into "_qs + target.table + values, params, row);
+          columns.isEmpty()
+              ? " default values"
+              : QString(" (%1) values (%2)").arg(columns.join(u", "), placeholders(columns.size()));
+      addToBatch(inserts, "insert into " + target.table + values, params, row);
     } else {
       QString where;
       target.addWhere(where, params, changed, [&, &before = change.before](int number) {
         const auto old = before.find(number);
         return old == before.end() ? data.rows.value(data.rows.cell(row, number)) : old->second;
       });
-      addToBatch(updates, u"update %1 set "_qs.arg(target.table) + columns.join(u", ") + where, params, row);
+      addToBatch(updates, QString("update %1 set ").arg(target.table) + columns.join(u", ") + where, params,
+                 row);
     }
   }
 
@@ -356,7 +358,7 @@ void Recordset::remove(int row) {
       return this->row(row)[number];
     });
     Transaction transaction(*target.connection);
-    requireOne(target.connection->runEach(u"delete from "_qs + target.table + where, {params})[0].affected);
+    requireOne(target.connection->runEach("delete from " + target.table + where, {params})[0].affected);
     transaction.commit();
   }
   auto& cells = d->rows.cells;
@@ -370,7 +372,8 @@ void Recordset::remove(int row) {
 Value Row::operator[](int column) const {
   const RowBuffer& rows = set_->d->rows;
   if (index_ < 0 || index_ >= rows.rowCount() || column < 0 || column >= rows.columnCount())
-    throw Error(Error::Kind::Failed, u"Dữ liệu không có dòng %1, cột %2."_qs.arg(index_ + 1).arg(column + 1));
+    throw Error(Error::Kind::Failed,
+                QString("Dữ liệu không có dòng %1, cột %2.").arg(index_ + 1).arg(column + 1));
   return rows.value(rows.cell(index_, column));
 }
 

@@ -18,9 +18,7 @@ constexpr int kLongestShortText =
     4000;  ///< characters of an nvarchar(n); longer texts travel as nvarchar(max)
 constexpr int kLongestShortBlob = 8000;
 
-SQLWCHAR* wide(const QString& text) {
-  return const_cast<SQLWCHAR*>(text.utf16());
-}
+SQLWCHAR* wide(const QString& text) { return const_cast<SQLWCHAR*>(text.utf16()); }
 
 /// All messages of a failed call as one error.
 Error failure(SQLSMALLINT type, SQLHANDLE handle) {
@@ -34,12 +32,12 @@ Error failure(SQLSMALLINT type, SQLHANDLE handle) {
        SQL_SUCCEEDED(SQLGetDiagRecW(type, handle, i, state, &native, text, std::size(text), &length)); ++i) {
     const QString code = QString::fromUtf16(reinterpret_cast<const char16_t*>(state));
     QString message = QString::fromUtf16(reinterpret_cast<const char16_t*>(text));
-    messages << message.remove(u"[FreeTDS]"_qs).remove(u"[SQL Server]"_qs).remove(u"[unixODBC]"_qs).trimmed();
+    messages << message.remove("[FreeTDS]").remove("[SQL Server]").remove("[unixODBC]").trimmed();
     if (!number) number = native;
     if (code.startsWith(u"08")) kind = Error::Kind::ConnectionLost;
     if (native == 2601 || native == 2627) kind = Error::Kind::Duplicate;
   }
-  return {kind, messages.isEmpty() ? u"Máy chủ dữ liệu không trả lời."_qs : messages.join(u' '), number};
+  return {kind, messages.isEmpty() ? "Máy chủ dữ liệu không trả lời." : messages.join(u' '), number};
 }
 
 void check(SQLRETURN code, SQLSMALLINT type, SQLHANDLE handle) {
@@ -52,7 +50,7 @@ class Handle {
  public:
   explicit Handle(SQLHANDLE parent) {
     if (!SQL_SUCCEEDED(SQLAllocHandle(type, parent, &handle_)))
-      throw Error(Error::Kind::ConnectionLost, u"Không dùng được ODBC trên máy này."_qs);
+      throw Error(Error::Kind::ConnectionLost, "Không dùng được ODBC trên máy này.");
   }
   ~Handle() { SQLFreeHandle(type, handle_); }
   Handle(const Handle&) = delete;
@@ -252,9 +250,9 @@ class ServerDriver final : public Driver {
 
   std::vector<Effect> run(const QString& sql, std::span<const Params> rows, RowBuffer* result,
                           bool identities) override {
-    static const QRegularExpression changesSchema(uR"(\b(create|alter|drop|sp_rename|into)\b)"_qs,
+    static const QRegularExpression changesSchema(R"(\b(create|alter|drop|sp_rename|into)\b)",
                                                   QRegularExpression::CaseInsensitiveOption);
-    const QString text = identities ? sql + u"; select cast(scope_identity() as bigint)"_qs : sql;
+    const QString text = identities ? sql + "; select cast(scope_identity() as bigint)" : sql;
     std::vector<Effect> effects;
     for (const Params& values : rows) {
       RowBuffer identity;
@@ -266,13 +264,13 @@ class ServerDriver final : public Driver {
     return effects;
   }
 
-  void begin() override { execute(u"begin transaction"_qs); }
-  void commit() override { execute(u"commit transaction"_qs); }
-  void rollback() override { execute(u"rollback transaction"_qs); }
+  void begin() override { execute("begin transaction"); }
+  void commit() override { execute("commit transaction"); }
+  void rollback() override { execute("rollback transaction"); }
   bool inTransaction() override {
     try {
       RowBuffer open;
-      execute(u"select @@trancount"_qs, {}, &open);
+      execute("select @@trancount", {}, &open);
       return open.value(open.cells.at(0)).integer() > 0;
     } catch (const Error&) {
       return false;
@@ -280,7 +278,7 @@ class ServerDriver final : public Driver {
   }
   bool isAlive() override {
     try {
-      execute(u"select 1"_qs);
+      execute("select 1");
       return true;
     } catch (const Error&) {
       return false;
@@ -289,7 +287,7 @@ class ServerDriver final : public Driver {
 
   QStringList tables() override {
     RowBuffer rows;
-    execute(u"select table_name from information_schema.tables order by table_name"_qs, {}, &rows);
+    execute("select table_name from information_schema.tables order by table_name", {}, &rows);
     QStringList names;
     for (const RowBuffer::Cell& cell : rows.cells) names << rows.value(cell).text();
     return names;
@@ -325,7 +323,7 @@ class ServerDriver final : public Driver {
   int schemaVersion() const override { return schemaVersion_; }
 
   void copyTo(const QString&) override {
-    throw Error(Error::Kind::Failed, u"Dữ liệu trên máy chủ được sao lưu bằng lệnh BACKUP DATABASE."_qs);
+    throw Error(Error::Kind::Failed, "Dữ liệu trên máy chủ được sao lưu bằng lệnh BACKUP DATABASE.");
   }
 
  private:
@@ -370,22 +368,22 @@ class ServerDriver final : public Driver {
 
 /// The driver's file where Debian puts it, else the name that it is registered by.
 QString driverName() {
-  const QString file = QLibraryInfo::path(QLibraryInfo::LibrariesPath) + u"/odbc/libtdsodbc.so"_qs;
-  return QFileInfo::exists(file) ? file : u"FreeTDS"_qs;
+  const QString file = QLibraryInfo::path(QLibraryInfo::LibrariesPath) + "/odbc/libtdsodbc.so";
+  return QFileInfo::exists(file) ? file : "FreeTDS";
 }
 
 /// In braces a value may hold anything.
-QString quoted(const QString& value) { return u'{' + QString(value).replace(u"}"_qs, u"}}"_qs) + u'}'; }
+QString quoted(const QString& value) { return u'{' + QString(value).replace("}", "}}") + u'}'; }
 
 }  // namespace
 
 std::unique_ptr<Driver> openServer(const Login& login) {
   const qsizetype comma = login.server.lastIndexOf(u',');
-  QString text = u"DRIVER=%1;SERVER=%2;DATABASE=%3;UID=%4;PWD=%5;"_qs.arg(
-      quoted(driverName()), quoted(login.server.left(comma).trimmed()), quoted(login.database),
-      quoted(login.user), quoted(login.password));
-  if (comma >= 0) text += u"PORT=%1;"_qs.arg(login.server.sliced(comma + 1).toInt());
-  return openServer(text + u"TDS_Version=7.4;ClientCharset=UTF-8;Encryption=request;APP=Velmoran"_qs);
+  QString text = QString("DRIVER=%1;SERVER=%2;DATABASE=%3;UID=%4;PWD=%5;")
+                     .arg(quoted(driverName()), quoted(login.server.left(comma).trimmed()),
+                          quoted(login.database), quoted(login.user), quoted(login.password));
+  if (comma >= 0) text += QString("PORT=%1;").arg(login.server.sliced(comma + 1).toInt());
+  return openServer(text + "TDS_Version=7.4;ClientCharset=UTF-8;Encryption=request;APP=Velmoran");
 }
 
 std::unique_ptr<Driver> openServer(const QString& connectionString) {

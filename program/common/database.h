@@ -8,7 +8,8 @@
 extern sql::Login gSqlLogin;    ///< school database
 extern sql::Login gSqlLoginTN;  ///< database of the outside online-test site
 extern sql::Login gSqlLoginDK;  ///< database of the school's web portal
-extern QString gDataTuyenSinh;  ///< admissions catalogue on the main server
+/// Admissions catalogue on the main server; with an embedded file, another file in the same folder.
+extern QString gDataTuyenSinh;
 
 /// The main connection, opened at the first call. Throws `sql::Error`.
 sql::Connection& db();
@@ -18,6 +19,8 @@ sql::Connection& dbTracNghiem();
 sql::Connection& dbDangKy();
 /// Closes a connection so that the next call opens it anew with the current login.
 void closeConnections();
+/// Puts an open connection in place of the main one, such as a copy of a school in memory.
+void useConnection(std::unique_ptr<sql::Connection> connection);
 
 bool OpenMainConn();  ///< shows why it failed
 bool OpenTuyenSinhConn();
@@ -27,6 +30,7 @@ bool OpenDangKyConn();
 
 bool OpenRs(sql::Recordset& rs, const QString& sql, const sql::Params& params = {});
 bool OpenRsTS(sql::Recordset& rs, const QString& sql, const sql::Params& params = {});
+/// Throws, as its callers expect.
 bool OpenRsTN(sql::Recordset& rs, const QString& sql, const sql::Params& params = {});
 bool OpenRsDK(sql::Recordset& rs, const QString& sql, const sql::Params& params = {});
 
@@ -43,4 +47,7 @@ QString LookupValue(const QString& column, const QString& table, const QString& 
                     const sql::Params& values, const QString& preset = {});
 /// True when exactly one row was there to take the value; several rows all take it.
 bool UpdateValue(const QString& column, const QString& table, const QString& where, const sql::Params& values,
+                 const sql::Value& value);
+/// The same in the admissions catalogue.
+bool UpdateField(const QString& column, const QString& table, const QString& where, const sql::Params& values,
                  const sql::Value& value);
