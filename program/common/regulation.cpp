@@ -1,6 +1,6 @@
 #include "program/common/regulation.h"
 
-#include "program/common/database.h"
+#include "program/common/cachedtable.h"
 
 namespace {
 
@@ -49,7 +49,9 @@ Regulation regulationOf(const QString& code) { return regulationOf(code, IsQuyDi
 int GetQuyChe(const QString& code) { return regulationOf(code).number; }
 
 bool IsQuyDinhMoi(const QString& code) {
-  return db().value("select Quydinhmoi from udedonvi where madv = ?", {code.left(3)}).flag();
+  static CachedTable<bool> units("udeDonvi", "madv", "select madv, Quydinhmoi from udeDonvi",
+                                 [](bool& isNew, const sql::Row& row) { isNew = row.flag("Quydinhmoi"); });
+  return units[code.left(3)];
 }
 
 PassMarks passMarks(const Regulation& regulation, bool byNewRules) {

@@ -87,7 +87,7 @@ void LoadOptions() {
            "select VarName, VarValue from udeConfig where VarName in ('SoQD', 'ma58', 'TieuDeTN', "
            "'dvhthoclai', "
            "'ThuHocPhiTheoKy', 'habacrenluyen', 'KhoanCachTenTruong', 'intachhoten', 'inthongtincanhtrai', "
-           "'locdulieuloc', 'savedulieuloc')"))
+           "'locdulieuloc', 'savedulieuloc', 'btvh')"))
     stored[row.text(0).toLower()] = row.text(1);
   const auto text = [&](const char* key, const char* preset) {
     return stored.value(QString::fromUtf8(key).toLower(), QString::fromUtf8(preset));
@@ -107,6 +107,7 @@ void LoadOptions() {
   read.inthongtincanhtrai = flag("inthongtincanhtrai", "0");
   read.locdulieuloc = flag("locdulieuloc", "0");
   read.savedulieuloc = flag("savedulieuloc", "0");
+  read.btvh = flag("btvh", "0");
   read.tenGoiMaSV = LookupValue("TenGoi", "udeSysFields", "Tab = ? and TenField = ?", {"udehososv", "masv"});
   for (const sql::Row row : db().query("select malop from udelop where lock = 1"))
     read.lopKhoa += row.text(0);

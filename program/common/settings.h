@@ -48,6 +48,7 @@ struct Options {
   bool inthongtincanhtrai = false;
   bool locdulieuloc = false;
   bool savedulieuloc = false;
+  bool btvh = false;    ///< the school teaches supplementary general education
   QString tenGoiMaSV;   ///< caption of the student-number field
   QStringList lopKhoa;  ///< locked classes
 };
