@@ -7,13 +7,13 @@
 
 // Rows of the main database kept in memory. Lists look up names for every row; these ask the database once.
 //
-// Rows are read again after any statement of this program that may have written their table, and when they are too old,
-// which is how late a change made at another workstation may show: five minutes for the catalogues, a few seconds for
-// what belongs to students. Nobody has to announce a change.
+// Rows are read again after any statement of this program that may have written their table, and when they
+// are too old, which is how late a change made at another workstation may show: five minutes for the
+// catalogues, a few seconds for what belongs to students. Nobody has to announce a change.
 //
-// Codes are found whatever their letter case and the blanks around them. `fold` puts a row into the item of its code,
-// so an item can hold one row or gather several. What the look-ups hand out are copies: they stay as they are when the
-// table is read again.
+// Codes are found whatever their letter case and the blanks around them. `fold` puts a row into the item of
+// its code, so an item can hold one row or gather several. What the look-ups hand out are copies: they stay
+// as they are when the table is read again.
 
 QString lookupKey(const QString& code);
 
@@ -54,15 +54,16 @@ class CachedTable {
   QDeadlineTimer age_;
 };
 
-/// Rows that belong to students, read for a whole class when the first of its students is asked for. A list of students
-/// costs one statement for each class in it.
+/// Rows that belong to students, read for a whole class when the first of its students is asked for. A list
+/// of students costs one statement for each class in it.
 template <class Item>
 class CachedStudents {
  public:
   using Fold = void (*)(Item&, const sql::Row&);
 
   /// `select` has one "?" for the students' codes, "... where mahs like ?", and gives the column `mahs`.
-  CachedStudents(const char* table, const char* select, Fold fold) : table_(table), select_(select), fold_(fold) {}
+  CachedStudents(const char* table, const char* select, Fold fold)
+      : table_(table), select_(select), fold_(fold) {}
 
   Item operator[](const QString& student) { return ofClass(student).value(lookupKey(student)); }
 
@@ -76,7 +77,8 @@ class CachedStudents {
       classes_.clear();
       write_ = write;
     }
-    if (const auto known = classes_.constFind(classCode); known != classes_.cend() && !known->age.hasExpired())
+    if (const auto known = classes_.constFind(classCode);
+        known != classes_.cend() && !known->age.hasExpired())
       return known->students;
     erase_if(classes_, [](const auto& known) { return known.value().age.hasExpired(); });
     Class& read = classes_[classCode];

@@ -10,56 +10,57 @@ namespace {
 void readName(QString& name, const sql::Row& row) { name = row.text("name"); }
 
 CachedTable<Major>& majors() {
-  static CachedTable<Major> table("udeNganh", "manganh", "select * from udeNganh", [](Major& major, const sql::Row& row) {
-    major = {.code = row.text("manganh"),
-             .name = row.text("tennganh"),
-             .nameE = row.text("tennganhE"),
-             .description = row.text("Mota"),
-             .duration = row.text("ThoiGian"),
-             .faculty = row.text("KhoaQuanly"),
-             .terms = row.integer("sohk"),
-             .ended = row.flag("ketthuc")};
-  });
+  static CachedTable<Major> table("udeNganh", "manganh", "select * from udeNganh",
+                                  [](Major& major, const sql::Row& row) {
+                                    major = {.code = row.text("manganh"),
+                                             .name = row.text("tennganh"),
+                                             .nameE = row.text("tennganhE"),
+                                             .description = row.text("Mota"),
+                                             .duration = row.text("ThoiGian"),
+                                             .faculty = row.text("KhoaQuanly"),
+                                             .terms = row.integer("sohk"),
+                                             .ended = row.flag("ketthuc")};
+                                  });
   return table;
 }
 
 CachedTable<CourseUnit>& courseUnits() {
-  static CachedTable<CourseUnit> table(
-      "udeHocPhan", "mahp",
-      "select mahp, TenHP, TenHPE, VietTat, macongthuc, heso, sogio, lythuyet, monkt, btvh, TNbtvh from udeHocPhan",
-      [](CourseUnit& unit, const sql::Row& row) {
-        unit = {.code = row.text("mahp"),
-                .name = row.text("TenHP"),
-                .nameE = row.text("TenHPE"),
-                .shortName = row.text("VietTat"),
-                .formula = row.text("macongthuc"),
-                .credits = row.number("heso"),
-                .hours = row.number("sogio"),
-                .theoryHours = row.number("lythuyet"),
-                .isTest = row.flag("monkt"),
-                .isGeneral = row.flag("btvh"),
-                .isGeneralExam = row.flag("TNbtvh")};
-      });
+  static CachedTable<CourseUnit> table("udeHocPhan", "mahp",
+                                       "select mahp, TenHP, TenHPE, VietTat, macongthuc, heso, sogio, "
+                                       "lythuyet, monkt, btvh, TNbtvh from udeHocPhan",
+                                       [](CourseUnit& unit, const sql::Row& row) {
+                                         unit = {.code = row.text("mahp"),
+                                                 .name = row.text("TenHP"),
+                                                 .nameE = row.text("TenHPE"),
+                                                 .shortName = row.text("VietTat"),
+                                                 .formula = row.text("macongthuc"),
+                                                 .credits = row.number("heso"),
+                                                 .hours = row.number("sogio"),
+                                                 .theoryHours = row.number("lythuyet"),
+                                                 .isTest = row.flag("monkt"),
+                                                 .isGeneral = row.flag("btvh"),
+                                                 .isGeneralExam = row.flag("TNbtvh")};
+                                       });
   return table;
 }
 
 CachedTable<SchoolClass>& classes() {
-  static CachedTable<SchoolClass> table(
-      "udeLop", "Malop",
-      "select Malop, tenLop, khoa, Namhoc, LichHoc, NgayBD, NgayKt, ngaythi, DiaDiemTN, MaGV, ketthuc from udeLop",
-      [](SchoolClass& one, const sql::Row& row) {
-        one = {.code = row.text("Malop"),
-               .name = row.text("tenLop"),
-               .cohort = row.text("khoa"),
-               .years = row.text("Namhoc"),
-               .schedule = row.text("LichHoc"),
-               .begins = row.date("NgayBD"),
-               .ends = row.date("NgayKt"),
-               .examDate = row.text("ngaythi"),
-               .examPlace = row.text("DiaDiemTN"),
-               .teacher = row.text("MaGV"),
-               .ended = row.flag("ketthuc")};
-      });
+  static CachedTable<SchoolClass> table("udeLop", "Malop",
+                                        "select Malop, tenLop, khoa, Namhoc, LichHoc, NgayBD, NgayKt, "
+                                        "ngaythi, DiaDiemTN, MaGV, ketthuc from udeLop",
+                                        [](SchoolClass& one, const sql::Row& row) {
+                                          one = {.code = row.text("Malop"),
+                                                 .name = row.text("tenLop"),
+                                                 .cohort = row.text("khoa"),
+                                                 .years = row.text("Namhoc"),
+                                                 .schedule = row.text("LichHoc"),
+                                                 .begins = row.date("NgayBD"),
+                                                 .ends = row.date("NgayKt"),
+                                                 .examDate = row.text("ngaythi"),
+                                                 .examPlace = row.text("DiaDiemTN"),
+                                                 .teacher = row.text("MaGV"),
+                                                 .ended = row.flag("ketthuc")};
+                                        });
   return table;
 }
 
@@ -69,7 +70,8 @@ Major majorOf(const QString& code) { return majors()[code.left(5)]; }
 
 QString GetTenNganh(const QString& code, bool withDescription) {
   const Major major = majorOf(code);
-  return withDescription && !major.description.isEmpty() ? major.name + '(' + major.description + ')' : major.name;
+  return withDescription && !major.description.isEmpty() ? major.name + '(' + major.description + ')'
+                                                         : major.name;
 }
 
 QString GetTenNganhE(const QString& code) { return majorOf(code).nameE; }
@@ -87,8 +89,9 @@ QString GetTenHP(const QString& code) {
 }
 
 QString GetTenDiem(const QString& major, const QString& component) {
-  static CachedTable<QString> names("udeNganhDiem", "code",
-                                    "select manganh + '.' + MaDiem as code, tendiem as name from udeNganhdiem", readName);
+  static CachedTable<QString> names(
+      "udeNganhDiem", "code", "select manganh + '.' + MaDiem as code, tendiem as name from udeNganhdiem",
+      readName);
   return component.isEmpty() ? QString() : names[major + '.' + QString(component).remove("TN")];
 }
 
@@ -123,12 +126,14 @@ QString GetNamHocLop(const QString& code) { return GetThongTinLop(code).years; }
 QString GetKhoaLop(const QString& code) { return GetThongTinLop(code).cohort; }
 
 QString GetTenLopHP(const QString& group) {
-  static CachedTable<QString> names("udeLopHocPhan", "malopHP", "select malopHP, tenLop as name from udeLopHocPhan",
-                                    readName);
+  static CachedTable<QString> names("udeLopHocPhan", "malopHP",
+                                    "select malopHP, tenLop as name from udeLopHocPhan", readName);
   return names[group];
 }
 
-QString GetLopHPInfo(const QString& code) { return code.size() == 13 ? GetTenLopHP(code) : GetThongTinLop(code).name; }
+QString GetLopHPInfo(const QString& code) {
+  return code.size() == 13 ? GetTenLopHP(code) : GetThongTinLop(code).name;
+}
 
 QString GetLopHPListText(const QString& codes) {
   QStringList names;
@@ -158,7 +163,8 @@ QString GetTenBangLuong(const QString& code) {
 }
 
 QString GetTenDiaPhuong(const QString& code) {
-  static CachedTable<QString> names("udeDiaPhuong", "madp", "select madp, TenDP as name from udeDiaPhuong", readName);
+  static CachedTable<QString> names("udeDiaPhuong", "madp", "select madp, TenDP as name from udeDiaPhuong",
+                                    readName);
   QStringList parts{names[code]};
   if (code.size() > 5) parts << names[code.left(4)];
   if (code.size() > 2) parts << names[code.left(2)];

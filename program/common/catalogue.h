@@ -2,8 +2,9 @@
 #include <QDate>
 #include <QString>
 
-// Names and details behind the codes of the catalogues: majors, course units, classes, groups, units, rooms. All are
-// answered from memory (see cachedtable.h), so a list may ask for every row. An unknown code gives an empty answer.
+// Names and details behind the codes of the catalogues: majors, course units, classes, groups, units, rooms.
+// All are answered from memory (see cachedtable.h), so a list may ask for every row. An unknown code gives an
+// empty answer.
 
 struct Major {
   QString code, name, nameE;
@@ -30,8 +31,8 @@ struct CourseUnit {
   /// Taught only to those who make up for general education; with its graduation exam.
   bool isGeneral = false, isGeneralExam = false;
 };
-/// With a student, a code of "TN1" or "1" is a graduation component of the student's major, of which only the name
-/// is known.
+/// With a student, a code of "TN1" or "1" is a graduation component of the student's major, of which only the
+/// name is known.
 CourseUnit GetHocPhanInfo(const QString& code, const QString& student = {});
 /// The short name, or the name of a unit without one.
 QString GetTenHP(const QString& code);
@@ -42,7 +43,8 @@ bool GetTNBTVH(const QString& unit, bool* isExam = nullptr);
 /// A general-education unit that this student doesn't take.
 bool IsHocPhanBTVH(const QString& unit, const QString& student);
 
-/// Code of the mark component "KD.." with a weight (100 for the overall result), of a unit's formula or of all.
+/// Code of the mark component "KD.." with a weight (100 for the overall result), of a unit's formula or of
+/// all.
 QString GetMaDiemTong();
 QString GetMaDiemTrongSo(const QString& unit, double weight);
 

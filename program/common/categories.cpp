@@ -7,7 +7,8 @@ namespace {
 
 CachedTable<QList<Category>>& dictionary() {
   static CachedTable<QList<Category>> groups(
-      "udeTieuthuc", "nhom", "select *, left(ma, 2) as nhom from udeTieuthuc where len(ma) > 2 order by stt, ma",
+      "udeTieuthuc", "nhom",
+      "select *, left(ma, 2) as nhom from udeTieuthuc where len(ma) > 2 order by stt, ma",
       [](QList<Category>& group, const sql::Row& row) {
         group.append({.code = row.text("ma").trimmed(),
                       .name = row.text("ten"),

@@ -37,7 +37,8 @@ struct Diploma {
 };
 
 Diploma diplomaOf(const QString& student) {
-  static CachedStudents<Diploma> table("udeVanBang", "select mahs, SoQD, SoVaoSo from udeVanBang where mahs like ?",
+  static CachedStudents<Diploma> table("udeVanBang",
+                                       "select mahs, SoQD, SoVaoSo from udeVanBang where mahs like ?",
                                        [](Diploma& diploma, const sql::Row& row) {
                                          diploma = {row.text("SoQD"), row.text("SoVaoSo")};
                                        });
@@ -67,13 +68,15 @@ Student GetCanBoLop(const QString& classCode) {
 
 int CountSVLop(const QString& classCode) {
   return int(db().value("select count(*) from udeHoSoSV where (luu = 0 or luu is null) and mahs like ?",
-                        {classCode + '%'}).integer());
+                        {classCode + '%'})
+                 .integer());
 }
 
 QString GetCongTyThucTap(const QString& student) {
   static CachedStudents<QString> companies(
       "udeThucTap",
-      "select t.mahs, d.TenDT from udeThucTap t inner join UdeDoiTac d on t.Congty = d.MaDT where t.mahs like ? "
+      "select t.mahs, d.TenDT from udeThucTap t inner join UdeDoiTac d on t.Congty = d.MaDT where t.mahs "
+      "like ? "
       "order by t.lan",
       [](QString& latest, const sql::Row& row) { latest = row.text("TenDT"); });
   return companies[student];
@@ -128,10 +131,11 @@ QString GetHoSoNumberFilter(int fileNumber, const QString& applicant) {
 }
 
 Staff staffOf(const QString& code) {
-  static CachedTable<Staff> table("udeHosoGV", "mahs", "select mahs, Hoten, VietTat, GioChuan from udeHosoGV",
-                                  [](Staff& one, const sql::Row& row) {
-                                    one = {row.text("mahs"), row.text("Hoten"), row.text("VietTat"), row.number("GioChuan")};
-                                  });
+  static CachedTable<Staff> table(
+      "udeHosoGV", "mahs", "select mahs, Hoten, VietTat, GioChuan from udeHosoGV",
+      [](Staff& one, const sql::Row& row) {
+        one = {row.text("mahs"), row.text("Hoten"), row.text("VietTat"), row.number("GioChuan")};
+      });
   return table[code];
 }
 
@@ -143,7 +147,8 @@ QString GetVietTatHoSoGV(const QString& code) {
 }
 
 QString GetMaHsByAccount(const QString& account) {
-  static CachedTable<QString> codes("udeHosoGV", "account", "select account, mahs from udeHosoGV where account <> ''",
+  static CachedTable<QString> codes("udeHosoGV", "account",
+                                    "select account, mahs from udeHosoGV where account <> ''",
                                     [](QString& code, const sql::Row& row) { code = row.text("mahs"); });
   return codes[account];
 }

@@ -4,8 +4,8 @@
 #include "program/common/settings.h"
 #include "sql/recordset.h"
 
-// Names and details behind the codes of students and staff, from memory (see cachedtable.h): a list of students costs
-// one statement for each class in it. An unknown code gives an empty answer.
+// Names and details behind the codes of students and staff, from memory (see cachedtable.h): a list of
+// students costs one statement for each class in it. An unknown code gives an empty answer.
 
 struct Student {
   QString code, name;
@@ -35,12 +35,13 @@ int CountSVLop(const QString& classCode);
 /// Company of the latest internship.
 QString GetCongTyThucTap(const QString& student);
 
-/// Numbers of the diploma's decision and of its line in the register book, or what the school prints without one.
+/// Numbers of the diploma's decision and of its line in the register book, or what the school prints without
+/// one.
 QString GetSoQDVanBang(const QString& student);
 QString GetSoVaoSoVanBang(const QString& student);
 
-/// Path of a photo, for students by their student number, in the photo folder or the class's folder below it; empty
-/// when there is no such file. A list reads the folder once.
+/// Path of a photo, for students by their student number, in the photo folder or the class's folder below it;
+/// empty when there is no such file. A list reads the folder once.
 QString GetHinhPath(const QString& code, const QString& folder = GetConfig("pathanh", {}, Scope::User));
 /// The path with the picture's extension, from one without.
 QString TimFileAnh(const QString& path);

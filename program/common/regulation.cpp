@@ -70,3 +70,27 @@ RegulationLabels GetNhanDonViHocTrinh(const Regulation& regulation) {
     default: return {"Số ĐVHT", "Nghề", "Hệ", "Môn học/Mô đun"};
   }
 }
+
+QString GetQuyCheText(const Regulation& regulation) {
+  struct Decision {
+    const char *pairs, *before, *after;
+  };
+  constexpr auto kNone = "Chưa có";
+  static constexpr Decision kDecisions[] = {
+      {"11 15 21 25", "QĐ số: 25 BGD-ĐT", "QĐ số: 25 BGD-ĐT"},
+      {"12 22", "QĐ số: 36 BGD-ĐT", "QĐ số: 36 BGD-ĐT"},
+      {"13 23 33", "QĐ số: 14 BLĐ-TBXH", "QĐ số: 09/2017 BLĐ-TBXH"},
+      {"16 26", kNone, "QĐ số: 31-09/2017 BLĐ-TBXH"},
+      {"31", "QĐ số: 40 BGD-ĐT", "QĐ số: 40 BGD-ĐT"},
+      {"32", "QĐ số: 13 BGD-ĐT", "QĐ số: 09/2017 BLĐ-TBXH"},
+      {"36", "QĐ số: 46 BGD-ĐT", "QĐ số: 46 BGD-ĐT"},
+      {"37 38", "QĐ số: 22 BGD-ĐT", "QĐ số: 22 BGD-ĐT"},
+      {"43", "QĐ số: 42/2015 BLĐ-TBXH", "QĐ số: 34/2018 BLĐ-TBXH"},
+      {"53", "QĐ số: 43/2015 BLĐ-TBXH", "QĐ số: 34/2018 BLĐ-TBXH"},
+  };
+  const QString pair = QString::number(regulation.pair());
+  for (const Decision& decision : kDecisions)
+    if (QString(decision.pairs).split(' ').contains(pair))
+      return regulation.isNew ? decision.after : decision.before;
+  return kNone;
+}

@@ -28,7 +28,7 @@ int LevelDigit(const QString& code);
 int ModeDigit(const QString& code);
 
 Regulation regulationOf(const QString& code, bool isNew);
-/// Asks the database for the unit's switch.
+/// Looks up the unit's switch.
 Regulation regulationOf(const QString& code);
 int GetQuyChe(const QString& code);
 bool IsQuyDinhMoi(const QString& code);
@@ -44,3 +44,6 @@ struct RegulationLabels {
   QString unit;
 };
 RegulationLabels GetNhanDonViHocTrinh(const Regulation& regulation);
+
+/// The regulation's official number, "QĐ số: 25 BGD-ĐT". Only level, mode and the switch count.
+QString GetQuyCheText(const Regulation& regulation);
