@@ -101,8 +101,8 @@ void rebuild(sqlite3* database, const StoredTable& old, const StoredTable& chang
     targets << quotedName(changed.columns[size_t(i)].name);
     values << sources[i];
   }
-  run(database, u"INSERT INTO "_qs + quotedName(built.name) + u" ("_qs + targets.join(u", ") + u") SELECT "_qs +
-                    values.join(u", ") + u" FROM "_qs + quotedName(old.name));
+  run(database, u"INSERT INTO "_qs + quotedName(built.name) + u" ("_qs + targets.join(u", ") +
+                    u") SELECT "_qs + values.join(u", ") + u" FROM "_qs + quotedName(old.name));
   const bool numbered = std::any_of(changed.columns.begin(), changed.columns.end(),
                                     [](const StoredColumn& column) { return column.identity; });
   if (numbered) {
@@ -169,7 +169,8 @@ QString createIndex(const QString& table, const Key& key) {
 
 QStringList keepRoutine(const QString& name, const QString& text) {
   const QString table = quotedName(kRoutines);
-  return {u"CREATE TABLE IF NOT EXISTS "_qs + table + u" (name nvarchar(128) PRIMARY KEY COLLATE vietnamese, text ntext)"_qs,
+  return {u"CREATE TABLE IF NOT EXISTS "_qs + table +
+              u" (name nvarchar(128) PRIMARY KEY COLLATE vietnamese, text ntext)"_qs,
           u"INSERT INTO "_qs + table + u" VALUES ("_qs + quoted(name) + u", "_qs + quoted(text) + u')'};
 }
 
@@ -184,7 +185,8 @@ QList<ColumnInfo> Schema::columns(const QString& table) const {
 
 QString Schema::routine(const QString& name) const {
   if (embeddedColumns(database_, kRoutines).isEmpty()) return {};
-  const auto found = run(database_, u"SELECT text FROM "_qs + quotedName(kRoutines) + u" WHERE name = ?"_qs, {name});
+  const auto found =
+      run(database_, u"SELECT text FROM "_qs + quotedName(kRoutines) + u" WHERE name = ?"_qs, {name});
   return found.isEmpty() ? QString() : found[0][0];
 }
 

@@ -11,8 +11,8 @@ struct sqlite3;
 //
 // An identity column is SQLite's own row number ("INTEGER PRIMARY KEY AUTOINCREMENT"). Indexes are named
 // "table.index", since names count for the whole file there, and the one behind a primary key "table!key".
-// A view has the types of its columns in a comment after AS. Functions and procedures stand in a table of their own,
-// which no list of tables shows.
+// A view has the types of its columns in a comment after AS. Functions and procedures stand in a table of
+// their own, which no list of tables shows.
 
 namespace sql::tsql {
 
@@ -43,7 +43,8 @@ QString viewTypes(const QList<ColumnInfo>& columns);
 QStringList keepRoutine(const QString& name, const QString& text);
 QStringList dropRoutine(const QString& name);
 
-/// What a text can refer to: the tables, views and routines of the file, and what the text itself made before.
+/// What a text can refer to: the tables, views and routines of the file, and what the text itself made
+/// before.
 class Schema {
  public:
   explicit Schema(sqlite3* database) : database_(database) {}
@@ -51,7 +52,9 @@ class Schema {
   QList<ColumnInfo> columns(const QString& table) const;
   /// The text from FUNCTION or PROCEDURE on; empty when there is none.
   QString routine(const QString& name) const;
-  void made(const QString& table, const QList<ColumnInfo>& columns) { made_.insert(table.toLower(), columns); }
+  void made(const QString& table, const QList<ColumnInfo>& columns) {
+    made_.insert(table.toLower(), columns);
+  }
 
  private:
   sqlite3* database_;

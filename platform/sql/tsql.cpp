@@ -192,9 +192,9 @@ class Translator {
     if (direct) {
       sql += where;
     } else {
-      sql += u" FROM (SELECT "_qs + rows.written + u".rowid AS \"row\", "_qs + found.join(u", ") + u" FROM "_qs +
-             rows.sources + where + writer.limit(update.top) + u") AS \"found\" WHERE "_qs + table +
-             u".rowid = \"found\".\"row\""_qs;
+      sql += u" FROM (SELECT "_qs + rows.written + u".rowid AS \"row\", "_qs + found.join(u", ") +
+             u" FROM "_qs + rows.sources + where + writer.limit(update.top) + u") AS \"found\" WHERE "_qs +
+             table + u".rowid = \"found\".\"row\""_qs;
     }
     push(sql, paramsOf(writer));
   }
@@ -334,15 +334,16 @@ class Translator {
       list = u" ("_qs + quotedNames.join(u", ") + u')';
     }
     if (view.replace) pushSchema(u"DROP VIEW "_qs + quotedName(view.name));
-    pushSchema(u"CREATE VIEW "_qs + quotedName(view.name) + list + u" AS "_qs + viewTypes(made.columns) + u' ' +
-               made.sql);
+    pushSchema(u"CREATE VIEW "_qs + quotedName(view.name) + list + u" AS "_qs + viewTypes(made.columns) +
+               u' ' + made.sql);
     schema_.made(view.name, made.columns);
   }
 
   void write(const Drop& drop) {
     for (const QString& name : drop.names) {
       if (drop.what == Drop::What::Routine) {
-        if (schema_.routine(name).isEmpty() && !drop.ifExists) refuse(drop.at, u"Không có hàm \"%1\""_qs.arg(name));
+        if (schema_.routine(name).isEmpty() && !drop.ifExists)
+          refuse(drop.at, u"Không có hàm \"%1\""_qs.arg(name));
         for (const QString& statement : dropRoutine(name)) pushSchema(statement);
       } else {
         pushSchema((drop.what == Drop::What::Table ? u"DROP TABLE "_qs : u"DROP VIEW "_qs) +

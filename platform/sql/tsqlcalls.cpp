@@ -203,7 +203,8 @@ std::optional<Written> Calls::aggregate() {
     if (!call_.windowed || !call_.args.empty()) fail(u"Hàm \"%1\" cần OVER"_qs.arg(name));
     return Written{name + u"()"_qs + window(), {Kind::BigInt}};
   }
-  if (name != u"count" && name != u"sum" && name != u"avg" && name != u"min" && name != u"max") return std::nullopt;
+  if (name != u"count" && name != u"sum" && name != u"avg" && name != u"min" && name != u"max")
+    return std::nullopt;
   if (call_.args.size() != 1) fail(u"Hàm \"%1\" nhận số tham số khác"_qs.arg(name));
 
   Writer::Scope* const scope = writer_.scope_;
@@ -243,9 +244,11 @@ QString Calls::window() {
 Written Calls::routine() {
   const SourceText text(writer_.schema_.routine(call_.name));
   const QString name = call_.qualifier + u'.' + call_.name;
-  if (text.text().isEmpty()) writer_.source_.fail(call_.at, u"Không có hàm \"%1\""_qs.arg(name), Error::Kind::Failed);
+  if (text.text().isEmpty())
+    writer_.source_.fail(call_.at, u"Không có hàm \"%1\""_qs.arg(name), Error::Kind::Failed);
   const Routine routine = Parser(text).routine();
-  if (!routine.value || routine.params.size() != call_.args.size()) fail(u"Hàm \"%1\" không dùng được như vậy"_qs.arg(name));
+  if (!routine.value || routine.params.size() != call_.args.size())
+    fail(u"Hàm \"%1\" không dùng được như vậy"_qs.arg(name));
   Writer inside(text, writer_.schema_);
   inside.aliasPrefix_ = writer_.aliasPrefix_ + u"in "_qs;
   for (size_t i = 0; i < call_.args.size(); ++i) {

@@ -31,8 +31,8 @@ constexpr char kColumnsView[] =
     "CASE c.\"notnull\" WHEN 0 THEN 'YES' ELSE 'NO' END COLLATE vietnamese AS IS_NULLABLE, "
     "CASE c.type WHEN 'INTEGER' THEN 'int' ELSE substr(c.type, 1, instr(c.type || '(', '(') - 1) END "
     "COLLATE vietnamese AS DATA_TYPE, "
-    "CASE WHEN c.type LIKE '%char(max)' THEN -1 WHEN c.type LIKE '%char(%' "
-    "THEN CAST(substr(c.type, instr(c.type, '(') + 1) AS INTEGER) END AS CHARACTER_MAXIMUM_LENGTH "
+    "CASE WHEN c.type LIKE '%char(%' THEN CAST(substr(c.type, instr(c.type, '(') + 1) AS INTEGER) END "
+    "AS CHARACTER_MAXIMUM_LENGTH "
     "FROM sqlite_schema AS o JOIN pragma_table_xinfo(o.name) AS c "
     "WHERE o.type IN ('table', 'view') AND o.name NOT GLOB 'sqlite_*' AND o.name NOT GLOB '~*'";
 

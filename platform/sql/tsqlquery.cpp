@@ -51,8 +51,9 @@ Writer::Result Writer::query(const Query& query) {
 Writer::Result Writer::oneText(const Query& query, Result rows) const {
   if (rows.columns.size() != 1 || !rows.columns.front().name.isEmpty())
     source_.fail(query.parts.front().at, u"FOR XML PATH('') cần đúng một cột không tên"_qs);
-  return {u"WITH \"rows\"(\"text\") AS ("_qs + rows.sql + u") SELECT group_concat(\"text\", '') FROM \"rows\""_qs,
-          {columnOf({}, kAnyText)}};
+  return {
+      u"WITH \"rows\"(\"text\") AS ("_qs + rows.sql + u") SELECT group_concat(\"text\", '') FROM \"rows\""_qs,
+      {columnOf({}, kAnyText)}};
 }
 
 Writer::Result Writer::select(const Select& select, const std::vector<OrderTerm>& terms) {

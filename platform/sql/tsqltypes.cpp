@@ -55,14 +55,14 @@ QString nameOf(Type type) {
 QString declarationOf(Type type) {
   const QString name = nameOf(type);
   if (type.kind == Kind::Text || type.kind == Kind::NText) return name;
-  if (type.isText()) return name + (type.length < 0 ? u"(max)"_qs : u"(%1)"_qs.arg(type.length));
+  if (type.isText()) return name + u"(%1)"_qs.arg(type.length);
   if (type.kind == Kind::Decimal) return name + u"(38,%1)"_qs.arg(type.length);
   return name;
 }
 
 Type typeDeclared(const QString& declaration) {
   const QString numbers = declaration.section(u'(', 1).section(u')', 0, 0);
-  const int length = numbers == u"max" ? -1 : numbers.section(u',', 0, 0).toInt();
+  const int length = numbers.section(u',', 0, 0).toInt();
   return typeNamed(declaration.section(u'(', 0, 0), length, numbers.section(u',', 1).toInt())
       .value_or(Type());
 }

@@ -58,7 +58,7 @@ std::optional<Type> typeNamed(QStringView name, int length = 0, int scale = 0);
 Type typeDeclared(const QString& declaration);
 /// "nvarchar", "int" ... in small letters.
 QString nameOf(Type type);
-/// The type as it stands in a declaration: "nvarchar(50)".
+/// The type as the file declares it: "nvarchar(50)", and "nvarchar(-1)" for any length.
 QString declarationOf(Type type);
 
 Type typeOf(const ColumnInfo& column);
