@@ -28,6 +28,13 @@ void SetConfig(const QString& key, const QString& value, const QString& caption,
   transaction.commit();
 }
 
+QString GetBaoCaoText(const QString& title, const QString& preset, Scope scope) {
+  const sql::Recordset rows = db().query(
+      "select NoiDung from udeBaoCao where Loai = 5 and TieuDe in (?, ?) order by len(TieuDe) desc",
+      {(scope == Scope::User ? gMaHs : QString()) + title, title});
+  return rows.isEmpty() ? preset : rows.first().text(0);
+}
+
 QString GetSettingDbIni(const QString& section, const QString& key, const QString& preset, Scope scope) {
   const QString value = GetConfig(section + key, preset, scope);
   return value == preset ? iniFile().read(section, key, preset) : value;
