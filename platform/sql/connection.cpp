@@ -24,6 +24,11 @@ bool onlyReads(QStringView sql) {
   return text.startsWith(u"select", Qt::CaseInsensitive) && !text.contains(u"into", Qt::CaseInsensitive);
 }
 
+qint64 nextWrite() {
+  static std::atomic<qint64> last = 0;
+  return ++last;
+}
+
 }  // namespace
 
 struct Connection::Private {
@@ -35,6 +40,8 @@ struct Connection::Private {
 
   int transactions = 0;  ///< open `Transaction` objects
   bool broken = false;   ///< an inner one was given up, or the engine ended it: nothing more may be written
+
+  QHash<QString, qint64> writes;  ///< of the tables that somebody keeps a copy of
 
   int schemaVersion = -1;
   QStringList tables;
@@ -62,6 +69,7 @@ struct Connection::Private {
                           RowBuffer* result, bool identities) {
     prepare(login);
     ++statements;
+    if (!onlyReads(sql)) noteWrites([&](const QString& table) { return sql.contains(table, Qt::CaseInsensitive); });
     try {
       try {
         auto effects = driver->run(sql, rows, result, identities);
@@ -80,6 +88,11 @@ struct Connection::Private {
       if (transactions > 0 && driver && !driver->inTransaction()) broken = true;
       throw;
     }
+  }
+
+  void noteWrites(const auto& concerns) {
+    for (auto write = writes.begin(); write != writes.end(); ++write)
+      if (concerns(write.key())) *write = nextWrite();
   }
 
   void refreshSchema(const Login& login) {
@@ -142,6 +155,12 @@ void Connection::runScript(const QString& script) {
 }
 
 bool Connection::inTransaction() const { return d->transactions > 0; }
+
+qint64 Connection::lastWrite(const QString& table) {
+  const auto known = d->writes.constFind(table);
+  return known != d->writes.cend() ? *known : *d->writes.insert(table, nextWrite());
+}
+
 qint64 Connection::statementCount() const { return d->statements; }
 
 QStringList Connection::tables() {
@@ -213,6 +232,7 @@ Transaction::~Transaction() {
     d.broken = true;
     return;
   }
+  d.noteWrites([](const QString&) { return true; });  // copies may hold what is taken back now
   try {
     if (d.driver && d.driver->inTransaction()) d.driver->rollback();
   } catch (const Error&) {

@@ -1,51 +1,74 @@
 #include "program/common/categories.h"
 
-#include "program/common/database.h"
+#include "program/common/cachedtable.h"
+#include "program/common/texts.h"
 
 namespace {
 
-QHash<QString, QList<Category>>& dictionary() {
-  static QHash<QString, QList<Category>> groups;
+CachedTable<QList<Category>>& dictionary() {
+  static CachedTable<QList<Category>> groups(
+      "udeTieuthuc", "nhom",
+      "select *, left(ma, 2) as nhom from udeTieuthuc where len(ma) > 2 order by stt, ma",
+      [](QList<Category>& group, const sql::Row& row) {
+        group.append({.code = row.text("ma").trimmed(),
+                      .name = row.text("ten"),
+                      .nameE = row.text("tenE"),
+                      .weight = row.number("trongso"),
+                      .isDefault = row.flag("Defa"),
+                      .hidden = row.flag("an"),
+                      .regulation = row.text("madn")});
+      });
   return groups;
 }
 
-const QHash<QString, QList<Category>>& loaded() {
-  auto& groups = dictionary();
-  if (!groups.isEmpty()) return groups;
-  for (const sql::Row row : db().query("select * from udeTieuthuc where len(ma) > 2 order by stt, ma")) {
-    const QString code = row.text("ma").trimmed();
-    groups[code.left(2).toUpper()].append({.code = code,
-                                           .name = row.text("ten"),
-                                           .nameE = row.text("tenE"),
-                                           .weight = row.number("trongso"),
-                                           .isDefault = row.flag("Defa"),
-                                           .hidden = row.flag("an"),
-                                           .regulation = row.text("madn")});
-  }
-  return groups;
+const Category* find(const QString& group, const auto& fits) {
+  const auto& groups = dictionary().all();
+  const auto items = groups.constFind(lookupKey(group));
+  if (items == groups.cend()) return nullptr;
+  const auto found = std::ranges::find_if(*items, fits);
+  return found == items->end() ? nullptr : &*found;
 }
+
+/// Weights are stored in single precision: 0.1 comes back as 0.100000001.
+bool hasWeight(const Category& item, double weight) { return float(item.weight) == float(weight); }
 
 }  // namespace
 
-const QList<Category>& categories(const QString& group) {
-  static const QList<Category> none;
-  const auto found = loaded().constFind(group.toUpper());
-  return found == loaded().constEnd() ? none : *found;
-}
+QList<Category> categories(const QString& group) { return dictionary()[group]; }
 
 const Category* findCategory(const QString& code) {
-  const QList<Category>& group = categories(code.left(2));
-  const auto found = std::find_if(group.begin(), group.end(), [&](const Category& item) {
-    return item.code.compare(code.trimmed(), Qt::CaseInsensitive) == 0;
+  return find(code.left(2), [key = code.trimmed()](const Category& item) {
+    return item.code.compare(key, Qt::CaseInsensitive) == 0;
   });
-  return found == group.end() ? nullptr : &*found;
 }
 
-void reloadCategories() { dictionary().clear(); }
+const Category* findCategory(const QString& group, double weight) {
+  return find(group, [weight](const Category& item) { return hasWeight(item, weight); });
+}
+
+void reloadCategories() { dictionary().forget(); }
 
 QString GetTieuThuc(const QString& code) {
   const Category* item = findCategory(code);
   return item ? item->name : QString();
+}
+
+QString GetTenTieuThucTrongSo(const QString& group, double weight) {
+  const Category* item = findCategory(group, weight);
+  return item ? item->name : QString();
+}
+
+QString FillTieuThucByPrefix(const QString& group, double weight, const QString& within) {
+  QString code;
+  for (const Category& item : categories(group))
+    if (hasWeight(item, weight) && (within.isEmpty() || within.contains(item.code, Qt::CaseInsensitive)))
+      code = item.code;
+  return code;
+}
+
+QString GetTrongSoTieuThuc(const QString& code) {
+  const Category* item = findCategory(code);
+  return item ? QString::number(item->weight, 'g', 6) : QString();
 }
 
 QString GetDefaultTieuThuc(const QString& group) {
@@ -59,10 +82,14 @@ ui::ComboItems categoryItems(const QString& group) {
   items.removeIf([](const Category& item) { return item.hidden; });
   const bool byWeight = group.compare("CD", Qt::CaseInsensitive) == 0;
   std::stable_sort(items.begin(), items.end(), [&](const Category& a, const Category& b) {
-    return byWeight ? a.weight < b.weight : a.name.localeAwareCompare(b.name) < 0;
+    return byWeight ? a.weight < b.weight : VnSortKey(a.name) < VnSortKey(b.name);
   });
+  const bool withRegulation = group.compare("HT", Qt::CaseInsensitive) == 0;
   ui::ComboItems result;
-  for (const Category& item : items)
-    result.append({.text = item.name, .key = item.code, .number = int(item.weight), .more = {item.code}});
+  for (const Category& item : std::as_const(items)) {
+    result.append({.text = item.name, .key = item.code, .number = int(item.weight)});
+    result.last().more << item.code << QString::number(item.weight, 'g', 6);
+    if (withRegulation) result.last().more << item.regulation;
+  }
   return result;
 }

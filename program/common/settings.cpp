@@ -28,6 +28,13 @@ void SetConfig(const QString& key, const QString& value, const QString& caption,
   transaction.commit();
 }
 
+QString GetBaoCaoText(const QString& title, const QString& preset, Scope scope) {
+  const sql::Recordset rows = db().query(
+      "select NoiDung from udeBaoCao where Loai = 5 and TieuDe in (?, ?) order by len(TieuDe) desc",
+      {(scope == Scope::User ? gMaHs : QString()) + title, title});
+  return rows.isEmpty() ? preset : rows.first().text(0);
+}
+
 QString GetSettingDbIni(const QString& section, const QString& key, const QString& preset, Scope scope) {
   const QString value = GetConfig(section + key, preset, scope);
   return value == preset ? iniFile().read(section, key, preset) : value;
@@ -87,7 +94,7 @@ void LoadOptions() {
            "select VarName, VarValue from udeConfig where VarName in ('SoQD', 'ma58', 'TieuDeTN', "
            "'dvhthoclai', "
            "'ThuHocPhiTheoKy', 'habacrenluyen', 'KhoanCachTenTruong', 'intachhoten', 'inthongtincanhtrai', "
-           "'locdulieuloc', 'savedulieuloc')"))
+           "'locdulieuloc', 'savedulieuloc', 'btvh')"))
     stored[row.text(0).toLower()] = row.text(1);
   const auto text = [&](const char* key, const char* preset) {
     return stored.value(QString::fromUtf8(key).toLower(), QString::fromUtf8(preset));
@@ -107,6 +114,7 @@ void LoadOptions() {
   read.inthongtincanhtrai = flag("inthongtincanhtrai", "0");
   read.locdulieuloc = flag("locdulieuloc", "0");
   read.savedulieuloc = flag("savedulieuloc", "0");
+  read.btvh = flag("btvh", "0");
   read.tenGoiMaSV = LookupValue("TenGoi", "udeSysFields", "Tab = ? and TenField = ?", {"udehososv", "masv"});
   for (const sql::Row row : db().query("select malop from udelop where lock = 1"))
     read.lopKhoa += row.text(0);

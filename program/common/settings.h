@@ -19,6 +19,9 @@ QString GetConfig(const QString& key, const QString& preset = {}, Scope scope = 
 void SetConfig(const QString& key, const QString& value, const QString& caption = {},
                Scope scope = Scope::School);
 
+/// A longer text that the school keeps under a title; a per-user read falls back to the school's.
+QString GetBaoCaoText(const QString& title, const QString& preset = {}, Scope scope = Scope::School);
+
 /// A line of the settings file, unless the settings table holds another value than the preset under section +
 /// key.
 QString GetSettingDbIni(const QString& section, const QString& key, const QString& preset = {},
@@ -48,6 +51,7 @@ struct Options {
   bool inthongtincanhtrai = false;
   bool locdulieuloc = false;
   bool savedulieuloc = false;
+  bool btvh = false;    ///< the school teaches supplementary general education
   QString tenGoiMaSV;   ///< caption of the student-number field
   QStringList lopKhoa;  ///< locked classes
 };

@@ -24,6 +24,10 @@ QString config(sql::Connection& connection, const QString& key, const QString& p
   return value.isNull() ? preset : value.text();
 }
 
+sql::Value codeOfMean(Run& run) {
+  return run.db.value("select top 1 ma from udeTieuthuc where ma like 'KD%' and trongso = 98");
+}
+
 /// Criteria of one set, with the numbers that they carry in every school.
 void addCriteria(Run& run, const QString& set, int firstId) {
   ensureColumns(run.db, "udeTieuChi", {"TieuchiCT"});
@@ -135,7 +139,8 @@ void fillFeeNorms(Run& run) {
   // The level of the class counts before that of the major; a level of 0 is none.
   const QString level =
       "(select max(m.sotien) from udeMucHP m where m.mahedt = substring(udeChiTietHP.mahs, 10, 1) and "
-      "m.Nam = 2000 + cast(substring(udeChiTietHP.mahs, 6, 2) as int) and m.mahocky = udeChiTietHP.HocKy and "
+      "convert(nvarchar(4), m.Nam) = '20' + substring(udeChiTietHP.mahs, 6, 2) and m.mahocky = "
+      "udeChiTietHP.HocKy and "
       "m.Loai = %1 and m.manganh = left(udeChiTietHP.mahs, %2) and m.sotien <> 0)";
   run.db.exec("update udeChiTietHP set DinhMuc = coalesce(" + level.arg("'0'", "10") + ", " +
               level.arg("'0'", "5") + ", 0) where Khoan = '0' and len(mahs) = 12");
@@ -280,11 +285,13 @@ void fillTeacherShares(Run& run) {
                   shares);
 }
 
-void markContinuousAssessmentMeans(Run& run) {
-  const sql::Value code =
-      run.db.value("select top 1 ma from udeTieuthuc where ma like 'KD%' and trongso = 98");
-  if (code.isNull()) throw NotNow{.askAgain = false};
+void agreeToConvertMeans(Run& run) {
+  if (codeOfMean(run).isNull()) throw NotNow{.askAgain = false};
   if (!run.mayConvertMarks()) throw NotNow{.askAgain = true};
+}
+
+void markContinuousAssessmentMeans(Run& run) {
+  const sql::Value code = codeOfMean(run);
   for (const QString& table : markTables(run.db))
     run.db.exec("update " + run.db.table(table) + " set lan = 98 where maheso = ?", {code});
 }

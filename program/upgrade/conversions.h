@@ -29,7 +29,9 @@ void makeCurriculumSubstitutesText(Run& run);
 /// Leaves one dictionary row of a field of the student records.
 Action keepOneField(const char* field);
 void fillTeacherShares(Run& run);
-/// Marks under the code of the continuous-assessment mean get its sitting number; asks first.
+/// Marks under the code of the continuous-assessment mean get its sitting number. The user has to agree
+/// first, where the school has such a code at all.
+void agreeToConvertMeans(Run& run);
 void markContinuousAssessmentMeans(Run& run);
 
 }  // namespace upgrade

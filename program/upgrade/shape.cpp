@@ -30,13 +30,11 @@ const sql::ColumnInfo* find(const QList<sql::ColumnInfo>& columns, const QString
   return nullptr;
 }
 
-/// Server errors that say that an index, a key or an object is there already, or gone.
+/// Errors that say that an index or a key is there already, or gone.
 bool saysAlreadyDone(const sql::Error& error) {
-  constexpr int kNumbers[] = {1902 /* a clustered index */, 1913 /* the index */,
-                              1779 /* a primary key */,     2714 /* the object */,
-                              3701 /* nothing to drop */,   3728 /* no such constraint */};
+  constexpr int kNumbers[] = {1902 /* a clustered index */, 1913 /* the index */, 3728 /* no such key */};
   return std::ranges::find(kNumbers, error.number()) != std::end(kNumbers) ||
-         error.message().contains("already exists") || error.message().contains("no such");
+         error.message().contains("already exists");
 }
 
 void runUnlessDone(sql::Connection& connection, const QString& statement) {
@@ -138,9 +136,13 @@ void recreateViews(sql::Connection& connection) {
 }
 
 void recreateRoutines(sql::Connection& connection) {
-  for (const schema::Object& object : schema::routines()) {
-    runUnlessDone(connection, "drop " + object.kind + " " + object.name);
-    connection.exec(object.create);
+  QStringList present;
+  for (const sql::Row object : connection.query("select name from sysobjects where type in ('FN', 'P')"))
+    present += object.text(0).toLower();
+  for (const schema::Object& routine : schema::routines()) {
+    if (present.contains(routine.name.toLower()))
+      connection.exec("drop " + routine.kind + " " + routine.name);
+    connection.exec(routine.create);
   }
 }
 

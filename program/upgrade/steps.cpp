@@ -3,30 +3,23 @@
 #include "program/upgrade/marktables.h"
 #include "program/upgrade/schema.h"
 #include "program/upgrade/shape.h"
+#include "program/upgrade/sysfields.h"
 
 namespace upgrade {
 namespace {
 
 QStringList split(const char* names) { return QString::fromUtf8(names).split(", "); }
 
-/// Rows of the seeds, as statements that leave existing ones alone.
-void insertSeed(Run& run, const QString& table,
-                const std::function<bool(const schema::Rows&, const QStringList&)>& wanted) {
-  schema::Rows seed = schema::seed(table);
-  const QList<QStringList> all = std::exchange(seed.rows, {});
-  for (const QStringList& row : all)
-    if (wanted(seed, row)) seed.rows += row;
-  if (!seed.rows.isEmpty()) schema::insert(run.db, seed);
-}
-
 void ensureField(Run& run, const QString& table, const QString& field) {
-  if (!run.db.value("select top 1 ID from udeSysFields where tab = ? and TenField = ?", {table, field})
-           .isNull())
-    return;
-  insertSeed(run, "udeSysFields", [&](const schema::Rows& seed, const QStringList& row) {
-    return row[seed.column("tab")].compare(table, Qt::CaseInsensitive) == 0 &&
-           row[seed.column("TenField")].compare(field, Qt::CaseInsensitive) == 0;
-  });
+  const schema::Rows seed = schema::seed("udeSysFields");
+  const auto cell = [&](const QStringList& row, const char* column) { return row[seed.column(column)]; };
+  for (const QStringList& row : seed.rows)
+    if (cell(row, "tab").compare(table, Qt::CaseInsensitive) == 0 &&
+        cell(row, "TenField").compare(field, Qt::CaseInsensitive) == 0)
+      return AddSysField(run.db, cell(row, "TenField"), cell(row, "TenGoi"), cell(row, "Kichthuoc").toInt(),
+                         cell(row, "Kieu"), table);
+  throw std::runtime_error("no field " + field.toStdString() + " in the dictionary of " +
+                           table.toStdString());
 }
 
 void ensureCategory(Run& run, const QString& group) {
@@ -34,10 +27,11 @@ void ensureCategory(Run& run, const QString& group) {
   for (const sql::Row row : run.db.query("select ma from udeTieuthuc where ma like ?", {group + "%"}))
     present += row.text(0).trimmed().toUpper();
   if (present.contains(group) || present.contains(group + "01")) return;
-  insertSeed(run, "udeTieuthuc", [&](const schema::Rows& seed, const QStringList& row) {
-    const QString code = row[seed.column("ma")];
-    return code.startsWith(group) && !present.contains(code);
-  });
+  schema::Rows seed = schema::seed("udeTieuthuc");
+  const int code = seed.column("ma");
+  seed.rows.removeIf(
+      [&](const QStringList& row) { return !row[code].startsWith(group) || present.contains(row[code]); });
+  if (!seed.rows.isEmpty()) schema::insert(run.db, seed);
 }
 
 }  // namespace

@@ -33,7 +33,7 @@ const std::vector<Step>& steps2012() {
       {"24.5.1",
        {columns("udeTieuthuc", "tenE"), columns("udeNganh", "tennganhE"), columns("udeHocPhan", "TenHPE")}},
       {"20.5.1", {columns("udeTieuthuc", "tenE"), columns("udeNganh", "tennganhE")}},
-      {"28.4.7", {markContinuousAssessmentMeans}},
+      {"28.4.7", {markContinuousAssessmentMeans}, {}, agreeToConvertMeans},
       {"28.4.1",
        {fields("udeHoSoSV",
                "noiDoan, noiDang, NNBa, NNMe, TenGiaDinh, NNGiaDinh, DCGiaDinh, QTCTTruoc, NgayVaoTruong")}},

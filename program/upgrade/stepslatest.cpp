@@ -6,19 +6,22 @@
 namespace upgrade {
 namespace {
 
-void completeSchool(Run& run) {
-  for (const schema::Table& table : schema::tables()) {
-    completeTable(run.db, table.name);
-    ensureIndexes(run.db, table.name);
-  }
+void completeTables(Run& run) {
+  for (const schema::Table& table : schema::tables()) completeTable(run.db, table.name);
   TaoBangdiem(run.db);
+}
+
+void completeIndexes(Run& run) {
+  for (const schema::Table& table : schema::tables()) ensureIndexes(run.db, table.name);
 }
 
 }  // namespace
 
 const std::vector<Step>& stepsLatest() {
   static const std::vector<Step> steps = {
-      {"UPDATE_11.1.2", {completeSchool, views(), routines()}},
+      {"UPDATE_11.1.2", {completeTables}},
+      {"UPDATE_11.1.2_index", {completeIndexes}},
+      {"UPDATE_11.1.2_view", {views(), routines()}},
   };
   return steps;
 }

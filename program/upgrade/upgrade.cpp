@@ -14,6 +14,9 @@ namespace {
 /// Closes the list of 2018: once set, none of its steps is looked at again.
 constexpr char kSecondList[] = "UPDATE_27.9.2019";
 
+/// One-time repairs that windows make when they are first used.
+const QStringList kMarkersOfWindows = {"UPDATE_10.10.16", "UPDATE_18.07.16"};
+
 const std::vector<Step>& outerSteps() {
   static const std::vector<Step> steps = [] {
     std::vector<Step> all = steps2019();
@@ -102,6 +105,7 @@ class Runner {
     const QString name = step.marker ? step.marker : "-";
     progress_.step("Nâng cấp dữ liệu " + name);
     try {
+      if (step.condition) step.condition(run_);
       sql::Transaction transaction(run_.db);
       for (const Action& action : step.actions) action(run_);
       if (step.marker) markers_.set(step.marker);
@@ -165,7 +169,7 @@ Result run(sql::Connection& connection, const std::function<bool()>& mayConvertM
 
 void markAllDone(sql::Connection& connection) {
   QList<sql::Params> rows;
-  for (const QString& marker : markers()) rows += {marker, "1", ""};
+  for (const QString& marker : markers() + kMarkersOfWindows) rows += {marker, "1", ""};
   connection.execMany("insert into udeConfig (VarName, VarValue, VarCapTion) values (?, ?, ?)", rows);
 }
 

@@ -1,0 +1,48 @@
+#include "program/common/backupzip.h"
+
+#include <QDir>
+#include <QFileInfo>
+#include <filesystem>
+
+#include "ziplib/unzipfiles.h"
+#include "ziplib/zipfiles.h"
+
+bool ZipFile(const QString& archive, const QString& file, const ZipProgress& progress) {
+  ZipFiles zip;
+  zip.ZipFileName = archive;
+  zip.Progress = progress;
+  zip.AddFile(file);
+  if (zip.MakeZipFile() != ArchiveCode::Ok) return false;
+  UnzipFiles check;
+  check.TestZip = true;
+  if (check.Unzip(archive) == ArchiveCode::Ok) return true;
+  QFile::remove(archive);
+  return false;
+}
+
+PackedBackup ZipBackup(const QString& sharedFolder, const QString& targetFolder, const QString& baseName,
+                       const ZipProgress& progress) {
+  const QString unpacked = QDir(targetFolder).filePath(baseName + ".bak");
+  const QString archive = QDir(targetFolder).filePath(baseName + ".zip");
+  const QString shared = QDir(sharedFolder).filePath(baseName + ".bak");
+  const QString source = QFile::exists(shared) ? shared : unpacked;
+  if (!QFile::exists(source)) return {.problem = "Không thấy tệp sao lưu " + baseName + ".bak"};
+
+  if (ZipFile(archive, source, progress)) {
+    QFile::remove(source);
+    return {.zipped = true, .path = archive};
+  }
+  const QString problem = ZipFiles().GetLastMessage().trimmed();
+  if (QFileInfo(source) == QFileInfo(unpacked)) return {.path = source, .problem = problem};
+
+  // The copy gets its name when it is whole, so that it never spoils an older backup.
+  const QString part = unpacked + ".part";
+  QFile::remove(part);
+  std::error_code failure;
+  if (QFile copy(source); !copy.copy(part))
+    return {.path = source, .problem = problem + "\n" + copy.errorString()};
+  std::filesystem::rename(part.toStdU16String(), unpacked.toStdU16String(), failure);
+  if (failure) return {.path = source, .problem = problem + "\n" + QString::fromLocal8Bit(failure.message())};
+  QFile::remove(source);
+  return {.path = unpacked, .problem = problem};
+}

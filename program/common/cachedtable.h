@@ -1,0 +1,102 @@
+#pragma once
+#include <QDeadlineTimer>
+#include <QHash>
+#include <chrono>
+
+#include "program/common/database.h"
+
+// Rows of the main database kept in memory. Lists look up names for every row; these ask the database once.
+//
+// Rows are read again after any statement of this program that may have written their table, and when they
+// are too old, which is how late a change made at another workstation may show: five minutes for the
+// catalogues, a few seconds for what belongs to students. Nobody has to announce a change.
+//
+// Codes are found whatever their letter case and the blanks around them. `fold` puts a row into the item of
+// its code, so an item can hold one row or gather several. What the look-ups hand out are copies: they stay
+// as they are when the table is read again.
+
+QString lookupKey(const QString& code);
+
+/// A whole small table.
+template <class Item>
+class CachedTable {
+ public:
+  using Fold = void (*)(Item&, const sql::Row&);
+
+  CachedTable(const char* table, const char* keyColumn, const char* select, Fold fold)
+      : table_(table), select_(select), keyColumn_(keyColumn), fold_(fold) {}
+
+  /// An empty item for an unknown code.
+  Item operator[](const QString& code) { return all().value(lookupKey(code)); }
+
+  /// Everything, in no order. Pointers into it stay good until the table was read again twice.
+  const QHash<QString, Item>& all() {
+    const qint64 write = db().lastWrite(table_);
+    if (write == write_ && !age_.hasExpired()) return items_;
+    const sql::Recordset rows = db().query(select_);
+    const int key = rows.column(keyColumn_);
+    previous_ = std::exchange(items_, {});
+    for (const sql::Row row : rows) fold_(items_[lookupKey(row.text(key))], row);
+    write_ = write;
+    age_.setRemainingTime(std::chrono::minutes(5));
+    return items_;
+  }
+
+  /// For a change that didn't go through `db()`.
+  void forget() { write_ = 0; }
+
+ private:
+  const QString table_, select_;
+  const char* const keyColumn_;
+  const Fold fold_;
+  QHash<QString, Item> items_, previous_;
+  qint64 write_ = 0;
+  QDeadlineTimer age_;
+};
+
+/// Rows that belong to students, read for a whole class when the first of its students is asked for. A list
+/// of students costs one statement for each class in it.
+template <class Item>
+class CachedStudents {
+ public:
+  using Fold = void (*)(Item&, const sql::Row&);
+
+  /// `select` has one "?" for the students' codes, "... where mahs like ?", and gives the column `mahs`.
+  CachedStudents(const char* table, const char* select, Fold fold)
+      : table_(table), select_(select), fold_(fold) {}
+
+  Item operator[](const QString& student) { return ofClass(student).value(lookupKey(student)); }
+
+  /// The students of a class, in no order. Good until the next look-up.
+  const QHash<QString, Item>& ofClass(const QString& code) {
+    static const QHash<QString, Item> none;
+    constexpr int kClassCode = 10;
+    if (code.trimmed().size() < kClassCode) return none;
+    const QString classCode = lookupKey(code).left(kClassCode);
+    if (const qint64 write = db().lastWrite(table_); write != write_) {
+      classes_.clear();
+      write_ = write;
+    }
+    if (const auto known = classes_.constFind(classCode);
+        known != classes_.cend() && !known->age.hasExpired())
+      return known->students;
+    erase_if(classes_, [](const auto& known) { return known.value().age.hasExpired(); });
+    Class& read = classes_[classCode];
+    for (const sql::Row row : db().query(select_, {classCode + '%'}))
+      fold_(read.students[lookupKey(row.text("mahs"))], row);
+    read.age.setRemainingTime(std::chrono::seconds(5));
+    return read.students;
+  }
+
+ private:
+  struct Class {
+    QHash<QString, Item> students;
+    QDeadlineTimer age;
+  };
+  const QString table_, select_;
+  const Fold fold_;
+  QHash<QString, Class> classes_;
+  qint64 write_ = 0;
+};
+
+inline QString lookupKey(const QString& code) { return code.trimmed().toLower(); }

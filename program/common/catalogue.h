@@ -1,0 +1,87 @@
+#pragma once
+#include <QDate>
+#include <QString>
+
+// Names and details behind the codes of the catalogues: majors, course units, classes, groups, units, rooms.
+// All are answered from memory (see cachedtable.h), so a list may ask for every row. An unknown code gives an
+// empty answer.
+
+struct Major {
+  QString code, name, nameE;
+  QString description;
+  QString duration;
+  QString faculty;  ///< that manages it, category "KO"
+  int terms = 0;
+  bool ended = false;  ///< trains nobody any more
+};
+/// Of the major that any class or student code begins with.
+Major majorOf(const QString& code);
+/// Its name; with the description in brackets when that is asked for and there is one.
+QString GetTenNganh(const QString& code, bool withDescription = false);
+QString GetTenNganhE(const QString& code);
+int GetSoHocKyNganh(const QString& code);
+
+struct CourseUnit {
+  QString code, name, nameE, shortName;
+  QString formula;  ///< category "KC"
+  double credits = 0;
+  double hours = 0;
+  double theoryHours = 0;
+  bool isTest = false;  ///< has a test in place of an exam
+  /// Taught only to those who make up for general education; with its graduation exam.
+  bool isGeneral = false, isGeneralExam = false;
+};
+/// With a student, a code of "TN1" or "1" is a graduation component of the student's major, of which only the
+/// name is known.
+CourseUnit GetHocPhanInfo(const QString& code, const QString& student = {});
+/// The short name, or the name of a unit without one.
+QString GetTenHP(const QString& code);
+/// Name of a major's graduation component, "1" or "TN1".
+QString GetTenDiem(const QString& major, const QString& component);
+/// General-education units count only where the school teaches them (option "btvh").
+bool GetTNBTVH(const QString& unit, bool* isExam = nullptr);
+/// A general-education unit that this student doesn't take.
+bool IsHocPhanBTVH(const QString& unit, const QString& student);
+
+/// Code of the mark component "KD.." with a weight (100 for the overall result), of a unit's formula or of
+/// all.
+QString GetMaDiemTong();
+QString GetMaDiemTrongSo(const QString& unit, double weight);
+
+struct SchoolClass {
+  QString code, name;
+  QString cohort;    ///< "khóa"
+  QString years;     ///< school years of the course, "2015-2018"
+  QString schedule;  ///< pattern of school days, "10,2,4"
+  QDate begins, ends;
+  QString examDate, examPlace;  ///< of the graduation exam, as typed
+  QString teacher;              ///< staff code
+  bool ended = false;
+};
+/// Of a class or student code.
+SchoolClass GetThongTinLop(const QString& code);
+QString GetNamHocLop(const QString& code);
+QString GetKhoaLop(const QString& code);
+/// Name of a course-unit group.
+QString GetTenLopHP(const QString& group);
+/// Name of a group (13 characters) or of a class.
+QString GetLopHPInfo(const QString& code);
+/// The names of a comma list of such codes, one a line.
+QString GetLopHPListText(const QString& codes);
+
+/// Name of the faculty or office whose three characters any class, student or staff code begins with.
+QString GetTenDonViMa(const QString& code);
+/// The same for a unit's whole code, departments too.
+QString GetTenDV(const QString& unit);
+
+struct Room {
+  QString name;
+  int seats = 0;
+};
+Room GetPhongHoc(int id);
+
+/// A salary scale; of a step "step, scale".
+QString GetTenBangLuong(const QString& code);
+
+/// "commune, district, province", as far down as the code reaches; of a school "school, province".
+QString GetTenDiaPhuong(const QString& code);

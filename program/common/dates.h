@@ -1,0 +1,31 @@
+#pragma once
+#include <QDateTime>
+#include <QString>
+
+// Dates as the school writes them: day first. Only January and February carry a leading zero in a written
+// date, as official papers have it ("05/3/1985"); it keeps anybody from making March of January.
+
+/// What somebody typed ("5.3.85", "5-3-1985", "3/85", "1985") in the written form. A year of two digits lies
+/// between 1930 and 2029; a year alone and what cannot be read stay as they are.
+QString ParseDateText(const QString& typed);
+/// The same with two digits in every month: "05/03/1985".
+QString NormalizeDateText(const QString& typed);
+/// The moment in a text, with or without a time ("5/3/1985", "05/03/1985 07:30:00"); invalid when there is
+/// none.
+QDateTime DateFromText(const QString& text);
+
+/// A typed date in English words. `format` is the school's setting "ngayAnh" in the form "dd mmmm yyyy"; a
+/// date without a day leaves the day out.
+QString DateToWords(const QString& typed, const QString& format = "dd mmmm yyyy");
+
+/// "Thứ 2 " to "Thứ 7 ", "  CN  ", and the tail.
+QString GetThuText(QDate date, const QString& tail = {});
+/// 2 for Monday to 7 for Saturday, 0 for Sunday.
+int GetThuTrongTuan(QDate date);
+/// The Monday of the date's week; Sunday is its last day.
+QDate GetThuNgay(QDate date);
+
+/// Seconds since 1970 UTC of a moment in Vietnam, whatever the workstation's time zone is.
+qint64 DateToSeconds(const QDateTime& moment);
+/// A date without a time counts as seven in the morning.
+qint64 DateToSeconds(QDate date);

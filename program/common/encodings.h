@@ -1,0 +1,13 @@
+#pragma once
+#include <QString>
+
+// Texts for the 8-bit Vietnamese fonts that some schools' blanks are still printed with. Fonts whose names
+// begin with
+// "." take the TCVN3 ("ABC") form, "VNI-..." fonts the VNI form. What is no Vietnamese letter stays as it is.
+//
+// A school may hold a table of its own in its settings, which the caller hands over, read once for a whole
+// list: `GetConfig("abctext")` for TCVN3; for VNI the caption and then the value of "vnitext".
+
+/// Capitals with a tone take the codes of the small letters: the ABC fonts have separate faces for capitals.
+QString UnicodeToTcvn3(const QString& text, const QString& schoolTable = {});
+QString UnicodeToVniWin(const QString& text, const QString& schoolTable = {});

@@ -1,0 +1,14 @@
+#pragma once
+#include <QHash>
+#include <QStringList>
+
+// What lists of students tell about a course unit without computing marks. Each takes a whole list and asks
+// once for each major in it.
+
+/// Result texts of the final marks, such as "Đạt" or "Miễn", by student code.
+QHash<QString, QString> GetKetQuaMon(const QStringList& students, const QString& unit);
+/// Why students may not sit the exam, by student code; those who may are left out.
+QHash<QString, QString> GetCamThiText(const QStringList& students, const QString& unit);
+
+/// Whether a class's conduct marks of a term, or its graduation marks ("TN"), are locked.
+bool IsLockedRL(const QString& classCode, const QString& term);

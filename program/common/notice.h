@@ -1,0 +1,4 @@
+#pragma once
+
+/// Whether the administrator has sent a notice since this user last read it.
+bool CheckThongBao();

@@ -1,0 +1,60 @@
+#pragma once
+#include <QString>
+
+#include "program/common/settings.h"
+#include "sql/recordset.h"
+
+// Names and details behind the codes of students and staff, from memory (see cachedtable.h): a list of
+// students costs one statement for each class in it. An unknown code gives an empty answer.
+
+struct Student {
+  QString code, name;
+  QString number;      ///< for cards and the web, shown in place of the code where the school wants it
+  QString fileNumber;  ///< of the application file
+  QString birthDate;   ///< as typed
+  QString birthplace;  ///< place code
+  QString office;      ///< in the class, category "CO"
+  QString position;    ///< category item
+  QString address, mobile, email;
+  bool takesGeneral = false;  ///< makes up for general education
+  bool archived = false;
+};
+Student GetHoSoSV(const QString& code);
+
+/// The code that people see: the student number with the option "ma58", else the code.
+QString GetMaSV(const QString& code);
+/// The same from a row with the columns `mahs` and `masv`.
+QString GetMaSVFromRs(const sql::Row& student);
+/// The code behind what people see and type.
+QString GetMaHsBySV(const QString& shown);
+
+/// The class monitor.
+Student GetCanBoLop(const QString& classCode);
+/// Students of a class (or of all whose codes begin so) without the archived ones.
+int CountSVLop(const QString& classCode);
+/// Company of the latest internship.
+QString GetCongTyThucTap(const QString& student);
+
+/// Numbers of the diploma's decision and of its line in the register book, or what the school prints without
+/// one.
+QString GetSoQDVanBang(const QString& student);
+QString GetSoVaoSoVanBang(const QString& student);
+
+/// Path of a photo, for students by their student number, in the photo folder or the class's folder below it;
+/// empty when there is no such file. A list reads the folder once.
+QString GetHinhPath(const QString& code, const QString& folder = GetConfig("pathanh", {}, Scope::User));
+/// The path with the picture's extension, from one without.
+QString TimFileAnh(const QString& path);
+
+/// What the package says whose range of file numbers, in the applicant's intake year, holds this one.
+QString GetHoSoNumberFilter(int fileNumber, const QString& applicant);
+
+struct Staff {
+  QString code, name, shortName;
+  double norm = 0;  ///< teaching hours owed
+};
+Staff staffOf(const QString& code);
+QString GetHoTenGV(const QString& code);
+/// The short name, or the name of somebody without one.
+QString GetVietTatHoSoGV(const QString& code);
+QString GetMaHsByAccount(const QString& account);

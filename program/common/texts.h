@@ -1,0 +1,13 @@
+#pragma once
+#include <QString>
+
+/// Without Vietnamese (and other) accents, letter case kept: "ĐẶNG thị ánh" gives "DANG thi anh".
+QString StripAccents(const QString& text);
+
+/// Orders texts by the Vietnamese alphabet when the keys are compared character by character: A before Ă
+/// before Â, and within a vowel no tone, grave, hook, tilde, acute, dot below. The database keeps such keys,
+/// so they never change.
+QString VnSortKey(const QString& text);
+
+/// A text of the settings or of a designed form, in which "|" ends a line. `height` gets 360 twips a line.
+QString SplitLines(const QString& text, int* height = nullptr);

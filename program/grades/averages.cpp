@@ -1,0 +1,167 @@
+#include "program/grades/averages.h"
+
+#include "program/grades/graduation.h"
+#include "system/numberformat.h"
+
+namespace grades {
+namespace {
+
+/// Sums of decimal numbers gather binary dust that a comparison with a limit would see.
+double quotient(double sum, double credits) { return credits > 0 ? sys::roundHalfUp(sum / credits, 9) : 0; }
+
+QString nameAndMark(const Course& course, double mark) {
+  return course.label() + u'(' + sys::formatNumber(mark, {}) + u')';
+}
+
+/// Re-studied units of a period that first attempts did not already list as failed.
+QList<Course> furtherRestudied(const StudentMarks& student, Period period, QStringList listed) {
+  QList<Course> units;
+  for (const PlannedUnit& planned : student.rules->plan) {
+    const QString& code = planned.course.code;
+    if (!period.holds(planned.term) || GetLoaiMienThi(student, code) != Process::Restudied || listed.contains(code))
+      continue;
+    units.append(planned.course);
+    listed.append(code);
+  }
+  return units;
+}
+
+}  // namespace
+
+bool Period::holds(int term) const {
+  switch (kind_) {
+    case Kind::All: return true;
+    case Kind::Term: return term == number_;
+    case Kind::Year: return term == 2 * number_ - 1 || term == 2 * number_;
+    case Kind::Before: return term < number_;
+    case Kind::UpTo: return term <= number_;
+  }
+  return false;
+}
+
+QString FailureSummary::text() const {
+  if (total <= 0 || entries.isEmpty()) return {};
+  return sys::formatNumber(failed, "00") + u'/' + sys::formatNumber(total, "00") + u'(' +
+         sys::formatNumber(failed * 100 / total, "00.0") + "%) :: " + entries.join(QString());
+}
+
+Average TinhDiemTBKeHoach(const StudentMarks& student, Period period, MarkKind kind, Restudied restudied) {
+  Average average;
+  for (const PlannedUnit& planned : student.rules->plan) {
+    const Course& course = planned.course;
+    if (!period.holds(planned.term) || !student.takes(course)) continue;
+    const Process state = GetLoaiMienThi(student, course.code);
+    if (!counts(state)) continue;
+    const bool aside = state == Process::Restudied && restudied == Restudied::FirstAttempt;
+
+    Mark read = GetDiemMon(student, course.code, kind, aside);
+    if (kind == MarkKind::AfterRetake && !read.value && !aside)
+      read = GetDiemMon(student, course.code, MarkKind::FirstAverage);
+    const double mark = read.number();
+    const bool failed = mark < kPass;
+
+    if (failed && course.conditional && GetDiemMon(student, course.code, MarkKind::Final).number() < kPass)
+      average.conditionalFailed = true;
+    if (failed && (aside || !course.conditional)) {
+      average.failedCredits += course.credits;
+      ++average.failedUnits;
+      average.failed.append(nameAndMark(course, mark));
+      if (kind == MarkKind::FirstAverage) {
+        const QString code = aside ? QString() : course.code + u'-';
+        average.summary.entries.append(code + average.failed.last() + "; ");
+        average.summary.units.append(course.code);
+      }
+    }
+    if (course.conditional) continue;
+    average.sum += course.credits * mark;
+    average.credits += course.credits;
+    ++average.units;
+  }
+  average.value = quotient(average.sum, average.credits);
+  average.summary.failed = average.failedCredits;
+  average.summary.total = average.credits;
+  return average;
+}
+
+Average TinhDiemTBHocKy(const StudentMarks& student, int term, MarkKind kind, Restudied restudied) {
+  Average average = TinhDiemTBKeHoach(student, Period::term(term), kind, restudied);
+  average.value = sys::roundHalfUp(average.value, student.regulation().level < 3 ? 2 : 1);
+  return average;
+}
+
+Average TinhDiemTBNamHoc(const StudentMarks& student, int year, MarkKind kind, Restudied restudied) {
+  Average average = TinhDiemTBKeHoach(student, Period::year(year), kind, restudied);
+  const Regulation& rules = student.regulation();
+  average.value = sys::roundHalfUp(average.value, rules.level < 3 && rules.mode < 3 ? 2 : 1);
+  return average;
+}
+
+Average TinhDiemTBToanKhoa(const StudentMarks& student, Period period, bool withGraduation, MarkKind kind,
+                           Restudied restudied) {
+  Average average = TinhDiemTBKeHoach(student, period, kind, restudied);
+  if (withGraduation) {
+    bool topicTaken = false;
+    const auto add = [&](const GraduationComponent& component, double mark) {
+      average.sum += component.weight * mark;
+      average.credits += component.weight;
+      if (mark < kPass) average.failedCredits += 1;
+    };
+    for (const bool topics : {true, false}) {
+      for (const GraduationComponent& component : student.major().components) {
+        if (component.topic != topics || isExemptFrom(student, component)) continue;
+        const double mark = GetDiemThiTN(student, component.code).number();
+        if (topics ? mark > 0 : component.weight == 0 || !topicTaken) add(component, mark);
+        if (topics && mark > 0) topicTaken = true;
+      }
+    }
+    average.value = quotient(average.sum, average.credits);
+  }
+  const Regulation& rules = student.regulation();
+  average.value = sys::roundHalfUp(average.value, rules.level >= 3 || rules.mode == 3 ? 1 : 2);
+  return average;
+}
+
+FailedShare KiemTraTyLeNo(const StudentMarks& student, double percent) {
+  const Average first = TinhDiemTBKeHoach(student, Period::all(), MarkKind::FirstAverage);
+  FailedShare share{false, first.conditionalFailed, first.summary};
+  FailureSummary& summary = share.summary;
+  const auto exceeds = [&] { return summary.total > 0 && summary.failed * 100 / summary.total > percent; };
+  if (!exceeds() && student.options().dvhthoclai) {
+    for (const Course& course : furtherRestudied(student, Period::all(), summary.units)) {
+      summary.failed += course.credits;
+      summary.entries.append(course.code + u'-' + course.name + "(HL); ");
+      summary.units.append(course.code);
+    }
+  }
+  share.exceeded = exceeds();
+  return share;
+}
+
+bool KiemTraTyLeNoKy(const StudentMarks& student, Period period, double percent, MarkKind kind) {
+  const Average average = TinhDiemTBKeHoach(student, period, kind);
+  double failedCredits = average.failedCredits;
+  int failedUnits = average.failedUnits;
+  const auto exceeds = [&] {
+    if (percent == 10) return average.credits <= 0 || failedCredits * 100 / average.credits > percent;
+    return average.units == 0 || failedUnits * 100.0 / average.units > percent;
+  };
+  if (!exceeds() && student.options().dvhthoclai) {
+    for (const Course& course : furtherRestudied(student, period, average.summary.units)) {
+      failedCredits += course.credits;
+      ++failedUnits;
+    }
+  }
+  return exceeds();
+}
+
+bool CoMonDieuKienNo(const StudentMarks& student) {
+  return TinhDiemTBKeHoach(student, Period::all(), MarkKind::Final).conditionalFailed;
+}
+
+QString GetDiemFormat(const Regulation& regulation) {
+  return regulation.level < 3 && regulation.mode == 1 ? "0.00" : "0.0";
+}
+
+QString GetDiemFormat(const QString& code) { return GetDiemFormat(regulationOf(code, false)); }
+
+}  // namespace grades

@@ -1,0 +1,138 @@
+#include "program/grades/classification.h"
+
+#include "program/grades/graduation.h"
+#include "system/numberformat.h"
+
+namespace grades {
+namespace {
+
+/// School-year rule: what an average gives and the lowest mark that its units may have.
+struct YearBand {
+  double from;
+  int code;
+  double minimum;
+  int firstFailures;  ///< more failures at the first attempt step down too
+};
+constexpr int kAny = 1000;
+constexpr YearBand kYearBands[] = {
+    {9,   7, 7, 0   },
+    {8,   6, 6, 0   },
+    {7,   5, 5, 1   },
+    {6,   4, 5, kAny},
+    {5,   3, 4, kAny},
+    {3.5, 2, 3, kAny},
+};
+
+struct PeriodFailures {
+  bool belowMinimum = false;
+  int first = 0;
+};
+PeriodFailures failuresOf(const StudentMarks& student, Period period, double minimum, MarkKind kind) {
+  PeriodFailures failures;
+  for (const PlannedUnit& planned : student.rules->plan) {
+    const QString& unit = planned.course.code;
+    if (!period.holds(planned.term) || !student.takes(planned.course) || !counts(GetLoaiMienThi(student, unit)))
+      continue;
+    const double first = GetDiemMon(student, unit, MarkKind::FirstAverage).number();
+    const double mark = kind == MarkKind::FirstAverage ? first : GetDiemMon(student, unit, kind).number();
+    if (first < kPass) ++failures.first;
+    if (mark < minimum) failures.belowMinimum = true;
+  }
+  return failures;
+}
+
+/// More than 5 % of the credits failed at the first attempt, or discipline that counts for results.
+bool graduatesLower(const StudentMarks& student) {
+  const Average first = TinhDiemTBToanKhoa(student, Period::all(), true, MarkKind::FirstAverage);
+  return (first.credits > 0 && first.failedCredits / first.credits > 0.05) ||
+         std::ranges::any_of(student.discipline,
+                             [](const DisciplineRecord& record) { return record.counted && !record.form.isEmpty(); });
+}
+
+}  // namespace
+
+int plainCode(double average) {
+  if (average <= 0) return 0;
+  int code = 1;
+  for (const double from : {4, 5, 6, 7, 8, 9}) code += average >= from;
+  return code;
+}
+
+Classification XepLoaiHocLuc(const StudentMarks& student, double average, bool graduation, double owed) {
+  Classification result{0, sys::roundHalfUp(average, 2), {}};
+  if (graduation) {
+    const ZeroWeightMark exam = GetDiemTotNghiep(student);
+    const double mark = !exam.code.isEmpty() && IsMienThi(student, exam.code) ? kPass : exam.mark;
+    if (mark < kPass || owed > 0 || CoMonDieuKienNo(student)) return result;
+  }
+  result.code = plainCode(result.average);
+  if (result.code > 5 && graduation && student.regulation().mode != 2 && graduatesLower(student)) --result.code;
+  return result;
+}
+
+Classification XepLoaiHocLucKy(const StudentMarks& student, double average, Period period) {
+  Classification result{0, sys::roundHalfUp(average, 1), {}};
+  result.code = plainCode(result.average);
+  if (result.code >= 5 && student.regulation().level != 4 && KiemTraTyLeNoKy(student, period, 20)) --result.code;
+  return result;
+}
+
+Classification XepLoaiNamHoc(const StudentMarks& student, double average, Period period, MarkKind kind) {
+  Classification result{0, sys::roundHalfUp(average, 1), {}};
+  if (result.average <= 0) return result;
+  result.code = 1;
+  for (const YearBand& band : kYearBands) {
+    if (result.average < band.from) continue;
+    const PeriodFailures failures = failuresOf(student, period, band.minimum, kind);
+    result.code = band.code - (failures.belowMinimum || failures.first > band.firstFailures ? 1 : 0);
+    break;
+  }
+  return result;
+}
+
+int GetMaXepLoai(const StudentMarks& student, int term, bool graduation) {
+  const double average = TinhDiemTBToanKhoa(student, Period::before(term)).value;
+  return XepLoaiHocLuc(student, sys::roundHalfEven(average, 0), graduation).code;
+}
+
+ClassificationName TenXepLoaiHocLuc(const Scale& academic, int code, bool graduation) {
+  if (graduation && code < 3) return {"Không đạt", {}, {}};
+  if (graduation && code == 10) return {"Không đủ điều kiện", {}, {}};
+  if (code == 8) return {};
+  if (code == 9) return {"Không", {}, {}};
+  const double point = code < 2 ? 0 : code == 2 ? 3 : code + 2;
+  const Category* item = itemAt(academic, point);
+  if (!item) return {" ", {}, {}};
+  return {item->name, item->nameE, item->code};
+}
+
+QString TenXepLoai(int code, bool graduation) {
+  if (graduation && code < 3) return "KHÔNG ĐẠT";
+  switch (code) {
+    case 0: case 1: return "Kém";
+    case 2: return "Yếu";
+    case 3: return "Trung bình";
+    case 4: return "Trung bình khá";
+    case 5: return "Khá";
+    case 6: return "Giỏi";
+    case 7: return "Xuất sắc";
+    case 9: return "Không";
+    default: return {};
+  }
+}
+
+QString TenXepLoaiEN(const QString& name) {
+  static const QHash<QString, QString> words{{"Trung bình", "Pass"},
+                                             {"Trung bình khá", "Strong-pass"},
+                                             {"Khá", "Credit"},
+                                             {"Giỏi", "Distinction"},
+                                             {"Xuất sắc", "High Distinction"}};
+  return words.value(name);
+}
+
+QString GetXepLoaiEnglish(int code) {
+  static const QStringList words{"Average", "Fairly", "Good", "Very good", "Excellent"};
+  return words.value(code - 3);
+}
+
+}  // namespace grades

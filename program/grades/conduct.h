@@ -1,0 +1,55 @@
+#pragma once
+#include "program/grades/averages.h"
+
+// Conduct marks (0 to 100, one a term), their ranks, and discipline.
+
+namespace grades {
+
+/// Whole numbers; 0 when there is no mark. Term 0 is the whole course.
+int GetDiemRenLuyenHK(const StudentMarks& student, int term);
+int GetDiemRenLuyenNam(const StudentMarks& student, int year);
+int GetDiemRenLuyenKhoa(const StudentMarks& student);
+/// Sum of everything that was entered for the term's conduct.
+double TongDiemTieuChiRL(const StudentMarks& student, int term);
+
+struct ConductRank {
+  QString name = " ";
+  QString item;
+  int mark = 0;  ///< after discipline lowered it
+  QString note;
+};
+ConductRank XepLoaiRenLuyen(const MajorRules& rules, bool newRegulation, double mark, int disciplineLevel);
+inline ConductRank XepLoaiRenLuyen(const StudentMarks& student, double mark, int disciplineLevel) {
+  return XepLoaiRenLuyen(student.major(), student.regulation().isNew, mark, disciplineLevel);
+}
+/// The ranks with the marks they begin at: "Xuất sắc >= 90; Tốt >= 80".
+QString MoTaThangRenLuyen(const MajorRules& rules, bool newRegulation);
+
+/// Discipline of a period.
+struct DisciplineSummary {
+  QString text;   ///< "Khiển trách (Kỳ:3); Cảnh cáo (Kỳ:4)"
+  int level = 0;  ///< heaviest form; 2 pauses the studies, 3 ends them
+  QString form;   ///< item code of the last record
+  QString formName;
+};
+enum class DisciplineText : quint8 { WithTerms, HeaviestOnly };
+DisciplineSummary GetKyLuat(const StudentMarks& student, Period period, bool countedOnly,
+                            DisciplineText text = DisciplineText::WithTerms);
+
+// --- Records that the conduct windows keep --------------------------------------------------------------------------
+
+/// Reasons behind a criterion, by student; those without one are left out.
+QHash<QString, QString> GetLyDoRenLuyen(const QStringList& students, int term, const QString& criterion);
+void SaveLyDoRenLuyen(int term, const QString& criterion, const QHash<QString, QString>& reasons);
+
+struct DisciplineEntry {
+  QString student;
+  QString form;     ///< empty takes the term's record away
+  int year = 0;     ///< 0 leaves the stored one
+  QString content;  ///< empty leaves the stored one
+  bool counted = false;
+};
+/// Keeps one record for each student and term.
+void SaveKyLuat(int term, const QList<DisciplineEntry>& entries);
+
+}  // namespace grades

@@ -1,0 +1,83 @@
+#include "program/grades/formula.h"
+
+#include <muParser.h>
+
+#include <cmath>
+
+namespace grades {
+
+namespace {
+const QRegularExpression& reference() {
+  static const QRegularExpression pattern("\\[([^\\[\\]]*)\\]");
+  return pattern;
+}
+}  // namespace
+
+QStringList operandsOf(const QString& text) {
+  QStringList operands;
+  for (const QRegularExpressionMatch& match : reference().globalMatch(text))
+    if (!operands.contains(match.captured(1))) operands.append(match.captured(1));
+  return operands;
+}
+
+struct Formula::Compiled {
+  mu::Parser parser;
+  QStringList operands;
+  std::vector<double> values;  ///< one for each operand; the parser reads them in place
+  QString text;
+
+  double evaluate() {
+    double result = 0;
+    try {
+      int results = 0;
+      const double* all = parser.Eval(results);
+      // "0,4" with a decimal comma would be two expressions, of which the second counts.
+      if (results != 1) throw FormulaError(QString("Công thức không hợp lệ: %1").arg(text));
+      result = all[0];
+    } catch (const mu::ParserError& error) {
+      throw FormulaError(
+          QString("Công thức không hợp lệ: %1 (%2)").arg(text, QString::fromStdString(error.GetMsg())));
+    }
+    return result;
+  }
+};
+
+Formula::Formula(const QString& text) {
+  QString expression = text;
+  expression.remove(u'\t');
+  if (expression.trimmed().isEmpty()) return;
+
+  auto compiled = std::make_shared<Compiled>();
+  compiled->text = expression;
+  compiled->operands = operandsOf(expression);
+  QString translated;
+  qsizetype copied = 0;
+  for (const QRegularExpressionMatch& match : reference().globalMatch(expression)) {
+    translated += QStringView(expression).mid(copied, match.capturedStart() - copied);
+    translated += QString(" operand%1 ").arg(compiled->operands.indexOf(match.captured(1)));
+    copied = match.capturedEnd();
+  }
+  translated += QStringView(expression).mid(copied);
+
+  compiled->values.assign(size_t(compiled->operands.size()), 5.0);  // any mark will do to try the expression
+  for (size_t i = 0; i < compiled->values.size(); ++i)
+    compiled->parser.DefineVar("operand" + std::to_string(i), &compiled->values[i]);
+  compiled->parser.SetExpr(translated.toStdString());
+  compiled->evaluate();
+  d = std::move(compiled);
+}
+
+const QStringList& Formula::operands() const {
+  static const QStringList none;
+  return d ? d->operands : none;
+}
+
+double Formula::value(const std::function<double(const QString& operand)>& read) const {
+  if (!d) return 0;
+  for (size_t i = 0; i < d->values.size(); ++i) d->values[i] = read(d->operands[qsizetype(i)]);
+  const double result = d->evaluate();
+  if (!std::isfinite(result)) throw FormulaError(QString("Công thức không có giá trị: %1").arg(d->text));
+  return result;
+}
+
+}  // namespace grades

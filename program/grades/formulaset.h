@@ -1,0 +1,35 @@
+#pragma once
+#include <QString>
+#include <QStringList>
+
+namespace grades {
+
+/// One mark component of a grading formula: typed by hand, or computed from the others.
+struct FormulaRow {
+  QString component;  ///< item of group KD
+  QString text;       ///< empty for a component that is typed
+  QString pattern;    ///< "0", "0.0", "0.00": the places that the computed mark keeps
+  double weight = 0;  ///< what the component is (`lan`)
+
+  bool isComputed() const { return !text.isEmpty(); }
+  int decimals() const;
+};
+
+/// The grading formula that course units name: its components by ascending weight.
+struct FormulaSet {
+  QList<FormulaRow> rows;
+  bool elementary = false;  ///< such marks are typed ready and never recomputed
+
+  const FormulaRow* find(const QString& component) const;
+  /// The component of a weight, as the exam sittings are found; nothing when the formula has none.
+  const FormulaRow* ofWeight(int weight) const;
+  bool computes(const QString& component) const;
+  /// Whether a component's formula needs its own result, directly or through other computed components.
+  bool needsItself(const QString& component) const;
+
+  /// The final mark's formula as it reads when `best` replaces the first sitting. Computed components are written
+  /// out, in parentheses, until the first sitting stands in the text.
+  QString finalWithBestSitting(const FormulaRow& final, const QString& best) const;
+};
+
+}  // namespace grades

@@ -1,0 +1,267 @@
+#include "program/grades/graduation.h"
+
+#include <algorithm>
+
+#include "program/grades/conduct.h"
+#include "system/numberformat.h"
+
+namespace grades {
+namespace {
+
+const QString kGraduation = "TN";
+const QString kAfterRetake = "9999";
+
+/// Component of a graduation row ("TN1", for a retake "T21"); nothing for the result and the retake mark beside it.
+QString componentOf(const MarkRow& row) {
+  if (row.lan == Lan::Final || row.component.compare(QLatin1String("lan2"), Qt::CaseInsensitive) == 0) return {};
+  return row.component.mid(2, 5).trimmed();
+}
+
+const MarkRow* resultRow(const StudentMarks& student) {
+  const UnitMarks& rows = student.marks(kGraduation);
+  const auto row = std::ranges::find(rows, Lan::Final, &MarkRow::lan);
+  return row == rows.end() ? nullptr : &*row;
+}
+
+bool hasMarkRow(const StudentMarks& student, const QString& component) {
+  return std::ranges::any_of(student.marks(kGraduation),
+                             [&](const MarkRow& row) { return componentOf(row) == component; });
+}
+
+QString lowered(const QString& why) { return "Hạ bậc xếp loại do " + why; }
+
+Classification byPlainCode(double average) {
+  const double rounded = sys::roundHalfUp(average, 1);
+  return {plainCode(rounded), rounded, {}};
+}
+
+/// Under the new regulation, and always under number 42.
+Classification byNewRegulation(const StudentMarks& student, double average, double owed, bool demote, double shown) {
+  const QString credits = GetNhanDonViHocTrinh(student.regulation()).credits;
+  const QString number = sys::formatNumber(shown, {});
+  if (owed > 0 && demote) return {9, average, lowered(credits + " nợ: " + number)};
+
+  Classification result = byPlainCode(average);
+  if (!demote) return result;
+  if (result.code >= 6) {
+    const DisciplineSummary discipline = GetKyLuat(student, Period::all(), true);
+    if (shown > 0)
+      result.note = lowered(credits + (result.code == 7 ? " nợ: " : " thi lại: ") + number);
+    else if (discipline.level != 0)
+      result.note = lowered("bị kỷ luật: " + discipline.formName);
+    if (shown > 0 || discipline.level != 0) --result.code;
+  }
+  if (failedComponents(student)) {
+    result.code = 0;
+  } else if (const std::optional<int> cap = capOfRetakes(student); cap && result.code > 3) {
+    result.code = std::min(result.code, *cap);
+    result.note = lowered("thi lại tốt nghiệp");
+  }
+  return result;
+}
+
+}  // namespace
+
+GraduationMark GetDiemThiTN(const StudentMarks& student, const QString& component, GraduationSitting sitting) {
+  const QString wanted = (component.size() > 1 && component.startsWith(u'T') ? component.mid(2) : component).trimmed();
+  GraduationMark mark;
+  int rows = 0;
+  for (const MarkRow& row : student.marks(kGraduation)) {
+    if (componentOf(row) != wanted) continue;
+    const bool first = row.component.startsWith(kGraduation, Qt::CaseInsensitive);
+    if (!first) mark.retaken = true;
+    if (sitting == GraduationSitting::Best) {
+      if (row.value && (!mark.value || *row.value > *mark.value)) mark.value = row.value;
+      ++rows;
+    } else if (first == (sitting == GraduationSitting::First)) {
+      mark.value = row.value;
+    }
+  }
+  if (rows > 1 && mark.number() <= 0) mark.value.reset();
+  return mark;
+}
+
+bool isExemptFrom(const StudentMarks& student, const GraduationComponent& component) {
+  return IsMienThi(student, kGraduation + component.code);
+}
+
+GraduationMark GetDiemTN(const StudentMarks& student) {
+  const MarkRow* row = resultRow(student);
+  if (!row) return {0, false};
+  return {row->value, row->component.trimmed() == kAfterRetake};
+}
+
+bool CoThiLaiTN(const StudentMarks& student) { return GetDiemTN(student).retaken; }
+
+ZeroWeightMark GetDiemTotNghiep(const StudentMarks& student) {
+  ZeroWeightMark exam;
+  for (const GraduationComponent& component : student.major().components) {
+    if (component.weight != 0) continue;
+    const GraduationMark retake = GetDiemThiTN(student, component.code, GraduationSitting::Retake);
+    const GraduationMark first = GetDiemThiTN(student, component.code, GraduationSitting::First);
+    exam = {(retake.retaken ? retake : first).number(), kGraduation + component.code};
+  }
+  return exam;
+}
+
+double TongTinChiNo(const StudentMarks& student) {
+  double credits = 0;
+  for (const GraduationComponent& component : student.major().components)
+    if (GetDiemThiTN(student, component.code).number() < kPass) credits += component.weight;
+  return credits;
+}
+
+bool KiemTraDatTN(const StudentMarks& student) {
+  double sum = 0, weight = 0;
+  int penalty = 0;
+  for (const GraduationComponent& component : student.major().components) {
+    if (isExemptFrom(student, component)) continue;
+    if (!hasMarkRow(student, component.code)) {
+      penalty += 2;
+      continue;
+    }
+    const double mark = GetDiemThiTN(student, component.code).number();
+    if (mark < 4.5) return false;
+    if (mark < kPass) ++penalty;
+    sum += mark * component.weight;
+    weight += component.weight;
+  }
+  return penalty <= 1 && weight > 0 && sys::roundHalfUp(sum / weight, 1) >= kPass;
+}
+
+GraduationAverage TinhDiemTBToanKhoaTN(const StudentMarks& student, Period period) {
+  GraduationAverage result;
+  double sum = 0;
+  for (const PlannedUnit& planned : student.rules->plan) {
+    const Course& course = planned.course;
+    const Process state = GetLoaiMienThi(student, course.code);
+    if (!period.holds(planned.term) || !student.takes(course) || !counts(state)) continue;
+    const bool generalCulture = student.options().btvh && course.generalCulture;
+    if (generalCulture && !course.generalCultureGraduation && !course.conditional) continue;
+
+    const SittingMarks marks = LayDiemMon22(student, course.code);
+    const double final = sys::roundHalfUp(marks[Lan::Final], 1);
+    const double shown = marks[course.conditional ? Lan::Final : Lan::FirstAverage];
+    const bool failedOnce = state == Process::Restudied || shown < kPass || marks[Lan::Final] < kPass;
+    if (failedOnce && (course.conditional || !marks.finalOnly)) {
+      ++result.listed;
+      result.list += course.label() + u'(' + sys::formatNumber(shown, {}) + ");";
+    }
+    if (final < kPass) ++result.failed;
+    if (course.conditional || generalCulture) continue;
+    sum += course.credits * final;
+    result.credits += course.credits;
+  }
+
+  double graduationSum = 0, graduationWeight = 0;
+  int failedComponents = 0;
+  for (const GraduationComponent& component : student.major().components) {
+    if (isExemptFrom(student, component)) continue;
+    const double mark = GetDiemThiTN(student, component.code).number();
+    if (!component.topic) {
+      graduationSum += component.weight * mark;
+      graduationWeight += component.weight;
+      if (mark < kPass) ++failedComponents;
+    } else if (mark > 0) {
+      graduationSum = 2 * mark;
+      graduationWeight = 2;
+      failedComponents = mark < kPass ? 2 : 0;
+    }
+  }
+  result.failed += failedComponents;
+  if (result.credits <= 0) return result;
+
+  if (student.regulation().level == 4) {
+    result.value = graduationWeight > 0 ? (sum + graduationSum / graduationWeight * 2) / (result.credits + 2)
+                                        : sum / result.credits;
+  } else {
+    const double course = sys::roundHalfUp(sum / result.credits, 1);
+    result.value = (course * 3 + graduationSum) / (3 + graduationWeight);
+  }
+  result.value = sys::roundHalfUp(result.value, 1);
+  return result;
+}
+
+GraduationClassification XepLoaiTotNghiep(const StudentMarks& student, double average, double owed) {
+  const bool level36 = student.regulation().pair() == 36;
+  const FailedShare share = KiemTraTyLeNo(student, level36 ? 20 : 10);
+  GraduationClassification result{{0, average, {}}, false, share.summary.text()};
+  result.disciplined = !GetKyLuat(student, Period::all(), true).text.isEmpty();
+  if (owed > 0 || share.conditionalFailed || !KiemTraDatTN(student)) return result;
+
+  result.code = plainCode(average);
+  if (result.code < 3) result.code = 0;
+  const int firstLowered = level36 ? 6 : 5;
+  if ((share.exceeded || result.disciplined) && result.code >= firstLowered) --result.code;
+  if (CoThiLaiTN(student)) result.code = std::min(result.code, level36 ? 5 : 3);
+  return result;
+}
+
+int XepLoaiTotNghiepTN(const StudentMarks& student, double average) {
+  if (average <= 0 || !KiemTraDatTN(student) || CoMonDieuKienNo(student)) return 0;
+  const int code = std::max(2, plainCode(average));
+  return CoThiLaiTN(student) ? std::min(code, 5) : code;
+}
+
+Classification XepLoaiTN(const StudentMarks& student, double average, double owed, bool demote, double shown) {
+  const Regulation& regulation = student.regulation();
+  if (regulation.number == 42 || regulation.isNew) return byNewRegulation(student, average, owed, demote, shown);
+  if (owed > 0 && demote && regulation.level != 4) return {9, average, {}};
+  return byPlainCode(average);
+}
+
+bool failedComponents(const StudentMarks& student) {
+  QHash<QString, double> best;
+  for (const MarkRow& row : student.marks(kGraduation)) {
+    const QString component = componentOf(row);
+    if (component.isEmpty()) continue;
+    double& mark = best[component];
+    mark = std::max(mark, row.value.value_or(0));
+  }
+  for (const auto [component, mark] : best.asKeyValueRange())
+    if (mark < kPass && !IsMienThi(student, kGraduation + component)) return true;
+  return false;
+}
+
+std::optional<int> capOfRetakes(const StudentMarks& student) {
+  QHash<QString, int> rows;
+  for (const MarkRow& row : student.marks(kGraduation))
+    if (const QString component = componentOf(row); !component.isEmpty()) ++rows[component];
+  QList<int> sittings = rows.values();
+  std::ranges::sort(sittings, std::greater());
+  int total = sittings.value(0);
+  for (const int further : {sittings.value(1), sittings.value(2)})
+    if (further > 1) total += further;
+  if (total < 2) return {};
+  return total == 2 ? 5 : total < 5 ? 4 : 3;
+}
+
+OwedUnits DemMonNo(const StudentMarks& student, Period period, MarkKind kind) {
+  OwedUnits owed;
+  bool planned = false;
+  for (const PlannedUnit& unit : student.rules->plan) {
+    if (!period.holds(unit.term)) continue;
+    planned = true;
+    if (!student.takes(unit.course) || !counts(GetLoaiMienThi(student, unit.course.code))) continue;
+    double mark = GetDiemMon(student, unit.course.code, kind).number();
+    if (kind == MarkKind::FirstAverage && mark == 0) mark = GetDiemMon(student, unit.course.code, MarkKind::Final).number();
+    if (mark >= kPass) continue;
+    if (mark < 4) owed.score += 1000;
+    else ++(unit.course.testOnly ? owed.tests : owed.score);
+  }
+  if (!planned) owed.score = 100;
+  return owed;
+}
+
+QString TextDuDieuKienThiTN(const StudentMarks& student) {
+  const OwedUnits owed = DemMonNo(student);
+  const bool eligible = (owed.score == 0 && owed.tests <= 2) || (owed.score == 1 && owed.tests == 0);
+  return eligible ? "Đủ điều kiện dự thi" : "Không đủ điều kiện";
+}
+
+QString TextDuDieuKienThiTN5(const GradeOptions& options, double average, const QString& failures, int count) {
+  const bool eligible = average >= kPass && failures.isEmpty() && (count == 0 || options.xetduthi5);
+  return eligible ? "Đủ điều kiện dự thi" : "Không đủ điều kiện";
+}
+
+}  // namespace grades

@@ -1,0 +1,76 @@
+#pragma once
+#include "program/grades/classification.h"
+
+// The graduation exam: its components, whether it is passed, and what the graduate's diploma will say.
+
+namespace grades {
+
+enum class GraduationSitting : quint8 { Best = 0, First = 1, Retake = 2 };
+
+struct GraduationMark {
+  std::optional<double> value;  ///< as stored
+  bool retaken = false;         ///< the component was sat again
+
+  double number() const { return value.value_or(0); }
+};
+/// Mark of a graduation component, given by its code with or without "TN".
+GraduationMark GetDiemThiTN(const StudentMarks& student, const QString& component,
+                            GraduationSitting sitting = GraduationSitting::Best);
+bool isExemptFrom(const StudentMarks& student, const GraduationComponent& component);
+
+/// The stored result of the graduation exam; `retaken` when it was reached after a retake.
+GraduationMark GetDiemTN(const StudentMarks& student);
+/// The same as a question: was the graduation result reached after a retake?
+bool CoThiLaiTN(const StudentMarks& student);
+
+/// Mark of the component that counts in no mean but must be passed; 100 when the major has none.
+struct ZeroWeightMark {
+  double mark = 100;
+  QString code;  ///< "TN" and the component, as the study-process register names it
+};
+ZeroWeightMark GetDiemTotNghiep(const StudentMarks& student);
+
+/// Credits of the graduation components that are not passed.
+double TongTinChiNo(const StudentMarks& student);
+/// Passed: a mean of 5, no mark below 4.5, at most one below 5 and none missing.
+bool KiemTraDatTN(const StudentMarks& student);
+
+/// Whole-course average with the graduation components.
+struct GraduationAverage {
+  double value = 0;    ///< one decimal
+  double credits = 0;  ///< of the course units
+  int failed = 0;      ///< course units and components that are not passed
+  int listed = 0;      ///< units that were failed at first or re-studied
+  QString list;        ///< "Toán(4);Lý(4.5);"
+};
+GraduationAverage TinhDiemTBToanKhoaTN(const StudentMarks& student, Period period = Period::all());
+
+/// Graduation classification under the regulations 2 and 6.
+struct GraduationClassification : Classification {
+  bool disciplined = false;
+  QString failures;  ///< summary of what failed at the first attempt
+};
+GraduationClassification XepLoaiTotNghiep(const StudentMarks& student, double average, double owed);
+/// Regulation 4.
+int XepLoaiTotNghiepTN(const StudentMarks& student, double average);
+/// Regulations 3, 9 and 42. `demote` makes owed units (code 9), retakes and discipline count; `shown` are the credits
+/// that the note names.
+Classification XepLoaiTN(const StudentMarks& student, double average, double owed = 0, bool demote = false,
+                         double shown = 0);
+
+/// Failed graduation components that the student is not exempt from; they keep the code at 0.
+bool failedComponents(const StudentMarks& student);
+/// The best code above 3 that sitting graduation components again leaves; nothing when none was sat again.
+std::optional<int> capOfRetakes(const StudentMarks& student);
+
+/// May the student sit the graduation exam?
+QString TextDuDieuKienThiTN(const StudentMarks& student);
+QString TextDuDieuKienThiTN5(const GradeOptions& options, double average, const QString& failures, int count);
+/// Marks from 4 to below 5 count 1, lower ones 1000; test-only units are counted apart.
+struct OwedUnits {
+  int score = 0;
+  int tests = 0;
+};
+OwedUnits DemMonNo(const StudentMarks& student, Period period = Period::all(), MarkKind kind = MarkKind::Final);
+
+}  // namespace grades

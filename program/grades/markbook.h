@@ -1,0 +1,176 @@
+#pragma once
+#include <QHash>
+#include <QStringList>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "program/common/categories.h"
+#include "program/common/regulation.h"
+#include "program/grades/formulaset.h"
+#include "sql/value.h"
+
+// The mark book: everything that averages, classifications, transcripts and diplomas are computed from, read once
+// for the students at hand and then looked up in memory. The rules beside this file are functions over `StudentMarks`.
+
+namespace grades {
+
+/// What a mark row is (`lan` in the mark tables).
+namespace Lan {
+inline constexpr int None = -1;
+inline constexpr int First = 1;  ///< exam sittings
+inline constexpr int Second = 2;
+inline constexpr int Third = 3;
+inline constexpr int AfterRetake = 97;   ///< average after the second sitting
+inline constexpr int Assessment = 98;    ///< mean of the tests: continuous assessment
+inline constexpr int FirstAverage = 99;  ///< average after the first sitting
+inline constexpr int Final = 100;        ///< the course unit's mark
+}  // namespace Lan
+
+struct MarkRow {
+  qint64 id = 0;
+  QString component;  ///< `maheso`; of a set-aside row without the course unit behind it
+  int lan = Lan::None;
+  std::optional<double> value;
+  QString result;        ///< `ketqua`
+  bool computed = false;  ///< a formula fills this component
+};
+/// The rows of one student in one course unit (or under a special code), ordered by component.
+using UnitMarks = std::vector<MarkRow>;
+
+struct Course {
+  QString code;
+  QString name;
+  QString shortName;
+  QString formulaSet;
+  double credits = 0;
+  bool generalCulture = false;            ///< belongs to the supplementary general-education programme
+  bool generalCultureGraduation = false;  ///< and is one of its graduation units
+  bool conditional = false;               ///< must be passed, but counts in no average
+  bool testOnly = false;
+
+  const QString& label() const { return shortName.isEmpty() ? name : shortName; }
+};
+
+struct PlannedUnit {
+  int term = 0;  ///< counted from the class's first term
+  Course course;
+};
+
+/// A part of the graduation exam.
+struct GraduationComponent {
+  QString code;
+  QString name;
+  double weight = 0;   ///< 0: stays out of the means but must be passed
+  bool topic = false;  ///< a graduation topic, which stands for the ordinary components
+};
+
+/// The items of a category group, the heaviest first: names for stretches of a scale.
+using Scale = QList<Category>;
+/// The name that a point on a scale has: the first item not above it, or nothing.
+const Category* itemAt(const Scale& scale, double point);
+Scale loadScale(const QString& group);
+
+/// What the school has settled in its options. A window that lets the user see "the other way" sets its own book's.
+struct GradeOptions {
+  bool btvh = false;           ///< general-education units count only for students who take that programme
+  bool dvhthoclai = false;     ///< first attempts of re-studied units take part
+  bool habacrenluyen = true;   ///< discipline lowers the conduct rank
+  bool cTBHS3 = false;         ///< regulation 22 leaves the pass marks of exam and assessment aside
+  bool xetduthi5 = false;      ///< failures don't keep a student from the graduation exam
+  QString hocTiep = "Học tiếp";  ///< how "goes on studying" is worded
+};
+
+/// What all students of a major share.
+struct MajorRules {
+  QString major;
+  GradeOptions options;
+  Scale academic;                           ///< group HA
+  Scale conduct;                            ///< group RL
+  Scale conductNew;                         ///< group R3, under the new regulation
+  Scale disciplineForms;                    ///< group KL
+  double firstTermWeight = 1;               ///< conduct: R401
+  double secondTermWeight = 1;              ///< conduct: R402
+  QHash<int, double> yearWeights;           ///< conduct: weight of each school year within the course
+  QHash<QString, Course> courses;           ///< by code: planned ones and those that students hold marks in
+  QHash<QString, FormulaSet> formulas;      ///< by formula code
+  QHash<QString, QStringList> substitutes;  ///< course units that may stand for one, with that one itself
+  QList<GraduationComponent> components;    ///< ordered by code
+
+  const FormulaSet* formulasOf(const QString& unit) const;
+};
+
+/// What the students of a class share.
+struct ClassRules {
+  QString code;
+  Regulation regulation;
+  QList<PlannedUnit> plan;
+  std::shared_ptr<const MajorRules> major;
+};
+
+/// What happens to a student in a course unit outside the normal course (`udeMienThi`).
+enum class Process : quint8 { Exempt = 0, Deferred = 1, Banned = 2, Restudied = 3, Normal = 100 };
+
+struct ProcessEntry {
+  Process state = Process::Normal;
+  bool withoutKind = false;  ///< a row without a kind: exempts from a graduation component, else only holds absences
+  QString note;
+};
+
+struct DisciplineRecord {
+  int term = 0;
+  QString form;          ///< item of `disciplineForms`
+  bool counted = false;  ///< `xet`: counts for results
+  bool leaves = false;   ///< `buocth`: the student must leave
+};
+
+struct StudentMarks {
+  QString code;
+  bool takesGeneralCulture = false;
+  std::shared_ptr<const ClassRules> rules;
+  QHash<QString, UnitMarks> units;     ///< by course unit, also "TN", "RLHK" ...
+  QHash<QString, UnitMarks> setAside;  ///< first attempts of re-studied units, by course unit
+  QHash<QString, ProcessEntry> process;
+  QList<DisciplineRecord> discipline;  ///< by term
+
+  const MajorRules& major() const { return *rules->major; }
+  const GradeOptions& options() const { return rules->major->options; }
+  const Regulation& regulation() const { return rules->regulation; }
+  const UnitMarks& marks(const QString& unit, bool aside = false) const;
+  /// A general-education unit counts only for those who take that programme.
+  bool takes(const Course& course) const;
+};
+
+/// Students in the order asked for.
+class MarkBook {
+ public:
+  MarkBook() = default;
+  explicit MarkBook(std::vector<StudentMarks> students);
+
+  const std::vector<StudentMarks>& students() const { return students_; }
+  auto begin() const { return students_.begin(); }
+  auto end() const { return students_.end(); }
+  /// Nothing when the student is not in the book.
+  const StudentMarks* find(const QString& student) const;
+
+ private:
+  std::vector<StudentMarks> students_;
+  QHash<QString, int> index_;
+};
+
+struct LoadChoices {
+  std::optional<GradeOptions> options;  ///< in place of the school's
+  QStringList units;                    ///< only the marks of these course units
+};
+/// Reads the book of some students with a fixed number of statements for each major among them. Students without a
+/// record are left out.
+MarkBook loadMarks(const QStringList& students, const LoadChoices& choices = {});
+GradeOptions loadGradeOptions();
+/// Without a student: for windows that only rank, name or describe.
+std::shared_ptr<const MajorRules> loadMajorRules(const QString& code);
+
+/// Codes of the students whose code begins with `prefix` (a class, a cohort, a major), in order. `condition` narrows
+/// them further: a condition on `udeHosoSV` with its values.
+QStringList studentsOf(const QString& prefix, const QString& condition = {}, const sql::Params& values = {});
+
+}  // namespace grades

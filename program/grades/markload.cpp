@@ -1,0 +1,261 @@
+#include <algorithm>
+#include <map>
+
+#include "program/common/database.h"
+#include "program/grades/markbook.h"
+#include "system/numberformat.h"
+
+namespace grades {
+namespace {
+
+QString classOf(const QString& student) { return student.left(10); }
+QString majorOf(const QString& student) { return student.left(5); }
+
+/// Students of one major, class by class, as a condition on their codes that an index can answer.
+class StudentRanges {
+ public:
+  explicit StudentRanges(const QStringList& sorted) {
+    for (const QString& student : sorted) {
+      if (classes_.isEmpty() || classes_.last() != classOf(student)) {
+        classes_.append(classOf(student));
+        limits_ << student << student;
+      }
+      limits_.last() = student;
+    }
+  }
+  const QStringList& classes() const { return classes_; }
+  QString condition(const QString& column = "mahs") const {
+    return '(' + QStringList(classes_.size(), column + " between ? and ?").join(" or ") + ')';
+  }
+  const sql::Params& values() const { return limits_; }
+
+ private:
+  QStringList classes_;
+  sql::Params limits_;
+};
+
+sql::Params valuesOf(const QStringList& texts) { return sql::Params(texts.begin(), texts.end()); }
+
+Course courseOf(const sql::Row& row) {
+  return {.code = row.text("mahp").trimmed(),
+          .name = row.text("TenHP"),
+          .shortName = row.text("VietTat"),
+          .formulaSet = row.text("macongthuc").trimmed(),
+          .credits = row.number("heso"),
+          .generalCulture = row.flag("btvh"),
+          .generalCultureGraduation = row.flag("TNbtvh"),
+          .conditional = row.flag("hpdieukien"),
+          .testOnly = row.flag("monkt")};
+}
+
+std::shared_ptr<MajorRules> readRules(const QString& major, std::optional<GradeOptions> options) {
+  auto rules = std::make_shared<MajorRules>();
+  rules->major = major;
+  rules->options = options ? *options : loadGradeOptions();
+  rules->academic = loadScale("HA");
+  rules->conduct = loadScale("RL");
+  rules->conductNew = loadScale("R3");
+  rules->disciplineForms = loadScale("KL");
+  const auto termWeight = [](const QString& item) {
+    const Category* category = findCategory(item);
+    return category && category->weight != 0 ? category->weight : 1;
+  };
+  rules->firstTermWeight = termWeight("R401");
+  rules->secondTermWeight = termWeight("R402");
+  for (const Category& year : categories("HS"))
+    rules->yearWeights.insert(int(year.weight), sys::parseNumber(year.name).value_or(0));
+  for (const sql::Row row : db().query("select * from udeNganhdiem where manganh = ? order by MaDiem", {major}))
+    rules->components.append(
+        {row.text("MaDiem").trimmed(), row.text("tendiem"), row.number("heso"), row.flag("chuyende")});
+  return rules;
+}
+
+void readCourses(MajorRules& rules, const StudentRanges& students, const QString& markTable) {
+  const QString classes = sql::placeholders(students.classes().size());
+  QString wanted = "mahp in (select mahp from udeHocBong where Malop in (" + classes + "))";
+  sql::Params values = valuesOf(students.classes());
+  if (!markTable.isEmpty()) {
+    wanted += " or mahp in (select mahp from " + markTable + " where " + students.condition() + ')';
+    values += students.values();
+  }
+  for (const sql::Row row : db().query("select * from udeHocPhan where " + wanted, values)) {
+    const Course course = courseOf(row);
+    rules.courses.insert(course.code, course);
+  }
+
+  static const QRegularExpression separators("\\W+");
+  for (const sql::Row row : db().query(
+           "select mahp, tuChon from udeNganh_hocPhan where manganh = ? and len(tuChon) > 0", {rules.major})) {
+    const QString unit = row.text(0).trimmed();
+    rules.substitutes.insert(unit, QStringList(unit) + row.text(1).split(separators, Qt::SkipEmptyParts));
+  }
+}
+
+void readFormulas(MajorRules& rules) {
+  for (const sql::Row row : db().query("select mact, MaDiem, CongThuc, fMat from udeCongThuc order by mact, stt")) {
+    const Category* component = findCategory(row.text(1));
+    if (!component) continue;
+    rules.formulas[row.text(0).trimmed()].rows.append(
+        {component->code, row.text(2).remove('\t').trimmed(), row.text(3), sys::roundHalfUp(component->weight, 1)});
+  }
+  for (auto set = rules.formulas.begin(); set != rules.formulas.end(); ++set) {
+    std::ranges::stable_sort(set->rows, {}, &FormulaRow::weight);
+    const Category* formula = findCategory(set.key());
+    set->elementary = formula && formula->weight == 1;
+  }
+}
+
+void readMarks(QHash<QString, StudentMarks*>& students, const MajorRules& rules, const StudentRanges& ranges,
+               const QString& markTable, const QStringList& units) {
+  QString wanted = ranges.condition();
+  sql::Params values = ranges.values();
+  if (!units.isEmpty()) {
+    wanted += " and mahp in ('LAN1', " + sql::placeholders(units.size()) + ')';
+    values += valuesOf(units);
+  }
+  const sql::Recordset rows = db().query("select ID, mahs, mahp, maheso, lan, diem, ketqua from " + markTable +
+                                             " where " + wanted + " order by mahs, mahp, maheso, lan, ID",
+                                         values);
+  StudentMarks* student = nullptr;
+  UnitMarks* marks = nullptr;
+  QString code, stored, unit;
+  for (const sql::Row row : rows) {
+    if (const QString rowCode = row.text(1); rowCode != code) {
+      code = rowCode;
+      student = students.value(code.trimmed());
+      marks = nullptr;
+    }
+    if (!student) continue;
+    MarkRow mark{.id = row[0].integer(), .component = row.text(3), .lan = row.isNull(4) ? Lan::None : row.integer(4)};
+    if (!row.isNull(5)) mark.value = row.number(5);
+    mark.result = row.text(6);
+
+    const QString rowUnit = row.text(2);
+    if (rowUnit == "LAN1") {
+      unit = mark.component.right(7);
+      mark.component = mark.component.chopped(std::min<qsizetype>(8, mark.component.size()));
+      marks = &student->setAside[unit];
+      stored.clear();
+    } else if (!marks || rowUnit != stored) {
+      stored = rowUnit;
+      unit = rowUnit.trimmed();
+      marks = &student->units[unit];
+    }
+    if (mark.lan == Lan::First || mark.lan == Lan::Second) {
+      const FormulaSet* set = rules.formulasOf(unit);
+      mark.computed = set && set->computes(mark.component);
+    }
+    marks->push_back(std::move(mark));
+  }
+}
+
+void readProcess(QHash<QString, StudentMarks*>& students, const StudentRanges& ranges) {
+  for (const sql::Row row : db().query(
+           "select mahs, mahp, Loai, Ghichu from udeMienThi where " + ranges.condition() + " order by ID",
+           ranges.values())) {
+    StudentMarks* student = students.value(row.text(0).trimmed());
+    if (!student) continue;
+    ProcessEntry& entry = student->process[row.text(1).trimmed()];
+    if (row.isNull(2)) {
+      entry.withoutKind = true;
+    } else if (const int kind = row.integer(2); kind < 4 && entry.state == Process::Normal) {
+      entry.state = Process(kind);
+      entry.note = row.text(3);
+    }
+  }
+}
+
+void readDiscipline(QHash<QString, StudentMarks*>& students, const StudentRanges& ranges) {
+  for (const sql::Row row : db().query("select mahs, HocKy, MaHinhThuc, xet, buocth from udeKyLuat where " +
+                                           ranges.condition() + " order by HocKy, ID",
+                                       ranges.values()))
+    if (StudentMarks* student = students.value(row.text(0).trimmed()))
+      student->discipline.append({row.integer(1), row.text(2).trimmed(), row.flag(3), row.flag(4)});
+}
+
+/// Students of one major.
+std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices& choices) {
+  const StudentRanges ranges(codes);
+  const QString major = majorOf(codes.first());
+  const QString markTable = db().tableExists("udediem" + major) ? db().table("udediem" + major) : QString();
+  const std::shared_ptr<MajorRules> rules = readRules(major, choices.options);
+  readCourses(*rules, ranges, markTable);
+  readFormulas(*rules);
+
+  QHash<QString, std::shared_ptr<ClassRules>> classes;
+  const bool isNew = IsQuyDinhMoi(major);
+  for (const QString& code : ranges.classes())
+    classes[code] = std::make_shared<ClassRules>(ClassRules{code, regulationOf(code, isNew), {}, rules});
+  for (const sql::Row row : db().query("select Malop, mahp, lanhb from udeHocBong where lanhb > 0 and Malop in (" +
+                                           sql::placeholders(classes.size()) + ") order by lanhb, stt, ID",
+                                       valuesOf(ranges.classes()))) {
+    const auto course = rules->courses.constFind(row.text(1).trimmed());
+    if (course != rules->courses.constEnd())
+      classes[row.text(0).trimmed()]->plan.append({row.integer(2), *course});
+  }
+
+  std::vector<StudentMarks> students;
+  for (const sql::Row row :
+       db().query("select mahs, btvh from udeHosoSV where " + ranges.condition(), ranges.values())) {
+    StudentMarks student;
+    student.code = row.text(0).trimmed();
+    student.takesGeneralCulture = row.flag(1);
+    student.rules = classes.value(classOf(student.code));
+    if (std::ranges::binary_search(codes, student.code)) students.push_back(std::move(student));
+  }
+  QHash<QString, StudentMarks*> byCode;
+  for (StudentMarks& student : students) byCode.insert(student.code, &student);
+  if (!markTable.isEmpty()) readMarks(byCode, *rules, ranges, markTable, choices.units);
+  readProcess(byCode, ranges);
+  readDiscipline(byCode, ranges);
+  return students;
+}
+
+}  // namespace
+
+GradeOptions loadGradeOptions() {
+  QHash<QString, QString> stored;
+  for (const sql::Row row :
+       db().query("select VarName, VarValue from udeConfig where VarName in ('btvh', 'dvhthoclai', 'habacrenluyen', "
+                  "'cTBHS3', 'xetduthi5', 'isThaythehoctiep', 'Thaythehoctiep')"))
+    stored.insert(row.text(0).trimmed().toLower(), row.text(1));
+  const auto isOn = [&](const char* key, const char* preset = "0") { return stored.value(key, preset).trimmed() == "1"; };
+  GradeOptions options;
+  options.btvh = isOn("btvh");
+  options.dvhthoclai = isOn("dvhthoclai");
+  options.habacrenluyen = isOn("habacrenluyen", "1");
+  options.cTBHS3 = isOn("ctbhs3");
+  options.xetduthi5 = isOn("xetduthi5");
+  if (isOn("isthaythehoctiep")) options.hocTiep = stored.value("thaythehoctiep");
+  return options;
+}
+
+std::shared_ptr<const MajorRules> loadMajorRules(const QString& code) { return readRules(majorOf(code), {}); }
+
+MarkBook loadMarks(const QStringList& students, const LoadChoices& choices) {
+  std::map<QString, QStringList> majors;
+  for (const QString& student : students) majors[majorOf(student)].append(student);
+  QHash<QString, StudentMarks> read;
+  for (auto& [major, codes] : majors) {
+    codes.sort();
+    for (StudentMarks& student : readMajor(codes, choices)) read.insert(student.code, std::move(student));
+  }
+  std::vector<StudentMarks> ordered;
+  for (const QString& code : students)
+    if (const auto student = read.find(code); student != read.end()) {
+      ordered.push_back(std::move(*student));
+      read.erase(student);
+    }
+  return MarkBook(std::move(ordered));
+}
+
+QStringList studentsOf(const QString& prefix, const QString& condition, const sql::Params& values) {
+  const QString narrowed = condition.trimmed().isEmpty() ? QString() : " and (" + condition + ')';
+  QStringList students;
+  for (const sql::Row row : db().query("select mahs from udeHosoSV where left(mahs, ?) = ?" + narrowed + " order by mahs",
+                                       sql::Params{prefix.size(), prefix} + values))
+    students.append(row.text(0).trimmed());
+  return students;
+}
+
+}  // namespace grades

@@ -1,0 +1,156 @@
+#include "program/grades/marks.h"
+
+#include <algorithm>
+
+#include "system/numberformat.h"
+
+namespace grades {
+namespace {
+
+/// A row that only carries a note beside the final mark.
+bool isNote(const MarkRow& row) { return row.component.compare(QLatin1String("GHICHU"), Qt::CaseInsensitive) == 0; }
+
+/// The row that counts for a sitting: the first that holds a mark, else the first.
+const MarkRow* rowOf(const UnitMarks& rows, int lan) {
+  const MarkRow* found = nullptr;
+  for (const MarkRow& row : rows) {
+    if (row.lan != lan || isNote(row)) continue;
+    if (row.value) return &row;
+    if (!found) found = &row;
+  }
+  return found;
+}
+
+/// Sittings that a kind reads; of several the best mark counts.
+std::span<const int> sittingsOf(MarkKind kind) {
+  static constexpr int kSittings[] = {Lan::First, Lan::Second, Lan::Third};
+  static constexpr int kAssessment[] = {Lan::Assessment};
+  static constexpr int kAfterRetake[] = {Lan::AfterRetake};
+  static constexpr int kFirstAverage[] = {Lan::FirstAverage};
+  static constexpr int kFinal[] = {Lan::Final};
+  const std::span<const int> sittings(kSittings);
+  switch (kind) {
+    case MarkKind::Final: return kFinal;
+    case MarkKind::FirstAverage: return kFirstAverage;
+    case MarkKind::BestSitting: return sittings;
+    case MarkKind::Assessment: return kAssessment;
+    case MarkKind::FirstSitting: return sittings.subspan(0, 1);
+    case MarkKind::SecondSitting: return sittings.subspan(1, 1);
+    case MarkKind::AfterRetake: return kAfterRetake;
+    case MarkKind::ThirdSitting: return sittings.subspan(2, 1);
+    case MarkKind::BestRetake: return sittings.subspan(1, 2);
+  }
+  return kFinal;
+}
+
+}  // namespace
+
+QString Mark::text() const { return value ? sys::formatNumber(*value, "0.0") : QString(); }
+
+Mark GetDiemMon(const StudentMarks& student, const QString& unit, MarkKind kind, bool aside) {
+  return GetDiemMon(student.marks(unit, aside), kind, aside);
+}
+
+Mark GetDiemMon(const UnitMarks& rows, MarkKind kind, bool aside) {
+  Mark mark;
+  const std::span<const int> sittings = sittingsOf(kind);
+  const MarkRow* row = nullptr;
+  for (const int lan : sittings) {
+    row = rowOf(rows, lan);
+    if (row && row->value) mark.value = std::max(mark.value.value_or(*row->value), *row->value);
+  }
+  if (mark.value) mark.value = sys::roundHalfUp(*mark.value, 1);
+  if (sittings.size() > 1) return mark;
+  if (row) mark.result = row->result;
+  if (aside) return mark;
+
+  if ((kind == MarkKind::FirstAverage || kind == MarkKind::FirstSitting) && mark.number() == 0 &&
+      CoDiemThanhPhan(rows)) {
+    mark.value = GetDiemMon(rows, MarkKind::Final, false).value;
+    mark.fromFinal = true;
+  }
+  if ((kind == MarkKind::FirstSitting || kind == MarkKind::SecondSitting) && mark.number() == 0 && row &&
+      row->computed)
+    mark.value.reset();
+  return mark;
+}
+
+std::optional<double> GetDiemCot(const StudentMarks& student, const QString& component, int lan, const QString& unit) {
+  for (const MarkRow& row : student.marks(unit))
+    if (row.lan == lan && row.component.compare(component, Qt::CaseInsensitive) == 0) return row.value;
+  return {};
+}
+
+bool CoDiemThanhPhan(const StudentMarks& student, const QString& unit) { return CoDiemThanhPhan(student.marks(unit)); }
+
+bool CoDiemThanhPhan(const UnitMarks& rows) {
+  bool final = false;
+  for (const MarkRow& row : rows) {
+    if (row.value.value_or(0) <= 0) continue;
+    if (row.lan == Lan::Final) final = true;
+    else if (row.lan != Lan::None) return false;
+  }
+  return final;
+}
+
+int SittingMarks::place(int lan) {
+  static constexpr std::array kPlaces{Lan::First,       Lan::Second,       Lan::Third, Lan::AfterRetake,
+                                      Lan::Assessment, Lan::FirstAverage, Lan::Final};
+  const auto place = std::ranges::find(kPlaces, lan);
+  Q_ASSERT(place != kPlaces.end());
+  return int(place - kPlaces.begin());
+}
+
+double SittingMarks::bestSitting() const {
+  return std::max({(*this)[Lan::First], (*this)[Lan::Second], (*this)[Lan::Third]});
+}
+
+SittingMarks LayDiemMon22(const StudentMarks& student, const QString& unit, bool aside) {
+  SittingMarks marks;
+  bool other = false;
+  const UnitMarks& rows = student.marks(unit, aside);
+  for (const int lan : {Lan::Final, Lan::FirstAverage, Lan::Assessment, Lan::AfterRetake, Lan::Third, Lan::Second,
+                        Lan::First}) {
+    const MarkRow* row = rowOf(rows, lan);
+    if (!row || !row->value) continue;
+    marks.set(lan, row->value);
+    if (!marks.highest) marks.highest = row->value;
+    if (lan != Lan::Final && *row->value > 0) other = true;
+  }
+  if (marks.highest.value_or(0) > 0 && !other) {
+    marks.finalOnly = true;
+    for (const int lan : {Lan::Second, Lan::Third, Lan::AfterRetake, Lan::FirstAverage})
+      if (marks.mark(lan)) marks.set(lan, marks.highest);
+    marks.set(Lan::First, marks.highest);
+    marks.set(Lan::Assessment, marks.highest);
+  }
+  return marks;
+}
+
+double GetDiemLonNhat(const QString& text) {
+  if (text.isEmpty()) return 10;
+  double best = 0;
+  for (const QString& part : text.split(u'/')) best = std::max(best, sys::parseNumber(part).value_or(0));
+  return best;
+}
+
+Process GetLoaiMienThi(const StudentMarks& student, const QString& unit, QString* note) {
+  const auto entry = student.process.constFind(unit);
+  const bool found = entry != student.process.constEnd();
+  if (note) *note = found && entry->state != Process::Normal ? entry->note : QString();
+  return found ? entry->state : Process::Normal;
+}
+
+bool IsMienThi(const StudentMarks& student, const QString& code) {
+  const auto entry = student.process.constFind(code);
+  return entry != student.process.constEnd() && entry->withoutKind;
+}
+
+bool CoMienThi(const StudentMarks& student, const QString& code) {
+  const QString wanted = code.trimmed();
+  if (wanted.size() > 6) return GetLoaiMienThi(student, wanted) == Process::Exempt;
+  const QString component = wanted.startsWith(u'T') ? wanted : "TN" + wanted;
+  return GetLoaiMienThi(student, component) == Process::Exempt || IsMienThi(student, component);
+}
+
+}  // namespace grades

@@ -1,0 +1,74 @@
+#pragma once
+#include "program/grades/markbook.h"
+
+// Single marks of a student. A missing mark counts as 0 wherever a number is asked for, and 5 is a pass.
+
+namespace grades {
+
+inline constexpr double kPass = 5;
+
+/// Which mark of a course unit is meant.
+enum class MarkKind : quint8 {
+  Final = 0,
+  FirstAverage = 1,   ///< average after the first sitting
+  BestSitting = 2,
+  Assessment = 3,     ///< mean of the tests
+  FirstSitting = 4,
+  SecondSitting = 5,
+  AfterRetake = 6,    ///< average after the second sitting
+  ThirdSitting = 7,
+  BestRetake = 8,     ///< the better of the second and third sitting
+};
+
+struct Mark {
+  std::optional<double> value;  ///< to one decimal
+  QString result;               ///< the row's result text
+  bool fromFinal = false;       ///< the final mark was entered alone and stands for this one
+
+  double number() const { return value.value_or(0); }
+  QString text() const;  ///< "7.0", empty without a mark
+};
+
+/// One mark of a course unit. `aside` reads the set-aside first attempt of a re-studied unit. A final mark entered
+/// alone also serves as first sitting and first average; a computed 0 of a sitting is no sitting.
+Mark GetDiemMon(const StudentMarks& student, const QString& unit, MarkKind kind, bool aside = false);
+Mark GetDiemMon(const UnitMarks& rows, MarkKind kind, bool aside = false);
+
+/// A mark as stored, by component and sitting (or term, for conduct).
+std::optional<double> GetDiemCot(const StudentMarks& student, const QString& component, int lan, const QString& unit);
+
+/// True when the final mark stands alone: there is one above 0 and no other mark above 0.
+bool CoDiemThanhPhan(const StudentMarks& student, const QString& unit);
+bool CoDiemThanhPhan(const UnitMarks& rows);
+
+/// All marks of a course unit at once, as stored.
+class SittingMarks {
+ public:
+  /// By `Lan`; 0 when there is none.
+  double operator[](int lan) const { return mark(lan).value_or(0); }
+  const std::optional<double>& mark(int lan) const { return marks_[size_t(place(lan))]; }
+  void set(int lan, std::optional<double> mark) { marks_[size_t(place(lan))] = mark; }
+  double bestSitting() const;
+
+  bool finalOnly = false;         ///< the final mark was entered alone; it was copied into the other places
+  std::optional<double> highest;  ///< mark of the highest sitting: the final one when there is one
+
+ private:
+  static int place(int lan);
+  std::array<std::optional<double>, 7> marks_;
+};
+SittingMarks LayDiemMon22(const StudentMarks& student, const QString& unit, bool aside = false);
+
+/// A shown mark as a number: the larger one of "4/7"; 10 for an empty text, which so never counts as failed.
+double GetDiemLonNhat(const QString& text);
+
+/// State in the study-process register; a retake reads as the normal course.
+Process GetLoaiMienThi(const StudentMarks& student, const QString& unit, QString* note = nullptr);
+/// A register row without a kind. With "TN" and a component's code: exempt from that graduation component.
+bool IsMienThi(const StudentMarks& student, const QString& code);
+/// Exempt from a course unit, or from a graduation component given by its code with or without "TN".
+bool CoMienThi(const StudentMarks& student, const QString& code);
+/// Exempt and deferred units count nowhere.
+inline bool counts(Process state) { return state != Process::Exempt && state != Process::Deferred; }
+
+}  // namespace grades

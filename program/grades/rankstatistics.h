@@ -1,0 +1,34 @@
+#pragma once
+#include "program/grades/markbook.h"
+
+namespace grid {
+class Grid;
+}
+
+// The statistics block under printed lists of results: how many students have which classification, conduct rank and
+// graduation outcome.
+
+namespace grades {
+
+/// One listed student, by the names shown in the list.
+struct RankedStudent {
+  QString academic;
+  QString conduct;
+  QString graduation;
+  bool excluded = false;  ///< listed, but not counted
+};
+
+/// Which columns of the block are written, and the names they count: at most ten each, the best first.
+struct RankSections {
+  std::optional<QStringList> academic;
+  std::optional<QStringList> conduct;
+  std::optional<QStringList> graduation;
+};
+QString ThongKeXepLoai(const QList<RankedStudent>& students, const RankSections& sections);
+
+/// The same from the visible rows of a list. An empty column key leaves its section out; with `studyingOnly` rows
+/// whose last column holds the number 9999 are listed but not counted.
+QString ThongKeXepLoai(const grid::Grid& list, int firstRow, const QString& academicColumn, const QString& conductColumn,
+                       const QString& graduationColumn, bool studyingOnly);
+
+}  // namespace grades

@@ -1,0 +1,37 @@
+#pragma once
+#include "program/grades/formula.h"
+#include "program/grades/markbook.h"
+
+// Marks that a course unit's grading formula computes from the entered ones.
+
+namespace grades {
+
+/// A grading formula ready for many students: each component's formula is compiled once.
+class MarkFormulas {
+ public:
+  explicit MarkFormulas(const FormulaSet& set);
+  ~MarkFormulas();
+  MarkFormulas(MarkFormulas&&) noexcept;
+
+  /// Brings the computed components of a student's rows up to date, operands before the components that need them.
+  /// The final mark takes the best exam sitting. Where a formula has no value the stored mark stays and the
+  /// component is added to `failures` with the reason. `aside` stands for a set-aside first attempt.
+  UnitMarks recompute(UnitMarks rows, bool aside, QHash<QString, QString>& failures) const;
+
+ private:
+  struct Step;
+  std::vector<Step> steps_;
+};
+
+/// A component whose marks were left as they are.
+struct FormulaFailure {
+  QString unit;
+  QString component;
+  QString reason;
+};
+
+/// Recomputes and stores the marks of the students in the course units, in one transaction. Final marks that stand
+/// alone stay as they are. `withSetAside` includes the first attempts of units that are studied again.
+QList<FormulaFailure> TinhLaiDiemLop(const QStringList& students, const QStringList& units, bool withSetAside);
+
+}  // namespace grades

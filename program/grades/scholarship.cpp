@@ -1,0 +1,25 @@
+#include "program/grades/scholarship.h"
+
+#include "program/common/categories.h"
+#include "program/grades/studystatus.h"
+#include "system/numberformat.h"
+
+namespace grades {
+
+Scholarship FillMucHocBong(double average, double conduct, const QStringList& remarks, int classification) {
+  Scholarship result{.emulation = titleFor(classification, conduct)};
+  const bool faultless = std::ranges::all_of(
+      remarks, [](const QString& remark) { return remark.isEmpty() || sys::parseNumber(remark) == 0.0; });
+  if (average < 7 || conduct < 70 || !faultless) return result;
+  result.reward = result.emulation;
+  const double shown = sys::roundHalfUp(average, 1);
+  double best = -1;
+  for (const Category& level : categories("HB"))
+    if (level.weight <= shown && level.weight > best) {
+      best = level.weight;
+      result.level = level.name;
+    }
+  return result;
+}
+
+}  // namespace grades

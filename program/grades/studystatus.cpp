@@ -1,0 +1,86 @@
+#include "program/grades/studystatus.h"
+
+#include "system/numberformat.h"
+
+namespace grades {
+namespace {
+
+/// Lowest cumulative average that lets a student stay, by school year; years left out have no limit.
+double cumulativeLimit(int year) {
+  switch (year) {
+    case 1: case 4: return 0;
+    case 2: return 4;
+    case 3: return 4.5;
+    default: return 4.8;
+  }
+}
+
+constexpr int kRegulation2017 = 9;
+
+}  // namespace
+
+QString XetHocTiep(const StudentMarks& student, int year) {
+  const double average = TinhDiemTBNamHoc(student, year).value;
+  const Average cumulative = TinhDiemTBTichLuy(student, Period::upToYear(year));
+  if (average >= 5 && cumulative.failedCredits <= 25) return student.options().hocTiep;
+  if (average < 3.5 || cumulative.value < cumulativeLimit(year)) return "Thôi học";
+  return "Ngừng học";
+}
+
+QString XetTinhTrangHocTap(const StudentMarks& student, int year, double yearAverage) {
+  const bool by2017 = student.regulation().number == kRegulation2017;
+  const double average =
+      sys::roundHalfUp(yearAverage != 0 ? yearAverage : TinhDiemTBNamHoc(student, year).value, 1);
+  const Average cumulative = TinhDiemTBTichLuy(student, Period::upToYear(year));
+  const int level = by2017 ? 0 : GetKyLuat(student, Period::year(year), true).level;
+  const double failed = by2017 ? 0 : cumulative.failedCredits;
+
+  if (average < 4 || level == 3 || (year >= 2 && sys::roundHalfUp(cumulative.value, 1) < 4.5))
+    return "Thôi học";
+  const auto poorConduct = [&](int term) {
+    const int mark = GetDiemRenLuyenHK(student, term);
+    return mark > 0 && mark < 30;
+  };
+  if (poorConduct(2 * year - 1) && poorConduct(2 * year)) return "Ngừng học 'RL'";
+  if (average >= 5 && failed <= 20 && level != 2) return "Học tiếp";
+  return "Điều chỉnh tiến độ";
+}
+
+QString GetTinhTrangHocTap(double average, double failedCredits, double conduct, int disciplineLevel) {
+  if (average < 4 || disciplineLevel == 3) return "Thôi học";
+  if (conduct < 30) return "Ngừng học 'RL'";
+  if (average >= 5 && failedCredits <= 20)
+    return disciplineLevel == 2 ? "Ngừng học (KL)" : "Tiếp tục học năm thứ hai";
+  return "Ngừng tiến độ học tập";
+}
+
+int titleFor(int classification, double conduct) {
+  if (classification < 5 || classification > 7 || conduct < 70) return 8;
+  const int byConduct = conduct >= 90 ? 7 : conduct >= 80 ? 6 : 5;
+  return std::min(classification, byConduct);
+}
+
+int XetDanhHieu(double average, double conduct, const QStringList& remarks, int classification) {
+  const bool faultless = std::ranges::all_of(remarks, &QString::isEmpty);
+  return average >= 7 && faultless ? titleFor(classification, conduct) : 8;
+}
+
+int XetDanhHieuNam(const StudentMarks& student, int year, int classification) {
+  const Average first = TinhDiemTBNamHoc(student, year, MarkKind::FirstAverage);
+  const bool failed = first.failedUnits > 0 ||
+                      TinhDiemTBNamHoc(student, year, MarkKind::FirstSitting).failedCredits > 0 ||
+                      TinhDiemTBNamHoc(student, year, MarkKind::Final).failedCredits > 0;
+  const int title = titleFor(classification, GetDiemRenLuyenNam(student, year));
+  return first.value < 7 || failed || title == 8 ? 9 : title;
+}
+
+QString TextDuDieuKienDuThi(double average, double failures) {
+  return average >= kPass && failures == 0 ? "Đủ điều kiện dự thi"
+                                           : "Không đủ điều kiện dự thi";
+}
+
+QString TextDat(double average, double failures) {
+  return average >= kPass && failures == 0 ? "Đạt" : "Không đạt";
+}
+
+}  // namespace grades

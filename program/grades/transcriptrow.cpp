@@ -1,0 +1,210 @@
+#include "program/grades/transcriptrow.h"
+
+#include "grid/grid.h"
+#include "program/grades/averages.h"
+#include "system/numberformat.h"
+
+namespace grades {
+namespace {
+
+const QColor kProcess(0, 255, 0);         ///< exempt, deferred, re-studied
+const QColor kBelow5(240, 158, 159);
+const QColor kPassMarkMissed(255, 0, 0);  ///< regulation 22: exam or continuous assessment
+const QColor kNoPass(255, 0, 255);        ///< 5 or more, but the result says otherwise
+const QColor kNoSitting(255, 128, 128);
+const QColor kSittingBelow5(255, 17, 128);
+const QColor kRestudiedText(0, 128, 0);
+
+bool isUnit(const TranscriptColumn& column) {
+  bool number = false;
+  column.unit.toLongLong(&number);
+  return number;
+}
+
+bool readsBelow5(const TranscriptCell& cell) { return GetDiemLonNhat(cell.text) < kPass; }
+
+bool isPass(const QString& result) { return result.isEmpty() || result.startsWith("Đạt"); }
+
+/// Exempt and deferred units show a letter in place of a mark.
+bool showProcess(TranscriptRow& row, TranscriptCell& cell, Process state) {
+  if (counts(state)) return false;
+  const bool deferred = state == Process::Deferred;
+  row.deferred |= deferred;
+  cell = {true, deferred ? "C" : "M", state, {}, kProcess, {}};
+  return true;
+}
+
+/// Counts and credits of failures: "03 / 9".
+struct Failures {
+  int count = 0;
+  double credits = 0;
+  void add(double unitCredits) {
+    ++count;
+    credits += unitCredits;
+  }
+  QString text() const {
+    if (count == 0) return {};
+    return QString::number(count).rightJustified(2, '0') + " / " + sys::formatNumber(credits, {});
+  }
+};
+
+QString shown(const std::optional<double>& mark, const QString& pattern) {
+  return mark ? sys::formatNumber(*mark, pattern) : QString();
+}
+
+}  // namespace
+
+TranscriptRow GetDiemCaoNhat(const StudentMarks& student, const QList<TranscriptColumn>& columns,
+                             const TranscriptView& view, bool checkSittings) {
+  const Regulation& rules = student.regulation();
+  const QString pattern = rules.level < 3 && rules.mode != 3 && rules.mode != 6 ? "0" : "0.0";
+  const bool byFirstAttempt = view.marks == TranscriptMarks::FirstAttempt;
+  TranscriptRow row;
+  row.cells.resize(columns.size());
+  Failures failed, failedFirstAverage, failedFirstSitting;
+  QStringList restudiedNames;
+
+  for (qsizetype i = 0; i < columns.size(); ++i) {
+    const TranscriptColumn& column = columns[i];
+    TranscriptCell& cell = row.cells[i];
+    const Process state = GetLoaiMienThi(student, column.unit);
+    if (showProcess(row, cell, state) || !isUnit(column)) continue;
+    const bool restudied = state == Process::Restudied;
+    const auto read = [&](MarkKind kind, bool aside = false) { return GetDiemMon(student, column.unit, kind, aside); };
+
+    const Mark sitting = read(MarkKind::FirstSitting, restudied && rules.number != 3);
+    if (sitting.value && *sitting.value < kPass) failedFirstSitting.add(column.credits);
+    cell = {true, " ", state, sitting.text(), {}, {}};
+    if (column.supplementary && !view.everyColumn) continue;
+
+    const Mark first = read(MarkKind::FirstAverage);
+    const Mark final = read(MarkKind::Final);
+    const bool retaken = read(MarkKind::BestRetake).value.has_value();
+    const std::optional<double> afterRetake = read(MarkKind::AfterRetake).value;
+    if (first.number() < kPass) failedFirstAverage.add(column.credits);
+    if (final.number() < kPass || !isPass(final.result)) failed.add(column.credits);
+    row.credits += column.credits;
+    row.sum += column.credits * (byFirstAttempt ? first : final).number();
+
+    if (view.retakeDetail && !byFirstAttempt) {
+      cell.text = shown(first.value, pattern);
+      if (retaken) {
+        cell.text += '/' + shown(afterRetake, pattern);
+        row.twoMarks = true;
+      }
+    } else if (byFirstAttempt && !restudied) {
+      cell.text = shown(first.value, pattern);
+    } else {
+      cell.text = shown(restudied && !final.value ? read(MarkKind::Final, true).value : final.value, pattern);
+    }
+
+    if (restudied) {
+      restudiedNames.append(column.shortName);
+      cell.back = kProcess;
+    }
+    if (checkSittings && rules.mode == 3) {
+      const Mark best = read(MarkKind::BestSitting);
+      if (!best.value && final.number() < kPass) cell.back = kNoSitting;
+      if (best.value && *best.value < kPass) {
+        cell.back = kSittingBelow5;
+        ++row.sittingsBelow5;
+      }
+    }
+    if (restudied && view.retakeDetail && i + 1 < columns.size()) {
+      TranscriptCell& current = row.cells[i + 1];
+      current = cell;
+      current.back = readsBelow5(cell) ? kBelow5 : QColor();
+      cell.text = shown(read(MarkKind::FirstAverage, true).value, pattern);
+      const std::optional<double> asideRetake = read(MarkKind::AfterRetake, true).value;
+      if (retaken && afterRetake && asideRetake && !cell.text.isEmpty()) cell.text += '/' + shown(asideRetake, pattern);
+    }
+    if (readsBelow5(cell)) {
+      cell.back = kBelow5;
+      if (restudied && !view.retakeDetail) cell.fore = kRestudiedText;
+    } else if (!isPass(final.result)) {
+      cell.back = kNoPass;
+    }
+  }
+  row.failed = failed.text();
+  row.failedFirstAverage = failedFirstAverage.text();
+  row.failedFirstSitting = failedFirstSitting.text();
+  if (!restudiedNames.isEmpty())
+    row.restudied = QString("%1(%2)").arg(restudiedNames.size()).arg(restudiedNames.join(','));
+  return row;
+}
+
+TranscriptRow TinhDiemTB(const StudentMarks& student, const QList<TranscriptColumn>& columns, int lan,
+                         const TranscriptView& view) {
+  const Regulation& rules = student.regulation();
+  const QString pattern = rules.level < 3 && rules.mode != 3 ? "0" : "0.0";
+  const PassMarks pass = passMarks(rules, rules.isNew);
+  const bool withAside = student.options().dvhthoclai;
+  TranscriptRow row;
+  row.cells.resize(columns.size());
+
+  const auto colour = [&](TranscriptCell& cell, const SittingMarks& marks) {
+    if (cell.text.isEmpty()) return;
+    if (readsBelow5(cell)) cell.back = kBelow5;
+    else if (marks[Lan::Assessment] < pass.process || marks.bestSitting() < pass.exam) cell.back = kPassMarkMissed;
+  };
+  const auto attempt = [&](const SittingMarks& marks) {
+    const QString final = shown(marks.mark(Lan::Final), pattern);
+    return marks.mark(Lan::Second) ? shown(marks.mark(Lan::FirstAverage), pattern) + '/' + final : final;
+  };
+
+  for (qsizetype i = 0; i < columns.size(); ++i) {
+    const TranscriptColumn& column = columns[i];
+    TranscriptCell& cell = row.cells[i];
+    if (column.unit.size() != 7) continue;
+    if (column.supplementary && !view.everyColumn) {
+      cell = {true, " ", Process::Normal, {}, {}, {}};
+      continue;
+    }
+    const Process state = GetLoaiMienThi(student, column.unit);
+    if (showProcess(row, cell, state) || !isUnit(column)) continue;
+
+    const bool restudied = state == Process::Restudied;
+    const SittingMarks current = LayDiemMon22(student, column.unit);
+    SittingMarks marks = current;
+    SittingMarks aside;
+    if (restudied) {
+      aside = LayDiemMon22(student, column.unit, true);
+      const bool unfinished = !current.mark(Lan::Final) && !view.retakeDetail;
+      if (withAside && (unfinished || aside.highest.value_or(0) > current.highest.value_or(0))) marks = aside;
+    }
+    cell = {true, shown(marks.mark(lan), pattern), state, shown(marks.mark(Lan::First), {}), {}, {}};
+
+    if (view.retakeDetail && restudied) {
+      if (i + 1 < columns.size()) {
+        TranscriptCell& next = row.cells[i + 1];
+        next = {true, attempt(current), state, cell.firstSitting, {}, {}};
+        if (next.text.isEmpty()) next.back = kProcess;
+        colour(next, current);
+      }
+      if (aside.mark(Lan::Second) || aside.mark(Lan::Final)) {
+        cell.text = attempt(aside);
+        marks = aside;
+      }
+    } else if (view.retakeDetail && current.mark(Lan::Second)) {
+      cell.text = attempt(current);
+    }
+    if (restudied && !view.retakeDetail) cell.back = kProcess;
+    colour(cell, marks);
+    if (restudied && !view.retakeDetail && cell.back == kBelow5) cell.fore = kRestudiedText;
+  }
+  return row;
+}
+
+void showTranscript(grid::Grid& list, int row, int firstColumn, const TranscriptRow& transcript) {
+  for (qsizetype i = 0; i < transcript.cells.size(); ++i) {
+    const TranscriptCell& cell = transcript.cells[i];
+    if (!cell.written) continue;
+    const int column = firstColumn + int(i);
+    list.setCell(row, column, cell.text, cell.firstSitting);
+    list.setNumber(row, column, int(cell.state));
+    list.setCellColours(row, column, cell.back, cell.fore);
+  }
+  if (transcript.deferred) list.setCode(row, list.columnCount(), "C");
+}
+
+}  // namespace grades

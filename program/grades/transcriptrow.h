@@ -1,0 +1,63 @@
+#pragma once
+#include <QColor>
+
+#include "program/grades/marks.h"
+
+namespace grid {
+class Grid;
+}
+
+// One student's line of a whole-course transcript: a mark for each course unit, coloured by what it means, and the
+// totals beside them.
+
+namespace grades {
+
+struct TranscriptColumn {
+  QString unit;  ///< course unit; a column whose key is no number belongs to the one before it (re-study)
+  QString shortName;
+  double credits = 0;
+  bool supplementary = false;  ///< counts only for students who take the general-education programme
+};
+
+struct TranscriptCell {
+  bool written = false;  ///< false: the column keeps what it shows
+  QString text;
+  Process state = Process::Normal;
+  QString firstSitting;
+  QColor back, fore;
+};
+
+enum class TranscriptMarks : quint8 { Final, FirstAttempt };
+struct TranscriptView {
+  TranscriptMarks marks = TranscriptMarks::Final;
+  /// Shows retakes ("4.5/6") and gives re-studied units their own column.
+  bool retakeDetail = false;
+  bool everyColumn = false;  ///< supplementary units count too
+};
+
+struct TranscriptRow {
+  QList<TranscriptCell> cells;  ///< one for each column
+  bool deferred = false;        ///< some unit is deferred
+  bool twoMarks = false;        ///< some cell shows a retake
+  double credits = 0;
+  double sum = 0;  ///< credits x mark
+  // Counts and credits as "03 / 9", empty without any.
+  QString failed;
+  QString failedFirstAverage;
+  QString failedFirstSitting;
+  QString restudied;            ///< "2(Toán,Lý)"
+  int sittingsBelow5 = 0;       ///< vocational modes: units whose best exam sitting failed
+};
+
+/// `checkSittings` marks the units of study mode 3 whose best exam sitting failed.
+TranscriptRow GetDiemCaoNhat(const StudentMarks& student, const QList<TranscriptColumn>& columns,
+                             const TranscriptView& view, bool checkSittings = true);
+
+/// Under regulation 22: shows the marks of one sitting (`Lan`); only `cells` and `deferred` are filled.
+TranscriptRow TinhDiemTB(const StudentMarks& student, const QList<TranscriptColumn>& columns, int lan,
+                         const TranscriptView& view);
+
+/// Writes the cells into a list, from `firstColumn` on.
+void showTranscript(grid::Grid& list, int row, int firstColumn, const TranscriptRow& transcript);
+
+}  // namespace grades

@@ -1,0 +1,58 @@
+#include <QTemporaryDir>
+#include <QTest>
+
+#include "program/common/backupzip.h"
+
+class TestBackupZip : public QObject {
+  Q_OBJECT
+
+ private slots:
+  void packs_data() {
+    QTest::addColumn<QString>("writtenTo");
+    QTest::addColumn<QString>("target");
+    QTest::addColumn<bool>("zipFails");
+    QTest::addColumn<QStringList>("left");
+    QTest::newRow("from the shared folder") << "shared"
+                                            << "target" << false << QStringList("target/db.zip");
+    QTest::newRow("where it lies") << "shared"
+                                   << "shared" << false << QStringList("shared/db.zip");
+    QTest::newRow("written to the target") << "target"
+                                           << "target" << false << QStringList("target/db.zip");
+    QTest::newRow("moved unpacked") << "shared"
+                                    << "target" << true << QStringList("target/db.bak");
+    QTest::newRow("stays unpacked") << "target"
+                                    << "target" << true << QStringList("target/db.bak");
+    QTest::newRow("target gone") << "shared"
+                                 << "nowhere" << true << QStringList("shared/db.bak");
+    QTest::newRow("no backup") << QString() << "target" << true << QStringList();
+  }
+
+  /// Whatever goes wrong, exactly one whole backup is left, and the result names it.
+  void packs() {
+    QFETCH(QString, writtenTo);
+    QFETCH(QString, target);
+    QFETCH(bool, zipFails);
+    QFETCH(QStringList, left);
+    QTemporaryDir folder;
+    const QDir dir(folder.path());
+    QVERIFY(dir.mkdir("shared") && dir.mkdir("target"));
+    // A folder of the archive's name is in its way.
+    if (zipFails) dir.mkpath(target == "nowhere" ? "." : target + "/db.zip");
+    if (!writtenTo.isEmpty()) {
+      QFile file(dir.filePath(writtenTo + "/db.bak"));
+      QVERIFY(file.open(QIODevice::WriteOnly) && file.write("backup") == 6);
+    }
+
+    const PackedBackup packed = ZipBackup(dir.filePath("shared/"), dir.filePath(target), "db");
+    QCOMPARE(packed.zipped, !zipFails);
+    QCOMPARE(packed.problem.isEmpty(), !zipFails);
+    QCOMPARE(packed.path, left.isEmpty() ? QString() : dir.filePath(left[0]));
+    QStringList found;
+    for (const char* place : {"shared/", "target/"})
+      for (const QString& file : QDir(dir.filePath(place)).entryList(QDir::Files)) found << place + file;
+    QCOMPARE(found, left);
+  }
+};
+
+QTEST_GUILESS_MAIN(TestBackupZip)
+#include "tst_backupzip.moc"

@@ -1,0 +1,136 @@
+#include <QTest>
+
+#include "program/common/dates.h"
+#include "program/common/encodings.h"
+#include "program/common/names.h"
+#include "program/common/texts.h"
+
+class TestTexts : public QObject {
+  Q_OBJECT
+
+ private slots:
+  void typedDates_data() {
+    QTest::addColumn<QString>("typed");
+    QTest::addColumn<QString>("written");
+    QTest::addColumn<QString>("normalized");
+    QTest::addColumn<QString>("words");
+    QTest::newRow("dots") << " 5.3.85\u00A0"
+                          << "05/3/1985"
+                          << "05/03/1985"
+                          << "05 March 1985";
+    QTest::newRow("January") << "1-1_1985"
+                             << "01/01/1985"
+                             << "01/01/1985"
+                             << "01 January 1985";
+    QTest::newRow("no day") << "3/85"
+                            << "3/1985"
+                            << "03/1985"
+                            << "March 1985";
+    QTest::newRow("new century") << "15/12/05"
+                                 << "15/12/2005"
+                                 << "15/12/2005"
+                                 << "15 December 2005";
+    QTest::newRow("slipped digit") << "1/3/085"
+                                   << "01/3/1985"
+                                   << "01/03/1985"
+                                   << "01 March 1985";
+    QTest::newRow("year alone") << "1985"
+                                << "1985"
+                                << "1985"
+                                << "1985";
+    QTest::newRow("unknown day") << "0/3/1985"
+                                 << "00/3/1985"
+                                 << "00/03/1985"
+                                 << "0/3/1985";
+    QTest::newRow("no date") << "a/3/85"
+                             << "a/3/85"
+                             << "a/3/85"
+                             << "a/3/85";
+    QTest::newRow("empty") << ""
+                           << ""
+                           << ""
+                           << "";
+  }
+  void typedDates() {
+    QFETCH(QString, typed);
+    QTEST(ParseDateText(typed), "written");
+    QTEST(NormalizeDateText(typed), "normalized");
+    QTEST(DateToWords(typed), "words");
+  }
+
+  void daysOfTheWeek() {
+    const QDate thursday(2024, 3, 7), sunday(2024, 3, 10);
+    QCOMPARE(GetThuTrongTuan(thursday), 5);
+    QCOMPARE(GetThuTrongTuan(sunday), 0);
+    QCOMPARE(GetThuText(thursday, "(LT)"), "Thứ 5 (LT)");
+    QCOMPARE(GetThuText(sunday), "  CN  ");
+    QCOMPARE(GetThuNgay(sunday), QDate(2024, 3, 4));
+    QCOMPARE(GetThuNgay(QDate(2024, 3, 4)), QDate(2024, 3, 4));
+  }
+
+  void secondsSince1970() {
+    QCOMPARE(DateToSeconds(DateFromText("1/1/1970 07:00:00")), 0);
+    QCOMPARE(DateToSeconds(DateFromText("07/03/2040 15:30")), 2214721800);
+    QCOMPARE(DateToSeconds(QDate(1970, 1, 2)), 86400);
+    QVERIFY(!DateFromText("31/2/2024").isValid());
+    QVERIFY(!DateFromText("1/2/2024 25:00").isValid());
+  }
+
+  void namesOfPeople() {
+    const HoTen name = SplitHoTen("  Nguyễn Văn   An ", true);
+    QCOMPARE(name.family, "Nguyễn Văn");
+    QCOMPARE(name.given, "An");
+    QCOMPARE(SplitHoTen("Nguyễn An", false).family, "Nguyễn An");
+    QCOMPARE(SplitHoTen("An", true).family, "An");
+    QCOMPARE(GetTen("Nguyễn Văn An"), "An Nguyễn Văn");
+    QCOMPARE(FormatHoTen("Nguyễn Văn   An"), "Nguyễn Văn An");
+    QCOMPARE(ProperCase(" nguyễn thị ánh"), "Nguyễn Thị Ánh");
+    QCOMPARE(GetInitials(" ba  con mèo "), "BCM");
+    QCOMPARE(NormalizeName("ba con mèo"), "BCMeo");
+    QCOMPARE(NormalizeName("mèo"), "Meo");
+  }
+
+  void accents() {
+    QCOMPARE(StripAccents("ĐẶNG thị ánh, Ðà Nẵng"), "DANG thi anh, Da Nang");
+    QCOMPARE(StripAccents(QString("Tiếng Việt").normalized(QString::NormalizationForm_D)), "Tieng Viet");
+    int height = 0;
+    QCOMPARE(SplitLines("a|b|c", &height), "a\nb\nc");
+    QCOMPARE(height, 1080);
+  }
+
+  /// The keys stand in the records of existing databases.
+  void sortKeys_data() {
+    QTest::addColumn<QString>("text");
+    QTest::addColumn<QString>("key");
+    QTest::newRow("vowels") << "An an"
+                            << "a0na a1na";
+    QTest::newRow("plain letters") << "Ba ba 1"
+                                   << "baa1 baa1 1";
+    QTest::newRow("last of their families") << "ậđệịợựỵ"
+                                            << "aSd3eGi;oSuGy;";
+    QTest::newRow("combining") << QString::fromUtf8("a\u0323") << "a;";
+  }
+  void sortKeys() {
+    QFETCH(QString, text);
+    QTEST(VnSortKey(text), "key");
+  }
+
+  void namesSortByGivenName() {
+    const QStringList sorted{"Trần Văn An", "Lê Bà",       "Nguyễn Bác", "Bùi Bắc",
+                             "Vũ Dũng",     "Cao Văn Đào", "Lê Thị Đào"};
+    QStringList names(sorted.crbegin(), sorted.crend());
+    std::ranges::sort(names, {}, NameSortKey);
+    QCOMPARE(names, sorted);
+  }
+
+  void legacyFonts() {
+    QCOMPARE(UnicodeToTcvn3("Trường Đại học, ẮẮ ắ Ă"), QString::fromLatin1("Tr\xAD\xEAng \xA7\xB9i h\xE4"
+                                                                           "c, \xBE\xBE \xBE \xA1"));
+    QCOMPARE(UnicodeToVniWin("Trường Đại học Ắ ị"), "Tröôøng Ñaïi hoïc AÉ ò");
+    QCOMPARE(UnicodeToVniWin("plain ASCII 1.0"), "plain ASCII 1.0");
+    QCOMPARE(UnicodeToVniWin("áà", "x1,x2"), "x1x2");
+  }
+};
+
+QTEST_GUILESS_MAIN(TestTexts)
+#include "tst_texts.moc"

@@ -1,0 +1,112 @@
+#include <QtTest>
+
+#include "oneclass.h"
+#include "program/grades/averages.h"
+
+using namespace grades;
+
+class TestAverages : public QObject {
+  Q_OBJECT
+ private slots:
+  // Marks and credits as on paper; the halves are where binary numbers go wrong.
+  void halves_data() {
+    QTest::addColumn<QString>("levelAndMode");
+    QTest::addColumn<QList<double>>("marks");
+    QTest::addColumn<double>("term");
+    QTest::addColumn<double>("course");
+    QTest::newRow("6.25 goes up to one place") << "31" << QList<double>{6, 6.5} << 6.3 << 6.3;
+    QTest::newRow("6.25 stays with two") << "21" << QList<double>{6, 6.5} << 6.25 << 6.25;
+    QTest::newRow("7.95") << "31" << QList<double>{7.9, 8.0} << 8.0 << 8.0;
+    QTest::newRow("a third") << "21" << QList<double>{7, 7, 8} << 7.33 << 7.33;
+    QTest::newRow("mode 3 shows the course with one") << "23" << QList<double>{6, 6.5} << 6.25 << 6.3;
+    QTest::newRow("nothing planned") << "31" << QList<double>{} << 0.0 << 0.0;
+  }
+  void halves() {
+    QFETCH(QString, levelAndMode);
+    QFETCH(QList<double>, marks);
+    OneClass c(levelAndMode);
+    c.finals(marks);
+    QTEST(TinhDiemTBHocKy(c.student, 1).value, "term");
+    QTEST(TinhDiemTBToanKhoa(c.student).value, "course");
+  }
+
+  void periods() {
+    OneClass c("31");
+    for (int term = 1; term <= 5; ++term) c.finals({double(term + 3)}, term);
+    const auto units = [&](Period period) { return TinhDiemTBKeHoach(c.student, period).units; };
+    QCOMPARE(units(Period::term(3)), 1);
+    QCOMPARE(units(Period::year(2)), 2);
+    QCOMPARE(units(Period::before(3)), 2);
+    QCOMPARE(units(Period::upTo(3)), 3);
+    QCOMPARE(units(Period::upToYear(2)), 4);
+    QCOMPARE(units(Period::year(0)), 5);
+  }
+
+  void whatCounts() {
+    OneClass c("31");
+    c.add({{Lan::Final, 8}}, {.credits = 3});
+    c.add({{Lan::Final, 2}}, {.credits = 5, .conditional = true});
+    c.add({{Lan::Final, 1}}, {.credits = 4});
+    c.student.process[c.lastUnit()].state = Process::Exempt;
+    c.add({{Lan::Final, 1}}, {.credits = 4, .generalCulture = true});
+    c.major->options.btvh = true;
+    c.add({{Lan::Final, 7}}, {.credits = 1});
+    c.student.process[c.lastUnit()].state = Process::Restudied;
+    c.student.setAside[c.lastUnit()] = {{.component = "KD100", .lan = Lan::Final, .value = 3}};
+
+    const Average now = TinhDiemTBKeHoach(c.student, Period::all());
+    QCOMPARE(now.credits, 4.0);
+    QCOMPARE(now.value, 7.75);
+    QVERIFY(now.conditionalFailed);
+    const Average first = TinhDiemTBKeHoach(c.student, Period::all(), MarkKind::Final, Restudied::FirstAttempt);
+    QCOMPARE(first.value, 6.75);
+    QCOMPARE(first.failedList(), "M5(3)");
+    c.student.takesGeneralCulture = true;
+    QCOMPARE(TinhDiemTBKeHoach(c.student, Period::all()).credits, 8.0);
+  }
+
+  // From 100 credits on the numbers in the header have three digits.
+  void failureSummary() {
+    OneClass c("31");
+    c.add({{Lan::FirstAverage, 4.5}, {Lan::Final, 6}}, {.credits = 5});
+    c.add({{Lan::FirstAverage, 8}, {Lan::Final, 8}}, {.credits = 95});
+    c.add({{Lan::FirstAverage, 7}, {Lan::Final, 7}}, {.credits = 20});
+    c.student.process[c.lastUnit()].state = Process::Restudied;
+    QCOMPARE(KiemTraTyLeNo(c.student, 10).summary.text(), "05/120(04.2%) :: 1010001-M1(4.5); ");
+    QVERIFY(!KiemTraTyLeNo(c.student, 10).exceeded);
+    c.major->options.dvhthoclai = true;
+    QCOMPARE(KiemTraTyLeNo(c.student, 10).summary.text(), "25/120(20.8%) :: 1010001-M1(4.5); 1010003-Môn 3(HL); ");
+    QVERIFY(KiemTraTyLeNo(c.student, 10).exceeded);
+  }
+
+  void failedShareOfPeriod() {
+    OneClass c("31");
+    for (int i = 0; i < 10; ++i) c.add({{Lan::FirstAverage, i < 2 ? 4.0 : 8.0}}, {.credits = i < 2 ? 10.0 : 1.0});
+    QVERIFY(!KiemTraTyLeNoKy(c.student, Period::all(), 20));  // 2 of 10 units
+    QVERIFY(KiemTraTyLeNoKy(c.student, Period::all(), 10));   // 20 of 28 credits
+    QVERIFY(KiemTraTyLeNoKy(c.student, Period::term(2), 20));
+  }
+
+  // A final mark alone serves as first sitting and first average; a computed zero is no sitting.
+  void singleMarks() {
+    OneClass c("31");
+    c.finals({7.04});
+    const QString unit = c.lastUnit();
+    QCOMPARE(GetDiemMon(c.student, unit, MarkKind::FirstAverage).text(), "7.0");
+    QVERIFY(GetDiemMon(c.student, unit, MarkKind::FirstSitting).fromFinal);
+    QVERIFY(!GetDiemMon(c.student, unit, MarkKind::SecondSitting).value);
+    const SittingMarks all = LayDiemMon22(c.student, unit);
+    QVERIFY(all.finalOnly);
+    QCOMPARE(all[Lan::Assessment], 7.04);
+
+    c.add({{Lan::First, 0}, {Lan::Assessment, 6}, {Lan::Final, 3}});
+    QCOMPARE(GetDiemMon(c.student, c.lastUnit(), MarkKind::FirstSitting).text(), "0.0");
+    c.student.units[c.lastUnit()][0].computed = true;
+    QCOMPARE(GetDiemMon(c.student, c.lastUnit(), MarkKind::FirstSitting).text(), "");
+    QCOMPARE(GetDiemLonNhat("4/7"), 7.0);
+    QCOMPARE(GetDiemLonNhat(""), 10.0);
+  }
+};
+
+QTEST_GUILESS_MAIN(TestAverages)
+#include "tst_averages.moc"
