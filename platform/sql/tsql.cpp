@@ -143,8 +143,8 @@ class Translator {
     if (values == inner) {
       push(into + rows.sql, paramsOf(writer));
     } else {
-      push(into + u"WITH \"rows\"("_qs + inner.join(u", ") + u") AS ("_qs + rows.sql + u") SELECT "_qs +
-               values.join(u", ") + u" FROM \"rows\""_qs,
+      push(into + u"WITH \"~rows\"("_qs + inner.join(u", ") + u") AS ("_qs + rows.sql + u") SELECT "_qs +
+               values.join(u", ") + u" FROM \"~rows\""_qs,
            paramsOf(writer));
     }
   }
@@ -182,7 +182,7 @@ class Translator {
       if (column.identity) refuse(term.at, u"Không sửa được cột tự đánh số \"%1\""_qs.arg(column.name));
       const QString value = assigned(writer.value(*term.value), column);
       const QString name = u"\"%1\""_qs.arg(found.size());
-      set << quotedName(column.name) + u" = "_qs + (direct ? value : u"\"found\"."_qs + name);
+      set << quotedName(column.name) + u" = "_qs + (direct ? value : u"\"~found\"."_qs + name);
       found << value + u" AS "_qs + name;
     }
     const QString where = update.where ? u" WHERE "_qs + writer.condition(*update.where) : QString();
@@ -192,8 +192,8 @@ class Translator {
       sql += where;
     } else {
       sql += u" FROM (SELECT "_qs + rows.written + u".rowid AS \"row\", "_qs + found.join(u", ") +
-             u" FROM "_qs + rows.sources + where + writer.limit(update.top) + u") AS \"found\" WHERE "_qs +
-             table + u".rowid = \"found\".\"row\""_qs;
+             u" FROM "_qs + rows.sources + where + writer.limit(update.top) + u") AS \"~found\" WHERE "_qs +
+             table + u".rowid = \"~found\".\"row\""_qs;
     }
     push(sql, paramsOf(writer));
   }

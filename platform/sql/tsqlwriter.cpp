@@ -272,8 +272,8 @@ QString Writer::in(const Expr& expr) {
     left = meeting(std::move(left), common);
     const Written each = meeting(Written{u"\"each\""_qs, type}, common);
     if (each.sql == u"\"each\"") return u"%1 IN (%2)"_qs.arg(collated(left), inner.sql);
-    return u"%1 IN (WITH \"all\"(\"each\") AS (%2) SELECT %3 FROM \"all\")"_qs.arg(collated(left), inner.sql,
-                                                                                   each.sql);
+    return u"%1 IN (WITH \"~all\"(\"each\") AS (%2) SELECT %3 FROM \"~all\")"_qs.arg(collated(left),
+                                                                                     inner.sql, each.sql);
   }
   std::vector<Written> values;
   Type common = left.type;

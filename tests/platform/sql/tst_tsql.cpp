@@ -137,6 +137,9 @@ const Case kAnswers[] = {
      "is "
      "not null order by mahs",
      "101012130101|2; 101012130102|1; 102012130101|1"},
+    {"with dat(malop, cao) as (select left(mahs, 10), max(diem) from sv group by left(mahs, 10)) "
+     "select lop.tenlop, cao from lop inner join dat on dat.malop = lop.malop where cao > 5",
+     "Điện A|8"},
     {"select count(*) from sysobjects where xtype = 'U' and left(name, 2) = 'SV'", "1"},
     {"select column_name, data_type, character_maximum_length from information_schema.columns where "
      "table_name = 'lop' and ordinal_position < 4 order by ordinal_position",
@@ -182,7 +185,7 @@ const Change kChanges[] = {
       "alter table phong add tang int null, [Sua] [bit] null, ghichu nvarchar(max)",
       "alter table phong add loai int not null constraint DF_loai default (3)",
       "alter table phong drop constraint DF_ma", "alter table phong alter column ma nvarchar(20) null",
-      "exec sp_rename 'phong.tang', 'lau', 'COLUMN'", "insert into phong (lau, Sua) values (2, 1)",
+      "exec sp_rename 'phong.tang', 'lau', 'COLUMN'", "insert into phong (lau, cho, Sua) values (2, 1, 1)",
       "alter table phong drop column cho, Sua"},
      "select ID, ma, lau, ghichu, loai from phong where lucnao <= getdate()",
      "1|p|null|null|3; 2|null|2|null|3"},
