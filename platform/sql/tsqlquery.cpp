@@ -196,7 +196,8 @@ QString Writer::source(const Source& source) {
     sql = u'(' + inner.sql + u')';
   } else if (const CatalogView* catalog = catalogView(source.table)) {
     table.columns = catalog->columns;
-    sql = u'(' + catalog->sql + u')';
+    const bool more = sameName(catalog->name, u"sysobjects"_qs) && schema_.hasRoutines();
+    sql = u'(' + catalog->sql + (more ? routineObjects() : QString()) + u')';
   } else if (const auto named = named_.constFind(source.table.toLower()); named != named_.cend()) {
     table.columns = *named;
     sql = quotedName(source.table);
@@ -216,7 +217,8 @@ QString Writer::source(const Source& source) {
 
 QList<ColumnInfo> Writer::columnsOf(const QString& table, int at) {
   QList<ColumnInfo> columns = schema_.columns(table);
-  if (columns.isEmpty()) source_.fail(at, u"Không có bảng \"%1\""_qs.arg(table), Error::Kind::Failed);
+  if (columns.isEmpty())
+    source_.fail(at, u"Không có bảng \"%1\""_qs.arg(table), Error::Kind::Failed, kNoTable);
   return columns;
 }
 

@@ -233,7 +233,7 @@ QString Writer::compare(const QString& sign, Written left, Written right) {
   const Type common = commonType(left.type, right.type);
   left = meeting(std::move(left), common);
   right = meeting(std::move(right), common);
-  const QString plain = (right.collated ? left.sql : collated(left)) + u' ' + sign + u' ' + right.sql;
+  const QString plain = collated(left) + u' ' + sign + u' ' + right.sql;
   if (sign != u"=" || !common.isText()) return plain;
   for (const auto& [start, other] : {std::pair(&left, &right), std::pair(&right, &left)})
     if (!start->startOf.isEmpty() && other->simple)

@@ -197,7 +197,9 @@ const Change kChanges[] = {
      "2"},
     {{"if exists (select * from lop where malop = 'x') delete from sv else update sv set lan = 9",
       "if not exists (select * from sysobjects where name = 'lop2') create table lop2 (a int)",
-      "if object_id('lop2') is not null insert into lop2 values (7)"},
+      "if object_id('lop2') is not null insert into lop2 values (7)",
+      "if exists (select * from sysobjects where name = 'khongco') begin drop function khongco; delete from "
+      "khongco end"},
      "select (select a from lop2), min(lan) from sv",
      "7|9"},
 
@@ -211,7 +213,8 @@ const Change kChanges[] = {
       "  return (select hoten + '; ' from sv where left(mahs, 10) = @malop and lan <= @lan order by mahs "
       "desc\n"
       "          for xml path(''), type).value('.', 'nvarchar(100)')\nend"},
-     "select malop, dbo.TenSV(malop, 2.9) from lop order by malop",
+     "select malop, dbo.TenSV(malop, 2.9) from lop where 1 = (select count(*) from sysobjects where xtype = "
+     "'FN' and name = 'tensv') order by malop",
      "1010121301|Trần Thị Ánh; Nguyễn Văn An; ; 1010121302|Lê Ân; ; 1020121301|null"},
     {{"create procedure DatLan @lan int as update sv set lan = @lan", "exec DatLan 5"},
      "select sum(lan) from sv",
@@ -333,6 +336,22 @@ class TestTsql : public QObject {
         QVERIFY2(error.message().contains("dòng"), error.what());
       }
     }
+  }
+
+  void backup() {
+    Connection& school = newSchool({});
+    const QString copy = schools_[{}].first->path() + ".bak";
+    school.exec("backup database [school] to disk = ? with init", {copy});
+    QCOMPARE(Connection::memoryCopyOf(copy)->value("select count(*) from sv").integer(), 4);
+  }
+
+  /// Order of the Vietnamese alphabet, on which indexes in files rely.
+  void order() {
+    QString query;
+    const QStringList letters = QString("9 a à ả ã á ạ ă ằ â b d đ E ê o ô ơ u ư z").split(' ');
+    for (qsizetype i = letters.size(); i > 0; --i)
+      query += QString("select N'%1' as chu %2 ").arg(letters[i - 1], i > 1 ? "union all" : "order by chu");
+    QCOMPARE(written(newSchool({}).query(query)), letters.join("; "));
   }
 
   void indexesAreUsed() {
