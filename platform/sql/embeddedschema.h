@@ -23,6 +23,7 @@ struct StoredColumn {
   bool identity = false;
   QString initial;      ///< the default as SQLite reads it
   QString initialName;  ///< of its constraint
+  QString keyName;      ///< of the primary key, where that is this identity column
 };
 
 struct StoredTable {
@@ -31,8 +32,9 @@ struct StoredTable {
   std::vector<Key> keys;
 };
 
-/// Whether SQLite's row number is the key already.
-bool isIdentityKey(const StoredTable& table, const Key& key);
+/// Adds a primary key, unique constraint or index; a key over the identity column needs no index of its own.
+/// Throws when there is a primary key already.
+void addKey(StoredTable& table, const Key& key);
 QString createTable(const StoredTable& table);
 QString createIndex(const QString& table, const Key& key);
 QString indexName(const QString& table, const QString& index, bool primary = false);

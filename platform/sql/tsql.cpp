@@ -149,8 +149,7 @@ class Translator {
     }
   }
 
-  /// The tables of an UPDATE or DELETE with the row numbers that it concerns: " FROM … WHERE …" and the
-  /// written name of the table to change.
+  /// The table that an UPDATE or DELETE changes, and all that it reads to find the rows.
   struct Concerned {
     QString table;    ///< stored name
     QString written;  ///< as the sources call it
@@ -271,9 +270,9 @@ class Translator {
       for (const KeyColumn& part : key.columns)
         for (StoredColumn& column : table.columns)
           if (key.primary && sameName(column.name, part.name)) column.notNull = true;
+    for (const Key& key : keys) addKey(table, key);
     create(table, definition.at);
-    for (const Key& key : keys)
-      if (!isIdentityKey(table, key)) pushSchema(createIndex(table.name, key));
+    for (const Key& key : table.keys) pushSchema(createIndex(table.name, key));
     for (const ColumnDefinition& column : definition.columns)
       if (column.identity.value_or(1) != 1)
         push(u"INSERT INTO sqlite_sequence (name, seq) VALUES (%1, %2)"_qs.arg(

@@ -81,7 +81,7 @@ struct SelectItem {
   QString alias;
 };
 
-/// How many rows: TOP, or OFFSET and FETCH.
+/// How many rows, or what part of them.
 struct Top {
   ExprPtr count;
   bool percent = false;
