@@ -25,6 +25,12 @@ void createEmpty(sql::Connection& connection) {
   transaction.commit();
 }
 
+void createOutside(sql::Connection& connection, const QString& kind) {
+  sql::Transaction transaction(connection);
+  for (const schema::Table& table : schema::outsideTables(kind)) schema::create(connection, table);
+  transaction.commit();
+}
+
 void setPassword(sql::Connection& connection, const QString& account, const QString& password) {
   if (connection.exec("update udeHosoGV set matkhau = ? where account = ?",
                       {sys::hashPassword(password), account}) == 0)
