@@ -174,8 +174,18 @@ QStringList keepRoutine(const QString& name, const QString& text) {
           u"INSERT INTO "_qs + table + u" VALUES ("_qs + quoted(name) + u", "_qs + quoted(text) + u')'};
 }
 
-QStringList dropRoutine(const QString& name) {
-  return {u"DELETE FROM "_qs + quotedName(kRoutines) + u" WHERE name = "_qs + quoted(name)};
+void dropRoutine(sqlite3* database, const QString& name, bool ifExists) {
+  if (Schema(database).routine(name).isEmpty()) {
+    if (!ifExists) refuse(u"Không có hàm \"%1\""_qs.arg(name));
+    return;
+  }
+  run(database, u"DELETE FROM "_qs + quotedName(kRoutines) + u" WHERE name = ?"_qs, {name});
+}
+
+QString routineObjects() {
+  const QString mark = u"CASE WHEN text LIKE 'func%' THEN 'FN' ELSE 'P ' END"_qs;
+  return u" UNION ALL SELECT name, -rowid, "_qs + mark + u", "_qs + mark + u" FROM "_qs +
+         quotedName(kRoutines);
 }
 
 QList<ColumnInfo> Schema::columns(const QString& table) const {
@@ -183,8 +193,10 @@ QList<ColumnInfo> Schema::columns(const QString& table) const {
   return made == made_.cend() ? embeddedColumns(database_, table) : *made;
 }
 
+bool Schema::hasRoutines() const { return !embeddedColumns(database_, kRoutines).isEmpty(); }
+
 QString Schema::routine(const QString& name) const {
-  if (embeddedColumns(database_, kRoutines).isEmpty()) return {};
+  if (!hasRoutines()) return {};
   const auto found =
       run(database_, u"SELECT text FROM "_qs + quotedName(kRoutines) + u" WHERE name = ?"_qs, {name});
   return found.isEmpty() ? QString() : found[0][0];

@@ -41,7 +41,10 @@ QString viewTypes(const QList<ColumnInfo>& columns);
 
 /// Functions and procedures are kept as their T-SQL texts, which take part in the translation of each call.
 QStringList keepRoutine(const QString& name, const QString& text);
-QStringList dropRoutine(const QString& name);
+/// Throws when there is none, unless `ifExists`.
+void dropRoutine(sqlite3* database, const QString& name, bool ifExists = false);
+/// What they add to the query of `sysobjects`.
+QString routineObjects();
 
 /// What a text can refer to: the tables, views and routines of the file, and what the text itself made
 /// before.
@@ -50,6 +53,7 @@ class Schema {
   explicit Schema(sqlite3* database) : database_(database) {}
   /// Empty when there is no such table or view.
   QList<ColumnInfo> columns(const QString& table) const;
+  bool hasRoutines() const;
   /// The text from FUNCTION or PROCEDURE on; empty when there is none.
   QString routine(const QString& name) const;
   void made(const QString& table, const QList<ColumnInfo>& columns) {
