@@ -1,7 +1,7 @@
-#include <QCollator>
 #include <QDate>
 
 #include "data/school/sample.h"
+#include "program/common/names.h"
 
 namespace school {
 namespace {
@@ -37,16 +37,6 @@ void layOutClasses(Sample& sample) {
   }
 }
 
-std::vector<Person> byName(std::vector<Person> people) {
-  static const QCollator collator(QLocale(QLocale::Vietnamese));
-  const auto given = [](const Person& person) { return person.name.section(' ', -1); };
-  std::ranges::sort(people, [&](const Person& a, const Person& b) {
-    const int order = collator.compare(given(a), given(b));
-    return order ? order < 0 : collator.compare(a.name, b.name) < 0;
-  });
-  return people;
-}
-
 }  // namespace
 
 void addClasses(Sample& sample) {
@@ -72,7 +62,7 @@ void addClasses(Sample& sample) {
     one.firstStudent = int(sample.students.size());
     std::vector<Person> people;
     for (int i = 0; i < one.studentCount; ++i) people.push_back(sample.person());
-    people = byName(people);
+    std::ranges::sort(people, {}, [](const Person& person) { return NameSortKey(person.name); });
     for (int i = 0; i < one.studentCount; ++i) {
       const QString code = one.code + QString::number(i + 1).rightJustified(2, '0');
       const QString number = QString("%1%2%3")

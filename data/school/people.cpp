@@ -1,4 +1,5 @@
 #include "data/school/sample.h"
+#include "program/common/names.h"
 
 namespace school {
 namespace {
@@ -13,7 +14,8 @@ const QStringList kOccupations =
 }  // namespace
 
 const char kPersonalColumns[] =
-    "Hoten, GioiTinh, ngaySinh, NoiSinh, QueQuan, diaChi, DiaChiMa, Mobile, CMND, DanToc, TonGiao, QuocTich, "
+    "Hoten, tenviet, GioiTinh, ngaySinh, NoiSinh, QueQuan, diaChi, DiaChiMa, Mobile, CMND, DanToc, TonGiao, "
+    "QuocTich, "
     "Doituong, "
     "tenba, namsinhba, NNBa, tenme, namsinhMe, NNMe, TNPTTH, namTN";
 
@@ -27,6 +29,7 @@ sql::Params personalData(Sample& sample, const Person& person, int birthYear) {
                               .arg(1 + sample.number(400))
                               .arg(sample.oneOf(kStreets), home.commune, home.district, home.province);
   return {person.name,
+          NameSortKey(person.name),
           person.male,
           sample.date(birthYear, 1),
           home.provinceCode(),

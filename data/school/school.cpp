@@ -1,5 +1,6 @@
 #include "data/school/school.h"
 
+#include "program/common/names.h"
 #include "program/upgrade/schema.h"
 #include "program/upgrade/upgrade.h"
 #include "system/secrets.h"
@@ -18,8 +19,15 @@ void createEmpty(sql::Connection& connection) {
   upgrade::markAllDone(connection);
   connection.exec("insert into countHit (SoTruyCap) values (0)");
   connection.exec(
-      "insert into udeHosoGV (mahs, Hoten, VietTat, account, accountRight) values (?, ?, ?, ?, ?)",
-      {"0000000", "Quản trị hệ thống", "Quản trị", "ADMIN", "9999"});
+      "insert into udeHosoGV (mahs, Hoten, tenviet, VietTat, account, accountRight) values (?, ?, ?, ?, ?, "
+      "?)",
+      {"0000000", "Quản trị hệ thống", NameSortKey("Quản trị hệ thống"), "Quản trị", "ADMIN", "9999"});
+  transaction.commit();
+}
+
+void createOutside(sql::Connection& connection, const QString& kind) {
+  sql::Transaction transaction(connection);
+  for (const schema::Table& table : schema::outsideTables(kind)) schema::create(connection, table);
   transaction.commit();
 }
 

@@ -11,6 +11,10 @@ namespace school {
 /// The database must be empty. One transaction.
 void createEmpty(sql::Connection& connection);
 
+/// The empty tables of a database that the program reads beside the school's: "admissions" (applications of
+/// the outside admissions site), "portal" (the school's web portal), "moodle" (online tests).
+void createOutside(sql::Connection& connection, const QString& kind);
+
 /// An account of the sample that may log in once it has a password.
 struct Account {
   QString name;

@@ -1,4 +1,5 @@
 #include "data/school/sample.h"
+#include "program/common/names.h"
 
 namespace school {
 namespace {
@@ -38,7 +39,7 @@ constexpr struct {
 
 QList<Account> addStaff(Sample& sample) {
   Bulk staff(sample.db, "udeHosoGV",
-             "mahs, Hoten, VietTat, account, accountRight, MaChucvu, GioChuan, GioiTinh, ngaySinh, "
+             "mahs, Hoten, tenviet, VietTat, account, accountRight, MaChucvu, GioChuan, GioiTinh, ngaySinh, "
              "ngayvaoCQ, Email, "
              "NhomGV, TKB, luu, stt");
   Bulk rights(sample.db, "udeRights", "mahs, menukey, quyen");
@@ -48,8 +49,9 @@ QList<Account> addStaff(Sample& sample) {
     const Person person = sample.person();
     const int number = ++inUnit[unit];
     const QString code = unit + QString::number(number).rightJustified(4, '0');
-    staff.add({code, person.name, person.name.section(' ', -1) + "." + person.name.section(' ', 0, 0),
-               account, scope, position, position == "CV09" ? 0 : 450, person.male, sample.date(1965, 30),
+    staff.add({code, person.name, NameSortKey(person.name),
+               person.name.section(' ', -1) + "." + person.name.section(' ', 0, 0), account, scope, position,
+               position == "CV09" ? 0 : 450, person.male, sample.date(1965, 30),
                QDate(2000 + sample.number(24), 9, 1), account.toLower() + "@songxanh.example", "NH01", false,
                false, number});
     return Teacher{code, person.name, unit};

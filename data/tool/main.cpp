@@ -13,10 +13,14 @@ constexpr char kHelp[] =
     "Makes a school's database, or sets a password in one.\n\n"
     "  velmoran-school empty school.db              a new school with only ADMIN\n"
     "  velmoran-school sample school.db             the same, filled with believable data\n"
-    "  velmoran-school password ACCOUNT school.db   a new password for an account\n\n"
+    "  velmoran-school password ACCOUNT school.db   a new password for an account\n"
+    "  velmoran-school portal portal.db             the tables of the school's web portal; also admissions, "
+    "moodle\n\n"
     "On a server, name the database in place of the file and give --server. The database must be there and "
     "empty.\n"
     "Its password is read from the variable VELMORAN_PASSWORD.";
+
+const QStringList kOutside = {"admissions", "portal", "moodle"};
 
 void say(const QString& line) { std::cout << line.toStdString() << std::endl; }
 
@@ -30,8 +34,9 @@ void run(const QCommandLineParser& options) {
   const QStringList words = options.positionalArguments();
   const QString command = words.value(0);
   const bool onePassword = command == "password";
-  if (words.size() != (onePassword ? 3 : 2) || !QStringList{"empty", "sample", "password"}.contains(command))
-    throw std::runtime_error(kHelp);
+  const bool outside = kOutside.contains(command);
+  const bool known = outside || onePassword || command == "empty" || command == "sample";
+  if (words.size() != (onePassword ? 3 : 2) || !known) throw std::runtime_error(kHelp);
 
   sql::Login login{.server = options.value("server"),
                    .database = words.last(),
@@ -40,14 +45,17 @@ void run(const QCommandLineParser& options) {
   if (login.isEmbedded() && !onePassword) sql::Connection::createFile(login.database);
   sql::Connection connection(login);
   if (onePassword) return giveNewPassword(connection, words[1].toUpper());
+  if (outside) return school::createOutside(connection, command);
 
   QElapsedTimer timer;
   timer.start();
+  sql::Transaction transaction(connection);  // a school is there whole or not at all
   school::createEmpty(connection);
   QList<school::Account> accounts{{"ADMIN", "quản trị"}};
   if (command == "sample")
     accounts =
         school::fillSample(connection, options.value("students").toInt(), options.value("seed").toUInt());
+  transaction.commit();
   say(QString("%1: ready after %2 s. Passwords, shown only now:")
           .arg(login.database)
           .arg(timer.elapsed() / 1000.0, 0, 'f', 1));

@@ -2,6 +2,7 @@
 
 #include <QDate>
 
+#include "program/common/texts.h"
 #include "program/upgrade/marktables.h"
 #include "program/upgrade/schema.h"
 #include "program/upgrade/shape.h"
@@ -9,15 +10,6 @@
 
 namespace upgrade {
 namespace {
-
-/// Letters without their accents, as web accounts are written.
-QString withoutAccents(QString text) {
-  text.replace(QChar(0x0111), 'd').replace(QChar(0x0110), 'D');
-  QString plain;
-  for (const QChar letter : text.normalized(QString::NormalizationForm_D))
-    if (!letter.isMark()) plain += letter;
-  return plain;
-}
 
 QString config(sql::Connection& connection, const QString& key, const QString& preset) {
   const sql::Value value = connection.value("select VarValue from udeConfig where VarName = ?", {key});
@@ -158,7 +150,7 @@ void fillWebAccounts(Run& run) {
   if (config(run.db, "ma58", "0") != "1") return;
   QList<sql::Params> accounts;
   for (const sql::Row student : run.db.query("select ID, masv from udeHoSoSV where len(masv) > 0"))
-    accounts += {withoutAccents(student.text(1)), student[0]};
+    accounts += {StripAccents(student.text(1)), student[0]};
   run.db.execMany("update udeHoSoSV set account = ? where ID = ?", accounts);
 }
 

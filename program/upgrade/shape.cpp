@@ -129,6 +129,8 @@ void dropColumns(sql::Connection& connection, const QString& table, const QStrin
 }
 
 void recreateViews(sql::Connection& connection) {
+  constexpr char kGone[] = "V_TKB_Lop";  // of earlier releases; nothing reads it any more
+  if (connection.tableExists(kGone)) connection.exec(QString("drop view ") + kGone);
   const QList<schema::Object>& views = schema::views();
   for (auto view = views.rbegin(); view != views.rend(); ++view)
     if (connection.tableExists(view->name)) connection.exec("drop view " + view->name);
