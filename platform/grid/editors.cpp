@@ -79,7 +79,7 @@ bool Grid::Private::openList(int row, int column, const std::optional<QString>& 
   const CellExtra* extra = rows[row - 1]->extra(column);
   if (!extra || extra->code.isEmpty() || !list->selectKey(extra->code.toString()))
     list->selectText(rows[row - 1]->text(column));
-  QObject::connect(list, &ui::ComboList::chosen, q, [this, row, column](const ui::ComboItem& item) {
+  QObject::connect(list, &ui::ComboList::chosen, &alive, [this, row, column](const ui::ComboItem& item) {
     const ui::ComboItem chosen = item;  // the list goes before its item is written
     closeEditor(Close::Drop);
     userAction([&] { return takeItem(row, column, chosen); });
@@ -89,11 +89,11 @@ bool Grid::Private::openList(int row, int column, const std::optional<QString>& 
   QWidget* open = QApplication::activePopupWidget();
   if (!open) return true;
   if (typed && !typed->isEmpty()) sendKey(open->focusProxy() ? open->focusProxy() : open, *typed);
-  // Closed without a choice, the list has nothing more to do here. A choice is told after closing: it goes
-  // first.
-  QObject::connect(open, &QObject::destroyed, list, [this, list] {
-    if (editor.widget == list) closeEditor(Close::Drop);
-  });
+  // Closed without a choice, the list has nothing more to do here.
+  const auto closed = [this, opened = QPointer<QWidget>(list)] {
+    if (opened && editor.widget == opened) closeEditor(Close::Drop);
+  };
+  QObject::connect(open, &QObject::destroyed, &alive, closed, Qt::QueuedConnection);
   return true;
 }
 

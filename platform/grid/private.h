@@ -185,6 +185,14 @@ struct Grid::Private {
   struct Outcome {
     int taken = 0, refused = 0;
   };
+  struct Earlier {
+    const Row* row;
+    int column;
+    ui::ComboItem content;
+  };
+  std::vector<std::vector<Earlier>> undoSteps;  ///< what each user action found; forgotten when rows go
+  bool undoing = false;
+  void undo();
   bool isLocked(int row, int column) const;
   bool mayEdit(int row, int column);  ///< asks the window, too
   Refusal take(int row, int column, const QString& typed);
@@ -228,6 +236,8 @@ struct Grid::Private {
   void focusMoved(const QWidget* now);
   static QString complaint(Cell kind);
   void tell(int row, int column, const QString& message);
+
+  QObject alive;  ///< takes the signals of objects that may outlive the grid; the first member to go
 };
 
 }  // namespace grid

@@ -123,8 +123,8 @@ void Grid::setRowSelected(int row, bool selected) {
 // --- Keyboard ----------------------------------------------------------------------------------------------
 
 bool Grid::Private::isOwnKey(const QKeyEvent* event) const {
-  static constexpr std::array kStandard{QKeySequence::Copy, QKeySequence::Paste, QKeySequence::Cut,
-                                        QKeySequence::SelectAll, QKeySequence::Delete};
+  static constexpr std::array kStandard{QKeySequence::Copy,      QKeySequence::Paste,  QKeySequence::Cut,
+                                        QKeySequence::SelectAll, QKeySequence::Delete, QKeySequence::Undo};
   if (std::ranges::any_of(kStandard, [event](auto key) { return event->matches(key); })) return true;
   return event->key() == Qt::Key_F2 ||
          (event->modifiers() == Qt::NoModifier && event->key() < Qt::Key_Escape);
@@ -267,6 +267,7 @@ void Grid::keyPressEvent(QKeyEvent* event) {
   event->accept();
   if (event->matches(QKeySequence::Copy)) return copySelection();
   if (event->matches(QKeySequence::Paste)) return paste();
+  if (event->matches(QKeySequence::Undo)) return d->undo();
   if (event->matches(QKeySequence::Cut)) {
     copySelection();
     if (isCopyAllowed()) d->clearSelected();
