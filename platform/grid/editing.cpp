@@ -213,7 +213,7 @@ void Grid::Private::clearSelected() {
   editCells(edits);
 }
 
-// --- What the window sets ----------------------------------------------------------------------------------
+// --- What the window sets -------------------------------------------------------------------------------
 
 void Grid::setEditable(bool editable) {
   if (!editable) closeEditor();

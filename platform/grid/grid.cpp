@@ -36,7 +36,7 @@ Grid::Loading::~Loading() {
   if (d.showsCurrentLater) d.ensureVisible(d.current.row, d.current.column);
 }
 
-// --- Columns -----------------------------------------------------------------------------------------------
+// --- Columns --------------------------------------------------------------------------------------------
 
 int Grid::Private::columnNumber(const Col& column) const {
   if (!column.key_.isEmpty()) return q->column(column.key_);
@@ -140,12 +140,12 @@ void Grid::moveColumn(Col column, Col before) {
 }
 
 void Grid::setFrozen(int rows, int columns) {
-  d->down.frozen = std::max(0, rows);
-  d->across.frozen = std::max(0, columns);
+  d->frozenRows = std::max(0, rows);
+  d->frozenColumns = std::max(0, columns);
   d->askArrange(true);
 }
 
-// --- Rows --------------------------------------------------------------------------------------------------
+// --- Rows -----------------------------------------------------------------------------------------------
 
 int Grid::rowCount() const { return d->rowCount(); }
 
@@ -314,7 +314,7 @@ void Grid::numberRows() {
   d->repaint();
 }
 
-// --- The whole grid ----------------------------------------------------------------------------------------
+// --- The whole grid -------------------------------------------------------------------------------------
 
 QString Grid::layoutName() const { return d->layoutName; }
 void Grid::setLayoutName(const QString& name) { d->layoutName = name; }

@@ -339,8 +339,7 @@ void Grid::Private::BodyPainter::paintSelection(const Axis::Part& rows, const Ax
   p.drawRect(current.adjusted(1, 1, -1, -1));
 }
 
-// --- Where things stand inside a cell
-// ------------------------------------------------------------------------
+// --- Where things stand inside a cell -------------------------------------------------------------------
 
 QRect Grid::Private::buttonRect(const QRect& cell) const {
   const int width = std::min(scaled(16), cell.width());

@@ -256,7 +256,6 @@ class EditingTest : public QObject {
     sheet.press(Qt::Key_F2);
     sheet.click(3, "diem");
     QVERIFY(!own.isVisible());
-    own.setParent(nullptr);
   }
 
   void readOnlyGridTakesNothing() {
