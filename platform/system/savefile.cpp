@@ -1,9 +1,9 @@
-#include "report/savefile.h"
+#include "system/savefile.h"
 
 #include <QDir>
 #include <QSaveFile>
 
-namespace report {
+namespace sys {
 
 namespace {
 
@@ -30,4 +30,4 @@ void saveFile(const QString& path, const std::function<void(QIODevice&)>& write)
                                  .toStdString());
 }
 
-}  // namespace report
+}  // namespace sys
