@@ -11,6 +11,7 @@ namespace {
 
 constexpr const char* kMain = "xmlns=\"http://schemas.openxmlformats.org/spreadsheetml/2006/main\"";
 constexpr int kFirstNumberFormat = 164;  // those below are built in
+constexpr double kMargin = 0.4;          // inches
 constexpr const char* kDate = "dd/mm/yyyy";
 
 QString columnName(int column) {
@@ -81,11 +82,24 @@ void Sheet::merge(int row, int column, int lastRow, int lastColumn) {
       if (y != row || x != column) rows_[y][x] = {QVariant(), first.format};
 }
 
+/// Percent at which the columns fill the paper's width. Excel would find it itself, but then skips page
+/// breaks.
+int Sheet::scale() const {
+  const double width = paper == A3   ? (landscape ? 420 : 297)
+                       : paper == A4 ? (landscape ? 297 : 210)
+                       : landscape   ? 210
+                                     : 148;
+  double pixels = 0;
+  for (const auto& [column, columnWidth] : widths_) pixels += columnWidth;
+  return pixels > 0 ? std::clamp(int((width / 25.4 - 2 * kMargin) * 96 / pixels * 95), 10, 100) : 100;
+}
+
 QByteArray Sheet::xml() const {
   QString result = QStringLiteral(
-                       "%1<worksheet %2><sheetPr><pageSetUpPr fitToPage=\"1\"/></sheetPr><sheetViews>"
+                       "%1<worksheet %2><sheetPr><pageSetUpPr fitToPage=\"%3\"/></sheetPr><sheetViews>"
                        "<sheetView workbookViewId=\"0\">")
-                       .arg(kXml, kMain);
+                       .arg(kXml, kMain)
+                       .arg(breaks_.empty() ? 1 : 0);
   if (!frozen_.isNull())
     result += QStringLiteral("<pane%1%2 topLeftCell=\"%3\" activePane=\"%4\" state=\"frozen\"/>")
                   .arg(frozen_.width() ? QStringLiteral(" xSplit=\"%1\"").arg(frozen_.width()) : QString(),
@@ -124,13 +138,21 @@ QByteArray Sheet::xml() const {
     for (const QString& place : merged_) result += "<mergeCell ref=\"" + place + "\"/>";
     result += "</mergeCells>";
   }
-  return (result +
-          QStringLiteral("<pageMargins left=\"0.4\" right=\"0.4\" top=\"0.4\" bottom=\"0.4\" header=\"0.2\" "
-                         "footer=\"0.2\"/><pageSetup paperSize=\"%1\" orientation=\"%2\" fitToHeight=\"0\"/>"
-                         "</worksheet>")
-              .arg(int(paper))
-              .arg(landscape ? "landscape" : "portrait"))
-      .toUtf8();
+  result +=
+      QStringLiteral(
+          "<pageMargins left=\"%1\" right=\"%1\" top=\"%1\" bottom=\"%1\" header=\"0.2\" footer=\"0.2\"/>"
+          "<pageSetup paperSize=\"%2\" orientation=\"%3\" scale=\"%4\" fitToHeight=\"0\"/>")
+          .arg(kMargin)
+          .arg(int(paper))
+          .arg(landscape ? "landscape" : "portrait")
+          .arg(scale());
+  if (!breaks_.empty()) {
+    result += QStringLiteral("<rowBreaks count=\"%1\" manualBreakCount=\"%1\">").arg(breaks_.size());
+    for (const int row : breaks_)
+      result += QStringLiteral("<brk id=\"%1\" max=\"16383\" man=\"1\"/>").arg(row);
+    result += "</rowBreaks>";
+  }
+  return (result + "</worksheet>").toUtf8();
 }
 
 Workbook::Workbook(QString title) : title_(std::move(title)) { number({}); }

@@ -38,6 +38,8 @@ class Sheet {
   void freeze(int rows, int columns = 0) { frozen_ = {columns, rows}; }  ///< stay in view while scrolling
   void repeatRows(int first, int last) { repeated_ = {first, last}; }    ///< printed again on each page
 
+  void beginPage(int row) { breaks_.push_back(row); }  ///< of the printed sheet
+
   bool landscape = false;
   enum Paper {
     A3 = 8,
@@ -53,6 +55,7 @@ class Sheet {
   };
   Sheet(QString name, class Workbook& book) : name_(std::move(name)), book_(book) {}
   QByteArray xml() const;
+  int scale() const;
 
   QString name_;
   class Workbook& book_;
@@ -60,6 +63,7 @@ class Sheet {
   std::map<int, int> widths_;
   std::map<int, double> heights_;
   std::vector<QString> merged_;
+  std::vector<int> breaks_;
   QSize frozen_{0, 0};
   std::pair<int, int> repeated_{-1, -1};
 };

@@ -134,6 +134,7 @@ void Layout::openPage() {
   page_ = std::make_shared<Document::Page>();
   page_->size = report_.page.size();
   page_->palette = drawing_.palette();
+  page_->begins = report_.pageNumber_ == 1;
   const Section* footer = section(SectionKind::PageFooter);
   top_ = report_.page.top;
   bottom_ = page_->size.height() - report_.page.bottom - (footer && footer->visible ? footer->height : 0);
@@ -222,7 +223,9 @@ void Layout::place(const Section& section, const Document::Page& strip, Role rol
   }
   const int lowest = foot(strip);
   const bool full = neededHeight(section, lowest) > bottom_ - top_ && section.keepTogether;
-  if (breakWanted_ || (hasBody_ && (full || before))) nextPage(false);
+  const bool begins = breakWanted_ || (hasBody_ && before);
+  if (begins || (hasBody_ && full)) nextPage(false);
+  page_->begins = page_->begins || begins;
 
   if (bottom_ <= top_) nextPage(false);
 

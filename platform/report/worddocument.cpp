@@ -189,6 +189,10 @@ QString WordBody::table(const Document::Page& page, const Rows& rows, int first,
       if (style.back.isValid())
         properties +=
             QStringLiteral("<w:shd w:val=\"clear\" w:color=\"auto\" w:fill=\"%1\"/>").arg(hex(style.back));
+      if (!style.rotation && cell->box->lines &&
+          page.lines[cell->box->line].left < cell->box->left + margin)  // it just fits
+        properties +=
+            "<w:tcMar><w:left w:w=\"0\" w:type=\"dxa\"/><w:right w:w=\"0\" w:type=\"dxa\"/></w:tcMar>";
       if (style.rotation == 90 || style.rotation == 270)
         properties +=
             QStringLiteral("<w:textDirection w:val=\"%1\"/>").arg(style.rotation == 90 ? "btLr" : "tbRl");

@@ -9,6 +9,8 @@ namespace report {
 namespace {
 
 constexpr int kSameRow = 60, kSameColumn = 60;  // twips that edges may differ by and still be one
+constexpr int kLargestGap = 1600;               // kept between rows of free texts
+constexpr int kWorthAColumn = 400;              // what texts must reach beyond the tables
 
 /// What goes into a sheet: no lines drawn with letters, and empty cells last, as they give way to texts.
 std::vector<const Box*> sheetBoxes(const Document::Page& page) {
@@ -89,42 +91,58 @@ void SheetWriter::setColumns(const std::vector<std::shared_ptr<const Document::P
   }
   columns_ = edges(std::move(places), kSameColumn);
   if (columns_.empty()) columns_.push_back(0);
-  if (columns_.size() == 1 || columns_.back() + kSameColumn < last)
+  if (columns_.size() == 1)
     columns_.push_back(std::max(last, columns_.back() + 1440));
+  else if (columns_.back() + kWorthAColumn < last)
+    columns_.push_back(last);
   for (int column = 0; column + 1 < int(columns_.size()); ++column)
     sheet_.setColumnWidth(column, width(column, column + 1) / 15 + 4);
 }
 
 void SheetWriter::addPage(const Document::Page& page) {
+  if (page.begins && row_ > 0) sheet_.beginPage(++row_);
   const std::vector<const Box*> boxes = sheetBoxes(page);
   std::vector<int> tops;
   for (const Box* box : boxes) tops.push_back(box->top);
   tops = edges(std::move(tops), kSameRow);
   std::vector<int> heights(tops.size(), 0);
+  std::vector<bool> lined(tops.size(), false);
   std::vector<SheetCell> cells;
   for (const Box* box : boxes) {
     const Style& style = page.style(*box);
-    const bool lined = isLined(style);
+    const bool inTable = isLined(style);
     const int row = nearest(tops, box->top);
     int last = row;
-    while (lined && last + 1 < int(tops.size()) && tops[last + 1] < box->top + box->height - kSameRow) ++last;
-    const int lineHeight = Typeface::of(style.font).lineHeight();
-    if (last == row)
-      heights[row] = std::max({heights[row], int(box->lines) * lineHeight, lined ? box->height : lineHeight});
-    const int column = std::min(nearest(columns_, box->left), int(columns_.size()) - 2);
+    while (inTable && last + 1 < int(tops.size()) && tops[last + 1] < box->top + box->height - kSameRow)
+      ++last;
+    const bool cut = inTable && box->lines == 1 && page.lines[box->line].length < page.textOf(*box).size();
+    if (last == row) {
+      lined[row] = lined[row] || inTable;
+      const int lineHeight = Typeface::of(style.font).lineHeight();
+      int needed = inTable ? box->height : lineHeight;
+      if (cut) needed = breakLines(page.textOf(*box), style.font, box->width, true).height();
+      heights[row] = std::max({heights[row], int(box->lines) * lineHeight, needed});
+    }
+    int column = std::min(nearest(columns_, box->left), int(columns_.size()) - 2);
     const int end = std::max(column + 1, nearest(columns_, box->left + box->width));
-    const bool plain = !lined && style.align == Align::Left && box->lines == 1;
+    const bool plain = !inTable && style.align == Align::Left && box->lines == 1;
+    if (plain) {  // none runs out of the sheet
+      const double needed = Typeface::of(style.font).width(page.textOf(*box).trimmed());
+      while (column > 0 && width(column, int(columns_.size()) - 1) < needed) --column;
+    }
     place({&style, page.textOf(*box).trimmed(), row_ + row, row_ + last, column, plain ? column : end - 1,
-           box->lines > 1, plain},
+           box->lines > 1 || cut, plain},
           cells);
-    if (box->role == Role::Heading && lined && (headingTo_ < 0 || headingTo_ + 1 >= row_ + row)) {
+    if (box->role == Role::Heading && inTable && (headingTo_ < 0 || headingTo_ + 1 >= row_ + row)) {
       if (headingFrom_ < 0) headingFrom_ = row_ + row;
       headingTo_ = std::max(headingTo_, row_ + last);
     }
   }
   for (const SheetCell& cell : cells) write(cell);
   for (size_t i = 0; i < tops.size(); ++i) {
-    const int height = heights[i] ? heights[i] : i + 1 < tops.size() ? tops[i + 1] - tops[i] : 0;
+    // Free rows keep the room below them, so that there is place to sign.
+    const int apart = i + 1 < tops.size() ? std::min(tops[i + 1] - tops[i], kLargestGap) : 0;
+    const int height = lined[i] && heights[i] ? heights[i] : std::max(heights[i], apart);
     if (height) sheet_.setRowHeight(row_ + int(i), height / 20.0);
   }
   row_ += int(tops.size());
