@@ -155,6 +155,10 @@ Preview::Preview(QWidget* parent) : QWidget(parent), d(std::make_unique<Private>
   d->search = new QLineEdit(this);
   d->found = new QLabel(this);
 
+  d->page->setObjectName("page");
+  d->search->setObjectName("search");
+  d->found->setObjectName("found");
+
   const auto action = [this](const QString& caption, const QString& hint, const QKeySequence& key,
                              auto call) {
     QAction* result = d->bar->addAction(caption, this, call);
