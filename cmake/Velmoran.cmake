@@ -69,7 +69,8 @@ function(velmoran_library name folder)
     return()
   endif()
   add_library(${name} SHARED ${sources})
-  set_target_properties(${name} PROPERTIES OUTPUT_NAME velmoran-${name})
+  set_target_properties(${name} PROPERTIES OUTPUT_NAME velmoran-${name}
+    AUTOGEN_TARGET_DEPENDS "${sources}") # or a new header would wait for moc until an old one changes
   velmoran_target(${name} ${ARGN})
 endfunction()
 

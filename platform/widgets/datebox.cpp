@@ -1,0 +1,122 @@
+#include "widgets/datebox.h"
+
+#include "widgets/icons.h"
+
+namespace ui {
+namespace {
+
+constexpr const char* kFormat = "dd/MM/yyyy";
+
+/// Clerks type the births of decades ago more often than dates far ahead.
+int fullYear(int year) {
+  if (year >= 100) return year;
+  const int latest = QDate::currentDate().year() + 10;
+  return year + 2000 <= latest ? year + 2000 : year + 1900;
+}
+
+}  // namespace
+
+DateBox::DateBox(QWidget* parent) : QLineEdit(parent) {
+  setPlaceholderText("ngày/tháng/năm");
+  setMinimumWidth(fontMetrics().horizontalAdvance("00/00/0000") + 3 * fontMetrics().height());
+  QAction* calendar = addAction(icon("calendar"), TrailingPosition);
+  calendar->setToolTip("Chọn ngày (F4)");
+  connect(calendar, &QAction::triggered, this, &DateBox::openCalendar);
+  connect(this, &QLineEdit::textEdited, this, [this] { setPalette({}); });
+}
+
+QDate DateBox::read(const QString& typed) {
+  static const QRegularExpression parts(R"(^(\d{1,2})[\s./-]+(\d{1,2})(?:[\s./-]+(\d{2}|\d{4}))?$)");
+  static const QRegularExpression digits(R"(^(\d{2})(\d{2})(\d{2}|\d{4})$)");
+  const QString text = typed.trimmed();
+  QRegularExpressionMatch match = parts.match(text);
+  if (!match.hasMatch()) match = digits.match(text);
+  if (!match.hasMatch()) return QDate::fromString(text, Qt::ISODate);
+  const int year =
+      match.captured(3).isEmpty() ? QDate::currentDate().year() : fullYear(match.captured(3).toInt());
+  return {year, match.captured(2).toInt(), match.captured(1).toInt()};
+}
+
+void DateBox::setDate(const QDate& date) {
+  settled_ = date.toString(kFormat);
+  setText(settled_);
+  setPalette({});
+}
+
+void DateBox::settle() {
+  const QDate typed = date();
+  if (typed.isValid()) {
+    setText(typed.toString(kFormat));
+  } else if (!isSound()) {
+    QPalette wrong = palette();
+    wrong.setColor(QPalette::Text, QColor(0xcf, 0x40, 0x40));
+    setPalette(wrong);
+  }
+  if (text() == settled_) return;
+  settled_ = text();
+  emit dateChanged(typed);
+}
+
+void DateBox::choose(const QDate& date) {
+  setText(date.toString(kFormat));
+  setPalette({});
+  settle();
+}
+
+void DateBox::openCalendar() {
+  if (isReadOnly()) return;
+  auto* popup = new QFrame(this, Qt::Popup);
+  popup->setAttribute(Qt::WA_DeleteOnClose);
+  popup->setFrameShape(QFrame::StyledPanel);
+  auto* calendar = new QCalendarWidget(popup);
+  calendar->setLocale(QLocale(QLocale::Vietnamese, QLocale::Vietnam));
+  calendar->setFirstDayOfWeek(Qt::Monday);
+  calendar->setVerticalHeaderFormat(QCalendarWidget::NoVerticalHeader);
+  calendar->setSelectedDate(date().isValid() ? date() : QDate::currentDate());
+  auto* today = new QPushButton("Hôm nay", popup);
+  auto* none = new QPushButton("Để trống", popup);
+  auto* layout = new QGridLayout(popup);
+  layout->setContentsMargins(4, 4, 4, 4);
+  layout->addWidget(calendar, 0, 0, 1, 2);
+  layout->addWidget(today, 1, 0);
+  layout->addWidget(none, 1, 1);
+
+  const auto take = [this, popup](const QDate& date) {
+    popup->close();
+    choose(date);
+  };
+  connect(calendar, &QCalendarWidget::clicked, this, take);
+  connect(calendar, &QCalendarWidget::activated, this, take);
+  connect(today, &QPushButton::clicked, this, [take] { take(QDate::currentDate()); });
+  connect(none, &QPushButton::clicked, this, [take] { take({}); });
+
+  popup->adjustSize();
+  const QRect screen = this->screen()->availableGeometry();
+  QPoint place = mapToGlobal(rect().bottomLeft() + QPoint(0, 1));
+  if (place.y() + popup->height() > screen.bottom())
+    place.setY(mapToGlobal(QPoint(0, 0)).y() - popup->height());
+  place.setX(std::max(screen.left(), std::min(place.x(), screen.right() - popup->width())));
+  popup->move(place);
+  popup->show();
+  calendar->setFocus();
+}
+
+void DateBox::keyPressEvent(QKeyEvent* event) {
+  const bool alt = event->modifiers() & Qt::AltModifier;
+  const int step = event->key() == Qt::Key_Up ? 1 : event->key() == Qt::Key_Down ? -1 : 0;
+  if (event->key() == Qt::Key_F4 || (alt && step < 0)) {
+    openCalendar();
+  } else if (step != 0 && date().isValid() && !isReadOnly()) {
+    choose(date().addDays(step));
+  } else {
+    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter) settle();
+    QLineEdit::keyPressEvent(event);
+  }
+}
+
+void DateBox::focusOutEvent(QFocusEvent* event) {
+  settle();
+  QLineEdit::focusOutEvent(event);
+}
+
+}  // namespace ui

@@ -1,0 +1,93 @@
+#include <QtTest>
+
+#include "widgets/datebox.h"
+#include "widgets/passwordbox.h"
+#include "widgets/sidesplitter.h"
+#include "widgets/tabstrip.h"
+
+/// The smaller controls.
+class TestBoxes : public QObject {
+  Q_OBJECT
+ private slots:
+  void typedDates_data() {
+    QTest::addColumn<QString>("typed");
+    QTest::addColumn<QDate>("date");
+    const int year = QDate::currentDate().year();
+    const auto row = [](const char* typed, QDate date) { QTest::newRow(typed) << QString(typed) << date; };
+    row("5/3/2026", {2026, 3, 5});
+    row("05.03.26", {2026, 3, 5});
+    row("050385", {1985, 3, 5});
+    row("29022024", {2024, 2, 29});
+    row(" 5-3 ", {year, 3, 5});
+    row("2026-03-05", {2026, 3, 5});
+    for (const char* wrong : {"", "31/4/2026", "29/2/2025", "5/3/202", "1985", "hôm nay"}) row(wrong, {});
+  }
+  void typedDates() {
+    QFETCH(QString, typed);
+    QTEST(ui::DateBox::read(typed), "date");
+  }
+
+  void dateBoxTellsOnceAndKeepsWhatIsWrong() {
+    ui::DateBox box;
+    box.setDate({2026, 3, 31});
+    QSignalSpy changed(&box, &ui::DateBox::dateChanged);
+    QTest::keyClick(&box, Qt::Key_Up);
+    QCOMPARE(box.text(), QString("01/04/2026"));
+    QTest::keyClick(&box, Qt::Key_Return);
+    QCOMPARE(changed.size(), 1);
+    box.selectAll();
+    QTest::keyClicks(&box, "31/4\r");
+    QCOMPARE(box.text(), QString("31/4"));
+    QVERIFY(!box.isSound() && !box.date().isValid());
+    box.clear();
+    QTest::keyClick(&box, Qt::Key_Return);
+    QVERIFY(box.isSound());
+    QCOMPARE(changed.last().value(0).toDate(), QDate());
+
+    box.show();
+    QTest::keyClick(&box, Qt::Key_F4);
+    auto* calendar = QApplication::activePopupWidget()->findChild<QCalendarWidget*>();
+    emit calendar->activated({2026, 9, 2});
+    QCOMPARE(box.text(), QString("02/09/2026"));
+    QVERIFY(!QApplication::activePopupWidget());
+  }
+
+  void passwordShowsOnlyWhileAsked() {
+    ui::PasswordBox box;
+    QCOMPARE(box.echoMode(), QLineEdit::Password);
+    box.actions().first()->trigger();
+    QCOMPARE(box.echoMode(), QLineEdit::Normal);
+    QFocusEvent left(QEvent::FocusOut);
+    QCoreApplication::sendEvent(&box, &left);
+    QCOMPARE(box.echoMode(), QLineEdit::Password);
+  }
+
+  void tabsByKey() {
+    ui::TabStrip tabs;
+    QSignalSpy chosen(&tabs, &ui::TabStrip::chosen);
+    tabs.addTab("org", "Tổ chức");
+    tabs.addTab("ts", "Tuyển sinh & khác");
+    QCOMPARE(tabs.currentKey(), QString("org"));
+    QVERIFY(tabs.select("ts") && !tabs.select("none"));
+    QCOMPARE(chosen.size(), 1);
+    QCOMPARE(chosen[0][0].toString(), QString("ts"));
+  }
+
+  void sidePanelKeepsItsWidth() {
+    auto* panel = new QWidget;
+    ui::SideSplitter splitter(panel, new QWidget);
+    splitter.setPanelWidth(220);
+    splitter.resize(900, 300);
+    splitter.show();
+    QCOMPARE(panel->width(), 220);
+    splitter.resize(1200, 300);
+    QCOMPARE(panel->width(), 220);
+    QTest::mouseDClick(splitter.handle(1), Qt::LeftButton);
+    QVERIFY(!splitter.isPanelShown() && splitter.sizes()[0] == 0);
+    splitter.setPanelShown(true);
+    QCOMPARE(panel->width(), 220);
+  }
+};
+
+QTEST_MAIN(TestBoxes)
+#include "tst_boxes.moc"

@@ -1,0 +1,81 @@
+#include <QtTest>
+
+#include "tests/support/answers.h"
+#include "widgets/progress.h"
+#include "widgets/style.h"
+
+class TestDialogs : public QObject {
+  Q_OBJECT
+ private slots:
+  void initTestCase() { ui::applyStyle(); }
+
+  /// The real boxes, answered from within their own event loop.
+  void realBoxes() {
+    const auto answer = [](const std::function<void(QMessageBox&)>& act) {
+      QTimer::singleShot(0, [act] { act(*qobject_cast<QMessageBox*>(QApplication::activeModalWidget())); });
+    };
+    QApplication::setOverrideCursor(Qt::WaitCursor);
+    QString caption;
+    answer([&](QMessageBox& box) {
+      QVERIFY(!QApplication::overrideCursor());
+      caption = box.button(QMessageBox::Yes)->text();
+      box.button(QMessageBox::Yes)->click();
+    });
+    QVERIFY(ui::dialogs().question("Velmoran", "Có lưu lại hay không ?"));
+    QCOMPARE(caption, QString("&Có"));
+    QVERIFY(!QApplication::overrideCursor());
+    answer([](QMessageBox& box) { QTest::keyClick(&box, Qt::Key_Escape); });
+    QVERIFY(!ui::dialogs().question("Velmoran", "Xóa ?"));
+  }
+
+  void testsAnswerThem() {
+    Answers answers;
+    answers.give(true);
+    answers.give("Thẻ");
+    answers.give({});
+    answers.expectError("đầy");
+    QVERIFY(ui::dialogs().question("Velmoran", "Xóa ?"));
+    QCOMPARE(ui::dialogs().input("", "Tên", ""), std::optional(QString("Thẻ")));
+    QVERIFY(!ui::dialogs().input("", "Tên", ""));
+    ui::dialogs().error("Velmoran", "Ổ đĩa đã đầy");
+    QCOMPARE(answers.shown, QStringList({"Xóa ?", "Tên", "Tên", "Ổ đĩa đã đầy"}));
+  }
+
+  void unexpectedQuestionFails() {
+    QEXPECT_FAIL("", "nobody prepared an answer", Continue);
+    Answers answers;
+    ui::dialogs().question("Velmoran", "Xóa ?");
+  }
+
+  void progressShowsOnlyLongActions() {
+    QWidget host;
+    host.resize(300, 20);
+    host.show();
+    {
+      ui::Progress nowhere(10);
+      nowhere.step();
+    }
+    ui::Progress::setHost(&host);
+    const auto bar = [&] { return host.findChild<QProgressBar*>(); };
+    {
+      ui::Progress quick(2);
+      quick.step("x");
+      QVERIFY(!bar());
+    }
+    {
+      ui::Progress outer(4, "Đọc danh sách phòng");
+      outer.step();
+      QTest::qSleep(200);
+      ui::Progress inner(2);
+      inner.step();
+      QVERIFY(bar()->isVisible());
+      QCOMPARE(bar()->value(), 375);  // one step of four, and half of the next
+      QVERIFY(bar()->text().startsWith("Đọc danh sách phòng"));
+    }
+    QVERIFY(!bar()->isVisible());
+    ui::Progress::setHost(nullptr);
+  }
+};
+
+QTEST_MAIN(TestDialogs)
+#include "tst_dialogs.moc"
