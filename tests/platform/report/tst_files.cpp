@@ -3,6 +3,7 @@
 #include <sys/resource.h>
 
 #include <QDomDocument>
+#include <QPrinter>
 #include <QtTest>
 #include <csignal>
 
@@ -83,6 +84,17 @@ class FilesTest : public QObject {
     for (const QString& font : fonts)
       QVERIFY2(font.contains(QRegularExpression("yes +(yes|no) +yes")), qPrintable(font));
     QVERIFY(run("pdfinfo", {path}).contains("A4"));
+  }
+
+  void printsTheChosenPages() {
+    const Document document = ClassList(std::vector<ClassList::Student>(150, {"Ánh", 5})).run();
+    QPrinter printer;
+    printer.setOutputFileName(folder_.filePath("printed.pdf"));
+    printer.setFromTo(2, 3);
+    document.print(printer);
+    const QString text = run("pdftotext", {"-layout", printer.outputFileName(), "-"});
+    QCOMPARE(text.count("Họ và tên"), 2);
+    QVERIFY(text.trimmed().startsWith("TT"));
   }
 
   void wordsStayWholeInPdf() {
