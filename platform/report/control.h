@@ -49,8 +49,8 @@ enum class Kind : quint8 {
   QrCode,     ///< of `text`, the largest square that its place has room for
 };
 
-/// One thing on the page; drawn in the order in which they were added. A text is cut to its place, except
-/// that its first line is always seen in its full height. Reports write theirs as tables of these and change
+/// One thing on the page; drawn in the order in which they were added. A text that finds no room is cut, but
+/// its first line is always seen in its full height. Reports write theirs as tables of these and change
 /// them while they run:
 ///
 ///     const report::Control kHeader[] = {
@@ -76,7 +76,7 @@ struct Control {
   bool wrap = true;
   bool canGrow = false;     ///< takes the height that its text needs; what stands below makes way
   bool fullHeight = false;  ///< as high as its section came out, so that a table row's cells end together
-  bool shrinkFont = false;  ///< a text too long for its place is set smaller instead of cut
+  bool shrinkFont = true;   ///< a text too long for its place is set smaller; rows of "____" are only cut
   bool visible = true;
   QImage picture;
   bool stretch = true;  ///< a picture fills its place; else it keeps its proportions

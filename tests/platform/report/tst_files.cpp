@@ -101,10 +101,14 @@ class FilesTest : public QObject {
     Report report;  // letters that fonts like to join, and one that is written as two
     report.detail().add({.width = 5000, .text = "Certificate of office", .font = {.face = "DejaVu Sans"}});
     report.detail().add({.top = 300, .width = 5000, .text = QString::fromUtf8("Ky\u0301 t\u00ean")});
-    report.detail().height = 600;
+    report.detail().add(
+        {.top = 600, .width = 1500, .text = "Công Tằng Tôn Nữ Thảo"});  // set smaller, not cut
+    report.detail().add({.top = 900, .width = 500, .text = QString(50, u'_')});
+    report.detail().height = 1200;
     const QString path = folder_.filePath("words.pdf");
     report.run().savePdf(path);
-    QCOMPARE(run("pdftotext", {path, "-"}).simplified(), "Certificate of office Ký tên");
+    QCOMPARE(run("pdftotext", {path, "-"}).simplified(),
+             "Certificate of office Ký tên Công Tằng Tôn Nữ Thảo ____");
   }
 
   void workbook() {
