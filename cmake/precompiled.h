@@ -2,10 +2,14 @@
 // Parsed once for the whole tree: what most files include. Every file still names what it uses, and a header that only
 // some need stays out, since each compilation pays for the size of this one.
 #include <QtCore/QDateTime>
-#include <QtCore/QFile>
+#include <QtCore/QDir>
+#include <QtCore/QElapsedTimer>
+#include <QtCore/QFileInfo>
 #include <QtCore/QHash>
+#include <QtCore/QRegularExpression>
 #include <QtCore/QSet>
 #include <QtCore/QStringList>
+#include <QtCore/QTimer>
 #include <QtCore/QVariant>
 #include <QtGui/QPainter>
 #include <QtWidgets/QApplication>

@@ -21,9 +21,10 @@ class Layout {
   void nextPage(bool begun);
   void printPageHeader();
   void printRecord(bool first);
+  void printGroupHeader(int group);
   void endGroups(int outermost);
-  void print(Section* section, bool repeated = false);
-  void place(const Section& section, const Document::Page& strip, bool repeated);
+  void print(Section* section, Role role = Role::Body);
+  void place(const Section& section, const Document::Page& strip, Role role);
   int neededHeight(const Section& section, int lowest) const;
   void fillFields(Section& section);
 
@@ -34,6 +35,7 @@ class Layout {
   int top_ = 0;               ///< where the next section goes
   int bottom_ = 0;            ///< where the page footer begins
   bool headed_ = false;       ///< the page header stands
+  bool hasTitle_ = false;     ///< the report header, or its end, stands on the page
   bool hasBody_ = false;      ///< more than headings stands on the page
   bool breakWanted_ = false;  ///< before the next section that shows something
   int openGroups_ = 0;        ///< whose headers have been printed

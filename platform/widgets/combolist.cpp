@@ -1,5 +1,13 @@
 #include "widgets/combolist.h"
 
+#include <QEvent>
+#include <QHelpEvent>
+#include <QKeyEvent>
+#include <QMouseEvent>
+#include <QStylePainter>
+#include <QToolTip>
+#include <QWheelEvent>
+
 #include "widgets/combomodel.h"
 #include "widgets/combopopup.h"
 

@@ -1,5 +1,16 @@
 #include "widgets/combopopup.h"
 
+#include <QAbstractItemView>
+#include <QEvent>
+#include <QKeyEvent>
+#include <QMouseEvent>
+#include <QScreen>
+#include <QSortFilterProxyModel>
+#include <QStyleOption>
+#include <QStyleOptionViewItem>
+#include <QStyledItemDelegate>
+#include <QTreeView>
+
 #include "widgets/combomodel.h"
 
 namespace ui {

@@ -1,5 +1,12 @@
 #include "widgets/commandbar.h"
 
+#include <QContextMenuEvent>
+#include <QEvent>
+#include <QKeyEvent>
+#include <QMenu>
+#include <QShortcut>
+#include <QToolButton>
+
 #include "widgets/combolist.h"
 #include "widgets/icons.h"
 

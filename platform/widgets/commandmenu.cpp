@@ -1,4 +1,8 @@
 #include "widgets/commandbar.h"
+
+#include <QAction>
+#include <QMenu>
+#include <QWidgetAction>
 #include "widgets/icons.h"
 
 namespace ui {

@@ -1,5 +1,9 @@
 #include "widgets/datebox.h"
 
+#include <QCalendarWidget>
+#include <QKeyEvent>
+#include <QScreen>
+
 #include "widgets/icons.h"
 
 namespace ui {

@@ -1,5 +1,11 @@
 #include "widgets/dialogs.h"
 
+#include <QColorDialog>
+#include <QFileDialog>
+#include <QFontDialog>
+#include <QInputDialog>
+#include <QMessageBox>
+
 namespace ui {
 namespace {
 

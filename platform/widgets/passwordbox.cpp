@@ -1,5 +1,7 @@
 #include "widgets/passwordbox.h"
 
+#include <QFocusEvent>
+
 #include "widgets/icons.h"
 
 namespace ui {

@@ -1,5 +1,6 @@
 #include "widgets/progress.h"
 
+#include <QProgressBar>
 #include <QPointer>
 
 namespace ui {

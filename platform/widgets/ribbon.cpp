@@ -1,5 +1,9 @@
 #include "widgets/ribbon.h"
 
+#include <QEvent>
+#include <QKeyEvent>
+#include <QTabBar>
+
 #include "widgets/icons.h"
 #include "widgets/keytips.h"
 #include "widgets/ribbonpanel.h"

@@ -1,5 +1,8 @@
 #include "widgets/ribbonpanel.h"
 
+#include <QMenu>
+#include <QStyle>
+
 #include "widgets/icons.h"
 #include "widgets/style.h"
 

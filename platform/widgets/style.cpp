@@ -1,5 +1,9 @@
 #include "widgets/style.h"
 
+#include <QProxyStyle>
+#include <QStyleOption>
+#include <QTabBar>
+
 #include "widgets/icons.h"
 #include "widgets/vietnamese.h"
 

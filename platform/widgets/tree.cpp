@@ -1,5 +1,8 @@
 #include "widgets/tree.h"
 
+#include <QContextMenuEvent>
+#include <QHeaderView>
+
 #include "system/search.h"
 #include "widgets/icons.h"
 

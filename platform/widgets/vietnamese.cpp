@@ -1,5 +1,7 @@
 #include "widgets/vietnamese.h"
 
+#include <QTranslator>
+
 namespace ui {
 namespace {
 

@@ -1,5 +1,11 @@
 #include "widgets/windowarea.h"
 
+#include <QEvent>
+#include <QMouseEvent>
+#include <QShortcut>
+#include <QStackedWidget>
+#include <QTabBar>
+
 #include "widgets/commandbar.h"
 
 namespace ui {
