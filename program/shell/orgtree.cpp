@@ -35,10 +35,15 @@ void OrganisationTree::add(const QString& parentKey, ui::Node node) {
 
 void OrganisationTree::load() {
   const QString rootKey = root().key;
+  // Applicants' units, majors and groups have codes of their own that begin with "2".
+  const bool applicants = what_ == What::ApplicantGroups;
+  const auto belongsHere = [&](const QString& code) { return code.startsWith('2') == applicants; };
+
   for (const sql::Row unit :
        db().query("select madv, tendv, IsDaotao from udeDonvi where an = 0 or an is null "
                   "order by stt, madv")) {
     const QString code = unit.text("madv").trimmed();
+    if (!belongsHere(code)) continue;
     const bool isDepartment = code.size() > 3;
     add(isDepartment ? "ko" + code.left(3) : rootKey, {.key = (isDepartment ? "bm" : "ko") + code,
                                                        .caption = unit.text("tendv"),
@@ -49,6 +54,7 @@ void OrganisationTree::load() {
   for (const sql::Row major : db().query("select manganh, tennganh, Mota from udeNganh where ketthuc = 0 or "
                                          "ketthuc is null order by stt, manganh")) {
     const QString code = major.text("manganh").trimmed();
+    if (!belongsHere(code)) continue;
     const bool isSpecialisation = code.size() > 5;
     const QString description = major.text("Mota");
     add(isSpecialisation ? "ng" + code.left(5) : "ko" + code.left(3),
@@ -57,20 +63,15 @@ void OrganisationTree::load() {
          .icon = "major"});
   }
 
-  const QString firstDigit = what_ == What::Classes ? "1" : "2";
   QHash<QString, int> classesOfCohort;
-  QHash<QString, QString> cohortKeys;
-  for (const sql::Row row : db().query("select Malop, Tenlop, Khoa from udeLop where left(Malop, 1) = ? and "
-                                       "(KT = 0 or KT is null) order by Malop",
-                                       {firstDigit})) {
+  for (const sql::Row row : db().query(
+           "select Malop, Tenlop, Khoa from udeLop where ketthuc = 0 or ketthuc is null order by Malop")) {
     const QString code = row.text("Malop").trimmed();
-    // Applicant groups hang under the major of the official code, which differs in the first digit.
-    const QString major = "1" + code.mid(1, 4);
+    if (!belongsHere(code)) continue;
     const QString cohort = "no" + code.left(7);
-    if (!cohortKeys.contains(cohort)) {
-      cohortKeys.insert(cohort, row.text("Khoa"));
+    if (!parents_.contains(cohort)) {
       const QString name = row.text("Khoa");
-      add("ng" + major,
+      add("ng" + code.left(5),
           {.key = cohort, .caption = name.isEmpty() ? "Khoá 20" + code.mid(5, 2) : name, .icon = "calendar"});
     }
     add(cohort, {.key = "lo" + code, .caption = row.text("Tenlop"), .icon = "class"});
