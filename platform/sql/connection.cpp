@@ -65,24 +65,21 @@ struct Connection::Private {
     }
   }
 
-  std::vector<Effect> run(const Login& login, const QString& sql, std::span<const Params> rows,
-                          RowBuffer* result, bool identities) {
+  /// Does a piece of work on a living engine. When the connection is lost over a statement that only reads,
+  /// outside a transaction, the work is done once more on a new one.
+  template <typename Work>
+  auto ask(const Login& login, const QString& sql, const Work& work) {
     prepare(login);
-    ++statements;
-    if (!onlyReads(sql)) noteWrites([&](const QString& table) { return sql.contains(table, Qt::CaseInsensitive); });
     try {
       try {
-        auto effects = driver->run(sql, rows, result, identities);
+        auto answer = work(*driver);
         lastAnswer.start();
-        return effects;
+        return answer;
       } catch (const Error& error) {
-        if (error.kind() != Error::Kind::ConnectionLost) throw;
-        driver.reset();
-        if (transactions > 0 || !onlyReads(sql)) throw;
+        if (error.kind() != Error::Kind::ConnectionLost || transactions > 0 || !onlyReads(sql)) throw;
       }
       connect(login);
-      if (result) *result = {};
-      return driver->run(sql, rows, result, identities);
+      return work(*driver);
     } catch (const Error& error) {
       if (error.kind() == Error::Kind::ConnectionLost) driver.reset();
       if (transactions > 0 && driver && !driver->inTransaction()) broken = true;
@@ -95,11 +92,22 @@ struct Connection::Private {
       if (concerns(write.key())) *write = nextWrite();
   }
 
+  std::vector<Effect> run(const Login& login, const QString& sql, std::span<const Params> rows,
+                          RowBuffer* result, bool identities) {
+    ++statements;
+    if (!onlyReads(sql))
+      noteWrites([&](const QString& table) { return sql.contains(table, Qt::CaseInsensitive); });
+    return ask(login, sql, [&](Driver& engine) {
+      if (result) *result = {};
+      return engine.run(sql, rows, result, identities);
+    });
+  }
+
   void refreshSchema(const Login& login) {
     prepare(login);
     if (schemaVersion == driver->schemaVersion()) return;
     columns.clear();
-    tables = driver->tables();
+    tables = ask(login, "select", [](Driver& engine) { return engine.tables(); });
     schemaVersion = driver->schemaVersion();
   }
 };
@@ -179,8 +187,9 @@ QList<ColumnInfo> Connection::columns(QAnyStringView table) {
   d->refreshSchema(login_);
   const QString key = table.toString().toLower();
   auto known = d->columns.find(key);
-  if (known == d->columns.end()) known = d->columns.insert(key, d->driver->columns(table.toString()));
-  return *known;
+  if (known != d->columns.end()) return *known;
+  const auto read = [&](Driver& engine) { return engine.columns(table.toString()); };
+  return *d->columns.insert(key, d->ask(login_, "select", read));
 }
 
 QString bracketed(const QString& name) { return u'[' + QString(name).replace("]", "]]") + u']'; }

@@ -11,6 +11,7 @@
 namespace sql {
 
 /// The server name that means the embedded file; `Login::database` is then the file's path.
+/// Several programs on one machine may use the file at once; it doesn't belong on a network drive.
 inline constexpr char kEmbeddedServer[] = "embedded";
 
 /// What the connection dialog asks for.

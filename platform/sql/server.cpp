@@ -249,6 +249,8 @@ class ServerDriver final : public Driver {
     check(SQLDriverConnectW(connection_, nullptr, wide(connectionString), SQL_NTS, nullptr, 0, nullptr,
                             SQL_DRIVER_NOPROMPT),
           SQL_HANDLE_DBC, connection_);
+    // Dates in texts are read month first, as in the embedded file, whatever the login's language.
+    execute("set dateformat mdy");
   }
   ~ServerDriver() override { SQLDisconnect(connection_); }
 
@@ -256,7 +258,7 @@ class ServerDriver final : public Driver {
                           bool identities) override {
     static const QRegularExpression changesSchema(R"(\b(create|alter|drop|sp_rename|into)\b)",
                                                   QRegularExpression::CaseInsensitiveOption);
-    const QString text = identities ? sql + "; select cast(scope_identity() as bigint)" : sql;
+    const QString text = identities ? sql + "\n;select cast(scope_identity() as bigint)" : sql;
     std::vector<Effect> effects;
     for (const Params& values : rows) {
       RowBuffer identity;

@@ -15,14 +15,23 @@ constexpr int kQueries = 20'000;
 
 void makeMarks(sql::Connection& connection) {
   connection.exec(
-      "create table marks (ID int identity(1,1) primary key, mahs nvarchar(10), mahp nvarchar(7), maheso nvarchar(2), "
+      "create table marks (ID int identity(1,1) primary key, mahs nvarchar(10), mahp nvarchar(7), maheso "
+      "nvarchar(2), "
       "diem float, diemK nvarchar(50), ketQua nvarchar(250), lan int, viewWeb bit)");
   QList<sql::Params> rows;
   for (int i = 0; i < kMarks; ++i)
-    rows << sql::Params{QString("24101%1").arg(i / 20, 5, 10, QChar('0')), QString("101%1").arg(i % 20 + 1000),
-                        i % 3 ? "L1" : "KT", i % 101 / 10.0, i % 50 ? sql::Value() : "Vắng", "Đạt", 1, i % 2};
+    rows << sql::Params{QString("24101%1").arg(i / 20, 5, 10, QChar('0')),
+                        QString("101%1").arg(i % 20 + 1000),
+                        i % 3 ? "L1" : "KT",
+                        i % 101 / 10.0,
+                        i % 50 ? sql::Value() : "Vắng",
+                        "Đạt",
+                        1,
+                        i % 2};
   connection.execMany(
-      "insert into marks (mahs, mahp, maheso, diem, diemK, ketQua, lan, viewWeb) values (?, ?, ?, ?, ?, ?, ?, ?)", rows);
+      "insert into marks (mahs, mahp, maheso, diem, diemK, ketQua, lan, viewWeb) values (?, ?, ?, ?, ?, ?, "
+      "?, ?)",
+      rows);
 }
 
 /// The plain way: every cell of every row as a string.
@@ -35,7 +44,8 @@ size_t readPlainly(sqlite3* database) {
     auto& row = rows.emplace_back();
     for (int i = 0; i < 8; ++i)
       if (const unsigned char* text = sqlite3_column_text(statement, i))
-        row[size_t(i)].assign(reinterpret_cast<const char*>(text), size_t(sqlite3_column_bytes(statement, i)));
+        row[size_t(i)].assign(reinterpret_cast<const char*>(text),
+                              size_t(sqlite3_column_bytes(statement, i)));
   }
   sqlite3_finalize(statement);
   return rows.size();
@@ -82,7 +92,8 @@ int main(int argc, char** argv) {
   const double plainRead = bench::seconds([&] { seen += qint64(readPlainly(plain)); }, 5);
   const double read = bench::seconds(
       [&] {
-        seen -= connection.query("select mahs, mahp, maheso, diem, diemK, ketQua, lan, viewWeb from marks").rowCount();
+        seen -= connection.query("select mahs, mahp, maheso, diem, diemK, ketQua, lan, viewWeb from marks")
+                    .rowCount();
       },
       5);
   if (seen != 0) qFatal("both must read the same rows");
