@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "sql/driver.h"
+#include "sql/embeddeddates.h"
 #include "sql/rowbuffer.h"
 #include "sql/tsql.h"
 
@@ -100,31 +101,6 @@ void copyAll(sqlite3* from, sqlite3* to) {
   if (code != SQLITE_DONE) throw failure(code, sqlite3_errstr(code));
 }
 
-/// Reads "2024-03-05", "2024-03-05 08:00" and longer, the forms that the file keeps, into milliseconds since
-/// Julian day 0; -1 for anything else.
-qint64 storedDateTime(std::string_view text) {
-  const auto number = [&](size_t from, size_t count) {
-    int value = 0;
-    for (size_t i = from; i < from + count; ++i) {
-      if (i >= text.size() || text[i] < '0' || text[i] > '9') return -1;
-      value = value * 10 + text[i] - '0';
-    }
-    return value;
-  };
-  if (text.size() < 10 || text[4] != '-' || text[7] != '-') return -1;
-  const QDate date(number(0, 4), number(5, 2), number(8, 2));
-  if (!date.isValid()) return -1;
-  qint64 milliseconds = 0;
-  if (text.size() > 10) {
-    const int hours = number(11, 2), minutes = number(14, 2);
-    const int seconds = text.size() > 16 ? number(17, 2) : 0;
-    if (hours < 0 || minutes < 0 || seconds < 0) return -1;
-    milliseconds = ((hours * 60 + minutes) * 60 + seconds) * 1000;
-    if (text.size() >= 23) milliseconds += std::max(number(20, 3), 0);
-  }
-  return date.toJulianDay() * kDayMilliseconds + milliseconds;
-}
-
 class EmbeddedDriver final : public Driver {
  public:
   explicit EmbeddedDriver(Database database) : database_(std::move(database)) {
@@ -136,7 +112,11 @@ class EmbeddedDriver final : public Driver {
     if (std::exchange(schemaChanged_, false)) statements_.clear();
     try {
       if (Prepared* known = statements_.object(sql)) return runPrepared(*known, rows, result, identities);
-      const Translation translation = translate(sql, [this](const QString& table) { return columns(table); });
+      const Translation translation = translate(sql, database_.get());
+      if (translation.backupParam >= 0) {
+        copyTo(rows.front().value(translation.backupParam).text());
+        return {Effect()};
+      }
       if (!translation.backupPath.isEmpty()) {
         copyTo(translation.backupPath);
         return {Effect()};
@@ -165,28 +145,13 @@ class EmbeddedDriver final : public Driver {
   QStringList tables() override {
     QStringList names;
     const Statement list = prepareText(
-        "select name from sqlite_master where type in ('table', 'view') and name not like 'sqlite\\_%' "
-        "escape '\\' "
-        "order by name");
+        "select name from sqlite_schema where type in ('table', 'view') and name not glob 'sqlite_*' "
+        "and name not glob '~*' order by name");
     while (step(list.get())) names << text(list.get(), 0);
     return names;
   }
 
-  QList<ColumnInfo> columns(const QString& table) override {
-    QList<ColumnInfo> found;
-    const Statement list =
-        prepareText("select name, lower(type), \"notnull\", pk from pragma_table_xinfo(?)");
-    const QByteArray name = table.toUtf8();
-    sqlite3_bind_text(list.get(), 1, name.data(), int(name.size()), SQLITE_STATIC);
-    while (step(list.get())) {
-      ColumnInfo info{.name = text(list.get(), 0), .type = text(list.get(), 1)};
-      info.nullable = !sqlite3_column_int(list.get(), 2);
-      info.key = sqlite3_column_int(list.get(), 3) > 0;
-      info.identity = info.key && info.type == u"integer";
-      found << info;
-    }
-    return found;
-  }
+  QList<ColumnInfo> columns(const QString& table) override { return embeddedColumns(database_.get(), table); }
 
   int schemaVersion() const override { return schemaVersion_; }
 
@@ -207,13 +172,11 @@ class EmbeddedDriver final : public Driver {
   }
 
  private:
-  enum class Kind : quint8 { Plain, DateTime, Single };
-
   struct Prepared {
     Statement handle;
     QList<int> params;
     std::shared_ptr<const ColumnNames> names;
-    std::vector<Kind> kinds;
+    std::vector<bool> dates;  ///< which columns of the result hold dates
   };
 
   void noteSchemaChange() {
@@ -231,25 +194,13 @@ class EmbeddedDriver final : public Driver {
 
   Prepared prepare(const EmbeddedStatement& source) {
     Prepared prepared{prepareText(source.text), source.params};
-    describe(prepared);
-    return prepared;
-  }
-
-  static void describe(Prepared& prepared) {
-    sqlite3_stmt* handle = prepared.handle.get();
-    const int count = sqlite3_column_count(handle);
-    if (count == 0) return;
     QStringList names;
-    prepared.kinds.clear();
-    for (int i = 0; i < count; ++i) {
-      names << QString::fromUtf8(sqlite3_column_name(handle, i));
-      const QByteArray type = QByteArray(sqlite3_column_decltype(handle, i)).toLower();
-      prepared.kinds.push_back(type == "datetime" || type == "smalldatetime" || type == "date"
-                                   ? Kind::DateTime
-                               : type == "real" ? Kind::Single
-                                                : Kind::Plain);
+    for (const ColumnInfo& column : source.columns) {
+      names << column.name;
+      prepared.dates.push_back(column.type.contains("date"));
     }
-    prepared.names = std::make_shared<ColumnNames>(names);
+    if (source.returnsRows) prepared.names = std::make_shared<ColumnNames>(names);
+    return prepared;
   }
 
   bool step(sqlite3_stmt* handle) {
@@ -290,9 +241,8 @@ class EmbeddedDriver final : public Driver {
         }
         case Value::Type::Text:
         case Value::Type::DateTime: {
-          const QByteArray data = value.type() == Value::Type::Text
-                                      ? value.text().toUtf8()
-                                      : value.dateTime().toString(u"yyyy-MM-dd HH:mm:ss.zzz").toUtf8();
+          const QByteArray data =
+              value.type() == Value::Type::Text ? value.text().toUtf8() : toStoredDate(value.dateTime());
           code = sqlite3_bind_text64(handle, i + 1, data.data(), quint64(data.size()), SQLITE_TRANSIENT,
                                      SQLITE_UTF8);
           break;
@@ -304,7 +254,7 @@ class EmbeddedDriver final : public Driver {
 
   void read(const Prepared& prepared, RowBuffer& result) {
     sqlite3_stmt* handle = prepared.handle.get();
-    for (int i = 0; i < int(prepared.kinds.size()); ++i) {
+    for (int i = 0; i < int(prepared.dates.size()); ++i) {
       switch (sqlite3_column_type(handle, i)) {
         case SQLITE_NULL:
           result.addNull();
@@ -321,9 +271,8 @@ class EmbeddedDriver final : public Driver {
               static_cast<const char*>(blob ? sqlite3_column_blob(handle, i)
                                             : static_cast<const void*>(sqlite3_column_text(handle, i)));
           const std::string_view bytes(data ? data : "", size_t(sqlite3_column_bytes(handle, i)));
-          const qint64 moment = prepared.kinds[i] == Kind::DateTime ? storedDateTime(bytes) : -1;
-          if (moment >= 0) {
-            result.addDateTime(moment);
+          if (const auto moment = prepared.dates[i] ? fromStored(bytes) : std::nullopt) {
+            result.addDateTime(moment->date.toJulianDay() * kDayMilliseconds + moment->milliseconds);
           } else {
             result.addBytes(blob ? Value::Type::Blob : Value::Type::Text, bytes.data(), bytes.size());
           }
@@ -346,10 +295,7 @@ class EmbeddedDriver final : public Driver {
       bind(prepared, values);
       const qint64 changesBefore = sqlite3_total_changes64(database_.get());
       bool more = step(handle);
-      if (sqlite3_stmt_status(handle, SQLITE_STMTSTATUS_REPREPARE, 1)) {
-        describe(prepared);
-        noteSchemaChange();
-      }
+      if (sqlite3_stmt_status(handle, SQLITE_STMTSTATUS_REPREPARE, 1)) noteSchemaChange();
       if (result && !result->columns) result->columns = prepared.names;
       for (; more; more = step(handle))
         if (result) read(prepared, *result);
@@ -362,6 +308,12 @@ class EmbeddedDriver final : public Driver {
     return effects;
   }
 
+  /// The one value of a condition.
+  bool isTrue(const Prepared& prepared, const Params& values) {
+    bind(prepared, values);
+    return step(prepared.handle.get()) && sqlite3_column_int(prepared.handle.get(), 0) != 0;
+  }
+
   /// A text that became several statements happens whole or not at all, as on a server.
   std::vector<Effect> runSteps(const Translation& translation, std::span<const Params> rows,
                                RowBuffer* result, bool identities) {
@@ -371,9 +323,19 @@ class EmbeddedDriver final : public Driver {
     try {
       for (const Params& values : rows) {
         Effect whole;
-        for (const EmbeddedStatement& source : translation.statements) {
+        for (qsizetype i = 0; i < translation.statements.size(); ++i) {
+          const EmbeddedStatement& source = translation.statements[i];
+          if (source.action) {
+            source.action(database_.get());
+            continue;
+          }
           Prepared prepared = prepare(source);
-          const Effect effect = runPrepared(prepared, {&values, 1}, result, identities).front();
+          if (source.passOver > 0) {
+            if (!isTrue(prepared, values)) i += source.passOver;
+            continue;
+          }
+          RowBuffer* const rowsOfStep = source.returnsRows ? result : nullptr;
+          const Effect effect = runPrepared(prepared, {&values, 1}, rowsOfStep, identities).front();
           whole.affected += effect.affected;
           whole.identity = effect.identity;
         }

@@ -14,6 +14,9 @@ namespace sql {
 namespace {
 
 constexpr int kLoginSeconds = 10;
+/// FreeTDS reports a server that went away by these numbers, not by a state of its own: reading or writing
+/// failed, no contact, unexpected end, dead connection.
+constexpr int kLostNumbers[] = {20004, 20006, 20009, 20017, 20047};
 constexpr int kLongestShortText =
     4000;  ///< characters of an nvarchar(n); longer texts travel as nvarchar(max)
 constexpr int kLongestShortBlob = 8000;
@@ -34,10 +37,11 @@ Error failure(SQLSMALLINT type, SQLHANDLE handle) {
     QString message = QString::fromUtf16(reinterpret_cast<const char16_t*>(text));
     messages << message.remove("[FreeTDS]").remove("[SQL Server]").remove("[unixODBC]").trimmed();
     if (!number) number = native;
-    if (code.startsWith(u"08")) kind = Error::Kind::ConnectionLost;
+    if (code.startsWith(u"08") || std::ranges::find(kLostNumbers, native) != std::end(kLostNumbers))
+      kind = Error::Kind::ConnectionLost;
     if (native == 2601 || native == 2627) kind = Error::Kind::Duplicate;
   }
-  return {kind, messages.isEmpty() ? "Máy chủ dữ liệu không trả lời." : messages.join(u' '), number};
+  return {kind, messages.isEmpty() ? "Máy chủ dữ liệu không nhận lệnh này." : messages.join(u' '), number};
 }
 
 void check(SQLRETURN code, SQLSMALLINT type, SQLHANDLE handle) {
@@ -372,18 +376,37 @@ QString driverName() {
   return QFileInfo::exists(file) ? file : "FreeTDS";
 }
 
-/// In braces a value may hold anything.
-QString quoted(const QString& value) { return u'{' + QString(value).replace("}", "}}") + u'}'; }
+/// A value in braces may hold anything but the signs that end it, for which FreeTDS knows no other spelling.
+QString quoted(const QString& value) {
+  if (value.contains("};"))
+    throw Error(Error::Kind::Failed,
+                "Tên máy chủ, dữ liệu, đăng nhập và mật khẩu không được chứa hai ký tự \"};\".");
+  return u'{' + value + u'}';
+}
 
 }  // namespace
 
 std::unique_ptr<Driver> openServer(const Login& login) {
+  constexpr int kRefusedAfterContact = 20002;  // FreeTDS; a server that can't be reached has another number
   const qsizetype comma = login.server.lastIndexOf(u',');
   QString text = QString("DRIVER=%1;SERVER=%2;DATABASE=%3;UID=%4;PWD=%5;")
                      .arg(quoted(driverName()), quoted(login.server.left(comma).trimmed()),
                           quoted(login.database), quoted(login.user), quoted(login.password));
   if (comma >= 0) text += QString("PORT=%1;").arg(login.server.sliced(comma + 1).toInt());
-  return openServer(text + "TDS_Version=7.4;ClientCharset=UTF-8;Encryption=request;APP=Velmoran");
+  text += "TDS_Version=7.4;ClientCharset=UTF-8;APP=Velmoran;Encryption=";
+  try {
+    try {
+      return openServer(text + "require");
+    } catch (const Error& error) {
+      if (error.number() != kRefusedAfterContact) throw;
+      return openServer(text + "request");  // it offers none
+    }
+  } catch (const Error& error) {
+    throw Error(
+        error.kind(),
+        QString("Không kết nối được với máy chủ dữ liệu \"%1\" (%2).").arg(login.server, error.message()),
+        error.number());
+  }
 }
 
 std::unique_ptr<Driver> openServer(const QString& connectionString) {

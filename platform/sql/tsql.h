@@ -43,12 +43,9 @@ struct Translation {
   int backupParam = -1;  ///< the caller's parameter that holds that path, where the text has a "?"
 };
 
-/// What the translator asks the driver: the columns of a table or view, empty when there is none.
-using SchemaReader = std::function<QList<ColumnInfo>(const QString& table)>;
-
 /// Throws `Error::Untranslatable` with the line and the words around the spot, and `Error::Failed` in the
 /// same form for what a server refuses as well (an unknown table or column).
-Translation translate(const QString& tsql, const SchemaReader& schema);
+Translation translate(const QString& tsql, sqlite3* database);
 
 /// Gives a new SQLite connection the collation and the functions that translations rely on.
 void prepareEmbedded(sqlite3* database);

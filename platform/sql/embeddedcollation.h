@@ -1,0 +1,26 @@
+#pragma once
+#include <QtGlobal>
+#include <string_view>
+
+// How the embedded file compares texts: letter case and trailing blanks don't count, accents do, and the
+// order is that of the Vietnamese alphabet (a ă â b c d đ …, then by tone). Indexes on the disk rely on it:
+// it must never change.
+
+namespace sql {
+
+/// Place of one character in the order. Characters are the same letter when both numbers are equal.
+struct Weight {
+  quint32 letter = 0;
+  quint32 accent = 0;
+  friend auto operator<=>(const Weight&, const Weight&) = default;
+};
+
+Weight weightOf(char32_t character);
+
+/// Cuts the first character off a UTF-8 text that isn't empty.
+char32_t takeCharacter(std::string_view& text);
+
+/// Below, equal to or above 0.
+int compareTexts(std::string_view a, std::string_view b);
+
+}  // namespace sql

@@ -1,0 +1,303 @@
+#include "sql/embeddedschema.h"
+
+#include <sqlite3.h>
+
+#include "sql/tsql.h"
+#include "sql/tsqlwritten.h"
+
+namespace sql::tsql {
+namespace {
+
+bool sameName(const QString& a, const QString& b) { return a.compare(b, Qt::CaseInsensitive) == 0; }
+
+[[noreturn]] void refuse(const QString& why) { throw Error(Error::Kind::Failed, why); }
+
+/// Runs a statement and gives its rows as texts, Null as a null string.
+QList<QStringList> run(sqlite3* database, const QString& sql, const QStringList& params = {}) {
+  sqlite3_stmt* handle = nullptr;
+  const QByteArray text = sql.toUtf8();
+  int code = sqlite3_prepare_v2(database, text.data(), int(text.size()), &handle, nullptr);
+  const std::unique_ptr<sqlite3_stmt, int (*)(sqlite3_stmt*)> statement(handle, sqlite3_finalize);
+  for (int i = 0; i < params.size(); ++i) {
+    const QByteArray param = params[i].toUtf8();
+    sqlite3_bind_text(handle, i + 1, param.data(), int(param.size()), SQLITE_TRANSIENT);
+  }
+  QList<QStringList> rows;
+  while (code == SQLITE_OK && (code = sqlite3_step(handle)) == SQLITE_ROW) {
+    QStringList& row = rows.emplace_back();
+    for (int i = 0; i < sqlite3_column_count(handle); ++i)
+      row << QString::fromUtf8(reinterpret_cast<const char*>(sqlite3_column_text(handle, i)));
+    code = SQLITE_OK;
+  }
+  if (code != SQLITE_OK && code != SQLITE_DONE)
+    throw Error(Error::Kind::Failed, QString::fromUtf8(sqlite3_errmsg(database)),
+                sqlite3_extended_errcode(database));
+  return rows;
+}
+
+const QString kRoutines = u"~routines"_qs;
+
+/// In the order of `createTable`.
+QString columnText(const StoredColumn& column) {
+  const QString name = quotedName(column.name);
+  if (column.identity) return name + u" INTEGER PRIMARY KEY AUTOINCREMENT"_qs;
+  QString text = name + u' ' + declarationOf(column.type);
+  if (column.type.isText()) text += u" COLLATE vietnamese";
+  if (column.notNull) text += u" NOT NULL";
+  if (column.initial.isEmpty()) return text;
+  if (!column.initialName.isEmpty()) text += u" CONSTRAINT "_qs + quotedName(column.initialName);
+  return text + u" DEFAULT ("_qs + column.initial + u')';
+}
+
+StoredTable readTable(sqlite3* database, const QString& name) {
+  StoredTable table;
+  const auto known =
+      run(database,
+          u"SELECT name, sql FROM sqlite_schema WHERE type = 'table' AND name = ? COLLATE NOCASE"_qs, {name});
+  if (known.isEmpty()) refuse(u"Không có bảng \"%1\""_qs.arg(name));
+  table.name = known[0][0];
+  const QString text = known[0][1];
+  for (const QStringList& row :
+       run(database, u"SELECT name, type, \"notnull\", dflt_value, pk FROM pragma_table_xinfo(?)"_qs,
+           {table.name})) {
+    StoredColumn column{row[0], typeDeclared(row[1]), row[2] == u"1", row[4] != u"0", row[3]};
+    if (column.identity) column.type = kInt;
+    static const QRegularExpression constraint(u"^.* CONSTRAINT \"([^\"]+)\" DEFAULT"_qs);
+    const qsizetype line = text.indexOf(u"\n  "_qs + quotedName(column.name) + u' ');
+    if (line >= 0 && !column.initial.isEmpty())
+      column.initialName = constraint.match(text.mid(line + 1).section(u'\n', 0, 0)).captured(1);
+    table.columns.push_back(column);
+  }
+  for (const QStringList& row :
+       run(database, u"SELECT name, \"unique\" FROM pragma_index_list(?)"_qs, {table.name})) {
+    Key key;
+    key.primary = row[0].startsWith(table.name + u'!', Qt::CaseInsensitive);
+    key.unique = row[1] == u"1";
+    key.name = row[0].mid(table.name.size() + 1);
+    for (const QStringList& part :
+         run(database, u"SELECT name, \"desc\" FROM pragma_index_xinfo(?) WHERE key = 1"_qs, {row[0]}))
+      key.columns.push_back({part[0], part[1] == u"1"});
+    table.keys.push_back(key);
+  }
+  return table;
+}
+
+StoredColumn& columnNamed(StoredTable& table, const QString& name) {
+  for (StoredColumn& column : table.columns)
+    if (sameName(column.name, name)) return column;
+  refuse(u"Bảng \"%1\" không có cột \"%2\""_qs.arg(table.name, name));
+}
+
+/// Puts `changed` in the place of `old` with its rows. `sources` holds for each new column what it is filled
+/// with; an empty text leaves the default.
+void rebuild(sqlite3* database, const StoredTable& old, const StoredTable& changed,
+             const QStringList& sources) {
+  StoredTable built = changed;
+  built.name = changed.name + u"~"_qs;
+  run(database, createTable(built));
+  QStringList targets, values;
+  for (qsizetype i = 0; i < sources.size(); ++i) {
+    if (sources[i].isEmpty()) continue;
+    targets << quotedName(changed.columns[size_t(i)].name);
+    values << sources[i];
+  }
+  run(database, u"INSERT INTO "_qs + quotedName(built.name) + u" ("_qs + targets.join(u", ") +
+                    u") SELECT "_qs + values.join(u", ") + u" FROM "_qs + quotedName(old.name));
+  const bool numbered = std::any_of(changed.columns.begin(), changed.columns.end(),
+                                    [](const StoredColumn& column) { return column.identity; });
+  if (numbered) {
+    // Numbers of deleted rows don't come back.
+    run(database, u"DELETE FROM sqlite_sequence WHERE name = ?"_qs, {built.name});
+    run(database, u"INSERT INTO sqlite_sequence SELECT ?, seq FROM sqlite_sequence WHERE name = ?"_qs,
+        {built.name, old.name});
+  }
+  run(database, u"DROP TABLE "_qs + quotedName(old.name));
+  // Views stay as they are: one that reads a lost column fails when it is used, as on a server.
+  run(database, u"PRAGMA legacy_alter_table = ON"_qs);
+  run(database, u"ALTER TABLE %1 RENAME TO %2"_qs.arg(quotedName(built.name), quotedName(changed.name)));
+  run(database, u"PRAGMA legacy_alter_table = OFF"_qs);
+  for (const Key& key : changed.keys) run(database, createIndex(changed.name, key));
+}
+
+void dropConstraint(StoredTable& table, const QString& name) {
+  for (auto key = table.keys.begin(); key != table.keys.end(); ++key) {
+    if (!sameName(key->name, name)) continue;
+    table.keys.erase(key);
+    return;
+  }
+  for (StoredColumn& column : table.columns) {
+    if (!sameName(column.initialName, name)) continue;
+    column.initial.clear();
+    column.initialName.clear();
+    return;
+  }
+  // The key over an identity column has no index of its own.
+  const bool hasKey =
+      std::any_of(table.keys.begin(), table.keys.end(), [](const Key& key) { return key.primary; });
+  const bool numbered = std::any_of(table.columns.begin(), table.columns.end(),
+                                    [](const StoredColumn& column) { return column.identity; });
+  if (hasKey || !numbered) refuse(u"Bảng \"%1\" không có ràng buộc \"%2\""_qs.arg(table.name, name));
+}
+
+}  // namespace
+
+bool isIdentityKey(const StoredTable& table, const Key& key) {
+  return key.primary && key.columns.size() == 1 &&
+         std::any_of(table.columns.begin(), table.columns.end(), [&](const StoredColumn& column) {
+           return column.identity && sameName(column.name, key.columns.front().name);
+         });
+}
+
+QString indexName(const QString& table, const QString& index, bool primary) {
+  return table + (primary ? u'!' : u'.') + index;
+}
+
+QString createTable(const StoredTable& table) {
+  QStringList lines;
+  for (const StoredColumn& column : table.columns) lines << u"\n  "_qs + columnText(column);
+  return u"CREATE TABLE "_qs + quotedName(table.name) + u" ("_qs + lines.join(u',') + u"\n)"_qs;
+}
+
+QString createIndex(const QString& table, const Key& key) {
+  QStringList columns;
+  for (const KeyColumn& column : key.columns)
+    columns << quotedName(column.name) + (column.descending ? u" DESC"_qs : QString());
+  return (key.unique ? u"CREATE UNIQUE INDEX "_qs : u"CREATE INDEX "_qs) +
+         quotedName(indexName(table, key.name, key.primary)) + u" ON "_qs + quotedName(table) + u" ("_qs +
+         columns.join(u", ") + u')';
+}
+
+QStringList keepRoutine(const QString& name, const QString& text) {
+  const QString table = quotedName(kRoutines);
+  return {u"CREATE TABLE IF NOT EXISTS "_qs + table +
+              u" (name nvarchar(128) PRIMARY KEY COLLATE vietnamese, text ntext)"_qs,
+          u"INSERT INTO "_qs + table + u" VALUES ("_qs + quoted(name) + u", "_qs + quoted(text) + u')'};
+}
+
+QStringList dropRoutine(const QString& name) {
+  return {u"DELETE FROM "_qs + quotedName(kRoutines) + u" WHERE name = "_qs + quoted(name)};
+}
+
+QList<ColumnInfo> Schema::columns(const QString& table) const {
+  const auto made = made_.constFind(table.toLower());
+  return made == made_.cend() ? embeddedColumns(database_, table) : *made;
+}
+
+QString Schema::routine(const QString& name) const {
+  if (embeddedColumns(database_, kRoutines).isEmpty()) return {};
+  const auto found =
+      run(database_, u"SELECT text FROM "_qs + quotedName(kRoutines) + u" WHERE name = ?"_qs, {name});
+  return found.isEmpty() ? QString() : found[0][0];
+}
+
+QString viewTypes(const QList<ColumnInfo>& columns) {
+  QStringList types;
+  for (const ColumnInfo& column : columns) types << declarationOf(typeOf(column));
+  return u"/* "_qs + types.join(u", ") + u" */"_qs;
+}
+
+void alterTable(sqlite3* database, const TableChange& change) {
+  const StoredTable old = readTable(database, change.table);
+  StoredTable table = old;
+  QStringList sources;
+  for (const StoredColumn& column : old.columns) sources << quotedName(column.name);
+  bool rebuilds = false;
+
+  if (!change.newName.isEmpty()) {
+    rebuilds = true;
+    if (change.renamedColumn.isEmpty())
+      table.name = change.newName;
+    else
+      columnNamed(table, change.renamedColumn).name = change.newName;
+    for (Key& key : table.keys)
+      for (KeyColumn& column : key.columns)
+        if (sameName(column.name, change.renamedColumn)) column.name = change.newName;
+  }
+  for (const StoredColumn& wanted : change.change) {
+    rebuilds = true;
+    StoredColumn& column = columnNamed(table, wanted.name);
+    const size_t at = size_t(&column - table.columns.data());
+    ColumnInfo target = columnOf(column.name, wanted.type);
+    sources[qsizetype(at)] = assigned({sources[qsizetype(at)], column.type}, target);
+    column.type = wanted.type;
+    column.notNull = wanted.notNull;
+  }
+  for (const QString& name : change.dropConstraints) {
+    rebuilds = true;
+    dropConstraint(table, name);
+  }
+  for (const QString& name : change.dropColumns) {
+    rebuilds = true;
+    const qsizetype at = &columnNamed(table, name) - table.columns.data();
+    for (const Key& key : table.keys)
+      for (const KeyColumn& column : key.columns)
+        if (sameName(column.name, name)) refuse(u"Chỉ mục \"%1\" còn dùng cột \"%2\""_qs.arg(key.name, name));
+    table.columns.erase(table.columns.begin() + at);
+    sources.removeAt(at);
+  }
+  for (const TableChange::Default& value : change.defaults) {
+    rebuilds = true;
+    StoredColumn& column = columnNamed(table, value.column);
+    column.initial = value.value;
+    column.initialName = value.name;
+  }
+  QStringList plainColumns;
+  for (const StoredColumn& column : change.add) {
+    for (const StoredColumn& other : table.columns)
+      if (sameName(other.name, column.name))
+        refuse(u"Bảng \"%1\" đã có cột \"%2\""_qs.arg(table.name, column.name));
+    const bool plain = !column.identity && !column.notNull && column.initial.isEmpty();
+    if (plain)
+      plainColumns << columnText(column);
+    else
+      rebuilds = true;
+    table.columns.push_back(column);
+    // Rows that exist get the default only where they need one.
+    sources << (column.notNull || column.identity ? QString() : u"NULL"_qs);
+  }
+  for (const Key& key : change.addKeys)
+    if (!isIdentityKey(table, key)) table.keys.push_back(key);
+
+  if (rebuilds) return rebuild(database, old, table, sources);
+  for (const QString& column : plainColumns)
+    run(database, u"ALTER TABLE "_qs + quotedName(table.name) + u" ADD COLUMN "_qs + column);
+  for (size_t i = old.keys.size(); i < table.keys.size(); ++i)
+    run(database, createIndex(table.name, table.keys[i]));
+}
+
+}  // namespace sql::tsql
+
+namespace sql {
+
+QList<ColumnInfo> embeddedColumns(sqlite3* database, const QString& table) {
+  using namespace tsql;
+  const auto found = run(
+      database,
+      u"SELECT type, sql, name FROM sqlite_schema WHERE type IN ('table', 'view') AND name = ? COLLATE NOCASE"_qs,
+      {table});
+  if (found.isEmpty()) return {};
+  QStringList viewed;
+  if (found[0][0] == u"view")
+    viewed = found[0][1].section(u"/* "_qs, 1, 1).section(u" */"_qs, 0, 0).split(u", "_qs);
+  QStringList keys;
+  for (
+      const QStringList& row :
+      run(database,
+          u"SELECT c.name FROM pragma_index_list(?1) AS i JOIN pragma_index_info(i.name) AS c WHERE i.name LIKE ?1 || '!%'"_qs,
+          {found[0][2]}))
+    keys << row[0];
+  QList<ColumnInfo> columns;
+  for (const QStringList& row :
+       run(database, u"SELECT name, type, \"notnull\", pk FROM pragma_table_xinfo(?)"_qs, {table})) {
+    const bool identity = row[3] != u"0";
+    const QString declared = viewed.value(columns.size(), row[1]);
+    ColumnInfo column = columnOf(row[0], identity ? kInt : typeDeclared(declared));
+    column.identity = identity;
+    column.nullable = !identity && row[2] == u"0";
+    column.key = keys.isEmpty() ? identity : keys.contains(row[0]);
+    columns << column;
+  }
+  return columns;
+}
+
+}  // namespace sql

@@ -1,0 +1,245 @@
+#include "sql/tsqlparser.h"
+
+// Queries, and the statements that change rows.
+
+namespace sql::tsql {
+
+QueryPtr Parser::query() {
+  auto made = std::make_unique<Query>();
+  made->parts.push_back(select());
+  for (;;) {
+    QString joint;
+    if (acceptAll({"union", "all"}))
+      joint = u"UNION ALL"_qs;
+    else if (accept("union"))
+      joint = u"UNION"_qs;
+    else if (accept("except"))
+      joint = u"EXCEPT"_qs;
+    else if (accept("intersect"))
+      joint = u"INTERSECT"_qs;
+    else
+      break;
+    made->joints.push_back(joint);
+    made->parts.push_back(select());
+  }
+  if (acceptAll({"order", "by"})) made->order = orderTerms();
+  if (accept("offset")) {
+    made->offset = sum();
+    if (!accept("rows")) expect("row");
+    if (accept("fetch")) {
+      if (!accept("next")) expect("first");
+      made->fetch = sum();
+      if (!accept("rows")) expect("row");
+      expect("only");
+    }
+  }
+  if (accept("for")) {
+    const int at = now().at;
+    const bool path = acceptAll({"xml", "path"});
+    if (path) expectSymbol("(");
+    if (!path || !string().isEmpty()) source_.fail(at, u"Tệp dữ liệu chỉ hiểu FOR XML PATH(''), TYPE"_qs);
+    expectSymbol(")");
+    expectSymbol(",");
+    expect("type");
+    made->oneText = true;
+  }
+  return made;
+}
+
+Select Parser::select() {
+  Select made;
+  made.at = now().at;
+  expect("select");
+  made.distinct = accept("distinct");
+  if (!made.distinct) accept("all");
+  made.top = top();
+  do made.items.push_back(selectItem());
+  while (acceptSymbol(","));
+  if (accept("into")) made.into = objectName();
+  if (accept("from")) made.from = sources();
+  if (accept("where")) made.where = condition();
+  if (acceptAll({"group", "by"})) made.groupBy = list();
+  if (accept("having")) made.having = condition();
+  return made;
+}
+
+Top Parser::top() {
+  Top made;
+  if (!accept("top")) return made;
+  made.count = primary();
+  made.percent = accept("percent");
+  return made;
+}
+
+SelectItem Parser::selectItem() {
+  SelectItem item;
+  item.at = now().at;
+  if (acceptSymbol("*")) {
+    item.star = true;
+    return item;
+  }
+  // table.* and dbo.table.*
+  size_t dots = 0;
+  while (ahead(int(dots)).kind != Token::Kind::End && ahead(int(dots) + 1).isSymbol(QLatin1String(".")))
+    dots += 2;
+  if (dots > 0 && ahead(int(dots)).isSymbol(QLatin1String("*"))) {
+    item.star = true;
+    item.qualifier = ahead(int(dots) - 2).text;
+    next_ += dots + 1;
+    return item;
+  }
+  if (atName() && ahead().isSymbol(QLatin1String("="))) {
+    item.alias = name();
+    ++next_;
+    item.value = sum();
+    return item;
+  }
+  item.value = sum();
+  item.alias = aliasOf();
+  return item;
+}
+
+QString Parser::aliasOf() {
+  const bool named = accept("as");
+  if (now().kind == Token::Kind::String) return string();
+  return named || atName() ? name() : QString();
+}
+
+std::vector<std::unique_ptr<Source>> Parser::sources() {
+  std::vector<std::unique_ptr<Source>> found;
+  do found.push_back(joinedSource());
+  while (acceptSymbol(","));
+  return found;
+}
+
+std::unique_ptr<Source> Parser::joinedSource() { return joinedTo(singleSource()); }
+
+std::unique_ptr<Source> Parser::joinedTo(std::unique_ptr<Source> left) {
+  for (;;) {
+    const int at = now().at;
+    Source::Join join = Source::Join::None;
+    if (acceptAll({"cross", "join"}))
+      join = Source::Join::Cross;
+    else if (acceptAll({"inner", "join"}) || accept("join"))
+      join = Source::Join::Inner;
+    else if (acceptAll({"left", "outer", "join"}) || acceptAll({"left", "join"}))
+      join = Source::Join::Left;
+    else if (acceptAll({"right", "outer", "join"}) || acceptAll({"right", "join"}))
+      join = Source::Join::Right;
+    else if (acceptAll({"full", "outer", "join"}) || acceptAll({"full", "join"}))
+      join = Source::Join::Full;
+    else
+      return left;
+    auto made = std::make_unique<Source>();
+    made->at = at;
+    made->join = join;
+    made->left = std::move(left);
+    made->right = singleSource();
+    if (join != Source::Join::Cross) {
+      // In "a join b join c on … on …" the last ON belongs to the first join.
+      if (!isWord("on")) made->right = joinedTo(std::move(made->right));
+      expect("on");
+      made->on = condition();
+    }
+    left = std::move(made);
+  }
+}
+
+std::unique_ptr<Source> Parser::singleSource() {
+  auto made = std::make_unique<Source>();
+  made->at = now().at;
+  if (acceptSymbol("(")) {
+    if (isWord("select")) {
+      made->query = query();
+      expectSymbol(")");
+    } else {
+      made = joinedSource();
+      expectSymbol(")");
+      return made;
+    }
+  } else {
+    made->table = objectName();
+    skipHints();
+  }
+  made->alias = aliasOf();
+  skipHints();
+  return made;
+}
+
+/// WITH (NOLOCK) and others that only say how to read.
+void Parser::skipHints() {
+  if (isWord("with") && ahead().isSymbol(QLatin1String("(")))
+    ++next_;
+  else if (!isSymbol("(") || !ahead().isWord(QLatin1String("nolock")))
+    return;
+  skipBrackets();
+}
+
+Statement Parser::insert() {
+  Insert made;
+  made.at = now().at;
+  expect("insert");
+  accept("into");
+  made.table = objectName();
+  if (isSymbol("(") && !ahead().isWord(QLatin1String("select"))) {
+    ++next_;
+    do made.columns << name();
+    while (acceptSymbol(","));
+    expectSymbol(")");
+  }
+  if (acceptAll({"default", "values"})) {
+    made.rows.emplace_back();
+    return made;
+  }
+  if (!accept("values")) {
+    const bool bracketed = acceptSymbol("(");
+    made.query = query();
+    if (bracketed) expectSymbol(")");
+    return made;
+  }
+  do {
+    expectSymbol("(");
+    std::vector<ExprPtr>& row = made.rows.emplace_back();
+    do row.push_back(accept("default") ? nullptr : sum());
+    while (acceptSymbol(","));
+    expectSymbol(")");
+  } while (acceptSymbol(","));
+  return made;
+}
+
+Statement Parser::update() {
+  Update made;
+  made.at = now().at;
+  expect("update");
+  made.top = top();
+  made.table = objectName();
+  skipHints();
+  expect("set");
+  do {
+    SetTerm term;
+    term.at = now().at;
+    term.column = name();
+    while (acceptSymbol(".")) term.column = name();
+    expectSymbol("=");
+    term.value = sum();
+    made.set.push_back(std::move(term));
+  } while (acceptSymbol(","));
+  if (accept("from")) made.from = sources();
+  if (accept("where")) made.where = condition();
+  return made;
+}
+
+Statement Parser::deleteRows() {
+  Delete made;
+  made.at = now().at;
+  expect("delete");
+  made.top = top();
+  accept("from");
+  made.table = objectName();
+  skipHints();
+  if (accept("from")) made.from = sources();
+  if (accept("where")) made.where = condition();
+  return made;
+}
+
+}  // namespace sql::tsql

@@ -1,0 +1,191 @@
+#include "sql/tsqlcatalog.h"
+#include "sql/tsqlwriter.h"
+
+// Queries: SELECT, what it reads from, and its order.
+
+namespace sql::tsql {
+namespace {
+
+bool sameName(const QString& a, const QString& b) { return a.compare(b, Qt::CaseInsensitive) == 0; }
+
+}  // namespace
+
+Writer::Result Writer::query(const Query& query) {
+  if (query.parts.size() == 1) {
+    Scope scope(*this);
+    Result made = select(query.parts.front(), query.order);
+    if (query.oneText) return oneText(query, std::move(made));
+    if (query.offset) {
+      made.sql += u" LIMIT "_qs + (query.fetch ? asNumber(value(*query.fetch)).sql : u"-1"_qs);
+      made.sql += u" OFFSET "_qs + asNumber(value(*query.offset)).sql;
+    }
+    return made;
+  }
+  Result all;
+  for (size_t i = 0; i < query.parts.size(); ++i) {
+    const Select& part = query.parts[i];
+    if (part.top.count) source_.fail(part.at, u"Trong UNION, TOP phải nằm trong truy vấn con"_qs);
+    Scope scope(*this);
+    const Result made = select(part, {});
+    if (i == 0) {
+      all = made;
+      continue;
+    }
+    if (made.columns.size() != all.columns.size())
+      source_.fail(part.at, u"Các phần của UNION phải có cùng số cột"_qs, Error::Kind::Failed);
+    for (qsizetype c = 0; c < made.columns.size(); ++c) {
+      const Type left = typeOf(all.columns[c]), right = typeOf(made.columns[c]);
+      const Type common = commonType(left, right);
+      if (!left.isUnknown() && !right.isUnknown() &&
+          (left.isText() != right.isText() || left.isDate() != right.isDate()))
+        source_.fail(part.at, u"Các phần của UNION phải có cùng kiểu cột, hãy dùng CAST"_qs);
+      all.columns[c] = columnOf(all.columns[c].name, common);
+    }
+    all.sql += u' ' + query.joints[i - 1] + u' ' + made.sql;
+  }
+  Scope scope(*this);  // nothing but the names of the result can be ordered by
+  all.sql += order(query.order, all.columns);
+  return all;
+}
+
+Writer::Result Writer::oneText(const Query& query, Result rows) const {
+  if (rows.columns.size() != 1 || !rows.columns.front().name.isEmpty())
+    source_.fail(query.parts.front().at, u"FOR XML PATH('') cần đúng một cột không tên"_qs);
+  return {
+      u"WITH \"rows\"(\"text\") AS ("_qs + rows.sql + u") SELECT group_concat(\"text\", '') FROM \"rows\""_qs,
+      {columnOf({}, kAnyText)}};
+}
+
+Writer::Result Writer::select(const Select& select, const std::vector<OrderTerm>& terms) {
+  Result made;
+  Scope& scope = *scope_;
+  const QString sources = select.from.empty() ? QString() : u" FROM "_qs + from(select.from);
+  const QString where = select.where ? u" WHERE "_qs + condition(*select.where) : QString();
+
+  QStringList groups;
+  for (const ExprPtr& each : select.groupBy) {
+    const Written group = value(*each);
+    scope.groups_ << group.sql;
+    groups << collated(group);
+  }
+  scope.strays_.clear();
+  scope.aggregated_ = !groups.isEmpty();
+
+  QStringList items;
+  const auto add = [&](const Written& item, const QString& alias) {
+    const bool bare = alias.isEmpty() && !item.column.isEmpty();  // SQLite names it as its table does
+    const QString name = bare ? item.column : alias;
+    made.columns << columnOf(name, item.type);
+    items << collated(item) + (bare ? QString() : u" AS "_qs + quotedName(name));
+  };
+  for (const SelectItem& item : select.items) {
+    if (!item.star) {
+      add(value(*item.value), item.alias);
+      continue;
+    }
+    bool found = false;
+    for (const Table& table : scope.tables) {
+      if (!item.qualifier.isEmpty() && !sameName(table.name, item.qualifier)) continue;
+      found = true;
+      for (const ColumnInfo& column : table.columns) add(written(table, column), {});
+    }
+    if (!found) source_.fail(item.at, u"Không có bảng \"%1\""_qs.arg(item.qualifier), Error::Kind::Failed);
+  }
+
+  QString having;
+  if (select.having) having = u" HAVING "_qs + condition(*select.having);
+  const QString ordered = order(terms, made.columns);
+  if (scope.aggregated_ && !scope.strays_.empty()) {
+    const Expr& stray = *scope.strays_.front();
+    source_.fail(stray.at,
+                 u"Cột \"%1\" phải nằm trong GROUP BY hoặc trong một hàm tổng hợp"_qs.arg(stray.name),
+                 Error::Kind::Failed);
+  }
+  made.sql =
+      u"SELECT "_qs + (select.distinct ? u"DISTINCT "_qs : QString()) + items.join(u", ") + sources + where;
+  if (!groups.isEmpty()) made.sql += u" GROUP BY "_qs + groups.join(u", ");
+  made.sql += having + ordered + limit(select.top);
+  return made;
+}
+
+/// A name that the result has once means that column of it, any other a column of the tables.
+QString Writer::order(const std::vector<OrderTerm>& terms, const QList<ColumnInfo>& result) {
+  QStringList all;
+  for (const OrderTerm& term : terms) {
+    const Expr& by = *term.value;
+    QList<qsizetype> positions;
+    if (by.form == Expr::Form::Column && by.qualifier.isEmpty())
+      for (qsizetype i = 0; i < result.size(); ++i)
+        if (sameName(result[i].name, by.name)) positions << i + 1;
+    QString each;
+    if (positions.size() == 1)
+      each = QString::number(positions.front());
+    else if (by.form == Expr::Form::Number)
+      each = by.name;
+    else
+      each = collated(value(by));
+    all << each + (term.descending ? u" DESC"_qs : QString());
+  }
+  return all.isEmpty() ? QString() : u" ORDER BY "_qs + all.join(u", ");
+}
+
+QString Writer::limit(const Top& top) {
+  if (!top.count) return {};
+  if (!top.percent) return u" LIMIT "_qs + asNumber(value(*top.count)).sql;
+  if (top.count->form != Expr::Form::Number || top.count->name.toDouble() != 100)
+    source_.fail(top.count->at, u"Tệp dữ liệu chỉ hiểu TOP 100 PERCENT"_qs);
+  return {};
+}
+
+QString Writer::from(const std::vector<std::unique_ptr<Source>>& sources) {
+  QStringList all;
+  for (const auto& each : sources) all << source(*each);
+  return all.join(u", ");
+}
+
+QString Writer::source(const Source& source) {
+  if (source.join != Source::Join::None) {
+    static constexpr const char* kWords[] = {
+        "", " JOIN ", " LEFT JOIN ", " RIGHT JOIN ", " FULL JOIN ", " CROSS JOIN "};
+    const QString left = this->source(*source.left);
+    QString right = this->source(*source.right);
+    if (source.right->join != Source::Join::None) right = u'(' + right + u')';
+    const QString on = source.on ? u" ON "_qs + condition(*source.on) : QString();
+    return left + QLatin1String(kWords[int(source.join)]) + right + on;
+  }
+  Table table;
+  table.name = source.alias.isEmpty() ? source.table.section(u'.', -1) : source.alias;
+  table.written = quotedName(aliasPrefix_ + table.name);
+  QString sql;
+  bool bare = false;
+  if (source.query) {
+    // What is inside can't see its neighbours.
+    Scope* const outer = std::exchange(scope_, scope_->outer_);
+    const Result inner = query(*source.query);
+    scope_ = outer;
+    table.columns = inner.columns;
+    sql = u'(' + inner.sql + u')';
+  } else if (const CatalogView* catalog = catalogView(source.table)) {
+    table.columns = catalog->columns;
+    sql = u'(' + catalog->sql + u')';
+  } else {
+    table.columns = columnsOf(source.table, source.at);
+    table.stored = source.table;
+    sql = quotedName(source.table);
+    bare = source.alias.isEmpty() && aliasPrefix_.isEmpty();
+  }
+  for (const Table& other : scope_->tables)
+    if (sameName(other.name, table.name))
+      source_.fail(source.at, u"Bảng \"%1\" có hai lần, hãy đặt tên khác cho một bảng"_qs.arg(table.name),
+                   Error::Kind::Failed);
+  scope_->tables.push_back(table);
+  return bare ? sql : sql + u" AS "_qs + table.written;
+}
+
+QList<ColumnInfo> Writer::columnsOf(const QString& table, int at) {
+  QList<ColumnInfo> columns = schema_.columns(table);
+  if (columns.isEmpty()) source_.fail(at, u"Không có bảng \"%1\""_qs.arg(table), Error::Kind::Failed);
+  return columns;
+}
+
+}  // namespace sql::tsql

@@ -1,0 +1,333 @@
+#include <sys/resource.h>
+
+#include <csignal>
+#include <cstdio>
+
+#include "engines.h"
+#include "sql/rowbuffer.h"
+
+using sql::Connection;
+using sql::Params;
+using sql::Transaction;
+using sql::Value;
+
+namespace {
+
+constexpr int kRowsOfSave = 400;
+
+/// The other process of `killedWhileSaving`: one save after the other, each in two halves and with a word to
+/// the parent after each. It waits for an answer in the middle of the save `pauseAt`.
+int saveUntilKilled(const QString& path, int pauseAt) {
+  Connection connection({sql::kEmbeddedServer, path});
+  for (int save = connection.value("select isnull(max(save), 0) from marks").integer() + 1;; ++save) {
+    QList<Params> half;
+    for (int i = 0; i < kRowsOfSave / 2; ++i) half << Params{save, QString(200, QChar('a' + i % 26))};
+    Transaction transaction(connection);
+    connection.execMany("insert into marks (save, note) values (?, ?)", half);
+    std::printf("half %d\n", save);
+    std::fflush(stdout);
+    if (save == pauseAt) std::getchar();
+    connection.execMany("insert into marks (save, note) values (?, ?)", half);
+    transaction.commit();
+    std::printf("saved %d\n", save);
+    std::fflush(stdout);
+  }
+}
+
+/// A server that goes away when told to.
+struct Server {
+  bool lost = false;
+  int connections = 0;
+  QStringList ran;
+};
+
+class LosableDriver final : public sql::Driver {
+ public:
+  explicit LosableDriver(Server& server) : server_(server) { ++server_.connections; }
+  std::vector<sql::Effect> run(const QString& sql, std::span<const Params>, sql::RowBuffer* result,
+                               bool) override {
+    server_.ran << sql;
+    if (std::exchange(server_.lost, false)) throw sql::Error(sql::Error::Kind::ConnectionLost, "lost");
+    if (result) {
+      result->columns = std::make_shared<sql::ColumnNames>(QStringList{"x"});
+      result->addInteger(server_.connections);
+    }
+    return {{1, 0}};
+  }
+  void begin() override { open_ = true; }
+  void commit() override { open_ = false; }
+  void rollback() override { open_ = false; }
+  bool inTransaction() override { return open_; }
+  QStringList tables() override { return {}; }
+  QList<sql::ColumnInfo> columns(const QString&) override { return {}; }
+  int schemaVersion() const override { return 0; }
+  void copyTo(const QString&) override {}
+
+ private:
+  Server& server_;
+  bool open_ = false;
+};
+
+}  // namespace
+
+/// What a connection promises to those who save a school's data with it.
+class TestConnection : public QObject {
+  Q_OBJECT
+
+ private slots:
+  void valuesComeBack_data() { engines::addAll(); }
+  void valuesComeBack() {
+    const engines::Database database;
+    const auto connection = database.connect();
+    database.makeTable(
+        *connection, "vals",
+        "ID int identity(1,1) primary key, ten nvarchar(50), ghichu ntext, tien bigint, diem float, "
+        "dat bit, luc datetime, anh image");
+    const QString longText = QString("Học kỳ \"1\" – 'năm'; ").repeated(1000);
+    const QByteArray picture = QByteArray("\0\x01\xff'", 4).repeated(5000);
+    const Params values{"Nguyễn Thị Ánh; {x}",
+                        longText,
+                        9'007'199'254'740'993,
+                        7.95,
+                        true,
+                        QDateTime(QDate(2024, 2, 29), QTime(23, 59, 58)),
+                        picture};
+    const QString insert =
+        "insert into vals (ten, ghichu, tien, diem, dat, luc, anh) values (?, ?, ?, ?, ?, ?, ?)";
+    const qint64 id = connection->insert(insert, values);
+    QCOMPARE(connection->insert("insert into vals (ten) values (?)", {nullptr}), id + 1);
+    const auto row = connection->query("select * from vals where ID = ?", {id});
+    for (int i = 0; i < values.size(); ++i)
+      QVERIFY2(row.first()[i + 1] == values[i], qPrintable(row.columnNames()[i + 1]));
+    QVERIFY(connection->value("select ten from vals where ID = ?", {id + 1}).isNull());
+    QVERIFY(connection->value("select ten from vals where ID = 0").isNull());
+  }
+
+  void transactions_data() { engines::addAll(); }
+  void transactions() {
+    const engines::Database database;
+    const auto connection = database.connect();
+    database.makeTable(*connection, "classes", "malop nvarchar(10) primary key");
+    const auto count = [&] { return connection->value("select count(*) from classes").integer(); };
+    const auto add = [&](const char* code) { connection->exec("insert into classes values (?)", {code}); };
+
+    {
+      const Transaction transaction(*connection);
+      add("A");
+    }
+    QCOMPARE(count(), 0);
+
+    {
+      Transaction outer(*connection);
+      add("A");
+      {
+        Transaction inner(*connection);
+        add("B");
+        inner.commit();
+      }
+      QVERIFY(connection->inTransaction());
+      outer.commit();
+    }
+    QCOMPARE(count(), 2);
+
+    {
+      // A part that failed takes the whole with it, even if somebody swallowed its error.
+      Transaction outer(*connection);
+      add("C");
+      EXPECT_ERROR(connection->execMany("insert into classes values (?)", {{"D"}, {"A"}}), Duplicate);
+      EXPECT_ERROR(add("E"), Failed);
+      EXPECT_ERROR(outer.commit(), Failed);
+    }
+    QCOMPARE(count(), 2);
+
+    const qint64 before = connection->statementCount();
+    connection->execMany("insert into classes values (?)", {{"E"}, {"F"}, {"G"}});
+    QCOMPARE(connection->statementCount(), before + 1);
+    QCOMPARE(count(), 5);
+  }
+
+  void lostConnections() {
+    Server server;
+    Connection connection({"server"},
+                          [&](const sql::Login&) { return std::make_unique<LosableDriver>(server); });
+    server.lost = true;
+    QCOMPARE(connection.value("select x").integer(), 2);
+
+    // A write may have arrived before the connection went, so it isn't sent twice.
+    server.lost = true;
+    server.ran.clear();
+    EXPECT_ERROR(connection.exec("insert into a values (1)"), ConnectionLost);
+    QCOMPARE(server.ran.size(), 1);
+    QCOMPARE(connection.value("select x").integer(), 3);
+
+    {
+      Transaction transaction(connection);
+      connection.exec("insert into a values (1)");
+      server.lost = true;
+      EXPECT_ERROR(connection.query("select x"), ConnectionLost);
+      EXPECT_ERROR(connection.exec("insert into a values (2)"), ConnectionLost);
+      EXPECT_ERROR(transaction.commit(), ConnectionLost);
+      QCOMPARE(server.connections, 3);
+    }
+    QCOMPARE(connection.value("select x").integer(), 4);
+  }
+
+  void schema_data() { engines::addAll(); }
+  void schema() {
+    const engines::Database database;
+    const auto connection = database.connect();
+    database.makeTable(*connection, "udeTieuthuc2",
+                       "ID int identity(1,1) primary key, ma nvarchar(7) not null");
+    QVERIFY(connection->tableExists("UDETIEUTHUC2"));
+    const auto columns = connection->columns("udetieuthuc2");
+    QCOMPARE(columns.size(), 2);
+    QVERIFY(columns[0].identity && columns[0].key && !columns[1].nullable);
+    QCOMPARE(columns[1].type, "nvarchar");
+    QCOMPARE(columns[1].length, 7);
+    QCOMPARE(connection->table("udeTieuthuc2"), "[udeTieuthuc2]");
+    EXPECT_ERROR(connection->table("udeTieuthuc2] where 1 = 1 --"), Failed);
+    EXPECT_ERROR(connection->column("udeTieuthuc2", "ma = ma"), Failed);
+    connection->exec("alter table udeTieuthuc2 add ten nvarchar(255)");
+    QCOMPARE(connection->column("udeTieuthuc2", "ten"), "[ten]");
+    connection->exec("drop table udeTieuthuc2");
+    QVERIFY(!connection->tableExists("udeTieuthuc2"));
+  }
+
+  void severalProgramsWrite() {
+    const engines::Database database{QString()};
+    const auto connection = database.connect();
+    connection->exec("create table counter (n int)");
+    connection->exec("insert into counter values (0)");
+    std::atomic<int> failures = 0;
+    std::vector<std::unique_ptr<QThread>> programs;
+    for (int i = 0; i < 4; ++i) {
+      programs.emplace_back(QThread::create([&] {
+        try {
+          const auto own = database.connect();
+          for (int save = 0; save < 50; ++save) {
+            Transaction transaction(*own);
+            const qint64 n = own->value("select n from counter").integer();
+            own->exec("update counter set n = ?", {n + 1});
+            transaction.commit();
+          }
+        } catch (const sql::Error& error) {
+          qWarning("%s", error.what());
+          ++failures;
+        }
+      }));
+      programs.back()->start();
+    }
+    for (const auto& program : programs) program->wait();
+    QCOMPARE(failures, 0);
+    QCOMPARE(connection->value("select n from counter").integer(), 200);
+  }
+
+  void killedWhileSaving() {
+    const engines::Database database{QString()};
+    database.connect()->exec(
+        "create table marks (ID int identity(1,1) primary key, save int, note nvarchar(250))");
+    int saved = 0;
+    // First in the middle of a save for certain, then wherever it happens to be.
+    for (int run = 0; run < 8; ++run) {
+      QProcess program;
+      const int pauseAt = run == 0 ? 3 : -1;
+      program.start(QCoreApplication::applicationFilePath(),
+                    {"save", database.path(), QString::number(pauseAt)});
+      QVERIFY(program.waitForStarted());
+      const int last = run == 0 ? pauseAt : saved + 2;
+      QByteArray said;
+      while (!said.contains("half " + QByteArray::number(last) + '\n')) {
+        QVERIFY2(program.waitForReadyRead(20'000), program.readAllStandardError());
+        said += program.readAllStandardOutput();
+      }
+      QThread::usleep(run * 700);
+      program.kill();
+      program.waitForFinished();
+      said += program.readAllStandardOutput();
+      for (const QByteArray& line : said.split('\n'))
+        if (line.startsWith("saved ")) saved = line.sliced(6).toInt();
+
+      const auto connection = database.connect();
+      const auto saves =
+          connection->query("select save, count(*) as n from marks group by save order by save");
+      QVERIFY2(saves.rowCount() >= saved, "a committed save is gone");
+      if (pauseAt > 0) QCOMPARE(saves.rowCount(), pauseAt - 1);
+      for (const sql::Row save : saves) QCOMPARE(save.integer("n"), kRowsOfSave);
+      saved = saves.rowCount();
+    }
+  }
+
+  void copies() {
+    const engines::Database database{QString()};
+    const auto connection = database.connect();
+    connection->exec("create table a (x int)");
+    connection->exec("insert into a values (1)");
+    const QString copy = database.path() + ".copy";
+    connection->copyTo(copy);
+    connection->exec("insert into a values (2)");
+    connection->copyTo(copy);
+    QCOMPARE(Connection({sql::kEmbeddedServer, copy}).value("select count(*) from a").integer(), 2);
+
+    const auto memory = Connection::memoryCopyOf(copy), second = Connection::memoryCopyOf(copy);
+    memory->exec("delete from a");
+    QCOMPARE(second->value("select count(*) from a").integer(), 2);
+    EXPECT_ERROR(connection->copyTo(database.path() + "/no/such/folder"), Failed);
+  }
+
+  /// Every trouble with a file or a server is told in words, and the program can go on.
+  void trouble() {
+    const engines::Database database{QString()};
+    const auto fails = [](const sql::Login& login, const char* words) {
+      try {
+        Connection(login).value("select count(*) from a");
+      } catch (const sql::Error& error) {
+        return error.message().contains(words) ? QString() : error.message();
+      }
+      return QString("no error");
+    };
+    QCOMPARE(fails({sql::kEmbeddedServer, database.path() + "x"}, "Không có tệp dữ liệu"), "");
+    QVERIFY(!QFile::exists(database.path() + "x"));
+    QCOMPARE(fails({"127.0.0.1,1", "school", "sa", "secret"}, "máy chủ"), "");
+
+    const auto connection = database.connect();
+    connection->exec("create table a (x int, note nvarchar(4000))");
+    connection->exec("insert into a values (1, 'x')");
+    const QList<Params> much(500, {1, QString(4000, 'x')});
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit limit{};
+    getrlimit(RLIMIT_FSIZE, &limit);
+    const rlimit small{300'000, limit.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &small);
+    QString message;
+    try {
+      connection->execMany("insert into a values (?, ?)", much);
+    } catch (const sql::Error& error) {
+      message = error.message();
+    }
+    setrlimit(RLIMIT_FSIZE, &limit);
+    QVERIFY2(message.contains("ổ đĩa", Qt::CaseInsensitive), qPrintable(message));
+    QCOMPARE(connection->value("select count(*) from a").integer(), 1);
+    connection->execMany("insert into a values (?, ?)", much);
+
+    const QString damaged = database.path() + ".copy";
+    connection->copyTo(damaged);
+    QFile file(damaged);
+    QVERIFY(file.open(QIODevice::ReadWrite));
+    file.seek(4096);
+    file.write(QByteArray(int(file.size()) - 4096, 'x'));
+    file.flush();
+    QCOMPARE(fails({sql::kEmbeddedServer, damaged}, "hỏng"), "");
+    file.seek(0);
+    file.write(QByteArray(4096, 'x'));
+    file.close();
+    QCOMPARE(fails({sql::kEmbeddedServer, damaged}, "hỏng"), "");
+  }
+};
+
+int main(int argc, char** argv) {
+  const QCoreApplication application(argc, argv);
+  if (argc == 4 && QByteArray(argv[1]) == "save") return saveUntilKilled(argv[2], std::atoi(argv[3]));
+  TestConnection test;
+  return QTest::qExec(&test, argc, argv);
+}
+#include "tst_connection.moc"
