@@ -1,4 +1,4 @@
--- Functions of the server. The embedded file has the same ones built in.
+-- Functions that statements and views of reports call.
 -- A lesson reads "weekday-first period - last period, room ..."; the lessons of a cell follow each other.
 
 -- The classification that a mark falls into: the band with the highest lower bound that the mark reaches.

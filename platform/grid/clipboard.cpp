@@ -54,6 +54,7 @@ void Grid::paste() {
     target.lastPlace = columnCount();
   }
   const std::vector<int> rows = d->shownRows(target), columns = d->shownColumns(target);
+  if (rows.empty() || columns.empty()) return;
   std::vector<Private::CellEdit> edits;
   size_t width = 0, beyond = 0;
   const size_t height = fill ? rows.size() : std::min(rows.size(), size_t(cells.size()));

@@ -64,12 +64,12 @@ bool Grid::Private::isLocked(int row, int column) const {
 }
 
 bool Grid::Private::mayEdit(int row, int column) {
-  if (!this->row(row) || column == 0 || isLocked(row, column)) return false;
+  if (!isCell(row, column) || isLocked(row, column)) return false;
   // The window's own editor was opened by this very question.
   if (editor.foreign && editor.row == row && editor.column == column) return true;
   bool allow = true;
   if (!silent()) emit q->editing(row, column, allow);
-  return allow && this->row(row) && column <= columnCount();
+  return allow && isCell(row, column);
 }
 
 Grid::Private::Refusal Grid::Private::take(int row, int column, const QString& typed) {
@@ -78,7 +78,7 @@ Grid::Private::Refusal Grid::Private::take(int row, int column, const QString& t
   if (text == rows[row - 1]->text(column)) return Refusal::None;
   bool accept = true;
   if (!silent()) emit q->changing(row, column, text, accept);
-  if (!accept || !this->row(row) || column > columnCount()) return Refusal::ByWindow;
+  if (!accept || !isCell(row, column)) return Refusal::ByWindow;
 
   // What the window put in its place is held to the same rules.
   const std::optional<QString> taken = inForm(columns[column - 1], text);
@@ -109,7 +109,7 @@ Grid::Private::Refusal Grid::Private::takeItem(int row, int column, const ui::Co
   QString text = item.text;
   bool accept = !item.heading;
   if (accept && !silent()) emit q->changing(row, column, text, accept);
-  if (!accept || !this->row(row) || column > columnCount()) return Refusal::ByWindow;
+  if (!accept || !isCell(row, column)) return Refusal::ByWindow;
   write(row, column, text, &item);
   return Refusal::None;
 }
@@ -168,8 +168,8 @@ void Grid::Private::toggle(int row, int column) {
 }
 
 void Grid::Private::clearSelected() {
-  // Rows picked one by one are rows to do something with, not cells to empty.
-  if (!editable || selectedSingly > 0) return;
+  // Whole rows are selected to do something with them, not to empty them.
+  if (!editable || selectedSingly > 0 || selectsRows()) return;
   std::vector<CellEdit> edits;
   const Block selected = block();
   const std::vector<int> cleared = shownColumns(selected);
@@ -193,6 +193,10 @@ void Grid::setListItems(Col column, ui::ComboItems items) {
 }
 void Grid::setListItems(Col column, std::function<ui::ComboItems(int row)> items) {
   if (const int number = d->columnNumber(column)) d->columns[number - 1].askItems = std::move(items);
+}
+
+void Grid::setListCaptions(Col column, const QStringList& captions) {
+  if (const int number = d->columnNumber(column)) d->columns[number - 1].listCaptions = captions;
 }
 
 ui::ComboItems Grid::Private::itemsOf(int row, int column) const {

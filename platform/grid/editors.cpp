@@ -26,7 +26,7 @@ void sendKey(QWidget* to, const QString& text) {
 
 bool Grid::Private::openEditor(int row, int column, const std::optional<QString>& typed) {
   closeEditor(Close::Take);
-  if (!this->row(row) || column == 0) return false;
+  if (!isCell(row, column)) return false;
   if (!mayEdit(row, column)) return editor.widget != nullptr;  // the window may have placed its own
   if (editor.widget) return true;
   ensureVisible(row, column);
@@ -75,21 +75,66 @@ bool Grid::Private::openList(int row, int column, const std::optional<QString>& 
   if (choices.isEmpty()) return false;
   auto* list = new ui::ComboList(q->viewport());
   list->setItems(choices);
+  list->setHeader(columns[column - 1].listCaptions);
   const CellExtra* extra = rows[row - 1]->extra(column);
   if (!extra || extra->code.isEmpty() || !list->selectKey(extra->code.toString()))
     list->selectText(rows[row - 1]->text(column));
-  editor.text = {};
   QObject::connect(list, &ui::ComboList::chosen, q, [this, row, column](const ui::ComboItem& item) {
-    const ui::ComboItem chosen = item;
+    const ui::ComboItem chosen = item;  // the list goes before its item is written
     closeEditor(Close::Drop);
     userAction([&] { return takeItem(row, column, chosen); });
   });
   placeOver(list, row, column);
-  if (typed && !typed->isEmpty())
-    sendKey(list, *typed);
-  else
-    list->showPopup();
+  list->showPopup();
+  QWidget* open = QApplication::activePopupWidget();
+  if (!open) return true;
+  if (typed && !typed->isEmpty()) sendKey(open->focusProxy() ? open->focusProxy() : open, *typed);
+  // Closed without a choice, the list has nothing more to do here. A choice is told after closing: it goes
+  // first.
+  QObject::connect(open, &QObject::destroyed, list, [this, list] {
+    if (editor.widget == list) closeEditor(Close::Drop);
+  });
   return true;
+}
+
+void Grid::Private::openChooser() {
+  const auto [row, column] = current;
+  if (!isCell(row, column)) return;
+  if (columns[column - 1].kind == Cell::Date)
+    openCalendar(row, column);
+  else
+    openEditor(row, column, {});
+}
+
+void Grid::Private::openCalendar(int row, int column) {
+  if (!mayEdit(row, column) || editor.widget) return;
+  auto* popup = new QFrame(q, Qt::Popup);
+  popup->setAttribute(Qt::WA_DeleteOnClose);
+  popup->setFrameShape(QFrame::StyledPanel);
+  auto* calendar = new QCalendarWidget(popup);
+  auto* layout = new QVBoxLayout(popup);
+  layout->setContentsMargins(1, 1, 1, 1);
+  layout->addWidget(calendar);
+  calendar->setLocale(QLocale(QLocale::Vietnamese));
+  calendar->setFirstDayOfWeek(Qt::Monday);
+  calendar->setVerticalHeaderFormat(QCalendarWidget::NoVerticalHeader);
+  const QDate date = QDate::fromString(rows[row - 1]->text(column), u"dd/MM/yyyy");
+  if (date.isValid()) calendar->setSelectedDate(date);
+  const auto choose = [this, row, column, popup](QDate chosen) {
+    popup->close();
+    userAction([&] { return take(row, column, chosen.toString(u"dd/MM/yyyy")); });
+  };
+  QObject::connect(calendar, &QCalendarWidget::clicked, q, choose);
+  QObject::connect(calendar, &QCalendarWidget::activated, q, choose);
+
+  const QRect cell = placeRect(row, columns[column - 1].place), screen = q->screen()->availableGeometry();
+  const QSize size = popup->sizeHint();
+  QPoint at = q->viewport()->mapToGlobal(cell.bottomLeft());
+  if (at.y() + size.height() > screen.bottom()) at.ry() -= cell.height() + size.height();
+  at.rx() = std::clamp(at.x(), screen.left(), std::max(screen.left(), screen.right() - size.width()));
+  popup->setGeometry(QRect(at, size));
+  popup->show();
+  calendar->setFocus();
 }
 
 void Grid::Private::placeOver(QWidget* widget, int row, int column, QSize least) {
@@ -132,28 +177,25 @@ bool Grid::Private::closeEditor(Close how) {
   }
   const Editor closing = std::exchange(editor, {});
   const bool hadFocus = belongsTo(QApplication::focusWidget(), closing.widget);
-  const auto remove = [&] {
+  auto removal = qScopeGuard([&] {
     if (hadFocus) q->setFocus();
     if (!closing.widget) return;
     closing.widget->hide();
     if (!closing.foreign) closing.widget->deleteLater();
     repaint();
-  };
-  if (how == Close::Drop || !closing.text || !this->row(closing.row)) {
-    remove();
-    return true;
-  }
+  });
+  if (how == Close::Drop || !closing.text || !isCell(closing.row, closing.column)) return true;
   const QString text = closing.text();
   const Refusal refusal = userAction([&] { return take(closing.row, closing.column, text); });
-  if (refusal == Refusal::BadText) {
+  if (refusal == Refusal::BadText && isCell(closing.row, closing.column)) {
     tell(closing.row, closing.column, complaint(columns[closing.column - 1].kind));
     if (how == Close::TakeOrStay && closing.widget && !editor.widget) {
       editor = closing;
       editor.widget->setFocus();
+      removal.dismiss();
       return false;
     }
   }
-  remove();
   return refusal == Refusal::None;
 }
 
@@ -169,7 +211,7 @@ QString Grid::Private::complaint(Cell kind) {
 }
 
 void Grid::Private::tell(int row, int column, const QString& message) {
-  if (!q->isVisible() || !this->row(row)) return;
+  if (!q->isVisible() || !isCell(row, column)) return;
   const QRect cell = placeRect(row, columns[column - 1].place);
   QToolTip::showText(q->viewport()->mapToGlobal(cell.bottomLeft()), message, q->viewport(), {}, 4000);
 }

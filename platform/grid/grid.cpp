@@ -29,8 +29,10 @@ Grid::~Grid() { d->loading = 1; }
 Grid::Loading::Loading(Grid& grid) : grid_(grid) { ++grid_.d->loading; }
 
 Grid::Loading::~Loading() {
-  if (--grid_.d->loading > 0) return;
-  grid_.d->askArrange(true);
+  Private& d = *grid_.d;
+  if (--d.loading > 0) return;
+  d.askArrange(true);
+  if (d.showsCurrentLater) d.ensureVisible(d.current.row, d.current.column);
 }
 
 // --- Columns -----------------------------------------------------------------------------------------------
@@ -241,6 +243,7 @@ void Grid::setRowKey(int row, const QString& key) {
 }
 
 int Grid::findRow(const QString& key, int from) const {
+  if (key.isEmpty()) return 0;
   // The index grows with the rows, so that finding while filling stays quick.
   for (; d->rowsIndexed < rowCount(); ++d->rowsIndexed) {
     const QString& next = d->rows[d->rowsIndexed]->key;

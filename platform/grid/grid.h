@@ -154,6 +154,7 @@ class Grid : public QAbstractScrollArea {
   /// Items of a `Cell::List` column. With a function the list is asked for at each opening.
   void setListItems(Col column, ui::ComboItems items);
   void setListItems(Col column, std::function<ui::ComboItems(int row)> items);
+  void setListCaptions(Col column, const QStringList& captions);  ///< over the columns of its open list
   /// Lays a control of the window's own over a cell, gives it the focus, and takes it away with the focus,
   /// with Esc and with scrolling. The window writes the cell itself.
   void placeEditor(int row, Col column, QWidget* editor);

@@ -34,6 +34,8 @@ void Grid::mousePressEvent(QMouseEvent* event) {
   d->tabColumn = 0;
   const bool extend = event->modifiers() & Qt::ShiftModifier;
   d->moveTo(row, column, extend);
+  if (!d->isCell(row, column)) return;  // the window took it away when it became the current one
+  if (d->selectsRows()) d->corner.column = d->order.back();
   if (extend || !d->pressInside(row, column, at)) d->drag = Private::Drag::Select;
   d->ensureVisible(row, column);
 }
@@ -56,7 +58,9 @@ bool Grid::Private::pressInside(int row, int column, QPoint at) {
     emit q->buttonClicked(row, column);
     return true;
   }
-  return showsArrow(row, column) && openEditor(row, column, {});
+  if (!showsArrow(row, column)) return false;
+  openChooser();
+  return true;
 }
 
 void Grid::mouseMoveEvent(QMouseEvent* event) {
@@ -82,8 +86,9 @@ void Grid::Private::dragSelection(QPoint at) {
     dragScroll.start(40, q);
   const int row = down.itemAt(std::clamp(at.y(), inside.top(), inside.bottom()));
   const int place = across.itemAt(std::clamp(at.x(), inside.left(), inside.right()));
-  const CellAt reached{row ? row : nextRow(rowCount() + 1, -1),
-                       order[(place ? place : nextPlace(columnCount() + 1, -1)) - 1]};
+  CellAt reached{row ? row : nextRow(rowCount() + 1, -1),
+                 order[(place ? place : nextPlace(columnCount() + 1, -1)) - 1]};
+  if (selectsRows()) reached.column = order.back();
   if (reached != corner) moveTo(reached.row, reached.column, true);
 }
 
@@ -117,6 +122,7 @@ void Grid::mouseDoubleClickEvent(QMouseEvent* event) {
   const auto [row, column] = d->cellAt(at);
   if (event->button() != Qt::LeftButton || row == 0) return;
   d->moveTo(row, column);
+  if (!d->isCell(row, column)) return;
   // The second press of two quick clicks on a tick or a button is a click of its own.
   if (d->pressInside(row, column, at)) return;
   const QPointer<Grid> alive(this);

@@ -103,7 +103,9 @@ void Grid::Private::BodyPainter::paintPart(const Axis::Part& rows, const Axis::P
       if (const Span* span = here.spans.empty() ? nullptr : d.spanAt(here, place)) {
         const CellAt anchor{row - span->above, span->left};
         if (std::ranges::find(merged, anchor) == merged.end()) merged.push_back(anchor);
-        noteBorders(here, place, {d.across.start(place), top, width, height}, outerEdges(*span, place));
+        // The top left cell's lines go round the whole; the others add theirs where they lie on its outside.
+        if (anchor != CellAt{row, d.order[place - 1]})
+          noteBorders(here, place, {d.across.start(place), top, width, height}, outerEdges(*span, place));
       } else {
         const QRect cell(d.across.start(place), top, width, height);
         paintCell(row, place, cell);
@@ -113,7 +115,9 @@ void Grid::Private::BodyPainter::paintPart(const Axis::Part& rows, const Axis::P
   }
   for (const CellAt& anchor : merged) {
     const int place = d.columns[anchor.column - 1].place;
-    paintCell(anchor.row, place, d.placeRect(anchor.row, place));
+    const QRect cell = d.placeRect(anchor.row, place);
+    paintCell(anchor.row, place, cell);
+    noteBorders(*d.rows[anchor.row - 1], place, cell, kAllEdges);
   }
   for (const Bordered& each : bordered) paintBorders(each.cell, *each.look, each.edges);
   paintSelection(rows, places);
@@ -281,7 +285,8 @@ void Grid::Private::BodyPainter::paintArrow(const QRect& room, bool down) {
 void Grid::Private::BodyPainter::paintBorders(const QRect& cell, const CellLook& look, Qt::Edges edges) {
   // Lines lie on the cell's own right and bottom edge and on those of the neighbours before it, so that two
   // cells that share an edge draw the same line.
-  const QRect frame = cell.adjusted(-1, -1, 0, 0);
+  const int left = cell.left() > d.across.origin ? -1 : 0, top = cell.top() > d.down.origin ? -1 : 0;
+  const QRect frame = cell.adjusted(left, top, 0, 0);
   const std::array<QLine, kEdges.size()> lines{
       QLine(frame.topLeft(), frame.topRight()), QLine(frame.topLeft(), frame.bottomLeft()),
       QLine(frame.topRight(), frame.bottomRight()), QLine(frame.bottomLeft(), frame.bottomRight())};

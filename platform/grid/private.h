@@ -16,6 +16,7 @@ struct ColumnData : Column {
   int place = 0;       ///< where the user sees it after moving columns, from 1, hidden columns counted
   ui::ComboItems items;
   std::function<ui::ComboItems(int row)> askItems;
+  QStringList listCaptions;
 };
 
 /// What all parts of the grid share. Rows, columns and places are numbers from 1; 0 means "none".
@@ -43,6 +44,9 @@ struct Grid::Private {
   int rowCount() const { return int(rows.size()); }
   Row* row(int number) const {
     return number >= 1 && number <= rowCount() ? rows[number - 1].get() : nullptr;
+  }
+  bool isCell(int row, int column) const {
+    return row >= 1 && row <= rowCount() && column >= 1 && column <= columnCount();
   }
   const ColumnData& columnAtPlace(int place) const { return columns[order[place - 1] - 1]; }
   void indexColumns();
@@ -97,6 +101,7 @@ struct Grid::Private {
   void arrangeHeader();
   void updateScrollBars();
   void ensureVisible(int row, int column);
+  bool showsCurrentLater = false;  ///< asked for while loading
   void setWidth(int column, int width);
   QRect placeRect(int row, int place) const;  ///< the whole merged cell where there is one
   QRect captionRect(int place) const;
@@ -141,6 +146,7 @@ struct Grid::Private {
   int nextPlace(int place, int step) const;  ///< the same for columns
   void moveTo(int row, int column, bool extend = false);
   void dropSingleSelection();
+  bool selectsRows() const;  ///< begun at a row number, the selection takes whole rows
   Block block() const;
   std::vector<int> shownRows(const Block& block) const;
   std::vector<int> shownColumns(const Block& block) const;
@@ -213,6 +219,8 @@ struct Grid::Private {
   void openLine(int row, int column, const std::optional<QString>& typed);
   void openMemo(int row, int column, const std::optional<QString>& typed);
   bool openList(int row, int column, const std::optional<QString>& typed);
+  void openChooser();  ///< the list or calendar of the current cell
+  void openCalendar(int row, int column);
   void placeOver(QWidget* widget, int row, int column, QSize least = {0, 0});
   bool closeEditor(Close how);  ///< false when the text was refused
   bool editorKey(const QKeyEvent* event);

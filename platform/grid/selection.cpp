@@ -33,6 +33,10 @@ void Grid::Private::moveTo(int row, int column, bool extend) {
   repaint();
 }
 
+bool Grid::Private::selectsRows() const {
+  return current.row > 0 && columns[current.column - 1].kind == Cell::RowNumber;
+}
+
 void Grid::Private::dropSingleSelection() {
   if (selectedSingly == 0) return;
   for (const auto& row : rows) row->selected = false;
@@ -286,9 +290,9 @@ void Grid::keyPressEvent(QKeyEvent* event) {
     case Qt::Key_F2:
       d->openEditor(row, column, {});
       return;
+    case Qt::Key_Down:  // with Alt
     case Qt::Key_F4:
-      d->openEditor(row, column, {});
-      return;
+      return d->openChooser();
     case Qt::Key_Escape:
       if (d->current == d->corner && d->selectedSingly == 0) break;
       d->dropSingleSelection();

@@ -118,7 +118,8 @@ void Grid::Private::updateScrollBars() {
 }
 
 void Grid::Private::ensureVisible(int row, int column) {
-  if (silent() || !this->row(row) || column == 0) return;
+  showsCurrentLater = silent();
+  if (silent() || !isCell(row, column)) return;
   arrange();
   const auto show = [](QScrollBar* bar, const Axis& axis, int item, int viewLength) {
     if (item <= axis.frozen) return;
@@ -221,7 +222,8 @@ bool Grid::event(QEvent* event) {
     }
     case QEvent::ShortcutOverride:
       // The program's menus use some of these keys, too; in a grid that has the focus they are the grid's.
-      if (d->isOwnKey(static_cast<QKeyEvent*>(event))) event->accept();
+      if (!d->isOwnKey(static_cast<QKeyEvent*>(event))) return QAbstractScrollArea::event(event);
+      event->accept();
       return true;
     default:
       return QAbstractScrollArea::event(event);

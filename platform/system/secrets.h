@@ -1,9 +1,12 @@
 #pragma once
+#include <QByteArray>
 #include <QString>
+#include <optional>
 
 namespace sys {
 
-/// Login passwords are kept as Argon2id hashes; they can be checked and replaced, never shown.
+/// Login passwords are kept as Argon2id hashes; they can be checked and replaced, never shown. An empty
+/// password fits no hash, and a text that is no hash fits no password.
 QString hashPassword(const QString& password);
 bool checkPassword(const QString& password, const QString& hash);
 /// Readable letters and digits without look-alikes.
@@ -13,6 +16,7 @@ QString randomPassword(int length = 10);
 class Sealer {
  public:
   /// A key made at the first use and kept readable by this machine's user only, beside the settings file.
+  /// Throws std::runtime_error when there is no usable key and none can be made.
   static Sealer forMachine(const QString& keyFile);
   /// A key derived from a password that all holders know.
   static Sealer fromPassword(const QString& password);

@@ -6,8 +6,8 @@
 namespace sys {
 
 /// The per-machine settings file: sections of key=value lines in UTF-8. Section and key are found in any
-/// letter case; a text keeps its blanks and line breaks. A file that others wrote meanwhile is read again
-/// before a write.
+/// letter case; a text keeps its blanks and line breaks. What other programs write meanwhile is seen by the
+/// next read and kept by the next write, and so are the order of the lines and those that mean nothing here.
 class SettingsFile {
  public:
   explicit SettingsFile(QString path);
@@ -20,6 +20,7 @@ class SettingsFile {
   void load() const;
   QString path_;
   mutable QDateTime loadedAt_;
+  mutable qint64 loadedSize_ = -1;
   mutable QHash<QString, QString> values_;
 };
 

@@ -20,9 +20,14 @@ struct Tool {
   QStringList items;  ///< of a List
   QList<Tool> tools;  ///< of a Menu
   QString tip;
+  QString text;      ///< of a TextBox, or the chosen item of a List
+  QString shortcut;  ///< "Ctrl+S"; empty: the usual one of its picture (save, refresh, print, search, add,
+                     ///< delete)
 };
 
-/// A band of tools as a toolbar. Tools that don't fit go behind a "more" button.
+/// A band of tools as a toolbar. Tools that don't fit go behind a "more" button. In a bar made with a parent,
+/// the tools' shortcuts work while the keyboard is anywhere in that parent, and F10 goes to the tools
+/// themselves: then the arrows and Enter work, and Esc goes back.
 class CommandBar : public QWidget {
   Q_OBJECT
  public:
@@ -39,8 +44,10 @@ class CommandBar : public QWidget {
   void setText(const QString& key, const QString& text);
   using QWidget::setEnabled;
   using QWidget::setVisible;
+  QSize sizeHint() const override;
+  QSize minimumSizeHint() const override;
 
-  /// The same band as a popup; `run` gets the chosen tool.
+  /// The same band as a popup; `run` gets the chosen tool. Returns at once.
   static void popup(const QList<Tool>& tools, QPoint globalPos, const std::function<void(const Tool&)>& run);
   /// The popup's menu itself, for those who show it their own way and for tests.
   static std::unique_ptr<QMenu> menu(const QList<Tool>& tools, const std::function<void(const Tool&)>& run);
@@ -49,9 +56,18 @@ class CommandBar : public QWidget {
   void triggered(const ui::Tool& tool);  ///< with its new tick or text
   void menuRequested(const ui::Tool& tool, QPoint globalPos);
 
+ protected:
+  void resizeEvent(QResizeEvent* event) override;
+  void changeEvent(QEvent* event) override;
+  bool eventFilter(QObject* watched, QEvent* event) override;
+
  private:
+  static void fill(QMenu& menu, const QList<Tool>& tools, const std::function<void(const Tool&)>& run);
   struct Private;
   std::unique_ptr<Private> d;
 };
+
+/// A caption from data as a button or a menu shows it: its "&" is a letter, not a mark for the keyboard.
+QString plainCaption(QString caption);
 
 }  // namespace ui

@@ -15,8 +15,9 @@ struct RibbonTab {
   QList<RibbonGroup> groups;
 };
 
-/// Tabs of grouped buttons over the main window. Narrow windows fold groups into a button each. Alt shows key
-/// tips; Esc hands the focus back.
+/// Tabs of grouped buttons over the main window. Narrow windows draw groups smaller and fold them into a
+/// button each. Alt shows key tips; Esc hands the focus back. A folded ribbon drops the page of a clicked tab
+/// over the window.
 class Ribbon : public QWidget {
   Q_OBJECT
  public:
@@ -27,11 +28,19 @@ class Ribbon : public QWidget {
   void setCurrentTab(int index);
   void setFolded(bool folded);  ///< only the tab captions remain
   void setColour(const QColor& colour);
+  QSize sizeHint() const override;
+  QSize minimumSizeHint() const override;
 
  signals:
   void triggered(const ui::Tool& tool);
   void foldedChanged(bool folded);
   void escaped();
+
+ protected:
+  void resizeEvent(QResizeEvent* event) override;
+  bool eventFilter(QObject* watched, QEvent* event) override;
+  void keyPressEvent(QKeyEvent* event) override;
+  void focusOutEvent(QFocusEvent* event) override;
 
  private:
   struct Private;

@@ -1,6 +1,8 @@
 #pragma once
+#include <QElapsedTimer>
 #include <QTreeWidget>
 #include <functional>
+#include <optional>
 
 namespace ui {
 
@@ -15,14 +17,16 @@ struct Node {
   bool ticked = false;       ///< in a tree with ticks
 };
 
-/// A tree whose nodes are found by key. Deeper levels are read when they are opened.
+/// A tree whose nodes are found by key, whatever its letter case. Deeper levels are read when they are
+/// opened. Typing goes to the next node that fits, with or without accents.
 class Tree : public QTreeWidget {
   Q_OBJECT
  public:
   explicit Tree(QWidget* parent = nullptr);
 
   void setChildren(std::function<QList<Node>(const Node& parent)> read);
-  /// Under `parentKey`, or at the top when it is empty.
+  /// Under `parentKey`, or at the top when it is empty. A key that the tree has already is brought up to
+  /// date.
   void addNode(const Node& node, const QString& parentKey = {});
   void updateNode(const Node& node);
   void removeNode(const QString& key);
@@ -38,18 +42,30 @@ class Tree : public QTreeWidget {
   void setTicks(bool on);
   QStringList tickedKeys() const;
 
+  void keyboardSearch(const QString& typed) override;
+
  signals:
-  void nodeSelected(const QString& key);
+  void nodeSelected(const QString& key);  ///< also when the current node is clicked again
   void nodeActivated(const QString& key);
   void nodeTicked(const QString& key, bool ticked);
   void menuRequested(const QString& key, QPoint globalPos);
 
+ protected:
+  void contextMenuEvent(QContextMenuEvent* event) override;
+
  private:
-  void fill(QTreeWidgetItem* item);
-  QTreeWidgetItem* find(const QString& key) const;
+  class Item;
+  void fill(Item* item);
+  void insert(const QList<Node>& nodes, Item* parent);
+  void forget(Item* item);
+  Item* find(const QString& key) const;
+
   std::function<QList<Node>(const Node&)> read_;
-  QHash<QString, QTreeWidgetItem*> items_;
+  QHash<QString, Item*> items_;
+  QString typed_;
+  QElapsedTimer typedAt_;
   bool ticks_ = false;
+  bool announced_ = false;  ///< the press of this click has already told of its node
 };
 
 }  // namespace ui

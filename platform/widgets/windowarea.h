@@ -6,13 +6,15 @@
 namespace ui {
 
 /// The main window's inner area: every child window fills it and has a tab. Behind them a picture is painted.
+/// Ctrl+Tab goes to the next window, Ctrl+F4 and a middle click on its tab close one.
 class WindowArea : public QWidget {
   Q_OBJECT
  public:
   explicit WindowArea(QWidget* parent = nullptr);
   ~WindowArea() override;
 
-  /// Takes the window over; its title is the tab's caption, also when it changes.
+  /// Takes the window over and shows it; its title is the tab's caption, also when it changes. It is deleted
+  /// when it closes, however it is closed.
   void add(QWidget* window);
   QList<QWidget*> windows() const;
   QWidget* current() const;
@@ -27,6 +29,10 @@ class WindowArea : public QWidget {
   void windowAdded(QWidget* window);
   void windowRemoved(QWidget* window);
   void tabMenuRequested(QWidget* window, QPoint globalPos);
+
+ protected:
+  void paintEvent(QPaintEvent* event) override;
+  bool eventFilter(QObject* watched, QEvent* event) override;
 
  private:
   struct Private;

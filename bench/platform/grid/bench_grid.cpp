@@ -1,0 +1,111 @@
+#include <malloc.h>
+
+#include <QStandardItemModel>
+
+#include "bench/figure.h"
+#include "grid/grid.h"
+
+namespace {
+
+constexpr int kRows = 20000;
+constexpr int kColumns = 40;
+
+/// What lists of students hold: names and places, codes, marks, ticks, and empty cells.
+QStringList makeTexts() {
+  static const char* const kNames[] = {"Nguyễn Thị Phương Thảo", "Trần Đức", "Lê Hoàng Việt", "Hà Nội"};
+  QStringList texts;
+  texts.reserve(kRows * kColumns);
+  for (int i = 0; i < kRows * kColumns; ++i) {
+    switch (i % 8) {
+      case 0:
+        texts.append(QString::fromUtf8(kNames[i / 8 % 4]));
+        break;
+      case 1:
+        texts.append(QStringLiteral("CD%1").arg(i));
+        break;
+      case 2:
+        texts.append(QStringLiteral("05/03/2003"));
+        break;
+      case 3:
+        texts.append(QString::number(i % 2));
+        break;
+      case 4:
+        texts.append(QString());
+        break;
+      default:
+        texts.append(QString::number(i % 100 / 10.0));
+        break;
+    }
+  }
+  return texts;
+}
+
+std::unique_ptr<QStandardItemModel> fillModel(const QStringList& texts) {
+  auto model = std::make_unique<QStandardItemModel>(0, kColumns);
+  auto text = texts.begin();
+  for (int row = 0; row < kRows; ++row) {
+    QList<QStandardItem*> items;
+    items.reserve(kColumns);
+    for (int column = 0; column < kColumns; ++column) items.append(new QStandardItem(*text++));
+    model->appendRow(items);
+  }
+  return model;
+}
+
+std::unique_ptr<grid::Grid> fillGrid(const QStringList& texts) {
+  auto sheet = std::make_unique<grid::Grid>();
+  for (int column = 1; column <= kColumns; ++column)
+    sheet->addColumn({QStringLiteral("c%1").arg(column), QStringLiteral("Cột"), 60});
+  const grid::Grid::Loading loading(*sheet);
+  auto text = texts.begin();
+  for (int row = 1; row <= kRows; ++row) {
+    sheet->addRow();
+    for (int column = 1; column <= kColumns; ++column) sheet->setText(row, column, *text++);
+  }
+  return sheet;
+}
+
+/// Bytes that a filled list keeps when what it was read from is gone.
+template <class Fill>
+double memoryOf(Fill fill) {
+  const size_t before = mallinfo2().uordblks;
+  const auto filled = fill(makeTexts());
+  return double(mallinfo2().uordblks - before);
+}
+
+template <class Fill>
+double secondsToFill(Fill fill, const QStringList& texts) {
+  decltype(fill(texts)) filled;  // taking the last one down is not part of filling
+  double best = 1e9;
+  for (int run = 0; run < 3; ++run) {
+    filled.reset();
+    best = std::min(best, bench::seconds([&] { filled = fill(texts); }, 1));
+  }
+  return best;
+}
+
+double secondsToPaint(QWidget& view) {
+  view.resize(1600, 900);
+  view.show();
+  return bench::seconds([&view] { view.grab(); }, 20);
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  qputenv("QT_QPA_PLATFORM", "offscreen");
+  const QApplication application(argc, argv);
+  const double memory = memoryOf(fillGrid) / memoryOf(fillModel);
+  const QStringList texts = makeTexts();
+  const double speed = secondsToFill(fillModel, texts) / secondsToFill(fillGrid, texts);
+  bench::atLeast("grid: filling 20,000 rows, times faster than QStandardItemModel", speed, 5);
+  bench::atMost("grid: memory against QStandardItemModel", memory, 1 / 3.0);
+
+  const auto sheet = fillGrid(texts);
+  const auto model = fillModel(texts);
+  QTableView table;
+  table.setModel(model.get());
+  const double painting = secondsToPaint(*sheet) / secondsToPaint(table);
+  bench::atMost("grid: painting a full window against QTableView", painting, 1);
+  return bench::result();
+}

@@ -1,0 +1,79 @@
+#include "data/school/sample.h"
+
+#include <QDate>
+#include <QFile>
+
+namespace school {
+namespace {
+
+const QStringList kFamilies = QString(
+                                  "Nguyễn,Nguyễn,Nguyễn,Trần,Trần,Lê,Lê,Phạm,Phạm,Huỳnh,Hoàng,Phan,Vũ,Võ,"
+                                  "Đặng,Bùi,Đỗ,Hồ,Ngô,Dương,Lý,Đinh")
+                                  .split(',');
+const QStringList kMiddlesMale =
+    QString("Văn,Hữu,Đức,Minh,Quốc,Thanh,Công,Gia,Anh,Hoàng,Xuân,Tấn").split(',');
+const QStringList kMiddlesFemale =
+    QString("Thị,Thị,Thị Thu,Ngọc,Thị Kim,Thanh,Thị Mỹ,Bảo,Phương,Khánh,Thùy,Hồng").split(',');
+const QStringList kGivenMale = QString(
+                                   "An,Anh,Bảo,Bình,Cường,Dũng,Duy,Đạt,Đức,Hải,Hào,Hiếu,Hoàng,Hùng,Huy,Khang,"
+                                   "Khoa,Kiên,Lâm,Long,Lộc,Minh,Nam,"
+                                   "Nghĩa,Nhân,Phát,Phong,Phúc,Quân,Quang,Sơn,Tài,Tâm,Thành,Thắng,Thiện,"
+                                   "Thịnh,Tiến,Toàn,Trí,Trung,Tuấn,Tùng,Việt,Vinh")
+                                   .split(',');
+const QStringList kGivenFemale = QString(
+                                     "An,Anh,Ánh,Châu,Chi,Diễm,Dung,Duyên,Giang,Hà,Hạnh,Hằng,Hiền,Hoa,Hồng,"
+                                     "Huệ,Hương,Lan,Linh,Loan,Ly,Mai,My,Nga,"
+                                     "Ngân,Ngọc,Nhi,Như,Nhung,Oanh,Phương,Quỳnh,Tâm,Thảo,Thoa,Thu,Thúy,Thư,"
+                                     "Tiên,Trang,Trâm,Trinh,Tuyết,Uyên,Vân,Vy,Yến")
+                                     .split(',');
+constexpr int kPortion = 20000;
+
+}  // namespace
+
+Person Sample::person() {
+  const bool male = chance(55);
+  return {oneOf(kFamilies) + ' ' + oneOf(male ? kMiddlesMale : kMiddlesFemale) + ' ' +
+              oneOf(male ? kGivenMale : kGivenFemale),
+          male};
+}
+
+QString Sample::date(int firstYear, int years) {
+  return QDate(firstYear, 1, 1).addDays(number(365 * years)).toString("dd/MM/yyyy");
+}
+
+Bulk::Bulk(sql::Connection& connection, const QString& table, const QString& columns)
+    : connection_(connection),
+      statement_("insert into " + table + " (" + columns + ") values (" +
+                 sql::placeholders(columns.count(',') + 1) + ")") {}
+
+void Bulk::add(sql::Params row) {
+  rows_ += std::move(row);
+  if (rows_.size() == kPortion) finish();
+}
+
+void Bulk::finish() {
+  if (!rows_.isEmpty()) connection_.execMany(statement_, rows_);
+  rows_.clear();
+}
+
+schema::Rows sampleRows(const QString& file, const QString& table) {
+  return schema::readRows(":/sample/" + file, table);
+}
+
+QList<Account> fillSample(sql::Connection& connection, int students, quint32 seed) {
+  Sample sample(connection, students, seed);
+  sql::Transaction transaction(connection);
+  addOrganisation(sample);
+  const QList<Account> accounts = addStaff(sample);
+  addCurricula(sample);
+  addClasses(sample);
+  addPlans(sample);
+  addMarks(sample);
+  addConduct(sample);
+  addStudyGroups(sample);
+  addApplicants(sample);
+  transaction.commit();
+  return accounts;
+}
+
+}  // namespace school

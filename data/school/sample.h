@@ -1,0 +1,143 @@
+#pragma once
+#include <QRandomGenerator>
+#include <vector>
+
+#include "data/school/school.h"
+#include "program/upgrade/schema.h"
+
+/// The sample school: what its subjects know of each other. Each subject fills its tables in a file of its
+/// own and leaves here what later ones need; a new subject gets a file, a function below and a line in
+/// `fillSample`.
+namespace school {
+
+/// The sample's "now": the first term of this school year is running.
+inline constexpr int kSchoolYear = 2025;
+
+struct CourseUnit {
+  QString code;
+  double credits = 0;
+  int formula = 0;  ///< last digit of its formula set: 1 theory, 2 practice, 3 elementary level
+};
+
+struct Major {
+  QString code;
+  QString name;
+  QString shortName;
+  int level = 0;  ///< weight in category CD: 2 college, 3 intermediate, 4 elementary
+  int mode = 0;   ///< weight in category HT
+  std::vector<std::vector<CourseUnit>> terms;
+
+  QString faculty() const { return code.left(3); }
+  /// "CĐ CNTT", as class names begin.
+  QString classPrefix() const { return (level == 2 ? "CĐ " : level == 3 ? "TC " : "SC ") + shortName; }
+};
+
+struct Class {
+  QString code;
+  QString name;
+  const Major* major = nullptr;
+  int cohort = 0;        ///< four digits
+  int firstStudent = 0;  ///< its students stand together in `Sample::students`
+  int studentCount = 0;
+
+  /// Terms begun, the running one included; above the major's number of terms when the class has ended.
+  int termsBegun() const { return 1 + 2 * (kSchoolYear - cohort); }
+  bool hasEnded() const { return termsBegun() > int(major->terms.size()); }
+};
+
+struct Student {
+  QString code;
+  double talent = 0;  ///< the mean of the student's marks
+};
+
+/// A course unit that a student of a running class has to study again.
+struct Failure {
+  QString unit;
+  QString student;
+};
+
+struct Teacher {
+  QString code;
+  QString name;
+  QString faculty;
+};
+
+/// A commune and what it lies in.
+struct Place {
+  QString commune, district, province;
+  QString districtCode;
+
+  QString provinceCode() const { return districtCode.left(2); }
+};
+
+struct Person {
+  QString name;
+  bool male = false;
+};
+
+class Sample {
+ public:
+  Sample(sql::Connection& connection, int students, quint32 seed)
+      : db(connection), studentsWanted(students), random_(seed) {}
+
+  sql::Connection& db;
+  const int studentsWanted;
+  std::vector<Teacher> teachers;
+  std::vector<Major> majors;
+  std::vector<Class> classes;
+  std::vector<Student> students;
+  std::vector<Failure> failures;
+  std::vector<Place> places;
+  std::vector<QString> highSchools;  ///< place codes
+
+  int number(int below) { return int(random_.bounded(below)); }
+  bool chance(int percent) { return number(100) < percent; }
+  /// About `middle`, rarely more than 2 * `spread` away.
+  double around(double middle, double spread) {
+    return middle +
+           spread * (random_.generateDouble() + random_.generateDouble() + random_.generateDouble() - 1.5) *
+               2;
+  }
+  template <class List>
+  const auto& oneOf(const List& list) {
+    return list[number(int(list.size()))];
+  }
+  Person person();
+  /// "dd/MM/yyyy" in one of the years.
+  QString date(int firstYear, int years);
+
+ private:
+  QRandomGenerator random_;
+};
+
+/// Rows on their way into one table, sent in large portions.
+class Bulk {
+ public:
+  Bulk(sql::Connection& connection, const QString& table, const QString& columns);
+  void add(sql::Params row);
+  void finish();  ///< sends what waits
+
+ private:
+  sql::Connection& connection_;
+  QString statement_;
+  QList<sql::Params> rows_;
+};
+
+/// The personal columns that students and applicants share, and values for them.
+extern const char kPersonalColumns[];
+sql::Params personalData(Sample& sample, const Person& person, int birthYear);
+
+/// The lines of a file in data/sample.
+schema::Rows sampleRows(const QString& file, const QString& table);
+
+void addOrganisation(Sample& sample);     ///< units, places, rooms, settings
+QList<Account> addStaff(Sample& sample);  ///< teachers and clerks, their scopes and rights
+void addCurricula(Sample& sample);        ///< course units, formulas, majors, fees
+void addClasses(Sample& sample);          ///< classes, their students and study plans
+void addPlans(Sample& sample);            ///< training plans with the teachers of every course unit
+void addMarks(Sample& sample);            ///< marks that agree with the formulas, graduation, diplomas
+void addConduct(Sample& sample);          ///< conduct marks, discipline, rewards
+void addStudyGroups(Sample& sample);      ///< re-study groups of those who failed
+void addApplicants(Sample& sample);
+
+}  // namespace school

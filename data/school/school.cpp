@@ -1,0 +1,32 @@
+#include "data/school/school.h"
+
+#include "program/upgrade/schema.h"
+#include "program/upgrade/upgrade.h"
+#include "system/secrets.h"
+
+namespace school {
+
+void createEmpty(sql::Connection& connection) {
+  sql::Transaction transaction(connection);
+  for (const schema::Table& table : schema::tables()) schema::create(connection, table);
+  for (const schema::Object& view : schema::views()) connection.exec(view.create);
+  for (const schema::Object& routine : schema::routines()) connection.exec(routine.create);
+
+  for (const char* table : {"udeTieuthuc", "udeCongThuc", "udeSysFields", "udeSysTabs", "udeTieuChi",
+                            "udeDiaPhuong", "udeConfig"})
+    schema::insert(connection, schema::seed(table));
+  upgrade::markAllDone(connection);
+  connection.exec("insert into countHit (SoTruyCap) values (0)");
+  connection.exec(
+      "insert into udeHosoGV (mahs, Hoten, VietTat, account, accountRight) values (?, ?, ?, ?, ?)",
+      {"0000000", "Quản trị hệ thống", "Quản trị", "ADMIN", "9999"});
+  transaction.commit();
+}
+
+void setPassword(sql::Connection& connection, const QString& account, const QString& password) {
+  if (connection.exec("update udeHosoGV set matkhau = ? where account = ?",
+                      {sys::hashPassword(password), account}) == 0)
+    throw std::runtime_error("no member of staff has the account " + account.toStdString());
+}
+
+}  // namespace school

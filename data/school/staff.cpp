@@ -1,0 +1,79 @@
+#include "data/school/sample.h"
+
+namespace school {
+namespace {
+
+/// Accounts that show how scopes and rights differ.
+struct Clerk {
+  const char* account;
+  const char* unit;
+  const char* position;  ///< category CV
+  const char* scope;
+  const char* role;
+  int rights;  ///< on every command in `kCommands`
+};
+
+constexpr Clerk kClerks[] = {
+    {"HIEUTRUONG", "110", "CV02", "9999", "xem toàn trường", 8},
+    {"DAOTAO", "111", "CV04", "9999", "phòng đào tạo, toàn quyền", 14},
+    {"GIAOVU1", "101", "CV09", "101", "giáo vụ Khoa Kỹ thuật - Công nghệ", 14},
+    {"GIAOVU2", "102", "CV09", "102", "giáo vụ Khoa Kinh tế - Du lịch", 10},
+    {"KHOA2025", "112", "CV09", "2025", "quản lý khóa 2025", 10},
+    {"KETOAN", "113", "CV09", "9999", "kế toán, thu học phí", 10},
+};
+
+const QStringList kCommands =
+    QString(
+        "ql_tcdt,sys_phong,ql_tieuthuc,ql_khung,ql_nganh,ql_hocphan,ql_loplist,ql_kh,nh_ds,ql_sv,ql_canbo,ql_"
+        "ndiem,"
+        "ql_diem,ql_tt,ql_dd,ql_rl,ql_lop,ql_gv,ql_phong,ql_khthi,ql_tot,xt_hs,xt_xt")
+        .split(',');
+
+constexpr struct {
+  const char* faculty;
+  int teachers;
+} kFaculties[] = {{"101", 14}, {"102", 12}, {"103", 8}};
+
+}  // namespace
+
+QList<Account> addStaff(Sample& sample) {
+  Bulk staff(sample.db, "udeHosoGV",
+             "mahs, Hoten, VietTat, account, accountRight, MaChucvu, GioChuan, GioiTinh, ngaySinh, "
+             "ngayvaoCQ, Email, "
+             "NhomGV, TKB, luu, stt");
+  Bulk rights(sample.db, "udeRights", "mahs, menukey, quyen");
+  QHash<QString, int> inUnit;
+  const auto add = [&](const QString& unit, const QString& account, const QString& scope,
+                       const QString& position) {
+    const Person person = sample.person();
+    const int number = ++inUnit[unit];
+    const QString code = unit + QString::number(number).rightJustified(4, '0');
+    staff.add({code, person.name, person.name.section(' ', -1) + "." + person.name.section(' ', 0, 0),
+               account, scope, position, position == "CV09" ? 0 : 450, person.male, sample.date(1965, 30),
+               QDate(2000 + sample.number(24), 9, 1), account.toLower() + "@songxanh.example", "NH01", false,
+               false, number});
+    return Teacher{code, person.name, unit};
+  };
+
+  QList<Account> accounts{{"ADMIN", "quản trị"}};
+  for (const Clerk& clerk : kClerks) {
+    const Teacher person = add(clerk.unit, clerk.account, clerk.scope, clerk.position);
+    for (const QString& command : kCommands) rights.add({person.code, command, clerk.rights});
+    if (clerk.rights & 2) rights.add({person.code, "nhapdiem", 1});
+    accounts += Account{clerk.account, clerk.role};
+  }
+  for (const auto& [faculty, count] : kFaculties)
+    for (int i = 1; i <= count; ++i) {
+      const QString account = QString("GV%1%2").arg(faculty).arg(i, 2, 10, QChar('0'));
+      const Teacher teacher = add(faculty, account, "8888", i == 1 ? "CV06" : i == 2 ? "CV07" : "CV01");
+      sample.teachers.push_back(teacher);
+      rights.add({teacher.code, "nhapdiem", 1});
+      rights.add({teacher.code, "ql_ndiem", 10});
+    }
+  accounts += Account{"GV10103", "giảng viên"};
+  staff.finish();
+  rights.finish();
+  return accounts;
+}
+
+}  // namespace school

@@ -1,0 +1,38 @@
+#include "program/upgrade/databaselock.h"
+
+#include <QFileInfo>
+#include <stdexcept>
+
+namespace upgrade {
+namespace {
+constexpr int kPatience = 10 * 60 * 1000;
+constexpr char kBusy[] = "Một máy khác đang nâng cấp dữ liệu. Hãy đăng nhập lại sau.";
+}  // namespace
+
+DatabaseLock::DatabaseLock(sql::Connection& connection) : connection_(connection) {
+  if (!connection.isEmbedded()) {
+    const sql::Value answer = connection.value(
+        "declare @answer int; exec @answer = sp_getapplock @Resource = 'Velmoran.upgrade', @LockMode = "
+        "'Exclusive', "
+        "@LockOwner = 'Session', @LockTimeout = ?; select @answer",
+        {kPatience});
+    if (answer.integer() < 0) throw std::runtime_error(kBusy);
+    return;
+  }
+  const QString path = connection.login().database;
+  if (!QFileInfo::exists(path)) return;  // in memory: nobody else sees it
+  file_ = std::make_unique<QLockFile>(path + ".upgrade");
+  file_->setStaleLockTime(0);
+  if (!file_->tryLock(kPatience)) throw std::runtime_error(kBusy);
+}
+
+DatabaseLock::~DatabaseLock() {
+  if (connection_.isEmbedded()) return;
+  try {
+    connection_.exec("exec sp_releaseapplock @Resource = 'Velmoran.upgrade', @LockOwner = 'Session'");
+  } catch (const sql::Error& error) {
+    qWarning("upgrade lock: %s", error.what());
+  }
+}
+
+}  // namespace upgrade

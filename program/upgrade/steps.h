@@ -1,0 +1,74 @@
+#pragma once
+#include <functional>
+#include <vector>
+
+#include "sql/connection.h"
+
+// The steps that bring an old database forward, as data: a marker and what is to be done. Steps name tables,
+// columns, fields and categories; what those look like stands in the school's schema and seeds. So an old
+// table comes to today's shape at once, whichever step touches it first, and a step whose work is done
+// already does nothing.
+
+namespace upgrade {
+
+/// What a step may use while it runs.
+class Run {
+ public:
+  explicit Run(sql::Connection& connection, std::function<bool()> confirm)
+      : db(connection), confirm_(std::move(confirm)) {}
+  sql::Connection& db;
+
+  /// Whether the user agrees to have marks converted, after the advice to make a backup. Asked once in a run.
+  bool mayConvertMarks();
+
+ private:
+  std::function<bool()> confirm_;
+  std::optional<bool> confirmed_;
+};
+
+using Action = std::function<void(Run&)>;
+
+/// Thrown by an action to leave its step without a marker, although nothing failed.
+struct NotNow {
+  bool askAgain;  ///< the lists that hold the step stay open, so that the next login comes back to it
+};
+
+struct Step;
+using StepList = const std::vector<Step>& (*)();
+
+struct Step {
+  const char* marker;  ///< row of `udeConfig`; without one the step runs whenever its list is entered
+  std::vector<Action> actions;
+  std::vector<StepList> lists = {};  ///< run before the actions; the step is done when they all are
+};
+
+// Newest first, and the older lists are entered from the middle of a newer one.
+const std::vector<Step>& steps2019();
+const std::vector<Step>& steps2018();
+const std::vector<Step>& steps2016();
+const std::vector<Step>& steps2015();
+const std::vector<Step>& stepsTimetable();
+const std::vector<Step>& steps2013();
+const std::vector<Step>& steps2012();
+/// What this release needs of every database.
+const std::vector<Step>& stepsLatest();
+
+// Names are lists with commas.
+Action tables(const char* names);
+Action columns(const char* table, const char* names);
+/// Gives text columns their present length, other columns their present type.
+Action widen(const char* table, const char* names);
+/// Columns of a record table, with their rows in the field dictionary.
+Action fields(const char* table, const char* names);
+/// Category groups with their first items, where the school has none of the group.
+Action categories(const char* groups);
+Action indexes(const char* tables);
+Action views();
+Action routines();
+Action run(const char* statement);
+/// The statement for the mark table of every major; "{table}" stands for its name.
+Action onMarkTables(const char* statement);
+Action markTableColumns(const char* names);
+void markTableIndexes(Run& run);
+
+}  // namespace upgrade

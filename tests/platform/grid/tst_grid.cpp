@@ -1,0 +1,244 @@
+#include <QSignalSpy>
+#include <QTemporaryDir>
+#include <QTest>
+
+#include "grid/grid.h"
+
+using namespace grid;
+
+namespace {
+
+const Column kColumns[] = {
+    {"~tt", "TT", 30, Cell::RowNumber},
+    {"ten", "Tên", 120},
+    {"diem", "Điểm", 60, Cell::Number, Format("0.0")},
+    {"lop", "Lớp", 80, Cell::Text, Group("Học tập")},
+    {"khoa", "Khoa", 80, Cell::Text, Group("Học tập")},
+};
+
+struct Sheet : Grid {
+  explicit Sheet(const QStringList& names = {}) {
+    setColumns(kColumns);
+    for (const QString& name : names) setText(addRow(name), "ten", name);
+    resize(600, 300);
+    show();
+  }
+  QStringList names() const {
+    QStringList all;
+    for (int row = 1; row <= rowCount(); ++row) all.append(text(row, "ten"));
+    return all;
+  }
+  QStringList shown() const {
+    QStringList all;
+    for (int row = 1; row <= rowCount(); ++row)
+      if (isRowVisible(row)) all.append(text(row, "ten"));
+    return all;
+  }
+};
+
+QStringList words(const char* text) { return QString::fromUtf8(text).split(u' '); }
+
+}  // namespace
+
+class GridTest : public QObject {
+  Q_OBJECT
+ private slots:
+  void keepsEveryText() {
+    Sheet sheet({"x"});
+    for (const char* text :
+         {"", "1", "8.5", "ngày 7", "éàüÿ÷ñß", "Nữ", "1234567", "12345678", "Nguyễn Thị Ánh\nHà Nội", "😀"}) {
+      sheet.setText(1, "TEN", QString::fromUtf8(text));
+      QCOMPARE(sheet.text(1, "ten"), QString::fromUtf8(text));
+    }
+    sheet.setText(1, "unknown", "lost");
+    QCOMPARE(sheet.text(1, "unknown") + sheet.text(9, "ten"), QString());
+  }
+
+  void rowsMoveWithAllThatBelongsToThem() {
+    Sheet sheet({"an", "binh", "chi"});
+    sheet.setRowId(1, 77);
+    sheet.setCell(1, "lop", "Lớp A", "A01");
+    sheet.setNumber(1, "lop", 5);
+    sheet.setNote(1, "lop", "ghi chú");
+    sheet.setCellColours(1, "lop", Qt::red);
+    sheet.setRowChanged(1, true);
+    sheet.setCurrentCell(1, "ten");
+
+    sheet.swapRows(1, 3);
+    sheet.insertRow(1, "dau");
+    sheet.removeRow(3);  // binh
+    sheet.sort({{"ten"}});
+    const int row = sheet.findRow("an");
+    QCOMPARE(sheet.names(), QStringList({"an", "chi", ""}));
+    QCOMPARE(sheet.rowId(row), 77);
+    QCOMPARE(sheet.code(row, "lop") + sheet.note(row, "lop"), "A01ghi chú");
+    QCOMPARE(sheet.number(row, "lop"), 5.0);
+    QCOMPARE(sheet.cellBack(row, "lop"), QColor(Qt::red));
+    QVERIFY(sheet.isRowChanged(row));
+
+    sheet.insertColumn(2, {"moi", "Mới", 50});
+    sheet.removeColumn("diem");
+    QCOMPARE(sheet.text(row, "lop") + sheet.code(row, "lop"), "Lớp AA01");
+    QCOMPARE(sheet.column("lop"), 4);
+  }
+
+  void sortsAsPeopleDo_data() {
+    QTest::addColumn<QString>("column");
+    QTest::addColumn<bool>("descending");
+    QTest::addColumn<QString>("sorted");
+    QTest::newRow("Vietnamese letters") << "ten" << false << "Anh ánh Dũng Đạt _";
+    QTest::newRow("nameless stay last") << "ten" << true << "Đạt Dũng ánh Anh _";
+    QTest::newRow("numbers by value, equal ones as they stood") << "diem" << false << "Đạt ánh Dũng _ Anh";
+  }
+  void sortsAsPeopleDo() {
+    QFETCH(QString, column);
+    QFETCH(bool, descending);
+    QFETCH(QString, sorted);
+    Sheet sheet({"Đạt", "", "ánh", "Dũng", "Anh"});
+    const QStringList marks{"2", "10", "9.5", "9.5", ""};
+    for (int row = 1; row <= 5; ++row) sheet.setText(row, "diem", marks[row - 1]);
+    sheet.sort({{column, descending}});
+    QCOMPARE(sheet.names().replaceInStrings(QRegularExpression("^$"), "_").join(' '), sorted);
+  }
+
+  void foldsSumsAndSortsAnOutline() {
+    Sheet sheet(words("K2 L2 b a L1 c K1 L3 d"));
+    const int levels[] = {0, 16, 32, 32, 16, 32, 0, 16, 32};
+    for (int row = 1; row <= 9; ++row) {
+      sheet.setRowLevel(row, levels[row - 1]);
+      if (levels[row - 1] == 32) sheet.setNumber(row, "diem", row);
+    }
+    for (const int level : {32, 16}) sheet.sumIntoHeadings("diem", level);
+    QCOMPARE(sheet.number(1, "diem"), 13.0);
+    QCOMPARE(sheet.number(2, "diem"), 7.0);
+    QCOMPARE(sheet.number(7, "diem"), 9.0);
+
+    sheet.setRowVisible(3, false);
+    sheet.setFolded(2, true);
+    sheet.setFolded(1, true);
+    QCOMPARE(sheet.shown(), words("K2 K1 L3 d"));
+    sheet.setFolded(1, false);
+    QCOMPARE(sheet.shown(), words("K2 L2 L1 c K1 L3 d"));
+    sheet.setFolded(2, false);
+    QCOMPARE(sheet.shown(), words("K2 L2 a L1 c K1 L3 d"));  // what the window hid stays hidden
+    sheet.numberRows();
+    QCOMPARE(sheet.text(3, 1) + sheet.text(9, 1), "8");
+
+    sheet.sort({{"ten"}});
+    QCOMPARE(sheet.names(), words("K1 L3 d K2 L1 c L2 a b"));
+    QTest::mouseClick(sheet.viewport(), Qt::LeftButton, {},
+                      sheet.cellRect(1, "ten").topLeft() + QPoint(9, 9));
+    QVERIFY(sheet.isFolded(1));
+  }
+
+  void mergedCellsFollowTheirRows() {
+    Sheet sheet(words("a b c d e f"));
+    sheet.merge(2, "lop", 3, 2);
+    sheet.merge(6, "ten", 1, 3);
+    QCOMPARE(sheet.spanAt(2, "lop"), QSize(2, 3));
+    QCOMPARE(sheet.spanAt(3, "khoa"), QSize(0, 0));
+    QCOMPARE(sheet.cellRect(4, "khoa"), sheet.cellRect(2, "lop"));
+    sheet.insertRow(3);
+    QCOMPARE(sheet.spanAt(2, "lop"), QSize(2, 4));
+    sheet.removeRow(4);
+    sheet.removeRow(1);
+    QCOMPARE(sheet.spanAt(1, "lop"), QSize(2, 3));
+    QCOMPARE(sheet.spanAt(4, "lop"), QSize(1, 1));
+    sheet.swapRows(1, 5);  // a row taken out of a tall cell ends it; a text across columns goes along
+    QCOMPARE(sheet.spanAt(2, "lop"), QSize(1, 1));
+    QCOMPARE(sheet.spanAt(5, "lop"), QSize(1, 1));
+    QCOMPARE(sheet.spanAt(1, "ten"), QSize(3, 1));
+    sheet.merge(1, "ten", 1, 1);
+    QCOMPARE(sheet.spanAt(1, "diem"), QSize(1, 1));
+  }
+
+  void headerTakesTheMouse() {
+    Sheet sheet({"Nguyễn Thị Phương Thảo Nguyên Hạnh"});
+    QSignalSpy clicked(&sheet, &Grid::headerClicked), resized(&sheet, &Grid::columnResized);
+    const auto drag = [&](QPoint from, QPoint to) {
+      QTest::mousePress(sheet.viewport(), Qt::LeftButton, {}, from);
+      QTest::mouseMove(sheet.viewport(), to);
+      QTest::mouseRelease(sheet.viewport(), Qt::LeftButton, {}, to);
+    };
+    QRect header = sheet.headerRect("ten");
+    QTest::mouseClick(sheet.viewport(), Qt::LeftButton, {}, header.center());
+    QCOMPARE(clicked.value(0).value(0).toInt(), 2);
+
+    const QPoint edge(header.right(), header.center().y());
+    drag(edge, edge - QPoint(40, 0));
+    QCOMPARE(sheet.headerRect("ten").width(), header.width() - 40);
+    header = sheet.headerRect("ten");
+    QTest::mouseDClick(sheet.viewport(), Qt::LeftButton, {}, {header.right(), header.center().y()});
+    QVERIFY(sheet.headerRect("ten").width() > 200);
+    QCOMPARE(resized.count(), 2);
+
+    drag(sheet.headerRect("ten").center(), sheet.headerRect("lop").center() + QPoint(20, 0));
+    QCOMPARE(sheet.visualColumn("ten"), 4);
+    QCOMPARE(sheet.visualColumn("lop"), 3);
+    QCOMPARE(sheet.column("ten"), 2);
+    QCOMPARE(clicked.count(), 1);
+  }
+
+  void picksRowsWithCtrl() {
+    Sheet sheet(words("a b c d e"));
+    const auto click = [&](int row, Qt::KeyboardModifiers with) {
+      QTest::mouseClick(sheet.viewport(), Qt::LeftButton, with, sheet.cellRect(row, "ten").center());
+    };
+    click(1, {});
+    click(3, Qt::ControlModifier);
+    click(5, Qt::ControlModifier);
+    QCOMPARE(sheet.selectedRows(), QList<int>({1, 3, 5}));
+    click(3, Qt::ControlModifier);
+    sheet.removeRow(1);
+    QCOMPARE(sheet.selectedRows(), QList<int>({4}));
+    click(2, {});
+    click(4, Qt::ShiftModifier);
+    QCOMPARE(sheet.selectedRows(), QList<int>({2, 3, 4}));
+  }
+
+  void layoutComesBack() {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("lop.bml");
+    Sheet sheet;
+    sheet.moveColumn("khoa", "ten");
+    sheet.changeColumn("ten", [](Column& column) { column.width = 222; });
+    sheet.setColumnVisible("diem", false);
+    sheet.saveLayout(path);
+    QVERIFY_THROWS_EXCEPTION(std::runtime_error, sheet.saveLayout(folder.filePath("no/such/folder.bml")));
+
+    Sheet other;
+    other.insertColumn(4, {"moi", "Mới", 50});  // unknown to the file: stays fourth
+    QVERIFY(other.loadLayout(path));
+    QCOMPARE(other.visualColumn("khoa"), 2);
+    QCOMPARE(other.visualColumn("ten"), 3);
+    QCOMPARE(other.visualColumn("moi"), 4);
+    QCOMPARE(other.columnAt("ten").width, 222);
+    QVERIFY(other.columnAt("diem").hidden);
+  }
+
+  void damagedLayoutChangesNothing_data() {
+    QTest::addColumn<QByteArray>("content");
+    QTest::newRow("empty") << QByteArray();
+    QTest::newRow("foreign") << QByteArray("BML\x01\x00\xff 12", 10);
+    QTest::newRow("another kind") << QByteArray(R"({"kind":"report","columns":[]})");
+    QTest::newRow("cut") << QByteArray("{\"kind\":\"grid layout\",\"columns\":[");
+    QTest::newRow("one bad column") << QByteArray(
+        R"({"kind":"grid layout","columns":[{"key":"ten","width":9,"visible":false},)"
+        R"({"key":"lop","width":-5,"visible":true}]})");
+  }
+  void damagedLayoutChangesNothing() {
+    QFETCH(QByteArray, content);
+    QTemporaryFile file;
+    QVERIFY(file.open());
+    file.write(content);
+    file.close();
+    Sheet sheet;
+    QVERIFY(!sheet.loadLayout(file.fileName()));
+    QVERIFY(!sheet.loadLayout("/no/such.bml"));
+    QCOMPARE(sheet.columnAt("ten").width, 120);
+    QCOMPARE(sheet.visualColumn("ten"), 2);
+  }
+};
+
+QTEST_MAIN(GridTest)
+#include "tst_grid.moc"

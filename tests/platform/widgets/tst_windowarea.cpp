@@ -1,0 +1,77 @@
+#include <QtTest>
+
+#include "widgets/windowarea.h"
+
+using ui::WindowArea;
+
+namespace {
+
+/// A window with unsaved changes may refuse to close.
+struct Child : QWidget {
+  explicit Child(const QString& title) { setWindowTitle(title); }
+  bool refuses = false;
+  void closeEvent(QCloseEvent* event) override { event->setAccepted(!refuses); }
+};
+
+}  // namespace
+
+class TestWindowArea : public QObject {
+  Q_OBJECT
+ private slots:
+  void windowsComeAndGo() {
+    WindowArea area;
+    area.resize(600, 400);
+    area.show();
+    QPointer<Child> rooms = new Child("Phòng học"), classes = new Child("Lớp");
+    area.add(rooms);
+    area.add(classes);
+    area.add(rooms);  // comes to the front, not twice
+    QCOMPARE(area.windows(), QList<QWidget*>({rooms, classes}));
+    QCOMPARE(area.current(), rooms);
+    auto* tabs = area.findChild<QTabBar*>();
+    rooms->setWindowTitle("Phòng A&B");
+    QCOMPARE(tabs->tabText(0), QString("Phòng A&&B"));
+
+    QSignalSpy removed(&area, &WindowArea::windowRemoved);
+    rooms->refuses = true;
+    QVERIFY(!area.close(rooms));
+    QVERIFY(!area.closeAll());
+    QCOMPARE(area.windows().size(), 2);
+    classes->close();  // by its own button
+    QCOMPARE(area.windows(), QList<QWidget*>{rooms});
+    QCOMPARE(removed.size(), 1);
+    rooms->refuses = false;
+    QVERIFY(area.closeAll());
+    QVERIFY(!area.current() && !tabs->isVisible());
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    QVERIFY(!rooms && !classes);
+
+    auto* other = new Child("Xóa thẳng");
+    area.add(other);
+    delete other;
+    QVERIFY(area.windows().isEmpty());
+  }
+
+  void keyboardStaysWhereItWas() {
+    WindowArea area;
+    area.show();
+    QApplication::setActiveWindow(&area);
+    QLineEdit* second = nullptr;
+    for (const char* title : {"Một", "Hai"}) {
+      auto* window = new Child(title);
+      auto* layout = new QVBoxLayout(window);
+      layout->addWidget(new QLineEdit);
+      layout->addWidget(second = new QLineEdit);
+      area.add(window);
+    }
+    second->setFocus();
+    QTest::keyClick(second, Qt::Key_Tab, Qt::ControlModifier);
+    QCOMPARE(area.current()->windowTitle(), QString("Một"));
+    QVERIFY(!second->hasFocus());
+    area.activate(area.windows().last());
+    QVERIFY(second->hasFocus());
+  }
+};
+
+QTEST_MAIN(TestWindowArea)
+#include "tst_windowarea.moc"
