@@ -16,7 +16,7 @@ constexpr struct {
 } kMajors[] = {
     {"10101", "CNTT", "Công nghệ thông tin", "Information technology", "6480201", 2, 1, "3 năm", "KO01"},
     {"10102", "ĐCN", "Điện công nghiệp", "Industrial electricity", "6520227", 2, 3, "3 năm", "KO01"},
-    {"10103", "CNOT", "Công nghệ ô tô", "Automotive technology", "5510216", 3, 7, "2 năm", "KO01"},
+    {"10103", "CNÔT", "Công nghệ ô tô", "Automotive technology", "5510216", 3, 7, "2 năm", "KO01"},
     {"10201", "KTDN", "Kế toán doanh nghiệp", "Business accounting", "5340302", 3, 3, "2 năm", "KO02"},
     {"10202", "QTKS", "Quản trị khách sạn", "Hotel management", "6810201", 2, 3, "3 năm", "KO02"},
     {"10203", "CBMA", "Kỹ thuật chế biến món ăn", "Culinary arts", "4810207", 4, 3, "1 năm", "KO02"},

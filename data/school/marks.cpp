@@ -49,8 +49,8 @@ class MarkTable {
 
   /// The two test columns that a teacher has added for the class.
   void addTestColumns(const Class& one, const CourseUnit& unit) {
-    add(one.code, unit.code, "HS1KDZZ0", {}, 5);
-    add(one.code, unit.code, "HS2KD~~0", {}, 6);
+    add(one.code, unit.code, "HS1KDZZ0", sql::Value(), sql::Value(5));
+    add(one.code, unit.code, "HS2KD~~0", sql::Value(), sql::Value(6));
   }
 
   void addUnit(const Class& one, const Student& student, const CourseUnit& unit, bool termDone) {

@@ -1,0 +1,252 @@
+#include <QTemporaryDir>
+#include <QTest>
+#include <QThread>
+
+#include "data/school/school.h"
+#include "program/common/database.h"
+#include "program/upgrade/marktables.h"
+#include "program/upgrade/schema.h"
+#include "program/upgrade/upgrade.h"
+
+/// Old databases are made from today's schema: taken back to before a batch of steps, with a few rows in the
+/// tables that the batch touches.
+class TestUpgrade : public QObject {
+  Q_OBJECT
+ private slots:
+  void init();
+  void newSchoolNeedsNothing();
+  void batch_data();
+  void batch();
+  void oldestDatabaseGetsTodaysShape();
+  void failureLeavesTheStepForNextTime();
+  void refusedConversionIsAskedAgain();
+  void markTablesKeepTheirRows();
+  void oneLoginAtATime();
+
+ private:
+  void exec(const QStringList& statements) {
+    for (const QString& statement : statements) db().exec(statement);
+  }
+  upgrade::Result upgradeNow(bool mayConvert = true) {
+    return upgrade::run(db(), [=] { return mayConvert; });
+  }
+  QTemporaryDir folder_;
+  QString file_;
+};
+
+namespace {
+
+/// The columns of every table, in a form that can be compared.
+QStringList shape(sql::Connection& connection) {
+  QStringList all;
+  for (const QString& table : connection.tables())
+    for (const sql::ColumnInfo& column : connection.columns(table))
+      all += QString("%1.%2 %3(%4)").arg(table, column.name, column.type).arg(column.length).toLower();
+  all.sort();
+  return all;
+}
+
+void forget(sql::Connection& connection, const QStringList& markers) {
+  for (const QString& marker : markers) connection.exec("delete from udeConfig where VarName = ?", {marker});
+}
+
+}  // namespace
+
+void TestUpgrade::init() {
+  closeConnections();
+  static int serial = 0;
+  file_ = folder_.filePath(QString("school%1.db").arg(++serial));
+  sql::Connection::createFile(file_);
+  gSqlLogin = {.server = sql::kEmbeddedServer, .database = file_};
+  school::createEmpty(db());
+  exec(
+      {"insert into udeNganh (manganh, tennganh, sohk) values ('10101', N'Tin học', 4)",
+       "insert into udeHocPhan (mahp, TenHP, sogio, macongthuc) values ('1010001', N'Lập trình', 60, 'KC01')",
+       "insert into udeLop (Malop, tenLop) values ('1010118A33', 'K18')",
+       "insert into udeHoSoSV (mahs, Hoten, masv, luu) values ('1010118A3301', N'Lê An', N'Đ18', 0), "
+       "('1010118A3302', N'Võ Bình', '', 0)"});
+  upgrade::TaoBangdiem(db());
+}
+
+void TestUpgrade::newSchoolNeedsNothing() {
+  upgradeNow();
+  const qint64 before = db().statementCount();
+  const upgrade::Result result = upgradeNow();
+  QVERIFY(result.done.isEmpty() && result.failures.isEmpty());
+  QVERIFY(db().statementCount() - before <= 2);
+}
+
+void TestUpgrade::batch_data() {
+  QTest::addColumn<QStringList>("markers");
+  QTest::addColumn<QStringList>("old");
+  QTest::addColumn<QString>("query");
+  QTest::addColumn<QString>("answer");
+  const QString list2018 = "UPDATE_27.9.2019", chain = "UPDATE_20.2.18";
+
+  QTest::newRow("2019: locks learn their plan")
+      << QStringList{"UPDATE_2019_04.11.2019"}
+      << QStringList{"drop index idclu on udeDiemLock",
+                     "alter table udeDiemLock drop column idcode",
+                     "drop table udeXulyOnline",
+                     "delete from udeTieuthuc where ma like 'N7%'",
+                     "insert into udeTKB (idcode, mahp, Malop) values ('2018111', '1010001', '1010118A33')",
+                     "insert into udeDiemLock (Malop, mahp, MaDiem) values ('1010118A33', '1010001', "
+                     "'HS1KDZZ0')"}
+      << "select idcode + MaDiem + (select ten from udeTieuthuc where ma = 'N703') from udeDiemLock"
+      << "2018111KDZZ0Đã xử lý xong";
+  QTest::newRow("2018: conduct scores by criterion")
+      << QStringList{list2018, "UPDATE_22.4.2019"}
+      << QStringList{"insert into udediem10101 (mahs, mahp, maheso, lan, diem) values "
+                     "('1010118A3301', 'RLHK', 'D1', 1, 20), ('1010118A3301', 'RLHK', 'D2', 1, 15), "
+                     "('1010118A3301', 'RLHK', 'D11', 1, 3)"}
+      << "select convert(nvarchar(10), a.diem) + ' ' + convert(nvarchar(10), b.diem) + ' ' + convert(nvarchar(10), c.diem) "
+         "from udediem10101 a, udediem10101 b, udediem10101 c where a.maheso = 'D21' and b.mahp = 'RLLO' and c.mahp = 'RLSV'"
+      << "15 35 35";
+  QTest::newRow("2018: norms, accounts, shifts")
+      << QStringList{list2018, "UPDATE_4.7.20181", "UPDATE_3.10.17gg"}
+      << QStringList{"alter table udeChiTietHP drop column DinhMuc",
+                     "insert into udeMucHP (manganh, mahedt, Nam, mahocky, Loai, sotien) values "
+                     "('10101', '3', 2018, 1, '0', 4000000)",
+                     "insert into udeChiTietHP (mahs, HocKy, Khoan) values ('1010118A3301', 1, '0')",
+                     "insert into udeTKBCT (Tiet1, Tiet2) values (7, 10)",
+                     "update udeConfig set VarValue = '1' where VarName = 'ma58'"}
+      << "select convert(nvarchar(20), cast(DinhMuc as int)) + ' ' + s.account + ' ' + convert(nvarchar(1), "
+         "l.Ca) + ' ' + s.Pass "
+         "from udeChiTietHP, udeHoSoSV s, udeTKBCT l where s.mahs = '1010118A3301'"
+      << "4000000 D18 2 740859";
+  QTest::newRow("2016: exam dates become dates")
+      << QStringList{list2018, chain, "UPDATE_5.10.16"}
+      << QStringList{"alter table udeKhoaThi drop column ngaythi",
+                     "alter table udeKhoaThi drop column Ngaythi1",
+                     "alter table udeKhoaThi add Ngaythi nvarchar(50)",
+                     "insert into udeKhoaThi (ten, mahp, Ngaythi) values ('a', '1010001', '25/03/2015'), "
+                     "('b', '1010001', N'tuần sau'), ('c', '9999999', '25/03/2015')"}
+      << "select ten + ' ' + isnull(convert(nvarchar(10), ngaythi, 103), Ngaythi1) from udeKhoaThi order by "
+         "ten"
+      << "a 25/03/2015;b tuần sau";
+  QTest::newRow("2015: timetable tables under their former names")
+      << QStringList{list2018, chain, "UPDATE_28.01.158", "UPDATE_24.12.155"}
+      << QStringList{"drop table udePhongHoc",
+                     "create table udePhong (ID int identity(1,1) not null, Phong nvarchar(20), SoGhe int)",
+                     "insert into udePhong (Phong, SoGhe) values ('A1', 40)"}
+      << "select maPhong + ' ' + convert(nvarchar(5), sochohoc) from udePhongHoc"
+      << "A1 40";
+  QTest::newRow("2015: first classifications move once")
+      << QStringList{list2018, chain, "UPDATE_8.09.151"}
+      << QStringList{"insert into udeKetQua (mahs, HocKy, xeploai) values ('1010118A3301', 1, 'HA03')"}
+      << "select xeploai1 + '-' + xeploai from udeKetQua"
+      << "HA03-";
+  QTest::newRow("2013: classification bands")
+      << QStringList{list2018, chain, "22.04.131", "04.03.14"}
+      << QStringList{"delete from udeTieuthuc where ma like 'HA%'",
+                     "insert into udeNganh_HocPhan (manganh, mahp) values ('10101', '1010001')",
+                     "insert into udeMienThi (mahs, mahp, Loai) values ('1010118A3301', '1010001', 0), "
+                     "('1010118A3301', '1010009', 0), ('1010118A3301', 'TN1', null)"}
+      << "select dbo.GetXepLoai(7.9) + ' ' + mahp from udeMienThi order by mahp"
+      << "HA03 1010001;HA03 TN1";
+  QTest::newRow("2012: teachers' shares")
+      << QStringList{list2018, chain, "04.07.4", "28.4.7", "20.4.1"}
+      << QStringList{"drop table udeTKB_GV",
+                     "insert into udeTKB (idcode, mahp, Malop, MaGV) values ('2018111', '1010001', "
+                     "'1010118A33', '1010001')",
+                     "insert into udediem10101 (mahs, mahp, maheso, lan, diem) values "
+                     "('1010118A3301', '1010001', 'KD98', 4, 7), ('1010118A3301', '1010001', '', 100, 7)"}
+      << "select convert(nvarchar(5), soSV) + ' ' + convert(nvarchar(5), sogio) + ' ' + Cotdiem + ' ' + "
+         "(select convert(nvarchar(5), lan) from udediem10101) from udeTKB_GV"
+      << "2 60 KD98,KD01,KD99,KD02,KD97,KD10 98";
+}
+
+void TestUpgrade::batch() {
+  QFETCH(QStringList, markers);
+  QFETCH(QStringList, old);
+  QFETCH(QString, query);
+  QFETCH(QString, answer);
+  // Views that read a column keep it from being taken away.
+  exec({"drop view View_lich_chitiet", "drop view v_KhoaThi"});
+  exec(old);
+  forget(db(), markers);
+  const auto answerNow = [&] {
+    QStringList rows;
+    for (const sql::Row row : db().query(query)) rows += row.text(0);
+    return rows.join(';');
+  };
+
+  const upgrade::Result first = upgradeNow();
+  QCOMPARE(first.failures, QStringList());
+  QCOMPARE(answerNow(), answer);
+
+  const upgrade::Result second = upgradeNow();
+  QVERIFY(second.done.isEmpty());
+  QCOMPARE(answerNow(), answer);
+}
+
+void TestUpgrade::oldestDatabaseGetsTodaysShape() {
+  const QStringList today = shape(db());
+  for (const schema::Object& view : schema::views()) db().exec("drop view " + view.name);
+  for (const char* table :
+       {"udeVanBang", "udemauIn", "UdeChitietIn", "udeHocPhi", "udeKetQua", "udeTieuChi", "udeDiemLock",
+        "udeLopHocPhan", "udeLopHocPhanCT", "udeThucTap", "UdeDoiTac", "TKB_TKB", "udeKhoaLich"})
+    db().exec(QString("drop table ") + table);
+  exec({"alter table udeHoSoSV drop column NguonTin", "alter table udeLop drop column KhoaTN",
+        "alter table udediem10101 drop column viewWeb"});
+  forget(db(), upgrade::markers());
+
+  const upgrade::Result result = upgradeNow();
+  QCOMPARE(result.failures, QStringList());
+  QCOMPARE(result.done.size(), upgrade::markers().size());
+  const QStringList upgraded = shape(db());
+  for (const QString& column : today) QVERIFY2(upgraded.contains(column), qPrintable(column));
+}
+
+void TestUpgrade::failureLeavesTheStepForNextTime() {
+  forget(db(), {"UPDATE_27.9.2019", "UPDATE_5.10.2018", "UPDATE_19.5.18"});
+  exec({"alter table udeHocBong drop column Thichung",
+        "exec sp_rename 'udeHoSoSV.DanToc', 'DanTocCu', 'COLUMN'"});
+  const upgrade::Result failed = upgradeNow();
+  QCOMPARE(failed.done, QStringList{"UPDATE_19.5.18"});
+  QCOMPARE(failed.failures.size(), 1);
+  upgradeNow();
+  QCOMPARE(db().value("select count(*) from udeGiamSat where NoiDung like N'%UPDATE_5.10.2018%'").integer(),
+           1);
+
+  db().exec("exec sp_rename 'udeHoSoSV.DanTocCu', 'DanToc', 'COLUMN'");
+  QCOMPARE(upgradeNow().done, (QStringList{"UPDATE_5.10.2018", "UPDATE_27.9.2019"}));
+}
+
+void TestUpgrade::refusedConversionIsAskedAgain() {
+  forget(db(), {"UPDATE_27.9.2019", "UPDATE_20.2.18", "28.4.7", "18.11"});
+  db().exec("drop table udeVanBang");
+  QCOMPARE(upgradeNow(false).done, QStringList{"18.11"});
+  QVERIFY(db().tableExists("udeVanBang"));
+  QCOMPARE(upgradeNow(true).done, (QStringList{"28.4.7", "UPDATE_20.2.18", "UPDATE_27.9.2019"}));
+}
+
+void TestUpgrade::markTablesKeepTheirRows() {
+  exec({"insert into udediem10101 (mahs, mahp, diem) values ('1010118A3301', '1010001', 8)",
+        "alter table udediem10101 drop column ketqua", "insert into udeNganh (manganh) values ('10102')"});
+  upgrade::TaoBangdiem(db());
+  QCOMPARE(db().value("select diem from udediem10101 where ketqua is null").number(), 8.0);
+  QVERIFY(db().tableExists("udediem10102"));
+}
+
+void TestUpgrade::oneLoginAtATime() {
+  forget(db(), upgrade::markers());
+  db().exec("insert into udeKetQua (mahs, HocKy, xeploai) values ('1010118A3301', 1, 'HA03')");
+  std::atomic<int> steps = 0, failures = 0;
+  std::vector<std::unique_ptr<QThread>> logins;
+  for (int i = 0; i < 3; ++i)
+    logins.emplace_back(QThread::create([&] {
+      sql::Connection connection(gSqlLogin);
+      const upgrade::Result result = upgrade::run(connection, [] { return true; });
+      steps += int(result.done.size());
+      failures += int(result.failures.size());
+    }));
+  for (const auto& login : logins) login->start();
+  for (const auto& login : logins) login->wait();
+  QCOMPARE(int(failures), 0);
+  QCOMPARE(int(steps), int(upgrade::markers().size()));
+  QCOMPARE(db().value("select xeploai1 from udeKetQua").text(), QString("HA03"));
+}
+
+QTEST_MAIN(TestUpgrade)
+#include "tst_upgrade.moc"

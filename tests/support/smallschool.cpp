@@ -1,0 +1,80 @@
+#include "tests/support/smallschool.h"
+
+#include <QCoreApplication>
+#include <QDateTime>
+#include <QDir>
+#include <QFileInfo>
+#include <QLockFile>
+
+#include "data/school/school.h"
+#include "program/common/database.h"
+#include "program/common/session.h"
+
+namespace {
+
+/// Named after the libraries that it was made with.
+QString fileName(const QDir& build) {
+  qint64 newest = 0;
+  for (const char* library : {"school", "upgrade", "sql"})
+    newest = std::max(newest, QFileInfo(build.filePath(QString("lib/libvelmoran-%1.so").arg(library)))
+                                  .lastModified()
+                                  .toMSecsSinceEpoch());
+  return build.filePath(QString("smallschool-%1.db").arg(newest));
+}
+
+void make(const QString& path) {
+  const QString unfinished = path + ".new";
+  QFile::remove(unfinished);
+  sql::Connection::createFile(unfinished);
+  {
+    sql::Connection connection({.server = sql::kEmbeddedServer, .database = unfinished});
+    school::createEmpty(connection);
+    school::fillSample(connection, 400);
+    connection.copyTo(path + ".copy");
+  }
+  QFile::remove(unfinished);
+  if (!QFile::rename(path + ".copy", path)) throw std::runtime_error("cannot keep " + path.toStdString());
+}
+
+/// Many test programs may start at once: the first makes the file, the others wait for it.
+QString readySchool() {
+  const QDir build(QCoreApplication::applicationDirPath() + "/..");
+  const QString path = fileName(build);
+  if (QFileInfo::exists(path)) return path;
+  QLockFile lock(build.filePath("smallschool.lock"));
+  lock.lock();
+  if (!QFileInfo::exists(path)) {
+    for (const QString& outdated : build.entryList({"smallschool-*"}))
+      QFile::remove(build.filePath(outdated));
+    make(path);
+  }
+  return path;
+}
+
+}  // namespace
+
+std::unique_ptr<sql::Connection> smallSchool() {
+  static const QString path = readySchool();
+  return sql::Connection::memoryCopyOf(path);
+}
+
+sql::Connection& useSmallSchool() {
+  useConnection(smallSchool());
+  logInAs("ADMIN");
+  return db();
+}
+
+void logInAs(const QString& account) {
+  const sql::Recordset staff = db().query(
+      "select mahs, Hoten, accountRight, tendv from udeHosoGV left join udeDonvi on madv = left(mahs, 3) "
+      "where account = ?",
+      {account});
+  if (staff.isEmpty()) throw std::runtime_error("no account " + account.toStdString());
+  const sql::Row person = staff.first();
+  gNhanVien = account;
+  gIsAdmin = account == "ADMIN";
+  gMaHs = person.text("mahs").trimmed();
+  gHoTen = person.text("Hoten");
+  gTenDonVi = person.text("tendv");
+  gAccountRight = person.text("accountRight");
+}
