@@ -35,7 +35,7 @@ struct MarkRow {
   QString result;        ///< `ketqua`
   bool computed = false;  ///< a formula fills this component
 };
-/// The rows of one student in one course unit (or under a special code), ordered by component.
+/// The rows of one student in one course unit, or under a special code such as "TN".
 using UnitMarks = std::vector<MarkRow>;
 
 struct Course {
@@ -92,7 +92,7 @@ struct MajorRules {
   double firstTermWeight = 1;               ///< conduct: R401
   double secondTermWeight = 1;              ///< conduct: R402
   QHash<int, double> yearWeights;           ///< conduct: weight of each school year within the course
-  QHash<QString, Course> courses;           ///< by code: planned ones and those that students hold marks in
+  QHash<QString, Course> courses;           ///< by code: planned ones and their substitutes
   QHash<QString, FormulaSet> formulas;      ///< by formula code
   QHash<QString, QStringList> substitutes;  ///< course units that may stand for one, with that one itself
   QList<GraduationComponent> components;    ///< ordered by code

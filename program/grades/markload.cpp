@@ -70,24 +70,24 @@ std::shared_ptr<MajorRules> readRules(const QString& major, std::optional<GradeO
   return rules;
 }
 
-void readCourses(MajorRules& rules, const StudentRanges& students, const QString& markTable) {
-  const QString classes = sql::placeholders(students.classes().size());
-  QString wanted = "mahp in (select mahp from udeHocBong where Malop in (" + classes + "))";
-  sql::Params values = valuesOf(students.classes());
-  if (!markTable.isEmpty()) {
-    wanted += " or mahp in (select mahp from " + markTable + " where " + students.condition() + ')';
-    values += students.values();
-  }
-  for (const sql::Row row : db().query("select * from udeHocPhan where " + wanted, values)) {
-    const Course course = courseOf(row);
-    rules.courses.insert(course.code, course);
-  }
-
+void readCourses(MajorRules& rules, const StudentRanges& students, QStringList wanted) {
   static const QRegularExpression separators("\\W+");
   for (const sql::Row row : db().query(
            "select mahp, tuChon from udeNganh_hocPhan where manganh = ? and len(tuChon) > 0", {rules.major})) {
     const QString unit = row.text(0).trimmed();
-    rules.substitutes.insert(unit, QStringList(unit) + row.text(1).split(separators, Qt::SkipEmptyParts));
+    const QStringList group = QStringList(unit) + row.text(1).split(separators, Qt::SkipEmptyParts);
+    rules.substitutes.insert(unit, group);
+    wanted += group;
+  }
+  wanted.removeDuplicates();
+  const QString classes = sql::placeholders(students.classes().size());
+  const QString further = wanted.isEmpty() ? "" : " or mahp in (" + sql::placeholders(wanted.size()) + ')';
+  for (const sql::Row row :
+       db().query("select * from udeHocPhan where mahp in (select mahp from udeHocBong where Malop in (" + classes + "))" +
+                      further,
+                  valuesOf(students.classes()) + valuesOf(wanted))) {
+    const Course course = courseOf(row);
+    rules.courses.insert(course.code, course);
   }
 }
 
@@ -114,7 +114,7 @@ void readMarks(QHash<QString, StudentMarks*>& students, const MajorRules& rules,
     values += valuesOf(units);
   }
   const sql::Recordset rows = db().query("select ID, mahs, mahp, maheso, lan, diem, ketqua from " + markTable +
-                                             " where " + wanted + " order by mahs, mahp, maheso, lan, ID",
+                                             " where " + wanted,
                                          values);
   StudentMarks* student = nullptr;
   UnitMarks* marks = nullptr;
@@ -179,7 +179,7 @@ std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices&
   const QString major = majorOf(codes.first());
   const QString markTable = db().tableExists("udediem" + major) ? db().table("udediem" + major) : QString();
   const std::shared_ptr<MajorRules> rules = readRules(major, choices.options);
-  readCourses(*rules, ranges, markTable);
+  readCourses(*rules, ranges, choices.units);
   readFormulas(*rules);
 
   QHash<QString, std::shared_ptr<ClassRules>> classes;

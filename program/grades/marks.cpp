@@ -10,13 +10,14 @@ namespace {
 /// A row that only carries a note beside the final mark.
 bool isNote(const MarkRow& row) { return row.component.compare(QLatin1String("GHICHU"), Qt::CaseInsensitive) == 0; }
 
-/// The row that counts for a sitting: the first that holds a mark, else the first.
+/// The row that counts for a sitting: one that holds a mark; of several the first component's.
 const MarkRow* rowOf(const UnitMarks& rows, int lan) {
   const MarkRow* found = nullptr;
   for (const MarkRow& row : rows) {
     if (row.lan != lan || isNote(row)) continue;
-    if (row.value) return &row;
-    if (!found) found = &row;
+    if (!found || (row.value && !found->value) ||
+        (row.value.has_value() == found->value.has_value() && row.component < found->component))
+      found = &row;
   }
   return found;
 }

@@ -171,6 +171,13 @@ void judgeBySum(const SheetLayout& layout, const SheetRow& row, const SheetRules
   }
 }
 
+/// Component under which course units keep their final mark.
+QString finalComponent() {
+  for (const Category& component : categories("KD"))
+    if (component.weight == Lan::Final) return component.code;
+  throw std::runtime_error("Chưa có cột điểm tổng kết (trọng số 100) trong tiêu thức KD");
+}
+
 }  // namespace
 
 SheetLayout::SheetLayout(const QList<Column>& columns, int firstColumn) {
@@ -224,7 +231,7 @@ QString outcomeText(const SheetVerdict& verdict, const QStringList& outcomes) {
 }
 
 void saveOutcomes(const QString& unit, const QList<StoredOutcome>& outcomes) {
-  const Category* final = itemAt(loadScale("KD"), Lan::Final);
+  const QString component = finalComponent();
   std::map<QString, QList<StoredOutcome>> majors;
   for (const StoredOutcome& outcome : outcomes) majors[outcome.student.left(5)].append(outcome);
   sql::Transaction transaction(db());
@@ -233,7 +240,7 @@ void saveOutcomes(const QString& unit, const QList<StoredOutcome>& outcomes) {
     QList<sql::Params> texts, exempt;
     for (const StoredOutcome& outcome : students) {
       texts.append({outcome.text, outcome.student, unit});
-      if (outcome.exempt) exempt.append({outcome.student, unit, final->code, outcome.text, outcome.student, unit});
+      if (outcome.exempt) exempt.append({outcome.student, unit, component, outcome.text, outcome.student, unit});
     }
     db().execMany("update " + table + " set ketqua = ? where mahs = ? and mahp = ? and lan = 100", texts);
     if (exempt.isEmpty()) continue;
