@@ -9,7 +9,8 @@ namespace {
 
 /// The register's column for a kind of absence.
 QString totalColumn(const QString& kind) {
-  static const QHash<QString, QString> columns{{"PLT", "vangLT"}, {"KLT", "vangLTK"}, {"PTH", "vangTH"}, {"KTH", "vangTHK"}};
+  static const QHash<QString, QString> columns{
+      {"PLT", "vangLT"}, {"KLT", "vangLTK"}, {"PTH", "vangTH"}, {"KTH", "vangTHK"}};
   const QString column = columns.value(kind.toUpper());
   if (column.isEmpty()) throw std::runtime_error(("Loại vắng không hợp lệ: " + kind).toStdString());
   return column;
@@ -26,13 +27,13 @@ QHash<QString, int> CapNhatTietVang(const QStringList& students, const QString& 
 
   sql::Transaction transaction(db());
   for (const sql::Row row : db().query(
-           "select mahs, sum(SoTietVang) from udeDiemdanh where mahp = ? and Loai = ? and SoTietVang > 0" + ofStudents +
-               " group by mahs",
+           "select mahs, sum(SoTietVang) from udeDiemdanh where mahp = ? and Loai = ? and SoTietVang > 0" +
+               ofStudents + " group by mahs",
            sql::Params{unit, kind} + codes))
     totals.insert(row.text(0).trimmed(), row.integer(1));
 
-  sql::Recordset entries =
-      db().query("select * from udeMienThi where mahp = ?" + ofStudents + " order by ID", sql::Params{unit} + codes);
+  sql::Recordset entries = db().query("select * from udeMienThi where mahp = ?" + ofStudents + " order by ID",
+                                      sql::Params{unit} + codes);
   for (const QString& student : students) {
     int row = entries.find("mahs", student);
     if (row < 0) {
@@ -49,9 +50,10 @@ QHash<QString, int> CapNhatTietVang(const QStringList& students, const QString& 
 
 QMap<QDate, int> DemTietVangTheoNgay(const QString& unit, const QString& classCode) {
   QMap<QDate, int> entries;
-  for (const sql::Row row : db().query("select ngay, count(*) from udeDiemdanh where mahp = ? and mahs between ? and ? "
-                                       "and SoTietVang > 0 group by ngay",
-                                       {unit, classCode.left(10), classCode.left(10) + "zz"}))
+  for (const sql::Row row :
+       db().query("select ngay, count(*) from udeDiemdanh where mahp = ? and mahs between ? and ? "
+                  "and SoTietVang > 0 group by ngay",
+                  {unit, classCode.left(10), classCode.left(10) + "zz"}))
     entries[row.date(0)] += row.integer(1);
   return entries;
 }

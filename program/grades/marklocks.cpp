@@ -16,8 +16,8 @@ QString keyOf(const MarkLock& lock, bool byTeacher) {
 }
 
 MarkLock lockOf(const sql::Row& row) {
-  return {row.text("Malop"), row.text("mahp"), row.text("MaDiem"), row.text("MaGV"), Study(row.integer("Loai")),
-          row.flag("lock")};
+  return {row.text("Malop"), row.text("mahp"),           row.text("MaDiem"),
+          row.text("MaGV"),  Study(row.integer("Loai")), row.flag("lock")};
 }
 
 }  // namespace
@@ -49,9 +49,9 @@ void GetMaDiemLopHP(const QString& plan, const QList<MarkLock>& locks, const QSt
 
 ClosedColumns::ClosedColumns(const QStringList& classes) : byTeacher_(locksByTeacher()) {
   if (classes.isEmpty()) return;
-  for (const sql::Row row : db().query(
-           "select * from udeDiemLock where lock = 1 and Malop in (" + sql::placeholders(classes.size()) + ')',
-           sql::Params(classes.begin(), classes.end())))
+  for (const sql::Row row : db().query("select * from udeDiemLock where lock = 1 and Malop in (" +
+                                           sql::placeholders(classes.size()) + ')',
+                                       sql::Params(classes.begin(), classes.end())))
     keys_.insert(keyOf(lockOf(row), byTeacher_));
 }
 

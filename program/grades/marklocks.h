@@ -17,15 +17,16 @@ struct MarkLock {
   bool locked = false;
 };
 
-/// Writes locks made under a training plan, one row for each column, with the time and the account that made them.
+/// Writes locks made under a training plan, one row for each column, with the time and the account that made
+/// them.
 void GetMaDiemLopHP(const QString& plan, const QList<MarkLock>& locks, const QString& account);
 
 /// The closed columns of some classes, read once.
 class ClosedColumns {
  public:
   explicit ClosedColumns(const QStringList& classes);
-  bool IsDiemLocked(const QString& classCode, const QString& unit, const QString& component, const QString& teacher,
-                    Study study) const;
+  bool IsDiemLocked(const QString& classCode, const QString& unit, const QString& component,
+                    const QString& teacher, Study study) const;
 
  private:
   bool byTeacher_;

@@ -1,8 +1,8 @@
 #pragma once
 #include "program/grades/classification.h"
 
-// Regulation 22 (level 3, study modes 7 and 8): a course unit counts with the best unit of its substitution group,
-// exam and continuous assessment have pass marks of their own, and retakes lower the classification.
+// Regulation 22 (level 3, study modes 7 and 8): a course unit counts with the best unit of its substitution
+// group, exam and continuous assessment have pass marks of their own, and retakes lower the classification.
 
 namespace grades {
 
@@ -46,12 +46,13 @@ TongHop22 TinhDiemTBToanKhoa22(const StudentMarks& student, Period period = Peri
 /// What was accumulated from the first term on: refills that part of a period's summary.
 void TinhDiemTBHocKy22(const StudentMarks& student, TongHop22& summary, Period upTo);
 
-/// Classification. For graduation nothing may be left to accumulate, and repeated graduation exams cap the code.
-Classification KiemTraThiLaiTN(const StudentMarks& student, double average, double retakeRatio, int disciplineLevel,
-                               bool graduation = false, double notAccumulated = 0);
+/// Classification. For graduation nothing may be left to accumulate, and repeated graduation exams cap the
+/// code.
+Classification KiemTraThiLaiTN(const StudentMarks& student, double average, double retakeRatio,
+                               int disciplineLevel, bool graduation = false, double notAccumulated = 0);
 
 /// Study status.
-QString XetHocTiep22(const GradeOptions& options, double average, double accumulatedAverage, double notAccumulated,
-                     int disciplineLevel);
+QString XetHocTiep22(const GradeOptions& options, double average, double accumulatedAverage,
+                     double notAccumulated, int disciplineLevel);
 
 }  // namespace grades

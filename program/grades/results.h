@@ -1,8 +1,8 @@
 #pragma once
 #include "program/grades/classification.h"
 
-// Results of a term, a school year or the whole course, as lists, statistics and the web portal read them: the
-// average and the classification, under the regulation that the student's level and mode select.
+// Results of a term, a school year or the whole course, as lists, statistics and the web portal read them:
+// the average and the classification, under the regulation that the student's level and mode select.
 
 namespace grid {
 class Grid;
@@ -19,12 +19,14 @@ struct PeriodResult {
 };
 PeriodResult resultOf(const StudentMarks& student, ResultKind kind, int number);
 
-/// Called after each student, with how many are done. What it throws ends the computation and leaves all as it was.
+/// Called after each student, with how many are done. What it throws ends the computation and leaves all as
+/// it was.
 using ResultProgress = std::function<void(const QString& classCode, int done)>;
 
-/// Computes and stores the results of the students anew ("KQHK", "KQNH" and "KQTK" in the mark tables), in one
-/// transaction.
-void TinhKetQuaHocKy(const QStringList& students, ResultKind kind, int number, const ResultProgress& progress = {});
+/// Computes and stores the results of the students anew ("KQHK", "KQNH" and "KQTK" in the mark tables), in
+/// one transaction.
+void TinhKetQuaHocKy(const QStringList& students, ResultKind kind, int number,
+                     const ResultProgress& progress = {});
 
 /// The columns of a transcript that are kept in `udeKetQua`. Columns that the transcript lacks stay unset.
 struct TranscriptResult {
@@ -44,10 +46,10 @@ void FillXepLoaiColumns(const QList<TranscriptResult>& results, ResultKind kind,
 /// The same from a transcript list whose students begin at row 3.
 void FillXepLoaiColumns(const grid::Grid& transcript, ResultKind kind, int number);
 
-/// Classification of an average under the regulation of the window that asks. `pattern` is how the window shows
-/// averages. Regulation 22 computes the average itself.
-Classification RecalcKetQuaSV(const StudentMarks& student, int regulation, Period period, const QString& pattern,
-                              double average);
+/// Classification of an average under the regulation of the window that asks. `pattern` is how the window
+/// shows averages. Regulation 22 computes the average itself.
+Classification RecalcKetQuaSV(const StudentMarks& student, int regulation, Period period,
+                              const QString& pattern, double average);
 
 /// Deletes rows of the mark tables that belong to nobody, and final marks without a component.
 void PurgeEmptyResults();

@@ -35,9 +35,9 @@ QString asideKey(const QString& unit) { return ' ' + unit; }
 
 QStringList namesOf(const QStringList& students) {
   QStringList names;
-  for (const sql::Row row :
-       db().query("select HoTen from udeHosoSV where mahs in (" + sql::placeholders(students.size()) + ") order by mahs",
-                  sql::Params(students.begin(), students.end())))
+  for (const sql::Row row : db().query("select HoTen from udeHosoSV where mahs in (" +
+                                           sql::placeholders(students.size()) + ") order by mahs",
+                                       sql::Params(students.begin(), students.end())))
     names.append(row.text(0));
   return names;
 }
@@ -71,9 +71,10 @@ void DangKyThiLai(const QStringList& students, const QString& unit, Repetition r
 void ChuyenDiemLan1(const QStringList& students, const QString& unit) {
   sql::Transaction transaction(db());
   for (const MajorStudents& major : byMajor(students))
-    db().exec("update " + major.table + " set maheso = isnull(maheso, '') + ?, mahp = 'LAN1' where mahp = ? and " +
-                  major.condition() + " and mahs not in (select mahs from " + major.table + " where " + kAsideOf +
-                  " and mahs is not null)",
+    db().exec("update " + major.table +
+                  " set maheso = isnull(maheso, '') + ?, mahp = 'LAN1' where mahp = ? and " +
+                  major.condition() + " and mahs not in (select mahs from " + major.table + " where " +
+                  kAsideOf + " and mahs is not null)",
               major.values({asideKey(unit), unit}) + sql::Params{asideKey(unit)});
   transaction.commit();
 }
@@ -83,20 +84,24 @@ QString KhoiPhucDiemLan1(const QStringList& students, const QString& unit) {
   sql::Transaction transaction(db());
   for (MajorStudents& major : byMajor(students)) {
     QSet<QString> aside, marked;
-    for (const sql::Row row : db().query("select mahs, mahp, diem from " + major.table + " where " + major.condition() +
-                                             " and (mahp = ? or (" + kAsideOf + "))",
+    for (const sql::Row row : db().query("select mahs, mahp, diem from " + major.table + " where " +
+                                             major.condition() + " and (mahp = ? or (" + kAsideOf + "))",
                                          major.values() + sql::Params{unit, asideKey(unit)})) {
-      if (row.text(1) == "LAN1") aside.insert(row.text(0).trimmed());
-      else if (row.number(2) != 0) marked.insert(row.text(0).trimmed());
+      if (row.text(1) == "LAN1")
+        aside.insert(row.text(0).trimmed());
+      else if (row.number(2) != 0)
+        marked.insert(row.text(0).trimmed());
     }
     major.students.removeIf([&](const QString& student) { return !aside.contains(student); });
     for (const QString& student : std::as_const(major.students))
       if (marked.contains(student)) refused.append(student);
     major.students.removeIf([&](const QString& student) { return marked.contains(student); });
     if (major.students.isEmpty()) continue;
-    db().exec("delete from " + major.table + " where mahp = ? and " + major.condition(), major.values({unit}));
-    db().exec("update " + major.table + " set maheso = rtrim(left(maheso, len(maheso) - 8)), mahp = ? where " + kAsideOf +
-                  " and " + major.condition(),
+    db().exec("delete from " + major.table + " where mahp = ? and " + major.condition(),
+              major.values({unit}));
+    db().exec("update " + major.table +
+                  " set maheso = rtrim(left(maheso, len(maheso) - 8)), mahp = ? where " + kAsideOf + " and " +
+                  major.condition(),
               major.values({unit, asideKey(unit)}));
   }
   transaction.commit();
@@ -106,7 +111,8 @@ QString KhoiPhucDiemLan1(const QStringList& students, const QString& unit) {
 
 QString XoaDiemThiLai0(const QString& classCode, const QString& unit) {
   QString condition =
-      " where diem = 0 and maheso in (select f.MaDiem from udeCongThuc f inner join udeTieuthuc c on c.ma = f.MaDiem "
+      " where diem = 0 and maheso in (select f.MaDiem from udeCongThuc f inner join udeTieuthuc c on c.ma = "
+      "f.MaDiem "
       "where len(f.CongThuc) > 0 and c.trongso in (2, 3))";
   sql::Params values;
   if (!classCode.isEmpty()) {

@@ -5,8 +5,8 @@
 #include "program/grades/results.h"
 #include "tests/support/smallschool.h"
 
-// The whole-course results of classes with 50 students and 40 course units: how many statements they take, and how
-// long computing takes beside reading the rows from the embedded file.
+// The whole-course results of classes with 50 students and 40 course units: how many statements they take,
+// and how long computing takes beside reading the rows from the embedded file.
 
 namespace {
 
@@ -23,15 +23,15 @@ void addClasses(int count) {
     units.append({QString::number(9990000 + unit), QString("Học phần %1").arg(unit), 1 + unit % 4, "KC01"});
   for (int one = 0; one < count; ++one) {
     const QString code = QString("10101%1%2%3").arg(50 + one / 26).arg(QChar('A' + one % 26)).arg(31);
-    for (int unit = 0; unit < kUnits; ++unit)
-      plan.append({code, units[unit][0], 1 + unit / kUnitsInTerm});
+    for (int unit = 0; unit < kUnits; ++unit) plan.append({code, units[unit][0], 1 + unit / kUnitsInTerm});
     for (int number = 1; number <= kStudents; ++number) {
       const QString student = code + QString::number(number).rightJustified(2, '0');
       students.append({student, "Học viên " + student});
       for (int unit = 0; unit < kUnits; ++unit) {
         const double mark = 4 + (number * 7 + unit * 3) % 60 / 10.0;
-        for (const auto& [component, lan] : {std::pair("KDZZ0", 4), std::pair("KD~~0", 4), std::pair("KD98", 98),
-                                             std::pair("KD01", 1), std::pair("KD99", 99), std::pair("KD10", 100)})
+        for (const auto& [component, lan] :
+             {std::pair("KDZZ0", 4), std::pair("KD~~0", 4), std::pair("KD98", 98), std::pair("KD01", 1),
+              std::pair("KD99", 99), std::pair("KD10", 100)})
           marks.append({student, units[unit][0], component, mark, lan});
       }
     }
@@ -68,7 +68,8 @@ int main(int argc, char** argv) {
 
     const double reading = bench::seconds(readRows);
     const double computing = bench::seconds([&] {
-      for (const grades::StudentMarks& student : book) grades::resultOf(student, grades::ResultKind::Course, 0);
+      for (const grades::StudentMarks& student : book)
+        grades::resultOf(student, grades::ResultKind::Course, 0);
     });
     const double loading = bench::seconds([&] { grades::loadMarks(students); });
     std::printf("%d classes: reading rows %.1f ms, loading the book %.1f ms, computing %.1f ms\n", classes,

@@ -40,14 +40,22 @@ class TestFormula : public QObject {
   void expressions_data() {
     QTest::addColumn<QString>("text");
     QTest::addColumn<QString>("value");
-    QTest::newRow("weights") << "[KD01]*0.4+[KD02]*0.6" << "4.8";
-    QTest::newRow("tabs, repeated operand") << "([DIEM1] +\t[DIEM1])*2" << "24";
-    QTest::newRow("empty") << " \t" << "0";
-    QTest::newRow("decimal comma") << "[KD01]*0,4" << "error";
-    QTest::newRow("open reference") << "[KD01]*[KD02" << "error";
-    QTest::newRow("not an expression") << "[KD01]+*2" << "error";
-    QTest::newRow("unknown word") << "r*2" << "error";
-    QTest::newRow("division by zero") << "1/([KD01]-[KD03])" << "error";
+    QTest::newRow("weights") << "[KD01]*0.4+[KD02]*0.6"
+                             << "4.8";
+    QTest::newRow("tabs, repeated operand") << "([DIEM1] +\t[DIEM1])*2"
+                                            << "24";
+    QTest::newRow("empty") << " \t"
+                           << "0";
+    QTest::newRow("decimal comma") << "[KD01]*0,4"
+                                   << "error";
+    QTest::newRow("open reference") << "[KD01]*[KD02"
+                                    << "error";
+    QTest::newRow("not an expression") << "[KD01]+*2"
+                                       << "error";
+    QTest::newRow("unknown word") << "r*2"
+                                  << "error";
+    QTest::newRow("division by zero") << "1/([KD01]-[KD03])"
+                                      << "error";
   }
   void expressions() {
     QFETCH(QString, text);
@@ -65,11 +73,15 @@ class TestFormula : public QObject {
     QTest::addColumn<QStringList>("computed");  // 98, 97, 99, 100
     using Marks = QList<std::pair<QString, double>>;
     const Marks tests{{"KDZZ1", 6}, {"KD~~1", 8}};  // (6 + 2 x 8) / 3
-    QTest::newRow("first sitting") << Marks(tests + Marks{{"KD01", 6}}) << QStringList{"7.3", "-", "6.5", "6.5"};
-    QTest::newRow("better retake") << Marks(tests + Marks{{"KD01", 4}, {"KD02", 6}}) << QStringList{"7.3", "6.5", "5.3", "6.5"};
-    QTest::newRow("worse retake") << Marks(tests + Marks{{"KD01", 4}, {"KD02", 3}}) << QStringList{"7.3", "4.7", "5.3", "5.3"};
+    QTest::newRow("first sitting") << Marks(tests + Marks{{"KD01", 6}})
+                                   << QStringList{"7.3", "-", "6.5", "6.5"};
+    QTest::newRow("better retake") << Marks(tests + Marks{{"KD01", 4}, {"KD02", 6}})
+                                   << QStringList{"7.3", "6.5", "5.3", "6.5"};
+    QTest::newRow("worse retake") << Marks(tests + Marks{{"KD01", 4}, {"KD02", 3}})
+                                  << QStringList{"7.3", "4.7", "5.3", "5.3"};
     QTest::newRow("no tests") << Marks{{"KD01", 5}} << QStringList{"-", "-", "3", "3"};
-    QTest::newRow("tests of 0 count") << Marks{{"KDZZ1", 0}, {"KDZZ2", 5}} << QStringList{"2.5", "-", "1", "1"};
+    QTest::newRow("tests of 0 count")
+        << Marks{{"KDZZ1", 0}, {"KDZZ2", 5}} << QStringList{"2.5", "-", "1", "1"};
   }
   void computedMarks() {
     using Marks = QList<std::pair<QString, double>>;
@@ -86,7 +98,8 @@ class TestFormula : public QObject {
   void insertedFormulasKeepTogether() {
     const MarkFormulas formulas(usualSet("[KD98]+[KD01]", "[KD99]*0.5"));
     QHash<QString, QString> failures;
-    const UnitMarks rows = formulas.recompute(entered({{"KDZZ1", 8}, {"KD01", 2}, {"KD02", 6}}), false, failures);
+    const UnitMarks rows =
+        formulas.recompute(entered({{"KDZZ1", 8}, {"KD01", 2}, {"KD02", 6}}), false, failures);
     QCOMPARE(markOf(rows, "KD00"), "7");
   }
 
@@ -115,7 +128,8 @@ class TestFormula : public QObject {
 
   // A sitting that a formula computes is no sitting while it is 0.
   void computedSittings() {
-    const FormulaSet set{{{"KD04", "", "0.0", 0.1}, {"KD01", "[KD04]*1", "0.0", 1}, {"KD00", "[KD01]", "0.0", 100}}};
+    const FormulaSet set{
+        {{"KD04", "", "0.0", 0.1}, {"KD01", "[KD04]*1", "0.0", 1}, {"KD00", "[KD01]", "0.0", 100}}};
     QHash<QString, QString> failures;
     QCOMPARE(markOf(MarkFormulas(set).recompute(entered({{"KD04", 0}}), false, failures), "KD01"), "-");
     QCOMPARE(markOf(MarkFormulas(set).recompute(entered({{"KD04", 7}}), false, failures), "KD00"), "7");

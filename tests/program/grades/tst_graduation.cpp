@@ -83,11 +83,15 @@ class TestGraduation : public QObject {
     QTest::addColumn<QString>("note");
     const QList<double> once{8}, twice{4, 8};
     QTest::newRow("9.2") << 9.2 << once << once << 0.0 << 7 << "";
-    QTest::newRow("9.2 with retakes") << 9.2 << once << once << 4.0 << 6 << "Hạ bậc xếp loại do Số tín chỉ nợ: 4";
-    QTest::newRow("8.4 with retakes") << 8.4 << once << once << 4.0 << 5 << "Hạ bậc xếp loại do Số tín chỉ thi lại: 4";
+    QTest::newRow("9.2 with retakes")
+        << 9.2 << once << once << 4.0 << 6 << "Hạ bậc xếp loại do Số tín chỉ nợ: 4";
+    QTest::newRow("8.4 with retakes")
+        << 8.4 << once << once << 4.0 << 5 << "Hạ bậc xếp loại do Số tín chỉ thi lại: 4";
     QTest::newRow("7.4 with retakes") << 7.4 << once << once << 4.0 << 5 << "";
-    QTest::newRow("one component sat twice") << 9.2 << twice << once << 0.0 << 5 << "Hạ bậc xếp loại do thi lại tốt nghiệp";
-    QTest::newRow("both sat twice") << 9.2 << twice << twice << 0.0 << 4 << "Hạ bậc xếp loại do thi lại tốt nghiệp";
+    QTest::newRow("one component sat twice")
+        << 9.2 << twice << once << 0.0 << 5 << "Hạ bậc xếp loại do thi lại tốt nghiệp";
+    QTest::newRow("both sat twice") << 9.2 << twice << twice << 0.0 << 4
+                                    << "Hạ bậc xếp loại do thi lại tốt nghiệp";
     QTest::newRow("a component failed") << 9.2 << once << QList<double>{4} << 0.0 << 0 << "";
   }
   void newRegulation() {
@@ -111,7 +115,8 @@ class TestGraduation : public QObject {
       QCOMPARE(TinhDiemTBToanKhoaTN(c.student).value, 7.0);
     }
     OneClass c("33");
-    c.add({{Lan::FirstAverage, 4}, {Lan::Final, 3}}, {.credits = 3}).add({{Lan::FirstAverage, 4}, {Lan::Final, 8}});
+    c.add({{Lan::FirstAverage, 4}, {Lan::Final, 3}}, {.credits = 3})
+        .add({{Lan::FirstAverage, 4}, {Lan::Final, 8}});
     c.graduation("1", 1, {4}).graduation("2", 1, {4}).graduation("3", 2, {9}, true);
     const GraduationAverage result = TinhDiemTBToanKhoaTN(c.student);
     QCOMPARE(result.failed, 1);  // the topic makes up for the exams, not for the course unit
@@ -159,7 +164,8 @@ class TestGraduation : public QObject {
     OneClass c("37");
     using Marks = QList<std::pair<int, double>>;
     const auto marks = [](double exam, double assessment, double first, double final) {
-      return Marks{{Lan::First, exam}, {Lan::Assessment, assessment}, {Lan::FirstAverage, first}, {Lan::Final, final}};
+      return Marks{
+          {Lan::First, exam}, {Lan::Assessment, assessment}, {Lan::FirstAverage, first}, {Lan::Final, final}};
     };
     c.add(marks(8, 8, 8, 8), {.credits = 3});
     c.add(marks(3.9, 9, 6, 6), {.credits = 2});                     // exam below its pass mark
@@ -237,11 +243,15 @@ class TestGraduation : public QObject {
     QFETCH(QString, levelAndMode);
     OneClass c(levelAndMode);
     for (const double final : {8.0, 8.5})
-      c.add({{Lan::First, 6}, {Lan::Assessment, 8}, {Lan::FirstAverage, final == 8 ? 4.0 : 8.0}, {Lan::Final, final}});
+      c.add({{Lan::First, 6},
+             {Lan::Assessment, 8},
+             {Lan::FirstAverage, final == 8 ? 4.0 : 8.0},
+             {Lan::Final, final}});
     QStringList results;
     for (const ResultKind kind : {ResultKind::Term, ResultKind::Year, ResultKind::Course}) {
       const PeriodResult result = resultOf(c.student, kind, 1);
-      results += result.average ? QString("%1 %2").arg(*result.average).arg(result.classification) : QString();
+      results +=
+          result.average ? QString("%1 %2").arg(*result.average).arg(result.classification) : QString();
     }
     QTEST(results, "results");
   }

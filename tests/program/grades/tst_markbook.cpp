@@ -17,7 +17,8 @@ const QString kTable = "udediem10101";
 QStringList storedMarks(const QString& student) {
   QStringList marks;
   for (const sql::Row row : db().query(
-           "select mahp, maheso, diem, lan from " + kTable + " where mahs = ? order by mahp, lan, maheso", {student}))
+           "select mahp, maheso, diem, lan from " + kTable + " where mahs = ? order by mahp, lan, maheso",
+           {student}))
     marks += QStringList{row.text(0), row.text(1), row.text(2), row.text(3)}.join(' ');
   return marks;
 }
@@ -37,7 +38,8 @@ class TestMarkBook : public QObject {
 
   // However many students: the class's rows are read once.
   void statements() {
-    const QStringList major = studentsOf(kMajor), one = major.first(1), oneClass = studentsOf(major[0].left(10));
+    const QStringList major = studentsOf(kMajor), one = major.first(1),
+                      oneClass = studentsOf(major[0].left(10));
     loadMarks(one);
     const qint64 forOne = statementsOf([&] { loadMarks(one); });
     QCOMPARE(statementsOf([&] { loadMarks(oneClass); }), forOne);
@@ -69,20 +71,24 @@ class TestMarkBook : public QObject {
     const QString code = kMajor + "25X31";
     db().exec("insert into udeLop (malop, tenLop) values (?, ?)", {code, "Lớp thử"});
     const auto addUnit = [&](const char* unit, const char* formula, double credits, bool conditional) {
-      db().exec("insert into udeHocPhan (mahp, TenHP, VietTat, macongthuc, heso, hpdieukien) values (?, ?, ?, ?, ?, ?)",
-                {unit, unit, unit, formula, credits, conditional});
+      db().exec(
+          "insert into udeHocPhan (mahp, TenHP, VietTat, macongthuc, heso, hpdieukien) values (?, ?, ?, ?, "
+          "?, ?)",
+          {unit, unit, unit, formula, credits, conditional});
       db().exec("insert into udeHocBong (malop, mahp, lanhb) values (?, ?, 1)", {code, unit});
     };
     addUnit("101X001", "KC01", 3, false);
     addUnit("101X002", "KC02", 2, false);
     addUnit("101X003", "KC01", 4, true);
-    const auto enter = [&](const QString& student, const char* unit, const char* component, double mark, int lan) {
+    const auto enter = [&](const QString& student, const char* unit, const char* component, double mark,
+                           int lan) {
       db().exec("insert into " + kTable + " (mahs, mahp, maheso, diem, lan) values (?, ?, ?, ?, ?)",
                 {student, unit, component, mark, lan});
     };
     const QString first = code + "01", second = code + "02";
     for (const QString& student : {first, second})
-      db().exec("insert into udeHosoSV (mahs, HoTen) values (?, ?)", {student, "Học viên " + student.right(2)});
+      db().exec("insert into udeHosoSV (mahs, HoTen) values (?, ?)",
+                {student, "Học viên " + student.right(2)});
     enter(first, "101X001", "KDZZ0", 6, 4);
     enter(first, "101X001", "KD~~0", 8, 4);  // tests (6 + 16) / 3 = 7.3
     enter(first, "101X001", "KD01", 5, 1);   // 7.3 x 0.4 + 5 x 0.6 = 5.92
@@ -94,13 +100,13 @@ class TestMarkBook : public QObject {
 
     const QStringList students = studentsOf(code);
     QVERIFY(TinhLaiDiemLop(students, {"101X001", "101X002"}, false).isEmpty());
-    QCOMPARE(storedMarks(first), (QStringList{"101X001 KD01 5 1", "101X001 KD~~0 8 4", "101X001 KDZZ0 6 4",
-                                              "101X001 KD98 7.3 98", "101X001 KD99 5.9 99", "101X001 KD10 5.9 100",
-                                              "101X002 KD01 3 1", "101X002 KD02 9 2", "101X002 KD~~0 5 4",
-                                              "101X002 KDZZ0 4 4", "101X002 KD97 6.9 97", "101X002 KD98 4.7 98",
-                                              "101X002 KD99 3.9 99", "101X002 KD10 6.9 100"}));
+    QCOMPARE(storedMarks(first),
+             (QStringList{"101X001 KD01 5 1", "101X001 KD~~0 8 4", "101X001 KDZZ0 6 4", "101X001 KD98 7.3 98",
+                          "101X001 KD99 5.9 99", "101X001 KD10 5.9 100", "101X002 KD01 3 1",
+                          "101X002 KD02 9 2", "101X002 KD~~0 5 4", "101X002 KDZZ0 4 4", "101X002 KD97 6.9 97",
+                          "101X002 KD98 4.7 98", "101X002 KD99 3.9 99", "101X002 KD10 6.9 100"}));
     TinhKetQuaHocKy(students, ResultKind::Term, 1);
-    TinhKetQuaHocKy(students, ResultKind::Term, 1);  // replaces, never doubles
+    TinhKetQuaHocKy(students, ResultKind::Term, 1);                    // replaces, never doubles
     QCOMPARE(storedMarks(first).last(), "KQHK Trung bình khá 6.3 1");  // (3 x 5.9 + 2 x 6.9) / 5
     QCOMPARE(storedMarks(second).last(), "KQHK Yếu 4.2 1");            // (3 x 7 + 2 x 0) / 5
 

@@ -27,20 +27,24 @@ class TestMarkRecords : public QObject {
     QStringList texts;
     for (const sql::Row row : db().query(sql, values)) {
       QStringList cells;
-      for (int column = 0; column < db().query(sql, values).columnCount(); ++column) cells += row.text(column);
+      for (int column = 0; column < db().query(sql, values).columnCount(); ++column)
+        cells += row.text(column);
       texts += cells.join(' ');
     }
     return texts;
   }
   QStringList marks(const QString& student) {
-    return rows("select mahp, maheso, diem, lan from udediem10101 where mahs = ? order by mahp, maheso", {student});
+    return rows("select mahp, maheso, diem, lan from udediem10101 where mahs = ? order by mahp, maheso",
+                {student});
   }
 
  private slots:
   void init() {
     useSmallSchool();
     students_ = studentsOf("1010123").first(3);
-    unit_ = db().value("select mahp from udeHocBong where malop = ? and lanhb = 1 order by mahp", {students_[0].left(10)}).text();
+    unit_ = db().value("select mahp from udeHocBong where malop = ? and lanhb = 1 order by mahp",
+                       {students_[0].left(10)})
+                .text();
   }
 
   void setAsideAndBroughtBack() {
@@ -54,7 +58,8 @@ class TestMarkRecords : public QObject {
     ChuyenDiemLan1(students_, unit_);  // a second time changes nothing
 
     // Who has new marks keeps them; the others get theirs back.
-    db().exec("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, ?, 'KD01', 7, 1)", {students_[1], unit_});
+    db().exec("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, ?, 'KD01', 7, 1)",
+              {students_[1], unit_});
     const QString refused = KhoiPhucDiemLan1(students_, unit_);
     const QString name = db().value("select HoTen from udeHosoSV where mahs = ?", {students_[1]}).text();
     QCOMPARE(refused, "Học viên: " + name + "\nKhông chuyển được điểm lần 1 sang điểm thực tế");
@@ -76,7 +81,8 @@ class TestMarkRecords : public QObject {
 
   void computedZeros() {
     db().exec("insert into udeCongThuc (mact, MaDiem, CongThuc) values ('KC09', 'KD02', '[KD91]')");
-    const char* const insert = "insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, ?, 'KD02', 0, 2)";
+    const char* const insert =
+        "insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, ?, 'KD02', 0, 2)";
     for (const QString& student : std::as_const(students_)) db().exec(insert, {student, unit_});
     QCOMPARE(XoaDiemThiLai0(students_[0], unit_), "Xóa: 1 dòng điểm thi lần 2, lần 3 = 0");
     QCOMPARE(XoaDiemThiLai0({}, unit_), "Xóa: 2 dòng điểm thi lần 2, lần 3 = 0");
@@ -108,7 +114,9 @@ class TestMarkRecords : public QObject {
     open.locked = false;
     GetMaDiemLopHP("2025211", {open}, "GIAOVU1");
     QVERIFY(!closed("KD01", "", Study::First));
-    QCOMPARE(db().value("select count(*) from udeDiemLock where idcode = '2025211' and Malop = ?", {one}).integer(), 2);
+    QCOMPARE(db().value("select count(*) from udeDiemLock where idcode = '2025211' and Malop = ?", {one})
+                 .integer(),
+             2);
   }
 
   void disciplineAndReasons() {
@@ -123,8 +131,10 @@ class TestMarkRecords : public QObject {
   }
 
   void awards() {
-    for (const auto& [kind, number, title] : {std::tuple("HK", 1, "Khá"), std::tuple("NH", 1, "Giỏi"), std::tuple("NH", 2, "")})
-      db().exec("insert into udeKetQua (mahs, Loai, HocKy, khenthuong) values (?, ?, ?, ?)", {students_[0], kind, number, title});
+    for (const auto& [kind, number, title] :
+         {std::tuple("HK", 1, "Khá"), std::tuple("NH", 1, "Giỏi"), std::tuple("NH", 2, "")})
+      db().exec("insert into udeKetQua (mahs, Loai, HocKy, khenthuong) values (?, ?, ?, ?)",
+                {students_[0], kind, number, title});
     QCOMPARE(GetKhenThuong(students_)[students_[0]], "Khá (HK: 1); Giỏi (Năm: 1)");
     QCOMPARE(GetKhenThuong(students_, 2)[students_[0]], "Không");
     db().exec("delete from udeKhenthuong");
@@ -135,32 +145,40 @@ class TestMarkRecords : public QObject {
 
   // A sheet's outcomes go with the final marks; only exempt students get a row for theirs.
   void outcomes() {
-    const char* const finals = "select mahs, maheso, ketqua from udediem10101 where mahp = ? and lan = 100 and mahs in (?, ?, ?) order by mahs";
+    const char* const finals =
+        "select mahs, maheso, ketqua from udediem10101 where mahp = ? and lan = 100 and mahs in (?, ?, ?) "
+        "order by mahs";
     const sql::Params values{unit_, students_[0], students_[1], students_[2]};
     db().exec("delete from udediem10101 where mahp = ? and lan = 100 and mahs <> ?", {unit_, students_[0]});
     for (int time = 0; time < 2; ++time)
-      saveOutcomes(unit_, {{students_[0], "Thi lại"}, {students_[1], "Miễn", true}, {students_[2], "Học lại"}});
-    QCOMPARE(rows(finals, values), (QStringList{students_[0] + " KD10 Thi lại", students_[1] + " KD10 Miễn"}));
+      saveOutcomes(unit_,
+                   {{students_[0], "Thi lại"}, {students_[1], "Miễn", true}, {students_[2], "Học lại"}});
+    QCOMPARE(rows(finals, values),
+             (QStringList{students_[0] + " KD10 Thi lại", students_[1] + " KD10 Miễn"}));
   }
 
   void resultsOfTranscript() {
     grid::Grid list;
-    list.setColumns(std::array<grid::Column, 4>{{{"mahs", "Mã", 90}, {"DTB", "TBCHT", 60}, {"xeploai", "Xếp loại", 60}, {"ketqua", "Kết quả", 60}}});
+    list.setColumns(std::array<grid::Column, 4>{
+        {{"mahs", "Mã", 90}, {"DTB", "TBCHT", 60}, {"xeploai", "Xếp loại", 60}, {"ketqua", "Kết quả", 60}}});
     list.setRowCount(2);
     const int row = list.addRow(students_[0]);
     list.setText(row, "DTB", "7.5");
     list.setCell(row, "xeploai", "Khá", "HA03");
     list.setNumber(row, "xeploai", 5);
     for (int time = 0; time < 2; ++time) FillXepLoaiColumns(list, ResultKind::Year, 2);
-    QCOMPARE(rows("select Loai, HocKy, DiemTB, xeploai, xepLoaiso, isnull(Ghichu, '-') from udeKetQua where mahs = ? and "
-                  "Loai = 'NH' and HocKy = 2", {students_[0]}),
+    QCOMPARE(rows("select Loai, HocKy, DiemTB, xeploai, xepLoaiso, isnull(Ghichu, '-') from udeKetQua where "
+                  "mahs = ? and "
+                  "Loai = 'NH' and HocKy = 2",
+                  {students_[0]}),
              QStringList("NH 2 7.5 Khá 5 -"));
   }
 
   void componentsAndTerm() {
     const QString one = students_[0].left(10);
     const QStringList components = GetCongThucDiem(one, {unit_}).value(unit_);
-    QCOMPARE(components, (QStringList{"KD98", "KD01", "KD99", "KD02", "KD97", "KD10", "HS1KDZZ0", "HS2KD~~0"}));
+    QCOMPARE(components,
+             (QStringList{"KD98", "KD01", "KD99", "KD02", "KD97", "KD10", "HS1KDZZ0", "HS2KD~~0"}));
     QCOMPARE(GetHocKyHocPhan(unit_, one), 1);
     QCOMPARE(GetHocKyHocPhan("9999999", one), 0);
   }
@@ -177,15 +195,21 @@ class TestMarkRecords : public QObject {
   }
 
   void marksFollowTheStudent() {
-    const QString target = db().value("select malop from udeLop where left(malop, 5) <> '10101' and left(malop, 1) = '1' order by malop").text();
+    const QString target = db().value(
+                                   "select malop from udeLop where left(malop, 5) <> '10101' and left(malop, "
+                                   "1) = '1' order by malop")
+                               .text();
     const QString moved = target + "99";
     GetDiemRowId(students_[0], moved);
     GetMaHeSo(moved, students_[0]);
     GetMaHeSo(moved, students_[0]);
     const QString table = db().table("udediem" + target.left(5));
-    QCOMPARE(rows("select mahp, maheso, diem, lan from " + table + " where mahs = ? order by mahp, maheso", {moved}),
+    QCOMPARE(rows("select mahp, maheso, diem, lan from " + table + " where mahs = ? order by mahp, maheso",
+                  {moved}),
              marks(students_[0]));
-    QCOMPARE(db().value("select count(*) from " + table + " where mahs = ? and mahp = ?", {target, unit_}).integer(), 2);
+    QCOMPARE(db().value("select count(*) from " + table + " where mahs = ? and mahp = ?", {target, unit_})
+                 .integer(),
+             2);
   }
 };
 

@@ -11,7 +11,8 @@ namespace {
 QList<TranscriptColumn> columnsOf(const OneClass& c, bool withRestudy = false) {
   QList<TranscriptColumn> columns;
   for (const PlannedUnit& planned : c.plan->plan) {
-    columns.append({planned.course.code, planned.course.shortName, planned.course.credits, planned.course.generalCulture});
+    columns.append({planned.course.code, planned.course.shortName, planned.course.credits,
+                    planned.course.generalCulture});
     if (withRestudy) columns.append({planned.course.code + "HL", {}, 0, false});
   }
   return columns;
@@ -19,8 +20,9 @@ QList<TranscriptColumn> columnsOf(const OneClass& c, bool withRestudy = false) {
 
 /// The cells as "text colour", the colour by a short name.
 QStringList shown(const TranscriptRow& row) {
-  static const QHash<QRgb, QString> names{{0xff00ff00, "green"}, {0xfff09e9f, "pink"}, {0xffff0000, "red"},
-                                          {0xffff00ff, "magenta"}, {0xffff8080, "light red"}, {0xffff1180, "deep pink"}};
+  static const QHash<QRgb, QString> names{{0xff00ff00, "green"},     {0xfff09e9f, "pink"},
+                                          {0xffff0000, "red"},       {0xffff00ff, "magenta"},
+                                          {0xffff8080, "light red"}, {0xffff1180, "deep pink"}};
   QStringList cells;
   for (const TranscriptCell& cell : row.cells)
     cells += (cell.text + (cell.back.isValid() ? ' ' + names.value(cell.back.rgba(), "?") : QString()));
@@ -48,7 +50,8 @@ class TestTranscriptRow : public QObject {
     c.student.setAside[c.lastUnit()] = {{.component = "KD01", .lan = Lan::First, .value = 2}};
 
     const TranscriptRow row = GetDiemCaoNhat(c.student, columnsOf(c), {});
-    QCOMPARE(shown(row), (QStringList{"6.5", "4.0 pink", "6.0 magenta", "M green", "C green", " ", "8.0 green"}));
+    QCOMPARE(shown(row),
+             (QStringList{"6.5", "4.0 pink", "6.0 magenta", "M green", "C green", " ", "8.0 green"}));
     QVERIFY(row.deferred);
     QCOMPARE(row.credits, 10.0);
     QCOMPARE(row.sum, 57.0);
@@ -60,7 +63,11 @@ class TestTranscriptRow : public QObject {
 
   void retakesAndRestudy() {
     OneClass c("33");
-    c.add({{Lan::First, 3}, {Lan::Second, 7}, {Lan::AfterRetake, 6.5}, {Lan::FirstAverage, 4}, {Lan::Final, 6.5}});
+    c.add({{Lan::First, 3},
+           {Lan::Second, 7},
+           {Lan::AfterRetake, 6.5},
+           {Lan::FirstAverage, 4},
+           {Lan::Final, 6.5}});
     c.add({{Lan::First, 8}, {Lan::FirstAverage, 8}, {Lan::Final, 8}});
     c.student.process[c.lastUnit()].state = Process::Restudied;
     c.student.setAside[c.lastUnit()] = {{.component = "KD99", .lan = Lan::FirstAverage, .value = 3}};
@@ -70,9 +77,11 @@ class TestTranscriptRow : public QObject {
   }
 
   void wholeNumbersOfLowerLevels() {
-    QCOMPARE(shown(GetDiemCaoNhat(OneClass("21").finals({6.5}).student, columnsOf(OneClass("21").finals({6.5})), {})),
+    QCOMPARE(shown(GetDiemCaoNhat(OneClass("21").finals({6.5}).student,
+                                  columnsOf(OneClass("21").finals({6.5})), {})),
              QStringList("7"));
-    QCOMPARE(shown(GetDiemCaoNhat(OneClass("23").finals({6.5}).student, columnsOf(OneClass("23").finals({6.5})), {})),
+    QCOMPARE(shown(GetDiemCaoNhat(OneClass("23").finals({6.5}).student,
+                                  columnsOf(OneClass("23").finals({6.5})), {})),
              QStringList("6.5"));
   }
 
@@ -88,13 +97,17 @@ class TestTranscriptRow : public QObject {
   }
 
   void statistics() {
-    const QList<RankedStudent> students{{"Giỏi", "Tốt", "Giỏi"}, {"Khá", "Tốt", "Không đạt"}, {"Khá", "Tốt", "", true}};
-    const QString text = ThongKeXepLoai(
-        students, {.academic = QStringList{"Giỏi", "Khá"}, .conduct = QStringList{"Tốt"}, .graduation = QStringList{"Giỏi"}});
-    QCOMPARE(text, "\nTổng số danh sách: 3; Tổng số xét: 2"
-                   "\nKết quả học tập: SL|Tỷ lệ    Kết quả rèn luyện : SL|Tỷ lệ    Kết quả tốt nghiệp:SL |Tỷ lệ"
-                   "\nGiỏi           :  1| 50.0            Tốt       :  2|100.0       Giỏi           :  1| 50.0"
-                   "\nKhá            :  1| 50.0" + QString(32 + 25, ' '));
+    const QList<RankedStudent> students{
+        {"Giỏi", "Tốt", "Giỏi"}, {"Khá", "Tốt", "Không đạt"}, {"Khá", "Tốt", "", true}};
+    const QString text = ThongKeXepLoai(students, {.academic = QStringList{"Giỏi", "Khá"},
+                                                   .conduct = QStringList{"Tốt"},
+                                                   .graduation = QStringList{"Giỏi"}});
+    QCOMPARE(text,
+             "\nTổng số danh sách: 3; Tổng số xét: 2"
+             "\nKết quả học tập: SL|Tỷ lệ    Kết quả rèn luyện : SL|Tỷ lệ    Kết quả tốt nghiệp:SL |Tỷ lệ"
+             "\nGiỏi           :  1| 50.0            Tốt       :  2|100.0       Giỏi           :  1| 50.0"
+             "\nKhá            :  1| 50.0" +
+                 QString(32 + 25, ' '));
     QVERIFY(ThongKeXepLoai({}, {.academic = QStringList{"Giỏi"}}).endsWith("\nGiỏi           :  0|     "));
   }
 };
