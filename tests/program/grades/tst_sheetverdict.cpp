@@ -1,6 +1,6 @@
 #include <QtTest>
 
-#include "program/grades/sheetverdict.h"
+#include "program/grades/sheetgrid.h"
 
 using namespace grades;
 
@@ -107,6 +107,32 @@ class TestSheetVerdict : public QObject {
     QCOMPARE(GetKetQuaRow(kSheet, row, rules).outcome, Outcome::Passed);
   }
 
+  void sheetShowsTheVerdict() {
+    grid::Grid sheet;
+    const QList<std::pair<const char*, const char*>> marks{
+        {"98", ""}, {"1", ""}, {"99", "[C5]*0.4+[C6]*0.6"}, {"100", ""}};
+    for (const char* key : {"~tt", "mahs", "ho", "ten"}) sheet.addColumn({key, key, 60});
+    for (const auto& [weight, formula] : marks)
+      sheet.addColumn({QString("diem") + weight, weight, 60, grid::Cell::Text, grid::Tag(weight),
+                       grid::Formula(formula)});
+    for (const char* key : {"vLT", "vTH", "DK", "kq", "ghichu"}) sheet.addColumn({key, key, 60});
+    const int row = sheet.addRow();
+    for (const auto& [column, text] : {std::pair(5, "6"), std::pair(7, "2.4"), std::pair(8, "2.4")})
+      sheet.setText(row, column, text);
+
+    SittingMarks stored;
+    for (const int lan : {Lan::Assessment, Lan::FirstAverage, Lan::Final}) stored.set(lan, 6);
+    const SheetLayout layout = sheetLayout(sheet);
+    GetKetQuaRow(sheet, row, layout, stored, {}, {kConditions, kOutcomes});
+    QCOMPARE(sheet.text(row, "DK"), kConditions[1]);
+    QCOMPARE(sheet.text(row, "kq"), "Chưa thi lần 1");
+    QCOMPARE(sheet.number(row, "kq"), 1.0);
+    QCOMPARE(sheet.text(row, 7) + sheet.text(row, 8), "");
+    stored.finalOnly = true;
+    GetKetQuaRow(sheet, row, layout, stored, {}, {kConditions, kOutcomes});
+    QCOMPARE(sheet.rowKey(row), "yyyy");
+  }
+
   void withoutExam() {
     SheetRow row = rowOf({"", "", "", "", "", "7"});
     row.stored.finalOnly = true;
@@ -133,5 +159,5 @@ class TestSheetVerdict : public QObject {
   }
 };
 
-QTEST_GUILESS_MAIN(TestSheetVerdict)
+QTEST_MAIN(TestSheetVerdict)
 #include "tst_sheetverdict.moc"
