@@ -72,8 +72,7 @@ using Scale = QList<Category>;
 const Category* itemAt(const Scale& scale, double point);
 Scale loadScale(const QString& group);
 
-/// What the school has settled in its options. A window that lets the user see "the other way" sets its own
-/// book's.
+/// What the school has settled in its options. A window that shows the other way loads its book with its own.
 struct GradeOptions {
   bool btvh = false;             ///< general-education units count only for students who take that programme
   bool dvhthoclai = false;       ///< first attempts of re-studied units take part
@@ -115,8 +114,8 @@ enum class Process : quint8 { Exempt = 0, Deferred = 1, Banned = 2, Restudied = 
 
 struct ProcessEntry {
   Process state = Process::Normal;
-  bool withoutKind =
-      false;  ///< a row without a kind: exempts from a graduation component, else only holds absences
+  /// A row without a kind: exempts from a graduation component; for a course unit it only holds absences.
+  bool withoutKind = false;
   QString note;
 };
 
