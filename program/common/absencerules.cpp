@@ -13,8 +13,9 @@ AbsenceRules LoadQuyDinhTietVang(const Regulation& regulation) {
                                                {"quydinhCachXet", &method}};
   sql::Params names;
   for (const auto& [name, value] : settings) names.append(name + suffix);
-  for (const sql::Row row : db().query(
-           "select VarName, VarValue from udeConfig where VarName in (" + sql::placeholders(names.size()) + ')', names))
+  for (const sql::Row row : db().query("select VarName, VarValue from udeConfig where VarName in (" +
+                                           sql::placeholders(names.size()) + ')',
+                                       names))
     for (const auto& [name, value] : settings) {
       bool isNumber = false;
       const int stored = row.text(1).trimmed().toInt(&isNumber);

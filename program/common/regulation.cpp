@@ -11,28 +11,34 @@ struct Assignment {
   int before;
   int after;
 };
+// clang-format off
 constexpr Assignment kAssignments[] = {
-    {"12", "15", 1,  1 },
-    {"12", "2",  5,  5 },
-    {"12", "36", 3,  9 },
-    {"3",  "1",  2,  2 },
-    {"3",  "2",  4,  9 },
-    {"3",  "3",  3,  9 },
-    {"3",  "6",  6,  6 },
-    {"3",  "78", 7,  7 },
+    // level, mode, before, after
+    {"12", "15",  1,  1},
+    {"12", "2",   5,  5},
+    {"12", "36",  3,  9},
+    {"3",  "1",   2,  2},
+    {"3",  "2",   4,  9},
+    {"3",  "3",   3,  9},
+    {"3",  "6",   6,  6},
+    {"3",  "78",  7,  7},
     {"4",  "3",  42, 42},
-    {"4",  "",   3,  3 },
-    {"5",  "",   3,  3 },
+    {"4",  "",    3,  3},
+    {"5",  "",    3,  3},
 };
+// clang-format on
 
 int regulationNumber(QChar level, QChar mode, bool isNew) {
   for (const Assignment& line : kAssignments)
-    if (QLatin1StringView(line.levels).contains(level) && (!*line.modes || QLatin1StringView(line.modes).contains(mode)))
+    if (QLatin1StringView(line.levels).contains(level) &&
+        (!*line.modes || QLatin1StringView(line.modes).contains(mode)))
       return isNew ? line.after : line.before;
   return 0;
 }
 
-int digitAt(const QString& code, int index) { return code.size() > index ? std::max(0, code[index].digitValue()) : 0; }
+int digitAt(const QString& code, int index) {
+  return code.size() > index ? std::max(0, code[index].digitValue()) : 0;
+}
 
 }  // namespace
 
@@ -58,16 +64,27 @@ PassMarks passMarks(const Regulation& regulation, bool byNewRules) {
   if (regulation.mode == 7 || regulation.mode == 8) return {4, 4};
   if (byNewRules) return {0, 5};
   switch (regulation.number) {
-    case 1: case 2: case 4: case 5: case 7: return {0, 0};
-    default: return {5, 5};
+    case 1:
+    case 2:
+    case 4:
+    case 5:
+    case 7:
+      return {0, 0};
+    default:
+      return {5, 5};
   }
 }
 
 RegulationLabels GetNhanDonViHocTrinh(const Regulation& regulation) {
   if (regulation.isNew) return {"Số tín chỉ", "Ngành/Nghề", "Trình độ", "Môn học/Mô đun"};
   switch (regulation.number) {
-    case 1: case 2: case 5: case 7: return {"Số ĐVHT", "Ngành", "Trình độ", "Học phần"};
-    default: return {"Số ĐVHT", "Nghề", "Hệ", "Môn học/Mô đun"};
+    case 1:
+    case 2:
+    case 5:
+    case 7:
+      return {"Số ĐVHT", "Ngành", "Trình độ", "Học phần"};
+    default:
+      return {"Số ĐVHT", "Nghề", "Hệ", "Môn học/Mô đun"};
   }
 }
 

@@ -1,11 +1,12 @@
 #pragma once
 #include <QString>
 
-// The grading regulation that a class or student code falls under. Character 9 of a code is its level, character 10
-// its study mode; the switch "new regulation" belongs to the training unit, the code's first three characters.
+// The grading regulation that a class or student code falls under. Character 9 of a code is its level,
+// character 10 its study mode; the switch "new regulation" belongs to the training unit, the code's first
+// three characters.
 
-/// Lowest marks of a course unit's exam and of its continuous assessment; below them the unit fails whatever its
-/// average. 0 asks for nothing.
+/// Lowest marks of a course unit's exam and of its continuous assessment; below them the unit fails whatever
+/// its average. 0 asks for nothing.
 struct PassMarks {
   double exam = 0;
   double process = 0;

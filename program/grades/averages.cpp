@@ -18,7 +18,8 @@ QList<Course> furtherRestudied(const StudentMarks& student, Period period, QStri
   QList<Course> units;
   for (const PlannedUnit& planned : student.rules->plan) {
     const QString& code = planned.course.code;
-    if (!period.holds(planned.term) || GetLoaiMienThi(student, code) != Process::Restudied || listed.contains(code))
+    if (!period.holds(planned.term) || GetLoaiMienThi(student, code) != Process::Restudied ||
+        listed.contains(code))
       continue;
     units.append(planned.course);
     listed.append(code);
@@ -30,11 +31,16 @@ QList<Course> furtherRestudied(const StudentMarks& student, Period period, QStri
 
 bool Period::holds(int term) const {
   switch (kind_) {
-    case Kind::All: return true;
-    case Kind::Term: return term == number_;
-    case Kind::Year: return term == 2 * number_ - 1 || term == 2 * number_;
-    case Kind::Before: return term < number_;
-    case Kind::UpTo: return term <= number_;
+    case Kind::All:
+      return true;
+    case Kind::Term:
+      return term == number_;
+    case Kind::Year:
+      return term == 2 * number_ - 1 || term == 2 * number_;
+    case Kind::Before:
+      return term < number_;
+    case Kind::UpTo:
+      return term <= number_;
   }
   return false;
 }

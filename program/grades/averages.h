@@ -65,15 +65,16 @@ Average TinhDiemTBHocKy(const StudentMarks& student, int term, MarkKind kind = M
 Average TinhDiemTBNamHoc(const StudentMarks& student, int year, MarkKind kind = MarkKind::Final,
                          Restudied restudied = Restudied::CurrentMarks);
 /// `withGraduation` adds the graduation components; each failed one adds 1 to the failed credits.
-Average TinhDiemTBToanKhoa(const StudentMarks& student, Period period = Period::all(), bool withGraduation = false,
-                           MarkKind kind = MarkKind::Final, Restudied restudied = Restudied::CurrentMarks);
+Average TinhDiemTBToanKhoa(const StudentMarks& student, Period period = Period::all(),
+                           bool withGraduation = false, MarkKind kind = MarkKind::Final,
+                           Restudied restudied = Restudied::CurrentMarks);
 /// From the first term on, not rounded.
 inline Average TinhDiemTBTichLuy(const StudentMarks& student, Period upTo, MarkKind kind = MarkKind::Final) {
   return TinhDiemTBKeHoach(student, upTo, kind);
 }
 
-/// Whether more than `percent` of the course's credits failed at the first attempt. With the option "dvhthoclai"
-/// re-studied units count as failed too.
+/// Whether more than `percent` of the course's credits failed at the first attempt. With the option
+/// "dvhthoclai" re-studied units count as failed too.
 struct FailedShare {
   bool exceeded = false;
   bool conditionalFailed = false;
@@ -81,9 +82,10 @@ struct FailedShare {
 };
 FailedShare KiemTraTyLeNo(const StudentMarks& student, double percent);
 
-/// The same for a period: 10 % is measured in credits, any other share in course units. A period without units
-/// always exceeds.
-bool KiemTraTyLeNoKy(const StudentMarks& student, Period period, double percent, MarkKind kind = MarkKind::FirstAverage);
+/// The same for a period: 10 % is measured in credits, any other share in course units. A period without
+/// units always exceeds.
+bool KiemTraTyLeNoKy(const StudentMarks& student, Period period, double percent,
+                     MarkKind kind = MarkKind::FirstAverage);
 
 /// Whether a conditional unit of the course has a failed final mark.
 bool CoMonDieuKienNo(const StudentMarks& student);

@@ -6,13 +6,14 @@
 namespace grades {
 namespace {
 
-/// School-year rule: what an average gives and the lowest mark that its units may have.
-struct YearBand {
-  double from;
-  int code;
-  double minimum;
-  int firstFailures;  ///< more failures at the first attempt step down too
-};
+// clang-format off
+/// Where the codes of an average begin.
+struct Band { double from; int code; };
+constexpr Band kBands[] = {{9, 7}, {8, 6}, {7, 5}, {6, 4}, {5, 3}, {4, 2}, {0, 1}};
+
+/// School-year rule: the code of an average falls by one when a unit is below the minimum, or when more units than
+/// allowed failed at the first attempt.
+struct YearBand { double from; int code; double minimum; int firstFailures; };
 constexpr int kAny = 1000;
 constexpr YearBand kYearBands[] = {
     {9,   7, 7, 0   },
@@ -21,7 +22,9 @@ constexpr YearBand kYearBands[] = {
     {6,   4, 5, kAny},
     {5,   3, 4, kAny},
     {3.5, 2, 3, kAny},
+    {0,   1, 0, kAny},
 };
+// clang-format on
 
 struct PeriodFailures {
   bool belowMinimum = false;
@@ -31,7 +34,8 @@ PeriodFailures failuresOf(const StudentMarks& student, Period period, double min
   PeriodFailures failures;
   for (const PlannedUnit& planned : student.rules->plan) {
     const QString& unit = planned.course.code;
-    if (!period.holds(planned.term) || !student.takes(planned.course) || !counts(GetLoaiMienThi(student, unit)))
+    if (!period.holds(planned.term) || !student.takes(planned.course) ||
+        !counts(GetLoaiMienThi(student, unit)))
       continue;
     const double first = GetDiemMon(student, unit, MarkKind::FirstAverage).number();
     const double mark = kind == MarkKind::FirstAverage ? first : GetDiemMon(student, unit, kind).number();
@@ -45,17 +49,16 @@ PeriodFailures failuresOf(const StudentMarks& student, Period period, double min
 bool graduatesLower(const StudentMarks& student) {
   const Average first = TinhDiemTBToanKhoa(student, Period::all(), true, MarkKind::FirstAverage);
   return (first.credits > 0 && first.failedCredits / first.credits > 0.05) ||
-         std::ranges::any_of(student.discipline,
-                             [](const DisciplineRecord& record) { return record.counted && !record.form.isEmpty(); });
+         std::ranges::any_of(student.discipline, [](const DisciplineRecord& record) {
+           return record.counted && !record.form.isEmpty();
+         });
 }
 
 }  // namespace
 
 int plainCode(double average) {
   if (average <= 0) return 0;
-  int code = 1;
-  for (const double from : {4, 5, 6, 7, 8, 9}) code += average >= from;
-  return code;
+  return std::ranges::find_if(kBands, [&](const Band& band) { return average >= band.from; })->code;
 }
 
 Classification XepLoaiHocLuc(const StudentMarks& student, double average, bool graduation, double owed) {
@@ -66,27 +69,26 @@ Classification XepLoaiHocLuc(const StudentMarks& student, double average, bool g
     if (mark < kPass || owed > 0 || CoMonDieuKienNo(student)) return result;
   }
   result.code = plainCode(result.average);
-  if (result.code > 5 && graduation && student.regulation().mode != 2 && graduatesLower(student)) --result.code;
+  if (result.code > 5 && graduation && student.regulation().mode != 2 && graduatesLower(student))
+    --result.code;
   return result;
 }
 
 Classification XepLoaiHocLucKy(const StudentMarks& student, double average, Period period) {
   Classification result{0, sys::roundHalfUp(average, 1), {}};
   result.code = plainCode(result.average);
-  if (result.code >= 5 && student.regulation().level != 4 && KiemTraTyLeNoKy(student, period, 20)) --result.code;
+  if (result.code >= 5 && student.regulation().level != 4 && KiemTraTyLeNoKy(student, period, 20))
+    --result.code;
   return result;
 }
 
 Classification XepLoaiNamHoc(const StudentMarks& student, double average, Period period, MarkKind kind) {
   Classification result{0, sys::roundHalfUp(average, 1), {}};
   if (result.average <= 0) return result;
-  result.code = 1;
-  for (const YearBand& band : kYearBands) {
-    if (result.average < band.from) continue;
-    const PeriodFailures failures = failuresOf(student, period, band.minimum, kind);
-    result.code = band.code - (failures.belowMinimum || failures.first > band.firstFailures ? 1 : 0);
-    break;
-  }
+  const YearBand& band =
+      *std::ranges::find_if(kYearBands, [&](const YearBand& b) { return result.average >= b.from; });
+  const PeriodFailures failures = failuresOf(student, period, band.minimum, kind);
+  result.code = band.code - (failures.belowMinimum || failures.first > band.firstFailures ? 1 : 0);
   return result;
 }
 
@@ -107,18 +109,9 @@ ClassificationName TenXepLoaiHocLuc(const Scale& academic, int code, bool gradua
 }
 
 QString TenXepLoai(int code, bool graduation) {
-  if (graduation && code < 3) return "KHÔNG ĐẠT";
-  switch (code) {
-    case 0: case 1: return "Kém";
-    case 2: return "Yếu";
-    case 3: return "Trung bình";
-    case 4: return "Trung bình khá";
-    case 5: return "Khá";
-    case 6: return "Giỏi";
-    case 7: return "Xuất sắc";
-    case 9: return "Không";
-    default: return {};
-  }
+  static const QStringList names{"Kém", "Kém",  "Yếu",      "Trung bình", "Trung bình khá",
+                                 "Khá", "Giỏi", "Xuất sắc", "",           "Không"};
+  return graduation && code < 3 ? "KHÔNG ĐẠT" : names.value(code);
 }
 
 QString TenXepLoaiEN(const QString& name) {

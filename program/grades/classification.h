@@ -16,9 +16,10 @@ struct Classification {
 /// Code of an average alone: 4, 5, 6, 7, 8 and 9 are where the codes 2 to 7 begin; nothing above 0 gives 0.
 int plainCode(double average);
 
-/// Whole-course and graduation rule. In graduation mode a failed graduation exam, a failed conditional unit or owed
-/// credits give 0.
-Classification XepLoaiHocLuc(const StudentMarks& student, double average, bool graduation = false, double owed = 0);
+/// Whole-course and graduation rule. In graduation mode a failed graduation exam, a failed conditional unit
+/// or owed credits give 0.
+Classification XepLoaiHocLuc(const StudentMarks& student, double average, bool graduation = false,
+                             double owed = 0);
 /// Term rule: good results step down when more than a fifth of the period's units failed at first.
 Classification XepLoaiHocLucKy(const StudentMarks& student, double average, Period period);
 /// School-year rule: every unit must reach a minimum that depends on the average.

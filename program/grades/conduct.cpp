@@ -11,7 +11,8 @@ namespace {
 std::map<int, double> termMarks(const StudentMarks& student) {
   std::map<int, double> marks;
   for (const MarkRow& row : student.marks("RLHK"))
-    if (row.component.compare(QLatin1String("TC"), Qt::CaseInsensitive) == 0) marks[row.lan] = row.value.value_or(0);
+    if (row.component.compare(QLatin1String("TC"), Qt::CaseInsensitive) == 0)
+      marks[row.lan] = row.value.value_or(0);
   return marks;
 }
 
@@ -22,7 +23,8 @@ const Category* formOf(const MajorRules& rules, const QString& code) {
   return item == rules.disciplineForms.end() ? nullptr : &*item;
 }
 
-/// How far discipline lowers a conduct mark: from `from` on it becomes `to`. The first line that holds counts.
+/// How far discipline lowers a conduct mark: from `from` on it becomes `to`. The first line that holds
+/// counts.
 struct Lowering {
   int level;  ///< from this level on
   int from;
@@ -49,8 +51,10 @@ int GetDiemRenLuyenNam(const StudentMarks& student, int year) {
   const std::map<int, double> marks = termMarks(student);
   const MajorRules& rules = student.major();
   double sum = 0;
-  if (const auto first = marks.find(2 * year - 1); first != marks.end()) sum += first->second * rules.firstTermWeight;
-  if (const auto second = marks.find(2 * year); second != marks.end()) sum += second->second * rules.secondTermWeight;
+  if (const auto first = marks.find(2 * year - 1); first != marks.end())
+    sum += first->second * rules.firstTermWeight;
+  if (const auto second = marks.find(2 * year); second != marks.end())
+    sum += second->second * rules.secondTermWeight;
   return whole(sum / (rules.firstTermWeight + rules.secondTermWeight));
 }
 
@@ -104,7 +108,8 @@ QString MoTaThangRenLuyen(const MajorRules& rules, bool newRegulation) {
   return entries.join(newRegulation ? ";    " : "; ");
 }
 
-DisciplineSummary GetKyLuat(const StudentMarks& student, Period period, bool countedOnly, DisciplineText text) {
+DisciplineSummary GetKyLuat(const StudentMarks& student, Period period, bool countedOnly,
+                            DisciplineText text) {
   DisciplineSummary summary;
   QStringList entries;
   bool found = false, leaves = false;

@@ -36,7 +36,8 @@ enum class DisciplineText : quint8 { WithTerms, HeaviestOnly };
 DisciplineSummary GetKyLuat(const StudentMarks& student, Period period, bool countedOnly,
                             DisciplineText text = DisciplineText::WithTerms);
 
-// --- Records that the conduct windows keep --------------------------------------------------------------------------
+// --- Records that the conduct windows keep
+// --------------------------------------------------------------------------
 
 /// Reasons behind a criterion, by student; those without one are left out.
 QHash<QString, QString> GetLyDoRenLuyen(const QStringList& students, int term, const QString& criterion);

@@ -27,8 +27,8 @@ struct FormulaSet {
   /// Whether a component's formula needs its own result, directly or through other computed components.
   bool needsItself(const QString& component) const;
 
-  /// The final mark's formula as it reads when `best` replaces the first sitting. Computed components are written
-  /// out, in parentheses, until the first sitting stands in the text.
+  /// The final mark's formula as it reads when `best` replaces the first sitting. Computed components are
+  /// written out, in parentheses, until the first sitting stands in the text.
   QString finalWithBestSitting(const FormulaRow& final, const QString& best) const;
 };
 

@@ -11,9 +11,11 @@ namespace {
 const QString kGraduation = "TN";
 const QString kAfterRetake = "9999";
 
-/// Component of a graduation row ("TN1", for a retake "T21"); nothing for the result and the retake mark beside it.
+/// Component of a graduation row ("TN1", for a retake "T21"); nothing for the result and the retake mark
+/// beside it.
 QString componentOf(const MarkRow& row) {
-  if (row.lan == Lan::Final || row.component.compare(QLatin1String("lan2"), Qt::CaseInsensitive) == 0) return {};
+  if (row.lan == Lan::Final || row.component.compare(QLatin1String("lan2"), Qt::CaseInsensitive) == 0)
+    return {};
   return row.component.mid(2, 5).trimmed();
 }
 
@@ -28,6 +30,29 @@ bool hasMarkRow(const StudentMarks& student, const QString& component) {
                              [&](const MarkRow& row) { return componentOf(row) == component; });
 }
 
+/// What the graduation exam adds to the course. A topic with a mark takes the place of the exams before it,
+/// with their failures; those after it count as usual.
+struct ExamTotals {
+  double sum = 0;
+  double weight = 0;
+  int failed = 0;
+};
+ExamTotals examTotals(const StudentMarks& student) {
+  ExamTotals totals;
+  for (const GraduationComponent& component : student.major().components) {
+    if (isExemptFrom(student, component)) continue;
+    const double mark = GetDiemThiTN(student, component.code).number();
+    if (!component.topic) {
+      totals.sum += component.weight * mark;
+      totals.weight += component.weight;
+      if (mark < kPass) ++totals.failed;
+    } else if (mark > 0) {
+      totals = {2 * mark, 2, mark < kPass ? 2 : 0};
+    }
+  }
+  return totals;
+}
+
 QString lowered(const QString& why) { return "Hạ bậc xếp loại do " + why; }
 
 Classification byPlainCode(double average) {
@@ -36,7 +61,8 @@ Classification byPlainCode(double average) {
 }
 
 /// Under the new regulation, and always under number 42.
-Classification byNewRegulation(const StudentMarks& student, double average, double owed, bool demote, double shown) {
+Classification byNewRegulation(const StudentMarks& student, double average, double owed, bool demote,
+                               double shown) {
   const QString credits = GetNhanDonViHocTrinh(student.regulation()).credits;
   const QString number = sys::formatNumber(shown, {});
   if (owed > 0 && demote) return {9, average, lowered(credits + " nợ: " + number)};
@@ -62,8 +88,10 @@ Classification byNewRegulation(const StudentMarks& student, double average, doub
 
 }  // namespace
 
-GraduationMark GetDiemThiTN(const StudentMarks& student, const QString& component, GraduationSitting sitting) {
-  const QString wanted = (component.size() > 1 && component.startsWith(u'T') ? component.mid(2) : component).trimmed();
+GraduationMark GetDiemThiTN(const StudentMarks& student, const QString& component,
+                            GraduationSitting sitting) {
+  const QString wanted =
+      (component.size() > 1 && component.startsWith(u'T') ? component.mid(2) : component).trimmed();
   GraduationMark mark;
   int rows = 0;
   for (const MarkRow& row : student.marks(kGraduation)) {
@@ -153,30 +181,16 @@ GraduationAverage TinhDiemTBToanKhoaTN(const StudentMarks& student, Period perio
     result.credits += course.credits;
   }
 
-  double graduationSum = 0, graduationWeight = 0;
-  int failedComponents = 0;
-  for (const GraduationComponent& component : student.major().components) {
-    if (isExemptFrom(student, component)) continue;
-    const double mark = GetDiemThiTN(student, component.code).number();
-    if (!component.topic) {
-      graduationSum += component.weight * mark;
-      graduationWeight += component.weight;
-      if (mark < kPass) ++failedComponents;
-    } else if (mark > 0) {
-      graduationSum = 2 * mark;
-      graduationWeight = 2;
-      failedComponents = mark < kPass ? 2 : 0;
-    }
-  }
-  result.failed += failedComponents;
+  const ExamTotals exam = examTotals(student);
+  result.failed += exam.failed;
   if (result.credits <= 0) return result;
 
   if (student.regulation().level == 4) {
-    result.value = graduationWeight > 0 ? (sum + graduationSum / graduationWeight * 2) / (result.credits + 2)
-                                        : sum / result.credits;
+    result.value =
+        exam.weight > 0 ? (sum + exam.sum / exam.weight * 2) / (result.credits + 2) : sum / result.credits;
   } else {
     const double course = sys::roundHalfUp(sum / result.credits, 1);
-    result.value = (course * 3 + graduationSum) / (3 + graduationWeight);
+    result.value = (course * 3 + exam.sum) / (3 + exam.weight);
   }
   result.value = sys::roundHalfUp(result.value, 1);
   return result;
@@ -203,9 +217,11 @@ int XepLoaiTotNghiepTN(const StudentMarks& student, double average) {
   return CoThiLaiTN(student) ? std::min(code, 5) : code;
 }
 
-Classification XepLoaiTN(const StudentMarks& student, double average, double owed, bool demote, double shown) {
+Classification XepLoaiTN(const StudentMarks& student, double average, double owed, bool demote,
+                         double shown) {
   const Regulation& regulation = student.regulation();
-  if (regulation.number == 42 || regulation.isNew) return byNewRegulation(student, average, owed, demote, shown);
+  if (regulation.number == 42 || regulation.isNew)
+    return byNewRegulation(student, average, owed, demote, shown);
   if (owed > 0 && demote && regulation.level != 4) return {9, average, {}};
   return byPlainCode(average);
 }
@@ -244,10 +260,13 @@ OwedUnits DemMonNo(const StudentMarks& student, Period period, MarkKind kind) {
     planned = true;
     if (!student.takes(unit.course) || !counts(GetLoaiMienThi(student, unit.course.code))) continue;
     double mark = GetDiemMon(student, unit.course.code, kind).number();
-    if (kind == MarkKind::FirstAverage && mark == 0) mark = GetDiemMon(student, unit.course.code, MarkKind::Final).number();
+    if (kind == MarkKind::FirstAverage && mark == 0)
+      mark = GetDiemMon(student, unit.course.code, MarkKind::Final).number();
     if (mark >= kPass) continue;
-    if (mark < 4) owed.score += 1000;
-    else ++(unit.course.testOnly ? owed.tests : owed.score);
+    if (mark < 4)
+      owed.score += 1000;
+    else
+      ++(unit.course.testOnly ? owed.tests : owed.score);
   }
   if (!planned) owed.score = 100;
   return owed;
@@ -259,7 +278,8 @@ QString TextDuDieuKienThiTN(const StudentMarks& student) {
   return eligible ? "Đủ điều kiện dự thi" : "Không đủ điều kiện";
 }
 
-QString TextDuDieuKienThiTN5(const GradeOptions& options, double average, const QString& failures, int count) {
+QString TextDuDieuKienThiTN5(const GradeOptions& options, double average, const QString& failures,
+                             int count) {
   const bool eligible = average >= kPass && failures.isEmpty() && (count == 0 || options.xetduthi5);
   return eligible ? "Đủ điều kiện dự thi" : "Không đủ điều kiện";
 }

@@ -53,8 +53,8 @@ struct GraduationClassification : Classification {
 GraduationClassification XepLoaiTotNghiep(const StudentMarks& student, double average, double owed);
 /// Regulation 4.
 int XepLoaiTotNghiepTN(const StudentMarks& student, double average);
-/// Regulations 3, 9 and 42. `demote` makes owed units (code 9), retakes and discipline count; `shown` are the credits
-/// that the note names.
+/// Regulations 3, 9 and 42. `demote` makes owed units (code 9), retakes and discipline count; `shown` are the
+/// credits that the note names.
 Classification XepLoaiTN(const StudentMarks& student, double average, double owed = 0, bool demote = false,
                          double shown = 0);
 
@@ -71,6 +71,7 @@ struct OwedUnits {
   int score = 0;
   int tests = 0;
 };
-OwedUnits DemMonNo(const StudentMarks& student, Period period = Period::all(), MarkKind kind = MarkKind::Final);
+OwedUnits DemMonNo(const StudentMarks& student, Period period = Period::all(),
+                   MarkKind kind = MarkKind::Final);
 
 }  // namespace grades

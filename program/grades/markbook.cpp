@@ -5,7 +5,8 @@
 namespace grades {
 
 const Category* itemAt(const Scale& scale, double point) {
-  const auto item = std::ranges::find_if(scale, [&](const Category& candidate) { return candidate.weight <= point; });
+  const auto item =
+      std::ranges::find_if(scale, [&](const Category& candidate) { return candidate.weight <= point; });
   return item == scale.end() ? nullptr : &*item;
 }
 

@@ -10,8 +10,9 @@
 #include "program/grades/formulaset.h"
 #include "sql/value.h"
 
-// The mark book: everything that averages, classifications, transcripts and diplomas are computed from, read once
-// for the students at hand and then looked up in memory. The rules beside this file are functions over `StudentMarks`.
+// The mark book: everything that averages, classifications, transcripts and diplomas are computed from, read
+// once for the students at hand and then looked up in memory. The rules beside this file are functions over
+// `StudentMarks`.
 
 namespace grades {
 
@@ -32,10 +33,10 @@ struct MarkRow {
   QString component;  ///< `maheso`; of a set-aside row without the course unit behind it
   int lan = Lan::None;
   std::optional<double> value;
-  QString result;        ///< `ketqua`
+  QString result;         ///< `ketqua`
   bool computed = false;  ///< a formula fills this component
 };
-/// The rows of one student in one course unit (or under a special code), ordered by component.
+/// The rows of one student in one course unit, or under a special code such as "TN".
 using UnitMarks = std::vector<MarkRow>;
 
 struct Course {
@@ -71,13 +72,13 @@ using Scale = QList<Category>;
 const Category* itemAt(const Scale& scale, double point);
 Scale loadScale(const QString& group);
 
-/// What the school has settled in its options. A window that lets the user see "the other way" sets its own book's.
+/// What the school has settled in its options. A window that shows the other way loads its book with its own.
 struct GradeOptions {
-  bool btvh = false;           ///< general-education units count only for students who take that programme
-  bool dvhthoclai = false;     ///< first attempts of re-studied units take part
-  bool habacrenluyen = true;   ///< discipline lowers the conduct rank
-  bool cTBHS3 = false;         ///< regulation 22 leaves the pass marks of exam and assessment aside
-  bool xetduthi5 = false;      ///< failures don't keep a student from the graduation exam
+  bool btvh = false;             ///< general-education units count only for students who take that programme
+  bool dvhthoclai = false;       ///< first attempts of re-studied units take part
+  bool habacrenluyen = true;     ///< discipline lowers the conduct rank
+  bool cTBHS3 = false;           ///< regulation 22 leaves the pass marks of exam and assessment aside
+  bool xetduthi5 = false;        ///< failures don't keep a student from the graduation exam
   QString hocTiep = "Học tiếp";  ///< how "goes on studying" is worded
 };
 
@@ -92,7 +93,7 @@ struct MajorRules {
   double firstTermWeight = 1;               ///< conduct: R401
   double secondTermWeight = 1;              ///< conduct: R402
   QHash<int, double> yearWeights;           ///< conduct: weight of each school year within the course
-  QHash<QString, Course> courses;           ///< by code: planned ones and those that students hold marks in
+  QHash<QString, Course> courses;           ///< by code: planned ones and their substitutes
   QHash<QString, FormulaSet> formulas;      ///< by formula code
   QHash<QString, QStringList> substitutes;  ///< course units that may stand for one, with that one itself
   QList<GraduationComponent> components;    ///< ordered by code
@@ -113,7 +114,8 @@ enum class Process : quint8 { Exempt = 0, Deferred = 1, Banned = 2, Restudied = 
 
 struct ProcessEntry {
   Process state = Process::Normal;
-  bool withoutKind = false;  ///< a row without a kind: exempts from a graduation component, else only holds absences
+  /// A row without a kind: exempts from a graduation component; for a course unit it only holds absences.
+  bool withoutKind = false;
   QString note;
 };
 
@@ -162,15 +164,15 @@ struct LoadChoices {
   std::optional<GradeOptions> options;  ///< in place of the school's
   QStringList units;                    ///< only the marks of these course units
 };
-/// Reads the book of some students with a fixed number of statements for each major among them. Students without a
-/// record are left out.
+/// Reads the book of some students with a fixed number of statements for each major among them. Students
+/// without a record are left out.
 MarkBook loadMarks(const QStringList& students, const LoadChoices& choices = {});
 GradeOptions loadGradeOptions();
 /// Without a student: for windows that only rank, name or describe.
 std::shared_ptr<const MajorRules> loadMajorRules(const QString& code);
 
-/// Codes of the students whose code begins with `prefix` (a class, a cohort, a major), in order. `condition` narrows
-/// them further: a condition on `udeHosoSV` with its values.
+/// Codes of the students whose code begins with `prefix` (a class, a cohort, a major), in order. `condition`
+/// narrows them further: a condition on `udeHosoSV` with its values.
 QStringList studentsOf(const QString& prefix, const QString& condition = {}, const sql::Params& values = {});
 
 }  // namespace grades

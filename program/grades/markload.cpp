@@ -64,39 +64,42 @@ std::shared_ptr<MajorRules> readRules(const QString& major, std::optional<GradeO
   rules->secondTermWeight = termWeight("R402");
   for (const Category& year : categories("HS"))
     rules->yearWeights.insert(int(year.weight), sys::parseNumber(year.name).value_or(0));
-  for (const sql::Row row : db().query("select * from udeNganhdiem where manganh = ? order by MaDiem", {major}))
+  for (const sql::Row row :
+       db().query("select * from udeNganhdiem where manganh = ? order by MaDiem", {major}))
     rules->components.append(
         {row.text("MaDiem").trimmed(), row.text("tendiem"), row.number("heso"), row.flag("chuyende")});
   return rules;
 }
 
-void readCourses(MajorRules& rules, const StudentRanges& students, const QString& markTable) {
-  const QString classes = sql::placeholders(students.classes().size());
-  QString wanted = "mahp in (select mahp from udeHocBong where Malop in (" + classes + "))";
-  sql::Params values = valuesOf(students.classes());
-  if (!markTable.isEmpty()) {
-    wanted += " or mahp in (select mahp from " + markTable + " where " + students.condition() + ')';
-    values += students.values();
+void readCourses(MajorRules& rules, const StudentRanges& students, QStringList wanted) {
+  static const QRegularExpression separators("\\W+");
+  for (const sql::Row row :
+       db().query("select mahp, tuChon from udeNganh_hocPhan where manganh = ? and len(tuChon) > 0",
+                  {rules.major})) {
+    const QString unit = row.text(0).trimmed();
+    const QStringList group = QStringList(unit) + row.text(1).split(separators, Qt::SkipEmptyParts);
+    rules.substitutes.insert(unit, group);
+    wanted += group;
   }
-  for (const sql::Row row : db().query("select * from udeHocPhan where " + wanted, values)) {
+  wanted.removeDuplicates();
+  const QString classes = sql::placeholders(students.classes().size());
+  const QString further = wanted.isEmpty() ? "" : " or mahp in (" + sql::placeholders(wanted.size()) + ')';
+  for (const sql::Row row :
+       db().query("select * from udeHocPhan where mahp in (select mahp from udeHocBong where Malop in (" +
+                      classes + "))" + further,
+                  valuesOf(students.classes()) + valuesOf(wanted))) {
     const Course course = courseOf(row);
     rules.courses.insert(course.code, course);
-  }
-
-  static const QRegularExpression separators("\\W+");
-  for (const sql::Row row : db().query(
-           "select mahp, tuChon from udeNganh_hocPhan where manganh = ? and len(tuChon) > 0", {rules.major})) {
-    const QString unit = row.text(0).trimmed();
-    rules.substitutes.insert(unit, QStringList(unit) + row.text(1).split(separators, Qt::SkipEmptyParts));
   }
 }
 
 void readFormulas(MajorRules& rules) {
-  for (const sql::Row row : db().query("select mact, MaDiem, CongThuc, fMat from udeCongThuc order by mact, stt")) {
+  for (const sql::Row row :
+       db().query("select mact, MaDiem, CongThuc, fMat from udeCongThuc order by mact, stt")) {
     const Category* component = findCategory(row.text(1));
     if (!component) continue;
-    rules.formulas[row.text(0).trimmed()].rows.append(
-        {component->code, row.text(2).remove('\t').trimmed(), row.text(3), sys::roundHalfUp(component->weight, 1)});
+    rules.formulas[row.text(0).trimmed()].rows.append({component->code, row.text(2).remove('\t').trimmed(),
+                                                       row.text(3), sys::roundHalfUp(component->weight, 1)});
   }
   for (auto set = rules.formulas.begin(); set != rules.formulas.end(); ++set) {
     std::ranges::stable_sort(set->rows, {}, &FormulaRow::weight);
@@ -113,9 +116,8 @@ void readMarks(QHash<QString, StudentMarks*>& students, const MajorRules& rules,
     wanted += " and mahp in ('LAN1', " + sql::placeholders(units.size()) + ')';
     values += valuesOf(units);
   }
-  const sql::Recordset rows = db().query("select ID, mahs, mahp, maheso, lan, diem, ketqua from " + markTable +
-                                             " where " + wanted + " order by mahs, mahp, maheso, lan, ID",
-                                         values);
+  const sql::Recordset rows = db().query(
+      "select ID, mahs, mahp, maheso, lan, diem, ketqua from " + markTable + " where " + wanted, values);
   StudentMarks* student = nullptr;
   UnitMarks* marks = nullptr;
   QString code, stored, unit;
@@ -126,7 +128,8 @@ void readMarks(QHash<QString, StudentMarks*>& students, const MajorRules& rules,
       marks = nullptr;
     }
     if (!student) continue;
-    MarkRow mark{.id = row[0].integer(), .component = row.text(3), .lan = row.isNull(4) ? Lan::None : row.integer(4)};
+    MarkRow mark{
+        .id = row[0].integer(), .component = row.text(3), .lan = row.isNull(4) ? Lan::None : row.integer(4)};
     if (!row.isNull(5)) mark.value = row.number(5);
     mark.result = row.text(6);
 
@@ -179,16 +182,17 @@ std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices&
   const QString major = majorOf(codes.first());
   const QString markTable = db().tableExists("udediem" + major) ? db().table("udediem" + major) : QString();
   const std::shared_ptr<MajorRules> rules = readRules(major, choices.options);
-  readCourses(*rules, ranges, markTable);
+  readCourses(*rules, ranges, choices.units);
   readFormulas(*rules);
 
   QHash<QString, std::shared_ptr<ClassRules>> classes;
   const bool isNew = IsQuyDinhMoi(major);
   for (const QString& code : ranges.classes())
     classes[code] = std::make_shared<ClassRules>(ClassRules{code, regulationOf(code, isNew), {}, rules});
-  for (const sql::Row row : db().query("select Malop, mahp, lanhb from udeHocBong where lanhb > 0 and Malop in (" +
-                                           sql::placeholders(classes.size()) + ") order by lanhb, stt, ID",
-                                       valuesOf(ranges.classes()))) {
+  for (const sql::Row row :
+       db().query("select Malop, mahp, lanhb from udeHocBong where lanhb > 0 and Malop in (" +
+                      sql::placeholders(classes.size()) + ") order by lanhb, stt, ID",
+                  valuesOf(ranges.classes()))) {
     const auto course = rules->courses.constFind(row.text(1).trimmed());
     if (course != rules->courses.constEnd())
       classes[row.text(0).trimmed()]->plan.append({row.integer(2), *course});
@@ -215,11 +219,13 @@ std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices&
 
 GradeOptions loadGradeOptions() {
   QHash<QString, QString> stored;
-  for (const sql::Row row :
-       db().query("select VarName, VarValue from udeConfig where VarName in ('btvh', 'dvhthoclai', 'habacrenluyen', "
-                  "'cTBHS3', 'xetduthi5', 'isThaythehoctiep', 'Thaythehoctiep')"))
+  for (const sql::Row row : db().query(
+           "select VarName, VarValue from udeConfig where VarName in ('btvh', 'dvhthoclai', 'habacrenluyen', "
+           "'cTBHS3', 'xetduthi5', 'isThaythehoctiep', 'Thaythehoctiep')"))
     stored.insert(row.text(0).trimmed().toLower(), row.text(1));
-  const auto isOn = [&](const char* key, const char* preset = "0") { return stored.value(key, preset).trimmed() == "1"; };
+  const auto isOn = [&](const char* key, const char* preset = "0") {
+    return stored.value(key, preset).trimmed() == "1";
+  };
   GradeOptions options;
   options.btvh = isOn("btvh");
   options.dvhthoclai = isOn("dvhthoclai");
@@ -252,8 +258,9 @@ MarkBook loadMarks(const QStringList& students, const LoadChoices& choices) {
 QStringList studentsOf(const QString& prefix, const QString& condition, const sql::Params& values) {
   const QString narrowed = condition.trimmed().isEmpty() ? QString() : " and (" + condition + ')';
   QStringList students;
-  for (const sql::Row row : db().query("select mahs from udeHosoSV where left(mahs, ?) = ?" + narrowed + " order by mahs",
-                                       sql::Params{prefix.size(), prefix} + values))
+  for (const sql::Row row :
+       db().query("select mahs from udeHosoSV where mahs between ? and ?" + narrowed + " order by mahs",
+                  sql::Params{prefix, prefix + "zz"} + values))
     students.append(row.text(0).trimmed());
   return students;
 }

@@ -8,40 +8,28 @@ namespace grades {
 namespace {
 
 /// A row that only carries a note beside the final mark.
-bool isNote(const MarkRow& row) { return row.component.compare(QLatin1String("GHICHU"), Qt::CaseInsensitive) == 0; }
+bool isNote(const MarkRow& row) {
+  return row.component.compare(QLatin1String("GHICHU"), Qt::CaseInsensitive) == 0;
+}
 
-/// The row that counts for a sitting: the first that holds a mark, else the first.
+/// The row that counts for a sitting: one that holds a mark; of several the first component's.
 const MarkRow* rowOf(const UnitMarks& rows, int lan) {
   const MarkRow* found = nullptr;
   for (const MarkRow& row : rows) {
     if (row.lan != lan || isNote(row)) continue;
-    if (row.value) return &row;
-    if (!found) found = &row;
+    if (!found || (row.value && !found->value) ||
+        (row.value.has_value() == found->value.has_value() && row.component < found->component))
+      found = &row;
   }
   return found;
 }
 
-/// Sittings that a kind reads; of several the best mark counts.
-std::span<const int> sittingsOf(MarkKind kind) {
-  static constexpr int kSittings[] = {Lan::First, Lan::Second, Lan::Third};
-  static constexpr int kAssessment[] = {Lan::Assessment};
-  static constexpr int kAfterRetake[] = {Lan::AfterRetake};
-  static constexpr int kFirstAverage[] = {Lan::FirstAverage};
-  static constexpr int kFinal[] = {Lan::Final};
-  const std::span<const int> sittings(kSittings);
-  switch (kind) {
-    case MarkKind::Final: return kFinal;
-    case MarkKind::FirstAverage: return kFirstAverage;
-    case MarkKind::BestSitting: return sittings;
-    case MarkKind::Assessment: return kAssessment;
-    case MarkKind::FirstSitting: return sittings.subspan(0, 1);
-    case MarkKind::SecondSitting: return sittings.subspan(1, 1);
-    case MarkKind::AfterRetake: return kAfterRetake;
-    case MarkKind::ThirdSitting: return sittings.subspan(2, 1);
-    case MarkKind::BestRetake: return sittings.subspan(1, 2);
-  }
-  return kFinal;
-}
+/// Sittings that each `MarkKind` reads; of several the best mark counts.
+constexpr int kSittings[][3] = {
+    {Lan::Final},       {Lan::FirstAverage}, {Lan::First, Lan::Second, Lan::Third},
+    {Lan::Assessment},  {Lan::First},        {Lan::Second},
+    {Lan::AfterRetake}, {Lan::Third},        {Lan::Second, Lan::Third},
+};
 
 }  // namespace
 
@@ -53,14 +41,14 @@ Mark GetDiemMon(const StudentMarks& student, const QString& unit, MarkKind kind,
 
 Mark GetDiemMon(const UnitMarks& rows, MarkKind kind, bool aside) {
   Mark mark;
-  const std::span<const int> sittings = sittingsOf(kind);
   const MarkRow* row = nullptr;
-  for (const int lan : sittings) {
+  for (const int lan : kSittings[int(kind)]) {
+    if (lan == 0) break;
     row = rowOf(rows, lan);
     if (row && row->value) mark.value = std::max(mark.value.value_or(*row->value), *row->value);
   }
   if (mark.value) mark.value = sys::roundHalfUp(*mark.value, 1);
-  if (sittings.size() > 1) return mark;
+  if (kSittings[int(kind)][1] != 0) return mark;  // no single row, so no result text
   if (row) mark.result = row->result;
   if (aside) return mark;
 
@@ -75,26 +63,31 @@ Mark GetDiemMon(const UnitMarks& rows, MarkKind kind, bool aside) {
   return mark;
 }
 
-std::optional<double> GetDiemCot(const StudentMarks& student, const QString& component, int lan, const QString& unit) {
+std::optional<double> GetDiemCot(const StudentMarks& student, const QString& component, int lan,
+                                 const QString& unit) {
   for (const MarkRow& row : student.marks(unit))
     if (row.lan == lan && row.component.compare(component, Qt::CaseInsensitive) == 0) return row.value;
   return {};
 }
 
-bool CoDiemThanhPhan(const StudentMarks& student, const QString& unit) { return CoDiemThanhPhan(student.marks(unit)); }
+bool CoDiemThanhPhan(const StudentMarks& student, const QString& unit) {
+  return CoDiemThanhPhan(student.marks(unit));
+}
 
 bool CoDiemThanhPhan(const UnitMarks& rows) {
   bool final = false;
   for (const MarkRow& row : rows) {
     if (row.value.value_or(0) <= 0) continue;
-    if (row.lan == Lan::Final) final = true;
-    else if (row.lan != Lan::None) return false;
+    if (row.lan == Lan::Final)
+      final = true;
+    else if (row.lan != Lan::None)
+      return false;
   }
   return final;
 }
 
 int SittingMarks::place(int lan) {
-  static constexpr std::array kPlaces{Lan::First,       Lan::Second,       Lan::Third, Lan::AfterRetake,
+  static constexpr std::array kPlaces{Lan::First,      Lan::Second,       Lan::Third, Lan::AfterRetake,
                                       Lan::Assessment, Lan::FirstAverage, Lan::Final};
   const auto place = std::ranges::find(kPlaces, lan);
   Q_ASSERT(place != kPlaces.end());
@@ -109,8 +102,8 @@ SittingMarks LayDiemMon22(const StudentMarks& student, const QString& unit, bool
   SittingMarks marks;
   bool other = false;
   const UnitMarks& rows = student.marks(unit, aside);
-  for (const int lan : {Lan::Final, Lan::FirstAverage, Lan::Assessment, Lan::AfterRetake, Lan::Third, Lan::Second,
-                        Lan::First}) {
+  for (const int lan : {Lan::Final, Lan::FirstAverage, Lan::Assessment, Lan::AfterRetake, Lan::Third,
+                        Lan::Second, Lan::First}) {
     const MarkRow* row = rowOf(rows, lan);
     if (!row || !row->value) continue;
     marks.set(lan, row->value);
@@ -119,10 +112,9 @@ SittingMarks LayDiemMon22(const StudentMarks& student, const QString& unit, bool
   }
   if (marks.highest.value_or(0) > 0 && !other) {
     marks.finalOnly = true;
-    for (const int lan : {Lan::Second, Lan::Third, Lan::AfterRetake, Lan::FirstAverage})
+    for (const int lan : {Lan::First, Lan::Assessment, Lan::FirstAverage}) marks.set(lan, marks.highest);
+    for (const int lan : {Lan::Second, Lan::Third, Lan::AfterRetake})
       if (marks.mark(lan)) marks.set(lan, marks.highest);
-    marks.set(Lan::First, marks.highest);
-    marks.set(Lan::Assessment, marks.highest);
   }
   return marks;
 }

@@ -10,14 +10,14 @@ inline constexpr double kPass = 5;
 /// Which mark of a course unit is meant.
 enum class MarkKind : quint8 {
   Final = 0,
-  FirstAverage = 1,   ///< average after the first sitting
+  FirstAverage = 1,  ///< average after the first sitting
   BestSitting = 2,
-  Assessment = 3,     ///< mean of the tests
+  Assessment = 3,  ///< mean of the tests
   FirstSitting = 4,
   SecondSitting = 5,
-  AfterRetake = 6,    ///< average after the second sitting
+  AfterRetake = 6,  ///< average after the second sitting
   ThirdSitting = 7,
-  BestRetake = 8,     ///< the better of the second and third sitting
+  BestRetake = 8,  ///< the better of the second and third sitting
 };
 
 struct Mark {
@@ -29,13 +29,14 @@ struct Mark {
   QString text() const;  ///< "7.0", empty without a mark
 };
 
-/// One mark of a course unit. `aside` reads the set-aside first attempt of a re-studied unit. A final mark entered
-/// alone also serves as first sitting and first average; a computed 0 of a sitting is no sitting.
+/// One mark of a course unit. `aside` reads the set-aside first attempt of a re-studied unit. A final mark
+/// entered alone also serves as first sitting and first average; a computed 0 of a sitting is no sitting.
 Mark GetDiemMon(const StudentMarks& student, const QString& unit, MarkKind kind, bool aside = false);
 Mark GetDiemMon(const UnitMarks& rows, MarkKind kind, bool aside = false);
 
 /// A mark as stored, by component and sitting (or term, for conduct).
-std::optional<double> GetDiemCot(const StudentMarks& student, const QString& component, int lan, const QString& unit);
+std::optional<double> GetDiemCot(const StudentMarks& student, const QString& component, int lan,
+                                 const QString& unit);
 
 /// True when the final mark stands alone: there is one above 0 and no other mark above 0.
 bool CoDiemThanhPhan(const StudentMarks& student, const QString& unit);

@@ -25,14 +25,14 @@ QString ThongKeXepLoai(const QList<RankedStudent>& students, const RankSections&
   QString text = QString("\nTổng số danh sách: %1; Tổng số xét: %2\n").arg(students.size()).arg(counted);
   if (sections.academic) text += "Kết quả học tập: SL|Tỷ lệ";
   if (sections.conduct)
-    text += sections.academic ? "    Kết quả rèn luyện : SL|Tỷ lệ    "
-                              : "Kết quả rèn luyện     : SL|Tỷ lệ    ";
+    text +=
+        sections.academic ? "    Kết quả rèn luyện : SL|Tỷ lệ    " : "Kết quả rèn luyện     : SL|Tỷ lệ    ";
   if (sections.graduation) text += "Kết quả tốt nghiệp:SL |Tỷ lệ";
 
   const Section written[] = {
-      {&RankedStudent::academic,   &sections.academic,   0,  15, 25},
-      {&RankedStudent::conduct,    &sections.conduct,    12, 10, 32},
-      {&RankedStudent::graduation, &sections.graduation, 7,  15, 25},
+      {&RankedStudent::academic, &sections.academic, 0, 15, 25},
+      {&RankedStudent::conduct, &sections.conduct, 12, 10, 32},
+      {&RankedStudent::graduation, &sections.graduation, 7, 15, 25},
   };
   qsizetype lines = 0;
   for (const Section& section : written)
@@ -47,8 +47,9 @@ QString ThongKeXepLoai(const QList<RankedStudent>& students, const RankSections&
         text += QString(section.emptyWidth, u' ');
         continue;
       }
-      const qsizetype count = std::ranges::count_if(
-          students, [&](const RankedStudent& student) { return !student.excluded && student.*section.shown == name; });
+      const qsizetype count = std::ranges::count_if(students, [&](const RankedStudent& student) {
+        return !student.excluded && student.*section.shown == name;
+      });
       const QString share = counted > 0 ? sys::formatNumber(count * 100.0 / counted, "00.0") : QString();
       text += QString(section.indent, u' ') + name.leftJustified(section.nameWidth, u' ', true) + u':' +
               QString::number(count).rightJustified(3) + u'|' + share.rightJustified(5);
@@ -57,12 +58,13 @@ QString ThongKeXepLoai(const QList<RankedStudent>& students, const RankSections&
   return text;
 }
 
-QString ThongKeXepLoai(const grid::Grid& list, int firstRow, const QString& academicColumn, const QString& conductColumn,
-                       const QString& graduationColumn, bool studyingOnly) {
+QString ThongKeXepLoai(const grid::Grid& list, int firstRow, const QString& academicColumn,
+                       const QString& conductColumn, const QString& graduationColumn, bool studyingOnly) {
   QList<RankedStudent> students;
   for (int row = firstRow; row <= list.rowCount(); ++row)
     if (list.isRowVisible(row))
-      students.append({list.text(row, academicColumn), list.text(row, conductColumn), list.text(row, graduationColumn),
+      students.append({list.text(row, academicColumn), list.text(row, conductColumn),
+                       list.text(row, graduationColumn),
                        studyingOnly && list.number(row, list.columnCount()) == 9999});
 
   RankSections sections;

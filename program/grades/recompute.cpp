@@ -30,9 +30,17 @@ std::optional<double> testMean(const UnitMarks& rows) {
   return sum / count;
 }
 
-auto findRow(UnitMarks& rows, const QString& component) {
+auto findRow(auto& rows, const QString& component) {
   return std::ranges::find_if(
       rows, [&](const MarkRow& row) { return row.component.compare(component, Qt::CaseInsensitive) == 0; });
+}
+
+/// 0 for the first sitting, 1 or 2 when a later one is better.
+int bestSitting(const UnitMarks& rows, bool aside) {
+  const double marks[] = {GetDiemMon(rows, MarkKind::FirstSitting, aside).number(),
+                          GetDiemMon(rows, MarkKind::SecondSitting, aside).number(),
+                          GetDiemMon(rows, MarkKind::ThirdSitting, aside).number()};
+  return int(std::ranges::max_element(marks) - marks);
 }
 
 }  // namespace
@@ -43,6 +51,16 @@ struct MarkFormulas::Step {
   double weight = 0;
   Formula formulas[3];  ///< by the sitting that is the best; only the final mark's differ
   QString failure;      ///< why the formula can never be used
+
+  /// Nothing when there is nothing to compute. Throws `FormulaError`.
+  std::optional<double> value(const UnitMarks& rows, bool aside) const {
+    if (weight == Lan::Assessment) return testMean(rows);
+    if (!failure.isEmpty()) throw FormulaError(failure);
+    return formulas[bestSitting(rows, aside)].value([&](const QString& operand) {
+      const auto row = findRow(rows, operand);
+      return row == rows.end() ? 0 : row->value.value_or(0);
+    });
+  }
 };
 
 MarkFormulas::MarkFormulas(const FormulaSet& set) {
@@ -57,12 +75,15 @@ MarkFormulas::MarkFormulas(const FormulaSet& set) {
 
     Step step{row.component, row.pattern, row.weight, {}, {}};
     try {
-      if (set.needsItself(row.component)) throw FormulaError("Công thức dùng chính kết quả của nó: " + row.text);
+      if (set.needsItself(row.component))
+        throw FormulaError("Công thức dùng chính kết quả của nó: " + row.text);
       for (const int sitting : {Lan::First, Lan::Second, Lan::Third}) {
         const FormulaRow* best = row.weight == Lan::Final ? set.ofWeight(sitting) : nullptr;
         Formula& formula = step.formulas[sitting - Lan::First];
-        if (best) formula = Formula(set.finalWithBestSitting(row, best->component));
-        else formula = sitting == Lan::First ? Formula(row.text) : step.formulas[0];
+        if (best)
+          formula = Formula(set.finalWithBestSitting(row, best->component));
+        else
+          formula = sitting == Lan::First ? Formula(row.text) : step.formulas[0];
       }
     } catch (const FormulaError& error) {
       step.failure = error.message();
@@ -76,40 +97,22 @@ MarkFormulas::~MarkFormulas() = default;
 MarkFormulas::MarkFormulas(MarkFormulas&&) noexcept = default;
 
 UnitMarks MarkFormulas::recompute(UnitMarks rows, bool aside, QHash<QString, QString>& failures) const {
-  const auto read = [&](const QString& component) {
-    const auto row = findRow(rows, component);
-    return row == rows.end() ? 0 : row->value.value_or(0);
-  };
   for (const Step& step : steps_) {
-    if (step.weight == Lan::AfterRetake && !GetDiemMon(rows, MarkKind::SecondSitting, aside).value) {
-      std::erase_if(rows, [&](const MarkRow& row) { return row.lan == Lan::AfterRetake && row.component == step.component; });
+    const int lan = int(step.weight);
+    const auto row = findRow(rows, step.component);
+    if (lan == Lan::AfterRetake && !GetDiemMon(rows, MarkKind::SecondSitting, aside).value) {
+      if (row != rows.end() && row->lan == lan) rows.erase(row);
       continue;
     }
     std::optional<double> value;
-    if (step.weight == Lan::Assessment) {
-      value = testMean(rows);
-      if (!value) continue;
-    } else if (!step.failure.isEmpty()) {
-      failures.insert(step.component, step.failure);
-      continue;
-    } else {
-      int best = 0;
-      double bestMark = GetDiemMon(rows, MarkKind::FirstSitting, aside).number();
-      for (const auto& [place, kind] : {std::pair(1, MarkKind::SecondSitting), std::pair(2, MarkKind::ThirdSitting)}) {
-        const double mark = GetDiemMon(rows, kind, aside).number();
-        if (mark > bestMark) std::tie(best, bestMark) = std::pair(place, mark);
-      }
-      try {
-        value = step.formulas[best].value(read);
-      } catch (const FormulaError& error) {
-        failures.insert(step.component, error.message());
-        continue;
-      }
+    try {
+      value = step.value(rows, aside);
+    } catch (const FormulaError& error) {
+      failures.insert(step.component, error.message());
     }
+    if (!value) continue;
 
     const double mark = sys::formatNumber(*value, step.pattern).toDouble();
-    const int lan = int(step.weight);
-    const auto row = findRow(rows, step.component);
     if (row == rows.end()) {
       rows.push_back({0, step.component, lan, mark, {}, true});
     } else {
@@ -132,8 +135,10 @@ struct TableChanges {
                const UnitMarks& after) {
     for (const MarkRow& row : after) {
       if (row.id == 0) {
-        if (aside) added.append({student.code, "LAN1", row.component + ' ' + unit, row.lan, *row.value});
-        else added.append({student.code, unit, row.component, row.lan, *row.value});
+        if (aside)
+          added.append({student.code, "LAN1", row.component + ' ' + unit, row.lan, *row.value});
+        else
+          added.append({student.code, unit, row.component, row.lan, *row.value});
         continue;
       }
       const auto old = std::ranges::find(before, row.id, &MarkRow::id);
@@ -148,13 +153,15 @@ struct TableChanges {
     if (!removed.isEmpty()) db().execMany("delete from " + table + " where ID = ?", removed);
     if (!changed.isEmpty()) db().execMany("update " + table + " set diem = ?, lan = ? where ID = ?", changed);
     if (!added.isEmpty())
-      db().execMany("insert into " + table + " (mahs, mahp, maheso, lan, diem) values (?, ?, ?, ?, ?)", added);
+      db().execMany("insert into " + table + " (mahs, mahp, maheso, lan, diem) values (?, ?, ?, ?, ?)",
+                    added);
   }
 };
 
 }  // namespace
 
-QList<FormulaFailure> TinhLaiDiemLop(const QStringList& students, const QStringList& units, bool withSetAside) {
+QList<FormulaFailure> TinhLaiDiemLop(const QStringList& students, const QStringList& units,
+                                     bool withSetAside) {
   const MarkBook book = loadMarks(students, {.units = units});
   std::map<QString, MarkFormulas> compiled;  // by formula code
   std::map<QString, TableChanges> changes;   // by major
@@ -170,10 +177,12 @@ QList<FormulaFailure> TinhLaiDiemLop(const QStringList& students, const QStringL
         const UnitMarks& rows = student.marks(unit, aside);
         if (CoDiemThanhPhan(rows)) continue;
         if (aside && !(withSetAside && GetLoaiMienThi(student, unit) == Process::Restudied)) continue;
-        changes[student.major().major].collect(student, unit, aside, rows, formulas.recompute(rows, aside, failed));
+        changes[student.major().major].collect(student, unit, aside, rows,
+                                               formulas.recompute(rows, aside, failed));
       }
     }
-    for (const auto& [component, reason] : failed.asKeyValueRange()) failures.append({unit, component, reason});
+    for (const auto& [component, reason] : failed.asKeyValueRange())
+      failures.append({unit, component, reason});
   }
   sql::Transaction transaction(db());
   for (const auto& [major, rows] : changes) rows.save(major);

@@ -13,9 +13,9 @@ class MarkFormulas {
   ~MarkFormulas();
   MarkFormulas(MarkFormulas&&) noexcept;
 
-  /// Brings the computed components of a student's rows up to date, operands before the components that need them.
-  /// The final mark takes the best exam sitting. Where a formula has no value the stored mark stays and the
-  /// component is added to `failures` with the reason. `aside` stands for a set-aside first attempt.
+  /// Brings the computed components of a student's rows up to date, operands before the components that need
+  /// them. The final mark takes the best exam sitting. Where a formula has no value the stored mark stays and
+  /// the component is added to `failures` with the reason. `aside` stands for a set-aside first attempt.
   UnitMarks recompute(UnitMarks rows, bool aside, QHash<QString, QString>& failures) const;
 
  private:
@@ -30,8 +30,9 @@ struct FormulaFailure {
   QString reason;
 };
 
-/// Recomputes and stores the marks of the students in the course units, in one transaction. Final marks that stand
-/// alone stay as they are. `withSetAside` includes the first attempts of units that are studied again.
-QList<FormulaFailure> TinhLaiDiemLop(const QStringList& students, const QStringList& units, bool withSetAside);
+/// Recomputes and stores the marks of the students in the course units, in one transaction. Final marks that
+/// stand alone stay as they are. `withSetAside` includes the first attempts of units that are studied again.
+QList<FormulaFailure> TinhLaiDiemLop(const QStringList& students, const QStringList& units,
+                                     bool withSetAside);
 
 }  // namespace grades

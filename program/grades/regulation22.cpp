@@ -1,10 +1,31 @@
 #include "program/grades/regulation22.h"
 
+#include "grid/grid.h"
 #include "program/grades/graduation.h"
 #include "system/numberformat.h"
 
 namespace grades {
 namespace {
+
+// clang-format off
+const grid::Column kSummaryColumns[] = {
+    {"DTB1",      "TBCHT1",             60, grid::Cell::Text,   grid::Right, grid::Back(255, 224, 192)},
+    {"xeploaiL1", "Xếp loại (Lần 1)",   60, grid::Cell::Text,   grid::Centred},
+    {"DTB",       "TBCHT",              60, grid::Cell::Text,   grid::Right, grid::Back(255, 224, 192)},
+    {"xeploai",   "Xếp loại học tập",   60, grid::Cell::Text,   grid::Centred},
+    {"DTBTL",     "ĐTBCTL",             60, grid::Cell::Number, grid::Centred, grid::Format("0.0")},
+    {"no_TL",     "ĐVHT chưa TL",       50, grid::Cell::Text,   grid::Centred},
+    {"tbhs",      "HP TBHS<3",          60, grid::Cell::Text,   grid::Right},
+    {"sono1",     "ĐVHT TK1<5",         60, grid::Cell::Text,   grid::Right},
+    {"sono",      "ĐVHT TK<5",          60, grid::Cell::Text,   grid::Right},
+    {"sonothi",   "ĐVHT Thi<5",         60, grid::Cell::Text,   grid::Right},
+    {"thilai",    "ĐVHT Thi lại",       60, grid::Cell::Text,   grid::Right},
+    {"hoclai",    "HP Học lại",         60, grid::Cell::Text,   grid::Right},
+    {"diemrl",    "Điểm rèn luyện",     60, grid::Cell::Text,   grid::Right},
+    {"xeploairl", "Xếp loại rèn luyện", 60, grid::Cell::Text,   grid::Centred},
+    {"kyluat",    "Kỷ luật",            60, grid::Cell::Text,   grid::Left},
+};
+// clang-format on
 
 struct CountedMarks {
   CountingUnit unit;
@@ -21,7 +42,8 @@ std::optional<CountedMarks> countedMarks(const StudentMarks& student, const Cour
   if (!counts(state)) return {};
   counted.restudied = state == Process::Restudied;
   counted.marks = LayDiemMon22(student, counted.unit.code, counted.unit.aside);
-  if (!counted.unit.aside && !counted.marks.mark(Lan::Final) && counted.restudied && student.options().dvhthoclai)
+  if (!counted.unit.aside && !counted.marks.mark(Lan::Final) && counted.restudied &&
+      student.options().dvhthoclai)
     counted.marks = LayDiemMon22(student, counted.unit.code, true);
   return counted;
 }
@@ -29,8 +51,9 @@ std::optional<CountedMarks> countedMarks(const StudentMarks& student, const Cour
 void accumulate(TongHop22& summary, const CountedMarks& counted, const PassMarks& pass, bool withPassMarks) {
   const SittingMarks& marks = counted.marks;
   const double credits = counted.unit.credits;
-  const bool failed = marks[Lan::Final] < kPass ||
-                      (withPassMarks && (marks.bestSitting() < pass.exam || marks[Lan::Assessment] < pass.process));
+  const bool failed =
+      marks[Lan::Final] < kPass ||
+      (withPassMarks && (marks.bestSitting() < pass.exam || marks[Lan::Assessment] < pass.process));
   if (failed) {
     summary.NoTL += credits;
   } else {
@@ -41,7 +64,9 @@ void accumulate(TongHop22& summary, const CountedMarks& counted, const PassMarks
 
 }  // namespace
 
-double TongHop22::average(double sum, double credits) { return credits > 0 ? sys::roundHalfUp(sum / credits, 1) : 0; }
+double TongHop22::average(double sum, double credits) {
+  return credits > 0 ? sys::roundHalfUp(sum / credits, 1) : 0;
+}
 
 CountingUnit GetDiemMon22(const StudentMarks& student, const Course& planned) {
   const QStringList candidates = student.major().substitutes.value(planned.code, {planned.code});
@@ -98,8 +123,7 @@ TongHop22 TinhDiemTBToanKhoa22(const StudentMarks& student, Period period) {
     } else if (marks[Lan::FirstAverage] < kPass ||
                (withPassMarks && (marks[Lan::First] < pass.exam || marks[Lan::Assessment] < pass.process))) {
       summary.ThiLai += credits;
-      summary.DSThiLai +=
-          code + u'-' + planned.course.name + u'(' + sys::formatNumber(credits, {}) + "); ";
+      summary.DSThiLai += code + u'-' + planned.course.name + u'(' + sys::formatNumber(credits, {}) + "); ";
     }
     accumulate(summary, *counted, pass, withPassMarks);
   }
@@ -120,8 +144,8 @@ void TinhDiemTBHocKy22(const StudentMarks& student, TongHop22& summary, Period u
   }
 }
 
-Classification KiemTraThiLaiTN(const StudentMarks& student, double average, double retakeRatio, int disciplineLevel,
-                               bool graduation, double notAccumulated) {
+Classification KiemTraThiLaiTN(const StudentMarks& student, double average, double retakeRatio,
+                               int disciplineLevel, bool graduation, double notAccumulated) {
   Classification result{0, sys::roundHalfUp(average, 1), {}};
   result.code = plainCode(result.average);
   if (result.code >= 6 && (retakeRatio > 0.1 || disciplineLevel != 0)) --result.code;
@@ -134,13 +158,18 @@ Classification KiemTraThiLaiTN(const StudentMarks& student, double average, doub
   return result;
 }
 
-QString XetHocTiep22(const GradeOptions& options, double average, double accumulatedAverage, double notAccumulated,
-                     int disciplineLevel) {
+QString XetHocTiep22(const GradeOptions& options, double average, double accumulatedAverage,
+                     double notAccumulated, int disciplineLevel) {
   const double lower = sys::roundHalfUp(std::min(average, accumulatedAverage), 1);
   if (lower < 4 || disciplineLevel == 3) return "Buộc thôi học";
   if (lower < 5 || notAccumulated > 25) return "Điều chỉnh tiến độ";
   if (disciplineLevel == 2) return "Điều chỉnh tiến độ (KL)";
   return options.hocTiep;
+}
+
+void ThemCotTongHop22(grid::Grid& transcript) {
+  transcript.setHeaderHeight(100);
+  for (const grid::Column& column : kSummaryColumns) transcript.addColumn(column);
 }
 
 }  // namespace grades

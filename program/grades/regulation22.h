@@ -1,8 +1,12 @@
 #pragma once
 #include "program/grades/classification.h"
 
-// Regulation 22 (level 3, study modes 7 and 8): a course unit counts with the best unit of its substitution group,
-// exam and continuous assessment have pass marks of their own, and retakes lower the classification.
+// Regulation 22 (level 3, study modes 7 and 8): a course unit counts with the best unit of its substitution
+// group, exam and continuous assessment have pass marks of their own, and retakes lower the classification.
+
+namespace grid {
+class Grid;
+}
 
 namespace grades {
 
@@ -46,12 +50,16 @@ TongHop22 TinhDiemTBToanKhoa22(const StudentMarks& student, Period period = Peri
 /// What was accumulated from the first term on: refills that part of a period's summary.
 void TinhDiemTBHocKy22(const StudentMarks& student, TongHop22& summary, Period upTo);
 
-/// Classification. For graduation nothing may be left to accumulate, and repeated graduation exams cap the code.
-Classification KiemTraThiLaiTN(const StudentMarks& student, double average, double retakeRatio, int disciplineLevel,
-                               bool graduation = false, double notAccumulated = 0);
+/// Classification. For graduation nothing may be left to accumulate, and repeated graduation exams cap the
+/// code.
+Classification KiemTraThiLaiTN(const StudentMarks& student, double average, double retakeRatio,
+                               int disciplineLevel, bool graduation = false, double notAccumulated = 0);
 
 /// Study status.
-QString XetHocTiep22(const GradeOptions& options, double average, double accumulatedAverage, double notAccumulated,
-                     int disciplineLevel);
+QString XetHocTiep22(const GradeOptions& options, double average, double accumulatedAverage,
+                     double notAccumulated, int disciplineLevel);
+
+/// Appends the columns in which transcripts under this regulation show a student's summary.
+void ThemCotTongHop22(grid::Grid& transcript);
 
 }  // namespace grades

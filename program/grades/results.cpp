@@ -1,5 +1,9 @@
 #include "program/grades/results.h"
 
+#include <map>
+
+#include "grid/grid.h"
+#include "program/common/database.h"
 #include "program/grades/conduct.h"
 #include "program/grades/graduation.h"
 #include "program/grades/regulation22.h"
@@ -22,16 +26,30 @@ enum class Rule : quint8 {
 Rule ruleOf(const Regulation& regulation) {
   if (regulation.level < 3) return Rule::Basic;
   switch (regulation.pair()) {
-    case 31: case 36: return Rule::ByTerm;
-    case 32: return Rule::ByYear;
-    case 33: return Rule::Plain;
-    case 37: case 38: return Rule::By22;
-    default: return regulation.mode == 3 ? Rule::Vocational : Rule::CourseOnly;
+    case 31:
+    case 36:
+      return Rule::ByTerm;
+    case 32:
+      return Rule::ByYear;
+    case 33:
+      return Rule::Plain;
+    case 37:
+    case 38:
+      return Rule::By22;
+    default:
+      return regulation.mode == 3 ? Rule::Vocational : Rule::CourseOnly;
   }
 }
 
 Period periodOf(ResultKind kind, int number) {
-  return kind == ResultKind::Course ? Period::all() : kind == ResultKind::Year ? Period::year(number) : Period::term(number);
+  return kind == ResultKind::Course ? Period::all()
+         : kind == ResultKind::Year ? Period::year(number)
+                                    : Period::term(number);
+}
+
+template <class T>
+sql::Value valueOf(const std::optional<T>& content) {
+  return content ? sql::Value(*content) : sql::Value();
 }
 
 Classification classify22(const StudentMarks& student, Period period, const TongHop22& summary) {
@@ -50,7 +68,8 @@ PeriodResult resultOf(const StudentMarks& student, ResultKind kind, int number) 
   };
   if (rule == Rule::By22) {
     const TongHop22 summary = TinhDiemTBToanKhoa22(student, period);
-    return summary.SoTC > 0 ? named(summary.finalAverage(), classify22(student, period, summary).code) : PeriodResult{};
+    return summary.SoTC > 0 ? named(summary.finalAverage(), classify22(student, period, summary).code)
+                            : PeriodResult{};
   }
   if (course && (rule == Rule::Vocational || rule == Rule::CourseOnly)) {
     const double average = TinhDiemTBToanKhoaTN(student).value;
@@ -67,26 +86,128 @@ PeriodResult resultOf(const StudentMarks& student, ResultKind kind, int number) 
       const bool vocationalYear = kind == ResultKind::Year && (mode == 3 || mode == 6);
       return named(shown, (vocationalYear ? XepLoaiTN(student, shown) : XepLoaiHocLuc(student, shown)).code);
     }
-    case Rule::ByTerm: return named(average, XepLoaiHocLucKy(student, average, period).code);
-    case Rule::ByYear: return named(average, XepLoaiNamHoc(student, average, period).code);
+    case Rule::ByTerm:
+      return named(average, XepLoaiHocLucKy(student, average, period).code);
+    case Rule::ByYear:
+      return named(average, XepLoaiNamHoc(student, average, period).code);
     case Rule::Plain:
-    case Rule::Vocational: return named(average, XepLoaiTN(student, average).code);
-    default: return {};
+    case Rule::Vocational:
+      return named(average, XepLoaiTN(student, average).code);
+    default:
+      return {};
   }
 }
 
-Classification RecalcKetQuaSV(const StudentMarks& student, int regulation, Period period, const QString& pattern,
-                              double average) {
+Classification RecalcKetQuaSV(const StudentMarks& student, int regulation, Period period,
+                              const QString& pattern, double average) {
   const double rounded = sys::formatNumber(average, pattern).toDouble();
   const double given = period.isWholeCourse() ? average : rounded;
   switch (regulation) {
-    case 1: case 5: return XepLoaiHocLuc(student, rounded);
-    case 2: case 6: return XepLoaiHocLucKy(student, given, period);
-    case 4: return XepLoaiNamHoc(student, given, period);
-    case 3: case 9: return XepLoaiTN(student, average);
-    case kRegulation22: return classify22(student, period, TinhDiemTBToanKhoa22(student, period));
-    default: return {0, average, {}};
+    case 1:
+    case 5:
+      return XepLoaiHocLuc(student, rounded);
+    case 2:
+    case 6:
+      return XepLoaiHocLucKy(student, given, period);
+    case 4:
+      return XepLoaiNamHoc(student, given, period);
+    case 3:
+    case 9:
+      return XepLoaiTN(student, average);
+    case kRegulation22:
+      return classify22(student, period, TinhDiemTBToanKhoa22(student, period));
+    default:
+      return {0, average, {}};
   }
+}
+
+void TinhKetQuaHocKy(const QStringList& students, ResultKind kind, int number,
+                     const ResultProgress& progress) {
+  const char* const code = kind == ResultKind::Term ? "KQHK" : kind == ResultKind::Year ? "KQNH" : "KQTK";
+  const bool course = kind == ResultKind::Course;
+  std::map<QString, QStringList> majors;
+  for (const QString& student : students) majors[student.left(5)].append(student);
+
+  int done = 0;
+  sql::Transaction transaction(db());
+  for (const auto& [major, ofMajor] : majors) {
+    QList<sql::Params> old, computed;
+    for (const StudentMarks& student : loadMarks(ofMajor)) {
+      const PeriodResult result = resultOf(student, kind, number);
+      old.append({student.code, code});
+      if (!course) old.last().append(number);
+      computed.append({student.code, code, course ? sql::Value() : sql::Value(number),
+                       valueOf(result.average),
+                       result.average ? sql::Value(result.classification) : sql::Value()});
+      if (progress) progress(student.rules->code, ++done);
+    }
+    if (computed.isEmpty()) continue;
+    const QString table = db().table("udediem" + major);
+    db().execMany("delete from " + table + " where mahs = ? and mahp = ?" + (course ? "" : " and lan = ?"),
+                  old);
+    db().execMany("insert into " + table + " (mahs, mahp, lan, diem, maheso) values (?, ?, ?, ?, ?)",
+                  computed);
+  }
+  transaction.commit();
+}
+
+void FillXepLoaiColumns(const QList<TranscriptResult>& results, ResultKind kind, int number) {
+  const char* const code = kind == ResultKind::Term ? "HK" : kind == ResultKind::Year ? "NH" : "TK";
+  if (kind == ResultKind::Course) number = 0;
+  QList<sql::Params> old, rows;
+  for (const TranscriptResult& result : results) {
+    const std::optional<double> average = sys::parseNumber(result.DiemTB.value_or(QString()));
+    old.append({result.student, number, code});
+    rows.append({result.student, number, code, valueOf(result.xeploai1), valueOf(result.xepLoaiso),
+                 valueOf(result.xepLoai), valueOf(average), valueOf(result.ketqua),
+                 valueOf(result.khenthuong), valueOf(result.khenthuongxet), valueOf(result.kyLuatxet),
+                 valueOf(result.Ghichu)});
+  }
+  if (rows.isEmpty()) return;
+  sql::Transaction transaction(db());
+  db().execMany("delete from udeKetQua where mahs = ? and HocKy = ? and (left(Loai, 2) = ? or Loai is null)",
+                old);
+  db().execMany(
+      "insert into udeKetQua (mahs, HocKy, Loai, xeploai1, xepLoaiso, xeploai, DiemTB, ketqua, khenthuong, "
+      "khenthuongxet, kyLuatxet, Ghichu) values (" +
+          sql::placeholders(12) + ')',
+      rows);
+  transaction.commit();
+}
+
+void FillXepLoaiColumns(const grid::Grid& transcript, ResultKind kind, int number) {
+  const bool course = kind == ResultKind::Course;
+  const auto text = [&](int row, const char* key) -> std::optional<QString> {
+    const int column = transcript.column(key);
+    return column > 0 ? std::optional(transcript.text(row, column)) : std::nullopt;
+  };
+  const char* const classification = course ? "XLOAITK" : "XEPLOAI";
+  QList<TranscriptResult> results;
+  for (int row = 3; row <= transcript.rowCount(); ++row) {
+    TranscriptResult result{.student = transcript.rowKey(row),
+                            .xepLoai = text(row, classification),
+                            .DiemTB = text(row, course ? "DIEMTK" : "DTB"),
+                            .ketqua = text(row, "KETQUA"),
+                            .khenthuong = text(row, "DANHHIEU"),
+                            .khenthuongxet = text(row, "KHENTHUONGXET"),
+                            .kyLuatxet = text(row, "KYLUATXET"),
+                            .Ghichu = text(row, "GHICHU")};
+    if (transcript.column("XEPLOAIL1") > 0) result.xeploai1 = transcript.code(row, "XEPLOAIL1");
+    if (result.xepLoai) result.xepLoaiso = int(transcript.number(row, classification));
+    results.append(std::move(result));
+  }
+  FillXepLoaiColumns(results, kind, number);
+}
+
+void PurgeEmptyResults() {
+  sql::Transaction transaction(db());
+  for (const QString& name : db().tables()) {
+    if (name.size() != 12 || !name.startsWith("udediem", Qt::CaseInsensitive)) continue;
+    const QString table = db().table(name);
+    db().exec("delete from " + table +
+              " where (len(maheso) = 0 and lan = 100 and len(mahp) = 7) or mahs is null or len(mahs) = 0");
+  }
+  transaction.commit();
 }
 
 }  // namespace grades

@@ -73,8 +73,8 @@ Outcome outcomeOf(const Reading& marks, const PassMarks& pass, Sittings sittings
 }
 
 /// Theory and practice have limits of their own.
-void judgeByPeriods(const SheetLayout& layout, const SheetRow& row, const SheetRules& rules, const Reading& shown,
-                    SheetVerdict& verdict) {
+void judgeByPeriods(const SheetLayout& layout, const SheetRow& row, const SheetRules& rules,
+                    const Reading& shown, SheetVerdict& verdict) {
   Reading marks = shown;
   marks.assessment = row.stored[Lan::Assessment];
   marks.firstAverage = row.stored[Lan::FirstAverage];
@@ -91,7 +91,8 @@ void judgeByPeriods(const SheetLayout& layout, const SheetRow& row, const SheetR
   if (theory > rules.absences.theory || practice > rules.absences.practice) {
     verdict.outcomeText = "Học lại (" + (theory > 0 ? percent(theory) + "%LT; " : QString()) +
                           (practice > 0 ? percent(practice) + "%TH;" : QString()) + ')';
-  } else if (hasAssessment && !row.stored.mark(Lan::Assessment) && number(row.cells.value(layout.place(Lan::Final))) == 0) {
+  } else if (hasAssessment && !row.stored.mark(Lan::Assessment) &&
+             number(row.cells.value(layout.place(Lan::Final))) == 0) {
     verdict.outcomeText = "Bổ sung kiến thức";
     clearAverages(layout, verdict);
   } else if (!hasAssessment || marks.assessment >= rules.pass.process) {
@@ -171,6 +172,13 @@ void judgeBySum(const SheetLayout& layout, const SheetRow& row, const SheetRules
   }
 }
 
+/// Component under which course units keep their final mark.
+QString finalComponent() {
+  for (const Category& component : categories("KD"))
+    if (component.weight == Lan::Final) return component.code;
+  throw std::runtime_error("Chưa có cột điểm tổng kết (trọng số 100) trong tiêu thức KD");
+}
+
 }  // namespace
 
 SheetLayout::SheetLayout(const QList<Column>& columns, int firstColumn) {
@@ -224,7 +232,7 @@ QString outcomeText(const SheetVerdict& verdict, const QStringList& outcomes) {
 }
 
 void saveOutcomes(const QString& unit, const QList<StoredOutcome>& outcomes) {
-  const Category* final = itemAt(loadScale("KD"), Lan::Final);
+  const QString component = finalComponent();
   std::map<QString, QList<StoredOutcome>> majors;
   for (const StoredOutcome& outcome : outcomes) majors[outcome.student.left(5)].append(outcome);
   sql::Transaction transaction(db());
@@ -233,13 +241,15 @@ void saveOutcomes(const QString& unit, const QList<StoredOutcome>& outcomes) {
     QList<sql::Params> texts, exempt;
     for (const StoredOutcome& outcome : students) {
       texts.append({outcome.text, outcome.student, unit});
-      if (outcome.exempt) exempt.append({outcome.student, unit, final->code, outcome.text, outcome.student, unit});
+      if (outcome.exempt)
+        exempt.append({outcome.student, unit, component, outcome.text, outcome.student, unit});
     }
     db().execMany("update " + table + " set ketqua = ? where mahs = ? and mahp = ? and lan = 100", texts);
     if (exempt.isEmpty()) continue;
-    db().execMany("insert into " + table + " (mahs, mahp, maheso, ketqua, lan, viewWeb) select ?, ?, ?, ?, 100, 1 " +
-                      "where not exists (select 1 from " + table + " where mahs = ? and mahp = ? and lan = 100)",
-                  exempt);
+    db().execMany(
+        "insert into " + table + " (mahs, mahp, maheso, ketqua, lan, viewWeb) select ?, ?, ?, ?, 100, 1 " +
+            "where not exists (select 1 from " + table + " where mahs = ? and mahp = ? and lan = 100)",
+        exempt);
   }
   transaction.commit();
 }

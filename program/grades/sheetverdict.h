@@ -2,16 +2,17 @@
 #include "program/common/absencerules.h"
 #include "program/grades/marks.h"
 
-// What a row of a mark sheet comes to: whether the student may sit the exam, and whether the course unit is passed,
-// to be retaken or to be studied again.
+// What a row of a mark sheet comes to: whether the student may sit the exam, and whether the course unit is
+// passed, to be retaken or to be studied again.
 
 namespace grades {
 
 /// The mark columns of a sheet, in their order.
 class SheetLayout {
  public:
-  /// `weight` is the component's (its `Lan`; 0.1, 0.2, 1.1 and 1.2 are halves of exam and assessment). A computed
-  /// column names others as "[C7]", by their number in the grid, where the first mark column is `firstColumn`.
+  /// `weight` is the component's (its `Lan`; 0.1, 0.2, 1.1 and 1.2 are halves of exam and assessment). A
+  /// computed column names others as "[C7]", by their number in the grid, where the first mark column is
+  /// `firstColumn`.
   struct Column {
     double weight = 0;
     QString formula;
@@ -62,12 +63,12 @@ enum class Outcome : quint8 { None = 0, Retake = 1, Restudy = 2, Passed = 3 };
 struct SheetVerdict {
   Condition condition = Condition::None;
   Outcome outcome = Outcome::None;
-  QString conditionText;  ///< a reason in place of the condition's usual name
-  QString outcomeText;    ///< a reason in place of the outcome's usual name
-  bool carriedOver = false;   ///< a final mark brought along: the row is shown in grey
-  QList<int> clear;           ///< places whose cells are emptied, since they say nothing yet
-  QString tag;                ///< "HL" re-study or "TL" retake because of absences
-  int failedComponents = 0;   ///< marks below 5 behind a computed first sitting
+  QString conditionText;     ///< a reason in place of the condition's usual name
+  QString outcomeText;       ///< a reason in place of the outcome's usual name
+  bool carriedOver = false;  ///< a final mark brought along: the row is shown in grey
+  QList<int> clear;          ///< places whose cells are emptied, since they say nothing yet
+  QString tag;               ///< "HL" re-study or "TL" retake because of absences
+  int failedComponents = 0;  ///< marks below 5 behind a computed first sitting
 };
 SheetVerdict GetKetQuaRow(const SheetLayout& layout, const SheetRow& row, const SheetRules& rules);
 

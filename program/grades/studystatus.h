@@ -9,14 +9,15 @@ namespace grades {
 
 /// Study status by the year's and the cumulative average.
 QString XetHocTiep(const StudentMarks& student, int year);
-/// With conduct and discipline; under regulation 9 discipline and failed credits don't count. A year average of 0 is
-/// computed.
+/// With conduct and discipline; under regulation 9 discipline and failed credits don't count. A year average
+/// of 0 is computed.
 QString XetTinhTrangHocTap(const StudentMarks& student, int year, double yearAverage = 0);
 QString GetTinhTrangHocTap(double average, double failedCredits, double conduct, int disciplineLevel);
 
 /// Title that a classification and a conduct mark earn; 8 for none.
 int titleFor(int classification, double conduct);
-/// The same, but no title with an average below 7 or when any of the remarks (failures, discipline) isn't empty.
+/// The same, but no title with an average below 7 or when any of the remarks (failures, discipline) isn't
+/// empty.
 int XetDanhHieu(double average, double conduct, const QStringList& remarks, int classification);
 /// Title of a school year: nothing may have failed, not even at first. 9 for none.
 int XetDanhHieuNam(const StudentMarks& student, int year, int classification);
@@ -24,10 +25,10 @@ int XetDanhHieuNam(const StudentMarks& student, int year, int classification);
 QString TextDuDieuKienDuThi(double average, double failures);
 QString TextDat(double average, double failures);
 
-/// Awards of the students as their stored results tell them, "Giỏi (Năm: 2); Khá (HK: 5)"; "Không" without any.
-/// Year 0 takes all periods.
+/// Awards by student as the stored results tell them: "Giỏi (Năm: 2); Khá (HK: 5)", "Không" without any. A
+/// year limits them to that school year's.
 QHash<QString, QString> GetKhenThuong(const QStringList& students, int year = 0);
-/// Those with an award registered in the calendar years of a school year.
+/// Those with an award registered in the two calendar years of a school year.
 QSet<QString> CoKhenThuongNam(const QStringList& students, int year);
 
 }  // namespace grades

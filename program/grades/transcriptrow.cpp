@@ -7,7 +7,7 @@
 namespace grades {
 namespace {
 
-const QColor kProcess(0, 255, 0);         ///< exempt, deferred, re-studied
+const QColor kProcess(0, 255, 0);  ///< exempt, deferred, re-studied
 const QColor kBelow5(240, 158, 159);
 const QColor kPassMarkMissed(255, 0, 0);  ///< regulation 22: exam or continuous assessment
 const QColor kNoPass(255, 0, 255);        ///< 5 or more, but the result says otherwise
@@ -70,7 +70,9 @@ TranscriptRow GetDiemCaoNhat(const StudentMarks& student, const QList<Transcript
     const Process state = GetLoaiMienThi(student, column.unit);
     if (showProcess(row, cell, state) || !isUnit(column)) continue;
     const bool restudied = state == Process::Restudied;
-    const auto read = [&](MarkKind kind, bool aside = false) { return GetDiemMon(student, column.unit, kind, aside); };
+    const auto read = [&](MarkKind kind, bool aside = false) {
+      return GetDiemMon(student, column.unit, kind, aside);
+    };
 
     const Mark sitting = read(MarkKind::FirstSitting, restudied && rules.number != 3);
     if (sitting.value && *sitting.value < kPass) failedFirstSitting.add(column.credits);
@@ -116,7 +118,8 @@ TranscriptRow GetDiemCaoNhat(const StudentMarks& student, const QList<Transcript
       current.back = readsBelow5(cell) ? kBelow5 : QColor();
       cell.text = shown(read(MarkKind::FirstAverage, true).value, pattern);
       const std::optional<double> asideRetake = read(MarkKind::AfterRetake, true).value;
-      if (retaken && afterRetake && asideRetake && !cell.text.isEmpty()) cell.text += '/' + shown(asideRetake, pattern);
+      if (retaken && afterRetake && asideRetake && !cell.text.isEmpty())
+        cell.text += '/' + shown(asideRetake, pattern);
     }
     if (readsBelow5(cell)) {
       cell.back = kBelow5;
@@ -144,8 +147,10 @@ TranscriptRow TinhDiemTB(const StudentMarks& student, const QList<TranscriptColu
 
   const auto colour = [&](TranscriptCell& cell, const SittingMarks& marks) {
     if (cell.text.isEmpty()) return;
-    if (readsBelow5(cell)) cell.back = kBelow5;
-    else if (marks[Lan::Assessment] < pass.process || marks.bestSitting() < pass.exam) cell.back = kPassMarkMissed;
+    if (readsBelow5(cell))
+      cell.back = kBelow5;
+    else if (marks[Lan::Assessment] < pass.process || marks.bestSitting() < pass.exam)
+      cell.back = kPassMarkMissed;
   };
   const auto attempt = [&](const SittingMarks& marks) {
     const QString final = shown(marks.mark(Lan::Final), pattern);

@@ -7,8 +7,8 @@ namespace grid {
 class Grid;
 }
 
-// One student's line of a whole-course transcript: a mark for each course unit, coloured by what it means, and the
-// totals beside them.
+// One student's line of a whole-course transcript: a mark for each course unit, coloured by what it means,
+// and the totals beside them.
 
 namespace grades {
 
@@ -45,8 +45,8 @@ struct TranscriptRow {
   QString failed;
   QString failedFirstAverage;
   QString failedFirstSitting;
-  QString restudied;            ///< "2(Toán,Lý)"
-  int sittingsBelow5 = 0;       ///< vocational modes: units whose best exam sitting failed
+  QString restudied;       ///< "2(Toán,Lý)"
+  int sittingsBelow5 = 0;  ///< vocational modes: units whose best exam sitting failed
 };
 
 /// `checkSittings` marks the units of study mode 3 whose best exam sitting failed.

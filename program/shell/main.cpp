@@ -5,6 +5,7 @@
 #include "program/common/database.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
+#include "program/grades/commands.h"
 #include "program/shell/connectionfile.h"
 #include "program/shell/udemain.h"
 #include "program/shell/udestart.h"
@@ -16,6 +17,7 @@ int main(int argc, char* argv[]) {
   application.setApplicationVersion(gVersion);
 
   catalog::addCommands(CommandRegistry::instance());
+  grades::addCommands(CommandRegistry::instance());
   upgrade::addCommands(CommandRegistry::instance());
 
   gSqlLogin = shell::readLogin(iniFile());

@@ -4,13 +4,17 @@ using namespace grades;
 
 OneClass::OneClass(const QString& levelAndMode, bool newRegulation)
     : major(std::make_shared<MajorRules>()), plan(std::make_shared<ClassRules>()) {
-  major->academic = {{"HA01", "Xuất sắc", "Excellent", 9}, {"HA02", "Giỏi", "Very good", 8},
-                     {"HA03", "Khá", "Good", 7},           {"HA04", "TB khá", "Fairly", 6},
-                     {"HA05", "Trung bình", "Average", 5}, {"HA06", "Yếu", "Weak", 3},
+  major->academic = {{"HA01", "Xuất sắc", "Excellent", 9},
+                     {"HA02", "Giỏi", "Very good", 8},
+                     {"HA03", "Khá", "Good", 7},
+                     {"HA04", "TB khá", "Fairly", 6},
+                     {"HA05", "Trung bình", "Average", 5},
+                     {"HA06", "Yếu", "Weak", 3},
                      {"HA07", "Kém", "Poor", 0}};
   major->conduct = {{"RL01", "Tốt", {}, 80}, {"RL02", "Khá", {}, 70}, {"RL03", "TB", {}, 50}};
   major->conductNew = {{"R301", "Xuất sắc", {}, 90}, {"R302", "Tốt", {}, 70}, {"R303", "Yếu", {}, 30}};
-  major->disciplineForms = {{"KL03", "Buộc thôi học", {}, 3}, {"KL02", "Đình chỉ", {}, 2}, {"KL01", "Cảnh cáo", {}, 1}};
+  major->disciplineForms = {
+      {"KL03", "Buộc thôi học", {}, 3}, {"KL02", "Đình chỉ", {}, 2}, {"KL01", "Cảnh cáo", {}, 1}};
   plan->code = "1020114A" + levelAndMode;
   plan->regulation = regulationOf(plan->code, newRegulation);
   plan->major = major;
@@ -39,11 +43,14 @@ OneClass& OneClass::finals(const QList<double>& marks, int term) {
   return *this;
 }
 
-OneClass& OneClass::graduation(const QString& component, double weight, const QList<double>& sittings, bool topic) {
+OneClass& OneClass::graduation(const QString& component, double weight, const QList<double>& sittings,
+                               bool topic) {
   major->components.append({component, "Thi " + component, weight, topic});
   for (qsizetype i = 0; i < sittings.size(); ++i)
     student.units["TN"].push_back(
-        {.component = (i == 0 ? QString("TN") : QString("T%1").arg(i + 1)) + component, .lan = 1, .value = sittings[i]});
+        {.component = (i == 0 ? QString("TN") : QString("T%1").arg(i + 1)) + component,
+         .lan = 1,
+         .value = sittings[i]});
   return *this;
 }
 

@@ -19,7 +19,8 @@ class OneClass {
   OneClass& add(const QList<std::pair<int, double>>& marks) { return add(marks, Unit()); }
   /// Units that hold only a final mark.
   OneClass& finals(const QList<double>& marks, int term = 1);
-  OneClass& graduation(const QString& component, double weight, const QList<double>& sittings, bool topic = false);
+  OneClass& graduation(const QString& component, double weight, const QList<double>& sittings,
+                       bool topic = false);
   OneClass& conduct(int term, double mark);
   OneClass& discipline(int term, const QString& form, bool leaves = false);
 

@@ -58,7 +58,8 @@ class TestAverages : public QObject {
     QCOMPARE(now.credits, 4.0);
     QCOMPARE(now.value, 7.75);
     QVERIFY(now.conditionalFailed);
-    const Average first = TinhDiemTBKeHoach(c.student, Period::all(), MarkKind::Final, Restudied::FirstAttempt);
+    const Average first =
+        TinhDiemTBKeHoach(c.student, Period::all(), MarkKind::Final, Restudied::FirstAttempt);
     QCOMPARE(first.value, 6.75);
     QCOMPARE(first.failedList(), "M5(3)");
     c.student.takesGeneralCulture = true;
@@ -75,13 +76,15 @@ class TestAverages : public QObject {
     QCOMPARE(KiemTraTyLeNo(c.student, 10).summary.text(), "05/120(04.2%) :: 1010001-M1(4.5); ");
     QVERIFY(!KiemTraTyLeNo(c.student, 10).exceeded);
     c.major->options.dvhthoclai = true;
-    QCOMPARE(KiemTraTyLeNo(c.student, 10).summary.text(), "25/120(20.8%) :: 1010001-M1(4.5); 1010003-Môn 3(HL); ");
+    QCOMPARE(KiemTraTyLeNo(c.student, 10).summary.text(),
+             "25/120(20.8%) :: 1010001-M1(4.5); 1010003-Môn 3(HL); ");
     QVERIFY(KiemTraTyLeNo(c.student, 10).exceeded);
   }
 
   void failedShareOfPeriod() {
     OneClass c("31");
-    for (int i = 0; i < 10; ++i) c.add({{Lan::FirstAverage, i < 2 ? 4.0 : 8.0}}, {.credits = i < 2 ? 10.0 : 1.0});
+    for (int i = 0; i < 10; ++i)
+      c.add({{Lan::FirstAverage, i < 2 ? 4.0 : 8.0}}, {.credits = i < 2 ? 10.0 : 1.0});
     QVERIFY(!KiemTraTyLeNoKy(c.student, Period::all(), 20));  // 2 of 10 units
     QVERIFY(KiemTraTyLeNoKy(c.student, Period::all(), 10));   // 20 of 28 credits
     QVERIFY(KiemTraTyLeNoKy(c.student, Period::term(2), 20));

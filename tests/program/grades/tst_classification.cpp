@@ -12,8 +12,18 @@ class TestClassification : public QObject {
   void bands_data() {
     QTest::addColumn<double>("average");
     QTest::addColumn<int>("code");
-    for (const auto& [average, code] : QList<std::pair<double, int>>{
-             {0, 0}, {3.99, 1}, {3.995, 2}, {4, 2}, {5, 3}, {5.994, 3}, {6, 4}, {7, 5}, {7.999, 6}, {8, 6}, {9, 7}, {10, 7}})
+    for (const auto& [average, code] : QList<std::pair<double, int>>{{0, 0},
+                                                                     {3.99, 1},
+                                                                     {3.995, 2},
+                                                                     {4, 2},
+                                                                     {5, 3},
+                                                                     {5.994, 3},
+                                                                     {6, 4},
+                                                                     {7, 5},
+                                                                     {7.999, 6},
+                                                                     {8, 6},
+                                                                     {9, 7},
+                                                                     {10, 7}})
       QTest::addRow("%g", average) << average << code;
   }
   void bands() {
@@ -89,7 +99,9 @@ class TestClassification : public QObject {
 
   void names() {
     const Scale& academic = OneClass("11").major->academic;
-    const auto name = [&](int code, bool graduation = false) { return TenXepLoaiHocLuc(academic, code, graduation).name; };
+    const auto name = [&](int code, bool graduation = false) {
+      return TenXepLoaiHocLuc(academic, code, graduation).name;
+    };
     QCOMPARE(name(0), "Kém");
     QCOMPARE(name(2), "Yếu");
     QCOMPARE(name(5), "Khá");
@@ -115,7 +127,8 @@ class TestClassification : public QObject {
     QFETCH(int, year);
     QFETCH(QList<double>, years);
     OneClass c("21");
-    for (int i = 0; i < years.size(); ++i) c.add({{Lan::Final, years[i]}}, {.credits = 10, .term = 2 * i + 1});
+    for (int i = 0; i < years.size(); ++i)
+      c.add({{Lan::Final, years[i]}}, {.credits = 10, .term = 2 * i + 1});
     QTEST(XetHocTiep(c.student, year), "status");
   }
 

@@ -1,0 +1,76 @@
+#include "program/grades/formularecords.h"
+
+#include "program/common/categories.h"
+#include "program/common/database.h"
+#include "program/common/settings.h"
+#include "program/grades/formula.h"
+
+namespace grades {
+namespace {
+QString extraColumnsKey(const QString& formula) { return formula + "ThemCot"; }
+}  // namespace
+
+FormulaEntries LoadCongThuc(const QString& formula) {
+  FormulaEntries entries;
+  for (const sql::Row row :
+       db().query("select * from udeCongThuc where mact = ? order by stt, ID", {formula})) {
+    const Category* component = findCategory(row.text("MaDiem"));
+    FormulaEntry entry;
+    entry.id = row["ID"].integer();
+    entry.component = row.text("MaDiem").trimmed();
+    entry.text = row.text("CongThuc");
+    entry.pattern = row.text("fMat");
+    entry.notOnline = row.flag("konhaponline");
+    if (component) {
+      entry.name = component->name;
+      entry.weight = component->weight;
+    }
+    entries.rows.append(entry);
+  }
+  entries.extraColumns = GetConfig(extraColumnsKey(formula), "0").toInt();
+  return entries;
+}
+
+void SaveCongThuc(const QString& formula, FormulaEntries& entries) {
+  sql::Transaction transaction(db());
+  sql::Recordset stored = db().query("select * from udeCongThuc where mact = ?", {formula});
+  QHash<qint64, int> rows;
+  for (const sql::Row row : stored) rows.insert(row["ID"].integer(), row.index());
+  QList<int> rowOf;
+  for (qsizetype i = 0; i < entries.rows.size(); ++i) {
+    const FormulaEntry& entry = entries.rows[i];
+    const auto known = rows.constFind(entry.id);
+    const int row = known == rows.constEnd() ? stored.addRow() : *known;
+    if (known == rows.constEnd()) {
+      stored.set(row, "mact", formula);
+      stored.set(row, "MaDiem", entry.component);
+    }
+    stored.set(row, "stt", i + 1);
+    stored.set(row, "CongThuc", QString(entry.text).remove('\t'));
+    stored.set(row, "fMat", entry.pattern);
+    stored.set(row, "konhaponline", entry.notOnline);
+    rowOf.append(row);
+  }
+  stored.update();
+  SetConfig(extraColumnsKey(formula), QString::number(entries.extraColumns));
+  transaction.commit();
+  for (qsizetype i = 0; i < rowOf.size(); ++i) entries.rows[i].id = stored.row(rowOf[i])["ID"].integer();
+}
+
+void XoaDongCongThuc(qint64 id) { db().exec("delete from udeCongThuc where ID = ?", {id}); }
+
+bool KiemTra(const QList<FormulaEntry>& rows, qsizetype row) {
+  const FormulaSet set{QList<FormulaRow>(rows.begin(), rows.end())};
+  const FormulaEntry& entry = rows[row];
+  for (const QString& operand : operandsOf(entry.text))
+    if (!set.find(operand)) return false;
+  if (set.needsItself(entry.component)) return false;
+  try {
+    const Formula formula(entry.text);
+  } catch (const FormulaError&) {
+    return false;
+  }
+  return true;
+}
+
+}  // namespace grades

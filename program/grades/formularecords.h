@@ -1,0 +1,27 @@
+#pragma once
+#include "program/grades/formulaset.h"
+
+// The rows of a grading formula as the formula editor keeps them.
+
+namespace grades {
+
+struct FormulaEntry : FormulaRow {
+  qint64 id = 0;  ///< 0 until it is stored
+  QString name;   ///< of the component; empty when the category dictionary has lost it
+  bool notOnline = false;
+};
+
+struct FormulaEntries {
+  QList<FormulaEntry> rows;
+  int extraColumns = 0;  ///< columns that mark sheets add for units with this formula
+};
+FormulaEntries LoadCongThuc(const QString& formula);
+/// Stores the rows in their order, in one transaction; new ones get their id.
+void SaveCongThuc(const QString& formula, FormulaEntries& entries);
+void XoaDongCongThuc(qint64 id);
+
+/// Whether a row's formula can be used: an expression over components of the same rows that doesn't need its
+/// own result. Nothing to compute is fine.
+bool KiemTra(const QList<FormulaEntry>& rows, qsizetype row);
+
+}  // namespace grades

@@ -1,0 +1,84 @@
+#include <QtTest>
+
+#include "program/common/database.h"
+#include "program/grades/udehocphandiem.h"
+#include "tests/support/answers.h"
+#include "tests/support/smallschool.h"
+
+class TestFormulaEditor : public QObject {
+  Q_OBJECT
+
+  QStringList stored(const QString& formula) {
+    QStringList rows;
+    for (const sql::Row row :
+         db().query("select stt, MaDiem, CongThuc from udeCongThuc where mact = ? order by stt", {formula}))
+      rows += row.text(0) + ' ' + row.text(1) + ' ' + row.text(2);
+    return rows;
+  }
+
+ private slots:
+  void init() { useSmallSchool(); }
+
+  void showsAndSaves() {
+    Answers answers;
+    udeHocPhanDiem window;
+    window.formulas().selectKey("KC01");
+    emit window.formulas().chosen(window.formulas().current());
+    grid::Grid& rows = window.rows();
+    QCOMPARE(rows.text(3, "ten"), "TB lần 1");
+    QVERIFY(rows.isChecked(3, "dtb1"));
+    window.resize(1000, 400);
+    if (const QString path = qEnvironmentVariable("VELMORAN_GRAB"); !path.isEmpty()) window.grab().save(path);
+
+    emit window.components().chosen({.text = "Thi lần 3", .key = "KD03"});
+    emit window.components().chosen({.text = "Thi lần 3", .key = "KD03"});
+    QCOMPARE(rows.rowCount(), 7);
+    rows.setCurrentCell(1, "ct");
+    window.DoToolBar("down");
+    window.extraColumns().setValue(2);
+    window.DoToolBar("save");
+    QCOMPARE(stored("KC01").first(2), (QStringList{"1 KD01 ", "2 KD98 "}));
+    QCOMPARE(stored("KC01").last(), "7 KD03 ");
+    QVERIFY(!window.hasChanges());
+    QVERIFY(answers.shown.isEmpty());
+  }
+
+  void refusesBadFormulas_data() {
+    QTest::addColumn<QString>("formula");
+    QTest::newRow("not an expression") << "[KD98]*0,4";
+    QTest::newRow("component of another formula") << "[KD98]+[KD91]";
+    QTest::newRow("its own result") << "[KD10]*0.5";  // which is computed from this row
+  }
+  void refusesBadFormulas() {
+    QFETCH(QString, formula);
+    db().exec("update udeCongThuc set CongThuc = '[KD99]' where mact = 'KC01' and MaDiem = 'KD10'");
+    const QStringList before = stored("KC01");
+    Answers answers;
+    udeHocPhanDiem window;
+    window.formulas().selectKey("KC01");
+    emit window.formulas().chosen(window.formulas().current());
+    answers.expectError("Công thức dòng 3 chưa hợp lệ");  // at once
+    window.rows().editCell(3, "ct", formula);
+    answers.expectError("Công thức dòng 3 chưa hợp lệ");  // and when saving
+    window.DoToolBar("save");
+    QCOMPARE(stored("KC01"), before);
+  }
+
+  void deletesAndWarns() {
+    Answers answers;
+    udeHocPhanDiem window;
+    window.formulas().selectKey("KC03");  // has no first average
+    emit window.formulas().chosen(window.formulas().current());
+    window.rows().setCurrentCell(2, "ct");
+    answers.give(true);
+    window.DoToolBar("del");
+    QCOMPARE(stored("KC03").size(), 2);
+    window.rows().editCell(2, "ct", "[KD98]");
+    for (const char* missing : {"Thi1", "ĐTB1"}) answers.expectError(missing);
+    window.DoToolBar("save");
+    QCOMPARE(stored("KC03").last(), "2 KD10 [KD98]");
+  }
+};
+
+QTEST_MAIN(TestFormulaEditor)
+#include "tst_formulaeditor.moc"

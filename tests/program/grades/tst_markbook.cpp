@@ -1,0 +1,132 @@
+#include <QtTest>
+
+#include "program/common/database.h"
+#include "program/grades/averages.h"
+#include "program/grades/recompute.h"
+#include "program/grades/results.h"
+#include "tests/support/smallschool.h"
+
+using namespace grades;
+
+namespace {
+
+const QString kMajor = "10101";
+const QString kTable = "udediem10101";
+
+/// "unit component mark" of a student's rows, without the codes of rows.
+QStringList storedMarks(const QString& student) {
+  QStringList marks;
+  for (const sql::Row row : db().query(
+           "select mahp, maheso, diem, lan from " + kTable + " where mahs = ? order by mahp, lan, maheso",
+           {student}))
+    marks += QStringList{row.text(0), row.text(1), row.text(2), row.text(3)}.join(' ');
+  return marks;
+}
+
+qint64 statementsOf(const std::function<void()>& work) {
+  const qint64 before = db().statementCount();
+  work();
+  return db().statementCount() - before;
+}
+
+}  // namespace
+
+class TestMarkBook : public QObject {
+  Q_OBJECT
+ private slots:
+  void init() { useSmallSchool(); }
+
+  // However many students: the class's rows are read once.
+  void statements() {
+    const QStringList major = studentsOf(kMajor), one = major.first(1),
+                      oneClass = studentsOf(major[0].left(10));
+    loadMarks(one);
+    const qint64 forOne = statementsOf([&] { loadMarks(one); });
+    QCOMPARE(statementsOf([&] { loadMarks(oneClass); }), forOne);
+    QCOMPARE(statementsOf([&] { loadMarks(major); }), forOne);
+    const qint64 results = statementsOf([&] { TinhKetQuaHocKy(oneClass, ResultKind::Course, 0); });
+    QVERIFY2(results < 20, qPrintable(QString::number(results)));
+    QCOMPARE(statementsOf([&] { TinhKetQuaHocKy(major, ResultKind::Course, 0); }), results);
+  }
+
+  // The sample's marks agree with their formulas, so recomputing them changes nothing.
+  void recomputingAgreesWithTheSample() {
+    const QStringList students = studentsOf(kMajor + "23");
+    QVERIFY(students.size() > 10);
+    const MarkBook book = loadMarks(students);
+    QStringList units;
+    for (const PlannedUnit& planned : book.students()[0].rules->plan)
+      if (planned.term <= 2) units += planned.course.code;
+    QVERIFY(units.size() > 5);
+    QStringList before;
+    for (const QString& student : students) before += storedMarks(student);
+    QVERIFY(TinhLaiDiemLop(students, units, true).isEmpty());
+    QStringList after;
+    for (const QString& student : students) after += storedMarks(student);
+    QCOMPARE(after, before);
+  }
+
+  // From entered marks to the stored result of the term, checked by hand.
+  void oneClassEndToEnd() {
+    const QString code = kMajor + "25X31";
+    db().exec("insert into udeLop (malop, tenLop) values (?, ?)", {code, "Lớp thử"});
+    const auto addUnit = [&](const char* unit, const char* formula, double credits, bool conditional) {
+      db().exec(
+          "insert into udeHocPhan (mahp, TenHP, VietTat, macongthuc, heso, hpdieukien) values (?, ?, ?, ?, "
+          "?, ?)",
+          {unit, unit, unit, formula, credits, conditional});
+      db().exec("insert into udeHocBong (malop, mahp, lanhb) values (?, ?, 1)", {code, unit});
+    };
+    addUnit("101X001", "KC01", 3, false);
+    addUnit("101X002", "KC02", 2, false);
+    addUnit("101X003", "KC01", 4, true);
+    const auto enter = [&](const QString& student, const char* unit, const char* component, double mark,
+                           int lan) {
+      db().exec("insert into " + kTable + " (mahs, mahp, maheso, diem, lan) values (?, ?, ?, ?, ?)",
+                {student, unit, component, mark, lan});
+    };
+    const QString first = code + "01", second = code + "02";
+    for (const QString& student : {first, second})
+      db().exec("insert into udeHosoSV (mahs, HoTen) values (?, ?)",
+                {student, "Học viên " + student.right(2)});
+    enter(first, "101X001", "KDZZ0", 6, 4);
+    enter(first, "101X001", "KD~~0", 8, 4);  // tests (6 + 16) / 3 = 7.3
+    enter(first, "101X001", "KD01", 5, 1);   // 7.3 x 0.4 + 5 x 0.6 = 5.92
+    enter(first, "101X002", "KDZZ0", 4, 4);
+    enter(first, "101X002", "KD~~0", 5, 4);  // 4.7
+    enter(first, "101X002", "KD01", 3, 1);   // 3.85 goes up to 3.9
+    enter(first, "101X002", "KD02", 9, 2);   // 6.85 goes up to 6.9
+    enter(second, "101X001", "KD10", 7, 100);
+
+    const QStringList students = studentsOf(code);
+    QVERIFY(TinhLaiDiemLop(students, {"101X001", "101X002"}, false).isEmpty());
+    QCOMPARE(storedMarks(first),
+             (QStringList{"101X001 KD01 5 1", "101X001 KD~~0 8 4", "101X001 KDZZ0 6 4", "101X001 KD98 7.3 98",
+                          "101X001 KD99 5.9 99", "101X001 KD10 5.9 100", "101X002 KD01 3 1",
+                          "101X002 KD02 9 2", "101X002 KD~~0 5 4", "101X002 KDZZ0 4 4", "101X002 KD97 6.9 97",
+                          "101X002 KD98 4.7 98", "101X002 KD99 3.9 99", "101X002 KD10 6.9 100"}));
+    TinhKetQuaHocKy(students, ResultKind::Term, 1);
+    TinhKetQuaHocKy(students, ResultKind::Term, 1);                    // replaces, never doubles
+    QCOMPARE(storedMarks(first).last(), "KQHK Trung bình khá 6.3 1");  // (3 x 5.9 + 2 x 6.9) / 5
+    QCOMPARE(storedMarks(second).last(), "KQHK Yếu 4.2 1");            // (3 x 7 + 2 x 0) / 5
+
+    const MarkBook book = loadMarks(students);
+    QVERIFY(TinhDiemTBKeHoach(*book.find(first), Period::all()).conditionalFailed);
+  }
+
+  // What goes wrong on the way leaves all results as they were.
+  void stoppedHalfWay() {
+    const QStringList students = studentsOf(kMajor + "23");
+    TinhKetQuaHocKy(students, ResultKind::Year, 1);
+    const QStringList before = storedMarks(students[0]);
+    QVERIFY(before.filter("KQNH").size() == 1);
+    const auto stop = [](const QString&, int done) {
+      if (done == 5) throw std::runtime_error("stopped");
+    };
+    QVERIFY_EXCEPTION_THROWN(TinhKetQuaHocKy(students, ResultKind::Year, 1, stop), std::runtime_error);
+    QCOMPARE(storedMarks(students[0]), before);
+  }
+};
+
+QTEST_MAIN(TestMarkBook)
+#include "tst_markbook.moc"
