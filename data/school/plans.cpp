@@ -6,7 +6,7 @@ namespace school {
 namespace {
 
 /// Year, term, training form 1 and "1".
-QString planCode(int year, int term) { return QString("%1%211").arg(year).arg(term); }
+QString planCode(int year, int term) { return QString::number(year) + QString::number(term) + "11"; }
 QDate termStart(int year, int term) { return term == 1 ? QDate(year, 9, 5) : QDate(year + 1, 1, 20); }
 QDate termEnd(int year, int term) { return term == 1 ? QDate(year + 1, 1, 10) : QDate(year + 1, 6, 20); }
 

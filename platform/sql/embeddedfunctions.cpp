@@ -40,6 +40,11 @@ void refuseText(Context context, const QString& what, sqlite3_value* value) {
 
 bool isText(sqlite3_value* value) { return sqlite3_value_type(value) == SQLITE_TEXT; }
 
+bool anyNull(int count, Args args) {
+  return std::any_of(args, args + count,
+                     [](sqlite3_value* value) { return sqlite3_value_type(value) == SQLITE_NULL; });
+}
+
 std::string_view trimmed(std::string_view text) {
   const size_t first = text.find_first_not_of(' ');
   if (first == text.npos) return {};
@@ -191,8 +196,18 @@ std::string writtenNumber(double number) {
   std::snprintf(text, sizeof text, "%.6g", number + 0.0);
   std::string written = text;
   if (const size_t exponent = written.find('e'); exponent != written.npos && written.size() - exponent == 4)
-    written.insert(exponent + 2, "0");
+    written.insert(exponent + 2, 1, '0');
   return written;
+}
+
+/// number_text(x, width, digits after the point)
+void numberText(Context context, int count, Args args) {
+  if (anyNull(count, args)) return;
+  const int digits = std::clamp(sqlite3_value_int(args[2]), 0, 16);
+  char text[400];
+  const int length = std::snprintf(text, sizeof text, "%*.*f", std::clamp(sqlite3_value_int(args[1]), 0, 50),
+                                   digits, rounded(sqlite3_value_double(args[0]), digits));
+  give(context, {text, size_t(length)});
 }
 
 void textOfValue(Context context, int, Args args) {
@@ -256,11 +271,6 @@ void pad(Context context, int, Args args) {
   if (!text) return;
   text->append(size_t(sqlite3_value_int64(args[1])) - lengthOf(*text), ' ');
   give(context, *text);
-}
-
-bool anyNull(int count, Args args) {
-  return std::any_of(args, args + count,
-                     [](sqlite3_value* value) { return sqlite3_value_type(value) == SQLITE_NULL; });
 }
 
 void refuseLength(Context context) { refuse(context, u"Độ dài không được âm"_qs); }
@@ -474,6 +484,7 @@ constexpr Function kFunctions[] = {
     {"divisor", 1, divisor},
     {"is_numeric", 1, isNumeric},
     {"text_of", 1, textOfValue},
+    {"number_text", 3, numberText},
     {"fit", 3, fit},
     {"pad", 3, pad},
     {"left_part", 2, leftPart},

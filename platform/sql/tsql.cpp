@@ -107,13 +107,10 @@ class Translator {
     const QList<ColumnInfo> columns = writer.columnsOf(insert.table, insert.at);
     const QString start = u"INSERT INTO "_qs + quotedName(insert.table);
     if (insert.query) return insertRows(insert, columns, start, writer);
-    if (insert.rows.front().empty()) {
-      push(start + u" DEFAULT VALUES"_qs);
-      return;
-    }
     QStringList names, rows;
     Writer::Scope scope(writer);
     for (const auto& row : insert.rows) {
+      if (row.empty()) continue;  // DEFAULT VALUES
       const QList<ColumnInfo> targets = this->targets(insert, columns, row.size());
       QStringList values;
       names.clear();
@@ -127,7 +124,9 @@ class Translator {
       }
       rows << u'(' + values.join(u", ") + u')';
     }
-    push(start + u" ("_qs + names.join(u", ") + u") VALUES "_qs + rows.join(u", "), paramsOf(writer));
+    push(start + (names.isEmpty() ? u" DEFAULT VALUES"_qs
+                                  : u" ("_qs + names.join(u", ") + u") VALUES "_qs + rows.join(u", ")),
+         paramsOf(writer));
   }
 
   void insertRows(const Insert& insert, const QList<ColumnInfo>& columns, const QString& start,
@@ -167,7 +166,7 @@ class Translator {
     if (!made.table.isEmpty()) return made;
     made = {target, quotedName(target), made.sources.isEmpty() ? QString() : u", "_qs + made.sources};
     made.sources.prepend(made.written);
-    scope.tables.push_back({target, made.written, target, writer.columnsOf(target, at)});
+    scope.tables.push_back({target, target, made.written, writer.columnsOf(target, at)});
     return made;
   }
 

@@ -28,9 +28,9 @@ constexpr Listed kListed[] = {
     {QLatin1String("charindex"), "ttn", "char_index(%1, %2, %3)", kInt},
     {QLatin1String("replicate"), "tn", "repeated(%1, %2)", kAnyText},
     {QLatin1String("space"), "n", "repeated(' ', %1)", kAnyText},
-    {QLatin1String("str"), "n", "printf('%%10.0f', %1)", kAnyText},
-    {QLatin1String("str"), "nn", "printf('%%*.0f', %2, %1)", kAnyText},
-    {QLatin1String("str"), "nnn", "printf('%%*.*f', %2, %3, %1)", kAnyText},
+    {QLatin1String("str"), "n", "number_text(%1, 10, 0)", kAnyText},
+    {QLatin1String("str"), "nn", "number_text(%1, %2, 0)", kAnyText},
+    {QLatin1String("str"), "nnn", "number_text(%1, %2, %3)", kAnyText},
     {QLatin1String("char"), "n", "char(%1)", {Kind::NVarChar, 1}},
     {QLatin1String("nchar"), "n", "char(%1)", {Kind::NVarChar, 1}},
     {QLatin1String("unicode"), "t", "unicode(%1)", kInt},
@@ -56,7 +56,7 @@ constexpr Listed kListed[] = {
 
 constexpr const char* kRankings[] = {"row_number", "rank", "dense_rank"};
 
-/// `text` with the arguments in place of %1, %2 ...; "%%" is a percent sign.
+/// `text` with the arguments in place of %1, %2 ...
 QString filled(const char* text, const QStringList& args) {
   QString made;
   for (const char* c = text; *c; ++c) {

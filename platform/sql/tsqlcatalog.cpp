@@ -8,9 +8,10 @@ namespace sql::tsql {
 namespace {
 
 constexpr char kObjects[] =
-    "SELECT name COLLATE vietnamese AS name, rowid AS id, CASE type WHEN 'table' THEN 'U ' ELSE 'V ' END AS "
+    "SELECT name COLLATE vietnamese AS name, rowid AS id, CASE type WHEN 'table' THEN 'U ' ELSE 'V ' END "
+    "COLLATE vietnamese AS "
     "xtype, "
-    "CASE type WHEN 'table' THEN 'U ' ELSE 'V ' END AS type FROM sqlite_schema "
+    "CASE type WHEN 'table' THEN 'U ' ELSE 'V ' END COLLATE vietnamese AS type FROM sqlite_schema "
     "WHERE type IN ('table', 'view') AND name NOT GLOB 'sqlite_*' AND name NOT GLOB '~*'";
 
 constexpr char kColumns[] =

@@ -54,9 +54,10 @@ Written asText(Written value) {
   const Type type{Kind::NVarChar, value.type.isUnknown() ? -1 : longestText(value.type)};
   if (value.type.isInteger()) return computed(u"CAST(%1 AS TEXT)"_qs.arg(value.sql), type);
   if (value.type.isDate()) return computed(called("date_text", {value.sql, u"0"_qs}), type);
-  if (value.type.kind == Kind::Money) return computed(called("printf", {u"'%.2f'"_qs, value.sql}), type);
+  if (value.type.kind == Kind::Money)
+    return computed(called("number_text", {value.sql, u"0"_qs, u"2"_qs}), type);
   if (value.type.kind == Kind::Decimal && value.type.length >= 0)
-    return computed(called("printf", {u"'%.%1f'"_qs.arg(value.type.length), value.sql}), type);
+    return computed(called("number_text", {value.sql, u"0"_qs, QString::number(value.type.length)}), type);
   Written made = computed(called("text_of", {value.sql}), type);
   made.simple = value.simple && value.column.isEmpty();
   return made;

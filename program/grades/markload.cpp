@@ -252,8 +252,8 @@ MarkBook loadMarks(const QStringList& students, const LoadChoices& choices) {
 QStringList studentsOf(const QString& prefix, const QString& condition, const sql::Params& values) {
   const QString narrowed = condition.trimmed().isEmpty() ? QString() : " and (" + condition + ')';
   QStringList students;
-  for (const sql::Row row : db().query("select mahs from udeHosoSV where left(mahs, ?) = ?" + narrowed + " order by mahs",
-                                       sql::Params{prefix.size(), prefix} + values))
+  for (const sql::Row row : db().query("select mahs from udeHosoSV where mahs between ? and ?" + narrowed + " order by mahs",
+                                       sql::Params{prefix, prefix + "zz"} + values))
     students.append(row.text(0).trimmed());
   return students;
 }

@@ -119,10 +119,9 @@ SittingMarks LayDiemMon22(const StudentMarks& student, const QString& unit, bool
   }
   if (marks.highest.value_or(0) > 0 && !other) {
     marks.finalOnly = true;
-    for (const int lan : {Lan::Second, Lan::Third, Lan::AfterRetake, Lan::FirstAverage})
+    for (const int lan : {Lan::First, Lan::Assessment, Lan::FirstAverage}) marks.set(lan, marks.highest);
+    for (const int lan : {Lan::Second, Lan::Third, Lan::AfterRetake})
       if (marks.mark(lan)) marks.set(lan, marks.highest);
-    marks.set(Lan::First, marks.highest);
-    marks.set(Lan::Assessment, marks.highest);
   }
   return marks;
 }

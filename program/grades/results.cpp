@@ -1,5 +1,9 @@
 #include "program/grades/results.h"
 
+#include <map>
+
+#include "grid/grid.h"
+#include "program/common/database.h"
 #include "program/grades/conduct.h"
 #include "program/grades/graduation.h"
 #include "program/grades/regulation22.h"
@@ -32,6 +36,11 @@ Rule ruleOf(const Regulation& regulation) {
 
 Period periodOf(ResultKind kind, int number) {
   return kind == ResultKind::Course ? Period::all() : kind == ResultKind::Year ? Period::year(number) : Period::term(number);
+}
+
+template <class T>
+sql::Value valueOf(const std::optional<T>& content) {
+  return content ? sql::Value(*content) : sql::Value();
 }
 
 Classification classify22(const StudentMarks& student, Period period, const TongHop22& summary) {
@@ -87,6 +96,86 @@ Classification RecalcKetQuaSV(const StudentMarks& student, int regulation, Perio
     case kRegulation22: return classify22(student, period, TinhDiemTBToanKhoa22(student, period));
     default: return {0, average, {}};
   }
+}
+
+void TinhKetQuaHocKy(const QStringList& students, ResultKind kind, int number, const ResultProgress& progress) {
+  const char* const code = kind == ResultKind::Term ? "KQHK" : kind == ResultKind::Year ? "KQNH" : "KQTK";
+  const bool course = kind == ResultKind::Course;
+  std::map<QString, QStringList> majors;
+  for (const QString& student : students) majors[student.left(5)].append(student);
+
+  int done = 0;
+  sql::Transaction transaction(db());
+  for (const auto& [major, ofMajor] : majors) {
+    QList<sql::Params> old, computed;
+    for (const StudentMarks& student : loadMarks(ofMajor)) {
+      const PeriodResult result = resultOf(student, kind, number);
+      old.append({student.code, code});
+      if (!course) old.last().append(number);
+      computed.append({student.code, code, course ? sql::Value() : sql::Value(number), valueOf(result.average),
+                       result.average ? sql::Value(result.classification) : sql::Value()});
+      if (progress) progress(student.rules->code, ++done);
+    }
+    if (computed.isEmpty()) continue;
+    const QString table = db().table("udediem" + major);
+    db().execMany("delete from " + table + " where mahs = ? and mahp = ?" + (course ? "" : " and lan = ?"), old);
+    db().execMany("insert into " + table + " (mahs, mahp, lan, diem, maheso) values (?, ?, ?, ?, ?)", computed);
+  }
+  transaction.commit();
+}
+
+void FillXepLoaiColumns(const QList<TranscriptResult>& results, ResultKind kind, int number) {
+  const char* const code = kind == ResultKind::Term ? "HK" : kind == ResultKind::Year ? "NH" : "TK";
+  if (kind == ResultKind::Course) number = 0;
+  QList<sql::Params> old, rows;
+  for (const TranscriptResult& result : results) {
+    const std::optional<double> average = sys::parseNumber(result.DiemTB.value_or(QString()));
+    old.append({result.student, number, code});
+    rows.append({result.student, number, code, valueOf(result.xeploai1), valueOf(result.xepLoaiso), valueOf(result.xepLoai),
+                 valueOf(average), valueOf(result.ketqua), valueOf(result.khenthuong), valueOf(result.khenthuongxet),
+                 valueOf(result.kyLuatxet), valueOf(result.Ghichu)});
+  }
+  if (rows.isEmpty()) return;
+  sql::Transaction transaction(db());
+  db().execMany("delete from udeKetQua where mahs = ? and HocKy = ? and (left(Loai, 2) = ? or Loai is null)", old);
+  db().execMany("insert into udeKetQua (mahs, HocKy, Loai, xeploai1, xepLoaiso, xeploai, DiemTB, ketqua, khenthuong, "
+                "khenthuongxet, kyLuatxet, Ghichu) values (" + sql::placeholders(12) + ')',
+                rows);
+  transaction.commit();
+}
+
+void FillXepLoaiColumns(const grid::Grid& transcript, ResultKind kind, int number) {
+  const bool course = kind == ResultKind::Course;
+  const auto text = [&](int row, const char* key) -> std::optional<QString> {
+    const int column = transcript.column(key);
+    return column > 0 ? std::optional(transcript.text(row, column)) : std::nullopt;
+  };
+  const char* const classification = course ? "XLOAITK" : "XEPLOAI";
+  QList<TranscriptResult> results;
+  for (int row = 3; row <= transcript.rowCount(); ++row) {
+    TranscriptResult result{.student = transcript.rowKey(row),
+                            .xepLoai = text(row, classification),
+                            .DiemTB = text(row, course ? "DIEMTK" : "DTB"),
+                            .ketqua = text(row, "KETQUA"),
+                            .khenthuong = text(row, "DANHHIEU"),
+                            .khenthuongxet = text(row, "KHENTHUONGXET"),
+                            .kyLuatxet = text(row, "KYLUATXET"),
+                            .Ghichu = text(row, "GHICHU")};
+    if (transcript.column("XEPLOAIL1") > 0) result.xeploai1 = transcript.code(row, "XEPLOAIL1");
+    if (result.xepLoai) result.xepLoaiso = int(transcript.number(row, classification));
+    results.append(std::move(result));
+  }
+  FillXepLoaiColumns(results, kind, number);
+}
+
+void PurgeEmptyResults() {
+  sql::Transaction transaction(db());
+  for (const QString& name : db().tables()) {
+    if (name.size() != 12 || !name.startsWith("udediem", Qt::CaseInsensitive)) continue;
+    const QString table = db().table(name);
+    db().exec("delete from " + table + " where (len(maheso) = 0 and lan = 100 and len(mahp) = 7) or mahs is null or len(mahs) = 0");
+  }
+  transaction.commit();
 }
 
 }  // namespace grades

@@ -4,6 +4,10 @@
 // Results of a term, a school year or the whole course, as lists, statistics and the web portal read them: the
 // average and the classification, under the regulation that the student's level and mode select.
 
+namespace grid {
+class Grid;
+}
+
 namespace grades {
 
 enum class ResultKind : quint8 { Term = 1, Year = 2, Course = 3 };
@@ -15,12 +19,30 @@ struct PeriodResult {
 };
 PeriodResult resultOf(const StudentMarks& student, ResultKind kind, int number);
 
-/// Called after each finished class, with how many of the students are done.
-using ResultProgress = std::function<void(const QString& classCode, int done, int all)>;
+/// Called after each student, with how many are done. What it throws ends the computation and leaves all as it was.
+using ResultProgress = std::function<void(const QString& classCode, int done)>;
 
-/// Computes and stores the results of the students anew ("KQHK", "KQNH" and "KQTK" in the mark tables). Each class is
-/// one transaction, so a stop on the way leaves every student with the old or the new result.
+/// Computes and stores the results of the students anew ("KQHK", "KQNH" and "KQTK" in the mark tables), in one
+/// transaction.
 void TinhKetQuaHocKy(const QStringList& students, ResultKind kind, int number, const ResultProgress& progress = {});
+
+/// The columns of a transcript that are kept in `udeKetQua`. Columns that the transcript lacks stay unset.
+struct TranscriptResult {
+  QString student;
+  std::optional<QString> xeploai1;
+  std::optional<int> xepLoaiso;
+  std::optional<QString> xepLoai;
+  std::optional<QString> DiemTB;
+  std::optional<QString> ketqua;
+  std::optional<QString> khenthuong;
+  std::optional<QString> khenthuongxet;
+  std::optional<QString> kyLuatxet;
+  std::optional<QString> Ghichu;
+};
+/// Replaces the students' stored results of the period, in one transaction.
+void FillXepLoaiColumns(const QList<TranscriptResult>& results, ResultKind kind, int number);
+/// The same from a transcript list whose students begin at row 3.
+void FillXepLoaiColumns(const grid::Grid& transcript, ResultKind kind, int number);
 
 /// Classification of an average under the regulation of the window that asks. `pattern` is how the window shows
 /// averages. Regulation 22 computes the average itself.

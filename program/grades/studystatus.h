@@ -24,10 +24,10 @@ int XetDanhHieuNam(const StudentMarks& student, int year, int classification);
 QString TextDuDieuKienDuThi(double average, double failures);
 QString TextDat(double average, double failures);
 
-/// Awards of the students as their stored results tell them, "Giỏi (Năm: 2); Khá (HK: 5)"; "Không" without any.
-/// Year 0 takes all periods.
+/// Awards by student as the stored results tell them: "Giỏi (Năm: 2); Khá (HK: 5)", "Không" without any. A year limits
+/// them to that school year's.
 QHash<QString, QString> GetKhenThuong(const QStringList& students, int year = 0);
-/// Those with an award registered in the calendar years of a school year.
+/// Those with an award registered in the two calendar years of a school year.
 QSet<QString> CoKhenThuongNam(const QStringList& students, int year);
 
 }  // namespace grades

@@ -8,6 +8,7 @@
 #include "program/shell/connectionfile.h"
 #include "program/shell/udemain.h"
 #include "program/shell/udestart.h"
+#include "program/upgrade/commands.h"
 
 int main(int argc, char* argv[]) {
   QApplication application(argc, argv);
@@ -15,6 +16,7 @@ int main(int argc, char* argv[]) {
   application.setApplicationVersion(gVersion);
 
   catalog::addCommands(CommandRegistry::instance());
+  upgrade::addCommands(CommandRegistry::instance());
 
   gSqlLogin = shell::readLogin(iniFile());
   udeStart start;
@@ -24,5 +26,6 @@ int main(int argc, char* argv[]) {
   WriteAudit("Đăng nhập chương trình");
   SetConfig("BatDau" + gNhanVien, "1", GetServerNowText());
   window.show();
+  UpdateCSDL();
   return application.exec();
 }

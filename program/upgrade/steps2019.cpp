@@ -5,9 +5,8 @@ namespace upgrade {
 const std::vector<Step>& steps2019() {
   static const std::vector<Step> steps = {
       {"UPDATE_2019_04.11.2019",
-       {routines(), columns("UdeDoiTac", "TuTuc"), columns("udeDiemLock", "idcode"),
-        tables("udeXulyOnline"), categories("N7, N5, N6"), fields("udeHoSoSV", "Email"),
-        indexes("udeDiemLock"),
+       {routines(), columns("UdeDoiTac", "TuTuc"), columns("udeDiemLock", "idcode"), tables("udeXulyOnline"),
+        categories("N7, N5, N6"), fields("udeHoSoSV", "Email"), indexes("udeDiemLock"),
         run("update udeDiemLock set idcode = (select max(idcode) from udeTKB where mahp = udeDiemLock.mahp "
             "and "
             "Malop = udeDiemLock.Malop)"),

@@ -9,11 +9,15 @@
 
 namespace engines {
 
+/// The connection strings; the embedded file has none.
+inline QStringList all() {
+  const QString server = qEnvironmentVariable("VELMORAN_TEST_SERVER");
+  return server.isEmpty() ? QStringList{{}} : QStringList{{}, server};
+}
+
 inline void addAll() {
   QTest::addColumn<QString>("server");
-  QTest::newRow("embedded") << QString();
-  const QString server = qEnvironmentVariable("VELMORAN_TEST_SERVER");
-  if (!server.isEmpty()) QTest::newRow("server") << server;
+  for (const QString& server : all()) QTest::newRow(server.isEmpty() ? "embedded" : "server") << server;
 }
 
 /// One database and as many connections to it as a test asks for, each as if from another workstation.

@@ -1,0 +1,9 @@
+#include "program/common/picturefile.h"
+
+#include <QFileInfo>
+
+QString TimFileAnh(const QString& path) {
+  for (const char* extension : {".gif", ".jpg", ".bmp", ".png"})
+    if (const QString file = path + extension; QFileInfo(file).isFile()) return file;
+  return {};
+}

@@ -1,0 +1,5 @@
+#pragma once
+#include <QString>
+
+/// The first picture file at a path without extension: .gif, .jpg, .bmp or .png; empty when there is none.
+QString TimFileAnh(const QString& path);

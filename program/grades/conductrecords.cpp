@@ -1,0 +1,65 @@
+#include "program/common/database.h"
+#include "program/grades/conduct.h"
+
+namespace grades {
+
+QHash<QString, QString> GetLyDoRenLuyen(const QStringList& students, int term, const QString& criterion) {
+  QHash<QString, QString> reasons;
+  if (students.isEmpty()) return reasons;
+  for (const sql::Row row : db().query("select mahs, lydo from udeRenluyen where HocKy = ? and MaTieuChi = ? and mahs in (" +
+                                           sql::placeholders(students.size()) + ") and len(lydo) > 0",
+                                       sql::Params{term, criterion} + sql::Params(students.begin(), students.end())))
+    reasons.insert(row.text(0).trimmed(), row.text(1));
+  return reasons;
+}
+
+void SaveLyDoRenLuyen(int term, const QString& criterion, const QHash<QString, QString>& reasons) {
+  if (reasons.isEmpty()) return;
+  const QStringList students = reasons.keys();
+  sql::Recordset stored = db().query("select * from udeRenluyen where HocKy = ? and MaTieuChi = ? and mahs in (" +
+                                         sql::placeholders(students.size()) + ')',
+                                     sql::Params{term, criterion} + sql::Params(students.begin(), students.end()));
+  for (const auto& [student, reason] : reasons.asKeyValueRange()) {
+    int row = stored.find("mahs", student);
+    if (row < 0) {
+      row = stored.addRow();
+      stored.set(row, "mahs", student);
+      stored.set(row, "HocKy", term);
+      stored.set(row, "MaTieuChi", criterion);
+    }
+    stored.set(row, "lydo", reason);
+  }
+  stored.update();
+}
+
+void SaveKyLuat(int term, const QList<DisciplineEntry>& entries) {
+  sql::Params students;
+  QList<sql::Params> removed;
+  for (const DisciplineEntry& entry : entries) {
+    students.append(entry.student);
+    if (entry.form.size() < 3) removed.append({entry.student, term});
+  }
+  if (students.isEmpty()) return;
+  sql::Transaction transaction(db());
+  if (!removed.isEmpty()) db().execMany("delete from udeKyLuat where mahs = ? and HocKy = ?", removed);
+  sql::Recordset stored = db().query(
+      "select * from udeKyLuat where HocKy = ? and mahs in (" + sql::placeholders(students.size()) + ") order by ID",
+      sql::Params{term} + students);
+  for (const DisciplineEntry& entry : entries) {
+    if (entry.form.size() < 3) continue;
+    int row = stored.find("mahs", entry.student);
+    if (row < 0) {
+      row = stored.addRow();
+      stored.set(row, "mahs", entry.student);
+      stored.set(row, "HocKy", term);
+    }
+    stored.set(row, "MaHinhThuc", entry.form);
+    if (entry.year != 0) stored.set(row, "Nam", entry.year);
+    if (!entry.content.isEmpty()) stored.set(row, "noidungkl", entry.content);
+    stored.set(row, "xet", entry.counted);
+  }
+  stored.update();
+  transaction.commit();
+}
+
+}  // namespace grades

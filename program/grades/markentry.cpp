@@ -1,0 +1,55 @@
+#include "program/grades/markentry.h"
+
+#include "program/common/database.h"
+#include "program/common/session.h"
+
+namespace grades {
+namespace {
+
+bool holdsRight(const QString& staff, const char* right) {
+  return gIsAdmin || db().value("select count(*) from udeRights where mahs = ? and menukey = ? and quyen = 1",
+                                {staff, right}).flag();
+}
+
+}  // namespace
+
+QHash<QString, QStringList> GetCongThucDiem(const QString& classCode, const QStringList& units) {
+  QHash<QString, QStringList> components;
+  if (units.isEmpty()) return components;
+  const QString ofUnits = "mahp in (" + sql::placeholders(units.size()) + ')';
+  const sql::Params codes(units.begin(), units.end());
+  for (const sql::Row row : db().query("select u.mahp, f.MaDiem from udeHocPhan u left join udeCongThuc f on f.mact = "
+                                       "u.macongthuc where len(u.macongthuc) > 0 and u." + ofUnits + " order by f.stt",
+                                       codes)) {
+    QStringList& list = components[row.text(0).trimmed()];
+    if (!row.isNull(1)) list.append(row.text(1).trimmed());
+  }
+  const QString table = "udediem" + classCode.left(5);
+  if (!db().tableExists(table)) return components;
+  for (const sql::Row row :
+       db().query("select distinct mahp, maheso from " + db().table(table) + " where mahs between ? and ? and " + ofUnits +
+                      " and lan is not null and len(maheso) > 6 order by maheso",
+                  sql::Params{classCode.left(10), classCode.left(10) + "zz"} + codes))
+    if (const auto list = components.find(row.text(0).trimmed()); list != components.end()) list->append(row.text(1).trimmed());
+  return components;
+}
+
+int GetHocKyHocPhan(const QString& unit, const QString& classCode) {
+  return int(db().value("select lanhb from udeHocBong where mahp = ? and Malop in (?, ?) order by len(Malop) desc, ID",
+                        {unit, classCode.left(10), classCode.left(5)}).integer());
+}
+
+QString GetKhoaDauDangHoc(const QString& levelAndMode) {
+  return db().value("select substring(malop, 6, 2) from udeLop where ketthuc <> 1 and substring(malop, 9, 2) = ? "
+                    "order by substring(malop, 6, 2)",
+                    {levelAndMode}).text();
+}
+
+bool CoQuyenNhapDiemTN(const QString& staff, const QString& classCode) {
+  if (gIsAdmin || !db().value("select KhoaTN from udeLop where malop = ?", {classCode.left(10)}).flag()) return true;
+  return holdsRight(staff, "nhapdiemTN");
+}
+
+bool CoQuyenNhapDiemDaKhoa(const QString& staff) { return holdsRight(staff, "nhapdiemDaKhoa"); }
+
+}  // namespace grades

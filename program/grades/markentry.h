@@ -1,0 +1,24 @@
+#pragma once
+#include <QHash>
+#include <QStringList>
+
+// What the windows that enter marks need to know beside the marks.
+
+namespace grades {
+
+/// Mark components of the course units for a class: those of the unit's grading formula, then the test columns that the
+/// class added. A unit without a formula has none.
+QHash<QString, QStringList> GetCongThucDiem(const QString& classCode, const QStringList& units);
+
+/// Term in which a class takes a course unit; 0 when its plan has none.
+int GetHocKyHocPhan(const QString& unit, const QString& classCode);
+
+/// Two-digit cohort of the first class still studying at a level and mode ("31"); empty when there is none.
+QString GetKhoaDauDangHoc(const QString& levelAndMode);
+
+/// May the member of staff enter marks of a class whose graduation marks are locked? The administrator always may.
+bool CoQuyenNhapDiemTN(const QString& staff, const QString& classCode);
+/// The same for locked mark columns.
+bool CoQuyenNhapDiemDaKhoa(const QString& staff);
+
+}  // namespace grades

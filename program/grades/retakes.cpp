@@ -1,0 +1,130 @@
+#include "program/grades/retakes.h"
+
+#include <map>
+
+#include "program/common/database.h"
+
+namespace grades {
+namespace {
+
+/// Students with the table that holds their marks, and a condition on their codes.
+struct MajorStudents {
+  QString table;
+  QStringList students;
+
+  QString condition() const { return "mahs in (" + sql::placeholders(students.size()) + ')'; }
+  sql::Params values(const sql::Params& before = {}) const {
+    return before + sql::Params(students.begin(), students.end());
+  }
+};
+
+std::vector<MajorStudents> byMajor(const QStringList& students) {
+  std::map<QString, MajorStudents> majors;
+  for (const QString& student : students) majors[student.left(5)].students.append(student);
+  std::vector<MajorStudents> result;
+  for (auto& [major, group] : majors) {
+    group.table = db().table("udediem" + major);
+    result.push_back(std::move(group));
+  }
+  return result;
+}
+
+/// Set-aside rows carry the course unit behind their component.
+const QString kAsideOf = "mahp = 'LAN1' and right(maheso, 8) = ?";
+QString asideKey(const QString& unit) { return ' ' + unit; }
+
+QStringList namesOf(const QStringList& students) {
+  QStringList names;
+  for (const sql::Row row :
+       db().query("select HoTen from udeHosoSV where mahs in (" + sql::placeholders(students.size()) + ") order by mahs",
+                  sql::Params(students.begin(), students.end())))
+    names.append(row.text(0));
+  return names;
+}
+
+}  // namespace
+
+void DangKyThiLai(const QStringList& students, const QString& unit, Repetition repetition, int attempt) {
+  if (students.isEmpty()) return;
+  const bool restudy = repetition == Repetition::Restudy;
+  sql::Transaction transaction(db());
+  sql::Recordset entries = db().query("select * from udeMienThi where mahp = ? and mahs in (" +
+                                          sql::placeholders(students.size()) + ')' +
+                                          (restudy ? "" : " and (Loai = 4 or Loai is null)") + " order by ID",
+                                      sql::Params{unit} + sql::Params(students.begin(), students.end()));
+  for (const QString& student : students) {
+    int row = entries.find("mahs", student);
+    if (row < 0) {
+      row = entries.addRow();
+      entries.set(row, "mahs", student);
+      entries.set(row, "mahp", unit);
+    }
+    entries.set(row, "Loai", restudy ? 3 : 4);
+    entries.set(row, "solan", std::max(attempt, 1));
+    if (entries.row(row).isNull("LePhi")) entries.set(row, "LePhi", 0);
+  }
+  entries.update();
+  if (restudy) ChuyenDiemLan1(students, unit);
+  transaction.commit();
+}
+
+void ChuyenDiemLan1(const QStringList& students, const QString& unit) {
+  sql::Transaction transaction(db());
+  for (const MajorStudents& major : byMajor(students))
+    db().exec("update " + major.table + " set maheso = isnull(maheso, '') + ?, mahp = 'LAN1' where mahp = ? and " +
+                  major.condition() + " and mahs not in (select mahs from " + major.table + " where " + kAsideOf +
+                  " and mahs is not null)",
+              major.values({asideKey(unit), unit}) + sql::Params{asideKey(unit)});
+  transaction.commit();
+}
+
+QString KhoiPhucDiemLan1(const QStringList& students, const QString& unit) {
+  QStringList refused;
+  sql::Transaction transaction(db());
+  for (MajorStudents& major : byMajor(students)) {
+    QSet<QString> aside, marked;
+    for (const sql::Row row : db().query("select mahs, mahp, diem from " + major.table + " where " + major.condition() +
+                                             " and (mahp = ? or (" + kAsideOf + "))",
+                                         major.values() + sql::Params{unit, asideKey(unit)})) {
+      if (row.text(1) == "LAN1") aside.insert(row.text(0).trimmed());
+      else if (row.number(2) != 0) marked.insert(row.text(0).trimmed());
+    }
+    major.students.removeIf([&](const QString& student) { return !aside.contains(student); });
+    for (const QString& student : std::as_const(major.students))
+      if (marked.contains(student)) refused.append(student);
+    major.students.removeIf([&](const QString& student) { return marked.contains(student); });
+    if (major.students.isEmpty()) continue;
+    db().exec("delete from " + major.table + " where mahp = ? and " + major.condition(), major.values({unit}));
+    db().exec("update " + major.table + " set maheso = rtrim(left(maheso, len(maheso) - 8)), mahp = ? where " + kAsideOf +
+                  " and " + major.condition(),
+              major.values({unit, asideKey(unit)}));
+  }
+  transaction.commit();
+  if (refused.isEmpty()) return {};
+  return "Học viên: " + namesOf(refused).join(", ") + "\nKhông chuyển được điểm lần 1 sang điểm thực tế";
+}
+
+QString XoaDiemThiLai0(const QString& classCode, const QString& unit) {
+  QString condition =
+      " where diem = 0 and maheso in (select f.MaDiem from udeCongThuc f inner join udeTieuthuc c on c.ma = f.MaDiem "
+      "where len(f.CongThuc) > 0 and c.trongso in (2, 3))";
+  sql::Params values;
+  if (!classCode.isEmpty()) {
+    condition += " and left(mahs, ?) = ?";
+    values << classCode.size() << classCode;
+  }
+  if (unit.size() == 7) {
+    condition += " and mahp = ?";
+    values << unit;
+  }
+  const QString tables = "udediem" + (classCode.size() > 5 ? classCode.left(5) : QString("1"));
+  qint64 deleted = 0;
+  sql::Transaction transaction(db());
+  for (const QString& table : db().tables())
+    if (table.size() == 12 && table.startsWith(tables, Qt::CaseInsensitive))
+      deleted += db().exec("delete from " + db().table(table) + condition, values);
+  transaction.commit();
+  return QString("Xóa: %1 dòng điểm thi lần 2, lần 3 = 0").arg(deleted);
+}
+
+}  // namespace grades

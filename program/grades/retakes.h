@@ -1,0 +1,24 @@
+#pragma once
+#include <QStringList>
+
+// What happens to students who take a course unit or its exam again. Each function is one transaction.
+
+namespace grades {
+
+enum class Repetition : bool { Retake, Restudy };
+
+/// Registers students in the study-process register, each with one row for the course unit. Before a unit is studied
+/// again, the marks of its first study are set aside.
+void DangKyThiLai(const QStringList& students, const QString& unit, Repetition repetition, int attempt = 1);
+
+/// Sets the students' marks of the unit aside, unless some lie there already.
+void ChuyenDiemLan1(const QStringList& students, const QString& unit);
+/// Brings them back. Students who got marks in the unit meanwhile keep those; the text to show names them and is empty
+/// when everybody's came back.
+QString KhoiPhucDiemLan1(const QStringList& students, const QString& unit);
+
+/// Deletes marks of 0 that formulas left in second and third sittings, for a class (or the beginning of its code) and
+/// a course unit; empty takes all. Returns the text to show.
+QString XoaDiemThiLai0(const QString& classCode, const QString& unit);
+
+}  // namespace grades

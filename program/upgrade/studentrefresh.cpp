@@ -1,0 +1,152 @@
+#include "program/upgrade/studentrefresh.h"
+
+#include "program/common/audit.h"
+#include "program/upgrade/marktables.h"
+#include "program/upgrade/schema.h"
+#include "widgets/progress.h"
+
+namespace upgrade {
+namespace {
+
+constexpr int kCodesAtOnce = 500;
+constexpr char kEmptyPlansDone[] = "UPDATE_10.10.16";
+constexpr char kRefreshed[] = "UPDATE_23.08.16";
+
+QString config(sql::Connection& connection, const QString& key) {
+  return connection.value("select VarValue from udeConfig where VarName = ?", {key}).text();
+}
+
+void setConfig(sql::Connection& connection, const QString& key) {
+  connection.exec("delete from udeConfig where VarName = ?", {key});
+  connection.exec("insert into udeConfig (VarName, VarValue, VarCapTion) values (?, '1', '')", {key});
+}
+
+/// Tables whose `mahs` is a student's code. Partner companies have the column too, without using it.
+QStringList studentTables() {
+  QStringList names;
+  for (const schema::Table& table : schema::tables())
+    for (const schema::Column& column : table.columns)
+      if (column.name == "mahs" && column.definition.contains("(12)") && table.name != "UdeDoiTac")
+        names += table.name;
+  return names;
+}
+
+/// Where a course unit of a class has several plan rows, an empty one goes.
+void removeEmptyPlans(sql::Connection& connection) {
+  const QString value = config(connection, kEmptyPlansDone);
+  if (!value.isEmpty() && value != "0") return;
+  connection.exec(
+      "delete from udeTKB where ID in (select min(w.ID) from udeTKB w where len(w.idcode) = 7 and w.Tuan is "
+      "null and "
+      "w.NgayBD is null and w.MaGV is null and not exists (select 1 from udeTKBCT l where l.TkbID = w.ID) "
+      "and "
+      "exists (select 1 from udeTKB o where o.mahp = w.mahp and o.Malop = w.Malop and len(o.idcode) = 7 and "
+      "o.Tuan is null and o.ID <> w.ID) group by w.mahp, w.Malop)");
+  setConfig(connection, kEmptyPlansDone);
+}
+
+void refreshPlaces(sql::Connection& connection, const QString& cohortYear) {
+  const PlaceFinder places(connection);
+  const QString cohort = cohortYear.isEmpty() ? QString() : " where substring(mahs, 6, 2) = ?";
+  const sql::Recordset students =
+      connection.query("select ID, diaChi, DiaChiMa from udeHoSoSV" + cohort,
+                       cohortYear.isEmpty() ? sql::Params() : sql::Params{cohortYear});
+  ui::Progress progress(students.rowCount(), "Tối ưu dữ liệu");
+  QList<sql::Params> changed;
+  for (const sql::Row student : students) {
+    progress.step();
+    const QString code = places.codeOf(student.text(1));
+    if (student.isNull(2) || student.text(2) != code) changed += sql::Params{code, student[0]};
+  }
+  connection.execMany("update udeHoSoSV set DiaChiMa = ? where ID = ?", changed);
+}
+
+QStringList refreshMajors(sql::Connection& connection) {
+  QStringList incomplete;
+  QList<sql::Params> complete;
+  for (const sql::Row major : connection.query("select manganh, tennganh, MaNganhDT, KhoaQuanly from "
+                                               "udeNganh where ketthuc = 0 or ketthuc is null")) {
+    const bool hasFaculty = major.isNull("KhoaQuanly") || !major.text("KhoaQuanly").isEmpty();
+    if (!hasFaculty || major.text("MaNganhDT").isEmpty())
+      incomplete += major.text("tennganh") + " - Ma: " + major.text("manganh");
+    else
+      complete += sql::Params{major["MaNganhDT"], major.text("KhoaQuanly"), major["manganh"]};
+  }
+  connection.execMany("update udeHoSoSV set MaNganhDT = ?, KhoaQuanly = ? where left(mahs, 5) = ?", complete);
+  return incomplete;
+}
+
+}  // namespace
+
+QStringList shortStudentCodes(sql::Connection& connection) {
+  QStringList codes;
+  for (const sql::Row student : connection.query(
+           "select distinct mahs from udeHoSoSV where len(mahs) < 12 and "
+           "not exists (select 1 from udeChiTietHP f where f.mahs = udeHoSoSV.mahs) order by mahs"))
+    codes += student.text(0);
+  return codes;
+}
+
+void removeStudents(sql::Connection& connection, const QStringList& codes) {
+  sql::Transaction transaction(connection);
+  for (qsizetype from = 0; from < codes.size(); from += kCodesAtOnce) {
+    const QStringList some = codes.mid(from, kCodesAtOnce);
+    const sql::Params values(some.begin(), some.end());
+    const QString which = " where mahs in (" + sql::placeholders(values.size()) + ")";
+    // Rows under a class's own code define its test columns.
+    for (const QString& table : markTables(connection))
+      connection.exec(
+          "delete from " + connection.table(table) + which + " and mahs not in (select Malop from udeLop)",
+          values);
+    for (const QString& table : studentTables()) connection.exec("delete from " + table + which, values);
+  }
+  WriteAudit("Xóa " + QString::number(codes.size()) + " hồ sơ có mã ngắn hơn 12 ký tự: " + codes.join(", "));
+  transaction.commit();
+}
+
+QStringList refreshStudentRecords(sql::Connection& connection, const QString& cohortYear) {
+  sql::Transaction transaction(connection);
+  removeEmptyPlans(connection);
+  connection.exec(
+      "delete from udeTKBCT where not exists (select 1 from udeTKB w where w.ID = udeTKBCT.TkbID)");
+  connection.exec("update udeHoSoSV set NguonTin = '' where NguonTin is null");
+  refreshPlaces(connection, cohortYear);
+  connection.exec(
+      "update udeHoSoSV set khoa = (select isnull(c.khoa, '') from udeLop c where c.Malop = "
+      "left(udeHoSoSV.mahs, 10)) where exists "
+      "(select 1 from udeLop c where c.Malop = left(udeHoSoSV.mahs, 10) and (c.ketthuc = 0 or c.ketthuc is "
+      "null))");
+  const QStringList incomplete = refreshMajors(connection);
+  connection.exec(
+      "update udeHoSoSV set "
+      "HocPhi = case when exists (select 1 from udeChiTietHP f where f.mahs = udeHoSoSV.mahs and f.Khoan = "
+      "'0') then '1' else '0' end, "
+      "LePhi = case when exists (select 1 from udeChiTietHP f where f.mahs = udeHoSoSV.mahs and f.Khoan <> "
+      "'0') then '1' else '0' end");
+  connection.exec("update udeHoSoSV set Ngaytao = NGAYSUA where Ngaytao > NGAYSUA");
+  connection.exec("update udeHoSoSV set diaChi = '' where diaChi is null");
+  connection.exec("update udeHoSoSV set TNPTTH = '' where TNPTTH is null");
+  setConfig(connection, kRefreshed);
+  transaction.commit();
+  return incomplete;
+}
+
+PlaceFinder::PlaceFinder(sql::Connection& connection) {
+  for (const sql::Row place :
+       connection.query("select madp, TenDP from udeDiaPhuong where len(madp) in (2, 4)")) {
+    const QString code = place.text(0).trimmed(), name = place.text(1).trimmed().toLower();
+    if (code.size() == 2)
+      provinces_.insert(name, code);
+    else
+      districts_.insert(name + code.left(2), code);
+  }
+}
+
+QString PlaceFinder::codeOf(const QString& address) const {
+  const QStringList parts = address.toLower().split(',');
+  const QString province = provinces_.value(parts.last().trimmed());
+  const QString district = parts.size() > 1 ? parts[parts.size() - 2].trimmed() : QString();
+  return districts_.value(district + province, province);
+}
+
+}  // namespace upgrade

@@ -1,0 +1,126 @@
+#include <QtTest>
+
+#include "program/grades/recompute.h"
+
+using namespace grades;
+
+namespace {
+
+/// Tests, one exam with two retakes, the two averages and the final mark.
+FormulaSet usualSet(const QString& firstAverage = "[KD98]*0.4+[KD01]*0.6", const QString& final = "[KD99]") {
+  return {{{"KD01", "", "0.0", 1},
+           {"KD02", "", "0.0", 2},
+           {"KD03", "", "0.0", 3},
+           {"KD97", "[KD98]*0.4+[KD02]*0.6", "0.0", 97},
+           {"KD98", "", "0.0", 98},
+           {"KD99", firstAverage, "0.0", 99},
+           {"KD00", final, "0.0", 100}}};
+}
+
+UnitMarks entered(const QList<std::pair<QString, double>>& marks) {
+  UnitMarks rows;
+  for (const auto& [component, mark] : marks) {
+    const int lan = component.startsWith("KD0") ? component.right(1).toInt() : 4;
+    rows.push_back({.id = qint64(rows.size() + 1), .component = component, .lan = lan, .value = mark});
+  }
+  return rows;
+}
+
+QString markOf(const UnitMarks& rows, const QString& component) {
+  for (const MarkRow& row : rows)
+    if (row.component == component) return QString::number(*row.value);
+  return "-";
+}
+
+}  // namespace
+
+class TestFormula : public QObject {
+  Q_OBJECT
+ private slots:
+  void expressions_data() {
+    QTest::addColumn<QString>("text");
+    QTest::addColumn<QString>("value");
+    QTest::newRow("weights") << "[KD01]*0.4+[KD02]*0.6" << "4.8";
+    QTest::newRow("tabs, repeated operand") << "([DIEM1] +\t[DIEM1])*2" << "24";
+    QTest::newRow("empty") << " \t" << "0";
+    QTest::newRow("decimal comma") << "[KD01]*0,4" << "error";
+    QTest::newRow("open reference") << "[KD01]*[KD02" << "error";
+    QTest::newRow("not an expression") << "[KD01]+*2" << "error";
+    QTest::newRow("unknown word") << "r*2" << "error";
+    QTest::newRow("division by zero") << "1/([KD01]-[KD03])" << "error";
+  }
+  void expressions() {
+    QFETCH(QString, text);
+    QString value = "error";
+    try {
+      const Formula formula(text);
+      value = QString::number(formula.value([](const QString& name) { return name == "KD02" ? 4 : 6; }));
+    } catch (const FormulaError&) {
+    }
+    QTEST(value, "value");
+  }
+
+  void computedMarks_data() {
+    QTest::addColumn<QList<std::pair<QString, double>>>("marks");
+    QTest::addColumn<QStringList>("computed");  // 98, 97, 99, 100
+    using Marks = QList<std::pair<QString, double>>;
+    const Marks tests{{"KDZZ1", 6}, {"KD~~1", 8}};  // (6 + 2 x 8) / 3
+    QTest::newRow("first sitting") << Marks(tests + Marks{{"KD01", 6}}) << QStringList{"7.3", "-", "6.5", "6.5"};
+    QTest::newRow("better retake") << Marks(tests + Marks{{"KD01", 4}, {"KD02", 6}}) << QStringList{"7.3", "6.5", "5.3", "6.5"};
+    QTest::newRow("worse retake") << Marks(tests + Marks{{"KD01", 4}, {"KD02", 3}}) << QStringList{"7.3", "4.7", "5.3", "5.3"};
+    QTest::newRow("no tests") << Marks{{"KD01", 5}} << QStringList{"-", "-", "3", "3"};
+    QTest::newRow("tests of 0 count") << Marks{{"KDZZ1", 0}, {"KDZZ2", 5}} << QStringList{"2.5", "-", "1", "1"};
+  }
+  void computedMarks() {
+    using Marks = QList<std::pair<QString, double>>;
+    QFETCH(Marks, marks);
+    QHash<QString, QString> failures;
+    const UnitMarks rows = MarkFormulas(usualSet()).recompute(entered(marks), false, failures);
+    QStringList computed;
+    for (const char* component : {"KD98", "KD97", "KD99", "KD00"}) computed += markOf(rows, component);
+    QTEST(computed, "computed");
+    QVERIFY(failures.isEmpty());
+  }
+
+  // "[KD99]*0.5" with a sum behind KD99 must halve the sum.
+  void insertedFormulasKeepTogether() {
+    const MarkFormulas formulas(usualSet("[KD98]+[KD01]", "[KD99]*0.5"));
+    QHash<QString, QString> failures;
+    const UnitMarks rows = formulas.recompute(entered({{"KDZZ1", 8}, {"KD01", 2}, {"KD02", 6}}), false, failures);
+    QCOMPARE(markOf(rows, "KD00"), "7");
+  }
+
+  void failuresKeepTheMark_data() {
+    QTest::addColumn<QString>("firstAverage");
+    QTest::newRow("invalid") << "[KD98]*0,4";
+    QTest::newRow("division by zero") << "[KD98]/[KD03]";
+    QTest::newRow("needs itself") << "[KD00]*0.5";
+  }
+  void failuresKeepTheMark() {
+    QFETCH(QString, firstAverage);
+    UnitMarks rows = entered({{"KDZZ1", 8}, {"KD01", 2}});
+    rows.push_back({.id = 9, .component = "KD99", .lan = 99, .value = 7.7});
+    QHash<QString, QString> failures;
+    rows = MarkFormulas(usualSet(firstAverage)).recompute(rows, false, failures);
+    QCOMPARE(markOf(rows, "KD99"), "7.7");
+    QVERIFY(failures.contains("KD99"));
+  }
+
+  void nothingToRecompute() {
+    FormulaSet set = usualSet();
+    set.elementary = true;
+    QHash<QString, QString> failures;
+    QCOMPARE(MarkFormulas(set).recompute(entered({{"KD01", 5}}), false, failures).size(), size_t(1));
+  }
+
+  // A sitting that a formula computes is no sitting while it is 0.
+  void computedSittings() {
+    const FormulaSet set{{{"KD04", "", "0.0", 0.1}, {"KD01", "[KD04]*1", "0.0", 1}, {"KD00", "[KD01]", "0.0", 100}}};
+    QHash<QString, QString> failures;
+    QCOMPARE(markOf(MarkFormulas(set).recompute(entered({{"KD04", 0}}), false, failures), "KD01"), "-");
+    QCOMPARE(markOf(MarkFormulas(set).recompute(entered({{"KD04", 7}}), false, failures), "KD00"), "7");
+  }
+};
+
+QTEST_GUILESS_MAIN(TestFormula)
+#include "tst_formula.moc"
