@@ -20,9 +20,13 @@ endif()
 
 find_program(CCACHE ccache)
 if(CCACHE)
-  # Without these, ccache takes no file that uses a precompiled header.
-  set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env
-      CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
+  # A file that uses a precompiled header is taken from the cache only so, and also by another checkout of this tree:
+  # the header is known by a sum of what it is made from instead of its own bytes, and paths count from the top.
+  set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1
+      CCACHE_PCH_EXTSUM=1 CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
+  file(SHA256 ${CMAKE_SOURCE_DIR}/cmake/precompiled.h header)
+  file(WRITE ${CMAKE_BINARY_DIR}/CMakeFiles/precompiled.dir/cmake_pch.hxx.gch.sum
+       "${header} ${CMAKE_CXX_COMPILER_VERSION} ${CMAKE_BUILD_TYPE} ${VELMORAN_SANITIZE}")
 endif()
 
 find_package(Qt6 REQUIRED COMPONENTS Core Gui Widgets PrintSupport Svg Network Xml Test)
