@@ -92,6 +92,15 @@ class TestLookups : public QObject {
     QTEST(GetTenDiaPhuong(code), "name");
   }
 
+  void fieldValues() {
+    QCOMPARE(FormatFieldValue("11", "True") + FormatFieldValue("11", "") + FormatFieldValue("11", "1"),
+             "101");
+    QCOMPARE(FormatFieldValue("4", "0.0") + FormatFieldValue("4", "7.5") + FormatFieldValue("202", "0"),
+             "7.50");
+    QCOMPARE(FormatFieldValue("mdp", "02"), "TP. Hồ Chí Minh");
+    QCOMPARE(FormatFieldValue("KD", GetMaDiemTong()), GetTieuThuc(GetMaDiemTong()));
+  }
+
   void studentNumbers() {
     const QString code = QString(kClass) + "01", number = GetHoSoSV(code).number;
     QVERIFY(!number.isEmpty());
