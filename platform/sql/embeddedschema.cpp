@@ -40,7 +40,11 @@ const QString kRoutines = u"~routines"_qs;
 /// In the order of `createTable`.
 QString columnText(const StoredColumn& column) {
   const QString name = quotedName(column.name);
-  if (column.identity) return name + u" INTEGER PRIMARY KEY AUTOINCREMENT"_qs;
+  if (column.identity) {
+    const QString key =
+        column.keyName.isEmpty() ? QString() : u"CONSTRAINT "_qs + quotedName(column.keyName) + u' ';
+    return name + u" INTEGER "_qs + key + u"PRIMARY KEY AUTOINCREMENT"_qs;
+  }
   QString text = name + u' ' + declarationOf(column.type);
   if (column.type.isText()) text += u" COLLATE vietnamese";
   if (column.notNull) text += u" NOT NULL";
@@ -62,10 +66,12 @@ StoredTable readTable(sqlite3* database, const QString& name) {
            {table.name})) {
     StoredColumn column{row[0], typeDeclared(row[1]), row[2] == u"1", row[4] != u"0", row[3]};
     if (column.identity) column.type = kInt;
-    static const QRegularExpression constraint(u"^.* CONSTRAINT \"([^\"]+)\" DEFAULT"_qs);
+    static const QRegularExpression constraint(u" CONSTRAINT \"([^\"]+)\" (DEFAULT|PRIMARY)"_qs);
     const qsizetype line = text.indexOf(u"\n  "_qs + quotedName(column.name) + u' ');
-    if (line >= 0 && !column.initial.isEmpty())
-      column.initialName = constraint.match(text.mid(line + 1).section(u'\n', 0, 0)).captured(1);
+    if (line >= 0) {
+      const QString named = constraint.match(text.mid(line + 1).section(u'\n', 0, 0)).captured(1);
+      (column.identity ? column.keyName : column.initialName) = named;
+    }
     table.columns.push_back(column);
   }
   for (const QStringList& row :
@@ -126,26 +132,29 @@ void dropConstraint(StoredTable& table, const QString& name) {
     return;
   }
   for (StoredColumn& column : table.columns) {
+    if (sameName(column.keyName, name)) return column.keyName.clear();
     if (!sameName(column.initialName, name)) continue;
     column.initial.clear();
     column.initialName.clear();
     return;
   }
-  // The key over an identity column has no index of its own.
-  const bool hasKey =
-      std::any_of(table.keys.begin(), table.keys.end(), [](const Key& key) { return key.primary; });
-  const bool numbered = std::any_of(table.columns.begin(), table.columns.end(),
-                                    [](const StoredColumn& column) { return column.identity; });
-  if (hasKey || !numbered) refuse(u"Bảng \"%1\" không có ràng buộc \"%2\""_qs.arg(table.name, name));
+  refuse(u"Bảng \"%1\" không có ràng buộc \"%2\""_qs.arg(table.name, name));
 }
 
 }  // namespace
 
-bool isIdentityKey(const StoredTable& table, const Key& key) {
-  return key.primary && key.columns.size() == 1 &&
-         std::any_of(table.columns.begin(), table.columns.end(), [&](const StoredColumn& column) {
-           return column.identity && sameName(column.name, key.columns.front().name);
-         });
+void addKey(StoredTable& table, const Key& key) {
+  if (!key.primary) return table.keys.push_back(key);
+  const auto isPrimary = [](const Key& other) { return other.primary; };
+  const auto hasKey = [](const StoredColumn& column) { return !column.keyName.isEmpty(); };
+  if (std::any_of(table.keys.begin(), table.keys.end(), isPrimary) ||
+      std::any_of(table.columns.begin(), table.columns.end(), hasKey))
+    refuse(u"Bảng \"%1\" đã có khóa chính"_qs.arg(table.name));
+  StoredColumn& first = columnNamed(table, key.columns.front().name);
+  if (first.identity && key.columns.size() == 1)
+    first.keyName = key.name;
+  else
+    table.keys.push_back(key);
 }
 
 QString indexName(const QString& table, const QString& index, bool primary) {
@@ -174,8 +183,18 @@ QStringList keepRoutine(const QString& name, const QString& text) {
           u"INSERT INTO "_qs + table + u" VALUES ("_qs + quoted(name) + u", "_qs + quoted(text) + u')'};
 }
 
-QStringList dropRoutine(const QString& name) {
-  return {u"DELETE FROM "_qs + quotedName(kRoutines) + u" WHERE name = "_qs + quoted(name)};
+void dropRoutine(sqlite3* database, const QString& name, bool ifExists) {
+  if (Schema(database).routine(name).isEmpty()) {
+    if (!ifExists) refuse(u"Không có hàm \"%1\""_qs.arg(name));
+    return;
+  }
+  run(database, u"DELETE FROM "_qs + quotedName(kRoutines) + u" WHERE name = ?"_qs, {name});
+}
+
+QString routineObjects() {
+  const QString mark = u"CASE WHEN text LIKE 'func%' THEN 'FN' ELSE 'P ' END"_qs;
+  return u" UNION ALL SELECT name, -rowid, "_qs + mark + u", "_qs + mark + u" FROM "_qs +
+         quotedName(kRoutines);
 }
 
 QList<ColumnInfo> Schema::columns(const QString& table) const {
@@ -183,8 +202,10 @@ QList<ColumnInfo> Schema::columns(const QString& table) const {
   return made == made_.cend() ? embeddedColumns(database_, table) : *made;
 }
 
+bool Schema::hasRoutines() const { return !embeddedColumns(database_, kRoutines).isEmpty(); }
+
 QString Schema::routine(const QString& name) const {
-  if (embeddedColumns(database_, kRoutines).isEmpty()) return {};
+  if (!hasRoutines()) return {};
   const auto found =
       run(database_, u"SELECT text FROM "_qs + quotedName(kRoutines) + u" WHERE name = ?"_qs, {name});
   return found.isEmpty() ? QString() : found[0][0];
@@ -255,8 +276,10 @@ void alterTable(sqlite3* database, const TableChange& change) {
     // Rows that exist get the default only where they need one.
     sources << (column.notNull || column.identity ? QString() : u"NULL"_qs);
   }
-  for (const Key& key : change.addKeys)
-    if (!isIdentityKey(table, key)) table.keys.push_back(key);
+  for (const Key& key : change.addKeys) {
+    addKey(table, key);
+    if (key.primary) rebuilds = true;
+  }
 
   if (rebuilds) return rebuild(database, old, table, sources);
   for (const QString& column : plainColumns)
@@ -271,21 +294,19 @@ namespace sql {
 
 QList<ColumnInfo> embeddedColumns(sqlite3* database, const QString& table) {
   using namespace tsql;
-  const auto found = run(
-      database,
-      u"SELECT type, sql, name FROM sqlite_schema WHERE type IN ('table', 'view') AND name = ? COLLATE NOCASE"_qs,
-      {table});
+  const QString known =
+      u"SELECT type, sql, name FROM sqlite_schema WHERE type IN ('table', 'view') AND name = ? "
+      "COLLATE NOCASE"_qs;
+  const auto found = run(database, known, {table});
   if (found.isEmpty()) return {};
   QStringList viewed;
   if (found[0][0] == u"view")
     viewed = found[0][1].section(u"/* "_qs, 1, 1).section(u" */"_qs, 0, 0).split(u", "_qs);
+  const QString keyColumns =
+      u"SELECT c.name FROM pragma_index_list(?1) AS i JOIN pragma_index_info(i.name) AS c "
+      "WHERE i.name LIKE ?1 || '!%'"_qs;
   QStringList keys;
-  for (
-      const QStringList& row :
-      run(database,
-          u"SELECT c.name FROM pragma_index_list(?1) AS i JOIN pragma_index_info(i.name) AS c WHERE i.name LIKE ?1 || '!%'"_qs,
-          {found[0][2]}))
-    keys << row[0];
+  for (const QStringList& row : run(database, keyColumns, {found[0][2]})) keys << row[0];
   QList<ColumnInfo> columns;
   for (const QStringList& row :
        run(database, u"SELECT name, type, \"notnull\", pk FROM pragma_table_xinfo(?)"_qs, {table})) {

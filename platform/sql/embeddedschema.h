@@ -23,6 +23,7 @@ struct StoredColumn {
   bool identity = false;
   QString initial;      ///< the default as SQLite reads it
   QString initialName;  ///< of its constraint
+  QString keyName;      ///< of the primary key, where that is this identity column
 };
 
 struct StoredTable {
@@ -31,8 +32,9 @@ struct StoredTable {
   std::vector<Key> keys;
 };
 
-/// Whether SQLite's row number is the key already.
-bool isIdentityKey(const StoredTable& table, const Key& key);
+/// Adds a primary key, unique constraint or index; a key over the identity column needs no index of its own.
+/// Throws when there is a primary key already.
+void addKey(StoredTable& table, const Key& key);
 QString createTable(const StoredTable& table);
 QString createIndex(const QString& table, const Key& key);
 QString indexName(const QString& table, const QString& index, bool primary = false);
@@ -41,7 +43,10 @@ QString viewTypes(const QList<ColumnInfo>& columns);
 
 /// Functions and procedures are kept as their T-SQL texts, which take part in the translation of each call.
 QStringList keepRoutine(const QString& name, const QString& text);
-QStringList dropRoutine(const QString& name);
+/// Throws when there is none, unless `ifExists`.
+void dropRoutine(sqlite3* database, const QString& name, bool ifExists = false);
+/// What they add to the query of `sysobjects`.
+QString routineObjects();
 
 /// What a text can refer to: the tables, views and routines of the file, and what the text itself made
 /// before.
@@ -50,6 +55,7 @@ class Schema {
   explicit Schema(sqlite3* database) : database_(database) {}
   /// Empty when there is no such table or view.
   QList<ColumnInfo> columns(const QString& table) const;
+  bool hasRoutines() const;
   /// The text from FUNCTION or PROCEDURE on; empty when there is none.
   QString routine(const QString& name) const;
   void made(const QString& table, const QList<ColumnInfo>& columns) {

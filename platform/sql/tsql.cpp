@@ -40,8 +40,8 @@ class Translator {
     result_.changesSchema = true;
   }
 
-  void pushSchema(const TableChange& change) {
-    push({}).action = [change](sqlite3* database) { alterTable(database, change); };
+  void pushSchema(std::function<void(sqlite3*)> action) {
+    push({}).action = std::move(action);
     result_.changesSchema = true;
   }
 
@@ -143,14 +143,13 @@ class Translator {
     if (values == inner) {
       push(into + rows.sql, paramsOf(writer));
     } else {
-      push(into + u"WITH \"rows\"("_qs + inner.join(u", ") + u") AS ("_qs + rows.sql + u") SELECT "_qs +
-               values.join(u", ") + u" FROM \"rows\""_qs,
+      push(into + u"WITH \"~rows\"("_qs + inner.join(u", ") + u") AS ("_qs + rows.sql + u") SELECT "_qs +
+               values.join(u", ") + u" FROM \"~rows\""_qs,
            paramsOf(writer));
     }
   }
 
-  /// The tables of an UPDATE or DELETE with the row numbers that it concerns: " FROM … WHERE …" and the
-  /// written name of the table to change.
+  /// The table that an UPDATE or DELETE changes, and all that it reads to find the rows.
   struct Concerned {
     QString table;    ///< stored name
     QString written;  ///< as the sources call it
@@ -182,7 +181,7 @@ class Translator {
       if (column.identity) refuse(term.at, u"Không sửa được cột tự đánh số \"%1\""_qs.arg(column.name));
       const QString value = assigned(writer.value(*term.value), column);
       const QString name = u"\"%1\""_qs.arg(found.size());
-      set << quotedName(column.name) + u" = "_qs + (direct ? value : u"\"found\"."_qs + name);
+      set << quotedName(column.name) + u" = "_qs + (direct ? value : u"\"~found\"."_qs + name);
       found << value + u" AS "_qs + name;
     }
     const QString where = update.where ? u" WHERE "_qs + writer.condition(*update.where) : QString();
@@ -192,8 +191,8 @@ class Translator {
       sql += where;
     } else {
       sql += u" FROM (SELECT "_qs + rows.written + u".rowid AS \"row\", "_qs + found.join(u", ") +
-             u" FROM "_qs + rows.sources + where + writer.limit(update.top) + u") AS \"found\" WHERE "_qs +
-             table + u".rowid = \"found\".\"row\""_qs;
+             u" FROM "_qs + rows.sources + where + writer.limit(update.top) + u") AS \"~found\" WHERE "_qs +
+             table + u".rowid = \"~found\".\"row\""_qs;
     }
     push(sql, paramsOf(writer));
   }
@@ -271,9 +270,9 @@ class Translator {
       for (const KeyColumn& part : key.columns)
         for (StoredColumn& column : table.columns)
           if (key.primary && sameName(column.name, part.name)) column.notNull = true;
+    for (const Key& key : keys) addKey(table, key);
     create(table, definition.at);
-    for (const Key& key : keys)
-      if (!isIdentityKey(table, key)) pushSchema(createIndex(table.name, key));
+    for (const Key& key : table.keys) pushSchema(createIndex(table.name, key));
     for (const ColumnDefinition& column : definition.columns)
       if (column.identity.value_or(1) != 1)
         push(u"INSERT INTO sqlite_sequence (name, seq) VALUES (%1, %2)"_qs.arg(
@@ -294,14 +293,14 @@ class Translator {
     }
     change.dropColumns = alter.dropColumns;
     change.dropConstraints = alter.dropConstraints;
-    pushSchema(change);
+    pushSchema([change](sqlite3* file) { alterTable(file, change); });
   }
 
   void write(const Rename& rename) {
     TableChange change{rename.table};
     change.renamedColumn = rename.column;
     change.newName = rename.newName;
-    pushSchema(change);
+    pushSchema([change](sqlite3* file) { alterTable(file, change); });
   }
 
   void write(const CreateIndex& index) { pushSchema(createIndex(index.table, index.key)); }
@@ -341,9 +340,7 @@ class Translator {
   void write(const Drop& drop) {
     for (const QString& name : drop.names) {
       if (drop.what == Drop::What::Routine) {
-        if (schema_.routine(name).isEmpty() && !drop.ifExists)
-          refuse(drop.at, u"Không có hàm \"%1\""_qs.arg(name));
-        for (const QString& statement : dropRoutine(name)) pushSchema(statement);
+        pushSchema([name, ifExists = drop.ifExists](sqlite3* file) { dropRoutine(file, name, ifExists); });
       } else {
         pushSchema((drop.what == Drop::What::Table ? u"DROP TABLE "_qs : u"DROP VIEW "_qs) +
                    (drop.ifExists ? u"IF EXISTS "_qs : QString()) + quotedName(name));
@@ -354,8 +351,7 @@ class Translator {
   // Others
 
   void write(const DefineRoutine& routine) {
-    if (routine.replace)
-      for (const QString& statement : dropRoutine(routine.name)) pushSchema(statement);
+    if (routine.replace) pushSchema([name = routine.name](sqlite3* file) { dropRoutine(file, name); });
     for (const QString& statement : keepRoutine(routine.name, routine.text)) pushSchema(statement);
   }
 
@@ -385,13 +381,25 @@ class Translator {
       push(u"SELECT "_qs + writer.condition(*choice->condition), paramsOf(writer));
     }
     const qsizetype condition = result_.statements.size() - 1;
-    for (const Statement& statement : choice->then) add(statement);
+    for (const Statement& statement : choice->then) addBranch(statement);
     if (!choice->otherwise.empty()) push(u"SELECT 0"_qs);
     const qsizetype end = result_.statements.size() - 1;
     result_.statements[condition].passOver = int(end - condition);
-    for (const Statement& statement : choice->otherwise) add(statement);
+    for (const Statement& statement : choice->otherwise) addBranch(statement);
     if (!choice->otherwise.empty())
       result_.statements[end].passOver = int(result_.statements.size() - 1 - end);
+  }
+
+  /// A table may be missing that the branch needs: that matters only when the branch is taken.
+  void addBranch(const Statement& statement) {
+    const qsizetype before = result_.statements.size();
+    try {
+      add(statement);
+    } catch (const Error& error) {
+      if (error.number() != kNoTable) throw;
+      result_.statements.resize(before);
+      push({}).action = [error](sqlite3*) { throw error; };
+    }
   }
 
   void write(const Backup& backup) {

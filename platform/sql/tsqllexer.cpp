@@ -133,14 +133,14 @@ class Lexer {
 
 }  // namespace
 
-void SourceText::fail(int at, const QString& why, Error::Kind kind) const {
+void SourceText::fail(int at, const QString& why, Error::Kind kind, int number) const {
   constexpr int kAround = 30;
   const int line = int(QStringView(text_).left(at).count(u'\n')) + 1;
   const int from = std::max(0, at - kAround);
   QString words = text_.mid(from, 2 * kAround).simplified();
   if (from > 0) words.prepend(u"…");
   if (from + 2 * kAround < text_.size()) words.append(u"…");
-  throw Error(kind, u"%1 (dòng %2, gần «%3»)."_qs.arg(why, QString::number(line), words));
+  throw Error(kind, u"%1 (dòng %2, gần «%3»)."_qs.arg(why, QString::number(line), words), number);
 }
 
 std::vector<Token> tokens(const SourceText& source) { return Lexer(source).run(); }

@@ -12,11 +12,15 @@ class SourceText {
   explicit SourceText(QString text) : text_(std::move(text)) {}
   const QString& text() const { return text_; }
   /// Throws with the line and the words around `at`.
-  [[noreturn]] void fail(int at, const QString& why, Error::Kind kind = Error::Kind::Untranslatable) const;
+  [[noreturn]] void fail(int at, const QString& why, Error::Kind kind = Error::Kind::Untranslatable,
+                         int number = 0) const;
 
  private:
   QString text_;
 };
+
+/// The server's number for a table that isn't there.
+inline constexpr int kNoTable = 208;
 
 struct Token {
   enum class Kind : quint8 { End, Word, Name, String, Number, Binary, Param, Variable, Symbol };

@@ -74,6 +74,15 @@ QString Parser::objectName() {
   return schema + name();
 }
 
+QStringList Parser::names() {
+  QStringList found;
+  expectSymbol("(");
+  do found << name();
+  while (acceptSymbol(","));
+  expectSymbol(")");
+  return found;
+}
+
 int Parser::integer() {
   bool ok = now().kind == Token::Kind::Number;
   const int value = ok ? now().text.toInt(&ok) : 0;

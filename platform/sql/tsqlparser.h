@@ -31,6 +31,8 @@ class Parser {
   QString name();
   /// The name of a table, view or routine; "dbo." and brackets fall away.
   QString objectName();
+  /// (a, b …)
+  QStringList names();
   int integer();
   QString string();
   void skipBrackets();

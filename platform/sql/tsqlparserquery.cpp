@@ -6,6 +6,17 @@ namespace sql::tsql {
 
 QueryPtr Parser::query() {
   auto made = std::make_unique<Query>();
+  if (accept("with")) {
+    do {
+      NamedQuery& named = made->with.emplace_back();
+      named.name = name();
+      if (isSymbol("(")) named.columns = names();
+      expect("as");
+      expectSymbol("(");
+      named.query = query();
+      expectSymbol(")");
+    } while (acceptSymbol(","));
+  }
   made->parts.push_back(select());
   for (;;) {
     QString joint;
@@ -181,12 +192,7 @@ Statement Parser::insert() {
   expect("insert");
   accept("into");
   made.table = objectName();
-  if (isSymbol("(") && !ahead().isWord(QLatin1String("select"))) {
-    ++next_;
-    do made.columns << name();
-    while (acceptSymbol(","));
-    expectSymbol(")");
-  }
+  if (isSymbol("(") && !ahead().isWord(QLatin1String("select"))) made.columns = names();
   if (acceptAll({"default", "values"})) {
     made.rows.emplace_back();
     return made;

@@ -18,7 +18,7 @@ std::vector<Statement> Parser::statements() {
 
 Statement Parser::statement() {
   const int at = now().at;
-  if (isWord("select") || isSymbol("(")) return query();
+  if (isWord("select") || isWord("with")) return query();
   if (isWord("insert")) return insert();
   if (isWord("update")) return update();
   if (isWord("delete")) return deleteRows();
@@ -192,11 +192,7 @@ Statement Parser::createView(int at, bool replace) {
   made.at = at;
   made.replace = replace;
   made.name = objectName();
-  if (acceptSymbol("(")) {
-    do made.columns << name();
-    while (acceptSymbol(","));
-    expectSymbol(")");
-  }
+  if (isSymbol("(")) made.columns = names();
   expect("as");
   made.query = query();
   return made;

@@ -11,16 +11,45 @@ bool sameName(const QString& a, const QString& b) { return a.compare(b, Qt::Case
 }  // namespace
 
 Writer::Result Writer::query(const Query& query) {
+  if (query.with.empty()) return body(query);
+  const auto outside = named_;
+  QStringList parts;
+  for (const NamedQuery& each : query.with) {
+    Result made = this->query(*each.query);
+    if (!each.columns.isEmpty() && each.columns.size() != made.columns.size())
+      source_.fail(query.parts.front().at, u"\"%1\" có số cột khác"_qs.arg(each.name), Error::Kind::Failed);
+    QStringList names;
+    for (qsizetype i = 0; i < each.columns.size(); ++i) {
+      made.columns[i].name = each.columns[i];
+      names << quotedName(each.columns[i]);
+    }
+    parts << quotedName(each.name) + (names.isEmpty() ? QString() : u'(' + names.join(u", ") + u')') +
+                 u" AS ("_qs + made.sql + u')';
+    named_.insert(each.name.toLower(), made.columns);
+  }
+  Result made = body(query);
+  made.sql = u"WITH "_qs + parts.join(u", ") + u' ' + made.sql;
+  named_ = outside;
+  return made;
+}
+
+Writer::Result Writer::body(const Query& query) {
+  Result made;
   if (query.parts.size() == 1) {
     Scope scope(*this);
-    Result made = select(query.parts.front(), query.order);
-    if (query.oneText) return oneText(query, std::move(made));
-    if (query.offset) {
-      made.sql += u" LIMIT "_qs + (query.fetch ? asNumber(value(*query.fetch)).sql : u"-1"_qs);
-      made.sql += u" OFFSET "_qs + asNumber(value(*query.offset)).sql;
-    }
-    return made;
+    made = select(query.parts.front(), query.order);
+  } else {
+    made = united(query);
   }
+  if (query.offset) {
+    made.sql += u" LIMIT "_qs + (query.fetch ? asNumber(value(*query.fetch)).sql : u"-1"_qs);
+    made.sql += u" OFFSET "_qs + asNumber(value(*query.offset)).sql;
+  }
+  return query.oneText ? oneText(query, std::move(made)) : made;
+}
+
+/// UNION and the like
+Writer::Result Writer::united(const Query& query) {
   Result all;
   for (size_t i = 0; i < query.parts.size(); ++i) {
     const Select& part = query.parts[i];
@@ -51,9 +80,9 @@ Writer::Result Writer::query(const Query& query) {
 Writer::Result Writer::oneText(const Query& query, Result rows) const {
   if (rows.columns.size() != 1 || !rows.columns.front().name.isEmpty())
     source_.fail(query.parts.front().at, u"FOR XML PATH('') cần đúng một cột không tên"_qs);
-  return {
-      u"WITH \"rows\"(\"text\") AS ("_qs + rows.sql + u") SELECT group_concat(\"text\", '') FROM \"rows\""_qs,
-      {columnOf({}, kAnyText)}};
+  return {u"WITH \"~rows\"(\"text\") AS ("_qs + rows.sql +
+              u") SELECT group_concat(\"text\", '') FROM \"~rows\""_qs,
+          {columnOf({}, kAnyText)}};
 }
 
 Writer::Result Writer::select(const Select& select, const std::vector<OrderTerm>& terms) {
@@ -167,7 +196,11 @@ QString Writer::source(const Source& source) {
     sql = u'(' + inner.sql + u')';
   } else if (const CatalogView* catalog = catalogView(source.table)) {
     table.columns = catalog->columns;
-    sql = u'(' + catalog->sql + u')';
+    const bool more = sameName(catalog->name, u"sysobjects"_qs) && schema_.hasRoutines();
+    sql = u'(' + catalog->sql + (more ? routineObjects() : QString()) + u')';
+  } else if (const auto named = named_.constFind(source.table.toLower()); named != named_.cend()) {
+    table.columns = *named;
+    sql = quotedName(source.table);
   } else {
     table.columns = columnsOf(source.table, source.at);
     table.stored = source.table;
@@ -184,7 +217,8 @@ QString Writer::source(const Source& source) {
 
 QList<ColumnInfo> Writer::columnsOf(const QString& table, int at) {
   QList<ColumnInfo> columns = schema_.columns(table);
-  if (columns.isEmpty()) source_.fail(at, u"Không có bảng \"%1\""_qs.arg(table), Error::Kind::Failed);
+  if (columns.isEmpty())
+    source_.fail(at, u"Không có bảng \"%1\""_qs.arg(table), Error::Kind::Failed, kNoTable);
   return columns;
 }
 

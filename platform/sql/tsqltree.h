@@ -81,7 +81,7 @@ struct SelectItem {
   QString alias;
 };
 
-/// How many rows: TOP, or OFFSET and FETCH.
+/// How many rows, or what part of them.
 struct Top {
   ExprPtr count;
   bool percent = false;
@@ -99,8 +99,16 @@ struct Select {
   ExprPtr having;
 };
 
+/// A query with a name of its own, before the one that reads it: WITH name AS (…).
+struct NamedQuery {
+  QString name;
+  QStringList columns;
+  QueryPtr query;
+};
+
 /// One or more SELECTs joined by UNION and the like.
 struct Query {
+  std::vector<NamedQuery> with;
   std::vector<Select> parts;
   std::vector<QString> joints;  ///< "UNION", "UNION ALL", "EXCEPT", "INTERSECT" before parts[1] ...
   std::vector<OrderTerm> order;

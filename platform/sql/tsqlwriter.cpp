@@ -233,7 +233,7 @@ QString Writer::compare(const QString& sign, Written left, Written right) {
   const Type common = commonType(left.type, right.type);
   left = meeting(std::move(left), common);
   right = meeting(std::move(right), common);
-  const QString plain = (right.collated ? left.sql : collated(left)) + u' ' + sign + u' ' + right.sql;
+  const QString plain = collated(left) + u' ' + sign + u' ' + right.sql;
   if (sign != u"=" || !common.isText()) return plain;
   for (const auto& [start, other] : {std::pair(&left, &right), std::pair(&right, &left)})
     if (!start->startOf.isEmpty() && other->simple)
@@ -272,8 +272,8 @@ QString Writer::in(const Expr& expr) {
     left = meeting(std::move(left), common);
     const Written each = meeting(Written{u"\"each\""_qs, type}, common);
     if (each.sql == u"\"each\"") return u"%1 IN (%2)"_qs.arg(collated(left), inner.sql);
-    return u"%1 IN (WITH \"all\"(\"each\") AS (%2) SELECT %3 FROM \"all\")"_qs.arg(collated(left), inner.sql,
-                                                                                   each.sql);
+    return u"%1 IN (WITH \"~all\"(\"each\") AS (%2) SELECT %3 FROM \"~all\")"_qs.arg(collated(left),
+                                                                                     inner.sql, each.sql);
   }
   std::vector<Written> values;
   Type common = left.type;

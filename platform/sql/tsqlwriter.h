@@ -79,6 +79,8 @@ class Writer {
   QString chain(const Expr& expr, const QString& word);
 
   QString source(const Source& source);
+  Result body(const Query& query);
+  Result united(const Query& query);
   Result oneText(const Query& query, Result rows) const;
   Result select(const Select& select, const std::vector<OrderTerm>& order);
   QString order(const std::vector<OrderTerm>& terms, const QList<ColumnInfo>& result);
@@ -88,6 +90,7 @@ class Writer {
   Scope* scope_ = nullptr;
 
   int paramCount_ = 0;
+  QHash<QString, QList<ColumnInfo>> named_;  ///< queries of WITH that can be read here
   QHash<QString, Written> variables_;
   QString aliasPrefix_;  ///< keeps the tables of a function's body apart from those around its call
 };

@@ -137,6 +137,9 @@ const Case kAnswers[] = {
      "is "
      "not null order by mahs",
      "101012130101|2; 101012130102|1; 102012130101|1"},
+    {"with dat(malop, cao) as (select left(mahs, 10), max(diem) from sv group by left(mahs, 10)) "
+     "select lop.tenlop, cao from lop inner join dat on dat.malop = lop.malop where cao > 5",
+     "Điện A|8"},
     {"select count(*) from sysobjects where xtype = 'U' and left(name, 2) = 'SV'", "1"},
     {"select column_name, data_type, character_maximum_length from information_schema.columns where "
      "table_name = 'lop' and ordinal_position < 4 order by ordinal_position",
@@ -182,7 +185,7 @@ const Change kChanges[] = {
       "alter table phong add tang int null, [Sua] [bit] null, ghichu nvarchar(max)",
       "alter table phong add loai int not null constraint DF_loai default (3)",
       "alter table phong drop constraint DF_ma", "alter table phong alter column ma nvarchar(20) null",
-      "exec sp_rename 'phong.tang', 'lau', 'COLUMN'", "insert into phong (lau, Sua) values (2, 1)",
+      "exec sp_rename 'phong.tang', 'lau', 'COLUMN'", "insert into phong (lau, cho, Sua) values (2, 1, 1)",
       "alter table phong drop column cho, Sua"},
      "select ID, ma, lau, ghichu, loai from phong where lucnao <= getdate()",
      "1|p|null|null|3; 2|null|2|null|3"},
@@ -194,7 +197,9 @@ const Change kChanges[] = {
      "2"},
     {{"if exists (select * from lop where malop = 'x') delete from sv else update sv set lan = 9",
       "if not exists (select * from sysobjects where name = 'lop2') create table lop2 (a int)",
-      "if object_id('lop2') is not null insert into lop2 values (7)"},
+      "if object_id('lop2') is not null insert into lop2 values (7)",
+      "if exists (select * from sysobjects where name = 'khongco') begin drop function khongco; delete from "
+      "khongco end"},
      "select (select a from lop2), min(lan) from sv",
      "7|9"},
 
@@ -208,7 +213,8 @@ const Change kChanges[] = {
       "  return (select hoten + '; ' from sv where left(mahs, 10) = @malop and lan <= @lan order by mahs "
       "desc\n"
       "          for xml path(''), type).value('.', 'nvarchar(100)')\nend"},
-     "select malop, dbo.TenSV(malop, 2.9) from lop order by malop",
+     "select malop, dbo.TenSV(malop, 2.9) from lop where 1 = (select count(*) from sysobjects where xtype = "
+     "'FN' and name = 'tensv') order by malop",
      "1010121301|Trần Thị Ánh; Nguyễn Văn An; ; 1010121302|Lê Ân; ; 1020121301|null"},
     {{"create procedure DatLan @lan int as update sv set lan = @lan", "exec DatLan 5"},
      "select sum(lan) from sv",
@@ -330,6 +336,22 @@ class TestTsql : public QObject {
         QVERIFY2(error.message().contains("dòng"), error.what());
       }
     }
+  }
+
+  void backup() {
+    Connection& school = newSchool({});
+    const QString copy = schools_[{}].first->path() + ".bak";
+    school.exec("backup database [school] to disk = ? with init", {copy});
+    QCOMPARE(Connection::memoryCopyOf(copy)->value("select count(*) from sv").integer(), 4);
+  }
+
+  /// Order of the Vietnamese alphabet, on which indexes in files rely.
+  void order() {
+    QString query;
+    const QStringList letters = QString("9 a à ả ã á ạ ă ằ â b d đ E ê o ô ơ u ư z").split(' ');
+    for (qsizetype i = letters.size(); i > 0; --i)
+      query += QString("select N'%1' as chu %2 ").arg(letters[i - 1], i > 1 ? "union all" : "order by chu");
+    QCOMPARE(written(newSchool({}).query(query)), letters.join("; "));
   }
 
   void indexesAreUsed() {
