@@ -108,9 +108,10 @@ class Extraction {
     QSaveFile out(file.filePath());
     if (!out.open(QIODevice::WriteOnly)) return failed(ArchiveCode::WriteFailed, "cannot write", info.name);
     if (const int code = read(info, out, "extracting"); code != ArchiveCode::Ok) return code;
-    out.flush();
+    const bool whole = out.flush();  // `commit` doesn't tell when the last piece found no room
     out.setFileTime(info.dateTime, QFileDevice::FileModificationTime);
-    return out.commit() ? ArchiveCode::Ok : failed(ArchiveCode::WriteFailed, "cannot write", info.name);
+    return whole && out.commit() ? ArchiveCode::Ok
+                                 : failed(ArchiveCode::WriteFailed, "cannot write", info.name);
   }
 
   ArchiveQuestions::Overwrite mayWrite(const QuaZipFileInfo64& info, const QFileInfo& file) const {

@@ -25,8 +25,7 @@ class UnzipFiles {
   bool PromptOverwrite = false;
   bool OverWriteFiles = true;
 
-  bool HonorDirectories =
-      true;  ///< makes the archive's folders; otherwise all files land in the target folder
+  bool HonorDirectories = true;  ///< makes the archive's folders; otherwise all files land in one
   bool SpaceToUnderScore = false;
   bool ConvertCRtoCRLF = false;  ///< every line of an entry marked as text ends with CR LF
 

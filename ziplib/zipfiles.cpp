@@ -142,7 +142,8 @@ int ZipFiles::MakeZipFile() {
     if (UpdatingZip && QFile::exists(ZipFileName)) keepEntries(ZipFileName, zip, target, files);
     for (const QFileInfo& file : std::as_const(files)) addFile(file, zip, target, Progress);
     zip.close();
-    if (zip.getZipError() != ZIP_OK || !target.commit())
+    // Only `flush` tells that the last piece found no room.
+    if (zip.getZipError() != ZIP_OK || !target.flush() || !target.commit())
       fail(ArchiveCode::WriteFailed, "cannot write " + ZipFileName + ": " + target.errorString());
     return ArchiveCode::Ok;
   } catch (const Failed& failed) {

@@ -15,7 +15,7 @@
 // its code, so an item can hold one row or gather several. What the look-ups hand out are copies: they stay
 // as they are when the table is read again.
 
-QString lookupKey(const QString& code);
+inline QString lookupKey(const QString& code) { return code.trimmed().toLower(); }
 
 /// A whole small table.
 template <class Item>
@@ -98,5 +98,3 @@ class CachedStudents {
   QHash<QString, Class> classes_;
   qint64 write_ = 0;
 };
-
-inline QString lookupKey(const QString& code) { return code.trimmed().toLower(); }

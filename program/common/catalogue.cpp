@@ -171,3 +171,15 @@ QString GetTenDiaPhuong(const QString& code) {
   parts.removeAll(QString());
   return parts.join(", ");
 }
+
+QString FormatFieldValue(const QString& kind, const QString& value) {
+  const QString name = kind.toUpper();
+  const bool isZero = value.toDouble() == 0 && value.compare("True", Qt::CaseInsensitive) != 0;
+  if (name == "11") return isZero ? "0" : "1";
+  if (name == "4") return isZero ? QString() : value;
+  bool isNumber = false;
+  name.toInt(&isNumber);
+  if (isNumber) return value;
+  if (name == "MDP" || name == "MTR" || name == "MDQ") return GetTenDiaPhuong(value);
+  return name == "MBL" ? GetTenBangLuong(value) : GetTieuThuc(value);
+}

@@ -85,3 +85,7 @@ QString GetTenBangLuong(const QString& code);
 
 /// "commune, district, province", as far down as the code reaches; of a school "school, province".
 QString GetTenDiaPhuong(const QString& code);
+
+/// What a value of the field dictionary shows, by the field's kind: names of places, salary scales and
+/// categories, "0" or "1" for yes/no (11), nothing for a decimal 0 (4), else the value.
+QString FormatFieldValue(const QString& kind, const QString& value);

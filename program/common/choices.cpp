@@ -73,17 +73,14 @@ ui::ComboItems FillDiaPhuong(Places kind) {
   // Schools stand in the ordinary provinces, military units in provinces of their own.
   constexpr auto kSelect =
       "select madp, TenDP from udeDiaPhuong "
-      "where isnull(Loai, 'DP') = ? or (? = 'TR' and isnull(Loai, 'DP') = 'DP' and len(madp) = 2) order by "
-      "madp";
+      "where isnull(Loai, 'DP') = ? or (? = 'TR' and isnull(Loai, 'DP') = 'DP' and len(madp) = 2) "
+      "order by madp";
   const QString type = kind == Places::Schools ? "TR" : kind == Places::MilitaryUnits ? "DQ" : "DP";
   ui::ComboItems items;
   for (const sql::Row row : db().query(kSelect, {type, type})) {
     const QString code = row.text(0).trimmed();
-    items.append({.text = code + " - " + row.text(1),
-                  .key = code,
-                  .level = code.size() == 2   ? 0
-                           : code.size() == 4 ? 1
-                                              : 2});
+    const int level = code.size() == 2 ? 0 : code.size() == 6 ? 2 : 1;
+    items.append({.text = code + " - " + row.text(1), .key = code, .level = level});
   }
   return items;
 }

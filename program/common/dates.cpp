@@ -27,7 +27,9 @@ std::optional<TypedDate> read(const QStringList& parts) {
 
 QStringList partsOf(QString typed) {
   static const QRegularExpression blanks("[\\s\u00A0]"), separators("[._-]");
-  return typed.remove(blanks).replace(separators, "/").split('/');
+  QStringList parts = typed.remove(blanks).replace(separators, "/").split('/');
+  if (parts.size() == 3 && parts[0].size() == 4) std::ranges::reverse(parts);  // "1985-03-05"
+  return parts;
 }
 
 QString twoDigits(int number) { return QString::number(number).rightJustified(2, '0'); }

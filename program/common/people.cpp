@@ -5,6 +5,7 @@
 #include "program/common/cachedtable.h"
 #include "program/common/catalogue.h"
 #include "program/common/categories.h"
+#include "program/common/picturefile.h"
 #include "program/common/texts.h"
 
 namespace {
@@ -105,12 +106,6 @@ QString GetHinhPath(const QString& code, const QString& folder) {
   if (file.isEmpty()) return {};
   for (const QString& place : {QString(), GetLopHPInfo(code.left(10)) + '/', code.left(10) + '/'})
     if (const QString found = TimFileAnh(photos.filePath(place + file)); !found.isEmpty()) return found;
-  return {};
-}
-
-QString TimFileAnh(const QString& path) {
-  for (const char* extension : {".gif", ".jpg", ".bmp", ".png", ".GIF", ".JPG", ".BMP", ".PNG"})
-    if (QFileInfo(path + extension).isFile()) return path + extension;
   return {};
 }
 

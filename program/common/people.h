@@ -43,8 +43,6 @@ QString GetSoVaoSoVanBang(const QString& student);
 /// Path of a photo, for students by their student number, in the photo folder or the class's folder below it;
 /// empty when there is no such file. A list reads the folder once.
 QString GetHinhPath(const QString& code, const QString& folder = GetConfig("pathanh", {}, Scope::User));
-/// The path with the picture's extension, from one without.
-QString TimFileAnh(const QString& path);
 
 /// What the package says whose range of file numbers, in the applicant's intake year, holds this one.
 QString GetHoSoNumberFilter(int fileNumber, const QString& applicant);

@@ -135,17 +135,21 @@ class TestArchive : public QObject {
     QByteArray noise(4 << 20, Qt::Uninitialized);
     QRandomGenerator(1).fillRange(reinterpret_cast<quint32*>(noise.data()), noise.size() / 4);
     write(at("noise"), noise);
-    // As a full disk: no file may grow past 1 MiB.
-    rlimit free, full{1 << 20, RLIM_INFINITY};
-    getrlimit(RLIMIT_FSIZE, &free);
+    QCOMPARE(zipOf(at("whole.zip"), {at("noise")}), 0);
     std::signal(SIGXFSZ, SIG_IGN);
-    setrlimit(RLIMIT_FSIZE, &full);
-    const int code = zipOf(at("a.zip"), {at("noise")});
-    setrlimit(RLIMIT_FSIZE, &free);
-    QCOMPARE(code, ArchiveCode::WriteFailed);
-    QVERIFY(ZipFiles().GetLastMessage().startsWith("cannot write noise"));
+    rlimit free;
+    getrlimit(RLIMIT_FSIZE, &free);
+    // As a full disk, in the middle and at the very last byte.
+    for (const qint64 room : {qint64(1 << 20), QFileInfo(at("whole.zip")).size() - 1}) {
+      const rlimit full{rlim_t(room), free.rlim_max};
+      setrlimit(RLIMIT_FSIZE, &full);
+      const int code = zipOf(at("a.zip"), {at("noise")});
+      setrlimit(RLIMIT_FSIZE, &free);
+      QCOMPARE(code, ArchiveCode::WriteFailed);
+      QVERIFY(ZipFiles().GetLastMessage().contains("cannot write"));
+    }
     QCOMPARE(contentOf(at("a.zip")), before);
-    QCOMPARE(QDir(folder_.path()).entryList(QDir::Files).size(), 3);
+    QCOMPARE(QDir(folder_.path()).entryList(QDir::Files).size(), 4);
   }
 
   void memoryStaysFlat() {

@@ -4,6 +4,7 @@
 #include "program/common/encodings.h"
 #include "program/common/names.h"
 #include "program/common/texts.h"
+#include "program/common/webpassword.h"
 
 class TestTexts : public QObject {
   Q_OBJECT
@@ -34,6 +35,10 @@ class TestTexts : public QObject {
                                    << "01/3/1985"
                                    << "01/03/1985"
                                    << "01 March 1985";
+    QTest::newRow("year first") << "1985-03-05"
+                                << "05/3/1985"
+                                << "05/03/1985"
+                                << "05 March 1985";
     QTest::newRow("year alone") << "1985"
                                 << "1985"
                                 << "1985"
@@ -121,6 +126,12 @@ class TestTexts : public QObject {
     QStringList names(sorted.crbegin(), sorted.crend());
     std::ranges::sort(names, {}, NameSortKey);
     QCOMPARE(names, sorted);
+  }
+
+  void storedWebPasswords() {
+    QCOMPARE(ScramblePass("abc"), "a3b2c1");
+    QCOMPARE(ScramblePass("0123456789x"), "01112938475665748392x1");
+    QCOMPARE(ScramblePass(""), "");
   }
 
   void legacyFonts() {
