@@ -1,3 +1,4 @@
+#include <QScopedValueRollback>
 #include <ranges>
 
 #include "grid/private.h"

@@ -1,3 +1,4 @@
+#include <QMouseEvent>
 #include <QPainter>
 
 #include "grid/private.h"

@@ -1,5 +1,8 @@
 #include "grid/private.h"
 
+#include <QKeyEvent>
+#include <QKeySequence>
+
 namespace grid {
 
 bool Grid::Private::isOwnKey(const QKeyEvent* event) const {

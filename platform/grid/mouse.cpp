@@ -1,3 +1,7 @@
+#include <QContextMenuEvent>
+#include <QEvent>
+#include <QHelpEvent>
+#include <QMouseEvent>
 #include <QScrollBar>
 #include <QToolTip>
 

@@ -1,4 +1,5 @@
 #pragma once
+#include <QScopedValueRollback>
 #include <QBasicTimer>
 #include <QPointer>
 

@@ -1,3 +1,5 @@
+#include <QEvent>
+#include <QKeyEvent>
 #include <QScrollBar>
 
 #include "grid/private.h"

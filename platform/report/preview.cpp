@@ -1,5 +1,6 @@
 #include "report/preview.h"
 
+#include <QShortcut>
 #include <QAction>
 #include <QApplication>
 #include <QComboBox>

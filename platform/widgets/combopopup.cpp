@@ -1,5 +1,6 @@
 #include "widgets/combopopup.h"
 
+#include <QHeaderView>
 #include <QAbstractItemView>
 #include <QEvent>
 #include <QKeyEvent>

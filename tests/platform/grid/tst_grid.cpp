@@ -1,3 +1,4 @@
+#include <QTemporaryFile>
 #include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>

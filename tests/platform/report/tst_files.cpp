@@ -1,3 +1,5 @@
+#include <QFont>
+#include <QRawFont>
 #include <quazip/quazip.h>
 #include <quazip/quazipfile.h>
 #include <sys/resource.h>

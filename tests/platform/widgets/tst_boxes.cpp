@@ -1,3 +1,4 @@
+#include <QCalendarWidget>
 #include <QtTest>
 
 #include "widgets/datebox.h"

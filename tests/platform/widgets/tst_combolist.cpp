@@ -1,3 +1,4 @@
+#include <QTreeView>
 #include <QtTest>
 
 #include "widgets/combolist.h"

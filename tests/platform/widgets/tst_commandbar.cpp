@@ -1,3 +1,5 @@
+#include <QMenu>
+#include <QToolButton>
 #include <QtTest>
 
 #include "widgets/commandbar.h"

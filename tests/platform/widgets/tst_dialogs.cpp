@@ -1,3 +1,5 @@
+#include <QMessageBox>
+#include <QProgressBar>
 #include <QtTest>
 
 #include "tests/support/answers.h"

@@ -1,3 +1,5 @@
+#include <QTabBar>
+#include <QToolButton>
 #include <QtTest>
 
 #include "widgets/ribbon.h"

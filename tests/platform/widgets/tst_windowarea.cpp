@@ -1,3 +1,4 @@
+#include <QTabBar>
 #include <QtTest>
 
 #include "widgets/windowarea.h"
