@@ -6,7 +6,7 @@
 #include <QPrinter>
 
 #include "report/page.h"
-#include "report/savefile.h"
+#include "system/savefile.h"
 #include "system/search.h"
 
 namespace report {
@@ -51,15 +51,26 @@ int Document::pageCount() const { return int(d->pages.size()); }
 QSize Document::pageSize(int page) const { return d->pages.at(page)->size; }
 QString Document::title() const { return d->title; }
 
-/// From top to bottom, left to right.
-std::vector<const Box*> Document::Page::texts() const {
+namespace {
+
+std::vector<const Box*> sorted(const std::vector<Box>& boxes, bool (*wanted)(const Box&)) {
   std::vector<const Box*> result;
   for (const Box& box : boxes)
-    if (box.length) result.push_back(&box);
+    if (box.kind == Box::Text && wanted(box)) result.push_back(&box);
   std::stable_sort(result.begin(), result.end(), [](const Box* a, const Box* b) {
     return std::tie(a->top, a->left) < std::tie(b->top, b->left);
   });
   return result;
+}
+
+}  // namespace
+
+std::vector<const Box*> Document::Page::texts() const {
+  return sorted(boxes, [](const Box& box) { return box.length > 0; });
+}
+std::vector<const Box*> Document::Page::cells(bool withRepeated) const {
+  return withRepeated ? sorted(boxes, [](const Box&) { return true; })
+                      : sorted(boxes, [](const Box& box) { return box.role != Role::Repeated; });
 }
 
 QString Document::pageText(int page) const {
@@ -97,7 +108,7 @@ void Document::print(QPrinter& printer) const {
 
 void Document::savePdf(const QString& path) const {
   if (d->pages.empty()) throw std::runtime_error(kNothingToPrint);
-  saveFile(path, [this](QIODevice& file) {
+  sys::saveFile(path, [this](QIODevice& file) {
     QPdfWriter writer(&file);
     writer.setResolution(1440);
     writer.setTitle(d->title);

@@ -84,8 +84,7 @@ Document Layout::run() {
   if (!any) {
     print(section(SectionKind::ReportHeader));
     printPageHeader();
-    for (openGroups_ = 0; openGroups_ < groupCount(); ++openGroups_)
-      print(section(SectionKind::GroupHeader, openGroups_ + 1));
+    for (int group = 1; group <= groupCount(); ++group) printGroupHeader(group);
   }
   endGroups(1);
   print(section(SectionKind::ReportFooter));
@@ -114,10 +113,15 @@ void Layout::printRecord(bool first) {
   }
   groupValues_ = values;
   for (int group = changed; group <= groups; ++group) {
-    print(section(SectionKind::GroupHeader, group));
-    openGroups_ = group;
+    printGroupHeader(group);
   }
   print(section(SectionKind::Detail));
+}
+
+void Layout::printGroupHeader(int group) {
+  Section* header = section(SectionKind::GroupHeader, group);
+  print(header, header && header->onEveryPage ? Role::Heading : Role::Body);
+  openGroups_ = group;
 }
 
 void Layout::endGroups(int outermost) {
@@ -130,6 +134,7 @@ void Layout::openPage() {
   page_ = std::make_shared<Document::Page>();
   page_->size = report_.page.size();
   page_->palette = drawing_.palette();
+  page_->begins = report_.pageNumber_ == 1;
   const Section* footer = section(SectionKind::PageFooter);
   top_ = report_.page.top;
   bottom_ = page_->size.height() - report_.page.bottom - (footer && footer->visible ? footer->height : 0);
@@ -145,7 +150,7 @@ void Layout::closePage() {
     report_.beforePrint(*footer);
     if (footer->visible)
       paste(drawing_.draw(*footer), 0, INT_MAX, report_.page.left,
-            page_->size.height() - report_.page.bottom - footer->height, true, *page_);
+            page_->size.height() - report_.page.bottom - footer->height, Role::Repeated, *page_);
   }
   joinRules(*page_);
   page_->boxes.shrink_to_fit();
@@ -164,7 +169,7 @@ void Layout::nextPage(bool begun) {
   printPageHeader();
   for (int group = 1; group <= openGroups_; ++group) {
     Section* header = section(SectionKind::GroupHeader, group);
-    if (header && header->onEveryPage) print(header, true);
+    if (header && header->onEveryPage) print(header, Role::Repeated);
   }
   if (bottom_ <= top_) throw std::runtime_error(kNoRoom);
 }
@@ -173,7 +178,7 @@ void Layout::printPageHeader() {
   if (headed_) return;
   if (breakWanted_) return nextPage(true);
   headed_ = true;
-  print(section(SectionKind::PageHeader), report_.pageNumber_ > 1);
+  print(section(SectionKind::PageHeader), report_.pageNumber_ > 1 ? Role::Repeated : Role::Heading);
 }
 
 void Layout::fillFields(Section& section) {
@@ -182,14 +187,14 @@ void Layout::fillFields(Section& section) {
       control->text = shown(report_.field(control->field), control->format);
 }
 
-void Layout::print(Section* section, bool repeated) {
+void Layout::print(Section* section, Role role) {
   if (!section) return;
   fillFields(*section);
   report_.format(*section);
   if (!section->visible) return;
   const Growth growth(*section);
   report_.beforePrint(*section);
-  place(*section, drawing_.draw(*section), repeated);
+  place(*section, drawing_.draw(*section), role);
 }
 
 /// The height that a section wants to find on its page: a group header brings what it heads.
@@ -203,7 +208,7 @@ int Layout::neededHeight(const Section& section, int lowest) const {
   return height + (detail && detail->visible ? detail->height : 0);
 }
 
-void Layout::place(const Section& section, const Document::Page& strip, bool repeated) {
+void Layout::place(const Section& section, const Document::Page& strip, Role role) {
   const bool before = section.newPage == NewPage::Before || section.newPage == NewPage::BeforeAndAfter;
   const bool after = section.newPage == NewPage::After || section.newPage == NewPage::BeforeAndAfter;
   if (strip.boxes.empty()) {
@@ -211,14 +216,16 @@ void Layout::place(const Section& section, const Document::Page& strip, bool rep
     return;
   }
 
-  if (repeated || section.kind == SectionKind::PageHeader) {
-    paste(strip, 0, INT_MAX, report_.page.left, top_, repeated, *page_);
+  if (role == Role::Repeated || section.kind == SectionKind::PageHeader) {
+    paste(strip, 0, INT_MAX, report_.page.left, top_, role, *page_);
     top_ += section.height;
     return;
   }
   const int lowest = foot(strip);
   const bool full = neededHeight(section, lowest) > bottom_ - top_ && section.keepTogether;
-  if (breakWanted_ || (hasBody_ && (full || before))) nextPage(false);
+  const bool begins = breakWanted_ || (hasBody_ && before);
+  if (begins || (hasBody_ && full)) nextPage(false);
+  page_->begins = page_->begins || begins;
 
   if (bottom_ <= top_) nextPage(false);
 
@@ -226,8 +233,7 @@ void Layout::place(const Section& section, const Document::Page& strip, bool rep
   for (int from = 0;;) {
     const int room = bottom_ - top_;
     const bool fits = end - from <= room;
-    const bool more =
-        paste(strip, from, fits ? INT_MAX : from + room, report_.page.left, top_, false, *page_);
+    const bool more = paste(strip, from, fits ? INT_MAX : from + room, report_.page.left, top_, role, *page_);
     if (fits || !more) {
       top_ = std::min(bottom_, top_ + section.height - from);
       break;

@@ -21,9 +21,10 @@ class Layout {
   void nextPage(bool begun);
   void printPageHeader();
   void printRecord(bool first);
+  void printGroupHeader(int group);
   void endGroups(int outermost);
-  void print(Section* section, bool repeated = false);
-  void place(const Section& section, const Document::Page& strip, bool repeated);
+  void print(Section* section, Role role = Role::Body);
+  void place(const Section& section, const Document::Page& strip, Role role);
   int neededHeight(const Section& section, int lowest) const;
   void fillFields(Section& section);
 

@@ -79,7 +79,7 @@ int foot(const Document::Page& strip) {
   return lowest;
 }
 
-bool paste(const Document::Page& strip, int from, int to, int left, int top, bool repeated,
+bool paste(const Document::Page& strip, int from, int to, int left, int top, Role role,
            Document::Page& page) {
   const int down = top - from;
   const bool whole = from == 0 && foot(strip) <= to;
@@ -127,7 +127,7 @@ bool paste(const Document::Page& strip, int from, int to, int left, int top, boo
     if (box.kind == Box::Text) box.content += firstLetter;
     box.left += left;
     box.top += down;
-    box.repeated = repeated;
+    box.role = role;
     page.boxes.push_back(box);
   }
 

@@ -30,7 +30,8 @@ struct Code {
 class Picture {
  public:
   explicit Picture(const QImage& image);
-  QImage image() const;  ///< the latest ones are kept ready
+  QImage image() const;                               ///< the latest ones are kept ready
+  const QByteArray& file() const { return packed_; }  ///< as PNG or JPEG
 
  private:
   QByteArray packed_;
@@ -43,11 +44,18 @@ struct Palette {
   std::vector<Code> codes;
 };
 
+/// Why something stands on its page.
+enum class Role : quint8 {
+  Body,
+  Heading,   ///< a page header or column heading, where it stands first
+  Repeated,  ///< the same again, because a new page began; and page footers
+};
+
 /// A thing in its place on the sheet, in twips.
 struct Box {
   enum Kind : quint8 { Text, Picture, Code, Line };
   Kind kind = Text;
-  bool repeated = false;  ///< stands here only because a new page began
+  Role role = Role::Body;
   quint32 style = 0;
   int left = 0, top = 0, width = 0, height = 0;
   quint32 content = 0;  ///< where its text begins in the page's, or its number in the palette
@@ -75,6 +83,7 @@ struct Rule {
 
 struct Document::Page {
   QSize size;
+  bool begins = false;  ///< it is new because a rule says so, not because the one before was full
   std::shared_ptr<const Palette> palette;
   std::vector<Box> boxes;  ///< in the order in which they are drawn
   std::vector<TextLine> lines;
@@ -82,7 +91,9 @@ struct Document::Page {
   QString text;
 
   const Style& style(const Box& box) const { return palette->styles[box.style]; }
-  std::vector<const Box*> texts() const;
+  std::vector<const Box*> texts() const;  ///< from top to bottom, left to right
+  /// In the same order, with empty ones that have lines or a ground.
+  std::vector<const Box*> cells(bool withRepeated) const;
   QString textOf(const Box& box) const {
     return box.kind == Box::Text ? text.mid(box.content, box.length) : QString();
   }
@@ -98,11 +109,15 @@ int foot(const Document::Page& strip);
 
 /// Puts the part of a strip between two heights on a page, with `from` at the height `top`. True when there
 /// is more of it below.
-bool paste(const Document::Page& strip, int from, int to, int left, int top, bool repeated,
-           Document::Page& page);
+bool paste(const Document::Page& strip, int from, int to, int left, int top, Role role, Document::Page& page);
 
 /// Joins the borders that lie in one line. To be called when the page is full.
 void joinRules(Document::Page& page);
+
+/// Whether a text stands in a table, as far as one can see.
+inline bool isLined(const Style& style) { return !(style.borders == Borders{}) || style.back.isValid(); }
+
+constexpr const char* kNothingToPrint = "Báo cáo không có trang nào.";
 
 constexpr int kThin = 10, kThick = 25;  // widths of lines
 constexpr int penWidth(Line line) { return line == Line::Thick ? kThick : kThin; }

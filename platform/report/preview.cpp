@@ -9,12 +9,12 @@
 #include <QPrinter>
 #include <QPrinterInfo>
 #include <QSpinBox>
-#include <QStyle>
 #include <QToolBar>
 #include <QVBoxLayout>
 
 #include "report/pageview.h"
 #include "widgets/dialogs.h"
+#include "widgets/icons.h"
 
 namespace report {
 
@@ -35,12 +35,13 @@ constexpr struct {
 
 constexpr struct {
   const char* caption;
+  const char* icon;
   const char* suffix;
   const char* filter;
   void (Document::*save)(const QString&) const;
-} kFiles[] = {{"Lưu PDF", ".pdf", "Tập tin PDF (*.pdf)", &Document::savePdf},
-              {"Lưu Excel", ".xlsx", "Bảng tính Excel (*.xlsx)", &Document::saveXlsx},
-              {"Lưu Word", ".docx", "Văn bản Word (*.docx)", &Document::saveDocx}};
+} kFiles[] = {{"Lưu PDF", "pdf", ".pdf", "Tập tin PDF (*.pdf)", &Document::savePdf},
+              {"Lưu Excel", "excel", ".xlsx", "Bảng tính Excel (*.xlsx)", &Document::saveXlsx},
+              {"Lưu Word", "word", ".docx", "Văn bản Word (*.docx)", &Document::saveDocx}};
 
 constexpr const char* kFailed = "Không thực hiện được";
 
@@ -155,34 +156,39 @@ Preview::Preview(QWidget* parent) : QWidget(parent), d(std::make_unique<Private>
   d->search = new QLineEdit(this);
   d->found = new QLabel(this);
 
-  const auto action = [this](const QString& caption, const QString& hint, const QKeySequence& key,
-                             auto call) {
-    QAction* result = d->bar->addAction(caption, this, call);
+  d->page->setObjectName("page");
+  d->search->setObjectName("search");
+  d->found->setObjectName("found");
+
+  d->bar->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+  const auto action = [this](const char* icon, const QString& caption, const QString& hint,
+                             const QKeySequence& key, auto call) {
+    QAction* result = d->bar->addAction(ui::icon(icon), caption, this, call);
     result->setShortcut(key);
     result->setShortcutContext(Qt::WidgetWithChildrenShortcut);
     result->setToolTip(key.isEmpty() ? hint : QStringLiteral("%1 (%2)").arg(hint, key.toString()));
     return result;
   };
-  const auto arrow = [&](QStyle::StandardPixmap icon, const QString& hint, auto call) {
-    action({}, hint, {}, call)->setIcon(style()->standardIcon(icon));
+  const auto arrow = [&](const char* icon, const QString& hint, auto call) {
+    action(icon, {}, hint, {}, call);
   };
 
-  action("In...", "Chọn máy in và trang", QKeySequence::Print, [this] { d->print(true); });
-  action("In ngay", "In ra máy in mặc định", {}, [this] { d->print(false); });
+  action("print", "In...", "Chọn máy in và trang", QKeySequence::Print, [this] { d->print(true); });
+  action("", "In ngay", "In ra máy in mặc định", {}, [this] { d->print(false); });
   d->bar->addSeparator();
   for (const auto& file : kFiles) {
-    d->exports << action(file.caption, QStringLiteral("%1 (*%2)").arg(file.caption, file.suffix), {},
-                         [this, &file] { d->save(file.caption, file.suffix, file.filter, file.save); });
+    d->exports << action(file.icon, file.caption, QStringLiteral("%1 (*%2)").arg(file.caption, file.suffix),
+                         {}, [this, &file] { d->save(file.caption, file.suffix, file.filter, file.save); });
   }
   d->exports << d->bar->addSeparator();
 
-  arrow(QStyle::SP_ArrowUp, "Trang trước", [this] { showPage(d->view->page() - 1); });
+  arrow("up", "Trang trước", [this] { showPage(d->view->page() - 1); });
   d->page->setButtonSymbols(QSpinBox::NoButtons);
   d->page->setAlignment(Qt::AlignCenter);
   d->page->setKeyboardTracking(false);
   d->bar->addWidget(d->page);
   d->bar->addWidget(d->pages);
-  arrow(QStyle::SP_ArrowDown, "Trang sau", [this] { showPage(d->view->page() + 1); });
+  arrow("down", "Trang sau", [this] { showPage(d->view->page() + 1); });
   d->bar->addSeparator();
 
   d->zoom->setEditable(true);
@@ -195,8 +201,8 @@ Preview::Preview(QWidget* parent) : QWidget(parent), d(std::make_unique<Private>
   d->search->setClearButtonEnabled(true);
   d->search->setMaximumWidth(fontMetrics().averageCharWidth() * 34);
   d->bar->addWidget(d->search);
-  arrow(QStyle::SP_ArrowLeft, "Tìm ngược lên", [this] { d->find(-1); });
-  arrow(QStyle::SP_ArrowRight, "Tìm tiếp", [this] { d->find(1); });
+  arrow("left", "Tìm ngược lên", [this] { d->find(-1); });
+  arrow("right", "Tìm tiếp", [this] { d->find(1); });
   d->bar->addWidget(d->found);
 
   auto* layout = new QVBoxLayout(this);

@@ -1,5 +1,222 @@
+#include "office/workbook.h"
+
+#include "report/edges.h"
 #include "report/page.h"
+#include "report/textfit.h"
+
 namespace report {
-void Document::saveXlsx(const QString&) const { throw std::runtime_error("Chưa lưu được tập tin Excel."); }
-void Document::saveDocx(const QString&) const { throw std::runtime_error("Chưa lưu được tập tin Word."); }
+
+namespace {
+
+constexpr int kSameRow = 60, kSameColumn = 60;  // twips that edges may differ by and still be one
+constexpr int kLargestGap = 1600;               // kept between rows of free texts
+constexpr int kWorthAColumn = 400;              // what texts must reach beyond the tables
+
+/// What goes into a sheet: no lines drawn with letters, and empty cells last, as they give way to texts.
+std::vector<const Box*> sheetBoxes(const Document::Page& page) {
+  static const QRegularExpression drawn(R"(^[\s_\-.=*]{3,}$)");
+  std::vector<const Box*> boxes = page.cells(false);
+  std::erase_if(boxes, [&](const Box* box) { return drawn.match(page.textOf(*box)).hasMatch(); });
+  std::stable_partition(boxes.begin(), boxes.end(), [](const Box* box) { return box->length > 0; });
+  return boxes;
+}
+
+struct SheetCell {
+  const Style* style;
+  QString text;
+  int row, lastRow, column, lastColumn;
+  bool wrap;
+  bool plain;  ///< a text without lines that begins at its left edge: it may run on into empty cells
+};
+
+/// A number as the page shows it: its value and the format that shows it so again. Codes with leading zeros
+/// and long identity numbers stay texts.
+std::optional<std::pair<double, QString>> asNumber(const QString& text) {
+  static const QRegularExpression plain(R"(^-?(0|[1-9]\d{0,8})(\.\d+)?$)");
+  static const QRegularExpression grouped(R"(^-?[1-9]\d{0,2}( \d{3})+$)");
+  if (plain.match(text).hasMatch()) {
+    const auto point = text.indexOf(u'.');
+    return std::pair(text.toDouble(),
+                     point < 0 ? QString("0") : "0." + QString(text.size() - point - 1, u'0'));
+  }
+  if (grouped.match(text).hasMatch())
+    return std::pair(QString(text).remove(u' ').toDouble(), QString("#,##0"));
+  return std::nullopt;
+}
+
+/// Puts the texts of pages into the cells of a sheet.
+class SheetWriter {
+ public:
+  explicit SheetWriter(office::Sheet& sheet) : sheet_(sheet) {}
+
+  /// Columns are those of the document's tables; without a table, every text makes its own. Texts that stand
+  /// free go to the nearest ones.
+  void setColumns(const std::vector<std::shared_ptr<const Document::Page>>& pages);
+  void addPage(const Document::Page& page);
+
+  /// The column headings, where there are any: first and last row.
+  std::pair<int, int> headings() const { return {headingFrom_, headingTo_}; }
+
+ private:
+  void place(SheetCell cell, std::vector<SheetCell>& cells);
+  void write(const SheetCell& cell);
+  int width(int column, int end) const { return columns_[end] - columns_[column]; }
+
+  office::Sheet& sheet_;
+  std::vector<int> columns_;  ///< left edges, and the right one of the last
+  int row_ = 0;
+  int headingFrom_ = -1, headingTo_ = -1;
+};
+
+void SheetWriter::setColumns(const std::vector<std::shared_ptr<const Document::Page>>& pages) {
+  QMap<int, int> lined, free;  // how many texts begin at each place
+  int right = 0, last = 0;
+  for (const auto& page : pages) {
+    for (const Box* box : sheetBoxes(*page)) {
+      const bool inTable = isLined(page->style(*box));
+      ++(inTable ? lined : free)[box->left];
+      last = std::max(last, box->left + box->width);
+      if (inTable) right = std::max(right, box->left + box->width);
+    }
+  }
+  const QMap<int, int>& counted = lined.isEmpty() ? free : lined;
+  const int most = counted.isEmpty() ? 0 : *std::max_element(counted.begin(), counted.end());
+  std::vector<int> places;
+  for (auto place = counted.begin(); place != counted.end(); ++place)
+    if (place.value() * 5 >= most) places.push_back(place.key());
+  if (!lined.isEmpty()) {
+    places.push_back(right);
+    for (const int place : free.keys())
+      if (place > right) places.push_back(place);
+  }
+  columns_ = edges(std::move(places), kSameColumn);
+  if (columns_.empty()) columns_.push_back(0);
+  if (columns_.size() == 1)
+    columns_.push_back(std::max(last, columns_.back() + 1440));
+  else if (columns_.back() + kWorthAColumn < last)
+    columns_.push_back(last);
+  for (int column = 0; column + 1 < int(columns_.size()); ++column)
+    sheet_.setColumnWidth(column, width(column, column + 1) / 15 + 4);
+}
+
+void SheetWriter::addPage(const Document::Page& page) {
+  if (page.begins && row_ > 0) sheet_.beginPage(++row_);
+  const std::vector<const Box*> boxes = sheetBoxes(page);
+  std::vector<int> tops;
+  for (const Box* box : boxes) tops.push_back(box->top);
+  tops = edges(std::move(tops), kSameRow);
+  std::vector<int> heights(tops.size(), 0);
+  std::vector<bool> lined(tops.size(), false);
+  std::vector<SheetCell> cells;
+  for (const Box* box : boxes) {
+    const Style& style = page.style(*box);
+    const bool inTable = isLined(style);
+    const int row = nearest(tops, box->top);
+    int last = row;
+    while (inTable && last + 1 < int(tops.size()) && tops[last + 1] < box->top + box->height - kSameRow)
+      ++last;
+    const bool cut = inTable && box->lines == 1 && page.lines[box->line].length < page.textOf(*box).size();
+    if (last == row) {
+      lined[row] = lined[row] || inTable;
+      const int lineHeight = Typeface::of(style.font).lineHeight();
+      int needed = inTable ? box->height : lineHeight;
+      if (cut) needed = breakLines(page.textOf(*box), style.font, box->width, true).height();
+      heights[row] = std::max({heights[row], int(box->lines) * lineHeight, needed});
+    }
+    int column = std::min(nearest(columns_, box->left), int(columns_.size()) - 2);
+    const int end = std::max(column + 1, nearest(columns_, box->left + box->width));
+    const bool plain = !inTable && style.align == Align::Left && box->lines == 1;
+    if (plain) {  // none runs out of the sheet
+      const double needed = Typeface::of(style.font).width(page.textOf(*box).trimmed());
+      while (column > 0 && width(column, int(columns_.size()) - 1) < needed) --column;
+    }
+    place({&style, page.textOf(*box).trimmed(), row_ + row, row_ + last, column, plain ? column : end - 1,
+           box->lines > 1 || cut, plain},
+          cells);
+    if (box->role == Role::Heading && inTable && (headingTo_ < 0 || headingTo_ + 1 >= row_ + row)) {
+      if (headingFrom_ < 0) headingFrom_ = row_ + row;
+      headingTo_ = std::max(headingTo_, row_ + last);
+    }
+  }
+  for (const SheetCell& cell : cells) write(cell);
+  for (size_t i = 0; i < tops.size(); ++i) {
+    // Free rows keep the room below them, so that there is place to sign.
+    const int apart = i + 1 < tops.size() ? std::min(tops[i + 1] - tops[i], kLargestGap) : 0;
+    const int height = lined[i] && heights[i] ? heights[i] : std::max(heights[i], apart);
+    if (height) sheet_.setRowHeight(row_ + int(i), height / 20.0);
+  }
+  row_ += int(tops.size());
+}
+
+/// Finds room for a cell: free texts that meet are read as one, others move to the right.
+void SheetWriter::place(SheetCell cell, std::vector<SheetCell>& cells) {
+  const int wanted = cell.lastColumn - cell.column;
+  for (auto other = cells.rbegin(); other != cells.rend(); ++other) {
+    if (other->lastRow < cell.row || other->row > cell.lastRow || other->column > cell.lastColumn) continue;
+    if (other->plain && cell.plain && other->column <= cell.column) {
+      const double needed = Typeface::of(other->style->font).width(other->text);
+      if (other->column < cell.column && needed <= width(other->column, cell.column)) continue;
+      other->text += u' ' + cell.text;
+      return;
+    }
+    if (other->lastColumn < cell.column) continue;
+    if (cell.text.isEmpty()) return;
+    cell.column = other->lastColumn + 1;
+    cell.lastColumn = std::max(cell.lastColumn, cell.column);
+    if (cell.plain) cell.lastColumn = cell.column;
+  }
+  while (int(columns_.size()) < cell.lastColumn + 2) {
+    columns_.push_back(columns_.back() + 1440);
+    cell.lastColumn = std::max(cell.column, std::min(cell.lastColumn, cell.column + wanted));
+  }
+  cells.push_back(std::move(cell));
+}
+
+void SheetWriter::write(const SheetCell& cell) {
+  constexpr office::Edge kEdges[] = {office::Edge::None, office::Edge::Dotted, office::Edge::Thin,
+                                     office::Edge::Medium};
+  constexpr Qt::Alignment kAligns[] = {Qt::AlignLeft, Qt::AlignRight, Qt::AlignHCenter, Qt::AlignJustify};
+  constexpr Qt::Alignment kVAligns[] = {Qt::AlignTop, Qt::AlignVCenter, Qt::AlignBottom};
+  const Style& style = *cell.style;
+  const auto number = asNumber(cell.text);
+  const office::Format format{.font = style.font.face,
+                              .size = style.font.size,
+                              .bold = style.font.bold,
+                              .italic = style.font.italic,
+                              .underline = style.font.underline,
+                              .colour = style.colour,
+                              .fill = style.back,
+                              .left = kEdges[int(style.borders.left)],
+                              .top = kEdges[int(style.borders.top)],
+                              .right = kEdges[int(style.borders.right)],
+                              .bottom = kEdges[int(style.borders.bottom)],
+                              .align = kAligns[int(style.align)] | kVAligns[int(style.valign)],
+                              .wrap = cell.wrap,
+                              .rotation = style.rotation == 270  ? -90
+                                          : style.rotation == 90 ? 90
+                                                                 : 0,
+                              .number = number ? number->second : QString()};
+  sheet_.write(cell.row, cell.column, number ? QVariant(number->first) : QVariant(cell.text), format);
+  if (cell.lastRow > cell.row || cell.lastColumn > cell.column)
+    sheet_.merge(cell.row, cell.column, cell.lastRow, cell.lastColumn);
+}
+
+}  // namespace
+
+void Document::saveXlsx(const QString& path) const {
+  if (d->pages.empty()) throw std::runtime_error(kNothingToPrint);
+  office::Workbook book(d->title);
+  office::Sheet& sheet = book.addSheet(d->title);
+  const QSize page = pageSize(0);
+  const int longest = std::max(page.width(), page.height());
+  sheet.landscape = page.width() > page.height();
+  sheet.paper = longest > 18000 ? office::Sheet::A3 : longest > 14000 ? office::Sheet::A4 : office::Sheet::A5;
+
+  SheetWriter writer(sheet);
+  writer.setColumns(d->pages);
+  for (const auto& next : d->pages) writer.addPage(*next);
+  if (const auto [first, last] = writer.headings(); first >= 0) sheet.repeatRows(first, last);
+  book.save(path);
+}
+
 }  // namespace report

@@ -1,9 +1,9 @@
-#include "report/savefile.h"
+#include "system/savefile.h"
 
 #include <QDir>
 #include <QSaveFile>
 
-namespace report {
+namespace sys {
 
 namespace {
 
@@ -22,7 +22,7 @@ void saveFile(const QString& path, const std::function<void(QIODevice&)>& write)
   bool written = file.open(QIODevice::WriteOnly);
   if (written) {
     write(file);
-    written = file.commit();
+    written = file.flush() && file.commit();  // `commit` itself overlooks that the last piece found no room
   }
   if (!written)
     throw std::runtime_error(QStringLiteral("Không ghi được tập tin \"%1\": %2")
@@ -30,4 +30,4 @@ void saveFile(const QString& path, const std::function<void(QIODevice&)>& write)
                                  .toStdString());
 }
 
-}  // namespace report
+}  // namespace sys

@@ -1,0 +1,28 @@
+#pragma once
+#include <QByteArray>
+#include <QString>
+#include <vector>
+
+namespace office {
+
+/// A file of an office program: parts, mostly XML, zipped together.
+struct Part {
+  QString name;  ///< such as "word/document.xml"
+  QByteArray content;
+};
+
+constexpr const char* kXml = "<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"yes\"?>\n";
+
+/// For text between tags and in attributes; characters that XML has no place for are left out.
+QString escaped(const QString& text);
+
+/// Adds what every such file needs (its list of content types, its properties, the way to its main part).
+/// Throws std::runtime_error with a readable message and leaves an older file as it was.
+void savePackage(const QString& path, const QString& title, const QString& mainPart,
+                 const std::vector<Part>& parts);
+
+/// One line of a list of relations; `type` is the last word of its address.
+QByteArray relation(const QString& id, const QString& type, const QString& target);
+QByteArray relations(const QByteArray& lines);
+
+}  // namespace office

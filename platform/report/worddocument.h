@@ -1,0 +1,40 @@
+#pragma once
+#include "office/package.h"
+#include "report/page.h"
+
+namespace report {
+
+/// Writes pages as the body of a Word document. Texts become cells of tables, in rows as high and columns as
+/// wide as on the page, so that a user can go on typing; what lies over other texts becomes a text box in its
+/// place.
+class WordBody {
+ public:
+  void addPage(const Document::Page& page);
+  QString finish();  ///< the whole <w:body>
+
+  /// In "media/", related as "p1", "p2" ...
+  const std::vector<office::Part>& pictures() const { return pictures_; }
+
+ private:
+  struct Cell {
+    const Box* box;
+    int left, right, row, lastRow;
+  };
+  struct Rows;
+
+  void sort(const Document::Page& page, Rows& rows);
+  QString table(const Document::Page& page, const Rows& rows, int first, int last, int bottom) const;
+  QString floating(const Document::Page& page, const Box& box);
+  QString picture(const Document::Page& page, const Box& box);
+  QString anchored(const QRect& place, bool behind, const QString& graphic);
+  void endSection(bool last);
+
+  QString body_;
+  QSize size_;
+  QPoint margin_;
+  int drawings_ = 0;
+  std::vector<office::Part> pictures_;
+  QHash<QPair<const void*, quint32>, int> known_;  ///< pictures and codes, by palette and number
+};
+
+}  // namespace report

@@ -1,0 +1,49 @@
+#include <quazip/quazip.h>
+#include <quazip/quazipfile.h>
+
+#include <QDomDocument>
+#include <QtTest>
+
+#include "office/workbook.h"
+
+class WorkbookTest : public QObject {
+  Q_OBJECT
+
+ private slots:
+  void valuesKeepTheirKind() {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("book.xlsx");
+    office::Workbook book("Điểm <thi>");
+    office::Sheet& sheet = book.addSheet("Lớp 10/2: Tin học");
+    sheet.write(0, 0, "=1+1 & \"Ánh\"\u0001");
+    sheet.write(0, 27, 7.95, {.number = "0.0"});
+    sheet.write(1, 0, true);
+    sheet.write(1, 1, QDate(2026, 2, 28));
+    sheet.write(1, 2, QVariant());
+    book.addSheet("lớp 10 2  tin học").write(0, 0, 1);
+    book.save(path);
+
+    QuaZip zip(path);
+    QVERIFY(zip.open(QuaZip::mdUnzip));
+    QHash<QString, QDomDocument> parts;
+    for (const QString& name : zip.getFileNameList()) {
+      QVERIFY(zip.setCurrentFile(name));
+      QuaZipFile file(&zip);
+      QVERIFY(file.open(QIODevice::ReadOnly));
+      QVERIFY2(parts[name].setContent(file.readAll()), qPrintable(name));
+    }
+    QStringList cells;
+    const QDomNodeList all = parts["xl/worksheets/sheet1.xml"].elementsByTagName("c");
+    for (int i = 0; i < all.size(); ++i) {
+      const QDomElement cell = all.at(i).toElement();
+      cells << cell.attribute("r") + ' ' + cell.attribute("t") + ' ' + cell.text();
+    }
+    QCOMPARE(cells, (QStringList{"A1 inlineStr =1+1 & \"Ánh\"", "AB1  7.95", "A2 b 1", "B2  46081", "C2  "}));
+    const QDomNodeList sheets = parts["xl/workbook.xml"].elementsByTagName("sheet");
+    QCOMPARE(sheets.at(0).toElement().attribute("name"), "Lớp 10 2  Tin học");
+    QCOMPARE(sheets.at(1).toElement().attribute("name"), "lớp 10 2  tin học 2");
+  }
+};
+
+QTEST_GUILESS_MAIN(WorkbookTest)
+#include "tst_workbook.moc"

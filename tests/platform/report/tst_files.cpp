@@ -1,0 +1,193 @@
+#include <quazip/quazip.h>
+#include <quazip/quazipfile.h>
+#include <sys/resource.h>
+
+#include <QDomDocument>
+#include <QtTest>
+#include <csignal>
+
+#include "classlist.h"
+#include "report/textfit.h"
+
+using namespace report;
+
+namespace {
+
+const std::vector<ClassList::Student> kStudents = {
+    {"Nguyễn Thị Phương Thảo", 7.95}, {"Trần Đức Ưu", 4.5}, {"Đặng Ngọc Quỳnh & con", 10}};
+
+QString run(const QString& program, const QStringList& arguments) {
+  QProcess process;
+  process.start(program, arguments);
+  process.waitForFinished();
+  return QString::fromUtf8(process.readAllStandardOutput());
+}
+
+QByteArray part(const QString& path, const QString& name) {
+  QuaZip zip(path);
+  QuaZipFile file(&zip);
+  if (!zip.open(QuaZip::mdUnzip) || !zip.setCurrentFile(name) || !file.open(QIODevice::ReadOnly)) return {};
+  return file.readAll();
+}
+
+/// Places of a sheet with what stands there: a number as a number, a text in quotes.
+QStringList cells(const QString& path) {
+  QDomDocument sheet;
+  sheet.setContent(part(path, "xl/worksheets/sheet1.xml"));
+  QStringList result;
+  const QDomNodeList all = sheet.elementsByTagName("c");
+  for (int i = 0; i < all.size(); ++i) {
+    const QDomElement cell = all.at(i).toElement();
+    if (cell.text().isEmpty()) continue;
+    const bool isText = cell.attribute("t") == "inlineStr";
+    result << cell.attribute("r") + (isText ? "='" + cell.text() + "'" : "=" + cell.text());
+  }
+  return result;
+}
+
+}  // namespace
+
+class FilesTest : public QObject {
+  Q_OBJECT
+
+ private slots:
+  void initTestCase() { document_ = ClassList(kStudents).run(); }
+
+  void fontsHaveAllLetters() {
+    QString letters = "ăâđêôơưĂÂĐÊÔƠƯ";
+    for (char16_t c = 0x1ea0; c <= 0x1ef9; ++c) letters += QChar(c);
+    for (const char* face : {"Times New Roman", "Arial", "Courier New"}) {
+      for (const int style : {0, 1, 2, 3}) {
+        const Font font{.face = face, .size = 100, .bold = bool(style & 1), .italic = bool(style & 2)};
+        const QRawFont raw = QRawFont::fromFont(Typeface::of(font).font());
+        for (const QChar c : letters)
+          QVERIFY2(raw.supportsCharacter(c), qPrintable(raw.familyName() + u' ' + c));
+      }
+    }
+    // The widths of the fonts that these stand for, in thousandths of their size.
+    const auto differs = [](const char* face, int width) {
+      return qAbs(Typeface::of({.face = face, .size = 100}).width(u"Nga1") / 2 - width) > 2;
+    };
+    QVERIFY(!differs("Times New Roman", 722 + 500 + 444 + 500));
+    QVERIFY(!differs("Arial", 722 + 556 + 556 + 556));
+  }
+
+  void pdf() {
+    const QString path = folder_.filePath("danh sách.pdf");
+    document_.savePdf(path);
+    const QString text = run("pdftotext", {"-layout", path, "-"}).simplified();
+    QVERIFY2(text.contains("DANH SÁCH LỚP TT Họ và tên Điểm 1 Nguyễn Thị Phương Thảo 8.0 2 Trần Đức Ưu 4.5"),
+             qPrintable(text));
+    const QStringList fonts = run("pdffonts", {path}).split('\n', Qt::SkipEmptyParts).mid(2);
+    QCOMPARE(fonts.size(), 2);  // regular and bold
+    for (const QString& font : fonts)
+      QVERIFY2(font.contains(QRegularExpression("yes +(yes|no) +yes")), qPrintable(font));
+    QVERIFY(run("pdfinfo", {path}).contains("A4"));
+  }
+
+  void wordsStayWholeInPdf() {
+    Report report;  // letters that fonts like to join, and one that is written as two
+    report.detail().add({.width = 5000, .text = "Certificate of office", .font = {.face = "DejaVu Sans"}});
+    report.detail().add({.top = 300, .width = 5000, .text = QString::fromUtf8("Ky\u0301 t\u00ean")});
+    report.detail().height = 600;
+    const QString path = folder_.filePath("words.pdf");
+    report.run().savePdf(path);
+    QCOMPARE(run("pdftotext", {path, "-"}).simplified(), "Certificate of office Ký tên");
+  }
+
+  void workbook() {
+    const QString path = folder_.filePath("list.xlsx");
+    document_.saveXlsx(path);
+    QCOMPARE(cells(path), (QStringList{"A1='DANH SÁCH LỚP'", "A2='TT'", "B2='Họ và tên'", "C2='Điểm'", "A3=1",
+                                       "B3='Nguyễn Thị Phương Thảo'", "C3=8", "A4=2", "B4='Trần Đức Ưu'",
+                                       "C4=4.5", "A5=3", "B5='Đặng Ngọc Quỳnh & con'", "C5=10"}));
+    const QString sheet = part(path, "xl/worksheets/sheet1.xml");
+    QVERIFY(sheet.contains("<mergeCell ref=\"A1:C1\"/>"));  // the title over the table
+  }
+
+  void workbookOfManyPagesIsOneTable() {
+    ClassList list(std::vector<ClassList::Student>(150, {"Ánh", 5}));
+    const Document document = list.run();
+    QVERIFY(document.pageCount() > 2);
+    const QString path = folder_.filePath("long.xlsx");
+    document.saveXlsx(path);
+    QCOMPARE(cells(path).size(), 4 + 150 * 3);  // the headings once
+    QCOMPARE(cells(path).last(), "C152=5");
+  }
+
+  void codesStayTexts() {
+    Report report;
+    report.detail().addRow({.height = 300, .borders = Borders::all()}, {{"a", 2000, "0912345678"},
+                                                                        {"b", 2000, "079201001234"},
+                                                                        {"c", 2000, "1 250 000"},
+                                                                        {"d", 2000, "7.5  "}});
+    report.detail().height = 300;
+    const QString path = folder_.filePath("codes.xlsx");
+    report.run().saveXlsx(path);
+    QCOMPARE(cells(path), (QStringList{"A1='0912345678'", "B1='079201001234'", "C1=1250000", "D1=7.5"}));
+  }
+
+  void wordDocument() {
+    const QString path = folder_.filePath("list.docx");
+    document_.saveDocx(path);
+    QDomDocument document;
+    QVERIFY(document.setContent(part(path, "word/document.xml")));
+    QStringList texts;
+    const QDomNodeList all = document.elementsByTagName("w:t");
+    for (int i = 0; i < all.size(); ++i) texts << all.at(i).toElement().text();
+    QCOMPARE(texts.join('|'),
+             "DANH SÁCH LỚP|TT|Họ và tên|Điểm|1|Nguyễn Thị Phương Thảo|8.0|2|Trần Đức Ưu|4.5|3|"
+             "Đặng Ngọc Quỳnh & con|10.0");
+    QCOMPARE(document.elementsByTagName("w:pgSz").at(0).toElement().attribute("w:w"), "11907");
+  }
+
+  void failedSaving_data() {
+    QTest::addColumn<QString>("name");
+    for (const char* name : {"x.pdf", "x.xlsx", "x.docx"}) QTest::newRow(name) << name;
+  }
+  void failedSaving() {
+    QFETCH(QString, name);
+    const auto save = [&](const QString& path) {
+      if (name.endsWith("pdf"))
+        document_.savePdf(path);
+      else if (name.endsWith("xlsx"))
+        document_.saveXlsx(path);
+      else
+        document_.saveDocx(path);
+    };
+    const auto failure = [&](const QString& path) {
+      try {
+        save(path);
+      } catch (const std::runtime_error& error) {
+        return QString::fromUtf8(error.what());
+      }
+      return QString();
+    };
+    QVERIFY(failure(folder_.filePath("nowhere/" + name)).endsWith("thư mục không tồn tại."));
+
+    const QTemporaryDir folder;
+    QFile old(folder.filePath(name));
+    QVERIFY(old.open(QIODevice::WriteOnly) && old.write("cũ") > 0);
+    old.close();
+    // A disk that is full after the first kilobyte.
+    rlimit limit{};
+    getrlimit(RLIMIT_FSIZE, &limit);
+    const rlimit small{1024, limit.rlim_max};
+    const auto before = std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &small);
+    const QString message = failure(old.fileName());
+    setrlimit(RLIMIT_FSIZE, &limit);
+    std::signal(SIGXFSZ, before);
+    QVERIFY2(message.startsWith("Không"), qPrintable(message));
+    QVERIFY(old.open(QIODevice::ReadOnly));
+    QCOMPARE(QString::fromUtf8(old.readAll()), "cũ");
+    QCOMPARE(QDir(folder.path()).entryList(QDir::Files), QStringList{name});
+  }
+
+ private:
+  const QTemporaryDir folder_;
+  Document document_;
+};
+
+QTEST_MAIN(FilesTest)
+#include "tst_files.moc"
