@@ -1,0 +1,62 @@
+#pragma once
+#include "grid/grid.h"
+#include "report/control.h"
+#include "reportlib/core/reporttemplate.h"
+
+/// A grid's columns and rows on paper: as they stand on the screen, hidden ones left out, with merged cells,
+/// caption groups, colours and letters of the cells. Texts too long for their cell take more lines, captions
+/// too long for their column stand upright, and where many columns share the paper the letters get smaller.
+class GridTable {
+ public:
+  /// `splitNames`: the column "HOTEN" shows family and given names apart.
+  GridTable(const grid::Grid& grid, const ReportTemplate& layout, bool splitNames);
+
+  int naturalWidth() const { return naturalWidth_; }  ///< in twips; 0 without a visible column
+  void setWidth(int width);
+
+  void addHeadings(report::Section& section) const;
+  /// Goes to the next visible row, with the ones below it that a merged cell ties to it; false after the
+  /// last.
+  bool next();
+  void addRows(report::Section& section) const;
+
+  /// Letters as in the rows.
+  report::Font font() const;
+
+ private:
+  struct Column {
+    int number;  ///< in the grid; 0 for the notes
+    int left, width;
+    QString key;  ///< in capitals
+    grid::Cell kind;
+  };
+  struct Row {
+    int number;
+    int top, height;  ///< no height: hidden
+  };
+  struct Place {
+    int column, row;  ///< in `columns_` and in the rows that are printed together
+    int columns = 1, rows = 1;
+  };
+
+  QString textOf(int row, const Column& column) const;
+  report::Control cellAt(int row, const Column& column) const;
+  std::vector<Place> placesOf(const std::vector<Row>& rows) const;
+  std::vector<Place> placesOfHeading(int row) const;
+  void addCell(report::Section& section, report::Control cell, const Column& column, int row) const;
+  report::Control heading(const QString& caption, const Column& first, const Column& last,
+                          bool upright) const;
+  report::Font headingFont() const;
+  bool isOutlineHeading(int row) const;
+  bool isPerson(int row) const;
+
+  const grid::Grid& grid_;
+  const ReportTemplate& layout_;
+  const bool splitNames_;
+  std::vector<Column> columns_;
+  int numbers_ = 0;  ///< the visible column with row numbers
+  int naturalWidth_ = 0;
+  int givenName_;
+  double letters_ = 1;  ///< how much smaller than on the screen
+  int first_ = 0, last_ = 0;
+};
