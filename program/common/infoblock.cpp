@@ -81,7 +81,9 @@ Places studyGroup(const InfoSubject& about) {
 
 Places classAndUnit(const InfoSubject& about) {
   Places p;
-  const RegulationLabels labels = GetNhanDonViHocTrinh(regulationOf(about.code));
+  // A major alone follows no regulation; its students do.
+  const QString& ruled = about.code.size() < kClassCode ? about.student : about.code;
+  const RegulationLabels labels = GetNhanDonViHocTrinh(regulationOf(ruled));
   const CourseUnit unit = GetHocPhanInfo(about.unit);
   if (about.code.isEmpty()) {
     p[0] = {"Ngành/Nghề:  ", "_ _ _ _ _ _ _ _ _ _ _ _ _ _"};

@@ -44,22 +44,31 @@ class clsReport {
   // `VstrCode` is a comma list of student codes, or one class code for papers of a class. A term selector
   // (`HocKy`, `KyNam`, `HocKyNam`) is an operator character and a two-digit number.
 
-  // clang-format off
   Member<Printout(QString rptKey, const grid::Grid& grid, GridTexts texts)> GetTemplateReport{"Danh sách"};
-  Member<Printout(QString VstrCode, int IDmau, QString mahp, QString vThongtinThi, QString VstrSBD, QString VstrPhach, bool view, QString TruyenTenLop)> GetDanhSachTuTao{"Danh sách tự tạo"};
+  Member<Printout(QString VstrCode, int IDmau, QString mahp, QString vThongtinThi, QString VstrSBD,
+                  QString VstrPhach, bool view, QString TruyenTenLop)>
+      GetDanhSachTuTao{"Danh sách tự tạo"};
   Member<Printout(QString VstrCode, int mau)> InBaoCao{"Báo cáo tự tạo"};
 
   // Lists and sheets.
-  Member<Printout(QString VstrCode, bool TotNghiep, QString MonThi, bool Defa, int mau, QString TieuDe)> GetDanhSach{"Danh sách lớp, danh sách thi"};
-  Member<Printout(QString VstrCode, bool TotNghiep, QString MonThi, QString TieuDe)> GetDanhSachTH{"Danh sách thi thực hành"};
-  Member<Printout(QString VstrCode, QString TieuDe, QString HocKyNam, bool TotNghiep, QString MonThi, QString heso)> GetThucHanh{"Bảng điểm thi thực hành"};
-  Member<Printout(QString VstrCode, QString TieuDe, QString HocKyNam, bool TotNghiep, int SoDongTrong, int DongCao, QString MonThi, QString heso, QString tenMonThi)> InDiemDanh{"Danh sách điểm danh, ký tên"};
+  Member<Printout(QString VstrCode, bool TotNghiep, QString MonThi, bool Defa, int mau, QString TieuDe)>
+      GetDanhSach{"Danh sách lớp, danh sách thi"};
+  Member<Printout(QString VstrCode, bool TotNghiep, QString MonThi, QString TieuDe)> GetDanhSachTH{
+      "Danh sách thi thực hành"};
+  Member<Printout(QString VstrCode, QString TieuDe, QString HocKyNam, bool TotNghiep, QString MonThi,
+                  QString heso)>
+      GetThucHanh{"Bảng điểm thi thực hành"};
+  Member<Printout(QString VstrCode, QString TieuDe, QString HocKyNam, bool TotNghiep, int SoDongTrong,
+                  int DongCao, QString MonThi, QString heso, QString tenMonThi)>
+      InDiemDanh{"Danh sách điểm danh, ký tên"};
   Member<Printout(int KhoaThi, QString phong, QString Mon)> InDSThiTN{"Danh sách phòng thi"};
   Member<Printout(int KhoaThi, QString phong, QString Mon)> InDSThiTN_diem{"Danh sách phòng thi có cột điểm"};
   Member<Printout(int KhoaThi, QString phong, QString Mon)> InDSThiTN_kyten{"Danh sách phòng thi ký tên"};
   Member<Printout(int maKhoa, QString mahp, QString phong)> InDanPhong{"Danh sách dán phòng thi"};
-  Member<Printout(int maKhoa, QString mahp, QString phong, int Tui, QString sMahs, QString TruyenTenLop)> InPhach{"Bảng đối chiếu phách"};
-  Member<Printout(int maKhoa, QString mahp, QString phong, int Tui, QString sMahs, QString TruyenTenLop)> InPhachDiem{"Bảng điểm theo phách"};
+  Member<Printout(int maKhoa, QString mahp, QString phong, int Tui, QString sMahs, QString TruyenTenLop)>
+      InPhach{"Bảng đối chiếu phách"};
+  Member<Printout(int maKhoa, QString mahp, QString phong, int Tui, QString sMahs, QString TruyenTenLop)>
+      InPhachDiem{"Bảng điểm theo phách"};
   Member<Printout(QString Malop, int DongCao)> InBangTN{"Sổ cấp bằng tốt nghiệp"};
   Member<Printout(QString Malop, int DongCao)> InLuuThe{"Sổ cấp thẻ sinh viên"};
   Member<Printout(int ID)> InPhieuThu{"Phiếu thu"};
@@ -85,7 +94,8 @@ class clsReport {
 
   // Transcripts and conduct marks.
   Member<Printout(QString VstrCode, QString HocKy, bool InRL)> InKetQuaHT{"Phiếu kết quả học tập"};
-  Member<Printout(QString VstrCode, QString HocKy, bool InRL)> InKetQuaNghe{"Phiếu kết quả học tập, mẫu nghề"};
+  Member<Printout(QString VstrCode, QString HocKy, bool InRL)> InKetQuaNghe{
+      "Phiếu kết quả học tập, mẫu nghề"};
   Member<Printout(QString VstrCode, QString HocKy, bool InRL)> InKetQuaMau2{"Phiếu kết quả học tập, mẫu 2"};
   Member<Printout(QString VstrCode, QString HocKy, bool InRL)> InKetQuaMau3{"Phiếu kết quả học tập, mẫu 3"};
   Member<Printout(QString VstrCode, QString HocKy, bool InRL)> InKetQuaHTM4{"Phiếu kết quả học tập, mẫu 4"};
@@ -101,7 +111,8 @@ class clsReport {
   Member<Printout(QString VstrCode, int cao, double diem)> InKetQuaSongNgu{"Bảng điểm song ngữ"};
   Member<Printout(QString VstrCode, bool Eng)> InKetQuarenLuyen{"Kết quả rèn luyện"};
   Member<Printout(QString VstrCode, int HocKy, bool inTrong)> InKetQuarenLuyenHK{"Phiếu rèn luyện học kỳ"};
-  Member<Printout(QString VstrCode, int HocKy, bool inTrong)> InKetQuarenLuyenHK17{"Phiếu rèn luyện học kỳ, mẫu 2017"};
+  Member<Printout(QString VstrCode, int HocKy, bool inTrong)> InKetQuarenLuyenHK17{
+      "Phiếu rèn luyện học kỳ, mẫu 2017"};
 
   // Student files and record books of a student.
   Member<Printout(QString VstrCode)> InlyLich{"Lý lịch sinh viên"};
@@ -125,24 +136,32 @@ class clsReport {
   Member<Printout(QString mahp, QString Malop)> InSLL_NDungCo{"Sổ lên lớp: nội dung giảng dạy"};
   Member<Printout(QString VstrCode, QString DieuKienCodeSV)> InSLL_DiemDanh{"Sổ lên lớp: điểm danh"};
   Member<Printout(QString VstrCode, QString DieuKienCodeSV)> InSLLA4_DiemDanh{"Sổ lên lớp A4: điểm danh"};
-  Member<Printout(QString VstrCode, QString vmaHP, QString DieuKienCodeSV)> InSLL_DiemHP{"Sổ lên lớp: điểm học phần"};
-  Member<Printout(QString VstrCode, QString vmaHP, QString DieuKienCodeSV)> InSLLA4_DiemHP{"Sổ lên lớp A4: điểm học phần"};
-  Member<Printout(QString VstrCode, bool Isnam, QString DieuKienCodeSV)> InSLL_DiemNam{"Sổ lên lớp: tổng kết năm, khóa"};
+  Member<Printout(QString VstrCode, QString vmaHP, QString DieuKienCodeSV)> InSLL_DiemHP{
+      "Sổ lên lớp: điểm học phần"};
+  Member<Printout(QString VstrCode, QString vmaHP, QString DieuKienCodeSV)> InSLLA4_DiemHP{
+      "Sổ lên lớp A4: điểm học phần"};
+  Member<Printout(QString VstrCode, bool Isnam, QString DieuKienCodeSV)> InSLL_DiemNam{
+      "Sổ lên lớp: tổng kết năm, khóa"};
   Member<Printout(QString VstrCode, QString DieuKienCodeSV, int ky)> InSLL_RL{"Sổ lên lớp: rèn luyện"};
   Member<Printout(QString VstrCode, QString DieuKienCodeSV, int ky)> InSLLA4_RL23{"Sổ lên lớp A4: rèn luyện"};
 
   // Teacher's handbook.
-  Member<Printout(QString VstrCode, QString vmaHP, QString HocKy, QString vNamhoc)> Inbia_SotayGV{"Sổ tay giảng viên: bìa"};
-  Member<Printout(QString VstrCode, QString vmaHP, QString DieuKienCodeSV)> Indiem_SotayGV{"Sổ tay giảng viên: điểm học tập"};
+  Member<Printout(QString VstrCode, QString vmaHP, QString HocKy, QString vNamhoc)> Inbia_SotayGV{
+      "Sổ tay giảng viên: bìa"};
+  Member<Printout(QString VstrCode, QString vmaHP, QString DieuKienCodeSV)> Indiem_SotayGV{
+      "Sổ tay giảng viên: điểm học tập"};
   Member<Printout(QString VstrCode, QString DieuKienCodeSV)> InsoTay_Diem{"Sổ tay giảng viên: điểm"};
-  Member<Printout(QString VstrCode, QString DieuKienCodeSV, QString mahp)> InSoTay_diemTP{"Sổ tay giảng viên: điểm thành phần"};
-  Member<Printout(QString VstrCode, QString DieuKienCodeSV, QString mahp, QString sKey)> InSoTay_diemTP1{"Sổ tay giảng viên: điểm thành phần theo loại"};
+  Member<Printout(QString VstrCode, QString DieuKienCodeSV, QString mahp)> InSoTay_diemTP{
+      "Sổ tay giảng viên: điểm thành phần"};
+  Member<Printout(QString VstrCode, QString DieuKienCodeSV, QString mahp, QString sKey)> InSoTay_diemTP1{
+      "Sổ tay giảng viên: điểm thành phần theo loại"};
   Member<Printout(QString VstrCode, QString DieuKienCodeSV)> InsoTay_DiemDanh{"Sổ tay giảng viên: điểm danh"};
-  Member<Printout(QString VstrCode, QString DieuKienCodeSV, QString mahp)> InsoTay_DiemDanh23{"Sổ tay giảng viên: điểm danh học phần"};
-  Member<Printout(QString VstrCode, QString DieuKienCodeSV)> InsoTay_DiemDanhThang{"Sổ tay giảng viên: điểm danh tháng"};
+  Member<Printout(QString VstrCode, QString DieuKienCodeSV, QString mahp)> InsoTay_DiemDanh23{
+      "Sổ tay giảng viên: điểm danh học phần"};
+  Member<Printout(QString VstrCode, QString DieuKienCodeSV)> InsoTay_DiemDanhThang{
+      "Sổ tay giảng viên: điểm danh tháng"};
   Member<Printout(QString VstrCode, QString mahp)> InsoTay_NhanXet{"Sổ tay giảng viên: nhận xét, đánh giá"};
   Member<Printout(QString mahp, QString Malop)> InSoTay_BaiGiang{"Sổ tay giảng viên: nhật ký giảng dạy"};
-  // clang-format on
 
  private:
   PaperNames names_;

@@ -6,6 +6,7 @@
 #include "program/common/settings.h"
 #include "report/growth.h"
 #include "report/textfit.h"
+#include "reportlib/core/lines.h"
 
 using namespace report;
 
@@ -27,14 +28,6 @@ int longestWord(const QString& text, const Font& font) {
   for (const QString& word : text.split(QRegularExpression("\\s+")))
     longest = std::max(longest, Typeface::of(font).width(word));
   return int(longest);
-}
-
-QString broken(const QString& text, const Font& font, int width) {
-  const QString shown = printable(text);
-  QStringList lines;
-  for (const FittedLine& line : breakLines(shown, font, width, true).lines)
-    lines << shown.mid(line.start, line.length);
-  return lines.join(u'\n');
 }
 
 Align alignOf(grid::Align align) {
@@ -87,7 +80,7 @@ Font GridTable::font() const {
   return {.size = std::max(points * kLarger * letters_, std::min(points, kSmallestLetters))};
 }
 
-// --- Headings ----------------------------------------------------------------------------------------------
+// --- Headings --------------------------------------------------------------------------------------------
 
 Font GridTable::headingFont() const {
   Font font = layout_.Font_Tieude;
@@ -108,7 +101,7 @@ Control GridTable::heading(const QString& caption, const Column& first, const Co
   if (upright)
     cell.rotation = 90;
   else  // broken here, a caption keeps its distance from the lines even where it would just fit without
-    cell.text = broken(cell.text, cell.font, cell.width - kMargins);
+    cell.text = brokenLines(cell.text, cell.font, cell.width - kMargins);
   cell.height = std::min(neededHeight(cell), kLongestUpright) + 60;
   return cell;
 }
@@ -160,7 +153,7 @@ void GridTable::addHeadings(Section& section) const {
   }
 }
 
-// --- Rows --------------------------------------------------------------------------------------------------
+// --- Rows ------------------------------------------------------------------------------------------------
 
 bool GridTable::isOutlineHeading(int row) const {
   return row < grid_.rowCount() && grid_.rowLevel(row + 1) > grid_.rowLevel(row);
@@ -172,25 +165,28 @@ bool GridTable::isPerson(int row) const {
 }
 
 bool GridTable::next() {
-  const auto skipHidden = [&] {
-    // A merged cell may begin in a hidden row and still be seen in the rows below.
-    while (first_ <= grid_.rowCount() && !grid_.isRowVisible(first_)) {
-      for (const Column& column : columns_)
-        if (column.number && grid_.spanAt(first_, column.number).height() > 1) return;
-      ++first_;
-    }
+  const auto anyLeft = [this] {
+    for (int row = done_ + 1; row <= last_; ++row)
+      if (grid_.isRowVisible(row)) return true;
+    return false;
   };
-  do {
+  const auto beginsMergedCell = [this](int row) {
+    return std::ranges::any_of(columns_, [&](const Column& column) {
+      return column.number && grid_.spanAt(row, column.number).height() > 1;
+    });
+  };
+  while (!anyLeft()) {
     first_ = last_ + 1;
-    skipHidden();
+    // A merged cell may begin in a hidden row and still be seen in the rows below.
+    while (first_ <= grid_.rowCount() && !grid_.isRowVisible(first_) && !beginsMergedCell(first_)) ++first_;
+    if (first_ > grid_.rowCount()) return false;
     last_ = first_;
-    for (int row = first_; row <= std::min(last_, grid_.rowCount()); ++row)
+    done_ = first_ - 1;
+    for (int row = first_; row <= last_; ++row)
       for (const Column& column : columns_)
         if (column.number) last_ = std::max(last_, row + grid_.spanAt(row, column.number).height() - 1);
-    if (first_ > grid_.rowCount()) return false;
-    for (int row = first_; row <= last_; ++row)
-      if (grid_.isRowVisible(row)) return true;
-  } while (true);
+  }
+  return true;
 }
 
 QString GridTable::textOf(int row, const Column& column) const {
@@ -294,17 +290,12 @@ void GridTable::addCell(Section& section, Control cell, const Column& column, in
   section.add(std::move(last));
 }
 
-void GridTable::addRows(Section& section) const {
-  std::vector<Row> rows;
-  for (int row = first_; row <= last_; ++row) rows.push_back({row, 0, grid_.isRowVisible(row) ? 1 : 0});
-  const bool alone = rows.size() == 1;
-  const std::vector<Place> places =
-      alone && isOutlineHeading(first_) ? placesOfHeading(first_) : placesOf(rows);
-
-  std::vector<Control> cells;
-  const int least = millimetres(layout_.Rep_RowHight);
-  for (Row& row : rows) row.height *= least;
-  for (const Place& place : places) {
+/// Gives the shown rows the heights that their texts need, and the cells their places.
+std::vector<GridTable::PlacedCell> GridTable::layOut(std::vector<Row>& rows) const {
+  const bool isHeading = rows.size() == 1 && isOutlineHeading(rows[0].number);
+  std::vector<PlacedCell> cells;
+  for (Row& row : rows) row.height = row.shown ? millimetres(layout_.Rep_RowHight) : 0;
+  for (const Place& place : isHeading ? placesOfHeading(rows[0].number) : placesOf(rows)) {
     const Column& column = columns_[place.column];
     const Column& last = columns_[place.column + place.columns - 1];
     Control cell = cellAt(rows[place.row].number, column);
@@ -316,23 +307,40 @@ void GridTable::addRows(Section& section) const {
     Row* lowest = nullptr;
     for (int r = place.row; r < place.row + place.rows; ++r) {
       missing -= rows[r].height;
-      if (rows[r].height > 0) lowest = &rows[r];
+      if (rows[r].shown) lowest = &rows[r];
     }
     if (lowest && missing > 0) lowest->height += missing;
-    cells.push_back(std::move(cell));
+    if (lowest) cells.push_back({std::move(cell), place});
   }
   int top = 0;
   for (Row& row : rows) {
     row.top = top;
     top += row.height;
   }
-  for (size_t i = 0; i < places.size(); ++i) {
-    const Place& place = places[i];
+  for (auto& [cell, place] : cells) {
     const Row& last = rows[place.row + place.rows - 1];
-    cells[i].top = rows[place.row].top;
-    cells[i].height = last.top + last.height - cells[i].top;
-    if (cells[i].height > 0)
-      addCell(section, std::move(cells[i]), columns_[place.column], rows[place.row].number);
+    cell.top = rows[place.row].top;
+    cell.height = last.top + last.height - cell.top;
   }
-  section.height = top;
+  return cells;
+}
+
+void GridTable::addRows(Section& section, int room, int page) {
+  std::vector<Row> rows;
+  for (int row = first_; row <= last_; ++row) rows.push_back({row, row > done_ && grid_.isRowVisible(row)});
+  std::vector<PlacedCell> cells = layOut(rows);
+  const auto height = [&] { return rows.back().top + rows.back().height; };
+  done_ = last_;
+  if (rows.size() > 1 && height() > std::max(room, page / 2)) {
+    const int most = room > page / 4 ? room : page;
+    for (size_t i = 1; i < rows.size(); ++i) {
+      if (rows[i].top == 0 || rows[i].top + rows[i].height <= most) continue;
+      done_ = rows[i].number - 1;
+      for (; i < rows.size(); ++i) rows[i].shown = false;
+    }
+    cells = layOut(rows);
+  }
+  for (auto& [cell, place] : cells)
+    addCell(section, std::move(cell), columns_[place.column], rows[place.row].number);
+  section.height = height();
 }

@@ -18,7 +18,10 @@ class GridTable {
   /// Goes to the next visible row, with the ones below it that a merged cell ties to it; false after the
   /// last.
   bool next();
-  void addRows(report::Section& section) const;
+  /// Rows that are tied together stay on one page, unless they would fill more than half of it: then only
+  /// those are added that the rest of the page has `room` for, and `next` stays at the others. What a merged
+  /// cell says stands in each part.
+  void addRows(report::Section& section, int room, int page);
 
   /// Letters as in the rows.
   report::Font font() const;
@@ -32,17 +35,24 @@ class GridTable {
   };
   struct Row {
     int number;
-    int top, height;  ///< no height: hidden
+    bool shown;
+    int top = 0, height = 0;
   };
   struct Place {
     int column, row;  ///< in `columns_` and in the rows that are printed together
     int columns = 1, rows = 1;
   };
 
+  struct PlacedCell {
+    report::Control control;
+    Place place;
+  };
+
   QString textOf(int row, const Column& column) const;
   report::Control cellAt(int row, const Column& column) const;
   std::vector<Place> placesOf(const std::vector<Row>& rows) const;
   std::vector<Place> placesOfHeading(int row) const;
+  std::vector<PlacedCell> layOut(std::vector<Row>& rows) const;
   void addCell(report::Section& section, report::Control cell, const Column& column, int row) const;
   report::Control heading(const QString& caption, const Column& first, const Column& last,
                           bool upright) const;
@@ -57,6 +67,7 @@ class GridTable {
   int numbers_ = 0;  ///< the visible column with row numbers
   int naturalWidth_ = 0;
   int givenName_;
-  double letters_ = 1;  ///< how much smaller than on the screen
-  int first_ = 0, last_ = 0;
+  double letters_ = 1;        ///< how much smaller than on the screen
+  int first_ = 0, last_ = 0;  ///< rows that are tied together
+  int done_ = 0;              ///< the last of them that was added
 };

@@ -32,7 +32,8 @@ int addSchool(Section& section, const Letterhead& head, int room) {
     left = kLogo + kGap;
   }
   const double asked = head.letterWidth * double(std::max(head.upper.size(), head.lower.size()));
-  const int width = int(std::clamp<double>(asked, 2500, std::max(2500, room - left)));
+  const int widest = std::max(room - left, 1000);
+  const int width = int(std::clamp<double>(asked, std::min(2500, widest), widest));
   Lines lines(section, left, width);
   lines.addAll({.font = kPlain, .align = Align::Centre, .colour = head.colour}, head.upper.toUpper());
   lines.addAll({.font = kBold, .align = Align::Centre, .colour = head.colour}, head.lower.toUpper());

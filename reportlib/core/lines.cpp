@@ -44,3 +44,11 @@ void Lines::addAll(const Control& line, const QString& text, int gap) {
 }
 
 QString onLines(QString text) { return text.remove(u'\r').replace(u'|', u'\n'); }
+
+QString brokenLines(const QString& text, const Font& font, int width) {
+  const QString shown = printable(text);
+  QStringList lines;
+  for (const FittedLine& line : breakLines(shown, font, width, true).lines)
+    lines << shown.mid(line.start, line.length);
+  return lines.join(u'\n');
+}

@@ -29,3 +29,7 @@ class Lines {
 
 /// A text whose lines are separated by "|", as one text of several lines.
 QString onLines(QString text);
+
+/// The text with a line end wherever it would be broken at this width, so that it keeps its distance from the
+/// lines of its cell even where it would just fit without.
+QString brokenLines(const QString& text, const report::Font& font, int width);

@@ -15,9 +15,9 @@ struct SignatureBlock {
 /// How a grid is printed: the file "<layout name>.brt" beside the grid's layout file. The fields carry the
 /// names of its keys. Lengths are millimetres.
 struct ReportTemplate {
-  report::Font Font_tenBC{.size = 14, .bold = true};     ///< title
-  report::Font Font_Tieude{.size = 10, .bold = true};    ///< column headings
-  report::Font Font_noidung{.size = 10};                 ///< kept for the lists that print without a grid
+  report::Font Font_tenBC{.size = 14, .bold = true};   ///< title
+  report::Font Font_Tieude{.size = 10, .bold = true};  ///< column headings
+  report::Font Font_noidung{.size = 10};               ///< without effect: rows have the letters of the grid
   report::Font Font_CuoiBC{.size = 11, .italic = true};  ///< texts under the table
 
   // Texts; "|" separates lines.
@@ -44,8 +44,8 @@ struct ReportTemplate {
 
   // The table.
   bool layRep_VuaTrang = true;      ///< as wide as the paper; else the paper as wide as the table
-  bool Rep_InGiua = true;           ///< kept for the lists that print without a grid
-  bool Rep_TieuDeVNI = false;       ///< kept for blanks in 8-bit fonts
+  bool Rep_InGiua = true;           ///< without effect: the table is as wide as the paper
+  bool Rep_TieuDeVNI = false;       ///< without effect: upright headings need no 8-bit font
   bool layRep_InlapTieuDe = false;  ///< column headings on the first page only
   bool layRep_mauTieuDe = false;    ///< headings on white
   bool layRep_maunoidung = false;   ///< rows on white

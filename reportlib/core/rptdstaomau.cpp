@@ -44,40 +44,29 @@ QString common(const QStringList& codes, int length) {
                                                                                                  : QString();
 }
 
-QString termOf(const QString& unit, const QString& classCode) {
-  const int term = LookupValue("LanHB", "udeHocBong", "mahp = ? and Malop = ?", {unit, classCode}).toInt();
-  return term > 0 ? GetHocKyNamHocText(term, classCode) : QString();
-}
-
 }  // namespace
 
-/// The school may leave out who owes tuition for the unit's term, or have it remarked.
+/// The school may leave out who owes tuition for the term in which the class studies the unit, or have it
+/// remarked.
 struct rptDSTaoMau::Fees {
   enum { Ignored, Remarked, Required } mode = Ignored;
-  QHash<QString, int> terms;  ///< of the unit, by class
-  int otherTerm = 0;          ///< of classes without one
-  QString remark;             ///< in place of the amount
+  int otherTerm = 0;  ///< of lists without a course unit
+  QString remark;     ///< in place of the amount
 
-  explicit Fees(const QString& unit) {
+  Fees() {
     const auto option = [](const char* key) { return GetSettingDbIni("Options", key, "0", Scope::User); };
-    if (option("KTHP") == "1") mode = option("GhiChuHP") == "1" ? Remarked : Required;
-    if (mode == Ignored) return;
+    if (option("KTHP") != "1") return;
+    mode = option("GhiChuHP") == "1" ? Remarked : Required;
+    otherTerm = option("Inhocky").toInt();
     remark = GetSettingDbIni("Options", "txtnohp", {}, Scope::User);
-    if (unit.size() != kUnitCode) {
-      otherTerm = option("Inhocky").toInt();
-      return;
-    }
-    for (const sql::Row row : db().query("select Malop, LanHB from udeHocBong where mahp = ?", {unit}))
-      terms[row.text(0).trimmed()] = row.integer(1);
   }
-  int termOf(const QString& student) const { return terms.value(student.left(kClassCode), otherTerm); }
 };
 
 rptDSTaoMau::rptDSTaoMau(ListSubject subject, const ListTemplate& list, bool inColumns)
-    : subject_(std::move(subject)),
+    : SchoolReport(subject.students.value(0)),
+      subject_(std::move(subject)),
       list_(list),
       inColumns_(inColumns),
-      settings_(LoadReportSettings(subject_.students.value(0))),
       first_(subject_.students.value(0)),
       class_(common(subject_.students, kClassCode)),
       major_(common(subject_.students, kMajorCode)) {
@@ -91,6 +80,11 @@ rptDSTaoMau::rptDSTaoMau(ListSubject subject, const ListTemplate& list, bool inC
     const QStringList parts = subject_.exam.split(u'|');
     exam_ = {parts.value(0), parts.value(1), parts.value(2), parts.value(3), parts.value(4)};
   }
+
+  if (subject_.unit.size() == kUnitCode)
+    for (const sql::Row row :
+         db().query("select Malop, LanHB from udeHocBong where mahp = ?", {subject_.unit}))
+      terms_[row.text(0).trimmed()] = row.integer(1);
 
   page.landscape = list_.LoaiGiay == "91";
   page.top = list_.CaoTren > 0 ? list_.CaoTren : 400;
@@ -124,8 +118,7 @@ void rptDSTaoMau::chooseColumns() {
   }
 }
 
-// --- Above the table
-// ------------------------------------------------------------------------------------------
+// --- Above the table -------------------------------------------------------------------------------------
 
 void rptDSTaoMau::addHead() {
   Section& head = section(SectionKind::ReportHeader);
@@ -141,8 +134,7 @@ void rptDSTaoMau::addHead() {
   const Control centred{.font = kLine, .align = Align::Centre};
   lines.addAll({.font = kTitle, .align = Align::Centre}, list_.Tieude);
   QString term = list_.HocKy;
-  if (term.isEmpty() && inColumns_ && subject_.unit.size() == kUnitCode)
-    term = termOf(subject_.unit, first_.left(kClassCode)).toUpper();
+  if (term.isEmpty() && inColumns_) term = termLine().toUpper();
   if (!term.isEmpty()) lines.addAll(centred, "[B]" + term);
   lines.top += 80;
 
@@ -154,6 +146,15 @@ void rptDSTaoMau::addHead() {
     addInfoLines(head, lines.top, width, infoLines());
   }
   head.height = lines.top + 100;
+}
+
+/// Classes that study the unit in different school years have no line in common.
+QString rptDSTaoMau::termLine() const {
+  QSet<QString> lines;
+  for (const QString& student : subject_.students)
+    if (const int term = terms_.value(student.left(kClassCode)); term > 0)
+      lines << GetHocKyNamHocText(term, student);
+  return lines.size() == 1 ? *lines.begin() : QString();
 }
 
 QList<InfoPair> rptDSTaoMau::infoPairs() const {
@@ -216,8 +217,7 @@ QString rptDSTaoMau::infoLines() const {
   return text;
 }
 
-// --- The table
-// ------------------------------------------------------------------------------------------------
+// --- The table -------------------------------------------------------------------------------------------
 
 void rptDSTaoMau::addHeadings() {
   Section& headings = section(SectionKind::GroupHeader, 1);
@@ -230,18 +230,18 @@ void rptDSTaoMau::addHeadings() {
                         .borders = Borders::all()};
   const auto heading = [&](const QString& caption, int left, int width) {
     Control cell = pattern;
-    cell.text = onLines(caption);
     cell.left = left;
     cell.width = width;
+    cell.text = brokenLines(onLines(caption), cell.font, width - 2 * textMargin(cell));
     return cell;
   };
-  Control marks;
+  int marksLeft = 0, marksWidth = 0;
   int height = std::max(list_.TieuDeCao * 20, kLeastHeading), band = 0;
   for (const Column& column : columns_) {
     height = std::max(height, neededHeight(heading(column.caption, column.left, column.width)) + 60);
     if (!column.isMark || list_.AnCotDiem) continue;
-    if (band == 0) marks = heading(list_.txtDiem.isEmpty() ? "Điểm" : list_.txtDiem, column.left, 0);
-    marks.width += column.width;
+    if (band == 0) marksLeft = column.left;
+    marksWidth += column.width;
     band = 320;
   }
   if (band > 0) height = std::max(height, 2 * band + 200);
@@ -252,6 +252,7 @@ void rptDSTaoMau::addHeadings() {
     headings.add(cell);
   }
   if (band > 0) {
+    Control marks = heading(list_.txtDiem.isEmpty() ? "Điểm" : list_.txtDiem, marksLeft, marksWidth);
     marks.height = band;
     headings.add(marks);
   }
@@ -295,7 +296,7 @@ void rptDSTaoMau::addCells() {
 void rptDSTaoMau::readRows() {
   const StudentRecords records(subject_.students);
   remarks_ = records.missing(subject_.students);
-  const Fees fees(subject_.unit);
+  const Fees fees;
   const bool withMarks = std::ranges::any_of(
       columns_, [](const Column& column) { return column.code == "DTBKT" || column.code == "DTK"; });
   const grades::MarkBook marks =
@@ -310,8 +311,8 @@ void rptDSTaoMau::readRows() {
     const QString code = subject_.students[place].trimmed();
     const std::optional<sql::Row> student = records.find(code);
     if (!student) continue;
-    const double owed =
-        fees.mode == Fees::Ignored ? 0 : GetHocPhiConLai(code, list_.TotNghiep ? 0 : fees.termOf(code));
+    const int term = list_.TotNghiep ? 0 : terms_.value(code.left(kClassCode), fees.otherTerm);
+    const double owed = fees.mode == Fees::Ignored ? 0 : GetHocPhiConLai(code, term);
     if (fees.mode == Fees::Required && owed > 0) {
       owing << GetMaSV(code);
       continue;
@@ -364,8 +365,7 @@ QVariant rptDSTaoMau::valueOf(const Column& column, const sql::Row& student, int
   return studentField(student, code).value_or(QString());
 }
 
-// --- Below the table
-// ------------------------------------------------------------------------------------------
+// --- Below the table -------------------------------------------------------------------------------------
 
 void rptDSTaoMau::addFoot() {
   Section& foot = section(SectionKind::ReportFooter);
@@ -396,16 +396,5 @@ void rptDSTaoMau::addFoot() {
   }
   foot.height = top;
 
-  Section& pageFoot = section(SectionKind::PageFooter);
-  pageFoot.add({.name = "lPage",
-                .top = 40,
-                .width = width,
-                .height = 240,
-                .font = {.size = 10},
-                .align = Align::Centre});
-  pageFoot.height = 280;
-}
-
-void rptDSTaoMau::format(Section& section) {
-  if (section.kind == SectionKind::PageFooter) control("lPage").text = QString::number(pageNumber());
+  addPageNumbers();
 }

@@ -1,8 +1,7 @@
 #pragma once
 #include "program/common/infoblock.h"
-#include "report/report.h"
 #include "reportlib/core/listtemplate.h"
-#include "reportlib/core/reportsettings.h"
+#include "reportlib/core/schoolreport.h"
 #include "reportlib/core/students.h"
 
 /// Who is on a list that the school designed, and what it is for.
@@ -19,13 +18,10 @@ struct ListSubject {
 /// A list of students in the columns of a template: for an exam room, to sign, to fill marks in. What it is
 /// about stands under its title as labels and values in columns, or as free lines, whichever the school has
 /// chosen.
-class rptDSTaoMau : public report::Report {
+class rptDSTaoMau : public SchoolReport {
  public:
   rptDSTaoMau(ListSubject subject, const ListTemplate& list, bool inColumns);
   QStringList remarks() const { return remarks_; }
-
- protected:
-  void format(report::Section& section) override;
 
  private:
   struct Column {
@@ -42,6 +38,7 @@ class rptDSTaoMau : public report::Report {
 
   void chooseColumns();
   void addHead();
+  QString termLine() const;
   QList<InfoPair> infoPairs() const;
   QString infoLines() const;
   void addHeadings();
@@ -53,11 +50,11 @@ class rptDSTaoMau : public report::Report {
   const ListSubject subject_;
   const ListTemplate list_;
   const bool inColumns_;
-  const ReportSettings settings_;
   const QString first_;    ///< the first student's code
   QString class_, major_;  ///< codes; empty when the students are in several
   QString className_, majorName_;
   Exam exam_;
   std::vector<Column> columns_;
+  QHash<QString, int> terms_;  ///< in which the classes study the unit
   QStringList remarks_;
 };

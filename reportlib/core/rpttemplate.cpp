@@ -23,7 +23,7 @@ const bool built = gReport().GetTemplateReport.isMadeBy(
     });
 
 constexpr int kClassCode = 10, kUnitCode = 7;
-constexpr int kLeastWidth = 7000;  // of a paper cut to its table: letterhead and signatures need it
+constexpr int kLeastWidth = 7500;  // of a paper cut to its table: letterhead and signatures need it
 constexpr Font kText{.size = 11}, kNote{.face = "Courier New", .size = 10, .italic = true};
 
 /// A small table without lines: cells row by row, the last row in bold when it holds the totals.
@@ -68,7 +68,6 @@ rptTemplate::rptTemplate(const grid::Grid& grid, const GridTexts& texts, const R
     : grid_(grid),
       texts_(texts),
       layout_(layout),
-      settings_(LoadReportSettings()),
       about_(grid.printInfo() == "NOHEADER" ? About() : aboutOf(grid)),
       bare_(grid.printInfo() == "NOHEADER"),
       table_(grid, layout_, settings_.intachhoten) {
@@ -102,7 +101,7 @@ void rptTemplate::setPaper() {
   if (width_ < kLeastWidth / 2) throw std::runtime_error("Lề giấy không chừa chỗ cho nội dung báo cáo.");
 }
 
-// --- Above the table -----------------------------------------------------------------------------------
+// --- Above the table -------------------------------------------------------------------------------------
 
 void rptTemplate::addHead() {
   Section& head = section(SectionKind::ReportHeader);
@@ -146,14 +145,18 @@ void rptTemplate::addHead() {
   head.height = lines.top > 0 ? lines.top + 100 : 0;
 }
 
-// --- The table -----------------------------------------------------------------------------------------
+// --- The table -------------------------------------------------------------------------------------------
 
 bool rptTemplate::fetch() {
   if (!table_.next()) return false;
+  const int headings = section(SectionKind::GroupHeader, 1).height;
+  const int whole = page.printableHeight() - section(SectionKind::PageFooter).height;
+  const int nextPage = whole - (layout_.layRep_InlapTieuDe ? 0 : headings);
+  if (recordNumber() == 0) room_ = whole - headings - section(SectionKind::ReportHeader).height;
   detail().clear();
-  table_.addRows(detail());
-  // Rows tied together by merged cells stay on one page unless they fill most of it.
-  detail().keepTogether = detail().height < page.printableHeight() / 2;
+  table_.addRows(detail(), room_, nextPage);
+  if (detail().height > room_) room_ = nextPage;
+  room_ -= detail().height;
   return true;
 }
 
@@ -170,7 +173,7 @@ void rptTemplate::addPicture() {
   foot.height = size.height() + 250;
 }
 
-// --- Below the table -----------------------------------------------------------------------------------
+// --- Below the table -------------------------------------------------------------------------------------
 
 QString rptTemplate::countedRows() const {
   int shown = 0, hidden = 0;
@@ -214,18 +217,5 @@ void rptTemplate::addFoot() {
   }
   foot.height = std::max(foot.height, lines.top);
 
-  if (layout_.Rep_InSoTrang) {
-    Section& pageFoot = section(SectionKind::PageFooter);
-    pageFoot.add({.name = "lPage",
-                  .top = 60,
-                  .width = width_,
-                  .height = 240,
-                  .font = {.size = 10},
-                  .align = Align::Centre});
-    pageFoot.height = 300;
-  }
-}
-
-void rptTemplate::format(Section& section) {
-  if (section.kind == SectionKind::PageFooter) control("lPage").text = QString::number(pageNumber());
+  if (layout_.Rep_InSoTrang) addPageNumbers();
 }

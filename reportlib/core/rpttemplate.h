@@ -1,19 +1,17 @@
 #pragma once
-#include "report/report.h"
 #include "reportlib/core/gridtable.h"
 #include "reportlib/core/gridtexts.h"
-#include "reportlib/core/reportsettings.h"
+#include "reportlib/core/schoolreport.h"
 
 /// A grid as a paper of the school: letterhead, title, what the list is about, the rows, and the blocks to
 /// sign in. The grid's `printInfo` tells what it shows: class, course unit, " ", heading and a text above the
 /// table, with "||" between them. A grid that says "NOHEADER" instead gets neither letterhead nor signatures.
-class rptTemplate : public report::Report {
+class rptTemplate : public SchoolReport {
  public:
   rptTemplate(const grid::Grid& grid, const GridTexts& texts, const ReportTemplate& layout);
 
  protected:
   bool fetch() override;
-  void format(report::Section& section) override;
 
  private:
   struct About {
@@ -30,9 +28,9 @@ class rptTemplate : public report::Report {
   const grid::Grid& grid_;
   const GridTexts texts_;
   const ReportTemplate layout_;
-  const ReportSettings settings_;
   const About about_;
   const bool bare_;  ///< neither letterhead nor signatures
   GridTable table_;
   int width_ = 0;  ///< between the margins
+  int room_ = 0;   ///< left on the page for rows
 };

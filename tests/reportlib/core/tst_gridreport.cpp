@@ -110,6 +110,21 @@ class TestGridReport : public QObject {
     QVERIFY(lines(print(grid)).contains("Người1"));
   }
 
+  void tellsATallCellAgainOnEachPage() {
+    grid::Grid grid;
+    fill(grid, 150);
+    grid.setText(1, "ky1", "Khoa");
+    grid.merge(1, "ky1", 150, 2);
+    const report::Document pages = print(grid);
+    int rows = 0;
+    for (int page = 0; page < pages.pageCount(); ++page) {
+      const QStringList texts = lines(pages, page);
+      QCOMPARE(texts.count("Khoa"), 1);
+      rows += int(texts.filter("Nguyễn Thị").size());
+    }
+    QCOMPARE(rows, 150);
+  }
+
   void fitsThePaper_data() {
     QTest::addColumn<QString>("paper");
     QTest::addColumn<QSize>("size");
