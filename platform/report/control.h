@@ -40,17 +40,17 @@ struct Borders {
 
 enum class Kind : quint8 {
   Label,
-  Field,  ///< a label that shows the record's value named by `field`
-  Picture,
-  Line,  ///< from (left, top) to (left + width, top + height)
-  Rectangle,
-  Frame,    ///< moves, hides and shows what it holds
-  BarCode,  ///< Code 128 of `text`
-  QrCode,
+  Field,      ///< a label that shows the record's value named by `field`, filled in before `format` is sent
+  Picture,    ///< as `stretch` says
+  Line,       ///< from (left, top) to (left + width, top + height), in its colour
+  Rectangle,  ///< its outline, in its colour; both are solid lines unless `borders.top` says otherwise
+  Frame,      ///< moves, hides and shows what it holds
+  BarCode,    ///< Code 128 of `text`, as wide as its place; white room beside it is the report's business
+  QrCode,     ///< of `text`, the largest square that its place has room for
 };
 
-/// One thing on the page; drawn in the order in which they were added. A text is cut to its place, except
-/// that its first line is always seen in its full height. Reports write theirs as tables of these and change
+/// One thing on the page; drawn in the order in which they were added. A text that finds no room is cut, but
+/// its first line is always seen in its full height. Reports write theirs as tables of these and change
 /// them while they run:
 ///
 ///     const report::Control kHeader[] = {
@@ -74,10 +74,9 @@ struct Control {
   Borders borders;
   int rotation = 0;  ///< degrees; 90 reads upwards
   bool wrap = true;
-  bool canGrow =
-      false;  ///< takes the height that its text needs; what stands below makes way, the section grows
+  bool canGrow = false;     ///< takes the height that its text needs; what stands below makes way
   bool fullHeight = false;  ///< as high as its section came out, so that a table row's cells end together
-  bool shrinkFont = false;  ///< a text too long for its place is set smaller instead of cut
+  bool shrinkFont = true;   ///< a text too long for its place is set smaller; rows of "____" are only cut
   bool visible = true;
   QImage picture;
   bool stretch = true;  ///< a picture fills its place; else it keeps its proportions

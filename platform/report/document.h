@@ -40,8 +40,10 @@ class Document {
   void append(const Document& other);
 
   void savePdf(const QString& path) const;  ///< real text, embedded fonts
-  void saveXlsx(
-      const QString& path) const;  ///< texts that stand under each other share a column; numbers are numbers
+  /// One sheet: texts that stand under each other share a column, numbers are numbers, what is repeated on
+  /// every page comes once. Pictures stay out.
+  void saveXlsx(const QString& path) const;
+  /// Page by page, with the texts in tables that a user can go on typing in.
   void saveDocx(const QString& path) const;
 
  private:

@@ -119,16 +119,20 @@ void Drawing::drawText(Page& strip, const Control& control, const QRect& place) 
   const bool turned = control.rotation % 180 != 0;
   const int width = turned ? place.height() : place.width(), height = turned ? place.width() : place.height();
   int margin = textMargin(control);
-  FittedText fitted =
-      fitText(text, control.font, width - 2 * margin, height, control.wrap, control.shrinkFont);
-  if (margin && (fitted.lines.size() > 1 || fitted.lines[0].length < text.size())) {
+  const auto fit = [&](int room, bool shrink) {
+    return fitText(text, control.font, room, height, control.wrap, shrink);
+  };
+  FittedText fitted = fit(width - 2 * margin, false);
+  if (!fitted.whole && margin) {
     // A text that would just fit without the margins does without them.
-    const FittedText tight = fitText(text, control.font, width, height, control.wrap, false);
-    if (tight.lines.size() == 1 && tight.lines[0].length == text.size()) {
+    const FittedText tight = fit(width, false);
+    if (tight.whole && tight.lines.size() == 1) {
       fitted = tight;
       margin = 0;
     }
   }
+  const bool hasWords = std::any_of(text.begin(), text.end(), [](QChar c) { return c.isLetterOrNumber(); });
+  if (!fitted.whole && control.shrinkFont && hasWords) fitted = fit(width - 2 * margin, true);
 
   const Typeface& face = Typeface::of(fitted.font);
   const int free = height - fitted.height();

@@ -112,9 +112,7 @@ void Layout::printRecord(bool first) {
     }
   }
   groupValues_ = values;
-  for (int group = changed; group <= groups; ++group) {
-    printGroupHeader(group);
-  }
+  for (int group = changed; group <= groups; ++group) printGroupHeader(group);
   print(section(SectionKind::Detail));
 }
 
@@ -134,12 +132,12 @@ void Layout::openPage() {
   page_ = std::make_shared<Document::Page>();
   page_->size = report_.page.size();
   page_->palette = drawing_.palette();
-  page_->begins = report_.pageNumber_ == 1;
+  page_->begins = report_.pageNumber_ == 1 || breakWanted_;
   const Section* footer = section(SectionKind::PageFooter);
   top_ = report_.page.top;
   bottom_ = page_->size.height() - report_.page.bottom - (footer && footer->visible ? footer->height : 0);
   if (bottom_ <= top_) throw std::runtime_error(kNoRoom);
-  headed_ = hasBody_ = breakWanted_ = false;
+  headed_ = hasTitle_ = hasBody_ = breakWanted_ = false;
 }
 
 void Layout::closePage() {
@@ -222,12 +220,11 @@ void Layout::place(const Section& section, const Document::Page& strip, Role rol
     return;
   }
   const int lowest = foot(strip);
-  const bool full = neededHeight(section, lowest) > bottom_ - top_ && section.keepTogether;
-  const bool begins = breakWanted_ || (hasBody_ && before);
-  if (begins || (hasBody_ && full)) nextPage(false);
-  page_->begins = page_->begins || begins;
-
-  if (bottom_ <= top_) nextPage(false);
+  const int needed = neededHeight(section, lowest);
+  const bool roomier = hasBody_ || (hasTitle_ && needed <= bottom_ - report_.page.top);  // on the next page
+  const bool full = needed > bottom_ - top_ && section.keepTogether && roomier;
+  breakWanted_ = breakWanted_ || (hasBody_ && before);
+  if (breakWanted_ || full || bottom_ <= top_) nextPage(false);
 
   const int end = std::min(section.height, lowest);
   for (int from = 0;;) {
@@ -241,8 +238,10 @@ void Layout::place(const Section& section, const Document::Page& strip, Role rol
     from += room;
     nextPage(true);
   }
-  hasBody_ =
-      hasBody_ || (section.kind != SectionKind::ReportHeader && section.kind != SectionKind::GroupHeader);
+  if (section.kind == SectionKind::ReportHeader)
+    hasTitle_ = true;
+  else if (section.kind != SectionKind::GroupHeader)
+    hasBody_ = true;
   breakWanted_ = breakWanted_ || after;
 }
 

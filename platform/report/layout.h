@@ -35,6 +35,7 @@ class Layout {
   int top_ = 0;               ///< where the next section goes
   int bottom_ = 0;            ///< where the page footer begins
   bool headed_ = false;       ///< the page header stands
+  bool hasTitle_ = false;     ///< the report header, or its end, stands on the page
   bool hasBody_ = false;      ///< more than headings stands on the page
   bool breakWanted_ = false;  ///< before the next section that shows something
   int openGroups_ = 0;        ///< whose headers have been printed

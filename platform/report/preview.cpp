@@ -193,6 +193,7 @@ Preview::Preview(QWidget* parent) : QWidget(parent), d(std::make_unique<Private>
 
   d->zoom->setEditable(true);
   d->zoom->setInsertPolicy(QComboBox::NoInsert);
+  d->zoom->setMinimumContentsLength(14);
   for (const auto& zoom : kZooms) d->zoom->addItem(zoom.caption);
   d->bar->addWidget(d->zoom);
   d->bar->addSeparator();

@@ -9,7 +9,7 @@ namespace report {
 
 namespace {
 
-constexpr double kSmallestSize = 4, kSizeStep = 0.5;
+constexpr double kSmallestSize = 6, kSizeStep = 0.5;
 constexpr int kMeasuredLetters =
     0x2000;  // Latin with all Vietnamese letters; others are measured as whole texts
 
@@ -81,7 +81,7 @@ QString printable(const QString& text) {
 
 FittedText breakLines(const QString& text, const Font& font, int width, bool wrap) {
   const Typeface& face = Typeface::of(font);
-  FittedText result{font, {}};
+  FittedText result{font, {}, true};
   int start = 0;
   while (start <= text.size()) {
     int end = int(text.indexOf(u'\n', start));
@@ -111,18 +111,23 @@ FittedText breakLines(const QString& text, const Font& font, int width, bool wra
 }
 
 FittedText fitText(const QString& text, const Font& font, int width, int height, bool wrap, bool shrink) {
-  const auto fits = [&](const FittedText& fitted) {
-    return (fitted.lines.size() == 1 || fitted.height() <= height) &&
-           std::all_of(fitted.lines.begin(), fitted.lines.end(),
-                       [&](const FittedLine& line) { return line.width <= width; });
+  const auto breaksWord = [&](const FittedLine& line) {
+    const int end = line.start + line.length;
+    return line.broken && line.length > 0 && text[end - 1].isLetterOrNumber() && text[end].isLetterOrNumber();
   };
-  FittedText fitted = breakLines(text, font, width, wrap);
-  if (shrink) {
-    Font smaller = font;
-    while (!fits(fitted) && smaller.size - kSizeStep >= kSmallestSize) {
-      smaller.size -= kSizeStep;
-      fitted = breakLines(text, smaller, width, wrap);
-    }
+  const auto fit = [&](const Font& size) {
+    FittedText fitted = breakLines(text, size, width, wrap);
+    const int lineHeight = Typeface::of(size).lineHeight();
+    fitted.whole = (fitted.lines.size() == 1 || fitted.height() - lineHeight / 4 <= height) &&
+                   std::none_of(fitted.lines.begin(), fitted.lines.end(), [&](const FittedLine& line) {
+                     return line.width > width || breaksWord(line);
+                   });
+    return fitted;
+  };
+  FittedText fitted = fit(font);
+  for (Font smaller = font; shrink && !fitted.whole && smaller.size - kSizeStep >= kSmallestSize;) {
+    smaller.size -= kSizeStep;
+    fitted = fit(smaller);
   }
   const Typeface& face = Typeface::of(fitted.font);
   const auto room = std::max(1, int(double(height) / face.lineHeight() + 0.5));

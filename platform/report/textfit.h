@@ -35,6 +35,7 @@ struct FittedLine {
 struct FittedText {
   Font font;  ///< smaller than asked for, when the text had to shrink
   QVarLengthArray<FittedLine, 2> lines;
+  bool whole = true;  ///< every letter has room, and no word is broken
   int height() const { return int(lines.size()) * Typeface::of(font).lineHeight(); }
 };
 

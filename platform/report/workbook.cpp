@@ -21,6 +21,11 @@ std::vector<const Box*> sheetBoxes(const Document::Page& page) {
   return boxes;
 }
 
+/// Whether the page shows only the beginning of a cell's text.
+bool isCut(const Document::Page& page, const Box& box) {
+  return isLined(page.style(box)) && box.lines == 1 && page.lines[box.line].length < box.length;
+}
+
 struct SheetCell {
   const Style* style;
   QString text;
@@ -58,6 +63,8 @@ class SheetWriter {
   std::pair<int, int> headings() const { return {headingFrom_, headingTo_}; }
 
  private:
+  int neededHeight(const Document::Page& page, const Box& box) const;
+  SheetCell* inTheWay(const SheetCell& cell, std::vector<SheetCell>& cells) const;
   void place(SheetCell cell, std::vector<SheetCell>& cells);
   void write(const SheetCell& cell);
   int width(int column, int end) const { return columns_[end] - columns_[column]; }
@@ -99,6 +106,13 @@ void SheetWriter::setColumns(const std::vector<std::shared_ptr<const Document::P
     sheet_.setColumnWidth(column, width(column, column + 1) / 15 + 4);
 }
 
+int SheetWriter::neededHeight(const Document::Page& page, const Box& box) const {
+  const Style& style = page.style(box);
+  if (isCut(page, box)) return breakLines(page.textOf(box), style.font, box.width, true).height();
+  const int text = int(box.lines) * Typeface::of(style.font).lineHeight();
+  return isLined(style) ? std::max(text, box.height) : text;
+}
+
 void SheetWriter::addPage(const Document::Page& page) {
   if (page.begins && row_ > 0) sheet_.beginPage(++row_);
   const std::vector<const Box*> boxes = sheetBoxes(page);
@@ -115,13 +129,9 @@ void SheetWriter::addPage(const Document::Page& page) {
     int last = row;
     while (inTable && last + 1 < int(tops.size()) && tops[last + 1] < box->top + box->height - kSameRow)
       ++last;
-    const bool cut = inTable && box->lines == 1 && page.lines[box->line].length < page.textOf(*box).size();
     if (last == row) {
       lined[row] = lined[row] || inTable;
-      const int lineHeight = Typeface::of(style.font).lineHeight();
-      int needed = inTable ? box->height : lineHeight;
-      if (cut) needed = breakLines(page.textOf(*box), style.font, box->width, true).height();
-      heights[row] = std::max({heights[row], int(box->lines) * lineHeight, needed});
+      heights[row] = std::max(heights[row], neededHeight(page, *box));
     }
     int column = std::min(nearest(columns_, box->left), int(columns_.size()) - 2);
     const int end = std::max(column + 1, nearest(columns_, box->left + box->width));
@@ -131,7 +141,7 @@ void SheetWriter::addPage(const Document::Page& page) {
       while (column > 0 && width(column, int(columns_.size()) - 1) < needed) --column;
     }
     place({&style, page.textOf(*box).trimmed(), row_ + row, row_ + last, column, plain ? column : end - 1,
-           box->lines > 1 || cut, plain},
+           box->lines > 1 || isCut(page, *box), plain},
           cells);
     if (box->role == Role::Heading && inTable && (headingTo_ < 0 || headingTo_ + 1 >= row_ + row)) {
       if (headingFrom_ < 0) headingFrom_ = row_ + row;
@@ -148,26 +158,32 @@ void SheetWriter::addPage(const Document::Page& page) {
   row_ += int(tops.size());
 }
 
-/// Finds room for a cell: free texts that meet are read as one, others move to the right.
-void SheetWriter::place(SheetCell cell, std::vector<SheetCell>& cells) {
-  const int wanted = cell.lastColumn - cell.column;
+/// What a cell would cover, or which text it would cut short.
+SheetCell* SheetWriter::inTheWay(const SheetCell& cell, std::vector<SheetCell>& cells) const {
   for (auto other = cells.rbegin(); other != cells.rend(); ++other) {
     if (other->lastRow < cell.row || other->row > cell.lastRow || other->column > cell.lastColumn) continue;
-    if (other->plain && cell.plain && other->column <= cell.column) {
-      const double needed = Typeface::of(other->style->font).width(other->text);
-      if (other->column < cell.column && needed <= width(other->column, cell.column)) continue;
+    if (other->lastColumn >= cell.column) return &*other;
+    if (other->plain && cell.plain &&
+        Typeface::of(other->style->font).width(other->text) > width(other->column, cell.column))
+      return &*other;
+  }
+  return nullptr;
+}
+
+/// Finds room for a cell: free texts that meet are read as one, others move to the right.
+void SheetWriter::place(SheetCell cell, std::vector<SheetCell>& cells) {
+  while (SheetCell* other = inTheWay(cell, cells)) {
+    if (other->plain && cell.plain) {
       other->text += u' ' + cell.text;
       return;
     }
-    if (other->lastColumn < cell.column) continue;
     if (cell.text.isEmpty()) return;
     cell.column = other->lastColumn + 1;
     cell.lastColumn = std::max(cell.lastColumn, cell.column);
-    if (cell.plain) cell.lastColumn = cell.column;
-  }
-  while (int(columns_.size()) < cell.lastColumn + 2) {
-    columns_.push_back(columns_.back() + 1440);
-    cell.lastColumn = std::max(cell.column, std::min(cell.lastColumn, cell.column + wanted));
+    if (int(columns_.size()) < cell.lastColumn + 2) {
+      columns_.push_back(columns_.back() + 1440);
+      sheet_.setColumnWidth(cell.lastColumn, 1440 / 15);
+    }
   }
   cells.push_back(std::move(cell));
 }

@@ -3,6 +3,7 @@
 #include <sys/resource.h>
 
 #include <QDomDocument>
+#include <QPrinter>
 #include <QtTest>
 #include <csignal>
 
@@ -85,14 +86,29 @@ class FilesTest : public QObject {
     QVERIFY(run("pdfinfo", {path}).contains("A4"));
   }
 
+  void printsTheChosenPages() {
+    const Document document = ClassList(std::vector<ClassList::Student>(150, {"Ánh", 5})).run();
+    QPrinter printer;
+    printer.setOutputFileName(folder_.filePath("printed.pdf"));
+    printer.setFromTo(2, 3);
+    document.print(printer);
+    const QString text = run("pdftotext", {"-layout", printer.outputFileName(), "-"});
+    QCOMPARE(text.count("Họ và tên"), 2);
+    QVERIFY(text.trimmed().startsWith("TT"));
+  }
+
   void wordsStayWholeInPdf() {
     Report report;  // letters that fonts like to join, and one that is written as two
     report.detail().add({.width = 5000, .text = "Certificate of office", .font = {.face = "DejaVu Sans"}});
     report.detail().add({.top = 300, .width = 5000, .text = QString::fromUtf8("Ky\u0301 t\u00ean")});
-    report.detail().height = 600;
+    report.detail().add(
+        {.top = 600, .width = 1500, .text = "Công Tằng Tôn Nữ Thảo"});  // set smaller, not cut
+    report.detail().add({.top = 900, .width = 500, .text = QString(50, u'_')});
+    report.detail().height = 1200;
     const QString path = folder_.filePath("words.pdf");
     report.run().savePdf(path);
-    QCOMPARE(run("pdftotext", {path, "-"}).simplified(), "Certificate of office Ký tên");
+    QCOMPARE(run("pdftotext", {path, "-"}).simplified(),
+             "Certificate of office Ký tên Công Tằng Tôn Nữ Thảo ____");
   }
 
   void workbook() {

@@ -105,6 +105,15 @@ class LayoutTest : public QObject {
              (QStringList{"trang lớp A 1 2 đến 2", "trang lớp A 3 4 đến 4", "trang lớp B 5 đến 5"}));
   }
 
+  void headingsStayWithTheirRows() {
+    Sample report("A1 A2");
+    report.band(SectionKind::ReportHeader, "tựa", 850);
+    report.band(SectionKind::GroupHeader, "cột", 100, 1);
+    report.band(SectionKind::Detail, "dòng");
+    report.control("dòng").borders = report.control("cột").borders = Borders::all();
+    QCOMPARE(pages(report.run()), (QStringList{"tựa", "cột dòng dòng"}));
+  }
+
   void newPages() {
     const auto run = [](NewPage rule, const QString& records) {
       Sample report(records);
@@ -194,6 +203,10 @@ class LayoutTest : public QObject {
     report.whenFormatted = [&](Section&) { report.control("không có"); };
     QVERIFY_THROWS_EXCEPTION(std::out_of_range, report.run());
     report.whenFormatted = nullptr;
+    report.control("x").kind = Kind::BarCode;
+    report.control("x").text = "Nguyễn";  // no such letters in bar codes
+    QVERIFY_THROWS_EXCEPTION(std::runtime_error, report.run());
+    report.control("x").kind = Kind::Label;
     report.page.top = 5000;  // no room at all
     QVERIFY_THROWS_EXCEPTION(std::runtime_error, report.run());
   }

@@ -7,7 +7,7 @@
 #include "classlist.h"
 #include "report/pageview.h"
 #include "report/preview.h"
-#include "support/answers.h"
+#include "tests/support/answers.h"
 
 using namespace report;
 
