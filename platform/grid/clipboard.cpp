@@ -25,19 +25,17 @@ void Grid::copySelection() const {
   const std::vector<int> columns = d->shownColumns(block);
   // A spreadsheet reads numbers in the form that the user's system writes them in.
   const QString point = QLocale::system().decimalPoint();
-  QList<QStringList> cells;
-  cells.reserve(rows.size());
+  QString text;
   for (const int row : rows) {
-    QStringList line;
-    line.reserve(columns.size());
     for (const int column : columns) {
-      QString text = d->rows[row - 1]->text(column);
-      if (d->columns[column - 1].kind == Cell::Number && sys::parseNumber(text)) text.replace(u'.', point);
-      line.append(text);
+      if (column != columns.front()) text += u'\t';
+      QString cell = d->rows[row - 1]->text(column);
+      if (d->columns[column - 1].kind == Cell::Number && sys::parseNumber(cell)) cell.replace(u'.', point);
+      addSheetCell(text, cell);
     }
-    cells.append(line);
+    text += u'\n';
   }
-  QGuiApplication::clipboard()->setText(sheetText(cells));
+  QGuiApplication::clipboard()->setText(text);
 }
 
 void Grid::paste() {

@@ -76,10 +76,12 @@ bool Grid::Private::openList(int row, int column, const std::optional<QString>& 
   auto* list = new ui::ComboList(q->viewport());
   list->setItems(choices);
   list->setHeader(columns[column - 1].listCaptions);
-  const CellExtra* extra = rows[row - 1]->extra(column);
-  if (!extra || extra->code.isEmpty() || !list->selectKey(extra->code.toString()))
-    list->selectText(rows[row - 1]->text(column));
-  QObject::connect(list, &ui::ComboList::chosen, q, [this, row, column](const ui::ComboItem& item) {
+  const Row& here = *rows[row - 1];
+  const CellExtra* extra = here.extra(column);
+  const bool found = extra && ((!extra->code.isEmpty() && list->selectKey(extra->code.toString())) ||
+                               (extra->hasNumber && list->selectNumber(int(extra->number))));
+  if (!found) list->selectText(here.text(column));
+  QObject::connect(list, &ui::ComboList::chosen, &alive, [this, row, column](const ui::ComboItem& item) {
     const ui::ComboItem chosen = item;  // the list goes before its item is written
     closeEditor(Close::Drop);
     userAction([&] { return takeItem(row, column, chosen); });
@@ -89,11 +91,11 @@ bool Grid::Private::openList(int row, int column, const std::optional<QString>& 
   QWidget* open = QApplication::activePopupWidget();
   if (!open) return true;
   if (typed && !typed->isEmpty()) sendKey(open->focusProxy() ? open->focusProxy() : open, *typed);
-  // Closed without a choice, the list has nothing more to do here. A choice is told after closing: it goes
-  // first.
-  QObject::connect(open, &QObject::destroyed, list, [this, list] {
-    if (editor.widget == list) closeEditor(Close::Drop);
-  });
+  // Closed without a choice, the list has nothing more to do here.
+  const auto closed = [this, opened = QPointer<QWidget>(list)] {
+    if (opened && editor.widget == opened) closeEditor(Close::Drop);
+  };
+  QObject::connect(open, &QObject::destroyed, &alive, closed, Qt::QueuedConnection);
   return true;
 }
 
@@ -222,8 +224,7 @@ void Grid::Private::focusMoved(const QWidget* now) {
   repaint();
 }
 
-// --- Keys of an open editor
-// ----------------------------------------------------------------------------------
+// --- Keys of an open editor -----------------------------------------------------------------------------
 
 bool Grid::eventFilter(QObject* object, QEvent* event) {
   if (object != d->editor.widget || event->type() != QEvent::KeyPress)
@@ -282,8 +283,7 @@ void Grid::Private::keyBesideEditor(QKeyEvent* event) {
   }
 }
 
-// --- Input methods
-// -------------------------------------------------------------------------------------------
+// --- Input methods --------------------------------------------------------------------------------------
 
 void Grid::inputMethodEvent(QInputMethodEvent* event) {
   // Vietnamese letters are often composed: the first one opens the editor, which then takes the whole

@@ -20,11 +20,12 @@ Grid::Grid(QWidget* parent) : QAbstractScrollArea(parent), d(std::make_unique<Pr
   viewport()->setMouseTracking(true);
   viewport()->setAttribute(Qt::WA_OpaquePaintEvent);
   setFrameShape(QFrame::StyledPanel);
-  connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) { d->focusMoved(now); });
+  connect(qApp, &QApplication::focusChanged, &d->alive,
+          [this](QWidget*, QWidget* now) { d->focusMoved(now); });
   d->measureFont();
 }
 
-Grid::~Grid() { d->loading = 1; }
+Grid::~Grid() = default;
 
 Grid::Loading::Loading(Grid& grid) : grid_(grid) { ++grid_.d->loading; }
 
@@ -35,7 +36,7 @@ Grid::Loading::~Loading() {
   if (d.showsCurrentLater) d.ensureVisible(d.current.row, d.current.column);
 }
 
-// --- Columns -----------------------------------------------------------------------------------------------
+// --- Columns --------------------------------------------------------------------------------------------
 
 int Grid::Private::columnNumber(const Col& column) const {
   if (!column.key_.isEmpty()) return q->column(column.key_);
@@ -72,6 +73,7 @@ void Grid::insertColumn(int before, const Column& column) {
   d->order.insert(d->order.begin() + place - 1, before);
   d->columns.emplace(d->columns.begin() + before - 1, column);
   for (const auto& row : d->rows) row->insertColumn(before);
+  d->undoSteps.clear();
   d->indexColumns();
   if (d->current.column >= before) d->moveTo(d->current.row, d->current.column + 1);
 }
@@ -84,6 +86,7 @@ void Grid::removeColumn(Col column) {
   for (int& other : d->order) other -= other > number;
   d->columns.erase(d->columns.begin() + number - 1);
   for (const auto& row : d->rows) row->removeColumn(number);
+  d->undoSteps.clear();
   d->indexColumns();
   if (d->current.column >= number)
     d->moveTo(d->current.row, std::min(std::max(d->current.column - 1, 1), columnCount()));
@@ -137,12 +140,12 @@ void Grid::moveColumn(Col column, Col before) {
 }
 
 void Grid::setFrozen(int rows, int columns) {
-  d->down.frozen = std::max(0, rows);
-  d->across.frozen = std::max(0, columns);
+  d->frozenRows = std::max(0, rows);
+  d->frozenColumns = std::max(0, columns);
   d->askArrange(true);
 }
 
-// --- Rows --------------------------------------------------------------------------------------------------
+// --- Rows -----------------------------------------------------------------------------------------------
 
 int Grid::rowCount() const { return d->rowCount(); }
 
@@ -211,6 +214,7 @@ void Grid::swapRows(int a, int b) {
 void Grid::clear() {
   closeEditor();
   d->rows.clear();
+  d->undoSteps.clear();
   d->levelledRows = d->foldedRows = d->selectedSingly = 0;
   d->anyTallSpan = false;
   d->rowsMoved();
@@ -221,6 +225,7 @@ void Grid::Private::forgetRow(const Row& row) {
   levelledRows -= row.level != 0;
   foldedRows -= row.folded;
   selectedSingly -= row.selected;
+  undoSteps.clear();
 }
 
 void Grid::Private::rowsMoved() {
@@ -309,7 +314,7 @@ void Grid::numberRows() {
   d->repaint();
 }
 
-// --- The whole grid ----------------------------------------------------------------------------------------
+// --- The whole grid -------------------------------------------------------------------------------------
 
 QString Grid::layoutName() const { return d->layoutName; }
 void Grid::setLayoutName(const QString& name) { d->layoutName = name; }

@@ -21,6 +21,9 @@ enum Level : int { Heading = 0, Group1 = 16, Group2 = 32, Group3 = 48, Group4 = 
 /// Rows and columns count from 1, as the row numbers on the screen do; 0 means "none". A column can be named
 /// by number or by key. A cell has a text to show and may have a code and a number behind it. What a program
 /// writes is never a user's edit: only typing, pasting and clearing send the edit signals.
+///
+/// Users work in it as in a spreadsheet: typing replaces, F2 changes, F4 opens the list or calendar, Enter
+/// and Tab go on, Ctrl+Z takes back what one action changed.
 class Grid : public QAbstractScrollArea {
   Q_OBJECT
  public:
@@ -41,7 +44,7 @@ class Grid : public QAbstractScrollArea {
     QString key_;
   };
 
-  // --- Columns -------------------------------------------------------------------------------------------
+  // --- Columns ------------------------------------------------------------------------------------------
   void setColumns(std::span<const Column> columns);  ///< also clears all rows
   int addColumn(const Column& column);
   void insertColumn(int before, const Column& column);
@@ -64,7 +67,7 @@ class Grid : public QAbstractScrollArea {
   /// Where a column stands on the screen after the user moved columns, from 1; 0 while hidden.
   int visualColumn(Col column) const;
 
-  // --- Rows ----------------------------------------------------------------------------------------------
+  // --- Rows ---------------------------------------------------------------------------------------------
   int rowCount() const;
   void setRowCount(int rows);
   int addRow(const QString& key = {}, qint64 id = 0);
@@ -96,7 +99,7 @@ class Grid : public QAbstractScrollArea {
   /// them. A deeper outline is summed from its lowest level up.
   void sumIntoHeadings(Col column, int level);
 
-  // --- Cells ---------------------------------------------------------------------------------------------
+  // --- Cells --------------------------------------------------------------------------------------------
   QString text(int row, Col column) const;
   void setText(int row, Col column, const QString& text);
   QString shownText(int row, Col column) const;  ///< as painted: numbers in the column's format
@@ -129,7 +132,7 @@ class Grid : public QAbstractScrollArea {
   QSize spanAt(int row, Col column) const;
   void setBorder(int row, Col column, Qt::Edges edges, Border border);
 
-  // --- Current cell and selection --------------------------------------------------------------------------
+  // --- Current cell and selection -----------------------------------------------------------------------
   int currentRow() const;
   int currentColumn() const;
   void setCurrentCell(int row, Col column);
@@ -147,7 +150,7 @@ class Grid : public QAbstractScrollArea {
   QRect cellRect(int row, Col column) const;    ///< in the viewport; empty for an unknown or hidden cell
   QRect headerRect(Col column) const;           ///< of the column's caption
 
-  // --- Editing ---------------------------------------------------------------------------------------------
+  // --- Editing ------------------------------------------------------------------------------------------
   void setEditable(bool editable);  ///< rights bit 2
   bool isEditable() const;
   void setCopyAllowed(bool allowed);  ///< rights bit 8

@@ -51,14 +51,12 @@ void Grid::Private::paintHeader(QPainter& painter) const {
 
 int Grid::Private::resizeHandleAt(QPoint at) const {
   if (at.y() < titleBottom || at.y() >= down.origin) return 0;
-  const int reach = scaled(4);
-  // The nearest shown column that ends here: also one that was drawn nearly shut.
-  for (const int x : {at.x() - reach, at.x() + reach, at.x()}) {
-    const int place = across.itemAt(x);
-    if (place && isShownPlace(place) && std::abs(across.end(place) - at.x()) <= reach) return place;
+  // From the right: a column that was drawn nearly shut can be drawn open again.
+  for (int place = columnCount(); place >= 1; --place) {
+    const bool covered = place > across.frozen && across.end(place) <= across.origin + across.frozenLength();
+    if (isShownPlace(place) && !covered && std::abs(across.end(place) - at.x()) <= scaled(4)) return place;
   }
-  const int last = nextPlace(columnCount() + 1, -1);
-  return last && std::abs(across.end(last) - at.x()) <= reach ? last : 0;
+  return 0;
 }
 
 void Grid::Private::pressHeader(const QMouseEvent* event) {

@@ -51,7 +51,7 @@ class Grid::Private::BodyPainter {
   void noteBorders(const Row& row, int place, const QRect& cell, Qt::Edges edges);
   Qt::Edges outerEdges(const Span& span, int place) const;
   void paintContent(int row, int column, QRect room);
-  void paintText(const QRect& room, const QString& text, Qt::Alignment align);
+  void paintText(const QRect& room, const QString& text, Qt::Alignment align, bool number = false);
   void paintTick(const QRect& room, bool on, bool locked);
   void paintArrow(const QRect& room, bool down);
   void paintBorders(const QRect& cell, const CellLook& look, Qt::Edges edges);
@@ -215,10 +215,11 @@ void Grid::Private::BodyPainter::paintContent(int row, int column, QRect room) {
     room.setBottom(middle);
   }
   p.setPen(d.ownColour(here, column, &Look::fore, &Column::fore).value_or(colours.text));
-  paintText(room, text, align);
+  paintText(room, text, align, about.kind == Cell::Number);
 }
 
-void Grid::Private::BodyPainter::paintText(const QRect& room, const QString& text, Qt::Alignment align) {
+void Grid::Private::BodyPainter::paintText(const QRect& room, const QString& text, Qt::Alignment align,
+                                           bool number) {
   const QRect inside = room.adjusted(padding, 0, -padding + 1, 0);
   if (inside.width() <= 0) return;
   if (inside.height() >= 2 * metrics.lineSpacing()) {
@@ -237,7 +238,9 @@ void Grid::Private::BodyPainter::paintText(const QRect& room, const QString& tex
   if (!surelyFits || align != Qt::AlignLeft) {
     int width = metrics.horizontalAdvance(line);
     if (width > inside.width()) {
-      line = metrics.elidedText(line, Qt::ElideRight, inside.width());
+      // The first digits of a cut number would read as another number.
+      line = number ? QString(inside.width() / metrics.horizontalAdvance(u'#'), u'#')
+                    : metrics.elidedText(line, Qt::ElideRight, inside.width());
       width = metrics.horizontalAdvance(line);
     }
     if (align == Qt::AlignRight) left = inside.right() + 1 - width;
@@ -336,8 +339,7 @@ void Grid::Private::BodyPainter::paintSelection(const Axis::Part& rows, const Ax
   p.drawRect(current.adjusted(1, 1, -1, -1));
 }
 
-// --- Where things stand inside a cell
-// ------------------------------------------------------------------------
+// --- Where things stand inside a cell -------------------------------------------------------------------
 
 QRect Grid::Private::buttonRect(const QRect& cell) const {
   const int width = std::min(scaled(16), cell.width());

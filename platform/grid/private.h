@@ -75,6 +75,7 @@ struct Grid::Private {
 
   // --- Where things stand in the view (view.cpp) ---
   Axis down, across;
+  int frozenRows = 0, frozenColumns = 0;  ///< as the window asked
   bool rowsStale = true, columnsStale = true, arrangeAsked = false, repaintAsked = false;
   double scale = 1;  ///< the user's font against the standard font
   int lineHeight = 0;
@@ -94,6 +95,7 @@ struct Grid::Private {
   int unscaled(int pixels) const { return qRound(pixels / scale); }
   void measureFont();
   int lineHeightOf(const QFont& font) const;
+  int plainRowHeight() const;
   int heightOf(const Row& row) const;
   void repaint();
   void askArrange(bool columnsToo);
@@ -131,12 +133,9 @@ struct Grid::Private {
   int outlinePlace() const;  ///< the column that shows the fold marks
   QRect foldMark(int row, const QRect& cell) const;
 
-  // --- Current cell, selection, keyboard (selection.cpp) ---
+  // --- Current cell and selection (selection.cpp) ---
   CellAt current, corner;  ///< the selected range lies between them
   int selectedSingly = 0;  ///< rows picked one by one, which then stand in place of the range
-  int tabColumn = 0;       ///< where a run of Tabs began; Enter returns there
-  QString typed;           ///< looked for in a list that takes no typing
-  QElapsedTimer typedAt;
   struct Block {
     int top = 0, bottom = 0, firstPlace = 0, lastPlace = 0;
   };
@@ -150,11 +149,18 @@ struct Grid::Private {
   Block block() const;
   std::vector<int> shownRows(const Block& block) const;
   std::vector<int> shownColumns(const Block& block) const;
+
+  // --- Keyboard (keyboard.cpp) ---
+  int tabColumn = 0;  ///< where a run of Tabs began; Enter returns there
+  QString typed;      ///< looked for in a list that takes no typing
+  QElapsedTimer typedAt;
   bool isOwnKey(const QKeyEvent* event) const;
+  bool runCommand(const QKeyEvent* event);
   bool navigate(const QKeyEvent* event);
   void step(int rowSteps, int placeSteps, bool extend);
   void enter(bool back);
   bool tab(bool back);  ///< false behind the last cell
+  bool typeInto(int row, int column, const QString& text);
   void findTyped(const QString& text);
 
   // --- Mouse (mouse.cpp, header.cpp) ---
@@ -185,6 +191,14 @@ struct Grid::Private {
   struct Outcome {
     int taken = 0, refused = 0;
   };
+  struct Earlier {
+    const Row* row;
+    int column;
+    ui::ComboItem content;
+  };
+  std::vector<std::vector<Earlier>> undoSteps;  ///< what each user action found; forgotten when rows go
+  bool undoing = false;
+  void undo();
   bool isLocked(int row, int column) const;
   bool mayEdit(int row, int column);  ///< asks the window, too
   Refusal take(int row, int column, const QString& typed);
@@ -228,6 +242,8 @@ struct Grid::Private {
   void focusMoved(const QWidget* now);
   static QString complaint(Cell kind);
   void tell(int row, int column, const QString& message);
+
+  QObject alive;  ///< takes the signals of objects that may outlive the grid; the first member to go
 };
 
 }  // namespace grid

@@ -2,20 +2,11 @@
 
 namespace grid {
 
-QString sheetText(const QList<QStringList>& rows) {
-  QString text;
-  for (const QStringList& row : rows) {
-    for (qsizetype i = 0; i < row.size(); ++i) {
-      if (i > 0) text += u'\t';
-      const QString& cell = row[i];
-      if (cell.contains(u'\t') || cell.contains(u'\n') || cell.startsWith(u'"'))
-        text += u'"' + QString(cell).replace(u'"', QStringLiteral("\"\"")) + u'"';
-      else
-        text += cell;
-    }
-    text += u'\n';
-  }
-  return text;
+void addSheetCell(QString& text, const QString& cell) {
+  if (cell.contains(u'\t') || cell.contains(u'\n') || cell.startsWith(u'"'))
+    text += u'"' + QString(cell).replace(u'"', QStringLiteral("\"\"")) + u'"';
+  else
+    text += cell;
 }
 
 QList<QStringList> readSheetText(const QString& text) {

@@ -4,9 +4,10 @@
 
 namespace grid {
 
-/// Cells as spreadsheets put them on the clipboard: tabs between cells, line ends between rows, quotes around
-/// cells that hold either.
-QString sheetText(const QList<QStringList>& rows);
+// Cells as spreadsheets put them on the clipboard: tabs between cells, a line end behind each row, quotes
+// around cells that hold either.
+
+void addSheetCell(QString& text, const QString& cell);
 QList<QStringList> readSheetText(const QString& text);
 
 }  // namespace grid

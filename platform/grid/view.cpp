@@ -54,6 +54,8 @@ void Grid::Private::arrange() {
   updateScrollBars();
 }
 
+int Grid::Private::plainRowHeight() const { return lineHeight + scaled(kLinePadding); }
+
 int Grid::Private::heightOf(const Row& row) const {
   if (row.hidden || row.underFold) return 0;
   if (row.height > 0) return scaled(row.height);
@@ -106,15 +108,18 @@ void Grid::Private::arrangeHeader() {
 }
 
 void Grid::Private::updateScrollBars() {
-  const auto update = [](QScrollBar* bar, Axis& axis, int viewLength, int step) {
+  const auto update = [](QScrollBar* bar, Axis& axis, int frozen, int viewLength, int step) {
+    // Where frozen items would leave no room for the others, as in a narrow window, they scroll, too.
+    axis.frozen = frozen;
+    if (axis.origin + axis.frozenLength() > viewLength * 3 / 4) axis.frozen = 0;
     const int room = std::max(1, viewLength - axis.origin - axis.frozenLength());
     bar->setRange(0, axis.scrollLimit(viewLength));
     bar->setPageStep(room);
     bar->setSingleStep(step);
     axis.scroll = bar->value();
   };
-  update(q->verticalScrollBar(), down, q->viewport()->height(), lineHeight + scaled(kLinePadding));
-  update(q->horizontalScrollBar(), across, q->viewport()->width(), scaled(30));
+  update(q->verticalScrollBar(), down, frozenRows, q->viewport()->height(), plainRowHeight());
+  update(q->horizontalScrollBar(), across, frozenColumns, q->viewport()->width(), scaled(30));
 }
 
 void Grid::Private::ensureVisible(int row, int column) {
@@ -210,7 +215,7 @@ void Grid::fitRow(int row) {
   setRowHeight(row, d->unscaled(height + d->scaled(kLinePadding)));
 }
 
-// --- Events ------------------------------------------------------------------------------------------------
+// --- Events ---------------------------------------------------------------------------------------------
 
 bool Grid::event(QEvent* event) {
   switch (event->type()) {

@@ -1,3 +1,4 @@
+#include <QCalendarWidget>
 #include <QClipboard>
 #include <QLineEdit>
 #include <QSignalSpy>
@@ -210,6 +211,34 @@ class EditingTest : public QObject {
     QCOMPARE(sheet.text(1, "tinh") + sheet.code(1, "tinh"), QString());
   }
 
+  void picksADate() {
+    Sheet sheet;
+    sheet.setText(2, "ngay", "05/03/2003");
+    sheet.setCurrentCell(2, "ngay");
+    sheet.press(Qt::Key_F4);
+    auto* calendar = sheet.findChild<QCalendarWidget*>();
+    QVERIFY(calendar);
+    QCOMPARE(calendar->selectedDate(), QDate(2003, 3, 5));
+    emit calendar->clicked({2003, 4, 30});
+    QCOMPARE(sheet.text(2, "ngay"), "30/04/2003");
+  }
+
+  void undoesWholeActions() {
+    Sheet sheet;
+    sheet.setCell(2, "tinh", "Hà Nội", "01");
+    sheet.editCell(1, "diem", "5");
+    QGuiApplication::clipboard()->setText("6\t\t\t31\n7\t\t\t31\n");
+    sheet.setCurrentCell(1, "diem");
+    sheet.press(Qt::Key_V, Qt::ControlModifier);
+    QCOMPARE(sheet.text(1, "diem") + sheet.text(2, "diem") + sheet.code(2, "tinh"), "6731");
+    sheet.swapRows(1, 3);
+    sheet.press(Qt::Key_Z, Qt::ControlModifier);
+    QCOMPARE(sheet.text(3, "diem") + sheet.text(2, "diem") + sheet.text(2, "tinh") + sheet.code(2, "tinh"),
+             "5Hà Nội01");
+    sheet.press(Qt::Key_Z, Qt::ControlModifier);
+    QCOMPARE(sheet.text(3, "diem"), QString());
+  }
+
   void windowPlacesItsOwnEditor() {
     Sheet sheet;
     QLineEdit own;
@@ -227,7 +256,6 @@ class EditingTest : public QObject {
     sheet.press(Qt::Key_F2);
     sheet.click(3, "diem");
     QVERIFY(!own.isVisible());
-    own.setParent(nullptr);
   }
 
   void readOnlyGridTakesNothing() {
