@@ -31,6 +31,7 @@ void addTable(Section& section, int& top, const QString& cells, const QList<int>
               bool boldTotals) {
   const QStringList texts = cells.split(u'|');
   const qsizetype columns = widths.size();
+  if (columns == 0) return;
   for (qsizetype first = 0; first < texts.size(); first += columns) {
     font.bold = boldTotals && first + columns >= texts.size();
     int left = 0, foot = top;
@@ -203,10 +204,9 @@ void rptTemplate::addFoot() {
   Lines lines(foot, 0, fits ? beside : width_, kTop);
   lines.addAll({.font = layout_.Font_CuoiBC}, text, 40);
   if (!texts_.Ntext.isEmpty()) lines.add({.font = kNote}, texts_.Ntext, 40);
-  if (const QList<int> widths = widthsOf(texts_.s_arrWidthF, 56.7);
-      !texts_.s_arrF.isEmpty() && !widths.isEmpty()) {
+  if (!texts_.s_arrF.isEmpty()) {
     lines.top += 100;
-    addTable(foot, lines.top, texts_.s_arrF, widths, table_.font(), true);
+    addTable(foot, lines.top, texts_.s_arrF, widthsOf(texts_.s_arrWidthF, 56.7), table_.font(), true);
   }
 
   if (!bare_) {

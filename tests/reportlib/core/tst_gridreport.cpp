@@ -179,6 +179,7 @@ class TestGridReport : public QObject {
         print(grid, {},
               {.s_arrH = "a|b|c|d", .s_arrWidthH = "|1000|2000", .s_arrF = "e|f|g", .s_arrWidthF = "30"}));
     for (const char* cell : {"a", "d", "e", "g"}) QVERIFY2(page.contains(cell), cell);
+    QVERIFY(!lines(print(grid, {}, {.s_arrH = "a|b", .s_arrWidthH = "wide"})).contains("a"));
   }
 
   void damagedTemplateIsToldAndReplaced() {
