@@ -62,10 +62,15 @@ function(velmoran_target name)
 endfunction()
 
 # velmoran_library(<name> <folder> USES <libraries of this tree> LIBS <outside libraries>)
-# A folder that holds only headers becomes an interface library.
+# A folder that holds only headers becomes an interface library; "<folder>;<folder>" makes one library of several.
 function(velmoran_library name folder)
-  file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${folder}/*.cpp ${CMAKE_SOURCE_DIR}/${folder}/*.h
-       ${CMAKE_SOURCE_DIR}/${folder}/*.qrc)
+  list(TRANSFORM folder PREPEND ${CMAKE_SOURCE_DIR}/)
+  set(patterns)
+  foreach(pattern *.cpp *.h *.qrc)
+    list(TRANSFORM folder APPEND /${pattern} OUTPUT_VARIABLE places)
+    list(APPEND patterns ${places})
+  endforeach()
+  file(GLOB sources CONFIGURE_DEPENDS ${patterns})
   if(NOT "${sources}" MATCHES "\\.cpp")
     cmake_parse_arguments(ARG "" "" "USES;LIBS" ${ARGN})
     add_library(${name} INTERFACE)

@@ -156,6 +156,13 @@ void Grid::setCellAlign(int row, Col column, Align align) {
   d->changeCell(row, column, [&](Row& changed, int number) { changed.cellLookFor(number).align = align; });
 }
 
+Align Grid::cellAlign(int row, Col column) const {
+  const int number = d->columnNumber(column);
+  if (!d->row(row) || number == 0) return Align::Left;
+  const Qt::Alignment shown = d->alignmentOf(*d->row(row), number);
+  return shown == Qt::AlignRight ? Align::Right : shown == Qt::AlignHCenter ? Align::Centre : Align::Left;
+}
+
 void Grid::setCellLocked(int row, Col column, bool locked) {
   d->changeCell(row, column, [&](Row& changed, int number) { changed.cellLookFor(number).locked = locked; });
 }

@@ -124,6 +124,7 @@ class Grid : public QAbstractScrollArea {
   void setCellFont(int row, Col column, const QFont& font);
   QFont cellFont(int row, Col column) const;
   void setCellAlign(int row, Col column, Align align);
+  Align cellAlign(int row, Col column) const;  ///< as shown, so never `Default`
   void setCellLocked(int row, Col column, bool locked);  ///< whatever the column says
   /// One cell over several rows and columns; it shows what its top left cell holds.
   void merge(int row, Col column, int rows, int columns);

@@ -15,6 +15,8 @@ bool showsSomething(const Control& control) {
          !(control.borders == Borders{});
 }
 
+}  // namespace
+
 int neededHeight(const Control& control) {
   const QString text = printable(control.text);
   if (text.trimmed().isEmpty()) return 0;
@@ -26,8 +28,6 @@ int neededHeight(const Control& control) {
   for (const FittedLine& line : fitted.lines) longest = std::max(longest, line.width);
   return int(longest) + margins + 1;
 }
-
-}  // namespace
 
 int textMargin(const Control& control) { return control.borders == Borders{} ? 0 : kTextMargin; }
 

@@ -25,6 +25,9 @@ class Growth {
   std::vector<Designed> designed_;
 };
 
+/// The height that a text needs at the width of its place; nothing for a blank one.
+int neededHeight(const Control& control);
+
 /// The distance that a text keeps from the sides of its place, for lines to run along them.
 int textMargin(const Control& control);
 

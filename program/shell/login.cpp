@@ -5,6 +5,7 @@
 #include "program/common/database.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
+#include "reportlib/core/clsreport.h"
 #include "system/secrets.h"
 
 namespace shell {
@@ -39,6 +40,15 @@ void loadSchool() {
   gDiaChi = GetConfig("qeldiachi");
   gDienThoai = GetConfig("qeldienthoai");
   gWebSite = GetConfig("webtruong");
+
+  clsReport& reports = gReport();
+  reports.DonViCapTren(gDonViCapTren);
+  reports.DonVi(gDonVi);
+  reports.diaChi(gDiaChi);  // after the two names, whose lines it may move
+  reports.cPhone(gDienThoai);
+  reports.cWebSite(gWebSite);
+  reports.TruongDaydu(QString(gDonVi).replace(u'|', u' '));
+  reports.TruongXD(gDonVi);
 }
 
 }  // namespace shell

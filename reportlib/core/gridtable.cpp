@@ -1,0 +1,346 @@
+#include "reportlib/core/gridtable.h"
+
+#include <QFontInfo>
+
+#include "program/common/names.h"
+#include "program/common/settings.h"
+#include "report/growth.h"
+#include "report/textfit.h"
+#include "reportlib/core/lines.h"
+
+using namespace report;
+
+namespace {
+
+constexpr int kPixel = 15;  // twips
+constexpr QRgb kHeadingBack = 0xfff0f0f0;
+constexpr int kLongestUpright = 1900;  // of a caption that reads upwards
+constexpr int kMargins = 80;           // that a text keeps from the lines at its sides
+constexpr double kSmallestLetters = 6.5;
+/// The paper's letters look smaller and take less room than the screen's of the same size: they are set
+/// larger, and columns may still lose this much before texts get tight.
+constexpr double kLarger = 1.1, kSpare = 0.9;
+/// On large sheets and in tables of few columns the letters grow with the columns, up to this.
+constexpr double kMostGrowth = 1.2;
+
+int longestWord(const QString& text, const Font& font) {
+  double longest = 0;
+  for (const QString& word : text.split(QRegularExpression("\\s+")))
+    longest = std::max(longest, Typeface::of(font).width(word));
+  return int(longest);
+}
+
+Align alignOf(grid::Align align) {
+  return align == grid::Align::Right    ? Align::Right
+         : align == grid::Align::Centre ? Align::Centre
+                                        : Align::Left;
+}
+
+}  // namespace
+
+GridTable::GridTable(const grid::Grid& grid, const ReportTemplate& layout, bool splitNames)
+    : grid_(grid),
+      layout_(layout),
+      splitNames_(splitNames),
+      givenName_(GetConfig("OptionsTen", "700", Scope::User).toInt()) {
+  if (givenName_ <= 0) givenName_ = 700;
+  const auto add = [&](int number, int pixels, const QString& key, grid::Cell kind) {
+    columns_.push_back({number, naturalWidth_, pixels * kPixel, key, kind});
+    naturalWidth_ += pixels * kPixel;
+  };
+  std::vector<std::pair<int, int>> shown;  // place on the screen, number
+  for (int number = 1; number <= grid.columnCount(); ++number)
+    if (const int place = grid.visualColumn(number)) shown.emplace_back(place, number);
+  std::ranges::sort(shown);
+  for (const auto& [place, number] : shown) {
+    const grid::Column& column = grid.columnAt(number);
+    add(number, std::max(1, column.width), column.key.toUpper(), column.kind);
+    if (column.kind == grid::Cell::RowNumber && !numbers_) numbers_ = number;
+  }
+  if (layout.Rep_GhiChu && !columns_.empty())
+    add(0, std::max(1, int(layout.Rep_GhiChuRong)), {}, grid::Cell::Text);
+}
+
+void GridTable::setWidth(int width) {
+  if (naturalWidth_ == 0) return;
+  const double stretch = double(width) / naturalWidth_;
+  int natural = 0;
+  for (Column& column : columns_) {
+    const int next = natural + column.width;
+    column.left = int(natural * stretch);
+    column.width = int(next * stretch) - column.left;
+    natural = next;
+  }
+  letters_ = stretch < kSpare ? stretch / kSpare : std::clamp(stretch / 1.1, 1.0, kMostGrowth);
+}
+
+Font GridTable::font() const {
+  const QFont font = grid_.font();
+  const double points = font.pointSizeF() > 0 ? font.pointSizeF() : QFontInfo(font).pointSizeF();
+  return {.size = std::max(points * kLarger * letters_, std::min(points, kSmallestLetters))};
+}
+
+// --- Headings --------------------------------------------------------------------------------------------
+
+Font GridTable::headingFont() const {
+  Font font = layout_.Font_Tieude;
+  font.size = std::max(font.size * std::min(letters_, 1.0), std::min(font.size, kSmallestLetters));
+  return font;
+}
+
+Control GridTable::heading(const QString& caption, const Column& first, const Column& last,
+                           bool upright) const {
+  Control cell{.left = first.left,
+               .width = last.left + last.width - first.left,
+               .text = caption.trimmed(),
+               .font = headingFont(),
+               .align = Align::Centre,
+               .valign = VAlign::Middle,
+               .borders = Borders::all()};
+  if (!layout_.layRep_mauTieuDe) cell.back = QColor::fromRgb(kHeadingBack);
+  if (upright)
+    cell.rotation = 90;
+  else  // broken here, a caption keeps its distance from the lines even where it would just fit without
+    cell.text = brokenLines(cell.text, cell.font, cell.width - kMargins);
+  cell.height = std::min(neededHeight(cell), kLongestUpright) + 60;
+  return cell;
+}
+
+void GridTable::addHeadings(Section& section) const {
+  struct Group {
+    QString caption;  ///< over neighbours that name the same one; a column without one is alone
+    std::vector<Control> cells = {};
+  };
+  std::vector<Group> groups;
+  std::vector<Control> over;
+  int alone = 0, under = 0, band = 0;
+  for (size_t first = 0, last = 0; first < columns_.size(); first = last) {
+    const auto about = [&](size_t i) {
+      return columns_[i].number ? grid_.columnAt(columns_[i].number)
+                                : grid::Column({}, layout_.Rep_GhiChuText, 0);
+    };
+    Group group{about(first).group};
+    do {
+      ++last;
+    } while (last < columns_.size() && !group.caption.isEmpty() && about(last).group == group.caption);
+    bool upright = false;
+    for (size_t i = first; i < last; ++i)
+      upright = upright || longestWord(about(i).caption, headingFont()) > columns_[i].width - kMargins;
+    for (size_t i = first; i < last; ++i) {
+      group.cells.push_back(heading(about(i).caption, columns_[i], columns_[i], upright));
+      int& height = group.caption.isEmpty() ? alone : under;
+      height = std::max(height, group.cells.back().height);
+    }
+    if (!group.caption.isEmpty()) {
+      over.push_back(heading(group.caption, columns_[first], columns_[last - 1], false));
+      band = std::max(band, over.back().height);
+    }
+    groups.push_back(std::move(group));
+  }
+
+  section.height = std::max({alone, band + under, grid_.headerHeight() * kPixel});
+  if (layout_.Rep_TDeHight > 0) section.height = millimetres(layout_.Rep_TDeHight);
+  band = std::min(band, section.height / 2);
+  for (Group& group : groups)
+    for (Control& cell : group.cells) {
+      cell.top = group.caption.isEmpty() ? 0 : band;
+      cell.height = section.height - cell.top;
+      section.add(std::move(cell));
+    }
+  for (Control& cell : over) {
+    cell.height = band;
+    section.add(std::move(cell));
+  }
+}
+
+// --- Rows ------------------------------------------------------------------------------------------------
+
+bool GridTable::isOutlineHeading(int row) const {
+  return row < grid_.rowCount() && grid_.rowLevel(row + 1) > grid_.rowLevel(row);
+}
+
+/// Totals and headings have no number where the others have one.
+bool GridTable::isPerson(int row) const {
+  return !isOutlineHeading(row) && (!numbers_ || !grid_.text(row, numbers_).isEmpty());
+}
+
+bool GridTable::next() {
+  const auto anyLeft = [this] {
+    for (int row = done_ + 1; row <= last_; ++row)
+      if (grid_.isRowVisible(row)) return true;
+    return false;
+  };
+  const auto beginsMergedCell = [this](int row) {
+    return std::ranges::any_of(columns_, [&](const Column& column) {
+      return column.number && grid_.spanAt(row, column.number).height() > 1;
+    });
+  };
+  while (!anyLeft()) {
+    first_ = last_ + 1;
+    // A merged cell may begin in a hidden row and still be seen in the rows below.
+    while (first_ <= grid_.rowCount() && !grid_.isRowVisible(first_) && !beginsMergedCell(first_)) ++first_;
+    if (first_ > grid_.rowCount()) return false;
+    last_ = first_;
+    done_ = first_ - 1;
+    for (int row = first_; row <= last_; ++row)
+      for (const Column& column : columns_)
+        if (column.number) last_ = std::max(last_, row + grid_.spanAt(row, column.number).height() - 1);
+  }
+  return true;
+}
+
+QString GridTable::textOf(int row, const Column& column) const {
+  if (!column.number) return {};
+  const QString text = grid_.text(row, column.number);
+  if (column.kind == grid::Cell::Check) {
+    if (column.key == "GIOITINH") return text.isEmpty() ? QString() : text == "1" ? "Nam" : "Nữ";
+    return text == "1" ? "x" : QString();
+  }
+  if (text == "0") return text;
+  const QString second = grid_.secondLine(row, column.number);
+  const QString shown = grid_.shownText(row, column.number);
+  return second.isEmpty() ? shown : shown + u'\n' + second;
+}
+
+Control GridTable::cellAt(int row, const Column& column) const {
+  Control cell{
+      .text = textOf(row, column), .font = font(), .valign = VAlign::Middle, .borders = Borders::all()};
+  if (!column.number) return cell;
+  const QFont shown = grid_.cellFont(row, column.number);
+  if (shown.pointSizeF() > 0 && grid_.font().pointSizeF() > 0)
+    cell.font.size *= shown.pointSizeF() / grid_.font().pointSizeF();
+  cell.font.bold = shown.bold() || isOutlineHeading(row);
+  cell.font.italic = shown.italic();
+  cell.font.underline = shown.underline();
+  const bool isNumbering =
+      column.key.contains("STT") || column.key.contains("TT") || column.key.contains("~1");
+  cell.align = column.kind == grid::Cell::Check || isNumbering ? Align::Centre
+                                                               : alignOf(grid_.cellAlign(row, column.number));
+  // A number or date in two pieces would be misread.
+  cell.shrinkFont = column.kind == grid::Cell::Number || column.kind == grid::Cell::Date ||
+                    column.kind == grid::Cell::RowNumber;
+  cell.wrap = !cell.shrinkFont;
+  if (const QColor back = grid_.cellBack(row, column.number);
+      !layout_.layRep_maunoidung && back.isValid() && back != Qt::white)
+    cell.back = back;
+  return cell;
+}
+
+/// A heading's texts run on over the empty cells behind them.
+std::vector<GridTable::Place> GridTable::placesOfHeading(int row) const {
+  std::vector<Place> places;
+  bool runs = false;
+  for (int c = 0; c < int(columns_.size()); ++c) {
+    const bool empty = textOf(row, columns_[c]).isEmpty();
+    if (empty && runs)
+      ++places.back().columns;
+    else
+      places.push_back({c, 0});
+    runs = !empty || runs;
+  }
+  return places;
+}
+
+std::vector<GridTable::Place> GridTable::placesOf(const std::vector<Row>& rows) const {
+  const int width = int(columns_.size());
+  std::vector<Place> places;
+  std::vector<bool> covered(rows.size() * columns_.size());
+  for (int r = 0; r < int(rows.size()); ++r) {
+    for (int c = 0; c < width; ++c) {
+      if (covered[r * width + c]) continue;
+      Place place{c, r};
+      if (columns_[c].number) {
+        const QSize span = grid_.spanAt(rows[r].number, columns_[c].number);
+        place.rows = std::clamp(span.height(), 1, int(rows.size()) - r);
+        while (place.columns < span.width() && c + place.columns < width &&
+               columns_[c + place.columns].number &&
+               grid_.spanAt(rows[r].number, columns_[c + place.columns].number).isEmpty())
+          ++place.columns;
+      }
+      for (int y = r; y < r + place.rows; ++y)
+        for (int x = c; x < c + place.columns; ++x) covered[y * width + x] = true;
+      places.push_back(place);
+    }
+  }
+  return places;
+}
+
+void GridTable::addCell(Section& section, Control cell, const Column& column, int row) const {
+  if (!splitNames_ || column.key != "HOTEN" || !isPerson(row)) {
+    section.add(std::move(cell));
+    return;
+  }
+  const HoTen name = SplitHoTen(cell.text, true);
+  const Typeface& face = Typeface::of(cell.font);
+  const int given = std::max(int(givenName_ * letters_), int(face.width(u"Nguyệt")) + kMargins);
+  if (name.given.isEmpty() || face.width(name.given) > given - kMargins ||
+      face.width(name.family) > cell.width - given - kMargins / 2) {
+    section.add(std::move(cell));
+    return;
+  }
+  Control last = cell;
+  last.left = cell.left + cell.width - given;
+  last.width = given;
+  last.text = name.given;
+  last.borders.left = Line::None;
+  cell.width -= given;
+  cell.text = name.family;
+  cell.borders.right = Line::None;
+  section.add(std::move(cell));
+  section.add(std::move(last));
+}
+
+/// Gives the shown rows the heights that their texts need, and the cells their places.
+std::vector<GridTable::PlacedCell> GridTable::layOut(std::vector<Row>& rows) const {
+  const bool isHeading = rows.size() == 1 && isOutlineHeading(rows[0].number);
+  std::vector<PlacedCell> cells;
+  for (Row& row : rows) row.height = row.shown ? millimetres(layout_.Rep_RowHight) : 0;
+  for (const Place& place : isHeading ? placesOfHeading(rows[0].number) : placesOf(rows)) {
+    const Column& column = columns_[place.column];
+    const Column& last = columns_[place.column + place.columns - 1];
+    Control cell = cellAt(rows[place.row].number, column);
+    cell.left = column.left;
+    cell.width = last.left + last.width - column.left;
+    if (place.columns > 1) cell.wrap = true;
+    // What a tall cell needs beyond its rows goes to the lowest of them.
+    int missing = cell.text.isEmpty() ? 0 : neededHeight(cell);
+    Row* lowest = nullptr;
+    for (int r = place.row; r < place.row + place.rows; ++r) {
+      missing -= rows[r].height;
+      if (rows[r].shown) lowest = &rows[r];
+    }
+    if (lowest && missing > 0) lowest->height += missing;
+    if (lowest) cells.push_back({std::move(cell), place});
+  }
+  int top = 0;
+  for (Row& row : rows) {
+    row.top = top;
+    top += row.height;
+  }
+  for (auto& [cell, place] : cells) {
+    const Row& last = rows[place.row + place.rows - 1];
+    cell.top = rows[place.row].top;
+    cell.height = last.top + last.height - cell.top;
+  }
+  return cells;
+}
+
+void GridTable::addRows(Section& section, int room, int page) {
+  std::vector<Row> rows;
+  for (int row = first_; row <= last_; ++row) rows.push_back({row, row > done_ && grid_.isRowVisible(row)});
+  std::vector<PlacedCell> cells = layOut(rows);
+  const auto height = [&] { return rows.back().top + rows.back().height; };
+  done_ = last_;
+  if (rows.size() > 1 && height() > std::max(room, page / 2)) {
+    const int most = room > page / 4 ? room : page;
+    for (size_t i = 1; i < rows.size(); ++i) {
+      if (rows[i].top == 0 || rows[i].top + rows[i].height <= most) continue;
+      done_ = rows[i].number - 1;
+      for (; i < rows.size(); ++i) rows[i].shown = false;
+    }
+    cells = layOut(rows);
+  }
+  for (auto& [cell, place] : cells)
+    addCell(section, std::move(cell), columns_[place.column], rows[place.row].number);
+  section.height = height();
+}

@@ -1,0 +1,73 @@
+#pragma once
+#include "grid/grid.h"
+#include "report/control.h"
+#include "reportlib/core/reporttemplate.h"
+
+/// A grid's columns and rows on paper: as they stand on the screen, hidden ones left out, with merged cells,
+/// caption groups, colours and letters of the cells. Texts too long for their cell take more lines, captions
+/// too long for their column stand upright, and where many columns share the paper the letters get smaller.
+class GridTable {
+ public:
+  /// `splitNames`: the column "HOTEN" shows family and given names apart.
+  GridTable(const grid::Grid& grid, const ReportTemplate& layout, bool splitNames);
+
+  int naturalWidth() const { return naturalWidth_; }  ///< in twips; 0 without a visible column
+  void setWidth(int width);
+
+  void addHeadings(report::Section& section) const;
+  /// Goes to the next visible row, with the ones below it that a merged cell ties to it; false after the
+  /// last.
+  bool next();
+  /// Rows that are tied together stay on one page, unless they would fill more than half of it: then only
+  /// those are added that the rest of the page has `room` for, and `next` stays at the others. What a merged
+  /// cell says stands in each part.
+  void addRows(report::Section& section, int room, int page);
+
+  /// Letters as in the rows.
+  report::Font font() const;
+
+ private:
+  struct Column {
+    int number;  ///< in the grid; 0 for the notes
+    int left, width;
+    QString key;  ///< in capitals
+    grid::Cell kind;
+  };
+  struct Row {
+    int number;
+    bool shown;
+    int top = 0, height = 0;
+  };
+  struct Place {
+    int column, row;  ///< in `columns_` and in the rows that are printed together
+    int columns = 1, rows = 1;
+  };
+
+  struct PlacedCell {
+    report::Control control;
+    Place place;
+  };
+
+  QString textOf(int row, const Column& column) const;
+  report::Control cellAt(int row, const Column& column) const;
+  std::vector<Place> placesOf(const std::vector<Row>& rows) const;
+  std::vector<Place> placesOfHeading(int row) const;
+  std::vector<PlacedCell> layOut(std::vector<Row>& rows) const;
+  void addCell(report::Section& section, report::Control cell, const Column& column, int row) const;
+  report::Control heading(const QString& caption, const Column& first, const Column& last,
+                          bool upright) const;
+  report::Font headingFont() const;
+  bool isOutlineHeading(int row) const;
+  bool isPerson(int row) const;
+
+  const grid::Grid& grid_;
+  const ReportTemplate& layout_;
+  const bool splitNames_;
+  std::vector<Column> columns_;
+  int numbers_ = 0;  ///< the visible column with row numbers
+  int naturalWidth_ = 0;
+  int givenName_;
+  double letters_ = 1;        ///< how much smaller than on the screen
+  int first_ = 0, last_ = 0;  ///< rows that are tied together
+  int done_ = 0;              ///< the last of them that was added
+};

@@ -1,0 +1,51 @@
+#pragma once
+#include <QStringList>
+
+#include "report/document.h"
+
+/// What a report gives back.
+struct Printout {
+  report::Document document;
+  QStringList
+      remarks;  ///< for the user, beside the pages: a student code without a record, a damaged template
+};
+
+/// To the workstation's usual printer, without asking.
+void printAtOnce(const report::Document& document);
+
+/// A report of the library, as its callers see it. Calling one whose page isn't built yet throws, as does a
+/// failure inside or a report without a page: what comes back is always whole.
+class ReportMember {
+ public:
+  explicit ReportMember(const char* caption) : caption(QString::fromUtf8(caption)) {}
+  ReportMember(const ReportMember&) = delete;
+  const QString caption;
+
+ protected:
+  [[noreturn]] void failUnbuilt() const;
+  Printout whole(Printout printout) const;
+};
+
+template <class Signature>
+class Member;
+
+template <class... Arguments>
+class Member<Printout(Arguments...)> : public ReportMember {
+ public:
+  using ReportMember::ReportMember;
+  using Maker = Printout (*)(Arguments...);
+
+  Printout operator()(Arguments... arguments) const {
+    if (!maker_) failUnbuilt();
+    return whole(maker_(std::forward<Arguments>(arguments)...));
+  }
+  bool isBuilt() const { return maker_ != nullptr; }
+  /// Said once, in the report's own file.
+  bool isMadeBy(Maker maker) {
+    maker_ = maker;
+    return true;
+  }
+
+ private:
+  Maker maker_ = nullptr;
+};

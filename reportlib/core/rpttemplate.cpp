@@ -1,0 +1,221 @@
+#include "reportlib/core/rpttemplate.h"
+
+#include "program/common/catalogue.h"
+#include "program/common/categories.h"
+#include "program/common/classtexts.h"
+#include "program/common/database.h"
+#include "program/common/infoblock.h"
+#include "report/textfit.h"
+#include "reportlib/core/clsreport.h"
+#include "reportlib/core/infolines.h"
+#include "reportlib/core/letterhead.h"
+#include "reportlib/core/lines.h"
+#include "reportlib/core/signatures.h"
+
+using namespace report;
+
+namespace {
+
+const bool built = gReport().GetTemplateReport.isMadeBy(
+    [](QString rptKey, const grid::Grid& grid, GridTexts texts) -> Printout {
+      const LoadedTemplate loaded = LoadReportLayout(rptKey, grid.layoutName());
+      return {rptTemplate(grid, texts, loaded.layout).run(), loaded.remarks};
+    });
+
+constexpr int kClassCode = 10, kUnitCode = 7;
+constexpr int kLeastWidth = 7500;  // of a paper cut to its table: letterhead and signatures need it
+constexpr Font kText{.size = 11}, kNote{.face = "Courier New", .size = 10, .italic = true};
+
+/// A small table without lines: cells row by row, the last row in bold when it holds the totals.
+void addTable(Section& section, int& top, const QString& cells, const QList<int>& widths, Font font,
+              bool boldTotals) {
+  const QStringList texts = cells.split(u'|');
+  const qsizetype columns = widths.size();
+  if (columns == 0) return;
+  for (qsizetype first = 0; first < texts.size(); first += columns) {
+    font.bold = boldTotals && first + columns >= texts.size();
+    int left = 0, foot = top;
+    for (qsizetype i = 0; i < columns && first + i < texts.size(); ++i) {
+      Lines cell(section, left, widths[i], top);
+      cell.add({.font = font}, texts[first + i]);
+      foot = std::max(foot, cell.top);
+      left += widths[i];
+    }
+    top = foot + 30;
+  }
+}
+
+QList<int> widthsOf(const QString& text, double unit) {
+  QList<int> widths;
+  for (const QString& width : text.split(u'|'))
+    if (const double number = width.toDouble(); number > 0) widths << int(number * unit);
+  return widths;
+}
+
+}  // namespace
+
+rptTemplate::About rptTemplate::aboutOf(const grid::Grid& grid) {
+  const QStringList parts = grid.printInfo().split("||");
+  About about{parts.value(0).trimmed(), parts.value(1).trimmed(), parts.value(3).trimmed(), parts.value(4)};
+  if (about.classCode.size() == kClassCode && about.unit.size() == kUnitCode) {
+    const int term =
+        LookupValue("LanHB", "udeHocBong", "mahp = ? and Malop = ?", {about.unit, about.classCode}).toInt();
+    about.heading = term > 0 ? GetHocKyNamHocText(term, about.classCode) : QString();
+  }
+  return about;
+}
+
+rptTemplate::rptTemplate(const grid::Grid& grid, const GridTexts& texts, const ReportTemplate& layout)
+    : grid_(grid),
+      texts_(texts),
+      layout_(layout),
+      about_(grid.printInfo() == "NOHEADER" ? About() : aboutOf(grid)),
+      bare_(grid.printInfo() == "NOHEADER"),
+      table_(grid, layout_, settings_.intachhoten) {
+  title = (texts.TenBaoCao.isEmpty() ? layout.Rep_tenBC : texts.TenBaoCao).section(u'|', 0, 0);
+  if (title.isEmpty()) title = grid.title().isEmpty() ? "Danh sách" : grid.title();
+  setPaper();
+  table_.setWidth(width_);
+  addHead();
+  Section& headings = section(SectionKind::GroupHeader, 1);
+  table_.addHeadings(headings);
+  headings.onEveryPage = !layout_.layRep_InlapTieuDe;
+  if (!texts_.picture.isNull()) addPicture();
+  addFoot();
+}
+
+void rptTemplate::setPaper() {
+  page.paper = layout_.Giay_loai.startsWith(u'8') ? Paper::A3 : Paper::A4;
+  page.landscape = layout_.Giay_loai.endsWith(u'1');
+  page.left = millimetres(layout_.Giay_Trai);
+  page.right = millimetres(layout_.Giay_Phai);
+  page.top = millimetres(layout_.Giay_Tren);
+  page.bottom = millimetres(layout_.Giay_Duoi);
+  if (!layout_.layRep_VuaTrang && table_.naturalWidth() > 0) {
+    const QSize sheet = page.size();
+    page.paper = Paper::Custom;
+    page.landscape = false;
+    page.height = sheet.height() / 56.7;
+    page.width = (std::max(table_.naturalWidth(), kLeastWidth) + page.left + page.right) / 56.7;
+  }
+  width_ = page.printableWidth();
+  if (width_ < kLeastWidth / 2) throw std::runtime_error("Lề giấy không chừa chỗ cho nội dung báo cáo.");
+}
+
+// --- Above the table -------------------------------------------------------------------------------------
+
+void rptTemplate::addHead() {
+  Section& head = section(SectionKind::ReportHeader);
+  int top = 0;
+  if (!bare_ && !layout_.layRep_KoInCongHoc) {
+    Letterhead letterhead(settings_);
+    if (layout_.layRep_InTenKhoa) {
+      letterhead.motto = false;
+      if (!about_.classCode.isEmpty()) {
+        letterhead.upper = gReport().names().DonVi;
+        letterhead.lower = GetTieuThuc(majorOf(about_.classCode).faculty);
+      }
+    }
+    if (!layout_.Rep_InngayThang) letterhead.placeAndDate.clear();
+    top = addLetterhead(head, letterhead, width_) + 250;
+  }
+
+  Lines lines(head, 0, width_, top);
+  const Control title{.font = layout_.Font_tenBC, .align = Align::Centre};
+  lines.addAll(title, texts_.TenBaoCao.isEmpty() ? layout_.Rep_tenBC : texts_.TenBaoCao, 60);
+  if (!texts_.s_arrWidthH.isEmpty())
+    addTable(head, lines.top, texts_.s_arrH, widthsOf(texts_.s_arrWidthH, 1), table_.font(), false);
+
+  if (!layout_.layRep_KoInNganhLopHe) {
+    const Control centred{.font = kText, .align = Align::Centre};
+    lines.addAll(centred, layout_.layRep_SautenBC, 40);
+    if (!about_.classCode.isEmpty() || !about_.unit.isEmpty()) {
+      Control heading = title;
+      heading.font.size = 11;
+      lines.addAll(heading, about_.heading.toUpper(), 60);
+      addInfoBlock(head, lines.top, width_, InPhieuCaNhan({.code = about_.classCode, .unit = about_.unit}));
+    } else {
+      Control heading = centred;
+      heading.font = layout_.Font_Tieude;
+      lines.addAll(heading, texts_.rptHeaderCenter, 40);
+    }
+    lines.addAll({.font = kText}, texts_.rptFieldHead.isEmpty() ? layout_.Rep_TruocBC : texts_.rptFieldHead,
+                 40);
+    lines.addAll({.font = kText}, about_.above, 40);
+  }
+  head.height = lines.top > 0 ? lines.top + 100 : 0;
+}
+
+// --- The table -------------------------------------------------------------------------------------------
+
+bool rptTemplate::fetch() {
+  if (!table_.next()) return false;
+  const int headings = section(SectionKind::GroupHeader, 1).height;
+  const int whole = page.printableHeight() - section(SectionKind::PageFooter).height;
+  const int nextPage = whole - (layout_.layRep_InlapTieuDe ? 0 : headings);
+  if (recordNumber() == 0) room_ = whole - headings - section(SectionKind::ReportHeader).height;
+  detail().clear();
+  table_.addRows(detail(), room_, nextPage);
+  if (detail().height > room_) room_ = nextPage;
+  room_ -= detail().height;
+  return true;
+}
+
+void rptTemplate::addPicture() {
+  const QSize size =
+      texts_.picture.size().scaled(width_, page.printableHeight() * 2 / 3, Qt::KeepAspectRatio);
+  Section& foot = section(SectionKind::GroupFooter, 1);
+  foot.add({.kind = Kind::Picture,
+            .top = 150,
+            .width = width_,
+            .height = size.height(),
+            .picture = texts_.picture,
+            .stretch = false});
+  foot.height = size.height() + 250;
+}
+
+// --- Below the table -------------------------------------------------------------------------------------
+
+QString rptTemplate::countedRows() const {
+  int shown = 0, hidden = 0;
+  for (int row = 1; row <= grid_.rowCount(); ++row)
+    if (!grid_.text(row, 1).isEmpty()) ++(grid_.isRowVisible(row) ? shown : hidden);
+  QString line = layout_.layRep_ThongKe;
+  line.replace("[H]+[A]", QString::number(shown + hidden))
+      .replace("[A]+[H]", QString::number(shown + hidden));
+  return line.replace("[A]", QString::number(hidden)).replace("[H]", QString::number(shown));
+}
+
+void rptTemplate::addFoot() {
+  Section& foot = section(SectionKind::ReportFooter);
+  QStringList texts{countedRows(), texts_.rptFieldFoot.isEmpty() ? layout_.Rep_SauBC : texts_.rptFieldFoot};
+  texts.removeAll(QString());
+  const QString text = texts.join(u'|');
+
+  // A short text stands beside the signatures, where one or two leave room; a longer one above them.
+  constexpr int kTop = 120;
+  const int beside = bare_ ? width_ : widthBesideSignatures(layout_, width_);
+  bool fits = beside > 0 && texts_.s_arrF.isEmpty();
+  for (const QString& line : onLines(text).split(u'\n')) {
+    Control shown{.font = layout_.Font_CuoiBC};
+    ApplyFontSpec(line, shown);
+    fits = fits && Typeface::of(shown.font).width(shown.text) <= beside;
+  }
+  Lines lines(foot, 0, fits ? beside : width_, kTop);
+  lines.addAll({.font = layout_.Font_CuoiBC}, text, 40);
+  if (!texts_.Ntext.isEmpty()) lines.add({.font = kNote}, texts_.Ntext, 40);
+  if (!texts_.s_arrF.isEmpty()) {
+    lines.top += 100;
+    addTable(foot, lines.top, texts_.s_arrF, widthsOf(texts_.s_arrWidthF, 56.7), table_.font(), true);
+  }
+
+  if (!bare_) {
+    const bool dateBelow =
+        layout_.Rep_InngayThang && (layout_.layRep_InTenKhoa || layout_.layRep_KoInCongHoc);
+    addSignatures(foot, layout_, dateBelow ? gReport().names().CuoiBC : QString(), width_,
+                  fits ? kTop : lines.top + 80, fits && !text.isEmpty());
+  }
+  foot.height = std::max(foot.height, lines.top);
+
+  if (layout_.Rep_InSoTrang) addPageNumbers();
+}

@@ -1,0 +1,36 @@
+#pragma once
+#include "reportlib/core/gridtable.h"
+#include "reportlib/core/gridtexts.h"
+#include "reportlib/core/schoolreport.h"
+
+/// A grid as a paper of the school: letterhead, title, what the list is about, the rows, and the blocks to
+/// sign in. The grid's `printInfo` tells what it shows: class, course unit, " ", heading and a text above the
+/// table, with "||" between them. A grid that says "NOHEADER" instead gets neither letterhead nor signatures.
+class rptTemplate : public SchoolReport {
+ public:
+  rptTemplate(const grid::Grid& grid, const GridTexts& texts, const ReportTemplate& layout);
+
+ protected:
+  bool fetch() override;
+
+ private:
+  struct About {
+    QString classCode, unit, heading, above;
+  };
+  static About aboutOf(const grid::Grid& grid);
+
+  void setPaper();
+  void addHead();
+  void addFoot();
+  QString countedRows() const;
+  void addPicture();
+
+  const grid::Grid& grid_;
+  const GridTexts texts_;
+  const ReportTemplate layout_;
+  const About about_;
+  const bool bare_;  ///< neither letterhead nor signatures
+  GridTable table_;
+  int width_ = 0;  ///< between the margins
+  int room_ = 0;   ///< left on the page for rows
+};

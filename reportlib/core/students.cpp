@@ -1,0 +1,90 @@
+#include "reportlib/core/students.h"
+
+#include <QRegularExpression>
+
+#include "program/common/cachedtable.h"
+#include "program/common/catalogue.h"
+#include "program/common/categories.h"
+#include "program/common/classtexts.h"
+
+StudentRecords::StudentRecords(const QStringList& codes) {
+  constexpr int kAtOnce = 500;  // values that every server takes in one statement
+  for (qsizetype from = 0; from < codes.size(); from += kAtOnce) {
+    sql::Params some;
+    for (const QString& code : codes.mid(from, kAtOnce)) some << code.trimmed();
+    read_.push_back(std::make_unique<const sql::Recordset>(
+        db().query("select * from udeHoSoSV where MaHS in (" + sql::placeholders(some.size()) + ")", some)));
+    for (const sql::Row row : *read_.back()) rows_.insert(lookupKey(row.text("mahs")), row);
+  }
+}
+
+std::optional<sql::Row> StudentRecords::find(const QString& code) const {
+  const auto row = rows_.constFind(lookupKey(code));
+  return row == rows_.cend() ? std::nullopt : std::optional(*row);
+}
+
+QStringList StudentRecords::missing(const QStringList& codes) const {
+  QStringList unknown;
+  for (const QString& code : codes)
+    if (!find(code)) unknown += code;
+  if (unknown.isEmpty()) return {};
+  return {"Không in vì chưa có hồ sơ: " + unknown.join(", ")};
+}
+
+namespace {
+
+/// How the field dictionary says that a field of the student's record is stored; nothing for what is no such
+/// field.
+std::optional<QString> kindOf(const QString& field) {
+  static CachedTable<std::optional<QString>> kinds(
+      "udeSysFields", "TenField", "select TenField, Kieu from udeSysFields where Tab = 'udehososv'",
+      [](std::optional<QString>& kind, const sql::Row& row) { kind = row.text("Kieu"); });
+  return kinds[field];
+}
+
+QString shownValue(const QString& kind, const QString& value) {
+  static const QStringList plain{"202", "203", "3", "4", "135"}, places{"MDP", "MTR", "MDQ"};
+  if (plain.contains(kind)) return value;
+  if (kind == "11") return {};
+  return places.contains(kind) ? GetTenDiaPhuong(value) : GetTieuThuc(value);
+}
+
+std::optional<QString> valueOf(const QString& tag, const sql::Row& student) {
+  const QString code = student.text("mahs");
+  if (tag == "NGANH") return GetTenNganh(code);
+  if (tag == "LOP") return GetThongTinLop(code).name;
+  if (tag == "KHOAHOC") return GetNamHocLop(code);
+  if (tag == "CAP") return GetTenCapDT(code);
+  if (tag == "HE") return GetTenHeDT(code);
+  if (tag == "KHOA") return GetTieuThuc(majorOf(code).faculty);
+  if (tag == "SOGIAYBAO") return student.text(tag);
+  const std::optional<QString> value = studentField(student, tag);
+  return value ? std::optional(shownValue(*kindOf(tag), *value)) : std::nullopt;
+}
+
+}  // namespace
+
+std::optional<QString> studentField(const sql::Row& student, const QString& field) {
+  if (field.compare("matkhau", Qt::CaseInsensitive) == 0 || !kindOf(field)) return std::nullopt;
+  return student.text(field);
+}
+
+QString ReplaceStudentTags(const QString& text, const sql::Row& student) {
+  static const QRegularExpression tags("<<([^<>]*)>>");
+  QString filled;
+  qsizetype done = 0;
+  for (auto found = tags.globalMatch(text); found.hasNext();) {
+    const QRegularExpressionMatch tag = found.next();
+    const auto value = valueOf(tag.captured(1).trimmed().toUpper(), student);
+    filled += QStringView(text).mid(done, tag.capturedStart() - done);
+    filled += value.value_or(tag.captured());
+    done = tag.capturedEnd();
+  }
+  return filled.append(QStringView(text).mid(done));
+}
+
+bool IsMienThiTuChon(const grades::StudentMarks& student, const QString& unit) {
+  static CachedTable<bool> elective("udeHocPhan", "mahp", "select mahp from udeHocPhan where tuChon = 1",
+                                    [](bool& is, const sql::Row&) { is = true; });
+  return elective[unit] && grades::GetLoaiMienThi(student, unit) == grades::Process::Exempt;
+}

@@ -1,0 +1,37 @@
+#pragma once
+#include <QHash>
+#include <memory>
+#include <optional>
+
+#include "program/grades/marks.h"
+#include "sql/recordset.h"
+
+// What reports print of students.
+
+/// The whole records of some students, read at once, however many they are.
+class StudentRecords {
+ public:
+  explicit StudentRecords(const QStringList& codes);
+  StudentRecords(const StudentRecords&) = delete;
+
+  /// Nothing for a code without a record.
+  std::optional<sql::Row> find(const QString& code) const;
+  /// A remark that names the codes without a record; empty when there are none.
+  QStringList missing(const QStringList& codes) const;
+
+ private:
+  std::vector<std::unique_ptr<const sql::Recordset>> read_;
+  QHash<QString, sql::Row> rows_;
+};
+
+/// A field of the student's record as it is stored; nothing for a name that the field dictionary doesn't give
+/// to student records, and for the password.
+std::optional<QString> studentField(const sql::Row& student, const QString& field);
+
+/// Fills the tags of a template text, "Lớp <<LOP>>". NGANH, LOP, KHOAHOC, CAP, HE and KHOA (the faculty) tell
+/// of the student's class; any other tag names a field of the student's record. A tag that names neither
+/// stays as it is, and so does MATKHAU.
+QString ReplaceStudentTags(const QString& text, const sql::Row& student);
+
+/// True when the student is exempt from this unit and may choose whether to take it.
+bool IsMienThiTuChon(const grades::StudentMarks& student, const QString& unit);

@@ -1,0 +1,199 @@
+#include <QTemporaryDir>
+#include <QTest>
+
+#include "program/common/database.h"
+#include "program/common/settings.h"
+#include "reportlib/core/clsreport.h"
+#include "reportlib/core/reporttemplate.h"
+#include "tests/support/smallschool.h"
+
+using grid::Cell;
+
+namespace {
+
+const grid::Column kColumns[] = {
+    // clang-format off
+    {"~tt",      "TT",            35, Cell::RowNumber},
+    {"hoten",    "Họ và tên",    170, Cell::Text},
+    {"gioitinh", "Giới tính",     50, Cell::Check},
+    {"ky1",      "Kỳ 1",          50, Cell::Number, grid::Format("0.0"), grid::Group("Điểm trung bình")},
+    {"ky2",      "Kỳ 2",          50, Cell::Number, grid::Format("0.0"), grid::Group("Điểm trung bình")},
+    {"secret",   "Không in",      50, Cell::Text, grid::Hidden},
+    {"noio",     "Nội trú",       50, Cell::Check},
+    {"tien",     "Số tiền",       90, Cell::Number, grid::Format("### ### ###")},
+    // clang-format on
+};
+
+void fill(grid::Grid& grid, int rows) {
+  grid.setColumns(kColumns);
+  const grid::Grid::Loading loading(grid);
+  for (int i = 1; i <= rows; ++i) {
+    const int row = grid.addRow(QString("SV%1").arg(i));
+    grid.setText(row, "hoten", QString("Nguyễn Thị Người%1").arg(i));
+    grid.setChecked(row, "gioitinh", i % 2);
+    grid.setText(row, "ky1", "7.25");
+    grid.setText(row, "secret", "bí mật");
+    grid.setChecked(row, "noio", i == 2);
+    grid.setText(row, "tien", i == 1 ? "1500000" : "0");
+  }
+  grid.numberRows();
+}
+
+/// The pages of a grid with the given layout, written and read as the program does.
+report::Document print(const grid::Grid& grid, const ReportTemplate& layout = {},
+                       const GridTexts& texts = {}) {
+  const QTemporaryDir folder;
+  const QString path = folder.filePath("list.brt");
+  SaveReportLayout(layout, path, "list");
+  return gReport().GetTemplateReport(path, grid, texts).document;
+}
+
+QStringList lines(const report::Document& document, int page = 0) {
+  return document.pageText(page).split(u'\n', Qt::SkipEmptyParts);
+}
+
+}  // namespace
+
+class TestGridReport : public QObject {
+  Q_OBJECT
+
+ private slots:
+  void initTestCase() {
+    useSmallSchool();
+    gReport().DonViCapTren("");
+    gReport().DonVi("Trường Cao đẳng Sông Xanh");
+    gReport().diaChi("215 Đường Bờ Sông");
+    gReport().CuoiBC("Thủ Đức, ngày 05 tháng 3 năm 2026");
+  }
+
+  void showsWhatTheGridShows() {
+    grid::Grid grid;
+    fill(grid, 3);
+    grid.setRowVisible(3, false);
+    const QStringList page =
+        lines(print(grid, {.layRep_ThongKe = "[H] trên [H]+[A], ẩn [A]"}, {.TenBaoCao = "DANH SÁCH|Lớp A"}));
+    for (const char* text :
+         {"TRƯỜNG CAO ĐẲNG SÔNG XANH", "215 ĐƯỜNG BỜ SÔNG", "DANH SÁCH", "Lớp A", "Điểm trung bình", "Kỳ 2",
+          "Nguyễn Thị", "Người1", "Nam", "Nữ", "7.3", "1 500 000", "0", "x", "2 trên 3, ẩn 1", "Người lập",
+          "Thủ Đức, ngày 05 tháng 3 năm 2026", "1"})
+      QVERIFY2(page.contains(text), text);
+    QCOMPARE(page.count("Điểm trung bình"), 1);
+    QCOMPARE(page.count("x"), 1);
+    QVERIFY(!page.contains("Người3"));
+    QVERIFY(!page.contains("bí mật"));
+  }
+
+  void repeatsHeadingsAndKeepsEveryRow() {
+    grid::Grid grid;
+    fill(grid, 200);
+    const report::Document pages = print(grid);
+    QVERIFY(pages.pageCount() > 2);
+    int rows = 0;
+    for (int page = 0; page < pages.pageCount(); ++page) {
+      const QStringList texts = lines(pages, page);
+      QCOMPARE(texts.count("Họ và tên"), 1);
+      rows += int(texts.filter("Nguyễn Thị").size());
+    }
+    QCOMPARE(rows, 200);
+    QCOMPARE(lines(print(grid, {.layRep_InlapTieuDe = true}), 1).count("Họ và tên"), 0);
+  }
+
+  void joinsMergedCells() {
+    grid::Grid grid;
+    fill(grid, 4);
+    grid.merge(1, "hoten", 3, 1);
+    grid.merge(4, "ky1", 1, 2);
+    const QStringList page = lines(print(grid));
+    QVERIFY(page.contains("Nguyễn Thị") && page.contains("Người1"));
+    QVERIFY(!page.contains("Người2") && !page.contains("Người3"));
+    grid.setRowVisible(1, false);  // the cell begins in a row that isn't printed
+    QVERIFY(lines(print(grid)).contains("Người1"));
+  }
+
+  void tellsATallCellAgainOnEachPage() {
+    grid::Grid grid;
+    fill(grid, 150);
+    grid.setText(1, "ky1", "Khoa");
+    grid.merge(1, "ky1", 150, 2);
+    const report::Document pages = print(grid);
+    int rows = 0;
+    for (int page = 0; page < pages.pageCount(); ++page) {
+      const QStringList texts = lines(pages, page);
+      QCOMPARE(texts.count("Khoa"), 1);
+      rows += int(texts.filter("Nguyễn Thị").size());
+    }
+    QCOMPARE(rows, 150);
+  }
+
+  void fitsThePaper_data() {
+    QTest::addColumn<QString>("paper");
+    QTest::addColumn<QSize>("size");
+    QTest::newRow("A4") << "90" << QSize(11907, 16840);
+    QTest::newRow("A4 landscape") << "91" << QSize(16840, 11907);
+    QTest::newRow("A3") << "80" << QSize(16840, 23814);
+    QTest::newRow("A3 landscape") << "81" << QSize(23814, 16840);
+  }
+  void fitsThePaper() {
+    QFETCH(QString, paper);
+    QFETCH(QSize, size);
+    grid::Grid grid;
+    fill(grid, 2);
+    QCOMPARE(print(grid, {.Giay_loai = paper}).pageSize(0), size);
+  }
+
+  void cutsThePaperToTheTable() {
+    grid::Grid grid;
+    const grid::Column columns[] = {{"a", "A", 250}, {"b", "B", 250}};
+    grid.setColumns(columns);
+    grid.addRow();
+    QCOMPARE(print(grid, {.layRep_VuaTrang = false}).pageSize(0).width(), 500 * 15 + 2 * 567);
+  }
+
+  void tellsWhatAClassListIsAbout() {
+    const sql::Recordset plans =
+        db().query("select top 1 mahp, Malop from udeHocBong where len(mahp) = 7 order by Malop, LanHB");
+    const sql::Row plan = plans.first();
+    grid::Grid grid;
+    fill(grid, 1);
+    grid.setPrintInfo(plan.text("malop") + "||" + plan.text("mahp") + "|| || ||Phòng A101");
+    QStringList page = lines(print(grid));
+    QVERIFY(page.filter("HỌC KỲ: ").size() == 1);
+    QVERIFY(page.contains("Lớp:") && page.contains("Phòng A101"));
+    grid.setPrintInfo(plan.text("malop") + "||9999999|| || ||");  // not in the class's plan
+    QVERIFY(lines(print(grid)).filter("HỌC KỲ: ").isEmpty());
+  }
+
+  void bareGridHasNoHeadAndNothingToSign() {
+    grid::Grid grid;
+    fill(grid, 1);
+    grid.setPrintInfo("NOHEADER");
+    const QStringList page = lines(print(grid, {}, {.TenBaoCao = "MẪU"}));
+    QVERIFY(page.contains("MẪU"));
+    QVERIFY(page.filter("CỘNG HÒA").isEmpty() && !page.contains("Người lập"));
+  }
+
+  void smallTablesKeepTheirLastCells() {
+    grid::Grid grid;
+    fill(grid, 1);
+    const QStringList page = lines(
+        print(grid, {},
+              {.s_arrH = "a|b|c|d", .s_arrWidthH = "|1000|2000", .s_arrF = "e|f|g", .s_arrWidthF = "30"}));
+    for (const char* cell : {"a", "d", "e", "g"}) QVERIFY2(page.contains(cell), cell);
+    QVERIFY(!lines(print(grid, {}, {.s_arrH = "a|b", .s_arrWidthH = "wide"})).contains("a"));
+  }
+
+  void damagedTemplateIsToldAndReplaced() {
+    const QTemporaryDir folder;
+    QFile file(folder.filePath("list.brt"));
+    QVERIFY(file.open(QIODevice::WriteOnly) && file.write("\0\1 rubbish", 10) == 10);
+    file.close();
+    grid::Grid grid;
+    fill(grid, 1);
+    const Printout printed = gReport().GetTemplateReport(file.fileName(), grid, {});
+    QCOMPARE(printed.remarks.size(), 1);
+    QVERIFY(lines(printed.document).contains("Người lập"));
+  }
+};
+
+QTEST_MAIN(TestGridReport)
+#include "tst_gridreport.moc"

@@ -1,0 +1,145 @@
+#include <QTest>
+
+#include "program/common/database.h"
+#include "program/common/settings.h"
+#include "reportlib/core/clsreport.h"
+#include "reportlib/core/listtemplate.h"
+#include "tests/support/smallschool.h"
+
+namespace {
+
+constexpr int kTemplate = 77;
+
+ListTemplate examList() {
+  ListTemplate list;
+  list.Tieude = "DANH SÁCH DỰ THI|Lần 1";
+  list.signatures[0] = {{{"Giám thị 1", "Lê An"}, {}, {"Trưởng phòng"}}};
+  const auto column = [&](int place, const char* code, const char* caption, int width) {
+    list.columns[place - 1] = {code, QString::fromUtf8(caption), width, true};
+  };
+  column(1, "STT", "STT", 40);
+  column(3, "sbd", "SBD", 50);
+  column(6, "lop", "Tên lớp", 90);
+  column(7, "hoten", "Họ và tên", 170);
+  column(14, "dtk", "ĐIỂM TK", 50);
+  column(15, "D1", "Điểm số", 50);
+  column(16, "D2", "Điểm chữ", 50);
+  column(22, "ghichu1", "Ghi chú", 70);
+  return list;
+}
+
+/// The first students of two classes that study the same course unit, the second one a term later; and that
+/// unit.
+struct TwoClasses {
+  QStringList students;
+  QString unit;
+};
+TwoClasses twoClasses() {
+  const sql::Recordset found = db().query(
+      "select top 1 a.mahp, a.Malop, b.Malop as other from udeHocBong a, udeHocBong b where a.mahp = b.mahp "
+      "and len(a.mahp) = 7 and a.Malop < b.Malop "
+      "and exists (select 1 from udeHoSoSV where left(MaHS, 10) = a.Malop) "
+      "and exists (select 1 from udeHoSoSV where left(MaHS, 10) = b.Malop)");
+  TwoClasses result;
+  if (found.isEmpty()) return result;
+  result.unit = found.first().text("mahp");
+  db().exec("update udeHocBong set LanHB = LanHB + 1 where mahp = ? and Malop = ?",
+            {result.unit, found.first().text("other")});
+  for (const char* column : {"malop", "other"})
+    result.students << db().value("select min(MaHS) from udeHoSoSV where MaHS like ?",
+                                  {found.first().text(column).trimmed() + '%'})
+                           .text()
+                           .trimmed();
+  return result;
+}
+
+QStringList lines(const Printout& printout) {
+  return printout.document.pageText(0).split(u'\n', Qt::SkipEmptyParts);
+}
+
+}  // namespace
+
+class TestLists : public QObject {
+  Q_OBJECT
+
+ private slots:
+  void init() {
+    useSmallSchool();
+    LoadOptions();
+  }
+
+  void templateComesBackAsItWasKept() {
+    ListTemplate kept = examList();
+    kept.DongTrong = 3;
+    kept.AnCotDiem = true;
+    SaveMauDS(kTemplate, examList());
+    SaveMauDS(kTemplate, kept);
+    const ListTemplate read = LoadMauDS(kTemplate);
+    QCOMPARE(read.Tieude, kept.Tieude);
+    QCOMPARE(read.DongTrong, 3);
+    QVERIFY(read.AnCotDiem);
+    QCOMPARE(read.signatures[0][0].name, "Lê An");
+    QCOMPARE(read.columns[6].caption, "Họ và tên");
+    QVERIFY(read.columns[6].printed && !read.columns[7].printed);
+    QVERIFY_THROWS_EXCEPTION(std::runtime_error, LoadMauDS(kTemplate + 1));
+  }
+
+  void printsStudentsOfSeveralClasses_data() {
+    QTest::addColumn<QString>("inColumns");
+    QTest::newRow("labels and values in columns") << "1";
+    QTest::newRow("free lines") << "0";
+  }
+  void printsStudentsOfSeveralClasses() {
+    QFETCH(QString, inColumns);
+    SetConfig("inthongtincanhtrai", inColumns);
+    ListTemplate list = examList();
+    list.DongTrong = 2;
+    SaveMauDS(kTemplate, list);
+    const auto [students, unit] = twoClasses();
+    QCOMPARE(students.size(), 2);
+
+    // The unknown code in the middle takes no row, and the others keep their own numbers.
+    const QString codes = students[0] + ",999999999999," + students[1];
+    const Printout printout = gReport().GetDanhSachTuTao(
+        codes, kTemplate, unit, "7g30|05/03/2026|A101|90 phút|Đợt 1", "B01,B02,B03", "", true, "");
+    const QStringList page = lines(printout);
+    QVERIFY(page.contains("DANH SÁCH DỰ THI"));
+    for (const char* text : {"B01", "B03", "1", "2", "3", "4", "Điểm", "Điểm chữ", "Giám thị 1", "Lê An"})
+      QVERIFY2(page.contains(text), text);
+    QVERIFY(!page.contains("B02") && !page.contains("5"));
+    QVERIFY(page.filter("A101").size() == 1 && page.filter("Đợt 1").size() == 1);
+    QCOMPARE(page.contains("ĐIỂM TK"), inColumns == "1");
+    for (const QString& student : students) {
+      const QString className =
+          db().value("select tenlop from udeLop where malop = ?", {student.left(10)}).text();
+      QVERIFY2(page.contains(className), qPrintable(className));
+    }
+    QCOMPARE(printout.remarks.size(), 1);
+    QVERIFY(printout.remarks[0].contains("999999999999"));
+  }
+
+  /// Both classes are asked for tuition in the first one's term only, in which the other doesn't study the
+  /// unit.
+  void leavesOutWhoOwesForTheTermOfTheirClass() {
+    SaveMauDS(kTemplate, examList());
+    SetConfig("OptionsKTHP", "1");
+    const auto [students, unit] = twoClasses();
+    const int term =
+        db().value("select LanHB from udeHocBong where mahp = ? and Malop = ?", {unit, students[0].left(10)})
+            .integer();
+    db().exec("delete from udeMucHP");
+    for (const QString& student : students)
+      db().exec(
+          "insert into udeMucHP (manganh, mahedt, Nam, mahocky, Loai, sotien) values (?, ?, ?, ?, '0', "
+          "1000000)",
+          {student.left(10), student.mid(9, 1), 2000 + student.mid(5, 2).toInt(), term});
+    const Printout printout =
+        gReport().GetDanhSachTuTao(students.join(u','), kTemplate, unit, "", "B01,B02", "", true, "");
+    QVERIFY(lines(printout).contains("B02") && !lines(printout).contains("B01"));
+    QCOMPARE(printout.remarks.size(), 1);
+    QVERIFY(printout.remarks[0].contains(students[0]));
+  }
+};
+
+QTEST_MAIN(TestLists)
+#include "tst_lists.moc"
