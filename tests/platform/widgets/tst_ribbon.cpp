@@ -1,3 +1,4 @@
+#include <QMenu>
 #include <QTabBar>
 #include <QToolButton>
 #include <QtTest>
