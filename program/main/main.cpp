@@ -1,24 +1,22 @@
 #include <QApplication>
 
-#include "program/catalog/commands.h"
 #include "program/common/audit.h"
 #include "program/common/database.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
-#include "program/grades/commands.h"
 #include "program/shell/connectionfile.h"
 #include "program/shell/udemain.h"
 #include "program/shell/udestart.h"
+#include "program/subsystems/subsystems.h"
 #include "program/upgrade/commands.h"
+#include "widgets/style.h"
 
 int main(int argc, char* argv[]) {
   QApplication application(argc, argv);
   application.setApplicationName(gAppName);
   application.setApplicationVersion(gVersion);
-
-  catalog::addCommands(CommandRegistry::instance());
-  grades::addCommands(CommandRegistry::instance());
-  upgrade::addCommands(CommandRegistry::instance());
+  ui::applyStyle();
+  addAllCommands();
 
   gSqlLogin = shell::readLogin(iniFile());
   udeStart start;

@@ -1,0 +1,6 @@
+#pragma once
+#include "program/common/commands.h"
+
+namespace shell {
+void addCommands(CommandRegistry& registry);
+}
