@@ -62,6 +62,8 @@ class ChildWindow : public QWidget {
   /// and the user's captions, and offers the grid menu and the window's tools on a right click.
   grid::Grid* addGrid(const QString& layoutName, std::span<const grid::Column> columns);
 
+  /// For windows that show lists with rights of their own; tools that are shown already stay.
+  void setRights(int rights) { rights_ = rights; }
   void setChanged(bool changed) { changed_ = changed; }
   /// Saves and clears the changed mark; false, with a message shown, when something must be mended first.
   virtual bool save() { return true; }
@@ -72,5 +74,6 @@ class ChildWindow : public QWidget {
   QHash<QString, std::function<void()>> actions_;
   ui::CommandBar* bar_;
   int rights_;
+  int grids_ = 0;
   bool changed_ = false;
 };

@@ -46,6 +46,7 @@ udeMain::udeMain()
   band_->setTools(shell::commandBand());
   area_->setBackground([this](QPainter& painter, const QRect& area) { paintBackground(painter, area); });
 
+  ShowChildForm = [this](QWidget* window) { area_->add(window); };
   runCommand = [this](const QString& key, const TreeChoice& choice) { dispatcher_.run(key, choice); };
   const auto run = [this](const ui::Tool& tool) { dispatcher_.run(tool.key, choice()); };
   connect(ribbon_, &ui::Ribbon::triggered, this, run);
