@@ -66,6 +66,7 @@ bool Grid::loadLayout(const QString& path) {
     const StoredColumn& column = (*stored)[i];
     d->order[places[i] - 1] = column.number;
     d->columns[column.number - 1].width = column.width;
+    d->columns[column.number - 1].sized = true;
     d->columns[column.number - 1].hidden = !column.visible;
   }
   d->indexColumns();
