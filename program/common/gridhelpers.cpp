@@ -54,8 +54,8 @@ void ResetGridColWidths(grid::Grid& grid, int extra) {
 }
 
 QString JoinLayoutValues(const QString& classCode, const QString& unit, const QString& heading,
-                         const QString& alternative, const QString& before) {
-  return QStringList{classCode, unit, " ", heading, alternative, before}.join("||");
+                         const QString& above) {
+  return QStringList{classCode, unit, " ", heading, above}.join("||");
 }
 
 QString gridLayoutFile(const grid::Grid& grid) { return sys::appFolder() + grid.layoutName() + ".bml"; }

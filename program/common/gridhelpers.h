@@ -19,10 +19,10 @@ void LoadGridLayout(grid::Grid& grid);
 
 /// Every column but the first as wide as its texts and `extra` pixels; one without a caption is a narrow gap.
 void ResetGridColWidths(grid::Grid& grid, int extra);
-/// For `Grid::setPrintInfo`: what the printed list names above its table. `heading` stands for the class
-/// where that has no term of the unit.
+/// For `Grid::setPrintInfo`: what the printed list says over its table. `heading` stands under the title,
+/// unless the class studies the unit in a known term, which is named there then.
 QString JoinLayoutValues(const QString& classCode, const QString& unit, const QString& heading,
-                         const QString& alternative = {}, const QString& before = {});
+                         const QString& above = {});
 
 enum class Move : bool { Down, Up };
 /// Moves the current row one place, around the ends; with `inGroup` only among rows of its level.

@@ -5,6 +5,7 @@
 
 #include "program/common/commands.h"
 #include "program/common/database.h"
+#include "program/common/gridhelpers.h"
 #include "program/common/settings.h"
 #include "program/grid/designedblank.h"
 #include "program/grid/inchung.h"
@@ -38,8 +39,9 @@ class TestPrinting : public QObject {
     options.findChildren<QPlainTextEdit*>().first()->setPlainText("BẢNG ĐIỂM\nLớp A");
     options.accept();
     QCOMPARE(options.result(), int(QDialog::Accepted));
+    list.setPrintInfo(JoinLayoutValues("", "1050012", "Học kỳ 3", "Phòng A101"));
     ShowReport(list, {.rptFieldFoot = "Hết danh sách"});
-    for (const char* text : {"BẢNG ĐIỂM", "Lớp A", "Hết danh sách", "Xếp loại"})
+    for (const char* text : {"BẢNG ĐIỂM", "Lớp A", "HỌC KỲ 3", "Phòng A101", "Hết danh sách", "Xếp loại"})
       QVERIFY2(page().contains(text), text);
   }
 
