@@ -89,8 +89,8 @@ CleanupAccount cleanMarkTables(sql::Connection& connection, Cleanup run) {
       sql::Transaction transaction(connection);
       ofTable.corrected += correctSittings(connection, table);
       for (size_t i = 0; i < std::size(kRubbish); ++i)
-        ofTable.removed[i].rows +=
-            connection.exec("delete from " + table + " where " + QString(kRubbish[i].condition).replace("%1", table));
+        ofTable.removed[i].rows += connection.exec("delete from " + table + " where " +
+                                                   QString(kRubbish[i].condition).replace("%1", table));
       if (run == Cleanup::Real) transaction.commit();
       account = ofTable;
     } catch (const sql::Error& failure) {

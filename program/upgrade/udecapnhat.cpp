@@ -77,6 +77,7 @@ const ToolOf<udeCapNhat> udeCapNhat::kAdminTools[] = {
 
 udeCapNhat::udeCapNhat(const TreeChoice& choice)
     : ChildWindow("Cập nhật điểm học tập", Right::None), choice_(choice) {
+  if (choice_.code.isEmpty()) choice_.name = "Toàn trường";
   setTools(kTools);
   if (gIsAdmin) setTools(kAdminTools);
 
@@ -126,8 +127,7 @@ QWidget* udeCapNhat::makeChoices() {
   layout->addWidget(when, 0, 1, 3, 1, Qt::AlignTop);
   lastRun_ = new QLabel;
   layout->addWidget(lastRun_, 3, 1);
-  layout->addWidget(
-      new QLabel("Phạm vi: " + (choice_.name.isEmpty() ? QString("Toàn trường") : choice_.name)), line++, 1);
+  layout->addWidget(new QLabel("Phạm vi: " + choice_.name), line++, 1);
 
   withFinished_ = new QCheckBox("Cho phép cập nhật các lớp đã hoàn thành");
   withSetAside_ = new QCheckBox("Cho phép cập nhật điểm đã chuyển lưu học lần 1");
@@ -276,7 +276,7 @@ void udeCapNhat::XoadienNienChe() {
     return;
   const upgrade::CleanupAccount done = upgrade::cleanMarkTables(db(), upgrade::Cleanup::Real);
   WriteAudit(QString("Xóa rác bảng điểm: %1 dòng").arg(done.removedRows()));
-  if (!db().isEmbedded()) db().exec("dbcc shrinkdatabase (0)");
+  if (!db().isEmbedded()) ExecSqlOk("dbcc shrinkdatabase (0)");
   ShowInfoMsg("Xóa rác bảng điểm xong.\n" + done.text());
 }
 

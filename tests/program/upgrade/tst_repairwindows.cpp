@@ -26,15 +26,6 @@ namespace {
 
 const TreeChoice kClass{"lo", "1010125A21", "CNTT 25A"};
 
-/// The windows can be looked at: VELMORAN_GRAB names a folder for their pictures.
-void grab(QWidget& window, const char* name) {
-  const QString folder = qEnvironmentVariable("VELMORAN_GRAB");
-  if (folder.isEmpty()) return;
-  window.show();
-  QTest::qWait(50);
-  window.grab().save(folder + '/' + name + ".png");
-}
-
 }  // namespace
 
 void TestRepairWindows::recomputesTheTickedUnits() {
@@ -56,7 +47,6 @@ void TestRepairWindows::recomputesTheTickedUnits() {
   QVERIFY(grid.cellBack(2, "HP") != grid.cellBack(4, "HP"));
   QCOMPARE(GetConfig("NgayCapNhatMoiNhat"), QString());
   QVERIFY(!window.hasChanges());
-  grab(window, "udeCapNhat");
 }
 
 void TestRepairWindows::onlineEntriesAreOfferedUntilAllRan() {
@@ -69,7 +59,6 @@ void TestRepairWindows::onlineEntriesAreOfferedUntilAllRan() {
   window.showOnlineEntries();
   grid::Grid& grid = window.candidates();
   QCOMPARE(grid.rowCount(), 6);
-  grab(window, "online");
 
   grid.editCell(2, "Loai", "0");
   answers.give(true);
@@ -122,7 +111,6 @@ void TestRepairWindows::resultsOfAClass() {
   window.DoToolBar("capnhat");
   QVERIFY(answers.shown.contains("Chắc chắn cập nhật lại: Năm thứ 1 của CNTT 25A"));
   QVERIFY(db().value("select count(*) from udediem10101 where mahp = 'KQNH' and lan = 1").integer() > 5);
-  grab(window, "udeUpdate");
 }
 
 void TestRepairWindows::timetableOfAClass() {
@@ -139,7 +127,6 @@ void TestRepairWindows::timetableOfAClass() {
       db().value("select count(*) from udeTKB where Malop = ? and Tuan is not null", {kClass.code}).integer(),
       0);
   QVERIFY(db().value("select count(*) from udeTKB where Malop = ?", {kClass.code}).integer() > 0);
-  grab(window, "ChiNhanh");
 }
 
 QTEST_MAIN(TestRepairWindows)
