@@ -105,7 +105,8 @@ QWidget* udeCapNhat::makeChoices() {
 
   plans_ = new ui::ComboList;
   plans_->setItems(FillKeHoach());
-  plans_->selectKey(iniFile().read("Option", "kehoach"));
+  if (!plans_->selectKey(iniFile().read("Option", "kehoach")) && !plans_->items().isEmpty())
+    plans_->selectKey(plans_->items().first().key);
 
   lists_ = new QButtonGroup(this);
   for (const ListKind& kind : kLists) {
