@@ -180,7 +180,7 @@ void udeCapNhat::showList() {
 void udeCapNhat::show(const upgrade::ClassUnitList& list) {
   const grid::Grid::Loading loading(*grid_);
   grid_->clear();
-  int number = 0;
+  int number = 0, items = 0;
   for (const ClassUnitGroup& group : list) {
     const int heading = grid_->addRow();
     grid_->setRowLevel(heading, grid::Heading);
@@ -198,7 +198,9 @@ void udeCapNhat::show(const upgrade::ClassUnitList& list) {
       grid_->setText(row, "Ten", item.caption);
       grid_->setChecked(row, "Loai", item.ticked);
     }
+    items += numberInGroup;
   }
+  grid_->setTitle(QString("%1 học phần của lớp").arg(items));
 }
 
 void udeCapNhat::tickAll() { tick(true); }
