@@ -2,11 +2,13 @@
 
 #include <QButtonGroup>
 #include <QCheckBox>
+#include <QDir>
 #include <QGridLayout>
 #include <QLabel>
 #include <QRadioButton>
 
 #include "program/common/audit.h"
+#include "program/common/backup.h"
 #include "program/common/catalogue.h"
 #include "program/common/choices.h"
 #include "program/common/database.h"
@@ -75,9 +77,7 @@ const ToolOf<udeCapNhat> udeCapNhat::kAdminTools[] = {
 };
 // clang-format on
 
-udeCapNhat::udeCapNhat(const TreeChoice& choice)
-    : ChildWindow("Cập nhật điểm học tập", Right::None), choice_(choice) {
-  if (choice_.code.isEmpty()) choice_.name = "Toàn trường";
+udeCapNhat::udeCapNhat(const TreeChoice& choice) : ChildWindow("Cập nhật điểm học tập", Right::None) {
   setTools(kTools);
   if (gIsAdmin) setTools(kAdminTools);
 
@@ -93,6 +93,7 @@ udeCapNhat::udeCapNhat(const TreeChoice& choice)
   layout->addWidget(grid_, 1);
   setContent(content);
   showLastRun();
+  setChoice(choice);
   resize(900, 640);
 }
 
@@ -128,13 +129,20 @@ QWidget* udeCapNhat::makeChoices() {
   layout->addWidget(when, 0, 1, 3, 1, Qt::AlignTop);
   lastRun_ = new QLabel;
   layout->addWidget(lastRun_, 3, 1);
-  layout->addWidget(new QLabel("Phạm vi: " + choice_.name), line++, 1);
+  scope_ = new QLabel;
+  layout->addWidget(scope_, line++, 1);
 
   withFinished_ = new QCheckBox("Cho phép cập nhật các lớp đã hoàn thành");
   withSetAside_ = new QCheckBox("Cho phép cập nhật điểm đã chuyển lưu học lần 1");
   layout->addWidget(withFinished_, line, 0);
   layout->addWidget(withSetAside_, line, 1);
   return box;
+}
+
+void udeCapNhat::setChoice(const TreeChoice& choice) {
+  choice_ = choice;
+  if (choice_.code.isEmpty()) choice_.name = "Toàn trường";
+  scope_->setText("Phạm vi: " + choice_.name);
 }
 
 void udeCapNhat::showOnlineEntries() {
@@ -149,6 +157,7 @@ void udeCapNhat::choosePlan(const QString& plan) { plans_->selectKey(plan); }
 void udeCapNhat::showLastRun() { lastRun_->setText("Lần cuối: " + GetConfig(kLastRun)); }
 
 void udeCapNhat::showList() {
+  if (const TreeChoice now = currentChoice(); !now.code.isEmpty()) setChoice(now);
   const auto list = List(lists_->checkedId());
   const upgrade::Candidates candidates{plans_->currentKey(), choice_.code, withFinished_->isChecked()};
   if (list == List::Curriculum && choice_.code.size() != 5 && choice_.code.size() != 10)
@@ -269,8 +278,20 @@ void udeCapNhat::recompute() {
   ShowInfoMsg(account);
 }
 
+bool udeCapNhat::backUp() {
+  const QString chosen = iniFile().read("Option", "pathbackup");
+  try {
+    const Backup backup = BackupDatabase(db(), chosen.isEmpty() ? QDir::rootPath() : chosen, false);
+    ShowInfoMsg("Đã sao lưu thành công CSDL tại đường dẫn: " + backup.path);
+    return true;
+  } catch (const std::exception& failure) {
+    return AskYesNo("Không sao lưu được CSDL.\n" + QString::fromUtf8(failure.what()) +
+                    "\nTiếp tục thực hiện không?");
+  }
+}
+
 void udeCapNhat::XoadienNienChe() {
-  if (AskYesNo("Cần Backup dữ liệu trước khi thực hiện chức năng này.")) runCommand("dbzip", choice_);
+  if (AskYesNo("Cần Backup dữ liệu trước khi thực hiện chức năng này.") && !backUp()) return;
 
   const upgrade::CleanupAccount found = upgrade::cleanMarkTables(db(), upgrade::Cleanup::Trial);
   if (found.text().isEmpty()) return ShowInfoMsg("Không có dữ liệu rác.");

@@ -23,6 +23,7 @@ class udeCapNhat : public ChildWindow {
 
  private:
   QWidget* makeChoices();
+  void setChoice(const TreeChoice& choice);
   void showList();
   void show(const upgrade::ClassUnitList& list);
   void recompute();
@@ -30,6 +31,7 @@ class udeCapNhat : public ChildWindow {
   void untickAll();
   void tick(bool on);
   void tickGroup(int heading);
+  bool backUp();  ///< false when it failed and the user stops there
   void XoadienNienChe();
   void fixBirthDates();
   void NhanBiaGiang();
@@ -38,12 +40,13 @@ class udeCapNhat : public ChildWindow {
   static const ToolOf<udeCapNhat> kTools[];
   static const ToolOf<udeCapNhat> kAdminTools[];
 
-  TreeChoice choice_;
+  TreeChoice choice_;  ///< whose classes are listed; follows the main window's tree
   grid::Grid* grid_;
   QButtonGroup* lists_;
   ui::ComboList* plans_;
   QCheckBox* withFinished_;
   QCheckBox* withSetAside_;
+  QLabel* scope_;
   QLabel* lastRun_;
   QDateTime onlineReadAt_;  ///< when the online list in the grid was read; invalid for other lists
 };

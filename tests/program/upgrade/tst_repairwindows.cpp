@@ -1,18 +1,22 @@
+#include <QTemporaryDir>
 #include <QTest>
 
 #include "program/common/commands.h"
 #include "program/common/database.h"
 #include "program/common/dates.h"
+#include "program/common/session.h"
 #include "program/common/settings.h"
 #include "program/upgrade/chinhanh.h"
 #include "program/upgrade/udecapnhat.h"
 #include "program/upgrade/udeupdate.h"
+#include "system/machine.h"
 #include "tests/support/answers.h"
 #include "tests/support/smallschool.h"
 
 class TestRepairWindows : public QObject {
   Q_OBJECT
  private slots:
+  void initTestCase() { sys::setAppFolder(folder_.path()); }
   void init() { useSmallSchool(); }
   void recomputesTheTickedUnits();
   void onlineEntriesAreOfferedUntilAllRan();
@@ -20,6 +24,9 @@ class TestRepairWindows : public QObject {
   void repairsAskWithTheNumberOfRows();
   void resultsOfAClass();
   void timetableOfAClass();
+
+ private:
+  const QTemporaryDir folder_;
 };
 
 namespace {
@@ -89,9 +96,12 @@ void TestRepairWindows::repairsAskWithTheNumberOfRows() {
   answers.give(false);
   window.DoToolBar("xoarac");
   QVERIFY2(answers.shown.last().contains("Sẽ xóa 1 dòng"), qPrintable(answers.shown.last()));
-  answers.give(false);
+
+  iniFile().write("Option", "pathbackup", folder_.path());
+  answers.give(true);
   answers.give(true);
   window.DoToolBar("xoarac");
+  QCOMPARE(QDir(folder_.path()).entryList({"*.bak"}).size(), 1);
   QCOMPARE(db().value("select count(*) from udediem10101 where mahs = ''").integer(), 0);
 
   logInAs("DAOTAO");
