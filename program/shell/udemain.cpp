@@ -48,6 +48,7 @@ udeMain::udeMain()
 
   ShowChildForm = [this](QWidget* window) { area_->add(window); };
   runCommand = [this](const QString& key, const TreeChoice& choice) { dispatcher_.run(key, choice); };
+  currentChoice = [this] { return this->choice(); };
   const auto run = [this](const ui::Tool& tool) { dispatcher_.run(tool.key, choice()); };
   connect(ribbon_, &ui::Ribbon::triggered, this, run);
   connect(band_, &ui::CommandBar::triggered, this, run);
