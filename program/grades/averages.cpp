@@ -127,6 +127,14 @@ Average TinhDiemTBToanKhoa(const StudentMarks& student, Period period, bool with
   return average;
 }
 
+Average TinhDiemTBKy(const StudentMarks& student, Period period, MarkKind kind) {
+  Average average = TinhDiemTBKeHoach(student, period, kind);
+  average.value = sys::roundHalfUp(average.value, 1);
+  if (kind != MarkKind::FirstAverage)
+    average.summary = TinhDiemTBKeHoach(student, period, MarkKind::FirstAverage).summary;
+  return average;
+}
+
 FailedShare KiemTraTyLeNo(const StudentMarks& student, double percent) {
   const Average first = TinhDiemTBKeHoach(student, Period::all(), MarkKind::FirstAverage);
   FailedShare share{false, first.conditionalFailed, first.summary};

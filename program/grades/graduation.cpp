@@ -94,6 +94,7 @@ GraduationMark GetDiemThiTN(const StudentMarks& student, const QString& componen
       (component.size() > 1 && component.startsWith(u'T') ? component.mid(2) : component).trimmed();
   GraduationMark mark;
   int rows = 0;
+  QString attempt;  // of the mark: "TN", then "T2", "T3" ...
   for (const MarkRow& row : student.marks(kGraduation)) {
     if (componentOf(row) != wanted) continue;
     const bool first = row.component.startsWith(kGraduation, Qt::CaseInsensitive);
@@ -101,7 +102,8 @@ GraduationMark GetDiemThiTN(const StudentMarks& student, const QString& componen
     if (sitting == GraduationSitting::Best) {
       if (row.value && (!mark.value || *row.value > *mark.value)) mark.value = row.value;
       ++rows;
-    } else if (first == (sitting == GraduationSitting::First)) {
+    } else if (first == (sitting == GraduationSitting::First) && row.component.left(2) >= attempt) {
+      attempt = row.component.left(2);
       mark.value = row.value;
     }
   }

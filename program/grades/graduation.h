@@ -5,7 +5,11 @@
 
 namespace grades {
 
-enum class GraduationSitting : quint8 { Best = 0, First = 1, Retake = 2 };
+enum class GraduationSitting : quint8 {
+  Best = 0,
+  First = 1,
+  Retake = 2,  ///< the last one
+};
 
 struct GraduationMark {
   std::optional<double> value;  ///< as stored

@@ -168,6 +168,8 @@ struct LoadChoices {
 /// without a record are left out.
 MarkBook loadMarks(const QStringList& students, const LoadChoices& choices = {});
 GradeOptions loadGradeOptions();
+/// The course units of a major that others may stand for, each with itself and those others.
+QHash<QString, QStringList> LoadHocPhanTuChon(const QString& major);
 /// Without a student: for windows that only rank, name or describe.
 std::shared_ptr<const MajorRules> loadMajorRules(const QString& code);
 

@@ -72,15 +72,8 @@ std::shared_ptr<MajorRules> readRules(const QString& major, std::optional<GradeO
 }
 
 void readCourses(MajorRules& rules, const StudentRanges& students, QStringList wanted) {
-  static const QRegularExpression separators("\\W+");
-  for (const sql::Row row :
-       db().query("select mahp, tuChon from udeNganh_hocPhan where manganh = ? and len(tuChon) > 0",
-                  {rules.major})) {
-    const QString unit = row.text(0).trimmed();
-    const QStringList group = QStringList(unit) + row.text(1).split(separators, Qt::SkipEmptyParts);
-    rules.substitutes.insert(unit, group);
-    wanted += group;
-  }
+  rules.substitutes = LoadHocPhanTuChon(rules.major);
+  for (const QStringList& group : std::as_const(rules.substitutes)) wanted += group;
   wanted.removeDuplicates();
   const QString classes = sql::placeholders(students.classes().size());
   const QString further = wanted.isEmpty() ? "" : " or mahp in (" + sql::placeholders(wanted.size()) + ')';
@@ -239,6 +232,18 @@ GradeOptions loadGradeOptions() {
   options.xetduthi5 = isOn("xetduthi5");
   if (isOn("isthaythehoctiep")) options.hocTiep = stored.value("thaythehoctiep");
   return options;
+}
+
+QHash<QString, QStringList> LoadHocPhanTuChon(const QString& major) {
+  static const QRegularExpression separators("\\W+");
+  QHash<QString, QStringList> groups;
+  for (const sql::Row row :
+       db().query("select mahp, tuChon from udeNganh_hocPhan where manganh = ? and len(tuChon) > 0",
+                  {major.left(5)})) {
+    const QString unit = row.text(0).trimmed();
+    groups.insert(unit, QStringList(unit) + row.text(1).split(separators, Qt::SkipEmptyParts));
+  }
+  return groups;
 }
 
 std::shared_ptr<const MajorRules> loadMajorRules(const QString& code) { return readRules(majorOf(code), {}); }

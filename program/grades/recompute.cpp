@@ -35,28 +35,37 @@ auto findRow(auto& rows, const QString& component) {
       rows, [&](const MarkRow& row) { return row.component.compare(component, Qt::CaseInsensitive) == 0; });
 }
 
-/// 0 for the first sitting, 1 or 2 when a later one is better.
-int bestSitting(const UnitMarks& rows, bool aside) {
-  const double marks[] = {GetDiemMon(rows, MarkKind::FirstSitting, aside).number(),
-                          GetDiemMon(rows, MarkKind::SecondSitting, aside).number(),
-                          GetDiemMon(rows, MarkKind::ThirdSitting, aside).number()};
-  return int(std::ranges::max_element(marks) - marks);
-}
-
 }  // namespace
 
 struct MarkFormulas::Step {
   QString component;
   QString pattern;
   double weight = 0;
-  Formula formulas[3];  ///< by the sitting that is the best; only the final mark's differ
-  QString failure;      ///< why the formula can never be used
+  /// By the sitting that is the best. Only the final mark has more than the first, one for each sitting that
+  /// the unit's formula knows.
+  Formula formulas[3];
+  QString failure;  ///< why the formula can never be used
+
+  const Formula& withBestSitting(const UnitMarks& rows, bool aside) const {
+    static constexpr MarkKind kSittings[] = {MarkKind::FirstSitting, MarkKind::SecondSitting,
+                                             MarkKind::ThirdSitting};
+    int best = 0;
+    double bestMark = GetDiemMon(rows, kSittings[0], aside).number();
+    for (const int sitting : {1, 2}) {
+      const double mark =
+          formulas[sitting].isEmpty() ? 0 : GetDiemMon(rows, kSittings[sitting], aside).number();
+      if (mark <= bestMark) continue;
+      best = sitting;
+      bestMark = mark;
+    }
+    return formulas[best];
+  }
 
   /// Nothing when there is nothing to compute. Throws `FormulaError`.
   std::optional<double> value(const UnitMarks& rows, bool aside) const {
     if (weight == Lan::Assessment) return testMean(rows);
     if (!failure.isEmpty()) throw FormulaError(failure);
-    return formulas[bestSitting(rows, aside)].value([&](const QString& operand) {
+    return withBestSitting(rows, aside).value([&](const QString& operand) {
       const auto row = findRow(rows, operand);
       return row == rows.end() ? 0 : row->value.value_or(0);
     });
@@ -82,8 +91,8 @@ MarkFormulas::MarkFormulas(const FormulaSet& set) {
         Formula& formula = step.formulas[sitting - Lan::First];
         if (best)
           formula = Formula(set.finalWithBestSitting(row, best->component));
-        else
-          formula = sitting == Lan::First ? Formula(row.text) : step.formulas[0];
+        else if (sitting == Lan::First)
+          formula = Formula(row.text);
       }
     } catch (const FormulaError& error) {
       step.failure = error.message();

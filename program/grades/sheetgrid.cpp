@@ -13,6 +13,7 @@ constexpr int kCondition = 2;
 constexpr int kOutcome = 1;
 
 const QColor kCarriedOver(224, 224, 224);
+const QString kNotes = "Ghi chú";  ///< a pass needs no words, so that the results read as notes
 
 }  // namespace
 
@@ -41,6 +42,8 @@ SheetVerdict GetKetQuaRow(grid::Grid& sheet, int row, const SheetLayout& layout,
                 QString::number(verdict.failedComponents));
   sheet.setNumber(row, last - kOutcome, int(verdict.outcome));
   sheet.setCode(row, last, verdict.tag);
+  if (verdict.outcome == Outcome::Passed && sheet.columnAt(last - kOutcome).caption != kNotes)
+    sheet.changeColumn(last - kOutcome, [](grid::Column& column) { column.caption = kNotes; });
   if (verdict.carriedOver) {
     sheet.setRowKey(row, "yyyy");
     sheet.setRowColours(row, kCarriedOver);

@@ -241,7 +241,7 @@ void saveOutcomes(const QString& unit, const QList<StoredOutcome>& outcomes) {
     QList<sql::Params> texts, exempt;
     for (const StoredOutcome& outcome : students) {
       texts.append({outcome.text, outcome.student, unit});
-      if (outcome.exempt)
+      if (outcome.exempt && !outcome.text.isEmpty())
         exempt.append({outcome.student, unit, component, outcome.text, outcome.student, unit});
     }
     db().execMany("update " + table + " set ketqua = ? where mahs = ? and mahp = ? and lan = 100", texts);

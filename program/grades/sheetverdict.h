@@ -77,7 +77,7 @@ QString conditionText(const SheetVerdict& verdict, const QStringList& conditions
 QString outcomeText(const SheetVerdict& verdict, const QStringList& outcomes);
 
 /// Stores the outcomes with the students' final marks of the course unit, in one transaction. Exempt students
-/// without a final mark get a row for it.
+/// without a final mark get a row for theirs, unless it has no words.
 struct StoredOutcome {
   QString student;
   QString text;

@@ -81,6 +81,16 @@ int XetDanhHieuNam(const StudentMarks& student, int year, int classification) {
   return first.value < 7 || failed || title == 8 ? 9 : title;
 }
 
+int XetDanhHieuKy(const StudentMarks& student, Period period, double average, double further, double conduct,
+                  bool failed) {
+  const DisciplineSummary discipline = GetKyLuat(student, period, true);
+  if (average < 7 || further < kPass || failed || discipline.level != 0 || !discipline.text.isEmpty())
+    return 8;
+  const Classification result = student.regulation().level < 3 ? XepLoaiHocLuc(student, average)
+                                                               : XepLoaiHocLucKy(student, average, period);
+  return titleFor(result.code, conduct);
+}
+
 QString TextDuDieuKienDuThi(double average, double failures) {
   return average >= kPass && failures == 0 ? "Đủ điều kiện dự thi" : "Không đủ điều kiện dự thi";
 }

@@ -21,6 +21,10 @@ int titleFor(int classification, double conduct);
 int XetDanhHieu(double average, double conduct, const QStringList& remarks, int classification);
 /// Title of a school year: nothing may have failed, not even at first. 9 for none.
 int XetDanhHieuNam(const StudentMarks& student, int year, int classification);
+/// Title of a term or a school year by its own classification; 8 for none. Both averages of the period must
+/// be good enough, `average` for a title and `further` for a pass; discipline and failures cost it.
+int XetDanhHieuKy(const StudentMarks& student, Period period, double average, double further, double conduct,
+                  bool failed);
 
 QString TextDuDieuKienDuThi(double average, double failures);
 QString TextDat(double average, double failures);

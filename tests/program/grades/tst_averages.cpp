@@ -30,6 +30,15 @@ class TestAverages : public QObject {
     QTEST(TinhDiemTBToanKhoa(c.student).value, "course");
   }
 
+  void oneDecimalWithFirstAttempts() {
+    OneClass c("21");
+    c.add({{Lan::FirstAverage, 4}, {Lan::Final, 6}}).add({{Lan::FirstAverage, 7}, {Lan::Final, 6.5}});
+    const Average average = TinhDiemTBKy(c.student, Period::term(1));
+    QCOMPARE(average.value, 6.3);
+    QCOMPARE(average.failedUnits, 0);
+    QCOMPARE(average.summary.text(), "01/02(50.0%) :: 1010001-M1(4); ");
+  }
+
   void periods() {
     OneClass c("31");
     for (int term = 1; term <= 5; ++term) c.finals({double(term + 3)}, term);

@@ -171,6 +171,24 @@ class TestClassification : public QObject {
     QCOMPARE(XetDanhHieuNam(c.student, 1, 6), 9);
   }
 
+  void titleOfTerm() {
+    const auto title = [](OneClass&& c, double average, double conduct, double further = 5,
+                          bool failed = false) {
+      c.add({{Lan::FirstAverage, 8}});
+      return XetDanhHieuKy(c.student, Period::term(1), average, further, conduct, failed);
+    };
+    QCOMPARE(title(OneClass("31"), 9, 90), 7);
+    QCOMPARE(title(OneClass("31"), 9, 80), 6);
+    QCOMPARE(title(OneClass("31"), 6.95, 90), 8);
+    QCOMPARE(title(OneClass("31"), 9, 90, 4.9), 8);
+    QCOMPARE(title(OneClass("31"), 9, 90, 5, true), 8);
+    QCOMPARE(title(std::move(OneClass("31").discipline(1, "KL01")), 9, 90), 8);
+    QCOMPARE(title(std::move(OneClass("31").discipline(2, "KL01")), 9, 90), 7);
+    // Half the units failed at first: only the term rule of the higher levels steps down.
+    for (const auto& [levelAndMode, expected] : {std::pair("31", 5), std::pair("21", 6)})
+      QCOMPARE(title(std::move(OneClass(levelAndMode).add({{Lan::FirstAverage, 4}})), 8, 90), expected);
+  }
+
   void conductOfYearAndCourse() {
     OneClass c("31");
     c.major->secondTermWeight = 2;

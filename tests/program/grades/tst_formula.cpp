@@ -103,6 +103,16 @@ class TestFormula : public QObject {
     QCOMPARE(markOf(rows, "KD00"), "7");
   }
 
+  // A third sitting that the formula doesn't know hides neither of the others.
+  void unknownSitting() {
+    FormulaSet set = usualSet();
+    set.rows.removeIf([](const FormulaRow& row) { return row.component == "KD03"; });
+    QHash<QString, QString> failures;
+    const UnitMarks rows = MarkFormulas(set).recompute(
+        entered({{"KDZZ1", 5}, {"KD01", 4}, {"KD02", 6}, {"KD03", 9}}), false, failures);
+    QCOMPARE(markOf(rows, "KD00"), "5.6");
+  }
+
   void failuresKeepTheMark_data() {
     QTest::addColumn<QString>("firstAverage");
     QTest::newRow("invalid") << "[KD98]*0,4";

@@ -44,6 +44,15 @@ class TestGraduation : public QObject {
     QVERIFY(CoMienThi(c.student, "2"));
   }
 
+  // The component without weight counts with its last sitting, however the rows lie.
+  void lastSittingDecides() {
+    OneClass c("11");
+    c.graduation("1", 0, {3, 4, 6});
+    std::ranges::reverse(c.student.units["TN"]);
+    QCOMPARE(GetDiemTotNghiep(c.student).mark, 6.0);
+    QCOMPARE(GetDiemThiTN(c.student, "TN1", GraduationSitting::First).number(), 3.0);
+  }
+
   // Regulations 2 and 6: discipline and failures lower good results, a retake caps them.
   void byShareAndRetake_data() {
     QTest::addColumn<QString>("levelAndMode");

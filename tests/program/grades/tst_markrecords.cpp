@@ -143,7 +143,7 @@ class TestMarkRecords : public QObject {
     QVERIFY(CoKhenThuongNam(students_, 1).isEmpty());
   }
 
-  // A sheet's outcomes go with the final marks; only exempt students get a row for theirs.
+  // A sheet's outcomes go with the final marks; only exempt students get a row for theirs, when it has words.
   void outcomes() {
     const char* const finals =
         "select mahs, maheso, ketqua from udediem10101 where mahp = ? and lan = 100 and mahs in (?, ?, ?) "
@@ -153,6 +153,7 @@ class TestMarkRecords : public QObject {
     for (int time = 0; time < 2; ++time)
       saveOutcomes(unit_,
                    {{students_[0], "Thi lại"}, {students_[1], "Miễn", true}, {students_[2], "Học lại"}});
+    saveOutcomes(unit_, {{students_[2], {}, true}});
     QCOMPARE(rows(finals, values),
              (QStringList{students_[0] + " KD10 Thi lại", students_[1] + " KD10 Miễn"}));
   }
@@ -172,6 +173,13 @@ class TestMarkRecords : public QObject {
                   "Loai = 'NH' and HocKy = 2",
                   {students_[0]}),
              QStringList("NH 2 7.5 Khá 5 -"));
+  }
+
+  void substitutes() {
+    db().exec("update udeNganh_hocPhan set tuChon = '7770001, 7770002' where manganh = '10101' and mahp = ?",
+              {unit_});
+    QCOMPARE(LoadHocPhanTuChon("10101").value(unit_), (QStringList{unit_, "7770001", "7770002"}));
+    QVERIFY(LoadHocPhanTuChon("10102").isEmpty());
   }
 
   void componentsAndTerm() {

@@ -131,6 +131,7 @@ class TestSheetVerdict : public QObject {
     stored.finalOnly = true;
     GetKetQuaRow(sheet, row, layout, stored, {}, {kConditions, kOutcomes});
     QCOMPARE(sheet.rowKey(row), "yyyy");
+    QCOMPARE(sheet.columnAt("kq").caption, "Ghi chú");
   }
 
   void withoutExam() {
