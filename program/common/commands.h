@@ -61,3 +61,6 @@ class CommandRegistry {
 /// Runs a command as a click in the ribbon does: scope and rights are tested, failures shown. Windows use it
 /// to open a window of another subsystem. Set by the shell.
 extern std::function<void(const QString& key, const TreeChoice& choice)> runCommand;
+
+/// Reads the main window's trees anew, after units, majors or classes changed. Set by the shell.
+extern std::function<void()> updateTrees;

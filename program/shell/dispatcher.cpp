@@ -4,6 +4,7 @@
 #include <QPointer>
 
 #include "program/common/audit.h"
+#include "program/common/childwindow.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
 #include "program/shell/access.h"
@@ -53,7 +54,11 @@ void Dispatcher::run(const QString& key, const TreeChoice& choice) {
 void Dispatcher::open(const Command& command, const TreeChoice& choice) {
   if (command.opens == Opens::Once)
     for (QWidget* window : area_.windows())
-      if (window->objectName() == command.key) return area_.activate(window);
+      if (window->objectName() == command.key) {
+        area_.activate(window);
+        if (auto* child = qobject_cast<ChildWindow*>(window)) child->choose(choice);
+        return;
+      }
 
   QWidget* window = command.window(choice);
   window->setObjectName(command.key);
