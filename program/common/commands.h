@@ -61,6 +61,9 @@ class CommandRegistry {
 /// Runs a command as a click in the ribbon does: scope and rights are tested, failures shown. Windows use it
 /// to open a window of another subsystem. Set by the shell.
 extern std::function<void(const QString& key, const TreeChoice& choice)> runCommand;
+/// The node that is chosen in the main window's tree now, for windows that read again after another one was
+/// chosen. Set by the shell.
+extern std::function<TreeChoice()> currentChoice;
 
 /// Reads the main window's trees anew, after units, majors or classes changed. Set by the shell.
 extern std::function<void()> updateTrees;

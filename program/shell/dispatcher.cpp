@@ -60,6 +60,12 @@ void Dispatcher::open(const Command& command, const TreeChoice& choice) {
         return;
       }
 
+  if (command.opens == Opens::Floating)
+    if (auto* open = area_.window()->findChild<QWidget*>(command.key, Qt::FindDirectChildrenOnly)) {
+      open->raise();
+      return open->activateWindow();
+    }
+
   QWidget* window = command.window(choice);
   window->setObjectName(command.key);
   switch (command.opens) {

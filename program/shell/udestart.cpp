@@ -41,8 +41,10 @@ udeStart::udeStart()
   }
   addLine(gTenPhanMem, 15, true);
   // The names of the last login, since nothing can be read from the database yet.
-  addLine(iniFile().read("Options", "DonVi"), 11, true);
+  addLine(iniFile().read("Options", "DonVi").replace('|', ' '), 11, true);
   addLine(iniFile().read("Options", "DiaChi"), 9, false);
+  if (const QString phone = iniFile().read("Options", "DienThoai"); !phone.isEmpty())
+    addLine("Điện thoại: " + phone, 9, false);
 
   auto* form = new QFormLayout;
   account_->setText(iniFile().read("Options", "user", "ADMIN"));
@@ -96,10 +98,7 @@ bool udeStart::DoLogin() {
   QApplication::setOverrideCursor(Qt::WaitCursor);
   try {
     shell::logIn(account_->text(), password_->text());
-    shell::loadSchool();
-    iniFile().write("Options", "user", account_->text());
-    iniFile().write("Options", "DonVi", gDonVi);
-    iniFile().write("Options", "DiaChi", gDiaChi);
+    iniFile().write("Options", "user", account_->text().trimmed());
     QApplication::restoreOverrideCursor();
     logIn_->setEnabled(true);
     return true;
