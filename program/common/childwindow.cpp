@@ -58,6 +58,17 @@ grid::Grid* ChildWindow::addGrid(const QString& layoutName, std::span<const grid
   return grid;
 }
 
+bool ChildWindow::mayLeaveRows() {
+  if (!changed_ || !AskSaveChanges(changed_)) return true;
+  try {
+    changed_ = !save();
+  } catch (...) {
+    changed_ = true;
+    throw;
+  }
+  return !changed_;
+}
+
 void ChildWindow::closeEvent(QCloseEvent* event) {
   QString action = " -> Đóng cửa sổ";
   if (changed_) {

@@ -47,6 +47,7 @@ udeMain::udeMain()
   area_->setBackground([this](QPainter& painter, const QRect& area) { paintBackground(painter, area); });
 
   runCommand = [this](const QString& key, const TreeChoice& choice) { dispatcher_.run(key, choice); };
+  updateTrees = [this] { UpdateTree(); };
   const auto run = [this](const ui::Tool& tool) { dispatcher_.run(tool.key, choice()); };
   connect(ribbon_, &ui::Ribbon::triggered, this, run);
   connect(band_, &ui::CommandBar::triggered, this, run);
@@ -83,10 +84,11 @@ void udeMain::UpdateTree() {
   for (int i = 0; i < 2; ++i) {
     models_[i] = std::make_unique<OrganisationTree>(OrganisationTree::What(i));
     const ui::Node root = models_[i]->root();
+    const auto chosen = trees_[i]->currentNode();
+    const QString key = chosen ? chosen->key : iniFile().read("option", kLastNode[i], root.key);
     trees_[i]->clearNodes();
     trees_[i]->addNode(root);
-    if (!trees_[i]->selectPath(models_[i]->pathTo(iniFile().read("option", kLastNode[i], root.key))))
-      trees_[i]->selectPath({root.key});
+    if (!trees_[i]->selectPath(models_[i]->pathTo(key))) trees_[i]->selectPath({root.key});
   }
 }
 
