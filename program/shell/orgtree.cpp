@@ -83,10 +83,12 @@ void OrganisationTree::readClasses() {
     if (!belongsHere(code)) continue;
     const QString typed = row.text("Khoa").trimmed();
     const QString name = typed.isEmpty() ? "Khoá 20" + code.mid(5, 2) : typed;
-    const auto place = known.tryInsert(code.left(5) + name, cohorts.size());
-    if (place.inserted) cohorts.append({.major = code.left(5), .name = name});
-    cohorts[place.iterator.value()].classes.append(
-        {.key = "lo" + code, .caption = row.text("Tenlop"), .icon = "class"});
+    const QString key = code.left(5) + name;
+    if (!known.contains(key)) {
+      known.insert(key, cohorts.size());
+      cohorts.append({.major = code.left(5), .name = name});
+    }
+    cohorts[known[key]].classes.append({.key = "lo" + code, .caption = row.text("Tenlop"), .icon = "class"});
   }
   for (const Cohort& cohort : cohorts) {
     QStringList codes;

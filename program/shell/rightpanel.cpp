@@ -57,7 +57,7 @@ grid::Grid* list(std::span<const grid::Column> columns) {
   return list;
 }
 
-void show(grid::Grid& list, const QList<shell::SummaryRow>& rows) {
+void fill(grid::Grid& list, const QList<shell::SummaryRow>& rows) {
   using Kind = shell::SummaryRow::Kind;
   const grid::Grid::Loading loading(list);
   list.clear();
@@ -166,8 +166,8 @@ QTabWidget* RightPanel::buildPages() {
 /// The summaries are as fresh as the last look at them.
 void RightPanel::fillPage(int page) try {
   saveNotes();
-  if (page == 1) show(*TreeTK_, shell::recordSummary());
-  if (page == 2) show(*TreeUser_, shell::userSummary());
+  if (page == 1) fill(*TreeTK_, shell::recordSummary());
+  if (page == 2) fill(*TreeUser_, shell::userSummary());
 } catch (const std::exception& failure) {
   ShowError(failure, ")-RightPanel");
 }
