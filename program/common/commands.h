@@ -21,7 +21,8 @@ enum class Opens : quint8 {
   Once,      ///< one window; the next command brings it to the front
   NewEach,   ///< a new window for each command, bound to the chosen node, whose name its caption carries
   Dialog,    ///< modal
-  Floating,  ///< a window of its own above the main window
+  Floating,  ///< one window of its own above the main window
+  Anew,      ///< the same, but an open one makes room for a window on what is chosen now
   Action,    ///< no window
 };
 

@@ -4,6 +4,7 @@
 
 #include "program/common/mainwindow.h"
 #include "program/shell/about.h"
+#include "program/shell/admincommands.h"
 #include "program/shell/clipboardlist.h"
 #include "program/shell/frmghichu.h"
 #include "program/shell/frmthongbao.h"
@@ -80,4 +81,5 @@ void shell::addCommands(CommandRegistry& registry) {
                 .opens = Opens::Floating,
                 .icon = "info",
                 .window = [](const TreeChoice&) { return new frmGhiChu; }});
+  addAdminCommands(registry);
 }

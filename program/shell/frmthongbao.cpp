@@ -7,9 +7,9 @@
 #include <QVBoxLayout>
 
 #include "program/common/audit.h"
-#include "program/common/commands.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
+#include "program/shell/frmdnload.h"
 #include "program/shell/notices.h"
 
 QString frmthongbao::gThongBaoDaXem;
@@ -36,7 +36,7 @@ frmthongbao::frmthongbao() : text_(new QPlainTextEdit), txtPath_(new QLineEdit) 
       }
     });
   };
-  const bool canUpdate = !notice.update.isEmpty() && CommandRegistry::instance().find("sys_update");
+  const bool canUpdate = !notice.update.isEmpty();
   if (canUpdate && !gIsAdmin) addButton("Nâng cấp", &frmthongbao::update);
   buttons->addStretch();
   if (gIsAdmin) {
@@ -72,7 +72,7 @@ void frmthongbao::postpone() {
 
 void frmthongbao::update() {
   WriteAudit(windowTitle() + " -> Nâng cấp");
-  runCommand("sys_update", {.code = txtPath_->text()});
+  frmDnLoad::ShowDownLoad(txtPath_->text(), this);
 }
 
 void frmthongbao::finish(const QString& button) {

@@ -5,6 +5,7 @@
 #include <QStatusBar>
 #include <QVBoxLayout>
 
+#include "program/common/backup.h"
 #include "program/common/database.h"
 #include "program/common/mainwindow.h"
 #include "program/common/messages.h"
@@ -241,6 +242,11 @@ void udeMain::saveLayout() const {
 void udeMain::closeEvent(QCloseEvent* event) {
   if (!area_->closeAll()) return event->ignore();
   for (QTimer* timer : {&notices_, &requests_, &marks_}) timer->stop();
+  try {
+    backUpOnExit();
+  } catch (const std::exception& failure) {
+    ShowError(failure, ")-BackupDatabase");
+  }
   quietly("notes", [this] { right_->saveNotes(); });
   quietly("layout", [this] { saveLayout(); });
   shell::closeSession();

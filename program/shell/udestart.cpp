@@ -10,9 +10,12 @@
 #include "program/common/database.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
+#include "program/shell/accounts.h"
 #include "program/shell/login.h"
+#include "program/shell/syspass.h"
 #include "program/shell/udeserver.h"
 #include "system/machine.h"
+#include "widgets/dialogs.h"
 
 udeStart::udeStart()
     : account_(new QLineEdit),
@@ -88,6 +91,12 @@ void udeStart::askConnection() {
   if (dialog.exec() == QDialog::Accepted) showConnection();
 }
 
+/// Nobody works with a password that the administrator knows.
+bool udeStart::changePassword() {
+  sysPass dialog(this);
+  return ui::dialogs().run(dialog);
+}
+
 bool udeStart::DoLogin() {
   if (gSqlLogin.server.isEmpty() || gSqlLogin.database.isEmpty() ||
       (!gSqlLogin.isEmbedded() && gSqlLogin.user.isEmpty())) {
@@ -101,7 +110,7 @@ bool udeStart::DoLogin() {
     iniFile().write("Options", "user", account_->text().trimmed());
     QApplication::restoreOverrideCursor();
     logIn_->setEnabled(true);
-    return true;
+    return !shell::mustChangePassword() || changePassword();
   } catch (const sql::Error& failure) {
     ShowErrorMsg("Không mở được Cơ sở dữ liệu\n" + failure.message());
   } catch (const std::exception& failure) {
