@@ -69,6 +69,7 @@ udeMain::udeMain()
   setCentralWidget(centre);
   // The registrations' panel has a button to close it; without it the window keeps no bar at its side.
   online_->hide();
+  onlineSplitter_->setPanelWidth(430);
 
   auto* progress = new QWidget;
   progress->setMinimumWidth(320);
@@ -218,6 +219,7 @@ void udeMain::restoreLayout() {
   }
   leftSplitter_->setPanelWidth(std::max(number("pleft", "4275") / kTwips, 120));
   leftSplitter_->setPanelShown(number("leftpan", "1") == 0);
+  rightSplitter_->setPanelWidth(std::max(number("pright", "4500") / kTwips, 120));
   rightSplitter_->setPanelShown(number("Rightpan", "1") == 0);
   left_->showAdmissions(number("Tuyensinh", "0") == 1);
 }
@@ -235,6 +237,7 @@ void udeMain::saveLayout() const {
   write("leftpan", leftSplitter_->isPanelShown() ? 0 : -1);
   write("Rightpan", rightSplitter_->isPanelShown() ? 0 : -1);
   write("pleft", leftSplitter_->panelWidth() * kTwips);
+  write("pright", rightSplitter_->panelWidth() * kTwips);
   write("Tuyensinh", left_->isAdmissionsShown());
   left_->saveChosenNodes();
 }
