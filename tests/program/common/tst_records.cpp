@@ -127,9 +127,6 @@ class TestRecords : public QObject {
 
   void studentsGoBackToTheApplicants() {
     const QString group = db().value("select min(Malop) from udeLop where Malop like '2%'").text();
-    db().exec(
-        "select top 0 mahs, mahp, maheso, diem, diemK, ketqua, lan, viewWeb, _Ngay, _Name into udediem" +
-        group.left(5) + " from udediem10101");
     const QString student = studentsOf(kClass).constFirst();
     const int marks = rowsUnder(student)["udediem10101"];
     const QString code = NextMaHs(group);
