@@ -8,6 +8,7 @@
 #include "program/common/recorddeletion.h"
 #include "program/common/session.h"
 #include "program/common/studentmoves.h"
+#include "program/common/webpassword.h"
 #include "tests/support/smallschool.h"
 
 namespace {
@@ -195,6 +196,16 @@ class TestRecords : public QObject {
 
     QVERIFY_THROWS_EXCEPTION(std::runtime_error, DeleteHoSoGV({GetMaHsByAccount("ADMIN")}));
     QVERIFY(!GetMaHsByAccount("ADMIN").isEmpty());
+  }
+
+  void webPasswordsAreSetTogether() {
+    const QStringList students = studentsOf(kClass).first(5);
+    QCOMPARE(proposedWebPassword(), "462");
+    const qint64 before = db().statementCount();
+    DatMatKhauWebSV(students, "462");
+    QCOMPARE(db().statementCount() - before, 1);
+    QCOMPARE(db().value("select count(*) from udeHoSoSV where matkhau = ?", {ScramblePass("462")}).integer(),
+             5);
   }
 
   void newCodes() {
