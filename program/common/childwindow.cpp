@@ -5,6 +5,7 @@
 #include <QVBoxLayout>
 
 #include "program/common/audit.h"
+#include "program/common/listfonts.h"
 #include "program/common/messages.h"
 #include "system/machine.h"
 
@@ -49,6 +50,7 @@ void ChildWindow::setContent(QWidget* content) {
 
 grid::Grid* ChildWindow::addGrid(const QString& layoutName, std::span<const grid::Column> columns) {
   auto* grid = new grid::Grid(this);
+  grid->setFont(listFont(ListFont::Rows));
   grid->setLayoutName(layoutName);
   grid->setColumns(columns);
   if (const QString file = sys::appFolder() + layoutName + ".bml"; QFileInfo::exists(file))

@@ -4,6 +4,7 @@
 #include "program/common/categories.h"
 #include "program/common/choices.h"
 #include "program/common/database.h"
+#include "program/common/listfonts.h"
 #include "program/common/people.h"
 #include "program/common/settings.h"
 
@@ -98,7 +99,7 @@ int AddGridGroupRow(grid::Grid& grid, int level, const QString& key, grid::Grid:
   grid.setRowLevel(row, level);
   grid.setText(row, column, text);
   if (level == grid::Group1) {
-    QFont font = grid.font();
+    QFont font = listFont(ListFont::Rows);
     font.setItalic(true);
     grid.setRowFont(row, font);
     grid.setRowColours(row, {}, kHeadingText);

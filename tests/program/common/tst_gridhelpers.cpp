@@ -4,6 +4,7 @@
 #include "program/common/categories.h"
 #include "program/common/database.h"
 #include "program/common/gridhelpers.h"
+#include "program/common/listfonts.h"
 #include "program/common/settings.h"
 #include "tests/support/smallschool.h"
 
@@ -56,6 +57,13 @@ class TestGridHelpers : public QObject {
     QCOMPARE(list.text(1, "matkhau"), "*****");
     FillFieldGrid(list, db().query("select 0 as heso, '' as matkhau"), 1);
     QVERIFY(list.text(1, "heso").isEmpty() && list.text(1, "matkhau").isEmpty());
+  }
+
+  void fontsAreKeptAsTexts() {
+    const QFont font = FontFromText("Times New Roman,10.5,1,0");
+    QCOMPARE(textOfFont(font), "Times New Roman,10.5,1,0");
+    QCOMPARE(textOfFont(FontFromText("Arial,9", font)), "Arial,9,1,0");
+    QCOMPARE(FontFromText("", font), font);
   }
 
   void marksRows() {
