@@ -57,7 +57,7 @@ QStringList DeleteHoSoSV(const QStringList& students) {
       deleteFrom(marks, rowsOf(ofMajor));
   db().execMany("update udeLop set loptruong = null where loptruong = ?", rowsOf(going));
   transaction.commit();
-  for (const QString& line : audit) WriteAudit(line);
+  WriteAudit(audit);
   return refused;
 }
 

@@ -87,6 +87,15 @@ HistoryLine historyOf(const CodeChange& move, const QString& happened) {
           .note = note.arg(oldClass, move.from, GetHoTenGV(gMaHs))};
 }
 
+/// Another workstation may have given the same codes out since they were chosen.
+void requireOwnCodes(const QString& classCode) {
+  const sql::Recordset doubled = db().query(
+      "select mahs from udeHoSoSV where left(mahs, 10) = ? group by mahs having count(*) > 1", {classCode});
+  if (!doubled.isEmpty())
+    throw sql::Error(sql::Error::Kind::Conflict,
+                     "Mã hồ sơ " + doubled.first().text(0) + " vừa được cấp ở máy khác. Hãy chuyển lại.");
+}
+
 /// The class is the same for all.
 void moveTogether(const Moves& moves, const QString& happened) {
   Moves renamed, copied;
@@ -98,6 +107,7 @@ void moveTogether(const Moves& moves, const QString& happened) {
   sql::Transaction transaction(db());
   if (!renamed.isEmpty()) moveRecords(renamed);
   if (!copied.isEmpty()) copyRecords(copied);
+  requireOwnCodes(moves.constFirst().to.left(10));
   moveMarks(moves);
   QList<sql::Params> left;
   for (const CodeChange& move : moves) left += {move.from};
@@ -106,11 +116,17 @@ void moveTogether(const Moves& moves, const QString& happened) {
   transaction.commit();
 }
 
+void writeAudit(const QString& what, const Moves& moves) {
+  QStringList texts;
+  for (const auto& [from, to] : moves) texts += what + from + " -> " + to;
+  WriteAudit(texts);
+}
+
 /// The students' accounts on the online-test site follow their codes.
 void renameAccounts(const Moves& moves) {
   if (gSqlLoginTN.server.isEmpty() || moves.isEmpty()) return;
   dbTracNghiem().execMany("update mdl_user set MaHS = ? where MaHS = ?", renames(moves));
-  for (const auto& [from, to] : moves) WriteAudit("Mooodle: " + from + " -> " + to);
+  writeAudit("Mooodle: ", moves);
 }
 
 }  // namespace
@@ -154,9 +170,15 @@ MoveResult ChangeMaHsAll(const QStringList& students, const QString& classCode, 
       }
   }
   result.moved = int(done.size());
-  for (const auto& [from, to] : done)
-    if (!isApplicant(from)) WriteAudit("Chuyển lớp: " + from + " -> " + to);
-  renameAccounts(done);
+  Moves ofStudents;
+  for (const CodeChange& move : done)
+    if (!isApplicant(move.from)) ofStudents += move;
+  writeAudit("Chuyển lớp: ", ofStudents);
+  try {
+    renameAccounts(done);
+  } catch (const std::exception& error) {  // the students have moved all the same
+    result.failed += "Tài khoản thi trắc nghiệm chưa đổi mã: " + QString::fromUtf8(error.what());
+  }
   return result;
 }
 

@@ -7,7 +7,7 @@
 
 struct MoveResult {
   int moved = 0;
-  QStringList failed;  ///< "name: why", for those who stayed as they were
+  QStringList failed;  ///< to tell the user: who stayed as they were, and why
 };
 
 /// Moves students, official or applicants, into a class or an applicant group. Those who are in it already

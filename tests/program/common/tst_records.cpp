@@ -142,8 +142,7 @@ class TestRecords : public QObject {
     const auto cost = [&](const QStringList& moving) {
       const qint64 before = db().statementCount();
       ChangeMaHsAll(moving, target);
-      const qint64 audit = 2 * moving.size();  // one row for each, with the server's time
-      return db().statementCount() - before - audit;
+      return db().statementCount() - before;
     };
     const qint64 one = cost(students.first(1));
     QVERIFY(cost(students.sliced(1, 8)) <= one + 2);
