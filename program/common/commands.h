@@ -21,7 +21,8 @@ enum class Opens : quint8 {
   Once,      ///< one window; the next command brings it to the front
   NewEach,   ///< a new window for each command, bound to the chosen node, whose name its caption carries
   Dialog,    ///< modal
-  Floating,  ///< a window of its own above the main window
+  Floating,  ///< one window of its own above the main window
+  Anew,      ///< the same, but an open one makes room for a window on what is chosen now
   Action,    ///< no window
 };
 
@@ -61,6 +62,9 @@ class CommandRegistry {
 /// Runs a command as a click in the ribbon does: scope and rights are tested, failures shown. Windows use it
 /// to open a window of another subsystem. Set by the shell.
 extern std::function<void(const QString& key, const TreeChoice& choice)> runCommand;
+/// The node that is chosen in the main window's tree now, for windows that read again after another one was
+/// chosen. Set by the shell.
+extern std::function<TreeChoice()> currentChoice;
 
 /// Reads the main window's trees anew, after units, majors or classes changed. Set by the shell.
 extern std::function<void()> updateTrees;

@@ -5,8 +5,9 @@
 namespace shell {
 namespace {
 
-constexpr const char* kForEveryone[] = {"sys_pass", "sys_gd", "thongbao",  "help_help", "help_about",
-                                        "sys_exit", "clip",   "clip_dong", "dong"};
+constexpr const char* kForEveryone[] = {"sys_pass",   "sys_gd",   "thongbao", "help_help",
+                                        "help_about", "sys_exit", "clip",     "clip_dong",
+                                        "dong",       "cay",      "frmGhiChu"};
 constexpr const char* kForTeachers[] = {"ql_dd",    "ql_gg", "ql_rl",    "ql_cam",
                                         "ql_ndiem", "ql_sv", "ql_bdiem", "ql_in"};
 
@@ -15,12 +16,12 @@ bool isForEveryone(const QString& key) {
                      [&](const char* open) { return key == QLatin1String(open); });
 }
 
+}  // namespace
+
 bool isForTeachers(const QString& key) {
   return key == "gv" || std::any_of(std::begin(kForTeachers), std::end(kForTeachers),
                                     [&](const char* open) { return key.startsWith(QLatin1String(open)); });
 }
-
-}  // namespace
 
 bool mayGive(const Command& command) {
   if (gIsAdmin || isForEveryone(command.key)) return true;

@@ -60,6 +60,12 @@ void Dispatcher::open(const Command& command, const TreeChoice& choice) {
         return;
       }
 
+  if (auto* open = area_.window()->findChild<QWidget*>(command.key, Qt::FindDirectChildrenOnly);
+      open && (command.opens == Opens::Floating || !open->close())) {
+    open->raise();
+    return open->activateWindow();
+  }
+
   QWidget* window = command.window(choice);
   window->setObjectName(command.key);
   switch (command.opens) {
@@ -69,6 +75,7 @@ void Dispatcher::open(const Command& command, const TreeChoice& choice) {
       return;
     }
     case Opens::Floating:
+    case Opens::Anew:
       window->setParent(area_.window(), Qt::Tool);
       window->setAttribute(Qt::WA_DeleteOnClose);
       return window->show();

@@ -14,7 +14,24 @@ enum class TreeKind : quint8 { Organisation, Admissions };
 /// The popup of a tree node by its two-letter kind ("ko", "ng", "lo" ...); empty when it has none.
 QList<ui::Tool> treePopup(TreeKind tree, const QString& nodeKind);
 
+/// Of a study group in the left panel, and of a record in the clipboard list.
+QList<ui::Tool> studyGroupPopup();
+QList<ui::Tool> clipboardPopup();
+
 /// The tools of the band over the windows.
 QList<ui::Tool> commandBand();
+
+/// What rights are given on: a command, or a right that belongs to no window of its own.
+struct RightsEntry {
+  QString key;
+  QString caption;
+  int rights;  ///< the `Right::Bits` that can be given
+};
+struct RightsGroup {
+  QString caption;
+  QList<RightsEntry> entries;
+};
+/// In the order of the ribbon; what only popups offer stands last.
+QList<RightsGroup> rightsGroups();
 
 }  // namespace shell
