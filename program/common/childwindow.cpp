@@ -5,6 +5,7 @@
 #include <QVBoxLayout>
 
 #include "program/common/audit.h"
+#include "program/common/listfonts.h"
 #include "program/common/messages.h"
 #include "system/machine.h"
 
@@ -12,6 +13,7 @@ ChildWindow::ChildWindow(const QString& caption, int rights)
     : bar_(new ui::CommandBar(this)), rights_(rights) {
   setWindowTitle(caption);
   setAttribute(Qt::WA_DeleteOnClose);
+  setAutoFillBackground(true);
   auto* layout = new QVBoxLayout(this);
   layout->setContentsMargins(0, 0, 0, 0);
   layout->setSpacing(0);
@@ -48,6 +50,7 @@ void ChildWindow::setContent(QWidget* content) {
 
 grid::Grid* ChildWindow::addGrid(const QString& layoutName, std::span<const grid::Column> columns) {
   auto* grid = new grid::Grid(this);
+  grid->setFont(listFont(ListFont::Rows));
   grid->setLayoutName(layoutName);
   grid->setColumns(columns);
   if (const QString file = sys::appFolder() + layoutName + ".bml"; QFileInfo::exists(file))

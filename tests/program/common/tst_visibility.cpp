@@ -3,6 +3,7 @@
 #include "program/common/database.h"
 #include "program/common/mainwindow.h"
 #include "program/common/recordfilters.h"
+#include "program/common/rights.h"
 #include "program/common/session.h"
 #include "program/common/visibility.h"
 #include "tests/support/smallschool.h"
@@ -122,6 +123,17 @@ class TestVisibility : public QObject {
     QVERIFY(!mayEdit("diaChi") && !mayChange(student));
     logInAs("ADMIN");
     QVERIFY(mayEdit("diaChi") && mayChange(student));
+  }
+
+  void teachersEnterTheMarksOfWhatTheyTeach() {
+    const sql::Recordset taught =
+        db().query("select top 1 MaGV, mahp, Malop from udeTKB where MaGV is not null");
+    const QString teacher = taught.first().text(0), unit = taught.first().text(1),
+                  in = taught.first().text(2);
+    QVERIFY(CanEnterGrades(teacher, unit, in));
+    QVERIFY(!CanEnterGrades(teacher, unit, "2010125A21"));
+    db().exec("delete from udeRights where menukey = 'nhapdiem' and mahs = ?", {teacher});
+    QVERIFY(!CanEnterGrades(teacher, unit, in));
   }
 
   void plansOfAPeriod() {
