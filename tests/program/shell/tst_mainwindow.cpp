@@ -1,16 +1,20 @@
 #include <QPlainTextEdit>
 #include <QtTest>
 
+#include "data/school/school.h"
+#include "grid/grid.h"
 #include "program/common/commands.h"
 #include "program/common/database.h"
 #include "program/common/mainwindow.h"
 #include "program/common/memo.h"
+#include "program/common/notice.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
 #include "program/shell/access.h"
 #include "program/shell/clipboardlist.h"
 #include "program/shell/login.h"
 #include "program/shell/notices.h"
+#include "program/shell/onlineregistrations.h"
 #include "program/shell/placeanddate.h"
 #include "program/shell/udemain.h"
 #include "program/shell/udeoption.h"
@@ -20,6 +24,7 @@
 #include "system/secrets.h"
 #include "tests/support/answers.h"
 #include "tests/support/smallschool.h"
+#include "widgets/datebox.h"
 
 using shell::OrganisationTree;
 
@@ -215,6 +220,51 @@ class TestMainWindow : public QObject {
     QCOMPARE(db().statementCount() - before, 1);
     QCOMPARE(clip.records.size(), 100);
     QCOMPARE(clip.missing, QStringList{"gone"});
+  }
+
+  void registrationsAreFound() {
+    const QString file = folder_.filePath("admissions.db");
+    sql::Connection::createFile(file);
+    {
+      sql::Connection site({.server = sql::kEmbeddedServer, .database = file});
+      school::createOutside(site, "admissions");
+      site.execMany(
+          "insert into rozedor_Registration (mahs, firstname, LastName, Phone, CreatedDate) values "
+          "(?, ?, ?, ?, ?)",
+          {{nullptr, "Lê Thị", "Hoa", nullptr, QDateTime(QDate(2026, 3, 5), QTime(17, 30))},
+           {"201012612A01", "Trần", "Hoà", "0905", QDate(2026, 3, 6)}});
+    }
+    gSqlLogin = {.server = sql::kEmbeddedServer, .database = folder_.filePath("school.db")};
+    gDataTuyenSinh = "admissions.db";
+    const auto found = [](const shell::RegistrationFilter& filter) {
+      QStringList names;
+      for (const sql::Row row : shell::readRegistrations(filter)) names += row.text("LastName");
+      return names;
+    };
+    QCOMPARE(found({}), (QStringList{"Hoa", "Hoà"}));
+    QCOMPARE(found({.text = "Thị Hoa"}), QStringList{"Hoa"});  // who left the telephone empty, too
+    QCOMPARE(found({.from = QDate(2026, 3, 5), .to = QDate(2026, 3, 5)}), QStringList{"Hoa"});
+    QCOMPARE(found({.taken = true}), QStringList{"Hoà"});
+
+    OnlinePanel panel;
+    panel.open();
+    auto* grid = panel.findChild<grid::Grid*>();
+    panel.findChild<ui::DateBox*>()->clear();  // from the first day on
+    panel.refresh();
+    QCOMPARE(grid->rowCount(), 2);
+    QVERIFY(grid->editCell(1, "zalo", "hoa.le"));
+    QCOMPARE(dbTuyenSinh().value("select zalo from rozedor_Registration where ID = 1").text(), "hoa.le");
+    closeConnections();
+  }
+
+  void noticesComeAgain() {
+    shell::sendNotice("Họp lúc 8 giờ", {});
+    logInAs("DAOTAO");
+    QVERIFY(CheckThongBao());
+    shell::acknowledgeNotice();
+    QVERIFY(!CheckThongBao());
+    SetConfig("daguithongbao", QDateTime::currentDateTime().addSecs(5).toString("dd/MM/yyyy HH:mm:ss"));
+    QVERIFY(CheckThongBao());  // a second one on the same day
   }
 
   void optionsWriteWhatChanged() {
