@@ -3,6 +3,7 @@
 #include <QCloseEvent>
 #include <QPainter>
 #include <QStatusBar>
+#include <QToolTip>
 #include <QVBoxLayout>
 
 #include "program/common/backup.h"
@@ -129,6 +130,10 @@ void udeMain::begin() {
     right_->readNotes();
     right_->LoadClip();
     startCounters();
+    if (!right_->notes().isEmpty())
+      QToolTip::showText(left_->mapToGlobal(left_->rect().center()),
+                         "<b>Nhắc việc</b><br>" + right_->notes().toHtmlEscaped().replace('\n', "<br>"),
+                         left_, {}, 15'000);
     if (const QString advice = shell::noteVersion(); !advice.isEmpty()) ShowInfoMsg(advice);
   } catch (const std::exception& failure) {
     ShowError(failure, ")-SetupMainWindow");

@@ -203,11 +203,10 @@ class TestMainWindow : public QObject {
   void quickSearchKeepsToTheScope() {
     const sql::Recordset two = db().query(
         "select max(HoTen), max(MaHS) from udeHoSoSV where MaHS like '102%' and isnull(luu, 0) = 0");
-    const shell::SearchField byCode = shell::searchFields()[1];
     const QString code = two.first().text(1);
-    QCOMPARE(shell::findRecords(byCode, code), QStringList{code});
+    QCOMPARE(shell::findRecords("MaHS", code), QStringList{code});
     logInAs("GIAOVU1");
-    QVERIFY(shell::findRecords(byCode, code).isEmpty());
+    QVERIFY(shell::findRecords("MaHS", code).isEmpty());
   }
 
   void clipboardShowsManyWithOneStatement() {
