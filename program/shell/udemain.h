@@ -35,6 +35,7 @@ class udeMain : public QMainWindow {
   void showSchool();
 
   ui::WindowArea& area() { return *area_; }
+  ui::Tree& tree() { return left_->tree(shell::OrganisationTree::What::Classes); }
   LeftPanel& left() { return *left_; }
   RightPanel& right() { return *right_; }
 
