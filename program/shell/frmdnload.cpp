@@ -37,6 +37,7 @@ bool frmDnLoad::ShowDownLoad(const QString& address, QWidget* owner) {
   QTemporaryDir folder;
   QString installer;
   try {
+    if (!folder.isValid()) throw std::runtime_error(folder.errorString().toStdString());
     frmDnLoad window(address, owner);
     window.show();
     installer = shell::fetchInstaller(

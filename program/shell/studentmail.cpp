@@ -10,15 +10,17 @@ namespace shell {
 namespace {
 
 const QString kPassword = "passnguoigui";
-/// Before a sealed password; what stands there without it was typed into an earlier version.
-const QString kSealed = "sealed:";
+const QString kSealed = "sealed:";  ///< stands before a sealed password
 
 sys::Sealer sealer() { return sys::Sealer::fromPassword(db().login().password); }
 
+void storePassword(const QString& password) { SetConfig(kPassword, kSealed + sealer().seal(password)); }
+
 QString storedPassword() {
   const QString stored = GetConfig(kPassword);
-  if (!stored.startsWith(kSealed)) return stored;
-  return sealer().open(stored.mid(kSealed.size())).value_or(QString());
+  if (stored.startsWith(kSealed)) return sealer().open(stored.mid(kSealed.size())).value_or(QString());
+  if (!stored.isEmpty()) storePassword(stored);  // earlier versions kept it in the clear
+  return stored;
 }
 
 QString lines(const QString& text, const QString& before, const QString& after) {
@@ -69,8 +71,7 @@ void saveMailAccount(const MailAccount& account) {
   SetConfig("emailnguoigui", account.address);
   SetConfig("emailserver", account.server);
   SetConfig("emailport", QString::number(account.port));
-  const QString password = account.password.isEmpty() ? storedPassword() : account.password;
-  if (!password.isEmpty()) SetConfig(kPassword, kSealed + sealer().seal(password));
+  if (!account.password.isEmpty()) storePassword(account.password);
   transaction.commit();
 }
 

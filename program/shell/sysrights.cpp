@@ -78,8 +78,9 @@ sysRights::sysRights(QWidget* owner)
   grid_->setEditable(true);
   connect(grid_, &grid::Grid::changed, this, &sysRights::copyTickDown);
   connect(grid_, &grid::Grid::currentChanged, this, &sysRights::enableMarkOptions);
-  connect(scope_, &ui::ComboList::chosen, this, &sysRights::chooseScope);
-  connect(scope_, &ui::ComboList::ticksChanged, this, &sysRights::chooseScope);
+  const auto chooseScope = [this] { run("Phạm vi " + scope_->currentText(), &sysRights::chooseScope); };
+  connect(scope_, &ui::ComboList::chosen, this, chooseScope);
+  connect(scope_, &ui::ComboList::ticksChanged, this, chooseScope);
 
   auto* layout = new QVBoxLayout(this);
   layout->addLayout(head);
@@ -140,17 +141,23 @@ void sysRights::CheckUser(const QString& staff, const QString& account, const QS
   staff_ = staff;
   who_->setText(account + " - " + name);
   scope_->setItems(shell::scopeChoices());
-  LoadRights();
+  const shell::StaffRights rights = shell::loadRights(staff);
+  showScope(rights.scope);
+  LoadRights(rights);
+  markOption(shell::marks::kGraduation).setVisible(true);
+  if (rights.scope == "8888") limitToTeaching();
 }
 
-void sysRights::LoadRights() {
-  const shell::StaffRights rights = shell::loadRights(staff_);
-  const QStringList scopes = rights.scope.split(',', Qt::SkipEmptyParts);
-  severalScopes_ = scopes.size() > 1;
+void sysRights::showScope(const QString& scope) {
+  const QStringList codes = scope.split(',', Qt::SkipEmptyParts);
+  severalScopes_ = codes.size() > 1;
   scope_->setTickMode(severalScopes_);
-  scope_->setTickedKeys(scopes);
-  if (!severalScopes_) scope_->selectKey(rights.scope);
+  scope_->setTickedKeys(codes);
+  if (!severalScopes_) scope_->selectKey(scope);
+}
 
+void sysRights::LoadRights(const shell::StaffRights& rights) {
+  cleared_ = false;
   {
     const grid::Grid::Loading loading(*grid_);
     grid_->clear();
@@ -174,7 +181,6 @@ void sysRights::LoadRights() {
   for (size_t i = 0; i < options_.size(); ++i)
     options_[i]->setChecked(rights.enteredMarks.contains(kMarkOptions[i].key));
   enableMarkOptions(0);
-  if (rights.scope == "8888") limitToTeaching();
 }
 
 /// A command or group is ticked when everything below it is.
@@ -213,13 +219,15 @@ QString sysRights::chosenScope() const {
 
 void sysRights::chooseScope() {
   const QString scope = chosenScope();
-  if (severalScopes_ && scope != "8888") return;  // one more unit or cohort changes no right
-  markOption(shell::marks::kGraduation).setVisible(true);
-  if (scope == "0") {
-    run("Xóa tất", &sysRights::clearAll);
-    for (int row = 1; row <= grid_->rowCount(); ++row) grid_->setRowVisible(row, false);
-  } else if (scope == "8888") {
+  markOption(shell::marks::kGraduation).setVisible(scope != "8888");
+  if (scope == "8888") {
     limitToTeaching();
+  } else if (scope == "0" && !severalScopes_) {
+    clearAll();
+    for (int row = 1; row <= grid_->rowCount(); ++row) grid_->setRowVisible(row, false);
+    cleared_ = true;
+  } else if (cleared_) {
+    LoadRights(shell::loadRights(staff_));  // what the former choice took away comes back
   } else {
     showAll();
   }
@@ -233,9 +241,9 @@ void sysRights::limitToTeaching() {
     grid_->setRowVisible(row, kept);
     if (!kept) grid_->setChecked(row, "value", false);
   }
-  QCheckBox& graduation = markOption(shell::marks::kGraduation);
-  graduation.setChecked(false);
-  graduation.setVisible(false);
+  markOption(shell::marks::kGraduation).setChecked(false);
+  markOption(shell::marks::kGraduation).setVisible(false);
+  cleared_ = true;
 }
 
 void sysRights::tick(bool on) {

@@ -39,7 +39,8 @@ class sysRights : public QWidget {
   void showGranted();
   void switchScopeMode();
 
-  void LoadRights();
+  void showScope(const QString& scope);
+  void LoadRights(const shell::StaffRights& rights);
   void showCommandTicks();
   void copyTickDown(int row);
   void chooseScope();
@@ -49,6 +50,7 @@ class sysRights : public QWidget {
 
   QString staff_;
   bool severalScopes_ = false;
+  bool cleared_ = false;  ///< the chosen scope has taken rights away
   QLabel* who_;
   ui::ComboList* scope_;
   grid::Grid* grid_;

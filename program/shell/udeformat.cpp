@@ -51,7 +51,7 @@ ui::ComboItems staffWithAccounts() {
 
 // clang-format off
 const ToolOf<udeFormat> udeFormat::kTools[] = {
-    {"refresh", "Đọc lại dữ liệu", "refresh", Right::None, &udeFormat::refresh},
+    {"refresh", "Đọc lại dữ liệu", "refresh", Right::None, &udeFormat::load},
     {"save",    "Lưu định dạng",   "save",    Right::Edit, &udeFormat::saveAll, true},
     {"up",      "Lên trên",        "up",      Right::Edit, &udeFormat::up,      true},
     {"down",    "Xuống dưới",      "down",    Right::Edit, &udeFormat::down},
@@ -93,7 +93,7 @@ QWidget* udeFormat::buildHead() {
   editing_ = choice(views, "Quyền cập nhật", false);
   for (QButtonGroup* group : {kinds, views})
     connect(group, &QButtonGroup::buttonClicked, this, [this] {
-      view(people_->isChecked() ? Records::Staff : Records::Students, editing_->isChecked());
+      run([this] { view(people_->isChecked() ? Records::Staff : Records::Students, editing_->isChecked()); });
     });
 
   staffRow_ = new QWidget;
@@ -110,8 +110,13 @@ QWidget* udeFormat::buildHead() {
   staffRow_->hide();
   layout->addWidget(staffRow_);
   layout->addStretch(1);
-  connect(staff_, &ui::ComboList::chosen, this, &udeFormat::refresh);
-  connect(staff_, &ui::ComboList::ticksChanged, this, &udeFormat::refresh);
+  const auto chooseStaff = [this] {
+    run([this] {
+      if (keepChanges()) load();
+    });
+  };
+  connect(staff_, &ui::ComboList::chosen, this, chooseStaff);
+  connect(staff_, &ui::ComboList::ticksChanged, this, chooseStaff);
   connect(several, &QToolButton::clicked, this, [this] {
     const QStringList chosen = GetListAccChon();
     severalStaff_ = !severalStaff_;
@@ -132,24 +137,31 @@ QStringList udeFormat::GetListAccChon() const {
 }
 
 void udeFormat::view(Records records, bool rightsView) {
-  bool changed = hasChanges();
-  if (AskSaveChanges(changed)) save();
-  records_ = records;
-  rightsView_ = rightsView;
-  (records == Records::Students ? students_ : people_)->setChecked(true);
-  (rightsView ? editing_ : display_)->setChecked(true);
-  load();
+  if (keepChanges()) {
+    records_ = records;
+    rightsView_ = rightsView;
+    load();
+  }
+  (records_ == Records::Students ? students_ : people_)->setChecked(true);
+  (rightsView_ ? editing_ : display_)->setChecked(true);
 }
 
-void udeFormat::refresh() {
+/// False when the user wants to save and something must be mended first.
+bool udeFormat::keepChanges() {
+  bool changed = hasChanges();
+  return !AskSaveChanges(changed) || save();
+}
+
+void udeFormat::run(const std::function<void()>& action) {
   try {
-    load();
+    action();
   } catch (const std::exception& failure) {
     ShowError(failure, "udeFormat");
   }
 }
 
 void udeFormat::load() {
+  shownStaff_ = GetListAccChon();
   const grid::Grid::Loading loading(*grid_);
   grid_->clear();
   const auto heading = [&](int level, const QString& name, const QString& caption) {
@@ -183,11 +195,10 @@ void udeFormat::addField(const Field& field, int level) {
   grid_->setText(row, "Nhom", QString::number(field.group));
   grid_->setText(row, "STT", QString::number(field.order));
   if (rightsView_) {
-    const QStringList staff = GetListAccChon();
     const auto allMayEdit = [&](const QString& suffix) {
-      return !staff.isEmpty() && std::all_of(staff.begin(), staff.end(), [&](const QString& person) {
-        return field.editors.contains(person + suffix);
-      });
+      return !shownStaff_.isEmpty() &&
+             std::all_of(shownStaff_.begin(), shownStaff_.end(),
+                         [&](const QString& person) { return field.editors.contains(person + suffix); });
     };
     grid_->setChecked(row, "ViewList", allMayEdit({}));
     grid_->setChecked(row, "Tuyensinh", allMayEdit("TS"));
@@ -246,7 +257,7 @@ void udeFormat::moveField(Move direction) {
 }
 
 bool udeFormat::save() {
-  if (rightsView_ && GetListAccChon().isEmpty()) {
+  if (rightsView_ && shownStaff_.isEmpty()) {
     ShowErrorMsg("Chọn cán bộ trước khi lưu quyền cập nhật");
     return false;
   }
@@ -267,7 +278,7 @@ bool udeFormat::save() {
                    .mandatory = grid_->isChecked(row, "kiemtra")});
   }
   if (rightsView_)
-    shell::saveFieldRights(rights, GetListAccChon());
+    shell::saveFieldRights(rights, shownStaff_);
   else
     shell::saveFields(fields, records_);
   for (int row = 1; row <= grid_->rowCount(); ++row) grid_->setRowChanged(row, false);

@@ -17,7 +17,8 @@ class udeFormat : public ChildWindow {
 
  private:
   QWidget* buildHead();
-  void refresh();
+  bool keepChanges();
+  void run(const std::function<void()>& action);
   void load();
   void addField(const shell::Field& field, int level);
   void showColumns();
@@ -33,6 +34,7 @@ class udeFormat : public ChildWindow {
   shell::Records records_ = shell::Records::Students;
   bool rightsView_ = false;
   bool severalStaff_ = false;
+  QStringList shownStaff_;  ///< whose rights the grid shows
   QRadioButton* students_;
   QRadioButton* people_;
   QRadioButton* display_;
