@@ -25,8 +25,7 @@ Reach reach() {
   QStringList codes = gAccountRight.split(',', Qt::SkipEmptyParts);
   for (QString& code : codes) code = code.trimmed();
   const auto isCohort = [](const QString& code) { return code.size() == 4 && code.startsWith("20"); };
-  reach.everything =
-      gIsAdmin || codes.contains("9999") || (codes.size() == 1 && isCohort(codes.constFirst()));
+  reach.everything = gIsAdmin || codes.contains("9999");
   for (const QString& code : codes) {
     if (code.size() == 3) reach.units += code;
     if (isCohort(code)) reach.cohorts += code.right(2);

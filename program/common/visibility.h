@@ -7,7 +7,7 @@
 // records is a matter of the rights on a command (rights.h).
 //
 // The scope of an account is the whole school, own teaching, or a list of units and cohorts together with own
-// teaching. One cohort alone stands for the whole school, as its managers look after students of every unit.
+// teaching. A cohort is a year of intake, in every unit.
 // Applicants don't belong to a unit yet: everybody but teachers sees them. Own teaching means the classes and
 // study groups that somebody teaches by the plans, and the running classes that somebody leads.
 

@@ -9,9 +9,6 @@
 namespace shell {
 namespace {
 
-constexpr SearchField kSearchFields[] = {
-    {"Số hồ sơ", "sohs"}, {"Mã hồ sơ", "MaHS"}, {"Mã sinh viên", "MaSV"}, {"Họ và tên", "HoTen"}};
-
 ClipRecord recordOf(const sql::Row& row) {
   const QString code = row.text("mahs").trimmed();
   const bool isApplicant = code.startsWith('2');
@@ -45,12 +42,17 @@ ClipRecords readClipRecords(const QStringList& codes) {
   return result;
 }
 
-std::span<const SearchField> searchFields() { return kSearchFields; }
+ui::ComboItems searchFields() {
+  return {{.text = "Số hồ sơ", .key = "sohs"},
+          {.text = "Mã hồ sơ", .key = "MaHS"},
+          {.text = "Mã sinh viên", .key = "MaSV"},
+          {.text = "Họ và tên", .key = "HoTen"}};
+}
 
-QStringList findRecords(const SearchField& field, const QString& text) {
-  const bool isNumber = field.column == QLatin1String("sohs");
+QStringList findRecords(const QString& field, const QString& text) {
+  const bool isNumber = field == "sohs";
   const Condition where =
-      BuildHoSoFilter() && Condition{"udeHoSoSV." + QString(field.column) + (isNumber ? " = ?" : " like ?"),
+      BuildHoSoFilter() && Condition{db().column("udeHoSoSV", field) + (isNumber ? " = ?" : " like ?"),
                                      {isNumber ? text : '%' + text + '%'}};
   QStringList codes;
   for (const sql::Row row :

@@ -1,7 +1,8 @@
 #pragma once
 #include <QList>
 #include <QStringList>
-#include <span>
+
+#include "widgets/combolist.h"
 
 namespace shell {
 
@@ -18,15 +19,11 @@ struct ClipRecords {
 /// One statement for every thousand codes.
 ClipRecords readClipRecords(const QStringList& codes);
 
-struct SearchField {
-  const char* caption;
-  const char* column;
-};
-std::span<const SearchField> searchFields();
-
+/// The fields that the quick search looks in; the key is the column.
+ui::ComboItems searchFields();
 /// Codes of the records whose field holds the text (a file number: is the text), by name. The main window's
 /// filters and the user's scope hold here, too.
-QStringList findRecords(const SearchField& field, const QString& text);
+QStringList findRecords(const QString& field, const QString& text);
 
 /// Puts the codes into the clipboard that are not there yet.
 void addToClipboard(const QStringList& codes);

@@ -30,8 +30,8 @@ constexpr const char* kLastNode[] = {"khoidongnodetree", "khoidongnodetreeTS"};
 
 // clang-format off
 const grid::Column kGroupColumns[] = {
-    {"stt",     "",        40,  grid::Cell::Text, grid::Centred},
-    {"tenlop",  "Tên",     130, grid::Cell::Text},
+    {"stt",     "TT",      54,  grid::Cell::Text, grid::Centred},
+    {"tenlop",  "Tên",     170, grid::Cell::Text},
     {"ghichu",  "Ghi chú", 110, grid::Cell::Text},
     {"Magv",    "Quản lý", 120, grid::Cell::Text},
 };

@@ -51,9 +51,9 @@ qelSkin::qelSkin(QWidget* parent)
     connect(picture.choose, &QPushButton::clicked, this, [this, &picture] {
       const QString path =
           ui::dialogs().openFile("Chọn ảnh", "Picture (*.gif *.bmp *.jpg *.png *.ico)", sys::appFolder());
-      if (QFileInfo::exists(path)) show(picture, path);
+      if (QFileInfo::exists(path)) showPicture(picture, path);
     });
-    connect(picture.clear, &QPushButton::clicked, this, [this, &picture] { show(picture, {}); });
+    connect(picture.clear, &QPushButton::clicked, this, [this, &picture] { showPicture(picture, {}); });
   };
   addPicture("Hình nền cửa sổ chính", background_, 0);
   addPicture("Hình tiêu đề", header_, 1);
@@ -90,11 +90,11 @@ qelSkin::Picture qelSkin::buildPicture(const QString& path) {
   picture.view->setFrameShape(QFrame::StyledPanel);
   picture.view->setAlignment(Qt::AlignCenter);
   for (QPushButton* button : {picture.choose, picture.clear}) button->setAutoDefault(false);
-  show(picture, path);
+  showPicture(picture, path);
   return picture;
 }
 
-void qelSkin::show(Picture& picture, const QString& path) {
+void qelSkin::showPicture(Picture& picture, const QString& path) {
   const QPixmap pixmap(path);
   picture.path = pixmap.isNull() ? QString() : path;
   if (pixmap.isNull())

@@ -33,7 +33,7 @@ class qelSkin : public QDialog {
   };
   ui::ComboList* buildStyles(const QString& caption, int chosen);
   Picture buildPicture(const QString& path);
-  void show(Picture& picture, const QString& path);
+  void showPicture(Picture& picture, const QString& path);
   shell::Appearance appearance() const;
   void preview();
 

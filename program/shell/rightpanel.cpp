@@ -91,10 +91,7 @@ RightPanel::RightPanel() {
 
 QWidget* RightPanel::buildSearch() {
   cboFind_ = new ui::ComboList;
-  ui::ComboItems fields;
-  for (const shell::SearchField& field : shell::searchFields())
-    fields.append({.text = QString::fromUtf8(field.caption), .key = field.column});
-  cboFind_->setItems(fields);
+  cboFind_->setItems(shell::searchFields());
   if (!cboFind_->selectKey(iniFile().read("options", "CotTimNhanh", "HoTen"))) cboFind_->selectKey("HoTen");
 
   txtTim_ = new QLineEdit;
@@ -221,11 +218,8 @@ void RightPanel::LoadClip() try {
 
 void RightPanel::search() try {
   const QString text = txtTim_->text().trimmed();
-  const auto fields = shell::searchFields();
-  const auto field = std::ranges::find(fields, cboFind_->currentKey(),
-                                       [](const shell::SearchField& f) { return QString(f.column); });
-  if (text.isEmpty() || field == fields.end()) return ShowErrorMsg("Chưa đủ điều kiện tìm kiếm.");
-  const QStringList found = shell::findRecords(*field, text);
+  if (text.isEmpty() || cboFind_->currentKey().isEmpty()) return ShowErrorMsg("Chưa đủ điều kiện tìm kiếm.");
+  const QStringList found = shell::findRecords(cboFind_->currentKey(), text);
   if (found.isEmpty()) return ShowInfoMsg("Không tìm thấy hồ sơ phù hợp.");
   if (replace_->isChecked()) gClipSV.clear();
   shell::addToClipboard(found);

@@ -24,6 +24,7 @@ class RightPanel : public QWidget {
   void LoadClip();
   /// Reads what belongs to the current user.
   void readNotes();
+  QString notes() const { return savedNotes_; }
   void saveNotes();
   /// Adds what is found to the clipboard.
   void search();

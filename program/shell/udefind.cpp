@@ -35,10 +35,7 @@ const ToolOf<udeFind> udeFind::kTools[] = {
 udeFind::udeFind()
     : ChildWindow("Tìm hồ sơ", GetRight("rep_tim")), field_(new ui::ComboList), text_(new QLineEdit) {
   setTools(kTools);
-  ui::ComboItems fields;
-  for (const shell::SearchField& field : shell::searchFields())
-    fields.append({.text = QString::fromUtf8(field.caption), .key = field.column});
-  field_->setItems(fields);
+  field_->setItems(shell::searchFields());
   field_->selectKey("HoTen");
   text_->setPlaceholderText("Nội dung cần tìm, Enter");
   text_->setClearButtonEnabled(true);
@@ -60,12 +57,10 @@ udeFind::udeFind()
 }
 
 void udeFind::find() {
-  const auto fields = shell::searchFields();
-  const auto field = std::ranges::find(fields, field_->currentKey(),
-                                       [](const shell::SearchField& f) { return QString(f.column); });
   const QString text = text_->text().trimmed();
-  if (text.isEmpty() || field == fields.end()) return ShowErrorMsg("Chưa đủ điều kiện tìm kiếm.");
-  const QList<shell::ClipRecord> found = shell::readClipRecords(shell::findRecords(*field, text)).records;
+  if (text.isEmpty() || field_->currentKey().isEmpty()) return ShowErrorMsg("Chưa đủ điều kiện tìm kiếm.");
+  const QList<shell::ClipRecord> found =
+      shell::readClipRecords(shell::findRecords(field_->currentKey(), text)).records;
   {
     const grid::Grid::Loading loading(*grid_);
     grid_->clear();

@@ -3,6 +3,7 @@
 #include <QCloseEvent>
 #include <QPainter>
 #include <QStatusBar>
+#include <QToolTip>
 #include <QVBoxLayout>
 
 #include "program/common/backup.h"
@@ -69,6 +70,7 @@ udeMain::udeMain()
   setCentralWidget(centre);
   // The registrations' panel has a button to close it; without it the window keeps no bar at its side.
   online_->hide();
+  onlineSplitter_->setPanelWidth(430);
 
   auto* progress = new QWidget;
   progress->setMinimumWidth(320);
@@ -129,6 +131,10 @@ void udeMain::begin() {
     right_->readNotes();
     right_->LoadClip();
     startCounters();
+    if (!right_->notes().isEmpty())
+      QToolTip::showText(left_->mapToGlobal(left_->rect().center()),
+                         "<b>Nhắc việc</b><br>" + right_->notes().toHtmlEscaped().replace('\n', "<br>"),
+                         left_, {}, 15'000);
     if (const QString advice = shell::noteVersion(); !advice.isEmpty()) ShowInfoMsg(advice);
   } catch (const std::exception& failure) {
     ShowError(failure, ")-SetupMainWindow");
@@ -219,6 +225,7 @@ void udeMain::restoreLayout() {
   }
   leftSplitter_->setPanelWidth(std::max(number("pleft", "4275") / kTwips, 120));
   leftSplitter_->setPanelShown(number("leftpan", "1") == 0);
+  rightSplitter_->setPanelWidth(std::max(number("pright", "4500") / kTwips, 120));
   rightSplitter_->setPanelShown(number("Rightpan", "1") == 0);
   left_->showAdmissions(number("Tuyensinh", "0") == 1);
 }
@@ -236,6 +243,7 @@ void udeMain::saveLayout() const {
   write("leftpan", leftSplitter_->isPanelShown() ? 0 : -1);
   write("Rightpan", rightSplitter_->isPanelShown() ? 0 : -1);
   write("pleft", leftSplitter_->panelWidth() * kTwips);
+  write("pright", rightSplitter_->panelWidth() * kTwips);
   write("Tuyensinh", left_->isAdmissionsShown());
   left_->saveChosenNodes();
 }

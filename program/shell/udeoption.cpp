@@ -142,7 +142,7 @@ QWidget* udeOption::buildEditor(const Option& option, const QString& stored, Con
     default: {
       auto* box = new QLineEdit(stored);
       box->setObjectName(option.key);
-      box->setMinimumWidth(fontMetrics().averageCharWidth() * 32);
+      box->setMinimumWidth(fontMetrics().averageCharWidth() * (option.page == Page::School ? 46 : 32));
       box->setCursorPosition(0);
       control.value = [box] { return box->text().trimmed(); };
       connect(box, &QLineEdit::textChanged, this, tell);

@@ -105,18 +105,22 @@ bool udeStart::DoLogin() {
   }
   logIn_->setEnabled(false);
   QApplication::setOverrideCursor(Qt::WaitCursor);
+  QString problem;
+  bool mustChange = false;
   try {
     shell::logIn(account_->text(), password_->text());
+    mustChange = shell::mustChangePassword();
     iniFile().write("Options", "user", account_->text().trimmed());
-    QApplication::restoreOverrideCursor();
-    logIn_->setEnabled(true);
-    return !shell::mustChangePassword() || changePassword();
   } catch (const sql::Error& failure) {
-    ShowErrorMsg("Không mở được Cơ sở dữ liệu\n" + failure.message());
+    problem = "Không mở được Cơ sở dữ liệu\n" + failure.message();
   } catch (const std::exception& failure) {
-    ShowErrorMsg(QString::fromUtf8(failure.what()));
+    problem = QString::fromUtf8(failure.what());
   }
+  QApplication::restoreOverrideCursor();
   logIn_->setEnabled(true);
+  if (problem.isEmpty()) return !mustChange || changePassword();
+
+  ShowErrorMsg(problem);
   password_->setFocus();
   password_->selectAll();
   return false;
