@@ -3,8 +3,10 @@
 #include <QHBoxLayout>
 #include <QStackedWidget>
 #include <QToolButton>
+#include <stdexcept>
 
 #include "grid/grid.h"
+#include "program/common/cachedtable.h"
 #include "program/common/categories.h"
 #include "program/common/choices.h"
 #include "program/common/mainwindow.h"
@@ -183,6 +185,20 @@ void LeftPanel::fillTree(What what) {
   lastTree_ = lastTree;
 }
 
+void LeftPanel::FindTreeNode(const QString& code) {
+  constexpr int kClassCode = 10, kStaffCode = 7;
+  if (code.isEmpty()) throw std::runtime_error("Phải chọn sinh viên cần dò lớp");
+  const What what = code.startsWith('2') ? What::ApplicantGroups : What::Classes;
+  const auto& model = models_[int(what)];
+  const QString key = code.size() >= kClassCode   ? "lo" + code.left(kClassCode)
+                      : code.size() == kStaffCode ? "ko" + code.left(3)
+                                                  : QString();
+  if (!model ||
+      !trees_[int(what)]->selectPath(key.isEmpty() ? QStringList(model->root().key) : model->pathTo(key)))
+    throw std::runtime_error("Không tìm thấy trên cây tổ chức.\nKiểm tra thêm các lớp đã kết thúc.");
+  showAdmissions(what == What::ApplicantGroups);
+}
+
 void LeftPanel::fillFilters() {
   const auto fill = [](ui::ComboList& filter, const ui::ComboItems& items, const QStringList& ticked) {
     const QSignalBlocker quiet(filter);
@@ -235,7 +251,7 @@ void LeftPanel::showAdmissions(bool shown) { tabs_->select(kTabs[shown]); }
 void LeftPanel::refresh() {
   UpdateCSDL();
   try {
-    reloadCategories();
+    LoadLookupCaches();
     UpdateTree();
   } catch (const std::exception& failure) {
     ShowError(failure, ")-UpdateTree");

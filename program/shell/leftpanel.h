@@ -31,6 +31,8 @@ class LeftPanel : public QWidget {
   ui::Tree& tree(shell::OrganisationTree::What what) { return *trees_[int(what)]; }
   bool isAdmissionsShown() const;
   void showAdmissions(bool shown);
+  /// See mainwindow.h.
+  void FindTreeNode(const QString& code);
   /// Keeps the chosen nodes for the next start.
   void saveChosenNodes() const;
 

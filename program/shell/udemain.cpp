@@ -96,6 +96,7 @@ void udeMain::setHooks() {
     right_->LoadClip();
     rightSplitter_->setPanelShown(true);
   };
+  ::FindTreeNode = [this](const QString& code) { left_->FindTreeNode(code); };
   showPhoto = [this](const QPixmap& photo, const QString& code) { banner_->showPhoto(photo, code); };
   restartCounters = [this] { startCounters(); };
 }

@@ -3,12 +3,12 @@
 #include "program/common/catalogue.h"
 #include "program/common/categories.h"
 #include "program/common/database.h"
-#include "program/common/gridhelpers.h"
 #include "program/common/listfonts.h"
+#include "program/common/recordgrid.h"
 #include "program/common/settings.h"
 #include "tests/support/smallschool.h"
 
-class TestGridHelpers : public QObject {
+class TestRecordGrid : public QObject {
   Q_OBJECT
 
  private slots:
@@ -80,5 +80,5 @@ class TestGridHelpers : public QObject {
   }
 };
 
-QTEST_MAIN(TestGridHelpers)
-#include "tst_gridhelpers.moc"
+QTEST_MAIN(TestRecordGrid)
+#include "tst_recordgrid.moc"
