@@ -90,6 +90,7 @@ udeMain::~udeMain() { current = nullptr; }
 void udeMain::setHooks() {
   runCommand = [this](const QString& key, const TreeChoice& choice) { dispatcher_.run(key, choice); };
   currentChoice = [this] { return choice(); };
+  ShowChildForm = [this](QWidget* window) { area_->add(window); };
   updateTrees = [this] { UpdateTree(); };
   updateStudyGroups = [this] { left_->LoadTreeNhom(); };
   LoadClip = [this] {
