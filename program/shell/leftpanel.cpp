@@ -9,6 +9,8 @@
 #include "program/common/cachedtable.h"
 #include "program/common/categories.h"
 #include "program/common/choices.h"
+#include "program/common/gridhelpers.h"
+#include "program/common/gridmenu.h"
 #include "program/common/mainwindow.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
@@ -153,11 +155,13 @@ ui::Tree* LeftPanel::buildTree(What what) {
 grid::Grid* LeftPanel::buildGroups() {
   auto* grid = new grid::Grid;
   grid->setFrameShape(QFrame::NoFrame);
+  grid->setObjectName("GridNhom");
   grid->setLayoutName("nhomlophp");
   grid->setColumns(kGroupColumns);
+  LoadGridLayout(*grid);
   grid->setEditable(false);
   connect(grid, &grid::Grid::menuRequested, this,
-          [this](int row, int, QPoint globalPos) { showGroupMenu(row, globalPos); });
+          [this](int row, int column, QPoint at) { showGroupMenu(row, column, at); });
   return grid;
 }
 
@@ -283,13 +287,18 @@ void LeftPanel::LoadTreeNhom() try {
   ShowError(failure, ")-LoadTreeNhom");
 }
 
-void LeftPanel::showGroupMenu(int row, QPoint globalPos) {
+void LeftPanel::showGroupMenu(int row, int column, QPoint at) {
   const QString code = GridNhom_->rowKey(row);
   const TreeChoice group =
       code.isEmpty() ? TreeChoice()
                      : TreeChoice{.kind = "nh", .code = code, .name = GridNhom_->text(row, "tenlop")};
-  ui::CommandBar::popup(shell::studyGroupPopup(), globalPos,
-                        [group](const ui::Tool& tool) { runCommand(tool.key, group); });
+  openGridMenu({.grid = *GridNhom_,
+                .column = column,
+                .rights = Right::All,
+                .window = "udeMain",
+                .at = at,
+                .tools = shell::studyGroupPopup(),
+                .runTool = [group](const QString& key) { runCommand(key, group); }});
 }
 
 void LeftPanel::saveChosenNodes() const {

@@ -50,7 +50,7 @@ class LeftPanel : public QWidget {
   void showTab(const QString& key);
   void takeFilters();
   void refresh();
-  void showGroupMenu(int row, QPoint globalPos);
+  void showGroupMenu(int row, int column, QPoint at);
 
   ui::TabStrip* tabs_;
   QStackedWidget* filters_;

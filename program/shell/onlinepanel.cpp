@@ -12,6 +12,8 @@
 #include "program/common/commands.h"
 #include "program/common/database.h"
 #include "program/common/dates.h"
+#include "program/common/gridhelpers.h"
+#include "program/common/gridmenu.h"
 #include "program/common/mainwindow.h"
 #include "program/common/messages.h"
 #include "program/common/rights.h"
@@ -85,7 +87,13 @@ OnlinePanel::OnlinePanel() : GridTSonline_(new grid::Grid) {
   layout->addWidget(GridTSonline_, 1);
   GridTSonline_->setFrameShape(QFrame::NoFrame);
   GridTSonline_->setLayoutName("tsOnline");
+  GridTSonline_->setObjectName("GridTSonline");
   GridTSonline_->setColumns(kColumns);
+  LoadGridLayout(*GridTSonline_);
+  connect(GridTSonline_, &grid::Grid::menuRequested, this, [this](int, int column, QPoint at) {
+    openGridMenu(
+        {.grid = *GridTSonline_, .column = column, .rights = rights_, .window = "udeMain", .at = at});
+  });
   connect(GridTSonline_, &grid::Grid::changed, this, [this](int row, int column) {
     changed_.append({row, column});
   });
@@ -180,6 +188,7 @@ void OnlinePanel::open() {
   rights_ = GetRight("xt_online");
   GridTSonline_->setEditable(allows(rights_, Right::Edit));
   GridTSonline_->setCopyAllowed(allows(rights_, Right::Print));
+  ApplyColCaptions(*GridTSonline_, "udeMain");
   const QDate today = QDate::currentDate();
   bmNgay1_->setDate(today.addMonths(-1));
   bmNgay2_->setDate(today);

@@ -11,6 +11,8 @@
 
 #include "grid/grid.h"
 #include "program/common/commands.h"
+#include "program/common/gridhelpers.h"
+#include "program/common/gridmenu.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
@@ -123,10 +125,16 @@ QWidget* RightPanel::buildClipboard() {
   count_->setContentsMargins(6, 2, 6, 2);
   grid_ = list(kClipColumns);
   grid_->setCopyAllowed(true);
-  connect(grid_, &grid::Grid::menuRequested, this, [this](int row, int, QPoint pos) {
+  grid_->setObjectName("Grid");
+  connect(grid_, &grid::Grid::menuRequested, this, [this](int row, int column, QPoint at) {
     const TreeChoice record{.kind = "hs", .code = grid_->rowKey(row), .name = grid_->text(row, "a2")};
-    ui::CommandBar::popup(shell::clipboardPopup(), pos,
-                          [record](const ui::Tool& tool) { runCommand(tool.key, record); });
+    openGridMenu({.grid = *grid_,
+                  .column = column,
+                  .rights = Right::All,
+                  .window = "udeMain",
+                  .at = at,
+                  .tools = shell::clipboardPopup(),
+                  .runTool = [record](const QString& key) { runCommand(key, record); }});
   });
   connect(grid_, &grid::Grid::deletePressed, this, [this] {
     for (const int row : grid_->selectedRows()) gClipSV.removeOne(grid_->rowKey(row));
@@ -169,9 +177,10 @@ void RightPanel::fillPage(int page) try {
   ShowError(failure, ")-RightPanel");
 }
 
-void RightPanel::readNotes() {
+void RightPanel::readOwn() {
   savedNotes_ = GetConfig("nhacviec" + gMaHs);
   TreeTT_->setPlainText(savedNotes_);
+  ApplyColCaptions(*grid_, "udeMain");
 }
 
 void RightPanel::saveNotes() {

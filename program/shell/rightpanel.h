@@ -22,8 +22,8 @@ class RightPanel : public QWidget {
 
   /// Shows the program clipboard.
   void LoadClip();
-  /// Reads what belongs to the current user.
-  void readNotes();
+  /// Reads the current user's notes and column captions.
+  void readOwn();
   QString notes() const { return savedNotes_; }
   void saveNotes();
   /// Adds what is found to the clipboard.

@@ -129,7 +129,7 @@ void udeMain::begin() {
     shell::openSession();
     showSchool();
     UpdateTree();
-    right_->readNotes();
+    right_->readOwn();
     right_->LoadClip();
     startCounters();
     if (!right_->notes().isEmpty())
