@@ -100,10 +100,16 @@ void ComboList::setTickMode(bool on) {
 
 QStringList ComboList::tickedKeys() const {
   QStringList keys;
-  for (int row = 0; row < items().size(); ++row)
-    if (model_->isTicked(row) && !items()[row].heading && !items()[row].key.isEmpty())
-      keys.append(items()[row].key);
+  for (const ComboItem& item : tickedItems())
+    if (!item.key.isEmpty()) keys.append(item.key);
   return keys;
+}
+
+ComboItems ComboList::tickedItems() const {
+  ComboItems ticked;
+  for (int row = 0; row < items().size(); ++row)
+    if (model_->isTicked(row) && !items()[row].heading) ticked.append(items()[row]);
+  return ticked;
 }
 
 void ComboList::setTickedKeys(const QStringList& keys) {

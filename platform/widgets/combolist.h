@@ -50,6 +50,8 @@ class ComboList : public QComboBox {
   /// list shows the ticked items, or the placeholder text.
   void setTickMode(bool on);
   QStringList tickedKeys() const;
+  /// Also those without a key, such as the years over the cohorts.
+  ComboItems tickedItems() const;
   void setTickedKeys(const QStringList& keys);
 
   void showPopup() override;

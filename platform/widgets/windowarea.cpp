@@ -114,6 +114,7 @@ void WindowArea::add(QWidget* window) {
     return;
   }
   window->setAttribute(Qt::WA_DeleteOnClose);
+  window->setAutoFillBackground(true);  // or the picture behind it shines through
   window->installEventFilter(this);
   d->stack->addWidget(window);
   connect(window, &QObject::destroyed, this, [this, window] { d->forget(window); });

@@ -4,12 +4,17 @@
 #include "program/common/session.h"
 #include "system/machine.h"
 
-void WriteAudit(const QString& text) {
+void WriteAudit(const QString& text) { WriteAudit(QStringList(text)); }
+
+void WriteAudit(const QStringList& texts) {
+  if (texts.isEmpty()) return;
   static const QString address = sys::networkAddress();
   try {
-    db().exec(
-        "insert into udeGiamSat (ngay, NoiDung, Nguoidung, maytinh, IP) values (?, ?, ?, ?, ?)",
-        {GetServerNowText(), text.left(4000), gNhanVien, sys::computerName() + "/Ver: " + gVersion, address});
+    const QString now = GetServerNowText(), machine = sys::computerName() + "/Ver: " + gVersion;
+    QList<sql::Params> rows;
+    for (const QString& text : texts) rows += {now, text.left(4000), gNhanVien, machine, address};
+    db().execMany("insert into udeGiamSat (ngay, NoiDung, Nguoidung, maytinh, IP) values (?, ?, ?, ?, ?)",
+                  rows);
   } catch (const sql::Error& error) {
     qWarning("audit row not written: %s", error.what());
   }

@@ -1,8 +1,10 @@
 #pragma once
-#include <QString>
+#include <QStringList>
 
 /// Leaves a row in the audit trail `udeGiamSat`. Never interrupts the user: a failure goes to the program's
 /// log.
 void WriteAudit(const QString& text);
+/// One row for each text, as one statement.
+void WriteAudit(const QStringList& texts);
 /// The server's date and time as "dd/MM/yyyy HH:mm:ss".
 QString GetServerNowText();

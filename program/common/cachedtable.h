@@ -15,6 +15,11 @@
 // its code, so an item can hold one row or gather several. What the look-ups hand out are copies: they stay
 // as they are when the table is read again.
 
+/// Grows when the user wants to see at once what changed at other workstations; every table is read again
+/// then.
+inline int gLookupReadings = 0;
+inline void LoadLookupCaches() { ++gLookupReadings; }
+
 inline QString lookupKey(const QString& code) { return code.trimmed().toLower(); }
 
 /// A whole small table.
@@ -32,12 +37,13 @@ class CachedTable {
   /// Everything, in no order. Pointers into it stay good until the table was read again twice.
   const QHash<QString, Item>& all() {
     const qint64 write = db().lastWrite(table_);
-    if (write == write_ && !age_.hasExpired()) return items_;
+    if (write == write_ && reading_ == gLookupReadings && !age_.hasExpired()) return items_;
     const sql::Recordset rows = db().query(select_);
     const int key = rows.column(keyColumn_);
     previous_ = std::exchange(items_, {});
     for (const sql::Row row : rows) fold_(items_[lookupKey(row.text(key))], row);
     write_ = write;
+    reading_ = gLookupReadings;
     age_.setRemainingTime(std::chrono::minutes(5));
     return items_;
   }
@@ -51,6 +57,7 @@ class CachedTable {
   const Fold fold_;
   QHash<QString, Item> items_, previous_;
   qint64 write_ = 0;
+  int reading_ = 0;
   QDeadlineTimer age_;
 };
 

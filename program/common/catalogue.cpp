@@ -2,6 +2,7 @@
 
 #include "program/common/cachedtable.h"
 #include "program/common/categories.h"
+#include "program/common/codes.h"
 #include "program/common/people.h"
 #include "program/common/settings.h"
 
@@ -132,7 +133,7 @@ QString GetTenLopHP(const QString& group) {
 }
 
 QString GetLopHPInfo(const QString& code) {
-  return code.size() == 13 ? GetTenLopHP(code) : GetThongTinLop(code).name;
+  return isGroup(code) ? GetTenLopHP(code) : GetThongTinLop(code).name;
 }
 
 QString GetLopHPListText(const QString& codes) {

@@ -64,7 +64,7 @@ QString GetNamHocLop(const QString& code);
 QString GetKhoaLop(const QString& code);
 /// Name of a course-unit group.
 QString GetTenLopHP(const QString& group);
-/// Name of a group (13 characters) or of a class.
+/// Name of a group or of a class (codes.h).
 QString GetLopHPInfo(const QString& code);
 /// The names of a comma list of such codes, one a line.
 QString GetLopHPListText(const QString& codes);

@@ -6,6 +6,7 @@
 #include "program/common/audit.h"
 #include "program/common/gridhelpers.h"
 #include "program/common/gridmenu.h"
+#include "program/common/listfonts.h"
 #include "program/common/messages.h"
 
 ChildWindow::ChildWindow(const QString& caption, int rights)
@@ -49,6 +50,7 @@ void ChildWindow::setContent(QWidget* content) {
 
 grid::Grid* ChildWindow::addGrid(const QString& layoutName, std::span<const grid::Column> columns) {
   auto* grid = new grid::Grid(this);
+  grid->setFont(listFont(ListFont::Rows));
   grid->setLayoutName(layoutName);
   grid->setColumns(columns);
   grid->setObjectName(grids_ == 0 ? QString("Grid") : QString("Grid%1").arg(grids_ + 1));
@@ -68,6 +70,17 @@ grid::Grid* ChildWindow::addGrid(const QString& layoutName, std::span<const grid
                   .runTool = [this](const QString& key) { DoToolBar(key); }});
   });
   return grid;
+}
+
+bool ChildWindow::mayLeaveRows() {
+  if (!changed_ || !AskSaveChanges(changed_)) return true;
+  try {
+    changed_ = !save();
+  } catch (...) {
+    changed_ = true;
+    throw;
+  }
+  return !changed_;
 }
 
 void ChildWindow::closeEvent(QCloseEvent* event) {

@@ -4,7 +4,7 @@
 #include <span>
 
 #include "grid/grid.h"
-#include "program/common/rights.h"
+#include "program/common/commands.h"
 #include "widgets/commandbar.h"
 
 /// Base of every window inside the main window: its tools and their rights, its unsaved changes, its audit
@@ -42,6 +42,10 @@ class ChildWindow : public QWidget {
   bool may(int bits) const { return allows(rights_, bits); }
   bool hasChanges() const { return changed_; }
 
+  /// The window's command was given again while it is open, perhaps for another node of the tree. A window
+  /// that shows the rows of a node reads them anew here, after `mayLeaveRows`.
+  virtual void choose(const TreeChoice&) {}
+
  protected:
   template <class Window, size_t N>
   void setTools(const ToolOf<Window> (&table)[N]) {
@@ -65,6 +69,9 @@ class ChildWindow : public QWidget {
   /// For windows that show lists with rights of their own; tools that are shown already stay.
   void setRights(int rights) { rights_ = rights; }
   void setChanged(bool changed) { changed_ = changed; }
+  /// Before other rows take the place of changed ones: asks whether to save and does it. False when the user
+  /// has to mend something first.
+  bool mayLeaveRows();
   /// Saves and clears the changed mark; false, with a message shown, when something must be mended first.
   virtual bool save() { return true; }
   void closeEvent(QCloseEvent* event) override;

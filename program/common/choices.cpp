@@ -85,6 +85,30 @@ ui::ComboItems FillDiaPhuong(Places kind) {
   return items;
 }
 
+ui::ComboItems FillDiaPhuongCon(const QString& parent) {
+  ui::ComboItems items;
+  const QString above = parent.trimmed();
+  if (above.size() > 4) return items;
+  for (const sql::Row row : db().query("select madp, TenDP from udeDiaPhuong where isnull(Loai, 'DP') = 'DP' "
+                                       "and len(madp) = ? and madp like ? order by TenDP",
+                                       {above.size() + 2, above + '%'}))
+    items.append({.text = row.text(1), .key = row.text(0).trimmed()});
+  return items;
+}
+
+ui::ComboItems SetDiaPhuongText(const QString& code) {
+  const QString province = code.trimmed().left(2);
+  if (province.isEmpty()) return FillDiaPhuongCon();
+  const QString name = GetTenDiaPhuong(province);
+  ui::ComboItems items;
+  for (const sql::Row row : db().query("select madp, TenDP from udeDiaPhuong where Loai = 'TR' and len(madp) "
+                                       "> 2 and madp like ? order by TenDP",
+                                       {province + '%'}))
+    items.append(
+        {.text = row.text(1) + (name.isEmpty() ? QString() : ", " + name), .key = row.text(0).trimmed()});
+  return items;
+}
+
 // --- Plans
 
 namespace {

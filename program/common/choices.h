@@ -26,6 +26,13 @@ enum class Places : quint8 { Communes, Schools, MilitaryUnits };
 /// Provinces with what lies in them; the key is the place code, which the text begins with.
 ui::ComboItems FillDiaPhuong(Places kind = Places::Communes);
 
+/// The provinces, the districts of a province or the communes of a district, as far as the parent's code
+/// says.
+ui::ComboItems FillDiaPhuongCon(const QString& parent = {});
+/// The schools of the province in which a place or school lies, "school, province"; the provinces without a
+/// code.
+ui::ComboItems SetDiaPhuongText(const QString& code = {});
+
 // School years, terms and plans; the key is the plan code, its first five or four characters.
 
 /// All plans, the newest first.

@@ -7,11 +7,13 @@
 
 class QWidget;
 
-/// The node chosen in the main window's tree when a command was given.
+/// What was chosen in the main window when a command was given: a node of its trees, a study group ("nh") or
+/// a record of the clipboard ("hs").
 struct TreeChoice {
   QString kind;  ///< "ko", "ng", "no", "lo" ...
-  QString code;  ///< unit, major, cohort, class or applicant group
+  QString code;  ///< unit, major, class or applicant group; of a cohort its major
   QString name;
+  QStringList classes;  ///< of a cohort
 };
 
 /// How a command shows itself.
@@ -19,12 +21,13 @@ enum class Opens : quint8 {
   Once,      ///< one window; the next command brings it to the front
   NewEach,   ///< a new window for each command, bound to the chosen node, whose name its caption carries
   Dialog,    ///< modal
-  Floating,  ///< a window of its own above the main window
+  Floating,  ///< one window of its own above the main window
+  Anew,      ///< the same, but an open one makes room for a window on what is chosen now
   Action,    ///< no window
 };
 
 /// What must be chosen in the tree before a command can run.
-enum class Needs : quint8 { Nothing, Unit, Major, Class, ClassOrMajor, ApplicantGroup };
+enum class Needs : quint8 { Nothing, Unit, Major, Class, ClassOrMajor, ApplicantGroup, StudyGroup };
 
 /// One command of the program. Subsystems register theirs in their `commands.cpp`; the ribbon, the popups,
 /// the dispatcher and the rights window are all drawn from the registry, so a key without a window shows
@@ -66,3 +69,6 @@ extern std::function<void(const QString& key, const TreeChoice& choice)> runComm
 /// The node that is chosen in the main window's tree now, for windows that read again after another one was
 /// chosen. Set by the shell.
 extern std::function<TreeChoice()> currentChoice;
+
+/// Reads the main window's trees anew, after units, majors or classes changed. Set by the shell.
+extern std::function<void()> updateTrees;

@@ -10,4 +10,7 @@ enum Bits : int { None = 0, Edit = 2, Delete = 4, Print = 8, All = 15 };
 int GetRight(const QString& menuKey);
 /// The same for the timetable's own rights.
 int GetRightTKB(const QString& menuKey);
+/// Whether a teacher enters the marks of a course unit in a class: holds the right "nhapdiem" and teaches it
+/// there.
+bool CanEnterGrades(const QString& staffCode, const QString& courseUnit, const QString& classCode);
 inline bool allows(int rights, int needed) { return (rights & needed) == needed; }

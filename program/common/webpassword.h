@@ -1,6 +1,11 @@
 #pragma once
-#include <QString>
+#include <QStringList>
 
 /// The form in which the school's web portal reads a student's or teacher's web password. It hides nothing
 /// from anybody who knows it: never use it for another password.
 QString ScramblePass(const QString& password);
+
+/// What windows propose as students' new web password: the school's setting "matkhauwebSV".
+QString proposedWebPassword();
+/// Gives students a web password.
+void DatMatKhauWebSV(const QStringList& students, const QString& password);

@@ -5,8 +5,9 @@
 namespace shell {
 namespace {
 
-constexpr const char* kForEveryone[] = {"sys_pass", "sys_gd", "thongbao",  "help_help", "help_about",
-                                        "sys_exit", "clip",   "clip_dong", "dong"};
+constexpr const char* kForEveryone[] = {"sys_pass",   "sys_gd",   "thongbao", "help_help",
+                                        "help_about", "sys_exit", "clip",     "clip_dong",
+                                        "dong",       "cay",      "frmGhiChu"};
 constexpr const char* kForTeachers[] = {"ql_dd",    "ql_gg", "ql_rl",    "ql_cam",
                                         "ql_ndiem", "ql_sv", "ql_bdiem", "ql_in"};
 

@@ -58,7 +58,7 @@ void shell::addAdminCommands(CommandRegistry& registry) {
                 .window = [](const TreeChoice&) { return new udeBackup; }});
   registry.add({.key = "clip_email",  // to a comma list of students, or to those in the clipboard
                 .caption = "Gửi Email",
-                .opens = Opens::Floating,
+                .opens = Opens::Anew,
                 .icon = "mail",
                 .window = [](const TreeChoice& choice) {
                   return new GuiEmail(choice.kind == "sv" ? choice.code.split(',', Qt::SkipEmptyParts)

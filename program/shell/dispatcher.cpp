@@ -4,6 +4,7 @@
 #include <QPointer>
 
 #include "program/common/audit.h"
+#include "program/common/childwindow.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
 #include "program/shell/access.h"
@@ -28,6 +29,8 @@ QString missingChoice(const Command& command, const TreeChoice& choice) {
       return isClass || isMajor ? QString() : "Chọn một lớp hoặc một ngành trong cây trước.";
     case Needs::ApplicantGroup:
       return isClass && choice.code.startsWith('2') ? QString() : "Chọn một nhóm tuyển sinh trong cây trước.";
+    case Needs::StudyGroup:
+      return choice.kind == "nh" ? QString() : "Chọn một nhóm học phần trước.";
   }
   return {};
 }
@@ -51,7 +54,17 @@ void Dispatcher::run(const QString& key, const TreeChoice& choice) {
 void Dispatcher::open(const Command& command, const TreeChoice& choice) {
   if (command.opens == Opens::Once)
     for (QWidget* window : area_.windows())
-      if (window->objectName() == command.key) return area_.activate(window);
+      if (window->objectName() == command.key) {
+        area_.activate(window);
+        if (auto* child = qobject_cast<ChildWindow*>(window)) child->choose(choice);
+        return;
+      }
+
+  if (auto* open = area_.window()->findChild<QWidget*>(command.key, Qt::FindDirectChildrenOnly);
+      open && (command.opens == Opens::Floating || !open->close())) {
+    open->raise();
+    return open->activateWindow();
+  }
 
   QWidget* window = command.window(choice);
   window->setObjectName(command.key);
@@ -62,6 +75,7 @@ void Dispatcher::open(const Command& command, const TreeChoice& choice) {
       return;
     }
     case Opens::Floating:
+    case Opens::Anew:
       window->setParent(area_.window(), Qt::Tool);
       window->setAttribute(Qt::WA_DeleteOnClose);
       return window->show();

@@ -1,10 +1,13 @@
 #include "program/shell/login.h"
 
+#include <QVersionNumber>
 #include <stdexcept>
 
+#include "program/common/audit.h"
 #include "program/common/database.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
+#include "program/shell/placeanddate.h"
 #include "reportlib/core/clsreport.h"
 #include "system/secrets.h"
 
@@ -49,6 +52,61 @@ void loadSchool() {
   reports.cWebSite(gWebSite);
   reports.TruongDaydu(QString(gDonVi).replace(u'|', u' '));
   reports.TruongXD(gDonVi);
+}
+
+namespace {
+
+/// The school's web portal, whose connection the portal windows edit.
+void readPortalLogin() {
+  gSqlLoginDK = {.server = GetConfig("qelServerSql_ServerDK", gSqlLoginDK.server),
+                 .database = GetConfig("qelServerSql_DatabaseDK", gSqlLoginDK.database),
+                 .user = GetConfig("qelServerSql_UserDK", gSqlLoginDK.user),
+                 .password = GetSecretConfig("qelServerSql_PasswordDK", gSqlLoginDK.password)};
+}
+
+/// The flag that the list of signed-in users is made of.
+void setSignedIn(bool signedIn) { SetConfig("BatDau" + gNhanVien, signedIn ? "1" : "0", GetServerNowText()); }
+
+}  // namespace
+
+void openSession() {
+  loadSchool();
+  usePlaceAndDate(readPlaceAndDate());
+  gDataTuyenSinh = GetConfig("dataTuyenSinh", gDataTuyenSinh);
+  readPortalLogin();
+  // The start form shows them before anything can be read from the database.
+  iniFile().write("Options", "DonVi", gDonVi);
+  iniFile().write("Options", "DiaChi", gDiaChi);
+  iniFile().write("Options", "DienThoai", gDienThoai);
+  setSignedIn(true);
+  WriteAudit("Đăng nhập chương trình");
+}
+
+void closeSession() {
+  WriteAudit("Kết thúc chương trình");
+  gClipSV.clear();
+  gClipGV.clear();
+  try {
+    SetConfig("Mahstim", {});
+    setSignedIn(false);
+  } catch (const sql::Error& error) {
+    qWarning("still counted as signed in: %s", error.what());
+  }
+}
+
+QString versionAdvice(const QString& own, const QString& administrators) {
+  if (administrators.isEmpty() || own == administrators) return {};
+  const bool older = QVersionNumber::fromString(own) < QVersionNumber::fromString(administrators);
+  return "Bạn đang sử dụng phiên bản Velmoran " + own + "\nADMIN đang sử dụng Phiên bản Velmoran " +
+         administrators + "\n" +
+         (older ? "Bạn liên hệ ADMIN để được hỗ trợ nâng cấp nhé."
+                : "Nên sử dụng cùng phiên bản để khai thát phần mềm tốt hơn.") +
+         "\nCảm ơn nhiều.";
+}
+
+QString noteVersion() {
+  SetConfig(gIsAdmin ? QString("VerApp") : "VerApp" + gMaHs, gVersion);
+  return gIsAdmin ? QString() : versionAdvice(gVersion, GetConfig("VerApp"));
 }
 
 }  // namespace shell

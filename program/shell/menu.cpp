@@ -151,6 +151,15 @@ QList<RightsGroup> rightsGroups() {
   return groups;
 }
 
-QList<ui::Tool> commandBand() { return toolsOf("ql_sv ql_ndiem ql_in rep_tke clip sys_user"); }
+QList<ui::Tool> studyGroupPopup() {
+  return toolsOf("nh_ds nh_tao nn_ht nh_dd nh_thilai nh_bc nh_add nh_lop ql_sv ql_ndiem");
+}
+
+QList<ui::Tool> clipboardPopup() {
+  return toolsOf(
+      "clip_dotim clip_sx clip_chuyen clip_btvh clip_tb clip_email clip_luu clip_mo clip_in clip_dong");
+}
+
+QList<ui::Tool> commandBand() { return toolsOf("cay ql_sv ql_ndiem ql_in rep_tke clip sys_user"); }
 
 }  // namespace shell

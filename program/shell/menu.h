@@ -14,6 +14,10 @@ enum class TreeKind : quint8 { Organisation, Admissions };
 /// The popup of a tree node by its two-letter kind ("ko", "ng", "lo" ...); empty when it has none.
 QList<ui::Tool> treePopup(TreeKind tree, const QString& nodeKind);
 
+/// Of a study group in the left panel, and of a record in the clipboard list.
+QList<ui::Tool> studyGroupPopup();
+QList<ui::Tool> clipboardPopup();
+
 /// The tools of the band over the windows.
 QList<ui::Tool> commandBand();
 

@@ -5,15 +5,16 @@
 
 namespace shell {
 
-/// The school as the main window's trees show it: units, majors, cohorts, classes. Units, majors and classes
-/// are read once with three statements whatever the school's size; nodes come from memory when they are
-/// opened.
+/// The school as the main window's trees show it: units, majors, cohorts, classes, each with the number of
+/// its students. It is read with a few statements whatever the school's size; nodes come from memory when
+/// they are opened.
 ///
-/// A node's key is its two-letter kind and its code: "ro1", "ko101", "bm1011", "ng10101", "no1010124",
-/// "lo1010124A31".
+/// A node's key is its two-letter kind and its code: "ro1", "ko101", "bm1011", "ng10101", "lo1010124A31". A
+/// cohort's code is the comma list of its classes: "no1010124A31,1010124B31".
 class OrganisationTree {
  public:
   enum class What : quint8 { Classes, ApplicantGroups };
+  /// Holds what the current user may see, and the way to it.
   explicit OrganisationTree(What what);
 
   ui::Node root() const;
@@ -22,13 +23,23 @@ class OrganisationTree {
   QStringList pathTo(const QString& key) const;
 
  private:
+  /// How many there are in a class; of an applicant group, how many of them enrolled.
+  struct Count {
+    int all = 0, enrolled = 0;
+  };
   void add(const QString& parentKey, ui::Node node);
-  void load();
-  void markParents();
+  void readUnits();
+  void readMajors();
+  void readClasses();
+  void countPeople();
+  /// Leaves out what the user may not see, and writes the counts into the captions.
+  Count settle(const QString& key);
+  bool belongsHere(const QString& code) const;
 
   What what_;
   QHash<QString, QList<ui::Node>> children_;
   QHash<QString, QString> parents_;
+  QHash<QString, Count> counts_;  ///< by class code
 };
 
 }  // namespace shell

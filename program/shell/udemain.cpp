@@ -2,162 +2,263 @@
 
 #include <QCloseEvent>
 #include <QPainter>
-#include <QSplitter>
 #include <QStatusBar>
-#include <QTabWidget>
+#include <QToolTip>
 #include <QVBoxLayout>
 
-#include "program/common/audit.h"
+#include "program/common/backup.h"
+#include "program/common/database.h"
+#include "program/common/mainwindow.h"
 #include "program/common/messages.h"
+#include "program/common/notice.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
+#include "program/shell/appearance.h"
+#include "program/shell/frmthongbao.h"
+#include "program/shell/login.h"
 #include "program/shell/menu.h"
+#include "program/shell/notices.h"
+#include "program/shell/webcounts.h"
+#include "program/upgrade/commands.h"
 #include "widgets/progress.h"
 
-using shell::OrganisationTree;
+namespace {
+
+udeMain* current = nullptr;
+
+/// The settings file measures windows in twentieths of a point, as it always did.
+constexpr int kTwips = 15;
+
+/// A job of the clock: what goes wrong is logged, as nobody asked for it just now.
+template <class Job>
+void quietly(const char* name, Job job) {
+  try {
+    job();
+  } catch (const std::exception& failure) {
+    qWarning("%s: %s", name, failure.what());
+  }
+}
+
+}  // namespace
+
+udeMain* udeMain::instance() { return current; }
 
 udeMain::udeMain()
-    : ribbon_(new ui::Ribbon),
+    : banner_(new Banner),
+      ribbon_(new ui::Ribbon),
       band_(new ui::CommandBar),
-      splitter_(new QSplitter),
+      left_(new LeftPanel),
+      right_(new RightPanel),
+      online_(new OnlinePanel),
       area_(new ui::WindowArea),
+      onlineSplitter_(new ui::SideSplitter(online_, area_, ui::SideSplitter::Side::Right)),
+      rightSplitter_(new ui::SideSplitter(right_, onlineSplitter_, ui::SideSplitter::Side::Right)),
+      leftSplitter_(new ui::SideSplitter(left_, rightSplitter_)),
       dispatcher_(*area_) {
-  setWindowTitle("Velmoran " + gVersion + " - " + gDonVi);
+  current = this;
+  setWindowTitle("Phần mềm quản lý trường học - Velmoran " + gVersion);
+  setMinimumSize(667, 533);
 
   auto* centre = new QWidget;
   auto* layout = new QVBoxLayout(centre);
   layout->setContentsMargins(0, 0, 0, 0);
   layout->setSpacing(0);
-  layout->addWidget(ribbon_);
-  layout->addWidget(band_);
-  layout->addWidget(splitter_, 1);
-  splitter_->addWidget(buildLeftPanel());
-  splitter_->addWidget(area_);
-  splitter_->setStretchFactor(1, 1);
+  for (QWidget* part :
+       {static_cast<QWidget*>(banner_), static_cast<QWidget*>(ribbon_), static_cast<QWidget*>(band_)})
+    layout->addWidget(part);
+  layout->addWidget(leftSplitter_, 1);
   setCentralWidget(centre);
+  // The registrations' panel has a button to close it; without it the window keeps no bar at its side.
+  online_->hide();
+  onlineSplitter_->setPanelWidth(430);
 
   auto* progress = new QWidget;
   progress->setMinimumWidth(320);
   statusBar()->addPermanentWidget(progress);
   ui::Progress::setHost(progress);
-  statusBar()->showMessage(gHoTen + " - " + gTenDonVi);
+  statusBar()->showMessage("Máy chủ: " + gSqlLogin.server.toUpper() + " || Dữ liệu: " + gSqlLogin.database);
 
   ribbon_->setTabs(shell::ribbonTabs());
   band_->setTools(shell::commandBand());
-  area_->setBackground([this](QPainter& painter, const QRect& area) { paintBackground(painter, area); });
-
-  ShowChildForm = [this](QWidget* window) { area_->add(window); };
-  runCommand = [this](const QString& key, const TreeChoice& choice) { dispatcher_.run(key, choice); };
-  currentChoice = [this] { return this->choice(); };
-  const auto run = [this](const ui::Tool& tool) { dispatcher_.run(tool.key, choice()); };
-  connect(ribbon_, &ui::Ribbon::triggered, this, run);
-  connect(band_, &ui::CommandBar::triggered, this, run);
-  connect(ribbon_, &ui::Ribbon::escaped, this, [this] {
-    if (QWidget* window = area_->current()) window->setFocus();
-  });
-
-  UpdateTree();
+  setHooks();
+  connectParts();
   restoreLayout();
 }
 
-QWidget* udeMain::buildLeftPanel() {
-  treeTabs_ = new QTabWidget;
-  treeTabs_->setDocumentMode(true);
-  trees_ = {buildTree(OrganisationTree::What::Classes), buildTree(OrganisationTree::What::ApplicantGroups)};
-  treeTabs_->addTab(trees_[0], "Tổ chức");
-  treeTabs_->addTab(trees_[1], "Tuyển sinh");
-  return treeTabs_;
+udeMain::~udeMain() { current = nullptr; }
+
+void udeMain::setHooks() {
+  runCommand = [this](const QString& key, const TreeChoice& choice) { dispatcher_.run(key, choice); };
+  currentChoice = [this] { return choice(); };
+  ShowChildForm = [this](QWidget* window) { area_->add(window); };
+  updateTrees = [this] { UpdateTree(); };
+  updateStudyGroups = [this] { left_->LoadTreeNhom(); };
+  LoadClip = [this] {
+    right_->LoadClip();
+    rightSplitter_->setPanelShown(true);
+  };
+  ::FindTreeNode = [this](const QString& code) { left_->FindTreeNode(code); };
+  showPhoto = [this](const QPixmap& photo, const QString& code) { banner_->showPhoto(photo, code); };
+  restartCounters = [this] { startCounters(); };
 }
 
-ui::Tree* udeMain::buildTree(OrganisationTree::What what) {
-  auto* tree = new ui::Tree;
-  const int index = int(what);
-  tree->setChildren([this, index](const ui::Node& parent) { return models_[index]->children(parent); });
-  connect(tree, &ui::Tree::menuRequested, this, [this, index](const QString& key, QPoint pos) {
-    ui::CommandBar::popup(shell::treePopup(shell::TreeKind(index), key.left(2)), pos,
-                          [this](const ui::Tool& tool) { dispatcher_.run(tool.key, choice()); });
+void udeMain::connectParts() {
+  const auto run = [this](const ui::Tool& tool) { dispatcher_.run(tool.key, choice()); };
+  connect(ribbon_, &ui::Ribbon::triggered, this, run);
+  connect(band_, &ui::CommandBar::triggered, this, run);
+  connect(ribbon_, &ui::Ribbon::foldedChanged, banner_, &QWidget::setHidden);
+  connect(ribbon_, &ui::Ribbon::escaped, this, [this] {
+    if (QWidget* window = area_->current()) window->setFocus();
   });
-  return tree;
+  connect(left_, &LeftPanel::nodeChosen, this, [this](bool trains) { band_->setVisible("ql_sv", trains); });
+  connect(online_, &OnlinePanel::closed, online_, &QWidget::hide);
+  connect(area_, &ui::WindowArea::tabMenuRequested, this, &udeMain::showTabMenu);
+  area_->setBackground([this](QPainter& painter, const QRect& area) { paintBackground(painter, area); });
+
+  notices_.setInterval(std::chrono::minutes(1));
+  connect(&notices_, &QTimer::timeout, this, [this] { quietly("notice", [this] { showNotice(); }); });
+  connect(&requests_, &QTimer::timeout, this,
+          [this] { quietly("new web requests", [this] { banner_->showRequests(CountYeuCauMoi()); }); });
+  connect(&marks_, &QTimer::timeout, this,
+          [this] { quietly("marks entered online", [this] { banner_->showMarks(CountNhapDiemOnline()); }); });
 }
 
-void udeMain::UpdateTree() {
-  constexpr const char* kLastNode[] = {"khoidongnodetree", "khoidongnodetreeTS"};
-  for (int i = 0; i < 2; ++i) {
-    models_[i] = std::make_unique<OrganisationTree>(OrganisationTree::What(i));
-    const ui::Node root = models_[i]->root();
-    trees_[i]->clearNodes();
-    trees_[i]->addNode(root);
-    if (!trees_[i]->selectPath(models_[i]->pathTo(iniFile().read("option", kLastNode[i], root.key))))
-      trees_[i]->selectPath({root.key});
+void udeMain::begin() {
+  UpdateCSDL();
+  try {
+    shell::openSession();
+    showSchool();
+    UpdateTree();
+    right_->readOwn();
+    right_->LoadClip();
+    startCounters();
+    if (!right_->notes().isEmpty())
+      QToolTip::showText(left_->mapToGlobal(left_->rect().center()),
+                         "<b>Nhắc việc</b><br>" + right_->notes().toHtmlEscaped().replace('\n', "<br>"),
+                         left_, {}, 15'000);
+    if (const QString advice = shell::noteVersion(); !advice.isEmpty()) ShowInfoMsg(advice);
+  } catch (const std::exception& failure) {
+    ShowError(failure, ")-SetupMainWindow");
   }
+  if (gIsAdmin) return;  // who writes the notices needs not be told of them
+  notices_.start();
+  quietly("notice", [this] { showNotice(); });
 }
 
-TreeChoice udeMain::choice() const {
-  const auto node = trees_[treeTabs_->currentIndex()]->currentNode();
-  if (!node) return {};
-  return {.kind = node->key.left(2), .code = node->key.mid(2), .name = node->caption};
+void udeMain::showSchool() {
+  const shell::Appearance appearance = shell::readAppearance(gNhanVien);
+  shell::applyAppearance(appearance);
+  ribbon_->setColour(appearance.standard ? QColor() : shell::styleColour(appearance.menuStyle));
+  background_.load(appearance.standard ? iniFile().read("Option", "NenTruong") : appearance.background);
+  banner_->showSchool();
+  area_->update();
+}
+
+void udeMain::startCounters() {
+  const auto start = [](QTimer& timer, const char* key) {
+    const int minutes = GetConfig(key, "0").toInt();
+    minutes > 0 ? timer.start(std::chrono::minutes(minutes)) : timer.stop();
+  };
+  start(requests_, "yeucau_canhbaoPhut");
+  start(marks_, "nhapdiem_canhbaoPhut");
+}
+
+void udeMain::showNotice() {
+  if (findChild<frmthongbao*>() || !CheckThongBao()) return;
+  if (shell::readNotice().sent != frmthongbao::gThongBaoDaXem) runCommand("thongbao", {});
+}
+
+void udeMain::toggleTree() { leftSplitter_->setPanelShown(!leftSplitter_->isPanelShown()); }
+void udeMain::toggleClipboard() { rightSplitter_->setPanelShown(!rightSplitter_->isPanelShown()); }
+
+void udeMain::toggleRegistrations() {
+  online_->setVisible(online_->isHidden());
+  if (!online_->isHidden()) online_->open();
+}
+
+void udeMain::closeCurrentWindow() {
+  if (QWidget* window = area_->current()) area_->close(window);
+}
+
+void udeMain::showTabMenu(QWidget* window, QPoint globalPos) {
+  ui::CommandBar::popup({{.key = "this", .caption = "Đóng", .icon = "close"},
+                         {.key = "others", .caption = "Đóng các cửa sổ khác"},
+                         {.key = "all", .caption = "Đóng tất cả"}},
+                        globalPos, [this, window](const ui::Tool& tool) {
+                          for (QWidget* open : area_->windows())
+                            if (tool.key == "all" || (open == window) == (tool.key == "this"))
+                              if (!area_->close(open)) return;
+                        });
 }
 
 void udeMain::paintBackground(QPainter& painter, const QRect& area) const {
+  painter.fillRect(area, palette().base());
+  if (!background_.isNull()) painter.drawTiledPixmap(area, background_);
   const auto line = [&](int top, const QString& text, int pointSize, bool bold, QColor colour) {
-    QFont font("Arial", pointSize);
+    QFont font(painter.font());
+    font.setPointSize(pointSize);
     font.setBold(bold);
     painter.setFont(font);
-    painter.setPen(colour);
-    painter.drawText(QRect(area.left(), top, area.width(), 40), Qt::AlignHCenter | Qt::AlignTop, text);
+    const QRect place(area.left(), top, area.width(), 40);
+    for (const auto& [offset, pen] : {std::pair(1, QColor(Qt::white)), std::pair(0, colour)}) {
+      painter.setPen(pen);
+      painter.drawText(place.translated(offset, offset), Qt::AlignHCenter | Qt::AlignTop, text);
+    }
   };
-  painter.fillRect(area, palette().base());
   const QColor strong(0, 64, 128), soft(120, 128, 136);
-  line(area.top() + 28, gDonViCapTren.toUpper(), 16, true, soft);
-  line(area.top() + 58, gDonVi.toUpper(), 16, true, strong);
+  line(area.top() + 28, gDonViCapTren.toUpper(), 15, true, soft);
+  line(area.top() + 58, QString(gDonVi).replace('|', ' ').toUpper(), 16, true, strong);
   if (!gDiaChi.isEmpty())
     line(area.top() + 92, "Địa chỉ: " + gDiaChi + " - Tel: " + gDienThoai, 10, false, soft);
   line(area.bottom() - 89, gTenPhanMem, 16, true, strong);
-  line(area.bottom() - 58, "Velmoran " + gVersion, 16, true, soft);
+  line(area.bottom() - 58, "Velmoran " + gVersion, 15, true, soft);
 }
 
 void udeMain::restoreLayout() {
-  const auto number = [](const char* key, int preset) {
-    return iniFile().read("Position", key, QString::number(preset)).toInt();
+  const auto number = [](const char* key, const char* preset) {
+    return iniFile().read("Position", key, preset).toInt();
   };
-  resize(std::max(number("width", 1280), 800), std::max(number("height", 800), 560));
-  if (const int left = number("left", -1); left >= 0) move(left, number("top", 0));
-  if (number("state", 0) == 2) setWindowState(Qt::WindowMaximized);
-  treeTabs_->setVisible(number("leftpan", 0) == 0);
-  const int panel = std::max(number("pleft", 285), 120);
-  splitter_->setSizes({panel, width() - panel});
-  treeTabs_->setCurrentIndex(number("Tuyensinh", 0));
+  const QString state = iniFile().read("Position", "state");
+  resize(number("width", "19200") / kTwips, number("height", "12000") / kTwips);
+  if (!state.isEmpty()) {
+    move(number("left", "0") / kTwips, number("top", "0") / kTwips);
+    if (state.toInt() == 2) setWindowState(Qt::WindowMaximized);
+  }
+  leftSplitter_->setPanelWidth(std::max(number("pleft", "4275") / kTwips, 120));
+  leftSplitter_->setPanelShown(number("leftpan", "1") == 0);
+  rightSplitter_->setPanelWidth(std::max(number("pright", "4500") / kTwips, 120));
+  rightSplitter_->setPanelShown(number("Rightpan", "1") == 0);
+  left_->showAdmissions(number("Tuyensinh", "0") == 1);
 }
 
-void udeMain::saveLayout() {
+void udeMain::saveLayout() const {
   const auto write = [](const char* key, int value) {
     iniFile().write("Position", key, QString::number(value));
   };
-  if (!isMaximized()) {
-    write("left", x());
-    write("top", y());
-    write("width", width());
-    write("height", height());
-  }
+  const QRect place = isMaximized() ? normalGeometry() : geometry();
+  write("left", place.x() * kTwips);
+  write("top", place.y() * kTwips);
+  write("width", place.width() * kTwips);
+  write("height", place.height() * kTwips);
   write("state", isMaximized() ? 2 : 0);
-  write("leftpan", treeTabs_->isHidden() ? -1 : 0);
-  write("pleft", splitter_->sizes().first());
-  write("Tuyensinh", treeTabs_->currentIndex());
-  constexpr const char* kLastNode[] = {"khoidongnodetree", "khoidongnodetreeTS"};
-  for (int i = 0; i < 2; ++i)
-    if (const auto node = trees_[i]->currentNode()) iniFile().write("option", kLastNode[i], node->key);
+  write("leftpan", leftSplitter_->isPanelShown() ? 0 : -1);
+  write("Rightpan", rightSplitter_->isPanelShown() ? 0 : -1);
+  write("pleft", leftSplitter_->panelWidth() * kTwips);
+  write("pright", rightSplitter_->panelWidth() * kTwips);
+  write("Tuyensinh", left_->isAdmissionsShown());
+  left_->saveChosenNodes();
 }
 
 void udeMain::closeEvent(QCloseEvent* event) {
   if (!area_->closeAll()) return event->ignore();
-  gClipSV.clear();
-  gClipGV.clear();
+  for (QTimer* timer : {&notices_, &requests_, &marks_}) timer->stop();
   try {
-    WriteAudit("Kết thúc chương trình");
-    SetConfig("BatDau" + gNhanVien, "0", GetServerNowText());
-    saveLayout();
+    backUpOnExit();
   } catch (const std::exception& failure) {
-    ShowError(failure, "udeMain)-QueryUnload");
+    ShowError(failure, ")-BackupDatabase");
   }
+  quietly("notes", [this] { right_->saveNotes(); });
+  quietly("layout", [this] { saveLayout(); });
+  shell::closeSession();
   event->accept();
 }

@@ -1,44 +1,66 @@
 #pragma once
 #include <QMainWindow>
-#include <memory>
+#include <QTimer>
 
+#include "program/shell/banner.h"
 #include "program/shell/dispatcher.h"
-#include "program/shell/orgtree.h"
+#include "program/shell/leftpanel.h"
+#include "program/shell/onlinepanel.h"
+#include "program/shell/rightpanel.h"
 #include "widgets/ribbon.h"
+#include "widgets/sidesplitter.h"
 #include "widgets/windowarea.h"
 
-class QLabel;
-class QSplitter;
-class QTabWidget;
-
-/// The main window: ribbon, command band, trees at the left, and the area in which every other window opens.
+/// The main window: banner, ribbon and command band, trees at the left, clipboard at the right, and the area
+/// in which every other window opens.
 class udeMain : public QMainWindow {
   Q_OBJECT
  public:
   udeMain();
+  ~udeMain() override;
+  /// The one that is open; the actions of the shell's commands work on it.
+  static udeMain* instance();
 
+  /// After the window shows: brings the database forward, signs the user in and fills the panels.
+  void begin();
   /// Reads the trees anew, after units, majors or classes changed.
-  void UpdateTree();
-  TreeChoice choice() const;
+  void UpdateTree() { left_->UpdateTree(); }
+  TreeChoice choice() const { return left_->choice(); }
+
+  void toggleTree();
+  void toggleClipboard();
+  void toggleRegistrations();
+  void closeCurrentWindow();
+  /// After options or appearance changed.
+  void showSchool();
+
   ui::WindowArea& area() { return *area_; }
-  ui::Tree& tree() { return *trees_[0]; }
+  ui::Tree& tree() { return left_->tree(shell::OrganisationTree::What::Classes); }
+  LeftPanel& left() { return *left_; }
+  RightPanel& right() { return *right_; }
 
  protected:
   void closeEvent(QCloseEvent* event) override;
 
  private:
-  QWidget* buildLeftPanel();
-  ui::Tree* buildTree(shell::OrganisationTree::What what);
+  void connectParts();
+  void setHooks();
+  void showTabMenu(QWidget* window, QPoint globalPos);
   void paintBackground(QPainter& painter, const QRect& area) const;
   void restoreLayout();
-  void saveLayout();
+  void saveLayout() const;
+  void startCounters();
+  void showNotice();
 
+  Banner* banner_;
   ui::Ribbon* ribbon_;
   ui::CommandBar* band_;
-  QSplitter* splitter_;
-  QTabWidget* treeTabs_;
-  std::array<ui::Tree*, 2> trees_{};
-  std::array<std::unique_ptr<shell::OrganisationTree>, 2> models_;
+  LeftPanel* left_;
+  RightPanel* right_;
+  OnlinePanel* online_;
   ui::WindowArea* area_;
+  ui::SideSplitter *onlineSplitter_, *rightSplitter_, *leftSplitter_;
   shell::Dispatcher dispatcher_;
+  QTimer notices_, requests_, marks_;
+  QPixmap background_;
 };

@@ -10,9 +10,12 @@
 #include "program/common/database.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
+#include "program/shell/accounts.h"
 #include "program/shell/login.h"
+#include "program/shell/syspass.h"
 #include "program/shell/udeserver.h"
 #include "system/machine.h"
+#include "widgets/dialogs.h"
 
 udeStart::udeStart()
     : account_(new QLineEdit),
@@ -41,8 +44,10 @@ udeStart::udeStart()
   }
   addLine(gTenPhanMem, 15, true);
   // The names of the last login, since nothing can be read from the database yet.
-  addLine(iniFile().read("Options", "DonVi"), 11, true);
+  addLine(iniFile().read("Options", "DonVi").replace('|', ' '), 11, true);
   addLine(iniFile().read("Options", "DiaChi"), 9, false);
+  if (const QString phone = iniFile().read("Options", "DienThoai"); !phone.isEmpty())
+    addLine("Điện thoại: " + phone, 9, false);
 
   auto* form = new QFormLayout;
   account_->setText(iniFile().read("Options", "user", "ADMIN"));
@@ -86,6 +91,12 @@ void udeStart::askConnection() {
   if (dialog.exec() == QDialog::Accepted) showConnection();
 }
 
+/// Nobody works with a password that the administrator knows.
+bool udeStart::changePassword() {
+  sysPass dialog(this);
+  return ui::dialogs().run(dialog);
+}
+
 bool udeStart::DoLogin() {
   if (gSqlLogin.server.isEmpty() || gSqlLogin.database.isEmpty() ||
       (!gSqlLogin.isEmbedded() && gSqlLogin.user.isEmpty())) {
@@ -94,21 +105,22 @@ bool udeStart::DoLogin() {
   }
   logIn_->setEnabled(false);
   QApplication::setOverrideCursor(Qt::WaitCursor);
+  QString problem;
+  bool mustChange = false;
   try {
     shell::logIn(account_->text(), password_->text());
-    shell::loadSchool();
-    iniFile().write("Options", "user", account_->text());
-    iniFile().write("Options", "DonVi", gDonVi);
-    iniFile().write("Options", "DiaChi", gDiaChi);
-    QApplication::restoreOverrideCursor();
-    logIn_->setEnabled(true);
-    return true;
+    mustChange = shell::mustChangePassword();
+    iniFile().write("Options", "user", account_->text().trimmed());
   } catch (const sql::Error& failure) {
-    ShowErrorMsg("Không mở được Cơ sở dữ liệu\n" + failure.message());
+    problem = "Không mở được Cơ sở dữ liệu\n" + failure.message();
   } catch (const std::exception& failure) {
-    ShowErrorMsg(QString::fromUtf8(failure.what()));
+    problem = QString::fromUtf8(failure.what());
   }
+  QApplication::restoreOverrideCursor();
   logIn_->setEnabled(true);
+  if (problem.isEmpty()) return !mustChange || changePassword();
+
+  ShowErrorMsg(problem);
   password_->setFocus();
   password_->selectAll();
   return false;

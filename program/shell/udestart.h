@@ -17,6 +17,7 @@ class udeStart : public QDialog {
 
  private:
   void askConnection();
+  bool changePassword();
   QLineEdit* account_;
   QLineEdit* password_;
   QLabel* connection_;

@@ -64,13 +64,13 @@ void sumScores(sql::Connection& connection, const QString& table, const char* to
 void UpdateCSDL_ThuongXuyen(Run& run) {
   ensureColumns(run.db, "udeHoSoSV", {"Pass"});
   ensureColumns(run.db, "udeTKBCT", {"Ca"});
-  const QString setting = "matkhauwebmacdinh";
-  if (config(run.db, setting, {}).isNull())
-    for (const QStringList& row : schema::seed("udeConfig").rows)
-      if (row[0] == setting)
-        run.db.exec("insert into udeConfig (VarName, VarValue, VarCapTion) values (?, ?, ?)",
-                    {row[0], row[1], row[2]});
-  run.db.exec("update udeHoSoSV set Pass = ? where Pass = '' or Pass is null", {config(run.db, setting, {})});
+  // Students' first web passwords are the school's to choose.
+  for (const QStringList& row : schema::seed("udeConfig").rows)
+    if (row[0].startsWith("matkhauweb") && config(run.db, row[0], {}).isNull())
+      run.db.exec("insert into udeConfig (VarName, VarValue, VarCapTion) values (?, ?, ?)",
+                  {row[0], row[1], row[2]});
+  run.db.exec("update udeHoSoSV set Pass = ? where Pass = '' or Pass is null",
+              {config(run.db, "matkhauwebmacdinh", {})});
 
   const int periods = config(run.db, "Sotiet1Buoi", "6").toInt();
   run.db.exec("update udeTKBCT set Ca = 1 where Tiet1 <= ? and Ca is null", {periods});

@@ -43,6 +43,12 @@ class TestChoices : public QObject {
     QVERIFY(schools.contains("02 - TP. Hồ Chí Minh=02") &&
             schools.contains("  02001 - THPT Nguyễn Du=02001"));
     QVERIFY(!schools.contains("  0201 - Quận 1=0201"));
+
+    QCOMPARE(shown(FillDiaPhuongCon()).size(), shown(SetDiaPhuongText()).size());
+    QVERIFY(shown(FillDiaPhuongCon("02")).contains("Quận 1=0201"));
+    QVERIFY(shown(FillDiaPhuongCon("0201")).contains("Phường Bến Nghé=020101"));
+    QVERIFY(FillDiaPhuongCon("020101").isEmpty());
+    QVERIFY(shown(SetDiaPhuongText("0201")).contains("THPT Nguyễn Du, TP. Hồ Chí Minh=02001"));
   }
 
   void plans() {

@@ -57,12 +57,14 @@ void FirstDay::logsIn() {
   answers_.expectError("Kiểm tra lại tên người dùng và mật khẩu truy cập");
   password->setText("sai");
   QVERIFY(!start.DoLogin());
+  QVERIFY(!QApplication::overrideCursor());
   password->setText("một hai ba");
   QVERIFY(start.DoLogin());
 
   main_ = std::make_unique<udeMain>();
   main_->resize(1280, 800);
   main_->show();
+  main_->begin();
   QVERIFY(QTest::qWaitForWindowActive(main_.get()));
   QVERIFY(main_->tree().selectPath({"ro1", "ko101"}));
   grab(*main_, "main");

@@ -1,0 +1,6 @@
+#include "program/common/recordnews.h"
+
+RecordNews& recordNews() {
+  static RecordNews news;
+  return news;
+}

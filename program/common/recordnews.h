@@ -1,0 +1,15 @@
+#pragma once
+#include <QObject>
+
+/// Tells open lists that one record was changed in another window, so that they read that row again:
+///
+///     connect(&recordNews(), &RecordNews::studentChanged, this, &udeListHosoSV::UpdateMotHoso);
+class RecordNews : public QObject {
+  Q_OBJECT
+
+ signals:
+  void studentChanged(const QString& code);
+  void staffChanged(const QString& code);
+  void placesChanged();  ///< the catalogue of provinces, districts, communes and schools
+};
+RecordNews& recordNews();

@@ -1,0 +1,37 @@
+#include "program/shell/about.h"
+
+#include <QDialogButtonBox>
+#include <QLabel>
+#include <QPushButton>
+#include <QSysInfo>
+#include <QVBoxLayout>
+
+#include "program/common/commands.h"
+#include "program/common/session.h"
+
+about::about(QWidget* parent) : QDialog(parent) {
+  setWindowTitle("Giới thiệu");
+  auto* title = new QLabel(gTenPhanMem);
+  QFont font = title->font();
+  font.setPointSizeF(font.pointSizeF() * 1.4);
+  font.setBold(true);
+  title->setFont(font);
+
+  auto* buttons = new QDialogButtonBox;
+  buttons->addButton("Đóng", QDialogButtonBox::RejectRole);
+  connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+  // Deletes timetable data, which is the administrator's alone.
+  if (gIsAdmin && CommandRegistry::instance().find("xoatkb")) {
+    QPushButton* timetable = buttons->addButton("DataTKB", QDialogButtonBox::ActionRole);
+    connect(timetable, &QPushButton::clicked, this, [] { runCommand("xoatkb", {}); });
+  }
+
+  auto* layout = new QVBoxLayout(this);
+  layout->setContentsMargins(28, 24, 28, 16);
+  layout->setSpacing(10);
+  layout->addWidget(title);
+  layout->addWidget(new QLabel("Velmoran " + gVersion + " - " + QSysInfo::prettyProductName()));
+  layout->addWidget(new QLabel("Đơn vị sử dụng: " + QString(gDonVi).replace('|', ' ')));
+  layout->addSpacing(10);
+  layout->addWidget(buttons);
+}

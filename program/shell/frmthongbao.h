@@ -1,0 +1,27 @@
+#pragma once
+#include <QWidget>
+
+class QLineEdit;
+class QPlainTextEdit;
+
+/// The administrator's notice: he writes and sends it here, the others read it.
+class frmthongbao : public QWidget {
+  Q_OBJECT
+ public:
+  frmthongbao();
+  void send();
+  void acknowledge();
+  /// The notice doesn't come up again until the program is started anew.
+  void postpone();
+  void update();
+
+  /// When the notice was sent that the user put off.
+  static QString gThongBaoDaXem;
+
+ private:
+  void finish(const QString& button);
+
+  QPlainTextEdit* text_;
+  QLineEdit* txtPath_;
+  QString sent_;
+};

@@ -1,0 +1,24 @@
+#include "program/shell/notices.h"
+
+#include "program/common/audit.h"
+#include "program/common/session.h"
+#include "program/common/settings.h"
+
+namespace shell {
+
+Notice readNotice() {
+  return {.text = GetConfig("mailthongbao"),
+          .update = GetConfig("thongbaopathupdate"),
+          .sent = GetConfig("daguithongbao")};
+}
+
+void sendNotice(const QString& text, const QString& update) {
+  SetConfig("mailthongbao", text, gMaHs);
+  SetConfig("thongbaopathupdate", update);
+  // Last, as others look for it.
+  SetConfig("daguithongbao", GetServerNowText());
+}
+
+void acknowledgeNotice() { SetConfig("daxemthongbao" + gMaHs, GetServerNowText()); }
+
+}  // namespace shell

@@ -1,0 +1,19 @@
+#pragma once
+#include <QString>
+
+// Notices from the administrator to everybody; `CheckThongBao` (program/common/notice.h) tells whether one
+// waits.
+
+namespace shell {
+
+struct Notice {
+  QString text;
+  QString update;  ///< path or web address of an installer; may be empty
+  QString sent;    ///< when; tells one notice from the next
+};
+Notice readNotice();
+void sendNotice(const QString& text, const QString& update);
+/// The current user has read what was sent until now.
+void acknowledgeNotice();
+
+}  // namespace shell

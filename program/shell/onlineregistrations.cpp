@@ -1,0 +1,48 @@
+#include "program/shell/onlineregistrations.h"
+
+#include "program/common/choices.h"
+#include "program/common/condition.h"
+#include "program/common/database.h"
+
+namespace shell {
+
+sql::Recordset readRegistrations(const RegistrationFilter& filter) {
+  Condition where;
+  if (filter.waiting != filter.taken)
+    where = where && Condition{filter.taken ? "len(mahs) > 0" : "isnull(mahs, '') = ''"};
+  if (!filter.major.isEmpty()) where = where && Condition{"MajorCode = ?", {filter.major}};
+  if (!filter.opening.isEmpty()) where = where && Condition{"Openning = ?", {filter.opening}};
+  if (!filter.text.isEmpty())
+    where = where && Condition{
+                         "isnull(firstname, '') + ' ' + isnull(LastName, '') + ',' + isnull(Email, '') + "
+                         "',' + isnull(Phone, '') like ?",
+                         {'%' + filter.text + '%'}};
+  if (filter.from.isValid()) where = where && Condition{"CreatedDate >= ?", {filter.from}};
+  if (filter.to.isValid()) where = where && Condition{"CreatedDate < ?", {filter.to.addDays(1)}};
+  return dbTuyenSinh().query("select * from rozedor_Registration where " + where.sql + " order by ID",
+                             where.values);
+}
+
+ui::ComboItems registeredMajors() {
+  ui::ComboItems majors;
+  for (const sql::Row row : dbTuyenSinh().query("select distinct MajorCode, Major from rozedor_Registration "
+                                                "where MajorCode <> '' order by Major"))
+    majors.append({.text = row.text(1), .key = row.text(0), .more = {row.text(0)}});
+  return withAll(majors);
+}
+
+ui::ComboItems registeredOpenings() {
+  ui::ComboItems openings;
+  for (const sql::Row row : dbTuyenSinh().query(
+           "select distinct Openning from rozedor_Registration where Openning <> '' order by Openning"))
+    openings.append({.text = row.text(0), .key = row.text(0)});
+  return withAll(openings);
+}
+
+void deleteRegistrations(const QList<qint64>& ids) {
+  sql::Transaction transaction(dbTuyenSinh());
+  for (const qint64 id : ids) dbTuyenSinh().exec("delete from rozedor_Registration where ID = ?", {id});
+  transaction.commit();
+}
+
+}  // namespace shell

@@ -1,0 +1,28 @@
+#pragma once
+#include <QDate>
+
+#include "sql/recordset.h"
+#include "widgets/combolist.h"
+
+// Applications that came in through the outside admissions site, in its own database.
+
+namespace shell {
+
+struct RegistrationFilter {
+  /// Not yet taken over, taken over; neither or both give all.
+  bool waiting = false, taken = false;
+  QString major;    ///< code as the site has it; empty: all
+  QString text;     ///< part of name, e-mail and telephone
+  QString opening;  ///< round of admissions
+  QDate from, to;   ///< days of application, both included
+};
+sql::Recordset readRegistrations(const RegistrationFilter& filter);
+
+/// Majors that anybody applied for, below "Tất cả".
+ui::ComboItems registeredMajors();
+/// Rounds of admissions that anybody applied in, below "Tất cả".
+ui::ComboItems registeredOpenings();
+
+void deleteRegistrations(const QList<qint64>& ids);
+
+}  // namespace shell

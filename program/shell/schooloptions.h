@@ -1,0 +1,37 @@
+#pragma once
+#include <QString>
+#include <span>
+
+// What the options window offers: each line is a control on one of its pages and the place where its value
+// lies.
+
+namespace shell {
+
+enum class OptionPage : quint8 { School, General, Reports, Data };
+enum class OptionKind : quint8 { Text, Check, Number, Picture, Folder, Plan };
+enum class OptionPlace : quint8 {
+  School,       ///< settings table
+  User,         ///< settings table, under the user's code; the school's value until he has one
+  Workstation,  ///< settings file, in the section named
+};
+
+struct Option {
+  OptionPage page;
+  const char* group;  ///< caption over the controls that stand together
+  OptionKind kind;
+  OptionPlace place;
+  const char* key;
+  const char* caption;
+  const char* preset = "";
+  const char* section = "Option";
+  bool adminOnly = false;
+};
+std::span<const Option> schoolOptions();
+
+QString readOption(const Option& option);
+void writeOption(const Option& option, const QString& value);
+
+/// Gives every mark table its column `viewWeb` and shows all marks on the web.
+void showAllMarksOnWeb();
+
+}  // namespace shell

@@ -1,0 +1,32 @@
+#include "program/shell/studygroups.h"
+
+#include "program/common/database.h"
+
+namespace shell {
+
+QList<StudyGroup> openStudyGroups(const QString& kind, const QString& year) {
+  // A code holds the course unit (7), the year (2) and a number.
+  QString sql =
+      "select malopHP, tenLop, Ghichu, substring(malopHP, 8, 2) as nam, udeHosoGV.Hoten from udeLopHocPhan "
+      "left join udeHosoGV on udeHosoGV.mahs = udeLopHocPhan.MaGV "
+      "where (udeLopHocPhan.ketthuc = 0 or udeLopHocPhan.ketthuc is null)";
+  sql::Params values;
+  if (kind.size() > 1) {
+    sql += " and Nhom = ?";
+    values += kind;
+  }
+  if (!year.isEmpty()) {
+    sql += " and substring(malopHP, 8, 2) = ?";
+    values += year.right(2);
+  }
+  QList<StudyGroup> groups;
+  for (const sql::Row row : db().query(sql + " order by nam, udeLopHocPhan.ID", values))
+    groups.append({.code = row.text("malopHP").trimmed(),
+                   .name = row.text("tenLop"),
+                   .note = row.text("Ghichu"),
+                   .teacher = row.text("Hoten"),
+                   .year = "20" + row.text("nam")});
+  return groups;
+}
+
+}  // namespace shell

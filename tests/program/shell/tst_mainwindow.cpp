@@ -1,0 +1,296 @@
+#include <QPlainTextEdit>
+#include <QtTest>
+
+#include "data/school/school.h"
+#include "grid/grid.h"
+#include "program/common/commands.h"
+#include "program/common/database.h"
+#include "program/common/mainwindow.h"
+#include "program/common/memo.h"
+#include "program/common/notice.h"
+#include "program/common/session.h"
+#include "program/common/settings.h"
+#include "program/shell/access.h"
+#include "program/shell/clipboardlist.h"
+#include "program/shell/login.h"
+#include "program/shell/notices.h"
+#include "program/shell/onlineregistrations.h"
+#include "program/shell/placeanddate.h"
+#include "program/shell/udemain.h"
+#include "program/shell/udeoption.h"
+#include "program/subsystems/subsystems.h"
+#include "reportlib/core/clsreport.h"
+#include "system/machine.h"
+#include "system/secrets.h"
+#include "tests/support/answers.h"
+#include "tests/support/smallschool.h"
+#include "widgets/datebox.h"
+
+using shell::OrganisationTree;
+
+namespace {
+
+/// Codes of the classes that a tree holds.
+QStringList classesOf(const OrganisationTree& tree) {
+  QStringList classes;
+  QList<ui::Node> open{tree.root()};
+  while (!open.isEmpty()) {
+    const ui::Node node = open.takeFirst();
+    if (node.key.startsWith("lo")) classes += node.key.mid(2);
+    open += tree.children(node);
+  }
+  return classes;
+}
+
+int studentsOf(const QString& caption) { return caption.section('(', -1).chopped(1).toInt(); }
+
+}  // namespace
+
+class TestMainWindow : public QObject {
+  Q_OBJECT
+ private slots:
+  void initTestCase() {
+    QStandardPaths::setTestModeEnabled(true);
+    sys::setAppFolder(folder_.path());
+    addAllCommands();
+  }
+  void init() {
+    QFile::remove(folder_.filePath("Velmoran.ini"));
+    useSmallSchool();
+    gListChoice = {};
+    gClipSV.clear();
+  }
+
+  void login() {
+    db().exec("update udeHosoGV set matkhau = ? where account = 'DAOTAO'", {sys::hashPassword("Mùa thu 7")});
+    db().exec("update udeHosoGV set matkhau = '' where account = 'GIAOVU1'");
+    QVERIFY_THROWS_EXCEPTION(std::runtime_error, shell::logIn("", "x"));
+    QVERIFY_THROWS_EXCEPTION(std::runtime_error, shell::logIn("daotao", "mùa thu 7"));
+    QVERIFY_THROWS_EXCEPTION(std::runtime_error, shell::logIn("GIAOVU1", ""));
+    QVERIFY_THROWS_EXCEPTION(std::runtime_error, shell::logIn("nobody' or 1=1 --", ""));
+    shell::logIn(" daotao ", "Mùa thu 7");
+    QCOMPARE(gNhanVien, "DAOTAO");
+    QVERIFY(!gIsAdmin);
+    QCOMPARE(gAccountRight, "9999");
+  }
+
+  void session() {
+    SetConfig("cuoibc" + gMaHs, "Buôn Ma Thuột, Đắk Lắk, ngày 1 tháng 2 năm 2020");
+    SetConfig("cuoibcHT" + gMaHs, "1");
+    shell::openSession();
+    const QString today = QDate::currentDate().toString("'ngày' dd 'tháng' MM 'năm' yyyy");
+    QCOMPARE(gReport().names().CuoiBC, "Buôn Ma Thuột, Đắk Lắk, " + today);
+    QCOMPARE(GetConfig("cuoibc" + gMaHs), "Buôn Ma Thuột, Đắk Lắk, ngày 1 tháng 2 năm 2020");
+    QCOMPARE(GetConfig("BatDauADMIN"), "1");
+    gClipSV = {"x"};
+    shell::closeSession();
+    QCOMPARE(GetConfig("BatDauADMIN"), "0");
+    QVERIFY(gClipSV.isEmpty());
+    QCOMPARE(db().value("select NoiDung from udeGiamSat where ID = (select max(ID) from udeGiamSat)").text(),
+             "Kết thúc chương trình");
+  }
+
+  void placeAndDate_data() {
+    QTest::addColumn<QString>("typed");
+    QTest::addColumn<bool>("fillIn");
+    QTest::addColumn<QString>("line");
+    QTest::newRow("room for the date")
+        << "TPHCM, ngày   tháng   năm 20..." << false << "TPHCM, ngày ... tháng ... năm 2026";
+    QTest::newRow("today") << "TPHCM, ngày ... tháng ... năm 2025" << true
+                           << "TPHCM, ngày 05 tháng 03 năm 2026";
+    QTest::newRow("no comma") << "Huế" << true << "Huế, ngày 05 tháng 03 năm 2026";
+    QTest::newRow("no place") << "" << true << "ngày 05 tháng 03 năm 2026";
+  }
+  void placeAndDate() {
+    QFETCH(QString, typed);
+    QFETCH(bool, fillIn);
+    QTEST(shell::placeAndDate(typed, QDate(2026, 3, 5), fillIn), "line");
+  }
+
+  void versions() {
+    QVERIFY(shell::versionAdvice("11.1.2", "11.1.2").isEmpty());
+    QVERIFY(shell::versionAdvice("11.1.2", "11.1.10").contains("liên hệ ADMIN"));
+    QVERIFY(shell::versionAdvice("11.1.2", "9.9").contains("cùng phiên bản"));
+  }
+
+  void treeByScope_data() {
+    QTest::addColumn<QString>("scope");
+    QTest::addColumn<QString>("pattern");  // of all class codes in the tree
+    QTest::newRow("whole school") << "9999"
+                                  << "1.*";
+    QTest::newRow("faculty") << "101"
+                             << "101.*";
+    QTest::newRow("cohort year") << "2025"
+                                 << "1....25.*";
+  }
+  void treeByScope() {
+    QFETCH(QString, scope);
+    QFETCH(QString, pattern);
+    logInAs("KETOAN");  // teaches nothing
+    const QRegularExpression fits(QRegularExpression::anchoredPattern(pattern));
+    QStringList expected;
+    for (const sql::Row row : db().query("select Malop from udeLop where isnull(ketthuc, 0) = 0"))
+      if (fits.match(row.text(0)).hasMatch()) expected += row.text(0);
+    gAccountRight = scope;
+    QStringList classes = classesOf(OrganisationTree(OrganisationTree::What::Classes));
+    classes.sort();
+    expected.sort();
+    QVERIFY(!expected.isEmpty());
+    QCOMPARE(classes, expected);
+  }
+
+  void treeCountsStudents() {
+    const OrganisationTree tree(OrganisationTree::What::Classes);
+    int students = 0;
+    for (const ui::Node& unit : tree.children(tree.root())) students += studentsOf(unit.caption);
+    QCOMPARE(students,
+             db().value("select count(*) from udeHoSoSV inner join udeLop on Malop = left(MaHS, 10) "
+                        "where MaHS like '1%' and isnull(luu, 0) = 0 and isnull(ketthuc, 0) = 0")
+                 .integer());
+  }
+
+  void rightsOfScopes() {
+    const auto may = [](const char* key) { return shell::mayGive({.key = key}); };
+    logInAs("GV10103");
+    QVERIFY(may("ql_ndiem") && may("sys_pass") && may("gv"));
+    QVERIFY(!may("ql_khung") && !may("sys_option"));
+    gAccountRight.clear();
+    QVERIFY(may("sys_pass") && !may("ql_ndiem"));
+    QVERIFY(!shell::mayGive({.key = "sys_user", .adminOnly = true}));
+  }
+
+  /// From login to a main window that can be used, with five times as many classes.
+  void startCostsTheSameInLargeSchools() {
+    const auto start = [] {
+      udeMain window;
+      const auto before = db().statementCount();
+      window.begin();
+      return db().statementCount() - before;
+    };
+    start();  // fills what is kept in memory
+    const auto small = start();
+    const sql::Recordset classes = db().query("select Malop, tenLop, khoa from udeLop where Malop like '1%'");
+    QList<sql::Params> more;
+    for (const sql::Row row : classes)
+      for (char letter = 'M'; letter < 'R'; ++letter) {
+        QString code = row.text(0);
+        code[7] = QChar(letter);
+        more.append({code, row.text(1) + letter, row.text(2)});
+      }
+    db().execMany("insert into udeLop (Malop, tenLop, khoa) values (?, ?, ?)", more);
+    start();
+    QCOMPARE(start(), small);
+    QVERIFY2(small < 90, qPrintable(QString::number(small)));
+  }
+
+  void layoutComesBack() {
+    {
+      udeMain window;
+      window.begin();
+      QVERIFY(window.left().isVisibleTo(&window));
+      window.resize(1000, 700);
+      window.toggleTree();
+      window.left().showAdmissions(true);
+      window.close();
+    }
+    QCOMPARE(iniFile().read("Position", "leftpan"), "0");
+    QCOMPARE(iniFile().read("Position", "Rightpan"), "-1");
+    udeMain window;
+    QCOMPARE(window.size(), QSize(1000, 700));
+    QVERIFY(window.left().isAdmissionsShown());
+  }
+
+  void quickSearchKeepsToTheScope() {
+    const sql::Recordset two = db().query(
+        "select max(HoTen), max(MaHS) from udeHoSoSV where MaHS like '102%' and isnull(luu, 0) = 0");
+    const QString code = two.first().text(1);
+    QCOMPARE(shell::findRecords("MaHS", code), QStringList{code});
+    logInAs("GIAOVU1");
+    QVERIFY(shell::findRecords("MaHS", code).isEmpty());
+  }
+
+  void clipboardShowsManyWithOneStatement() {
+    for (const sql::Row row : db().query("select top 100 MaHS from udeHoSoSV where MaHS like '1%'"))
+      gClipSV += row.text(0);
+    shell::readClipRecords(gClipSV);
+    gClipSV.insert(1, "gone");
+    const auto before = db().statementCount();
+    const shell::ClipRecords clip = shell::readClipRecords(gClipSV);
+    QCOMPARE(db().statementCount() - before, 1);
+    QCOMPARE(clip.records.size(), 100);
+    QCOMPARE(clip.missing, QStringList{"gone"});
+  }
+
+  void registrationsAreFound() {
+    const QString file = folder_.filePath("admissions.db");
+    sql::Connection::createFile(file);
+    {
+      sql::Connection site({.server = sql::kEmbeddedServer, .database = file});
+      school::createOutside(site, "admissions");
+      site.execMany(
+          "insert into rozedor_Registration (mahs, firstname, LastName, Phone, CreatedDate) values "
+          "(?, ?, ?, ?, ?)",
+          {{nullptr, "Lê Thị", "Hoa", nullptr, QDateTime(QDate(2026, 3, 5), QTime(17, 30))},
+           {"201012612A01", "Trần", "Hoà", "0905", QDate(2026, 3, 6)}});
+    }
+    gSqlLogin = {.server = sql::kEmbeddedServer, .database = folder_.filePath("school.db")};
+    gDataTuyenSinh = "admissions.db";
+    const auto found = [](const shell::RegistrationFilter& filter) {
+      QStringList names;
+      for (const sql::Row row : shell::readRegistrations(filter)) names += row.text("LastName");
+      return names;
+    };
+    QCOMPARE(found({}), (QStringList{"Hoa", "Hoà"}));
+    QCOMPARE(found({.text = "Thị Hoa"}), QStringList{"Hoa"});  // who left the telephone empty, too
+    QCOMPARE(found({.from = QDate(2026, 3, 5), .to = QDate(2026, 3, 5)}), QStringList{"Hoa"});
+    QCOMPARE(found({.taken = true}), QStringList{"Hoà"});
+
+    OnlinePanel panel;
+    panel.open();
+    auto* grid = panel.findChild<grid::Grid*>();
+    panel.findChild<ui::DateBox*>()->clear();  // from the first day on
+    panel.refresh();
+    QCOMPARE(grid->rowCount(), 2);
+    QVERIFY(grid->editCell(1, "zalo", "hoa.le"));
+    QCOMPARE(dbTuyenSinh().value("select zalo from rozedor_Registration where ID = 1").text(), "hoa.le");
+    closeConnections();
+  }
+
+  void noticesComeAgain() {
+    shell::sendNotice("Họp lúc 8 giờ", {});
+    logInAs("DAOTAO");
+    QVERIFY(CheckThongBao());
+    shell::acknowledgeNotice();
+    QVERIFY(!CheckThongBao());
+    SetConfig("daguithongbao", QDateTime::currentDateTime().addSecs(5).toString("dd/MM/yyyy HH:mm:ss"));
+    QVERIFY(CheckThongBao());  // a second one on the same day
+  }
+
+  void optionsWriteWhatChanged() {
+    udeOption options;
+    options.control("DonVi")->setProperty("text", "Trường A|Phân hiệu B");
+    SetConfig("qeldienthoai", "0123");  // another workstation, meanwhile
+    options.save();
+    QCOMPARE(gDonVi, "Trường A|Phân hiệu B");
+    QCOMPARE(GetConfig("qeldienthoai"), "0123");
+    options.control("pathbackupAuto")->setProperty("checked", true);
+    QCOMPARE(iniFile().read("Option", "pathbackupAuto"), "1");  // without saving
+  }
+
+  void memoCanBeCleared() {
+    Answers answers;
+    answers.giveDialog([](QDialog& memo) {
+      memo.findChild<QPlainTextEdit*>()->clear();
+      return true;
+    });
+    QCOMPARE(editMemo("Đã gọi điện\n"), QString());
+    answers.giveDialog([](QDialog&) { return true; });
+    QCOMPARE(editMemo("Đã gọi điện\n"), "Đã gọi điện");
+  }
+
+ private:
+  QTemporaryDir folder_;
+};
+
+QTEST_MAIN(TestMainWindow)
+#include "tst_mainwindow.moc"
