@@ -1,5 +1,110 @@
 #include "program/common/gridhelpers.h"
 
+#include <QFileInfo>
+#include <map>
+
+#include "program/common/database.h"
+#include "program/common/messages.h"
+#include "program/common/session.h"
+#include "program/common/settings.h"
+#include "system/machine.h"
+
+namespace {
+
+constexpr QRgb kHeaderBack = 0xffe0e0e0;
+/// The sheet of component marks is printed alike on every workstation: its column widths lie in the database,
+/// too.
+const QString kSharedLayout = "InbangdiemThanhPhan";
+
+QString captionKey(const grid::Grid& grid, const QString& window) {
+  return "ingrid" + window + grid.objectName();
+}
+
+void keepSharedLayout(const grid::Grid& grid) {
+  std::map<int, int> shown;  // by place
+  for (int column = 1; column <= grid.columnCount(); ++column)
+    if (const int place = grid.visualColumn(column)) shown[place] = column;
+  QList<sql::Params> columns;
+  for (const auto& [place, number] : shown) {
+    const grid::Column& column = grid.columnAt(number);
+    columns << sql::Params{kSharedLayout, column.key, column.caption.left(50), column.width};
+  }
+  sql::Transaction transaction(db());
+  db().exec("delete from udeGridRong where Tenmau = ?", {kSharedLayout});
+  db().execMany("insert into udeGridRong (Tenmau, MaCot, TenCot, Rong) values (?, ?, ?, ?)", columns);
+  transaction.commit();
+}
+
+void loadSharedLayout(grid::Grid& grid) {
+  const sql::Recordset stored =
+      db().query("select MaCot, Rong from udeGridRong where Tenmau = ? order by ID", {kSharedLayout});
+  if (stored.isEmpty()) return;
+  for (int column = 1; column <= grid.columnCount(); ++column) grid.setColumnVisible(column, false);
+  for (const sql::Row row : stored) {
+    grid.changeColumn(row.text("MaCot"), [&](grid::Column& column) {
+      column.hidden = false;
+      if (const int width = row.integer("Rong"); width > 0) column.width = width;
+    });
+    grid.moveColumn(row.text("MaCot"), 0);
+  }
+}
+
+}  // namespace
+
+void ApplyColCaptions(grid::Grid& grid, const QString& window) {
+  ApplyColCaptionsOutside(grid, window, grid.columnCount() + 1, grid.columnCount() + 1);
+}
+
+void ApplyColCaptionsOutside(grid::Grid& grid, const QString& window, int first, int last) {
+  grid.setHeaderColour(QColor::fromRgb(kHeaderBack));
+  const QString schools = captionKey(grid, window), own = gMaHs + schools;
+  const sql::Recordset stored =
+      db().query("select VarName, VarValue from udeConfig where left(VarName, ?) = ? or left(VarName, ?) = ?",
+                 {int(schools.size()), schools, int(own.size()), own});
+  // The school's captions first, so that the user's own ones take their places.
+  for (const QString& key : {schools, own})
+    for (const sql::Row row : stored) {
+      const QString name = row.text("VarName"), caption = row.text("VarValue");
+      const int column = name.startsWith(key, Qt::CaseInsensitive) ? grid.column(name.mid(key.size())) : 0;
+      if (column > 0 && (column < first || column >= last) && !caption.isEmpty())
+        grid.changeColumn(column, [&](grid::Column& changed) { changed.caption = caption; });
+    }
+}
+
+void KeepColCaption(const grid::Grid& grid, const QString& window, const QString& column,
+                    const QString& caption) {
+  SetConfig(captionKey(grid, window) + column, caption, {}, Scope::User);
+}
+
+void ResetGridColWidths(grid::Grid& grid, int extra) {
+  constexpr int kGap = 3;
+  for (int column = 2; column <= grid.columnCount(); ++column) {
+    grid.fitColumn(column);
+    grid.changeColumn(column, [&](grid::Column& changed) {
+      changed.width = changed.caption.isEmpty() ? kGap : changed.width + extra;
+    });
+  }
+}
+
+QString JoinLayoutValues(const QString& classCode, const QString& unit, const QString& heading,
+                         const QString& above) {
+  return QStringList{classCode, unit, " ", heading, above}.join("||");
+}
+
+QString gridLayoutFile(const grid::Grid& grid) { return sys::appFolder() + grid.layoutName() + ".bml"; }
+
+void KeepGridLayout(const grid::Grid& grid) {
+  grid.layoutName() == kSharedLayout ? keepSharedLayout(grid) : grid.saveLayout(gridLayoutFile(grid));
+}
+
+void LoadGridLayout(grid::Grid& grid) {
+  if (grid.layoutName() == kSharedLayout) return loadSharedLayout(grid);
+  const QString path = gridLayoutFile(grid);
+  if (grid.layoutName().isEmpty() || !QFileInfo::exists(path) || grid.loadLayout(path)) return;
+  ShowInfoMsg(QString("Định dạng lưới trong tệp %1 bị hỏng, đã dùng định dạng mặc định.")
+                  .arg(QFileInfo(path).fileName()));
+}
+
 void MoveGridRow(grid::Grid& grid, Move direction, bool inGroup) {
   const int row = grid.currentRow(), rows = grid.rowCount();
   if (row == 0 || rows < 2) return;

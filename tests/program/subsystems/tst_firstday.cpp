@@ -64,7 +64,8 @@ void FirstDay::logsIn() {
   main_->resize(1280, 800);
   main_->show();
   QVERIFY(QTest::qWaitForWindowActive(main_.get()));
-  QVERIFY(main_->tree().selectPath({"ro1", "ko101"}));
+  main_->begin();
+  QVERIFY(main_->left().tree(shell::OrganisationTree::What::Classes).selectPath({"ro1", "ko101"}));
   grab(*main_, "main");
 }
 
