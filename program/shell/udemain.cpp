@@ -88,6 +88,7 @@ udeMain::udeMain()
 udeMain::~udeMain() { current = nullptr; }
 
 void udeMain::setHooks() {
+  ShowChildForm = [this](QWidget* window) { area_->add(window); };
   runCommand = [this](const QString& key, const TreeChoice& choice) { dispatcher_.run(key, choice); };
   currentChoice = [this] { return choice(); };
   ShowChildForm = [this](QWidget* window) { area_->add(window); };

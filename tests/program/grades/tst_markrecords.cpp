@@ -208,7 +208,7 @@ class TestMarkRecords : public QObject {
                                    "1) = '1' order by malop")
                                .text();
     const QString moved = target + "99";
-    GetDiemRowId(students_[0], moved);
+    GetDiemRowId({{students_[0], moved}});
     GetMaHeSo(moved, students_[0]);
     GetMaHeSo(moved, students_[0]);
     const QString table = db().table("udediem" + target.left(5));

@@ -66,7 +66,8 @@ void FirstDay::logsIn() {
   main_->show();
   main_->begin();
   QVERIFY(QTest::qWaitForWindowActive(main_.get()));
-  QVERIFY(main_->tree().selectPath({"ro1", "ko101"}));
+  main_->begin();
+  QVERIFY(main_->left().tree(shell::OrganisationTree::What::Classes).selectPath({"ro1", "ko101"}));
   grab(*main_, "main");
 }
 
