@@ -12,6 +12,7 @@ struct TreeChoice {
   QString kind;  ///< "ko", "ng", "no", "lo" ...
   QString code;  ///< unit, major, cohort, class or applicant group
   QString name;
+  QString unit;  ///< course unit, when a window opens another one for it
 };
 
 /// How a command shows itself.
@@ -60,5 +61,8 @@ class CommandRegistry {
 /// to open a window of another subsystem. Set by the shell.
 extern std::function<void(const QString& key, const TreeChoice& choice)> runCommand;
 
+/// What is chosen in the main window's tree now, for windows that follow it while they stand open. Set by the
+/// shell.
+extern std::function<TreeChoice()> treeChoice;
 /// Reads the main window's trees anew, after units, majors or classes changed. Set by the shell.
 extern std::function<void()> updateTrees;
