@@ -1,7 +1,35 @@
 #include "program/catalog/classcommands.h"
 
+#include "program/catalog/nhom_quatrinh.h"
+#include "program/catalog/nhom_tk.h"
 #include "program/catalog/udehocbong.h"
 #include "program/catalog/udelistlop.h"
+#include "program/catalog/udelistlophp.h"
+#include "program/common/mainwindow.h"
+#include "program/common/messages.h"
+#include "program/common/session.h"
+
+namespace {
+
+void tellRegistered(int count, const QString& group) {
+  ShowInfoMsg(QString("Đã đăng ký %1 sinh viên vào nhóm: %2").arg(count).arg(group));
+}
+
+void registerClipboard(const TreeChoice& group) {
+  if (gClipSV.isEmpty()) return ShowInfoMsg("Clipboard chưa có hồ sơ sinh viên.");
+  if (AskYesNo(
+          QString("Đăng ký %1 sinh viên trong Clipboard vào nhóm: %2 ?").arg(gClipSV.size()).arg(group.name)))
+    tellRegistered(catalog::Nhom_DangKy(group.code, gClipSV), group.name);
+}
+
+void registerClass(const TreeChoice& group) {
+  const TreeChoice node = currentChoice();
+  if (node.kind != "lo") return ShowInfoMsg("Chọn một lớp trên cây tổ chức");
+  if (AskYesNo(QString("Đăng ký sinh viên của lớp: %1 vào nhóm: %2 ?").arg(node.name, group.name)))
+    tellRegistered(catalog::Nhom_DangKy_Lop(group.code, node.code), group.name);
+}
+
+}  // namespace
 
 void catalog::addClassCommands(CommandRegistry& registry) {
   constexpr int kAll = Right::Edit | Right::Delete | Right::Print;
@@ -23,4 +51,39 @@ void catalog::addClassCommands(CommandRegistry& registry) {
                 .rights = Right::Edit,
                 .icon = "list",
                 .window = [](const TreeChoice& choice) { return new udeHocBong(choice); }});
+
+  registry.add({.key = "nh_tao",
+                .caption = "Danh sách nhóm",
+                .opens = Opens::Once,
+                .rights = kAll,
+                .icon = "users",
+                .window = [](const TreeChoice&) { return new udeListLopHP; }});
+  registry.add({.key = "nn_ht",
+                .caption = "Quá trình học tập",
+                .opens = Opens::NewEach,
+                .needs = Needs::StudyGroup,
+                .rights = Right::Edit | Right::Print,
+                .icon = "users",
+                .window = [](const TreeChoice& group) { return new Nhom_QuaTrinh(group); }});
+  registry.add({.key = "nh_bc",
+                .caption = "Báo cáo tham gia lớp học",
+                .opens = Opens::Once,
+                .needs = Needs::StudyGroup,
+                .rights = Right::Edit | Right::Print,
+                .icon = "chart",
+                .window = [](const TreeChoice& group) { return new Nhom_TK(group); }});
+  registry.add({.key = "nh_add",
+                .caption = "Đăng ký hồ sơ trong Clipboard vào nhóm",
+                .opens = Opens::Action,
+                .needs = Needs::StudyGroup,
+                .rights = Right::Edit,
+                .icon = "paste",
+                .action = registerClipboard});
+  registry.add({.key = "nh_lop",
+                .caption = "Đăng ký sinh viên của lớp vào nhóm",
+                .opens = Opens::Action,
+                .needs = Needs::StudyGroup,
+                .rights = Right::Edit,
+                .icon = "class",
+                .action = registerClass});
 }

@@ -5,7 +5,7 @@
 #include "program/catalog/classplan.h"
 #include "program/common/catalogue.h"
 #include "program/common/database.h"
-#include "program/common/people.h"
+#include "program/common/recorddeletion.h"
 #include "program/common/settings.h"
 
 namespace catalog {
@@ -65,7 +65,11 @@ void saveClasses(const QString& major, const QList<Record>& classes) {
 
 void deleteClass(const QString& classCode) {
   sql::Transaction transaction(db());
-  if (const int students = CountSVLop(classCode)) refuse(QString("Lớp còn %1 sinh viên").arg(students));
+  QStringList students;
+  for (const sql::Row row : db().query("select mahs from udeHoSoSV where mahs like ?", {classCode + '%'}))
+    students.append(row.text(0));
+  if (const QStringList staying = DeleteHoSoSV(students); !staying.isEmpty())
+    refuse("Không xóa được lớp này:\n" + staying.join('\n'));
   db().exec("delete from udeLop where Malop = ?", {classCode});
   db().exec("delete from udeTKB_GV where makh in (select ID from udeTKB where Malop = ?)", {classCode});
   db().exec("delete from udeTKB where Malop = ?", {classCode});

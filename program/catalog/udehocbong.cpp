@@ -115,7 +115,7 @@ void udeHocBong::choose(const TreeChoice& choice) {
 }
 
 void udeHocBong::open() {
-  const TreeChoice choice = treeChoice();
+  const TreeChoice choice = currentChoice();
   if (choice.kind != "lo") return ShowErrorMsg("Chọn một lớp trên cây tổ chức");
   choose(choice);
 }
@@ -248,7 +248,7 @@ void udeHocBong::chooseCommonExam(int row, int column) {
 
 void udeHocBong::LoadKeHoachNam() {
   if (!mayLeaveRows()) return;
-  const TreeChoice choice = treeChoice();
+  const TreeChoice choice = currentChoice();
   const QString node = choice.code.isEmpty() ? Malop_ : choice.code;
   const ui::ComboItem year = cboNam_->current();
   SaveComboSetting("udeHocBong", *cboNam_);

@@ -303,7 +303,7 @@ void udeListLop::XoaLop() {
 void udeListLop::ChuyenDuLieuLop() {
   const int row = selectedClass();
   if (row == 0) return;
-  const TreeChoice source = treeChoice();
+  const TreeChoice source = currentChoice();
   const QString target = grid_->text(row, "malop");
   if (source.kind != "lo" || source.code == target)
     return ShowInfoMsg(

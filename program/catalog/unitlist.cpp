@@ -7,6 +7,7 @@
 #include "program/common/regulation.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
+#include "program/common/visibility.h"
 
 namespace {
 
@@ -19,17 +20,9 @@ class Chooser {
  public:
   explicit Chooser(const QString& classCode) : classCode_(classCode), scope_(gAccountRight.trimmed()) {
     if (gIsAdmin) return;
-    for (const sql::Row row :
-         db().query("select distinct w.mahp from udeTKB_GV g inner join udeTKB w on w.ID = g.makh "
-                    "where left(w.Malop, 10) = ? and g.MaGV = ?",
-                    {classCode, gMaHs}))
-      taught_.insert(row.text(0));
-    if (scope_ == kOwnTeaching && GetConfig("GVCN", "0") != "1")
-      leadsClass_ = !db().query(
-                             "select Malop from udeLop where MaGV = ? and (ketthuc = 0 or ketthuc is null) "
-                             "and Malop = ?",
-                             {gMaHs, classCode})
-                         .isEmpty();
+    const QStringList taught = GetLopGVDay(classCode);
+    taught_ = QSet(taught.begin(), taught.end());
+    leadsClass_ = scope_ == kOwnTeaching && GetConfig("GVCN", "0") != "1" && IsGVChuNhiem(classCode);
     forFaculties_ =
         !db().query("select menukey from udeRights where mahs = ? and menukey = 'nhapdiemKHOA' and quyen = 1",
                     {gMaHs})

@@ -1,7 +1,7 @@
 #include "program/common/commands.h"
 
 std::function<void(const QString&, const TreeChoice&)> runCommand = [](const QString&, const TreeChoice&) {};
-std::function<TreeChoice()> treeChoice = [] { return TreeChoice(); };
+std::function<TreeChoice()> currentChoice = [] { return TreeChoice(); };
 std::function<void()> updateTrees = [] {};
 
 CommandRegistry& CommandRegistry::instance() {

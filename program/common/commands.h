@@ -14,7 +14,7 @@ struct TreeChoice {
   QString code;  ///< unit, major, class or applicant group; of a cohort its major
   QString name;
   QStringList classes;  ///< of a cohort
-  QString unit;  ///< course unit, when a window opens another one for it
+  QString unit;         ///< course unit, when a window opens another one for it
 };
 
 /// How a command shows itself.
@@ -62,9 +62,9 @@ class CommandRegistry {
 /// Runs a command as a click in the ribbon does: scope and rights are tested, failures shown. Windows use it
 /// to open a window of another subsystem. Set by the shell.
 extern std::function<void(const QString& key, const TreeChoice& choice)> runCommand;
+/// The node that is chosen in the main window's tree now, for windows that read again after another one was
+/// chosen. Set by the shell.
+extern std::function<TreeChoice()> currentChoice;
 
-/// What is chosen in the main window's tree now, for windows that follow it while they stand open. Set by the
-/// shell.
-extern std::function<TreeChoice()> treeChoice;
 /// Reads the main window's trees anew, after units, majors or classes changed. Set by the shell.
 extern std::function<void()> updateTrees;

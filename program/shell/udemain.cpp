@@ -47,7 +47,7 @@ udeMain::udeMain()
   area_->setBackground([this](QPainter& painter, const QRect& area) { paintBackground(painter, area); });
 
   runCommand = [this](const QString& key, const TreeChoice& choice) { dispatcher_.run(key, choice); };
-  treeChoice = [this] { return choice(); };
+  currentChoice = [this] { return choice(); };
   updateTrees = [this] { UpdateTree(); };
   const auto run = [this](const ui::Tool& tool) { dispatcher_.run(tool.key, choice()); };
   connect(ribbon_, &ui::Ribbon::triggered, this, run);
