@@ -4,6 +4,7 @@
 #include "program/common/categories.h"
 #include "program/common/gridhelpers.h"
 #include "program/common/messages.h"
+#include "program/grid/clipimport.h"
 #include "widgets/dialogs.h"
 #include "widgets/progress.h"
 
@@ -67,6 +68,7 @@ const ToolOf<TKB_Phong> TKB_Phong::kTools[] = {
     {"down",   "Chuyển vị trí xuống dưới", "down",    Right::Edit,   &TKB_Phong::moveDown},
     {"save",   "Lưu Danh sách phòng",      "save",    Right::Edit,   &TKB_Phong::SavePhong, true},
     {"copy",   "Copy thêm phòng",          "copy",    Right::Edit,   &TKB_Phong::copyRoom},
+    {"excel",  "Cập nhật dữ liệu từ Windows Clipboard", "paste", Right::Edit, &TKB_Phong::importCells},
     {"del",    "Xóa một phòng",            "delete",  Right::Delete, &TKB_Phong::DelPhong},
 };
 // clang-format on
@@ -180,6 +182,8 @@ void TKB_Phong::copyRoom() {
   tinhSoGhe();
   setChanged(true);
 }
+
+void TKB_Phong::importCells() { openClipImport(*grid_); }
 
 void TKB_Phong::DelPhong() {
   const int row = grid_->currentRow();

@@ -13,6 +13,7 @@ class TKB_Phong : public ChildWindow {
   void loadDiagram();
   void SavePhong();
   void copyRoom();
+  void importCells();
   void DelPhong();
   void moveUp();
   void moveDown();

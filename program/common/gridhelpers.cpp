@@ -1,5 +1,52 @@
 #include "program/common/gridhelpers.h"
 
+#include <QFileInfo>
+
+#include "program/common/database.h"
+#include "program/common/messages.h"
+#include "program/common/session.h"
+#include "program/common/settings.h"
+#include "system/machine.h"
+
+namespace {
+
+constexpr QRgb kHeaderBack = 0xffe0e0e0;
+
+QString captionKey(const grid::Grid& grid, const QString& window) {
+  return "ingrid" + window + grid.objectName();
+}
+
+}  // namespace
+
+void ApplyColCaptions(grid::Grid& grid, const QString& window) {
+  grid.setHeaderColour(QColor::fromRgb(kHeaderBack));
+  const QString schools = captionKey(grid, window), own = gMaHs + schools;
+  const sql::Recordset stored =
+      db().query("select VarName, VarValue from udeConfig where left(VarName, ?) = ? or left(VarName, ?) = ?",
+                 {int(schools.size()), schools, int(own.size()), own});
+  // The school's captions first, so that the user's own ones take their places.
+  for (const QString& key : {schools, own})
+    for (const sql::Row row : stored) {
+      const QString name = row.text("VarName"), caption = row.text("VarValue");
+      if (name.startsWith(key, Qt::CaseInsensitive) && !caption.isEmpty())
+        grid.changeColumn(name.mid(key.size()), [&](grid::Column& column) { column.caption = caption; });
+    }
+}
+
+void SaveColCaption(const grid::Grid& grid, const QString& window, const QString& column,
+                    const QString& caption) {
+  SetConfig(captionKey(grid, window) + column, caption, {}, Scope::User);
+}
+
+QString gridLayoutFile(const grid::Grid& grid) { return sys::appFolder() + grid.layoutName() + ".bml"; }
+
+void LoadGridLayout(grid::Grid& grid) {
+  const QString path = gridLayoutFile(grid);
+  if (grid.layoutName().isEmpty() || !QFileInfo::exists(path) || grid.loadLayout(path)) return;
+  ShowInfoMsg(QString("Định dạng lưới trong tệp %1 bị hỏng, đã dùng định dạng mặc định.")
+                  .arg(QFileInfo(path).fileName()));
+}
+
 void MoveGridRow(grid::Grid& grid, Move direction, bool inGroup) {
   const int row = grid.currentRow(), rows = grid.rowCount();
   if (row == 0 || rows < 2) return;

@@ -46,6 +46,7 @@ udeMain::udeMain()
   band_->setTools(shell::commandBand());
   area_->setBackground([this](QPainter& painter, const QRect& area) { paintBackground(painter, area); });
 
+  ShowChildForm = [this](QWidget* window) { area_->add(window); };
   runCommand = [this](const QString& key, const TreeChoice& choice) { dispatcher_.run(key, choice); };
   currentChoice = [this] { return choice(); };
   updateTrees = [this] { UpdateTree(); };
