@@ -3,6 +3,7 @@
 #include "program/catalog/nhom_quatrinh.h"
 #include "program/catalog/nhom_tk.h"
 #include "program/catalog/udehocbong.h"
+#include "program/catalog/udehocbongct.h"
 #include "program/catalog/udelistlop.h"
 #include "program/catalog/udelistlophp.h"
 #include "program/common/mainwindow.h"
@@ -51,6 +52,13 @@ void catalog::addClassCommands(CommandRegistry& registry) {
                 .rights = Right::Edit,
                 .icon = "list",
                 .window = [](const TreeChoice& choice) { return new udeHocBong(choice); }});
+  registry.add({.key = "ql_baigiang",
+                .caption = "Chi tiết học phần",
+                .opens = Opens::NewEach,
+                .needs = Needs::ClassOrMajor,
+                .rights = Right::Edit,
+                .icon = "list",
+                .window = [](const TreeChoice& choice) { return new udeHocBongCT(choice); }});
 
   registry.add({.key = "nh_tao",
                 .caption = "Danh sách nhóm",

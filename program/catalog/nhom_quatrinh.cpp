@@ -11,9 +11,10 @@
 #include "program/common/cliplist.h"
 #include "program/common/messages.h"
 #include "program/common/settings.h"
+#include "program/grid/showreport.h"
 #include "widgets/dialogs.h"
 
-using catalog::Member;
+using catalog::GroupMember;
 using grid::Cell;
 using grid::Locked;
 
@@ -83,6 +84,7 @@ const ToolOf<Nhom_QuaTrinh> Nhom_QuaTrinh::kTools[] = {
     {"chuyen",     "Chuyển nhóm khác",                "swap",    Right::Edit,  &Nhom_QuaTrinh::moveMembers,   true},
     {"clipsel",    "Chọn hồ sơ vào Clipboard",        "paste",   Right::None,  &Nhom_QuaTrinh::clipSelected,  true},
     {"clipselall", "Chọn tất cả hồ sơ vào Clipboard", "paste",   Right::None,  &Nhom_QuaTrinh::clipAll},
+    {"in",         "In Danh sách",                    "print",   Right::Print, &Nhom_QuaTrinh::print,         true},
 };
 // clang-format on
 
@@ -137,7 +139,7 @@ Nhom_QuaTrinh::Nhom_QuaTrinh(const TreeChoice& group)
 }
 
 void Nhom_QuaTrinh::LoadThanhVienNhom(catalog::Gender gender) {
-  const QList<Member> members = catalog::loadMembers(Malop_, gender);
+  const QList<GroupMember> members = catalog::loadMembers(Malop_, gender);
   QString dates;
   for (const catalog::Record& group : catalog::loadGroups({.code = Malop_})) {
     if (const QDate begins = group["NgayBD"].date(); begins.isValid())
@@ -148,16 +150,15 @@ void Nhom_QuaTrinh::LoadThanhVienNhom(catalog::Gender gender) {
   {
     const grid::Grid::Loading loading(*grid_);
     grid_->clear();
-    for (const Member& member : members) showMember(grid_->addRow(member.code), member);
+    for (const GroupMember& member : members) showMember(grid_->addRow(member.code), member);
   }
-  grid_->setTitle("Môn học: " + GetHocPhanInfo(Malop_.left(7)).name + '\n' + tenLop_ +
-                  (dates.isEmpty() ? QString() : '\n' + dates));
+  grid_->setTitle("Môn học: " + GetHocPhanInfo(Malop_.left(7)).name + '\n' + tenLop_ + "   " + dates);
   grid_->setPrintInfo(dates);
   filter();
   setChanged(false);
 }
 
-void Nhom_QuaTrinh::showMember(int row, const Member& member) {
+void Nhom_QuaTrinh::showMember(int row, const GroupMember& member) {
   grid_->setText(row, "mahs", member.number);
   grid_->setText(row, "lop", GetLopHPInfo(member.code.left(10)));
   grid_->setText(row, "hoten", member.name);
@@ -190,7 +191,7 @@ void Nhom_QuaTrinh::filter() {
 }
 
 void Nhom_QuaTrinh::LuuThanhVienNhom() {
-  QList<Member> members;
+  QList<GroupMember> members;
   for (int row = 1; row <= grid_->rowCount(); ++row)
     if (grid_->isRowChanged(row))
       members.append({.code = grid_->rowKey(row),
@@ -257,3 +258,5 @@ void Nhom_QuaTrinh::clipAll() {
     if (grid_->isRowVisible(row)) students.append(grid_->rowKey(row));
   AddClipList(students);
 }
+
+void Nhom_QuaTrinh::print() { ShowReport(*grid_, {.rptHeaderCenter = grid_->title().replace('\n', '|')}); }

@@ -17,7 +17,7 @@ class Nhom_QuaTrinh : public ChildWindow {
   void loadAll() { LoadThanhVienNhom(catalog::Gender::All); }
   void loadMen() { LoadThanhVienNhom(catalog::Gender::Male); }
   void loadWomen() { LoadThanhVienNhom(catalog::Gender::Female); }
-  void showMember(int row, const catalog::Member& member);
+  void showMember(int row, const catalog::GroupMember& member);
   void filter();
   void LuuThanhVienNhom();
   void copyDown();
@@ -25,6 +25,7 @@ class Nhom_QuaTrinh : public ChildWindow {
   void moveMembers();
   void clipSelected();
   void clipAll();
+  void print();
   QStringList chosen() const;
   void hideStudents(const QStringList& students);
 

@@ -10,6 +10,7 @@
 #include "program/common/cliplist.h"
 #include "program/common/messages.h"
 #include "program/common/settings.h"
+#include "program/grid/showreport.h"
 
 using grid::Cell;
 using grid::Locked;
@@ -39,6 +40,7 @@ const ToolOf<Nhom_TK> Nhom_TK::kTools[] = {
     {"refresh",    "Danh sách sinh viên",             "refresh", Right::None, &Nhom_TK::LoadThamGia},
     {"clipsel",    "Chọn hồ sơ vào Clipboard",        "paste",   Right::None, &Nhom_TK::clipSelected, true},
     {"clipselall", "Chọn tất cả hồ sơ vào Clipboard", "paste",   Right::None, &Nhom_TK::clipAll},
+    {"in",         "In Danh sách",                    "print",   Right::Print, &Nhom_TK::print, true},
 };
 // clang-format on
 
@@ -141,3 +143,5 @@ void Nhom_TK::clipAll() {
     if (grid_->isRowVisible(row)) students.append(grid_->rowKey(row));
   AddClipList(students);
 }
+
+void Nhom_TK::print() { ShowReport(*grid_, {.rptHeaderCenter = grid_->title().replace('\n', '|')}); }

@@ -16,6 +16,7 @@ class Nhom_TK : public ChildWindow {
   void filter();
   void clipSelected();
   void clipAll();
+  void print();
 
   static const ToolOf<Nhom_TK> kTools[];
   grid::Grid* grid_;

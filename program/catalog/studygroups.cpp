@@ -39,7 +39,7 @@ QSet<QString> payersOf(const QString& group) {
 }
 
 /// Fills in what the members did in the unit's other groups and what they paid for each.
-void addOtherGroups(const QString& group, QList<Member>& members) {
+void addOtherGroups(const QString& group, QList<GroupMember>& members) {
   const QString unit = group.left(kUnitCode) + '%';
   QHash<QString, double> paid;  // by student and group
   for (const sql::Row row :
@@ -70,7 +70,7 @@ void addOtherGroups(const QString& group, QList<Member>& members) {
       text += " (Lệ phí: " + money(fee) + ')';
     other.texts.append(text);
   }
-  for (Member& member : members) {
+  for (GroupMember& member : members) {
     member.paid = paid.value(member.code + group.trimmed());
     const Other other = others.value(member.code);
     member.otherGroups = other.texts.join("; ");
@@ -153,7 +153,7 @@ void deleteGroup(const QString& group) {
   transaction.commit();
 }
 
-QList<Member> loadMembers(const QString& group, Gender gender) {
+QList<GroupMember> loadMembers(const QString& group, Gender gender) {
   QString sql =
       "select s.mahs, s.masv, s.hoten, s.GioiTinh, s.ngaysinh, s.noisinh, s.DiaChi, s.CMND, s.luu, "
       "s.lydoluu, "
@@ -164,7 +164,7 @@ QList<Member> loadMembers(const QString& group, Gender gender) {
     sql += " and s.GioiTinh = ?";
     params << (gender == Gender::Male);
   }
-  QList<Member> members;
+  QList<GroupMember> members;
   for (const sql::Row row : db().query(sql + " order by left(s.mahs, 10), s.stt, s.mahs", params))
     members.append({.code = row.text("mahs"),
                     .number = GetMaSVFromRs(row),
@@ -183,9 +183,9 @@ QList<Member> loadMembers(const QString& group, Gender gender) {
   return members;
 }
 
-void saveMembers(const QString& group, const QList<Member>& members) {
+void saveMembers(const QString& group, const QList<GroupMember>& members) {
   QList<sql::Params> rows;
-  for (const Member& member : members)
+  for (const GroupMember& member : members)
     rows.append({member.progress, member.note, member.cancelled, group, member.code});
   db().execMany("update udeLopHocPhanCT set quatrinh = ?, Ghichu = ?, Huy = ? where malopHP = ? and mahs = ?",
                 rows);

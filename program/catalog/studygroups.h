@@ -24,7 +24,7 @@ void saveGroups(const QList<Record>& groups);
 /// it.
 void deleteGroup(const QString& group);
 
-struct Member {
+struct GroupMember {
   QString code, number, name;
   bool isMale = false;
   QString birthDate, birthplace, address, identityCard;
@@ -38,9 +38,9 @@ struct Member {
 };
 enum class Gender : quint8 { Female, Male, All };
 /// By class and the order in it; three statements for any number of members.
-QList<Member> loadMembers(const QString& group, Gender gender = Gender::All);
+QList<GroupMember> loadMembers(const QString& group, Gender gender = Gender::All);
 /// Progress notes, remarks and cancellations.
-void saveMembers(const QString& group, const QList<Member>& members);
+void saveMembers(const QString& group, const QList<GroupMember>& members);
 
 /// Adds students to a group; those who are in it stay. Gives the number of new members.
 int Nhom_DangKy(const QString& group, const QStringList& students);

@@ -13,6 +13,7 @@
 #include "program/common/people.h"
 #include "program/common/regulation.h"
 #include "program/common/settings.h"
+#include "program/grid/clipimport.h"
 #include "widgets/dialogs.h"
 
 using catalog::PlanUnit;
@@ -65,7 +66,7 @@ const ToolOf<udeHocBong> udeHocBong::kTools[] = {
     {"chuyen",  "Chuyển kế hoạch của ngành cho lớp",     "copy",     Right::Edit, &udeHocBong::ChuyenKhungNganh, true},
     {"save",    "Cập nhật kế hoạch cho lớp",             "save",     Right::Edit, &udeHocBong::SaveData,         true},
     {"ct",      "Xem kế hoạch chi tiết học phần",        "list",     Right::None, &udeHocBong::showLessons,      true},
-    {"excel",   "Cập nhật dữ liệu từ Windows Clipboard", "paste",    Right::Edit, &udeHocBong::pasteRows},
+    {"excel",   "Cập nhật dữ liệu từ Windows Clipboard", "paste",    Right::Edit, &udeHocBong::importCells},
     {"opennam", "Đọc kế hoạch thực tế theo Năm học",     "calendar", Right::None, &udeHocBong::LoadKeHoachNam,   true},
 };
 // clang-format on
@@ -230,7 +231,7 @@ void udeHocBong::showLessons() {
     runCommand("ql_baigiang", {.kind = "lo", .code = Malop_, .name = HoTen_, .unit = grid_->rowKey(row)});
 }
 
-void udeHocBong::pasteRows() { grid_->paste(); }
+void udeHocBong::importCells() { openClipImport(*grid_); }
 
 void udeHocBong::chooseCommonExam(int row, int column) {
   const QString unit = grid_->rowKey(row);

@@ -21,7 +21,7 @@ class udeHocBong : public ChildWindow {
   void ChuyenKhungNganh();
   void SaveData();
   void showLessons();
-  void pasteRows();
+  void importCells();
   void LoadKeHoachNam();
   void showSchoolYear(bool on);
   void tickTerm(int row, int column);

@@ -32,11 +32,12 @@ class TestClasses : public QObject {
  private slots:
   void init() {
     useSmallSchool();
-    treeChoice = [] { return TreeChoice{"lo", kClass, "CNTT 23A"}; };
+    currentChoice = [] { return TreeChoice{"lo", kClass, "CNTT 23A"}; };
   }
 
   void newClassTakesItsPlanFromTheCurriculum();
   void hiddenClassKeepsItsCode();
+  void classGoesWholeOrNotAtAll();
   void savingTouchesOnlyWhatChanged();
   void planIsReplacedWhereItIsShown();
   void commonExamReachesTheOtherClasses();
@@ -91,6 +92,25 @@ void TestClasses::hiddenClassKeepsItsCode() {
   QVERIFY_THROWS_EXCEPTION(std::runtime_error, catalog::newClassCode(kMajor, "2023", "A", 2, 1));
   catalog::Record twin{.code = kClass, .isNew = true};
   QVERIFY_THROWS_EXCEPTION(std::runtime_error, catalog::saveClasses(kMajor, {twin}));
+}
+
+void TestClasses::classGoesWholeOrNotAtAll() {
+  const auto students = [] {
+    return db().value("select count(*) from udeHoSoSV where left(mahs, 10) = ?", {kClass}).integer();
+  };
+  const qint64 before = students();
+  db().exec("delete from udeChiTietHP where left(mahs, 10) = ?", {kClass});
+  db().exec("insert into udeChiTietHP (mahs, Khoan, Thu, sotien) values (?, '0', 1, 100)", {kClass + "02"});
+  QVERIFY_THROWS_EXCEPTION(std::runtime_error, catalog::deleteClass(kClass));
+  QCOMPARE(students(), before);
+  QVERIFY(!planOf(kClass, catalog::loadClassPlan(kClass)[0].code).isEmpty());
+
+  db().exec("delete from udeChiTietHP where left(mahs, 10) = ?", {kClass});
+  catalog::deleteClass(kClass);
+  QCOMPARE(students(), 0);
+  for (const char* table : {"udeLop", "udeHocBong", "udeTKB"})
+    QCOMPARE(db().value(QString("select count(*) from %1 where Malop = ?").arg(table), {kClass}).integer(),
+             0);
 }
 
 void TestClasses::savingTouchesOnlyWhatChanged() {
