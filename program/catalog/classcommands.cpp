@@ -2,6 +2,7 @@
 
 #include "program/catalog/nhom_quatrinh.h"
 #include "program/catalog/nhom_tk.h"
+#include "program/catalog/udegv.h"
 #include "program/catalog/udehocbong.h"
 #include "program/catalog/udehocbongct.h"
 #include "program/catalog/udelistlop.h"
@@ -59,6 +60,11 @@ void catalog::addClassCommands(CommandRegistry& registry) {
                 .rights = Right::Edit,
                 .icon = "list",
                 .window = [](const TreeChoice& choice) { return new udeHocBongCT(choice); }});
+  registry.add({.key = "udeGV",
+                .caption = "Kế hoạch giảng dạy",
+                .opens = Opens::Once,
+                .icon = "calendar",
+                .window = [](const TreeChoice&) { return new udeGV; }});
 
   registry.add({.key = "nh_tao",
                 .caption = "Danh sách nhóm",
