@@ -19,6 +19,10 @@ QString captionKey(const grid::Grid& grid, const QString& window) {
 }  // namespace
 
 void ApplyColCaptions(grid::Grid& grid, const QString& window) {
+  ApplyColCaptionsOutside(grid, window, grid.columnCount() + 1, grid.columnCount() + 1);
+}
+
+void ApplyColCaptionsOutside(grid::Grid& grid, const QString& window, int first, int last) {
   grid.setHeaderColour(QColor::fromRgb(kHeaderBack));
   const QString schools = captionKey(grid, window), own = gMaHs + schools;
   const sql::Recordset stored =
@@ -28,14 +32,30 @@ void ApplyColCaptions(grid::Grid& grid, const QString& window) {
   for (const QString& key : {schools, own})
     for (const sql::Row row : stored) {
       const QString name = row.text("VarName"), caption = row.text("VarValue");
-      if (name.startsWith(key, Qt::CaseInsensitive) && !caption.isEmpty())
-        grid.changeColumn(name.mid(key.size()), [&](grid::Column& column) { column.caption = caption; });
+      const int column = name.startsWith(key, Qt::CaseInsensitive) ? grid.column(name.mid(key.size())) : 0;
+      if (column > 0 && (column < first || column >= last) && !caption.isEmpty())
+        grid.changeColumn(column, [&](grid::Column& changed) { changed.caption = caption; });
     }
 }
 
-void SaveColCaption(const grid::Grid& grid, const QString& window, const QString& column,
+void KeepColCaption(const grid::Grid& grid, const QString& window, const QString& column,
                     const QString& caption) {
   SetConfig(captionKey(grid, window) + column, caption, {}, Scope::User);
+}
+
+void ResetGridColWidths(grid::Grid& grid, int extra) {
+  constexpr int kGap = 3;
+  for (int column = 2; column <= grid.columnCount(); ++column) {
+    grid.fitColumn(column);
+    grid.changeColumn(column, [&](grid::Column& changed) {
+      changed.width = changed.caption.isEmpty() ? kGap : changed.width + extra;
+    });
+  }
+}
+
+QString JoinLayoutValues(const QString& classCode, const QString& unit, const QString& heading,
+                         const QString& above) {
+  return QStringList{classCode, unit, " ", heading, above}.join("||");
 }
 
 QString gridLayoutFile(const grid::Grid& grid) { return sys::appFolder() + grid.layoutName() + ".bml"; }

@@ -12,7 +12,6 @@ using office::Format;
 namespace {
 
 constexpr QRgb kHeaderBack = 0xffe0e0e0;
-constexpr double kPointsPerPixel = 0.75;
 
 Format lined(Format format) {
   format.left = format.top = format.right = format.bottom = Edge::Thin;
@@ -114,14 +113,16 @@ void ExportGridToExcel(const grid::Grid& grid, const QString& path) {
       if (span.isEmpty()) continue;  // covered by its neighbour
       const QFont font = grid.cellFont(row, columns[c]);
       const QColor back = grid.cellBack(row, columns[c]), fore = grid.cellFore(row, columns[c]);
-      sheet.write(line, int(c), valueOf(grid, row, column),
-                  lined({.bold = font.bold(),
-                         .italic = font.italic(),
-                         .colour = fore == screen.color(QPalette::Text) ? QColor(Qt::black) : fore,
-                         .fill = back == screen.color(QPalette::Base) ? QColor() : back,
-                         .align = alignmentOf(grid.cellAlign(row, columns[c])),
-                         .wrap = column.kind == grid::Cell::Memo,
-                         .number = numberFormat(column)}));
+      sheet.write(
+          line, int(c), valueOf(grid, row, column),
+          lined({.bold = font.bold() || isHeadingRow(grid, row),
+                 .italic = font.italic(),
+                 .colour = fore == screen.color(QPalette::Text) ? QColor(Qt::black) : fore,
+                 .fill = back == screen.color(QPalette::Base) ? QColor() : back,
+                 .align = column.kind == grid::Cell::Check ? Qt::AlignCenter
+                                                           : alignmentOf(grid.cellAlign(row, columns[c])),
+                 .wrap = column.kind == grid::Cell::Memo,
+                 .number = numberFormat(column)}));
       // A merged cell ends with the last of its rows and columns that is shown.
       qsizetype lastRow = r, lastColumn = c;
       while (lastRow + 1 < rows.size() && rows[lastRow + 1] < row + span.height()) ++lastRow;

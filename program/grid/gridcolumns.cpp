@@ -57,7 +57,7 @@ GridColumns::GridColumns(grid::Grid& grid, const QString& window)
   auto* layout = new QVBoxLayout(this);
   layout->addWidget(list_);
   layout->addWidget(buttons);
-  resize(fontMetrics().averageCharWidth() * 80, fontMetrics().height() * 28);
+  resize(fontMetrics().averageCharWidth() * 95, fontMetrics().height() * 28);
 }
 
 void GridColumns::apply() {
@@ -69,7 +69,7 @@ void GridColumns::apply() {
   sql::Transaction transaction(db());
   for (int row = 1; row <= list_->rowCount(); ++row)
     if (const QString caption = newCaption(row); !caption.isEmpty())
-      SaveColCaption(grid_, window_, list_->rowKey(row), caption);
+      KeepColCaption(grid_, window_, list_->rowKey(row), caption);
   transaction.commit();
 
   for (int row = 1; row <= list_->rowCount(); ++row) {

@@ -111,7 +111,7 @@ tmClipImport::tmClipImport(grid::Grid& destination)
   layout->addWidget(fromTop_);
   layout->addWidget(byCode_);
   layout->addWidget(answer_);
-  resize(fontMetrics().averageCharWidth() * 130, fontMetrics().height() * 34);
+  resize(fontMetrics().averageCharWidth() * 165, fontMetrics().height() * 34);
 }
 
 void tmClipImport::runTool(const QString& key) {

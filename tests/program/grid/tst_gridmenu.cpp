@@ -3,8 +3,10 @@
 #include <QTemporaryDir>
 #include <QTest>
 
+#include "program/common/childwindow.h"
 #include "program/common/gridhelpers.h"
 #include "program/common/rights.h"
+#include "program/grid/commands.h"
 #include "program/grid/gridactions.h"
 #include "program/grid/gridcolumns.h"
 #include "program/grid/gridfilter.h"
@@ -15,6 +17,22 @@
 #include "tests/support/smallschool.h"
 
 using namespace gridservices;
+
+namespace {
+
+class ListWindow : public ChildWindow {
+ public:
+  ListWindow() : ChildWindow("Danh sách", Right::All) {
+    addTool({.key = "load", .caption = "Đọc danh sách"}, Right::None, [this] { ++loaded; });
+    const grid::Column columns[] = {{"mahs", "Mã SV", 90}};
+    list = addGrid("students", columns);
+    list->addRow();
+  }
+  grid::Grid* list;
+  int loaded = 0;
+};
+
+}  // namespace
 
 class TestGridMenu : public QObject {
   Q_OBJECT
@@ -38,6 +56,22 @@ class TestGridMenu : public QObject {
     list = std::make_unique<grid::Grid>();
     list->setObjectName("Grid");
     fillMarkList(*list);
+  }
+
+  void windowsOfferTheirToolsWithTheMenu() {
+    addCommands(CommandRegistry::instance());
+    ListWindow window;
+    emit window.list->menuRequested(1, 1, {});
+    auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+    QVERIFY(menu);
+    QStringList captions;
+    for (const QAction* action : menu->actions()) captions << action->text();
+    QVERIFY(captions.contains("Đọc danh sách") && captions.contains("Lọc theo cột"));
+    menu->actions().first()->trigger();
+    menu->close();
+    QCOMPARE(window.loaded, 1);
+    DoGridMenu("g_hide");
+    QCOMPARE(window.list->visualColumn("mahs"), 0);
   }
 
   void filtersUnderTheirHeadings() {
