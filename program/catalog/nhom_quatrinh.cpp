@@ -2,7 +2,6 @@
 
 #include <QDialog>
 #include <QDialogButtonBox>
-#include <QHBoxLayout>
 #include <QLabel>
 #include <QVBoxLayout>
 
@@ -105,23 +104,8 @@ Nhom_QuaTrinh::Nhom_QuaTrinh(const TreeChoice& group)
   cbo_->selectNumber(Any);
   bmCheck1_->setChecked(GetConfig(kHideCancelled, "1", Scope::User) == "1");
 
-  auto* filters = new QHBoxLayout;
-  filters->setContentsMargins(8, 4, 8, 4);
-  filters->addWidget(new QLabel("Học phần: " + GetHocPhanInfo(Malop_.left(7)).name));
-  filters->addSpacing(24);
-  filters->addWidget(new QLabel("Lọc theo lệ phí:"));
-  filters->addWidget(cbo_);
-  filters->addSpacing(24);
-  filters->addWidget(bmCheck1_);
-  filters->addStretch();
-  auto* content = new QWidget;
-  auto* rows = new QVBoxLayout(content);
-  rows->setContentsMargins(0, 0, 0, 0);
-  rows->setSpacing(0);
-  rows->addLayout(filters);
-  rows->addWidget(grid_, 1);
-  setContent(content);
-  setFocusProxy(grid_);
+  addChoices({{"Lọc theo lệ phí:", cbo_}, {"", bmCheck1_}});
+  setContent(grid_);
 
   connect(cbo_, &ui::ComboList::chosen, this, &Nhom_QuaTrinh::filter);
   connect(bmCheck1_, &QCheckBox::toggled, this, [this](bool hide) {
@@ -201,6 +185,11 @@ void Nhom_QuaTrinh::LuuThanhVienNhom() {
   catalog::saveMembers(Malop_, members);
   for (int row = 1; row <= grid_->rowCount(); ++row) grid_->setRowChanged(row, false);
   setChanged(false);
+}
+
+bool Nhom_QuaTrinh::save() {
+  LuuThanhVienNhom();
+  return true;
 }
 
 void Nhom_QuaTrinh::copyDown() {

@@ -20,6 +20,7 @@ class Nhom_QuaTrinh : public ChildWindow {
   void showMember(int row, const catalog::GroupMember& member);
   void filter();
   void LuuThanhVienNhom();
+  bool save() override;
   void copyDown();
   void removeMembers();
   void moveMembers();

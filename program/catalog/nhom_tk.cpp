@@ -1,9 +1,5 @@
 #include "program/catalog/nhom_tk.h"
 
-#include <QHBoxLayout>
-#include <QLabel>
-#include <QVBoxLayout>
-
 #include "program/catalog/participation.h"
 #include "program/common/catalogue.h"
 #include "program/common/classtexts.h"
@@ -53,19 +49,8 @@ Nhom_TK::Nhom_TK(const TreeChoice& group)
                   {.text = "Đã tham gia", .number = Yes},
                   {.text = "Chưa tham gia", .number = No}});
   cbo_->selectNumber(Any);
-  auto* filters = new QHBoxLayout;
-  filters->setContentsMargins(8, 4, 8, 4);
-  filters->addWidget(new QLabel("Lọc theo tham gia:"));
-  filters->addWidget(cbo_);
-  filters->addStretch();
-  auto* content = new QWidget;
-  auto* rows = new QVBoxLayout(content);
-  rows->setContentsMargins(0, 0, 0, 0);
-  rows->setSpacing(0);
-  rows->addLayout(filters);
-  rows->addWidget(grid_, 1);
-  setContent(content);
-  setFocusProxy(grid_);
+  addChoices({{"Lọc theo tham gia:", cbo_}});
+  setContent(grid_);
   connect(cbo_, &ui::ComboList::chosen, this, &Nhom_TK::filter);
   choose(group);
 }

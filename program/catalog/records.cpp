@@ -141,6 +141,21 @@ void offerLists(grid::Grid& grid) {
       grid.setListItems(i, [list = listOf(column)](int) { return itemsOf(list); });
 }
 
+void hideTicked(grid::Grid& grid, const char* tick, bool hide) {
+  const grid::Grid::Loading loading(grid);
+  for (int row = 1; row <= grid.rowCount(); ++row)
+    grid.setRowVisible(row, !(hide && grid.isChecked(row, tick)));
+  grid.numberRows();
+}
+
+ui::ComboItems yearItems() {
+  constexpr int kFirst = 2005, kAhead = 2;
+  ui::ComboItems items;
+  for (int year = kFirst; year <= QDate::currentDate().year() + kAhead; ++year)
+    items.append({.text = QString::number(year), .key = QString::number(year), .number = year});
+  return items;
+}
+
 ui::ComboItems staffItems() {
   ui::ComboItems items;
   for (const sql::Row row :

@@ -39,6 +39,11 @@ Record recordAt(const grid::Grid& grid, int row, const Record& loaded = {});
 /// Lets every list column offer its list.
 void offerLists(grid::Grid& grid);
 
+/// Hides the rows with a tick, such as classes that have ended, or shows them again, and counts the others.
+void hideTicked(grid::Grid& grid, const char* tick, bool hide);
+
+/// The years a class or a group can begin in; the number is the year.
+ui::ComboItems yearItems();
 /// Staff by given name. Columns: code, unit.
 ui::ComboItems staffItems();
 /// The patterns of school days that a class can follow, by their codes such as "10,2,4".

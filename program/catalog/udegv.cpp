@@ -1,7 +1,5 @@
 #include "program/catalog/udegv.h"
 
-#include <QVBoxLayout>
-
 #include "program/catalog/teacherplan.h"
 #include "program/common/catalogue.h"
 #include "program/common/messages.h"
@@ -42,17 +40,12 @@ const ToolOf<udeGV> udeGV::kTools[] = {
 udeGV::udeGV() : ChildWindow("Kế hoạch giảng dạy", Right::Edit), finished_(new QCheckBox("Đã hoàn thành")) {
   setTools(kTools);
   grid_ = addGrid("udeGV", kColumns);
-  auto* content = new QWidget;
-  auto* rows = new QVBoxLayout(content);
-  rows->setContentsMargins(0, 0, 0, 0);
-  rows->addWidget(finished_);
-  rows->addWidget(grid_, 1);
-  setContent(content);
-  setFocusProxy(grid_);
+  addChoices({{"", finished_}});
+  setContent(grid_);
   connect(finished_, &QCheckBox::toggled, this, [this] { DoToolBar("xem"); });
   connect(grid_, &grid::Grid::changesFinished, this, [this] {
     try {
-      saveChanges();
+      save();
     } catch (const std::exception& failure) {
       ShowError(failure, "udeGV");
     }
@@ -104,14 +97,18 @@ void udeGV::LoadKeHoachGV() {
   setChanged(false);
 }
 
-void udeGV::saveChanges() {
+bool udeGV::save() {
   QList<catalog::Record> changed;
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     if (!grid_->isRowChanged(row) || !grid_->rowId(row)) continue;
     changed.append(catalog::recordAt(*grid_, row, loaded_.value(grid_->rowId(row))));
+  }
+  catalog::saveTeacherPlan(changed);
+  for (int row = 1; row <= grid_->rowCount(); ++row) {
+    if (!grid_->isRowChanged(row)) continue;
     loaded_[grid_->rowId(row)] = catalog::recordAt(*grid_, row);
     grid_->setRowChanged(row, false);
   }
-  catalog::saveTeacherPlan(changed);
   setChanged(false);
+  return true;
 }

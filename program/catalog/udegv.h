@@ -14,7 +14,7 @@ class udeGV : public ChildWindow {
 
  private:
   void LoadKeHoachGV();
-  void saveChanges();
+  bool save() override;
 
   static const ToolOf<udeGV> kTools[];
   grid::Grid* grid_;

@@ -1,9 +1,5 @@
 #include "program/catalog/udehocbong.h"
 
-#include <QHBoxLayout>
-#include <QLabel>
-#include <QVBoxLayout>
-
 #include "program/catalog/classplan.h"
 #include "program/catalog/schoolyearplan.h"
 #include "program/catalog/udekh_nganhlop.h"
@@ -74,7 +70,6 @@ const ToolOf<udeHocBong> udeHocBong::kTools[] = {
 udeHocBong::udeHocBong(const TreeChoice& choice)
     : ChildWindow("Kế hoạch học tập thực tế của lớp", GetRight("ql_kh")),
       views_(new QStackedWidget),
-      yearChoice_(new QWidget),
       cboNam_(new ui::ComboList) {
   setTools(kTools);
   cboNam_->setObjectName("cboNam");
@@ -84,18 +79,8 @@ udeHocBong::udeHocBong(const TreeChoice& choice)
   views_->addWidget(grid_);
   views_->addWidget(yearGrid_);
 
-  auto* years = new QHBoxLayout(yearChoice_);
-  years->setContentsMargins(8, 4, 8, 4);
-  years->addWidget(new QLabel("Năm học:"));
-  years->addWidget(cboNam_);
-  years->addStretch();
-  auto* content = new QWidget;
-  auto* rows = new QVBoxLayout(content);
-  rows->setContentsMargins(0, 0, 0, 0);
-  rows->setSpacing(0);
-  rows->addWidget(yearChoice_);
-  rows->addWidget(views_, 1);
-  setContent(content);
+  yearChoice_ = addChoices({{"Năm học:", cboNam_}});
+  setContent(views_);
   setFocusProxy(grid_);
 
   connect(grid_, &grid::Grid::changed, this, &udeHocBong::tickTerm);

@@ -1,8 +1,5 @@
 #include "program/catalog/udehocbongct.h"
 
-#include <QHBoxLayout>
-#include <QVBoxLayout>
-
 #include "program/catalog/unitlist.h"
 #include "program/common/catalogue.h"
 #include "program/common/categories.h"
@@ -100,21 +97,8 @@ udeHocBongCT::udeHocBongCT(const TreeChoice& choice)
   for (const ui::ComboItem& item : cboHocPhan_->items())
     if (!choice.unit.isEmpty() && unitInKey(item.key) == choice.unit) cboHocPhan_->selectKey(item.key);
 
-  auto* head = new QHBoxLayout;
-  head->setContentsMargins(8, 4, 8, 4);
-  head->addWidget(new QLabel("Học phần:"));
-  head->addWidget(cboHocPhan_);
-  head->addSpacing(24);
-  head->addWidget(hours_);
-  head->addStretch();
-  auto* content = new QWidget;
-  auto* rows = new QVBoxLayout(content);
-  rows->setContentsMargins(0, 0, 0, 0);
-  rows->setSpacing(0);
-  rows->addLayout(head);
-  rows->addWidget(grid_, 1);
-  setContent(content);
-  setFocusProxy(grid_);
+  addChoices({{"Học phần:", cboHocPhan_}, {"", hours_}});
+  setContent(grid_);
   connect(cboHocPhan_, &ui::ComboList::chosen, this, [this] {
     SaveComboSetting("udeHocBongCT", *cboHocPhan_);
     DoToolBar("open");

@@ -1,9 +1,6 @@
 #include "program/catalog/udelistlop.h"
 
 #include <QDate>
-#include <QHBoxLayout>
-#include <QLabel>
-#include <QVBoxLayout>
 
 #include "program/catalog/classes.h"
 #include "program/catalog/fquyche.h"
@@ -79,13 +76,6 @@ ui::ComboItems itemsWithDigit(const QString& group) {
   return items;
 }
 
-ui::ComboItems cohortYears() {
-  ui::ComboItems items;
-  for (int year = 2005; year <= QDate::currentDate().year() + 2; ++year)
-    items.append({.text = QString::number(year), .key = QString::number(year), .number = year});
-  return items;
-}
-
 }  // namespace
 
 // clang-format off
@@ -118,7 +108,7 @@ udeListLop::udeListLop(const QString& caption, const QString& menuKey, const Tre
         Right::Edit, [this] { ChuyenDuLieuLop(); });
     showTools();
   }
-  cboKhoa_->setItems(cohortYears());
+  cboKhoa_->setItems(catalog::yearItems());
   cboKhoa_->selectNumber(QDate::currentDate().year());
   cboCapDT_->setHeader({"Tên", "Mã", ""});
   cboCapDT_->setItems(itemsWithDigit("CD"));
@@ -129,29 +119,12 @@ udeListLop::udeListLop(const QString& caption, const QString& menuKey, const Tre
   bmLabel2_->setToolTip("Click để xem chi tiết");
   bmCheck1_->setChecked(true);
 
-  auto* parts = new QHBoxLayout;
-  const auto add = [&](const QString& caption, QWidget* box) {
-    auto* label = new QLabel(caption);
-    label->setBuddy(box);
-    if (parts->count()) parts->addSpacing(12);
-    parts->addWidget(label);
-    parts->addWidget(box);
-  };
-  add("Năm:", cboKhoa_);
-  add("Cấp đào tạo:", cboCapDT_);
-  add("Hình thức:", cboHinhThuc_);
-  add("Thứ tự:", bmSText2_);
-  parts->addSpacing(12);
-  parts->addWidget(bmLabel2_);
-  parts->addStretch();
-  parts->addWidget(bmCheck1_);
-  parts->setContentsMargins(8, 4, 8, 4);
-  auto* content = new QWidget;
-  auto* rows = new QVBoxLayout(content);
-  rows->setContentsMargins(0, 0, 0, 0);
-  rows->setSpacing(0);
-  rows->addLayout(parts);
-  setContent(content);
+  addChoices({{"Năm:", cboKhoa_},
+              {"Cấp đào tạo:", cboCapDT_},
+              {"Hình thức:", cboHinhThuc_},
+              {"Thứ tự:", bmSText2_},
+              {"", bmLabel2_},
+              {"", bmCheck1_}});
 
   connect(cboCapDT_, &ui::ComboList::chosen, this, &udeListLop::showRegulation);
   connect(cboHinhThuc_, &ui::ComboList::chosen, this, &udeListLop::showRegulation);
@@ -180,9 +153,7 @@ void udeListLop::SetupLopGrid() {
   grid_ = addGrid("listlop" + BoPhanma_.left(1), columnsFor(BoPhanma_));
   grid_->setFrozen(0, 3);
   catalog::offerLists(*grid_);
-  auto* content = qobject_cast<QWidget*>(bmCheck1_->parent());
-  static_cast<QVBoxLayout*>(content->layout())->addWidget(grid_, 1);
-  setFocusProxy(grid_);
+  setContent(grid_);
 }
 
 /// A major with an official code trains one level only.
@@ -222,12 +193,7 @@ void udeListLop::LoadLop() {
   setChanged(false);
 }
 
-void udeListLop::hideEnded() {
-  const grid::Grid::Loading loading(*grid_);
-  for (int row = 1; row <= grid_->rowCount(); ++row)
-    grid_->setRowVisible(row, !(bmCheck1_->isChecked() && grid_->isChecked(row, "KT")));
-  grid_->numberRows();
-}
+void udeListLop::hideEnded() { catalog::hideTicked(*grid_, "KT", bmCheck1_->isChecked()); }
 
 void udeListLop::ThemLopMoi() {
   const int level = cboCapDT_->currentNumber(), mode = cboHinhThuc_->currentNumber();

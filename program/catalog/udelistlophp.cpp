@@ -1,10 +1,7 @@
 #include "program/catalog/udelistlophp.h"
 
 #include <QDate>
-#include <QGridLayout>
-#include <QLabel>
 #include <QToolButton>
-#include <QVBoxLayout>
 
 #include "program/catalog/studygroups.h"
 #include "program/common/catalogue.h"
@@ -43,13 +40,6 @@ const grid::Column kColumns[] = {
 constexpr char kAllKinds[] = "0";
 constexpr char kKindSetting[] = "LoaiNhom";  // the group panel remembers the same choice
 
-ui::ComboItems years() {
-  ui::ComboItems items;
-  for (int year = 2005; year <= QDate::currentDate().year() + 2; ++year)
-    items.append({.text = QString::number(year), .key = QString::number(year), .number = year});
-  return items;
-}
-
 }  // namespace
 
 // clang-format off
@@ -77,14 +67,8 @@ udeListLopHP::udeListLopHP()
   grid_->setFrozen(0, 4);
   catalog::offerLists(*grid_);
 
-  auto* content = new QWidget;
-  auto* rows = new QVBoxLayout(content);
-  rows->setContentsMargins(0, 0, 0, 0);
-  rows->setSpacing(0);
-  rows->addWidget(choicePanel());
-  rows->addWidget(grid_, 1);
-  setContent(content);
-  setFocusProxy(grid_);
+  fillChoices();
+  setContent(grid_);
 
   connect(cboNhom_, &ui::ComboList::chosen, this, [this] {
     SaveComboSetting(kKindSetting, *cboNhom_);
@@ -97,8 +81,8 @@ udeListLopHP::udeListLopHP()
   LoadNhom();
 }
 
-QWidget* udeListLopHP::choicePanel() {
-  cboKhoa_->setItems(years());
+void udeListLopHP::fillChoices() {
+  cboKhoa_->setItems(catalog::yearItems());
   cboKhoa_->selectNumber(QDate::currentDate().year());
   cboNhom_->setObjectName("CboNhom");
   cboNhom_->setItems(withAll(categoryItems("N1"), kAllKinds));
@@ -115,29 +99,12 @@ QWidget* udeListLopHP::choicePanel() {
   readUnits->setToolTip("Đọc danh sách học phần theo cây tổ chức");
   connect(readUnits, &QToolButton::clicked, this, &udeListLopHP::loadUnits);
 
-  auto* panel = new QWidget;
-  auto* choices = new QGridLayout(panel);
-  choices->setContentsMargins(8, 4, 8, 4);
-  int column = 0;
-  const auto add = [&](int row, const char* caption, QWidget* box) {
-    choices->addWidget(new QLabel(QString::fromUtf8(caption)), row, column++);
-    choices->addWidget(box, row, column++);
-  };
-  add(0, "Năm:", cboKhoa_);
-  add(0, "Học phần:", cboHP_);
-  choices->addWidget(readUnits, 0, column++);
-  add(0, "Thứ tự:", bmSText2_);
-  column = 0;
-  add(1, "Sắp xếp:", bmOption1_);
-  ++column;
-  choices->addWidget(bmOption2_, 1, column++);
-  ++column;
-  choices->addWidget(bmCheck1_, 1, column, 1, 3);
-  add(0, "", new QWidget);
-  choices->addWidget(new QLabel("Loại nhóm:"), 0, 7);
-  choices->addWidget(cboNhom_, 0, 8);
-  choices->setColumnStretch(9, 1);
-  return panel;
+  addChoices({{"Năm:", cboKhoa_},
+              {"Học phần:", cboHP_},
+              {"", readUnits},
+              {"Thứ tự:", bmSText2_},
+              {"Loại nhóm:", cboNhom_}});
+  addChoices({{"Sắp xếp:", bmOption1_}, {"", bmOption2_}, {"", bmCheck1_}});
 }
 
 /// The units of the faculty that is chosen in the tree, or all.
@@ -176,12 +143,7 @@ void udeListLopHP::LoadNhom() {
   setChanged(false);
 }
 
-void udeListLopHP::hideEnded() {
-  const grid::Grid::Loading loading(*grid_);
-  for (int row = 1; row <= grid_->rowCount(); ++row)
-    grid_->setRowVisible(row, !(bmCheck1_->isChecked() && grid_->isChecked(row, "Ketthuc")));
-  grid_->numberRows();
-}
+void udeListLopHP::hideEnded() { catalog::hideTicked(*grid_, "Ketthuc", bmCheck1_->isChecked()); }
 
 void udeListLopHP::addGroup() {
   const ui::ComboItem unit = cboHP_->current();

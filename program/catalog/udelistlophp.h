@@ -14,7 +14,7 @@ class udeListLopHP : public ChildWindow {
   grid::Grid& groups() { return *grid_; }
 
  private:
-  QWidget* choicePanel();
+  void fillChoices();
   void loadUnits();
   void LoadNhom();
   void reload();

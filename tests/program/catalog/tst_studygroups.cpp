@@ -134,6 +134,7 @@ void TestStudyGroups::lessonsAreStoredAsShown() {
 void TestStudyGroups::templateIsTakenWholeOrNotAtAll() {
   const LessonPlan plan{kUnit, kClass}, major{kUnit, kClass.left(5)};
   catalog::saveLessons(plan, {lesson("Một", 2)});
+  catalog::saveLessons(major, {});
   QVERIFY_THROWS_EXCEPTION(std::runtime_error, catalog::replaceLessons(plan, major));
   QCOMPARE(catalog::loadLessons(plan).size(), 1);
   catalog::saveLessons(major, {lesson("A", 1), lesson("B", 1)});
