@@ -135,6 +135,28 @@ Record recordAt(const grid::Grid& grid, int row, const Record& loaded) {
   return record;
 }
 
+QList<Record> changedRecords(const grid::Grid& grid, const char* codeColumn, const LoadedRecords& loaded) {
+  QList<Record> records;
+  for (int row = 1; row <= grid.rowCount(); ++row) {
+    const QString key = grid.rowKey(row);
+    if (!key.isEmpty() && !grid.isRowChanged(row)) continue;
+    Record record = recordAt(grid, row, loaded.value(key));
+    record.code = grid.text(row, codeColumn);
+    record.isNew = key.isEmpty();
+    records.append(record);
+  }
+  return records;
+}
+
+void markSaved(grid::Grid& grid, const char* codeColumn, LoadedRecords& loaded) {
+  for (int row = 1; row <= grid.rowCount(); ++row) {
+    if (!grid.rowKey(row).isEmpty() && !grid.isRowChanged(row)) continue;
+    grid.setRowKey(row, grid.text(row, codeColumn));
+    grid.setRowChanged(row, false);
+    loaded[grid.rowKey(row)] = recordAt(grid, row);
+  }
+}
+
 void offerLists(grid::Grid& grid) {
   for (int i = 1; i <= grid.columnCount(); ++i)
     if (const grid::Column& column = grid.columnAt(i); column.kind == Cell::List)

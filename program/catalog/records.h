@@ -1,4 +1,5 @@
 #pragma once
+#include <QHash>
 #include <QMap>
 #include <QSet>
 
@@ -36,6 +37,12 @@ void showRecord(grid::Grid& grid, int row, const Record& record);
 /// The fields of the columns that aren't locked; with the record that the row was loaded from only those that
 /// the user changed.
 Record recordAt(const grid::Grid& grid, int row, const Record& loaded = {});
+/// Rows of a list by the codes that they are stored under.
+using LoadedRecords = QHash<QString, Record>;
+/// What a save has to write: new rows, which have no key yet, and the changes of the others.
+QList<Record> changedRecords(const grid::Grid& grid, const char* codeColumn, const LoadedRecords& loaded);
+/// To be called when it is written.
+void markSaved(grid::Grid& grid, const char* codeColumn, LoadedRecords& loaded);
 /// Lets every list column offer its list.
 void offerLists(grid::Grid& grid);
 

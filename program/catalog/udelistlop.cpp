@@ -217,26 +217,11 @@ void udeListLop::ThemLopMoi() {
 void udeListLop::SaveLopList() { save(); }
 
 bool udeListLop::save() {
-  QList<Record> classes;
-  QList<int> rows;
-  for (int row = 1; row <= grid_->rowCount(); ++row) {
-    const bool isNew = grid_->rowKey(row).isEmpty();
-    if (!isNew && !grid_->isRowChanged(row)) continue;
-    Record record = catalog::recordAt(*grid_, row, loaded_.value(grid_->rowKey(row)));
-    record.code = grid_->text(row, "malop");
-    record.isNew = isNew;
-    classes.append(record);
-    rows.append(row);
-  }
+  const QList<Record> classes = catalog::changedRecords(*grid_, "malop", loaded_);
   catalog::saveClasses(BoPhanma_, classes);
-  for (const int row : std::as_const(rows)) {
-    const QString code = grid_->text(row, "malop");
-    grid_->setRowKey(row, code);
-    loaded_[code] = catalog::recordAt(*grid_, row);
-    grid_->setRowChanged(row, false);
-  }
+  catalog::markSaved(*grid_, "malop", loaded_);
   setChanged(false);
-  if (!rows.isEmpty()) updateTrees();
+  if (!classes.isEmpty()) updateTrees();
   return true;
 }
 

@@ -32,7 +32,7 @@ class udeListLop : public ChildWindow {
 
   static const ToolOf<udeListLop> kTools[];
   grid::Grid* grid_ = nullptr;
-  QHash<QString, catalog::Record> loaded_;  ///< by class
+  catalog::LoadedRecords loaded_;
   QString BoPhanma_, BoPhanten_, regulation_;
   ui::ComboList *cboKhoa_, *cboCapDT_, *cboHinhThuc_;
   QLineEdit* bmSText2_;

@@ -134,7 +134,6 @@ void udeListLopHP::LoadNhom() {
     for (const Record& group : groups) {
       loaded_.insert(group.code, group);
       const int row = grid_->addRow(group.code, group.id);
-      grid_->setCode(row, "~tt", group["Nhom"].text());
       grid_->setText(row, "malopHP", group.code);
       catalog::showRecord(*grid_, row, group);
     }
@@ -165,7 +164,7 @@ void udeListLopHP::addGroup() {
   grid_->setText(row, "tenHP", unit.text);
   grid_->setText(row, "tenlop",
                  (unit.text.left(40) + " - nhóm " + QString::number(code.right(2).toInt())).left(50));
-  grid_->setCode(row, "~tt", kind);
+  newKinds_.insert(code, kind);
   grid_->numberRows();
   grid_->setCurrentCell(row, "tenlop");
   setChanged(true);
@@ -174,25 +173,11 @@ void udeListLopHP::addGroup() {
 void udeListLopHP::saveGroups() { save(); }
 
 bool udeListLopHP::save() {
-  QList<Record> groups;
-  QList<int> rows;
-  for (int row = 1; row <= grid_->rowCount(); ++row) {
-    const bool isNew = grid_->rowKey(row).isEmpty();
-    if (!isNew && !grid_->isRowChanged(row)) continue;
-    Record group = catalog::recordAt(*grid_, row, loaded_.value(grid_->rowKey(row)));
-    group.code = grid_->text(row, "malopHP");
-    group.isNew = isNew;
-    if (isNew) group.set("Nhom", grid_->code(row, "~tt"));
-    groups.append(group);
-    rows.append(row);
-  }
+  QList<Record> groups = catalog::changedRecords(*grid_, "malopHP", loaded_);
+  for (Record& group : groups)
+    if (group.isNew) group.set("Nhom", newKinds_.value(group.code));
   catalog::saveGroups(groups);
-  for (const int row : std::as_const(rows)) {
-    const QString code = grid_->text(row, "malopHP");
-    grid_->setRowKey(row, code);
-    grid_->setRowChanged(row, false);
-    loaded_[code] = catalog::recordAt(*grid_, row);
-  }
+  catalog::markSaved(*grid_, "malopHP", loaded_);
   setChanged(false);
   updateStudyGroups();
   return true;

@@ -28,7 +28,8 @@ class udeListLopHP : public ChildWindow {
 
   static const ToolOf<udeListLopHP> kTools[];
   grid::Grid* grid_;
-  QHash<QString, catalog::Record> loaded_;  ///< by group
+  catalog::LoadedRecords loaded_;
+  QHash<QString, QString> newKinds_;  ///< of groups that aren't saved yet
   ui::ComboList *cboKhoa_, *cboHP_, *cboNhom_;
   QLineEdit* bmSText2_;
   QRadioButton *bmOption1_, *bmOption2_;
