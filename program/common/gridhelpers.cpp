@@ -1,6 +1,7 @@
 #include "program/common/gridhelpers.h"
 
 #include <QFileInfo>
+#include <map>
 
 #include "program/common/database.h"
 #include "program/common/messages.h"
@@ -11,9 +12,41 @@
 namespace {
 
 constexpr QRgb kHeaderBack = 0xffe0e0e0;
+/// The sheet of component marks is printed alike on every workstation: its column widths lie in the database,
+/// too.
+const QString kSharedLayout = "InbangdiemThanhPhan";
 
 QString captionKey(const grid::Grid& grid, const QString& window) {
   return "ingrid" + window + grid.objectName();
+}
+
+void keepSharedLayout(const grid::Grid& grid) {
+  std::map<int, int> shown;  // by place
+  for (int column = 1; column <= grid.columnCount(); ++column)
+    if (const int place = grid.visualColumn(column)) shown[place] = column;
+  QList<sql::Params> columns;
+  for (const auto& [place, number] : shown) {
+    const grid::Column& column = grid.columnAt(number);
+    columns << sql::Params{kSharedLayout, column.key, column.caption.left(50), column.width};
+  }
+  sql::Transaction transaction(db());
+  db().exec("delete from udeGridRong where Tenmau = ?", {kSharedLayout});
+  db().execMany("insert into udeGridRong (Tenmau, MaCot, TenCot, Rong) values (?, ?, ?, ?)", columns);
+  transaction.commit();
+}
+
+void loadSharedLayout(grid::Grid& grid) {
+  const sql::Recordset stored =
+      db().query("select MaCot, Rong from udeGridRong where Tenmau = ? order by ID", {kSharedLayout});
+  if (stored.isEmpty()) return;
+  for (int column = 1; column <= grid.columnCount(); ++column) grid.setColumnVisible(column, false);
+  for (const sql::Row row : stored) {
+    grid.changeColumn(row.text("MaCot"), [&](grid::Column& column) {
+      column.hidden = false;
+      if (const int width = row.integer("Rong"); width > 0) column.width = width;
+    });
+    grid.moveColumn(row.text("MaCot"), 0);
+  }
 }
 
 }  // namespace
@@ -60,7 +93,12 @@ QString JoinLayoutValues(const QString& classCode, const QString& unit, const QS
 
 QString gridLayoutFile(const grid::Grid& grid) { return sys::appFolder() + grid.layoutName() + ".bml"; }
 
+void KeepGridLayout(const grid::Grid& grid) {
+  grid.layoutName() == kSharedLayout ? keepSharedLayout(grid) : grid.saveLayout(gridLayoutFile(grid));
+}
+
 void LoadGridLayout(grid::Grid& grid) {
+  if (grid.layoutName() == kSharedLayout) return loadSharedLayout(grid);
   const QString path = gridLayoutFile(grid);
   if (grid.layoutName().isEmpty() || !QFileInfo::exists(path) || grid.loadLayout(path)) return;
   ShowInfoMsg(QString("Định dạng lưới trong tệp %1 bị hỏng, đã dùng định dạng mặc định.")

@@ -13,6 +13,8 @@ void KeepColCaption(const grid::Grid& grid, const QString& window, const QString
 
 /// The file that keeps a grid's layout, beside the program.
 QString gridLayoutFile(const grid::Grid& grid);
+/// Keeps the grid's order, widths and visible columns for the next time. Throws when it cannot.
+void KeepGridLayout(const grid::Grid& grid);
 /// Takes over the layout that was saved for this grid, if any. A damaged file is told of, and the grid stays
 /// as it is.
 void LoadGridLayout(grid::Grid& grid);

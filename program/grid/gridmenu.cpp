@@ -163,7 +163,7 @@ void exportGrid(grid::Grid& grid) {
 
 void saveLayout(grid::Grid& grid) {
   if (grid.layoutName().isEmpty()) return ShowInfoMsg("Lưới này không có tên để lưu định dạng.");
-  grid.saveLayout(gridLayoutFile(grid));
+  KeepGridLayout(grid);
   ShowInfoMsg("Đã lưu định dạng lưới.");
 }
 

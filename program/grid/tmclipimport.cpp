@@ -77,7 +77,7 @@ tmClipImport::tmClipImport(grid::Grid& destination)
     tools.append({.key = tool.key, .caption = tool.caption, .icon = tool.icon});
   }
   bar_->setTools(tools);
-  connect(bar_, &ui::CommandBar::triggered, this, [this](const ui::Tool& tool) { runTool(tool.key); });
+  connect(bar_, &ui::CommandBar::triggered, this, [this](const ui::Tool& tool) { runTool(tool); });
 
   const auto bind = [](QCheckBox* box, const char* key, const char* preset) {
     box->setChecked(iniFile().read(kSection, key, preset) == "1");
@@ -102,7 +102,7 @@ tmClipImport::tmClipImport(grid::Grid& destination)
   replacing->addWidget(with_);
   auto* button = new ui::CommandBar;
   button->setTools({{.key = "replace", .caption = "Thay thế", .icon = "swap"}});
-  connect(button, &ui::CommandBar::triggered, this, [this](const ui::Tool& tool) { runTool(tool.key); });
+  connect(button, &ui::CommandBar::triggered, this, [this](const ui::Tool& tool) { runTool(tool); });
   replacing->addWidget(button);
   auto* layout = new QVBoxLayout(this);
   layout->addWidget(bar_);
@@ -114,7 +114,9 @@ tmClipImport::tmClipImport(grid::Grid& destination)
   resize(fontMetrics().averageCharWidth() * 165, fontMetrics().height() * 34);
 }
 
-void tmClipImport::runTool(const QString& key) {
+void tmClipImport::runTool(const ui::Tool& tool) {
+  const QString& key = tool.key;
+  WriteAudit(windowTitle() + " -> " + tool.caption);
   if (key == "close") {
     close();
     return;
@@ -249,7 +251,6 @@ void tmClipImport::keepChoices() const {
 }
 
 void tmClipImport::update() {
-  WriteAudit(windowTitle() + " -> Cập nhật");
   const QList<QStringList> imported = rows();
   if (imported.isEmpty() || !destination_) return ShowInfoMsg("Không có dữ liệu để cập nhật");
   const ColumnChoice columns = choices();

@@ -9,7 +9,8 @@ class QLabel;
 class QLineEdit;
 namespace ui {
 class CommandBar;
-}
+struct Tool;
+}  // namespace ui
 
 /// "Dữ liệu Clipboard windows": shows the imported cells under a row in which the user says what column of
 /// the destination each of them feeds.
@@ -26,7 +27,7 @@ class tmClipImport : public QDialog {
   void update();
 
  private:
-  void runTool(const QString& key);
+  void runTool(const ui::Tool& tool);
   void readFile();
   void openChooser(int column);
   void toUnicode();

@@ -135,6 +135,7 @@ class TestTexts : public QObject {
   }
 
   void legacyFonts() {
+    QCOMPARE(Tcvn3ToUnicode(UnicodeToTcvn3("Đặng thị Ánh, ĂN ưỡn")), "Đặng thị ánh, ĂN ưỡn");
     QCOMPARE(UnicodeToTcvn3("Trường Đại học, ẮẮ ắ Ă"), QString::fromLatin1("Tr\xAD\xEAng \xA7\xB9i h\xE4"
                                                                            "c, \xBE\xBE \xBE \xA1"));
     QCOMPARE(UnicodeToVniWin("Trường Đại học Ắ ị"), "Tröôøng Ñaïi hoïc AÉ ò");

@@ -108,7 +108,14 @@ class TestGridMenu : public QObject {
     QCOMPARE(list->text(3, "mahs"), "SV100");
   }
 
+  void keepsLayoutAndCaptions_data() {
+    QTest::addColumn<QString>("name");
+    QTest::newRow("in a file") << "marks";
+    QTest::newRow("for the whole school") << "InbangdiemThanhPhan";
+  }
   void keepsLayoutAndCaptions() {
+    QFETCH(QString, name);
+    list->setLayoutName(name);
     Answers answers;
     choose("g_hide", "tien");
     answers.giveDialog([](QDialog& dialog) {
@@ -124,12 +131,13 @@ class TestGridMenu : public QObject {
     grid::Grid next;
     next.setObjectName("Grid");
     fillMarkList(next);
+    next.setLayoutName(name);
     LoadGridLayout(next);
     ApplyColCaptions(next, "Window");
     QCOMPARE(next.columnAt("mahs").caption, "Số thẻ");
     QCOMPARE(next.visualColumn("mahs"), 3);
     QCOMPARE(next.visualColumn("tien"), 0);
-    QVERIFY(!next.hasVerticalLines());
+    QCOMPARE(next.hasVerticalLines(), name != "marks");
   }
 
   void tellsOfADamagedLayout() {
