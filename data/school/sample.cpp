@@ -68,6 +68,7 @@ QList<Account> fillSample(sql::Connection& connection, int students, quint32 see
   addCurricula(sample);
   addClasses(sample);
   addPlans(sample);
+  addLessons(sample);
   addMarks(sample);
   addConduct(sample);
   addStudyGroups(sample);

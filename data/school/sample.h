@@ -135,6 +135,7 @@ QList<Account> addStaff(Sample& sample);  ///< teachers and clerks, their scopes
 void addCurricula(Sample& sample);        ///< course units, formulas, majors, fees
 void addClasses(Sample& sample);          ///< classes, their students and study plans
 void addPlans(Sample& sample);            ///< training plans with the teachers of every course unit
+void addLessons(Sample& sample);          ///< planned lessons of the majors and of the running term
 void addMarks(Sample& sample);            ///< marks that agree with the formulas, graduation, diplomas
 void addConduct(Sample& sample);          ///< conduct marks, discipline, rewards
 void addStudyGroups(Sample& sample);      ///< re-study groups of those who failed

@@ -1,5 +1,6 @@
 #include "program/catalog/commands.h"
 
+#include "program/catalog/classcommands.h"
 #include "program/catalog/tkb_phong.h"
 
 void catalog::addCommands(CommandRegistry& registry) {
@@ -9,4 +10,5 @@ void catalog::addCommands(CommandRegistry& registry) {
                 .rights = Right::Edit | Right::Delete | Right::Print,
                 .icon = "room",
                 .window = [](const TreeChoice&) { return new TKB_Phong; }});
+  addClassCommands(registry);
 }

@@ -1,6 +1,8 @@
 #include "program/common/childwindow.h"
 
 #include <QCloseEvent>
+#include <QHBoxLayout>
+#include <QLabel>
 #include <QVBoxLayout>
 
 #include "program/common/audit.h"
@@ -42,6 +44,24 @@ void ChildWindow::addTool(ui::Tool tool, int rights, std::function<void()> run, 
 }
 
 void ChildWindow::showTools() { bar_->setTools(tools_); }
+
+QWidget* ChildWindow::addChoices(std::initializer_list<Choice> choices) {
+  auto* line = new QWidget;
+  auto* boxes = new QHBoxLayout(line);
+  boxes->setContentsMargins(8, 4, 8, 4);
+  for (const Choice& choice : choices) {
+    if (boxes->count()) boxes->addSpacing(12);
+    if (!choice.caption.isEmpty()) {
+      auto* label = new QLabel(choice.caption);
+      label->setBuddy(choice.box);
+      boxes->addWidget(label);
+    }
+    boxes->addWidget(choice.box);
+  }
+  boxes->addStretch();
+  layout()->addWidget(line);
+  return line;
+}
 
 void ChildWindow::setContent(QWidget* content) {
   static_cast<QVBoxLayout*>(layout())->addWidget(content, 1);

@@ -60,6 +60,12 @@ class ChildWindow : public QWidget {
   void showTools();
   ui::CommandBar& toolBar() { return *bar_; }
 
+  struct Choice {
+    QString caption;  ///< may be empty
+    QWidget* box;
+  };
+  /// A line of boxes between the toolbar and the content, which choose what is shown. The line can be hidden.
+  QWidget* addChoices(std::initializer_list<Choice> choices);
   /// Puts a widget under the toolbar; it takes the room that is left.
   void setContent(QWidget* content);
   /// A grid that follows the window's rights, marks the window as changed when edited, loads its layout file

@@ -1,0 +1,202 @@
+#include "program/catalog/udelistlophp.h"
+
+#include <QDate>
+#include <QToolButton>
+
+#include "program/catalog/studygroups.h"
+#include "program/common/catalogue.h"
+#include "program/common/categories.h"
+#include "program/common/database.h"
+#include "program/common/mainwindow.h"
+#include "program/common/messages.h"
+#include "program/common/settings.h"
+#include "widgets/icons.h"
+
+using catalog::Record;
+using grid::Cell;
+using grid::Tag;
+
+namespace {
+
+// clang-format off
+const grid::Column kColumns[] = {
+    {"~tt",        "TT",                 30,  Cell::RowNumber, grid::Centred, grid::Back(224, 233, 233)},
+    {"tenHP",      "Tên học phần",       150, Cell::Text,   grid::Locked, Tag("TenHP")},
+    {"malopHP",    "Mã Nhóm",            100, Cell::Text,   grid::Locked},
+    {"tenlop",     "Tên Nhóm",           170, Cell::Text,   grid::MaxLength(50), Tag("tenLop")},
+    {"lephi",      "Lệ phí",             75,  Cell::Number, grid::Format("### ### ###"), grid::Back(240, 158, 159), Tag("LePhi")},
+    {"ngaybdNop",  "Ngày bắt đầu nộp",   80,  Cell::Date,   grid::Back(240, 158, 159), Tag("NgayBDNop")},
+    {"ngayktNop",  "Ngày kết thúc nộp",  80,  Cell::Date,   grid::Back(240, 158, 159), Tag("NgayKTNop")},
+    {"magv",       "Giáo viên quản lý ", 150, Cell::List,   Tag("MaGV/staff")},
+    {"ngaybd",     "Ngày bắt đầu",       80,  Cell::Date,   Tag("NgayBD")},
+    {"ngaykt",     "Ngày kết thúc",      80,  Cell::Date,   Tag("NgayKt")},
+    {"diadiemhoc", "Địa điểm học",       90,  Cell::List,   Tag("diadiemhoc/VT")},
+    {"Ketthuc",    "Kết thúc",           60,  Cell::Check,  Tag("ketthuc")},
+    {"vang",       "Vắng (%)",           60,  Cell::Number, Tag("Vang")},
+    {"ghichu",     "Ghi chú",            120, Cell::Text,   grid::MaxLength(255), Tag("Ghichu")},
+};
+// clang-format on
+
+constexpr char kAllKinds[] = "0";
+constexpr char kKindSetting[] = "LoaiNhom";  // the group panel remembers the same choice
+
+}  // namespace
+
+// clang-format off
+const ToolOf<udeListLopHP> udeListLopHP::kTools[] = {
+    {"xem",   "Xem",               "refresh", Right::None,   &udeListLopHP::reload},
+    {"new",   "Thêm",              "add",     Right::Edit,   &udeListLopHP::addGroup, true},
+    {"save",  "Lưu",               "save",    Right::Edit,   &udeListLopHP::saveGroups},
+    {"del",   "Xóa",               "delete",  Right::Delete, &udeListLopHP::deleteGroup},
+    {"paste", "Paste",             "paste",   Right::Edit,   &udeListLopHP::pasteRows},
+    {"ht",    "Quá trình học tập", "users",   Right::None,   &udeListLopHP::showMembers, true},
+};
+// clang-format on
+
+udeListLopHP::udeListLopHP()
+    : ChildWindow("Danh sách nhóm", GetRight("nh_tao")),
+      cboKhoa_(new ui::ComboList),
+      cboHP_(new ui::ComboList),
+      cboNhom_(new ui::ComboList),
+      bmSText2_(new QLineEdit),
+      bmOption1_(new QRadioButton("Theo thời gian")),
+      bmOption2_(new QRadioButton("Theo tên môn học")),
+      bmCheck1_(new QCheckBox("Ẩn/Hiện các lớp đã kết thúc")) {
+  setTools(kTools);
+  grid_ = addGrid("listlopHP", kColumns);
+  grid_->setFrozen(0, 4);
+  catalog::offerLists(*grid_);
+
+  fillChoices();
+  setContent(grid_);
+
+  connect(cboNhom_, &ui::ComboList::chosen, this, [this] {
+    SaveComboSetting(kKindSetting, *cboNhom_);
+    DoToolBar("xem");
+  });
+  connect(cboKhoa_, &ui::ComboList::chosen, this, [this] { DoToolBar("xem"); });
+  connect(bmOption1_, &QRadioButton::toggled, this, [this] { DoToolBar("xem"); });
+  connect(bmCheck1_, &QCheckBox::toggled, this, &udeListLopHP::hideEnded);
+  connect(grid_, &grid::Grid::activated, this, [this] { DoToolBar("ht"); });
+  LoadNhom();
+}
+
+void udeListLopHP::fillChoices() {
+  cboKhoa_->setItems(catalog::yearItems());
+  cboKhoa_->selectNumber(QDate::currentDate().year());
+  cboNhom_->setObjectName("CboNhom");
+  cboNhom_->setItems(withAll(categoryItems("N1"), kAllKinds));
+  if (LoadComboSetting(kKindSetting, *cboNhom_).isEmpty()) cboNhom_->selectKey(kAllKinds);
+  cboHP_->setHeader({"Tên học phần", "Mã"});
+  cboHP_->setMinimumWidth(280);
+  loadUnits();
+  bmSText2_->setMaxLength(2);
+  bmSText2_->setFixedWidth(bmSText2_->fontMetrics().averageCharWidth() * 6);
+  bmOption1_->setChecked(true);
+  bmCheck1_->setChecked(true);
+  auto* readUnits = new QToolButton;
+  readUnits->setIcon(ui::icon("tree"));
+  readUnits->setToolTip("Đọc danh sách học phần theo cây tổ chức");
+  connect(readUnits, &QToolButton::clicked, this, &udeListLopHP::loadUnits);
+
+  addChoices({{"Năm:", cboKhoa_},
+              {"Học phần:", cboHP_},
+              {"", readUnits},
+              {"Thứ tự:", bmSText2_},
+              {"Loại nhóm:", cboNhom_}});
+  addChoices({{"Sắp xếp:", bmOption1_}, {"", bmOption2_}, {"", bmCheck1_}});
+}
+
+/// The units of the faculty that is chosen in the tree, or all.
+void udeListLopHP::loadUnits() {
+  const QString chosen = cboHP_->currentKey();
+  const QString node = currentChoice().code;
+  ui::ComboItems items;
+  for (const sql::Row row :
+       db().query("select mahp, TenHP from udeHocPhan where mahp like ? order by TenHP, mahp",
+                  {(node.size() < 3 ? QString() : node.left(3)) + '%'}))
+    items.append({.text = row.text("TenHP"), .key = row.text("mahp"), .more = {row.text("mahp")}});
+  cboHP_->setItems(items);
+  cboHP_->selectKey(chosen);
+}
+
+void udeListLopHP::reload() {
+  if (mayLeaveRows()) LoadNhom();
+}
+
+void udeListLopHP::LoadNhom() {
+  const QList<Record> groups = catalog::loadGroups(
+      {.kind = cboNhom_->currentKey(), .year = cboKhoa_->currentNumber(), .byUnit = bmOption2_->isChecked()});
+  {
+    const grid::Grid::Loading loading(*grid_);
+    grid_->clear();
+    loaded_.clear();
+    for (const Record& group : groups) {
+      loaded_.insert(group.code, group);
+      const int row = grid_->addRow(group.code, group.id);
+      grid_->setText(row, "malopHP", group.code);
+      catalog::showRecord(*grid_, row, group);
+    }
+  }
+  hideEnded();
+  setChanged(false);
+}
+
+void udeListLopHP::hideEnded() { catalog::hideTicked(*grid_, "Ketthuc", bmCheck1_->isChecked()); }
+
+void udeListLopHP::addGroup() {
+  const ui::ComboItem unit = cboHP_->current();
+  QString kind = cboNhom_->currentKey();
+  if (kind == kAllKinds) kind = GetDefaultTieuThuc("N1");
+  // Groups that aren't saved yet count, too.
+  QString code = catalog::newGroupCode(unit.key, cboKhoa_->currentNumber(), bmSText2_->text());
+  const auto isShown = [&] {
+    for (int row = 1; row <= grid_->rowCount(); ++row)
+      if (grid_->text(row, "malopHP") == code) return true;
+    return false;
+  };
+  for (int serial = code.right(2).toInt(); isShown();) {
+    if (!bmSText2_->text().isEmpty()) return ShowErrorMsg("Mã nhóm này đã có");
+    code = catalog::newGroupCode(unit.key, cboKhoa_->currentNumber(), QString::number(++serial));
+  }
+  const int row = grid_->addRow();
+  grid_->setText(row, "malopHP", code);
+  grid_->setText(row, "tenHP", unit.text);
+  grid_->setText(row, "tenlop",
+                 (unit.text.left(40) + " - nhóm " + QString::number(code.right(2).toInt())).left(50));
+  newKinds_.insert(code, kind);
+  grid_->numberRows();
+  grid_->setCurrentCell(row, "tenlop");
+  setChanged(true);
+}
+
+void udeListLopHP::saveGroups() { save(); }
+
+bool udeListLopHP::save() {
+  QList<Record> groups = catalog::changedRecords(*grid_, "malopHP", loaded_);
+  for (Record& group : groups)
+    if (group.isNew) group.set("Nhom", newKinds_.value(group.code));
+  catalog::saveGroups(groups);
+  catalog::markSaved(*grid_, "malopHP", loaded_);
+  setChanged(false);
+  updateStudyGroups();
+  return true;
+}
+
+void udeListLopHP::deleteGroup() {
+  const int row = grid_->currentRow();
+  if (row == 0 || !AskYesNo("Chắc chắn xóa nhóm " + grid_->text(row, "tenlop") + " và các đăng ký của nhóm?"))
+    return;
+  if (const QString code = grid_->rowKey(row); !code.isEmpty()) catalog::deleteGroup(code);
+  grid_->removeRow(row);
+  grid_->numberRows();
+  updateStudyGroups();
+}
+
+void udeListLopHP::pasteRows() { grid_->paste(); }
+
+void udeListLopHP::showMembers() {
+  const int row = grid_->currentRow();
+  if (row && !grid_->rowKey(row).isEmpty())
+    runCommand("nn_ht", {.kind = "nh", .code = grid_->rowKey(row), .name = grid_->text(row, "tenlop")});
+}
