@@ -2,6 +2,7 @@
 
 std::function<void(const QString&, const TreeChoice&)> runCommand = [](const QString&, const TreeChoice&) {};
 std::function<void()> updateTrees = [] {};
+std::function<void(const QString&)> chooseInTree = [](const QString&) {};
 
 CommandRegistry& CommandRegistry::instance() {
   static CommandRegistry registry;

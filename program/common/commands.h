@@ -62,3 +62,5 @@ extern std::function<void(const QString& key, const TreeChoice& choice)> runComm
 
 /// Reads the main window's trees anew, after units, majors or classes changed. Set by the shell.
 extern std::function<void()> updateTrees;
+/// Chooses a node of the main window's tree by its key, such as "ko101". Set by the shell.
+extern std::function<void(const QString& key)> chooseInTree;
