@@ -75,7 +75,9 @@ void Grid::Private::pressHeader(const QMouseEvent* event) {
 
 void Grid::Private::dragHeader(QPoint at) {
   if (drag == Drag::Resize) {
-    columns[order[dragPlace - 1] - 1].width = std::max(4, unscaled(dragWidth + at.x() - dragAt.x()));
+    ColumnData& column = columns[order[dragPlace - 1] - 1];
+    column.width = std::max(4, unscaled(dragWidth + at.x() - dragAt.x()));
+    column.sized = true;
     askArrange(true);
     return;
   }

@@ -1,10 +1,10 @@
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
-#include <QSaveFile>
 #include <set>
 
 #include "grid/private.h"
+#include "system/savefile.h"
 
 namespace grid {
 namespace {
@@ -49,9 +49,7 @@ void Grid::saveLayout(const QString& path) const {
                                {QStringLiteral("visible"), !column.hidden}});
   }
   const QJsonObject layout{{QStringLiteral("kind"), kKind}, {QStringLiteral("columns"), columns}};
-  QSaveFile file(path);
-  if (!file.open(QIODevice::WriteOnly) || file.write(QJsonDocument(layout).toJson()) < 0 || !file.commit())
-    throw std::runtime_error(tr("Không ghi được tệp %1: %2").arg(path, file.errorString()).toStdString());
+  sys::saveFile(path, [&](QIODevice& file) { file.write(QJsonDocument(layout).toJson()); });
 }
 
 bool Grid::loadLayout(const QString& path) {
@@ -66,6 +64,7 @@ bool Grid::loadLayout(const QString& path) {
     const StoredColumn& column = (*stored)[i];
     d->order[places[i] - 1] = column.number;
     d->columns[column.number - 1].width = column.width;
+    d->columns[column.number - 1].sized = true;
     d->columns[column.number - 1].hidden = !column.visible;
   }
   d->indexColumns();

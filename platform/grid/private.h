@@ -14,6 +14,7 @@ struct ColumnData : Column {
   explicit ColumnData(const Column& column) : Column(column) {}
 
   size_t keyHash = 0;  ///< of the key without letter case
+  bool sized = false;  ///< by the user or a stored layout; free room doesn't widen it
   int place = 0;       ///< where the user sees it after moving columns, from 1, hidden columns counted
   ui::ComboItems items;
   std::function<ui::ComboItems(int row)> askItems;
@@ -100,6 +101,7 @@ struct Grid::Private {
   int heightOf(const Row& row) const;
   void repaint();
   void askArrange(bool columnsToo);
+  void shareFreeRoom(std::vector<int>& widths) const;
   void arrange();  ///< brings the places and the scroll bars up to date
   void arrangeHeader();
   void updateScrollBars();

@@ -1,6 +1,7 @@
 #include <QEvent>
 #include <QKeyEvent>
 #include <QScrollBar>
+#include <numeric>
 
 #include "grid/private.h"
 
@@ -38,14 +39,35 @@ void Grid::Private::askArrange(bool columnsToo) {
   QCoreApplication::postEvent(q, new QEvent(QEvent::LayoutRequest));
 }
 
+/// Room that the window has left goes to the columns whose texts would be cut, from the left, as far as it
+/// reaches. The first rows stand for all.
+void Grid::Private::shareFreeRoom(std::vector<int>& widths) const {
+  constexpr int kRowsToMeasure = 100, kWidest = 360;
+  int room = q->viewport()->width() - std::accumulate(widths.begin(), widths.end(), 0);
+  const int last = std::min(q->rowCount(), kRowsToMeasure);
+  for (size_t place = 0; place < widths.size() && room > 0; ++place) {
+    const ColumnData& column = columns[order[place] - 1];
+    if (column.hidden || column.sized || column.kind == Cell::Check || column.kind == Cell::RowNumber)
+      continue;
+    int needed = 0;
+    for (int row = 1; row <= last; ++row) needed = std::max(needed, neededWidth(row, order[place]));
+    const int more = std::clamp(std::min(needed, scaled(kWidest)) - widths[place], 0, room);
+    widths[place] += more;
+    room -= more;
+  }
+}
+
 void Grid::Private::arrange() {
   if (!rowsStale && !columnsStale) return;
   if (columnsStale) {
-    across.clear();
+    std::vector<int> widths;
     for (const int column : order) {
       const ColumnData& about = columns[column - 1];
-      across.add(about.hidden ? 0 : std::max(1, scaled(about.width)));
+      widths.push_back(about.hidden ? 0 : std::max(1, scaled(about.width)));
     }
+    shareFreeRoom(widths);
+    across.clear();
+    for (const int width : widths) across.add(width);
     arrangeHeader();
   }
   updateFolds();
@@ -204,6 +226,7 @@ void Grid::fitColumn(Col column) {
 
 void Grid::Private::setWidth(int column, int width) {
   columns[column - 1].width = std::clamp(width, 4, 2000);
+  columns[column - 1].sized = true;
   askArrange(true);
   if (!silent()) emit q->columnResized(column);
 }
@@ -244,8 +267,8 @@ void Grid::changeEvent(QEvent* event) {
 }
 
 void Grid::resizeEvent(QResizeEvent*) {
+  d->columnsStale = true;
   d->arrange();
-  d->updateScrollBars();
 }
 
 void Grid::scrollContentsBy(int, int) {

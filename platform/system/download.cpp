@@ -49,7 +49,7 @@ bool download(const QString& address, const QString& file, const Progress& progr
   if (result == CURLE_ABORTED_BY_CALLBACK) return false;
   if (result == CURLE_WRITE_ERROR) failFile();
   if (result != CURLE_OK) transfer.fail(result, url.host().isEmpty() ? address : url.host());
-  if (!target.commit()) failFile();
+  if (!target.flush() || !target.commit()) failFile();  // `commit` overlooks a last piece without room
   return true;
 }
 

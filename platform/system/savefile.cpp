@@ -7,6 +7,19 @@ namespace sys {
 
 namespace {
 
+/// A disk that fills takes the first part of a large piece without a word; asked for the rest, it says so.
+class WholeFile : public QSaveFile {
+  using QSaveFile::QSaveFile;
+  qint64 writeData(const char* data, qint64 length) override {
+    for (qint64 done = 0; done < length;) {
+      const qint64 part = QSaveFile::writeData(data + done, length - done);
+      if (part <= 0) return -1;
+      done += part;
+    }
+    return length;
+  }
+};
+
 QString reason(const QSaveFile& file) {
   const QFileInfo target(file.fileName());
   if (!target.dir().exists()) return "thư mục không tồn tại.";
@@ -18,11 +31,12 @@ QString reason(const QSaveFile& file) {
 }  // namespace
 
 void saveFile(const QString& path, const std::function<void(QIODevice&)>& write) {
-  QSaveFile file(path);
+  WholeFile file(path);
   bool written = file.open(QIODevice::WriteOnly);
   if (written) {
     write(file);
-    written = file.flush() && file.commit();  // `commit` itself overlooks that the last piece found no room
+    // `commit` alone overlooks a piece that found no room.
+    written = file.error() == QFileDevice::NoError && file.flush() && file.commit();
   }
   if (!written)
     throw std::runtime_error(QStringLiteral("Không ghi được tập tin \"%1\": %2")

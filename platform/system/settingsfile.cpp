@@ -3,9 +3,10 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QLockFile>
-#include <QSaveFile>
 #include <optional>
 #include <stdexcept>
+
+#include "system/savefile.h"
 
 namespace sys {
 namespace {
@@ -137,10 +138,7 @@ void SettingsFile::write(const QString& section, const QString& key, const QStri
     lines << u'[' + quoted(section, u"]") + u']' << text;
   }
 
-  QSaveFile file(path_);
-  const QByteArray content = (lines.join(u'\n') + u'\n').toUtf8();
-  if (!file.open(QIODevice::WriteOnly) || file.write(content) != content.size() || !file.commit())
-    fail(file.errorString());
+  saveFile(path_, [&](QIODevice& file) { file.write((lines.join(u'\n') + u'\n').toUtf8()); });
   loadedSize_ = -1;  // read again, also when the clock has not moved on
 }
 

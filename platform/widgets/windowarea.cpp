@@ -158,7 +158,7 @@ void WindowArea::setBackground(std::function<void(QPainter&, const QRect&)> pain
 }
 
 void WindowArea::paintEvent(QPaintEvent*) {
-  if (!d->paint) return;
+  if (!d->paint || d->tabs->count() > 0) return;
   QPainter painter(this);
   d->paint(painter, rect());
 }

@@ -12,6 +12,7 @@ ChildWindow::ChildWindow(const QString& caption, int rights)
     : bar_(new ui::CommandBar(this)), rights_(rights) {
   setWindowTitle(caption);
   setAttribute(Qt::WA_DeleteOnClose);
+  setAutoFillBackground(true);
   auto* layout = new QVBoxLayout(this);
   layout->setContentsMargins(0, 0, 0, 0);
   layout->setSpacing(0);

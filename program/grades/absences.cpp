@@ -3,6 +3,7 @@
 #include <stdexcept>
 
 #include "program/common/database.h"
+#include "program/grades/studyregister.h"
 
 namespace grades {
 namespace {
@@ -35,12 +36,7 @@ QHash<QString, int> CapNhatTietVang(const QStringList& students, const QString& 
   sql::Recordset entries = db().query("select * from udeMienThi where mahp = ?" + ofStudents + " order by ID",
                                       sql::Params{unit} + codes);
   for (const QString& student : students) {
-    int row = entries.find("mahs", student);
-    if (row < 0) {
-      row = entries.addRow();
-      entries.set(row, "mahs", student);
-      entries.set(row, "mahp", unit);
-    }
+    const int row = registerRow(entries, student, unit);
     entries.set(row, column, totals.value(student));
   }
   entries.update();

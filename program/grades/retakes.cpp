@@ -3,6 +3,7 @@
 #include <map>
 
 #include "program/common/database.h"
+#include "program/grades/studyregister.h"
 
 namespace grades {
 namespace {
@@ -53,12 +54,7 @@ void DangKyThiLai(const QStringList& students, const QString& unit, Repetition r
                                           (restudy ? "" : " and (Loai = 4 or Loai is null)") + " order by ID",
                                       sql::Params{unit} + sql::Params(students.begin(), students.end()));
   for (const QString& student : students) {
-    int row = entries.find("mahs", student);
-    if (row < 0) {
-      row = entries.addRow();
-      entries.set(row, "mahs", student);
-      entries.set(row, "mahp", unit);
-    }
+    const int row = registerRow(entries, student, unit);
     entries.set(row, "Loai", restudy ? 3 : 4);
     entries.set(row, "solan", std::max(attempt, 1));
     if (entries.row(row).isNull("LePhi")) entries.set(row, "LePhi", 0);

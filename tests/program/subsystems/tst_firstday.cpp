@@ -1,0 +1,109 @@
+#include <QProcess>
+#include <QTemporaryDir>
+#include <QtTest>
+
+#include "data/school/school.h"
+#include "program/catalog/tkb_phong.h"
+#include "program/common/database.h"
+#include "program/shell/udemain.h"
+#include "program/shell/udestart.h"
+#include "program/subsystems/subsystems.h"
+#include "reportlib/core/clsreport.h"
+#include "system/machine.h"
+#include "tests/support/answers.h"
+#include "tests/support/smallschool.h"
+
+/// What a new user does on the first day, on a school in a file and through the real windows: log in, find a
+/// list in the ribbon, change it, save it, print it, and take it to a spreadsheet.
+class FirstDay : public QObject {
+  Q_OBJECT
+ private slots:
+  void initTestCase();
+  void logsIn();
+  void editsAndSaves();
+  void printsAndExports();
+
+ private:
+  void grab(QWidget& window, const QString& name) const;
+  QTemporaryDir folder_;
+  Answers answers_;
+  std::unique_ptr<udeMain> main_;
+  TKB_Phong* rooms_ = nullptr;
+};
+
+/// With VELMORAN_GRABS set to a folder, pictures of the windows are left there to look at.
+void FirstDay::grab(QWidget& window, const QString& name) const {
+  if (const QString folder = qEnvironmentVariable("VELMORAN_GRABS"); !folder.isEmpty())
+    window.grab().save(folder + "/" + name + ".png");
+}
+
+void FirstDay::initTestCase() {
+  sys::setAppFolder(folder_.path());
+  gSqlLogin = {.server = sql::kEmbeddedServer, .database = folder_.filePath("school.db")};
+  smallSchool()->copyTo(gSqlLogin.database);
+  school::setPassword(db(), "ADMIN", "một hai ba");
+  addAllCommands();
+}
+
+void FirstDay::logsIn() {
+  udeStart start;
+  QLineEdit* password = nullptr;
+  for (QLineEdit* box : start.findChildren<QLineEdit*>())
+    if (box->echoMode() == QLineEdit::Password) password = box;
+  QVERIFY(password);
+  start.show();
+  grab(start, "start");
+
+  answers_.expectError("Kiểm tra lại tên người dùng và mật khẩu truy cập");
+  password->setText("sai");
+  QVERIFY(!start.DoLogin());
+  password->setText("một hai ba");
+  QVERIFY(start.DoLogin());
+
+  main_ = std::make_unique<udeMain>();
+  main_->resize(1280, 800);
+  main_->show();
+  QVERIFY(QTest::qWaitForWindowActive(main_.get()));
+  QVERIFY(main_->tree().selectPath({"ro1", "ko101"}));
+  grab(*main_, "main");
+}
+
+void FirstDay::editsAndSaves() {
+  runCommand("sys_phong", {});
+  rooms_ = qobject_cast<TKB_Phong*>(main_->area().current());
+  QVERIFY(rooms_);
+  grid::Grid& grid = rooms_->rooms();
+  QVERIFY(grid.rowCount() > 1);
+  const QString code = grid.text(1, "phong");
+
+  grid.setCurrentCell(1, "sochohoc");
+  QTest::keyClicks(grid.viewport(), "77");
+  QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+  QCOMPARE(grid.text(1, "sochohoc"), "77");
+  QVERIFY(rooms_->hasChanges());
+  grab(*main_, "rooms");
+
+  rooms_->DoToolBar("save");
+  QVERIFY(!rooms_->hasChanges());
+  sql::Connection other(gSqlLogin);
+  QCOMPARE(other.value("select sochohoc from udePhongHoc where maPhong = ?", {code}).integer(), 77);
+}
+
+void FirstDay::printsAndExports() {
+  const Printout list = gReport().GetTemplateReport(sys::appFolder() + "udePhong.brt", rooms_->rooms(), {});
+  const QString pdf = folder_.filePath("phong.pdf"), workbook = folder_.filePath("phong.xlsx");
+  list.document.savePdf(pdf);
+  list.document.saveXlsx(workbook);
+  QProcess reader;
+  reader.start("pdftotext", {"-layout", pdf, "-"});
+  QVERIFY(reader.waitForFinished());
+  QVERIFY(QString::fromUtf8(reader.readAllStandardOutput()).contains("Số Phòng"));
+  QVERIFY(QFileInfo(workbook).size() > 1000);
+
+  QVERIFY(main_->close());
+  QCOMPARE(db().value("select top 1 NoiDung from udeGiamSat order by ID desc").text(),
+           "Kết thúc chương trình");
+}
+
+QTEST_MAIN(FirstDay)
+#include "tst_firstday.moc"
