@@ -93,3 +93,22 @@ ui::ComboItems categoryItems(const QString& group) {
   }
   return result;
 }
+
+void UpdateSysFieldValue(const QString& kind, const QString& oldCode, const QString& newCode) {
+  sql::Transaction transaction(db());
+  for (const sql::Row field :
+       db().query("select distinct tab, TenField from udeSysFields where Kieu = ?", {kind})) {
+    const QString table = field.text(0), name = field.text(1);
+    // The dictionary also describes fields that this school's database never had.
+    const QList<sql::ColumnInfo> columns =
+        db().tableExists(table) ? db().columns(table) : QList<sql::ColumnInfo>();
+    if (std::ranges::none_of(columns, [&](const sql::ColumnInfo& column) {
+          return column.name.compare(name, Qt::CaseInsensitive) == 0;
+        }))
+      continue;
+    const QString column = db().column(table, name);
+    db().exec("update " + db().table(table) + " set " + column + " = ? where " + column + " = ?",
+              {newCode, oldCode});
+  }
+  transaction.commit();
+}

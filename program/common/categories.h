@@ -38,3 +38,7 @@ QString GetDefaultTieuThuc(const QString& group);
 /// The group's visible items for a drop-down list, ordered by name, levels ("CD") by weight. Further columns:
 /// code, weight and, for study modes, the regulation.
 ui::ComboItems categoryItems(const QString& group);
+
+/// Carries the changed code of an item into every field of the field dictionary that holds codes of its group
+/// (`kind`, "CV").
+void UpdateSysFieldValue(const QString& kind, const QString& oldCode, const QString& newCode);

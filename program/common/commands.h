@@ -7,11 +7,13 @@
 
 class QWidget;
 
-/// The node chosen in the main window's tree when a command was given.
+/// What was chosen in the main window when a command was given: a node of its trees, a study group ("nh") or
+/// a record of the clipboard ("hs").
 struct TreeChoice {
   QString kind;  ///< "ko", "ng", "no", "lo" ...
-  QString code;  ///< unit, major, cohort, class or applicant group
+  QString code;  ///< unit, major, class or applicant group; of a cohort its major
   QString name;
+  QStringList classes;  ///< of a cohort
 };
 
 /// How a command shows itself.
@@ -24,7 +26,7 @@ enum class Opens : quint8 {
 };
 
 /// What must be chosen in the tree before a command can run.
-enum class Needs : quint8 { Nothing, Unit, Major, Class, ClassOrMajor, ApplicantGroup };
+enum class Needs : quint8 { Nothing, Unit, Major, Class, ClassOrMajor, ApplicantGroup, StudyGroup };
 
 /// One command of the program. Subsystems register theirs in their `commands.cpp`; the ribbon, the popups,
 /// the dispatcher and the rights window are all drawn from the registry, so a key without a window shows

@@ -1,16 +1,19 @@
 #include "program/common/markcopies.h"
 
+#include <QMap>
+
 #include "program/common/database.h"
+#include "program/common/persontables.h"
 
-namespace {
-QString markTable(const QString& code) { return db().table("udediem" + code.left(5)); }
-}  // namespace
-
-void GetDiemRowId(const QString& oldStudent, const QString& newStudent) {
+void GetDiemRowId(const QList<CodeChange>& students) {
   const QString columns = "mahp, maheso, diem, diemK, ketqua, lan, viewWeb, _Ngay, _Name";
-  db().exec("insert into " + markTable(newStudent) + " (mahs, " + columns + ") select ?, " + columns +
-                " from " + markTable(oldStudent) + " where mahs = ?",
-            {newStudent, oldStudent});
+  QMap<std::pair<QString, QString>, QList<sql::Params>> ofMajors;
+  for (const auto& [from, to] : students)
+    if (db().tableExists("udediem" + from.left(5))) ofMajors[{from.left(5), to.left(5)}] += {to, from};
+  for (const auto& [majors, codes] : ofMajors.asKeyValueRange())
+    db().execMany("insert into " + markTable(majors.second) + " (mahs, " + columns + ") select ?, " +
+                      columns + " from " + markTable(majors.first) + " where mahs = ?",
+                  codes);
 }
 
 void GetMaHeSo(const QString& newStudent, const QString& oldStudent) {

@@ -1,10 +1,16 @@
 #pragma once
+#include <QList>
 #include <QString>
 
-// What follows a student whose code changes: marks lie in a table of the student's major.
+// What follows students whose codes change: marks lie in a table of the student's major.
 
-/// Copies all mark rows of the old code under the new one, into the new major's table. The old rows stay.
-void GetDiemRowId(const QString& oldStudent, const QString& newStudent);
+struct CodeChange {
+  QString from, to;
+};
+
+/// Copies all mark rows of the old codes under the new ones, into the tables of the new majors. The old rows
+/// stay. One statement for each pair of majors.
+void GetDiemRowId(const QList<CodeChange>& students);
 
 /// Gives the new class the added test columns of the old one, as far as it lacks them.
 void GetMaHeSo(const QString& newStudent, const QString& oldStudent);

@@ -2,9 +2,12 @@
 
 #include <QCheckBox>
 #include <QLineEdit>
+#include <optional>
 
 #include "program/common/database.h"
 #include "program/common/session.h"
+#include "system/machine.h"
+#include "system/secrets.h"
 #include "widgets/combolist.h"
 
 QString GetConfig(const QString& key, const QString& preset, Scope scope, QString* caption) {
@@ -26,6 +29,37 @@ void SetConfig(const QString& key, const QString& value, const QString& caption,
     db().exec("insert into udeConfig (VarName, VarValue, VarCapTion) values (?, ?, ?)",
               {name, value, caption});
   transaction.commit();
+}
+
+namespace {
+
+constexpr QLatin1String kSealed("sealed:");
+
+/// Deriving a key takes some tenths of a second, so it is kept as long as the login stays.
+const sys::Sealer& schoolSealer() {
+  static std::optional<sys::Sealer> sealer;
+  static QString password;
+  if (db().isEmbedded()) {
+    static const sys::Sealer machine = sys::Sealer::forMachine(sys::appFolder() + "machine.key");
+    return machine;
+  }
+  if (!sealer || password != db().login().password) {
+    password = db().login().password;
+    sealer = sys::Sealer::fromPassword(password);
+  }
+  return *sealer;
+}
+
+}  // namespace
+
+QString GetSecretConfig(const QString& key, const QString& preset, Scope scope) {
+  const QString stored = GetConfig(key, preset, scope);
+  if (!stored.startsWith(kSealed)) return stored;
+  return schoolSealer().open(stored.sliced(kSealed.size())).value_or(preset);
+}
+
+void SetSecretConfig(const QString& key, const QString& value, const QString& caption, Scope scope) {
+  SetConfig(key, value.isEmpty() ? QString() : kSealed + schoolSealer().seal(value), caption, scope);
 }
 
 QString GetBaoCaoText(const QString& title, const QString& preset, Scope scope) {

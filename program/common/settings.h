@@ -19,6 +19,16 @@ QString GetConfig(const QString& key, const QString& preset = {}, Scope scope = 
 void SetConfig(const QString& key, const QString& value, const QString& caption = {},
                Scope scope = Scope::School);
 
+// Secrets that the whole school shares, such as the password of its mail account. They lie sealed with the
+// main connection's password, which every workstation holds and a copy of the database doesn't; those in an
+// embedded file, which has no password, with this machine's key.
+
+/// A value that an older version wrote in the clear is read too. One that was sealed under another password
+/// counts as missing: it has to be typed again.
+QString GetSecretConfig(const QString& key, const QString& preset = {}, Scope scope = Scope::School);
+void SetSecretConfig(const QString& key, const QString& value, const QString& caption = {},
+                     Scope scope = Scope::School);
+
 /// A longer text that the school keeps under a title; a per-user read falls back to the school's.
 QString GetBaoCaoText(const QString& title, const QString& preset = {}, Scope scope = Scope::School);
 

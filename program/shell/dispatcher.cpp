@@ -29,6 +29,8 @@ QString missingChoice(const Command& command, const TreeChoice& choice) {
       return isClass || isMajor ? QString() : "Chọn một lớp hoặc một ngành trong cây trước.";
     case Needs::ApplicantGroup:
       return isClass && choice.code.startsWith('2') ? QString() : "Chọn một nhóm tuyển sinh trong cây trước.";
+    case Needs::StudyGroup:
+      return choice.kind == "nh" ? QString() : "Chọn một nhóm học phần trước.";
   }
   return {};
 }

@@ -1,0 +1,8 @@
+#include "program/common/mainwindow.h"
+
+ListChoice gListChoice;
+std::function<void()> LoadClip = [] {};
+std::function<void()> updateStudyGroups = [] {};
+std::function<void(const QPixmap&, const QString&)> showPhoto = [](const QPixmap&, const QString&) {};
+std::function<void()> restartCounters = [] {};
+std::function<void(const QList<qint64>&, const QString&)> ChuyenHoSoWeb;

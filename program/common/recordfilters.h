@@ -1,0 +1,17 @@
+#pragma once
+#include <QDate>
+
+#include "program/common/condition.h"
+
+// What the main window narrows every list of records to, and what the user may see of it, as conditions.
+
+/// Students (`udeHoSoSV`) of the chosen record kinds, cohorts and cohort node, within the user's scope.
+Condition BuildHoSoFilter();
+/// Staff (`udeHosoGV`) of the chosen record kinds.
+Condition BuildHoSoGVFilter();
+
+/// Plan rows of a table or alias that run on any day from `begins` to `ends`. A row without a last day runs
+/// on.
+Condition GetKeHoachFilter(const QString& table, QDate begins, QDate ends);
+/// Plan rows whose plan code begins so.
+Condition GetKeHoachFilter(const QString& table, const QString& planPrefix);

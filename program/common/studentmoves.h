@@ -1,0 +1,32 @@
+#pragma once
+#include <QDate>
+#include <QStringList>
+
+// A student's code begins with the code of the class, so whoever moves to another class gets a new code, and
+// everything known about the student goes along.
+
+struct MoveResult {
+  int moved = 0;
+  QStringList failed;  ///< "name: why", for those who stayed as they were
+};
+
+/// Moves students, official or applicants, into a class or an applicant group. Those who are in it already
+/// stay and don't count.
+///
+/// Within a major all rows take the new code. In another major the student begins anew: the old record stays,
+/// its student number marked with "_C", and a copy of everything goes into the new class; payments move
+/// there. The new record's history says what `happened`: "Xếp lớp" for applicants, else "Chuyển lớp", if
+/// nothing else is given.
+///
+/// All move in one transaction with as many statements as one would take. If that fails, each is tried alone,
+/// so that one student who cannot move doesn't hold the others up; nobody is ever left between two codes.
+MoveResult ChangeMaHsAll(const QStringList& students, const QString& classCode, const QString& happened = {});
+
+/// One line in the study history of a student.
+struct HistoryLine {
+  QString student, happened, note;
+};
+/// Adds lines with the current time and the students' classes.
+void AddQTHT(const QList<HistoryLine>& lines);
+/// Of a given day, signed by the current user.
+void AddQTHT2(const QString& student, const QString& happened, QDate day);

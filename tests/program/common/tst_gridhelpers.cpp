@@ -1,0 +1,76 @@
+#include <QTest>
+
+#include "program/common/catalogue.h"
+#include "program/common/categories.h"
+#include "program/common/database.h"
+#include "program/common/gridhelpers.h"
+#include "program/common/settings.h"
+#include "tests/support/smallschool.h"
+
+class TestGridHelpers : public QObject {
+  Q_OBJECT
+
+ private slots:
+  void init() {
+    useSmallSchool();
+    LoadOptions();
+  }
+
+  void recordsFillTheFieldsOfTheDictionary() {
+    grid::Grid list;
+    list.setColumns(std::vector<grid::Column>{{"mahs", "Mã", 90}, {"Hoten", "Họ và tên", 150}});
+    FillHoSoFields(list, {"ViewList = ?", {1}});
+    QCOMPARE(list.column("mahs"), 1);
+    QVERIFY(list.columnCount() > 10 && list.column("facebook") == 0);
+    QCOMPARE(list.columnAt("masv").caption, options().tenGoiMaSV);
+    const struct {
+      const char* field;
+      grid::Cell kind;
+    } kKinds[] = {{"GioiTinh", grid::Cell::Check},
+                  {"sohs", grid::Cell::Number},
+                  {"DanToc", grid::Cell::List},
+                  {"ngaySinh", grid::Cell::Text}};
+    for (const auto& [field, kind] : kKinds)
+      if (list.column(field)) QCOMPARE(list.columnAt(field).kind, kind);
+
+    const sql::Recordset students =
+        db().query("select top 20 * from udeHoSoSV where mahs like '1%' order by mahs");
+    list.setRowCount(students.rowCount() + 1);
+    FillFieldGrid(list, students, 2);
+    const sql::Row third = students.row(2);
+    QCOMPARE(list.text(4, "Hoten"), third.text("Hoten"));
+    QCOMPARE(list.text(4, "NoiSinh"), GetTenDiaPhuong(third.text("NoiSinh")));
+    QCOMPARE(list.code(4, "NoiSinh"), third.text("NoiSinh"));
+    QCOMPARE(list.text(4, "DanToc"), GetTieuThuc(third.text("DanToc")));
+    QCOMPARE(list.isChecked(4, "GioiTinh"), third.flag("GioiTinh"));
+  }
+
+  void aFieldThatWasEmptiedIsClearedInTheList() {
+    grid::Grid list;
+    list.setColumns(
+        std::vector<grid::Column>{{"heso", "Hệ số", 90, grid::Cell::Number, grid::Tag("4")},
+                                  {"matkhau", "Mật khẩu", 90, grid::Cell::Text, grid::Tag("202")}});
+    list.setRowCount(1);
+    FillFieldGrid(list, db().query("select 2.5 as heso, 'abc' as matkhau"), 1);
+    QCOMPARE(list.text(1, "heso"), "2.5");
+    QCOMPARE(list.text(1, "matkhau"), "*****");
+    FillFieldGrid(list, db().query("select 0 as heso, '' as matkhau"), 1);
+    QVERIFY(list.text(1, "heso").isEmpty() && list.text(1, "matkhau").isEmpty());
+  }
+
+  void marksRows() {
+    grid::Grid list;
+    list.setColumns(std::vector<grid::Column>{{"ten", "Tên", 90}, {"gv", "GV", 90}});
+    AddGridGroupRow(list, grid::Group1, "nhom", "ten", "Nhóm 1");
+    for (const char* key : {"a", "b", "a"})
+      list.setCode(AddGridGroupRow(list, grid::Group2, key, "ten", key), 2, key);
+    HighlightGridRows(list, "a");
+    QCOMPARE(list.currentRow(), 4);
+    QVERIFY(list.cellBack(2, 1) == list.cellBack(4, 1) && list.cellBack(2, 1) != list.cellBack(3, 1));
+    HighlightGridRows(list, "b", list.column("gv"));
+    QCOMPARE(list.currentRow(), 3);
+  }
+};
+
+QTEST_MAIN(TestGridHelpers)
+#include "tst_gridhelpers.moc"

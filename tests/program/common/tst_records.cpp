@@ -1,0 +1,232 @@
+#include <QTest>
+
+#include "program/common/categories.h"
+#include "program/common/database.h"
+#include "program/common/newcodes.h"
+#include "program/common/people.h"
+#include "program/common/persontables.h"
+#include "program/common/recorddeletion.h"
+#include "program/common/session.h"
+#include "program/common/studentmoves.h"
+#include "tests/support/smallschool.h"
+
+namespace {
+
+constexpr auto kClass = "1010123A21";
+
+QStringList studentsOf(const QString& classCode) {
+  QStringList codes;
+  for (const sql::Row row :
+       db().query("select mahs from udeHoSoSV where left(mahs, 10) = ? order by mahs", {classCode}))
+    codes += row.text(0);
+  return codes;
+}
+
+QString otherClass(const char* condition) {
+  return db()
+      .value(QString("select min(Malop) from udeLop where Malop like '1%' and Malop <> ? and ") + condition,
+             {kClass})
+      .text();
+}
+
+QStringList personTables() {
+  QStringList tables;
+  for (const QString& table : db().tables())
+    if (std::ranges::any_of(db().columns(table), [](const sql::ColumnInfo& column) {
+          return column.name.compare("mahs", Qt::CaseInsensitive) == 0;
+        }))
+      tables += table.toLower();
+  return tables;
+}
+
+/// Rows of every table under a code, the mark tables too.
+QHash<QString, int> rowsUnder(const QString& code) {
+  QHash<QString, int> rows;
+  for (const QString& table : personTables())
+    if (const int count = int(
+            db().value("select count(*) from " + db().table(table) + " where mahs = ?", {code}).integer()))
+      rows[table] = count;
+  return rows;
+}
+
+/// Gives a student a row in every table, so that a forgotten one shows.
+void fillAllTables(const QString& student) {
+  for (const QString& table : studentTables())
+    if (db().value("select count(*) from " + table + " where mahs = ?", {student}).integer() == 0)
+      db().exec("insert into " + table + " (mahs) values (?)", {student});
+}
+
+void forgetFees(const QString& student) {
+  for (const QString& table : feeTables()) db().exec("delete from " + table + " where mahs = ?", {student});
+}
+
+}  // namespace
+
+class TestRecords : public QObject {
+  Q_OBJECT
+
+ private slots:
+  void init() { useSmallSchool(); }
+
+  void noTableIsForgotten() {
+    QStringList known = studentTables() + staffTables();
+    for (QString& table : known) table = table.toLower();
+    const QStringList tables = personTables();
+    QVERIFY(tables.size() > 30);
+    for (const QString& table : tables)
+      QVERIFY2(
+          known.contains(table) || table.startsWith("udediem") || table == "v_hoso" || table == "v_khoathi",
+          qPrintable(table));
+  }
+
+  void everythingMovesWithinAMajor() {
+    const QString target = otherClass("left(Malop, 5) = '10101'");
+    const QStringList moving = studentsOf(kClass).first(3);
+    for (const QString& student : moving) fillAllTables(student);
+    const auto before = rowsUnder(moving[0]);
+    QVERIFY(before.contains("udediem10101"));
+    const QStringList codes = nextStudentCodes(target, 3);
+
+    const MoveResult result = ChangeMaHsAll(moving + studentsOf(target).first(1), target);
+    QCOMPARE(result.moved, 3);
+    QVERIFY2(result.failed.isEmpty(), qPrintable(result.failed.join('\n')));
+    QVERIFY(rowsUnder(moving[0]).isEmpty());
+    auto after = rowsUnder(codes[0]);
+    --after["udeqtht"];  // says that the student moved
+    QCOMPARE(after, before);
+  }
+
+  void anotherMajorStartsWithACopy() {
+    const QString target = otherClass("left(Malop, 5) <> '10101'");
+    const QString student = studentsOf(kClass).constFirst(), number = GetHoSoSV(student).number;
+    fillAllTables(student);
+    const auto before = rowsUnder(student);
+    const QString code = NextMaHs(target);
+    QCOMPARE(ChangeMaHsAll({student}, target).moved, 1);
+    QCOMPARE(GetHoSoSV(code).number, number);
+    QCOMPARE(GetHoSoSV(student).number, number + "_C");
+    const auto old = rowsUnder(student), copied = rowsUnder(code);
+    QCOMPARE(copied["udediem" + target.left(5)], before["udediem10101"]);
+    for (const QString& table : studentTables()) {
+      const QString key = table.toLower();
+      QVERIFY2(copied.value(key) == before.value(key) + (key == "udeqtht"), qPrintable(table));
+      QCOMPARE(old.contains(key), !feeTables().contains(table));
+    }
+  }
+
+  void applicantsBringEverything() {
+    const QString applicant = db().value("select min(mahs) from udeHoSoSV where mahs like '2%'").text();
+    fillAllTables(applicant);
+    const QString code = NextMaHs(kClass);
+    QCOMPARE(ChangeMaHsAll({applicant}, kClass).moved, 1);
+    QVERIFY(rowsUnder(applicant).isEmpty());
+    QCOMPARE(
+        db().value("select noidunghoc from udeQTHT where mahs = ? and noidunghoc is not null", {code}).text(),
+        "Xếp lớp");
+  }
+
+  void studentsGoBackToTheApplicants() {
+    const QString group = db().value("select min(Malop) from udeLop where Malop like '2%'").text();
+    const QString student = studentsOf(kClass).constFirst();
+    const int marks = rowsUnder(student)["udediem10101"];
+    const QString code = NextMaHs(group);
+    QCOMPARE(ChangeMaHsAll({student}, group, "Thôi học").moved, 1);
+    QVERIFY(rowsUnder(student).isEmpty());
+    QCOMPARE(rowsUnder(code)["udediem" + group.left(5)], marks);
+  }
+
+  void statementsDontGrowWithTheStudents() {
+    const QString target = otherClass("left(Malop, 5) = '10101'");
+    const QStringList students = studentsOf(kClass);
+    const auto cost = [&](const QStringList& moving) {
+      const qint64 before = db().statementCount();
+      ChangeMaHsAll(moving, target);
+      const qint64 audit = 2 * moving.size();  // one row for each, with the server's time
+      return db().statementCount() - before - audit;
+    };
+    const qint64 one = cost(students.first(1));
+    QVERIFY(cost(students.sliced(1, 8)) <= one + 2);
+  }
+
+  void whoCannotMoveStaysWhole() {
+    const QString target = otherClass("left(Malop, 5) = '10101'");
+    const QStringList moving = studentsOf(kClass).first(3);
+    const QStringList codes = nextStudentCodes(target, 3);
+    db().exec("insert into udeHoSoSVe (mahs) values (?)", {codes[1]});  // left behind by an older version
+    fillAllTables(moving[1]);
+    const auto before = rowsUnder(moving[1]);
+    const MoveResult result = ChangeMaHsAll(moving, target);
+    QCOMPARE(result.moved, 2);
+    QCOMPARE(result.failed.size(), 1);
+    QVERIFY(result.failed[0].contains(moving[1]));
+    QCOMPARE(rowsUnder(moving[1]), before);
+  }
+
+  void deletedStudentsLeaveNothing() {
+    const QStringList students = studentsOf(kClass).first(2);
+    for (const QString& student : students) fillAllTables(student);
+    forgetFees(students[0]);
+    const auto payer = rowsUnder(students[1]);
+    const QStringList refused = DeleteHoSoSV(students);
+    QCOMPARE(refused.size(), 1);
+    QVERIFY(refused[0].startsWith("Đã thu học phí cho hồ sơ: " + GetHoSoSV(students[1]).name));
+    QVERIFY(rowsUnder(students[0]).isEmpty());
+    QCOMPARE(rowsUnder(students[1]), payer);
+    QCOMPARE(NextMaHs(kClass), students[0]);
+  }
+
+  void aUnitsResultsAreCancelled() {
+    const QString student = studentsOf(kClass).constFirst();
+    const QString unit =
+        db().value("select min(mahp) from udediem10101 where mahs = ? and len(mahp) = 7", {student}).text();
+    const QString others = "select count(*) from udediem10101 where mahs = ? and mahp <> ?";
+    const qint64 kept = db().value(others, {student, unit}).integer();
+    DeleteSVChildren(student, unit);
+    QCOMPARE(db().value("select count(*) from udediem10101 where mahs = ?", {student}).integer(), kept);
+  }
+
+  void deletedStaffLeaveNoRights() {
+    const QString clerk = GetMaHsByAccount("GIAOVU1");
+    db().exec("insert into udeRights (mahs, menukey, quyen) values (?, 'phong', 2)", {clerk + "TKB"});
+    DeleteHoSoGV({clerk});
+    QVERIFY(rowsUnder(clerk).isEmpty() && rowsUnder(clerk + "TKB").isEmpty());
+    QCOMPARE(PadBoPhanMa("101"), clerk);
+    QCOMPARE(PadBoPhanMa("101", {clerk}) > clerk, true);
+
+    QVERIFY_THROWS_EXCEPTION(std::runtime_error, DeleteHoSoGV({GetMaHsByAccount("ADMIN")}));
+    QVERIFY(!GetMaHsByAccount("ADMIN").isEmpty());
+  }
+
+  void newCodes() {
+    const QString target = "1010199A21";
+    const auto fill = [&](int from, int to) {
+      QList<sql::Params> codes;
+      for (int i = from; i <= to; ++i) codes += {target + QString("%1").arg(i, 2, 10, QChar('0'))};
+      db().execMany("insert into udeHoSoSV (mahs) values (?)", codes);
+    };
+    QCOMPARE(NextMaHs(target), target + "01");
+    fill(1, 98);
+    QCOMPARE(nextStudentCodes(target, 3), QStringList({target + "99", target + "0A", target + "0B"}));
+    fill(99, 99);
+    db().exec("insert into udeHoSoSV (mahs) values (?)", {target + "0A"});
+    db().exec("delete from udeHoSoSV where mahs = ?", {target + "05"});
+    QCOMPARE(NextMaHs(target), target + "05");
+    db().exec("insert into udeHoSoSV (mahs) values (?)", {target + "0B"});
+    QCOMPARE(NextMaHs(target), target + "0C");
+
+    QCOMPARE(FormatBoPhanMa("ABC", {"ABC0011", "ABC0021"}, 3, true), "ABC003");
+    QCOMPARE(FormatBoPhanMa("ABC", {"ABC0011", "ABC0021", "XYZ0031"}, 3, true), "ABC004");
+  }
+
+  void changedCategoryCodesAreCarriedAlong() {
+    db().exec("insert into udeSysFields (tab, TenField, Kieu) values ('khong_co', 'x', 'CV')");
+    const QString count = "select count(*) from udeHosoGV where MaChucvu = ?";
+    const qint64 holders = db().value(count, {"CV09"}).integer();
+    QVERIFY(holders > 0);
+    UpdateSysFieldValue("CV", "CV09", "CV99");
+    QCOMPARE(db().value(count, {"CV99"}).integer(), holders);
+  }
+};
+
+QTEST_MAIN(TestRecords)
+#include "tst_records.moc"

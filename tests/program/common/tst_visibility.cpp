@@ -1,0 +1,145 @@
+#include <QTest>
+
+#include "program/common/database.h"
+#include "program/common/mainwindow.h"
+#include "program/common/recordfilters.h"
+#include "program/common/session.h"
+#include "program/common/visibility.h"
+#include "tests/support/smallschool.h"
+
+namespace {
+
+QStringList studentsWhere(const Condition& where) {
+  QStringList codes;
+  for (const sql::Row row : db().query("select mahs from udeHoSoSV where " + where.sql, where.values))
+    codes += row.text(0);
+  return codes;
+}
+
+int count(const char* where) { return int(studentsWhere({where}).size()); }
+
+}  // namespace
+
+class TestVisibility : public QObject {
+  Q_OBJECT
+
+ private slots:
+  void init() {
+    useSmallSchool();
+    gListChoice = {};
+  }
+
+  void scopesNarrowLists_data() {
+    QTest::addColumn<QString>("account");
+    QTest::addColumn<QString>("scope");
+    QTest::addColumn<QString>("seen");
+    // clang-format off
+    QTest::newRow("whole school")    << "DAOTAO"  << "9999"     << "1 = 1";
+    QTest::newRow("a unit")          << "GIAOVU1" << "101"      << "left(mahs, 3) = '101' or mahs like '2%'";
+    QTest::newRow("unit and cohort") << "GIAOVU1" << "101,2025" << "left(mahs, 3) = '101' or substring(mahs, 6, 2) = '25' or mahs like '2%'";
+    QTest::newRow("one cohort")      << "KHOA2025"<< "2025"     << "1 = 1";
+    QTest::newRow("teacher")         << "GV10103" << "8888"     << "left(mahs, 10) in (select Malop from udeTKB where MaGV = '1010004')";
+    QTest::newRow("no scope")        << "GIAOVU1" << ""         << "1 = 0";
+    // clang-format on
+  }
+  void scopesNarrowLists() {
+    QFETCH(const QString, account);
+    QFETCH(const QString, scope);
+    QFETCH(const QString, seen);
+    logInAs(account);
+    gAccountRight = scope;
+    db().exec("update udeLop set MaGV = null");
+    db().exec("delete from udeLopHocPhanCT");
+    const QStringList visible = studentsWhere(BuildHoSoFilter());
+    QCOMPARE(visible, studentsWhere({seen}));
+
+    QStringList seenInMemory;
+    const QStringList all = studentsWhere({});
+    const qint64 before = db().statementCount();
+    for (const QString& code : all)
+      if (maySee(code)) seenInMemory += code;
+    QCOMPARE(seenInMemory, visible);
+    QVERIFY(db().statementCount() - before <= 2);
+  }
+
+  void teachersSeeTheirGroupsAndClasses() {
+    logInAs("GV10103");
+    const QStringList all = studentsWhere({});
+    const QString other =
+        *std::ranges::find_if(all, [](const QString& code) { return !maySee(code.left(3)); });
+    const qint64 plan = db().insert("insert into udeTKB (idcode, Malop) values ('2025111', '1010001N01   ')");
+    db().exec("insert into udeTKB_GV (makh, MaGV) values (?, ?)", {plan, gMaHs});
+    db().exec("insert into udeLopHocPhanCT (mahs, MaLopHP) values (?, '1010001N01   ')", {other});
+    QVERIFY(maySee(other) && !maySee(other.left(10)));
+    QVERIFY(studentsWhere(BuildHoSoFilter()).contains(other));
+
+    db().exec("update udeLop set MaGV = ?, ketthuc = null where Malop = ?", {gMaHs, other.left(10)});
+    QVERIFY(maySee(other.left(10)) && maySee(other.left(3)) && IsGVChuNhiem(other.left(10)));
+  }
+
+  void theMainWindowsChoicesNarrowLists() {
+    db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD01' where mahs like '1010123A21%'");
+    db().exec("update udeHoSoSV set luu = 1, lydoluu = 'LD02' where mahs like '1010124A21%'");
+    db().exec("update udeHoSoSV set luu = null where mahs like '1010125%'");
+    const struct {
+      QStringList kinds;
+      const char* expected;
+    } kCases[] = {
+        {{"TC", "LT"}, "1 = 1"},
+        {{"HT"}, "isnull(luu, 0) = 0"},
+        {{"HT", "LD01"}, "isnull(luu, 0) = 0 or lydoluu = 'LD01'"},
+        {{"LD02", "LT"}, "luu = 1"},
+    };
+    for (const auto& [kinds, expected] : kCases) {
+      gListChoice = {.recordKinds = kinds};
+      QCOMPARE(int(studentsWhere(BuildHoSoFilter()).size()), count(expected));
+    }
+    gListChoice = {.cohorts = {{.text = "Năm 2023", .number = 2023}, {.text = "....", .level = 1}}};
+    QCOMPARE(int(studentsWhere(BuildHoSoFilter()).size()), count("substring(mahs, 6, 2) = '23'"));
+    gListChoice = {.cohorts = {{.key = "không có", .number = 2023}}};
+    QCOMPARE(int(studentsWhere(BuildHoSoFilter()).size()), 0);
+    gListChoice = {.classes = {"1010123A21"}};
+    QCOMPARE(int(studentsWhere(BuildHoSoFilter()).size()), count("mahs like '1010123A21%'"));
+  }
+
+  void lockedRecordsAndFields() {
+    logInAs("GIAOVU1");
+    const QString student = studentsWhere({"mahs like '1010123A21%'"}).constFirst();
+    db().exec("delete from udeSysFields where tab = 'udeHoSoSV'");
+    db().execMany(
+        "insert into udeSysFields (tab, TenField, trich, ViewList, Tuyensinh, listacc) values "
+        "('udeHoSoSV', ?, ?, ?, ?, ?)",
+        {{"diaChi", 1, 0, 0, ""},
+         {"CMND", 0, 1, 1, ',' + gMaHs + ',' + gMaHs + "TS,"},
+         {"Email", 0, 1, 1, "," + gMaHs + "9,"}});
+    const auto mayEdit = [&](const char* field, bool inAdmissions = false) {
+      return IsFieldVisible(field, "udehososv", student, inAdmissions);
+    };
+    QVERIFY(mayEdit("diachi") && mayEdit("CMND") && !mayEdit("Email") && !mayEdit("noisinh"));
+    QVERIFY(mayEdit("CMND", true) && !mayEdit("diaChi", true));
+    QVERIFY(mayChange(student));
+    db().exec("update udeLop set KhoaHoso = 1 where Malop = ?", {student.left(10)});
+    QVERIFY(!mayEdit("diaChi") && !mayChange(student));
+    logInAs("ADMIN");
+    QVERIFY(mayEdit("diaChi") && mayChange(student));
+  }
+
+  void plansOfAPeriod() {
+    db().exec("delete from udeTKB");
+    db().execMany("insert into udeTKB (idcode, mahp, NgayBD, NgayKt) values ('2025111', ?, ?, ?)",
+                  {{"ended", QDate(2025, 9, 1), QDate(2025, 9, 30)},
+                   {"runs", QDate(2025, 9, 1), QDate(2025, 10, 1)},
+                   {"open", QDate(2025, 10, 31), nullptr},
+                   {"later", QDate(2025, 11, 1), nullptr},
+                   {"unknown", nullptr, nullptr}});
+    const Condition october =
+        GetKeHoachFilter("t", QDate(2025, 10, 1), QDate(2025, 10, 31)) && GetKeHoachFilter("t", "20251");
+    const sql::Recordset plans =
+        db().query("select mahp from udeTKB t where " + october.sql + " order by ID", october.values);
+    QCOMPARE(plans.rowCount(), 2);
+    QCOMPARE(plans.row(0).text(0) + plans.row(1).text(0), "runsopen");
+  }
+};
+
+QTEST_MAIN(TestVisibility)
+#include "tst_visibility.moc"
