@@ -2,9 +2,9 @@
 
 #include <QSet>
 
-#include "program/common/catalogue.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
+#include "program/common/persontables.h"
 
 namespace catalog {
 namespace {
@@ -12,9 +12,8 @@ namespace {
 constexpr int kMajorCode = 5;
 
 /// The table of marks, for a major that has classes of its own; empty for a specialisation.
-QString markTable(const QString& major) {
-  const QString table = "udediem" + major;
-  return major.size() == kMajorCode && db().tableExists(table) ? db().table(table) : QString();
+QString ownMarkTable(const QString& major) {
+  return major.size() == kMajorCode ? markTable(major) : QString();
 }
 
 void setChanged(sql::Recordset& rows, int row, const char* column, const sql::Value& value) {
@@ -112,7 +111,7 @@ void saveCurriculum(Curriculum& curriculum, const QList<StudiedUnit>& units, QLi
 }
 
 int marksOfUnit(const QString& major, const QString& unit) {
-  const QString table = markTable(major);
+  const QString table = ownMarkTable(major);
   if (table.isEmpty()) return 0;
   const QString column = unit.startsWith("TN") ? "maheso" : "mahp";
   return int(db().value("select count(*) from " + table + " where " + column + " = ?", {unit}).integer());
@@ -125,7 +124,7 @@ void deleteFromCurriculum(const QString& major, const QString& unit, Marks marks
     db().exec("delete from udeHocBong where mahp = ? and left(Malop, 5) = ?", {unit, major});
     if (marks == Marks::Delete) {
       db().exec("delete from udeMienThi where mahp = ? and left(mahs, 5) = ?", {unit, major});
-      if (const QString table = markTable(major); !table.isEmpty())
+      if (const QString table = ownMarkTable(major); !table.isEmpty())
         db().exec("delete from " + table + " where mahp = ?", {unit});
     }
   }
@@ -136,7 +135,8 @@ void deleteComponent(const QString& major, qint64 id, Marks marks) {
   sql::Transaction transaction(db());
   const QString number = db().value("select MaDiem from udeNganhdiem where ID = ?", {id}).text().trimmed();
   db().exec("delete from udeNganhdiem where ID = ?", {id});
-  if (const QString table = markTable(major); marks == Marks::Delete && !table.isEmpty() && !number.isEmpty())
+  if (const QString table = ownMarkTable(major);
+      marks == Marks::Delete && !table.isEmpty() && !number.isEmpty())
     db().exec("delete from " + table + " where maheso = ?", {"TN" + number});
   transaction.commit();
 }

@@ -2,6 +2,7 @@
 
 #include <QSet>
 
+#include "program/common/categories.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
 #include "program/common/texts.h"
@@ -10,20 +11,6 @@ namespace catalog {
 namespace {
 
 constexpr int kGroupCode = 2, kShortest = 3, kLongest = 6;
-
-/// A field of the records that holds codes of one group.
-struct CodedField {
-  QString table, column;
-};
-
-QList<CodedField> codedFields(const QString& group) {
-  QList<CodedField> fields;
-  for (const sql::Row field :
-       db().query("select distinct tab, TenField from udeSysFields where Kieu = ?", {group}))
-    if (const QString table = field.text("tab").trimmed(); db().tableExists(table))
-      fields.append({db().table(table), db().column(table, field.text("TenField").trimmed())});
-  return fields;
-}
 
 void giveCodes(sql::Recordset& items, const Lines& lines, const QString& group) {
   QSet<QString> used;
@@ -87,9 +74,18 @@ void saveCategoryItems(sql::Recordset& items, const Lines& lines, const QString&
 
 int usesOfCategory(const QString& code) {
   qint64 uses = 0;
-  for (const CodedField& field : codedFields(code.left(kGroupCode)))
-    uses += db().value("select count(*) from " + field.table + " where " + field.column + " = ?", {code})
-                .integer();
+  for (const sql::Row field : db().query("select distinct tab, TenField from udeSysFields where Kieu = ?",
+                                         {code.left(kGroupCode)})) {
+    const QString table = field.text(0).trimmed(), name = field.text(1).trimmed();
+    // The dictionary also describes fields that this school's database never had.
+    if (!db().tableExists(table)) continue;
+    for (const sql::ColumnInfo& column : db().columns(table))
+      if (column.name.compare(name, Qt::CaseInsensitive) == 0)
+        uses += db().value("select count(*) from " + db().table(table) + " where " +
+                               db().column(table, name) + " = ?",
+                           {code})
+                    .integer();
+  }
   return int(uses);
 }
 
@@ -103,9 +99,7 @@ void replaceCategoryCode(const QString& code, const QString& newCode) {
     throw Refusal("Mã thông tin '" + changed + "' bị trùng");
   sql::Transaction transaction(db());
   db().exec("update udeTieuthuc set ma = ? where ma = ?", {changed, code});
-  for (const CodedField& field : codedFields(group))
-    db().exec("update " + field.table + " set " + field.column + " = ? where " + field.column + " = ?",
-              {changed, code});
+  UpdateSysFieldValue(group, code, changed);
   transaction.commit();
 }
 

@@ -1,14 +1,21 @@
 #include "program/catalog/majors.h"
 
-#include "program/catalog/studentdeletion.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
+#include "program/common/recorddeletion.h"
 #include "program/upgrade/marktables.h"
 
 namespace catalog {
 namespace {
 
 constexpr int kMajorCode = 5, kSpecialisationCode = 7;
+
+QStringList studentsOfMajor(const QString& code) {
+  QStringList students;
+  for (const sql::Row row : db().query("select mahs from udeHosoSV where mahs like ?", {code + '%'}))
+    students += row.text(0).trimmed();
+  return students;
+}
 
 void check(const sql::Row& major, int line, const QString& faculty) {
   const QString code = major.text("manganh").trimmed();
@@ -59,7 +66,7 @@ MajorContents contentsOfMajor(const QString& code) {
   if (code.size() != kMajorCode) return contents;
   contents.classes =
       int(db().value("select count(*) from udeLop where left(Malop, 5) = ?", {code}).integer());
-  contents.students = studentsUnder(code);
+  contents.students = int(studentsOfMajor(code).size());
   return contents;
 }
 
@@ -70,7 +77,8 @@ void deleteMajor(const QString& code) {
 
   sql::Transaction transaction(db());
   if (code.size() == kMajorCode) {
-    deleteStudentsUnder(code);
+    if (const QStringList refused = DeleteHoSoSV(studentsOfMajor(code)); !refused.isEmpty())
+      throw Refusal(refused.join('\n'));
     for (const char* table : {"udeHocBong", "udeTKB", "udeLop"})
       db().exec(QString("delete from %1 where left(malop, 5) = ?").arg(table), {code});
   }

@@ -70,7 +70,7 @@ void udeListTochuc::deleteUnit() {
   if (row == 0) return;
   if (const QString code = grid_->rowKey(row); !code.isEmpty()) {
     QString question = "Chắc chắn xóa bộ phận này và các hồ sơ trực thuộc ?";
-    if (const int staff = catalog::staffOfUnit(code))
+    if (const qsizetype staff = catalog::staffOfUnit(code).size())
       question += QString("\n%1: %2 hồ sơ cán bộ").arg(grid_->text(row, "tendv")).arg(staff);
     if (!AskYesNo(question)) return;
     catalog::deleteUnit(code);

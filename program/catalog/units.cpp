@@ -2,6 +2,7 @@
 
 #include "program/common/database.h"
 #include "program/common/messages.h"
+#include "program/common/recorddeletion.h"
 
 namespace catalog {
 namespace {
@@ -56,22 +57,17 @@ QList<Faculty> trainingFaculties() {
   return faculties;
 }
 
-int staffOfUnit(const QString& code) {
-  return int(db().value("select count(*) from udeHosoGV where mahs like ?", {code + '%'}).integer());
+QStringList staffOfUnit(const QString& code) {
+  QStringList staff;
+  for (const sql::Row row : db().query("select mahs from udeHosoGV where mahs like ?", {code + '%'}))
+    staff += row.text(0).trimmed();
+  return staff;
 }
 
 void deleteUnit(const QString& code) {
   refuseWhileInUse(code);
-  const sql::Value staff = code + '%';
-  if (db().value("select count(*) from udeHosoGV where mahs like ? and account = 'ADMIN'", {staff}).integer())
-    throw Refusal("Không xóa được người dùng ADMIN");
-
   sql::Transaction transaction(db());
-  for (const sql::Row tab : db().query("select tabname from udeSysTabs where Loai = 1"))
-    db().exec("delete from " + db().table(tab.text("tabname")) + " where mahs like ?", {staff});
-  // A later colleague with the same code must not inherit these.
-  db().exec("delete from udeRights where mahs like ?", {staff});
-  db().exec("delete from udeHosoGV where mahs like ?", {staff});
+  DeleteHoSoGV(staffOfUnit(code));
   db().exec("delete from udeDonvi where madv = ?", {code});
   transaction.commit();
 }

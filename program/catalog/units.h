@@ -17,7 +17,8 @@ struct Faculty {
 /// The faculties that train or teach, in the school's order.
 QList<Faculty> trainingFaculties();
 
-int staffOfUnit(const QString& code);
+/// Codes of the staff records.
+QStringList staffOfUnit(const QString& code);
 
 /// Deletes a unit and its staff records. Refused while departments, majors or course units belong to it.
 void deleteUnit(const QString& code);

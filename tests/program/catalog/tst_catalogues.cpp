@@ -4,7 +4,6 @@
 #include "program/catalog/curriculum.h"
 #include "program/catalog/dictionary.h"
 #include "program/catalog/majors.h"
-#include "program/catalog/tkb_phong.h"
 #include "program/catalog/udelisthocphan.h"
 #include "program/catalog/udelistnganh.h"
 #include "program/catalog/udelisttochuc.h"
@@ -292,24 +291,6 @@ class Catalogues : public QObject {
     answers.give(false);
     window.chooseGroup("T8");
     QCOMPARE(window.grid().text(1, "trongso"), "Cao đẳng");
-  }
-
-  void rooms() {
-    Answers answers;
-    TKB_Phong window;
-    const int before = count("udePhongHoc");
-    window.grid().setCurrentCell(1, 5);
-    answers.give("2");
-    answers.give("3");
-    answers.expectError("bị trùng");
-    window.DoToolBar("copy");  // A101 gives A102 and A103, which exist
-    window.DoToolBar("save");
-    window.grid().editCell(2, "phong", "A191");
-    window.grid().editCell(3, "phong", "");  // an empty line doesn't stop those below
-    window.grid().editCell(window.grid().rowCount(), "GhiChu", "cuối");
-    window.DoToolBar("save");
-    QCOMPARE(count("udePhongHoc"), before + 1);
-    QCOMPARE(count("udePhongHoc where Ghichu = N'cuối'"), 1);
   }
 
   /// The same for a large list as for a small one.
