@@ -56,8 +56,10 @@ bool ListWindow::save() {
   return true;
 }
 
+int ListWindow::firstField() const { return grid_->columnAt(1).kind == grid::Cell::RowNumber ? 2 : 1; }
+
 void ListWindow::appendRow() {
-  grid_->setCurrentCell(grid_->addRow(), 2);
+  grid_->setCurrentCell(grid_->addRow(), firstField());
   grid_->numberRows();
 }
 
@@ -65,7 +67,7 @@ void ListWindow::insertRow() {
   const int row = grid_->currentRow();
   if (row == 0) return appendRow();
   grid_->insertRow(row);
-  grid_->setCurrentCell(row, 2);
+  grid_->setCurrentCell(row, firstField());
   grid_->numberRows();
 }
 
@@ -75,7 +77,7 @@ void ListWindow::appendFromClipboard() {
   if (text.isEmpty()) return ShowInfoMsg("Không có dữ liệu để cập nhật");
   const int first = grid_->rowCount() + 1;
   grid_->setRowCount(grid_->rowCount() + int(text.count('\n')) + 1);
-  grid_->setCurrentCell(first, grid_->columnAt(1).kind == grid::Cell::RowNumber ? 2 : 1);
+  grid_->setCurrentCell(first, firstField());
   grid_->paste();
   grid_->numberRows();
 }

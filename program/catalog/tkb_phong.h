@@ -7,6 +7,7 @@ class TKB_Phong : public ListWindow {
  public:
   TKB_Phong();
   void LoadPhong();
+  grid::Grid& rooms() { return grid(); }
 
  private:
   sql::Recordset read() override;

@@ -3,6 +3,7 @@
 #include <QLabel>
 #include <QListWidget>
 #include <QSplitter>
+#include <QTimer>
 #include <QVBoxLayout>
 
 #include "program/common/categories.h"
@@ -138,12 +139,14 @@ void udeTieuThuc::chooseGroup(const QString& code) {
 
 void udeTieuThuc::showGroup(const QString& code) {
   if (code == group_) return;
+  bool leaves = false;
   try {
-    if (!mayLeaveRows()) return chooseGroup(group_);
+    leaves = mayLeaveRows();
   } catch (const std::exception& failure) {
     ShowError(failure, "savedata");
-    return chooseGroup(group_);
   }
+  // The list marks the other group only after this.
+  if (!leaves) return void(QTimer::singleShot(0, this, [this] { chooseGroup(group_); }));
   group_ = code;
   layOut();
   load();

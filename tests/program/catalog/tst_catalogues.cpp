@@ -8,6 +8,7 @@
 #include "program/catalog/udelistnganh.h"
 #include "program/catalog/udelisttochuc.h"
 #include "program/catalog/udenganh.h"
+#include "program/catalog/udenganhsel.h"
 #include "program/catalog/udetieuthuc.h"
 #include "program/catalog/units.h"
 #include "program/common/categories.h"
@@ -80,7 +81,15 @@ class Catalogues : public QObject {
       curriculum.addCourseUnit("1040001", 1);
       curriculum.addCourseUnit("1040002", 4);
       curriculum.grid().setCurrentCell(rowWith(curriculum.grid(), "MaHP", "1040001"), 2);
-      curriculum.addAlternative("1040003");
+      answers.giveDialog([](QDialog& dialog) {
+        auto& picker = dynamic_cast<udeNganhSel&>(dialog);
+        picker.faculties().selectKey("104");
+        emit picker.faculties().chosen(picker.faculties().current());
+        picker.grid().setCurrentCell(picker.grid().findRow("1040003"), 2);
+        picker.confirm();
+        return false;
+      });
+      curriculum.DoToolBar("Tuchon");
       curriculum.grid().setCurrentCell(1, 2);
       curriculum.DoToolBar("newthi");
       curriculum.grid().editCell(rowWith(curriculum.grid(), "MaHP", "1"), "TenHP", "Lý thuyết nghề");
@@ -244,6 +253,24 @@ class Catalogues : public QObject {
         db().value("select tuChon from udeNganh_HocPhan where manganh = '10101' and mahp = ?", {codes[0]})
             .text(),
         codes[2]);
+  }
+
+  void pickerAsksForUnitAndTerm() {
+    Answers answers;
+    udeNganhSel picker(nullptr);
+    picker.offerTerms(4);
+    QSignalSpy chosen(&picker, &udeNganhSel::DataSelect);
+    answers.expectError("Cần phải chọn học phần");
+    picker.confirm();
+    picker.faculties().selectKey("103");
+    emit picker.faculties().chosen(picker.faculties().current());
+    picker.grid().setCurrentCell(1, 2);
+    answers.expectError("Cần phải chọn học kỳ");
+    picker.confirm();
+    picker.terms().selectNumber(3);
+    picker.confirm();
+    QCOMPARE(chosen.size(), 1);
+    QCOMPARE(chosen[0], (QVariantList{picker.grid().text(1, "MaHP"), 3}));
   }
 
   void copiedCurriculumAndItsWindow() {
