@@ -21,18 +21,18 @@ bool ZipFile(const QString& archive, const QString& file, const ZipProgress& pro
 }
 
 PackedBackup ZipBackup(const QString& sharedFolder, const QString& targetFolder, const QString& baseName,
-                       const ZipProgress& progress) {
+                       const ZipProgress& progress, bool compress) {
   const QString unpacked = QDir(targetFolder).filePath(baseName + ".bak");
   const QString archive = QDir(targetFolder).filePath(baseName + ".zip");
   const QString shared = QDir(sharedFolder).filePath(baseName + ".bak");
   const QString source = QFile::exists(shared) ? shared : unpacked;
   if (!QFile::exists(source)) return {.problem = "Không thấy tệp sao lưu " + baseName + ".bak"};
 
-  if (ZipFile(archive, source, progress)) {
+  if (compress && ZipFile(archive, source, progress)) {
     QFile::remove(source);
     return {.zipped = true, .path = archive};
   }
-  const QString problem = ZipFiles().GetLastMessage().trimmed();
+  const QString problem = compress ? ZipFiles().GetLastMessage().trimmed() : QString();
   if (QFileInfo(source) == QFileInfo(unpacked)) return {.path = source, .problem = problem};
 
   // The copy gets its name when it is whole, so that it never spoils an older backup.
@@ -40,9 +40,11 @@ PackedBackup ZipBackup(const QString& sharedFolder, const QString& targetFolder,
   QFile::remove(part);
   std::error_code failure;
   if (QFile copy(source); !copy.copy(part))
-    return {.path = source, .problem = problem + "\n" + copy.errorString()};
+    return {.path = source, .problem = (problem + "\n" + copy.errorString()).trimmed()};
   std::filesystem::rename(part.toStdU16String(), unpacked.toStdU16String(), failure);
-  if (failure) return {.path = source, .problem = problem + "\n" + QString::fromLocal8Bit(failure.message())};
+  if (failure)
+    return {.path = source,
+            .problem = (problem + "\n" + QString::fromLocal8Bit(failure.message())).trimmed()};
   QFile::remove(source);
   return {.path = unpacked, .problem = problem};
 }

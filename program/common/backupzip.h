@@ -19,5 +19,6 @@ struct PackedBackup {
 /// Brings the backup `baseName`.bak, which the server left in the shared folder or in the target folder, into
 /// the target folder as `baseName`.zip; as it is when it cannot be packed. A backup file is deleted only
 /// after its archive or its copy has proved whole.
+/// Without `compress` it is only brought there.
 PackedBackup ZipBackup(const QString& sharedFolder, const QString& targetFolder, const QString& baseName,
-                       const ZipProgress& progress = {});
+                       const ZipProgress& progress = {}, bool compress = true);

@@ -3,6 +3,7 @@
 std::function<void(const QString&, const TreeChoice&)> runCommand = [](const QString&, const TreeChoice&) {};
 std::function<void()> updateTrees = [] {};
 std::function<void(const QString&)> chooseInTree = [](const QString&) {};
+std::function<TreeChoice()> currentChoice = [] { return TreeChoice(); };
 
 CommandRegistry& CommandRegistry::instance() {
   static CommandRegistry registry;

@@ -66,3 +66,6 @@ extern std::function<void(const QString& key, const TreeChoice& choice)> runComm
 extern std::function<void()> updateTrees;
 /// Chooses a node of the main window's tree by its key, such as "ko101". Set by the shell.
 extern std::function<void(const QString& key)> chooseInTree;
+/// The node that is chosen in the main window's tree now, for windows that read again after another one was
+/// chosen. Set by the shell.
+extern std::function<TreeChoice()> currentChoice;

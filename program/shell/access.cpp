@@ -15,12 +15,12 @@ bool isForEveryone(const QString& key) {
                      [&](const char* open) { return key == QLatin1String(open); });
 }
 
+}  // namespace
+
 bool isForTeachers(const QString& key) {
   return key == "gv" || std::any_of(std::begin(kForTeachers), std::end(kForTeachers),
                                     [&](const char* open) { return key.startsWith(QLatin1String(open)); });
 }
-
-}  // namespace
 
 bool mayGive(const Command& command) {
   if (gIsAdmin || isForEveryone(command.key)) return true;

@@ -2,10 +2,13 @@
 
 #include <QApplication>
 
+#include "program/shell/admincommands.h"
+
 void shell::addCommands(CommandRegistry& registry) {
   registry.add({.key = "sys_exit",
                 .caption = "Thoát",
                 .opens = Opens::Action,
                 .icon = "exit",
                 .action = [](const TreeChoice&) { QApplication::closeAllWindows(); }});
+  addAdminCommands(registry);
 }

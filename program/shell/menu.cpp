@@ -1,5 +1,6 @@
 #include "program/shell/menu.h"
 
+#include <QSet>
 #include <span>
 
 #include "program/common/commands.h"
@@ -63,6 +64,17 @@ const QList<Tab>& tabs() {
   return tabs;
 }
 
+struct RightWithoutCommand {
+  const char* tab;
+  const char* key;
+  const char* caption;
+  int rights;
+};
+constexpr RightWithoutCommand kRightsWithoutCommand[] = {
+    {"Thi", "ql_lap", "Lập số báo danh, phòng thi", Right::Edit | Right::Print},
+    {"Thi", "ql_taophach", "Tạo phách bài thi", Right::Edit | Right::Print},
+};
+
 struct Popup {
   const char* nodeKinds;
   const char* keys;
@@ -108,6 +120,35 @@ QList<ui::Tool> treePopup(TreeKind tree, const QString& nodeKind) {
   for (const Popup& popup : popups)
     if (QString::fromLatin1(popup.nodeKinds).split(' ').contains(nodeKind)) return toolsOf(popup.keys);
   return {};
+}
+
+QList<RightsGroup> rightsGroups() {
+  QList<RightsGroup> groups;
+  QSet<QString> listed;
+  const auto entryOf = [](const Command& command) {
+    return RightsEntry{command.key, command.caption, command.rights};
+  };
+  const auto offersRights = [](const Command* command) {
+    return command && command->rights != Right::None && !command->adminOnly;
+  };
+  for (const Tab& tab : tabs()) {
+    RightsGroup group{QString::fromUtf8(tab.caption), {}};
+    for (const Group& part : tab.groups)
+      for (const QString& key : QString::fromLatin1(part.keys).split(' '))
+        if (const Command* command = CommandRegistry::instance().find(key); offersRights(command)) {
+          group.entries.append(entryOf(*command));
+          listed.insert(key);
+        }
+    for (const RightWithoutCommand& right : kRightsWithoutCommand)
+      if (group.caption == QString::fromUtf8(right.tab))
+        group.entries.append({right.key, QString::fromUtf8(right.caption), right.rights});
+    if (!group.entries.isEmpty()) groups.append(group);
+  }
+  RightsGroup others{"Chức năng khác", {}};
+  for (const Command& command : CommandRegistry::instance().all())
+    if (offersRights(&command) && !listed.contains(command.key)) others.entries.append(entryOf(command));
+  if (!others.entries.isEmpty()) groups.append(others);
+  return groups;
 }
 
 QList<ui::Tool> commandBand() { return toolsOf("ql_sv ql_ndiem ql_in rep_tke clip sys_user"); }

@@ -17,4 +17,17 @@ QList<ui::Tool> treePopup(TreeKind tree, const QString& nodeKind);
 /// The tools of the band over the windows.
 QList<ui::Tool> commandBand();
 
+/// What rights are given on: a command, or a right that belongs to no window of its own.
+struct RightsEntry {
+  QString key;
+  QString caption;
+  int rights;  ///< the `Right::Bits` that can be given
+};
+struct RightsGroup {
+  QString caption;
+  QList<RightsEntry> entries;
+};
+/// In the order of the ribbon; what only popups offer stands last.
+QList<RightsGroup> rightsGroups();
+
 }  // namespace shell

@@ -49,6 +49,7 @@ udeMain::udeMain()
   runCommand = [this](const QString& key, const TreeChoice& choice) { dispatcher_.run(key, choice); };
   updateTrees = [this] { UpdateTree(); };
   chooseInTree = [this](const QString& key) { trees_[0]->selectPath(models_[0]->pathTo(key)); };
+  currentChoice = [this] { return this->choice(); };
   const auto run = [this](const ui::Tool& tool) { dispatcher_.run(tool.key, choice()); };
   connect(ribbon_, &ui::Ribbon::triggered, this, run);
   connect(band_, &ui::CommandBar::triggered, this, run);

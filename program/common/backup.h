@@ -1,0 +1,28 @@
+#pragma once
+#include <QString>
+
+namespace sql {
+class Connection;
+}
+
+/// A finished backup, which was opened and checked.
+struct Backup {
+  QString path;
+  bool onServer = false;  ///< `path` is on the server's own disk; this workstation doesn't see the file
+  bool zipped = false;
+  QString problem;  ///< why it is not packed, or not in the chosen folder
+};
+
+/// Backs up a connection's database into a folder, as "<database>_dd.MM.yyyy_hh.mm.ss". Nobody has to stop
+/// working meanwhile. Throws when there is no sound backup at the end; nothing is deleted before.
+///
+/// A SQL Server writes into the shared folder of its machine, from where the file is fetched, or, when it
+/// can't, into the folder itself as the server sees that path.
+Backup BackupDatabase(sql::Connection& connection, const QString& folder, bool compress);
+
+/// Does so when the program ends and this workstation's settings ask for it. Without a folder there is
+/// nothing to do.
+void backUpOnExit();
+
+/// "\\machine\SharedDocs\" of a server named "machine\instance" or "machine,port".
+QString sharedFolderOf(const QString& server);

@@ -1,0 +1,173 @@
+#include "program/shell/accounts.h"
+
+#include <QSet>
+
+#include "program/common/catalogue.h"
+#include "program/common/database.h"
+#include "program/common/names.h"
+#include "program/common/session.h"
+#include "program/common/settings.h"
+#include "program/common/webpassword.h"
+#include "system/secrets.h"
+#include "widgets/progress.h"
+
+namespace shell {
+namespace {
+
+/// The user's own setting that says that the password was made by the administrator.
+const QString kMustChange = "doimatkhau";
+
+void refuseDoubles(const QList<Account>& changed) {
+  QHash<QString, QString> ownerOf;
+  for (const sql::Row row : db().query("select mahs, account from udeHosoGV where len(account) > 0"))
+    ownerOf.insert(row.text(1).trimmed().toUpper(), row.text(0));
+  for (const Account& person : changed)  // what these had is free again
+    ownerOf.removeIf([&](const auto& entry) { return entry.value() == person.staff; });
+  for (const Account& person : changed) {
+    if (person.account.isEmpty()) continue;
+    if (ownerOf.contains(person.account)) throw AccountTaken(person.staff, person.account);
+    ownerOf.insert(person.account, person.staff);
+  }
+}
+
+void askForNewOnes(const QList<NewPassword>& passwords) {
+  QList<sql::Params> marks;
+  for (const NewPassword& made : passwords) marks.append(sql::Params{made.staff + kMustChange});
+  db().execMany("delete from udeConfig where VarName = ?", marks);
+  db().execMany("insert into udeConfig (VarName, VarValue, VarCapTion) values (?, '1', '')", marks);
+}
+
+void saveMarkEntry(const QList<Account>& changed) {
+  QList<sql::Params> staff, rights;
+  for (const Account& person : changed) {
+    if (!person.entersMarks) continue;
+    staff.append(sql::Params{person.staff});
+    rights.append(sql::Params{person.staff, *person.entersMarks ? 1 : 0});
+  }
+  db().execMany("delete from udeRights where mahs = ? and menukey = 'nhapdiem'", staff);
+  db().execMany("insert into udeRights (mahs, menukey, quyen) values (?, 'nhapdiem', ?)", rights);
+}
+
+sql::Recordset recordsOf(const QStringList& staff) {
+  return db().query("select ID, mahs, Hoten, account, matkhau, Pass, TKB from udeHosoGV where mahs in (" +
+                        sql::placeholders(staff.size()) + ")",
+                    sql::Params(staff.begin(), staff.end()));
+}
+
+NewPassword newPasswordOf(const sql::Row& person) {
+  return {person.text("mahs"), person.text("Hoten"), person.text("account"), sys::randomPassword()};
+}
+
+}  // namespace
+
+QList<Account> loadAccounts(const QString& unit) {
+  QList<Account> accounts;
+  for (const sql::Row row :
+       db().query("select udeHosoGV.mahs, Hoten, ten, account, accountRight, TKB, quyen, "
+                  "case when len(matkhau) > 0 then 1 else 0 end as hasPassword, "
+                  "case when len(Pass) > 0 then 1 else 0 end as hasWebPassword from udeHosoGV "
+                  "left join udeTieuthuc on MaChucvu = ma "
+                  "left join udeRights on udeRights.mahs = udeHosoGV.mahs and menukey = 'nhapdiem' "
+                  "where left(udeHosoGV.mahs, ?) = ? order by udeHosoGV.stt, udeHosoGV.mahs",
+                  {unit.size(), unit}))
+    accounts.append({.staff = row.text("mahs"),
+                     .name = row.text("Hoten"),
+                     .position = row.text("ten"),
+                     .account = row.text("account"),
+                     .scope = row.text("accountRight").trimmed(),
+                     .hasPassword = row.flag("hasPassword"),
+                     .hasWebPassword = row.flag("hasWebPassword"),
+                     .timetable = row.flag("TKB"),
+                     .entersMarks = row.integer("quyen") == 1});
+  return accounts;
+}
+
+QString scopeName(const QString& scope) {
+  QStringList names;
+  for (const QString& code : scope.split(',', Qt::SkipEmptyParts)) {
+    if (code == "9999") return "Toàn trường";
+    if (code == "8888") return "Giảng viên";
+    if (code != "0") names += code.size() == 4 ? "Khoá: " + code : GetTenDonViMa(code);
+  }
+  return names.join(", ");
+}
+
+QString accountFromName(const QString& name, const QStringList& taken) {
+  const QString plain = NormalizeName(name).toUpper();
+  QString account = plain;
+  for (int number = 2; taken.contains(account); ++number) account = plain + QString::number(number);
+  return account;
+}
+
+QList<NewPassword> saveAccounts(const QList<Account>& changed) {
+  if (changed.isEmpty()) return {};
+  QList<Account> accounts = changed;
+  QStringList staff;
+  for (Account& person : accounts) {
+    person.account = person.account.trimmed().toUpper();
+    staff += person.staff;
+  }
+  QList<NewPassword> made;
+  sql::Recordset records = recordsOf(staff);
+  ui::Progress progress(accounts.size(), "Lưu tài khoản");
+  for (const Account& person : std::as_const(accounts)) {
+    progress.step();
+    const int row = records.find("mahs", person.staff);
+    if (row < 0) continue;
+    records.set(row, "account", person.account);
+    records.set(row, "TKB", person.timetable);
+    const bool known = !person.account.isEmpty();
+    if (!known || !person.hasWebPassword) records.set(row, "Pass", "");
+    if (!known) {
+      records.set(row, "matkhau", "");
+    } else if (!person.hasPassword || records.row(row).text("matkhau").isEmpty()) {
+      made += newPasswordOf(records.row(row));
+      records.set(row, "matkhau", sys::hashPassword(made.last().password));
+    }
+  }
+  sql::Transaction transaction(db());  // after the hashes, whose slowness must not keep others waiting
+  refuseDoubles(accounts);
+  records.update();
+  saveMarkEntry(accounts);
+  askForNewOnes(made);
+  transaction.commit();
+  return made;
+}
+
+QList<NewPassword> replacePasswords(const QStringList& staff, PasswordFor where) {
+  if (staff.isEmpty()) return {};
+  const bool web = where == PasswordFor::WebPortal;
+  QList<NewPassword> made;
+  sql::Recordset records = recordsOf(staff);
+  ui::Progress progress(records.rowCount(), "Tạo mật khẩu");
+  for (int row = 0; row < records.rowCount(); ++row) {
+    progress.step();
+    if (records.row(row).text("account").isEmpty()) continue;
+    made += newPasswordOf(records.row(row));
+    const QString& password = made.last().password;
+    records.set(row, web ? "Pass" : "matkhau", web ? ScramblePass(password) : sys::hashPassword(password));
+  }
+  sql::Transaction transaction(db());
+  records.update();
+  if (!web) askForNewOnes(made);
+  transaction.commit();
+  return made;
+}
+
+bool mustChangePassword() { return GetConfig(kMustChange, "0", Scope::User) == "1"; }
+
+void changeOwnPassword(const QString& old, const QString& fresh) {
+  sql::Recordset person = db().query("select ID, matkhau from udeHosoGV where account = ?", {gNhanVien});
+  if (person.isEmpty()) throw std::runtime_error("Không xác định được người sử dụng");
+  if (!sys::checkPassword(old, person.first().text("matkhau")))
+    throw std::runtime_error("Mật khẩu cũ không đúng");
+  if (fresh.isEmpty()) throw std::runtime_error("Phải có mật khẩu mới");
+  if (fresh == old) throw std::runtime_error("Mật khẩu mới phải khác mật khẩu cũ");
+  sql::Transaction transaction(db());
+  person.set(0, "matkhau", sys::hashPassword(fresh));
+  person.update();
+  db().exec("delete from udeConfig where VarName = ?", {gMaHs + kMustChange});
+  transaction.commit();
+}
+
+}  // namespace shell

@@ -1,0 +1,34 @@
+#pragma once
+#include <QDate>
+#include <QList>
+#include <QStringList>
+
+namespace shell {
+
+/// One row of the audit trail.
+struct Activity {
+  qint64 id = 0;
+  QString time;  ///< "dd/MM/yyyy HH:mm:ss"
+  QString text;
+  QString user;
+  QString machine;
+  QString address;
+  bool byTimetable = false;  ///< written by the timetable program
+};
+
+struct ActivityFilter {
+  QDate from, to;  ///< both included
+  QString text;    ///< part of what was done; empty: everything
+  QString user;    ///< empty: everybody
+};
+
+/// The newest first.
+QList<Activity> loadActivities(const ActivityFilter& filter);
+/// Everybody who left a row.
+QStringList activeUsers();
+
+void deleteActivities(const QList<qint64>& ids);
+/// All rows of the days from one to another, both included; tells how many there were.
+qint64 deleteActivities(const QDate& from, const QDate& to);
+
+}  // namespace shell

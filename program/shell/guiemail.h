@@ -1,0 +1,47 @@
+#pragma once
+#include <QWidget>
+
+#include "program/shell/studentmail.h"
+
+class QComboBox;
+class QLineEdit;
+class QPlainTextEdit;
+namespace grid {
+class Grid;
+}
+
+/// "Gửi Email": one text to each of the chosen students.
+class GuiEmail : public QWidget {
+  Q_OBJECT
+ public:
+  explicit GuiEmail(const QStringList& students);
+  grid::Grid& recipients() { return *grid_; }
+  void write(const shell::MailTemplate& mail);
+  void send();
+
+ private:
+  QWidget* buildAccount();
+  QWidget* buildText();
+  QWidget* buildRecipients();
+  void run(void (GuiEmail::*action)());
+  void LoadRecipients(const QStringList& students);
+  void loadTitles();
+  void chooseTemplate();
+  void saveTemplate();
+  void deleteTemplate();
+  void dropSelected();
+  void sendAll(const shell::MailAccount& account);
+  shell::MailAccount account() const;
+  shell::MailTemplate written() const;
+
+  QList<shell::Recipient> people_;
+  QLineEdit* sender_;
+  QLineEdit* address_;
+  QLineEdit* password_;
+  QLineEdit* server_;
+  QLineEdit* port_;
+  QComboBox* title_;
+  QPlainTextEdit* opening_;
+  QPlainTextEdit* text_;
+  grid::Grid* grid_;
+};

@@ -1,0 +1,115 @@
+#include "program/shell/places.h"
+
+#include <QSet>
+
+#include "program/common/categories.h"
+#include "program/common/database.h"
+
+namespace shell {
+namespace {
+
+constexpr const char* kStored[] = {"DP", "TR", "DQ"};
+
+const char* storedKind(PlaceKind kind) { return kStored[int(kind)]; }
+
+/// Rows of old versions have no kind: they are localities.
+QString ofKind(const char* table, PlaceKind kind) {
+  return QString("isnull(nullif(%1.Loai, ''), 'DP') = '%2'").arg(table, storedKind(kind));
+}
+
+[[noreturn]] void refuse(const char* reason) { throw std::runtime_error(reason); }
+
+bool exists(const QString& code) {
+  return db().value("select count(*) from udeDiaPhuong where madp = ?", {code}).integer() > 0;
+}
+
+}  // namespace
+
+QList<Place> placesBelow(PlaceKind kind, const QString& code) {
+  // Schools lie below the provinces, which are localities.
+  const PlaceKind own = kind == PlaceKind::School && code.isEmpty() ? PlaceKind::Locality : kind;
+  const bool schools = kind == PlaceKind::School && !code.isEmpty();
+  const QString sql =
+      "select p.madp, p.TenDP, case when exists (select 1 from udeDiaPhuong c where " + ofKind("c", kind) +
+      " and len(c.madp) > len(p.madp) and left(c.madp, len(p.madp)) = p.madp) then 1 else 0 end from "
+      "udeDiaPhuong p where " +
+      ofKind("p", own) + " and " + (schools ? "len(p.madp) > ?" : "len(p.madp) = ?") +
+      " and left(p.madp, ?) = ? order by p.madp";
+  QList<Place> places;
+  for (const sql::Row row : db().query(sql, {schools ? code.size() : code.size() + 2, code.size(), code}))
+    places.append({row.text(0).trimmed(), row.text(1), row.flag(2)});
+  return places;
+}
+
+void addPlace(PlaceKind kind, const QString& code, const QString& name) {
+  if (code.isEmpty()) refuse("Phải có mã địa phương");
+  if (name.isEmpty()) refuse("Phải có tên địa phương");
+  if (exists(code)) refuse("Mã địa phương này đã có");
+  if (kind == PlaceKind::School) {
+    if (code.size() != 5) refuse("Mã truong phải 5 ký tự");
+  } else if (code.size() != 2 && code.size() != 4 && code.size() != 6) {
+    refuse("Mã địa phương phải là 2, 4 hoặc 6 ký tự");
+  }
+  if (code.size() >= 4 && !exists(code.left(2))) refuse("Không có mã Tỉnh - Thành phố tương ứng");
+  if (code.size() == 6 && !exists(code.left(4))) refuse("Không có mã Quận - Huyện tương ứng");
+  db().exec("insert into udeDiaPhuong (madp, TenDP, Loai) values (?, ?, ?)", {code, name, storedKind(kind)});
+}
+
+void renamePlace(const QString& code, const QString& name) {
+  if (code.isEmpty()) refuse("Phải có mã địa phương");
+  if (name.isEmpty()) refuse("Phải có tên địa phương");
+  if (db().exec("update udeDiaPhuong set TenDP = ? where madp = ?", {name, code}) == 0)
+    refuse("Mã địa phương này chưa có");
+}
+
+void deletePlace(const QString& code) {
+  if (code.isEmpty()) refuse("Cần xác định dữ liệu muốn xóa !");
+  if (db().value("select count(*) from udeDiaPhuong where left(madp, ?) = ? and len(madp) > ?",
+                 {code.size(), code, code.size()})
+          .integer() > 0)
+    refuse("Cần xóa các dữ liệu cấp dưới trước!");
+  db().exec("delete from udeDiaPhuong where madp = ?", {code});
+}
+
+QStringList wayTo(PlaceKind kind, const QString& code) {
+  QStringList way;
+  if (db().value("select count(*) from udeDiaPhuong p where madp = ? and (" + ofKind("p", kind) +
+                     " or len(madp) = 2)",
+                 {code})
+          .integer() == 0)
+    return way;
+  const int longest = kind == PlaceKind::School ? 2 : int(code.size()) - 1;
+  for (int length = 2; length <= longest && length < code.size(); length += 2) way += code.left(length);
+  return way << code;
+}
+
+int takeSchoolsFromCategories(bool replace) {
+  const QList<Category> schools = categories("H9");
+  sql::Transaction transaction(db());
+  sql::Recordset stored = db().query("select * from udeDiaPhuong where Loai = 'TR'");
+  QHash<QString, int> rowOf;
+  for (const sql::Row row : stored) rowOf.insert(row.text("madp").trimmed().toUpper(), row.index());
+  QSet<QString> taken;
+  for (const Category& school : schools) {
+    const QString code = school.code.right(5).toUpper();
+    const auto known = rowOf.constFind(code);
+    const int row = known == rowOf.constEnd() ? stored.addRow() : *known;
+    stored.set(row, "madp", code);
+    stored.set(row, "TenDP", school.name);
+    stored.set(row, "maHuyen", QString::number(int(school.weight)).rightJustified(2, '0').right(2));
+    stored.set(row, "Loai", "TR");
+    rowOf.insert(code, row);
+    taken.insert(code);
+  }
+  stored.update();
+  if (replace && !taken.isEmpty()) {
+    QList<sql::Params> gone;
+    for (auto school = rowOf.cbegin(); school != rowOf.cend(); ++school)
+      if (!taken.contains(school.key())) gone.append(sql::Params{school.key()});
+    db().execMany("delete from udeDiaPhuong where madp = ? and Loai = 'TR'", gone);
+  }
+  transaction.commit();
+  return int(taken.size());
+}
+
+}  // namespace shell

@@ -1,0 +1,37 @@
+#pragma once
+#include <QList>
+#include <QString>
+
+namespace shell {
+
+/// The three catalogues of places, which share one table of codes.
+enum class PlaceKind : quint8 {
+  Locality,      ///< province (2 characters), district (4), commune (6)
+  School,        ///< 5 characters, below its province
+  MilitaryUnit,  ///< 2 characters and more
+};
+
+struct Place {
+  QString code;
+  QString name;
+  bool hasParts = false;  ///< others of the kind lie below it
+};
+
+/// What lies directly below a code; the top level for an empty one.
+QList<Place> placesBelow(PlaceKind kind, const QString& code);
+
+// These throw std::runtime_error with the text to show when the table doesn't allow the change.
+
+void addPlace(PlaceKind kind, const QString& code, const QString& name);
+void renamePlace(const QString& code, const QString& name);
+void deletePlace(const QString& code);
+
+/// The codes from the top down to this one; empty when there is no such place.
+QStringList wayTo(PlaceKind kind, const QString& code);
+
+/// Brings the schools of the category dictionary (group "H9") into the catalogue: known codes get the
+/// dictionary's name, new ones are added. With `replace` schools that the dictionary doesn't have are taken
+/// out, unless it has none at all. Tells how many schools came over.
+int takeSchoolsFromCategories(bool replace);
+
+}  // namespace shell

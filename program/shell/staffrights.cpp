@@ -1,0 +1,81 @@
+#include "program/shell/staffrights.h"
+
+#include "program/common/database.h"
+
+namespace shell {
+namespace {
+
+struct MarkRight {
+  const char* key;
+  bool storedWhenForbidden;
+};
+constexpr MarkRight kMarkRights[] = {{marks::kOwnClasses, false}, {marks::kGraduation, false},
+                                     {marks::kLocked, false},     {marks::kComponents, true},
+                                     {marks::kExams, true},       {marks::kFaculty, false}};
+
+}  // namespace
+
+StaffRights loadRights(const QString& staff) {
+  StaffRights rights;
+  rights.scope = db().value("select accountRight from udeHosoGV where mahs = ?", {staff}).text().trimmed();
+  for (const sql::Row row : db().query("select menukey, quyen from udeRights where mahs = ?", {staff}))
+    rights.bits.insert(row.text(0).trimmed(), row.integer(1));
+  for (const MarkRight& right : kMarkRights)
+    if ((rights.bits.take(right.key) == 1) != right.storedWhenForbidden)
+      rights.enteredMarks.insert(right.key);
+  return rights;
+}
+
+void saveRights(const QString& staff, const StaffRights& rights) {
+  QList<sql::Params> rows;
+  for (auto right = rights.bits.cbegin(); right != rights.bits.cend(); ++right)
+    if (right.value() > 0) rows.append(sql::Params{staff, right.key(), right.value()});
+  for (const MarkRight& right : kMarkRights)
+    rows.append(
+        {staff, right.key, int(rights.enteredMarks.contains(right.key) != right.storedWhenForbidden)});
+
+  sql::Transaction transaction(db());
+  db().exec("update udeHosoGV set accountRight = ? where mahs = ?", {rights.scope, staff});
+  db().exec("delete from udeRights where mahs = ?", {staff});
+  db().execMany("insert into udeRights (mahs, menukey, quyen) values (?, ?, ?)", rows);
+  transaction.commit();
+}
+
+void copyRights(const QString& from, const QString& to) {
+  if (from == to) return;
+  sql::Transaction transaction(db());
+  db().exec("delete from udeRights where mahs = ?", {to});
+  db().exec(
+      "insert into udeRights (mahs, menukey, quyen) select ?, menukey, quyen from udeRights where mahs = ?",
+      {to, from});
+  db().exec(
+      "update udeHosoGV set accountRight = (select accountRight from udeHosoGV where mahs = ?) where mahs = "
+      "?",
+      {from, to});
+  transaction.commit();
+}
+
+ui::ComboItems scopeChoices() {
+  ui::ComboItems items = {{.text = "Không phân quyền", .key = "0"},
+                          {.text = "Toàn trường", .key = "9999", .number = 9999},
+                          {.text = "Giảng viên", .key = "8888", .number = 8888}};
+  for (const sql::Row row : db().query("select substring(mahs, 6, 2) as khoa from udeHoSoSV group by "
+                                       "substring(mahs, 6, 2) order by khoa"))
+    if (const QString year = row.text(0).trimmed(); year.size() == 2)
+      items.append({.text = "Khóa: 20" + year, .key = "20" + year, .number = ("20" + year).toInt()});
+  for (const sql::Row row : db().query(
+           "select madv, tendv from udeDonvi where IsDaotao > 0 and left(madv, 1) = '1' and len(madv) = 3 "
+           "order by stt"))
+    items.append({.text = row.text(1), .key = row.text(0), .number = row.integer(0)});
+  return items;
+}
+
+QString scopeOf(const QStringList& codes) {
+  for (const char* alone : {"9999", "8888"})
+    if (codes.contains(QLatin1String(alone))) return alone;
+  QStringList list = codes;
+  list.removeAll("0");
+  return list.isEmpty() ? "0" : list.join(',');
+}
+
+}  // namespace shell

@@ -1,0 +1,41 @@
+#pragma once
+#include <QHash>
+#include <QSet>
+#include <QString>
+
+#include "widgets/combolist.h"
+
+namespace shell {
+
+/// Rights on entering marks, which belong to no window of their own.
+namespace marks {
+inline constexpr char kOwnClasses[] = "nhapdiem";
+inline constexpr char kGraduation[] = "nhapdiemTN";
+inline constexpr char kLocked[] = "nhapdiemDaKhoa";
+inline constexpr char kComponents[] = "nhapdiemVPK";  ///< stored where it is forbidden
+inline constexpr char kExams[] = "nhapdiemPDT";       ///< stored where it is forbidden
+inline constexpr char kFaculty[] = "nhapdiemKHOA";
+}  // namespace marks
+
+/// What a person may reach: the scope, the rights on each command, and the kinds of marks.
+struct StaffRights {
+  QString scope;               ///< as `gAccountRight`
+  QHash<QString, int> bits;    ///< `Right::Bits` by command key
+  QSet<QString> enteredMarks;  ///< those of `marks` that are allowed
+};
+
+StaffRights loadRights(const QString& staff);
+/// Puts these in place of all that the person had, in one transaction.
+void saveRights(const QString& staff, const StaffRights& rights);
+
+/// Gives a person all rights and the scope of another.
+void copyRights(const QString& from, const QString& to);
+
+/// What a scope can be made of: none, the whole school, own teaching, cohorts, and training units. The key is
+/// the code that is stored.
+ui::ComboItems scopeChoices();
+
+/// The codes of a scope in the form that is stored: the whole school and own teaching stand alone.
+QString scopeOf(const QStringList& codes);
+
+}  // namespace shell

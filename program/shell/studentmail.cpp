@@ -1,0 +1,121 @@
+#include "program/shell/studentmail.h"
+
+#include "program/common/catalogue.h"
+#include "program/common/database.h"
+#include "program/common/session.h"
+#include "program/common/settings.h"
+#include "system/secrets.h"
+
+namespace shell {
+namespace {
+
+const QString kPassword = "passnguoigui";
+const QString kSealed = "sealed:";  ///< stands before a sealed password
+
+sys::Sealer sealer() { return sys::Sealer::fromPassword(db().login().password); }
+
+void storePassword(const QString& password) { SetConfig(kPassword, kSealed + sealer().seal(password)); }
+
+QString storedPassword() {
+  const QString stored = GetConfig(kPassword);
+  if (stored.startsWith(kSealed)) return sealer().open(stored.mid(kSealed.size())).value_or(QString());
+  if (!stored.isEmpty()) storePassword(stored);  // earlier versions kept it in the clear
+  return stored;
+}
+
+QString lines(const QString& text, const QString& before, const QString& after) {
+  QString html;
+  for (const QString& line : text.split('|')) html += before + line + after;
+  return html;
+}
+
+}  // namespace
+
+QList<Recipient> recipientsOf(const QStringList& students) {
+  QHash<QString, Recipient> found;
+  constexpr qsizetype kAtOnce = 1000;
+  for (qsizetype from = 0; from < students.size(); from += kAtOnce) {
+    const QStringList part = students.mid(from, kAtOnce);
+    for (const sql::Row row :
+         db().query("select mahs, masv, Hoten, Email, luu from udeHoSoSV where mahs in (" +
+                        sql::placeholders(part.size()) + ")",
+                    sql::Params(part.begin(), part.end()))) {
+      const QString code = row.text(0).trimmed();
+      found.insert(code.toUpper(), {.student = code,
+                                    .shownCode = row.text(1),
+                                    .name = row.text(2),
+                                    .className = GetThongTinLop(code.left(10)).name,
+                                    .major = GetTenNganh(code.left(5)),
+                                    .email = row.text(3).trimmed(),
+                                    .archived = row.flag(4)});
+    }
+  }
+  QList<Recipient> recipients;
+  for (const QString& code : students)
+    if (const auto one = found.constFind(code.trimmed().toUpper()); one != found.constEnd())
+      recipients.append(*one);
+  return recipients;
+}
+
+MailAccount loadMailAccount() {
+  return {.senderName = GetConfig("TTnguoigui", gHoTen, Scope::User),
+          .address = GetConfig("emailnguoigui"),
+          .password = storedPassword(),
+          .server = GetConfig("emailserver"),
+          .port = GetConfig("emailport", "465").toInt()};
+}
+
+void saveMailAccount(const MailAccount& account) {
+  sql::Transaction transaction(db());
+  SetConfig("TTnguoigui", account.senderName, {}, Scope::User);
+  SetConfig("emailnguoigui", account.address);
+  SetConfig("emailserver", account.server);
+  SetConfig("emailport", QString::number(account.port));
+  if (!account.password.isEmpty()) storePassword(account.password);
+  transaction.commit();
+}
+
+QStringList mailTemplates() {
+  QStringList titles;
+  for (const sql::Row row : dbDangKy().query("select TieuDe from NoiDungMail order by TieuDe"))
+    titles += row.text(0);
+  return titles;
+}
+
+MailTemplate loadMailTemplate(const QString& title) {
+  const sql::Recordset rows =
+      dbDangKy().query("select TieuDe, NoiDungB, NoiDung from NoiDungMail where TieuDe = ?", {title});
+  if (rows.isEmpty()) return {};
+  return {rows.first().text(0), rows.first().text(1), rows.first().text(2)};
+}
+
+void saveMailTemplate(const MailTemplate& mail) {
+  if (mail.title.isEmpty()) throw std::runtime_error("Phải có tiêu để để lưu.");
+  sql::Recordset rows = dbDangKy().query("select * from NoiDungMail where TieuDe = ?", {mail.title});
+  const int row = rows.isEmpty() ? rows.addRow() : 0;
+  rows.set(row, "TieuDe", mail.title);
+  rows.set(row, "NoiDungB", mail.opening);
+  rows.set(row, "NoiDung", mail.text);
+  rows.update();
+}
+
+void deleteMailTemplate(const QString& title) {
+  dbDangKy().exec("delete from NoiDungMail where TieuDe = ?", {title});
+}
+
+sys::Mail mailTo(const Recipient& recipient, const MailTemplate& mail, const MailAccount& account) {
+  const QString who =
+      "Người nhận: " + recipient.name + "|Lớp: " + recipient.className + "| Ngành: " + recipient.major;
+  // The school writes its texts with tags of its own; what comes from a record is only text.
+  const QString html = lines(who.toHtmlEscaped(), "<div><strong>", "</strong></div>") + "<hr>" +
+                       lines(mail.opening, "<div><strong>", "</strong></div><br>") +
+                       lines(mail.text, "<div>", "</div>");
+  return {.from = account.address,
+          .fromName = account.senderName,
+          .to = {recipient.email},
+          .subject = mail.title,
+          .text = lines(who + "||" + mail.opening + "||" + mail.text, {}, "\n"),
+          .html = html};
+}
+
+}  // namespace shell

@@ -1,0 +1,49 @@
+#pragma once
+#include <QStringList>
+
+#include "system/mail.h"
+
+// Mails to students: whom they reach, what they say, and from whom they come.
+
+namespace shell {
+
+struct Recipient {
+  QString student;  ///< code
+  QString shownCode;
+  QString name;
+  QString className;
+  QString major;
+  QString email;
+  bool archived = false;
+};
+/// In the order of the codes; those without a record are left out.
+QList<Recipient> recipientsOf(const QStringList& students);
+
+/// What the school's mails are sent with. The password is kept sealed; only programs that hold the password
+/// of the school's database can open it.
+struct MailAccount {
+  QString senderName;  ///< each user's own
+  QString address;     ///< also the login at the mail server
+  QString password;
+  QString server;
+  int port = 465;
+};
+MailAccount loadMailAccount();
+/// An empty password leaves the stored one as it is.
+void saveMailAccount(const MailAccount& account);
+
+/// A text that is sent again and again, kept in the web portal's database under its title.
+struct MailTemplate {
+  QString title;
+  QString opening;  ///< in bold; "|" starts a new line, here and in the text
+  QString text;
+};
+QStringList mailTemplates();
+MailTemplate loadMailTemplate(const QString& title);
+void saveMailTemplate(const MailTemplate& mail);
+void deleteMailTemplate(const QString& title);
+
+/// The mail for one student, which begins with who he is.
+sys::Mail mailTo(const Recipient& recipient, const MailTemplate& mail, const MailAccount& account);
+
+}  // namespace shell

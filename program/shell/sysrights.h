@@ -1,0 +1,58 @@
+#pragma once
+#include <QWidget>
+#include <array>
+
+#include "program/shell/staffrights.h"
+
+class QCheckBox;
+class QLabel;
+namespace grid {
+class Grid;
+}
+
+/// "Phân quyền truy cập": what one person may reach. The commands stand in the order of the ribbon; one
+/// window serves all accounts of its owner, one after the other.
+class sysRights : public QWidget {
+  Q_OBJECT
+ public:
+  explicit sysRights(QWidget* owner);
+  void CheckUser(const QString& staff, const QString& account, const QString& name);
+
+  grid::Grid& commands() { return *grid_; }
+  ui::ComboList& scopes() { return *scope_; }
+  QCheckBox& markOption(const QString& key);
+
+ signals:
+  /// After the rights were saved.
+  void Phamvi(const QString& staff, const QString& scope, bool entersMarks);
+
+ private:
+  QWidget* buildOptions();
+  QWidget* buildButtons();
+  void run(const QString& caption, void (sysRights::*action)());
+
+  void save();
+  void tickAll() { tick(true); }
+  void clearAll() { tick(false); }
+  void tick(bool on);
+  void showAll();
+  void showGranted();
+  void switchScopeMode();
+
+  void showScope(const QString& scope);
+  void LoadRights(const shell::StaffRights& rights);
+  void showCommandTicks();
+  void copyTickDown(int row);
+  void chooseScope();
+  void limitToTeaching();
+  void enableMarkOptions(int row);
+  QString chosenScope() const;
+
+  QString staff_;
+  bool severalScopes_ = false;
+  bool cleared_ = false;  ///< the chosen scope has taken rights away
+  QLabel* who_;
+  ui::ComboList* scope_;
+  grid::Grid* grid_;
+  std::array<QCheckBox*, 6> options_{};
+};

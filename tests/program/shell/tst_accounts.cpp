@@ -1,0 +1,195 @@
+#include <QCheckBox>
+#include <QLineEdit>
+#include <QTest>
+
+#include "program/common/commands.h"
+#include "program/common/database.h"
+#include "program/common/session.h"
+#include "program/shell/login.h"
+#include "program/shell/staffrights.h"
+#include "program/shell/sysgv.h"
+#include "program/shell/syspass.h"
+#include "program/shell/sysrights.h"
+#include "program/shell/udeuserright.h"
+#include "program/subsystems/subsystems.h"
+#include "system/secrets.h"
+#include "tests/support/answers.h"
+#include "tests/support/smallschool.h"
+
+namespace {
+
+const QString kTeacher = "1010003", kClerk = "1010001";
+
+QString storedPassword(const QString& staff) {
+  return db().value("select matkhau from udeHosoGV where mahs = ?", {staff}).text();
+}
+
+/// Takes the list of new passwords: account and password of each.
+auto readPasswords(QHash<QString, QString>& passwords) {
+  return [&passwords](QDialog& list) {
+    const auto* grid = list.findChild<grid::Grid*>();
+    for (int row = 1; row <= grid->rowCount(); ++row)
+      passwords.insert(grid->text(row, "account"), grid->text(row, "password"));
+    return true;
+  };
+}
+
+}  // namespace
+
+class TestAccounts : public QObject {
+  Q_OBJECT
+ private slots:
+  void initTestCase() {
+    addAllCommands();
+    currentChoice = [] { return TreeChoice{"ko", "101", "Khoa"}; };
+  }
+  void init() { useSmallSchool(); }
+
+  void aNewAccountGetsAPasswordThatMustBeChanged() {
+    db().exec("update udeHosoGV set account = '', matkhau = '' where mahs = ?", {kTeacher});
+    sysGV window("101");
+    window.DoToolBar("init");
+    const int row = window.accounts().findRow(kTeacher);
+    QCOMPARE(window.accounts().text(row, "account"), kTeacher);
+
+    Answers answers;
+    QHash<QString, QString> made;
+    answers.giveDialog(readPasswords(made));
+    window.DoToolBar("save");
+    QCOMPARE(made.keys(), QStringList{kTeacher});
+    QCOMPARE(window.accounts().text(row, "matkhau"), QString("*****"));
+    QVERIFY(!window.hasChanges());
+
+    const QString first = made[kTeacher];
+    shell::logIn(kTeacher, first);
+    QVERIFY(shell::mustChangePassword());
+    sysPass dialog;
+    const auto refused = [&](const QString& old, const QString& fresh, const QString& repeated) {
+      dialog.type(old, fresh, repeated);
+      dialog.accept();
+      return dialog.result() != QDialog::Accepted;
+    };
+    QVERIFY(refused(first, "Mới-1", "mới-1"));
+    QVERIFY(refused("sai", "Mới-1", "Mới-1"));
+    QVERIFY(refused(first, "", ""));
+    QVERIFY(refused(first, first, first));
+    QVERIFY(!refused(first, "Mới-1", "Mới-1"));
+    QCOMPARE(answers.shown.mid(answers.shown.size() - 5),
+             QStringList({"Mật khẩu mới gõ bị sai", "Mật khẩu cũ không đúng", "Phải có mật khẩu mới",
+                          "Mật khẩu mới phải khác mật khẩu cũ", "Mật khẩu đã được thay đổi"}));
+    QVERIFY(!shell::mustChangePassword());
+    shell::logIn(kTeacher, "Mới-1");
+  }
+
+  void savingTouchesOnlyWhatTheUserChanged() {
+    db().exec("update udeHosoGV set matkhau = ? where mahs = ?", {sys::hashPassword("cũ"), kTeacher});
+    sysGV window("102");
+    window.DoToolBar("refresh");
+    grid::Grid& grid = window.accounts();
+    const int row = grid.findRow(kTeacher);
+    const QString before = storedPassword(kTeacher);
+
+    // Somebody else gives the right meanwhile; a save that is about other things keeps it.
+    db().exec("update udeRights set quyen = 0 where mahs = ? and menukey = 'nhapdiem'", {kTeacher});
+    QVERIFY(grid.editCell(row, "TKB", "1"));
+    window.DoToolBar("save");
+    QCOMPARE(storedPassword(kTeacher), before);
+    QCOMPARE(shell::loadRights(kTeacher).enteredMarks.contains(shell::marks::kOwnClasses), false);
+
+    QVERIFY(!grid.editCell(row, "matkhau", "typed"));
+    QVERIFY(grid.editCell(row, "account", ""));
+    window.DoToolBar("save");
+    QCOMPARE(storedPassword(kTeacher), QString());
+  }
+
+  void anAccountBelongsToOnePerson() {
+    sysGV window("101");
+    grid::Grid& grid = window.accounts();
+    Answers answers;
+    answers.expectError("Trùng Account: ");
+    QVERIFY(!grid.editCell(grid.findRow(kTeacher), "account", "giaovu1"));
+    answers.expectError("Tài khoản 'DAOTAO' đã có người sử dụng");
+    QVERIFY(grid.editCell(grid.findRow(kTeacher), "account", "daotao"));
+    window.DoToolBar("save");
+    QVERIFY(window.hasChanges());
+    QCOMPARE(db().value("select count(*) from udeHosoGV where account = 'DAOTAO'").integer(), 1);
+  }
+
+  void rightsComeBackAsTheyWereSaved() {
+    sysRights window(nullptr);
+    window.CheckUser(kClerk, "GIAOVU1", "Giáo vụ");
+    grid::Grid& grid = window.commands();
+    const auto rowOf = [&](const char* key) { return grid.findRow(key); };
+    QVERIFY(grid.isChecked(rowOf("sys_phong|n"), "value"));
+    QVERIFY(grid.editCell(rowOf("sys_phong"), "value", "0"));  // takes its three rights with it
+    QVERIFY(grid.editCell(rowOf("ql_lap|p"), "value", "1"));
+    window.markOption(shell::marks::kExams).setChecked(false);
+    window.markOption(shell::marks::kGraduation).setChecked(true);
+    QString scope;
+    connect(&window, &sysRights::Phamvi, this, [&](const QString&, const QString& saved) { scope = saved; });
+    press(window, "Lưu");
+    QCOMPARE(scope, QString("101"));
+
+    const shell::StaffRights stored = shell::loadRights(kClerk);
+    QVERIFY(!stored.bits.contains("sys_phong"));
+    QCOMPARE(stored.bits.value("ql_lap"), Right::Print);
+    QCOMPARE(stored.enteredMarks, QSet<QString>({"nhapdiem", "nhapdiemTN", "nhapdiemVPK"}));
+
+    // A failure in between leaves what was there.
+    shell::StaffRights broken = stored;
+    broken.bits.insert(QString(60, 'x'), 2);
+    broken.bits.insert(QString(60, 'X'), 2);
+    QVERIFY_THROWS_EXCEPTION(sql::Error, shell::saveRights(kClerk, broken));
+    QCOMPARE(shell::loadRights(kClerk).bits, stored.bits);
+
+    shell::copyRights(kClerk, kTeacher);
+    const shell::StaffRights copied = shell::loadRights(kTeacher);
+    QCOMPARE(copied.bits, stored.bits);
+    QCOMPARE(copied.scope, stored.scope);
+    QCOMPARE(copied.enteredMarks, stored.enteredMarks);
+  }
+
+  void scopesOfSeveralUnits() {
+    db().exec("update udeHosoGV set accountRight = '101,2023' where mahs = ?", {kClerk});
+    sysRights window(nullptr);
+    window.CheckUser(kClerk, "GIAOVU1", "Giáo vụ");
+    QCOMPARE(window.scopes().tickedKeys(), QStringList({"2023", "101"}));
+    window.scopes().setTickedKeys({"102", "101", "0"});
+    press(window, "Lưu");
+    QCOMPARE(shell::loadRights(kClerk).scope, QString("101,102"));
+    QCOMPARE(shell::scopeOf({"101", "9999"}), QString("9999"));
+  }
+
+  void teachersHoldOnlyTeachingRights() {
+    sysRights window(nullptr);
+    window.CheckUser(kTeacher, "GV10103", "Giảng viên");
+    grid::Grid& grid = window.commands();
+    QVERIFY(!grid.isRowVisible(grid.findRow("sys_phong|n")));
+    press(window, "Lưu");
+    const shell::StaffRights stored = shell::loadRights(kTeacher);
+    QCOMPARE(stored.scope, QString("8888"));
+    QVERIFY(stored.enteredMarks.contains(shell::marks::kOwnClasses));
+  }
+
+  void theStaffListOpensOneAccount() {
+    udeUserRight dialog(kClerk);
+    dialog.account().setText("giaovu9");
+    Answers answers;
+    QHash<QString, QString> made;
+    answers.giveDialog(readPasswords(made));
+    dialog.accept();
+    QCOMPARE(dialog.result(), int(QDialog::Accepted));
+    shell::logIn("giaovu9", made["GIAOVU9"]);
+    QCOMPARE(gAccountRight, QString("101"));
+  }
+
+ private:
+  static void press(QWidget& window, const QString& caption) {
+    for (auto* button : window.findChildren<QAbstractButton*>())
+      if (button->text().remove('&') == caption) return button->click();
+    QFAIL("no such button");
+  }
+};
+
+QTEST_MAIN(TestAccounts)
+#include "tst_accounts.moc"

@@ -1,0 +1,206 @@
+#include <QCheckBox>
+#include <QLineEdit>
+#include <QTemporaryDir>
+#include <QTest>
+
+#include "program/common/backup.h"
+#include "program/common/database.h"
+#include "program/common/session.h"
+#include "program/common/settings.h"
+#include "program/shell/activity.h"
+#include "program/shell/places.h"
+#include "program/shell/tmbrowsedp.h"
+#include "program/shell/udebackup.h"
+#include "program/shell/udebkup.h"
+#include "program/shell/udeformat.h"
+#include "program/shell/udegiamsat.h"
+#include "system/machine.h"
+#include "tests/support/answers.h"
+#include "tests/support/smallschool.h"
+#include "widgets/tree.h"
+#include "ziplib/unzipfiles.h"
+
+class TestAdministration : public QObject {
+  Q_OBJECT
+ private slots:
+  void initTestCase() { sys::setAppFolder(folder_.path()); }
+  void init() { useSmallSchool(); }
+
+  void aBackupHoldsTheWholeSchool_data() {
+    QTest::addColumn<bool>("zip");
+    QTest::newRow("as it is") << false;
+    QTest::newRow("packed") << true;
+  }
+  void aBackupHoldsTheWholeSchool() {
+    QFETCH(bool, zip);
+    QTemporaryDir target;
+    udeBkup window;
+    window.folder().setText(target.path());
+    window.zip().setChecked(zip);
+    window.automatic().setChecked(true);
+    Answers answers;
+    window.backUp();
+    QVERIFY(answers.shown.value(0).startsWith("Đã sao lưu thành công CSDL tại đường dẫn: " + target.path()));
+
+    QStringList files = QDir(target.path()).entryList(QDir::Files);
+    QCOMPARE(files.size(), 1);
+    QString copy = target.filePath(files.first());
+    if (zip) {
+      UnzipFiles archive;
+      QTemporaryDir unpacked;
+      unpacked.setAutoRemove(false);
+      archive.ExtractDir = unpacked.path();
+      QCOMPARE(archive.Unzip(copy), ArchiveCode::Ok);
+      copy = unpacked.filePath(QDir(unpacked.path()).entryList(QDir::Files).value(0));
+    }
+    sql::Connection restored({.server = sql::kEmbeddedServer, .database = copy});
+    const char* students = "select count(*) from udeHoSoSV";
+    QCOMPARE(restored.value(students).integer(), db().value(students).integer());
+
+    backUpOnExit();  // as the window has stored it
+    QCOMPARE(QDir(target.path()).entryList({"*.bak"}, QDir::Files).isEmpty(), false);
+  }
+
+  void aFailedBackupSaysSo() {
+    QFile file(folder_.filePath("file"));
+    QVERIFY(file.open(QIODevice::WriteOnly));
+    udeBkup window;
+    window.folder().setText(file.fileName());
+    Answers answers;
+    answers.expectError("Không sao lưu được CSDL");
+    window.backUp();
+    QCOMPARE(sharedFolderOf("MAY1\\SQL2019"), QString("\\\\MAY1\\SharedDocs\\"));
+    QCOMPARE(sharedFolderOf("may1,1433"), QString("\\\\may1\\SharedDocs\\"));
+  }
+
+  void theServerIsAskedForABackup() {
+    QVERIFY(!udeBackup().mayRequest());
+    SetConfig("NhanYeuCauBackup", "1");
+    udeBackup window;
+    QVERIFY(window.mayRequest());
+    window.request();
+    QString who;
+    QCOMPARE(GetConfig("YeucauBackup", {}, Scope::School, &who), QString("1"));
+    QCOMPARE(who, QString("ADMIN"));
+    window.poll();
+    QCOMPARE(window.status(), QString("SERVER đang Backup ..."));
+    SetConfig("YeucauBackup", "2");
+    window.poll();
+    QCOMPARE(window.status(), QString("Đã Backup thành công tại SERVER."));
+  }
+
+  void theMonitorFindsAndDeletes() {
+    db().exec("delete from udeGiamSat");
+    const auto add = [](const char* time, const char* text, const char* user, const char* machine) {
+      db().exec("insert into udeGiamSat (ngay, NoiDung, Nguoidung, maytinh, IP) values (?, ?, ?, ?, '')",
+                {time, text, user, machine});
+    };
+    add("28/02/2026 08:00:00", "Xóa 100% điểm", "DAOTAO", "A/Ver: 1");
+    add("01/03/2026 23:59:00", "Xóa điểm", "GIAOVU1", "B/QELTKB");
+    add("02/03/2026 10:00:00", "Lưu điểm", "DAOTAO", "A/Ver: 1");
+    add("không rõ", "Xóa điểm", "DAOTAO", "A/Ver: 1");
+
+    const QDate from(2026, 2, 28), to(2026, 3, 1);
+    const auto found = [&](const QString& text, const QString& user) {
+      return shell::loadActivities({from, to, text, user}).size();
+    };
+    QCOMPARE(found({}, {}), 2);  // the last day's late rows too
+    QCOMPARE(found("xóa", "DAOTAO"), 1);
+    QCOMPARE(found("0% đ", {}), 1);
+    QCOMPARE(found("%", "GIAOVU1"), 0);
+
+    add(qPrintable(QDate::currentDate().toString("dd/MM/yyyy 07:00:00")), "Một", "ADMIN", "A/Ver: 1");
+    add(qPrintable(QDate::currentDate().toString("dd/MM/yyyy 08:00:00")), "Hai", "ADMIN", "A/Ver: 1");
+    udeGiamSat window;
+    QCOMPARE(window.activities().rowCount(), 2);
+    QCOMPARE(window.activities().text(1, "noidung"), QString("Hai"));
+    window.activities().setCurrentCell(2, "noidung");
+    window.DoToolBar("del");
+    QCOMPARE(window.activities().rowCount(), 1);
+    QCOMPARE(db().value("select count(*) from udeGiamSat where NoiDung in (N'Một', N'Hai')").integer(), 1);
+    QCOMPARE(shell::deleteActivities(from, to), 2);
+  }
+
+  void fieldsAndWhoMayEditThem() {
+    udeFormat window;
+    grid::Grid& grid = window.fields();
+    const int heading = grid.findRow("mahs") - 1;  // of the first group
+    QVERIFY(grid.editCell(heading, "kiemtra", "1"));
+    QVERIFY(grid.editCell(grid.findRow("masv"), "TenGoi", "Số thẻ"));
+    window.DoToolBar("save");
+    QCOMPARE(options().tenGoiMaSV, QString("Số thẻ"));
+    const char* unchecked =
+        "select count(*) from udeSysFields where tab = 'udehososv' and hidden = 0 and Nhom = ? and KiemTra = "
+        "0";
+    QCOMPARE(db().value(unchecked, {1}).integer(), 0);
+    QVERIFY(db().value(unchecked, {2}).integer() > 0);
+
+    const QString lists = "select ViewList from udeSysFields where tab = 'udehososv' and TenField = 'Hoten'";
+    const QString editors = "select listacc from udeSysFields where tab = 'udehososv' and TenField = 'Hoten'";
+    window.view(shell::Records::Students, true);
+    QVERIFY(grid.editCell(grid.findRow("Hoten"), "Tuyensinh", "1"));
+    Answers answers;
+    answers.expectError("Chọn cán bộ");
+    window.DoToolBar("save");
+    for (const char* person : {"1010001", "1010002"}) {
+      QVERIFY(window.staff().selectKey(person));
+      window.DoToolBar("refresh");
+      QVERIFY(!grid.isChecked(grid.findRow("Hoten"), "ViewList"));
+      QVERIFY(grid.editCell(grid.findRow("Hoten"), "ViewList", "1"));
+      window.DoToolBar("save");
+    }
+    QCOMPARE(db().value(editors).text(), QString(",1010001,1010002,"));
+    QVERIFY(grid.editCell(grid.findRow("Hoten"), "ViewList", "0"));
+    window.DoToolBar("save");
+    QCOMPARE(db().value(editors).text(), QString(",1010001,"));
+    QVERIFY(db().value(lists).flag());
+  }
+
+  void placesKeepTheirOrder() {
+    tmBrowseDP window;
+    Answers answers;
+    const auto press = [&](const char* code, const char* name, const char* button) {
+      window.type(code, name);
+      window.press(button);
+    };
+    const auto refused = [&](const char* code, const char* name, const char* button, const char* why) {
+      answers.expectError(why);
+      press(code, name, button);
+    };
+    refused("9901", "Huyện", "Thêm", "Không có mã Tỉnh");
+    press("99", "Tỉnh Mới", "Thêm");
+    press("9901", "Huyện Một", "Thêm");
+    refused("9901", "Huyện Hai", "Thêm", "đã có");
+    refused("990", "Huyện", "Thêm", "2, 4 hoặc 6");
+    press("99", "Bà Rịa - Vũng Tàu", "Lưu");
+    QCOMPARE(window.tree().node("99")->caption, QString("99 - Bà Rịa - Vũng Tàu"));
+
+    // The districts count also when they were never shown.
+    window.press("Đọc");
+    window.tree().selectPath({"root", "99"});
+    answers.give(true);
+    refused("99", "", "Xóa", "cấp dưới");
+    QCOMPARE(shell::wayTo(shell::PlaceKind::Locality, "9901"), QStringList({"99", "9901"}));
+  }
+
+  void schoolsComeFromTheCategories() {
+    db().exec("insert into udeDiaPhuong (madp, TenDP, Loai) values ('01999', N'Trường cũ', 'TR')");
+    const char* count = "select count(*) from udeDiaPhuong where Loai = 'TR'";
+    const qint64 before = db().value(count).integer();
+    const int schools = shell::takeSchoolsFromCategories(false);
+    QVERIFY(schools > 0);
+    QCOMPARE(shell::takeSchoolsFromCategories(false), schools);
+    QCOMPARE(db().value(count).integer(), before + schools);
+    shell::takeSchoolsFromCategories(true);
+    QCOMPARE(db().value(count).integer(), schools);
+    db().exec("delete from udeTieuthuc where left(ma, 2) = 'H9'");
+    shell::takeSchoolsFromCategories(true);
+    QCOMPARE(db().value(count).integer(), schools);
+  }
+
+ private:
+  QTemporaryDir folder_;
+};
+
+QTEST_MAIN(TestAdministration)
+#include "tst_administration.moc"

@@ -1,0 +1,100 @@
+#include <sodium.h>
+
+#include <QTemporaryDir>
+#include <QTest>
+
+#include "grid/grid.h"
+#include "program/common/database.h"
+#include "program/common/session.h"
+#include "program/common/settings.h"
+#include "program/shell/frmdnload.h"
+#include "program/shell/guiemail.h"
+#include "program/shell/updateinstaller.h"
+#include "system/machine.h"
+#include "tests/platform/system/mailserver.h"
+#include "tests/support/answers.h"
+#include "tests/support/smallschool.h"
+
+/// What reaches other machines: mails and updates.
+class TestOutside : public QObject {
+  Q_OBJECT
+ private slots:
+  void initTestCase() { sys::setAppFolder(folder_.path()); }
+  void init() { useSmallSchool(); }
+
+  void mailsReachTheStudentsThatAreLeft() {
+    const sql::Recordset rows =
+        db().query("select top 4 mahs from udeHoSoSV where mahs like '1%' order by mahs");
+    QStringList students;
+    for (const sql::Row row : rows) students += row.text(0);
+    const char* emails[] = {"an@mail.vn", "nobody@mail.vn", "không có", "bo@mail.vn"};
+    for (int i = 0; i < 4; ++i)
+      db().exec("update udeHoSoSV set Email = ?, Hoten = N'An <b>' where mahs = ?", {emails[i], students[i]});
+
+    MailServer server;
+    iniFile().write("Option", "mailCertificates", MailServer::certificate());
+    shell::saveMailAccount({.senderName = "Phòng đào tạo",
+                            .address = "pdt@truong.edu.vn",
+                            .password = "mật khẩu",
+                            .server = "127.0.0.1",
+                            .port = server.port()});
+    GuiEmail window(students + QStringList{"unknown"});
+    QCOMPARE(window.recipients().rowCount(), 4);
+    window.recipients().removeRow(4);
+    window.write({"Nghỉ Tết", "Chào em", "<i>Từ mai</i>"});
+    Answers answers;
+    answers.expectError("nobody@mail.vn");
+    window.send();
+
+    QVERIFY(server.commands.contains("RCPT TO:<an@mail.vn>"));
+    QVERIFY(!server.commands.contains("RCPT TO:<bo@mail.vn>"));
+    const QByteArray html = server.content.mid(server.content.indexOf("text/html"));
+    const QByteArray body = QByteArray::fromBase64(html.mid(html.indexOf("\r\n\r\n") + 4));
+    QVERIFY2(body.contains("An &lt;b&gt;") && body.contains("<i>Từ mai</i>"), body);
+
+    // The window had nothing in its password box; the stored one is still there, and not to be read.
+    QCOMPARE(shell::loadMailAccount().password, QString("mật khẩu"));
+    QVERIFY(!GetConfig("passnguoigui").contains("mật khẩu"));
+  }
+
+  void onlySignedInstallersArrive() {
+    QVERIFY(sodium_init() >= 0);
+    uchar open[crypto_sign_PUBLICKEYBYTES], secret[crypto_sign_SECRETKEYBYTES], mark[crypto_sign_BYTES];
+    crypto_sign_keypair(open, secret);
+    const QByteArray content = "installer";
+    crypto_sign_detached(mark, nullptr, reinterpret_cast<const uchar*>(content.data()), content.size(),
+                         secret);
+    const auto base64 = [](const auto& bytes) {
+      return QByteArray(reinterpret_cast<const char*>(bytes), sizeof bytes).toBase64();
+    };
+    const QByteArray signature = base64(mark);
+    Loopback server([&](QSslSocket& socket) {
+      const QByteArray path = Loopback::readLine(socket).split(' ').value(1);
+      while (!Loopback::readLine(socket).isEmpty()) {
+      }
+      const QByteArray answer = path == "/good.exe.sig" ? signature : content;
+      Loopback::write(socket, "HTTP/1.1 200 OK\r\nConnection: close\r\nContent-Length: " +
+                                  QByteArray::number(answer.size()) + "\r\n\r\n" + answer);
+    });
+    const QString address = QString("http://127.0.0.1:%1/").arg(server.port());
+    QTemporaryDir target;
+
+    QVERIFY_THROWS_EXCEPTION(std::runtime_error, shell::fetchInstaller(address + "good.exe", target.path()));
+    iniFile().write("Update", "PublicKey", base64(open));
+    QCOMPARE(shell::fetchInstaller(address + "good.exe", target.path()), target.filePath("good.exe"));
+    QVERIFY_THROWS_EXCEPTION(std::runtime_error, shell::fetchInstaller(address + "bad.exe", target.path()));
+    QCOMPARE(QDir(target.path()).entryList(QDir::Files), QStringList{"good.exe"});
+
+    Answers answers;
+    answers.expectError("chữ ký");
+    QVERIFY(!frmDnLoad::ShowDownLoad(address + "bad.exe"));
+    answers.give(false);
+    QVERIFY(frmDnLoad::ShowDownLoad(address + "good.exe"));
+  }
+
+ private:
+  QTemporaryDir folder_;
+};
+
+QTEST_MAIN(TestOutside)
+#include "tst_outside.moc"
