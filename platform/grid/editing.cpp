@@ -148,6 +148,12 @@ bool Grid::editCell(int row, Col column, const QString& text) {
       [&] { return d->mayEdit(row, number) && d->take(row, number, text) == Private::Refusal::None; });
 }
 
+int Grid::editCells(const QList<Edit>& edits) {
+  std::vector<Private::CellEdit> cells;
+  for (const Edit& edit : edits) cells.push_back({edit.row, d->columnNumber(edit.column), edit.text});
+  return d->editCells(cells).taken;
+}
+
 bool Grid::chooseItem(int row, Col column, const ui::ComboItem& item) {
   const int number = d->columnNumber(column);
   return d->userAction(

@@ -112,7 +112,9 @@ const Column& Grid::columnAt(Col column) const {
 void Grid::changeColumn(Col column, const std::function<void(Column&)>& change) {
   const int number = d->columnNumber(column);
   if (number == 0) return;
+  const int width = d->columns[number - 1].width;
   change(d->columns[number - 1]);
+  if (d->columns[number - 1].width != width) d->columns[number - 1].sized = true;
   d->indexColumns();
 }
 

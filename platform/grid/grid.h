@@ -64,6 +64,8 @@ class Grid : public QAbstractScrollArea {
   int headerHeight() const;
   void setHeaderFont(const QFont& font);
   void setHeaderColour(const QColor& colour);
+  void setVerticalLines(bool drawn);  ///< between the columns; kept in the layout file
+  bool hasVerticalLines() const;
   /// Where a column stands on the screen after the user moved columns, from 1; 0 while hidden.
   int visualColumn(Col column) const;
 
@@ -124,7 +126,7 @@ class Grid : public QAbstractScrollArea {
   void setCellFont(int row, Col column, const QFont& font);
   QFont cellFont(int row, Col column) const;
   void setCellAlign(int row, Col column, Align align);
-  Align cellAlign(int row, Col column) const;  ///< as shown, so never `Default`
+  Align cellAlign(int row, Col column) const;            ///< as shown, so never `Default`
   void setCellLocked(int row, Col column, bool locked);  ///< whatever the column says
   /// One cell over several rows and columns; it shows what its top left cell holds.
   void merge(int row, Col column, int rows, int columns);
@@ -166,6 +168,14 @@ class Grid : public QAbstractScrollArea {
   /// What typing would do: checks, signals, then the change. False when it was refused.
   bool editCell(int row, Col column, const QString& text);
   bool chooseItem(int row, Col column, const ui::ComboItem& item);
+  struct Edit {
+    int row;
+    Col column;
+    QString text;
+  };
+  /// The same for many cells as one action: one `changesFinished`, taken back by one Ctrl+Z. The number of
+  /// cells that took their text.
+  int editCells(const QList<Edit>& edits);
 
   // --- Services over all rows ---------------------------------------------------------------------------
   void numberRows();  ///< counts the visible rows in the `Cell::RowNumber` column
@@ -183,7 +193,8 @@ class Grid : public QAbstractScrollArea {
   // --- Layout -------------------------------------------------------------------------------------------
   QString layoutName() const;  ///< names the layout file "<name>.bml" and the report template "<name>.brt"
   void setLayoutName(const QString& name);
-  void saveLayout(const QString& path) const;  ///< order, widths, visibility; throws std::runtime_error
+  void saveLayout(
+      const QString& path) const;  ///< order, widths, visibility, lines; throws std::runtime_error
   /// Columns missing in the file keep their place. False, with everything left as it was, when the file is
   /// damaged.
   bool loadLayout(const QString& path);

@@ -17,15 +17,19 @@ struct StoredColumn {
   int width;
   bool visible;
 };
+struct StoredLayout {
+  std::vector<StoredColumn> columns;
+  bool verticalLines = true;
+};
 
 /// The columns of a layout file in their order, without those that the grid no longer has; nothing when any
 /// part of the file is not what `saveLayout` writes.
-std::optional<std::vector<StoredColumn>> readColumns(const QString& path, const Grid& grid) {
+std::optional<StoredLayout> readLayout(const QString& path, const Grid& grid) {
   QFile file(path);
   if (!file.open(QIODevice::ReadOnly) || file.size() > kLargestFile) return {};
   const QJsonObject layout = QJsonDocument::fromJson(file.readAll()).object();
   if (layout[QLatin1String("kind")] != kKind || !layout[QLatin1String("columns")].isArray()) return {};
-  std::vector<StoredColumn> columns;
+  StoredLayout stored{.verticalLines = layout[QLatin1String("verticalLines")].toBool(true)};
   std::set<int> seen;
   for (const QJsonValue value : layout[QLatin1String("columns")].toArray()) {
     const QJsonObject column = value.toObject();
@@ -33,9 +37,9 @@ std::optional<std::vector<StoredColumn>> readColumns(const QString& path, const 
     const int width = column[QLatin1String("width")].toInt(-1);
     if (!key.isString() || !visible.isBool() || width < 1 || width > 5000) return {};
     const int number = grid.column(key.toString());
-    if (number && seen.insert(number).second) columns.push_back({number, width, visible.toBool()});
+    if (number && seen.insert(number).second) stored.columns.push_back({number, width, visible.toBool()});
   }
-  return columns;
+  return stored;
 }
 
 }  // namespace
@@ -48,25 +52,29 @@ void Grid::saveLayout(const QString& path) const {
                                {QStringLiteral("width"), column.width},
                                {QStringLiteral("visible"), !column.hidden}});
   }
-  const QJsonObject layout{{QStringLiteral("kind"), kKind}, {QStringLiteral("columns"), columns}};
+  const QJsonObject layout{{QStringLiteral("kind"), kKind},
+                           {QStringLiteral("verticalLines"), d->verticalLines},
+                           {QStringLiteral("columns"), columns}};
   sys::saveFile(path, [&](QIODevice& file) { file.write(QJsonDocument(layout).toJson()); });
 }
 
 bool Grid::loadLayout(const QString& path) {
-  const auto stored = readColumns(path, *this);
-  if (!stored) return false;
+  const auto layout = readLayout(path, *this);
+  if (!layout) return false;
+  const std::vector<StoredColumn>& stored = layout->columns;
   closeEditor();
   // The stored columns take, in their stored order, the places that they hold among the others.
   std::vector<int> places;
-  for (const StoredColumn& column : *stored) places.push_back(d->columns[column.number - 1].place);
+  for (const StoredColumn& column : stored) places.push_back(d->columns[column.number - 1].place);
   std::ranges::sort(places);
-  for (size_t i = 0; i < stored->size(); ++i) {
-    const StoredColumn& column = (*stored)[i];
+  for (size_t i = 0; i < stored.size(); ++i) {
+    const StoredColumn& column = stored[i];
     d->order[places[i] - 1] = column.number;
     d->columns[column.number - 1].width = column.width;
     d->columns[column.number - 1].sized = true;
     d->columns[column.number - 1].hidden = !column.visible;
   }
+  d->verticalLines = layout->verticalLines;
   d->indexColumns();
   return true;
 }

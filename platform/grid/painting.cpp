@@ -136,9 +136,9 @@ void Grid::Private::BodyPainter::paintCell(int row, int place, const QRect& cell
   const Row& here = *d.rows[row - 1];
   const CellLook* look = here.cellLook(column);
 
-  p.fillRect(cell.right(), cell.top(), 1, cell.height(), colours.line);
+  if (d.verticalLines) p.fillRect(cell.right(), cell.top(), 1, cell.height(), colours.line);
   p.fillRect(cell.left(), cell.bottom(), cell.width(), 1, colours.line);
-  const QRect inside = cell.adjusted(0, 0, -1, -1);
+  const QRect inside = cell.adjusted(0, 0, d.verticalLines ? -1 : 0, -1);
   if (const auto back = d.ownColour(here, column, &Look::back, &Column::back))
     p.fillRect(inside, *back);
   else if (d.columns[column - 1].kind == Cell::RowNumber)

@@ -1,7 +1,7 @@
 #pragma once
-#include <QScopedValueRollback>
 #include <QBasicTimer>
 #include <QPointer>
+#include <QScopedValueRollback>
 
 #include "grid/axis.h"
 #include "grid/grid.h"
@@ -90,6 +90,7 @@ struct Grid::Private {
   std::vector<CaptionGroup> captionGroups;
   std::optional<QFont> headerFont;
   QColor headerColour;
+  bool verticalLines = true;
   mutable QFont measuredFont;
   mutable int measuredHeight = 0;
 

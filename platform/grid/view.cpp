@@ -208,6 +208,12 @@ void Grid::setHeaderFont(const QFont& font) {
   d->askArrange(true);
 }
 
+void Grid::setVerticalLines(bool drawn) {
+  d->verticalLines = drawn;
+  d->repaint();
+}
+bool Grid::hasVerticalLines() const { return d->verticalLines; }
+
 void Grid::setHeaderColour(const QColor& colour) {
   d->headerColour = colour;
   d->repaint();

@@ -2,6 +2,7 @@
 
 #include <QDate>
 #include <QRegularExpression>
+#include <ranges>
 
 #include "office/package.h"
 
@@ -96,7 +97,8 @@ int Sheet::scale() const {
 
 QByteArray Sheet::xml() const {
   QString result = QStringLiteral(
-                       "%1<worksheet %2><sheetPr><pageSetUpPr fitToPage=\"%3\"/></sheetPr><sheetViews>"
+                       "%1<worksheet %2><sheetPr><outlinePr summaryBelow=\"0\"/><pageSetUpPr "
+                       "fitToPage=\"%3\"/></sheetPr><sheetViews>"
                        "<sheetView workbookViewId=\"0\">")
                        .arg(kXml, kMain)
                        .arg(breaks_.empty() ? 1 : 0);
@@ -109,6 +111,9 @@ QByteArray Sheet::xml() const {
                        : frozen_.width() ? "bottomRight"
                                          : "bottomLeft");
   result += "</sheetView></sheetViews>";
+  if (!levels_.empty())  // without it the office program shows no marks to fold rows with
+    result += QStringLiteral("<sheetFormatPr defaultRowHeight=\"15\" outlineLevelRow=\"%1\"/>")
+                  .arg(std::ranges::max(levels_ | std::views::values));
 
   if (!widths_.empty()) result += "<cols>";
   for (const auto& [column, pixels] : widths_)  // in digits of 7 pixels, with 5 pixels of room beside them
@@ -122,8 +127,12 @@ QByteArray Sheet::xml() const {
   for (const auto& [row, height] : heights_) rows[row];
   for (const auto& [row, cells] : rows) {
     const auto height = heights_.find(row);
-    result += QStringLiteral("<row r=\"%1\"%2>")
+    const auto level = levels_.find(row);
+    result += QStringLiteral("<row r=\"%1\"%2%3>")
                   .arg(row + 1)
+                  .arg(level == levels_.end() || !level->second
+                           ? QString()
+                           : QStringLiteral(" outlineLevel=\"%1\"").arg(level->second))
                   .arg(height == heights_.end()
                            ? QString()
                            : QStringLiteral(" ht=\"%1\" customHeight=\"1\"").arg(height->second));

@@ -2,6 +2,7 @@
 #include <QColor>
 #include <QSize>
 #include <QVariant>
+#include <algorithm>
 #include <map>
 #include <memory>
 #include <vector>
@@ -35,6 +36,8 @@ class Sheet {
   void merge(int row, int column, int lastRow, int lastColumn);
   void setColumnWidth(int column, int pixels) { widths_[column] = pixels; }
   void setRowHeight(int row, double points) { heights_[row] = points; }
+  /// Rows of a higher level (up to 7) can be folded away under the one above them.
+  void setRowLevel(int row, int level) { levels_[row] = std::clamp(level, 0, 7); }
   void freeze(int rows, int columns = 0) { frozen_ = {columns, rows}; }  ///< stay in view while scrolling
   void repeatRows(int first, int last) { repeated_ = {first, last}; }    ///< printed again on each page
 
@@ -62,6 +65,7 @@ class Sheet {
   std::map<int, std::map<int, Cell>> rows_;
   std::map<int, int> widths_;
   std::map<int, double> heights_;
+  std::map<int, int> levels_;
   std::vector<QString> merged_;
   std::vector<int> breaks_;
   QSize frozen_{0, 0};

@@ -1,10 +1,7 @@
 #include "program/catalog/listwindow.h"
 
-#include <QApplication>
-#include <QClipboard>
-
 #include "program/common/gridrecords.h"
-#include "program/common/messages.h"
+#include "program/grid/clipimport.h"
 #include "widgets/progress.h"
 
 ListWindow::ListWindow(const QString& caption, int rights, const QString& layoutName,
@@ -71,15 +68,8 @@ void ListWindow::insertRow() {
   grid_->numberRows();
 }
 
-void ListWindow::appendFromClipboard() {
-  if (!grid_->isEditable()) return ShowNoRightMsg();
-  const QString text = QApplication::clipboard()->text().trimmed();
-  if (text.isEmpty()) return ShowInfoMsg("Không có dữ liệu để cập nhật");
-  const int first = grid_->rowCount() + 1;
-  grid_->setRowCount(grid_->rowCount() + int(text.count('\n')) + 1);
-  grid_->setCurrentCell(first, firstField());
-  grid_->paste();
-  grid_->numberRows();
+void ListWindow::importCells() {
+  if (grid_->isEditable()) openClipImport(*grid_);
 }
 
 void ListWindow::moveRow(Move direction) {

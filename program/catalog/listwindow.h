@@ -29,7 +29,7 @@ class ListWindow : public ChildWindow {
   void saveList() { save(); }
   void appendRow();
   void insertRow();
-  void appendFromClipboard();  ///< lines of a spreadsheet as new rows, from the first field on
+  void importCells();  ///< from a spreadsheet, by the clipboard
   void moveUp() { moveRow(Move::Up); }
   void moveDown() { moveRow(Move::Down); }
   /// `ID` of the record that a row shows; 0 for a new row.

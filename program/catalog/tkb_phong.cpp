@@ -36,7 +36,7 @@ const ToolOf<TKB_Phong> TKB_Phong::kTools[] = {
     {"save",   "Lưu Danh sách phòng",                   "save",    Right::Edit,   &TKB_Phong::saveList,  true},
     {"copy",   "Copy thêm phòng ",                      "copy",    Right::Edit,   &TKB_Phong::copyRoom},
     {"del",    "Xóa một phòng",                         "delete",  Right::Delete, &TKB_Phong::DelPhong},
-    {"excel",  "Cập nhật dữ liệu từ Windows Clipboard", "excel",   Right::Edit,   &TKB_Phong::appendFromClipboard, true},
+    {"excel",  "Cập nhật dữ liệu từ Windows Clipboard", "excel",   Right::Edit,   &TKB_Phong::importCells, true},
 };
 // clang-format on
 

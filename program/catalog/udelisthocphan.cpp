@@ -69,7 +69,7 @@ const ToolOf<udeListHocPhan> udeListHocPhan::kTools[] = {
     {"down",    "Chuyển vị trí xuống dưới",            "down",    Right::Edit,   &udeListHocPhan::moveDown},
     {"gv",      "Đăng ký giảng dạy",                   "user",    Right::Edit,   &udeListHocPhan::openTeaching, true},
     {"dsnganh", "Danh sách các ngành",                 "major",   Right::None,   &udeListHocPhan::showMajors},
-    {"excel",   "Cập nhật dữ liệu từ Windows Clipboard", "excel", Right::Print,  &udeListHocPhan::appendFromClipboard, true},
+    {"excel",   "Cập nhật dữ liệu từ Windows Clipboard", "excel", Right::Print,  &udeListHocPhan::importCells, true},
 };
 // clang-format on
 

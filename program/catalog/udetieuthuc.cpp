@@ -92,7 +92,7 @@ const ToolOf<udeTieuThuc> udeTieuThuc::kTools[] = {
     {"doima",   "Đổi mã thông tin",                      "swap",    Right::Edit,   &udeTieuThuc::replaceCode, true},
     {"up",      "Chuyển vị trí lên trên",                "up",      Right::Edit,   &udeTieuThuc::moveUp, true},
     {"down",    "Chuyển vị trí xuống dưới",              "down",    Right::Edit,   &udeTieuThuc::moveDown},
-    {"excel",   "Cập nhật dữ liệu từ Windows Clipboard", "excel",   Right::Edit,   &udeTieuThuc::appendFromClipboard, true},
+    {"excel",   "Cập nhật dữ liệu từ Windows Clipboard", "excel",   Right::Edit,   &udeTieuThuc::importCells, true},
 };
 // clang-format on
 

@@ -1,12 +1,12 @@
 #include "program/common/childwindow.h"
 
 #include <QCloseEvent>
-#include <QFileInfo>
 #include <QVBoxLayout>
 
 #include "program/common/audit.h"
+#include "program/common/gridhelpers.h"
+#include "program/common/gridmenu.h"
 #include "program/common/messages.h"
-#include "system/machine.h"
 
 ChildWindow::ChildWindow(const QString& caption, int rights)
     : bar_(new ui::CommandBar(this)), rights_(rights) {
@@ -51,11 +51,22 @@ grid::Grid* ChildWindow::addGrid(const QString& layoutName, std::span<const grid
   auto* grid = new grid::Grid(this);
   grid->setLayoutName(layoutName);
   grid->setColumns(columns);
-  if (const QString file = sys::appFolder() + layoutName + ".bml"; QFileInfo::exists(file))
-    grid->loadLayout(file);
+  grid->setObjectName(grids_ == 0 ? QString("Grid") : QString("Grid%1").arg(grids_ + 1));
+  ++grids_;
+  LoadGridLayout(*grid);
+  ApplyColCaptions(*grid, metaObject()->className());
   grid->setEditable(may(Right::Edit));
   grid->setCopyAllowed(may(Right::Print));
   connect(grid, &grid::Grid::changed, this, [this] { setChanged(true); });
+  connect(grid, &grid::Grid::menuRequested, this, [this, grid](int, int column, QPoint at) {
+    openGridMenu({.grid = *grid,
+                  .column = column,
+                  .rights = rights_,
+                  .window = metaObject()->className(),
+                  .at = at,
+                  .tools = tools_,
+                  .runTool = [this](const QString& key) { DoToolBar(key); }});
+  });
   return grid;
 }
 

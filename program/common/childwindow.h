@@ -66,6 +66,8 @@ class ChildWindow : public QWidget {
   /// and the user's captions, and offers the grid menu and the window's tools on a right click.
   grid::Grid* addGrid(const QString& layoutName, std::span<const grid::Column> columns);
 
+  /// For windows that show lists with rights of their own; tools that are shown already stay.
+  void setRights(int rights) { rights_ = rights; }
   void setChanged(bool changed) { changed_ = changed; }
   /// Before other rows take the place of changed ones: asks whether to save and does it. False when the user
   /// has to mend something first.
@@ -79,5 +81,6 @@ class ChildWindow : public QWidget {
   QHash<QString, std::function<void()>> actions_;
   ui::CommandBar* bar_;
   int rights_;
+  int grids_ = 0;
   bool changed_ = false;
 };

@@ -1,5 +1,8 @@
 #include "program/common/commands.h"
 
+#include <QWidget>
+
+std::function<void(QWidget*)> ShowChildForm = [](QWidget* window) { window->show(); };
 std::function<void(const QString&, const TreeChoice&)> runCommand = [](const QString&, const TreeChoice&) {};
 std::function<void()> updateTrees = [] {};
 std::function<void(const QString&)> chooseInTree = [](const QString&) {};

@@ -58,6 +58,10 @@ class CommandRegistry {
   QList<Command> commands_;
 };
 
+/// Shows a window that no command names, such as the preview of a report, among the main window's others. Set
+/// by the shell; before that it stands by itself.
+extern std::function<void(QWidget* window)> ShowChildForm;
+
 /// Runs a command as a click in the ribbon does: scope and rights are tested, failures shown. Windows use it
 /// to open a window of another subsystem. Set by the shell.
 extern std::function<void(const QString& key, const TreeChoice& choice)> runCommand;

@@ -67,3 +67,17 @@ QString UnicodeToVniWin(const QString& text, const QString& schoolTable) {
   static const Forms builtIn = vni(builtInVni());
   return convert(text, schoolTable.isEmpty() ? builtIn : vni(schoolTable));
 }
+
+QString Tcvn3ToUnicode(const QString& text) {
+  static const QHash<QChar, QChar> letters = [] {
+    QHash<QChar, QChar> result;
+    const Forms forms = tcvn3(builtInTcvn3());
+    // Small letters last, since toned capitals share their codes.
+    for (const QString& half : {kSmall.toUpper(), kSmall})
+      for (const QChar letter : half) result[forms.value(letter).front()] = letter;
+    return result;
+  }();
+  QString result = text;
+  for (QChar& letter : result) letter = letters.value(letter, letter);
+  return result;
+}

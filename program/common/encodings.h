@@ -10,4 +10,7 @@
 
 /// Capitals with a tone take the codes of the small letters: the ABC fonts have separate faces for capitals.
 QString UnicodeToTcvn3(const QString& text, const QString& schoolTable = {});
+/// Back from the TCVN3 form, such as lists typed with the ABC fonts. Toned capitals come back as small
+/// letters.
+QString Tcvn3ToUnicode(const QString& text);
 QString UnicodeToVniWin(const QString& text, const QString& schoolTable = {});

@@ -1,11 +1,16 @@
 #include "program/common/gridhelpers.h"
 
+#include <QFileInfo>
+
 #include "program/common/catalogue.h"
 #include "program/common/categories.h"
 #include "program/common/choices.h"
 #include "program/common/database.h"
+#include "program/common/messages.h"
 #include "program/common/people.h"
+#include "program/common/session.h"
 #include "program/common/settings.h"
+#include "system/machine.h"
 
 namespace {
 
@@ -73,7 +78,62 @@ void showValue(grid::Grid& grid, int row, int column, const QString& field, cons
     grid.setText(row, column, kind == "4" || kind == "11" ? FormatFieldValue(kind, text) : text);
 }
 
+constexpr QRgb kHeaderBack = 0xffe0e0e0;
+
+QString captionKey(const grid::Grid& grid, const QString& window) {
+  return "ingrid" + window + grid.objectName();
+}
+
 }  // namespace
+
+void ApplyColCaptions(grid::Grid& grid, const QString& window) {
+  ApplyColCaptionsOutside(grid, window, grid.columnCount() + 1, grid.columnCount() + 1);
+}
+
+void ApplyColCaptionsOutside(grid::Grid& grid, const QString& window, int first, int last) {
+  grid.setHeaderColour(QColor::fromRgb(kHeaderBack));
+  const QString schools = captionKey(grid, window), own = gMaHs + schools;
+  const sql::Recordset stored =
+      db().query("select VarName, VarValue from udeConfig where left(VarName, ?) = ? or left(VarName, ?) = ?",
+                 {int(schools.size()), schools, int(own.size()), own});
+  // The school's captions first, so that the user's own ones take their places.
+  for (const QString& key : {schools, own})
+    for (const sql::Row row : stored) {
+      const QString name = row.text("VarName"), caption = row.text("VarValue");
+      const int column = name.startsWith(key, Qt::CaseInsensitive) ? grid.column(name.mid(key.size())) : 0;
+      if (column > 0 && (column < first || column >= last) && !caption.isEmpty())
+        grid.changeColumn(column, [&](grid::Column& changed) { changed.caption = caption; });
+    }
+}
+
+void KeepColCaption(const grid::Grid& grid, const QString& window, const QString& column,
+                    const QString& caption) {
+  SetConfig(captionKey(grid, window) + column, caption, {}, Scope::User);
+}
+
+void ResetGridColWidths(grid::Grid& grid, int extra) {
+  constexpr int kGap = 3;
+  for (int column = 2; column <= grid.columnCount(); ++column) {
+    grid.fitColumn(column);
+    grid.changeColumn(column, [&](grid::Column& changed) {
+      changed.width = changed.caption.isEmpty() ? kGap : changed.width + extra;
+    });
+  }
+}
+
+QString JoinLayoutValues(const QString& classCode, const QString& unit, const QString& heading,
+                         const QString& above) {
+  return QStringList{classCode, unit, " ", heading, above}.join("||");
+}
+
+QString gridLayoutFile(const grid::Grid& grid) { return sys::appFolder() + grid.layoutName() + ".bml"; }
+
+void LoadGridLayout(grid::Grid& grid) {
+  const QString path = gridLayoutFile(grid);
+  if (grid.layoutName().isEmpty() || !QFileInfo::exists(path) || grid.loadLayout(path)) return;
+  ShowInfoMsg(QString("Định dạng lưới trong tệp %1 bị hỏng, đã dùng định dạng mặc định.")
+                  .arg(QFileInfo(path).fileName()));
+}
 
 void MoveGridRow(grid::Grid& grid, Move direction, bool inGroup) {
   const int row = grid.currentRow(), rows = grid.rowCount();

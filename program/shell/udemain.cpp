@@ -46,6 +46,7 @@ udeMain::udeMain()
   band_->setTools(shell::commandBand());
   area_->setBackground([this](QPainter& painter, const QRect& area) { paintBackground(painter, area); });
 
+  ShowChildForm = [this](QWidget* window) { area_->add(window); };
   runCommand = [this](const QString& key, const TreeChoice& choice) { dispatcher_.run(key, choice); };
   updateTrees = [this] { UpdateTree(); };
   chooseInTree = [this](const QString& key) { trees_[0]->selectPath(models_[0]->pathTo(key)); };

@@ -2,6 +2,7 @@
 
 #include "program/catalog/commands.h"
 #include "program/grades/commands.h"
+#include "program/grid/commands.h"
 #include "program/shell/commands.h"
 #include "program/upgrade/commands.h"
 
@@ -9,6 +10,7 @@ void addAllCommands() {
   CommandRegistry& registry = CommandRegistry::instance();
   catalog::addCommands(registry);
   grades::addCommands(registry);
+  gridservices::addCommands(registry);
   shell::addCommands(registry);
   upgrade::addCommands(registry);
 }

@@ -1,0 +1,5 @@
+#include "program/common/gridmenu.h"
+
+std::function<void(const GridMenuCall&)> openGridMenu = [](const GridMenuCall& call) {
+  ui::CommandBar::popup(call.tools, call.at, [run = call.runTool](const ui::Tool& tool) { run(tool.key); });
+};

@@ -1,0 +1,64 @@
+#include "program/grid/cliprecords.h"
+
+#include "program/common/catalogue.h"
+#include "program/common/database.h"
+
+using grid::Cell;
+
+namespace gridservices {
+
+namespace {
+
+constexpr int kFixedColumns = 3, kCodesAtOnce = 1000;
+
+Cell cellOf(const QString& kind) {
+  if (kind == "11") return Cell::Check;
+  if (kind == "135") return Cell::Date;
+  return kind == "3" || kind == "4" ? Cell::Number : Cell::Text;
+}
+
+}  // namespace
+
+QString recordTable(Records kind) { return kind == Records::Students ? "udehososv" : "udehosogv"; }
+
+QList<grid::Column> recordColumns(Records kind) {
+  QList<grid::Column> columns{{"~tt", "TT", 35, Cell::RowNumber, grid::Centred},
+                              {"mahs", "Mã", 110, Cell::Text, grid::Tag("202")},
+                              {"lop", "Lớp", 120, Cell::Text, grid::Tag("202")}};
+  for (const sql::Row field :
+       db().query("select TenField, TenGoi, Kieu from udeSysFields where hidden = 0 and "
+                  "ViewList = 1 and tab = ? and TenField <> 'mahs' order by stt",
+                  {recordTable(kind)})) {
+    const QString tag = field.text("Kieu").trimmed().toUpper();
+    grid::Column column(field.text("TenField"), field.text("TenGoi"), 100, cellOf(tag));
+    column.tag = tag;
+    columns << column;
+  }
+  return columns;
+}
+
+QList<ClipRecord> loadClipRecords(Records kind, const QStringList& codes,
+                                  const QList<grid::Column>& columns) {
+  const QString table = recordTable(kind);
+  QStringList names{"mahs"};
+  for (const grid::Column& column : columns.mid(kFixedColumns)) names << db().column(table, column.key);
+
+  QHash<QString, ClipRecord> found;
+  for (qsizetype from = 0; from < codes.size(); from += kCodesAtOnce) {
+    const QStringList some = codes.mid(from, kCodesAtOnce);
+    for (const sql::Row row : db().query(QString("select %1 from %2 where mahs in (%3)")
+                                             .arg(names.join(", "), table, sql::placeholders(some.size())),
+                                         sql::Params(some.begin(), some.end()))) {
+      ClipRecord record{row.text(0).trimmed(), GetLopHPInfo(row.text(0).trimmed())};
+      for (int i = 1; i < names.size(); ++i) record.values << row.text(i);
+      found[record.code.toUpper()] = record;
+    }
+  }
+  QList<ClipRecord> records;
+  for (const QString& code : codes)
+    if (const auto record = found.constFind(code.trimmed().toUpper()); record != found.cend())
+      records << *record;
+  return records;
+}
+
+}  // namespace gridservices

@@ -1,0 +1,13 @@
+#include "program/grid/commands.h"
+
+#include "program/grid/gridmenu.h"
+#include "program/grid/udeclipboard.h"
+
+void gridservices::addCommands(CommandRegistry& registry) {
+  openGridMenu = [](const GridMenuCall& call) { CheckGridMenu(call); };
+  registry.add({.key = "cc_clipboard",
+                .caption = "Clipboard",
+                .opens = Opens::Once,
+                .icon = "paste",
+                .window = [](const TreeChoice&) { return new udeClipboard; }});
+}

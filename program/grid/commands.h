@@ -1,0 +1,9 @@
+#pragma once
+#include "program/common/commands.h"
+
+namespace gridservices {
+
+/// Also puts the grid menu behind every right click on a grid.
+void addCommands(CommandRegistry& registry);
+
+}  // namespace gridservices

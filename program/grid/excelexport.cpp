@@ -1,0 +1,136 @@
+#include <QSet>
+
+#include "office/workbook.h"
+#include "program/grid/gridactions.h"
+#include "program/grid/gridfiles.h"
+#include "system/numberformat.h"
+
+using namespace gridservices;
+using office::Edge;
+using office::Format;
+
+namespace {
+
+constexpr QRgb kHeaderBack = 0xffe0e0e0;
+
+Format lined(Format format) {
+  format.left = format.top = format.right = format.bottom = Edge::Thin;
+  return format;
+}
+
+Qt::Alignment alignmentOf(grid::Align align) {
+  return Qt::AlignVCenter | (align == grid::Align::Right    ? Qt::AlignRight
+                             : align == grid::Align::Centre ? Qt::AlignHCenter
+                                                            : Qt::AlignLeft);
+}
+
+/// What the office program can calculate with; codes stay texts with all their zeros.
+QVariant valueOf(const grid::Grid& grid, int row, const grid::Column& column) {
+  const QString text = grid.text(row, column.key);
+  switch (column.kind) {
+    case grid::Cell::Number:
+    case grid::Cell::RowNumber:
+      if (const auto number = sys::parseNumber(text)) return *number;
+      return text;
+    case grid::Cell::Date:
+      if (const QDate date = QDate::fromString(text, "dd/MM/yyyy"); date.isValid()) return date;
+      return text;
+    case grid::Cell::Check:
+      return text == "1" ? QString("x") : QString();
+    default:
+      return text;
+  }
+}
+
+/// The grid writes thousands with blanks, "### ### ###".
+QString numberFormat(const grid::Column& column) {
+  if (column.kind != grid::Cell::Number) return {};
+  return column.format.contains('#') ? QString("#,##0") : column.format;
+}
+
+/// Captions, those of neighbours with one group under the group's. The number of rows they take.
+int writeCaptions(const grid::Grid& grid, const QList<int>& columns, int top, office::Sheet& sheet) {
+  const Format caption =
+      lined({.bold = true, .fill = QColor::fromRgb(kHeaderBack), .align = Qt::AlignCenter, .wrap = true});
+  const bool anyGroup =
+      std::ranges::any_of(columns, [&](int column) { return !grid.columnAt(column).group.isEmpty(); });
+  const int last = top + anyGroup;
+  for (qsizetype first = 0, next = 0; first < columns.size(); first = next) {
+    const QString group = grid.columnAt(columns[first]).group;
+    do ++next;
+    while (!group.isEmpty() && next < columns.size() && grid.columnAt(columns[next]).group == group);
+    if (!group.isEmpty()) {
+      sheet.write(top, int(first), group, caption);
+      if (next - first > 1) sheet.merge(top, int(first), top, int(next) - 1);
+    }
+    for (qsizetype i = first; i < next; ++i) {
+      const int row = group.isEmpty() ? top : last;
+      sheet.write(row, int(i), grid.columnAt(columns[i]).caption, caption);
+      if (row < last) sheet.merge(row, int(i), last, int(i));
+    }
+  }
+  return last - top + 1;
+}
+
+}  // namespace
+
+void ExportGridToExcel(const grid::Grid& grid, const QString& path) {
+  const QString title = grid.title().isEmpty() ? QString("Danh sách") : grid.title();
+  const QList<int> columns = shownColumns(grid);
+  QList<int> rows;
+  QMap<int, int> steps;  // levels of the grid as steps of the workbook's outline
+  for (int row = 1; row <= grid.rowCount(); ++row)
+    if (grid.isRowVisible(row)) {
+      rows << row;
+      steps[grid.rowLevel(row)] = 0;
+    }
+  int step = 0;
+  for (int& level : steps) level = step++;
+
+  const QPalette screen = grid.palette();  // its own colours stay behind: the sheet has white paper
+  office::Workbook book(title);
+  office::Sheet& sheet = book.addSheet(title);
+  sheet.landscape = columns.size() > 10;
+  int top = 0;
+  if (!grid.title().isEmpty() && !columns.isEmpty()) {
+    sheet.write(0, 0, grid.title(), {.size = 14, .bold = true, .align = Qt::AlignCenter});
+    if (columns.size() > 1) sheet.merge(0, 0, 0, int(columns.size()) - 1);
+    top = 2;
+  }
+  for (qsizetype i = 0; i < columns.size(); ++i)
+    sheet.setColumnWidth(int(i), grid.columnAt(columns[i]).width);
+  const int captions = writeCaptions(grid, columns, top, sheet);
+  sheet.repeatRows(top, top + captions - 1);
+  top += captions;
+  sheet.freeze(top);
+
+  for (qsizetype r = 0; r < rows.size(); ++r) {
+    const int row = rows[r], line = top + int(r);
+    if (steps.size() > 1) sheet.setRowLevel(line, steps[grid.rowLevel(row)]);
+    for (qsizetype c = 0; c < columns.size(); ++c) {
+      const grid::Column& column = grid.columnAt(columns[c]);
+      const QSize span = grid.spanAt(row, columns[c]);
+      if (span.isEmpty()) continue;  // covered by its neighbour
+      const QFont font = grid.cellFont(row, columns[c]);
+      const QColor back = grid.cellBack(row, columns[c]), fore = grid.cellFore(row, columns[c]);
+      sheet.write(
+          line, int(c), valueOf(grid, row, column),
+          lined({.bold = font.bold() || isHeadingRow(grid, row),
+                 .italic = font.italic(),
+                 .colour = fore == screen.color(QPalette::Text) ? QColor(Qt::black) : fore,
+                 .fill = back == screen.color(QPalette::Base) ? QColor() : back,
+                 .align = column.kind == grid::Cell::Check ? Qt::AlignCenter
+                                                           : alignmentOf(grid.cellAlign(row, columns[c])),
+                 .wrap = column.kind == grid::Cell::Memo,
+                 .number = numberFormat(column)}));
+      // A merged cell ends with the last of its rows and columns that is shown.
+      qsizetype lastRow = r, lastColumn = c;
+      while (lastRow + 1 < rows.size() && rows[lastRow + 1] < row + span.height()) ++lastRow;
+      while (lastColumn + 1 < columns.size() && lastColumn + 1 < c + span.width() &&
+             grid.spanAt(row, columns[lastColumn + 1]).isEmpty())
+        ++lastColumn;
+      if (lastRow > r || lastColumn > c) sheet.merge(line, int(c), top + int(lastRow), int(lastColumn));
+    }
+  }
+  book.save(path);
+}

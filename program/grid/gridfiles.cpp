@@ -1,0 +1,246 @@
+#include "program/grid/gridfiles.h"
+
+#include <QFile>
+#include <QFileInfo>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QRegularExpression>
+#include <QStringDecoder>
+#include <QXmlStreamReader>
+#include <stdexcept>
+
+#include "grid/sheettext.h"
+#include "office/package.h"
+#include "office/sheetreader.h"
+#include "program/grid/gridactions.h"
+#include "system/savefile.h"
+
+namespace gridservices {
+
+namespace {
+
+constexpr QLatin1String kKind("grid data");
+constexpr qint64 kLargestFile = 200 << 20;
+
+QString captionOf(const grid::Grid& grid, int column) {
+  return QString(grid.columnAt(column).caption).replace('\n', ' ');
+}
+
+/// The decimal comma, where the workstation writes one: its spreadsheet reads numbers only so.
+bool usesComma() { return QLocale::system().decimalPoint() == ","; }
+
+QString cellText(const grid::Grid& grid, int row, int column) {
+  QString text = grid.text(row, column);
+  if (grid.columnAt(column).kind == grid::Cell::Number && usesComma()) text.replace('.', ',');
+  return text;
+}
+
+/// Captions, then the visible rows.
+QList<QStringList> cellsOf(const grid::Grid& grid) {
+  const QList<int> columns = shownColumns(grid);
+  QList<QStringList> lines(1);
+  for (const int column : columns) lines[0] << captionOf(grid, column);
+  for (int row = 1; row <= grid.rowCount(); ++row) {
+    if (!grid.isRowVisible(row)) continue;
+    lines.emplaceBack();
+    for (const int column : columns) lines.back() << cellText(grid, row, column);
+  }
+  return lines;
+}
+
+// --- Text and CSV ----------------------------------------------------------------------------------------
+
+QByteArray csv(const grid::Grid& grid) {
+  const char separator = usesComma() ? ';' : ',';
+  QString text(
+      QChar::ByteOrderMark);  // without it the spreadsheet takes the letters for those of a code page
+  for (QStringList line : cellsOf(grid)) {
+    for (QString& cell : line)
+      if (cell.contains(separator) || cell.contains('"') || cell.contains('\n'))
+        cell = '"' + cell.replace('"', "\"\"") + '"';
+    text += line.join(separator) + "\r\n";
+  }
+  return text.toUtf8();
+}
+
+QByteArray tabText(const grid::Grid& grid) { return gridText(grid).toUtf8(); }
+
+QString readText(const QByteArray& content) {
+  // Spreadsheets save "Unicode text" as UTF-16.
+  const auto encoding = QStringConverter::encodingForData(content);
+  QStringDecoder decode(encoding.value_or(QStringConverter::Utf8));
+  QString text = decode(content);
+  if (decode.hasError() || text.contains(QChar::Null))
+    throw std::runtime_error("không phải văn bản Unicode.");
+  if (text.startsWith(QChar::ByteOrderMark)) text.remove(0, 1);
+  return text;
+}
+
+QList<QStringList> readCsv(const QByteArray& content) {
+  const QString text = readText(content);
+  const QString firstLine = text.section('\n', 0, 0);
+  const QChar separator = firstLine.count(';') > firstLine.count(',') ? ';' : ',';
+  QList<QStringList> lines;
+  QStringList line;
+  QString cell;
+  bool quoted = false;
+  const auto endLine = [&] {
+    line << std::exchange(cell, {});
+    lines << std::exchange(line, {});
+  };
+  for (qsizetype i = 0; i < text.size(); ++i) {
+    const QChar c = text[i];
+    if (quoted) {
+      if (c != '"')
+        cell += c;
+      else if (i + 1 < text.size() && text[i + 1] == '"')
+        cell += text[++i];
+      else
+        quoted = false;
+    } else if (c == '"' && cell.isEmpty()) {
+      quoted = true;
+    } else if (c == separator) {
+      line << std::exchange(cell, {});
+    } else if (c == '\n') {
+      endLine();
+    } else if (c != '\r') {
+      cell += c;
+    }
+  }
+  if (quoted) throw std::runtime_error("thiếu dấu nháy đóng.");
+  if (!cell.isEmpty() || !line.isEmpty()) endLine();
+  return lines;
+}
+
+QList<QStringList> readTabText(const QByteArray& content) { return grid::readSheetText(readText(content)); }
+
+// --- XML -------------------------------------------------------------------------------------------------
+
+QByteArray xml(const grid::Grid& grid) {
+  QByteArray content;
+  QXmlStreamWriter xml(&content);
+  xml.setAutoFormatting(true);
+  xml.writeStartDocument();
+  xml.writeStartElement("grid");
+  const auto writeText = [&](const QString& name, const QString& text) {
+    xml.writeStartElement("cell");
+    xml.writeAttribute("column", name);
+    xml.writeCharacters(QString(text).remove(QRegularExpression("[\\x00-\\x08\\x0b\\x0c\\x0e-\\x1f]")));
+    xml.writeEndElement();
+  };
+  const QList<int> columns = shownColumns(grid);
+  const auto writeLine = [&](const char* element, auto textOf) {
+    xml.writeStartElement(element);
+    for (const int column : columns) writeText(grid.columnAt(column).key, textOf(column));
+    xml.writeEndElement();
+  };
+  writeLine("captions", [&](int column) { return captionOf(grid, column); });
+  for (int row = 1; row <= grid.rowCount(); ++row)
+    if (grid.isRowVisible(row)) writeLine("row", [&](int column) { return grid.text(row, column); });
+  xml.writeEndDocument();
+  return content;
+}
+
+QList<QStringList> readXml(const QByteArray& content) {
+  QList<QStringList> lines;
+  QXmlStreamReader xml(content);
+  if (!xml.readNextStartElement() || xml.name() != u"grid")
+    throw std::runtime_error("không phải dữ liệu lưới.");
+  while (xml.readNextStartElement()) {
+    lines.emplaceBack();
+    while (xml.readNextStartElement()) lines.back() << xml.readElementText();
+  }
+  if (xml.hasError()) throw std::runtime_error("tệp XML bị hỏng.");
+  return lines;
+}
+
+// --- Grid data -------------------------------------------------------------------------------------------
+
+QByteArray gridData(const grid::Grid& grid) {
+  QJsonArray rows;
+  for (const QStringList& line : cellsOf(grid)) rows << QJsonArray::fromStringList(line);
+  return QJsonDocument(QJsonObject{{"kind", kKind}, {"name", grid.layoutName()}, {"rows", rows}}).toJson();
+}
+
+QList<QStringList> readGridData(const QByteArray& content) {
+  const QJsonObject stored = QJsonDocument::fromJson(content).object();
+  if (stored["kind"] != kKind) throw std::runtime_error("không phải dữ liệu lưới.");
+  QList<QStringList> lines;
+  for (const QJsonValue row : stored["rows"].toArray()) {
+    lines.emplaceBack();
+    for (const QJsonValue cell : row.toArray()) lines.back() << cell.toString();
+  }
+  return lines;
+}
+
+struct FileForm {
+  const char* suffix;
+  const char* filter;
+  QByteArray (*write)(const grid::Grid&);
+  QList<QStringList> (*read)(const QByteArray&);
+};
+
+// clang-format off
+const FileForm kForms[] = {
+    {"csv", "Tệp CSV (*.csv)",          csv,      readCsv},
+    {"txt", "Văn bản có tab (*.txt)",   tabText,  readTabText},
+    {"xml", "Tệp XML (*.xml)",          xml,      readXml},
+    {"qel", "Dữ liệu lưới (*.qel)",     gridData, readGridData},
+};
+// clang-format on
+
+const FileForm& formOf(const QString& path) {
+  const QString suffix = QFileInfo(path).suffix().toLower();
+  for (const FileForm& form : kForms)
+    if (suffix == form.suffix) return form;
+  throw std::runtime_error(
+      QString("Không biết dạng tệp \"%1\".").arg(QFileInfo(path).fileName()).toStdString());
+}
+
+}  // namespace
+
+QString gridFileFilter() {
+  QStringList filters{"Bảng tính Excel (*.xlsx)"};
+  for (const FileForm& form : kForms) filters << form.filter;
+  return filters.join(";;");
+}
+
+void saveGridFile(const grid::Grid& grid, const QString& path) {
+  if (path.endsWith(".xlsx", Qt::CaseInsensitive)) return ExportGridToExcel(grid, path);
+  const QByteArray content = formOf(path).write(grid);
+  sys::saveFile(path, [&](QIODevice& file) { file.write(content); });
+}
+
+QString tableFileFilter() { return "Bảng dữ liệu (*.xlsx *.csv *.txt *.xml *.qel)"; }
+
+QList<QStringList> readTableFile(const QString& path) {
+  if (path.endsWith(".xlsx", Qt::CaseInsensitive)) return office::readFirstSheet(path);
+  const FileForm& form = formOf(path);
+  const auto fail = [&](const QString& why) {
+    return std::runtime_error(
+        QString("Không đọc được tệp \"%1\": %2").arg(QFileInfo(path).fileName(), why).toStdString());
+  };
+  QFile file(path);
+  if (!file.open(QIODevice::ReadOnly)) throw fail(file.errorString());
+  if (file.size() > kLargestFile) throw fail("tệp quá lớn.");
+  try {
+    return form.read(file.readAll());
+  } catch (const std::exception& failure) {
+    throw fail(QString::fromUtf8(failure.what()));
+  }
+}
+
+QString gridText(const grid::Grid& grid) {
+  QString text;
+  for (const QStringList& line : cellsOf(grid)) {
+    for (qsizetype i = 0; i < line.size(); ++i) {
+      if (i > 0) text += '\t';
+      grid::addSheetCell(text, line[i]);
+    }
+    text += '\n';
+  }
+  return text;
+}
+
+}  // namespace gridservices

@@ -1,0 +1,27 @@
+#pragma once
+#include "grid/grid.h"
+
+// A grid's rows as files of other programs. What is written is what the grid shows: its visible rows and
+// columns in their order. Failures throw std::runtime_error with a readable message; an older file stays as
+// it was then.
+
+/// An Excel workbook with real numbers and dates, the title, captions under their groups, merged cells,
+/// colours, and an outline that can be folded.
+void ExportGridToExcel(const grid::Grid& grid, const QString& path);
+
+namespace gridservices {
+
+/// What `saveGridFile` writes, for the box that asks for a file.
+QString gridFileFilter();
+/// In the form of the file's ending: .xlsx, .csv, .txt, .xml, or .qel (a grid's data).
+void saveGridFile(const grid::Grid& grid, const QString& path);
+
+/// What `readTableFile` takes.
+QString tableFileFilter();
+/// The cells of such a file, the captions first where it has them.
+QList<QStringList> readTableFile(const QString& path);
+
+/// Captions and rows as spreadsheets take them from the clipboard.
+QString gridText(const grid::Grid& grid);
+
+}  // namespace gridservices

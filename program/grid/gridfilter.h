@@ -1,0 +1,21 @@
+#pragma once
+#include <QDialog>
+#include <QSet>
+
+#include "grid/grid.h"
+
+class QListWidget;
+
+/// "Lọc theo cột": ticks what shall stay of the texts that stand in a column.
+class GridFilter : public QDialog {
+  Q_OBJECT
+ public:
+  GridFilter(const grid::Grid& grid, int column);
+  QSet<QString> kept() const;
+
+ private:
+  void showMatches(const QString& typed);
+  void tickShown(bool on);
+
+  QListWidget* values_;
+};

@@ -1,0 +1,40 @@
+#include "program/grid/gridfind.h"
+
+#include <QCheckBox>
+#include <QGridLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+
+#include "program/grid/gridactions.h"
+
+GridFind::GridFind(grid::Grid& grid)
+    : QDialog(&grid),
+      grid_(&grid),
+      text_(new QLineEdit),
+      exact_(new QCheckBox("Phân biệt dấu và chữ hoa")),
+      answer_(new QLabel) {
+  setWindowTitle("Tìm trong lưới");
+  setAttribute(Qt::WA_DeleteOnClose);
+  text_->setObjectName("text");
+  auto* next = new QPushButton("Tìm tiếp");
+  auto* close = new QPushButton("Đóng");
+  next->setDefault(true);
+  connect(next, &QPushButton::clicked, this, &GridFind::findNext);
+  connect(close, &QPushButton::clicked, this, &QWidget::close);
+
+  auto* layout = new QGridLayout(this);
+  layout->addWidget(text_, 0, 0);
+  layout->addWidget(next, 0, 1);
+  layout->addWidget(exact_, 1, 0);
+  layout->addWidget(close, 1, 1);
+  layout->addWidget(answer_, 2, 0, 1, 2);
+  text_->setMinimumWidth(fontMetrics().averageCharWidth() * 40);
+}
+
+void GridFind::findNext() {
+  if (!grid_) return;
+  const gridservices::CellPlace place = gridservices::findText(*grid_, text_->text(), exact_->isChecked());
+  answer_->setText(place.row == 0 ? "Không tìm thấy." : QString());
+  if (place.row != 0) grid_->setCurrentCell(place.row, place.column);
+}

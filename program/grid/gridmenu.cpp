@@ -1,0 +1,260 @@
+#include "program/grid/gridmenu.h"
+
+#include <QClipboard>
+#include <QCursor>
+#include <QFileInfo>
+#include <QGuiApplication>
+#include <QPointer>
+#include <QRegularExpression>
+
+#include "program/common/gridhelpers.h"
+#include "program/common/messages.h"
+#include "program/common/rights.h"
+#include "program/grid/gridactions.h"
+#include "program/grid/gridcolumns.h"
+#include "program/grid/gridfiles.h"
+#include "program/grid/gridfilter.h"
+#include "program/grid/gridfind.h"
+#include "program/grid/gridsort.h"
+#include "program/grid/sheet_tk.h"
+#include "program/grid/showreport.h"
+#include "program/grid/uderptoption.h"
+#include "system/machine.h"
+#include "widgets/dialogs.h"
+
+using namespace gridservices;
+
+namespace {
+
+/// The grid of the last right click.
+struct Chosen {
+  QPointer<grid::Grid> grid;
+  int column = 0;
+  int rights = 0;
+  QString window;
+} chosen;
+
+const QString kTitle = "Lưới dữ liệu";
+
+std::optional<int> askNumber(const QString& prompt, int preset, int most) {
+  const auto typed = ui::dialogs().input(kTitle, prompt, QString::number(preset));
+  if (!typed) return {};
+  bool isNumber = false;
+  const int number = typed->trimmed().toInt(&isNumber);
+  if (isNumber && number >= 0 && number <= most) return number;
+  ShowInfoMsg(QString("Phải nhập số từ 0 đến %1.").arg(most));
+  return {};
+}
+
+void filter(grid::Grid& grid) {
+  GridFilter window(grid, chosen.column);
+  if (ui::dialogs().run(window)) filterRows(grid, chosen.column, window.kept());
+}
+
+void find(grid::Grid& grid) { (new GridFind(grid))->show(); }
+
+void sort(grid::Grid& grid) {
+  GridSort window(grid, chosen.column);
+  if (!ui::dialogs().run(window)) return;
+  grid.sort(window.keys());
+  grid.numberRows();
+}
+
+/// Commands that write many cells ask first where nothing tells how far they shall go.
+void fill(grid::Grid& grid, const QString& question, int (*write)(grid::Grid&)) {
+  const grid::Grid::Range range = grid.selection();
+  if (range.isEmpty() || (range.top == range.bottom && !AskYesNo(question))) return;
+  write(grid);
+}
+
+void copyToRowsBelow(grid::Grid& grid) {
+  fill(grid, "Copy nội dung ô đang chọn xuống tất cả các dòng dưới?", copyDown);
+}
+void numberRowsBelow(grid::Grid& grid) {
+  fill(grid, "Đánh số tăng dần từ ô đang chọn đến hết danh sách?", numberDown);
+}
+
+void copyToClipboard(grid::Grid& grid) {
+  const grid::Grid::Range range = grid.selection();
+  if (range.top != range.bottom || range.left != range.right) return grid.copySelection();
+  QGuiApplication::clipboard()->setText(gridText(grid));
+}
+
+void hideColumn(grid::Grid& grid) { grid.setColumnVisible(chosen.column, false); }
+
+void hideRows(grid::Grid& grid) {
+  for (const int row : grid.selectedRows()) grid.setRowVisible(row, false);
+  grid.numberRows();
+}
+
+void showHidden(grid::Grid& grid) { showAll(grid); }
+
+void chooseColumns(grid::Grid& grid) {
+  GridColumns window(grid, chosen.window);
+  if (ui::dialogs().run(window)) window.apply();
+}
+
+void askColumnWidth(grid::Grid& grid) {
+  const auto width = askNumber("Độ rộng cột (0: vừa với nội dung)", grid.columnAt(chosen.column).width, 2000);
+  if (!width) return;
+  const grid::Grid::Range range = grid.selection();
+  const int first = grid.visualColumn(range.left), last = grid.visualColumn(range.right);
+  const int clicked = grid.visualColumn(chosen.column);
+  // A click outside the selection means the clicked column alone.
+  const bool inSelection = !range.isEmpty() && clicked >= first && clicked <= last;
+  for (const int column : shownColumns(grid)) {
+    const int place = grid.visualColumn(column);
+    if (inSelection ? place < first || place > last : column != chosen.column) continue;
+    if (*width == 0)
+      grid.fitColumn(column);
+    else
+      grid.changeColumn(column, [&](grid::Column& changed) { changed.width = *width; });
+  }
+}
+
+void askRowHeight(grid::Grid& grid) {
+  const auto height =
+      askNumber("Độ cao dòng (0: vừa với nội dung)", grid.rowHeight(std::max(1, grid.currentRow())), 1000);
+  if (!height) return;
+  const grid::Grid::Range range = grid.selection();
+  const bool all = range.top == range.bottom;
+  const grid::Grid::Loading loading(grid);
+  for (int row = all ? 1 : range.top; row <= (all ? grid.rowCount() : range.bottom); ++row)
+    *height == 0 ? grid.fitRow(row) : grid.setRowHeight(row, *height);
+}
+
+void askFontSize(grid::Grid& grid) {
+  QFont font = grid.font();
+  const auto size = askNumber("Cỡ chữ", font.pointSize() > 0 ? font.pointSize() : 10, 40);
+  if (!size || *size < 5) return;
+  font.setPointSize(*size);
+  grid.setFont(font);
+}
+
+void chooseColour(grid::Grid& grid) {
+  const grid::Grid::Range range = grid.selection();
+  if (range.isEmpty()) return;
+  const auto colour = ui::dialogs().chooseColour(grid.cellBack(range.top, range.left));
+  if (!colour) return;
+  const int first = grid.visualColumn(range.left), last = grid.visualColumn(range.right);
+  for (const int column : shownColumns(grid))
+    if (grid.visualColumn(column) >= first && grid.visualColumn(column) <= last)
+      for (const int row : grid.selectedRows())
+        grid.setCellColours(row, column, *colour, grid.cellFore(row, column));
+}
+
+void switchLines(grid::Grid& grid) { grid.setVerticalLines(!grid.hasVerticalLines()); }
+
+void countColumn(grid::Grid& grid) {
+  Sheet_TK window(grid, chosen.column);
+  ui::dialogs().run(window);
+}
+
+void exportGrid(grid::Grid& grid) {
+  QString name = grid.title().isEmpty() ? grid.layoutName() : grid.title();
+  name.replace(QRegularExpression("[\\\\/:*?\"<>|\\s]+"), " ");
+  QString path = ui::dialogs().saveFile("Chuyển sang Excel", gridFileFilter(), name.trimmed() + ".xlsx");
+  if (path.isEmpty()) return;
+  if (QFileInfo(path).suffix().isEmpty()) path += ".xlsx";
+  saveGridFile(grid, path);
+  if (AskYesNo("Đã ghi xong. Mở tệp ra xem?") && !sys::openExternally(path))
+    ShowInfoMsg("Máy này chưa có chương trình để mở tệp đó.");
+}
+
+void saveLayout(grid::Grid& grid) {
+  if (grid.layoutName().isEmpty()) return ShowInfoMsg("Lưới này không có tên để lưu định dạng.");
+  grid.saveLayout(gridLayoutFile(grid));
+  ShowInfoMsg("Đã lưu định dạng lưới.");
+}
+
+void reportOptions(grid::Grid& grid) {
+  if (grid.layoutName().isEmpty()) return ShowInfoMsg("Lưới này không có tên để lưu mẫu báo cáo.");
+  udeRptOption window(gridTemplateFile(grid), grid.layoutName());
+  ui::dialogs().run(window);
+}
+
+void print(grid::Grid& grid) { ShowReport(grid); }
+
+struct MenuItem {
+  const char* key;
+  const char* caption;
+  const char* icon;
+  int rights;
+  void (*run)(grid::Grid&);
+  bool separatorBefore = false;
+  bool writes = false;  ///< only where the user may edit the grid
+};
+
+// clang-format off
+const MenuItem kMenu[] = {
+    {"g_loccot",    "Lọc theo cột",                "filter",   Right::None,  filter},
+    {"g_find",      "Tìm",                         "search",   Right::None,  find},
+    {"g_sapxep",    "Sắp xếp",                     "swap",     Right::None,  sort},
+    {"g_copy",      "Copy xuống các dòng dưới",    "down",     Right::None,  copyToRowsBelow, true, true},
+    {"g_tang",      "Đánh số tăng dần",            "list",     Right::None,  numberRowsBelow, false, true},
+    {"g_clipboard", "Copy vào Clipboard",          "copy",     Right::Print, copyToClipboard},
+    {"g_hide",      "Ẩn cột",                      "eye-off",  Right::None,  hideColumn, true},
+    {"g_an",        "Ẩn dòng",                     "eye-off",  Right::None,  hideRows},
+    {"g_show",      "Hiện lại",                    "eye",      Right::None,  showHidden},
+    {"g_cot",       "Chọn cột",                    "check",    Right::None,  chooseColumns},
+    {"g_rong",      "Độ rộng cột",                 "",         Right::None,  askColumnWidth, true},
+    {"g_dong",      "Độ cao dòng",                 "",         Right::None,  askRowHeight},
+    {"g_font",      "Cỡ chữ",                      "",         Right::None,  askFontSize},
+    {"g_mau",       "Màu",                         "",         Right::None,  chooseColour},
+    {"g_vert",      "Đường kẻ dọc",                "",         Right::None,  switchLines},
+    {"g_tk",        "Thống kê",                    "chart",    Right::None,  countColumn, true},
+    {"g_excel",     "Chuyển sang Excel",           "excel",    Right::Print, exportGrid},
+    {"g_save",      "Lưu định dạng lưới",          "save",     Right::None,  saveLayout},
+    {"g_option",    "Tuỳ chọn báo cáo",            "settings", Right::None,  reportOptions},
+    {"g_print",     "In",                          "print",    Right::Print, print},
+};
+// clang-format on
+
+bool mayRun(const MenuItem& item, const grid::Grid& grid, int rights) {
+  return allows(rights, item.rights) && (!item.writes || grid.isEditable());
+}
+
+}  // namespace
+
+QList<ui::Tool> gridservices::gridMenuTools(const GridMenuCall& call) {
+  QList<ui::Tool> tools;
+  for (const MenuItem& item : kMenu) {
+    if (item.separatorBefore) tools.append({.kind = ui::Tool::Kind::Separator});
+    const bool isSwitch = item.run == switchLines;
+    tools.append({.kind = isSwitch ? ui::Tool::Kind::Tick : ui::Tool::Kind::Button,
+                  .key = item.key,
+                  .caption = item.caption,
+                  .icon = item.icon,
+                  .enabled = mayRun(item, call.grid, call.rights),
+                  .ticked = isSwitch && call.grid.hasVerticalLines()});
+  }
+  return tools;
+}
+
+void CheckGridMenu(const GridMenuCall& call) {
+  chosen = {&call.grid, call.column > 0 ? call.column : call.grid.currentColumn(), call.rights, call.window};
+  QList<ui::Tool> tools = call.tools;
+  if (!tools.isEmpty()) tools.append({.kind = ui::Tool::Kind::Separator});
+  tools += gridMenuTools(call);
+  ui::CommandBar::popup(tools, call.at, [run = call.runTool](const ui::Tool& tool) {
+    if (tool.key.startsWith("g_"))
+      DoGridMenu(tool.key);
+    else
+      run(tool.key);
+  });
+}
+
+void CheckGridMenu(grid::Grid& grid, int column, int rights, const QString& window) {
+  CheckGridMenu({.grid = grid, .column = column, .rights = rights, .window = window, .at = QCursor::pos()});
+}
+
+void DoGridMenu(const QString& key) {
+  const auto item = std::ranges::find(kMenu, key, &MenuItem::key);
+  if (item == std::end(kMenu) || !chosen.grid || chosen.column == 0) return;
+  if (!mayRun(*item, *chosen.grid, chosen.rights)) return ShowNoRightMsg();
+  try {
+    item->run(*chosen.grid);
+  } catch (const std::exception& failure) {
+    ShowError(failure, key + ")-DoGridMenu");
+  }
+}

@@ -1,0 +1,77 @@
+#include <QScopedValueRollback>
+
+#include "program/grid/clipimport.h"
+#include "widgets/progress.h"
+
+bool gClipImportActive = false;
+
+namespace gridservices {
+
+namespace {
+
+class Import {
+ public:
+  Import(const ColumnChoice& columns, grid::Grid& destination, qsizetype rows)
+      : destination_(destination), progress_(rows, "Cập nhật dữ liệu") {
+    for (qsizetype i = 0; i < columns.size(); ++i)
+      if (const int column = destination.column(columns[i])) columns_.emplaceBack(i, column);
+  }
+
+  void addRow(const QStringList& cells, int row) {
+    for (const auto& [from, to] : std::as_const(columns_))
+      edits_.append({row, to, cells.value(from).trimmed()});
+    progress_.step();
+  }
+
+  void write(ImportResult& result) {
+    const QScopedValueRollback active(gClipImportActive, true);
+    result.cells = destination_.editCells(edits_);
+    result.refused = int(edits_.size()) - result.cells;
+  }
+
+ private:
+  grid::Grid& destination_;
+  QList<std::pair<qsizetype, int>> columns_;
+  QList<grid::Grid::Edit> edits_;
+  ui::Progress progress_;
+};
+
+}  // namespace
+
+ImportResult importByCode(const QList<QStringList>& rows, const ColumnChoice& columns,
+                          grid::Grid& destination) {
+  const int codes = destination.column(columns.value(0));
+  if (codes == 0) throw std::runtime_error("Phải chọn cột mã cho cột đầu tiên.");
+  QHash<QString, int> rowsByCode;
+  for (int row = destination.rowCount(); row >= 1; --row)
+    rowsByCode[destination.text(row, codes).trimmed()] = row;
+  rowsByCode.remove({});
+
+  ImportResult result;
+  ColumnChoice values = columns;
+  values[0].clear();  // the codes are there already
+  Import import(values, destination, rows.size());
+  for (qsizetype i = 0; i < rows.size(); ++i)
+    if (const int row = rowsByCode.value(rows[i].value(0).trimmed()))
+      import.addRow(rows[i], row);
+    else
+      result.unknownRows << int(i);
+  import.write(result);
+  return result;
+}
+
+ImportResult importInOrder(const QList<QStringList>& rows, const ColumnChoice& columns,
+                           grid::Grid& destination, int from) {
+  ImportResult result;
+  Import import(columns, destination, rows.size());
+  int row = std::max(1, from);
+  for (const QStringList& cells : rows) {
+    while (row <= destination.rowCount() && !destination.isRowVisible(row)) ++row;
+    if (row > destination.rowCount()) destination.addRow();
+    import.addRow(cells, row++);
+  }
+  import.write(result);
+  return result;
+}
+
+}  // namespace gridservices

@@ -1,0 +1,116 @@
+#include "program/grid/sheet_tk.h"
+
+#include <QDialogButtonBox>
+#include <QLabel>
+#include <QPainter>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+#include "program/common/messages.h"
+#include "program/grid/gridactions.h"
+#include "program/grid/showreport.h"
+#include "system/numberformat.h"
+#include "widgets/combolist.h"
+
+using grid::Cell;
+
+namespace {
+
+// clang-format off
+const grid::Column kColumns[] = {
+    {"~tt",     "TT",       35,  Cell::RowNumber, grid::Centred},
+    {"value",   "Giá trị",  220, Cell::Text,      grid::Locked},
+    {"rows",    "Số lượng", 80,  Cell::Number,    grid::Locked},
+    {"percent", "Tỷ lệ %",  80,  Cell::Number,    grid::Locked, grid::Format("0.0")},
+};
+// clang-format on
+
+constexpr int kMostBars = 15;
+constexpr QSize kChart(900, 420);
+
+}  // namespace
+
+Sheet_TK::Sheet_TK(grid::Grid& source, int column)
+    : source_(source), values_(new grid::Grid), picture_(new QLabel) {
+  setWindowTitle("Thống kê");
+  ui::ComboItems columns;
+  for (const int shown : gridservices::shownColumns(source))
+    columns.append({.text = QString(source.columnAt(shown).caption).replace('\n', ' '), .number = shown});
+  auto* chooser = new ui::ComboList;
+  chooser->setItems(columns);
+  chooser->selectNumber(column);
+  connect(chooser, &ui::ComboList::chosen, this, [this](const ui::ComboItem& item) { count(item.number); });
+  values_->setColumns(kColumns);
+
+  auto* buttons = new QDialogButtonBox(QDialogButtonBox::Close);
+  QPushButton* print = buttons->addButton("In danh sách kèm biểu đồ", QDialogButtonBox::ActionRole);
+  connect(print, &QPushButton::clicked, this, &Sheet_TK::print);
+  connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+  auto* layout = new QVBoxLayout(this);
+  layout->addWidget(chooser);
+  layout->addWidget(values_, 1);
+  layout->addWidget(picture_);
+  layout->addWidget(buttons);
+  resize(fontMetrics().averageCharWidth() * 90, fontMetrics().height() * 42);
+  count(column);
+}
+
+void Sheet_TK::count(int column) {
+  const QList<gridservices::ValueCount> counts = gridservices::countValues(source_, column);
+  int total = 0;
+  for (const gridservices::ValueCount& value : counts) total += value.rows;
+  {
+    const grid::Grid::Loading loading(*values_);
+    values_->clear();
+    for (const gridservices::ValueCount& value : counts) {
+      const int row = values_->addRow();
+      values_->setText(row, "value", value.text.isEmpty() ? QString("(trống)") : value.text);
+      values_->setNumber(row, "rows", value.rows);
+      values_->setNumber(row, "percent", 100.0 * value.rows / total);
+    }
+    values_->numberRows();
+  }
+  values_->setTitle(QString("%1: %2 dòng, %3 giá trị")
+                        .arg(QString(source_.columnAt(column).caption).replace('\n', ' '))
+                        .arg(total)
+                        .arg(counts.size()));
+  drawChart();
+}
+
+void Sheet_TK::drawChart() {
+  chart_ = QImage(kChart, QImage::Format_RGB32);
+  chart_.fill(Qt::white);
+  QPainter painter(&chart_);
+  painter.setRenderHint(QPainter::Antialiasing);
+  QFont font("Times New Roman");
+  font.setPixelSize(18);
+  painter.setFont(font);
+  painter.drawText(QRect(0, 0, kChart.width(), 34), Qt::AlignCenter, values_->title());
+
+  const int bars = std::min(values_->rowCount(), kMostBars);
+  double most = 1;
+  for (int row = 1; row <= bars; ++row) most = std::max(most, values_->number(row, "rows"));
+  const int captions = kChart.width() / 4, room = kChart.width() - captions - 90;
+  const int line = bars > 0 ? std::min(40, (kChart.height() - 44) / bars) : 0;
+  for (int i = 0; i < bars; ++i) {
+    const int top = 40 + i * line;
+    const QString caption =
+        painter.fontMetrics().elidedText(values_->text(i + 1, "value"), Qt::ElideRight, captions - 10);
+    painter.drawText(QRect(0, top, captions - 8, line), Qt::AlignRight | Qt::AlignVCenter, caption);
+    const int length = std::max(1, int(room * values_->number(i + 1, "rows") / most));
+    painter.fillRect(captions, top + line / 6, length, line * 2 / 3, QColor(70, 120, 180));
+    painter.drawText(QRect(captions + length + 8, top, 80, line), Qt::AlignLeft | Qt::AlignVCenter,
+                     values_->text(i + 1, "rows"));
+  }
+  painter.end();
+  picture_->setPixmap(QPixmap::fromImage(chart_.scaledToWidth(640, Qt::SmoothTransformation)));
+}
+
+void Sheet_TK::print() {
+  try {
+    ShowReport(source_, {.picture = chart_});
+    accept();
+  } catch (const std::exception& failure) {
+    ShowError(failure, "Sheet_TK)-print");
+  }
+}

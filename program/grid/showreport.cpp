@@ -1,0 +1,20 @@
+#include "program/grid/showreport.h"
+
+#include "grid/grid.h"
+#include "program/common/commands.h"
+#include "program/common/messages.h"
+#include "program/grid/uderptprev.h"
+#include "reportlib/core/clsreport.h"
+#include "system/machine.h"
+
+void ShowReport(const grid::Grid& grid, const GridTexts& texts, const QString& sharedTemplate) {
+  const QString file = sharedTemplate.isEmpty() ? gridTemplateFile(grid) : sharedTemplate + ".brt";
+  ShowPrintout(gReport().GetTemplateReport(file, grid, texts));
+}
+
+void ShowPrintout(const Printout& printout, const QString& caption, bool mayExport) {
+  if (!printout.remarks.isEmpty()) ShowInfoMsg(printout.remarks.join('\n'));
+  ShowChildForm(new udeRptPrev(printout.document, caption, mayExport));
+}
+
+QString gridTemplateFile(const grid::Grid& grid) { return sys::appFolder() + grid.layoutName() + ".brt"; }

@@ -1,0 +1,47 @@
+#pragma once
+#include <QDialog>
+#include <QPointer>
+
+#include "program/grid/clipimport.h"
+
+class QCheckBox;
+class QLabel;
+class QLineEdit;
+namespace ui {
+class CommandBar;
+}
+
+/// "Dữ liệu Clipboard windows": shows the imported cells under a row in which the user says what column of
+/// the destination each of them feeds.
+class tmClipImport : public QDialog {
+  Q_OBJECT
+ public:
+  explicit tmClipImport(grid::Grid& destination);
+
+  void readClipboard();
+  void load(const QList<QStringList>& rows);
+  grid::Grid& cells() { return *grid_; }
+  void choose(int column, const QString& destinationKey);  ///< "" for none
+  void recallChoices();                                    ///< of the last import into this grid
+  void update();
+
+ private:
+  void runTool(const QString& key);
+  void readFile();
+  void openChooser(int column);
+  void toUnicode();
+  void replace();
+  void removeRow();
+  void clearCells();
+  gridservices::ColumnChoice choices() const;
+  QList<QStringList> rows() const;
+  void keepChoices() const;
+  QString choiceKey(int column) const;
+
+  QPointer<grid::Grid> destination_;
+  ui::CommandBar* bar_;
+  grid::Grid* grid_;
+  QCheckBox *fromTop_, *byCode_;
+  QLineEdit *find_, *with_;
+  QLabel* answer_;
+};

@@ -1,0 +1,109 @@
+#include "program/grid/udeclipboard.h"
+
+#include <QHBoxLayout>
+#include <QRadioButton>
+
+#include "program/common/catalogue.h"
+#include "program/common/commands.h"
+#include "program/common/gridhelpers.h"
+#include "program/common/messages.h"
+#include "program/common/session.h"
+#include "widgets/progress.h"
+
+using gridservices::ClipRecord;
+using gridservices::Records;
+
+// clang-format off
+const ToolOf<udeClipboard> udeClipboard::kTools[] = {
+    {"in",      "In Mẫu biểu",              "print",   Right::None, &udeClipboard::print},
+    {"edit",    "Xem - Hiệu chỉnh hồ sơ",   "edit",    Right::None, &udeClipboard::openRecord},
+    {"del",     "Loại bỏ hồ sơ",            "delete",  Right::None, &udeClipboard::drop, true},
+    {"delall",  "Loại bỏ tất cả hồ sơ",     "clear",   Right::None, &udeClipboard::dropAll},
+    {"refresh", "Đọc lại dữ liệu",          "refresh", Right::None, &udeClipboard::load, true},
+};
+// clang-format on
+
+udeClipboard::udeClipboard()
+    : ChildWindow("Clipboard", Right::None),
+      students_(new QRadioButton("Sinh viên")),
+      staff_(new QRadioButton("Giảng viên")) {
+  setTools(kTools);
+  auto* kinds = new QWidget;
+  auto* line = new QHBoxLayout(kinds);
+  line->addWidget(students_);
+  line->addWidget(staff_);
+  line->addStretch();
+  students_->setChecked(true);
+  connect(students_, &QRadioButton::clicked, this, [this] { show(Records::Students); });
+  connect(staff_, &QRadioButton::clicked, this, [this] { show(Records::Staff); });
+  layout()->addWidget(kinds);
+  grid_ = addGrid({}, {});
+  grid_->setEditable(false);
+  connect(grid_, &grid::Grid::activated, this, [this] { DoToolBar("edit"); });
+  setContent(grid_);
+  load();
+}
+
+QStringList& udeClipboard::codes() const { return kind_ == Records::Students ? gClipSV : gClipGV; }
+
+void udeClipboard::show(Records kind) {
+  kind_ = kind;
+  (kind == Records::Students ? students_ : staff_)->setChecked(true);
+  try {
+    load();
+  } catch (const std::exception& failure) {
+    ShowError(failure, "udeClipboard)-load");
+  }
+}
+
+void udeClipboard::load() {
+  // The list is the user's own; whether it may be copied and printed is a right of the lists it was gathered
+  // from.
+  setRights(GetRight(kind_ == Records::Students ? "ql_sv" : "ql_canbo") & Right::Print);
+  grid_->setCopyAllowed(may(Right::Print));
+  const QList<grid::Column> columns = gridservices::recordColumns(kind_);
+  const QList<ClipRecord> records = gridservices::loadClipRecords(kind_, codes(), columns);
+  grid_->setLayoutName(gridservices::recordTable(kind_));
+  grid_->setColumns(columns);
+  LoadGridLayout(*grid_);
+  ApplyColCaptions(*grid_, "udeClipboard");
+
+  ui::Progress progress(records.size(), "Danh sách");
+  const grid::Grid::Loading loading(*grid_);
+  for (const ClipRecord& record : records) {
+    const int row = grid_->addRow(record.code);
+    grid_->setText(row, "mahs", record.code);
+    grid_->setText(row, "lop", record.className);
+    for (int i = 0; i < record.values.size(); ++i) {
+      const QString& value = record.values[i];
+      const QString& kind = columns[i + 3].tag;
+      bool isNumber = false;
+      kind.toInt(&isNumber);
+      const QString shown = kind == "MNG" ? GetTenNganh(value) : FormatFieldValue(kind, value);
+      grid_->setCell(row, i + 4, shown, isNumber ? QString() : value);
+    }
+    progress.step();
+  }
+  grid_->numberRows();
+}
+
+void udeClipboard::print() { runCommand("rep_rpt", {}); }
+
+void udeClipboard::openRecord() {
+  const QString code = grid_->rowKey(grid_->currentRow());
+  if (!code.isEmpty())
+    runCommand("udeHoso", {.kind = kind_ == Records::Students ? "sv" : "gv", .code = code});
+}
+
+void udeClipboard::drop() {
+  if (const int row = grid_->currentRow()) {
+    codes().removeAll(grid_->rowKey(row));
+    grid_->removeRow(row);
+    grid_->numberRows();
+  }
+}
+
+void udeClipboard::dropAll() {
+  for (int row = 1; row <= grid_->rowCount(); ++row) codes().removeAll(grid_->rowKey(row));
+  grid_->clear();
+}

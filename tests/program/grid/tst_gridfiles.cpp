@@ -1,0 +1,72 @@
+#include <QTemporaryDir>
+#include <QTest>
+
+#include "program/grid/gridfiles.h"
+#include "tests/program/grid/marklist.h"
+
+using namespace gridservices;
+
+class TestGridFiles : public QObject {
+  Q_OBJECT
+  QTemporaryDir folder;
+
+ private slots:
+  void writtenFilesReadBack_data() {
+    QTest::addColumn<QString>("suffix");
+    for (const char* suffix : {"csv", "txt", "xml", "qel"}) QTest::newRow(suffix) << suffix;
+  }
+  void writtenFilesReadBack() {
+    QFETCH(QString, suffix);
+    grid::Grid list;
+    fillMarkList(list);
+    list.setText(2, "hoten", "Ánh \"Bé\"\t; , <b>\nhai dòng");
+    list.setRowVisible(3, false);
+    list.setColumnVisible("mahs", false);
+    const QString path = folder.filePath("marks." + suffix);
+    saveGridFile(list, path);
+    const QList<QStringList> lines = readTableFile(path);
+    QCOMPARE(lines.size(), 5);
+    QCOMPARE(lines[0], QStringList({"TT", "Họ và tên", "Ngày sinh", "Điểm", "Học phí", "Nữ", "Xếp loại"}));
+    QCOMPARE(lines[2].value(1), list.text(2, "hoten"));
+    QCOMPARE(lines[4].value(3), "8");
+  }
+
+  void workbookHoldsRealNumbersAndDates() {
+    grid::Grid list;
+    fillMarkList(list);
+    list.merge(1, "hoten", 1, 3);
+    const QString path = folder.filePath("marks.xlsx");
+    ExportGridToExcel(list, path);
+    const QList<QStringList> lines = readTableFile(path);
+    QCOMPARE(lines.value(0).value(0), list.title());
+    QCOMPARE(lines.value(2),
+             QStringList({"TT", "Mã SV", "Họ và tên", "Ngày sinh", "Học kỳ 1", "", "Nữ", "Xếp loại"}));
+    // Codes keep their zeros; the date went through a real one.
+    QCOMPARE(lines.value(5),
+             QStringList({"2", "001", "Nguyễn Thị Ánh", "05/03/2005", "7.5", "1500000", "x", "Khá"}));
+  }
+
+  void damagedFilesAreToldOf_data() {
+    QTest::addColumn<QString>("name");
+    QTest::addColumn<QByteArray>("content");
+    QTest::newRow("workbook") << "a.xlsx" << QByteArray("PK\3\4 cut off");
+    QTest::newRow("empty workbook") << "b.xlsx" << QByteArray();
+    QTest::newRow("open quote") << "c.csv" << QByteArray("a,\"b\nc");
+    QTest::newRow("cut XML") << "d.xml" << QByteArray("<grid><row><cell>1</cell>");
+    QTest::newRow("foreign data") << "e.qel" << QByteArray("{\"kind\":\"grid layout\"}");
+    QTest::newRow("picture") << "f.txt" << QByteArray("\x89PNG\r\n\0\0", 8);
+    QTest::newRow("unknown form") << "g.doc" << QByteArray("a");
+  }
+  void damagedFilesAreToldOf() {
+    QFETCH(QString, name);
+    QFETCH(QByteArray, content);
+    QFile file(folder.filePath(name));
+    QVERIFY(file.open(QIODevice::WriteOnly));
+    file.write(content);
+    file.close();
+    QVERIFY_THROWS_EXCEPTION(std::runtime_error, readTableFile(file.fileName()));
+  }
+};
+
+QTEST_MAIN(TestGridFiles)
+#include "tst_gridfiles.moc"

@@ -1,0 +1,167 @@
+#include <QMenu>
+#include <QSignalSpy>
+#include <QTemporaryDir>
+#include <QTest>
+
+#include "program/common/childwindow.h"
+#include "program/common/gridhelpers.h"
+#include "program/common/rights.h"
+#include "program/grid/commands.h"
+#include "program/grid/gridactions.h"
+#include "program/grid/gridcolumns.h"
+#include "program/grid/gridfilter.h"
+#include "program/grid/gridmenu.h"
+#include "system/machine.h"
+#include "tests/program/grid/marklist.h"
+#include "tests/support/answers.h"
+#include "tests/support/smallschool.h"
+
+using namespace gridservices;
+
+namespace {
+
+class ListWindow : public ChildWindow {
+ public:
+  ListWindow() : ChildWindow("Danh sách", Right::All) {
+    addTool({.key = "load", .caption = "Đọc danh sách"}, Right::None, [this] { ++loaded; });
+    const grid::Column columns[] = {{"mahs", "Mã SV", 90}};
+    list = addGrid("students", columns);
+    list->addRow();
+  }
+  grid::Grid* list;
+  int loaded = 0;
+};
+
+}  // namespace
+
+class TestGridMenu : public QObject {
+  Q_OBJECT
+
+  std::unique_ptr<grid::Grid> list;
+  QTemporaryDir folder;
+
+  /// As a right click on the column and a choice from the menu.
+  void choose(const char* key, const char* column, int rights = Right::All) {
+    CheckGridMenu(*list, list->column(column), rights, "Window");
+    QApplication::activePopupWidget()->close();
+    DoGridMenu(key);
+  }
+
+ private slots:
+  void initTestCase() {
+    useSmallSchool();
+    sys::setAppFolder(folder.path() + '/');
+  }
+  void init() {
+    list = std::make_unique<grid::Grid>();
+    list->setObjectName("Grid");
+    fillMarkList(*list);
+  }
+
+  void windowsOfferTheirToolsWithTheMenu() {
+    addCommands(CommandRegistry::instance());
+    ListWindow window;
+    emit window.list->menuRequested(1, 1, {});
+    auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+    QVERIFY(menu);
+    QStringList captions;
+    for (const QAction* action : menu->actions()) captions << action->text();
+    QVERIFY(captions.contains("Đọc danh sách") && captions.contains("Lọc theo cột"));
+    menu->actions().first()->trigger();
+    menu->close();
+    QCOMPARE(window.loaded, 1);
+    DoGridMenu("g_hide");
+    QCOMPARE(window.list->visualColumn("mahs"), 0);
+  }
+
+  void filtersUnderTheirHeadings() {
+    Answers answers;
+    answers.giveDialog([](QDialog& dialog) {
+      dialog.findChild<QLineEdit*>("search")->setText("thi cuc");
+      return true;
+    });
+    choose("g_loccot", "hoten");
+    QCOMPARE(shownTexts(*list, "hoten"), QStringList({"Lớp B", "Lê Thị Cúc"}));
+    QCOMPARE(shownTexts(*list, "~tt"), QStringList({"1", "2"}));
+    choose("g_show", "hoten");
+    QCOMPARE(shownTexts(*list, "hoten").size(), 5);
+  }
+
+  void fillsOnlyRowsOfTheList() {
+    Answers answers;
+    QSignalSpy saved(list.get(), &grid::Grid::changesFinished);
+    list->setCurrentCell(2, "xeploai");
+    answers.give(true);
+    choose("g_copy", "xeploai");
+    QCOMPARE(shownTexts(*list, "xeploai"), QStringList({"", "Khá", "Khá", "", "Khá"}));
+    QCOMPARE(list->code(5, "xeploai"), "K");
+    QCOMPARE(saved.size(), 1);
+
+    list->setText(2, "mahs", "SV099");
+    list->setCurrentCell(2, "mahs");
+    answers.give(true);
+    choose("g_tang", "mahs");
+    QCOMPARE(shownTexts(*list, "mahs"), QStringList({"", "SV099", "SV100", "", "SV101"}));
+
+    list->setEditable(false);
+    choose("g_tang", "mahs");
+    QCOMPARE(list->text(3, "mahs"), "SV100");
+  }
+
+  void keepsLayoutAndCaptions() {
+    Answers answers;
+    choose("g_hide", "tien");
+    answers.giveDialog([](QDialog& dialog) {
+      grid::Grid& columns = static_cast<GridColumns&>(dialog).columns();
+      columns.setText(columns.findRow("mahs"), "caption", "Số thẻ");
+      columns.swapRows(columns.findRow("mahs"), columns.findRow("hoten"));
+      return true;
+    });
+    choose("g_cot", "mahs");
+    choose("g_vert", "mahs");
+    choose("g_save", "mahs");
+
+    grid::Grid next;
+    next.setObjectName("Grid");
+    fillMarkList(next);
+    LoadGridLayout(next);
+    ApplyColCaptions(next, "Window");
+    QCOMPARE(next.columnAt("mahs").caption, "Số thẻ");
+    QCOMPARE(next.visualColumn("mahs"), 3);
+    QCOMPARE(next.visualColumn("tien"), 0);
+    QVERIFY(!next.hasVerticalLines());
+  }
+
+  void tellsOfADamagedLayout() {
+    QFile file(gridLayoutFile(*list));
+    QVERIFY(file.open(QIODevice::WriteOnly));
+    file.write("{\"kind\":\"grid layout\",\"columns\":[{}]}");
+    file.close();
+    Answers answers;
+    LoadGridLayout(*list);
+    QVERIFY(answers.shown.value(0).contains("marks.bml"));
+    QCOMPARE(list->visualColumn("tien"), 6);
+  }
+
+  void copyingAndPrintingNeedTheirRight() {
+    QStringList refused;
+    for (const ui::Tool& tool : gridMenuTools({.grid = *list, .column = 2, .rights = Right::Edit}))
+      if (!tool.enabled) refused << tool.key;
+    QCOMPARE(refused, QStringList({"g_clipboard", "g_excel", "g_print"}));
+    Answers answers;
+    choose("g_excel", "mahs", Right::Edit);
+    QCOMPARE(answers.shown.size(), 1);  // told of the missing right, not asked for a file
+  }
+
+  void findsPastHiddenRowsAndAroundTheEnd() {
+    list->setRowVisible(2, false);
+    list->setCurrentCell(5, "hoten");
+    const CellPlace place = findText(*list, "tran van");
+    QCOMPARE(place.row, 3);
+    QCOMPARE(findText(*list, "Ánh").row, 0);
+    QCOMPARE(findText(*list, "tran", true).row, 0);
+  }
+};
+
+QTEST_MAIN(TestGridMenu)
+#include "tst_gridmenu.moc"

@@ -1,0 +1,99 @@
+#include <QPlainTextEdit>
+#include <QSpinBox>
+#include <QTemporaryDir>
+#include <QTest>
+
+#include "program/common/commands.h"
+#include "program/common/database.h"
+#include "program/common/gridhelpers.h"
+#include "program/common/settings.h"
+#include "program/grid/designedblank.h"
+#include "program/grid/inchung.h"
+#include "program/grid/showreport.h"
+#include "program/grid/uderptoption.h"
+#include "program/grid/uderptprev.h"
+#include "system/machine.h"
+#include "tests/program/grid/marklist.h"
+#include "tests/support/answers.h"
+#include "tests/support/smallschool.h"
+
+class TestPrinting : public QObject {
+  Q_OBJECT
+  QTemporaryDir folder;
+  std::unique_ptr<QWidget> shown;
+
+  QString page() const { return static_cast<udeRptPrev&>(*shown).document().pageText(0); }
+
+ private slots:
+  void initTestCase() {
+    useSmallSchool();
+    sys::setAppFolder(folder.path() + '/');
+    ShowChildForm = [this](QWidget* window) { shown.reset(window); };
+  }
+
+  void optionsChangeTheNextReport() {
+    Answers answers;
+    grid::Grid list;
+    fillMarkList(list);
+    udeRptOption options(gridTemplateFile(list), list.layoutName());
+    options.findChildren<QPlainTextEdit*>().first()->setPlainText("BẢNG ĐIỂM\nLớp A");
+    options.accept();
+    QCOMPARE(options.result(), int(QDialog::Accepted));
+    list.setPrintInfo(JoinLayoutValues("", "1050012", "Học kỳ 3", "Phòng A101"));
+    ShowReport(list, {.rptFieldFoot = "Hết danh sách"});
+    for (const char* text : {"BẢNG ĐIỂM", "Lớp A", "HỌC KỲ 3", "Phòng A101", "Hết danh sách", "Xếp loại"})
+      QVERIFY2(page().contains(text), text);
+  }
+
+  void blankCarriesTheStudentsTexts() {
+    const qint64 blank =
+        db().insert("insert into udemauIn (tenThe, Rong, dai) values (?, ?, ?)", {"Bằng", 200, 140});
+    const QString key = QString::number(blank);
+    const auto place = [&](int index, const char* font, bool hidden) {
+      db().exec(
+          "insert into UdeChitietIn (mathe, Indexs, Trai, Tren, Rong, cao, fname, InHoa, KoIn) "
+          "values (?, ?, 10, ?, 120, 8, ?, 1, ?)",
+          {blank, index, 10 * index % 120, font, hidden});
+    };
+    place(7, "Times New Roman", false);
+    place(9, "Times New Roman", true);
+    place(24, "Times New Roman", false);
+    place(27, "Times New Roman", false);
+    const QString student = db().value("select top 1 mahs from udehososv").text();
+    db().exec("update udehososv set Hoten = ?, GioiTinh = 0, NoiSinh = '' where mahs = ?",
+              {"Đỗ Thị Ánh", student});
+
+    const Printout printout = printDesignedBlank(int(blank), {student, "nobody"});
+    QCOMPARE(printout.document.pageCount(), 1);
+    QCOMPARE(printout.document.pageText(0).split('\n', Qt::SkipEmptyParts),
+             QStringList({"MS DO THI ANH", "ĐỖ THỊ ÁNH"}));
+    QVERIFY(printout.remarks.value(0).contains("nobody"));
+  }
+
+  void listPrinterTakesItsRows() {
+    const int list =
+        int(db().insert("insert into udemauIn (tenThe, Loai) values (?, 10)", {"Danh sách ký tên"}));
+    for (const auto& [name, value] : {std::pair("Tieude", "DANH SÁCH THI"),
+                                      {"arrMa7", "hoten"},
+                                      {"arrCot7", "x"},
+                                      {"arrTieude7", "Họ và tên"},
+                                      {"arrRong7", "200"}})
+      db().exec("insert into udeMauInDanhSach (IDmau, Thongtin, GiaTri) values (?, ?, ?)",
+                {list, name, value});
+    QStringList codes, names;
+    for (const sql::Row row : db().query("select top 3 mahs, Hoten from udehososv order by mahs")) {
+      codes << row.text(0);
+      names << row.text(1).section(' ', -1);
+    }
+    SetConfig("InChungtest", QString::number(list), {}, Scope::User);
+    InChung window({.vKey = "test", .VlistMaHs = codes});
+    window.findChildren<QSpinBox*>().first()->setValue(2);
+    window.print(true);
+    QVERIFY(page().contains("DANH SÁCH THI"));
+    QVERIFY(page().contains(names[1]));
+    QVERIFY(!page().contains(names[0]));
+  }
+};
+
+QTEST_MAIN(TestPrinting)
+#include "tst_printing.moc"
