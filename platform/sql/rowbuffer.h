@@ -1,6 +1,7 @@
 #pragma once
 #include <QAnyStringView>
 #include <QStringList>
+#include <deque>
 #include <memory>
 #include <vector>
 
@@ -35,7 +36,7 @@ struct RowBuffer {
   };
 
   std::shared_ptr<const ColumnNames> columns;
-  std::vector<Cell> cells;
+  std::deque<Cell> cells;  ///< grows without being copied, which a large result would feel
   std::string bytes;
 
   int columnCount() const { return columns ? int(columns->list().size()) : 0; }

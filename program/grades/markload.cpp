@@ -121,6 +121,8 @@ void readMarks(QHash<QString, StudentMarks*>& students, const MajorRules& rules,
   StudentMarks* student = nullptr;
   UnitMarks* marks = nullptr;
   QString code, stored, unit;
+  QSet<QString> components;  // a few texts, which all rows share
+  size_t unitSize = 0;       // units mostly hold as many rows as the one before
   for (const sql::Row row : rows) {
     if (const QString rowCode = row.text(1); rowCode != code) {
       code = rowCode;
@@ -128,8 +130,9 @@ void readMarks(QHash<QString, StudentMarks*>& students, const MajorRules& rules,
       marks = nullptr;
     }
     if (!student) continue;
-    MarkRow mark{
-        .id = row[0].integer(), .component = row.text(3), .lan = row.isNull(4) ? Lan::None : row.integer(4)};
+    MarkRow mark{.id = row[0].integer(),
+                 .component = *components.insert(row.text(3)),
+                 .lan = row.isNull(4) ? Lan::None : row.integer(4)};
     if (!row.isNull(5)) mark.value = row.number(5);
     mark.result = row.text(6);
 
@@ -142,7 +145,9 @@ void readMarks(QHash<QString, StudentMarks*>& students, const MajorRules& rules,
     } else if (!marks || rowUnit != stored) {
       stored = rowUnit;
       unit = rowUnit.trimmed();
+      if (marks) unitSize = marks->size();
       marks = &student->units[unit];
+      marks->reserve(unitSize);
     }
     if (mark.lan == Lan::First || mark.lan == Lan::Second) {
       const FormulaSet* set = rules.formulasOf(unit);

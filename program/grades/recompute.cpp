@@ -148,7 +148,10 @@ struct TableChanges {
       if (std::ranges::find(after, row.id, &MarkRow::id) == after.end()) removed.append(sql::Params{row.id});
   }
 
+  int count() const { return int(added.size() + changed.size() + removed.size()); }
+
   void save(const QString& major) const {
+    if (count() == 0) return;
     const QString table = db().table("udediem" + major);
     if (!removed.isEmpty()) db().execMany("delete from " + table + " where ID = ?", removed);
     if (!changed.isEmpty()) db().execMany("update " + table + " set diem = ?, lan = ? where ID = ?", changed);
@@ -160,8 +163,8 @@ struct TableChanges {
 
 }  // namespace
 
-QList<FormulaFailure> TinhLaiDiemLop(const QStringList& students, const QStringList& units,
-                                     bool withSetAside) {
+QList<FormulaFailure> TinhLaiDiemLop(const QStringList& students, const QStringList& units, bool withSetAside,
+                                     int* changedMarks) {
   const MarkBook book = loadMarks(students, {.units = units});
   std::map<QString, MarkFormulas> compiled;  // by formula code
   std::map<QString, TableChanges> changes;   // by major
@@ -185,8 +188,13 @@ QList<FormulaFailure> TinhLaiDiemLop(const QStringList& students, const QStringL
       failures.append({unit, component, reason});
   }
   sql::Transaction transaction(db());
-  for (const auto& [major, rows] : changes) rows.save(major);
+  int changed = 0;
+  for (const auto& [major, rows] : changes) {
+    rows.save(major);
+    changed += rows.count();
+  }
   transaction.commit();
+  if (changedMarks) *changedMarks = changed;
   return failures;
 }
 

@@ -30,9 +30,10 @@ struct FormulaFailure {
   QString reason;
 };
 
-/// Recomputes and stores the marks of the students in the course units, in one transaction. Final marks that
-/// stand alone stay as they are. `withSetAside` includes the first attempts of units that are studied again.
-QList<FormulaFailure> TinhLaiDiemLop(const QStringList& students, const QStringList& units,
-                                     bool withSetAside);
+/// Recomputes the marks of the students in the course units and stores those that differ, in one transaction.
+/// Final marks that stand alone stay as they are. `withSetAside` includes the first attempts of units that
+/// are studied again. `changedMarks` takes the number of marks that were added, changed or removed.
+QList<FormulaFailure> TinhLaiDiemLop(const QStringList& students, const QStringList& units, bool withSetAside,
+                                     int* changedMarks = nullptr);
 
 }  // namespace grades

@@ -57,6 +57,18 @@ Classification classify22(const StudentMarks& student, Period period, const Tong
                          GetKyLuat(student, period, true).level);
 }
 
+/// Whether the one result that is stored says the same.
+bool isStored(const UnitMarks& rows, const PeriodResult& result, std::optional<int> number) {
+  const MarkRow* stored = nullptr;
+  for (const MarkRow& row : rows) {
+    if (number && row.lan != *number) continue;
+    if (stored) return false;
+    stored = &row;
+  }
+  return stored && stored->value == result.average && stored->component == result.classification &&
+         stored->lan == number.value_or(Lan::None);
+}
+
 }  // namespace
 
 PeriodResult resultOf(const StudentMarks& student, ResultKind kind, int number) {
@@ -121,34 +133,36 @@ Classification RecalcKetQuaSV(const StudentMarks& student, int regulation, Perio
   }
 }
 
-void TinhKetQuaHocKy(const QStringList& students, ResultKind kind, int number,
-                     const ResultProgress& progress) {
+int TinhKetQuaHocKy(const QStringList& students, ResultKind kind, int number,
+                    const ResultProgress& progress) {
   const char* const code = kind == ResultKind::Term ? "KQHK" : kind == ResultKind::Year ? "KQNH" : "KQTK";
-  const bool course = kind == ResultKind::Course;
+  const std::optional<int> period = kind == ResultKind::Course ? std::nullopt : std::optional(number);
   std::map<QString, QStringList> majors;
   for (const QString& student : students) majors[student.left(5)].append(student);
 
-  int done = 0;
+  int done = 0, changed = 0;
   sql::Transaction transaction(db());
   for (const auto& [major, ofMajor] : majors) {
     QList<sql::Params> old, computed;
     for (const StudentMarks& student : loadMarks(ofMajor)) {
       const PeriodResult result = resultOf(student, kind, number);
-      old.append({student.code, code});
-      if (!course) old.last().append(number);
-      computed.append({student.code, code, course ? sql::Value() : sql::Value(number),
-                       valueOf(result.average),
-                       result.average ? sql::Value(result.classification) : sql::Value()});
       if (progress) progress(student.rules->code, ++done);
+      if (isStored(student.marks(code), result, period)) continue;
+      old.append({student.code, code});
+      if (period) old.last().append(*period);
+      computed.append({student.code, code, valueOf(period), valueOf(result.average),
+                       result.average ? sql::Value(result.classification) : sql::Value()});
     }
     if (computed.isEmpty()) continue;
     const QString table = db().table("udediem" + major);
-    db().execMany("delete from " + table + " where mahs = ? and mahp = ?" + (course ? "" : " and lan = ?"),
+    db().execMany("delete from " + table + " where mahs = ? and mahp = ?" + (period ? " and lan = ?" : ""),
                   old);
     db().execMany("insert into " + table + " (mahs, mahp, lan, diem, maheso) values (?, ?, ?, ?, ?)",
                   computed);
+    changed += int(computed.size());
   }
   transaction.commit();
+  return changed;
 }
 
 void FillXepLoaiColumns(const QList<TranscriptResult>& results, ResultKind kind, int number) {

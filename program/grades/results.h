@@ -23,10 +23,10 @@ PeriodResult resultOf(const StudentMarks& student, ResultKind kind, int number);
 /// it was.
 using ResultProgress = std::function<void(const QString& classCode, int done)>;
 
-/// Computes and stores the results of the students anew ("KQHK", "KQNH" and "KQTK" in the mark tables), in
-/// one transaction.
-void TinhKetQuaHocKy(const QStringList& students, ResultKind kind, int number,
-                     const ResultProgress& progress = {});
+/// Computes the results of the students anew ("KQHK", "KQNH" and "KQTK" in the mark tables) and stores those
+/// that differ, in one transaction. Returns how many that were.
+int TinhKetQuaHocKy(const QStringList& students, ResultKind kind, int number,
+                    const ResultProgress& progress = {});
 
 /// The columns of a transcript that are kept in `udeKetQua`. Columns that the transcript lacks stay unset.
 struct TranscriptResult {

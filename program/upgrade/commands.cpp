@@ -3,8 +3,11 @@
 #include "program/common/database.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
+#include "program/upgrade/chinhanh.h"
 #include "program/upgrade/marktables.h"
 #include "program/upgrade/studentrefresh.h"
+#include "program/upgrade/udecapnhat.h"
+#include "program/upgrade/udeupdate.h"
 #include "program/upgrade/upgrade.h"
 
 namespace {
@@ -26,6 +29,33 @@ void upgrade::addCommands(CommandRegistry& registry) {
                 .opens = Opens::Action,
                 .icon = "table",
                 .action = makeMarkTables});
+  registry.add({.key = "ql_td",
+                .caption = "Cập nhật điểm học tập",
+                .opens = Opens::Floating,
+                .icon = "mark",
+                .window = [](const TreeChoice& choice) { return new udeCapNhat(choice); }});
+  registry.add({.key = "ql_tdonline",
+                .caption = "Cập nhật điểm nhập online",
+                .opens = Opens::Floating,
+                .icon = "mark",
+                .window = [](const TreeChoice&) {
+                  auto* window = new udeCapNhat({});
+                  window->showOnlineEntries();
+                  return window;
+                }});
+  registry.add({.key = "cc_cn",
+                .caption = "Cập nhật kết quả xếp loại",
+                .opens = Opens::Floating,
+                .needs = Needs::Unit,
+                .icon = "mark",
+                .window = [](const TreeChoice& choice) { return new udeUpdate(choice); }});
+  registry.add({.key = "cc_xoatkb",
+                .caption = "Du lieu TKB",
+                .opens = Opens::Floating,
+                .needs = Needs::Class,
+                .adminOnly = true,
+                .icon = "delete",
+                .window = [](const TreeChoice& choice) { return new ChiNhanh(choice); }});
 }
 
 void UpdateCSDL() {

@@ -1,0 +1,43 @@
+#include "program/upgrade/birthdates.h"
+
+#include <QRegularExpression>
+
+#include "program/common/dates.h"
+#include "widgets/progress.h"
+
+namespace upgrade {
+
+std::optional<QString> mendedBirthDate(const QString& typed) {
+  static const QRegularExpression form("^(?:(?:(\\d\\d)/)?(\\d{1,2})/)?((?:19|20)\\d\\d)$");
+  const QString written = ParseDateText(typed);
+  const QRegularExpressionMatch parts = form.match(written);
+  if (!parts.hasMatch()) return {};
+  // An unknown day or month may stand as 00.
+  const int day = parts.captured(1).toInt(), month = parts.captured(2).toInt(),
+            year = parts.captured(3).toInt();
+  if (!QDate(year, std::max(month, 1), std::max(day, 1)).isValid()) return {};
+  return written;
+}
+
+BirthDateRepair repairBirthDates(sql::Connection& connection, const QString& node) {
+  const sql::Recordset students = connection.query(
+      "select ID, mahs, hoten, ngaysinh from udeHoSoSV where mahs like ? and len(ngaysinh) > 0 order by mahs",
+      {node + '%'});
+  ui::Progress progress(students.rowCount(), "Sửa ngày sinh");
+  BirthDateRepair repair;
+  QList<sql::Params> changed;
+  for (const sql::Row student : students) {
+    progress.step();
+    const QString typed = student.text("ngaysinh");
+    const std::optional<QString> mended = mendedBirthDate(typed);
+    if (!mended)
+      repair.unreadable += student.text("mahs") + " - " + student.text("hoten") + ": " + typed;
+    else if (*mended != typed)
+      changed += sql::Params{*mended, student["ID"]};
+  }
+  connection.execMany("update udeHoSoSV set ngaysinh = ? where ID = ?", changed);
+  repair.changed = int(changed.size());
+  return repair;
+}
+
+}  // namespace upgrade

@@ -1,0 +1,23 @@
+#pragma once
+#include "program/common/childwindow.h"
+#include "program/common/commands.h"
+#include "program/upgrade/timetableremoval.h"
+
+class QCheckBox;
+
+/// "Du lieu TKB": deletes the timetable of the class chosen in the tree, for one course unit or for all.
+class ChiNhanh : public ChildWindow {
+  Q_OBJECT
+ public:
+  explicit ChiNhanh(const TreeChoice& choice);
+  ui::ComboList& units() { return *units_; }
+
+ private:
+  void remove();
+  void finish() { close(); }
+
+  static const ToolOf<ChiNhanh> kTools[];
+  TreeChoice choice_;
+  ui::ComboList* units_;
+  QCheckBox* withPlans_;
+};

@@ -1,0 +1,108 @@
+#include "program/upgrade/markcleanup.h"
+
+#include "program/common/categories.h"
+#include "program/upgrade/marktables.h"
+#include "widgets/progress.h"
+
+namespace upgrade {
+namespace {
+
+/// A test column that a teacher has added: its class has a row such as "HS1KDZZ0" without a mark, each
+/// student one with the last five characters.
+#define ADDED_COLUMN "left(right(maheso, 5), 4) in ('KDZZ', 'KD~~')"
+
+struct Rubbish {
+  const char* what;
+  const char* condition;  ///< "%1" is the mark table
+};
+
+// In this order: what one line removes no longer counts for the next.
+constexpr Rubbish kRubbish[] = {
+    {"Điểm tổng kết không có loại điểm", "(maheso = '' or maheso is null) and lan = 100 and len(mahp) = 7"},
+    {"Điểm không có mã học sinh", "mahs = '' or mahs is null"},
+    {"Cột điểm thêm của lớp chưa có lần", ADDED_COLUMN " and len(mahs) = 10 and lan is null"},
+    {"Ô trống của cột điểm thêm", ADDED_COLUMN " and len(mahs) = 12 and diem is null"},
+    {"Điểm của cột điểm thêm mà lớp không còn", ADDED_COLUMN
+     " and len(mahs) = 12 and not exists (select 1 from %1 c where c.mahs = left(%1.mahs, 10) and "
+     "c.mahp = %1.mahp and right(c.maheso, 5) = right(%1.maheso, 5) and c.lan is not null and "
+     "len(c.maheso) > 6)"},
+    {"Điểm không có trong công thức của học phần",
+     "len(mahp) = 7 and len(mahs) = 12 and left(maheso, 2) = 'KD' and not (" ADDED_COLUMN
+     ") and not exists (select 1 from udeHocPhan u inner join udeCongThuc f on f.mact = u.macongthuc where "
+     "u.mahp = %1.mahp and f.MaDiem = %1.maheso)"},
+    {"Dấu cấm thi kiểu cũ", "maheso = 'CAMTHI'"},
+    {"Điểm của học sinh không còn hồ sơ",
+     "len(mahs) = 12 and not exists (select 1 from udeHoSoSV s where s.mahs = %1.mahs)"},
+    {"Điểm học lần 1 của học phần không còn học lại",
+     "mahp = 'LAN1' and not exists (select 1 from udeMienThi r where r.mahs = %1.mahs and r.mahp = "
+     "right(%1.maheso, 7) and r.Loai = 3)"},
+    {"Điểm trùng, giữ dòng cũ nhất",
+     "diem is not null and exists (select 1 from %1 o where o.mahs = %1.mahs and o.mahp = %1.mahp and "
+     "o.maheso = "
+     "%1.maheso and (o.lan = %1.lan or (o.lan is null and %1.lan is null)) and o.diem is not null and o.ID < "
+     "%1.ID)"},
+    {"Cột điểm thêm của lớp bị trùng, giữ dòng mới nhất", ADDED_COLUMN
+     " and len(maheso) > 6 and mahp <> 'LAN1' and exists (select 1 from %1 o where o.mahs = %1.mahs and "
+     "o.mahp = %1.mahp and right(o.maheso, 5) = right(%1.maheso, 5) and len(o.maheso) > 6 and o.ID > "
+     "%1.ID)"},
+};
+
+#undef ADDED_COLUMN
+
+/// Rows of the first and second sitting say so in `lan`, too.
+qint64 correctSittings(sql::Connection& connection, const QString& table) {
+  qint64 corrected = 0;
+  for (const Category& component : categories("KD"))
+    if (component.weight == 1 || component.weight == 2)
+      corrected +=
+          connection.exec("update " + table + " set lan = ? where maheso = ? and (lan <> ? or lan is null)",
+                          {int(component.weight), component.code, int(component.weight)});
+  return corrected;
+}
+
+}  // namespace
+
+qint64 CleanupAccount::removedRows() const {
+  qint64 rows = 0;
+  for (const Line& line : removed) rows += line.rows;
+  return rows;
+}
+
+QString CleanupAccount::text() const {
+  QStringList lines;
+  for (const Line& line : removed)
+    if (line.rows > 0) lines += QString("%1: %2 dòng").arg(line.what).arg(line.rows);
+  if (corrected > 0) lines += QString("Sửa lại lần thi: %1 dòng").arg(corrected);
+  for (const QString& table : untouched) lines += "Không xử lý được " + table;
+  return lines.join('\n');
+}
+
+CleanupAccount cleanMarkTables(sql::Connection& connection, Cleanup run) {
+  CleanupAccount account;
+  for (const Rubbish& rubbish : kRubbish) account.removed.append({rubbish.what});
+  const QStringList tables = markTables(connection);
+  ui::Progress progress(tables.size(), run == Cleanup::Trial ? "Tìm dữ liệu rác" : "Xóa dữ liệu rác");
+  for (const QString& name : tables) {
+    CleanupAccount ofTable = account;
+    try {
+      const QString table = connection.table(name);
+      sql::Transaction transaction(connection);
+      ofTable.corrected += correctSittings(connection, table);
+      for (size_t i = 0; i < std::size(kRubbish); ++i)
+        ofTable.removed[i].rows += connection.exec("delete from " + table + " where " +
+                                                   QString(kRubbish[i].condition).replace("%1", table));
+      if (run == Cleanup::Real) transaction.commit();
+      account = ofTable;
+    } catch (const sql::Error& failure) {
+      account.untouched += name + ": " + failure.message();
+    }
+    progress.step(name);
+  }
+  const QString emptyForms = " from udeKyLuat where len(MaHinhThuc) = 0";
+  account.removed.append({"Kỷ luật không có hình thức",
+                          run == Cleanup::Real ? connection.exec("delete" + emptyForms)
+                                               : connection.value("select count(*)" + emptyForms).integer()});
+  return account;
+}
+
+}  // namespace upgrade

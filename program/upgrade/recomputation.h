@@ -1,0 +1,60 @@
+#pragma once
+#include <QDateTime>
+
+#include "program/grades/recompute.h"
+#include "program/grades/results.h"
+
+// Marks and results that are computed anew for many classes: after a change of a formula, or after marks came
+// in over the web. Each class is one transaction, so a run that was cut off leaves whole classes.
+
+namespace upgrade {
+
+/// One course unit of a class, whose marks may be computed anew.
+struct ClassUnit {
+  QString classCode;  ///< or a course-unit group
+  QString unit;
+  QString caption;
+  QString enteredAt;  ///< when the marks were entered online, as the web wrote it
+  bool ticked = true;
+};
+struct ClassUnitGroup {
+  QString heading;
+  QList<ClassUnit> items;
+};
+using ClassUnitList = QList<ClassUnitGroup>;
+
+/// Which classes are looked at.
+struct Candidates {
+  QString plan;  ///< code of a training plan
+  QString node;  ///< beginning of the class codes: a unit, a major, a cohort or a class; empty for all
+  bool withFinished = false;  ///< also units that the class has completed
+};
+
+// Units whose formula only takes over a typed mark are in none of these lists.
+
+/// What a plan teaches, by course unit.
+ClassUnitList unitsOfPlan(const Candidates& candidates);
+/// What each class studies in the plan's term, by class.
+ClassUnitList unitsOfTerm(const Candidates& candidates);
+/// The whole curriculum of a major or of a class's major, by course unit.
+ClassUnitList unitsOfCurriculum(const Candidates& candidates);
+/// What was entered online since a moment, by course unit. Entries without a readable time are not ticked.
+ClassUnitList unitsEnteredOnline(const QDateTime& since);
+
+struct Recomputed {
+  int students = 0;
+  int changedMarks = 0;
+  QList<grades::FormulaFailure> failures;
+};
+/// Computes the units' marks of all students of a class or a course-unit group.
+Recomputed recomputeClass(const QString& classCode, const QStringList& units, bool withSetAside);
+
+struct Reclassified {
+  int classes = 0;
+  int students = 0;
+  int changed = 0;
+};
+/// Computes the stored results of the students, class by class.
+Reclassified reclassify(const QStringList& students, grades::ResultKind kind, int number);
+
+}  // namespace upgrade

@@ -1,0 +1,23 @@
+#pragma once
+#include <QString>
+
+#include "sql/connection.h"
+
+namespace upgrade {
+
+/// Part of a class's timetable.
+struct TimetablePart {
+  QString classCode;
+  QString unit;            ///< empty for all course units
+  bool withPlans = false;  ///< also the rows that plan a unit without weeks
+};
+struct TimetableRows {
+  int weeks = 0;        ///< weekly rows, and plan rows if asked for
+  int lessons = 0;      ///< that hang on them
+  int paidLessons = 0;  ///< of these, lessons that were already paid for
+};
+TimetableRows countTimetable(sql::Connection& connection, const TimetablePart& part);
+/// Deletes the rows with their lessons and teachers' shares, in one transaction. Returns their number.
+qint64 removeTimetable(sql::Connection& connection, const TimetablePart& part);
+
+}  // namespace upgrade

@@ -1,0 +1,131 @@
+#include <QTest>
+
+#include "program/common/database.h"
+#include "program/upgrade/recomputation.h"
+#include "tests/support/smallschool.h"
+
+using grades::ResultKind;
+using upgrade::Candidates;
+
+class TestRecomputation : public QObject {
+  Q_OBJECT
+ private slots:
+  void init() { useSmallSchool(); }
+  void listsAgree();
+  void onlineEntriesSinceTheLastRun();
+  void onlyDifferentMarksChange();
+  void onlyDifferentResultsChange();
+  void statementsDoNotGrowWithStudents();
+};
+
+namespace {
+
+constexpr char kClass[] = "1010124A21";
+
+QStringList unitsOf(const upgrade::ClassUnitList& list, const QString& classCode) {
+  QStringList units;
+  for (const upgrade::ClassUnitGroup& group : list)
+    for (const upgrade::ClassUnit& item : group.items)
+      if (item.classCode == classCode) units.append(item.unit);
+  units.sort();
+  return units;
+}
+
+QString someUnit() {
+  return db()
+      .value(
+          "select top 1 mahp from udediem10101 where mahs = '1010124A2101' and lan = 100 and len(mahp) = 7 "
+          "order "
+          "by mahp")
+      .text();
+}
+
+}  // namespace
+
+void TestRecomputation::listsAgree() {
+  // The class's first term is over, so its units are offered only on request.
+  const QString plan =
+      db().value("select top 1 idcode from udeTKB where Malop = ? order by idcode", {kClass}).text();
+  for (const auto list : {upgrade::unitsOfPlan, upgrade::unitsOfTerm}) {
+    const QStringList all = unitsOf(list({plan, "10101", true}), kClass);
+    QVERIFY(all.size() > 2);
+    QCOMPARE(unitsOf(list({plan, kClass, true}), kClass), all);
+    QVERIFY(unitsOf(list({plan, "10102", true}), kClass).isEmpty());
+
+    db().exec("update udeTKB set hoanthanh = 1 where Malop = ? and mahp = ?", {kClass, all.first()});
+    db().exec("update udeTKB set hoanthanh = 0 where Malop = ? and mahp <> ?", {kClass, all.first()});
+    QCOMPARE(unitsOf(list({plan, kClass, false}), kClass), all.mid(1));
+    const QStringList curriculum = unitsOf(upgrade::unitsOfCurriculum({{}, kClass, false}), kClass);
+    QVERIFY(curriculum.size() > all.size() && !curriculum.contains(all.first()));
+  }
+}
+
+void TestRecomputation::onlineEntriesSinceTheLastRun() {
+  const sql::Recordset shares = db().query(
+      "select top 3 s.ID from udeTKB_GV s inner join udeTKB w on w.ID = s.makh "
+      "where w.Malop = ? order by s.ID",
+      {kClass});
+  const char* const times[] = {"31/01/2026 10:00:00", "01/02/2026 10:00:00", "chiều qua"};
+  for (int i = 0; i < 3; ++i)
+    db().exec("update udeTKB_GV set NgayNhapDiem = ? where ID = ?", {times[i], shares.row(i)[0]});
+
+  QStringList offered;
+  for (const upgrade::ClassUnitGroup& group :
+       upgrade::unitsEnteredOnline(QDateTime(QDate(2026, 1, 31), QTime(10, 0, 1))))
+    for (const upgrade::ClassUnit& item : group.items)
+      offered.append(item.enteredAt + (item.ticked ? " x" : ""));
+  offered.sort();
+  QCOMPARE(offered, (QStringList{"01/02/2026 10:00:00 x", "chiều qua"}));
+}
+
+void TestRecomputation::onlyDifferentMarksChange() {
+  const QString unit = someUnit();
+  upgrade::recomputeClass(kClass, {unit}, false);
+  const auto finalMark = [&] {
+    return db().value("select diem from udediem10101 where mahs = '1010124A2101' and mahp = ? and lan = 100",
+                      {unit});
+  };
+  const sql::Value right = finalMark();
+  db().exec("update udediem10101 set diem = 0.5 where mahs = '1010124A2101' and mahp = ? and lan = 100",
+            {unit});
+
+  const upgrade::Recomputed first = upgrade::recomputeClass(kClass, {unit}, false);
+  QVERIFY(first.students > 5 && first.failures.isEmpty());
+  QCOMPARE(first.changedMarks, 1);
+  QCOMPARE(finalMark(), right);
+  QCOMPARE(upgrade::recomputeClass(kClass, {unit}, false).changedMarks, 0);
+}
+
+void TestRecomputation::onlyDifferentResultsChange() {
+  const QStringList students = grades::studentsOf("10101");
+  for (const auto& [kind, number, code] : {std::tuple(ResultKind::Term, 1, "KQHK"),
+                                           {ResultKind::Year, 1, "KQNH"},
+                                           {ResultKind::Course, 0, "KQTK"}}) {
+    upgrade::reclassify(students, kind, number);
+    db().exec("update udediem10101 set maheso = 'Sai' where mahs = '1010124A2101' and mahp = ?", {code});
+    const upgrade::Reclassified second = upgrade::reclassify(students, kind, number);
+    QCOMPARE(second.students, int(students.size()));
+    QVERIFY(second.classes > 1);
+    QCOMPARE(second.changed, 1);
+    QCOMPARE(db().value("select count(*) from udediem10101 where maheso = 'Sai'").integer(), 0);
+  }
+}
+
+void TestRecomputation::statementsDoNotGrowWithStudents() {
+  const QString unit = someUnit();
+  const auto statements = [&] {
+    db().exec("update udediem10101 set diem = 0.5 where mahp = ? and lan = 100", {unit});
+    db().exec("delete from udediem10101 where mahp = 'KQHK'");
+    const qint64 before = db().statementCount();
+    upgrade::recomputeClass(kClass, {unit}, false);
+    upgrade::reclassify(grades::studentsOf(kClass), ResultKind::Term, 1);
+    return db().statementCount() - before;
+  };
+  statements();  // fills what is kept in memory
+  const qint64 all = statements();
+  db().exec("delete from udeHosoSV where mahs like ? and mahs > '1010124A2102'", {QString(kClass) + '%'});
+  QCOMPARE(statements(), all);
+}
+
+QTEST_MAIN(TestRecomputation)
+#include "tst_recomputation.moc"

@@ -1,0 +1,143 @@
+#include <QTemporaryDir>
+#include <QTest>
+
+#include "program/common/commands.h"
+#include "program/common/database.h"
+#include "program/common/dates.h"
+#include "program/common/session.h"
+#include "program/common/settings.h"
+#include "program/upgrade/chinhanh.h"
+#include "program/upgrade/udecapnhat.h"
+#include "program/upgrade/udeupdate.h"
+#include "system/machine.h"
+#include "tests/support/answers.h"
+#include "tests/support/smallschool.h"
+
+class TestRepairWindows : public QObject {
+  Q_OBJECT
+ private slots:
+  void initTestCase() { sys::setAppFolder(folder_.path()); }
+  void init() { useSmallSchool(); }
+  void recomputesTheTickedUnits();
+  void onlineEntriesAreOfferedUntilAllRan();
+  void curriculumNeedsAMajorOrClass();
+  void repairsAskWithTheNumberOfRows();
+  void resultsOfAClass();
+  void timetableOfAClass();
+
+ private:
+  const QTemporaryDir folder_;
+};
+
+namespace {
+
+const TreeChoice kClass{"lo", "1010125A21", "CNTT 25A"};
+
+}  // namespace
+
+void TestRepairWindows::recomputesTheTickedUnits() {
+  Answers answers;
+  udeCapNhat window(kClass);
+  window.choosePlan(db().value("select max(idcode) from udeTKB where Malop = ?", {kClass.code}).text());
+  window.DoToolBar("xem");
+  grid::Grid& grid = window.candidates();
+  QVERIFY(grid.rowCount() > 4);
+
+  window.DoToolBar("bochon");
+  grid.editCell(1, "Loai", "1");  // a heading takes its group along, and no other
+  QVERIFY(grid.isChecked(2, "Loai"));
+  QVERIFY(!grid.isChecked(4, "Loai"));
+
+  answers.give(true);
+  window.DoToolBar("capnhat");
+  QVERIFY2(answers.shown.last().contains("1 lớp, 1 học phần của lớp"), qPrintable(answers.shown.last()));
+  QVERIFY(grid.cellBack(2, "HP") != grid.cellBack(4, "HP"));
+  QCOMPARE(GetConfig("NgayCapNhatMoiNhat"), QString());
+  QVERIFY(!window.hasChanges());
+}
+
+void TestRepairWindows::onlineEntriesAreOfferedUntilAllRan() {
+  db().exec(
+      "update udeTKB_GV set NgayNhapDiem = '01/02/2026 10:00:00' where makh in (select top 3 ID from udeTKB "
+      "where Malop = ? order by ID)",
+      {kClass.code});
+  Answers answers;
+  udeCapNhat window({});
+  window.showOnlineEntries();
+  grid::Grid& grid = window.candidates();
+  QCOMPARE(grid.rowCount(), 6);
+
+  grid.editCell(2, "Loai", "0");
+  answers.give(true);
+  window.DoToolBar("capnhat");
+  QCOMPARE(GetConfig("NgayCapNhatMoiNhat"), QString());
+
+  window.DoToolBar("chon");
+  answers.give(true);
+  window.DoToolBar("capnhat");
+  QVERIFY(DateFromText(GetConfig("NgayCapNhatMoiNhat")).isValid());
+  window.DoToolBar("xem");
+  QCOMPARE(grid.rowCount(), 0);
+}
+
+void TestRepairWindows::curriculumNeedsAMajorOrClass() {
+  Answers answers;
+  udeCapNhat window({"ko", "101", "Khoa CNTT"});
+  window.choose(udeCapNhat::List::Curriculum);
+  answers.expectError("Chọn một ngành hoặc một lớp trên cây tổ chức");
+  window.DoToolBar("xem");
+}
+
+void TestRepairWindows::repairsAskWithTheNumberOfRows() {
+  db().exec("insert into udediem10101 (mahs, mahp, maheso, lan, diem) values ('', '1010001', 'KD01', 1, 5)");
+  Answers answers;
+  udeCapNhat window(kClass);
+  answers.give(false);
+  answers.give(false);
+  window.DoToolBar("xoarac");
+  QVERIFY2(answers.shown.last().contains("Sẽ xóa 1 dòng"), qPrintable(answers.shown.last()));
+
+  iniFile().write("Option", "pathbackup", folder_.path());
+  answers.give(true);
+  answers.give(true);
+  window.DoToolBar("xoarac");
+  QCOMPARE(QDir(folder_.path()).entryList({"*.bak"}).size(), 1);
+  QCOMPARE(db().value("select count(*) from udediem10101 where mahs = ''").integer(), 0);
+
+  logInAs("DAOTAO");
+  udeCapNhat other(kClass);
+  other.DoToolBar("xoarac");  // only ADMIN has it, so nothing is asked
+}
+
+void TestRepairWindows::resultsOfAClass() {
+  Answers answers;
+  udeUpdate window(kClass);
+  answers.expectError("Phải chọn học kỳ cập nhật");
+  window.DoToolBar("capnhat");
+
+  db().exec("delete from udediem10101 where mahp = 'KQNH'");
+  window.periods().selectText("Năm thứ 1");
+  answers.give(true);
+  window.DoToolBar("capnhat");
+  QVERIFY(answers.shown.contains("Chắc chắn cập nhật lại: Năm thứ 1 của CNTT 25A"));
+  QVERIFY(db().value("select count(*) from udediem10101 where mahp = 'KQNH' and lan = 1").integer() > 5);
+}
+
+void TestRepairWindows::timetableOfAClass() {
+  Answers answers;
+  ChiNhanh window(kClass);
+  answers.expectError("Kiểm tra tên lớp và tên môn học.");
+  window.DoToolBar("xoa");
+  db().exec("insert into udeTKB (idcode, mahp, Malop, Tuan) values ('20251', '1010001', ?, 3)",
+            {kClass.code});
+  window.units().selectText("Tat ca");
+  answers.give(true);
+  window.DoToolBar("xoa");
+  QCOMPARE(
+      db().value("select count(*) from udeTKB where Malop = ? and Tuan is not null", {kClass.code}).integer(),
+      0);
+  QVERIFY(db().value("select count(*) from udeTKB where Malop = ?", {kClass.code}).integer() > 0);
+}
+
+QTEST_MAIN(TestRepairWindows)
+#include "tst_repairwindows.moc"
