@@ -1,5 +1,6 @@
 #include "program/catalog/commands.h"
 
+#include "program/catalog/classcommands.h"
 #include "program/catalog/tkb_phong.h"
 #include "program/catalog/udelisthocphan.h"
 #include "program/catalog/udelistnganh.h"
@@ -50,4 +51,5 @@ void catalog::addCommands(CommandRegistry& registry) {
                 .window = [](const TreeChoice& group) {
                   return new udeTieuThuc(group.kind == "tt" ? group.code : QString());
                 }});
+  addClassCommands(registry);
 }

@@ -14,6 +14,7 @@ struct TreeChoice {
   QString code;  ///< unit, major, class or applicant group; of a cohort its major
   QString name;
   QStringList classes;  ///< of a cohort
+  QString unit;         ///< course unit, when a window opens another one for it
 };
 
 /// How a command shows itself.

@@ -1,0 +1,189 @@
+#include "program/catalog/classplan.h"
+
+#include <QHash>
+#include <QMap>
+
+#include "program/common/catalogue.h"
+#include "program/common/classtexts.h"
+#include "program/common/database.h"
+#include "program/common/terms.h"
+
+namespace catalog {
+namespace {
+
+constexpr int kMajorCode = 5;
+
+/// A course unit that a class studies under a training plan of the school.
+struct Planned {
+  QString classCode, unit, plan;
+};
+
+/// Where a class has the unit in another plan, it moves; where it has none, it is added. Weekly timetable
+/// rows are no plan rows and stay where they are.
+void putIntoSchoolPlan(const QString& classes, const QList<Planned>& wanted) {
+  if (wanted.isEmpty()) return;
+  sql::Recordset plans = db().query(
+      "select ID, idcode, mahp, Malop from udeTKB where Tuan is null and Malop like ?", {classes + '%'});
+  const auto place = [](const QString& classCode, const QString& unit) {
+    return (classCode.trimmed() + ' ' + unit.trimmed()).toUpper();
+  };
+  QHash<QString, int> rowOf;
+  for (const sql::Row row : plans) rowOf.insert(place(row.text("Malop"), row.text("mahp")), row.index());
+  for (const Planned& one : wanted) {
+    const QString key = place(one.classCode, one.unit);
+    if (!rowOf.contains(key)) {
+      const int row = plans.addRow();
+      plans.set(row, "Malop", one.classCode);
+      plans.set(row, "mahp", one.unit);
+      rowOf.insert(key, row);
+    }
+    plans.set(rowOf[key], "idcode", one.plan);
+  }
+  plans.update();
+}
+
+QString schoolPlanOf(int term, const QString& classCode) {
+  constexpr int kFirstYear = 2003;
+  const QString plan = planCodeOf(term, classCode);
+  if (plan.left(4).toInt() < kFirstYear) throw std::runtime_error("loi xac dinh sai hoc ky");
+  return plan;
+}
+
+/// Gives the other classes of a common exam the unit, without a term where they have none yet, and the list.
+void spreadCommonExam(sql::Recordset& plans, const PlanUnit& unit, const QString& classCode, int position) {
+  for (const QString& other : unit.commonExam.split(',', Qt::SkipEmptyParts)) {
+    if (other == classCode) continue;
+    int row = plans.find("Malop", other);
+    while (row >= 0 && plans.row(row).text("mahp") != unit.code) row = plans.find("Malop", other, row + 1);
+    if (row < 0) {
+      row = plans.addRow();
+      plans.set(row, "Malop", other);
+      plans.set(row, "mahp", unit.code);
+      plans.set(row, "stt", position);
+    }
+    plans.set(row, "Thichung", unit.commonExam);
+  }
+}
+
+}  // namespace
+
+QList<PlanUnit> loadClassPlan(const QString& classCode) {
+  QHash<QString, PlanUnit> planned;
+  for (const sql::Row row : db().query(
+           "select mahp, lanhb, Thichung from udeHocBong where Malop = ? order by stt, ID", {classCode})) {
+    PlanUnit& unit = planned[row.text("mahp")];
+    if (const int term = row.integer("lanhb")) unit.terms.insert(term);
+    if (unit.commonExam.isEmpty()) unit.commonExam = row.text("Thichung");
+  }
+  QList<PlanUnit> units;
+  for (const sql::Row row : db().query(
+           "select u.mahp, u.TenHP, u.VietTat, u.heso, k.HocKy, k.tuChon from udeNganh_HocPhan k "
+           "inner join udeHocPhan u on u.mahp = k.mahp where k.manganh = ? order by k.HocKy, k.stt, k.ID",
+           {classCode.left(kMajorCode)})) {
+    const PlanUnit own = planned.value(row.text("mahp"));
+    units.append({.code = row.text("mahp"),
+                  .name = row.text("TenHP"),
+                  .shortName = row.text("VietTat"),
+                  .credits = row.number("heso"),
+                  .term = row.integer("HocKy"),
+                  .hasSubstitutes = !row.text("tuChon").isEmpty(),
+                  .terms = own.terms,
+                  .commonExam = own.commonExam});
+  }
+  return units;
+}
+
+void saveClassPlan(const QString& classCode, const QList<PlanUnit>& units, bool intoSchoolPlan) {
+  const int lastTerm = GetSoHocKyNganh(classCode);
+  QSet<QString> classes{classCode};
+  for (const PlanUnit& unit : units)
+    for (const QString& other : unit.commonExam.split(',', Qt::SkipEmptyParts)) classes.insert(other);
+
+  sql::Transaction transaction(db());
+  sql::Params codes;
+  for (const QString& code : std::as_const(classes)) codes << code;
+  sql::Recordset plans = db().query(
+      "select * from udeHocBong where Malop in (" + sql::placeholders(codes.size()) + ") order by stt, ID",
+      codes);
+
+  QHash<QString, QList<int>> rowsOf;  // of this class, by unit
+  for (const sql::Row row : plans)
+    if (row.text("Malop").compare(classCode, Qt::CaseInsensitive) == 0)
+      rowsOf[row.text("mahp")].append(row.index());
+  QHash<QString, QSet<int>> termsOf;
+  for (const PlanUnit& unit : units) termsOf[unit.code] |= unit.terms;
+
+  QList<sql::Params> dropped;
+  QList<Planned> schoolPlan;
+  int position = 0;
+  for (const PlanUnit& unit : units) {
+    ++position;
+    if (!termsOf.contains(unit.code)) continue;  // it stands twice in the curriculum
+    const QSet<int> wanted = termsOf.take(unit.code);
+    QMap<int, int> rowOf;  // by term
+    for (const int row : rowsOf.value(unit.code)) {
+      const int term = plans.row(row).integer("lanhb");
+      // A row without a term stands for a common exam until the class studies the unit.
+      const bool isReplaced = term == 0 ? !wanted.isEmpty() : term <= lastTerm;
+      if (wanted.contains(term) && !rowOf.contains(term))
+        rowOf.insert(term, row);
+      else if (isReplaced)
+        dropped.append({plans.row(row)["ID"]});
+    }
+    for (const int term : wanted) {
+      if (intoSchoolPlan) schoolPlan.append({classCode, unit.code, schoolPlanOf(term, classCode)});
+      if (rowOf.contains(term)) continue;
+      const int row = plans.addRow();
+      plans.set(row, "Malop", classCode);
+      plans.set(row, "mahp", unit.code);
+      plans.set(row, "lanhb", term);
+      rowOf.insert(term, row);
+    }
+    for (const int row : std::as_const(rowOf)) {
+      const QString commonExam = row == rowOf.first() ? unit.commonExam : QString();
+      if (plans.row(row).text("Thichung") != commonExam) plans.set(row, "Thichung", commonExam);
+      if (plans.row(row).integer("stt") != position) plans.set(row, "stt", position);
+    }
+    if (!wanted.isEmpty()) spreadCommonExam(plans, unit, classCode, position);
+  }
+  plans.update();
+  db().execMany("delete from udeHocBong where ID = ?", dropped);
+  putIntoSchoolPlan(classCode, schoolPlan);
+  transaction.commit();
+}
+
+void ChepKhungVaoLop(const QString& major, const QString& classCode) {
+  sql::Transaction transaction(db());
+  QSet<QString> known;
+  for (const sql::Row row : db().query("select mahp from udeHocBong where Malop = ?", {classCode}))
+    known.insert(row.text("mahp"));
+  QList<sql::Params> added;
+  QList<Planned> schoolPlan;
+  for (const sql::Row row :
+       db().query("select mahp, HocKy, stt from udeNganh_HocPhan where manganh = ? order by HocKy, stt, ID",
+                  {major})) {
+    if (known.contains(row.text("mahp"))) continue;
+    added.append({classCode, row["mahp"], row["HocKy"], row["stt"]});
+    if (const int term = row.integer("HocKy"))
+      schoolPlan.append({classCode, row.text("mahp"), schoolPlanOf(term, classCode)});
+  }
+  db().execMany("insert into udeHocBong (Malop, mahp, lanhb, stt) values (?, ?, ?, ?)", added);
+  putIntoSchoolPlan(classCode, schoolPlan);
+  transaction.commit();
+}
+
+void ChuyenLopVaoKeHoach(const QString& plan, const QString& classes, int term) {
+  QList<Planned> wanted;
+  QHash<QString, int> termOf;
+  for (const sql::Row row : db().query(
+           "select Malop, mahp, lanhb from udeHocBong where lanhb > 0 and Malop like ?", {classes + '%'})) {
+    const QString classCode = row.text("Malop");
+    if (!termOf.contains(classCode)) termOf.insert(classCode, term ? term : GetHocKyLop(plan, classCode));
+    if (row.integer("lanhb") == termOf[classCode]) wanted.append({classCode, row.text("mahp"), plan});
+  }
+  sql::Transaction transaction(db());
+  putIntoSchoolPlan(classes, wanted);
+  transaction.commit();
+}
+
+}  // namespace catalog

@@ -1,0 +1,36 @@
+#pragma once
+#include <QSet>
+#include <QString>
+
+// The actual study plan of a class: which course units it studies in which of its terms. It starts as a copy
+// of the major's curriculum and then goes its own way; marks, exams and averages follow it.
+
+namespace catalog {
+
+struct PlanUnit {
+  QString code, name, shortName;
+  double credits = 0;
+  int term = 0;  ///< in the curriculum
+  bool hasSubstitutes = false;
+  QSet<int> terms;  ///< in which the class studies it, counted from its first
+  QString
+      commonExam;  ///< comma list of the classes that sit one exam in it, this class first; empty when none
+};
+
+/// The units of the major's curriculum in its order, with the terms in which the class studies them.
+QList<PlanUnit> loadClassPlan(const QString& classCode);
+
+/// Makes the plan what these units say, all or nothing. Rows of other units, and of terms that the major
+/// doesn't have, stay as they are. Classes with a common exam get the unit, too. With `intoSchoolPlan` the
+/// school's training plans follow.
+void saveClassPlan(const QString& classCode, const QList<PlanUnit>& units, bool intoSchoolPlan);
+
+/// Adds the units of the major's curriculum that the class doesn't have yet, also to the school's training
+/// plans.
+void ChepKhungVaoLop(const QString& major, const QString& classCode);
+
+/// Puts what the classes whose codes begin so study in a term into the school's training plan of a term; term
+/// 0 is the one that each class is in by then.
+void ChuyenLopVaoKeHoach(const QString& plan, const QString& classes, int term = 0);
+
+}  // namespace catalog

@@ -1,0 +1,52 @@
+#include "program/catalog/participation.h"
+
+#include <QHash>
+
+#include "program/common/database.h"
+#include "program/common/people.h"
+#include "program/common/recordfilters.h"
+
+namespace catalog {
+
+Participation loadParticipation(const QString& unit, const QString& node) {
+  Participation report;
+  for (const sql::Row row :
+       db().query("select malopHP from udeLopHocPhan where malopHP like ? order by malopHP", {unit + '%'}))
+    report.groups.append(row.text(0).trimmed());
+
+  struct Membership {
+    QString progress, note;
+  };
+  QHash<QString, QHash<QString, Membership>> memberships;  // by student and group
+  for (const sql::Row row :
+       db().query("select mahs, malopHP, quatrinh, Ghichu from udeLopHocPhanCT where malopHP like ? "
+                  "and mahs like ?",
+                  {unit + '%', node + '%'}))
+    memberships[row.text("mahs")].insert(row.text("malopHP").trimmed(),
+                                         {row.text("quatrinh"), row.text("Ghichu").trimmed()});
+
+  const Condition where = BuildHoSoFilter() && Condition{"udeHoSoSV.mahs like ?", {node + '%'}};
+  for (const sql::Row row :
+       db().query("select udeHoSoSV.mahs, udeHoSoSV.masv, udeHoSoSV.hoten, udeHoSoSV.ngaysinh from udeHoSoSV "
+                  "inner join udeLop on udeLop.Malop = left(udeHoSoSV.mahs, 10) "
+                  "where (udeLop.ketthuc = 0 or udeLop.ketthuc is null) and " +
+                      where.sql + " order by left(udeHoSoSV.mahs, 10), udeHoSoSV.stt, udeHoSoSV.mahs",
+                  where.values)) {
+    Participation::Student student{.code = row.text("mahs"),
+                                   .number = GetMaSVFromRs(row),
+                                   .name = row.text("hoten"),
+                                   .birthDate = row.text("ngaysinh")};
+    const auto own = memberships.value(student.code);
+    for (const QString& group : std::as_const(report.groups)) {
+      const auto membership = own.constFind(group);
+      if (membership == own.cend()) continue;
+      student.groups.append(group);
+      student.progress = membership->progress;
+      student.note = membership->note;
+    }
+    report.students.append(student);
+  }
+  return report;
+}
+
+}  // namespace catalog

@@ -1,0 +1,68 @@
+#include "program/catalog/schoolyearplan.h"
+
+#include <QHash>
+
+#include "program/common/database.h"
+
+namespace catalog {
+
+QList<PlannedUnit> schoolYearPlan(const QString& node, const QString& year) {
+  struct Exam {
+    QDate date;
+    QString time;
+  };
+  QHash<QString, Exam> exams;  // by class and unit
+  for (const sql::Row row : db().query(
+           "select Lop, mahp, ngaythi, ThoiGianThi from udeKhoaThi where mahp is not null and Lop like ?",
+           {node + '%'}))
+    exams.insert(row.text("Lop") + row.text("mahp"), {row.date("ngaythi"), row.text("ThoiGianThi")});
+
+  QString sql =
+      "select w.ID, w.idcode, w.Malop, w.mahp, w.MaGV, w.NgayBD, w.NgayKt, w.ngaythi, w.tgThi, w.Ghichu, "
+      "u.TenHP, u.VietTat, u.heso, u.sogio, u.lythuyet, u.thuchanh, u.tietkiemtra, "
+      "(select min(b.stt) from udeHocBong b where b.Malop = w.Malop and b.mahp = w.mahp) as place "
+      "from udeTKB w inner join udeHocPhan u on u.mahp = w.mahp inner join udeLop l on l.Malop = w.Malop "
+      "where w.Tuan is null and len(w.Malop) = 10 and w.Malop like ? "
+      "and exists (select 1 from udeHocBong b where b.Malop = w.Malop and b.mahp = w.mahp)";
+  sql::Params params{node + '%'};
+  if (!year.isEmpty()) {
+    sql += " and w.idcode like ?";
+    params << year + "___";
+  }
+  QList<PlannedUnit> units;
+  for (const sql::Row row : db().query(sql + " order by w.idcode, w.Malop, place, w.ID", params)) {
+    PlannedUnit unit{.id = row["ID"].integer(),
+                     .plan = row.text("idcode"),
+                     .classCode = row.text("Malop"),
+                     .unit = row.text("mahp"),
+                     .name = row.text("TenHP"),
+                     .shortName = row.text("VietTat"),
+                     .credits = row.number("heso"),
+                     .hours = row.number("sogio"),
+                     .theory = row.number("lythuyet"),
+                     .practice = row.number("thuchanh"),
+                     .tests = row.number("tietkiemtra"),
+                     .teacher = row.text("MaGV"),
+                     .begins = row.date("NgayBD"),
+                     .ends = row.date("NgayKt"),
+                     .examDate = row.date("ngaythi"),
+                     .examTime = row.text("tgThi"),
+                     .note = row.text("Ghichu")};
+    if (const auto exam = exams.constFind(unit.classCode + unit.unit); exam != exams.cend()) {
+      unit.examDate = exam->date;
+      unit.examTime = exam->time;
+      unit.examIsSet = true;
+    }
+    units.append(unit);
+  }
+  return units;
+}
+
+QHash<QString, PlanDates> planDates() {
+  QHash<QString, PlanDates> dates;
+  for (const sql::Row row : db().query("select idcode, NgayBD, NgayKt from udeKehoach"))
+    dates.insert(row.text("idcode"), {row.date("NgayBD"), row.date("NgayKt")});
+  return dates;
+}
+
+}  // namespace catalog

@@ -1,0 +1,273 @@
+#include "program/catalog/studygroups.h"
+
+#include <stdexcept>
+
+#include "program/common/audit.h"
+#include "program/common/catalogue.h"
+#include "program/common/database.h"
+#include "program/common/people.h"
+#include "program/common/session.h"
+#include "program/common/studentmoves.h"
+#include "system/numberformat.h"
+
+namespace catalog {
+namespace {
+
+constexpr int kUnitCode = 7;
+
+[[noreturn]] void refuse(const QString& reason) { throw std::runtime_error(reason.toStdString()); }
+
+QString money(double amount) { return sys::formatNumber(amount, "### ### ###").trimmed(); }
+
+/// Students of a group for a condition on another table.
+const QString kMembers = "(select mahs from udeLopHocPhanCT where malopHP = ?)";
+
+QSet<QString> membersOf(const QString& group) {
+  QSet<QString> students;
+  for (const sql::Row row : db().query("select mahs from udeLopHocPhanCT where malopHP = ?", {group}))
+    students.insert(row.text(0));
+  return students;
+}
+
+/// Who has paid for a group.
+QSet<QString> payersOf(const QString& group) {
+  QSet<QString> students;
+  for (const sql::Row row : db().query(
+           "select mahs from udeChiTietHP where Khoan = ? group by mahs having sum(sotien) > 0", {group}))
+    students.insert(row.text(0));
+  return students;
+}
+
+/// Fills in what the members did in the unit's other groups and what they paid for each.
+void addOtherGroups(const QString& group, QList<GroupMember>& members) {
+  const QString unit = group.left(kUnitCode) + '%';
+  QHash<QString, double> paid;  // by student and group
+  for (const sql::Row row :
+       db().query("select mahs, Khoan, sum(sotien) from udeChiTietHP where Khoan like ? and "
+                  "len(Khoan) > 8 and mahs in " +
+                      kMembers + " group by mahs, Khoan",
+                  {unit, group}))
+    paid[row.text(0) + row.text(1).trimmed()] += row.number(2);
+
+  struct Other {
+    QStringList texts;
+    QString cancelled;
+  };
+  QHash<QString, Other> others;
+  for (const sql::Row row : db().query("select m.mahs, g.malopHP, g.tenLop, m.Huy from udeLopHocPhanCT m "
+                                       "inner join udeLopHocPhan g on g.malopHP = m.malopHP "
+                                       "where g.malopHP like ? and g.malopHP <> ? and m.mahs in " +
+                                           kMembers + " order by g.ID",
+                                       {unit, group, group})) {
+    const QString code = row.text("malopHP").trimmed();
+    QString text = row.text("tenLop");
+    Other& other = others[row.text("mahs")];
+    if (row.flag("Huy")) {
+      text += " -> Huỹ";
+      other.cancelled = code;
+    }
+    if (const double fee = paid.value(row.text("mahs") + code); fee > 0)
+      text += " (Lệ phí: " + money(fee) + ')';
+    other.texts.append(text);
+  }
+  for (GroupMember& member : members) {
+    member.paid = paid.value(member.code + group.trimmed());
+    const Other other = others.value(member.code);
+    member.otherGroups = other.texts.join("; ");
+    member.cancelledGroup = other.cancelled;
+  }
+}
+
+}  // namespace
+
+QList<Record> loadGroups(const GroupChoice& choice) {
+  QString sql =
+      "select g.*, u.TenHP from udeLopHocPhan g left join udeHocPhan u on u.mahp = left(g.malopHP, 7) "
+      "where g.ID > 0";
+  sql::Params params;
+  if (choice.kind.size() > 1) {
+    sql += " and g.Nhom = ?";
+    params << choice.kind;
+  }
+  if (choice.year) {
+    sql += " and substring(g.malopHP, 8, 2) = ?";
+    params << QString::number(choice.year).right(2);
+  }
+  if (!choice.code.isEmpty()) {
+    sql += " and g.malopHP = ?";
+    params << choice.code;
+  }
+  if (choice.openOnly) sql += " and (g.ketthuc = 0 or g.ketthuc is null)";
+  const sql::Recordset rows =
+      db().query(sql + (choice.byUnit ? " order by u.TenHP, g.malopHP" : " order by g.ID"), params);
+  QList<Record> groups;
+  for (const sql::Row row : rows) {
+    groups.append(recordOf(row, rows));
+    groups.last().code = row.text("malopHP").trimmed();
+  }
+  return groups;
+}
+
+QString newGroupCode(const QString& unit, int year, const QString& serial) {
+  if (unit.size() != kUnitCode || !year) refuse("Chọn năm và học phần của nhóm trước.");
+  const QString start = unit + QString::number(year).right(2);
+  QSet<int> used;
+  for (const sql::Row row :
+       db().query("select malopHP from udeLopHocPhan where malopHP like ?", {start + '%'}))
+    used.insert(row.text(0).trimmed().mid(start.size()).toInt());
+  int number = serial.toInt();
+  if (serial.trimmed().isEmpty())
+    for (number = 1; used.contains(number);) ++number;
+  if (number < 1 || number > 99) refuse("Thứ tự của nhóm phải từ 1 đến 99.");
+  if (used.contains(number)) refuse("Mã nhóm này đã có");
+  return start + QString::number(number).rightJustified(2, '0');
+}
+
+void saveGroups(const QList<Record>& groups) {
+  if (groups.isEmpty()) return;
+  sql::Params codes;
+  for (const Record& group : groups) codes << group.code;
+  sql::Recordset stored = db().query(
+      "select * from udeLopHocPhan where malopHP in (" + sql::placeholders(codes.size()) + ")", codes);
+  for (const Record& group : groups) {
+    int row = stored.find("malopHP", group.code);
+    if (group.isNew && row >= 0) refuse("Mã nhóm này đã có: " + group.code);
+    if (!group.isNew && row < 0) refuse("Nhóm này đã bị xóa ở máy khác: " + group.code);
+    if (group.isNew) {
+      row = stored.addRow();
+      stored.set(row, "malopHP", group.code);
+    }
+    writeFields(stored, row, group);
+  }
+  stored.update();
+}
+
+void deleteGroup(const QString& group) {
+  sql::Transaction transaction(db());
+  if (const auto payers = payersOf(group); !payers.isEmpty())
+    refuse(QString("Nhóm này có %1 hồ sơ đã nộp lệ phí, không được xoá.").arg(payers.size()));
+  db().exec("delete from udeTKB_GV where makh in (select ID from udeTKB where Malop = ?)", {group});
+  db().exec("delete from udeTKB where Malop = ?", {group});
+  db().exec("delete from udeLopHocPhanCT where malopHP = ?", {group});
+  db().exec("delete from udeLopHocPhan where malopHP = ?", {group});
+  transaction.commit();
+}
+
+QList<GroupMember> loadMembers(const QString& group, Gender gender) {
+  QString sql =
+      "select s.mahs, s.masv, s.hoten, s.GioiTinh, s.ngaysinh, s.noisinh, s.DiaChi, s.CMND, s.luu, "
+      "s.lydoluu, "
+      "m.quatrinh, m.Ghichu, m.Huy from udeLopHocPhanCT m inner join udeHoSoSV s on s.mahs = m.mahs "
+      "where m.malopHP = ?";
+  sql::Params params{group};
+  if (gender != Gender::All) {
+    sql += " and s.GioiTinh = ?";
+    params << (gender == Gender::Male);
+  }
+  QList<GroupMember> members;
+  for (const sql::Row row : db().query(sql + " order by left(s.mahs, 10), s.stt, s.mahs", params))
+    members.append({.code = row.text("mahs"),
+                    .number = GetMaSVFromRs(row),
+                    .name = row.text("hoten"),
+                    .isMale = row.flag("GioiTinh"),
+                    .birthDate = row.text("ngaysinh"),
+                    .birthplace = row.text("noisinh"),
+                    .address = row.text("DiaChi"),
+                    .identityCard = row.text("CMND"),
+                    .archived = row.flag("luu"),
+                    .archiveReason = row.text("lydoluu"),
+                    .progress = row.text("quatrinh"),
+                    .note = row.text("Ghichu").trimmed(),
+                    .cancelled = row.flag("Huy")});
+  addOtherGroups(group, members);
+  return members;
+}
+
+void saveMembers(const QString& group, const QList<GroupMember>& members) {
+  QList<sql::Params> rows;
+  for (const GroupMember& member : members)
+    rows.append({member.progress, member.note, member.cancelled, group, member.code});
+  db().execMany("update udeLopHocPhanCT set quatrinh = ?, Ghichu = ?, Huy = ? where malopHP = ? and mahs = ?",
+                rows);
+}
+
+int Nhom_DangKy(const QString& group, const QStringList& students) {
+  sql::Transaction transaction(db());
+  QSet<QString> members = membersOf(group);
+  QList<sql::Params> added;
+  for (const QString& student : students) {
+    if (members.contains(student)) continue;
+    members.insert(student);
+    added.append({group, student, members.size(), false});
+  }
+  db().execMany("insert into udeLopHocPhanCT (malopHP, mahs, stt, Huy) values (?, ?, ?, ?)", added);
+  transaction.commit();
+  return int(added.size());
+}
+
+int Nhom_DangKy_Lop(const QString& group, const QString& classCode) {
+  QStringList students;
+  for (const sql::Row row : db().query(
+           "select mahs from udeHoSoSV where mahs like ? and (luu = 0 or luu is null) order by stt, mahs",
+           {classCode + '%'}))
+    students.append(row.text(0));
+  return Nhom_DangKy(group, students);
+}
+
+QStringList Nhom_XoaDangKy(const QString& group, const QStringList& students) {
+  sql::Transaction transaction(db());
+  const QSet<QString> payers = payersOf(group);
+  QStringList refused;
+  QList<sql::Params> removed;
+  for (const QString& student : students)
+    if (payers.contains(student))
+      refused.append(student);
+    else
+      removed.append({group, student});
+  db().execMany("delete from udeLopHocPhanCT where malopHP = ? and mahs = ?", removed);
+  transaction.commit();
+  QStringList codes;
+  for (const sql::Params& one : std::as_const(removed)) codes.append(one[1].text());
+  if (!codes.isEmpty()) WriteAudit("MaLop: " + group + " -> " + codes.join(", "));
+  return refused;
+}
+
+QStringList moveMembers(const QString& from, const QString& to, const QStringList& students) {
+  const QString oldName = GetTenLopHP(from), newName = GetTenLopHP(to);
+  if (newName.isEmpty() || from.trimmed() == to.trimmed())
+    refuse("Chọn một nhóm khác để chuyển đanh sách đến");
+  sql::Transaction transaction(db());
+  const QSet<QString> there = membersOf(to);
+  QSet<QString> payers;
+  for (const sql::Row row : db().query("select distinct mahs from udeChiTietHP where Khoan = ?", {from}))
+    payers.insert(row.text(0));
+
+  QStringList moved, refused, withFees;
+  QList<sql::Params> memberships, payments;
+  for (const QString& student : students) {
+    if (there.contains(student)) {
+      refused.append(student);
+      continue;
+    }
+    moved.append(student);
+    memberships.append({to, from, student});
+    if (!payers.contains(student)) continue;
+    withFees.append(student);
+    payments.append({to, "; Chuyển từ: " + oldName, student, from});
+  }
+  db().execMany("update udeLopHocPhanCT set malopHP = ?, Huy = 0 where malopHP = ? and mahs = ?",
+                memberships);
+  db().execMany(
+      "update udeChiTietHP set Khoan = ?, Ghichu = left(isnull(Ghichu, '') + ?, 250) where mahs = ? and "
+      "Khoan = ?",
+      payments);
+  const QString text = "Nhóm củ là: " + oldName + " - sang Nhóm: " + newName + " - Người chuyển: " + gHoTen;
+  QList<HistoryLine> history;
+  for (const QString& student : std::as_const(moved)) history.append({student, "Chuyển Nhóm", text});
+  for (const QString& student : std::as_const(withFees)) history.append({student, "Chuyển lệ phí", text});
+  AddQTHT(history);
+  transaction.commit();
+  return refused;
+}
+
+}  // namespace catalog

@@ -1,0 +1,55 @@
+#pragma once
+#include "program/catalog/records.h"
+
+// Study groups: students of any classes who take one course unit together, to study it again or for an
+// internship. A group's code is the unit's, two digits of the year and a serial number. The database pads it
+// with blanks, which no comparison minds; here codes have none.
+
+namespace catalog {
+
+struct GroupChoice {
+  QString kind;         ///< category "N1"; empty for all
+  int year = 0;         ///< 0 for all
+  bool byUnit = false;  ///< ordered by the names of the units, else as they were made
+  bool openOnly = false;
+  QString code;  ///< one group
+};
+/// The groups with the name of their unit in the field "tenhp".
+QList<Record> loadGroups(const GroupChoice& choice);
+
+/// With an empty serial the smallest free one. Throws when the group exists.
+QString newGroupCode(const QString& unit, int year, const QString& serial = {});
+void saveGroups(const QList<Record>& groups);
+/// With its members, its training plan and its timetable, all or nothing. Throws when somebody has paid for
+/// it.
+void deleteGroup(const QString& group);
+
+struct GroupMember {
+  QString code, number, name;
+  bool isMale = false;
+  QString birthDate, birthplace, address, identityCard;
+  bool archived = false;
+  QString archiveReason;   ///< category "LD"
+  QString otherGroups;     ///< of the same unit, with what was paid for them
+  QString cancelledGroup;  ///< the last of them that the student left
+  QString progress, note;
+  bool cancelled = false;
+  double paid = 0;
+};
+enum class Gender : quint8 { Female, Male, All };
+/// By class and the order in it; three statements for any number of members.
+QList<GroupMember> loadMembers(const QString& group, Gender gender = Gender::All);
+/// Progress notes, remarks and cancellations.
+void saveMembers(const QString& group, const QList<GroupMember>& members);
+
+/// Adds students to a group; those who are in it stay. Gives the number of new members.
+int Nhom_DangKy(const QString& group, const QStringList& students);
+/// The students of a class who haven't left the school.
+int Nhom_DangKy_Lop(const QString& group, const QString& classCode);
+/// Takes students out of a group. Those who have paid for it stay and are given back.
+QStringList Nhom_XoaDangKy(const QString& group, const QStringList& students);
+/// Moves students to another group with all that they paid, all or nothing, and notes it in their study
+/// history. Those who are in it already stay where they are and are given back.
+QStringList moveMembers(const QString& from, const QString& to, const QStringList& students);
+
+}  // namespace catalog

@@ -1,0 +1,299 @@
+#include "program/catalog/udehocbongct.h"
+
+#include <QHBoxLayout>
+#include <QVBoxLayout>
+
+#include "program/catalog/unitlist.h"
+#include "program/common/catalogue.h"
+#include "program/common/categories.h"
+#include "program/common/choices.h"
+#include "program/common/classtexts.h"
+#include "program/common/database.h"
+#include "program/common/messages.h"
+#include "program/common/people.h"
+#include "program/common/settings.h"
+#include "program/grid/clipimport.h"
+
+using catalog::LessonPlan;
+using catalog::Record;
+using grid::Cell;
+using grid::Locked;
+using grid::Tag;
+
+namespace {
+
+// clang-format off
+const grid::Column kColumns[] = {
+    {"~tt",          "TT",                        40,  Cell::Text,   Locked, grid::Centred, grid::Back(224, 233, 233)},
+    {"tieude",       "Tên bài giảng",             230, Cell::Memo,   grid::MaxLength(500),  Tag("TieuDe")},
+    {"Noidung",      "Nội dung",                  300, Cell::Memo,   grid::MaxLength(1000), Tag("NoiDung")},
+    {"SotietLT",     "LT",                        50,  Cell::Number, grid::Format("0"),     Tag("SotietLT")},
+    {"SotietTH",     "TH",                        50,  Cell::Number, grid::Format("0"),     Tag("SotietTH")},
+    {"SotietKT",     "KT",                        50,  Cell::Number, grid::Format("0"),     Tag("SotietKT")},
+    {"LoaiBaiGiang", "Loại bài giảng",            90,  Cell::List,   Tag("LoaiBaiGiang/TI")},
+    {"magv",         "Giáo viên dự kiến",         130, Cell::List,   Tag("MaGV/staff")},
+    {"ngayhoc",      "Ngày học dự kiến",          80,  Cell::Date,   Tag("NgayHoc")},
+    {"_sotiet",      "Số tiết TKB",               60,  Cell::Number, Locked, grid::Format("0"), grid::Back(255, 224, 192)},
+    {"_magv",        "Giáo viên",                 130, Cell::Text,   Locked, grid::Back(255, 224, 192)},
+    {"_ngayhoc",     "Ngày học",                  80,  Cell::Text,   Locked, grid::Back(255, 224, 192)},
+    {"_vang",        "Số SV vắng",                60,  Cell::Number, Locked, grid::Back(255, 224, 192)},
+    {"thietbi",      "Thiết bị, đồ dùng học tập", 120, Cell::Text,   grid::MaxLength(250), Tag("Thietbi")},
+    {"_chuky",       "Chữ ký giáo viên",          80,  Cell::Text,   Locked},
+    {"DiemDanh",     "GV điểm danh",              70,  Cell::Check,  Locked},
+    {"Ghichu",       "Ghi chú",                   100, Cell::Text,   grid::MaxLength(250), Tag("Ghichu")},
+};
+// clang-format on
+
+constexpr const char* kHeldColumns[] = {"_sotiet", "_magv", "_ngayhoc", "_vang", "_chuky", "DiemDanh"};
+const QColor kTotalBack(188, 207, 249);
+
+/// The plan that "Copy" remembered, for any window of its kind.
+LessonPlan copiedPlan;
+
+QString shown(const QDate& date) { return date.toString("dd/MM/yyyy"); }
+
+}  // namespace
+
+// clang-format off
+const ToolOf<udeHocBongCT> udeHocBongCT::kTools[] = {
+    {"open",  "Đọc bài giảng chi tiết",         "refresh",  Right::None, &udeHocBongCT::open},
+    {"open1", "Đọc bài giảng thực tế",          "calendar", Right::None, &udeHocBongCT::LoadBaiGiangThucTe, true},
+    {"new",   "Thêm mới bài giảng chi tiết",    "add",      Right::Edit, &udeHocBongCT::newLesson,          true},
+    {"save",  "Cập nhật bài giảng chi tiết",    "save",     Right::Edit, &udeHocBongCT::SaveBaiGiangCT,     true},
+    {"copy",  "Copy bài giảng chi tiết",        "copy",     Right::Edit, &udeHocBongCT::copyPlan,           true},
+    {"paste", "Paste bài giảng chi tiết",       "paste",    Right::Edit, &udeHocBongCT::pastePlan},
+    {"up",    "Chuyển vị trí hồ sơ lên trên",   "up",       Right::Edit, &udeHocBongCT::moveUp},
+    {"down",  "Chuyển vị trí hồ sơ xuống dưới", "down",     Right::Edit, &udeHocBongCT::moveDown},
+    {"xoa",   "Xoá bài giảng",                  "delete",   Right::Edit, &udeHocBongCT::removeLessons},
+};
+// clang-format on
+
+udeHocBongCT::udeHocBongCT(const TreeChoice& choice)
+    : ChildWindow("Chi tiết học phần", GetRight("ql_kh")),
+      cboHocPhan_(new ui::ComboList),
+      hours_(new QLabel) {
+  const bool isClass = choice.kind == "lo";
+  plan_.owner = isClass ? choice.code : choice.code.left(5);
+  ownerText_ = isClass ? GetNganhText(plan_.owner).section('\n', 0, 0) : choice.name;
+
+  setTools(kTools);
+  if (isClass) {
+    addTool(
+        {.key = "savenganh", .caption = "Cập nhật bài giảng Chi tiết cho ngành", .icon = "major"},
+        Right::Edit, [this] { SaveBaiGiangNganh(); }, true);
+    addTool({.key = "getnganh", .caption = "Lấy bài giảng Chi tiết của ngành", .icon = "major"}, Right::Edit,
+            [this] { GetBaiGiangNganh(); });
+  }
+  addTool(
+      {.key = "excel", .caption = "Cập nhật dữ liệu từ Windows Clipboard", .icon = "excel"}, Right::Edit,
+      [this] { importCells(); }, true);
+  showTools();
+
+  grid_ = addGrid("udeBaigiangCT", kColumns);
+  grid_->setFrozen(0, 2);
+  catalog::offerLists(*grid_);
+  cboHocPhan_->setObjectName("cboHocPhan");
+  cboHocPhan_->setHeader(unitListCaptions(plan_.owner));
+  cboHocPhan_->setItems(LoadHocPhanLop(plan_.owner) + ui::ComboItems{allItem()});
+  cboHocPhan_->setMinimumWidth(300);
+  if (choice.unit.isEmpty()) LoadComboSetting("udeHocBongCT", *cboHocPhan_);
+  for (const ui::ComboItem& item : cboHocPhan_->items())
+    if (!choice.unit.isEmpty() && unitInKey(item.key) == choice.unit) cboHocPhan_->selectKey(item.key);
+
+  auto* head = new QHBoxLayout;
+  head->setContentsMargins(8, 4, 8, 4);
+  head->addWidget(new QLabel("Học phần:"));
+  head->addWidget(cboHocPhan_);
+  head->addSpacing(24);
+  head->addWidget(hours_);
+  head->addStretch();
+  auto* content = new QWidget;
+  auto* rows = new QVBoxLayout(content);
+  rows->setContentsMargins(0, 0, 0, 0);
+  rows->setSpacing(0);
+  rows->addLayout(head);
+  rows->addWidget(grid_, 1);
+  setContent(content);
+  setFocusProxy(grid_);
+  connect(cboHocPhan_, &ui::ComboList::chosen, this, [this] {
+    SaveComboSetting("udeHocBongCT", *cboHocPhan_);
+    DoToolBar("open");
+  });
+  chooseUnit();
+  LoadBaiGiangCT();
+}
+
+void udeHocBongCT::chooseUnit() { plan_.unit = unitInKey(cboHocPhan_->currentKey()); }
+
+void udeHocBongCT::open() {
+  if (!mayLeaveRows()) return;
+  chooseUnit();
+  LoadBaiGiangCT();
+}
+
+void udeHocBongCT::showHeld(bool held) {
+  for (const char* key :
+       {"new", "save", "copy", "paste", "up", "down", "xoa", "savenganh", "getnganh", "excel"})
+    toolBar().setVisible(key, !held);
+  for (const char* column : kHeldColumns) grid_->setColumnVisible(column, held);
+  grid_->setEditable(!held && may(Right::Edit) && !plan_.unit.isEmpty());
+  grid_->setLayoutName(held ? "udeBaigiangCT_In" : "udeBaigiangCT");
+}
+
+void udeHocBongCT::showHours(const QString& start) {
+  const sql::Recordset unit =
+      db().query("select lythuyet, thuchanh, tietkiemtra from udeHocPhan where mahp = ?", {plan_.unit});
+  const auto hours = [&](const char* column) { return QString::number(unit.first().number(column)); };
+  hours_->setText(unit.isEmpty()
+                      ? QString()
+                      : QString("%1 lý thuyết: %2;   %1 thực hành: %3;   Số tiết thi (Kiểm tra kết thúc "
+                                "môn): %4")
+                            .arg(start, hours("lythuyet"), hours("thuchanh"), hours("tietkiemtra")));
+  grid_->setTitle(plan_.unit.isEmpty() ? ownerText_
+                                       : "Học phần: " + GetHocPhanInfo(plan_.unit).name + "\n" + ownerText_);
+}
+
+void udeHocBongCT::addTotals(const QStringList& columns) {
+  for (int row = 1; row <= grid_->rowCount(); ++row) grid_->setText(row, "~tt", QString::number(row));
+  const int total = grid_->addRow();
+  grid_->setRowColours(total, kTotalBack);
+  for (int column = 1; column <= grid_->columnCount(); ++column) grid_->setCellLocked(total, column, true);
+  for (const QString& column : columns) {
+    double sum = 0;
+    for (int row = 1; row < total; ++row) sum += grid_->number(row, column);
+    grid_->setNumber(total, column, sum);
+  }
+}
+
+void udeHocBongCT::LoadBaiGiangCT() {
+  showHeld(false);
+  showHours("Số tiết");
+  const QList<Record> lessons = catalog::loadLessons(plan_);
+  const grid::Grid::Loading loading(*grid_);
+  grid_->clear();
+  for (const Record& lesson : lessons) {
+    const int row = grid_->addRow({}, lesson.id);
+    catalog::showRecord(*grid_, row, lesson);
+    grid_->fitRow(row);
+  }
+  addTotals({"SotietLT", "SotietTH", "SotietKT"});
+  setChanged(false);
+}
+
+void udeHocBongCT::LoadBaiGiangThucTe() {
+  if (!mayLeaveRows()) return;
+  chooseUnit();
+  if (plan_.unit.isEmpty()) return;
+  showHeld(true);
+  showHours("Tổng số tiết");
+  const QList<catalog::HeldLesson> lessons = catalog::loadHeldLessons(plan_);
+  const catalog::Teaching teaching = catalog::teachingOf(plan_);
+  const QString head = teaching.teacher.isEmpty()
+                           ? QString()
+                           : "[B]Giáo viên phụ trách:    " + GetHoTenGV(teaching.teacher).toUpper() +
+                                 "\n[EI]Thời gian học:                Từ ngày  " + shown(teaching.begins) +
+                                 "  đến ngày  " + shown(teaching.ends) + "\n";
+  grid_->setPrintInfo(plan_.owner + "||" + plan_.unit + "||||" + head + "[EI]" + hours_->text());
+
+  const grid::Grid::Loading loading(*grid_);
+  grid_->clear();
+  for (const catalog::HeldLesson& lesson : lessons) {
+    const int row = grid_->addRow();
+    catalog::showRecord(*grid_, row, lesson.planned);
+    grid_->setChecked(row, "DiemDanh", lesson.rollCalled);
+    if (lesson.date.isValid()) {
+      if (lesson.periods > 0) grid_->setNumber(row, "_sotiet", lesson.periods);
+      const QString teacher = GetHoTenGV(lesson.teacher);
+      grid_->setText(row, "_magv", teacher.toUpper() == "ADMIN" ? QString() : teacher);
+      grid_->setText(row, "_ngayhoc", shown(lesson.date));
+      grid_->setNumber(row, "_vang", lesson.absences);
+    }
+    grid_->fitRow(row);
+  }
+  addTotals({"SotietLT", "SotietTH", "SotietKT", "_sotiet"});
+  setChanged(false);
+}
+
+void udeHocBongCT::newLesson() {
+  if (plan_.unit.isEmpty()) return ShowInfoMsg("Chọn một học phần trước.");
+  const int row = grid_->rowCount();
+  grid_->insertRow(row);
+  grid_->setText(row, "~tt", QString::number(row));
+  grid_->setCurrentCell(row, "tieude");
+}
+
+void udeHocBongCT::SaveBaiGiangCT() { save(); }
+
+bool udeHocBongCT::save() {
+  QList<Record> lessons;
+  for (int row = 1; isLesson(row); ++row) lessons.append(catalog::recordAt(*grid_, row));
+  catalog::saveLessons(plan_, lessons);
+  LoadBaiGiangCT();
+  return true;
+}
+
+QString udeHocBongCT::unitLine() const {
+  return plan_.unit.isEmpty() ? "TẤT CẢ MÔN HỌC CỦA LỚP"
+                              : "MÔN: " + GetHocPhanInfo(plan_.unit).name.toUpper();
+}
+
+void udeHocBongCT::copyPlan() { copiedPlan = plan_; }
+
+void udeHocBongCT::pastePlan() {
+  if (copiedPlan.unit.isEmpty() || plan_.unit.isEmpty() || copiedPlan == plan_)
+    return ShowErrorMsg("Chọn lớp/HP khác để Paste kế hoạch chi tiết.");
+  if (!AskYesNo("Xóa bài giảng chi tiết của HP này và Paste bài giảng chi tiết của HP: " +
+                GetHocPhanInfo(copiedPlan.unit).name + " vào?\n\nChắc chắn copy?"))
+    return;
+  catalog::replaceLessons(plan_, copiedPlan);
+  LoadBaiGiangCT();
+}
+
+void udeHocBongCT::moveUp() { move(-1); }
+void udeHocBongCT::moveDown() { move(1); }
+
+/// The total stays at the end. The order is kept by the next save.
+void udeHocBongCT::move(int step) {
+  const int row = grid_->currentRow();
+  if (!isLesson(row) || !isLesson(row + step)) return;
+  grid_->swapRows(row, row + step);
+  for (const int moved : {row, row + step}) grid_->setText(moved, "~tt", QString::number(moved));
+  grid_->setCurrentCell(row + step, grid_->currentColumn());
+  setChanged(true);
+}
+
+void udeHocBongCT::removeLessons() {
+  QList<int> rows = grid_->selectedRows();
+  rows.removeIf([this](int row) { return !isLesson(row); });
+  if (rows.isEmpty() || !AskYesNo("Chắc chắn xoá bài giảng đang chọn?")) return;
+  QList<qint64> ids;
+  for (const int row : std::as_const(rows))
+    if (grid_->rowId(row)) ids.append(grid_->rowId(row));
+  catalog::deleteLessons(ids);
+  std::ranges::sort(rows, std::greater());
+  for (const int row : std::as_const(rows)) grid_->removeRow(row);
+  for (int row = 1; isLesson(row); ++row) grid_->setText(row, "~tt", QString::number(row));
+}
+
+void udeHocBongCT::GetBaiGiangNganh() {
+  if (!AskYesNo("Chắc chắn lấy bài giảng chi tiết của NGÀNH cho lớp này?") ||
+      !AskYesNo("Xóa tất cả nội dung bài giảng của lớp\nCopy dữ liệu về bài giảng của ngành cho lớp\n\n" +
+                unitLine()))
+    return;
+  catalog::replaceLessons(plan_, {plan_.unit, plan_.owner.left(5)});
+  LoadBaiGiangCT();
+}
+
+void udeHocBongCT::SaveBaiGiangNganh() {
+  if (!AskYesNo("Chắn chắn cập nhật bài giảng chi tiết cho NGÀNH?") ||
+      !AskYesNo("Xóa tất cả nội dung bài giảng của ngành\nCopy dữ liệu về bài giảng của lớp cho ngành\n\n" +
+                unitLine()))
+    return;
+  catalog::replaceLessons({plan_.unit, plan_.owner.left(5)}, plan_);
+  LoadBaiGiangCT();
+}
+
+void udeHocBongCT::importCells() {
+  if (!grid_->isEditable()) return ShowErrorMsg("Không có quyền thêm hồ sơ sinh viên");
+  openClipImport(*grid_);
+}

@@ -1,0 +1,330 @@
+#include "program/catalog/udelistlop.h"
+
+#include <QDate>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QVBoxLayout>
+
+#include "program/catalog/classes.h"
+#include "program/catalog/fquyche.h"
+#include "program/common/absencerules.h"
+#include "program/common/audit.h"
+#include "program/common/catalogue.h"
+#include "program/common/categories.h"
+#include "program/common/database.h"
+#include "program/common/messages.h"
+#include "program/common/session.h"
+#include "program/common/settings.h"
+#include "widgets/dialogs.h"
+#include "widgets/progress.h"
+
+using catalog::Record;
+using grid::Cell;
+using grid::Tag;
+
+namespace {
+
+// clang-format off
+const grid::Column kColumns[] = {
+    {"~tt",        "TT",                   30,  Cell::RowNumber, grid::Centred, grid::Back(224, 233, 233)},
+    {"malop",      "Mã lớp",               90,  Cell::Text,  grid::Locked},
+    {"tenlop",     "Tên lớp",              90,  Cell::Text,  grid::MaxLength(50),  Tag("tenlop")},
+    {"KT",         "Kết thúc",             60,  Cell::Check, Tag("ketthuc")},
+    {"mota",       "Ghi chú",              90,  Cell::Text,  grid::MaxLength(255), Tag("mota")},
+    {"PhongHoc",   "Phòng học",            90,  Cell::List,  Tag("phong/rooms")},
+    {"GiaoVien",   "Giáo viên CN ",        150, Cell::List,  Tag("magv/staff")},
+    {"ngaybd",     "Ngày bắt đầu",         80,  Cell::Date,  Tag("ngaybd")},
+    {"ngaykt",     "Ngày kết thúc",        80,  Cell::Date,  Tag("ngaykt")},
+    {"LichHoc",    "Lịch học",             90,  Cell::List,  Tag("LichHoc/schedules")},
+    {"Khoa",       "Khóa tổ chức",         90,  Cell::Text,  grid::MaxLength(50),  Tag("khoa")},
+    {"namhoc",     "Khóa học",             90,  Cell::Text,  grid::MaxLength(50),  Tag("namhoc")},
+    {"diadiemhoc", "Địa điểm học",         90,  Cell::List,  Tag("diadiemhoc/VT")},
+    {"ngayThi",    "Ngày thi TN",          70,  Cell::Text,  grid::MaxLength(50),  Tag("ngaythi")},
+    {"DiaDiemTN",  "Địa điểm thi TN",      70,  Cell::Text,  grid::MaxLength(250), Tag("DiaDiemTN")},
+    {"KhoaTN",     "Khóa điểm tốt nghiệp", 90,  Cell::Check, Tag("KhoaTN")},
+    {"KhoaHoso",   "Khóa hồ sơ",           60,  Cell::Check, Tag("KhoaHoso")},
+    {"MauGiayBao", "Mẫu giấy báo",         90,  Cell::List,  Tag("MauGiayBao/letters")},
+    {"NhomSoGB",   "Sổ giấy báo",          90,  Cell::List,  Tag("NhomSoGB/N9")},
+    {"vWeb",       "View web",             60,  Cell::Check, Tag("vweb")},
+    {"lock",       "Ẩn",                   60,  Cell::Check, Tag("lock")},
+};
+// clang-format on
+
+bool isApplicants(const QString& code) { return code.startsWith('2'); }
+
+/// Columns that the window leaves out are neither shown nor saved.
+QList<grid::Column> columnsFor(const QString& major) {
+  QList<grid::Column> columns(std::begin(kColumns), std::end(kColumns));
+  if (isApplicants(major)) {
+    columns[1].caption = "Mã khoá";
+    columns[2].caption = "Tên khoá";
+  }
+  columns.removeIf([&](const grid::Column& column) {
+    return (column.key == "NhomSoGB" && !isApplicants(major)) ||
+           (column.key == "lock" && !(options().savedulieuloc && gIsAdmin));
+  });
+  return columns;
+}
+
+/// Levels and study modes that a class code has a digit for.
+ui::ComboItems itemsWithDigit(const QString& group) {
+  ui::ComboItems items;
+  for (const Category& item : categories(group))
+    if (item.weight > 0 && !item.hidden)
+      items.append({.text = item.name,
+                    .key = item.code,
+                    .number = int(item.weight),
+                    .more = {group == "HT" ? item.regulation : item.code, QString::number(item.weight)}});
+  std::ranges::stable_sort(items, {}, &ui::ComboItem::number);
+  return items;
+}
+
+ui::ComboItems cohortYears() {
+  ui::ComboItems items;
+  for (int year = 2005; year <= QDate::currentDate().year() + 2; ++year)
+    items.append({.text = QString::number(year), .key = QString::number(year), .number = year});
+  return items;
+}
+
+}  // namespace
+
+// clang-format off
+const ToolOf<udeListLop> udeListLop::kTools[] = {
+    {"xem",    "Xem",                  "refresh", Right::None,   &udeListLop::LoadLop},
+    {"new",    "Thêm",                 "add",     Right::Edit,   &udeListLop::ThemLopMoi, true},
+    {"save",   "Lưu",                  "save",    Right::Edit,   &udeListLop::SaveLopList},
+    {"del",    "Xóa",                  "delete",  Right::Delete, &udeListLop::XoaLop},
+    {"paste",  "Paste",                "paste",   Right::Edit,   &udeListLop::pasteRows},
+    {"dk",     "Xét điều kiện dự thi", "check",   Right::None,   &udeListLop::showAbsenceRules, true},
+};
+// clang-format on
+
+udeListLop::udeListLop(const QString& caption, const QString& menuKey, const TreeChoice& choice)
+    : ChildWindow(caption, GetRight(menuKey)),
+      cboKhoa_(new ui::ComboList),
+      cboCapDT_(new ui::ComboList),
+      cboHinhThuc_(new ui::ComboList),
+      bmSText2_(new QLineEdit),
+      bmLabel2_(new QPushButton("Quyết định số:")),
+      bmCheck1_(new QCheckBox("Ẩn/Hiện các lớp đã kết thúc")) {
+  setTools(kTools);
+  if (gIsAdmin) {
+    addTool(
+        {.key = "chuyen",
+         .caption = "Chuyển",
+         .icon = "swap",
+         .tip =
+             "Chọn lớp cần chuyển đi trên cây tổ chức.\nChọn lớp cần chuyển đến trên lưới danh sách các lớp"},
+        Right::Edit, [this] { ChuyenDuLieuLop(); });
+    showTools();
+  }
+  cboKhoa_->setItems(cohortYears());
+  cboKhoa_->selectNumber(QDate::currentDate().year());
+  cboCapDT_->setHeader({"Tên", "Mã", ""});
+  cboCapDT_->setItems(itemsWithDigit("CD"));
+  cboHinhThuc_->setHeader({"Tên", "QĐ", ""});
+  cboHinhThuc_->setItems(itemsWithDigit("HT"));
+  bmSText2_->setMaxLength(1);
+  bmSText2_->setFixedWidth(bmSText2_->fontMetrics().averageCharWidth() * 6);
+  bmLabel2_->setToolTip("Click để xem chi tiết");
+  bmCheck1_->setChecked(true);
+
+  auto* parts = new QHBoxLayout;
+  const auto add = [&](const QString& caption, QWidget* box) {
+    auto* label = new QLabel(caption);
+    label->setBuddy(box);
+    if (parts->count()) parts->addSpacing(12);
+    parts->addWidget(label);
+    parts->addWidget(box);
+  };
+  add("Năm:", cboKhoa_);
+  add("Cấp đào tạo:", cboCapDT_);
+  add("Hình thức:", cboHinhThuc_);
+  add("Thứ tự:", bmSText2_);
+  parts->addSpacing(12);
+  parts->addWidget(bmLabel2_);
+  parts->addStretch();
+  parts->addWidget(bmCheck1_);
+  parts->setContentsMargins(8, 4, 8, 4);
+  auto* content = new QWidget;
+  auto* rows = new QVBoxLayout(content);
+  rows->setContentsMargins(0, 0, 0, 0);
+  rows->setSpacing(0);
+  rows->addLayout(parts);
+  setContent(content);
+
+  connect(cboCapDT_, &ui::ComboList::chosen, this, &udeListLop::showRegulation);
+  connect(cboHinhThuc_, &ui::ComboList::chosen, this, &udeListLop::showRegulation);
+  connect(bmLabel2_, &QPushButton::clicked, this, [] {
+    fQuyChe regulations;
+    ui::dialogs().run(regulations);
+  });
+  connect(bmCheck1_, &QCheckBox::toggled, this, &udeListLop::hideEnded);
+  choose(choice);
+}
+
+void udeListLop::choose(const TreeChoice& choice) {
+  if (!mayLeaveRows()) return;
+  const QString major = choice.code.left(5);
+  const bool newColumns = !grid_ || isApplicants(major) != isApplicants(BoPhanma_);
+  BoPhanma_ = major;
+  BoPhanten_ = choice.code.size() == major.size() ? choice.name : GetTenNganh(major);
+  if (newColumns) SetupLopGrid();
+  presetLevel();
+  showRegulation();
+  LoadLop();
+}
+
+void udeListLop::SetupLopGrid() {
+  delete grid_;
+  grid_ = addGrid("listlop" + BoPhanma_.left(1), columnsFor(BoPhanma_));
+  grid_->setFrozen(0, 3);
+  catalog::offerLists(*grid_);
+  auto* content = qobject_cast<QWidget*>(bmCheck1_->parent());
+  static_cast<QVBoxLayout*>(content->layout())->addWidget(grid_, 1);
+  setFocusProxy(grid_);
+}
+
+/// A major with an official code trains one level only.
+void udeListLop::presetLevel() {
+  const QString official = LookupValue("MaNganhDT", "udeNganh", "manganh = ?", {BoPhanma_});
+  int level = 0;
+  for (const Category& item : categories("T8"))
+    if (!official.isEmpty() && item.nameE == official) level = int(item.weight);
+  cboCapDT_->setEnabled(!(level && cboCapDT_->selectNumber(level)));
+}
+
+void udeListLop::showRegulation() {
+  const int level = cboCapDT_->currentNumber(), mode = cboHinhThuc_->currentNumber();
+  regulation_ =
+      level && mode ? GetQuyCheText({.level = level, .mode = mode, .isNew = IsQuyDinhMoi(BoPhanma_)}) : "";
+  bmLabel2_->setText("Quyết định số: " + regulation_);
+}
+
+void udeListLop::LoadLop() {
+  const QList<Record> classes = catalog::loadClasses(BoPhanma_);
+  ui::Progress progress(classes.size());
+  {
+    const grid::Grid::Loading loading(*grid_);
+    grid_->clear();
+    loaded_.clear();
+    for (const Record& record : classes) {
+      loaded_.insert(record.code, record);
+      const int row = grid_->addRow(record.code);
+      grid_->setText(row, "malop", record.code);
+      catalog::showRecord(*grid_, row, record);
+      progress.step();
+    }
+  }
+  grid_->setTitle(QString("%1: %2 - %3").arg(BoPhanma_, BoPhanten_).arg(rights()));
+  bmSText2_->clear();
+  hideEnded();
+  setChanged(false);
+}
+
+void udeListLop::hideEnded() {
+  const grid::Grid::Loading loading(*grid_);
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    grid_->setRowVisible(row, !(bmCheck1_->isChecked() && grid_->isChecked(row, "KT")));
+  grid_->numberRows();
+}
+
+void udeListLop::ThemLopMoi() {
+  const int level = cboCapDT_->currentNumber(), mode = cboHinhThuc_->currentNumber();
+  if (regulation_.startsWith('C'))
+    return ShowErrorMsg("Không thể thêm lớp này, vì chưa xác định được Quy chế đào tạo");
+  const QString code =
+      catalog::newClassCode(BoPhanma_, cboKhoa_->currentKey(), bmSText2_->text(), level, mode);
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (grid_->text(row, "malop") == code) {
+      grid_->setCurrentCell(row, "malop");
+      return ShowErrorMsg("Mã lớp này đã có");
+    }
+  const int row = grid_->addRow();
+  grid_->setText(row, "malop", code);
+  grid_->numberRows();
+  grid_->setCurrentCell(row, "tenlop");
+  setChanged(true);
+  WriteAudit(grid_->title() + " -> Danh sách lớp -> Thêm - " + code);
+}
+
+void udeListLop::SaveLopList() { save(); }
+
+bool udeListLop::save() {
+  QList<Record> classes;
+  QList<int> rows;
+  for (int row = 1; row <= grid_->rowCount(); ++row) {
+    const bool isNew = grid_->rowKey(row).isEmpty();
+    if (!isNew && !grid_->isRowChanged(row)) continue;
+    Record record = catalog::recordAt(*grid_, row, loaded_.value(grid_->rowKey(row)));
+    record.code = grid_->text(row, "malop");
+    record.isNew = isNew;
+    classes.append(record);
+    rows.append(row);
+  }
+  catalog::saveClasses(BoPhanma_, classes);
+  for (const int row : std::as_const(rows)) {
+    const QString code = grid_->text(row, "malop");
+    grid_->setRowKey(row, code);
+    loaded_[code] = catalog::recordAt(*grid_, row);
+    grid_->setRowChanged(row, false);
+  }
+  setChanged(false);
+  if (!rows.isEmpty()) updateTrees();
+  return true;
+}
+
+int udeListLop::selectedClass() const {
+  const int row = grid_->currentRow();
+  if (row == 0) ShowInfoMsg("Chọn một lớp trong danh sách trước.");
+  return row;
+}
+
+void udeListLop::XoaLop() {
+  const int row = selectedClass();
+  if (row == 0 ||
+      !AskYesNo("Nếu xáo lớp này, toàn bộ sinh viên hiện có trong lớp\nvà các thông tin liên quan sẽ bị "
+                "xóa.\nChắc chắn chưa?"))
+    return;
+  const QString code = grid_->text(row, "malop"), name = code + '-' + grid_->text(row, "tenlop");
+  const QString place = grid_->title() + " -> Danh sách lớp -> ";
+  if (!grid_->rowKey(row).isEmpty()) try {
+      catalog::deleteClass(code);
+    } catch (...) {
+      WriteAudit(place + "Xoá lớp không thành công - " + name);
+      throw;
+    }
+  grid_->removeRow(row);
+  grid_->numberRows();
+  WriteAudit(place + "Xóa - " + name);
+  updateTrees();
+}
+
+void udeListLop::ChuyenDuLieuLop() {
+  const int row = selectedClass();
+  if (row == 0) return;
+  const TreeChoice source = currentChoice();
+  const QString target = grid_->text(row, "malop");
+  if (source.kind != "lo" || source.code == target)
+    return ShowInfoMsg(
+        "Chọn lớp cần chuyển đi trên cây tổ chức.\nChọn lớp cần chuyển đến trên lưới danh sách các lớp");
+  if (AskYesNo(QString("Chắc chắn chuyển TKB, Danh dách dự thi, Mức học phí của lớp: %1: %2 sang lớp: %3: %4")
+                   .arg(source.code, GetLopHPInfo(source.code), target, grid_->text(row, "tenlop"))))
+    catalog::moveClassData(source.code, target);
+}
+
+void udeListLop::pasteRows() { grid_->paste(); }
+
+void udeListLop::showAbsenceRules() {
+  const int row = selectedClass();
+  if (row == 0) return;
+  const AbsenceRules rules = LoadQuyDinhTietVang(regulationOf(grid_->text(row, "malop")));
+  const auto line = [](const QString& what, int percent) {
+    return percent ? QString("%1: %2 %\n").arg(what).arg(percent) : QString("%1: không quy định\n").arg(what);
+  };
+  ShowInfoMsg(
+      "Lớp: " + grid_->text(row, "tenlop") + "\n" + line("Số tiết lý thuyết được vắng", rules.theory) +
+      line("Số tiết thực hành được vắng", rules.practice) + line("Cấm thi khi vắng quá", rules.examBan) +
+      line("Học lại khi vắng quá", rules.restudy) +
+      (rules.bySum ? "Xét theo tổng số tiết lý thuyết và thực hành." : "Xét riêng lý thuyết và thực hành."));
+}

@@ -1,0 +1,144 @@
+#include "program/catalog/unitlist.h"
+
+#include <QSet>
+
+#include "program/common/classtexts.h"
+#include "program/common/database.h"
+#include "program/common/regulation.h"
+#include "program/common/session.h"
+#include "program/common/settings.h"
+#include "program/common/visibility.h"
+
+namespace {
+
+enum ItemNumber : int { Summary = 0, General = 1, Other = 2 };
+
+QString listKey(const QString& code, const QString& credits) { return code + QString(13, ' ') + credits; }
+
+/// What the user may choose in a class, by scope and teaching.
+class Chooser {
+ public:
+  explicit Chooser(const QString& classCode) : classCode_(classCode), scope_(gAccountRight.trimmed()) {
+    if (gIsAdmin) return;
+    const QStringList taught = GetLopGVDay(classCode);
+    taught_ = QSet(taught.begin(), taught.end());
+    leadsClass_ = scope_ == kOwnTeaching && GetConfig("GVCN", "0") != "1" && IsGVChuNhiem(classCode);
+    forFaculties_ =
+        !db().query("select menukey from udeRights where mahs = ? and menukey = 'nhapdiemKHOA' and quyen = 1",
+                    {gMaHs})
+             .isEmpty();
+  }
+
+  bool may(const QString& unit) const {
+    if (gIsAdmin) return true;
+    if (forFaculties_ && !(',' + scope_ + ',').contains(',' + unit.left(kFaculty) + ',')) return false;
+    if (taught_.contains(unit)) return true;
+    if (scope_ == kOwnTeaching) return leadsClass_;
+    if (scope_.isEmpty() || scope_ == "0") return false;
+    return scope_.size() != kFaculty || classCode_.startsWith(scope_);
+  }
+
+  /// Graduation exams are for the whole school and for the class's own faculty.
+  bool mayGraduate() const {
+    return scope_.startsWith("9999") || (scope_.size() == kFaculty && classCode_.startsWith(scope_));
+  }
+
+ private:
+  static constexpr int kFaculty = 3;
+  static constexpr char kOwnTeaching[] = "8888";
+  const QString classCode_, scope_;
+  QSet<QString> taught_;
+  bool leadsClass_ = false, forFaculties_ = false;
+};
+
+ui::ComboItem unitItem(const sql::Row& unit, const QString& term) {
+  const QString code = unit.text("mahp"), credits = unit.text("heso");
+  return {.text = unit.text("TenHP"),
+          .key = listKey(code, credits),
+          .number = unit.flag("btvh") ? General : Other,
+          .more = {unit.text("VietTat"), credits, code, unit.text("sogio"), unit.text("lythuyet"),
+                   unit.text("thuchanh"), term}};
+}
+
+ui::ComboItem componentItem(const sql::Row& component, const QString& name, const QString& code,
+                            const QString& term) {
+  const QString credits = component.text("heso");
+  return {.text = name,
+          .key = listKey(code, credits),
+          .number = Other,
+          .more = {component.text("VietTat"), credits, code, "", "", component.text("thuchanh"), term}};
+}
+
+/// The units that may replace others, by code.
+QHash<QString, int> readSubstitutes(const sql::Recordset& plan, sql::Recordset& units) {
+  QSet<QString> codes;
+  for (const sql::Row row : plan)
+    for (const QString& code : row.text("tuChon").split(',', Qt::SkipEmptyParts))
+      codes.insert(code.trimmed());
+  QHash<QString, int> rows;
+  if (codes.isEmpty()) return rows;
+  sql::Params values;
+  for (const QString& code : std::as_const(codes)) values << code;
+  units =
+      db().query("select * from udeHocPhan where mahp in (" + sql::placeholders(values.size()) + ")", values);
+  for (const sql::Row row : units) rows.insert(row.text("mahp"), row.index());
+  return rows;
+}
+
+}  // namespace
+
+QStringList unitListCaptions(const QString& classCode) {
+  return {"Tên học phần", "Viết tắt", GetNhanDonViHocTrinh(regulationOf(classCode)).credits,
+          "Mã HP",        "Số tiết",  "LT",
+          "TH",           "Học kỳ"};
+}
+
+ui::ComboItems LoadHocPhanLop(const QString& classCode, const UnitList& wanted) {
+  QString sql =
+      "select u.mahp, u.TenHP, u.VietTat, u.heso, u.sogio, u.lythuyet, u.thuchanh, u.btvh, k.tuChon, b.lanhb "
+      "from udeHocBong b inner join udeHocPhan u on u.mahp = b.mahp "
+      "inner join udeNganh_HocPhan k on k.manganh = left(b.Malop, 5) and k.mahp = b.mahp "
+      "where b.Malop like ? and len(k.manganh) = 5";
+  sql::Params params{classCode + '%'};
+  if (wanted.term) {
+    sql += " and b.lanhb = ?";
+    params << wanted.term;
+  }
+  const sql::Recordset plan = db().query(sql + " order by b.lanhb, b.stt, b.ID", params);
+  sql::Recordset substitutes;
+  const QHash<QString, int> substituteRows = readSubstitutes(plan, substitutes);
+  const Chooser chooser(classCode);
+
+  ui::ComboItems items;
+  QSet<QString> listed;  // several classes may have the same plan
+  for (const sql::Row row : plan) {
+    const QString place = row.text("mahp") + ' ' + row.text("lanhb");
+    if (listed.contains(place)) continue;
+    listed.insert(place);
+    const QString term = GetHocKyText(row.integer("lanhb"), classCode);
+    if (!chooser.may(row.text("mahp"))) continue;
+    items.append(unitItem(row, term));
+    for (const QString& code : row.text("tuChon").split(',', Qt::SkipEmptyParts))
+      if (const auto found = substituteRows.constFind(code.trimmed());
+          found != substituteRows.cend() && chooser.may(code.trimmed())) {
+        items.append(unitItem(substitutes.row(*found), term));
+        items.last().level = 1;
+      }
+  }
+
+  const bool withExams = wanted.graduation && chooser.mayGraduate();
+  if (!wanted.components && !withExams) return items;
+  const sql::Recordset components =
+      db().query("select * from udeNganhdiem where manganh = ? order by stt, ID", {classCode.left(5)});
+  if (wanted.components)
+    for (const sql::Row row : components)
+      items.append(componentItem(row, "  - " + row.text("tendiem"), row.text("MaDiem"), " "));
+  if (!withExams) return items;
+  for (const sql::Row row : components)
+    for (int attempt = 1; attempt <= 4 && !row.text("macongthuc").isEmpty(); ++attempt)
+      items.append(componentItem(row, QString("Thi tốt nghiệp L%1: %2").arg(attempt).arg(row.text("tendiem")),
+                                 QString("L%1%2").arg(attempt).arg(row.text("MaDiem")),
+                                 QString("Lần %1").arg(attempt)));
+  items.append({.text = "Tổng hợp điểm Tốt nghiệp", .key = "TN", .number = Summary});
+  return items;
+}

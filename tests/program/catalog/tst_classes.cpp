@@ -1,0 +1,212 @@
+#include <QTest>
+
+#include "program/catalog/classes.h"
+#include "program/catalog/classplan.h"
+#include "program/catalog/udehocbong.h"
+#include "program/catalog/udelistlop.h"
+#include "program/catalog/unitlist.h"
+#include "program/common/database.h"
+#include "program/common/session.h"
+#include "program/common/settings.h"
+#include "tests/support/answers.h"
+#include "tests/support/smallschool.h"
+
+namespace {
+
+const QString kMajor = "10101", kClass = "1010123A21";
+
+/// One course unit in a class's plan as "term:common exam".
+QStringList planOf(const QString& classCode, const QString& unit) {
+  QStringList rows;
+  for (const sql::Row row :
+       db().query("select lanhb, Thichung from udeHocBong where Malop = ? and mahp = ? order by lanhb",
+                  {classCode, unit}))
+    rows << row.text(0) + ':' + row.text(1);
+  return rows;
+}
+
+}  // namespace
+
+class TestClasses : public QObject {
+  Q_OBJECT
+ private slots:
+  void init() {
+    useSmallSchool();
+    currentChoice = [] { return TreeChoice{"lo", kClass, "CNTT 23A"}; };
+  }
+
+  void newClassTakesItsPlanFromTheCurriculum();
+  void hiddenClassKeepsItsCode();
+  void classGoesWholeOrNotAtAll();
+  void savingTouchesOnlyWhatChanged();
+  void planIsReplacedWhereItIsShown();
+  void commonExamReachesTheOtherClasses();
+  void ticksOfATerm();
+  void unitListFollowsTheUser_data();
+  void unitListFollowsTheUser();
+};
+
+void TestClasses::newClassTakesItsPlanFromTheCurriculum() {
+  Answers answers;
+  udeListLop window("Danh sách lớp", "ql_loplist", {"ng", kMajor, "Công nghệ thông tin"});
+  grid::Grid& grid = window.classes();
+  const int before = grid.rowCount();
+  const QString code = kMajor + QString::number(QDate::currentDate().year()).right(2) + "Z21";
+
+  answers.expectError("Chưa đủ thông tin để xác lập mã lớp");
+  window.DoToolBar("new");
+
+  const auto combos = window.findChildren<ui::ComboList*>();
+  QVERIFY(combos[1]->selectNumber(2));
+  QVERIFY(combos[2]->selectNumber(1));
+  window.findChild<QLineEdit*>()->setText("z");
+  window.DoToolBar("new");
+  QCOMPARE(grid.rowCount(), before + 1);
+  const int row = grid.currentRow();
+  QCOMPARE(grid.text(row, "malop"), code);
+  QVERIFY(grid.editCell(row, "tenlop", "CNTT mới"));
+  QVERIFY(grid.editCell(row, "ngaybd", "5/9/2025"));
+  window.DoToolBar("save");
+
+  QCOMPARE(db().value("select tenLop from udeLop where Malop = ?", {code}).text(), QString("CNTT mới"));
+  QCOMPARE(db().value("select NgayBD from udeLop where Malop = ?", {code}).date(), QDate(2025, 9, 5));
+  const int units =
+      int(db().value("select count(*) from udeNganh_HocPhan where manganh = ?", {kMajor}).integer());
+  QVERIFY(units > 10);
+  QCOMPARE(db().value("select count(*) from udeHocBong where Malop = ?", {code}).integer(), units);
+  QCOMPARE(db().value("select count(*) from udeTKB where Malop = ? and Tuan is null", {code}).integer(),
+           units);
+  QCOMPARE(LoadHocPhanLop(code, {.term = 1}).size(),
+           db().value("select count(*) from udeNganh_HocPhan where manganh = ? and HocKy = 1", {kMajor})
+               .integer());
+
+  window.choose({"ng", kMajor, "Công nghệ thông tin"});
+  QVERIFY(grid.findRow(code));
+}
+
+void TestClasses::hiddenClassKeepsItsCode() {
+  db().exec("update udeLop set lock = 1 where Malop = ?", {kClass});
+  SetConfig("locdulieuloc", "1");
+  LoadOptions();
+  for (const catalog::Record& one : catalog::loadClasses(kMajor)) QVERIFY(one.code != kClass);
+  QVERIFY_THROWS_EXCEPTION(std::runtime_error, catalog::newClassCode(kMajor, "2023", "A", 2, 1));
+  catalog::Record twin{.code = kClass, .isNew = true};
+  QVERIFY_THROWS_EXCEPTION(std::runtime_error, catalog::saveClasses(kMajor, {twin}));
+}
+
+void TestClasses::classGoesWholeOrNotAtAll() {
+  const auto students = [] {
+    return db().value("select count(*) from udeHoSoSV where left(mahs, 10) = ?", {kClass}).integer();
+  };
+  const qint64 before = students();
+  db().exec("delete from udeChiTietHP where left(mahs, 10) = ?", {kClass});
+  db().exec("insert into udeChiTietHP (mahs, Khoan, Thu, sotien) values (?, '0', 1, 100)", {kClass + "02"});
+  QVERIFY_THROWS_EXCEPTION(std::runtime_error, catalog::deleteClass(kClass));
+  QCOMPARE(students(), before);
+  QVERIFY(!planOf(kClass, catalog::loadClassPlan(kClass)[0].code).isEmpty());
+
+  db().exec("delete from udeChiTietHP where left(mahs, 10) = ?", {kClass});
+  catalog::deleteClass(kClass);
+  QCOMPARE(students(), 0);
+  for (const char* table : {"udeLop", "udeHocBong", "udeTKB"})
+    QCOMPARE(db().value(QString("select count(*) from %1 where Malop = ?").arg(table), {kClass}).integer(),
+             0);
+}
+
+void TestClasses::savingTouchesOnlyWhatChanged() {
+  Answers answers;
+  udeListLop window("Danh sách lớp", "ql_loplist", {"lo", kClass, "CNTT 23A"});
+  grid::Grid& grid = window.classes();
+  db().exec("update udeLop set Mota = 'từ máy khác' where left(Malop, 5) = ?", {kMajor});
+  const int row = grid.findRow(kClass);
+  QVERIFY(grid.editCell(row, "Khoa", "K23"));
+  const qint64 statements = db().statementCount();
+  window.DoToolBar("save");
+  QVERIFY(db().statementCount() - statements < 12);
+  QCOMPARE(
+      db().value("select count(*) from udeLop where Mota = 'từ máy khác' and left(Malop, 5) = ?", {kMajor}),
+      db().value("select count(*) from udeLop where left(Malop, 5) = ?", {kMajor}));
+  QCOMPARE(db().value("select count(*) from udeHoSoSV where khoa = 'K23'"),
+           db().value("select count(*) from udeHoSoSV where left(mahs, 10) = ?", {kClass}));
+}
+
+void TestClasses::planIsReplacedWhereItIsShown() {
+  QList<catalog::PlanUnit> units = catalog::loadClassPlan(kClass);
+  const QString moved = units[0].code, dropped = units[1].code, foreign = "9990001";
+  db().exec("insert into udeHocBong (Malop, mahp, lanhb) values (?, ?, 1)", {kClass, foreign});
+  db().exec("insert into udeHocBong (Malop, mahp, lanhb) values (?, ?, 20)", {kClass, dropped});
+  units[0].terms = {2, 3};
+  units[1].terms = {};
+  catalog::saveClassPlan(kClass, units, false);
+  QCOMPARE(planOf(kClass, moved), (QStringList{"2:", "3:"}));
+  QCOMPARE(planOf(kClass, dropped), QStringList{"20:"});
+  QCOMPARE(planOf(kClass, foreign), QStringList{"1:"});
+  QCOMPARE(catalog::loadClassPlan(kClass)[0].terms, (QSet<int>{2, 3}));
+
+  catalog::saveClassPlan(kClass, units, true);
+  QCOMPARE(db().value("select count(*) from udeTKB where Malop = ? and mahp = ? and Tuan is null",
+                      {kClass, moved}),
+           sql::Value(1));
+}
+
+void TestClasses::commonExamReachesTheOtherClasses() {
+  const QString other =
+      db().value("select min(Malop) from udeLop where Malop <> ? and (ketthuc = 0 or ketthuc is null)",
+                 {kClass})
+          .text();
+  QList<catalog::PlanUnit> units = catalog::loadClassPlan(kClass);
+  const QString unit = units[0].code, exam = kClass + ',' + other;
+  db().exec("delete from udeHocBong where Malop = ? and mahp = ?", {other, unit});
+  units[0].commonExam = exam;
+  catalog::saveClassPlan(kClass, units, false);
+  QCOMPARE(planOf(kClass, unit), QStringList{"1:" + exam});
+  QCOMPARE(planOf(other, unit), QStringList{':' + exam});
+  QCOMPARE(db().value("select count(*) from udeHocBong where Malop = '' or Malop is null").integer(), 0);
+}
+
+void TestClasses::ticksOfATerm() {
+  Answers answers;
+  udeHocBong window({"lo", kClass, "CNTT 23A"});
+  grid::Grid& plan = window.plan();
+  const int row = 2;
+  QCOMPARE(plan.rowLevel(1), int(grid::Heading));
+  QVERIFY(plan.isChecked(row, "L1"));
+  QVERIFY(plan.editCell(row, "L3", "1"));
+  QVERIFY(!plan.isChecked(row, "L1"));
+  QVERIFY(plan.editCell(1, "L2", "1"));
+  QVERIFY(plan.isChecked(row, "L2") && !plan.isChecked(row, "L3"));
+
+  answers.give(false);
+  window.DoToolBar("save");
+  QCOMPARE(answers.shown, QStringList{"Thêm vào kế hoạch toàn trường."});
+  QCOMPARE(planOf(kClass, plan.rowKey(row)), QStringList{"2:"});
+  window.DoToolBar("opennam");
+  QVERIFY(window.schoolYear().rowCount() > 10);
+}
+
+void TestClasses::unitListFollowsTheUser_data() {
+  QTest::addColumn<QString>("account");
+  QTest::addColumn<bool>("seesAll");
+  QTest::addColumn<bool>("seesGraduation");
+  QTest::newRow("administrator") << "ADMIN" << true << true;
+  QTest::newRow("whole school") << "DAOTAO" << true << true;
+  QTest::newRow("own faculty") << "GIAOVU1" << true << true;
+  QTest::newRow("other faculty") << "GIAOVU2" << false << false;
+}
+
+void TestClasses::unitListFollowsTheUser() {
+  QFETCH(const QString, account);
+  QFETCH(const bool, seesAll);
+  QFETCH(const bool, seesGraduation);
+  logInAs(account);
+  const ui::ComboItems items = LoadHocPhanLop(kClass, {.graduation = true});
+  const qint64 planned = db().value("select count(*) from udeHocBong where Malop = ?", {kClass}).integer();
+  const auto units = std::ranges::count_if(items, [](const ui::ComboItem& item) {
+    return item.number != 0 && unitInKey(item.key).size() == 7 && item.level == 0;
+  });
+  QCOMPARE(units >= planned, seesAll);
+  QCOMPARE(!items.isEmpty() && items.last().key == "TN", seesGraduation);
+}
+
+QTEST_MAIN(TestClasses)
+#include "tst_classes.moc"

@@ -1,0 +1,145 @@
+#include <QTest>
+
+#include "program/catalog/lessons.h"
+#include "program/catalog/nhom_quatrinh.h"
+#include "program/catalog/nhom_tk.h"
+#include "program/catalog/udehocbongct.h"
+#include "program/catalog/udelistlophp.h"
+#include "program/common/catalogue.h"
+#include "program/common/database.h"
+#include "program/common/session.h"
+#include "tests/support/answers.h"
+#include "tests/support/smallschool.h"
+
+using catalog::LessonPlan;
+using catalog::Record;
+
+namespace {
+
+const QString kClass = "1010123A21", kUnit = "1010001";
+
+Record lesson(const char* title, int theory) {
+  Record record;
+  record.set("TieuDe", title);
+  record.set("SotietLT", theory);
+  return record;
+}
+
+qint64 count(const QString& from, const sql::Params& params) {
+  return db().value("select count(*) from " + from, params).integer();
+}
+
+}  // namespace
+
+class TestStudyGroups : public QObject {
+  Q_OBJECT
+ private slots:
+  void init() {
+    useSmallSchool();
+    currentChoice = [] { return TreeChoice{.kind = "lo", .code = kClass, .name = "CNTT 23A"}; };
+  }
+
+  void newGroupWithMembers();
+  void movingTakesAllPayments();
+  void payersStay();
+  void lessonsAreStoredAsShown();
+  void templateIsTakenWholeOrNotAtAll();
+};
+
+void TestStudyGroups::newGroupWithMembers() {
+  Answers answers;
+  udeListLopHP window;
+  for (ui::ComboList* box : window.findChildren<ui::ComboList*>())
+    if (std::ranges::any_of(box->items(), [](const ui::ComboItem& item) { return item.key == kUnit; }))
+      box->selectKey(kUnit);
+  window.DoToolBar("new");
+  grid::Grid& groups = window.groups();
+  const int row = groups.currentRow();
+  const QString code = groups.text(row, "malopHP");
+  QVERIFY(groups.editCell(row, "tenlop", "Học lại tối"));
+  QVERIFY(groups.editCell(row, "lephi", "450000"));
+  window.DoToolBar("save");
+  window.DoToolBar("xem");
+  QVERIFY(groups.findRow(code));
+  QCOMPARE(GetLopHPInfo(code), QString("Học lại tối"));
+
+  const int studying =
+      int(count("udeHoSoSV where left(mahs, 10) = ? and (luu = 0 or luu is null)", {kClass}));
+  QCOMPARE(catalog::Nhom_DangKy_Lop(code, kClass), studying);
+  QCOMPARE(catalog::Nhom_DangKy_Lop(code, kClass), 0);
+
+  const qint64 before = db().statementCount();
+  Nhom_QuaTrinh members({.kind = "nh", .code = code, .name = "Học lại tối"});
+  QVERIFY(db().statementCount() - before < 20);
+  QCOMPARE(members.members().rowCount(), studying);
+  QVERIFY(members.members().editCell(1, "quatrinh", "Chăm"));
+  members.members().setCurrentCell(1, "quatrinh");
+  members.DoToolBar("copy");
+  QCOMPARE(count("udeLopHocPhanCT where malopHP = ? and quatrinh = 'Chăm'", {code}), studying);
+
+  Nhom_TK report({.kind = "nh", .code = code, .name = "Học lại tối"});
+  const grid::Grid& students = report.students();
+  QCOMPARE(students.text(students.rowCount(), "hoc" + code), QString::number(studying));
+}
+
+void TestStudyGroups::movingTakesAllPayments() {
+  const sql::Recordset groups = db().query("select top 2 malopHP from udeLopHocPhan order by ID");
+  const QString from = groups.row(0).text(0), to = groups.row(1).text(0), student = kClass + "01";
+  catalog::Nhom_DangKy(from, {student});
+  catalog::Nhom_XoaDangKy(to, {student});
+  for (const int amount : {100, 200})
+    db().exec("insert into udeChiTietHP (mahs, Khoan, Thu, sotien) values (?, ?, 1, ?)",
+              {student, from, amount});
+  QCOMPARE(catalog::moveMembers(from, to, {student}), QStringList());
+  QCOMPARE(count("udeLopHocPhanCT where malopHP = ? and mahs = ?", {to, student}), 1);
+  QCOMPARE(count("udeLopHocPhanCT where malopHP = ? and mahs = ?", {from, student}), 0);
+  QCOMPARE(
+      db().value("select sum(sotien) from udeChiTietHP where Khoan = ? and mahs = ?", {to, student}).number(),
+      300);
+  QCOMPARE(count("udeQTHT where mahs = ? and noidunghoc in ('Chuyển Nhóm', 'Chuyển lệ phí')", {student}), 2);
+}
+
+void TestStudyGroups::payersStay() {
+  const QString group = db().value("select min(malopHP) from udeLopHocPhan").text();
+  const QString payer = kClass + "01", other = kClass + "02";
+  catalog::Nhom_DangKy(group, {payer, other});
+  db().exec("insert into udeChiTietHP (mahs, Khoan, Thu, sotien) values (?, ?, 1, 100)", {payer, group});
+  QCOMPARE(catalog::Nhom_XoaDangKy(group, {payer, other}), QStringList{payer});
+  QCOMPARE(count("udeLopHocPhanCT where malopHP = ? and mahs in (?, ?)", {group, payer, other}), 1);
+  QVERIFY_THROWS_EXCEPTION(std::runtime_error, catalog::deleteGroup(group));
+  QCOMPARE(count("udeLopHocPhan where malopHP = ?", {group}), 1);
+}
+
+void TestStudyGroups::lessonsAreStoredAsShown() {
+  Answers answers;
+  const LessonPlan plan{kUnit, kClass};
+  catalog::saveLessons(plan, {lesson("Một", 2), Record(), lesson("Hai", 3), lesson("Ba", 1)});
+  udeHocBongCT window({.kind = "lo", .code = kClass, .name = "CNTT 23A", .unit = kUnit});
+  grid::Grid& lessons = window.lessons();
+  QCOMPARE(lessons.rowCount(), 4);
+  QCOMPARE(lessons.number(4, "SotietLT"), 6);
+  QCOMPARE(lessons.code(1, "magv"), catalog::teachingOf(plan).teacher);
+  QVERIFY(!lessons.code(1, "LoaiBaiGiang").isEmpty());
+
+  lessons.setCurrentCell(2, "tieude");
+  answers.give(true);
+  window.DoToolBar("xoa");
+  window.DoToolBar("save");
+  const QList<Record> stored = catalog::loadLessons(plan);
+  QCOMPARE(stored.size(), 2);
+  QCOMPARE(stored[1]["TieuDe"].text(), QString("Ba"));
+  QCOMPARE(stored[1]["stt"].integer(), 2);
+}
+
+void TestStudyGroups::templateIsTakenWholeOrNotAtAll() {
+  const LessonPlan plan{kUnit, kClass}, major{kUnit, kClass.left(5)};
+  catalog::saveLessons(plan, {lesson("Một", 2)});
+  QVERIFY_THROWS_EXCEPTION(std::runtime_error, catalog::replaceLessons(plan, major));
+  QCOMPARE(catalog::loadLessons(plan).size(), 1);
+  catalog::saveLessons(major, {lesson("A", 1), lesson("B", 1)});
+  catalog::replaceLessons({"", kClass}, {"", major.owner});
+  QCOMPARE(catalog::loadLessons(plan).size(), 2);
+}
+
+QTEST_MAIN(TestStudyGroups)
+#include "tst_studygroups.moc"
