@@ -2,13 +2,54 @@
 
 #include "program/catalog/classcommands.h"
 #include "program/catalog/tkb_phong.h"
+#include "program/catalog/udelisthocphan.h"
+#include "program/catalog/udelistnganh.h"
+#include "program/catalog/udelisttochuc.h"
+#include "program/catalog/udenganh.h"
+#include "program/catalog/udetieuthuc.h"
 
 void catalog::addCommands(CommandRegistry& registry) {
+  constexpr int kEdit = Right::Edit | Right::Delete, kPrint = kEdit | Right::Print;
+  registry.add({.key = "ql_tcdt",
+                .caption = "Hệ thống tổ chức",
+                .opens = Opens::Once,
+                .rights = kEdit,
+                .icon = "unit",
+                .window = [](const TreeChoice&) { return new udeListTochuc; }});
   registry.add({.key = "sys_phong",
                 .caption = "Danh sách phòng học",
                 .opens = Opens::Once,
-                .rights = Right::Edit | Right::Delete | Right::Print,
+                .rights = kPrint,
                 .icon = "room",
                 .window = [](const TreeChoice&) { return new TKB_Phong; }});
+  registry.add({.key = "ql_khung",
+                .caption = "Danh sách ngành",
+                .opens = Opens::Once,
+                .needs = Needs::Unit,
+                .rights = kEdit,
+                .icon = "major",
+                .window = [](const TreeChoice& unit) { return new udeListNganh(unit); }});
+  registry.add({.key = "ql_nganh",
+                .caption = "Khung chương trình",
+                .opens = Opens::NewEach,
+                .needs = Needs::Major,
+                .rights = kEdit,
+                .icon = "list",
+                .window = [](const TreeChoice& major) { return new udeNganh(major); }});
+  registry.add({.key = "ql_hocphan",
+                .caption = "Danh sách học phần",
+                .opens = Opens::NewEach,
+                .needs = Needs::Unit,
+                .rights = kPrint,
+                .icon = "list",
+                .window = [](const TreeChoice& unit) { return new udeListHocPhan(unit); }});
+  registry.add({.key = "ql_tieuthuc",
+                .caption = "Danh mục tiêu thức",
+                .opens = Opens::Once,
+                .rights = kEdit,
+                .icon = "settings",
+                .window = [](const TreeChoice& group) {
+                  return new udeTieuThuc(group.kind == "tt" ? group.code : QString());
+                }});
   addClassCommands(registry);
 }

@@ -1,30 +1,17 @@
 #pragma once
-#include <QList>
-#include <QString>
+#include "program/catalog/editedlist.h"
 
 namespace catalog {
 
-/// A teaching or exam room.
-struct Room {
-  qint64 id = 0;  ///< 0 until it is stored
-  QString site;   ///< category "VT"
-  QString type;   ///< category "LP"
-  int floor = 0;
-  QString code;  ///< what lessons and exams store
-  int seats = 0;
-  int examSeats = 0;
-  std::optional<bool> scheduled;  ///< used by timetabling
-  std::optional<bool> repaired;   ///< closed for repair
-  QString note;
-};
+/// Teaching and exam rooms in the list's order.
+sql::Recordset loadRooms();
 
-/// All rooms in the list's order.
-QList<Room> loadRooms();
+/// Stores the list. A room without a site or type gets the usual ones. Two rooms with one code are refused,
+/// since lessons find a room by it.
+void saveRooms(sql::Recordset& rooms, const Lines& lines);
 
-/// Stores the list in its order, in one transaction; new rooms get their id. Rooms without a code are
-/// skipped, those that are no longer in the list stay. Two rooms with one code are refused, since lessons
-/// find a room by it.
-void saveRooms(QList<Room>& rooms);
+/// Lessons, exams and classes that name the room.
+QStringList usesOfRoom(const QString& code);
 
 void deleteRoom(qint64 id);
 

@@ -1,25 +1,24 @@
 #pragma once
-#include "program/common/childwindow.h"
+#include "program/catalog/listwindow.h"
 
 /// "Danh sách phòng học": the rooms as a list to edit, or as a diagram by site, type and floor.
-class TKB_Phong : public ChildWindow {
+class TKB_Phong : public ListWindow {
   Q_OBJECT
  public:
   TKB_Phong();
   void LoadPhong();
-  grid::Grid& rooms() { return *grid_; }
+  grid::Grid& rooms() { return grid(); }
 
  private:
-  void loadDiagram();
-  void SavePhong();
-  void copyRoom();
-  void importCells();
-  void DelPhong();
-  void moveUp();
-  void moveDown();
-  void tinhSoGhe();
+  sql::Recordset read() override;
+  void store(sql::Recordset& rooms, const catalog::Lines& lines) override;
+  void dress(int row, const sql::Row& room) override;
+  bool isLeftOut(int row) const override;
   bool save() override;
+  void summarise() override;
+  void loadDiagram();
+  void copyRoom();
+  void DelPhong();
 
   static const ToolOf<TKB_Phong> kTools[];
-  grid::Grid* grid_;
 };

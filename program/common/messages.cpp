@@ -22,7 +22,8 @@ void ShowErrorMsg(const QString& text) {
 }
 
 void ShowError(const std::exception& failure, const QString& tag) {
-  ShowErrorMsg(QString::fromUtf8(failure.what()) + " -" + tag);
+  const QString text = QString::fromUtf8(failure.what());
+  ShowErrorMsg(dynamic_cast<const Refusal*>(&failure) ? text : text + " -" + tag);
 }
 
 bool AskYesNo(const QString& question) {

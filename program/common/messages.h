@@ -1,11 +1,17 @@
 #pragma once
 #include <QString>
-#include <exception>
+#include <stdexcept>
 
 // The program's three boxes, all with its title, and the prompts built on them.
 
 void ShowErrorMsg(const QString& text);
-/// A failure that a command ended with: its message and the command's tag.
+/// What a rule throws when the user has to mend or decide something first. It is shown as it stands.
+class Refusal : public std::runtime_error {
+ public:
+  explicit Refusal(const QString& text) : std::runtime_error(text.toStdString()) {}
+};
+
+/// A failure that a command ended with: its message and, unless it is a refusal, the command's tag.
 void ShowError(const std::exception& failure, const QString& tag);
 bool AskYesNo(const QString& question);
 void ShowInfoMsg(const QString& text);

@@ -91,7 +91,6 @@ void udeMain::setHooks() {
   ShowChildForm = [this](QWidget* window) { area_->add(window); };
   runCommand = [this](const QString& key, const TreeChoice& choice) { dispatcher_.run(key, choice); };
   currentChoice = [this] { return choice(); };
-  ShowChildForm = [this](QWidget* window) { area_->add(window); };
   updateTrees = [this] { UpdateTree(); };
   updateStudyGroups = [this] { left_->LoadTreeNhom(); };
   LoadClip = [this] {

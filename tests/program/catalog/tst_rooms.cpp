@@ -13,34 +13,40 @@ class Rooms : public QObject {
   void init() { useSmallSchool(); }
 
   void savesInTheListsOrder() {
-    QList<catalog::Room> rooms = catalog::loadRooms();
-    rooms.prepend({.code = "Z900", .seats = 12});
-    rooms.insert(1, {});  // an empty row is passed over, and what stands below it is saved
-    rooms.last().seats = 99;
-    catalog::saveRooms(rooms);
+    sql::Recordset rooms = catalog::loadRooms();
+    const int added = rooms.addRow(), last = added - 1;
+    rooms.set(added, "maPhong", "Z900");
+    rooms.set(last, "sochohoc", 99);
+    catalog::Lines lines = {added, -1};  // an empty line is passed over, and what stands below it is saved
+    for (int room = 0; room <= last; ++room) lines += room;
+    catalog::saveRooms(rooms, lines);
 
-    const QList<catalog::Room> stored = catalog::loadRooms();
-    QCOMPARE(stored.size(), rooms.size() - 1);
-    QCOMPARE(stored.first().code, "Z900");
-    QCOMPARE(stored.first().id, rooms.first().id);
-    QVERIFY(!stored.first().site.isEmpty());
-    QCOMPARE(stored.last().seats, 99);
+    const sql::Recordset stored = catalog::loadRooms();
+    QCOMPARE(stored.rowCount(), rooms.rowCount());
+    QCOMPARE(stored.first().text("maPhong"), "Z900");
+    QCOMPARE(stored.first()["ID"], rooms.row(added)["ID"]);
+    QVERIFY(!stored.first().text("ViTri").isEmpty());
+    QCOMPARE(stored.row(stored.rowCount() - 1).integer("sochohoc"), 99);
   }
 
   void refusesTwoRoomsWithOneCode() {
-    QList<catalog::Room> rooms = catalog::loadRooms();
-    rooms[0].seats = 1;
-    rooms[1].code = rooms[0].code.toLower();
-    QVERIFY_THROWS_EXCEPTION(std::runtime_error, catalog::saveRooms(rooms));
-    QVERIFY(catalog::loadRooms().first().seats != 1);
+    sql::Recordset rooms = catalog::loadRooms();
+    rooms.set(0, "sochohoc", 1);
+    rooms.set(1, "maPhong", rooms.first().text("maPhong").toLower());
+    QVERIFY_THROWS_EXCEPTION(std::runtime_error, catalog::saveRooms(rooms, {0, 1}));
+    QVERIFY(catalog::loadRooms().first().integer("sochohoc") != 1);
   }
 
   void sendsTheSameStatementsForAnyNumberOfRooms() {
     const auto statementsFor = [](int added) {
-      QList<catalog::Room> rooms = catalog::loadRooms();
-      for (int i = 0; i < added; ++i) rooms.append({.code = QString("N%1-%2").arg(added).arg(i)});
+      sql::Recordset rooms = catalog::loadRooms();
+      catalog::Lines lines;
+      for (int i = 0; i < added; ++i) {
+        lines += rooms.addRow();
+        rooms.set(lines.last(), "maPhong", QString("N%1-%2").arg(added).arg(i));
+      }
       const qint64 before = db().statementCount();
-      catalog::saveRooms(rooms);
+      catalog::saveRooms(rooms, lines);
       return db().statementCount() - before;
     };
     statementsFor(1);  // reads the categories once
@@ -53,17 +59,36 @@ class Rooms : public QObject {
     QVERIFY_THROWS_EXCEPTION(std::runtime_error, catalog::nextRoomCodes("Hội trường", 1, 3));
   }
 
+  void copiesRooms() {
+    Answers answers;
+    TKB_Phong window;
+    const int before = catalog::loadRooms().rowCount();
+    window.grid().setCurrentCell(1, 5);
+    answers.give("2");
+    answers.give("3");
+    answers.expectError("bị trùng");
+    window.DoToolBar("copy");  // A101 gives A102 and A103, which exist
+    window.DoToolBar("save");
+    window.grid().editCell(2, "phong", "A191");
+    window.grid().editCell(3, "phong", "");  // an empty line doesn't stop those below
+    window.grid().editCell(window.grid().rowCount(), "GhiChu", "cuối");
+    window.DoToolBar("save");
+    const sql::Recordset stored = catalog::loadRooms();
+    QCOMPARE(stored.rowCount(), before + 1);
+    QCOMPARE(stored.row(before).text("Ghichu"), "cuối");
+  }
+
   void deletesOnlyAfterAYes() {
     TKB_Phong window;
-    const int rooms = window.rooms().rowCount();
-    window.rooms().setCurrentCell(2, "phong");
+    const int rooms = window.grid().rowCount();
+    window.grid().setCurrentCell(2, "phong");
     Answers answers;
     answers.give(false);
     window.DoToolBar("del");
-    QCOMPARE(window.rooms().rowCount(), rooms);
+    QCOMPARE(window.grid().rowCount(), rooms);
     answers.give(true);
     window.DoToolBar("del");
-    QCOMPARE(catalog::loadRooms().size(), rooms - 1);
+    QCOMPARE(catalog::loadRooms().rowCount(), rooms - 1);
   }
 
   void offersOnlyWhatTheUserMay() {
@@ -72,7 +97,7 @@ class Rooms : public QObject {
     QStringList keys;
     for (const ui::Tool& tool : window.tools()) keys += tool.key;
     QVERIFY(keys.contains("load") && !keys.contains("save") && !keys.contains("del"));
-    QVERIFY(!window.rooms().isEditable());
+    QVERIFY(!window.grid().isEditable());
   }
 };
 

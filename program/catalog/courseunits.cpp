@@ -1,0 +1,115 @@
+#include "program/catalog/courseunits.h"
+
+#include "program/catalog/uses.h"
+#include "program/common/categories.h"
+#include "program/common/database.h"
+#include "program/common/messages.h"
+#include "program/upgrade/marktables.h"
+
+namespace catalog {
+namespace {
+
+constexpr int kUnitCode = 7;
+
+constexpr Use kUses[] = {
+    {"khung chương trình", "select count(*) from udeNganh_HocPhan where mahp = ?"},
+    {"học phần thay thế",
+     "select count(*) from udeNganh_HocPhan where ',' + tuChon + ',' like '%,' + ? + ',%'"},
+    {"kế hoạch học của lớp", "select count(*) from udeHocBong where mahp = ?"},
+    {"kế hoạch giảng dạy", "select count(*) from udeTKB where mahp = ?"},
+    {"nhóm học phần", "select count(*) from udeLopHocPhan where left(malopHP, 7) = ?"},
+};
+
+/// The code that a changed unit had when it was read.
+QHash<qint64, QString> storedCodes(const sql::Recordset& units, const Lines& lines) {
+  QHash<qint64, QString> codes;
+  const bool anyStored =
+      std::ranges::any_of(lines, [&](int unit) { return unit >= 0 && units.row(unit)["ID"].integer() != 0; });
+  if (anyStored)
+    for (const sql::Row unit : db().query("select ID, mahp from udeHocPhan"))
+      codes.insert(unit["ID"].integer(), unit.text("mahp").trimmed());
+  return codes;
+}
+
+}  // namespace
+
+sql::Recordset loadCourseUnits(const QString& faculty) {
+  return db().query("select * from udeHocPhan where left(mahp, 3) = ? order by stt, mahp", {faculty});
+}
+
+QStringList knownCourseUnits(const QStringList& codes) {
+  if (codes.isEmpty()) return {};
+  QStringList known;
+  for (const sql::Row unit : db().query("select mahp from udeHocPhan"))
+    if (const QString code = unit.text(0).trimmed(); codes.contains(code, Qt::CaseInsensitive)) known += code;
+  return known;
+}
+
+void saveCourseUnits(sql::Recordset& units, const Lines& lines) {
+  const QHash<qint64, QString> stored = storedCodes(units, lines);
+  QStringList added;
+  for (int i = 0; i < lines.size(); ++i) {
+    if (lines[i] < 0) continue;
+    const sql::Row unit = units.row(lines[i]);
+    const QString code = unit.text("mahp").trimmed();
+    if (code.size() != kUnitCode) throw Refusal(QString("Kiểm tra lại mã học phần dòng %1").arg(i + 1));
+    const QString before = stored.value(unit["ID"].integer());
+    if (code.compare(before, Qt::CaseInsensitive) == 0) continue;
+    added += code;
+    if (before.isEmpty()) continue;
+    if (const QStringList uses = usesOfCourseUnit(before); !uses.isEmpty())
+      throw Refusal(QString("Dòng %1: không đổi được mã học phần %2 vì đang dùng trong: %3")
+                        .arg(i + 1)
+                        .arg(before, uses.join(", ")));
+  }
+  refuseDoubles(units, lines, "mahp", "Mã học phần '%1' bị trùng");
+  if (const QStringList known = knownCourseUnits(added); !known.isEmpty())
+    throw Refusal("Mã học phần đã tồn tại: " + known.join(", "));
+
+  const QString usualExam = GetDefaultTieuThuc("TI");
+  for (const int unit : lines)
+    if (unit >= 0 && units.row(unit)["ID"].integer() == 0 && !usualExam.isEmpty())
+      units.set(unit, "maThi", usualExam);
+  numberLines(units, lines);
+  units.update();
+}
+
+QStringList usesOfCourseUnit(const QString& code) {
+  QStringList uses = usesOf(code, kUses);
+  QStringList marks;
+  for (const QString& table : upgrade::markTables(db()))
+    marks += "select count(*) as n from " + db().table(table) + " where mahp = ?";
+  if (!marks.isEmpty())
+    if (const qint64 count = db().value("select sum(n) from (" + marks.join(" union all ") + ") marks",
+                                        sql::Params(marks.size(), code))
+                                 .integer())
+      uses += QString("điểm (%1)").arg(count);
+  return uses;
+}
+
+void deleteCourseUnits(const QStringList& codes) {
+  for (const QString& code : codes)
+    if (const QStringList uses = usesOfCourseUnit(code); !uses.isEmpty())
+      throw Refusal(QString("Không xóa được học phần %1 vì đang dùng trong: %2").arg(code, uses.join(", ")));
+  sql::Params params;
+  for (const QString& code : codes) params += code;
+  if (!params.isEmpty())
+    db().exec("delete from udeHocPhan where mahp in (" + sql::placeholders(params.size()) + ")", params);
+}
+
+QList<MajorWithUnit> majorsWithUnit(const QString& code) {
+  QList<MajorWithUnit> majors;
+  for (const sql::Row row : db().query(R"(
+           select udeNganh.manganh, tennganh, Mota, HocKy from udeNganh
+           inner join udeNganh_HocPhan on udeNganh_HocPhan.manganh = udeNganh.manganh
+           where len(udeNganh.manganh) = 5 and (mahp = ? or ',' + tuChon + ',' like '%,' + ? + ',%')
+           order by udeNganh.manganh, HocKy)",
+                                       {code, code})) {
+    const QString major = row.text("manganh").trimmed();
+    majors.append(
+        {major.left(3), major, row.text("tennganh"), row.text("Mota").trimmed(), row.integer("HocKy")});
+  }
+  return majors;
+}
+
+}  // namespace catalog

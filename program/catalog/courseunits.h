@@ -1,0 +1,31 @@
+#pragma once
+#include "program/catalog/editedlist.h"
+
+// A course unit's code has seven characters and begins with the code of the faculty that teaches it.
+
+namespace catalog {
+
+sql::Recordset loadCourseUnits(const QString& faculty);
+
+/// Of these codes, those that a course unit of any faculty has.
+QStringList knownCourseUnits(const QStringList& codes);
+
+/// Stores the list. New units get the school's usual form of exam. The code of a unit changes only while
+/// nothing uses it.
+void saveCourseUnits(sql::Recordset& units, const Lines& lines);
+
+/// Where a course unit is used, in words such as "khung chương trình (2)"; empty when nowhere.
+QStringList usesOfCourseUnit(const QString& code);
+
+/// Deletes units that nothing uses; refused for all when one is in use.
+void deleteCourseUnits(const QStringList& codes);
+
+/// A major whose curriculum has a course unit, as itself or in place of another.
+struct MajorWithUnit {
+  QString faculty, major;  ///< codes
+  QString name, description;
+  int term = 0;
+};
+QList<MajorWithUnit> majorsWithUnit(const QString& code);
+
+}  // namespace catalog

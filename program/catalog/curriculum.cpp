@@ -1,0 +1,159 @@
+#include "program/catalog/curriculum.h"
+
+#include <QSet>
+
+#include "program/common/database.h"
+#include "program/common/messages.h"
+#include "program/common/persontables.h"
+
+namespace catalog {
+namespace {
+
+constexpr int kMajorCode = 5;
+
+/// The table of marks, for a major that has classes of its own; empty for a specialisation.
+QString ownMarkTable(const QString& major) {
+  return major.size() == kMajorCode ? markTable(major) : QString();
+}
+
+void setChanged(sql::Recordset& rows, int row, const char* column, const sql::Value& value) {
+  if (rows.row(row)[column].text().trimmed() != value.text()) rows.set(row, column, value);
+}
+
+void check(const Component& component) {
+  if (component.number.trimmed().isEmpty()) throw Refusal("Chưa có mã môn tốt nghiệp");
+  bool isNumber = false;
+  component.number.toInt(&isNumber);
+  if (!isNumber) throw Refusal("Mã môn tốt nghiệp phải là số: 1-8");
+  if (component.name.trimmed().isEmpty()) throw Refusal("Chưa có Tên môn tốt nghiệp");
+}
+
+void takeUnits(Curriculum& curriculum, const QList<StudiedUnit>& units) {
+  QSet<QString> elsewhere;
+  for (const sql::Row row :
+       db().query("select mahp from udeNganh_HocPhan where manganh = ?", {curriculum.major}))
+    elsewhere += row.text(0).trimmed().toUpper();
+  for (const StudiedUnit& unit : units) {
+    int row = curriculum.units.find("mahp", unit.code);
+    if (row < 0) {
+      if (elsewhere.contains(unit.code.toUpper()))
+        throw Refusal("Học phần " + unit.code + " đã được người khác thêm vào. Hãy đọc lại dữ liệu.");
+      row = curriculum.units.addRow();
+      curriculum.units.set(row, "manganh", curriculum.major);
+      curriculum.units.set(row, "mahp", unit.code);
+    }
+    setChanged(curriculum.units, row, "HocKy", unit.term);
+    setChanged(curriculum.units, row, "stt", unit.order);
+    setChanged(curriculum.units, row, "tuChon", unit.alternatives.join(','));
+  }
+}
+
+/// The rows of the components, in their order.
+QList<int> takeComponents(Curriculum& curriculum, const QList<Component>& components) {
+  sql::Recordset& stored = curriculum.components;
+  QSet<int> numbers;
+  QList<int> rows;
+  for (const Component& component : components) {
+    check(component);
+    if (numbers.contains(component.number.toInt()))
+      throw Refusal("Mã môn tốt nghiệp bị trùng: " + component.number);
+    numbers += component.number.toInt();
+
+    int row = component.id == 0 ? -1 : stored.find("ID", component.id);
+    if (row < 0) {
+      row = stored.addRow();
+      stored.set(row, "manganh", curriculum.major);
+      stored.set(row, "MaDiem", QString::number(component.number.toInt()));
+    }
+    setChanged(stored, row, "tendiem", component.name.trimmed());
+    setChanged(stored, row, "heso", component.credits);
+    setChanged(stored, row, "macongthuc", component.formula);
+    setChanged(stored, row, "thuchanh", component.practice);
+    setChanged(stored, row, "VietTat", component.shortName.trimmed());
+    if (stored.row(row).flag("chuyende") != component.isTopic) stored.set(row, "chuyende", component.isTopic);
+    setChanged(stored, row, "stt", component.order);
+    rows += row;
+  }
+  return rows;
+}
+
+}  // namespace
+
+Curriculum loadCurriculum(const QString& major) {
+  Curriculum curriculum{.major = major};
+  curriculum.terms = int(db().value("select sohk from udeNganh where manganh = ?", {major}).integer());
+  curriculum.units =
+      db().query("select * from udeNganh_HocPhan where manganh = ? order by HocKy, stt, ID", {major});
+  curriculum.components = db().query(
+      "select * from udeNganhdiem where manganh = ? order by case when chuyende = 1 then 1 else 0 end, stt, "
+      "ID",
+      {major});
+  // Alternatives may come from any faculty.
+  curriculum.details = db().query(R"(
+      select * from udeHocPhan where exists (
+        select 1 from udeNganh_HocPhan studied where manganh = ?
+        and (studied.mahp = udeHocPhan.mahp or ',' + tuChon + ',' like '%,' + udeHocPhan.mahp + ',%')))",
+                                  {major});
+  return curriculum;
+}
+
+void saveCurriculum(Curriculum& curriculum, const QList<StudiedUnit>& units, QList<Component>& components) {
+  Curriculum edited = curriculum;
+  sql::Transaction transaction(db());
+  takeUnits(edited, units);
+  const QList<int> rows = takeComponents(edited, components);
+  edited.units.update();
+  edited.components.update();
+  transaction.commit();
+  curriculum = edited;
+  for (int i = 0; i < components.size(); ++i)
+    components[i].id = curriculum.components.row(rows[i])["ID"].integer();
+}
+
+int marksOfUnit(const QString& major, const QString& unit) {
+  const QString table = ownMarkTable(major);
+  if (table.isEmpty()) return 0;
+  const QString column = unit.startsWith("TN") ? "maheso" : "mahp";
+  return int(db().value("select count(*) from " + table + " where " + column + " = ?", {unit}).integer());
+}
+
+void deleteFromCurriculum(const QString& major, const QString& unit, Marks marks) {
+  sql::Transaction transaction(db());
+  db().exec("delete from udeNganh_HocPhan where mahp = ? and manganh = ?", {unit, major});
+  if (major.size() == kMajorCode) {
+    db().exec("delete from udeHocBong where mahp = ? and left(Malop, 5) = ?", {unit, major});
+    if (marks == Marks::Delete) {
+      db().exec("delete from udeMienThi where mahp = ? and left(mahs, 5) = ?", {unit, major});
+      if (const QString table = ownMarkTable(major); !table.isEmpty())
+        db().exec("delete from " + table + " where mahp = ?", {unit});
+    }
+  }
+  transaction.commit();
+}
+
+void deleteComponent(const QString& major, qint64 id, Marks marks) {
+  sql::Transaction transaction(db());
+  const QString number = db().value("select MaDiem from udeNganhdiem where ID = ?", {id}).text().trimmed();
+  db().exec("delete from udeNganhdiem where ID = ?", {id});
+  if (const QString table = ownMarkTable(major);
+      marks == Marks::Delete && !table.isEmpty() && !number.isEmpty())
+    db().exec("delete from " + table + " where maheso = ?", {"TN" + number});
+  transaction.commit();
+}
+
+void copyCurriculum(const QString& from, const QString& to) {
+  sql::Transaction transaction(db());
+  db().exec(R"(
+      insert into udeNganh_HocPhan (manganh, mahp, HocKy, stt, Note, listdieukien)
+      select ?, mahp, HocKy, stt, Note, listdieukien from udeNganh_HocPhan
+      where manganh = ? and mahp not in (select mahp from udeNganh_HocPhan where manganh = ?))",
+            {to, from, to});
+  db().exec(R"(
+      insert into udeNganhdiem (manganh, MaDiem, tendiem, heso, macongthuc, VietTat, thuchanh, chuyende, stt)
+      select ?, MaDiem, tendiem, heso, macongthuc, VietTat, thuchanh, chuyende, stt from udeNganhdiem
+      where manganh = ? and MaDiem not in (select MaDiem from udeNganhdiem where manganh = ?))",
+            {to, from, to});
+  transaction.commit();
+}
+
+}  // namespace catalog

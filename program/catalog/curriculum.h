@@ -1,0 +1,56 @@
+#pragma once
+#include "sql/recordset.h"
+
+// What the students of a major study: course units by term, each with others that may replace it, and the
+// components of the graduation exam. A specialisation (7 characters) has a curriculum of its own; its
+// students belong to the classes of its major, so plans and marks are never its own.
+
+namespace catalog {
+
+struct Curriculum {
+  QString major;
+  int terms = 0;
+  sql::Recordset units;       ///< rows of the curriculum, by term and order
+  sql::Recordset details;     ///< the course units of these rows and of their alternatives
+  sql::Recordset components;  ///< of the graduation exam; topics (`chuyende`) last
+};
+
+/// Four statements, whatever the size. Major "10101" or specialisation "1010102".
+Curriculum loadCurriculum(const QString& major);
+
+struct StudiedUnit {
+  QString code;
+  int term = 0;
+  int order = 0;
+  QStringList alternatives;
+};
+
+/// A subject or the topic of the graduation exam. Its marks are found by its number, which stays as it was
+/// given first.
+struct Component {
+  qint64 id = 0;  ///< 0 until it is stored
+  QString number;
+  QString name, shortName;
+  double credits = 0;
+  double practice = 0;
+  QString formula;  ///< category "KC"
+  bool isTopic = false;
+  int order = 0;
+};
+
+/// Stores the curriculum as it stands in the window, in one transaction; rows that are missing in the lists
+/// stay. New components get their id.
+void saveCurriculum(Curriculum& curriculum, const QList<StudiedUnit>& units, QList<Component>& components);
+
+/// Marks that go with a course unit, or with a component of the graduation exam ("TN1").
+int marksOfUnit(const QString& major, const QString& unit);
+
+enum class Marks : bool { Keep, Delete };
+/// Takes a course unit out of the curriculum and of the plans of the major's classes.
+void deleteFromCurriculum(const QString& major, const QString& unit, Marks marks);
+void deleteComponent(const QString& major, qint64 id, Marks marks);
+
+/// Adds what a major lacks of another's curriculum.
+void copyCurriculum(const QString& from, const QString& to);
+
+}  // namespace catalog

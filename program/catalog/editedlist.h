@@ -1,0 +1,19 @@
+#pragma once
+#include <QList>
+
+#include "sql/recordset.h"
+
+namespace catalog {
+
+/// A list as the user edited it: for each line its record in the recordset, -1 for a line left empty. The
+/// rules that store it name lines by their number on the screen, from 1, and store nothing when they refuse.
+using Lines = QList<int>;
+
+/// Keeps the order of the lines in the records.
+void numberLines(sql::Recordset& records, const Lines& lines);
+
+/// Refuses a second line with the same code, whatever its letter case. `message` has a "%1" for the code.
+void refuseDoubles(const sql::Recordset& records, const Lines& lines, const char* column,
+                   const QString& message);
+
+}  // namespace catalog

@@ -1,0 +1,46 @@
+#pragma once
+#include "program/catalog/editedlist.h"
+#include "program/common/childwindow.h"
+#include "program/common/gridhelpers.h"
+
+/// A window that edits the rows of one table in a grid and saves them as a whole. A window of its own names
+/// its columns (see gridrecords.h) and tools, and says which rows it reads and how they are stored.
+class ListWindow : public ChildWindow {
+  Q_OBJECT
+ public:
+  grid::Grid& grid() { return *grid_; }
+
+ protected:
+  ListWindow(const QString& caption, int rights, const QString& layoutName,
+             std::span<const grid::Column> columns);
+
+  virtual sql::Recordset read() = 0;
+  /// Checks and stores the edited records; throws when it stored nothing.
+  virtual void store(sql::Recordset& records, const catalog::Lines& lines) = 0;
+  /// Adds to a filled row what is no field of its record.
+  virtual void dress(int /*row*/, const sql::Row& /*record*/) {}
+  /// A line that saving passes over; by default a new one in which nothing was typed.
+  virtual bool isLeftOut(int row) const;
+  /// After rows were read or changed.
+  virtual void summarise() {}
+
+  void load();
+  void refresh();  ///< asks about unsaved rows first
+  void saveList() { save(); }
+  void appendRow();
+  void insertRow();
+  void importCells();  ///< from a spreadsheet, by the clipboard
+  void moveUp() { moveRow(Move::Up); }
+  void moveDown() { moveRow(Move::Down); }
+  /// `ID` of the record that a row shows; 0 for a new row.
+  qint64 storedId(int row) const;
+  void removeRow(int row);  ///< from the grid only
+  bool save() override;
+
+  grid::Grid* grid_;
+
+ private:
+  int firstField() const;
+  void moveRow(Move direction);
+  sql::Recordset records_;
+};

@@ -1,0 +1,90 @@
+#include "program/catalog/majors.h"
+
+#include "program/common/database.h"
+#include "program/common/messages.h"
+#include "program/common/recorddeletion.h"
+#include "program/upgrade/marktables.h"
+
+namespace catalog {
+namespace {
+
+constexpr int kMajorCode = 5, kSpecialisationCode = 7;
+
+QStringList studentsOfMajor(const QString& code) {
+  QStringList students;
+  for (const sql::Row row : db().query("select mahs from udeHosoSV where mahs like ?", {code + '%'}))
+    students += row.text(0).trimmed();
+  return students;
+}
+
+void check(const sql::Row& major, int line, const QString& faculty) {
+  const QString code = major.text("manganh").trimmed();
+  if (major.text("tennganh").trimmed().isEmpty())
+    throw Refusal(QString("Phải nhập tên ngành dòng: %1").arg(line));
+  // Majors of applicants begin with "2" and have no terms.
+  if (code.startsWith('1') && major.integer("sohk") <= 0)
+    throw Refusal(QString("Phải nhập số học kỳ dòng: %1").arg(line));
+  if (code.left(3) != faculty) throw Refusal(QString("Sai mã khoa ở dòng thứ %1").arg(line));
+  if (code.size() != kMajorCode && code.size() != kSpecialisationCode)
+    throw Refusal(QString("Mã ngành dòng %1 là 5 ký tự hoặc chuyên ngành là 7 ký tự").arg(line));
+}
+
+}  // namespace
+
+sql::Recordset loadMajors(const QString& faculty) {
+  return db().query("select * from udeNganh where left(manganh, 3) = ? order by stt, manganh", {faculty});
+}
+
+void saveMajors(sql::Recordset& majors, const Lines& lines, const QString& faculty) {
+  for (int i = 0; i < lines.size(); ++i)
+    if (lines[i] >= 0) check(majors.row(lines[i]), i + 1, faculty);
+  refuseDoubles(majors, lines, "manganh", "Mã ngành '%1' bị trùng");
+  numberLines(majors, lines);
+
+  sql::Transaction transaction(db());
+  majors.update();
+  for (const int major : lines) {
+    if (major < 0) continue;
+    const QString marks = "udediem" + majors.row(major).text("manganh").trimmed();
+    if (!db().tableExists(marks)) upgrade::CreateTableDiem(db(), marks);
+  }
+  transaction.commit();
+}
+
+QString nextMajorCode(const QString& faculty, const QStringList& used) {
+  for (int number = 1; number <= 99; ++number) {
+    const QString code = faculty + QString::number(number).rightJustified(2, '0');
+    if (!used.contains(code)) return code;
+  }
+  return {};
+}
+
+MajorContents contentsOfMajor(const QString& code) {
+  MajorContents contents;
+  contents.courseUnits =
+      int(db().value("select count(*) from udeNganh_HocPhan where manganh = ?", {code}).integer());
+  if (code.size() != kMajorCode) return contents;
+  contents.classes =
+      int(db().value("select count(*) from udeLop where left(Malop, 5) = ?", {code}).integer());
+  contents.students = int(studentsOfMajor(code).size());
+  return contents;
+}
+
+void deleteMajor(const QString& code) {
+  if (db().value("select count(*) from udeNganh where manganh like ? and manganh <> ?", {code + '%', code})
+          .integer())
+    throw Refusal("Cần phải xóa các chuyên ngành của ngành này trước");
+
+  sql::Transaction transaction(db());
+  if (code.size() == kMajorCode) {
+    if (const QStringList refused = DeleteHoSoSV(studentsOfMajor(code)); !refused.isEmpty())
+      throw Refusal(refused.join('\n'));
+    for (const char* table : {"udeHocBong", "udeTKB", "udeLop"})
+      db().exec(QString("delete from %1 where left(malop, 5) = ?").arg(table), {code});
+  }
+  for (const char* table : {"udeNganh_HocPhan", "udeNganhdiem", "udeNganh"})
+    db().exec(QString("delete from %1 where manganh = ?").arg(table), {code});
+  transaction.commit();
+}
+
+}  // namespace catalog

@@ -1,0 +1,30 @@
+#pragma once
+#include "program/catalog/editedlist.h"
+
+// A major's code is its faculty's and two characters; a specialisation's the major's and two more.
+
+namespace catalog {
+
+/// The majors and specialisations of a faculty.
+sql::Recordset loadMajors(const QString& faculty);
+
+/// Stores the list and makes the mark tables of new majors.
+void saveMajors(sql::Recordset& majors, const Lines& lines, const QString& faculty);
+
+/// The first code that is free beside these; empty when all 99 are used.
+QString nextMajorCode(const QString& faculty, const QStringList& used);
+
+/// What goes with a major when it is deleted.
+struct MajorContents {
+  int courseUnits = 0;  ///< in its curriculum
+  int classes = 0;
+  int students = 0;
+};
+/// A specialisation has no classes of its own.
+MajorContents contentsOfMajor(const QString& code);
+
+/// Deletes a major with its curriculum, classes and students. Refused while it has specialisations, or when
+/// one of its students can't be deleted.
+void deleteMajor(const QString& code);
+
+}  // namespace catalog

@@ -1,0 +1,26 @@
+#include "program/catalog/teachingchoices.h"
+
+#include "program/common/database.h"
+
+namespace catalog {
+
+QHash<QString, QStringList> teachersOfUnits(const QString& faculty) {
+  QHash<QString, QStringList> teachers;
+  for (const sql::Row row :
+       db().query("select mahs, mahp from UdeHocPhan_GV where left(mahp, 3) = ? order by stt, ID", {faculty}))
+    teachers[row.text("mahp").trimmed()] += row.text("mahs").trimmed();
+  return teachers;
+}
+
+void registerTeacher(const QString& teacher, const QString& courseUnit, bool teaches) {
+  sql::Transaction transaction(db());
+  db().exec("delete from UdeHocPhan_GV where mahs = ? and mahp = ?", {teacher, courseUnit});
+  if (teaches)
+    db().exec(
+        "insert into UdeHocPhan_GV (mahs, mahp, stt) "
+        "select ?, ?, count(*) + 1 from UdeHocPhan_GV where mahs = ?",
+        {teacher, courseUnit, teacher});
+  transaction.commit();
+}
+
+}  // namespace catalog

@@ -1,0 +1,23 @@
+#pragma once
+#include "program/catalog/listwindow.h"
+
+/// "Danh sách học phần": the course units of one faculty.
+class udeListHocPhan : public ListWindow {
+  Q_OBJECT
+ public:
+  explicit udeListHocPhan(const TreeChoice& faculty);
+
+ private:
+  sql::Recordset read() override;
+  void store(sql::Recordset& units, const catalog::Lines& lines) override;
+  void dress(int row, const sql::Row& unit) override;
+  bool isLeftOut(int row) const override;
+  bool save() override;
+  void deleteUnits();
+  void addUpHours();
+  void openTeaching();
+  void showMajors();
+
+  static const ToolOf<udeListHocPhan> kTools[];
+  const QString faculty_;
+};

@@ -1,0 +1,17 @@
+#pragma once
+#include "program/catalog/listwindow.h"
+
+/// "Hệ thống tổ chức": faculties, offices and their departments.
+class udeListTochuc : public ListWindow {
+  Q_OBJECT
+ public:
+  udeListTochuc();
+
+ private:
+  sql::Recordset read() override;
+  void store(sql::Recordset& units, const catalog::Lines& lines) override;
+  void dress(int row, const sql::Row& unit) override;
+  void deleteUnit();
+
+  static const ToolOf<udeListTochuc> kTools[];
+};

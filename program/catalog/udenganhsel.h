@@ -1,0 +1,31 @@
+#pragma once
+#include <QDialog>
+
+#include "grid/grid.h"
+#include "widgets/combolist.h"
+
+class QLabel;
+
+/// "Chọn học phần": takes course units from any faculty's list, one after the other, until it is closed.
+class udeNganhSel : public QDialog {
+  Q_OBJECT
+ public:
+  explicit udeNganhSel(QWidget* parent);
+  /// Asks for one of these terms with each unit.
+  void offerTerms(int terms);
+
+  ui::ComboList& faculties() { return *faculties_; }
+  ui::ComboList& terms() { return *terms_; }
+  grid::Grid& grid() { return *grid_; }
+  void confirm();  ///< as its button and a double click do
+
+ signals:
+  void DataSelect(const QString& courseUnit, int term);
+
+ private:
+  void showUnits();
+  ui::ComboList* faculties_;
+  QLabel* termLabel_;
+  ui::ComboList* terms_;
+  grid::Grid* grid_;
+};

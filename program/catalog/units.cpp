@@ -1,0 +1,75 @@
+#include "program/catalog/units.h"
+
+#include "program/common/database.h"
+#include "program/common/messages.h"
+#include "program/common/recorddeletion.h"
+
+namespace catalog {
+namespace {
+
+constexpr int kUnitCode = 3;
+
+void refuseWhileInUse(const QString& code) {
+  const sql::Recordset uses = db().query(
+      "select (select count(*) from udeDonvi where madv like ? and madv <> ?) as departments, "
+      "(select count(*) from udeNganh where left(manganh, 3) = ?) as majors, "
+      "(select count(*) from udeHocPhan where left(mahp, 3) = ?) as courses",
+      {code + '%', code, code, code});
+  const sql::Row use = uses.first();
+  if (use.integer("departments") > 0) throw Refusal("Cần phải xóa các đơn vị trực thuộc trước");
+  QStringList kept;
+  if (const int majors = use.integer("majors")) kept += QString::number(majors) + " ngành học";
+  if (const int courses = use.integer("courses")) kept += QString::number(courses) + " học phần";
+  if (!kept.isEmpty()) throw Refusal("Không xóa được vì bộ phận này còn " + kept.join(" và ") + ".");
+}
+
+}  // namespace
+
+sql::Recordset loadUnits() {
+  return db().query(R"(
+      select * from udeDonvi
+      where len(madv) = 3 or left(madv, 3) in (select madv from udeDonvi)
+      order by (select top 1 unit.stt from udeDonvi unit where unit.madv = left(udeDonvi.madv, 3)),
+               left(madv, 3), len(madv), stt, madv)");
+}
+
+void saveUnits(sql::Recordset& units, const Lines& lines) {
+  QStringList codes;
+  for (const int unit : lines) codes += unit < 0 ? QString() : units.row(unit).text("madv").trimmed();
+  for (int i = 0; i < lines.size(); ++i) {
+    if (lines[i] < 0) continue;
+    if (codes[i].isEmpty()) throw Refusal(QString("Dòng %1 thiếu mã bộ phận").arg(i + 1));
+    if (codes[i].size() < kUnitCode || !codes.contains(codes[i].left(kUnitCode), Qt::CaseInsensitive))
+      throw Refusal(QString("Dòng %1: mã bộ phận phải là 3 ký tự, hoặc bắt đầu bằng mã của đơn vị cấp trên")
+                        .arg(i + 1));
+  }
+  refuseDoubles(units, lines, "madv", "Mã bộ phận '%1' bị trùng");
+  numberLines(units, lines);
+  units.update();
+}
+
+QList<Faculty> trainingFaculties() {
+  QList<Faculty> faculties;
+  for (const sql::Row unit :
+       db().query("select madv, tendv from udeDonvi where len(madv) = 3 and IsDaotao > 0 "
+                  "order by stt, madv"))
+    faculties.append({unit.text("madv").trimmed(), unit.text("tendv")});
+  return faculties;
+}
+
+QStringList staffOfUnit(const QString& code) {
+  QStringList staff;
+  for (const sql::Row row : db().query("select mahs from udeHosoGV where mahs like ?", {code + '%'}))
+    staff += row.text(0).trimmed();
+  return staff;
+}
+
+void deleteUnit(const QString& code) {
+  refuseWhileInUse(code);
+  sql::Transaction transaction(db());
+  DeleteHoSoGV(staffOfUnit(code));
+  db().exec("delete from udeDonvi where madv = ?", {code});
+  transaction.commit();
+}
+
+}  // namespace catalog

@@ -1,0 +1,26 @@
+#pragma once
+#include "program/catalog/editedlist.h"
+
+// The school's organisation: faculties and offices have codes of three characters, their departments longer
+// ones that begin with them. Staff, majors and course units begin with the three characters of their unit.
+
+namespace catalog {
+
+/// Every faculty and office, followed by its departments.
+sql::Recordset loadUnits();
+
+void saveUnits(sql::Recordset& units, const Lines& lines);
+
+struct Faculty {
+  QString code, name;
+};
+/// The faculties that train or teach, in the school's order.
+QList<Faculty> trainingFaculties();
+
+/// Codes of the staff records.
+QStringList staffOfUnit(const QString& code);
+
+/// Deletes a unit and its staff records. Refused while departments, majors or course units belong to it.
+void deleteUnit(const QString& code);
+
+}  // namespace catalog

@@ -1,0 +1,350 @@
+#include <QtTest>
+
+#include "program/catalog/courseunits.h"
+#include "program/catalog/curriculum.h"
+#include "program/catalog/dictionary.h"
+#include "program/catalog/majors.h"
+#include "program/catalog/udelisthocphan.h"
+#include "program/catalog/udelistnganh.h"
+#include "program/catalog/udelisttochuc.h"
+#include "program/catalog/udenganh.h"
+#include "program/catalog/udenganhsel.h"
+#include "program/catalog/udetieuthuc.h"
+#include "program/catalog/units.h"
+#include "program/common/categories.h"
+#include "program/common/database.h"
+#include "program/common/settings.h"
+#include "tests/support/answers.h"
+#include "tests/support/smallschool.h"
+
+namespace {
+
+int count(const QString& from, const sql::Params& values = {}) {
+  return int(db().value("select count(*) from " + from, values).integer());
+}
+
+/// Types texts into a new last row.
+int addRow(grid::Grid& grid, const QList<std::pair<const char*, QString>>& cells) {
+  const int row = grid.addRow();
+  for (const auto& [column, text] : cells)
+    if (!grid.editCell(row, column, text)) qWarning() << "refused" << column << text;
+  return row;
+}
+
+int rowWith(const grid::Grid& grid, const char* column, const QString& text) {
+  for (int row = 1; row <= grid.rowCount(); ++row)
+    if (grid.text(row, column) == text) return row;
+  return 0;
+}
+
+}  // namespace
+
+class Catalogues : public QObject {
+  Q_OBJECT
+ private slots:
+  void init() { useSmallSchool(); }
+
+  /// What the training office does when a faculty opens a new major.
+  void newFacultyWithMajorAndCurriculum() {
+    Answers answers;
+    int treesRead = 0;
+    updateTrees = [&] { ++treesRead; };
+
+    udeListTochuc units;
+    addRow(units.grid(), {{"madv", "104"}, {"tendv", "Khoa Nông nghiệp"}, {"isdaotao", "Khoa đào tạo"}});
+    units.DoToolBar("save");
+    QVERIFY(!units.hasChanges());
+    QCOMPARE(db().value("select IsDaotao from udeDonvi where madv = '104'").integer(), 1);
+
+    udeListHocPhan courses({"ko", "104", {}});
+    addRow(courses.grid(), {{"MaHP", "1040001"}, {"TenHP", "Trồng trọt"}, {"Heso", "3"}, {"LyThuyet", "45"}});
+    addRow(courses.grid(), {{"MaHP", "1040002"}, {"TenHP", "Chăn nuôi"}, {"Heso", "2"}, {"ThucHanh", "60"}});
+    addRow(courses.grid(), {{"MaHP", "1040003"}, {"TenHP", "Thú y"}, {"Heso", "2"}});
+    courses.DoToolBar("tinh");
+    courses.DoToolBar("savehp");
+    QCOMPARE(db().value("select sogio from udeHocPhan where mahp = '1040002'").number(), 60.0);
+    QCOMPARE(db().value("select maThi from udeHocPhan where mahp = '1040001'").text(),
+             GetDefaultTieuThuc("TI"));
+
+    udeListNganh majors({"ko", "104", {}});
+    majors.DoToolBar("new");
+    const int major = majors.grid().rowCount();
+    QCOMPARE(majors.grid().text(major, "manganh"), "10401");
+    majors.grid().editCell(major, "tennganh", "Khoa học cây trồng");
+    majors.grid().editCell(major, "sohk", "4");
+    majors.DoToolBar("save");
+    QVERIFY(db().tableExists("udediem10401"));
+    QCOMPARE(treesRead, 2);
+
+    {
+      udeNganh curriculum({"ng", "10401", {}});
+      curriculum.addCourseUnit("1040001", 1);
+      curriculum.addCourseUnit("1040002", 4);
+      curriculum.grid().setCurrentCell(rowWith(curriculum.grid(), "MaHP", "1040001"), 2);
+      answers.giveDialog([](QDialog& dialog) {
+        auto& picker = dynamic_cast<udeNganhSel&>(dialog);
+        picker.faculties().selectKey("104");
+        emit picker.faculties().chosen(picker.faculties().current());
+        picker.grid().setCurrentCell(picker.grid().findRow("1040003"), 2);
+        picker.confirm();
+        return false;
+      });
+      curriculum.DoToolBar("Tuchon");
+      curriculum.grid().setCurrentCell(1, 2);
+      curriculum.DoToolBar("newthi");
+      curriculum.grid().editCell(rowWith(curriculum.grid(), "MaHP", "1"), "TenHP", "Lý thuyết nghề");
+      curriculum.grid().editCell(rowWith(curriculum.grid(), "MaHP", "1"), "VietTat", "LTN");
+      curriculum.DoToolBar("save");
+      QVERIFY(!curriculum.hasChanges());
+    }
+
+    udeNganh again({"ng", "10401", {}});
+    const grid::Grid& grid = again.grid();
+    QCOMPARE(grid.text(rowWith(grid, "MaHP", "1040001") + 1, "MaHP"), "1040003");
+    QVERIFY(rowWith(grid, "MaHP", "1040002") > rowWith(grid, "MaHP", "HK 4"));
+    QCOMPARE(grid.number(grid.findRow("h"), "Heso"), 5.0);
+    QCOMPARE(grid.number(grid.rowCount(), "Heso"), 6.0);
+    QCOMPARE(catalog::majorsWithUnit("1040003").size(), 1);
+    updateTrees = [] {};
+  }
+
+  void savingTouchesOnlyWhatChanged() {
+    Answers answers;
+    udeListNganh majors({"ko", "101", {}});
+    db().exec("update udeNganh set ThoiGian = 'elsewhere' where manganh = '10102'");
+    majors.grid().editCell(1, "mota", "CLC");
+    majors.DoToolBar("save");
+    QCOMPARE(db().value("select Mota from udeNganh where manganh = '10101'").text(), "CLC");
+    QCOMPARE(db().value("select ThoiGian from udeNganh where manganh = '10102'").text(), "elsewhere");
+
+    answers.expectError("người khác");
+    majors.grid().editCell(2, "ThoiGian", "4 năm");
+    majors.DoToolBar("save");
+    QVERIFY(majors.hasChanges());
+  }
+
+  void refusedListsStoreNothing_data() {
+    QTest::addColumn<QString>("code");
+    QTest::addColumn<QString>("name");
+    QTest::addColumn<int>("terms");
+    QTest::addColumn<QString>("message");
+    QTest::newRow("name") << "10109"
+                          << "" << 4 << "Phải nhập tên ngành dòng: 4";
+    QTest::newRow("terms") << "10109"
+                           << "Hàn" << 0 << "Phải nhập số học kỳ dòng: 4";
+    QTest::newRow("faculty") << "10209"
+                             << "Hàn" << 4 << "Sai mã khoa ở dòng thứ 4";
+    QTest::newRow("length") << "101091"
+                            << "Hàn" << 4 << "Mã ngành dòng 4 là 5 ký tự";
+    QTest::newRow("double") << "10101"
+                            << "Hàn" << 4 << "bị trùng";
+  }
+  void refusedListsStoreNothing() {
+    QFETCH(QString, code);
+    QFETCH(QString, name);
+    QFETCH(int, terms);
+    QFETCH(QString, message);
+    Answers answers;
+    udeListNganh majors({"ko", "101", {}});
+    majors.grid().editCell(1, "tennganh", "Tin học");
+    addRow(majors.grid(), {{"manganh", code}, {"tennganh", name}, {"sohk", QString::number(terms)}});
+    answers.expectError(message);
+    majors.DoToolBar("save");
+    QVERIFY(majors.hasChanges());
+    QCOMPARE(count("udeNganh where tennganh = N'Tin học' or tennganh = N'Hàn'"), 0);
+
+    // Mended, it goes through, once.
+    majors.grid().removeRow(4);
+    majors.DoToolBar("save");
+    QCOMPARE(count("udeNganh where tennganh = N'Tin học'"), 1);
+  }
+
+  void unitsInUseStay() {
+    QVERIFY_THROWS_EXCEPTION(std::exception, catalog::deleteUnit("101"));
+    QVERIFY_THROWS_EXCEPTION(std::exception, catalog::deleteUnit("103"));
+    QCOMPARE(count("udeDonvi where madv in ('101', '103')"), 2);
+    const int others = count("udeHosoGV where mahs not like '114%'");
+    catalog::deleteUnit("114");
+    QCOMPARE(count("udeHosoGV"), others);
+    QCOMPARE(count("udeDonvi where madv = '114'"), 0);
+  }
+
+  void majorsGoWholeOrNotAtAll() {
+    const int students = count("udeHosoSV where mahs like '10101%'"), classes = count("udeLop");
+    QVERIFY(students > 0);
+    db().exec("insert into udeChiTietHP (mahs) select top 1 mahs from udeHosoSV where mahs like '10101%'");
+    QVERIFY_THROWS_EXCEPTION(std::exception, catalog::deleteMajor("10101"));
+    QCOMPARE(count("udeHosoSV where mahs like '10101%'"), students);
+    QCOMPARE(count("udeLop"), classes);
+
+    // A specialisation takes nobody with it.
+    db().exec("insert into udeNganh (manganh, tennganh, sohk) values ('1010101', 'CN', 6)");
+    catalog::deleteMajor("1010101");
+    QCOMPARE(count("udeHosoSV where mahs like '10101%'"), students);
+
+    db().exec("delete from udeChiTietHP where mahs like '10101%'");
+    catalog::deleteMajor("10101");
+    for (const char* left : {"udeHosoSV where mahs like '10101%'", "udeLop where Malop like '10101%'",
+                             "udeHocBong where Malop like '10101%'",
+                             "udeNganh_HocPhan where manganh = '10101'", "udediem10101 where len(mahs) = 12"})
+      QCOMPARE(count(left), 0);
+    QVERIFY(count("udeHosoSV where mahs like '10102%'") > 0);
+  }
+
+  void courseUnitCodes() {
+    Answers answers;
+    udeListHocPhan courses({"ko", "101", {}});
+    const int taken = addRow(courses.grid(), {{"MaHP", "1030001"}, {"TenHP", "Trùng"}});
+    addRow(courses.grid(), {{"MaHP", "1010990"}, {"TenHP", "Mới"}});
+    answers.expectError(QString("Mã dòng %1 Đã tồn tại").arg(taken));
+    courses.DoToolBar("savehp");
+    QCOMPARE(count("udeHocPhan where TenHP = N'Trùng'"), 0);
+    QCOMPARE(count("udeHocPhan where mahp = '1010990'"), 1);
+
+    // A unit that nothing uses may get another code, and is found under it at the next save.
+    const int row = rowWith(courses.grid(), "MaHP", "1010990");
+    courses.grid().editCell(row, "MaHP", "1010991");
+    courses.DoToolBar("savehp");
+    courses.grid().editCell(row, "TenHP", "Đổi tên");
+    courses.DoToolBar("savehp");
+    QCOMPARE(db().value("select TenHP from udeHocPhan where mahp = '1010991'").text(), "Đổi tên");
+
+    answers.expectError("khung chương trình");
+    courses.grid().editCell(1, "MaHP", "1010992");
+    courses.DoToolBar("savehp");
+    QCOMPARE(count("udeHocPhan where mahp = '1010992'"), 0);
+    QVERIFY_THROWS_EXCEPTION(std::exception, catalog::deleteCourseUnits({"1010991", "1010001"}));
+    QCOMPARE(count("udeHocPhan where mahp = '1010991'"), 1);
+  }
+
+  void curriculumDeletionsKeepToTheirStudents() {
+    db().exec("insert into udeNganh (manganh, tennganh, sohk) values ('1010101', 'CN', 6)");
+    catalog::copyCurriculum("10101", "1010101");
+    QCOMPARE(count("udeNganh_HocPhan where manganh = '1010101'"),
+             count("udeNganh_HocPhan where manganh = '10101'"));
+    const int marks = catalog::marksOfUnit("10101", "1010001");
+    QVERIFY(marks > 0);
+    catalog::deleteFromCurriculum("1010101", "1010001", catalog::Marks::Delete);
+    QCOMPARE(catalog::marksOfUnit("10101", "1010001"), marks);
+    catalog::deleteFromCurriculum("10101", "1010001", catalog::Marks::Delete);
+    QCOMPARE(catalog::marksOfUnit("10101", "1010001"), 0);
+    QCOMPARE(count("udeHocBong where mahp = '1010001' and Malop like '10101%'"), 0);
+  }
+
+  void unitsMoveWithTheirAlternatives() {
+    Answers answers;
+    udeNganh window({"ng", "10101", {}});
+    grid::Grid& grid = window.grid();
+    const QStringList codes{grid.text(2, "MaHP"), grid.text(3, "MaHP"), "1020001"};
+    grid.setCurrentCell(2, 2);
+    window.addAlternative(codes[2]);
+    const auto shown = [&] {
+      return QStringList{grid.text(2, "MaHP"), grid.text(3, "MaHP"), grid.text(4, "MaHP")};
+    };
+    window.DoToolBar("down");
+    QCOMPARE(shown(), (QStringList{codes[1], codes[0], codes[2]}));
+    QCOMPARE(grid.currentRow(), 3);
+    window.DoToolBar("up");
+    QCOMPARE(shown(), (QStringList{codes[0], codes[2], codes[1]}));
+    window.DoToolBar("up");  // not out of its term
+    QCOMPARE(shown(), (QStringList{codes[0], codes[2], codes[1]}));
+    window.DoToolBar("save");
+    QCOMPARE(
+        db().value("select tuChon from udeNganh_HocPhan where manganh = '10101' and mahp = ?", {codes[0]})
+            .text(),
+        codes[2]);
+  }
+
+  void pickerAsksForUnitAndTerm() {
+    Answers answers;
+    udeNganhSel picker(nullptr);
+    picker.offerTerms(4);
+    QSignalSpy chosen(&picker, &udeNganhSel::DataSelect);
+    answers.expectError("Cần phải chọn học phần");
+    picker.confirm();
+    picker.faculties().selectKey("103");
+    emit picker.faculties().chosen(picker.faculties().current());
+    picker.grid().setCurrentCell(1, 2);
+    answers.expectError("Cần phải chọn học kỳ");
+    picker.confirm();
+    picker.terms().selectNumber(3);
+    picker.confirm();
+    QCOMPARE(chosen.size(), 1);
+    QCOMPARE(chosen[0], (QVariantList{picker.grid().text(1, "MaHP"), 3}));
+  }
+
+  void copiedCurriculumAndItsWindow() {
+    Answers answers;
+    udeNganh target({"ng", "10102", {}});
+    answers.expectError("Chưa xác định mã ngành cần copy");
+    target.DoToolBar("paste");
+    {
+      udeNganh source({"ng", "10101", {}});
+      source.DoToolBar("copy");
+      answers.give(true);
+      target.DoToolBar("paste");
+      QVERIFY(rowWith(target.grid(), "MaHP", "1010013") > 0);
+      source.setAttribute(Qt::WA_DeleteOnClose, false);
+      source.close();
+    }
+    QCOMPARE(GetConfig("macopynganh", {}, Scope::User), "");
+  }
+
+  void categories() {
+    Answers answers;
+    udeTieuThuc window;
+    window.chooseGroup("DT");
+    const int last = count("udeTieuthuc where ma like 'DT%' and len(ma) > 2");
+    addRow(window.grid(), {{"ten", "Dân tộc mới"}});
+    window.DoToolBar("save");
+    QCOMPARE(window.grid().rowCount(), last + 1);
+    const QString code = window.grid().text(last + 1, "ma");
+    QCOMPARE(GetTieuThuc(code), "Dân tộc mới");
+
+    // Another code goes to the records, too; an item in use stays.
+    const QString used = window.grid().text(1, "ma");
+    const int uses = catalog::usesOfCategory(used);
+    QVERIFY(uses > 0);
+    catalog::replaceCategoryCode(used, "dt9x");
+    QCOMPARE(catalog::usesOfCategory("DT9X"), uses);
+    QVERIFY_THROWS_EXCEPTION(std::exception, catalog::deleteCategoryItem("DT9X"));
+    catalog::deleteCategoryItem(code);
+    QCOMPARE(GetTieuThuc(code), "");
+
+    window.chooseGroup("KD");
+    addRow(window.grid(), {{"ma", "KC99"}, {"ten", "Sai nhóm"}});
+    answers.expectError("mã nhóm phải bắt đầu bằng 'KD'");
+    window.DoToolBar("save");
+    answers.give(false);
+    window.chooseGroup("T8");
+    QCOMPARE(window.grid().text(1, "trongso"), "Cao đẳng");
+  }
+
+  /// The same for a large list as for a small one.
+  void statements() {
+    const auto statements = [](const auto& action) {
+      const qint64 before = db().statementCount();
+      action();
+      return db().statementCount() - before;
+    };
+    const auto open = [] { catalog::loadCurriculum("10101"); };
+    const qint64 small = statements(open);
+    catalog::copyCurriculum("10102", "10101");
+    catalog::copyCurriculum("10201", "10101");
+    QCOMPARE(statements(open), small);
+
+    const auto save = [&](int changed) {
+      sql::Recordset units = catalog::loadCourseUnits("101");
+      catalog::Lines lines;
+      for (int i = 0; i < units.rowCount(); ++i) lines += i;
+      catalog::saveCourseUnits(units, lines);
+      for (int i = 0; i < changed; ++i) units.set(i, "VietTat", QString("x%1").arg(changed));
+      return statements([&] { catalog::saveCourseUnits(units, lines); });
+    };
+    save(2);  // reads the dictionary
+    QCOMPARE(save(30), save(1));
+  }
+};
+
+QTEST_MAIN(Catalogues)
+#include "tst_catalogues.moc"
