@@ -8,6 +8,7 @@
 #include "program/common/categories.h"
 #include "program/common/database.h"
 #include "program/common/gridrecords.h"
+#include "program/common/mainwindow.h"
 #include "program/common/messages.h"
 #include "program/common/regulation.h"
 #include "program/common/settings.h"
