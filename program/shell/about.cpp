@@ -23,7 +23,10 @@ about::about(QWidget* parent) : QDialog(parent) {
   // Deletes timetable data, which is the administrator's alone.
   if (gIsAdmin && CommandRegistry::instance().find("cc_xoatkb")) {
     QPushButton* timetable = buttons->addButton("DataTKB", QDialogButtonBox::ActionRole);
-    connect(timetable, &QPushButton::clicked, this, [] { runCommand("cc_xoatkb", currentChoice()); });
+    connect(timetable, &QPushButton::clicked, this, [this] {
+      accept();  // a modal window would keep the other one from being used
+      runCommand("cc_xoatkb", currentChoice());
+    });
   }
 
   auto* layout = new QVBoxLayout(this);
