@@ -99,6 +99,7 @@ void ClerksDay::initTestCase() {
   main_ = std::make_unique<udeMain>();
   main_->resize(1280, 800);
   main_->show();
+  main_->toggleTree();  // hidden until somebody wants it
   main_->begin();
   QVERIFY(QTest::qWaitForWindowActive(main_.get()));
 }
@@ -194,7 +195,8 @@ void ClerksDay::formsStudyGroup() {
   groups->DoToolBar("save");
   QVERIFY(!groups->hasChanges());
   grab("groups");
-  QVERIFY(printed(groups->groups()).contains(kGroupName));
+  const QString list = printed(groups->groups());
+  QVERIFY(list.contains("Danh sách nhóm") && list.contains(kGroupName));
 
   // The panel beside the trees lists it, and its menu takes a whole class in.
   const auto* panel = main_->left().findChild<grid::Grid*>("GridNhom");
