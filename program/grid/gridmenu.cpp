@@ -173,7 +173,10 @@ void reportOptions(grid::Grid& grid) {
   ui::dialogs().run(window);
 }
 
-void print(grid::Grid& grid) { ShowReport(grid); }
+void print(grid::Grid& grid) {
+  const bool isBare = grid.printInfo() == "NOHEADER";
+  ShowReport(grid, {.rptHeaderCenter = isBare ? QString() : grid.title()});
+}
 
 struct MenuItem {
   const char* key;
