@@ -55,6 +55,7 @@ InChung::InChung(ListPrint list, QWidget* owner)
   }
 
   auto* buttons = new QDialogButtonBox(QDialogButtonBox::Close);
+  form->addRow(buttons);  // a button outside the window could not become its default
   const auto add = [&](const QString& caption, bool preview) {
     QPushButton* button = buttons->addButton(caption, QDialogButtonBox::ActionRole);
     button->setDefault(preview);
@@ -63,7 +64,6 @@ InChung::InChung(ListPrint list, QWidget* owner)
   add("Xem trước", true);
   add("In ngay", false);
   connect(buttons, &QDialogButtonBox::rejected, this, &QWidget::close);
-  form->addRow(buttons);
 }
 
 QString InChung::typedExam() const {

@@ -1,4 +1,5 @@
 #include <QPlainTextEdit>
+#include <QPushButton>
 #include <QSpinBox>
 #include <QTemporaryDir>
 #include <QTest>
@@ -99,6 +100,9 @@ class TestPrinting : public QObject {
     }
     SetConfig("InChungtest", QString::number(list), {}, Scope::User);
     InChung window({.vKey = "test", .VlistMaHs = codes, .VThongTinThem = "Thi lại"});
+    window.show();
+    for (const QPushButton* button : window.findChildren<QPushButton*>())
+      QCOMPARE(button->isDefault(), button->text() == "Xem trước");  // what Enter does
     window.findChildren<QSpinBox*>().first()->setValue(2);
     window.print(true);
     QVERIFY(page().contains("DANH SÁCH THI"));
