@@ -1,6 +1,7 @@
 #include "program/common/gridhelpers.h"
 
 #include <QFileInfo>
+#include <functional>
 #include <map>
 
 #include "program/common/database.h"
@@ -12,12 +13,34 @@
 namespace {
 
 constexpr QRgb kHeaderBack = 0xffe0e0e0;
+constexpr int kWidestColumn = 5000;  // that a stored width is taken for
 /// The sheet of component marks is printed alike on every workstation: its column widths lie in the database,
 /// too.
 const QString kSharedLayout = "InbangdiemThanhPhan";
 
 QString captionKey(const grid::Grid& grid, const QString& window) {
   return "ingrid" + window + grid.objectName();
+}
+
+QString visibilityKey(const grid::Grid& grid, const QString& window) {
+  return "inCotgrid" + window + grid.objectName();
+}
+
+/// Hands over what is stored under `key` for the columns of the grid: the school's values first, so that the
+/// user's own ones take their places.
+void eachStored(const grid::Grid& grid, const QString& key,
+                const std::function<void(int column, const QString& value)>& take) {
+  const QString own = gMaHs + key;
+  const sql::Recordset stored =
+      db().query("select VarName, VarValue from udeConfig where left(VarName, ?) = ? or left(VarName, ?) = ?",
+                 {int(key.size()), key, int(own.size()), own});
+  for (const QString& start : {key, own})
+    for (const sql::Row row : stored) {
+      const QString name = row.text("VarName"), value = row.text("VarValue");
+      const int column =
+          name.startsWith(start, Qt::CaseInsensitive) ? grid.column(name.mid(start.size())) : 0;
+      if (column > 0 && !value.isEmpty()) take(column, value);
+    }
 }
 
 void keepSharedLayout(const grid::Grid& grid) {
@@ -57,23 +80,33 @@ void ApplyColCaptions(grid::Grid& grid, const QString& window) {
 
 void ApplyColCaptionsOutside(grid::Grid& grid, const QString& window, int first, int last) {
   grid.setHeaderColour(QColor::fromRgb(kHeaderBack));
-  const QString schools = captionKey(grid, window), own = gMaHs + schools;
-  const sql::Recordset stored =
-      db().query("select VarName, VarValue from udeConfig where left(VarName, ?) = ? or left(VarName, ?) = ?",
-                 {int(schools.size()), schools, int(own.size()), own});
-  // The school's captions first, so that the user's own ones take their places.
-  for (const QString& key : {schools, own})
-    for (const sql::Row row : stored) {
-      const QString name = row.text("VarName"), caption = row.text("VarValue");
-      const int column = name.startsWith(key, Qt::CaseInsensitive) ? grid.column(name.mid(key.size())) : 0;
-      if (column > 0 && (column < first || column >= last) && !caption.isEmpty())
-        grid.changeColumn(column, [&](grid::Column& changed) { changed.caption = caption; });
-    }
+  eachStored(grid, captionKey(grid, window), [&](int column, const QString& caption) {
+    if (column < first || column >= last)
+      grid.changeColumn(column, [&](grid::Column& changed) { changed.caption = caption; });
+  });
 }
 
 void KeepColCaption(const grid::Grid& grid, const QString& window, const QString& column,
                     const QString& caption) {
   SetConfig(captionKey(grid, window) + column, caption, {}, Scope::User);
+}
+
+void ApplyColVisibility(grid::Grid& grid, const QString& window) {
+  eachStored(grid, visibilityKey(grid, window), [&](int column, const QString& value) {
+    const QStringList parts = value.split("||");
+    if (parts.size() != 2) return;
+    grid.changeColumn(column, [&](grid::Column& changed) {
+      if (const int width = int(parts[0].toDouble()); width > 0 && width <= kWidestColumn)
+        changed.width = width;
+      changed.hidden = parts[1].trimmed() != "1";
+    });
+  });
+}
+
+void KeepColVisibility(const grid::Grid& grid, const QString& window, const QString& column, int width,
+                       bool shown) {
+  SetConfig(visibilityKey(grid, window) + column, QString("%1||%2").arg(width).arg(int(shown)), {},
+            Scope::User);
 }
 
 void ResetGridColWidths(grid::Grid& grid, int extra) {

@@ -11,6 +11,13 @@ void ApplyColCaptionsOutside(grid::Grid& grid, const QString& window, int first,
 void KeepColCaption(const grid::Grid& grid, const QString& window, const QString& column,
                     const QString& caption);
 
+/// Gives the columns the widths that were kept for this window and grid, and hides or shows them. For grids
+/// whose columns change with the class, which a layout file doesn't fit.
+void ApplyColVisibility(grid::Grid& grid, const QString& window);
+/// Keeps the user's choice for a column.
+void KeepColVisibility(const grid::Grid& grid, const QString& window, const QString& column, int width,
+                       bool shown);
+
 /// The file that keeps a grid's layout, beside the program.
 QString gridLayoutFile(const grid::Grid& grid);
 /// Keeps the grid's order, widths and visible columns for the next time. Throws when it cannot.

@@ -33,6 +33,11 @@ struct Encodings {
   }
 };
 
+/// As the blanks' fields keep it; without one a text begins at the left.
+report::Align alignOf(int stored) {
+  return stored == 1 ? report::Align::Right : stored == 2 ? report::Align::Centre : report::Align::Left;
+}
+
 QString nameOf(int index) { return QString("lbl%1").arg(index, 2, 10, QChar('0')); }
 
 QString spread(int index, const QString& text) {
@@ -100,7 +105,8 @@ class BlankPages : public report::Report {
                     .font = {.face = report::faceNamed(font),
                              .size = row.isNull("fSize") ? 12 : row.number("fSize"),
                              .bold = row.flag("fBold"),
-                             .italic = row.flag("fItalic")}});
+                             .italic = row.flag("fItalic")},
+                    .align = alignOf(row.integer("Canhle"))});
     }
   }
 

@@ -67,9 +67,15 @@ void GridColumns::apply() {
     return caption == QString(old).replace('\n', ' ') ? QString() : caption;
   };
   sql::Transaction transaction(db());
-  for (int row = 1; row <= list_->rowCount(); ++row)
+  for (int row = 1; row <= list_->rowCount(); ++row) {
+    const QString key = list_->rowKey(row);
     if (const QString caption = newCaption(row); !caption.isEmpty())
-      KeepColCaption(grid_, window_, list_->rowKey(row), caption);
+      KeepColCaption(grid_, window_, key, caption);
+    const grid::Column& old = grid_.columnAt(int(list_->rowId(row)));
+    const int width = int(list_->number(row, "width"));
+    const bool shown = list_->isChecked(row, "shown");
+    if (width != old.width || shown == old.hidden) KeepColVisibility(grid_, window_, key, width, shown);
+  }
   transaction.commit();
 
   for (int row = 1; row <= list_->rowCount(); ++row) {

@@ -8,7 +8,7 @@ class GridColumns : public QDialog {
   Q_OBJECT
  public:
   GridColumns(grid::Grid& grid, const QString& window);
-  /// Changes the grid and keeps the user's captions for the window.
+  /// Changes the grid and keeps the user's captions, widths and hidden columns for the window.
   void apply();
   grid::Grid& columns() { return *list_; }
 

@@ -174,7 +174,10 @@ void reportOptions(grid::Grid& grid) {
 }
 
 /// With its title, without which a curriculum on paper doesn't say whose it is.
-void print(grid::Grid& grid) { ShowReport(grid, {.rptHeaderCenter = grid.title()}); }
+void print(grid::Grid& grid) {
+  const bool isBare = grid.printInfo() == "NOHEADER";
+  ShowReport(grid, {.rptHeaderCenter = isBare ? QString() : grid.title()});
+}
 
 struct MenuItem {
   const char* key;

@@ -55,6 +55,7 @@ InChung::InChung(ListPrint list, QWidget* owner)
   }
 
   auto* buttons = new QDialogButtonBox(QDialogButtonBox::Close);
+  form->addRow(buttons);  // a button outside the window could not become its default
   const auto add = [&](const QString& caption, bool preview) {
     QPushButton* button = buttons->addButton(caption, QDialogButtonBox::ActionRole);
     button->setDefault(preview);
@@ -63,18 +64,17 @@ InChung::InChung(ListPrint list, QWidget* owner)
   add("Xem trước", true);
   add("In ngay", false);
   connect(buttons, &QDialogButtonBox::rejected, this, &QWidget::close);
-  form->addRow(buttons);
 }
 
-QString InChung::examText() const {
+QString InChung::typedExam() const {
   QStringList parts;
   for (const QLineEdit* box : exam_) parts << box->text().trimmed();
-  return parts.join("").isEmpty() ? list_.VThongTinThem : parts.join('|');
+  return parts.join("").isEmpty() ? QString() : parts.join('|');
 }
 
 void InChung::keepChoices() const {
   SetConfig("InChung" + list_.vKey, QString::number(templates_->currentNumber()), {}, Scope::User);
-  if (list_.VThoiGianThi.isEmpty()) SetConfig("InChungThi" + list_.vKey, examText(), {}, Scope::User);
+  if (list_.VThoiGianThi.isEmpty()) SetConfig("InChungThi" + list_.vKey, typedExam(), {}, Scope::User);
 }
 
 void InChung::print(bool preview) {
@@ -83,10 +83,11 @@ void InChung::print(bool preview) {
   if (from < 0 || count <= 0) return ShowInfoMsg("Không có dòng nào để in.");
   try {
     keepChoices();
+    const QString typed = typedExam(), exam = typed.isEmpty() ? list_.VThongTinThem : typed;
     const auto part = [&](const QStringList& all) { return all.mid(from, count).join(','); };
-    const Printout printout = gReport().GetDanhSachTuTao(part(list_.VlistMaHs), templates_->currentNumber(),
-                                                         list_.vmaHP, examText(), part(list_.VstrSBD),
-                                                         part(list_.VstrPhach), preview, list_.VTruyenTenLop);
+    const Printout printout =
+        gReport().GetDanhSachTuTao(part(list_.VlistMaHs), templates_->currentNumber(), list_.vmaHP, exam,
+                                   part(list_.VstrSBD), part(list_.VstrPhach), preview, list_.VTruyenTenLop);
     if (preview)
       ShowPrintout(printout, "In danh sách");
     else if (!printout.remarks.isEmpty())

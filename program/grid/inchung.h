@@ -31,7 +31,7 @@ class InChung : public QDialog {
   void print(bool preview);
 
  private:
-  QString examText() const;
+  QString typedExam() const;
   void keepChoices() const;
 
   const ListPrint list_;

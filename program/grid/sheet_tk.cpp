@@ -108,7 +108,7 @@ void Sheet_TK::drawChart() {
 
 void Sheet_TK::print() {
   try {
-    ShowReport(source_, {.picture = chart_});
+    ShowReport(source_, {.rptHeaderCenter = source_.title(), .picture = chart_});
     accept();
   } catch (const std::exception& failure) {
     ShowError(failure, "Sheet_TK)-print");

@@ -227,5 +227,7 @@ udeRptOption_mst::udeRptOption_mst(const QString& maBaocao)
 }
 
 ReportTemplate LoadPrintSetup(const QString& maBaocao) {
-  return LoadReportLayout(maBaocao, QFileInfo(maBaocao).completeBaseName()).layout;
+  const LoadedTemplate loaded = LoadReportLayout(maBaocao, QFileInfo(maBaocao).completeBaseName());
+  if (!loaded.remarks.isEmpty()) ShowInfoMsg(loaded.remarks.join('\n'));
+  return loaded.layout;
 }

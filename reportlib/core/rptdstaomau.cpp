@@ -311,7 +311,7 @@ void rptDSTaoMau::readRows() {
     const QString code = subject_.students[place].trimmed();
     const std::optional<sql::Row> student = records.find(code);
     if (!student) continue;
-    const int term = list_.TotNghiep ? 0 : terms_.value(code.left(kClassCode), fees.otherTerm);
+    const int term = terms_.value(code.left(kClassCode), fees.otherTerm);
     const double owed = fees.mode == Fees::Ignored ? 0 : GetHocPhiConLai(code, term);
     if (fees.mode == Fees::Required && owed > 0) {
       owing << GetMaSV(code);
@@ -331,9 +331,10 @@ void rptDSTaoMau::readRows() {
         const int lan = column.code == "DTK" ? grades::Lan::Final : grades::Lan::Assessment;
         const auto mark = own ? grades::LayDiemMon22(*own, subject_.unit).mark(lan) : std::nullopt;
         if (mark) value = sys::formatNumber(*mark, "0.0");
-      } else if (column.code.startsWith("GHICHU") && fees.mode == Fees::Remarked) {
-        if (owed > 0)
-          value = fees.remark.isEmpty() ? sys::formatNumber(owed, "### ### ### ###") : fees.remark;
+      } else if (column.code.startsWith("GHICHU") && fees.mode != Fees::Ignored) {
+        // Who graduates has to settle all terms.
+        if (const double rest = list_.TotNghiep ? GetHocPhiConLai(code, 0) : owed; rest > 0)
+          value = fees.remark.isEmpty() ? sys::formatNumber(rest, "### ### ### ###") : fees.remark;
       } else {
         value = valueOf(column, *student, place);
       }

@@ -55,7 +55,9 @@ QList<int> widthsOf(const QString& text, double unit) {
 }  // namespace
 
 rptTemplate::About rptTemplate::aboutOf(const grid::Grid& grid) {
-  const QStringList parts = grid.printInfo().split("||");
+  const QString info = grid.printInfo().trimmed();
+  if (!info.contains("||") && info.contains(u' ')) return {.above = info};  // words, no class
+  const QStringList parts = info.split("||");
   About about{parts.value(0).trimmed(), parts.value(1).trimmed(), parts.value(3).trimmed(), parts.value(4)};
   if (about.classCode.size() == kClassCode && about.unit.size() == kUnitCode) {
     const int term =
@@ -129,11 +131,13 @@ void rptTemplate::addHead() {
   if (!layout_.layRep_KoInNganhLopHe) {
     const Control centred{.font = kText, .align = Align::Centre};
     lines.addAll(centred, layout_.layRep_SautenBC, 40);
-    if (!about_.classCode.isEmpty() || !about_.unit.isEmpty()) {
+    const bool namesClass = !about_.classCode.isEmpty() || !about_.unit.isEmpty();
+    if (namesClass || !about_.heading.isEmpty()) {
       Control heading = title;
       heading.font.size = 11;
       lines.addAll(heading, about_.heading.toUpper(), 60);
-      addInfoBlock(head, lines.top, width_, InPhieuCaNhan({.code = about_.classCode, .unit = about_.unit}));
+      if (namesClass)
+        addInfoBlock(head, lines.top, width_, InPhieuCaNhan({.code = about_.classCode, .unit = about_.unit}));
     } else {
       Control heading = centred;
       heading.font = layout_.Font_Tieude;

@@ -4,6 +4,7 @@
 #include <QTest>
 
 #include "program/common/childwindow.h"
+#include "program/common/commands.h"
 #include "program/common/gridhelpers.h"
 #include "program/common/rights.h"
 #include "program/grid/commands.h"
@@ -11,6 +12,7 @@
 #include "program/grid/gridcolumns.h"
 #include "program/grid/gridfilter.h"
 #include "program/grid/gridmenu.h"
+#include "program/grid/uderptprev.h"
 #include "system/machine.h"
 #include "tests/program/grid/marklist.h"
 #include "tests/support/answers.h"
@@ -140,6 +142,25 @@ class TestGridMenu : public QObject {
     QCOMPARE(next.hasVerticalLines(), name != "marks");
   }
 
+  void keepsWidthsAndHiddenColumnsOfAWindow() {
+    Answers answers;
+    answers.giveDialog([](QDialog& dialog) {
+      grid::Grid& columns = static_cast<GridColumns&>(dialog).columns();
+      columns.setNumber(columns.findRow("mahs"), "width", 140);
+      columns.setChecked(columns.findRow("tien"), "shown", false);
+      return true;
+    });
+    choose("g_cot", "mahs");
+    grid::Grid next;
+    next.setObjectName("Grid");
+    fillMarkList(next);
+    const int untouched = next.columnAt("hoten").width;
+    ApplyColVisibility(next, "Window");
+    QCOMPARE(next.columnAt("mahs").width, 140);
+    QVERIFY(next.columnAt("tien").hidden && !next.columnAt("mahs").hidden);
+    QCOMPARE(next.columnAt("hoten").width, untouched);
+  }
+
   void tellsOfADamagedLayout() {
     QFile file(gridLayoutFile(*list));
     QVERIFY(file.open(QIODevice::WriteOnly));
@@ -149,6 +170,16 @@ class TestGridMenu : public QObject {
     LoadGridLayout(*list);
     QVERIFY(answers.shown.value(0).contains("marks.bml"));
     QCOMPARE(list->visualColumn("tien"), 6);
+  }
+
+  void printsTheGridUnderItsTitle() {
+    Answers answers;
+    std::unique_ptr<QWidget> preview;
+    ShowChildForm = [&](QWidget* window) { preview.reset(window); };
+    list->setTitle("Điểm thi lớp A");
+    choose("g_print", "mahs");
+    QVERIFY(preview);
+    QVERIFY(static_cast<udeRptPrev&>(*preview).document().pageText(0).contains("Điểm thi lớp A"));
   }
 
   void copyingAndPrintingNeedTheirRight() {

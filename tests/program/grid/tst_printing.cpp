@@ -1,4 +1,5 @@
 #include <QPlainTextEdit>
+#include <QPushButton>
 #include <QSpinBox>
 #include <QTemporaryDir>
 #include <QTest>
@@ -68,6 +69,18 @@ class TestPrinting : public QObject {
     QCOMPARE(printout.document.pageText(0).split('\n', Qt::SkipEmptyParts),
              QStringList({"MS DO THI ANH", "ĐỖ THỊ ÁNH"}));
     QVERIFY(printout.remarks.value(0).contains("nobody"));
+
+    // The stored alignment holds: 2 moves the texts from the left edge of their fields to the middle.
+    const auto leftmostInk = [&] {
+      const QImage page = printDesignedBlank(int(blank), {student}).document.image(0, 50);
+      for (int x = 0; x < page.width(); ++x)
+        for (int y = 0; y < page.height(); ++y)
+          if (qGray(page.pixel(x, y)) < 128) return x;
+      return page.width();
+    };
+    const int atLeft = leftmostInk();
+    db().exec("update UdeChitietIn set Canhle = 2 where mathe = ?", {blank});
+    QVERIFY(leftmostInk() > atLeft + 20);
   }
 
   void listPrinterTakesItsRows() {
@@ -86,12 +99,18 @@ class TestPrinting : public QObject {
       names << row.text(1).section(' ', -1);
     }
     SetConfig("InChungtest", QString::number(list), {}, Scope::User);
-    InChung window({.vKey = "test", .VlistMaHs = codes});
+    InChung window({.vKey = "test", .VlistMaHs = codes, .VThongTinThem = "Thi lại"});
+    window.show();
+    for (const QPushButton* button : window.findChildren<QPushButton*>())
+      QCOMPARE(button->isDefault(), button->text() == "Xem trước");  // what Enter does
     window.findChildren<QSpinBox*>().first()->setValue(2);
     window.print(true);
     QVERIFY(page().contains("DANH SÁCH THI"));
     QVERIFY(page().contains(names[1]));
     QVERIFY(!page().contains(names[0]));
+    QVERIFY(page().contains("Thi lại"));
+    // The calling window's line is no exam hour that the user typed.
+    QCOMPARE(GetConfig("InChungThitest", {}, Scope::User), "");
   }
 };
 

@@ -174,6 +174,15 @@ class TestGridReport : public QObject {
     QVERIFY(page.contains("Lớp:") && page.contains("Phòng A101"));
     grid.setPrintInfo(plan.text("malop") + "||9999999|| || ||");  // not in the class's plan
     QVERIFY(lines(print(grid)).filter("HỌC KỲ: ").isEmpty());
+
+    // A list of no class has no block of empty lines about one.
+    grid.setPrintInfo("|| || ||Năm học 2025");
+    page = lines(print(grid));
+    QVERIFY(page.contains("NĂM HỌC 2025") && page.filter("...").isEmpty());
+    grid.setPrintInfo("Từ ngày 01/02/2026");
+    page = lines(print(grid, {}, {.rptHeaderCenter = "Môn học: Toán"}));
+    QVERIFY(page.contains("Từ ngày 01/02/2026") && page.contains("Môn học: Toán"));
+    QVERIFY(!page.contains("Lớp:"));
   }
 
   void bareGridHasNoHeadAndNothingToSign() {

@@ -138,6 +138,14 @@ class TestLists : public QObject {
     QVERIFY(lines(printout).contains("B02") && !lines(printout).contains("B01"));
     QCOMPARE(printout.remarks.size(), 1);
     QVERIFY(printout.remarks[0].contains(students[0]));
+
+    // For a graduation exam the chosen term must be paid, and what is owed of the others is remarked.
+    ListTemplate graduation = examList();
+    graduation.TotNghiep = true;
+    SaveMauDS(kTemplate, graduation);
+    SetConfig("OptionsInhocky", QString::number(term + 1));
+    QVERIFY(lines(gReport().GetDanhSachTuTao(students[0], kTemplate, "1", "", "B01", "", true, ""))
+                .contains("1 000 000"));
   }
 };
 
