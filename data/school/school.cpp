@@ -2,6 +2,7 @@
 
 #include "program/common/names.h"
 #include "program/upgrade/schema.h"
+#include "program/upgrade/shape.h"
 #include "program/upgrade/upgrade.h"
 #include "system/secrets.h"
 
@@ -32,6 +33,8 @@ void createOutside(sql::Connection& connection, const QString& kind) {
 }
 
 void setPassword(sql::Connection& connection, const QString& account, const QString& password) {
+  // An old database has no room for a hash yet, and it is upgraded only after somebody got in.
+  upgrade::widenColumn(connection, "udeHosoGV", "matkhau");
   if (connection.exec("update udeHosoGV set matkhau = ? where account = ?",
                       {sys::hashPassword(password), account}) == 0)
     throw std::runtime_error("no member of staff has the account " + account.toStdString());

@@ -64,6 +64,19 @@ void readPortalLogin() {
                  .password = GetSecretConfig("qelServerSql_PasswordDK", gSqlLoginDK.password)};
 }
 
+/// What the start form shows before anything can be read from the database. A program folder that can't be
+/// written costs the next start these texts, never today's work.
+void rememberForStart() {
+  try {
+    iniFile().write("Options", "user", gNhanVien);
+    iniFile().write("Options", "DonVi", gDonVi);
+    iniFile().write("Options", "DiaChi", gDiaChi);
+    iniFile().write("Options", "DienThoai", gDienThoai);
+  } catch (const std::runtime_error& failure) {
+    qWarning("texts of the start form: %s", failure.what());
+  }
+}
+
 /// The flag that the list of signed-in users is made of.
 void setSignedIn(bool signedIn) { SetConfig("BatDau" + gNhanVien, signedIn ? "1" : "0", GetServerNowText()); }
 
@@ -74,10 +87,7 @@ void openSession() {
   usePlaceAndDate(readPlaceAndDate());
   gDataTuyenSinh = GetConfig("dataTuyenSinh", gDataTuyenSinh);
   readPortalLogin();
-  // The start form shows them before anything can be read from the database.
-  iniFile().write("Options", "DonVi", gDonVi);
-  iniFile().write("Options", "DiaChi", gDiaChi);
-  iniFile().write("Options", "DienThoai", gDienThoai);
+  rememberForStart();
   setSignedIn(true);
   WriteAudit("Đăng nhập chương trình");
 }

@@ -4,23 +4,27 @@
 #include <QFormLayout>
 #include <QLabel>
 #include <QLineEdit>
+#include <QProgressBar>
 #include <QPushButton>
 #include <QVBoxLayout>
 
 #include "program/common/database.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
+#include "program/common/settings.h"
 #include "program/shell/accounts.h"
 #include "program/shell/login.h"
 #include "program/shell/syspass.h"
 #include "program/shell/udeserver.h"
 #include "system/machine.h"
 #include "widgets/dialogs.h"
+#include "widgets/passwordbox.h"
 
 udeStart::udeStart()
     : account_(new QLineEdit),
-      password_(new QLineEdit),
+      password_(new ui::PasswordBox),
       connection_(new QLabel),
+      progress_(new QProgressBar),
       logIn_(new QPushButton("Đăng nhập")) {
   setWindowTitle("Velmoran " + gVersion);
   auto* layout = new QVBoxLayout(this);
@@ -43,6 +47,7 @@ udeStart::udeStart()
     layout->addWidget(label, 0, Qt::AlignHCenter);
   }
   addLine(gTenPhanMem, 15, true);
+  addLine("Phiên bản " + gVersion, 9, false);
   // The names of the last login, since nothing can be read from the database yet.
   addLine(iniFile().read("Options", "DonVi").replace('|', ' '), 11, true);
   addLine(iniFile().read("Options", "DiaChi"), 9, false);
@@ -51,7 +56,6 @@ udeStart::udeStart()
 
   auto* form = new QFormLayout;
   account_->setText(iniFile().read("Options", "user", "ADMIN"));
-  password_->setEchoMode(QLineEdit::Password);
   form->addRow("Người dùng", account_);
   form->addRow("Mật khẩu", password_);
   layout->addSpacing(8);
@@ -60,6 +64,13 @@ udeStart::udeStart()
   connection_->setWordWrap(true);
   connection_->setEnabled(false);
   layout->addWidget(connection_);
+
+  QSizePolicy keepsItsPlace = progress_->sizePolicy();
+  keepsItsPlace.setRetainSizeWhenHidden(true);
+  progress_->setSizePolicy(keepsItsPlace);
+  progress_->setRange(0, 3);
+  progress_->hide();
+  layout->addWidget(progress_);
 
   auto* buttons = new QHBoxLayout;
   auto* connectionButton = new QPushButton("Kết nối...");
@@ -72,6 +83,12 @@ udeStart::udeStart()
   buttons->addWidget(logIn_);
   buttons->addWidget(quit);
   layout->addLayout(buttons);
+  if (const QString address = iniFile().read("Update", "Page"); !address.isEmpty()) {
+    auto* link = new QLabel("<a href='update'>Thông tin cập nhật</a>");
+    link->setAlignment(Qt::AlignHCenter);
+    layout->addWidget(link);
+    connect(link, &QLabel::linkActivated, this, [this, address] { showUpdatePage(address); });
+  }
 
   connect(connectionButton, &QPushButton::clicked, this, &udeStart::askConnection);
   connect(quit, &QPushButton::clicked, this, &QDialog::reject);
@@ -88,7 +105,26 @@ void udeStart::showConnection() {
 
 void udeStart::askConnection() {
   udeServer dialog(this);
-  if (dialog.exec() == QDialog::Accepted) showConnection();
+  ui::dialogs().run(dialog);
+  showConnection();  // what was typed counts from now on, even when it didn't connect
+}
+
+void udeStart::showUpdatePage(const QString& address) {
+  if (!sys::openExternally(address)) ShowErrorMsg("Không mở được trang " + address);
+  try {
+    SetConfig("xemupdate", QDate::currentDate().toString("dd/MM/yyyy"));
+  } catch (const sql::Error& failure) {
+    // The page can be read without a database, too.
+    qWarning("xemupdate: %s", failure.what());
+  }
+}
+
+/// Drawn at once, as the next step may keep the program waiting for the server.
+void udeStart::showStep(int step, const QString& caption) {
+  progress_->setValue(step);
+  progress_->setFormat(caption);
+  progress_->show();
+  progress_->repaint();
 }
 
 /// Nobody works with a password that the administrator knows.
@@ -108,15 +144,18 @@ bool udeStart::DoLogin() {
   QString problem;
   bool mustChange = false;
   try {
+    showStep(1, "Kết nối máy chủ dữ liệu");
+    db();
+    showStep(2, "Kiểm tra tài khoản");
     shell::logIn(account_->text(), password_->text());
     mustChange = shell::mustChangePassword();
-    iniFile().write("Options", "user", account_->text().trimmed());
   } catch (const sql::Error& failure) {
     problem = "Không mở được Cơ sở dữ liệu\n" + failure.message();
   } catch (const std::exception& failure) {
     problem = QString::fromUtf8(failure.what());
   }
   QApplication::restoreOverrideCursor();
+  progress_->hide();
   logIn_->setEnabled(true);
   if (problem.isEmpty()) return !mustChange || changePassword();
 

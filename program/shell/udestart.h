@@ -17,9 +17,12 @@ class udeStart : public QDialog {
 
  private:
   void askConnection();
+  void showUpdatePage(const QString& address);
+  void showStep(int step, const QString& caption);
   bool changePassword();
   QLineEdit* account_;
   QLineEdit* password_;
   QLabel* connection_;
+  QProgressBar* progress_;
   QPushButton* logIn_;
 };

@@ -1,7 +1,9 @@
 #include <QTest>
 
+#include "data/school/school.h"
 #include "program/common/database.h"
 #include "program/common/session.h"
+#include "system/secrets.h"
 #include "tests/support/smallschool.h"
 
 /// The sample is what every other test stands on, so its marks must be what the program would compute.
@@ -10,6 +12,7 @@ class TestSchool : public QObject {
  private slots:
   void marksAgreeWithTheirFormulas();
   void copiesAreQuickAndSeparate();
+  void ownersOfOldDatabasesGetIn();
 };
 
 void TestSchool::marksAgreeWithTheirFormulas() {
@@ -42,6 +45,15 @@ void TestSchool::copiesAreQuickAndSeparate() {
   QVERIFY2(timer.elapsed() < 500, "two copies in half a second");
   one->exec("delete from udeLop");
   QVERIFY(two->value("select count(*) from udeLop").integer() > 20);
+}
+
+void TestSchool::ownersOfOldDatabasesGetIn() {
+  const auto old = smallSchool();
+  old->exec("update udeHosoGV set matkhau = 'x'");
+  old->exec("alter table udeHosoGV alter column matkhau nvarchar(50)");
+  school::setPassword(*old, "ADMIN", "một hai ba");
+  QVERIFY(sys::checkPassword("một hai ba",
+                             old->value("select matkhau from udeHosoGV where account = 'ADMIN'").text()));
 }
 
 QTEST_MAIN(TestSchool)

@@ -2,6 +2,7 @@
 #include <QTest>
 
 #include "program/common/database.h"
+#include "program/common/session.h"
 #include "program/common/settings.h"
 #include "system/machine.h"
 #include "tests/support/smallschool.h"
@@ -10,11 +11,28 @@ class TestSettings : public QObject {
   Q_OBJECT
 
  private slots:
+  void initTestCase() { sys::setAppFolder(home_.path()); }
   void init() { useSmallSchool(); }
 
+  void nearestValueCounts() {
+    gMaHs = "1010001";
+    SetConfig("khogiay", "A4", "trường");
+    QString caption;
+    QCOMPARE(GetConfig("khogiay", "A3", Scope::User, &caption), "A4");
+    QCOMPARE(caption, "trường");
+    SetConfig("khogiay", "A5", {}, Scope::User);
+    QCOMPARE(GetConfig("khogiay", "A3", Scope::User), "A5");
+    QCOMPARE(GetConfig("khogiay", "A3"), "A4");
+
+    iniFile().write("IN", "mayin", "tầng 2");
+    QCOMPARE(GetSettingDbIni("IN", "mayin", "chung"), "tầng 2");
+    SetSettingDb("IN", "mayin", "chung");  // the preset lets the workstation's own speak
+    QCOMPARE(GetSettingDbIni("IN", "mayin", "chung"), "tầng 2");
+    SetSettingDb("IN", "mayin", QString(5000, 'x'));
+    QCOMPARE(GetSettingDbIni("IN", "mayin", "chung").size(), 5000);
+  }
+
   void secretsAreSealedInTheTable() {
-    QTemporaryDir home;
-    sys::setAppFolder(home.path());
     SetSecretConfig("matkhauMail", "bí mật", "thư");
     QCOMPARE(GetSecretConfig("matkhauMail"), "bí mật");
     QString caption;
@@ -26,6 +44,9 @@ class TestSettings : public QObject {
     SetConfig("matkhauKhac", "sealed:c29tZXRoaW5n");  // under a key that is gone
     QCOMPARE(GetSecretConfig("matkhauKhac", "chưa có"), "chưa có");
   }
+
+ private:
+  QTemporaryDir home_;
 };
 
 QTEST_MAIN(TestSettings)

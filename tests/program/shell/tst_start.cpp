@@ -1,0 +1,83 @@
+#include <QDesktopServices>
+#include <QTemporaryDir>
+#include <QtTest>
+
+#include "program/common/database.h"
+#include "program/common/session.h"
+#include "program/common/settings.h"
+#include "program/shell/connectionfile.h"
+#include "program/shell/login.h"
+#include "program/shell/udestart.h"
+#include "system/machine.h"
+#include "tests/support/answers.h"
+#include "tests/support/smallschool.h"
+
+class TestStart : public QObject {
+  Q_OBJECT
+ private slots:
+  void initTestCase() { sys::setAppFolder(folder_.path()); }
+
+  void choosesTheDatabase() {
+    const QString school = folder_.filePath("school.db");
+    smallSchool()->copyTo(school);
+    closeConnections();
+    gSqlLogin = {};
+    udeStart start;
+    Answers answers;
+    answers.expectError("Không mở được Cơ sở dữ liệu");
+    answers.giveDialog([&](QDialog& dialog) {
+      const auto boxes = dialog.findChildren<QLineEdit*>();
+      const auto save = [&](const QString& database) {
+        const QStringList texts{"embedded", database, "sa", "mật khẩu"};
+        for (int i = 0; i < 4; ++i) boxes[i]->setText(texts[i]);
+        for (auto* button : dialog.findChildren<QPushButton*>())
+          if (button->text() == "Lưu và kết nối") button->click();
+        return dialog.result() == QDialog::Accepted;
+      };
+      return !save(folder_.filePath("missing.db")) && save(school);
+    });
+    for (auto* button : start.findChildren<QPushButton*>())
+      if (button->text() == "Kết nối...") button->click();
+
+    QStringList texts;
+    for (const auto* label : start.findChildren<QLabel*>()) texts += label->text();
+    QVERIFY2(texts.contains("Máy chủ: EMBEDDED || Dữ liệu: " + school), qPrintable(texts.join('\n')));
+    QCOMPARE(shell::readLogin(iniFile()).database, school);
+    QCOMPARE(shell::readLogin(iniFile()).password, "mật khẩu");
+    QVERIFY(!iniFile().read("qelServer", "Sql_Password").contains("mật khẩu"));
+  }
+
+  void leadsToTheNewsOfUpdates() {
+    useSmallSchool();
+    iniFile().write("Update", "Page", "https://school.example/news");
+    QDesktopServices::setUrlHandler("https", this, "browse");
+    udeStart start;
+    start.show();
+    for (auto* label : start.findChildren<QLabel*>())
+      if (label->text().contains("cập nhật")) emit label->linkActivated("update");
+    QDesktopServices::unsetUrlHandler("https");
+    QCOMPARE(browsed_, QUrl("https://school.example/news"));
+    QCOMPARE(GetConfig("xemupdate"), QDate::currentDate().toString("dd/MM/yyyy"));
+    if (const QString folder = qEnvironmentVariable("VELMORAN_GRABS"); !folder.isEmpty())
+      start.grab().save(folder + "/start.png");
+  }
+
+  /// As where the program lies in a folder that only the administrator may write.
+  void worksWithoutASettingsFile() {
+    useSmallSchool();
+    QFile::remove(iniFile().path());
+    QVERIFY(QDir().mkdir(iniFile().path()));
+    shell::openSession();
+    QCOMPARE(GetConfig("BatDauADMIN"), "1");
+  }
+
+ public slots:
+  void browse(const QUrl& address) { browsed_ = address; }
+
+ private:
+  QTemporaryDir folder_;
+  QUrl browsed_;
+};
+
+QTEST_MAIN(TestStart)
+#include "tst_start.moc"
