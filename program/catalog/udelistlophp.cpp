@@ -138,6 +138,7 @@ void udeListLopHP::LoadNhom() {
       catalog::showRecord(*grid_, row, group);
     }
   }
+  grid_->setTitle("Danh sách nhóm - Năm " + cboKhoa_->current().text);
   hideEnded();
   setChanged(false);
 }

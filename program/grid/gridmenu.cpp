@@ -173,7 +173,8 @@ void reportOptions(grid::Grid& grid) {
   ui::dialogs().run(window);
 }
 
-void print(grid::Grid& grid) { ShowReport(grid); }
+/// With its title, without which a curriculum on paper doesn't say whose it is.
+void print(grid::Grid& grid) { ShowReport(grid, {.rptHeaderCenter = grid.title()}); }
 
 struct MenuItem {
   const char* key;

@@ -21,9 +21,12 @@ about::about(QWidget* parent) : QDialog(parent) {
   buttons->addButton("Đóng", QDialogButtonBox::RejectRole);
   connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
   // Deletes timetable data, which is the administrator's alone.
-  if (gIsAdmin && CommandRegistry::instance().find("xoatkb")) {
+  if (gIsAdmin && CommandRegistry::instance().find("cc_xoatkb")) {
     QPushButton* timetable = buttons->addButton("DataTKB", QDialogButtonBox::ActionRole);
-    connect(timetable, &QPushButton::clicked, this, [] { runCommand("xoatkb", {}); });
+    connect(timetable, &QPushButton::clicked, this, [this] {
+      accept();  // a modal window would keep the other one from being used
+      runCommand("cc_xoatkb", currentChoice());
+    });
   }
 
   auto* layout = new QVBoxLayout(this);

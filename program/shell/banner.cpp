@@ -46,7 +46,7 @@ Banner::Banner()
       address_(new QLabel),
       user_(new QLabel),
       butYeucau_(counter("mail", "Yêu cầu mới trên web", "sys_web")),
-      butDiem_(counter("mark", "Điểm mới nhập qua web", "ql_td")),
+      butDiem_(counter("mark", "Điểm mới nhập qua web", "ql_tdonline")),
       photo_(pictureButton("Xem ảnh")) {
   QFont font = name_->font();
   font.setPointSizeF(font.pointSizeF() * 1.35);

@@ -20,7 +20,15 @@ sql::Value codeOfMean(Run& run) {
   return run.db.value("select top 1 ma from udeTieuthuc where ma like 'KD%' and trongso = 98");
 }
 
-/// Criteria of one set, with the numbers that they carry in every school.
+/// Lets a new table have the primary key's name: on a server it is unique in the whole database.
+void releaseKeyName(sql::Connection& connection, const QString& table) {
+  if (connection.isEmbedded()) return;
+  const sql::Value key = connection.value(
+      "select name from sysobjects where xtype = 'PK' and parent_obj = object_id(?)", {table});
+  if (!key.isNull()) connection.exec("exec sp_rename ?, ?", {key, key.text() + "_CU"});
+}
+
+/// Criteria of one set, with the numbers that they carry in every school that has not given them away.
 void addCriteria(Run& run, const QString& set, int firstId) {
   ensureColumns(run.db, "udeTieuChi", {"TieuchiCT"});
   if (!run.db.value("select top 1 ID from udeTieuChi where maloai = ?", {set}).isNull()) return;
@@ -29,6 +37,16 @@ void addCriteria(Run& run, const QString& set, int firstId) {
   for (const QStringList& row : seed.rows)
     if (row[0] == set)
       rows += {firstId + int(rows.size()), row[0], row[1], row[2], row[3].toDouble(), row[4].toInt()};
+  const bool taken = !run.db
+                          .value("select top 1 ID from udeTieuChi where ID between ? and ?",
+                                 {firstId, firstId + int(rows.size()) - 1})
+                          .isNull();
+  if (taken) {
+    for (sql::Params& row : rows) row.removeFirst();
+    run.db.execMany("insert into udeTieuChi (maloai, MaTieuChi, Tieuchi, diem, stt) values (?, ?, ?, ?, ?)",
+                    rows);
+    return;
+  }
   run.db.exec("set identity_insert udeTieuChi on");
   run.db.execMany(
       "insert into udeTieuChi (ID, maloai, MaTieuChi, Tieuchi, diem, stt) values (?, ?, ?, ?, ?, ?)", rows);
@@ -128,6 +146,7 @@ void convertConductMarks(Run& run) {
 }
 
 void fillFeeNorms(Run& run) {
+  for (const char* source : {"udeMucHP", "udeKetQua"}) completeTable(run.db, source);
   // The level of the class counts before that of the major; a level of 0 is none.
   const QString level =
       "(select max(m.sotien) from udeMucHP m where m.mahedt = substring(udeChiTietHP.mahs, 10, 1) and "
@@ -164,7 +183,9 @@ void addConductCriteria2017(Run& run) {
       if (row[seed.column("ma")] == "R102")
         run.db.exec("insert into udeTieuthuc (ma, ten, trongso) values (?, ?, ?)",
                     {row[0], row[seed.column("ten")], row[seed.column("trongso")].toDouble()});
-  addCriteria(run, "R102", 6);
+  // A school with a set of its own for that regulation keeps to it.
+  if (!run.db.value("select top 1 ID from udeTieuthuc where ma = 'R102'").isNull())
+    addCriteria(run, "R102", 6);
 }
 
 void addConductCriteria2015(Run& run) { addCriteria(run, "R101", 1); }
@@ -190,8 +211,12 @@ void convertExamDates(Run& run) {
       "= "
       "udeKhoaThiCT.mahs)");
   for (const sql::ColumnInfo& column : run.db.columns("udeKhoaThi"))
-    if (column.name.compare("ngaythi", Qt::CaseInsensitive) == 0 && column.type.contains("char"))
-      run.db.exec("exec sp_rename 'udeKhoaThi.Ngaythi', 'Ngaythi1', 'COLUMN'");
+    if (column.name.compare("ngaythi", Qt::CaseInsensitive) == 0 && column.type.contains("char")) {
+      // An earlier step may have made the column for the typed texts already.
+      ensureColumns(run.db, "udeKhoaThi", {"Ngaythi1"});
+      run.db.exec("update udeKhoaThi set Ngaythi1 = ngaythi where len(ngaythi) > 0");
+      dropColumns(run.db, "udeKhoaThi", {"ngaythi"});
+    }
   ensureColumns(run.db, "udeKhoaThi", {"Ngaythi1", "ngaythi", "view"});
 
   QList<sql::Params> dates;
@@ -221,8 +246,10 @@ void dropEmptyLeftovers(Run& run) {
 void setTimetableScratchAside(Run& run) {
   for (const QString table : {"TKB_HP_GV", "TKB_LopGhep", "TKB_NgayNghi", "TKB_RBuoc_GV"}) {
     if (run.db.tableExists(table) && !run.db.tableExists(table + "_CU") &&
-        run.db.value("select count(*) from " + table).integer() > 0)
+        run.db.value("select count(*) from " + table).integer() > 0) {
       run.db.exec("exec sp_rename '" + table + "', '" + table + "_CU'");
+      releaseKeyName(run.db, table + "_CU");
+    }
     completeTable(run.db, table);
   }
 }

@@ -24,6 +24,8 @@ constexpr struct {
 
 bool same(const QString& a, const char* b) { return a.compare(QLatin1String(b), Qt::CaseInsensitive) == 0; }
 
+bool isText(const QString& type) { return type.contains("char"); }
+
 const sql::ColumnInfo* find(const QList<sql::ColumnInfo>& columns, const QString& name) {
   for (const sql::ColumnInfo& column : columns)
     if (column.name.compare(name, Qt::CaseInsensitive) == 0) return &column;
@@ -97,8 +99,14 @@ void widenColumn(sql::Connection& connection, const QString& table, const QStrin
   const QList<sql::ColumnInfo> columns = connection.columns(table);
   const sql::ColumnInfo* present = find(columns, column);
   const bool holdsAll = present->length == -1 || (length != -1 && present->length >= length);
-  if (present->type == today.captured(1) && holdsAll) return;
-  connection.exec(QString("alter table %1 alter column [%2] %3").arg(table, column, today.captured(0)));
+  QString type = today.captured(1), wanted = today.captured(0);
+  if (isText(type) && isText(present->type)) {
+    if (present->type.startsWith('n') && !type.startsWith('n')) type = "nvarchar";
+    const int kept = holdsAll ? present->length : length;
+    wanted = type + (kept == -1 || kept > 4000 ? QString("(max)") : QString("(%1)").arg(kept));
+  }
+  if (present->type == type && holdsAll) return;
+  connection.exec(QString("alter table %1 alter column [%2] %3").arg(table, column, wanted));
 }
 
 void ensureIndexes(sql::Connection& connection, const QString& table) {
@@ -112,13 +120,16 @@ void ensureIndexes(sql::Connection& connection, const QString& table) {
 }
 
 void completeTable(sql::Connection& connection, const QString& table) {
-  QStringList columns;
-  for (const schema::Column& column : schema::table(table).columns) columns += column.name;
+  QStringList columns, texts;
+  for (const schema::Column& column : schema::table(table).columns) {
+    columns += column.name;
+    if (isText(column.definition.section(' ', 0, 0))) texts += column.name;
+  }
   const bool isNew = !connection.tableExists(table);
   ensureColumns(connection, table, columns);
   if (isNew) return;
   for (const sql::ColumnInfo& column : connection.columns(table))
-    if (column.type.contains("char") && columns.contains(column.name, Qt::CaseInsensitive))
+    if (isText(column.type) && texts.contains(column.name, Qt::CaseInsensitive))
       widenColumn(connection, table, column.name);
 }
 

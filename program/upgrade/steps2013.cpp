@@ -9,9 +9,11 @@ const std::vector<Step>& steps2013() {
       {"09.05.151",
        {fields("udeHosoGV", "nick, Email, koHienweb"),
         run("update udeSysFields set hidden = 0 where TenField in ('Account', 'matkhau', 'Tunhanxet')")}},
-      // Graduation components and course-unit groups have codes of their own and never stand in a curriculum.
+      // Graduation components and course-unit groups have codes of their own and never stand in a curriculum,
+      // and a major whose curriculum was never entered says nothing about its students' entries.
       {"04.03.14",
-       {run("delete from udeMienThi where len(mahp) = 7 and left(mahp, 2) <> 'TN' and not exists "
+       {run("delete from udeMienThi where len(mahp) = 7 and left(mahp, 2) <> 'TN' and exists "
+            "(select 1 from udeNganh_HocPhan c where c.manganh = left(udeMienThi.mahs, 5)) and not exists "
             "(select 1 from udeNganh_HocPhan c where c.manganh = left(udeMienThi.mahs, 5) and c.mahp = "
             "udeMienThi.mahp)")}},
       {"09.11.13", {columns("udeTKB_GV", "NgayNhapDiem")}},

@@ -22,9 +22,10 @@ const std::vector<Step>& steps2018() {
       {"UPDATE_4.4.1911", {tables("udeDiemLock")}},
       {"UPDATE_22.1.19", {fields("udeGiaDinh", "noicapBHYT"), fields("udeHoSoSV", "noicapBHYT")}},
       {"UPDATE_30.10.201811", {tables("udeDiemdanh, udeHocPhanCT"), columns("udeVanBang", "DiemTN")}},
+      // Without a list of ethnic groups the stored codes are all there is.
       {"UPDATE_5.10.2018",
        {run("update udeHoSoSV set DanToc = '' where DanToc not in (select ma from udeTieuthuc where ma like "
-            "'DT%')")}},
+            "'DT%') and exists (select 1 from udeTieuthuc where ma like 'DT_%')")}},
       {"UPDATE_4.7.20181", {columns("udeChiTietHP", "DinhMuc"), fillFeeNorms}},
       {"UPDATE_30.6.2018", {tables("udeGridRong, udeGridOpt")}},
       {"UPDATE_19.5.18", {columns("udeHocBong", "Thichung")}},

@@ -9,6 +9,7 @@ namespace upgrade {
 namespace {
 
 constexpr int kCodesAtOnce = 500;
+constexpr char kRecords[] = "udeHoSoSV";
 constexpr char kEmptyPlansDone[] = "UPDATE_10.10.16";
 constexpr char kRefreshed[] = "UPDATE_23.08.16";
 
@@ -93,12 +94,12 @@ void removeStudents(sql::Connection& connection, const QStringList& codes) {
     const QStringList some = codes.mid(from, kCodesAtOnce);
     const sql::Params values(some.begin(), some.end());
     const QString which = " where mahs in (" + sql::placeholders(values.size()) + ")";
-    // Rows under a class's own code define its test columns.
+    // Rows under a class's own code belong to the class, those under none to nobody in particular.
+    const QString ofStudent = which + " and mahs <> '' and mahs not in (select Malop from udeLop)";
     for (const QString& table : markTables(connection))
-      connection.exec(
-          "delete from " + connection.table(table) + which + " and mahs not in (select Malop from udeLop)",
-          values);
-    for (const QString& table : studentTables()) connection.exec("delete from " + table + which, values);
+      connection.exec("delete from " + connection.table(table) + ofStudent, values);
+    for (const QString& table : studentTables())
+      connection.exec("delete from " + table + (table == kRecords ? which : ofStudent), values);
   }
   WriteAudit("Xóa " + QString::number(codes.size()) + " hồ sơ có mã ngắn hơn 12 ký tự: " + codes.join(", "));
   transaction.commit();

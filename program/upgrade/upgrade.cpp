@@ -161,8 +161,8 @@ QStringList markers() {
 Result run(sql::Connection& connection, const std::function<bool()>& mayConvertMarks) {
   if (isUpToDate(connection)) return {};
   const DatabaseLock lock(connection);
-  CreateDoiTacSchema(connection);
   Runner runner(connection, mayConvertMarks);
+  runner.runList({{nullptr, {[](Run& run) { CreateDoiTacSchema(run.db); }}}});
   runner.runList(outerSteps());
   return runner.result;
 }

@@ -226,7 +226,7 @@ Control GridTable::cellAt(int row, const Column& column) const {
   return cell;
 }
 
-/// A heading's texts run on over the empty cells behind them.
+/// A heading's texts run on over the empty cells behind them; its sums stay under their columns.
 std::vector<GridTable::Place> GridTable::placesOfHeading(int row) const {
   std::vector<Place> places;
   bool runs = false;
@@ -236,7 +236,7 @@ std::vector<GridTable::Place> GridTable::placesOfHeading(int row) const {
       ++places.back().columns;
     else
       places.push_back({c, 0});
-    runs = !empty || runs;
+    if (!empty) runs = columns_[c].kind != grid::Cell::Number;
   }
   return places;
 }

@@ -12,7 +12,9 @@
 #include "program/common/notice.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
+#include "program/shell/about.h"
 #include "program/shell/access.h"
+#include "program/shell/banner.h"
 #include "program/shell/clipboardlist.h"
 #include "program/shell/login.h"
 #include "program/shell/notices.h"
@@ -91,6 +93,21 @@ class TestMainWindow : public QObject {
     QVERIFY(gClipSV.isEmpty());
     QCOMPARE(db().value("select NoiDung from udeGiamSat where ID = (select max(ID) from udeGiamSat)").text(),
              "Kết thúc chương trình");
+  }
+
+  void buttonsOpenTheRepairWindows() {
+    gIsAdmin = true;
+    QStringList opened;
+    const auto before = std::exchange(runCommand, [&](const QString& key, const TreeChoice&) {
+      if (CommandRegistry::instance().find(key)) opened += key;
+    });
+    about window;
+    Banner banner;
+    for (QWidget* place : {static_cast<QWidget*>(&window), static_cast<QWidget*>(&banner)})
+      for (QPushButton* button : place->findChildren<QPushButton*>()) button->click();
+    runCommand = before;
+    QVERIFY(opened.contains("cc_xoatkb"));
+    QVERIFY(opened.contains("ql_tdonline"));
   }
 
   void placeAndDate_data() {

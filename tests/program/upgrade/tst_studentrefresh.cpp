@@ -59,17 +59,19 @@ void TestStudentRefresh::refreshFillsWhatStatisticsCount() {
 
 void TestStudentRefresh::brokenCodesGoWithTheirRows() {
   db().exec(
-      "insert into udeHoSoSV (mahs, Hoten) values ('1010125A2', 'x'), ('1010125A21', 'y'), ('10101', 'z')");
-  db().exec("insert into udeRenluyen (mahs, lydo) values ('1010125A2', 'x')");
+      "insert into udeHoSoSV (mahs, Hoten) values ('', 'w'), ('1010125A2', 'x'), ('1010125A21', 'y'), "
+      "('10101', 'z')");
+  db().exec("insert into udeRenluyen (mahs, lydo) values ('1010125A2', 'x'), ('', 'w'), ('1010125A21', 'y')");
   db().exec("insert into udeChiTietHP (mahs, sotien) values ('10101', 5)");
   const qint64 testColumns =
       db().value("select count(*) from udediem10101 where mahs = '1010125A21'").integer();
 
   const QStringList broken = upgrade::shortStudentCodes(db());
-  QCOMPARE(broken, (QStringList{"1010125A2", "1010125A21"}));
+  QCOMPARE(broken, (QStringList{"", "1010125A2", "1010125A21"}));
   upgrade::removeStudents(db(), broken);
 
   QVERIFY(db().value("select top 1 ID from udeRenluyen where mahs = '1010125A2'").isNull());
+  QCOMPARE(db().value("select count(*) from udeRenluyen where mahs in ('', '1010125A21')").integer(), 2);
   QCOMPARE(upgrade::shortStudentCodes(db()), QStringList());
   QCOMPARE(db().value("select Hoten from udeHoSoSV where len(mahs) < 12").text(), QString("z"));
   QCOMPARE(db().value("select count(*) from udediem10101 where mahs = '1010125A21'").integer(), testColumns);

@@ -188,14 +188,26 @@ void TestUpgrade::oldestDatabaseGetsTodaysShape() {
         "udeLopHocPhan", "udeLopHocPhanCT", "udeThucTap", "UdeDoiTac", "TKB_TKB", "udeKhoaLich"})
     db().exec(QString("drop table ") + table);
   exec({"drop function GetXepLoai", "alter table udeHoSoSV drop column NguonTin",
-        "alter table udeLop drop column KhoaTN", "alter table udediem10101 drop column viewWeb"});
+        "alter table udeLop drop column KhoaTN", "alter table udediem10101 drop column viewWeb",
+        // Typed exam dates, a longer text than today's, and a criterion of the school's own.
+        "alter table udeKhoaThi drop column ngaythi", "alter table udeKhoaThi drop column Ngaythi1",
+        "alter table udeKhoaThi add Ngaythi nvarchar(50)",
+        "insert into udeKhoaThi (ten, mahp, Ngaythi) values ('a', '1010001', '05/03/2015')",
+        "alter table udeHocBong drop column Thichung", "alter table udeHocBong add Thichung varchar(900)",
+        "create table udeTieuChi (ID int identity(1,1) not null, maloai nvarchar(6), MaTieuChi nvarchar(10), "
+        "Tieuchi nvarchar(1000), diem float, stt int)",
+        "insert into udeTieuChi (maloai, MaTieuChi) values ('R109', 'TC1')"});
   forget(db(), upgrade::markers());
 
   const upgrade::Result result = upgradeNow();
   QCOMPARE(result.failures, QStringList());
   QCOMPARE(result.done.size(), upgrade::markers().size());
   const QStringList upgraded = shape(db());
-  for (const QString& column : today) QVERIFY2(upgraded.contains(column), qPrintable(column));
+  for (const QString& column : today)
+    QVERIFY2(upgraded.contains(column) || column.startsWith("udehocbong.thichung "), qPrintable(column));
+  QVERIFY(upgraded.contains("udehocbong.thichung nvarchar(900)"));
+  QCOMPARE(db().value("select ngaythi from udeKhoaThi").date(), QDate(2015, 3, 5));
+  QCOMPARE(db().value("select count(*) from udeTieuChi").integer(), 10);
 }
 
 void TestUpgrade::failureLeavesTheStepForNextTime() {

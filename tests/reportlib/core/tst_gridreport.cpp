@@ -83,6 +83,19 @@ class TestGridReport : public QObject {
     QVERIFY(!page.contains("bí mật"));
   }
 
+  void sumsOfHeadingsStandOverTheirColumn() {
+    grid::Grid grid;
+    fill(grid, 2);
+    grid.setRowLevel(1, grid::Heading);
+    grid.setRowLevel(2, grid::Group1);
+    grid.setText(1, "ky1", "8.5");
+    grid.setText(2, "ky1", "6.5");
+    const report::Document document = print(grid);
+    const auto sum = document.find("8.5"), part = document.find("6.5");
+    QVERIFY(sum.size() == 1 && part.size() == 1);
+    QCOMPARE(sum[0].rect.right(), part[0].rect.right());
+  }
+
   void repeatsHeadingsAndKeepsEveryRow() {
     grid::Grid grid;
     fill(grid, 200);

@@ -1,0 +1,225 @@
+#include <QTemporaryDir>
+#include <QtTest>
+
+#include "program/catalog/nhom_quatrinh.h"
+#include "program/catalog/udehocbong.h"
+#include "program/catalog/udelistlop.h"
+#include "program/catalog/udelistlophp.h"
+#include "program/catalog/udelistnganh.h"
+#include "program/catalog/udenganh.h"
+#include "program/catalog/udenganhsel.h"
+#include "program/common/mainwindow.h"
+#include "program/grid/gridmenu.h"
+#include "program/grid/uderptprev.h"
+#include "program/shell/udemain.h"
+#include "program/subsystems/subsystems.h"
+#include "system/machine.h"
+#include "tests/support/answers.h"
+#include "tests/support/smallschool.h"
+
+namespace {
+
+const QString kMajorName = "An toàn thông tin", kClassName = "ATTT khoá đầu", kGroupName = "Học lại buổi tối";
+const QString kFirstUnit = "1010001", kSecondUnit = "1010002", kOldClass = "1010123A21";
+
+int rowWith(const grid::Grid& grid, const char* column, const QString& text) {
+  for (int row = 1; row <= grid.rowCount(); ++row)
+    if (grid.text(row, column) == text) return row;
+  return 0;
+}
+
+}  // namespace
+
+/// A day in the training office, through the real windows: a major is opened with
+/// its curriculum, a class begins in it, and students are put into a study group. Whatever is new must be
+/// found again where a colleague looks for it: in the tree, in the lists and on paper.
+class ClerksDay : public QObject {
+  Q_OBJECT
+ private slots:
+  void initTestCase();
+  void opensMajor();
+  void fillsCurriculum();
+  void beginsClass();
+  void formsStudyGroup();
+  void cleanupTestCase();
+
+ private:
+  template <class Window>
+  Window* open(const QString& command, const TreeChoice& choice);
+  bool chooseInTree(const QStringList& path) { return main_->tree().selectPath(path); }
+  QString previewedPages();
+  QString printed(grid::Grid& grid);
+  void grab(const QString& name) const;
+
+  QTemporaryDir folder_;
+  Answers answers_;
+  std::unique_ptr<udeMain> main_;
+  QString major_, class_;
+};
+
+/// Gives a command as the ribbon does; null when another window came, or none.
+template <class Window>
+Window* ClerksDay::open(const QString& command, const TreeChoice& choice) {
+  runCommand(command, choice);
+  return qobject_cast<Window*>(main_->area().current());
+}
+
+/// The texts of the preview in front, which is closed again.
+QString ClerksDay::previewedPages() {
+  auto* preview = qobject_cast<udeRptPrev*>(main_->area().current());
+  if (!preview) return {};
+  grab("paper");
+  QString texts;
+  for (int page = 0; page < preview->document().pageCount(); ++page)
+    texts += preview->document().pageText(page) + '\n';
+  main_->area().close(preview);
+  return texts;
+}
+
+/// What the menu of a right click prints.
+QString ClerksDay::printed(grid::Grid& grid) {
+  CheckGridMenu(grid, 1, Right::All, "udeMain");
+  QApplication::activePopupWidget()->close();
+  DoGridMenu("g_print");
+  return previewedPages();
+}
+
+/// With VELMORAN_GRABS set to a folder, pictures of the main window are left there to look at.
+void ClerksDay::grab(const QString& name) const {
+  static int number = 0;
+  if (const QString folder = qEnvironmentVariable("VELMORAN_GRABS"); !folder.isEmpty())
+    main_->grab().save(QString("%1/clerk%2-%3.png").arg(folder).arg(++number, 2, 10, QChar('0')).arg(name));
+}
+
+void ClerksDay::initTestCase() {
+  QStandardPaths::setTestModeEnabled(true);
+  sys::setAppFolder(folder_.path());
+  useSmallSchool();
+  addAllCommands();
+  main_ = std::make_unique<udeMain>();
+  main_->resize(1280, 800);
+  main_->show();
+  main_->toggleTree();  // hidden until somebody wants it
+  main_->begin();
+  QVERIFY(QTest::qWaitForWindowActive(main_.get()));
+}
+
+void ClerksDay::opensMajor() {
+  QVERIFY(chooseInTree({"ro1", "ko101"}));
+  auto* majors = open<udeListNganh>("ql_khung", main_->choice());
+  QVERIFY(majors);
+  majors->DoToolBar("new");
+  const int row = majors->grid().currentRow();
+  major_ = majors->grid().text(row, "manganh");
+  QVERIFY(majors->grid().editCell(row, "tennganh", kMajorName));
+  QVERIFY(majors->grid().editCell(row, "sohk", "4"));
+  majors->DoToolBar("save");
+  QVERIFY(!majors->hasChanges());
+  grab("majors");
+
+  QVERIFY(chooseInTree({"ro1", "ko101", "ng" + major_}));
+  QCOMPARE(main_->choice().name, kMajorName);
+  majors->DoToolBar("refresh");
+  QCOMPARE(majors->grid().text(rowWith(majors->grid(), "manganh", major_), "tennganh"), kMajorName);
+  QVERIFY(printed(majors->grid()).contains(kMajorName));
+}
+
+void ClerksDay::fillsCurriculum() {
+  auto* curriculum = open<udeNganh>("ql_nganh", main_->choice());
+  QVERIFY(curriculum);
+  curriculum->DoToolBar("chon");
+  auto* picker = main_->findChild<udeNganhSel*>();
+  QVERIFY(picker);
+  picker->faculties().selectKey("101");
+  emit picker->faculties().chosen(picker->faculties().current());
+  for (const auto& [unit, term] : {std::pair(kFirstUnit, 1), std::pair(kSecondUnit, 2)}) {
+    picker->grid().setCurrentCell(picker->grid().findRow(unit), 2);
+    QVERIFY(picker->terms().selectNumber(term));
+    picker->confirm();
+  }
+  picker->close();
+  curriculum->DoToolBar("save");
+  QVERIFY(!curriculum->hasChanges());
+  QVERIFY(main_->area().close(curriculum));
+
+  curriculum = open<udeNganh>("ql_nganh", main_->choice());
+  grid::Grid& grid = curriculum->grid();
+  const int first = rowWith(grid, "MaHP", kFirstUnit), second = rowWith(grid, "MaHP", kSecondUnit);
+  QVERIFY(first > 0 && second > rowWith(grid, "MaHP", "HK 2"));
+  grab("curriculum");
+  const QString paper = printed(grid);
+  for (const QString& text : {kMajorName, grid.text(first, "TenHP"), grid.text(second, "TenHP")})
+    QVERIFY2(paper.contains(text), qPrintable(text));
+}
+
+void ClerksDay::beginsClass() {
+  auto* classes = open<udeListLop>("ql_loplist", main_->choice());
+  QVERIFY(classes);
+  const auto choices = classes->findChildren<ui::ComboList*>();
+  QVERIFY(choices[1]->selectNumber(2) && choices[2]->selectNumber(1));
+  classes->findChild<QLineEdit*>()->setText("A");
+  classes->DoToolBar("new");
+  const int row = classes->classes().currentRow();
+  class_ = classes->classes().text(row, "malop");
+  QVERIFY(classes->classes().editCell(row, "tenlop", kClassName));
+  classes->DoToolBar("save");
+  QVERIFY(!classes->hasChanges());
+  grab("classes");
+  QVERIFY(printed(classes->classes()).contains(kClassName));
+
+  QVERIFY(chooseInTree({"ro1", "ko101", "ng" + major_, "no" + class_, "lo" + class_}));
+  QCOMPARE(main_->choice().name, kClassName);
+  auto* plan = open<udeHocBong>("ql_kh", main_->choice());
+  QVERIFY(plan);
+  grid::Grid& grid = plan->plan();
+  const int first = grid.findRow(kFirstUnit), second = grid.findRow(kSecondUnit);
+  QVERIFY(first && second);
+  QVERIFY(grid.isChecked(first, "L1") && !grid.isChecked(first, "L2") && grid.isChecked(second, "L2"));
+  grab("plan");
+  const QString paper = printed(grid);
+  for (const QString& text : {kClassName, grid.text(first, "TenHP"), grid.text(second, "TenHP")})
+    QVERIFY2(paper.contains(text), qPrintable(text));
+}
+
+void ClerksDay::formsStudyGroup() {
+  auto* groups = open<udeListLopHP>("nh_tao", main_->choice());
+  QVERIFY(groups);
+  for (ui::ComboList* box : groups->findChildren<ui::ComboList*>())
+    if (std::ranges::find(box->items(), kFirstUnit, &ui::ComboItem::key) != box->items().end())
+      box->selectKey(kFirstUnit);
+  groups->DoToolBar("new");
+  const int row = groups->groups().currentRow();
+  const QString code = groups->groups().text(row, "malopHP");
+  QVERIFY(code.startsWith(kFirstUnit));
+  QVERIFY(groups->groups().editCell(row, "tenlop", kGroupName));
+  groups->DoToolBar("save");
+  QVERIFY(!groups->hasChanges());
+  grab("groups");
+  const QString list = printed(groups->groups());
+  QVERIFY(list.contains("Danh sách nhóm") && list.contains(kGroupName));
+
+  // The panel beside the trees lists it, and its menu takes a whole class in.
+  const auto* panel = main_->left().findChild<grid::Grid*>("GridNhom");
+  const int shown = panel->findRow(code);
+  QVERIFY(shown);
+  const TreeChoice group{.kind = "nh", .code = code, .name = panel->text(shown, "tenlop")};
+  QCOMPARE(group.name, kGroupName);
+  FindTreeNode(kOldClass);
+  answers_.give(true);
+  runCommand("nh_lop", group);
+
+  auto* members = open<Nhom_QuaTrinh>("nn_ht", group);
+  QVERIFY(members);
+  const grid::Grid& grid = members->members();
+  QVERIFY(grid.rowCount() > 5);
+  grab("members");
+  members->DoToolBar("in");
+  const QString paper = previewedPages();
+  for (const QString& text : {kGroupName, grid.text(1, "mahs"), grid.text(grid.rowCount(), "mahs")})
+    QVERIFY2(paper.contains(text), qPrintable(text));
+}
+
+void ClerksDay::cleanupTestCase() { QVERIFY(main_->close()); }
+
+QTEST_MAIN(ClerksDay)
+#include "tst_clerksday.moc"
