@@ -80,7 +80,8 @@ void deleteClass(const QString& classCode) {
 void moveClassData(const QString& from, const QString& to) {
   sql::Transaction transaction(db());
   db().exec("update udeTKB set Malop = ? where Malop = ?", {to, from});
-  db().exec("update udeKhoaThi set Lop = ? where Lop = ?", {to, from});
+  // An exam names all its classes in one list.
+  db().exec("update udeKhoaThi set Lop = replace(Lop, ?, ?) where Lop like ?", {from, to, '%' + from + '%'});
   db().exec("update udeMucHP set manganh = ? where manganh = ?", {to, from});
   transaction.commit();
 }

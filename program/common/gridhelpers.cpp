@@ -146,3 +146,8 @@ void MoveGridRow(grid::Grid& grid, Move direction, bool inGroup) {
   grid.swapRows(row, target);
   grid.setCurrentCell(target, grid.currentColumn());
 }
+
+void MarkHocBongRows(grid::Grid& grid, bool onlyThose, int firstRow) {
+  for (int row = firstRow; row <= grid.rowCount(); ++row)
+    grid.setRowVisible(row, !onlyThose || !grid.text(row, "muchb").isEmpty());
+}

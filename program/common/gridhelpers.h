@@ -36,3 +36,7 @@ QString JoinLayoutValues(const QString& classCode, const QString& unit, const QS
 enum class Move : bool { Down, Up };
 /// Moves the current row one place, around the ends; with `inGroup` only among rows of its level.
 void MoveGridRow(grid::Grid& grid, Move direction, bool inGroup = false);
+
+/// Of the students from `firstRow` on, shows only those with a scholarship level in the column "muchb", or
+/// all again.
+void MarkHocBongRows(grid::Grid& grid, bool onlyThose, int firstRow = 1);

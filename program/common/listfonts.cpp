@@ -14,10 +14,6 @@ QFont listFont(ListFont which) {
   return FontFromText(iniFile().read("Option", keyOf(which)), font);
 }
 
-void setListFont(ListFont which, const QFont& font) {
-  iniFile().write("Option", keyOf(which), textOfFont(font));
-}
-
 QFont FontFromText(const QString& text, QFont font) {
   const QStringList parts = text.split(',');
   if (const QString family = parts[0].trimmed(); !family.isEmpty()) font.setFamily(family);

@@ -7,7 +7,6 @@
 
 enum class ListFont : quint8 { General = 1, Heading, Rows };
 QFont listFont(ListFont which);
-void setListFont(ListFont which, const QFont& font);
 
 /// "Arial,9,1,0": name, size, bold, italic. What a text lacks stays as it was.
 QFont FontFromText(const QString& text, QFont font = {});

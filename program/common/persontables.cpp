@@ -5,10 +5,10 @@
 namespace {
 
 constexpr const char* kStudentTables[] = {
-    "udeHoSoSV",       "udeHoSoSVe",    "udeQTHT",      "udeNgoaiNgu", "udemiengiam", "udeMienThi",
-    "udeKhenthuong",   "udeGiaDinh",    "udeKyLuat",    "udeRenluyen", "udeDiemdanh", "udeKetQua",
-    "udeLopHocPhanCT", "udeHocLai",     "udeKhoaThiCT", "udeThucTap",  "udeVanBang",  "udeVayVon",
-    "udeTotNghiep",    "udeKeHoachDKy", "UdeDoiTac",
+    "udeHoSoSV",   "udeHoSoSVe",    "udeQTHT",         "udeNgoaiNgu",  "udemiengiam",
+    "udeMienThi",  "udeKhenthuong", "udeGiaDinh",      "udeKyLuat",    "udeRenluyen",
+    "udeDiemdanh", "udeKetQua",     "udeLopHocPhanCT", "udeHocLai",    "udeKhoaThiCT",
+    "udeThucTap",  "udeVanBang",    "udeVayVon",       "udeTotNghiep", "udeKeHoachDKy",
 };
 constexpr const char* kFeeTables[] = {"udeHocPhi", "udeChiTietHP"};
 constexpr const char* kStaffTables[] = {

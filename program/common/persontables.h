@@ -3,7 +3,8 @@
 
 // Where rows of a person lie, keyed by the person's code in the column `mahs`. Moves and deletions go through
 // these lists, so that nothing of a student stays behind for the next one with the same code. A new table
-// with such a column belongs here; a test compares the lists with the schema.
+// with such a column belongs here; a test compares the lists with the schema. Partner companies (`UdeDoiTac`)
+// have it too, but belong to everybody.
 //
 // Students' marks lie apart, in one table for each major: `markTable`.
 

@@ -3,6 +3,7 @@
 #include <QApplication>
 
 #include "program/common/mainwindow.h"
+#include "program/common/messages.h"
 #include "program/shell/about.h"
 #include "program/shell/admincommands.h"
 #include "program/shell/clipboardlist.h"
@@ -12,6 +13,7 @@
 #include "program/shell/udefind.h"
 #include "program/shell/udemain.h"
 #include "program/shell/udeoption.h"
+#include "system/machine.h"
 
 namespace {
 
@@ -31,6 +33,11 @@ QWidget* followed() {
   return window;
 }
 
+void openHelp(const TreeChoice&) {
+  const QString path = sys::appFolder() + "VELMORAN.chm";
+  if (!sys::openExternally(path)) throw Refusal("Không mở được tệp trợ giúp " + path);
+}
+
 void sortClip(const TreeChoice&) {
   shell::sortClipboard();
   LoadClip();
@@ -44,6 +51,7 @@ void shell::addCommands(CommandRegistry& registry) {
     registry.add({.key = key, .caption = caption, .opens = Opens::Action, .icon = icon, .action = action});
   };
   add("sys_exit", "Thoát", "exit", [](const TreeChoice&) { QApplication::closeAllWindows(); });
+  add("help_help", "Trợ giúp", "help", openHelp);
   add("dong", "Đóng cửa sổ", "close", on(&udeMain::closeCurrentWindow));
   add("cay", "Cây đơn vị", "tree", on(&udeMain::toggleTree));
   add("clip", "Clipboard", "paste", on(&udeMain::toggleClipboard));

@@ -8,7 +8,7 @@
 namespace shell {
 
 enum class OptionPage : quint8 { School, General, Reports, Data };
-enum class OptionKind : quint8 { Text, Check, Number, Picture, Folder, Plan };
+enum class OptionKind : quint8 { Text, Check, Number, Picture, Folder, Font, Plan };
 enum class OptionPlace : quint8 {
   School,       ///< settings table
   User,         ///< settings table, under the user's code; the school's value until he has one

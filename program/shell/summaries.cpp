@@ -60,11 +60,12 @@ QList<SummaryRow> recordSummary() {
                        "sum(case when udeHoSoSV.luu = 1 then 1 else 0 end) " +
                        records + "where isnull(udeNganh.ketthuc, 0) = 0 and isnull(udeLop.ketthuc, 0) = 0 " +
                        byYear));
-  rows += years({Kind::Heading, "Hồ sơ", "Đã kết thúc", "Tốt nghiệp"},
-                db().query("select substring(udeHoSoSV.MaHS, 6, 2) as nam, count(*), "
-                           "sum(case when exists (select 1 from udeVanbang where udeVanbang.mahs = "
-                           "udeHoSoSV.MaHS) then 1 else 0 end) " +
-                           records + "where udeNganh.ketthuc = 1 or udeLop.ketthuc = 1 " + byYear));
+  rows += years(
+      {Kind::Heading, "Hồ sơ", "Đã kết thúc", "Tốt nghiệp"},
+      db().query("select substring(udeHoSoSV.MaHS, 6, 2) as nam, count(*), count(graduates.mahs) " + records +
+                 "left join (select distinct mahs from udeVanbang) graduates on graduates.mahs = "
+                 "udeHoSoSV.MaHS where udeNganh.ketthuc = 1 or udeLop.ketthuc = 1 " +
+                 byYear));
   return rows + staffByUnit();
 }
 

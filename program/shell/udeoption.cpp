@@ -14,6 +14,7 @@
 #include "program/common/audit.h"
 #include "program/common/choices.h"
 #include "program/common/database.h"
+#include "program/common/listfonts.h"
 #include "program/common/messages.h"
 #include "program/common/rights.h"
 #include "program/common/session.h"
@@ -146,15 +147,21 @@ QWidget* udeOption::buildEditor(const Option& option, const QString& stored, Con
       box->setCursorPosition(0);
       control.value = [box] { return box->text().trimmed(); };
       connect(box, &QLineEdit::textChanged, this, tell);
-      return option.kind == Kind::Text ? box : buildPath(option, box);
+      if (option.kind == Kind::Font) box->setPlaceholderText("Theo chương trình");
+      return option.kind == Kind::Text ? box : buildChosen(option, box);
     }
   }
 }
 
-QWidget* udeOption::buildPath(const Option& option, QLineEdit* box) {
+QWidget* udeOption::buildChosen(const Option& option, QLineEdit* box) {
   auto* choose = new QToolButton;
-  choose->setIcon(ui::icon("folder"));
+  choose->setIcon(ui::icon(option.kind == Kind::Font ? "edit" : "folder"));
   connect(choose, &QToolButton::clicked, this, [&option, box] {
+    if (option.kind == Kind::Font) {
+      if (const auto font = ui::dialogs().chooseFont(listFont(ListFont::Rows)))
+        box->setText(textOfFont(*font));
+      return;
+    }
     const QString path =
         option.kind == Kind::Folder
             ? ui::dialogs().chooseFolder("Chọn thư mục", box->text())

@@ -33,7 +33,8 @@ class udeOption : public QDialog {
   QWidget* buildPage(shell::OptionPage page);
   void addOption(const shell::Option& option, QGridLayout& layout);
   QWidget* buildEditor(const shell::Option& option, const QString& stored, Control& control);
-  QWidget* buildPath(const shell::Option& option, QLineEdit* box);
+  /// The box with a button that opens the dialog for a picture, folder or font.
+  QWidget* buildChosen(const shell::Option& option, QLineEdit* box);
   QWidget* buildPlaceAndDate();
   shell::PlaceAndDate placeAndDate() const;
   void changed(const shell::Option& option, const QString& value);

@@ -38,6 +38,7 @@ class TestClasses : public QObject {
   void newClassTakesItsPlanFromTheCurriculum();
   void hiddenClassKeepsItsCode();
   void classGoesWholeOrNotAtAll();
+  void dataMovesToAnotherClass();
   void savingTouchesOnlyWhatChanged();
   void planIsReplacedWhereItIsShown();
   void commonExamReachesTheOtherClasses();
@@ -111,6 +112,21 @@ void TestClasses::classGoesWholeOrNotAtAll() {
   for (const char* table : {"udeLop", "udeHocBong", "udeTKB"})
     QCOMPARE(db().value(QString("select count(*) from %1 where Malop = ?").arg(table), {kClass}).integer(),
              0);
+}
+
+void TestClasses::dataMovesToAnotherClass() {
+  const QString other = "1010124A21";
+  const auto plans = [](const QString& code) {
+    return db().value("select count(*) from udeTKB where Malop = ?", {code}).integer();
+  };
+  const auto all = plans(kClass) + plans(other);
+  const qint64 exam = db().insert("insert into udeKhoaThi (Lop) values (?)", {"1010125A21," + kClass});
+  const qint64 fee = db().insert("insert into udeMucHP (manganh, sotien) values (?, 100)", {kClass});
+  catalog::moveClassData(kClass, other);
+  QCOMPARE(plans(kClass), 0);
+  QCOMPARE(plans(other), all);
+  QCOMPARE(db().value("select Lop from udeKhoaThi where ID = ?", {exam}).text(), "1010125A21," + other);
+  QCOMPARE(db().value("select manganh from udeMucHP where ID = ?", {fee}).text(), other);
 }
 
 void TestClasses::savingTouchesOnlyWhatChanged() {

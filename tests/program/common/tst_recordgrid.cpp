@@ -3,6 +3,7 @@
 #include "program/common/catalogue.h"
 #include "program/common/categories.h"
 #include "program/common/database.h"
+#include "program/common/gridhelpers.h"
 #include "program/common/listfonts.h"
 #include "program/common/recordgrid.h"
 #include "program/common/settings.h"
@@ -44,6 +45,23 @@ class TestRecordGrid : public QObject {
     QCOMPARE(list.code(4, "NoiSinh"), third.text("NoiSinh"));
     QCOMPARE(list.text(4, "DanToc"), GetTieuThuc(third.text("DanToc")));
     QCOMPARE(list.isChecked(4, "GioiTinh"), third.flag("GioiTinh"));
+  }
+
+  void scholarshipsStandAlone() {
+    grid::Grid list;
+    list.setColumns(std::vector<grid::Column>{{"mahs", "Mã", 90}, {"muchb", "Mức học bổng", 60}});
+    list.setRowCount(4);  // the first holds the credits of the units
+    list.setText(3, "muchb", "Khá");
+    const auto visible = [&] {
+      QList<int> rows;
+      for (int row = 1; row <= list.rowCount(); ++row)
+        if (list.isRowVisible(row)) rows += row;
+      return rows;
+    };
+    MarkHocBongRows(list, true, 2);
+    QCOMPARE(visible(), (QList<int>{1, 3}));
+    MarkHocBongRows(list, false, 2);
+    QCOMPARE(visible(), (QList<int>{1, 2, 3, 4}));
   }
 
   void aFieldThatWasEmptiedIsClearedInTheList() {

@@ -70,7 +70,7 @@ class TestRecords : public QObject {
   void init() { useSmallSchool(); }
 
   void noTableIsForgotten() {
-    QStringList known = studentTables() + staffTables();
+    QStringList known = studentTables() + staffTables() + QStringList("UdeDoiTac");
     for (QString& table : known) table = table.toLower();
     const QStringList tables = personTables();
     QVERIFY(tables.size() > 30);
@@ -78,6 +78,14 @@ class TestRecords : public QObject {
       QVERIFY2(
           known.contains(table) || table.startsWith("udediem") || table == "v_hoso" || table == "v_khoathi",
           qPrintable(table));
+  }
+
+  void partnerCompaniesOutliveStudents() {
+    const QString student = studentsOf(kClass).constFirst();
+    forgetFees(student);
+    db().exec("insert into UdeDoiTac (MaDT, TenDT, mahs) values ('DT99', 'Công ty A', ?)", {student});
+    QVERIFY(DeleteHoSoSV({student}).isEmpty());
+    QCOMPARE(db().value("select count(*) from UdeDoiTac where MaDT = 'DT99'").integer(), 1);
   }
 
   void everythingMovesWithinAMajor() {

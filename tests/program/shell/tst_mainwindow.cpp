@@ -1,10 +1,12 @@
 #include <QPlainTextEdit>
+#include <QToolButton>
 #include <QtTest>
 
 #include "data/school/school.h"
 #include "grid/grid.h"
 #include "program/common/commands.h"
 #include "program/common/database.h"
+#include "program/common/listfonts.h"
 #include "program/common/mainwindow.h"
 #include "program/common/memo.h"
 #include "program/common/notice.h"
@@ -18,6 +20,7 @@
 #include "program/shell/notices.h"
 #include "program/shell/onlineregistrations.h"
 #include "program/shell/placeanddate.h"
+#include "program/shell/summaries.h"
 #include "program/shell/udemain.h"
 #include "program/shell/udeoption.h"
 #include "program/subsystems/subsystems.h"
@@ -292,6 +295,29 @@ class TestMainWindow : public QObject {
     QCOMPARE(GetConfig("qeldienthoai"), "0123");
     options.control("pathbackupAuto")->setProperty("checked", true);
     QCOMPARE(iniFile().read("Option", "pathbackupAuto"), "1");  // without saving
+  }
+
+  void fontOfListsIsChosen() {
+    Answers answers;
+    answers.give(QFont("Arial", 14));
+    udeOption options;
+    options.control("font3")->parentWidget()->findChild<QToolButton*>()->click();
+    QCOMPARE(listFont(ListFont::Rows).pointSize(), 14);
+    options.control("font3")->setProperty("text", "");
+    QCOMPARE(listFont(ListFont::Rows), QApplication::font());
+  }
+
+  void graduatesCountOnce() {
+    db().exec("update udeLop set ketthuc = 1");
+    db().exec("delete from udeVanbang");
+    const QString student =
+        db().query("select top 1 mahs from udeHoSoSV where mahs like '1%'").first().text(0);
+    for (int diploma = 0; diploma < 2; ++diploma)
+      db().exec("insert into udeVanbang (mahs) values (?)", {student});
+    QStringList totals;
+    for (const shell::SummaryRow& row : shell::recordSummary())
+      if (row.kind == shell::SummaryRow::Kind::Total) totals += row.third;
+    QCOMPARE(totals.value(1), "1");
   }
 
   void memoCanBeCleared() {
