@@ -5,6 +5,7 @@
 
 #include "program/common/audit.h"
 #include "program/common/database.h"
+#include "program/common/schoolweeks.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
 #include "program/shell/placeanddate.h"
@@ -84,6 +85,7 @@ void setSignedIn(bool signedIn) { SetConfig("BatDau" + gNhanVien, signedIn ? "1"
 
 void openSession() {
   loadSchool();
+  prepareYearWeeks(GetServerDate().date());
   usePlaceAndDate(readPlaceAndDate());
   gDataTuyenSinh = GetConfig("dataTuyenSinh", gDataTuyenSinh);
   readPortalLogin();
