@@ -5,9 +5,9 @@
 #include <optional>
 
 #include "program/common/database.h"
+#include "program/common/machinesealer.h"
 #include "program/common/session.h"
 #include "system/machine.h"
-#include "system/secrets.h"
 #include "widgets/combolist.h"
 
 QString GetConfig(const QString& key, const QString& preset, Scope scope, QString* caption) {
@@ -31,6 +31,11 @@ void SetConfig(const QString& key, const QString& value, const QString& caption,
   transaction.commit();
 }
 
+const sys::Sealer& machineSealer() {
+  static const sys::Sealer machine = sys::Sealer::forMachine(sys::appFolder() + "machine.key");
+  return machine;
+}
+
 namespace {
 
 constexpr QLatin1String kSealed("sealed:");
@@ -39,10 +44,7 @@ constexpr QLatin1String kSealed("sealed:");
 const sys::Sealer& schoolSealer() {
   static std::optional<sys::Sealer> sealer;
   static QString password;
-  if (db().isEmbedded()) {
-    static const sys::Sealer machine = sys::Sealer::forMachine(sys::appFolder() + "machine.key");
-    return machine;
-  }
+  if (db().isEmbedded()) return machineSealer();  // an embedded file has no password
   if (!sealer || password != db().login().password) {
     password = db().login().password;
     sealer = sys::Sealer::fromPassword(password);

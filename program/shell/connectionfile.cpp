@@ -1,14 +1,8 @@
 #include "program/shell/connectionfile.h"
 
-#include "system/machine.h"
-#include "system/secrets.h"
+#include "program/common/machinesealer.h"
 
 namespace shell {
-namespace {
-
-sys::Sealer machineSealer() { return sys::Sealer::forMachine(sys::appFolder() + "machine.key"); }
-
-}  // namespace
 
 sql::Login readLogin(const sys::SettingsFile& file) {
   const QString sealed = file.read("qelServer", "Sql_Password");

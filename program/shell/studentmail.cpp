@@ -4,23 +4,17 @@
 #include "program/common/database.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
-#include "system/secrets.h"
 
 namespace shell {
 namespace {
 
 const QString kPassword = "passnguoigui";
-const QString kSealed = "sealed:";  ///< stands before a sealed password
-
-sys::Sealer sealer() { return sys::Sealer::fromPassword(db().login().password); }
-
-void storePassword(const QString& password) { SetConfig(kPassword, kSealed + sealer().seal(password)); }
 
 QString storedPassword() {
-  const QString stored = GetConfig(kPassword);
-  if (stored.startsWith(kSealed)) return sealer().open(stored.mid(kSealed.size())).value_or(QString());
-  if (!stored.isEmpty()) storePassword(stored);  // earlier versions kept it in the clear
-  return stored;
+  const QString password = GetSecretConfig(kPassword);
+  // Earlier versions kept it in the clear.
+  if (!password.isEmpty() && GetConfig(kPassword) == password) SetSecretConfig(kPassword, password);
+  return password;
 }
 
 QString lines(const QString& text, const QString& before, const QString& after) {
@@ -71,7 +65,7 @@ void saveMailAccount(const MailAccount& account) {
   SetConfig("emailnguoigui", account.address);
   SetConfig("emailserver", account.server);
   SetConfig("emailport", QString::number(account.port));
-  if (!account.password.isEmpty()) storePassword(account.password);
+  if (!account.password.isEmpty()) SetSecretConfig(kPassword, account.password);
   transaction.commit();
 }
 

@@ -7,8 +7,8 @@
 #include <QLockFile>
 
 #include "data/school/school.h"
+#include "program/common/currentuser.h"
 #include "program/common/database.h"
-#include "program/common/session.h"
 
 namespace {
 
@@ -65,16 +65,7 @@ sql::Connection& useSmallSchool() {
 }
 
 void logInAs(const QString& account) {
-  const sql::Recordset staff = db().query(
-      "select mahs, Hoten, accountRight, tendv from udeHosoGV left join udeDonvi on madv = left(mahs, 3) "
-      "where account = ?",
-      {account});
+  const sql::Recordset staff = accountRecord(account);
   if (staff.isEmpty()) throw std::runtime_error("no account " + account.toStdString());
-  const sql::Row person = staff.first();
-  gNhanVien = account;
-  gIsAdmin = account == "ADMIN";
-  gMaHs = person.text("mahs").trimmed();
-  gHoTen = person.text("Hoten");
-  gTenDonVi = person.text("tendv");
-  gAccountRight = person.text("accountRight");
+  setCurrentUser(staff.first());
 }

@@ -1,0 +1,20 @@
+#include "program/common/currentuser.h"
+
+#include "program/common/database.h"
+#include "program/common/session.h"
+
+sql::Recordset accountRecord(const QString& account) {
+  return db().query(
+      "select account, mahs, Hoten, matkhau, accountRight, tendv from udeHosoGV "
+      "left join udeDonvi on madv = left(mahs, 3) where account = ?",
+      {account});
+}
+
+void setCurrentUser(const sql::Row& record) {
+  gNhanVien = record.text("account").trimmed().toUpper();
+  gIsAdmin = gNhanVien == "ADMIN";
+  gMaHs = record.text("mahs").trimmed();
+  gHoTen = record.text("Hoten");
+  gTenDonVi = record.text("tendv");
+  gAccountRight = gIsAdmin ? "9999" : record.text("accountRight").trimmed();
+}
