@@ -64,6 +64,15 @@ void SetSecretConfig(const QString& key, const QString& value, const QString& ca
   SetConfig(key, value.isEmpty() ? QString() : kSealed + schoolSealer().seal(value), caption, scope);
 }
 
+void SealSecrets(const QStringList& keys) {
+  for (const sql::Row row :
+       db().query("select VarName, VarValue, VarCapTion from udeConfig where VarName in (" +
+                      sql::placeholders(keys.size()) + ")",
+                  sql::Params(keys.begin(), keys.end())))
+    if (const QString value = row.text(1); !value.isEmpty() && !value.startsWith(kSealed))
+      SetSecretConfig(row.text(0), value, row.text(2));
+}
+
 QString GetBaoCaoText(const QString& title, const QString& preset, Scope scope) {
   const sql::Recordset rows = db().query(
       "select NoiDung from udeBaoCao where Loai = 5 and TieuDe in (?, ?) order by len(TieuDe) desc",

@@ -28,6 +28,8 @@ void SetConfig(const QString& key, const QString& value, const QString& caption 
 QString GetSecretConfig(const QString& key, const QString& preset = {}, Scope scope = Scope::School);
 void SetSecretConfig(const QString& key, const QString& value, const QString& caption = {},
                      Scope scope = Scope::School);
+/// Seals those of the school's values that an older version wrote in the clear.
+void SealSecrets(const QStringList& keys);
 
 /// A longer text that the school keeps under a title; a per-user read falls back to the school's.
 QString GetBaoCaoText(const QString& title, const QString& preset = {}, Scope scope = Scope::School);

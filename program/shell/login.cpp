@@ -80,6 +80,7 @@ void openSession() {
   prepareYearWeeks(GetServerDate().date());
   usePlaceAndDate(readPlaceAndDate());
   gDataTuyenSinh = GetConfig("dataTuyenSinh", gDataTuyenSinh);
+  SealSecrets({"passnguoigui", "qelServerSql_PasswordDK", "qelServerSql_PasswordTN"});
   readPortalLogin();
   rememberForStart();
   setSignedIn(true);

@@ -10,13 +10,6 @@ namespace {
 
 const QString kPassword = "passnguoigui";
 
-QString storedPassword() {
-  const QString password = GetSecretConfig(kPassword);
-  // Earlier versions kept it in the clear.
-  if (!password.isEmpty() && GetConfig(kPassword) == password) SetSecretConfig(kPassword, password);
-  return password;
-}
-
 QString lines(const QString& text, const QString& before, const QString& after) {
   QString html;
   for (const QString& line : text.split('|')) html += before + line + after;
@@ -54,7 +47,7 @@ QList<Recipient> recipientsOf(const QStringList& students) {
 MailAccount loadMailAccount() {
   return {.senderName = GetConfig("TTnguoigui", gHoTen, Scope::User),
           .address = GetConfig("emailnguoigui"),
-          .password = storedPassword(),
+          .password = GetSecretConfig(kPassword),
           .server = GetConfig("emailserver"),
           .port = GetConfig("emailport", "465").toInt()};
 }

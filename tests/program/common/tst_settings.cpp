@@ -41,6 +41,10 @@ class TestSettings : public QObject {
 
     SetConfig("matkhauCu", "mở");  // written by an older version
     QCOMPARE(GetSecretConfig("matkhauCu"), "mở");
+    SealSecrets({"matkhauCu", "matkhauMail"});
+    QVERIFY(!GetConfig("matkhauCu").contains("mở"));
+    QCOMPARE(GetSecretConfig("matkhauCu"), "mở");
+    QCOMPARE(GetSecretConfig("matkhauMail"), "bí mật");
     SetConfig("matkhauKhac", "sealed:c29tZXRoaW5n");  // under a key that is gone
     QCOMPARE(GetSecretConfig("matkhauKhac", "chưa có"), "chưa có");
   }
