@@ -2,6 +2,7 @@
 
 #include "program/common/categories.h"
 #include "program/common/database.h"
+#include "program/common/markstates.h"
 #include "program/common/newcodes.h"
 #include "program/common/people.h"
 #include "program/common/persontables.h"
@@ -67,6 +68,24 @@ class TestRecords : public QObject {
   Q_OBJECT
 
  private slots:
+  void historyAndResultsOfOneStudent() {
+    useSmallSchool();
+    const sql::Recordset mark =
+        db().query("select top 1 mahs, mahp, ketQua from udediem10101 where lan = 100 and len(ketQua) > 0");
+    QVERIFY(!mark.isEmpty());
+    const QString student = mark.first().text(0), unit = mark.first().text(1);
+    QCOMPARE(GetKetQuaMon({student, "101012199999"}, unit),
+             (QHash<QString, QString>{{student, mark.first().text(2)}}));
+
+    AddQTHT2(student, "Bảo lưu", QDate(2026, 3, 5));
+    const sql::Recordset line = db().query(
+        "select top 1 ThoiGian, noidunghoc, NoiHocTap from udeQTHT where mahs = ? order by ID desc",
+        {student});
+    QCOMPARE(line.first().text(0), "05/03/2026");
+    QCOMPARE(line.first().text(1), "Bảo lưu");
+    QVERIFY(!line.first().text(2).isEmpty());
+  }
+
   void init() { useSmallSchool(); }
 
   void noTableIsForgotten() {

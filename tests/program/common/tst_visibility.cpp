@@ -136,6 +136,25 @@ class TestVisibility : public QObject {
     QVERIFY(!CanEnterGrades(teacher, unit, in));
   }
 
+  void staffByRecordKind() {
+    const auto count = [](const QStringList& kinds) {
+      gListChoice.recordKinds = kinds;
+      const Condition chosen = BuildHoSoGVFilter();
+      gListChoice = {};
+      return db()
+          .value("select count(*) from udeHosoGV" + (chosen.sql.isEmpty() ? "" : " where " + chosen.sql),
+                 chosen.values)
+          .integer();
+    };
+    const qint64 all = count({});
+    db().exec("update udeHosoGV set luu = 1, lydo = 'LD02' where account = 'GV10103'");
+    QCOMPARE(count({"HT"}), all - 1);
+    QCOMPARE(count({"LT"}), 1);
+    QCOMPARE(count({"LD02"}), 1);
+    QCOMPARE(count({"LD01"}), 0);
+    QCOMPARE(count({"HT", "LD02"}), all);
+  }
+
   void plansOfAPeriod() {
     db().exec("delete from udeTKB");
     db().execMany("insert into udeTKB (idcode, mahp, NgayBD, NgayKt) values ('2025111', ?, ?, ?)",
