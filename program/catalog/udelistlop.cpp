@@ -80,7 +80,7 @@ ui::ComboItems itemsWithDigit(const QString& group) {
 
 // clang-format off
 const ToolOf<udeListLop> udeListLop::kTools[] = {
-    {"xem",    "Xem",                  "refresh", Right::None,   &udeListLop::LoadLop},
+    {"xem",    "Xem",                  "refresh", Right::None,   &udeListLop::reload},
     {"new",    "Thêm",                 "add",     Right::Edit,   &udeListLop::ThemLopMoi, true},
     {"save",   "Lưu",                  "save",    Right::Edit,   &udeListLop::SaveLopList},
     {"del",    "Xóa",                  "delete",  Right::Delete, &udeListLop::XoaLop},
@@ -122,12 +122,12 @@ udeListLop::udeListLop(const QString& caption, const QString& menuKey, const Tre
   addChoices({{"Năm:", cboKhoa_},
               {"Cấp đào tạo:", cboCapDT_},
               {"Hình thức:", cboHinhThuc_},
-              {"Thứ tự:", bmSText2_},
-              {"", bmLabel2_},
-              {"", bmCheck1_}});
+              {"Thứ tự:", bmSText2_}});
+  addChoices({{"", bmLabel2_}, {"", bmCheck1_}});
 
   connect(cboCapDT_, &ui::ComboList::chosen, this, &udeListLop::showRegulation);
   connect(cboHinhThuc_, &ui::ComboList::chosen, this, &udeListLop::showRegulation);
+  connect(bmSText2_, &QLineEdit::returnPressed, this, [this] { DoToolBar("new"); });
   connect(bmLabel2_, &QPushButton::clicked, this, [] {
     fQuyChe regulations;
     ui::dialogs().run(regulations);
@@ -141,7 +141,7 @@ void udeListLop::choose(const TreeChoice& choice) {
   const QString major = choice.code.left(5);
   const bool newColumns = !grid_ || isApplicants(major) != isApplicants(BoPhanma_);
   BoPhanma_ = major;
-  BoPhanten_ = choice.code.size() == major.size() ? choice.name : GetTenNganh(major);
+  BoPhanten_ = GetTenNganh(major);
   if (newColumns) SetupLopGrid();
   presetLevel();
   showRegulation();
@@ -172,6 +172,10 @@ void udeListLop::showRegulation() {
   bmLabel2_->setText("Quyết định số: " + regulation_);
 }
 
+void udeListLop::reload() {
+  if (mayLeaveRows()) LoadLop();
+}
+
 void udeListLop::LoadLop() {
   const QList<Record> classes = catalog::loadClasses(BoPhanma_);
   ui::Progress progress(classes.size());
@@ -187,13 +191,17 @@ void udeListLop::LoadLop() {
       progress.step();
     }
   }
-  grid_->setTitle(QString("%1: %2 - %3").arg(BoPhanma_, BoPhanten_).arg(rights()));
+  grid_->setTitle(BoPhanma_ + ": " + BoPhanten_);
   bmSText2_->clear();
   hideEnded();
   setChanged(false);
 }
 
 void udeListLop::hideEnded() { catalog::hideTicked(*grid_, "KT", bmCheck1_->isChecked()); }
+
+void udeListLop::tellAudit(const QString& action) const {
+  WriteAudit(QString("%1 - %2 -> Danh sách lớp -> %3").arg(grid_->title()).arg(rights()).arg(action));
+}
 
 void udeListLop::ThemLopMoi() {
   const int level = cboCapDT_->currentNumber(), mode = cboHinhThuc_->currentNumber();
@@ -210,8 +218,9 @@ void udeListLop::ThemLopMoi() {
   grid_->setText(row, "malop", code);
   grid_->numberRows();
   grid_->setCurrentCell(row, "tenlop");
+  grid_->setFocus();
   setChanged(true);
-  WriteAudit(grid_->title() + " -> Danh sách lớp -> Thêm - " + code);
+  tellAudit("Thêm - " + code);
 }
 
 void udeListLop::SaveLopList() { save(); }
@@ -221,6 +230,7 @@ bool udeListLop::save() {
   catalog::saveClasses(BoPhanma_, classes);
   catalog::markSaved(*grid_, "malop", loaded_);
   setChanged(false);
+  tellAudit("Lưu");
   if (!classes.isEmpty()) updateTrees();
   return true;
 }
@@ -233,22 +243,27 @@ int udeListLop::selectedClass() const {
 
 void udeListLop::XoaLop() {
   const int row = selectedClass();
-  if (row == 0 ||
-      !AskYesNo("Nếu xáo lớp này, toàn bộ sinh viên hiện có trong lớp\nvà các thông tin liên quan sẽ bị "
-                "xóa.\nChắc chắn chưa?"))
-    return;
-  const QString code = grid_->text(row, "malop"), name = code + '-' + grid_->text(row, "tenlop");
-  const QString place = grid_->title() + " -> Danh sách lớp -> ";
-  if (!grid_->rowKey(row).isEmpty()) try {
+  if (row == 0) return;
+  const QString code = grid_->rowKey(row),
+                name = grid_->text(row, "malop") + '-' + grid_->text(row, "tenlop");
+  if (!code.isEmpty()) {
+    QString question =
+        "Nếu xáo lớp này, toàn bộ sinh viên hiện có trong lớp\nvà các thông tin liên quan sẽ bị xóa.\n"
+        "Chắc chắn chưa?";
+    if (const QStringList uses = catalog::usesOfClass(code); !uses.isEmpty())
+      question += "\n\n" + name + ": " + uses.join(", ");
+    if (!AskYesNo(question)) return;
+    try {
       catalog::deleteClass(code);
     } catch (...) {
-      WriteAudit(place + "Xoá lớp không thành công - " + name);
+      tellAudit("Xoá lớp không thành công - " + name);
       throw;
     }
+  }
   grid_->removeRow(row);
   grid_->numberRows();
-  WriteAudit(place + "Xóa - " + name);
-  updateTrees();
+  tellAudit("Xóa - " + name);
+  if (!code.isEmpty()) updateTrees();
 }
 
 void udeListLop::ChuyenDuLieuLop() {

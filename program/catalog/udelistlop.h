@@ -16,6 +16,7 @@ class udeListLop : public ChildWindow {
   grid::Grid& classes() { return *grid_; }
 
  private:
+  void reload();
   void LoadLop();
   void SetupLopGrid();
   void presetLevel();
@@ -29,6 +30,7 @@ class udeListLop : public ChildWindow {
   void showAbsenceRules();
   bool save() override;
   int selectedClass() const;
+  void tellAudit(const QString& action) const;
 
   static const ToolOf<udeListLop> kTools[];
   grid::Grid* grid_ = nullptr;

@@ -2,6 +2,7 @@
 
 #include "program/catalog/classes.h"
 #include "program/catalog/classplan.h"
+#include "program/catalog/schoolyearplan.h"
 #include "program/catalog/udehocbong.h"
 #include "program/catalog/udelistlop.h"
 #include "program/catalog/unitlist.h"
@@ -43,8 +44,10 @@ class TestClasses : public QObject {
   void planIsReplacedWhereItIsShown();
   void commonExamReachesTheOtherClasses();
   void ticksOfATerm();
+  void schoolYearShowsTheExams();
   void unitListFollowsTheUser_data();
   void unitListFollowsTheUser();
+  void teacherOfASubstituteIsOfferedIt();
 };
 
 void TestClasses::newClassTakesItsPlanFromTheCurriculum() {
@@ -200,6 +203,17 @@ void TestClasses::ticksOfATerm() {
   QVERIFY(window.schoolYear().rowCount() > 10);
 }
 
+void TestClasses::schoolYearShowsTheExams() {
+  const catalog::PlannedUnit before = catalog::schoolYearPlan(kClass, {}).constFirst();
+  db().exec("delete from udeKhoaThi where Lop like ?", {'%' + kClass + '%'});
+  db().exec("insert into udeKhoaThi (Lop, mahp, ngaythi, ThoiGianThi) values (?, ?, ?, '90 phút')",
+            {"1010123B21," + kClass, before.unit, QDate(2024, 1, 15)});
+  const catalog::PlannedUnit unit = catalog::schoolYearPlan(kClass, {}).constFirst();
+  QVERIFY(unit.examIsSet);
+  QCOMPARE(unit.examDate, QDate(2024, 1, 15));
+  QCOMPARE(unit.examTime, QString("90 phút"));
+}
+
 void TestClasses::unitListFollowsTheUser_data() {
   QTest::addColumn<QString>("account");
   QTest::addColumn<bool>("seesAll");
@@ -222,6 +236,19 @@ void TestClasses::unitListFollowsTheUser() {
   });
   QCOMPARE(units >= planned, seesAll);
   QCOMPARE(!items.isEmpty() && items.last().key == "TN", seesGraduation);
+}
+
+void TestClasses::teacherOfASubstituteIsOfferedIt() {
+  logInAs("GV10103");
+  const QString main = catalog::loadClassPlan(kClass).constFirst().code, substitute = "1020001";
+  db().exec("update udeNganh_HocPhan set tuChon = ? where manganh = ? and mahp = ?",
+            {substitute, kMajor, main});
+  db().exec("delete from udeTKB_GV where MaGV = ?", {gMaHs});
+  const qint64 plan = db().insert("insert into udeTKB (Malop, mahp) values (?, ?)", {kClass, substitute});
+  db().exec("insert into udeTKB_GV (makh, MaGV) values (?, ?)", {plan, gMaHs});
+  const ui::ComboItems items = LoadHocPhanLop(kClass);
+  QCOMPARE(items.size(), 1);
+  QCOMPARE(unitInKey(items[0].key), substitute);
 }
 
 QTEST_MAIN(TestClasses)
