@@ -21,7 +21,7 @@ namespace {
 
 // clang-format off
 const grid::Column kColumns[] = {
-    {"~tt",     "TT",           50,  Cell::Text,   Locked, grid::Centred},
+    {"~tt",     "TT",           60,  Cell::Text,   Locked, grid::Centred},
     {"MaHP",    "Mã HP",        65,  Cell::Text,   Locked},
     {"TenHP",   "Tên học phần", 210, Cell::Text,   Locked},
     {"Heso",    "",             45,  Cell::Number, Locked},
@@ -30,7 +30,7 @@ const grid::Column kColumns[] = {
 const grid::Column kCommonExam = {"thichung", "Thi chung", 130, Cell::Button, Locked};  // by its button only
 
 const grid::Column kYearColumns[] = {
-    {"tt",          "TT",                   40,  Cell::Text,   Locked, grid::Centred},
+    {"tt",          "TT",                   60,  Cell::Text,   Locked, grid::Centred},
     {"mahp",        "Mã số",                80,  Cell::Text,   Locked},
     {"tenhp",       "Tên học phần/Tên lớp", 250, Cell::Text,   Locked},
     {"VietTat",     "Viết tắt",             100, Cell::Text,   Locked},

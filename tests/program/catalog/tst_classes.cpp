@@ -41,6 +41,7 @@ class TestClasses : public QObject {
   void classGoesWholeOrNotAtAll();
   void dataMovesToAnotherClass();
   void savingTouchesOnlyWhatChanged();
+  void savingTakesWhatIsBeingTyped();
   void planIsReplacedWhereItIsShown();
   void commonExamReachesTheOtherClasses();
   void ticksOfATerm();
@@ -147,6 +148,19 @@ void TestClasses::savingTouchesOnlyWhatChanged() {
       db().value("select count(*) from udeLop where left(Malop, 5) = ?", {kMajor}));
   QCOMPARE(db().value("select count(*) from udeHoSoSV where khoa = 'K23'"),
            db().value("select count(*) from udeHoSoSV where left(mahs, 10) = ?", {kClass}));
+}
+
+void TestClasses::savingTakesWhatIsBeingTyped() {
+  Answers answers;
+  udeListLop window("Danh sách lớp", "ql_loplist", {"lo", kClass, "CNTT 23A"});
+  window.show();
+  QVERIFY(QTest::qWaitForWindowActive(&window));
+  grid::Grid& grid = window.classes();
+  grid.setFocus();
+  grid.setCurrentCell(grid.findRow(kClass), "tenlop");
+  QTest::keyClick(&grid, 'X');
+  window.DoToolBar("save");
+  QCOMPARE(db().value("select tenLop from udeLop where Malop = ?", {kClass}).text(), QString("X"));
 }
 
 void TestClasses::planIsReplacedWhereItIsShown() {
