@@ -1,19 +1,14 @@
 #include "program/catalog/classes.h"
 
-#include <stdexcept>
-
 #include "program/catalog/classplan.h"
+#include "program/catalog/uses.h"
 #include "program/common/catalogue.h"
 #include "program/common/database.h"
+#include "program/common/messages.h"
 #include "program/common/recorddeletion.h"
 #include "program/common/settings.h"
 
 namespace catalog {
-namespace {
-
-[[noreturn]] void refuse(const QString& reason) { throw std::runtime_error(reason.toStdString()); }
-
-}  // namespace
 
 sql::Recordset loadClasses(const QString& major) {
   return db().query(QString("select * from udeLop where left(Malop, 5) = ?") +
@@ -26,8 +21,9 @@ QString newClassCode(const QString& major, const QString& year, const QString& l
   constexpr int kClassCode = 10;
   const QString code = major + year.right(2) + letter.trimmed().toUpper() +
                        (level ? QString::number(level) : "") + (mode ? QString::number(mode) : "");
-  if (code.size() != kClassCode) refuse("Chưa đủ thông tin để xác lập mã lớp");
-  if (!db().query("select Malop from udeLop where Malop = ?", {code}).isEmpty()) refuse("Mã lớp này đã có");
+  if (code.size() != kClassCode) throw Refusal("Chưa đủ thông tin để xác lập mã lớp");
+  if (!db().query("select Malop from udeLop where Malop = ?", {code}).isEmpty())
+    throw Refusal("Mã lớp này đã có");
   return code;
 }
 
@@ -51,17 +47,26 @@ void saveClasses(sql::Recordset& classes, const Lines& lines, const QString& maj
   transaction.commit();
 }
 
+QStringList usesOfClass(const QString& classCode) {
+  static constexpr Use kUses[] = {
+      {"sinh viên", "select count(*) from udeHoSoSV where left(mahs, 10) = ?"},
+      {"kế hoạch học tập", "select count(*) from udeHocBong where Malop = ?"},
+      {"kế hoạch giảng dạy", "select count(*) from udeTKB where Malop = ?"},
+      {"bài giảng", "select count(*) from udeHocPhanCT where Malop = ?"},
+  };
+  return usesOf(classCode, kUses);
+}
+
 void deleteClass(const QString& classCode) {
   sql::Transaction transaction(db());
   QStringList students;
   for (const sql::Row row : db().query("select mahs from udeHoSoSV where mahs like ?", {classCode + '%'}))
     students.append(row.text(0));
   if (const QStringList staying = DeleteHoSoSV(students); !staying.isEmpty())
-    refuse("Không xóa được lớp này:\n" + staying.join('\n'));
-  db().exec("delete from udeLop where Malop = ?", {classCode});
+    throw Refusal("Không xóa được lớp này:\n" + staying.join('\n'));
   db().exec("delete from udeTKB_GV where makh in (select ID from udeTKB where Malop = ?)", {classCode});
-  db().exec("delete from udeTKB where Malop = ?", {classCode});
-  db().exec("delete from udeHocBong where Malop = ?", {classCode});
+  for (const char* table : {"udeLop", "udeTKB", "udeHocBong", "udeHocPhanCT"})
+    db().exec(QString("delete from %1 where Malop = ?").arg(table), {classCode});
   transaction.commit();
 }
 

@@ -16,8 +16,10 @@ QString newClassCode(const QString& major, const QString& year, const QString& l
 /// plan; a changed cohort goes to the class's students.
 void saveClasses(sql::Recordset& classes, const Lines& lines, const QString& major);
 
-/// Deletes a class with its students, study plan and training plan, all or nothing. Throws, with the reason,
-/// when a student cannot be deleted.
+/// What goes with a class when it is deleted, such as "sinh viên (32)".
+QStringList usesOfClass(const QString& classCode);
+/// Deletes a class with its students, study plan, lesson plans and training plan, all or nothing. Throws,
+/// with the reason, when a student cannot be deleted.
 void deleteClass(const QString& classCode);
 
 /// Gives the timetable, the exams and the fee levels of one class to another.

@@ -37,7 +37,8 @@ struct GroupMember {
   double paid = 0;
 };
 enum class Gender : quint8 { Female, Male, All };
-/// By class and the order in it; three statements for any number of members.
+/// Those whom the main window's filters and the user's scope let pass, by class and the order in it; three
+/// statements for any number of members.
 QList<GroupMember> loadMembers(const QString& group, Gender gender = Gender::All);
 /// Progress notes, remarks and cancellations.
 void saveMembers(const QString& group, const QList<GroupMember>& members);

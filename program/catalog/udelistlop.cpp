@@ -123,12 +123,12 @@ udeListLop::udeListLop(const QString& caption, const QString& menuKey, const Tre
   addChoices({{"Năm:", cboKhoa_},
               {"Cấp đào tạo:", cboCapDT_},
               {"Hình thức:", cboHinhThuc_},
-              {"Thứ tự:", bmSText2_},
-              {"", bmLabel2_},
-              {"", bmCheck1_}});
+              {"Thứ tự:", bmSText2_}});
+  addChoices({{"", bmLabel2_}, {"", bmCheck1_}});
 
   connect(cboCapDT_, &ui::ComboList::chosen, this, &udeListLop::showRegulation);
   connect(cboHinhThuc_, &ui::ComboList::chosen, this, &udeListLop::showRegulation);
+  connect(bmSText2_, &QLineEdit::returnPressed, this, [this] { DoToolBar("new"); });
   connect(bmLabel2_, &QPushButton::clicked, this, [] {
     fQuyChe regulations;
     ui::dialogs().run(regulations);
@@ -140,7 +140,7 @@ udeListLop::udeListLop(const QString& caption, const QString& menuKey, const Tre
 void udeListLop::choose(const TreeChoice& choice) {
   if (!mayLeaveRows()) return;
   BoPhanma_ = choice.code.left(5);
-  BoPhanten_ = choice.code.size() == BoPhanma_.size() ? choice.name : GetTenNganh(BoPhanma_);
+  BoPhanten_ = GetTenNganh(BoPhanma_);
   presetLevel();
   showRegulation();
   LoadLop();
@@ -166,6 +166,7 @@ sql::Recordset udeListLop::read() { return catalog::loadClasses(BoPhanma_); }
 
 void udeListLop::store(sql::Recordset& classes, const Lines& lines) {
   catalog::saveClasses(classes, lines, BoPhanma_);
+  tellAudit("Lưu");
   updateTrees();
 }
 
@@ -180,12 +181,16 @@ void udeListLop::dress(int row, const sql::Row& record) {
 void udeListLop::LoadLop() {
   if (!mayLeaveRows()) return;
   load();
-  grid_->setTitle(QString("%1: %2 - %3").arg(BoPhanma_, BoPhanten_).arg(rights()));
+  grid_->setTitle(BoPhanma_ + ": " + BoPhanten_);
   bmSText2_->clear();
   hideEnded();
 }
 
 void udeListLop::hideEnded() { HideTickedRows(*grid_, "KT", bmCheck1_->isChecked()); }
+
+void udeListLop::tellAudit(const QString& action) const {
+  WriteAudit(QString("%1 - %2 -> Danh sách lớp -> %3").arg(grid_->title()).arg(rights()).arg(action));
+}
 
 void udeListLop::ThemLopMoi() {
   const int level = cboCapDT_->currentNumber(), mode = cboHinhThuc_->currentNumber();
@@ -203,8 +208,9 @@ void udeListLop::ThemLopMoi() {
   grid_->setCellLocked(row, "malop", true);
   grid_->numberRows();
   grid_->setCurrentCell(row, "tenlop");
+  grid_->setFocus();
   setChanged(true);
-  WriteAudit(grid_->title() + " -> Danh sách lớp -> Thêm - " + code);
+  tellAudit("Thêm - " + code);
 }
 
 int udeListLop::selectedClass() const {
@@ -215,21 +221,26 @@ int udeListLop::selectedClass() const {
 
 void udeListLop::XoaLop() {
   const int row = selectedClass();
-  if (row == 0 ||
-      !AskYesNo("Nếu xáo lớp này, toàn bộ sinh viên hiện có trong lớp\nvà các thông tin liên quan sẽ bị "
-                "xóa.\nChắc chắn chưa?"))
-    return;
-  const QString code = grid_->text(row, "malop"), name = code + '-' + grid_->text(row, "tenlop");
-  const QString place = grid_->title() + " -> Danh sách lớp -> ";
-  if (!grid_->rowKey(row).isEmpty()) try {
+  if (row == 0) return;
+  const QString code = grid_->rowKey(row),
+                name = grid_->text(row, "malop") + '-' + grid_->text(row, "tenlop");
+  if (!code.isEmpty()) {
+    QString question =
+        "Nếu xáo lớp này, toàn bộ sinh viên hiện có trong lớp\nvà các thông tin liên quan sẽ bị xóa.\n"
+        "Chắc chắn chưa?";
+    if (const QStringList uses = catalog::usesOfClass(code); !uses.isEmpty())
+      question += "\n\n" + name + ": " + uses.join(", ");
+    if (!AskYesNo(question)) return;
+    try {
       catalog::deleteClass(code);
     } catch (...) {
-      WriteAudit(place + "Xoá lớp không thành công - " + name);
+      tellAudit("Xoá lớp không thành công - " + name);
       throw;
     }
+  }
   removeRow(row);
-  WriteAudit(place + "Xóa - " + name);
-  updateTrees();
+  tellAudit("Xóa - " + name);
+  if (!code.isEmpty()) updateTrees();
 }
 
 void udeListLop::ChuyenDuLieuLop() {

@@ -27,6 +27,7 @@ class udeListLop : public ListWindow {
   void pasteRows() { grid_->paste(); }
   void showAbsenceRules();
   int selectedClass() const;
+  void tellAudit(const QString& action) const;
 
   static const ToolOf<udeListLop> kTools[];
   QString BoPhanma_, BoPhanten_, regulation_;

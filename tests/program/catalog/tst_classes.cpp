@@ -2,6 +2,7 @@
 
 #include "program/catalog/classes.h"
 #include "program/catalog/classplan.h"
+#include "program/catalog/schoolyearplan.h"
 #include "program/catalog/udehocbong.h"
 #include "program/catalog/udelistlop.h"
 #include "program/catalog/unitlist.h"
@@ -41,11 +42,14 @@ class TestClasses : public QObject {
   void classGoesWholeOrNotAtAll();
   void dataMovesToAnotherClass();
   void savingTouchesOnlyWhatChanged();
+  void savingTakesWhatIsBeingTyped();
   void planIsReplacedWhereItIsShown();
   void commonExamReachesTheOtherClasses();
   void ticksOfATerm();
+  void schoolYearShowsTheExams();
   void unitListFollowsTheUser_data();
   void unitListFollowsTheUser();
+  void teacherOfASubstituteIsOfferedIt();
 };
 
 void TestClasses::newClassTakesItsPlanFromTheCurriculum() {
@@ -149,6 +153,19 @@ void TestClasses::savingTouchesOnlyWhatChanged() {
            db().value("select count(*) from udeHoSoSV where left(mahs, 10) = ?", {kClass}));
 }
 
+void TestClasses::savingTakesWhatIsBeingTyped() {
+  Answers answers;
+  udeListLop window("Danh sách lớp", "ql_loplist", {"lo", kClass, "CNTT 23A"});
+  window.show();
+  QVERIFY(QTest::qWaitForWindowActive(&window));
+  grid::Grid& grid = window.classes();
+  grid.setFocus();
+  grid.setCurrentCell(grid.findRow(kClass), "tenlop");
+  QTest::keyClick(&grid, 'X');
+  window.DoToolBar("save");
+  QCOMPARE(db().value("select tenLop from udeLop where Malop = ?", {kClass}).text(), QString("X"));
+}
+
 void TestClasses::planIsReplacedWhereItIsShown() {
   QList<catalog::PlanUnit> units = catalog::loadClassPlan(kClass);
   const QString moved = units[0].code, dropped = units[1].code, foreign = "9990001";
@@ -203,6 +220,17 @@ void TestClasses::ticksOfATerm() {
   QVERIFY(window.schoolYear().rowCount() > 10);
 }
 
+void TestClasses::schoolYearShowsTheExams() {
+  const catalog::PlannedUnit before = catalog::schoolYearPlan(kClass, {}).constFirst();
+  db().exec("delete from udeKhoaThi where Lop like ?", {'%' + kClass + '%'});
+  db().exec("insert into udeKhoaThi (Lop, mahp, ngaythi, ThoiGianThi) values (?, ?, ?, '90 phút')",
+            {"1010123B21," + kClass, before.unit, QDate(2024, 1, 15)});
+  const catalog::PlannedUnit unit = catalog::schoolYearPlan(kClass, {}).constFirst();
+  QVERIFY(unit.examIsSet);
+  QCOMPARE(unit.examDate, QDate(2024, 1, 15));
+  QCOMPARE(unit.examTime, QString("90 phút"));
+}
+
 void TestClasses::unitListFollowsTheUser_data() {
   QTest::addColumn<QString>("account");
   QTest::addColumn<bool>("seesAll");
@@ -225,6 +253,19 @@ void TestClasses::unitListFollowsTheUser() {
   });
   QCOMPARE(units >= planned, seesAll);
   QCOMPARE(!items.isEmpty() && items.last().key == "TN", seesGraduation);
+}
+
+void TestClasses::teacherOfASubstituteIsOfferedIt() {
+  logInAs("GV10103");
+  const QString main = catalog::loadClassPlan(kClass).constFirst().code, substitute = "1020001";
+  db().exec("update udeNganh_HocPhan set tuChon = ? where manganh = ? and mahp = ?",
+            {substitute, kMajor, main});
+  db().exec("delete from udeTKB_GV where MaGV = ?", {gMaHs});
+  const qint64 plan = db().insert("insert into udeTKB (Malop, mahp) values (?, ?)", {kClass, substitute});
+  db().exec("insert into udeTKB_GV (makh, MaGV) values (?, ?)", {plan, gMaHs});
+  const ui::ComboItems items = LoadHocPhanLop(kClass);
+  QCOMPARE(items.size(), 1);
+  QCOMPARE(unitInKey(items[0].key), substitute);
 }
 
 QTEST_MAIN(TestClasses)
