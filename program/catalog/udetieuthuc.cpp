@@ -69,7 +69,7 @@ constexpr struct {
     {"KD", "Trọng số: 1 = điểm thi lần 1; 2 = điểm thi lần 2; 91 = trung bình hệ số 1; 92 = trung bình hệ số 2; "
            "97 = trung bình sau thi lần 2; 98 = trung bình kiểm tra; 99 = trung bình lần 1; 100 = điểm tổng kết"},
     {"KL", "Trọng số là mức kỷ luật, từ 1 đến 4"},
-    {"KC", "Trọng số=1: Công thức sơ cấp dạng: TBHS + THI*3"},
+    {"KC", "Trọng số=1: Công thức sơ cấp dạng: TBHS + THI*3, điểm không tính lại; khác 1: điểm tính theo công thức"},
     {"LD", "Trọng số=10: hồ sơ lưu vẫn hiện màu đen trong danh sách nhóm học phần"},
     {"N7", "Trọng số là màu hiển thị của tình trạng"},
     {"N5", "Ký tự | trong phần lưu ý là dấu xuống dòng"},
@@ -85,7 +85,7 @@ bool uses(const char* groups, const QString& group) {
 // clang-format off
 const ToolOf<udeTieuThuc> udeTieuThuc::kTools[] = {
     {"refresh", "Đọc lại dữ liệu",                       "refresh", Right::None,   &udeTieuThuc::refresh},
-    {"save",    "Lưu danh mục",                          "save",    Right::Edit,   &udeTieuThuc::saveAndReload, true},
+    {"save",    "Lưu danh mục",                          "save",    Right::Edit,   &udeTieuThuc::saveList, true},
     {"addrow",  "Thêm dòng trống",                       "add",     Right::Edit,   &udeTieuThuc::appendRow},
     {"insrow",  "Chèn dòng trống",                       "right",   Right::Edit,   &udeTieuThuc::insertRow},
     {"del",     "Xóa tiêu thức",                         "delete",  Right::Delete, &udeTieuThuc::deleteItem},
@@ -150,6 +150,8 @@ void udeTieuThuc::showGroup(const QString& code) {
   group_ = code;
   layOut();
   load();
+  grid_->setTitle(groups_->currentItem()->text() + ": " + code);
+  ResetGridColWidths(*grid_, 50);
 }
 
 void udeTieuThuc::layOut() {
@@ -200,10 +202,6 @@ void udeTieuThuc::dress(int row, const sql::Row& item) {
   if (group_ == "T8")
     if (const int level = item.integer("trongso"))
       grid_->setCell(row, "trongso", GetTenTieuThucTrongSo("CD", level), QString::number(level));
-}
-
-void udeTieuThuc::saveAndReload() {
-  if (save()) load();
 }
 
 void udeTieuThuc::deleteItem() {

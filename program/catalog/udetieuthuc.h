@@ -21,7 +21,6 @@ class udeTieuThuc : public ListWindow {
   void dress(int row, const sql::Row& item) override;
   void showGroup(const QString& code);
   void layOut();
-  void saveAndReload();
   void deleteItem();
   void replaceCode();
 

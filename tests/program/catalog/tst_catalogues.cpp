@@ -303,13 +303,20 @@ class Catalogues : public QObject {
 
     // Another code goes to the records, too; an item in use stays.
     const QString used = window.grid().text(1, "ma");
-    const int uses = catalog::usesOfCategory(used);
-    QVERIFY(uses > 0);
+    const QStringList uses = catalog::usesOfCategory(used);
+    QVERIFY(!uses.isEmpty());
     catalog::replaceCategoryCode(used, "dt9x");
     QCOMPARE(catalog::usesOfCategory("DT9X"), uses);
     QVERIFY_THROWS_EXCEPTION(std::exception, catalog::deleteCategoryItem("DT9X"));
     catalog::deleteCategoryItem(code);
     QCOMPARE(GetTieuThuc(code), "");
+
+    // Rooms hold codes as well, and marks are found by theirs.
+    const int rooms = count("udePhongHoc where ViTri = 'VT01'");
+    catalog::replaceCategoryCode("VT01", "VT99");
+    QCOMPARE(count("udePhongHoc where ViTri = 'VT99'"), rooms);
+    QVERIFY_THROWS_EXCEPTION(std::exception, catalog::deleteCategoryItem("VT99"));
+    QVERIFY_THROWS_EXCEPTION(std::exception, catalog::replaceCategoryCode("KD98", "KD55"));
 
     window.chooseGroup("KD");
     addRow(window.grid(), {{"ma", "KC99"}, {"ten", "Sai nhóm"}});
