@@ -3,6 +3,7 @@
 #include "program/catalog/rooms.h"
 #include "program/common/categories.h"
 #include "program/common/gridrecords.h"
+#include "program/common/listfonts.h"
 #include "program/common/messages.h"
 #include "widgets/dialogs.h"
 
@@ -24,6 +25,8 @@ const grid::Column kColumns[] = {
     {"GhiChu",    "Ghi chú",       240, Cell::Text,      grid::MaxLength(255)},
 };
 // clang-format on
+
+const QColor kTypeBack(188, 207, 249);
 
 }  // namespace
 
@@ -47,8 +50,14 @@ TKB_Phong::TKB_Phong() : ListWindow("Danh sách phòng học", GetRightTKB("phon
 
 void TKB_Phong::LoadPhong() {
   if (!mayLeaveRows()) return;
-  grid_->setEditable(may(Right::Edit));
+  allowEditing(true);
   load();
+}
+
+void TKB_Phong::allowEditing(bool allowed) {
+  grid_->setEditable(allowed && may(Right::Edit));
+  for (const ToolOf<TKB_Phong>& tool : kTools)
+    if (tool.rights != Right::None) toolBar().setEnabled(tool.key, allowed);
 }
 
 sql::Recordset TKB_Phong::read() { return catalog::loadRooms(); }
@@ -94,13 +103,14 @@ void TKB_Phong::loadDiagram() {
   std::sort(places.begin(), places.end(),
             [](const Place& a, const Place& b) { return a.order() < b.order(); });
 
+  allowEditing(false);
   const grid::Grid::Loading loading(*grid_);
-  grid_->setEditable(false);
   grid_->clear();
   const auto heading = [&](int level, const char* column, const QString& text) {
     const int row = grid_->addRow();
     grid_->setRowLevel(row, level);
     grid_->setText(row, column, text);
+    return row;
   };
   const Place* last = nullptr;
   int numberOnFloor = 0;
@@ -108,8 +118,8 @@ void TKB_Phong::loadDiagram() {
     const bool newSite = !last || last->site != place.site;
     const bool newType = newSite || last->type != place.type;
     const bool newFloor = newType || last->floor != place.floor;
-    if (newSite) heading(grid::Heading, "ViTri", place.site);
-    if (newType) heading(grid::Group1, "loaiPhong", place.type);
+    if (newSite) grid_->setRowFont(heading(grid::Heading, "ViTri", place.site), listFont(ListFont::Heading));
+    if (newType) grid_->setRowColours(heading(grid::Group1, "loaiPhong", place.type), kTypeBack);
     if (newFloor) heading(grid::Group2, "Tang", QString::number(place.floor));
     numberOnFloor = newFloor ? 1 : numberOnFloor + 1;
 

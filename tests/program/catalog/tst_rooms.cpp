@@ -37,6 +37,21 @@ class Rooms : public QObject {
     QVERIFY(catalog::loadRooms().first().integer("sochohoc") != 1);
   }
 
+  void classesFollowTheirRooms() {
+    const auto classesIn = [](const char* room) {
+      return int(db().value("select count(*) from udeLop where phong = ?", {room}).integer());
+    };
+    db().exec("update udeLop set phong = 'A102' where phong <> 'A101'");
+    const int inFirst = classesIn("A101"), inSecond = classesIn("A102");
+    QVERIFY(inFirst > 0 && inSecond > inFirst);
+    sql::Recordset rooms = catalog::loadRooms();
+    rooms.set(0, "maPhong", "A102");  // the two change places
+    rooms.set(1, "maPhong", "A101");
+    catalog::saveRooms(rooms, {0, 1});
+    QCOMPARE(classesIn("A102"), inFirst);
+    QCOMPARE(classesIn("A101"), inSecond);
+  }
+
   void sendsTheSameStatementsForAnyNumberOfRooms() {
     const auto statementsFor = [](int added) {
       sql::Recordset rooms = catalog::loadRooms();
