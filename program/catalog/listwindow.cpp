@@ -55,17 +55,15 @@ bool ListWindow::save() {
 
 int ListWindow::firstField() const { return grid_->columnAt(1).kind == grid::Cell::RowNumber ? 2 : 1; }
 
-void ListWindow::appendRow() {
-  grid_->setCurrentCell(grid_->addRow(), firstField());
-  grid_->numberRows();
-}
+void ListWindow::appendRow() { insertRow(grid_->rowCount() + 1); }
 
-void ListWindow::insertRow() {
-  const int row = grid_->currentRow();
-  if (row == 0) return appendRow();
+void ListWindow::insertRow() { insertRow(std::max(1, grid_->currentRow())); }
+
+void ListWindow::insertRow(int row) {
   grid_->insertRow(row);
-  grid_->setCurrentCell(row, firstField());
   grid_->numberRows();
+  grid_->setCurrentCell(row, firstField());
+  grid_->setFocus();
 }
 
 void ListWindow::importCells() {

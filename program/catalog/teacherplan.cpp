@@ -8,8 +8,10 @@ QList<TaughtClass> loadTeacherPlan(const QString& teacher, bool finished) {
   QList<TaughtClass> classes;
   const sql::Recordset rows = db().query(
       QString("select c.ID, c.Malop, c.MaHocPhan, c.Phonghoc, c.NgayBD, c.NgayKt, c.Giaodiem, c.hoanthanh, "
-              "c.Ghichu, "
-              "m.mahp, u.TenHP, u.heso from udeTKB m inner join udeHocPhan u on u.mahp = m.mahp "
+              "c.Ghichu, m.mahp, u.TenHP, u.heso, "
+              "(select count(*) from udeHoSoSV s where s.mahs like c.Malop + '%' and (s.luu = 0 or s.luu is "
+              "null)) as students "
+              "from udeTKB m inner join udeHocPhan u on u.mahp = m.mahp "
               "inner join udeTKB c on c.MaHocPhan = m.MaHocPhan "
               "where len(m.Malop) = 5 and len(c.Malop) = 10 and c.Tuan is null and c.MaGV = ? and %1 "
               "order by u.TenHP, c.MaHocPhan, c.Malop")
@@ -20,6 +22,7 @@ QList<TaughtClass> loadTeacherPlan(const QString& teacher, bool finished) {
                     .unit = row.text("mahp"),
                     .unitName = row.text("TenHP"),
                     .credits = row.number("heso"),
+                    .students = row.integer("students"),
                     .row = recordOf(row, rows)});
     classes.last().row.code = row.text("Malop");
   }

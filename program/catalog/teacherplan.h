@@ -9,7 +9,8 @@ struct TaughtClass {
   QString assignment;  ///< shared by the classes that have the unit together
   QString unit, unitName;
   double credits = 0;
-  Record row;  ///< of the training plan; its code is the class's
+  int students = 0;  ///< who haven't left the school
+  Record row;        ///< of the training plan; its code is the class's
 };
 /// By the name of the unit, then by class; one statement.
 QList<TaughtClass> loadTeacherPlan(const QString& teacher, bool finished);

@@ -3,7 +3,6 @@
 #include "program/catalog/teacherplan.h"
 #include "program/common/catalogue.h"
 #include "program/common/messages.h"
-#include "program/common/people.h"
 #include "program/common/session.h"
 
 using grid::Cell;
@@ -78,17 +77,16 @@ void udeGV::LoadKeHoachGV() {
       grid_->setNumber(unitRow, "heso", one.credits);
     }
     const int row = grid_->addRow(one.assignment, one.row.id);
-    const int inClass = CountSVLop(one.row.code);
     grid_->setRowLevel(row, grid::Group1);
     catalog::showRecord(*grid_, row, one.row);
     grid_->setText(row, "mahocphan", one.row.code);
     grid_->setText(row, "tenhp", GetLopHPInfo(one.row.code));
-    grid_->setNumber(row, "slsv2", inClass);
+    grid_->setNumber(row, "slsv2", one.students);
     grid_->setText(row, "PhongHoc", GetPhongHoc(one.row["Phonghoc"].integer()).name);
-    grid_->setNumber(unitRow, "slsv2", grid_->number(unitRow, "slsv2") + inClass);
+    grid_->setNumber(unitRow, "slsv2", grid_->number(unitRow, "slsv2") + one.students);
     loaded_.insert(one.row.id, one.row);
     credits += one.credits;
-    students += inClass;
+    students += one.students;
   }
   const int total = heading();
   grid_->setText(total, "tenhp", "Tổng cộng");

@@ -88,7 +88,8 @@ void udeListLopHP::fillChoices() {
   cboNhom_->setItems(withAll(categoryItems("N1"), kAllKinds));
   if (LoadComboSetting(kKindSetting, *cboNhom_).isEmpty()) cboNhom_->selectKey(kAllKinds);
   cboHP_->setHeader({"Tên học phần", "Mã"});
-  cboHP_->setMinimumWidth(280);
+  cboHP_->setMinimumWidth(cboHP_->fontMetrics().averageCharWidth() * 20);
+  cboHP_->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
   loadUnits();
   bmSText2_->setMaxLength(2);
   bmSText2_->setFixedWidth(bmSText2_->fontMetrics().averageCharWidth() * 6);
@@ -168,6 +169,7 @@ void udeListLopHP::addGroup() {
   newKinds_.insert(code, kind);
   grid_->numberRows();
   grid_->setCurrentCell(row, "tenlop");
+  grid_->setFocus();
   setChanged(true);
 }
 
