@@ -219,22 +219,22 @@ struct CommandBar::Private {
     return needed;
   }
 
-  /// The pictures that everybody knows can do without their captions.
-  void showUsualCaptions(bool shown) {
+  /// A window saves and reads in one way only, so these pictures say all.
+  void showPlainCaptions(bool shown) {
     for (qsizetype i = 0; i < tools.size(); ++i)
       if (auto* button = qobject_cast<QToolButton*>(widgets[i]);
-          button && !usualShortcut(tools[i].icon).isEmpty())
+          button && (tools[i].icon == "save" || tools[i].icon == "refresh"))
         button->setToolButtonStyle(shown ? Qt::ToolButtonTextBesideIcon : Qt::ToolButtonIconOnly);
   }
 
-  /// Puts the tools side by side, when they need it without the usual captions; those that still don't fit
-  /// hide and stand in the menu of the last button.
+  /// Puts the tools side by side, the plain ones without captions when room is short; those that still don't
+  /// fit hide and stand in the menu of the last button.
   void arrange() {
     const int height = bar.height() - 2 * kEdge, end = bar.width() - kEdge;
     const int moreWidth = more->sizeHint().width();
-    showUsualCaptions(true);
+    showPlainCaptions(true);
     wantedWidth = neededWidth();
-    if (wantedWidth > end + kEdge) showUsualCaptions(false);
+    if (wantedWidth > end + kEdge) showPlainCaptions(false);
     const bool all = neededWidth() <= end + kEdge;
     int x = kEdge;
     bool room = true, afterTool = false;

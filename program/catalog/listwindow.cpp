@@ -15,6 +15,7 @@ ListWindow::ListWindow(const QString& caption, int rights, const QString& layout
 void ListWindow::load() {
   records_ = read();
   ui::Progress progress(records_.rowCount(), windowTitle());
+  const int wasRow = grid_->currentRow(), wasColumn = grid_->currentColumn();
   {
     const grid::Grid::Loading loading(*grid_);
     grid_->clear();
@@ -26,6 +27,8 @@ void ListWindow::load() {
     }
     grid_->numberRows();
   }
+  if (grid_->rowCount() > 0)
+    grid_->setCurrentCell(std::clamp(wasRow, 1, grid_->rowCount()), wasColumn ? wasColumn : firstField());
   summarise();
   setChanged(false);
 }

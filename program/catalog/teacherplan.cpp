@@ -6,20 +6,19 @@ namespace catalog {
 
 QList<TaughtClass> loadTeacherPlan(const QString& teacher, bool finished) {
   QList<TaughtClass> classes;
-  const sql::Recordset rows = db().query(
-      QString("select c.ID, c.Malop, c.MaHocPhan, c.Phonghoc, c.NgayBD, c.NgayKt, c.Giaodiem, c.hoanthanh, "
-              "c.Ghichu, m.mahp, u.TenHP, u.heso, "
-              "(select count(*) from udeHoSoSV s where s.mahs like c.Malop + '%' and (s.luu = 0 or s.luu is "
-              "null)) as students "
-              "from udeTKB m inner join udeHocPhan u on u.mahp = m.mahp "
-              "inner join udeTKB c on c.MaHocPhan = m.MaHocPhan "
-              "where len(m.Malop) = 5 and len(c.Malop) = 10 and c.Tuan is null and c.MaGV = ? and %1 "
-              "order by u.TenHP, c.MaHocPhan, c.Malop")
-          .arg(finished ? "c.hoanthanh = 1" : "(c.hoanthanh = 0 or c.hoanthanh is null)"),
-      {teacher});
+  const QString sql = R"(
+      select p.ID, p.Malop, p.Phonghoc, p.NgayBD, p.NgayKt, p.Giaodiem, p.hoanthanh, p.Ghichu,
+             p.mahp, u.TenHP, u.heso,
+             (select count(*) from udeHoSoSV s
+              where s.mahs like p.Malop + '%' and (s.luu = 0 or s.luu is null)) as students
+      from udeTKB p inner join udeHocPhan u on u.mahp = p.mahp
+      where p.Tuan is null and len(p.Malop) = 10 and p.MaGV = ? and )";
+  const sql::Recordset rows =
+      db().query(sql + (finished ? "p.hoanthanh = 1" : "(p.hoanthanh = 0 or p.hoanthanh is null)") +
+                     " order by u.TenHP, p.mahp, p.Malop",
+                 {teacher});
   for (const sql::Row row : rows) {
-    classes.append({.assignment = row.text("MaHocPhan"),
-                    .unit = row.text("mahp"),
+    classes.append({.unit = row.text("mahp"),
                     .unitName = row.text("TenHP"),
                     .credits = row.number("heso"),
                     .students = row.integer("students"),

@@ -6,7 +6,6 @@
 namespace catalog {
 
 struct TaughtClass {
-  QString assignment;  ///< shared by the classes that have the unit together
   QString unit, unitName;
   double credits = 0;
   int students = 0;  ///< who haven't left the school

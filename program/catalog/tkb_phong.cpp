@@ -43,7 +43,9 @@ const ToolOf<TKB_Phong> TKB_Phong::kTools[] = {
 };
 // clang-format on
 
-TKB_Phong::TKB_Phong() : ListWindow("Danh sách phòng học", GetRightTKB("phong"), "udePhong", kColumns) {
+/// Rooms come with the rights of this list or with those of the timetable.
+TKB_Phong::TKB_Phong()
+    : ListWindow("Danh sách phòng học", GetRight("sys_phong") | GetRightTKB("phong"), "udePhong", kColumns) {
   setTools(kTools);
   load();
 }
@@ -156,9 +158,10 @@ void TKB_Phong::copyRoom() {
 void TKB_Phong::DelPhong() {
   const int row = grid_->currentRow();
   if (row == 0 || !grid_->isEditable()) return;
-  QString question = "Chắc chắn xóa phòng đang chọn không?";
-  if (const QStringList uses = catalog::usesOfRoom(grid_->text(row, "phong")); !uses.isEmpty())
-    question += "\nPhòng đang được dùng: " + uses.join(", ");
+  const QString code = grid_->text(row, "phong");
+  QString question = "Chắc chắn xóa phòng đang chọn không?\nPhòng " + code;
+  if (const QStringList uses = catalog::usesOfRoom(code); !uses.isEmpty())
+    question += " đang được dùng: " + uses.join(", ");
   if (!AskYesNo(question)) return;
   if (const qint64 id = storedId(row)) catalog::deleteRoom(id);
   removeRow(row);

@@ -64,19 +64,19 @@ void udeGV::LoadKeHoachGV() {
     for (int column = 1; column <= grid_->columnCount(); ++column) grid_->setCellLocked(row, column, true);
     return row;
   };
-  QString assignment;
+  QString unit;
   double credits = 0;
   int unitRow = 0, students = 0, units = 0;
   for (const catalog::TaughtClass& one : classes) {
-    if (one.assignment != assignment) {
-      assignment = one.assignment;
+    if (one.unit != unit) {
+      unit = one.unit;
       unitRow = heading();
       grid_->setText(unitRow, "tt", QString::number(++units));
       grid_->setText(unitRow, "mahocphan", one.unit);
       grid_->setText(unitRow, "tenhp", one.unitName);
       grid_->setNumber(unitRow, "heso", one.credits);
     }
-    const int row = grid_->addRow(one.assignment, one.row.id);
+    const int row = grid_->addRow(one.unit, one.row.id);
     grid_->setRowLevel(row, grid::Group1);
     catalog::showRecord(*grid_, row, one.row);
     grid_->setText(row, "mahocphan", one.row.code);

@@ -3,6 +3,7 @@
 #include "program/catalog/rooms.h"
 #include "program/catalog/tkb_phong.h"
 #include "program/common/database.h"
+#include "program/common/session.h"
 #include "tests/support/answers.h"
 #include "tests/support/smallschool.h"
 
@@ -113,6 +114,10 @@ class Rooms : public QObject {
     for (const ui::Tool& tool : window.tools()) keys += tool.key;
     QVERIFY(keys.contains("load") && !keys.contains("save") && !keys.contains("del"));
     QVERIFY(!window.grid().isEditable());
+
+    db().exec("insert into udeRights (mahs, menukey, quyen) values (?, 'sys_phong', ?)",
+              {gMaHs, int(Right::Edit)});
+    QVERIFY(TKB_Phong().grid().isEditable());
   }
 };
 
