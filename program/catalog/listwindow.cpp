@@ -27,8 +27,8 @@ void ListWindow::load() {
     }
     grid_->numberRows();
   }
-  if (grid_->rowCount() > 0)
-    grid_->setCurrentCell(std::clamp(wasRow, 1, grid_->rowCount()), wasColumn ? wasColumn : firstField());
+  if (wasRow > 0 && grid_->rowCount() > 0)
+    grid_->setCurrentCell(std::min(wasRow, grid_->rowCount()), wasColumn);
   summarise();
   setChanged(false);
 }

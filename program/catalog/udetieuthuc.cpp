@@ -76,6 +76,8 @@ constexpr struct {
 };
 // clang-format on
 
+QString groupsIn(const TreeChoice& choice) { return choice.kind == "tt" ? choice.code : QString(); }
+
 bool uses(const char* groups, const QString& group) {
   return QString(groups).split(' ').contains(group, Qt::CaseInsensitive);
 }
@@ -96,17 +98,11 @@ const ToolOf<udeTieuThuc> udeTieuThuc::kTools[] = {
 };
 // clang-format on
 
-udeTieuThuc::udeTieuThuc(const QString& groups)
+udeTieuThuc::udeTieuThuc(const TreeChoice& choice)
     : ListWindow("Danh mục tiêu thức", GetRight("ql_tieuthuc"), "udeTieuThuc", kColumns),
       groups_(new QListWidget),
       help_(new QLabel) {
   setTools(kTools);
-  for (const catalog::CategoryGroup& group : catalog::categoryGroups()) {
-    if (!groups.isEmpty() && !groups.contains(group.code, Qt::CaseInsensitive)) continue;
-    auto* item = new QListWidgetItem(group.name, groups_);
-    item->setData(Qt::UserRole, group.code);
-    item->setToolTip(group.code);
-  }
   help_->setWordWrap(true);
   help_->setMargin(6);
 
@@ -125,11 +121,24 @@ udeTieuThuc::udeTieuThuc(const QString& groups)
   connect(groups_, &QListWidget::currentItemChanged, this, [this](QListWidgetItem* item) {
     if (item) showGroup(item->data(Qt::UserRole).toString());
   });
-  if (groups_->count() > 0) groups_->setCurrentRow(0);
+  offerGroups(groupsIn(choice));
 }
 
-void udeTieuThuc::choose(const TreeChoice& group) {
-  if (group.kind == "tt") chooseGroup(group.code);
+void udeTieuThuc::offerGroups(const QString& codes) {
+  offered_ = codes;
+  groups_->clear();
+  for (const catalog::CategoryGroup& group : catalog::categoryGroups()) {
+    if (!codes.isEmpty() && !codes.contains(group.code, Qt::CaseInsensitive)) continue;
+    auto* item = new QListWidgetItem(group.name, groups_);
+    item->setData(Qt::UserRole, group.code);
+    item->setToolTip(group.code);
+  }
+  groups_->setCurrentRow(0);
+}
+
+void udeTieuThuc::choose(const TreeChoice& choice) {
+  const QString codes = groupsIn(choice);
+  if (codes != offered_ && mayLeaveRows()) offerGroups(codes);
 }
 
 void udeTieuThuc::chooseGroup(const QString& code) {

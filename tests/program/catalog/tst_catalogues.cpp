@@ -325,6 +325,9 @@ class Catalogues : public QObject {
     answers.expectError("mã nhóm phải bắt đầu bằng 'KD'");
     window.DoToolBar("save");
     answers.give(false);
+    window.choose({"tt", "KS", {}});
+    QVERIFY(window.grid().title().endsWith(": KS"));
+    window.choose({"ko", "101", {}});
     window.chooseGroup("T8");
     QCOMPARE(window.grid().text(1, "trongso"), "Cao đẳng");
   }
