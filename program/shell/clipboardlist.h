@@ -24,6 +24,8 @@ ui::ComboItems searchFields();
 /// Codes of the records whose field holds the text (a file number: is the text), by name. The main window's
 /// filters and the user's scope hold here, too.
 QStringList findRecords(const QString& field, const QString& text);
+/// For who found nothing; names the filters where they may be the reason.
+QString nothingFound();
 
 /// Puts the codes into the clipboard that are not there yet.
 void addToClipboard(const QStringList& codes);

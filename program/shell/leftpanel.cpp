@@ -44,7 +44,9 @@ ui::ComboItems recordKinds() {
   ui::ComboItems items{{.text = "Tất cả", .key = "TC"},
                        {.text = "Đang theo học", .key = "HT"},
                        {.text = "Hồ sơ lưu trữ", .key = "LT"}};
-  return items + categoryItems("LD");
+  for (const ui::ComboItem& reason : categoryItems("LD"))
+    items.append({.text = reason.text, .key = reason.key, .more = {reason.key}});
+  return items;
 }
 
 ui::ComboItems groupYears() {
@@ -110,6 +112,7 @@ LeftPanel::LeftPanel() : tabs_(new ui::TabStrip), filters_(new QStackedWidget), 
 
 QWidget* LeftPanel::buildRecordFilters() {
   cboKetqua_ = list("cboKetqua", "Loại hồ sơ", 3);
+  cboKetqua_->setHeader({"Loại", "Mã"});
   cboKhoa_ = list("cboKhoa", "Khoá", 2);
   for (ui::ComboList* filter : {cboKetqua_, cboKhoa_}) {
     filter->setTickMode(true);
@@ -138,12 +141,9 @@ ui::Tree* LeftPanel::buildTree(What what) {
   const int index = int(what);
   tree->setFrameShape(QFrame::NoFrame);
   tree->setChildren([this, index](const ui::Node& parent) { return models_[index]->children(parent); });
-  connect(tree, &ui::Tree::nodeSelected, this, [this, index](const QString& key) {
+  connect(tree, &ui::Tree::nodeSelected, this, [this, index] {
     lastTree_ = index;
-    const auto node = trees_[index]->node(key);
-    gListChoice.classes = key.startsWith("no") ? key.mid(2).split(',') : QStringList();
-    // 0 is an office, 2 a faculty that only teaches.
-    emit nodeChosen(!node || node->tag.isNull() || node->tag.toInt() == 1);
+    announceChoice();
   });
   connect(tree, &ui::Tree::menuRequested, this, [this, index](const QString& key, QPoint pos) {
     ui::CommandBar::popup(shell::treePopup(shell::TreeKind(index), key.left(2)), pos,
@@ -171,8 +171,11 @@ void LeftPanel::UpdateTree() {
   tabs_->setTabShown(kTabs[1], !isTeacher);
   tabs_->setTabShown(kTabs[2], !isTeacher);
   fillFilters();
+  const int lastTree = lastTree_;
   fillTree(What::Classes);
   if (!isTeacher) fillTree(What::ApplicantGroups);
+  lastTree_ = lastTree;
+  announceChoice();
 }
 
 void LeftPanel::fillTree(What what) {
@@ -182,11 +185,20 @@ void LeftPanel::fillTree(What what) {
   const ui::Node root = model->root();
   const auto chosen = tree.currentNode();
   const QString key = chosen ? chosen->key : iniFile().read("option", kLastNode[int(what)], root.key);
-  const int lastTree = lastTree_;
+  const QStringList open = tree.openKeys();
   tree.clearNodes();
   tree.addNode(root);
-  if (!tree.selectPath(model->pathTo(key))) tree.selectPath({root.key});
-  lastTree_ = lastTree;
+  tree.open(root.key);
+  for (const QString& node : open) tree.open(model->keyNow(node));
+  if (!tree.selectPath(model->pathTo(model->keyNow(key)))) tree.select(root.key);
+}
+
+/// What was chosen last also narrows the lists of records.
+void LeftPanel::announceChoice() {
+  gListChoice.classes = choice().classes;
+  const auto node = trees_[lastTree_]->currentNode();
+  // 0 is an office, 2 a faculty that only teaches.
+  emit nodeChosen(!node || node->tag.isNull() || node->tag.toInt() == 1);
 }
 
 void LeftPanel::FindTreeNode(const QString& code) {
@@ -243,10 +255,12 @@ void LeftPanel::showTab(const QString& key) {
   const int page = key == kTabs[0] ? 0 : key == kTabs[1] ? 1 : 2;
   pages_->setCurrentIndex(page);
   filters_->setCurrentIndex(page == 2);
-  if (page < 2)
+  if (page < 2) {
     lastTree_ = page;
-  else if (GridNhom_->rowCount() == 0)
+    announceChoice();
+  } else if (GridNhom_->rowCount() == 0) {
     LoadTreeNhom();
+  }
 }
 
 bool LeftPanel::isAdmissionsShown() const { return tabs_->currentKey() == kTabs[1]; }

@@ -116,6 +116,7 @@ QWidget* OnlinePanel::buildFilters() {
   txtseach_->setPlaceholderText("Họ tên - Mobile - Email, Enter");
   txtGio_ = new QSpinBox;
   txtGio_->setRange(1, 999);
+  txtGio_->setEnabled(false);
   time_ = new QLabel("P");
 
   auto* filters = new QWidget;
@@ -172,6 +173,10 @@ QWidget* OnlinePanel::buildFilters() {
 
   connect(txtseach_, &QLineEdit::returnPressed, this, &OnlinePanel::refresh);
   connect(CboDot_, &ui::ComboList::chosen, this, &OnlinePanel::refresh);
+  for (const QCheckBox* state : {chkMoi_, chkDa_})
+    connect(state, &QCheckBox::clicked, this, &OnlinePanel::refresh);
+  for (const ui::DateBox* day : {bmNgay1_, bmNgay2_})
+    connect(day, &ui::DateBox::dateChanged, this, &OnlinePanel::refresh);
   connect(cboNganh_, &ui::ComboList::chosen, this, [this] {
     SaveComboSetting(kWindow, *cboNganh_);
     refresh();
@@ -180,6 +185,7 @@ QWidget* OnlinePanel::buildFilters() {
     SaveCheckSetting(kWindow, *bmCheck2_);
     savePeriod();
   });
+  connect(bmCheck2_, &QCheckBox::toggled, txtGio_, &QWidget::setEnabled);
   connect(txtGio_, &QSpinBox::editingFinished, this, &OnlinePanel::savePeriod);
   return filters;
 }
@@ -201,7 +207,6 @@ void OnlinePanel::open() {
     return ShowErrorMsg("Không mở được dữ liệu tuyển sinh trực tuyến.\n" + error.message());
   }
   refresh();
-  startClock();
 }
 
 void OnlinePanel::fillLists() {
@@ -227,7 +232,7 @@ void OnlinePanel::refresh() try {
       GridTSonline_->setText(number, column.key, shownField(row, column.key));
     if (!row.text("mahs").isEmpty()) GridTSonline_->setRowColours(number, kTakenOver);
   }
-  seconds_ = 0;
+  startClock();
 } catch (const std::exception& failure) {
   clock_.stop();  // or the same box would come again and again
   ShowError(failure, ")-tsOnline");
@@ -274,11 +279,10 @@ void OnlinePanel::savePeriod() {
 }
 
 void OnlinePanel::startClock() {
-  const bool on = bmCheck2_->isChecked();
-  txtGio_->setEnabled(on);
   seconds_ = 0;
+  if (bmCheck2_->isChecked()) return clock_.start();
+  clock_.stop();
   time_->setText("P");
-  on ? clock_.start() : clock_.stop();
 }
 
 void OnlinePanel::tick() {

@@ -26,6 +26,13 @@ QList<ui::Node> OrganisationTree::children(const ui::Node& parent) const {
   return children_.value(parent.key);
 }
 
+QString OrganisationTree::keyNow(const QString& key) const {
+  if (key.startsWith("no"))
+    for (const QString& classCode : key.mid(2).split(','))
+      if (const QString cohort = parents_.value("lo" + classCode); !cohort.isEmpty()) return cohort;
+  return key;
+}
+
 QStringList OrganisationTree::pathTo(const QString& key) const {
   QStringList path{key};
   while (parents_.contains(path.first())) path.prepend(parents_.value(path.first()));

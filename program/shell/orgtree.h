@@ -19,6 +19,8 @@ class OrganisationTree {
 
   ui::Node root() const;
   QList<ui::Node> children(const ui::Node& parent) const;
+  /// The key that a node of an earlier reading has now: a cohort's changes with its classes.
+  QString keyNow(const QString& key) const;
   /// The keys from the root down to a node, for `ui::Tree::selectPath`.
   QStringList pathTo(const QString& key) const;
 

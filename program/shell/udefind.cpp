@@ -74,7 +74,7 @@ void udeFind::find() {
     }
     grid_->numberRows();
   }
-  if (found.isEmpty()) ShowInfoMsg("Không tìm thấy hồ sơ phù hợp.");
+  if (found.isEmpty()) ShowInfoMsg(shell::nothingFound());
 }
 
 void udeFind::toClipboard() {

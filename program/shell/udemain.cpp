@@ -169,7 +169,10 @@ void udeMain::showNotice() {
 }
 
 void udeMain::toggleTree() { leftSplitter_->setPanelShown(!leftSplitter_->isPanelShown()); }
-void udeMain::toggleClipboard() { rightSplitter_->setPanelShown(!rightSplitter_->isPanelShown()); }
+void udeMain::toggleClipboard() {
+  rightSplitter_->setPanelShown(!rightSplitter_->isPanelShown());
+  if (rightSplitter_->isPanelShown()) right_->LoadClip();
+}
 
 void udeMain::toggleRegistrations() {
   online_->setVisible(online_->isHidden());

@@ -229,6 +229,16 @@ class TestMainWindow : public QObject {
     QVERIFY(shell::findRecords("MaHS", code).isEmpty());
   }
 
+  void applicantsAreFoundByTheirFileNumber() {
+    const QString code = db().value("select min(MaHS) from udeHoSoSV where MaHS like '2%'").text();
+    db().exec("update udeHoSoSV set sohs = null");
+    QCOMPARE(shell::readClipRecords({code}).records.first().number, "");
+    db().exec("update udeHoSoSV set sohs = 42 where MaHS = ?", {code});
+    QCOMPARE(shell::findRecords("sohs", "00042"), QStringList{code});
+    QVERIFY(shell::findRecords("sohs", "42a").isEmpty());
+    QCOMPARE(shell::readClipRecords({code}).records.first().number, "00042");
+  }
+
   void clipboardShowsManyWithOneStatement() {
     for (const sql::Row row : db().query("select top 100 MaHS from udeHoSoSV where MaHS like '1%'"))
       gClipSV += row.text(0);
@@ -280,10 +290,13 @@ class TestMainWindow : public QObject {
     shell::sendNotice("Họp lúc 8 giờ", {});
     logInAs("DAOTAO");
     QVERIFY(CheckThongBao());
-    shell::acknowledgeNotice();
+    const shell::Notice read = shell::readNotice();
+    shell::acknowledge(read);
     QVERIFY(!CheckThongBao());
     SetConfig("daguithongbao", QDateTime::currentDateTime().addSecs(5).toString("dd/MM/yyyy HH:mm:ss"));
     QVERIFY(CheckThongBao());  // a second one on the same day
+    shell::acknowledge(read);  // late, while the second one waits
+    QVERIFY(CheckThongBao());
   }
 
   void optionsWriteWhatChanged() {
@@ -329,6 +342,13 @@ class TestMainWindow : public QObject {
     QCOMPARE(editMemo("Đã gọi điện\n"), QString());
     answers.giveDialog([](QDialog&) { return true; });
     QCOMPARE(editMemo("Đã gọi điện\n"), "Đã gọi điện");
+  }
+
+  void longNotesLoseOnlyWhatIsTooMuch() {
+    QPlainTextEdit notes("Việc một");
+    limitLength(notes, 12);
+    notes.textCursor().insertText("12345678");
+    QCOMPARE(notes.toPlainText(), "1234Việc một");
   }
 
  private:
