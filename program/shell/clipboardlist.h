@@ -1,4 +1,5 @@
 #pragma once
+#include <QColor>
 #include <QList>
 #include <QStringList>
 
@@ -12,6 +13,8 @@ struct ClipRecord {
   QString number;  ///< student number; of an applicant the number of his file
   bool archived = false;
 };
+constexpr QColor kArchivedColour(0xe0, 0xe0, 0xe0);
+
 struct ClipRecords {
   QList<ClipRecord> records;  ///< in the order of the codes
   QStringList missing;        ///< codes without a record

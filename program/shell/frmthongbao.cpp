@@ -20,6 +20,8 @@ frmthongbao::frmthongbao()
   setWindowTitle("Thông báo");
   text_->setPlainText(notice_.text);
   text_->setReadOnly(!gIsAdmin);
+  // It comes up by itself, perhaps while somebody types marks.
+  setAttribute(Qt::WA_ShowWithoutActivating, !gIsAdmin);
   limitLength(*text_, kLongestSetting);
   txtPath_->setText(notice_.update);
   txtPath_->setMaxLength(kLongestSetting);

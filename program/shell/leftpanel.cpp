@@ -20,6 +20,7 @@
 #include "program/shell/studygroups.h"
 #include "program/upgrade/commands.h"
 #include "widgets/icons.h"
+#include "widgets/style.h"
 #include "widgets/tabstrip.h"
 
 using shell::OrganisationTree;
@@ -100,6 +101,7 @@ LeftPanel::LeftPanel() : tabs_(new ui::TabStrip), filters_(new QStackedWidget), 
   for (QWidget* page :
        {static_cast<QWidget*>(trees_[0]), static_cast<QWidget*>(trees_[1]), static_cast<QWidget*>(GridNhom_)})
     pages_->addWidget(page);
+  setFocusProxy(trees_[0]);
 
   auto* layout = new QVBoxLayout(this);
   layout->setContentsMargins(0, 0, 0, 0);
@@ -289,6 +291,7 @@ void LeftPanel::LoadTreeNhom() try {
       const int heading = GridNhom_->addRow();
       GridNhom_->setRowLevel(heading, grid::Heading);
       GridNhom_->setText(heading, "tenlop", year);
+      GridNhom_->setRowColours(heading, ui::blend(ui::accentColour(), Qt::white, 0.15));
     }
     const int row = GridNhom_->addRow(group.code);
     GridNhom_->setRowLevel(row, grid::Group1);

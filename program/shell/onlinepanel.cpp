@@ -51,7 +51,7 @@ const grid::Column kColumns[] = {
     {"Score_2",        "Môn 2",            50,  Cell::Text, grid::Locked},
     {"Score_3",        "Môn 3",            50,  Cell::Text, grid::Locked},
     {"Score_Average",  "Tổng điểm",        70,  Cell::Text, grid::Locked},
-    {"Result",         "Kết quả",          70,  Cell::Text, grid::Locked},
+    {"Result",         "Kết quả",          90,  Cell::Text, grid::Locked},
     {"CreatedDate",    "Ngày tạo",         120, Cell::Text, grid::Locked},
     {"Note",           "Ghi chú",          120, Cell::Text, grid::Locked},
     {"DtPhuHuynh",     "ĐT phụ huynh",     90,  Cell::Text, grid::Locked},
@@ -72,6 +72,8 @@ const QColor kTakenOver(0xd8, 0xab, 0xe0);
 
 QString shownField(const sql::Row& row, const QString& key) {
   if (key == "BirthDate") return row.date(key).toString("dd/MM/yyyy");
+  if (key == "Sex" && !row[key].isNull()) return row.flag(key) ? "Nam" : "Nữ";
+  if (key == "Result") return row.flag(key) ? "Trúng tuyển" : "";
   if (key == "CreatedDate") return row.dateTime(key).toString("dd/MM/yyyy HH:mm");
   return row.text(key);
 }
@@ -135,10 +137,21 @@ QWidget* OnlinePanel::buildFilters() {
     });
     return button;
   };
-  auto* close = new QToolButton;
-  close->setIcon(ui::icon("close"));
-  close->setAutoRaise(true);
-  close->setToolTip("Đóng");
+  const auto small = [](const char* icon, const char* tip) {
+    auto* button = new QToolButton;
+    button->setIcon(ui::icon(icon));
+    button->setAutoRaise(true);
+    button->setToolTip(tip);
+    return button;
+  };
+  wide_ = small("swap", "Mở rộng hoặc thu hẹp");
+  wide_->setCheckable(true);
+  connect(wide_, &QToolButton::toggled, this, [this](bool wide) {
+    constexpr int kUpToTheName = 4;
+    GridTSonline_->setFrozen(0, wide ? kUpToTheName : 0);
+    emit widened(wide);
+  });
+  QToolButton* close = small("close", "Đóng");
   connect(close, &QToolButton::clicked, this, &OnlinePanel::closed);
 
   auto* buttons = new QHBoxLayout;
@@ -146,6 +159,7 @@ QWidget* OnlinePanel::buildFilters() {
   if (ChuyenHoSoWeb) buttons->addWidget(button("Chuyển", "right", &OnlinePanel::takeOver));
   buttons->addWidget(button("Xóa", "delete", &OnlinePanel::remove));
   buttons->addStretch();
+  buttons->addWidget(wide_);
   buttons->addWidget(close);
   layout->addLayout(buttons, 0, 0, 1, 4);
   layout->addWidget(new QLabel("Ngành"), 1, 0);
@@ -208,6 +222,8 @@ void OnlinePanel::open() {
   }
   refresh();
 }
+
+void OnlinePanel::narrow() { wide_->setChecked(false); }
 
 void OnlinePanel::fillLists() {
   cboNganh_->setItems(shell::registeredMajors());

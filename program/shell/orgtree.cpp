@@ -123,10 +123,11 @@ void OrganisationTree::countPeople() {
 OrganisationTree::Count OrganisationTree::settle(const QString& key) {
   Count total = key.startsWith("lo") ? counts_.value(key.mid(2)) : Count();
   QList<ui::Node> kept;
+  const bool seesUnits = maySee("2");  // a teacher gets classes and the way to them, no empty units
   for (ui::Node node : children_.take(key)) {
     const Count below = settle(node.key);
     node.hasChildren = children_.contains(node.key);
-    if (!node.hasChildren && !maySee(node.key.mid(2))) continue;
+    if (!node.hasChildren && !(maySee(node.key.mid(2)) && (node.key.startsWith("lo") || seesUnits))) continue;
     if (below.all > 0)
       node.caption += what_ == What::Classes
                           ? QString(" (%1)").arg(below.all)

@@ -38,14 +38,14 @@ const grid::Column kClipColumns[] = {
     {"a4", "Mã HS",        100, Cell::Text},
 };
 const grid::Column kRecordColumns[] = {
-    {"a1", "Nhóm",     75,  Cell::Text},
-    {"a2", "Nội dung", 120, Cell::Text},
-    {"a3", "Số lượng", 80,  Cell::Text, grid::Right},
+    {"a1", "Nhóm",     76,  Cell::Text},
+    {"a2", "Nội dung", 92,  Cell::Text},
+    {"a3", "Số lượng", 76,  Cell::Text, grid::Right},
 };
 const grid::Column kUserColumns[] = {
-    {"a1", "Tài khoản", 80,  Cell::Text},
-    {"a2", "Tên",       115, Cell::Text},
-    {"a3", "Số lượng",  80,  Cell::Text, grid::Right},
+    {"a1", "Tài khoản", 70, Cell::Text},
+    {"a2", "Tên",       98, Cell::Text},
+    {"a3", "Số lượng",  76, Cell::Text, grid::Right},
 };
 // clang-format on
 
@@ -128,8 +128,12 @@ QWidget* RightPanel::buildClipboard() {
   grid_ = list(kClipColumns);
   grid_->setCopyAllowed(true);
   grid_->setObjectName("Grid");
-  connect(grid_, &grid::Grid::menuRequested, this, [this](int row, int column, QPoint at) {
-    const TreeChoice record{.kind = "hs", .code = grid_->rowKey(row), .name = grid_->text(row, "a2")};
+  const auto recordIn = [this](int row) {
+    return TreeChoice{.kind = "hs", .code = grid_->rowKey(row), .name = grid_->text(row, "a2")};
+  };
+  connect(grid_, &grid::Grid::activated, this, [=](int row) { runCommand("clip_dotim", recordIn(row)); });
+  connect(grid_, &grid::Grid::menuRequested, this, [=, this](int row, int column, QPoint at) {
+    const TreeChoice record = recordIn(row);
     openGridMenu({.grid = *grid_,
                   .column = column,
                   .rights = Right::All,
@@ -213,7 +217,7 @@ void RightPanel::LoadClip() try {
       grid_->setText(row, "a5", record.birthDate);
       grid_->setText(row, "a3", record.number);
       grid_->setText(row, "a4", record.code);
-      if (record.archived) grid_->setRowColours(row, QColor(0xe0, 0xe0, 0xe0));
+      if (record.archived) grid_->setRowColours(row, shell::kArchivedColour);
     }
     grid_->numberRows();
   }

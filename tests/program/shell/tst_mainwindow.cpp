@@ -159,6 +159,18 @@ class TestMainWindow : public QObject {
     QCOMPARE(classes, expected);
   }
 
+  void teachersTreeHoldsTheirClasses() {
+    logInAs("GV10103");
+    const OrganisationTree tree(OrganisationTree::What::Classes);
+    QList<ui::Node> open = tree.children(tree.root());
+    QVERIFY(!open.isEmpty());
+    while (!open.isEmpty()) {
+      const ui::Node node = open.takeFirst();
+      QVERIFY2(node.hasChildren || node.key.startsWith("lo"), qPrintable(node.caption));
+      open += tree.children(node);
+    }
+  }
+
   void treeCountsStudents() {
     const OrganisationTree tree(OrganisationTree::What::Classes);
     int students = 0;
