@@ -245,7 +245,8 @@ void LeftPanel::takeFilters() {
 TreeChoice LeftPanel::choice() const {
   const auto node = trees_[lastTree_]->currentNode();
   if (!node) return {};
-  TreeChoice choice{.kind = node->key.left(2), .code = node->key.mid(2), .name = node->caption};
+  TreeChoice choice{
+      .kind = node->key.left(2), .code = node->key.mid(2), .name = models_[lastTree_]->name(node->key)};
   if (choice.kind == "no") {
     choice.classes = choice.code.split(',');
     choice.code.truncate(5);

@@ -41,6 +41,7 @@ QStringList OrganisationTree::pathTo(const QString& key) const {
 
 void OrganisationTree::add(const QString& parentKey, ui::Node node) {
   parents_.insert(node.key, parentKey);
+  names_.insert(node.key, node.caption);
   children_[parentKey].append(std::move(node));
 }
 

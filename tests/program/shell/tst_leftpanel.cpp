@@ -1,6 +1,7 @@
 #include <QTest>
 #include <stdexcept>
 
+#include "program/common/catalogue.h"
 #include "program/common/database.h"
 #include "program/common/mainwindow.h"
 #include "program/shell/leftpanel.h"
@@ -23,6 +24,7 @@ class TestLeftPanel : public QObject {
       panel.UpdateTree();
       panel.FindTreeNode(student);
       QCOMPARE(panel.choice().code, student.left(10));
+      QCOMPARE(panel.choice().name, GetThongTinLop(student).name);
       QCOMPARE(panel.isAdmissionsShown(), student.startsWith('2'));
     }
     panel.FindTreeNode("1010001");
