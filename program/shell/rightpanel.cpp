@@ -207,6 +207,7 @@ bool RightPanel::eventFilter(QObject* watched, QEvent* event) {
 
 void RightPanel::LoadClip() try {
   const shell::ClipRecords clip = shell::readClipRecords(gClipSV);
+  const int current = grid_->currentRow();
   {
     const grid::Grid::Loading loading(*grid_);
     grid_->clear();
@@ -221,6 +222,7 @@ void RightPanel::LoadClip() try {
     }
     grid_->numberRows();
   }
+  if (current) grid_->setCurrentCell(std::min(current, grid_->rowCount()), "a2");
   count_->setText(clip.records.isEmpty() ? "Clipboard chưa có hồ sơ nào"
                                          : QString("Clipboard: %1 hồ sơ").arg(clip.records.size()));
   if (clip.missing.isEmpty()) return;
