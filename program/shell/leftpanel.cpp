@@ -164,6 +164,9 @@ grid::Grid* LeftPanel::buildGroups() {
   grid->setEditable(false);
   connect(grid, &grid::Grid::menuRequested, this,
           [this](int row, int column, QPoint at) { showGroupMenu(row, column, at); });
+  connect(grid, &grid::Grid::activated, this, [this](int row) {
+    if (const TreeChoice group = groupIn(row); !group.code.isEmpty()) runCommand("nn_ht", group);
+  });
   return grid;
 }
 
@@ -305,18 +308,21 @@ void LeftPanel::LoadTreeNhom() try {
   ShowError(failure, ")-LoadTreeNhom");
 }
 
-void LeftPanel::showGroupMenu(int row, int column, QPoint at) {
+/// Nothing on the line of a year.
+TreeChoice LeftPanel::groupIn(int row) const {
   const QString code = GridNhom_->rowKey(row);
-  const TreeChoice group =
-      code.isEmpty() ? TreeChoice()
-                     : TreeChoice{.kind = "nh", .code = code, .name = GridNhom_->text(row, "tenlop")};
+  if (code.isEmpty()) return {};
+  return {.kind = "nh", .code = code, .name = GridNhom_->text(row, "tenlop")};
+}
+
+void LeftPanel::showGroupMenu(int row, int column, QPoint at) {
   openGridMenu({.grid = *GridNhom_,
                 .column = column,
                 .rights = Right::All,
                 .window = "udeMain",
                 .at = at,
                 .tools = shell::studyGroupPopup(),
-                .runTool = [group](const QString& key) { runCommand(key, group); }});
+                .runTool = [group = groupIn(row)](const QString& key) { runCommand(key, group); }});
 }
 
 void LeftPanel::saveChosenNodes() const {

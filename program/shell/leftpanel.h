@@ -51,6 +51,7 @@ class LeftPanel : public QWidget {
   void takeFilters();
   void announceChoice();
   void refresh();
+  TreeChoice groupIn(int row) const;
   void showGroupMenu(int row, int column, QPoint at);
 
   ui::TabStrip* tabs_;

@@ -232,6 +232,31 @@ class TestMainWindow : public QObject {
     QVERIFY(window.left().isAdmissionsShown());
   }
 
+  void windowsLeaveThePanelsTheirWidth() {
+    udeMain window;
+    window.resize(1280, 800);
+    window.toggleTree();
+    window.toggleClipboard();
+    window.begin();
+    window.show();
+    const int left = window.left().width(), right = window.right().width();
+    window.left().FindTreeNode(
+        db().value("select min(Malop) from udeLop where isnull(ketthuc, 0) = 0").text());
+    runCommand("ql_loplist", window.choice());  // has a long line of boxes
+    QCOMPARE(window.area().windows().size(), 1);
+    QCoreApplication::processEvents();
+    QCOMPARE(window.left().width(), left);
+    QCOMPARE(window.right().width(), right);
+  }
+
+  void savedRecordKindsAreWholeKeys() {
+    db().exec("insert into udetieuthuc (ma, ten) values ('LD0', 'Khác')");
+    iniFile().write("Option", "LocKetQua", "HT,LD01");
+    LeftPanel panel;
+    panel.UpdateTree();
+    QCOMPARE(gListChoice.recordKinds, (QStringList{"HT", "LD01"}));
+  }
+
   void quickSearchKeepsToTheScope() {
     const sql::Recordset two = db().query(
         "select max(HoTen), max(MaHS) from udeHoSoSV where MaHS like '102%' and isnull(luu, 0) = 0");
