@@ -273,7 +273,7 @@ bool LeftPanel::isAdmissionsShown() const { return tabs_->currentKey() == kTabs[
 void LeftPanel::showAdmissions(bool shown) { tabs_->select(kTabs[shown]); }
 
 void LeftPanel::refresh() {
-  UpdateCSDL();
+  if (!isAdmissionsShown()) UpdateCSDL();
   try {
     LoadLookupCaches();
     UpdateTree();
