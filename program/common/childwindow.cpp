@@ -11,6 +11,7 @@
 #include "program/common/gridmenu.h"
 #include "program/common/listfonts.h"
 #include "program/common/messages.h"
+#include "widgets/flowlayout.h"
 
 namespace {
 
@@ -62,18 +63,23 @@ void ChildWindow::showTools() { bar_->setTools(tools_); }
 
 QWidget* ChildWindow::addChoices(std::initializer_list<Choice> choices) {
   auto* line = new QWidget;
-  auto* boxes = new QHBoxLayout(line);
-  boxes->setContentsMargins(8, 4, 8, 4);
+  auto* places = new ui::FlowLayout(line);
+  places->setContentsMargins(8, 4, 8, 4);
+  places->setSpacing(14);
   for (const Choice& choice : choices) {
-    if (boxes->count()) boxes->addSpacing(12);
-    if (!choice.caption.isEmpty()) {
-      auto* label = new QLabel(choice.caption);
-      label->setBuddy(choice.box);
-      boxes->addWidget(label);
+    if (choice.caption.isEmpty()) {
+      places->addWidget(choice.box);
+      continue;
     }
-    boxes->addWidget(choice.box);
+    auto* captioned = new QWidget;
+    auto* parts = new QHBoxLayout(captioned);
+    parts->setContentsMargins({});
+    auto* label = new QLabel(choice.caption);
+    label->setBuddy(choice.box);
+    parts->addWidget(label);
+    parts->addWidget(choice.box);
+    places->addWidget(captioned);
   }
-  boxes->addStretch();
   layout()->addWidget(line);
   return line;
 }

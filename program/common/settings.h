@@ -12,6 +12,9 @@ class ComboList;
 
 enum class Scope : bool { School, User };
 
+/// Characters that a setting's value may have.
+constexpr int kLongestSetting = 999;
+
 /// A per-user read falls back to the plain key; `caption` gets the row's second text when there is a row.
 QString GetConfig(const QString& key, const QString& preset = {}, Scope scope = Scope::School,
                   QString* caption = nullptr);

@@ -56,9 +56,15 @@ void shell::addCommands(CommandRegistry& registry) {
   add("cay", "Cây đơn vị", "tree", on(&udeMain::toggleTree));
   add("clip", "Clipboard", "paste", on(&udeMain::toggleClipboard));
   add("clip_dong", "Đóng danh sách Clipboard", "close", on(&udeMain::toggleClipboard));
+  add("clip_dotim", "Dò tìm trên cây", "tree", [](const TreeChoice& record) { FindTreeNode(record.code); });
   add("clip_sx", "Sắp xếp theo tên", "down", sortClip);
   add("nh_ds", "Đọc lại danh sách nhóm", "refresh", [](const TreeChoice&) { updateStudyGroups(); });
-  add("xt_online", "Đăng ký trực tuyến", "web", on(&udeMain::toggleRegistrations));
+  registry.add({.key = "xt_online",
+                .caption = "Đăng ký trực tuyến",
+                .opens = Opens::Action,
+                .rights = Right::Edit | Right::Delete | Right::Print,
+                .icon = "web",
+                .action = on(&udeMain::toggleRegistrations)});
 
   registry.add({.key = "sys_option",
                 .caption = "Tuỳ chọn hệ thống",

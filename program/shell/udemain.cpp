@@ -28,6 +28,7 @@ udeMain* current = nullptr;
 
 /// The settings file measures windows in twentieths of a point, as it always did.
 constexpr int kTwips = 15;
+constexpr int kRegistrationsWidth = 430;
 
 /// A job of the clock: what goes wrong is logged, as nobody asked for it just now.
 template <class Job>
@@ -70,7 +71,7 @@ udeMain::udeMain()
   setCentralWidget(centre);
   // The registrations' panel has a button to close it; without it the window keeps no bar at its side.
   online_->hide();
-  onlineSplitter_->setPanelWidth(430);
+  onlineSplitter_->setPanelWidth(kRegistrationsWidth);
 
   auto* progress = new QWidget;
   progress->setMinimumWidth(320);
@@ -97,7 +98,10 @@ void udeMain::setHooks() {
     right_->LoadClip();
     rightSplitter_->setPanelShown(true);
   };
-  ::FindTreeNode = [this](const QString& code) { left_->FindTreeNode(code); };
+  ::FindTreeNode = [this](const QString& code) {
+    left_->FindTreeNode(code);
+    leftSplitter_->setPanelShown(true);
+  };
   showPhoto = [this](const QPixmap& photo, const QString& code) { banner_->showPhoto(photo, code); };
   restartCounters = [this] { startCounters(); };
 }
@@ -112,6 +116,11 @@ void udeMain::connectParts() {
   });
   connect(left_, &LeftPanel::nodeChosen, this, [this](bool trains) { band_->setVisible("ql_sv", trains); });
   connect(online_, &OnlinePanel::closed, online_, &QWidget::hide);
+  connect(online_, &OnlinePanel::widened, this, [this](bool wide) {
+    wide ? onlineSplitter_->setSizes({0, onlineSplitter_->width()})
+         : onlineSplitter_->setPanelWidth(kRegistrationsWidth);
+  });
+  connect(area_, &ui::WindowArea::currentChanged, online_, &OnlinePanel::narrow);
   connect(area_, &ui::WindowArea::tabMenuRequested, this, &udeMain::showTabMenu);
   area_->setBackground([this](QPainter& painter, const QRect& area) { paintBackground(painter, area); });
 
@@ -129,6 +138,7 @@ void udeMain::begin() {
     shell::openSession();
     showSchool();
     UpdateTree();
+    left_->setFocus();
     right_->readOwn();
     right_->LoadClip();
     startCounters();
@@ -169,7 +179,10 @@ void udeMain::showNotice() {
 }
 
 void udeMain::toggleTree() { leftSplitter_->setPanelShown(!leftSplitter_->isPanelShown()); }
-void udeMain::toggleClipboard() { rightSplitter_->setPanelShown(!rightSplitter_->isPanelShown()); }
+void udeMain::toggleClipboard() {
+  rightSplitter_->setPanelShown(!rightSplitter_->isPanelShown());
+  if (rightSplitter_->isPanelShown()) right_->LoadClip();
+}
 
 void udeMain::toggleRegistrations() {
   online_->setVisible(online_->isHidden());
