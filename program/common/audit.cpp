@@ -10,7 +10,9 @@ void WriteAudit(const QStringList& texts) {
   if (texts.isEmpty()) return;
   static const QString address = sys::networkAddress();
   try {
-    const QString now = GetServerNowText(), machine = sys::computerName() + "/Ver: " + gVersion;
+    constexpr int kMachineLength = 50;  // of the column; a longer text would cost the row
+    const QString now = GetServerNowText(), version = "/Ver: " + gVersion;
+    const QString machine = sys::computerName().left(kMachineLength - version.size()) + version;
     QList<sql::Params> rows;
     for (const QString& text : texts) rows += {now, text.left(4000), gNhanVien, machine, address};
     db().execMany("insert into udeGiamSat (ngay, NoiDung, Nguoidung, maytinh, IP) values (?, ?, ?, ?, ?)",

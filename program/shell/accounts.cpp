@@ -3,6 +3,7 @@
 #include <QSet>
 
 #include "program/common/catalogue.h"
+#include "program/common/categories.h"
 #include "program/common/database.h"
 #include "program/common/names.h"
 #include "program/common/session.h"
@@ -63,22 +64,22 @@ NewPassword newPasswordOf(const sql::Row& person) {
 QList<Account> loadAccounts(const QString& unit) {
   QList<Account> accounts;
   for (const sql::Row row :
-       db().query("select udeHosoGV.mahs, Hoten, ten, account, accountRight, TKB, quyen, "
+       db().query("select mahs, Hoten, MaChucvu, account, accountRight, TKB, "
                   "case when len(matkhau) > 0 then 1 else 0 end as hasPassword, "
-                  "case when len(Pass) > 0 then 1 else 0 end as hasWebPassword from udeHosoGV "
-                  "left join udeTieuthuc on MaChucvu = ma "
-                  "left join udeRights on udeRights.mahs = udeHosoGV.mahs and menukey = 'nhapdiem' "
-                  "where left(udeHosoGV.mahs, ?) = ? order by udeHosoGV.stt, udeHosoGV.mahs",
+                  "case when len(Pass) > 0 then 1 else 0 end as hasWebPassword, "
+                  "case when exists (select 1 from udeRights where udeRights.mahs = udeHosoGV.mahs and "
+                  "menukey = 'nhapdiem' and quyen = 1) then 1 else 0 end as entersMarks from udeHosoGV "
+                  "where left(mahs, ?) = ? order by stt, mahs",
                   {unit.size(), unit}))
     accounts.append({.staff = row.text("mahs"),
                      .name = row.text("Hoten"),
-                     .position = row.text("ten"),
+                     .position = GetTieuThuc(row.text("MaChucvu")),
                      .account = row.text("account"),
                      .scope = row.text("accountRight").trimmed(),
                      .hasPassword = row.flag("hasPassword"),
                      .hasWebPassword = row.flag("hasWebPassword"),
                      .timetable = row.flag("TKB"),
-                     .entersMarks = row.integer("quyen") == 1});
+                     .entersMarks = row.flag("entersMarks")});
   return accounts;
 }
 
@@ -90,6 +91,13 @@ QString scopeName(const QString& scope) {
     if (code != "0") names += code.size() == 4 ? "Khoá: " + code : GetTenDonViMa(code);
   }
   return names.join(", ");
+}
+
+QStringList knownAccounts() {
+  QStringList accounts;
+  for (const sql::Row row : db().query("select account from udeHosoGV where len(account) > 0"))
+    accounts += row.text(0).trimmed().toUpper();
+  return accounts;
 }
 
 QString accountFromName(const QString& name, const QStringList& taken) {

@@ -138,7 +138,7 @@ class TestAdministration : public QObject {
     const QString lists = "select ViewList from udeSysFields where tab = 'udehososv' and TenField = 'Hoten'";
     const QString editors = "select listacc from udeSysFields where tab = 'udehososv' and TenField = 'Hoten'";
     window.view(shell::Records::Students, true);
-    QVERIFY(grid.editCell(grid.findRow("Hoten"), "Tuyensinh", "1"));
+    QVERIFY(!grid.editCell(grid.findRow("Hoten"), "Tuyensinh", "1"));
     Answers answers;
     answers.expectError("Chọn cán bộ");
     window.DoToolBar("save");
@@ -154,6 +154,18 @@ class TestAdministration : public QObject {
     window.DoToolBar("save");
     QCOMPARE(db().value(editors).text(), QString(",1010001,"));
     QVERIFY(db().value(lists).flag());
+  }
+
+  void aMovedFieldStaysWhereItWasPut() {
+    db().exec("update udeSysFields set stt = 10 where tab = 'udeQTHT'");  // as upgrades add fields
+    udeFormat window;
+    grid::Grid& grid = window.fields();
+    const int row = grid.findRow("noidunghoc");
+    grid.setCurrentCell(row, 1);
+    window.DoToolBar("up");
+    window.DoToolBar("save");
+    window.DoToolBar("refresh");
+    QCOMPARE(grid.findRow("noidunghoc"), row - 1);
   }
 
   void placesKeepTheirOrder() {
