@@ -1,6 +1,6 @@
 #include "program/shell/accounts.h"
 
-#include <QSet>
+#include <QtConcurrentMap>
 
 #include "program/common/catalogue.h"
 #include "program/common/categories.h"
@@ -53,6 +53,17 @@ sql::Recordset recordsOf(const QStringList& staff) {
   return db().query("select ID, mahs, Hoten, account, matkhau, Pass, TKB from udeHosoGV where mahs in (" +
                         sql::placeholders(staff.size()) + ")",
                     sql::Params(staff.begin(), staff.end()));
+}
+
+/// The hashes are slow on purpose, so all processors make them.
+void storeHashes(sql::Recordset& records, const QList<NewPassword>& made) {
+  ui::Progress progress(made.size(), "Tạo mật khẩu");
+  const QFuture<QString> hashes = QtConcurrent::mapped(
+      made, [](const NewPassword& person) { return sys::hashPassword(person.password); });
+  for (int i = 0; i < made.size(); ++i) {
+    records.set(records.find("mahs", made[i].staff), "matkhau", hashes.resultAt(i));
+    progress.step();
+  }
 }
 
 NewPassword newPasswordOf(const sql::Row& person) {
@@ -117,22 +128,19 @@ QList<NewPassword> saveAccounts(const QList<Account>& changed) {
   }
   QList<NewPassword> made;
   sql::Recordset records = recordsOf(staff);
-  ui::Progress progress(accounts.size(), "Lưu tài khoản");
   for (const Account& person : std::as_const(accounts)) {
-    progress.step();
     const int row = records.find("mahs", person.staff);
     if (row < 0) continue;
     records.set(row, "account", person.account);
     records.set(row, "TKB", person.timetable);
     const bool known = !person.account.isEmpty();
     if (!known || !person.hasWebPassword) records.set(row, "Pass", "");
-    if (!known) {
+    if (!known)
       records.set(row, "matkhau", "");
-    } else if (!person.hasPassword || records.row(row).text("matkhau").isEmpty()) {
+    else if (!person.hasPassword || records.row(row).text("matkhau").isEmpty())
       made += newPasswordOf(records.row(row));
-      records.set(row, "matkhau", sys::hashPassword(made.last().password));
-    }
   }
+  storeHashes(records, made);
   sql::Transaction transaction(db());  // after the hashes, whose slowness must not keep others waiting
   refuseDoubles(accounts);
   records.update();
@@ -147,14 +155,12 @@ QList<NewPassword> replacePasswords(const QStringList& staff, PasswordFor where)
   const bool web = where == PasswordFor::WebPortal;
   QList<NewPassword> made;
   sql::Recordset records = recordsOf(staff);
-  ui::Progress progress(records.rowCount(), "Tạo mật khẩu");
   for (int row = 0; row < records.rowCount(); ++row) {
-    progress.step();
     if (records.row(row).text("account").isEmpty()) continue;
     made += newPasswordOf(records.row(row));
-    const QString& password = made.last().password;
-    records.set(row, web ? "Pass" : "matkhau", web ? ScramblePass(password) : sys::hashPassword(password));
+    if (web) records.set(row, "Pass", ScramblePass(made.last().password));
   }
+  if (!web) storeHashes(records, made);
   sql::Transaction transaction(db());
   records.update();
   if (!web) askForNewOnes(made);
