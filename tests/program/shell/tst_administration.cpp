@@ -3,6 +3,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 
+#include "program/common/audit.h"
 #include "program/common/backup.h"
 #include "program/common/database.h"
 #include "program/common/session.h"
@@ -109,8 +110,7 @@ class TestAdministration : public QObject {
     QCOMPARE(found("0% đ", {}), 1);
     QCOMPARE(found("%", "GIAOVU1"), 0);
 
-    add(qPrintable(QDate::currentDate().toString("dd/MM/yyyy 07:00:00")), "Một", "ADMIN", "A/Ver: 1");
-    add(qPrintable(QDate::currentDate().toString("dd/MM/yyyy 08:00:00")), "Hai", "ADMIN", "A/Ver: 1");
+    WriteAudit({"Một", "Hai"});
     udeGiamSat window;
     QCOMPARE(window.activities().rowCount(), 2);
     QCOMPARE(window.activities().text(1, "noidung"), QString("Hai"));
