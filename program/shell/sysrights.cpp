@@ -11,6 +11,7 @@
 
 #include "grid/grid.h"
 #include "program/common/audit.h"
+#include "program/common/gridhelpers.h"
 #include "program/common/gridmenu.h"
 #include "program/common/messages.h"
 #include "program/common/rights.h"
@@ -144,6 +145,7 @@ bool sysRights::CheckUser(const QString& staff, const QString& account, const QS
   if (!mayLeave()) return false;
   staff_ = staff;
   who_->setText(account + " - " + name);
+  grid_->setPrintInfo(JoinLayoutValues({}, {}, windowTitle() + ": " + who_->text()));
   scope_->setItems(shell::scopeChoices());
   const shell::StaffRights rights = shell::loadRights(staff);
   showScope(rights.scope);
