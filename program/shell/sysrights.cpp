@@ -199,35 +199,15 @@ void sysRights::LoadRights(const shell::StaffRights& rights) {
   }
   unlisted_ = rights.bits;
   unlisted_.removeIf([this](const auto& right) { return grid_->findRow(right.key()) > 0; });
-  showCommandTicks();
+  TickHeadings(*grid_, "value");
   for (size_t i = 0; i < options_.size(); ++i)
     options_[i]->setChecked(rights.enteredMarks.contains(kMarkOptions[i].key));
   enableMarkOptions(0);
 }
 
-/// A command or group is ticked when everything below it is.
-void sysRights::showCommandTicks() {
-  const grid::Grid::Loading loading(*grid_);
-  QHash<int, bool> allBelow = {{grid::Heading, true}, {kCommand, true}};
-  for (int row = grid_->rowCount(); row >= 1; --row) {
-    const int level = grid_->rowLevel(row);
-    if (level == kRight) {
-      if (!grid_->isChecked(row, "value")) allBelow[grid::Heading] = allBelow[kCommand] = false;
-    } else {
-      grid_->setChecked(row, "value", std::exchange(allBelow[level], true));
-    }
-  }
-}
-
 void sysRights::copyTickDown(int row) {
-  {
-    const grid::Grid::Loading loading(*grid_);
-    const QString value = grid_->text(row, "value");
-    for (int below = row + 1; below <= grid_->rowCount() && grid_->rowLevel(below) > grid_->rowLevel(row);
-         ++below)
-      grid_->setText(below, "value", value);
-  }
-  showCommandTicks();
+  CopyUnderHeading(*grid_, row, "value");
+  TickHeadings(*grid_, "value");
 }
 
 void sysRights::enableMarkOptions(int row) {

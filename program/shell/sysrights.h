@@ -47,7 +47,6 @@ class sysRights : public QWidget {
   shell::StaffRights entered() const;
   void showScope(const QString& scope);
   void LoadRights(const shell::StaffRights& rights);
-  void showCommandTicks();
   void copyTickDown(int row);
   void chooseScope();
   void limitToTeaching();

@@ -177,6 +177,7 @@ void udeFormat::load() {
       addField(field, grouped ? grid::Group2 : grid::Group1);
     }
   }
+  for (const char* key : {"ViewList", "Tuyensinh", "hocphi", "kiemtra"}) TickHeadings(*grid_, key);
   showColumns();
   setChanged(false);
 }
@@ -236,13 +237,8 @@ void udeFormat::showColumns() {
 
 void udeFormat::copyDown(int row, int column) {
   if (column < grid_->column("ViewList")) return;
-  const grid::Grid::Loading loading(*grid_);
-  const QString value = grid_->text(row, column);
-  for (int below = row + 1; below <= grid_->rowCount() && grid_->rowLevel(below) > grid_->rowLevel(row);
-       ++below) {
-    grid_->setText(below, column, value);
-    grid_->setRowChanged(below, true);
-  }
+  CopyUnderHeading(*grid_, row, column);
+  if (grid_->columnAt(column).kind == Cell::Check) TickHeadings(*grid_, column);
 }
 
 /// The fields change places, and with them their numbers, by which all lists are ordered.
