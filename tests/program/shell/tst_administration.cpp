@@ -3,6 +3,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 
+#include "program/common/audit.h"
 #include "program/common/backup.h"
 #include "program/common/database.h"
 #include "program/common/session.h"
@@ -109,8 +110,7 @@ class TestAdministration : public QObject {
     QCOMPARE(found("0% đ", {}), 1);
     QCOMPARE(found("%", "GIAOVU1"), 0);
 
-    add(qPrintable(QDate::currentDate().toString("dd/MM/yyyy 07:00:00")), "Một", "ADMIN", "A/Ver: 1");
-    add(qPrintable(QDate::currentDate().toString("dd/MM/yyyy 08:00:00")), "Hai", "ADMIN", "A/Ver: 1");
+    WriteAudit({"Một", "Hai"});
     udeGiamSat window;
     QCOMPARE(window.activities().rowCount(), 2);
     QCOMPARE(window.activities().text(1, "noidung"), QString("Hai"));
@@ -138,7 +138,7 @@ class TestAdministration : public QObject {
     const QString lists = "select ViewList from udeSysFields where tab = 'udehososv' and TenField = 'Hoten'";
     const QString editors = "select listacc from udeSysFields where tab = 'udehososv' and TenField = 'Hoten'";
     window.view(shell::Records::Students, true);
-    QVERIFY(grid.editCell(grid.findRow("Hoten"), "Tuyensinh", "1"));
+    QVERIFY(!grid.editCell(grid.findRow("Hoten"), "Tuyensinh", "1"));
     Answers answers;
     answers.expectError("Chọn cán bộ");
     window.DoToolBar("save");
@@ -154,6 +154,18 @@ class TestAdministration : public QObject {
     window.DoToolBar("save");
     QCOMPARE(db().value(editors).text(), QString(",1010001,"));
     QVERIFY(db().value(lists).flag());
+  }
+
+  void aMovedFieldStaysWhereItWasPut() {
+    db().exec("update udeSysFields set stt = 10 where tab = 'udeQTHT'");  // as upgrades add fields
+    udeFormat window;
+    grid::Grid& grid = window.fields();
+    const int row = grid.findRow("noidunghoc");
+    grid.setCurrentCell(row, 1);
+    window.DoToolBar("up");
+    window.DoToolBar("save");
+    window.DoToolBar("refresh");
+    QCOMPARE(grid.findRow("noidunghoc"), row - 1);
   }
 
   void placesKeepTheirOrder() {
