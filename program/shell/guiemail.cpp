@@ -2,11 +2,11 @@
 
 #include <QComboBox>
 #include <QFormLayout>
-#include <QGuiApplication>
 #include <QIntValidator>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPlainTextEdit>
+#include <QProgressDialog>
 #include <QPushButton>
 #include <QSplitter>
 
@@ -16,7 +16,6 @@
 #include "program/common/messages.h"
 #include "program/common/session.h"
 #include "widgets/passwordbox.h"
-#include "widgets/progress.h"
 
 namespace {
 
@@ -84,6 +83,7 @@ QWidget* GuiEmail::buildText() {
   title_ = new QComboBox;
   title_->setEditable(true);
   title_->setInsertPolicy(QComboBox::NoInsert);
+  title_->setCompleter(nullptr);  // a new title that begins like an old one must not become it
   layout->addWidget(new QLabel("Tiêu đề:"));
   layout->addWidget(title_);
   layout->addWidget(new QLabel("1. Nội dung email:"));
@@ -113,7 +113,7 @@ QWidget* GuiEmail::buildRecipients() {
   auto* buttons = new QHBoxLayout;
   layout->addLayout(buttons);
   connect(button("Xóa", *buttons), &QPushButton::clicked, this, &GuiEmail::dropSelected);
-  buttons->addStretch(1);
+  buttons->addWidget(account_ = new QLabel, 1);
   connect(button("GỬI EMAIL", *buttons), &QPushButton::clicked, this, [this] { run(&GuiEmail::send); });
   connect(button("Xong", *buttons), &QPushButton::clicked, this, &QWidget::close);
   return box;
@@ -140,7 +140,14 @@ void GuiEmail::LoadRecipients(const QStringList& students) {
     grid_->setText(row, "a4", person.email);
     if (person.archived) grid_->setRowColours(row, kArchived);
   }
+  countRecipients();
+}
+
+void GuiEmail::countRecipients() {
   grid_->numberRows();
+  int reachable = 0;
+  for (int row = 1; row <= grid_->rowCount(); ++row) reachable += grid_->text(row, "a4").contains('@');
+  account_->setText(QString("%1 người nhận, %2 có Email").arg(grid_->rowCount()).arg(reachable));
 }
 
 void GuiEmail::loadTitles() {
@@ -172,6 +179,8 @@ shell::MailAccount GuiEmail::account() const {
 }
 
 void GuiEmail::saveTemplate() {
+  shell::saveSenderName(account().senderName);
+  if (written().title.isEmpty()) title_->setFocus();
   shell::saveMailTemplate(written());
   loadTitles();
   ShowInfoMsg("Da luu noi dung email");
@@ -188,7 +197,7 @@ void GuiEmail::deleteTemplate() {
 void GuiEmail::dropSelected() {
   const QList<int> rows = grid_->selectedRows();
   for (auto row = rows.crbegin(); row != rows.crend(); ++row) grid_->removeRow(*row);
-  grid_->numberRows();
+  countRecipients();
 }
 
 void GuiEmail::send() {
@@ -217,25 +226,29 @@ void GuiEmail::sendAll(const shell::MailAccount& account) {
   QHash<QString, const shell::Recipient*> person;
   for (const shell::Recipient& one : std::as_const(people_)) person.insert(one.student, &one);
 
+  int sent = 0;
   QStringList failures;
-  ui::Progress progress(grid_->rowCount(), "Gửi email");
-  setEnabled(false);
-  QGuiApplication::setOverrideCursor(Qt::WaitCursor);
+  QProgressDialog progress({}, "Dừng", 0, grid_->rowCount(), this);
+  progress.setWindowTitle(windowTitle());
+  progress.setWindowModality(Qt::WindowModal);
+  progress.setMinimumDuration(0);
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     const shell::Recipient& recipient = *person.value(grid_->rowKey(row));
-    progress.step(recipient.email + "...");
     if (!recipient.email.contains('@')) continue;
+    progress.setLabelText(recipient.email + "...");
+    progress.setValue(row - 1);
+    if (progress.wasCanceled()) break;
     try {
       sender.send(shell::mailTo(recipient, mail, account));
       grid_->setRowColours(row, kSent);
+      ++sent;
     } catch (const std::runtime_error& failure) {
       grid_->setRowColours(row, kFailed);
       failures += recipient.email + " - " + QString::fromUtf8(failure.what());
     }
-    grid_->viewport()->repaint();
   }
-  QGuiApplication::restoreOverrideCursor();
-  setEnabled(true);
+  progress.reset();
+  account_->setText(QString("Đã gửi %1 thư, %2 thư không gửi được").arg(sent).arg(failures.size()));
   if (failures.isEmpty()) return;
   constexpr qsizetype kShown = 10;
   QString text = "Gửi không thành công cho địa chỉ email: \n" + failures.mid(0, kShown).join('\n');

@@ -4,6 +4,7 @@
 #include "program/shell/studentmail.h"
 
 class QComboBox;
+class QLabel;
 class QLineEdit;
 class QPlainTextEdit;
 namespace grid {
@@ -30,6 +31,7 @@ class GuiEmail : public QWidget {
   void saveTemplate();
   void deleteTemplate();
   void dropSelected();
+  void countRecipients();
   void sendAll(const shell::MailAccount& account);
   shell::MailAccount account() const;
   shell::MailTemplate written() const;
@@ -43,5 +45,6 @@ class GuiEmail : public QWidget {
   QComboBox* title_;
   QPlainTextEdit* opening_;
   QPlainTextEdit* text_;
+  QLabel* account_;  ///< how many there are, and how many got their mail
   grid::Grid* grid_;
 };
