@@ -88,8 +88,14 @@ class TestOutside : public QObject {
     Answers answers;
     answers.expectError("chữ ký");
     QVERIFY(!frmDnLoad::ShowDownLoad(address + "bad.exe"));
+    // From the school's own network as well; who says no keeps it.
+    qputenv("HOME", folder_.path().toUtf8());
+    QFile signatureFile(target.filePath("good.exe.sig"));
+    QVERIFY(signatureFile.open(QIODevice::WriteOnly) && signatureFile.write(signature) > 0);
+    signatureFile.close();
     answers.give(false);
-    QVERIFY(frmDnLoad::ShowDownLoad(address + "good.exe"));
+    QVERIFY(frmDnLoad::ShowDownLoad(target.filePath("good.exe")));
+    QVERIFY(QFile::exists(answers.shown.last().section(": ", 1)));
   }
 
  private:
