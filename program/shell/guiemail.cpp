@@ -28,7 +28,7 @@ const grid::Column kColumns[] = {
 };
 // clang-format on
 
-const QColor kSent(128, 255, 128), kFailed(255, 128, 255), kArchived(235, 235, 235);
+const QColor kSent(128, 255, 128), kFailed(255, 180, 255), kArchived(235, 235, 235);
 
 QPushButton* button(const char* caption, QLayout& layout) {
   auto* made = new QPushButton(caption);
@@ -232,6 +232,7 @@ void GuiEmail::sendAll(const shell::MailAccount& account) {
   progress.setWindowTitle(windowTitle());
   progress.setWindowModality(Qt::WindowModal);
   progress.setMinimumDuration(0);
+  progress.setMinimumWidth(360);
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     const shell::Recipient& recipient = *person.value(grid_->rowKey(row));
     if (!recipient.email.contains('@')) continue;
