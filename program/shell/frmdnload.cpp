@@ -53,7 +53,10 @@ bool frmDnLoad::showProgress(qint64 done, qint64 total) {
   bar_->setRange(0, total > 0 ? 1000 : 0);
   if (total > 0) {
     bar_->setValue(int(done * 1000 / total));
-    amount_->setText(locale().formattedDataSize(done) + " / " + locale().formattedDataSize(total));
+    const auto size = [this](qint64 bytes) {
+      return locale().formattedDataSize(bytes, 1, QLocale::DataSizeTraditionalFormat);
+    };
+    amount_->setText(size(done) + " / " + size(total));
   }
   QApplication::processEvents();  // the window is modal: only its own button can be pressed
   return isVisible();
@@ -69,6 +72,9 @@ bool frmDnLoad::ShowDownLoad(const QString& address, QWidget* owner) {
     window.show();
     installer = shell::fetchInstaller(
         address, folder.path(), [&](qint64 done, qint64 total) { return window.showProgress(done, total); });
+  } catch (const Refusal& refusal) {
+    ShowErrorMsg(QString::fromUtf8(refusal.what()));
+    return false;
   } catch (const std::runtime_error& failure) {
     ShowErrorMsg("Không download thành công, kiểm tra lại đường dẫn.\n" + QString::fromUtf8(failure.what()));
     return false;

@@ -36,6 +36,13 @@ QPushButton* button(const char* caption, QLayout& layout) {
   return made;
 }
 
+void tellFailures(const QStringList& failures) {
+  constexpr qsizetype kShown = 10;
+  QString text = "Gửi không thành công cho địa chỉ email: \n" + failures.mid(0, kShown).join('\n');
+  if (failures.size() > kShown) text += QString("\n... và %1 địa chỉ khác").arg(failures.size() - kShown);
+  ShowErrorMsg(text);
+}
+
 }  // namespace
 
 GuiEmail::GuiEmail(const QStringList& students) {
@@ -226,6 +233,11 @@ void GuiEmail::sendAll(const shell::MailAccount& account) {
   QHash<QString, const shell::Recipient*> person;
   for (const shell::Recipient& one : std::as_const(people_)) person.insert(one.student, &one);
 
+  // After a pause or a failure the same mail goes on to the others.
+  const QString text = mail.title + '\n' + mail.opening + '\n' + mail.text;
+  if (std::exchange(sent_, text) != text) reached_.clear();
+  const bool again = reached_.isEmpty() ||
+                     AskYesNo(QString("%1 người đã nhận thư này. Gửi lại cho cả họ?").arg(reached_.size()));
   int sent = 0;
   QStringList failures;
   QProgressDialog progress({}, "Dừng", 0, grid_->rowCount(), this);
@@ -235,13 +247,14 @@ void GuiEmail::sendAll(const shell::MailAccount& account) {
   progress.setMinimumWidth(360);
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     const shell::Recipient& recipient = *person.value(grid_->rowKey(row));
-    if (!recipient.email.contains('@')) continue;
+    if (!recipient.email.contains('@') || (!again && reached_.contains(recipient.student))) continue;
     progress.setLabelText(recipient.email + "...");
     progress.setValue(row - 1);
     if (progress.wasCanceled()) break;
     try {
       sender.send(shell::mailTo(recipient, mail, account));
       grid_->setRowColours(row, kSent);
+      reached_.insert(recipient.student);
       ++sent;
     } catch (const std::runtime_error& failure) {
       grid_->setRowColours(row, kFailed);
@@ -250,9 +263,5 @@ void GuiEmail::sendAll(const shell::MailAccount& account) {
   }
   progress.reset();
   account_->setText(QString("Đã gửi %1 thư, %2 thư không gửi được").arg(sent).arg(failures.size()));
-  if (failures.isEmpty()) return;
-  constexpr qsizetype kShown = 10;
-  QString text = "Gửi không thành công cho địa chỉ email: \n" + failures.mid(0, kShown).join('\n');
-  if (failures.size() > kShown) text += QString("\n... và %1 địa chỉ khác").arg(failures.size() - kShown);
-  ShowErrorMsg(text);
+  if (!failures.isEmpty()) tellFailures(failures);
 }

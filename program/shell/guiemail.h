@@ -37,6 +37,8 @@ class GuiEmail : public QWidget {
   shell::MailTemplate written() const;
 
   QList<shell::Recipient> people_;
+  QSet<QString> reached_;  ///< students who have the mail that is written
+  QString sent_;           ///< its text
   QLineEdit* sender_;
   QLineEdit* address_;
   QLineEdit* password_;

@@ -4,6 +4,7 @@
 #include <QFileInfo>
 #include <QUrl>
 
+#include "program/common/messages.h"
 #include "program/common/session.h"
 #include "system/download.h"
 #include "system/signature.h"
@@ -26,7 +27,7 @@ bool fetch(const QString& address, const QString& file, const Progress& progress
 QString fetchInstaller(const QString& address, const QString& folder, const Progress& progress) {
   const QString publicKey = iniFile().read("Update", "PublicKey");
   if (publicKey.isEmpty())
-    throw std::runtime_error(
+    throw Refusal(
         "Máy này chưa có khóa công khai để kiểm tra bản nâng cấp (mục [Update], PublicKey trong "
         "Velmoran.ini).");
   const QString name = QFileInfo(QUrl(address).path()).fileName();
@@ -45,7 +46,7 @@ QString fetchInstaller(const QString& address, const QString& folder, const Prog
   QFile::remove(signatureFile);
   if (sys::isSignedBy(publicKey, installer, signature)) return installer;
   QFile::remove(installer);
-  throw std::runtime_error("Bản nâng cấp không có chữ ký đúng của nhà trường, không được cài đặt.");
+  throw Refusal("Bản nâng cấp không có chữ ký đúng của nhà trường, không được cài đặt.");
 }
 
 }  // namespace shell

@@ -47,6 +47,11 @@ class TestOutside : public QObject {
     window.send();
 
     QVERIFY(server.commands.contains("RCPT TO:<an@mail.vn>"));
+    server.commands.clear();
+    answers.give(false);  // not again to those who have it
+    answers.expectError("nobody@mail.vn");
+    window.send();
+    QVERIFY(!server.commands.contains("RCPT TO:<an@mail.vn>"));
     QVERIFY(!server.commands.contains("RCPT TO:<bo@mail.vn>"));
     const QByteArray html = server.content.mid(server.content.indexOf("text/html"));
     const QByteArray body = QByteArray::fromBase64(html.mid(html.indexOf("\r\n\r\n") + 4));
