@@ -8,6 +8,7 @@
 namespace shell {
 namespace {
 
+constexpr qsizetype kSchoolCode = 5;
 constexpr const char* kStored[] = {"DP", "TR", "DQ"};
 
 const char* storedKind(PlaceKind kind) { return kStored[int(kind)]; }
@@ -48,7 +49,7 @@ void addPlace(PlaceKind kind, const QString& code, const QString& name) {
   if (name.isEmpty()) refuse("Phải có tên địa phương");
   if (exists(code)) refuse("Mã địa phương này đã có");
   if (kind == PlaceKind::School) {
-    if (code.size() != 5) refuse("Mã truong phải 5 ký tự");
+    if (code.size() != kSchoolCode) refuse("Mã truong phải 5 ký tự");
   } else if (code.size() != 2 && code.size() != 4 && code.size() != 6) {
     refuse("Mã địa phương phải là 2, 4 hoặc 6 ký tự");
   }
@@ -96,7 +97,9 @@ int takeSchoolsFromCategories(bool replace) {
   for (const sql::Row row : stored) rowOf.insert(row.text("madp").trimmed().toUpper(), row.index());
   QSet<QString> taken;
   for (const Category& school : schools) {
-    const QString code = school.code.right(5).toUpper();
+    const QString code = school.code.mid(2).toUpper();
+    if (code.size() != kSchoolCode)
+      continue;  // other items of the group are no schools with a code of their own
     const auto known = rowOf.constFind(code);
     const int row = known == rowOf.constEnd() ? stored.addRow() : *known;
     stored.set(row, "madp", code);

@@ -32,9 +32,9 @@ void deletePlace(const QString& code);
 /// The codes from the top down to this one; empty when there is no such place.
 QStringList wayTo(PlaceKind kind, const QString& code);
 
-/// Brings the schools of the category dictionary (group "H9") into the catalogue: known codes get the
-/// dictionary's name, new ones are added. With `replace` schools that the dictionary doesn't have are taken
-/// out, unless it has none at all. Tells how many schools came over.
+/// Brings the schools of the category dictionary ("H9" and a school's code) into the catalogue: known codes
+/// get the dictionary's name, new ones are added. With `replace` schools that the dictionary doesn't have are
+/// taken out, unless it has none at all. Tells how many schools came over.
 int takeSchoolsFromCategories(bool replace);
 
 }  // namespace shell

@@ -188,8 +188,10 @@ class TestAdministration : public QObject {
     db().exec("insert into udeDiaPhuong (madp, TenDP, Loai) values ('01999', N'Trường cũ', 'TR')");
     const char* count = "select count(*) from udeDiaPhuong where Loai = 'TR'";
     const qint64 before = db().value(count).integer();
+    QCOMPARE(shell::takeSchoolsFromCategories(true), 0);  // the dictionary's "H901" is no school's code
+    db().exec("insert into udeTieuthuc (ma, ten) values ('H901055', N'THPT Mới')");
     const int schools = shell::takeSchoolsFromCategories(false);
-    QVERIFY(schools > 0);
+    QCOMPARE(schools, 1);
     QCOMPARE(shell::takeSchoolsFromCategories(false), schools);
     QCOMPARE(db().value(count).integer(), before + schools);
     shell::takeSchoolsFromCategories(true);
