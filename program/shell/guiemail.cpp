@@ -89,6 +89,7 @@ QWidget* GuiEmail::buildText() {
   layout->setContentsMargins(0, 0, 0, 0);
   title_ = new QComboBox;
   title_->setEditable(true);
+  title_->lineEdit()->setMaxLength(250);
   title_->setInsertPolicy(QComboBox::NoInsert);
   title_->setCompleter(nullptr);  // a new title that begins like an old one must not become it
   layout->addWidget(new QLabel("Tiêu đề:"));
@@ -158,10 +159,11 @@ void GuiEmail::countRecipients() {
 }
 
 void GuiEmail::loadTitles() {
+  // A school without a web portal has no place for templates, and can send all the same.
+  const QStringList titles = gSqlLoginDK.server.isEmpty() ? QStringList() : shell::mailTemplates();
   const QString title = title_->currentText();
   title_->clear();
-  // A school without a web portal has no place for templates, and can send all the same.
-  if (!gSqlLoginDK.server.isEmpty()) title_->addItems(shell::mailTemplates());
+  title_->addItems(titles);
   title_->setCurrentText(title);
 }
 

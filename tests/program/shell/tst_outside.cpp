@@ -1,5 +1,6 @@
 #include <sodium.h>
 
+#include <QPushButton>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -60,6 +61,31 @@ class TestOutside : public QObject {
     // The window had nothing in its password box; the stored one is still there, and not to be read.
     QCOMPARE(shell::loadMailAccount().password, QString("mật khẩu"));
     QVERIFY(!GetConfig("passnguoigui").contains("mật khẩu"));
+  }
+
+  void textsAreKeptUnderTheirTitles() {
+    const QString portal = folder_.filePath("portal.db");
+    sql::Connection::createFile(portal);
+    gSqlLoginDK = {.server = sql::kEmbeddedServer, .database = portal};
+    dbDangKy().exec(
+        "create table NoiDungMail (ID int identity(1,1) primary key, TieuDe nvarchar(255), NoiDungB ntext, "
+        "NoiDung ntext)");
+    GuiEmail window({});
+    Answers answers;
+    const auto press = [&](const char* caption) {
+      for (QPushButton* button : window.findChildren<QPushButton*>())
+        if (button->text() == caption) button->click();
+    };
+    window.write({"Nghỉ Tết", "Chào em", "Từ mai"});
+    press("SAVE  EMAIL");
+    window.write({"Nghỉ Tết", "Chào các em", "Từ mai"});
+    press("SAVE  EMAIL");
+    QCOMPARE(shell::mailTemplates(), QStringList{"Nghỉ Tết"});
+    QCOMPARE(shell::loadMailTemplate("Nghỉ Tết").opening, QString("Chào các em"));
+    answers.give(true);
+    press("Xóa mẫu");
+    QVERIFY(shell::mailTemplates().isEmpty());
+    gSqlLoginDK = {};
   }
 
   void onlySignedInstallersArrive() {
