@@ -174,8 +174,8 @@ class Grid : public QAbstractScrollArea {
     QString text;
   };
   /// The same for many cells as one action: one `changesFinished`, taken back by one Ctrl+Z. The number of
-  /// cells that took their text.
-  int editCells(const QList<Edit>& edits);
+  /// cells that took their text; `refused` gets the places of the others in the list.
+  int editCells(const QList<Edit>& edits, QList<qsizetype>* refused = nullptr);
 
   // --- Services over all rows ---------------------------------------------------------------------------
   void numberRows();  ///< counts the visible rows in the `Cell::RowNumber` column

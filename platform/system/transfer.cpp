@@ -16,6 +16,10 @@ const char* meaning(CURLcode result) {
       return "máy chủ không trả lời";
     case CURLE_OPERATION_TIMEDOUT:
       return "máy chủ trả lời quá chậm";
+    case CURLE_SEND_ERROR:
+    case CURLE_RECV_ERROR:
+    case CURLE_GOT_NOTHING:
+      return "máy chủ ngắt kết nối";
     case CURLE_LOGIN_DENIED:
       return "máy chủ từ chối tên đăng nhập hoặc mật khẩu";
     case CURLE_PEER_FAILED_VERIFICATION:

@@ -10,7 +10,8 @@ struct Backup {
   QString path;
   bool onServer = false;  ///< `path` is on the server's own disk; this workstation doesn't see the file
   bool zipped = false;
-  QString problem;  ///< why it is not packed, or not in the chosen folder
+  QString problem;       ///< why it is not packed, or not in the chosen folder
+  QString told() const;  ///< all of it, for the user
 };
 
 /// Backs up a connection's database into a folder, as "<database>_dd.MM.yyyy_hh.mm.ss". Nobody has to stop

@@ -6,6 +6,7 @@
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QLineEdit>
+#include <QMouseEvent>
 #include <QVBoxLayout>
 
 #include "grid/sheettext.h"
@@ -26,7 +27,7 @@ using namespace gridservices;
 namespace {
 
 const QString kNoColumn = "<<Chọn cột>>";
-constexpr QRgb kWarning = 0xfff09f9f, kChoiceBack = 0xfffff3c4;
+constexpr QRgb kWarning = 0xfff09e9f, kChoiceBack = 0xfffff3c4;
 constexpr const char* kSection = "Options";
 
 struct ImportTool {
@@ -92,6 +93,7 @@ tmClipImport::tmClipImport(grid::Grid& destination)
     allow = false;
     openChooser(column);
   });
+  grid_->viewport()->installEventFilter(this);
   connect(grid_, &grid::Grid::currentChanged, this,
           [this](int row, int column) { find_->setText(row > 1 ? grid_->text(row, column) : QString()); });
 
@@ -160,12 +162,14 @@ void tmClipImport::load(const QList<QStringList>& rows) {
   grid_->setRowColours(1, QColor::fromRgb(kChoiceBack));
   grid_->setFrozen(1, 0);
   for (int column = 1; column <= columns; ++column) choose(column, {});
-  for (const QStringList& cells : rows) {
+  const bool captions = !rows.isEmpty() && chooseByCaptions(rows.first());
+  for (const QStringList& cells : rows.mid(captions ? 1 : 0)) {
     const int row = grid_->addRow();
     for (qsizetype i = 0; i < cells.size(); ++i) grid_->setText(row, int(i) + 1, cells[i]);
   }
-  answer_->setText(
-      QString("%1 dòng, %2 cột. Bấm vào dòng 1 để chọn cột nhận dữ liệu.").arg(rows.size()).arg(columns));
+  answer_->setText(QString("%1 dòng, %2 cột. Bấm vào dòng 1 để chọn cột nhận dữ liệu.")
+                       .arg(grid_->rowCount() - 1)
+                       .arg(columns));
 }
 
 QList<QStringList> tmClipImport::rows() const {
@@ -187,7 +191,7 @@ void tmClipImport::toUnicode() {
 
 void tmClipImport::replace() {
   const int column = grid_->currentColumn();
-  if (column == 0) return ShowInfoMsg("Phải xác định cột dữ liệu cần Tìm và Thay thế dữ liệu");
+  if (column == 0) return ShowInfoMsg("Phải xác định cộ dữ liệu cần Tìm và Thay thế dữ liệu");
   const QString wanted = find_->text();
   for (int row = 2; row <= grid_->rowCount(); ++row)
     if (grid_->text(row, column) == wanted) grid_->setText(row, column, with_->text());
@@ -200,6 +204,16 @@ void tmClipImport::removeRow() {
 void tmClipImport::clearCells() { load({}); }
 
 // --- What they feed --------------------------------------------------------------------------------------
+
+/// One click into the row of choices is enough to open a list.
+bool tmClipImport::eventFilter(QObject* object, QEvent* event) {
+  const int column = grid_->currentColumn();
+  if (event->type() == QEvent::MouseButtonRelease && grid_->currentRow() == 1 &&
+      grid_->cellRect(1, column).contains(static_cast<QMouseEvent*>(event)->position().toPoint()))
+    QMetaObject::invokeMethod(
+        this, [this, column] { openChooser(column); }, Qt::QueuedConnection);
+  return QDialog::eventFilter(object, event);
+}
 
 void tmClipImport::openChooser(int column) {
   if (!destination_) return;
@@ -225,6 +239,24 @@ void tmClipImport::choose(int column, const QString& destinationKey) {
   if (destination == 0) return grid_->setCell(1, column, kNoColumn, {});
   const grid::Column& about = destination_->columnAt(destination);
   grid_->setCell(1, column, QString(about.caption).replace('\n', ' '), about.key);
+}
+
+/// A line that only names columns of the destination, as in a list that was exported from it, is no data: it
+/// says what feeds them.
+bool tmClipImport::chooseByCaptions(const QStringList& line) {
+  const auto plain = [](const QString& caption) { return caption.simplified().toLower(); };
+  QHash<QString, QString> keys;
+  if (destination_)
+    for (const int shown : shownColumns(*destination_)) {
+      const grid::Column& about = destination_->columnAt(shown);
+      keys.insert(plain(about.caption), about.kind == grid::Cell::RowNumber ? QString() : about.key);
+    }
+  keys.insert({}, {});
+  if (line.join("").isEmpty() ||
+      !std::ranges::all_of(line, [&](const QString& cell) { return keys.contains(plain(cell)); }))
+    return false;
+  for (int i = 0; i < line.size(); ++i) choose(i + 1, keys.value(plain(line[i])));
+  return true;
 }
 
 ColumnChoice tmClipImport::choices() const {
@@ -265,11 +297,17 @@ void tmClipImport::update() {
                                   ? importByCode(imported, columns, *destination_)
                                   : importInOrder(imported, columns, *destination_,
                                                   fromTop_->isChecked() ? 1 : destination_->currentRow());
-  for (int row = 2; row <= grid_->rowCount(); ++row)
-    grid_->setRowColours(row, result.unknownRows.contains(row - 2) ? QColor::fromRgb(kWarning) : QColor());
+  for (int row = 2; row <= grid_->rowCount(); ++row) {
+    grid_->setRowColours(row, {});
+    for (int column = 1; column <= grid_->columnCount(); ++column) grid_->setCellColours(row, column, {});
+  }
+  const QColor warning = QColor::fromRgb(kWarning);
+  for (const int row : result.unknownRows) grid_->setRowColours(row + 2, warning);
+  for (const auto& [row, column] : result.refused) grid_->setCellColours(row + 2, column + 1, warning);
   QString answer = QString("Đã cập nhật %1 ô").arg(result.cells);
-  if (result.refused > 0) answer += QString(", %1 ô không nhận được").arg(result.refused);
+  if (!result.refused.isEmpty()) answer += QString(", %1 ô không nhận được").arg(result.refused.size());
   if (!result.unknownRows.isEmpty())
-    answer += QString(", %1 dòng không tìm thấy mã (tô màu)").arg(result.unknownRows.size());
+    answer += QString(", %1 dòng không tìm thấy mã").arg(result.unknownRows.size());
+  if (!result.refused.isEmpty() || !result.unknownRows.isEmpty()) answer += " (tô màu)";
   answer_->setText(answer + '.');
 }

@@ -26,10 +26,14 @@ class tmClipImport : public QDialog {
   void recallChoices();                                    ///< of the last import into this grid
   void update();
 
+ protected:
+  bool eventFilter(QObject* object, QEvent* event) override;
+
  private:
   void runTool(const ui::Tool& tool);
   void readFile();
   void openChooser(int column);
+  bool chooseByCaptions(const QStringList& line);
   void toUnicode();
   void replace();
   void removeRow();

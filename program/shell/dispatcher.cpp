@@ -2,6 +2,7 @@
 
 #include <QDialog>
 #include <QPointer>
+#include <QScreen>
 
 #include "program/common/audit.h"
 #include "program/common/childwindow.h"
@@ -12,6 +13,21 @@
 #include "widgets/windowarea.h"
 
 namespace shell {
+namespace {
+
+/// Over the middle of the main window, where dialogs appear too, and ready for typing.
+void showAbove(QWidget& owner, QWidget& window) {
+  window.setParent(&owner, Qt::Dialog);
+  window.setAttribute(Qt::WA_DeleteOnClose);
+  if (!window.testAttribute(Qt::WA_Resized)) window.adjustSize();
+  const QPoint middle = owner.frameGeometry().center() - window.rect().center();
+  const QPoint corner = owner.screen()->availableGeometry().topLeft();
+  window.move(std::max(middle.x(), corner.x()), std::max(middle.y(), corner.y()));
+  window.show();
+  window.activateWindow();
+}
+
+}  // namespace
 
 QString missingChoice(const Command& command, const TreeChoice& choice) {
   const bool isClass = choice.kind == "lo";
@@ -76,9 +92,7 @@ void Dispatcher::open(const Command& command, const TreeChoice& choice) {
     }
     case Opens::Floating:
     case Opens::Anew:
-      window->setParent(area_.window(), Qt::Tool);
-      window->setAttribute(Qt::WA_DeleteOnClose);
-      return window->show();
+      return showAbove(*area_.window(), *window);
     case Opens::NewEach:
       window->setWindowTitle(window->windowTitle() + " - " + choice.name);
       [[fallthrough]];

@@ -56,12 +56,23 @@ class TestClipImport : public QObject {
                                               {"hoten", "ngay"}, *list, 1);
     QCOMPARE(shownTexts(*list, "hoten"), QStringList({"A", "B", "C", "D"}));
     QCOMPARE(shownTexts(*list, "ngay"), QStringList({"05/03/1995", "", "", "01/02/2003"}));
-    QCOMPARE(result.refused, 1);
+    QCOMPARE(result.refused.size(), 1);
+    QCOMPARE(result.refused[0].row, 1);
+  }
+
+  void aLineOfCaptionsChoosesTheColumns() {
+    tmClipImport window(*list);
+    window.load({{"TT", "Mã SV", "điểm"}, {"1", "001", "9"}});
+    QCOMPARE(window.cells().rowCount(), 2);
+    QCOMPARE(window.cells().code(1, 2), "mahs");
+    QCOMPARE(window.cells().code(1, 3), "diem");
+    window.load({{"Điểm", "9"}});
+    QCOMPARE(window.cells().rowCount(), 2);
   }
 
   void lockedCellsStay() {
     list->changeColumn("diem", [](grid::Column& column) { column.locked = true; });
-    QCOMPARE(importByCode({{"001", "10"}}, {"mahs", "diem"}, *list).refused, 1);
+    QCOMPARE(importByCode({{"001", "10"}}, {"mahs", "diem"}, *list).refused.size(), 1);
     QCOMPARE(list->text(2, "diem"), "7.5");
   }
 };

@@ -181,8 +181,10 @@ class TestAdministration : public QObject {
     };
     refused("9901", "Huyện", "Thêm", "Không có mã Tỉnh");
     press("99", "Tỉnh Mới", "Thêm");
+    press("9902", "Huyện Hai", "Thêm");
     press("9901", "Huyện Một", "Thêm");
-    refused("9901", "Huyện Hai", "Thêm", "đã có");
+    QCOMPARE(window.tree().childKeys("99"), QStringList({"9901", "9902"}));
+    refused("9901", "Huyện Ba", "Thêm", "đã có");
     refused("990", "Huyện", "Thêm", "2, 4 hoặc 6");
     press("99", "Bà Rịa - Vũng Tàu", "Lưu");
     QCOMPARE(window.tree().node("99")->caption, QString("99 - Bà Rịa - Vũng Tàu"));
@@ -190,7 +192,6 @@ class TestAdministration : public QObject {
     // The districts count also when they were never shown.
     window.press("Đọc");
     window.tree().selectPath({"root", "99"});
-    answers.give(true);
     refused("99", "", "Xóa", "cấp dưới");
     QCOMPARE(shell::wayTo(shell::PlaceKind::Locality, "9901"), QStringList({"99", "9901"}));
   }
@@ -199,8 +200,10 @@ class TestAdministration : public QObject {
     db().exec("insert into udeDiaPhuong (madp, TenDP, Loai) values ('01999', N'Trường cũ', 'TR')");
     const char* count = "select count(*) from udeDiaPhuong where Loai = 'TR'";
     const qint64 before = db().value(count).integer();
+    QCOMPARE(shell::takeSchoolsFromCategories(true), 0);  // the dictionary's "H901" is no school's code
+    db().exec("insert into udeTieuthuc (ma, ten) values ('H901055', N'THPT Mới')");
     const int schools = shell::takeSchoolsFromCategories(false);
-    QVERIFY(schools > 0);
+    QCOMPARE(schools, 1);
     QCOMPARE(shell::takeSchoolsFromCategories(false), schools);
     QCOMPARE(db().value(count).integer(), before + schools);
     shell::takeSchoolsFromCategories(true);
