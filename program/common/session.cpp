@@ -5,6 +5,7 @@
 const QString gVersion = "11.1.2";
 const QString gAppName = "Velmoran";
 const QString gTenPhanMem = "PHẦN MỀM QUẢN LÝ TRƯỜNG HỌC";
+const QString gTieuDe = "Phần mềm quản lý trường học..:: Velmoran " + gVersion + " ::.. ";
 
 QString gNhanVien;
 QString gMaHs;

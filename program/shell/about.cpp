@@ -18,7 +18,7 @@ about::about(QWidget* parent) : QDialog(parent) {
   title->setFont(font);
 
   auto* buttons = new QDialogButtonBox;
-  buttons->addButton("Đóng", QDialogButtonBox::RejectRole);
+  buttons->addButton("Đóng", QDialogButtonBox::RejectRole)->setDefault(true);
   connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
   // Deletes timetable data, which is the administrator's alone.
   if (gIsAdmin && CommandRegistry::instance().find("cc_xoatkb")) {

@@ -20,6 +20,10 @@ void writeLogin(sys::SettingsFile& file, const sql::Login& login) {
              login.password.isEmpty() ? QString() : machineSealer().seal(login.password));
 }
 
+QString connectionLine(const sql::Login& login) {
+  return "Máy chủ: " + login.server.toUpper() + " || Dữ liệu: " + login.database;
+}
+
 QString referenceFile(const QString& server) {
   const qsizetype instance = server.indexOf('\\');
   return "//" + (instance > 0 ? server.left(instance) : server) + "/SharedDocs/Velmoran.ini";

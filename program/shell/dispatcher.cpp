@@ -1,6 +1,7 @@
 #include "program/shell/dispatcher.h"
 
 #include <QDialog>
+#include <QKeyEvent>
 #include <QPointer>
 
 #include "program/common/audit.h"
@@ -12,6 +13,31 @@
 #include "widgets/windowarea.h"
 
 namespace shell {
+namespace {
+
+/// Esc closes a floating window when nothing in it needed the key.
+class ClosedByEscape : public QObject {
+ public:
+  explicit ClosedByEscape(QWidget* window) : QObject(window) { window->installEventFilter(this); }
+  bool eventFilter(QObject* window, QEvent* event) override {
+    const bool escape =
+        event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape;
+    if (escape) static_cast<QWidget*>(window)->close();
+    return escape;
+  }
+};
+
+/// In the middle of the main window, with the keyboard in it.
+void showOver(const QWidget& main, QWidget& window) {
+  if (!window.testAttribute(Qt::WA_Resized)) window.adjustSize();
+  QRect place = window.geometry();
+  place.moveCenter(main.geometry().center());
+  window.move(place.topLeft());
+  window.show();
+  window.activateWindow();
+}
+
+}  // namespace
 
 QString missingChoice(const Command& command, const TreeChoice& choice) {
   const bool isClass = choice.kind == "lo";
@@ -78,7 +104,8 @@ void Dispatcher::open(const Command& command, const TreeChoice& choice) {
     case Opens::Anew:
       window->setParent(area_.window(), Qt::Tool);
       window->setAttribute(Qt::WA_DeleteOnClose);
-      return window->show();
+      new ClosedByEscape(window);
+      return showOver(*area_.window(), *window);
     case Opens::NewEach:
       window->setWindowTitle(window->windowTitle() + " - " + choice.name);
       [[fallthrough]];

@@ -20,10 +20,8 @@ void logIn(const QString& typedAccount, const QString& password) {
   if (account.isEmpty()) throw std::runtime_error("Phải có tên người sử dụng");
 
   const sql::Recordset staff = accountRecord(account);
-  // The hash is computed for unknown names too, so that the answer's time doesn't tell which names exist.
-  static const QString nobody = sys::hashPassword("");
-  const QString hash = staff.isEmpty() ? nobody : staff.first().text("matkhau");
-  if (!sys::checkPassword(password, hash) || staff.isEmpty() || password.isEmpty())
+  if (staff.isEmpty()) sys::hashPassword(password);  // or the answer's time would tell which names exist
+  if (staff.isEmpty() || !sys::checkPassword(password, staff.first().text("matkhau")))
     throw std::runtime_error("Kiểm tra lại tên người dùng và mật khẩu truy cập");
 
   setCurrentUser(staff.first());

@@ -1,7 +1,9 @@
 #include "program/shell/udemain.h"
 
 #include <QCloseEvent>
+#include <QLabel>
 #include <QPainter>
+#include <QShortcut>
 #include <QStatusBar>
 #include <QToolTip>
 #include <QVBoxLayout>
@@ -14,6 +16,7 @@
 #include "program/common/session.h"
 #include "program/common/settings.h"
 #include "program/shell/appearance.h"
+#include "program/shell/connectionfile.h"
 #include "program/shell/frmthongbao.h"
 #include "program/shell/login.h"
 #include "program/shell/menu.h"
@@ -56,7 +59,7 @@ udeMain::udeMain()
       leftSplitter_(new ui::SideSplitter(left_, rightSplitter_)),
       dispatcher_(*area_) {
   current = this;
-  setWindowTitle("Phần mềm quản lý trường học - Velmoran " + gVersion);
+  setWindowTitle(gTieuDe);
   setMinimumSize(667, 533);
 
   auto* centre = new QWidget;
@@ -76,7 +79,7 @@ udeMain::udeMain()
   progress->setMinimumWidth(320);
   statusBar()->addPermanentWidget(progress);
   ui::Progress::setHost(progress);
-  statusBar()->showMessage("Máy chủ: " + gSqlLogin.server.toUpper() + " || Dữ liệu: " + gSqlLogin.database);
+  statusBar()->addWidget(new QLabel(shell::connectionLine(gSqlLogin)));
 
   ribbon_->setTabs(shell::ribbonTabs());
   band_->setTools(shell::commandBand());
@@ -113,6 +116,8 @@ void udeMain::connectParts() {
   connect(left_, &LeftPanel::nodeChosen, this, [this](bool trains) { band_->setVisible("ql_sv", trains); });
   connect(online_, &OnlinePanel::closed, online_, &QWidget::hide);
   connect(area_, &ui::WindowArea::tabMenuRequested, this, &udeMain::showTabMenu);
+  connect(new QShortcut(QKeySequence::HelpContents, this, nullptr, nullptr, Qt::ApplicationShortcut),
+          &QShortcut::activated, this, [] { runCommand("help_help", {}); });
   area_->setBackground([this](QPainter& painter, const QRect& area) { paintBackground(painter, area); });
 
   notices_.setInterval(std::chrono::minutes(1));
@@ -132,6 +137,7 @@ void udeMain::begin() {
     right_->readOwn();
     right_->LoadClip();
     startCounters();
+    tree().setFocus();
     if (!right_->notes().isEmpty())
       QToolTip::showText(left_->mapToGlobal(left_->rect().center()),
                          "<b>Nhắc việc</b><br>" + right_->notes().toHtmlEscaped().replace('\n', "<br>"),
@@ -151,6 +157,7 @@ void udeMain::showSchool() {
   ribbon_->setColour(appearance.standard ? QColor() : shell::styleColour(appearance.menuStyle));
   background_.load(appearance.standard ? iniFile().read("Option", "NenTruong") : appearance.background);
   banner_->showSchool();
+  banner_->showHeader(QPixmap(appearance.standard ? QString() : appearance.header));
   area_->update();
 }
 
@@ -219,11 +226,12 @@ void udeMain::restoreLayout() {
     return iniFile().read("Position", key, preset).toInt();
   };
   const QString state = iniFile().read("Position", "state");
-  resize(number("width", "19200") / kTwips, number("height", "12000") / kTwips);
-  if (!state.isEmpty()) {
-    move(number("left", "0") / kTwips, number("top", "0") / kTwips);
-    if (state.toInt() == 2) setWindowState(Qt::WindowMaximized);
-  }
+  const QRect place(number("left", "0") / kTwips, number("top", "0") / kTwips,
+                    number("width", "19200") / kTwips, number("height", "12000") / kTwips);
+  // The screen that it stood on may be gone.
+  const bool seen = !state.isEmpty() && QGuiApplication::screenAt(place.center());
+  seen ? setGeometry(place) : resize(place.size());
+  if (state.toInt() == 2) setWindowState(Qt::WindowMaximized);
   leftSplitter_->setPanelWidth(std::max(number("pleft", "4275") / kTwips, 120));
   leftSplitter_->setPanelShown(number("leftpan", "1") == 0);
   rightSplitter_->setPanelWidth(std::max(number("pright", "4500") / kTwips, 120));

@@ -58,6 +58,11 @@ udeOption::udeOption(QWidget* parent)
     }
   });
   connect(close, &QPushButton::clicked, this, &QDialog::reject);
+
+  // Only random codes come in segments.
+  auto* random = findChild<QCheckBox*>("ChonPhach");
+  control("SoDoan")->setEnabled(random->isChecked());
+  connect(random, &QCheckBox::toggled, control("SoDoan"), &QWidget::setEnabled);
 }
 
 /// The groups stand in two columns, each under the shorter one.
@@ -220,7 +225,6 @@ void udeOption::save() {
   transaction.commit();
   shell::loadSchool();
   shell::usePlaceAndDate(placeAndDate());
-  emit saved();
 }
 
 void udeOption::showMarks() try {
