@@ -30,3 +30,11 @@ sys::SettingsFile& iniFile() {
   static sys::SettingsFile file(sys::appFolder() + "Velmoran.ini");
   return file;
 }
+
+void rememberHere(const QString& section, const QString& key, const QString& value) {
+  try {
+    iniFile().write(section, key, value);
+  } catch (const std::runtime_error& failure) {
+    qWarning("%s", failure.what());
+  }
+}

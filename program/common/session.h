@@ -37,3 +37,6 @@ extern QStringList gClipGV;
 
 /// The per-machine settings file "Velmoran.ini" in the program folder.
 sys::SettingsFile& iniFile();
+/// Keeps something in it for the next start. A program folder that can't be written costs that memory, never
+/// today's work.
+void rememberHere(const QString& section, const QString& key, const QString& value);

@@ -55,17 +55,12 @@ void readPortalLogin() {
                  .password = GetSecretConfig("qelServerSql_PasswordDK", gSqlLoginDK.password)};
 }
 
-/// What the start form shows before anything can be read from the database. A program folder that can't be
-/// written costs the next start these texts, never today's work.
+/// What the start form shows before anything can be read from the database.
 void rememberForStart() {
-  try {
-    iniFile().write("Options", "user", gNhanVien);
-    iniFile().write("Options", "DonVi", gDonVi);
-    iniFile().write("Options", "DiaChi", gDiaChi);
-    iniFile().write("Options", "DienThoai", gDienThoai);
-  } catch (const std::runtime_error& failure) {
-    qWarning("texts of the start form: %s", failure.what());
-  }
+  rememberHere("Options", "user", gNhanVien);
+  rememberHere("Options", "DonVi", gDonVi);
+  rememberHere("Options", "DiaChi", gDiaChi);
+  rememberHere("Options", "DienThoai", gDienThoai);
 }
 
 /// The flag that the list of signed-in users is made of.

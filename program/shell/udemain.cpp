@@ -201,22 +201,28 @@ void udeMain::showTabMenu(QWidget* window, QPoint globalPos) {
 void udeMain::paintBackground(QPainter& painter, const QRect& area) const {
   painter.fillRect(area, palette().base());
   if (!background_.isNull()) painter.drawTiledPixmap(area, background_);
-  const auto line = [&](int top, const QString& text, int pointSize, bool bold, QColor colour) {
+  // On a picture only white letters with a dark edge can be read everywhere.
+  const bool plain = background_.isNull();
+  const QColor edge = plain ? Qt::white : Qt::black;
+  const QColor strong = plain ? QColor(0, 64, 128) : QColor(Qt::white);
+  const QColor soft = plain ? QColor(120, 128, 136) : QColor(Qt::white);
+  const auto line = [&](int top, const QString& text, int pointSize, bool bold, const QColor& colour) {
     QFont font(painter.font());
     font.setPointSize(pointSize);
     font.setBold(bold);
+    const double room = area.width() - 20, width = QFontMetrics(font).horizontalAdvance(text);
+    if (width > room) font.setPointSizeF(std::max(1.0, pointSize * room / width));
     painter.setFont(font);
     const QRect place(area.left(), top, area.width(), 40);
-    for (const auto& [offset, pen] : {std::pair(1, QColor(Qt::white)), std::pair(0, colour)}) {
+    for (const auto& [offset, pen] : {std::pair(1, edge), std::pair(0, colour)}) {
       painter.setPen(pen);
       painter.drawText(place.translated(offset, offset), Qt::AlignHCenter | Qt::AlignTop, text);
     }
   };
-  const QColor strong(0, 64, 128), soft(120, 128, 136);
   line(area.top() + 28, gDonViCapTren.toUpper(), 15, true, soft);
   line(area.top() + 58, QString(gDonVi).replace('|', ' ').toUpper(), 16, true, strong);
-  if (!gDiaChi.isEmpty())
-    line(area.top() + 92, "Địa chỉ: " + gDiaChi + " - Tel: " + gDienThoai, 10, false, soft);
+  const QString phone = gDienThoai.isEmpty() ? QString() : " - Tel: " + gDienThoai;
+  if (!gDiaChi.isEmpty()) line(area.top() + 92, "Địa chỉ: " + gDiaChi + phone, 10, false, soft);
   line(area.bottom() - 89, gTenPhanMem, 16, true, strong);
   line(area.bottom() - 58, "Velmoran " + gVersion, 15, true, soft);
 }

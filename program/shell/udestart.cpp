@@ -136,6 +136,7 @@ bool udeStart::DoLogin() {
   if (gSqlLogin.server.isEmpty() || gSqlLogin.database.isEmpty() ||
       (!gSqlLogin.isEmbedded() && gSqlLogin.user.isEmpty())) {
     ShowErrorMsg("Cần chọn cơ sở dữ liệu");
+    askConnection();
     return false;
   }
   logIn_->setEnabled(false);
