@@ -10,6 +10,7 @@
 #include "program/common/gridmenu.h"
 #include "program/common/listfonts.h"
 #include "program/common/messages.h"
+#include "widgets/flowlayout.h"
 
 ChildWindow::ChildWindow(const QString& caption, int rights)
     : bar_(new ui::CommandBar(this)), rights_(rights) {
@@ -47,18 +48,23 @@ void ChildWindow::showTools() { bar_->setTools(tools_); }
 
 QWidget* ChildWindow::addChoices(std::initializer_list<Choice> choices) {
   auto* line = new QWidget;
-  auto* boxes = new QHBoxLayout(line);
+  auto* boxes = new ui::FlowLayout(line);
   boxes->setContentsMargins(8, 4, 8, 4);
+  boxes->setSpacing(fontMetrics().height());
   for (const Choice& choice : choices) {
-    if (boxes->count()) boxes->addSpacing(12);
-    if (!choice.caption.isEmpty()) {
-      auto* label = new QLabel(choice.caption);
-      label->setBuddy(choice.box);
-      boxes->addWidget(label);
+    if (choice.caption.isEmpty()) {
+      boxes->addWidget(choice.box);
+      continue;
     }
-    boxes->addWidget(choice.box);
+    auto* label = new QLabel(choice.caption);
+    label->setBuddy(choice.box);
+    auto* both = new QWidget;
+    auto* pair = new QHBoxLayout(both);
+    pair->setContentsMargins(0, 0, 0, 0);
+    pair->addWidget(label);
+    pair->addWidget(choice.box);
+    boxes->addWidget(both);
   }
-  boxes->addStretch();
   layout()->addWidget(line);
   return line;
 }

@@ -57,7 +57,10 @@ udeMain::udeMain()
       onlineSplitter_(new ui::SideSplitter(online_, area_, ui::SideSplitter::Side::Right)),
       rightSplitter_(new ui::SideSplitter(right_, onlineSplitter_, ui::SideSplitter::Side::Right)),
       leftSplitter_(new ui::SideSplitter(left_, rightSplitter_)),
-      dispatcher_(*area_) {
+      dispatcher_(*area_, [this] {
+        leftSplitter_->setPanelShown(true);
+        left_->setFocus();
+      }) {
   current = this;
   setWindowTitle(gTieuDe);
   setMinimumSize(667, 533);
@@ -111,7 +114,9 @@ void udeMain::connectParts() {
   connect(band_, &ui::CommandBar::triggered, this, run);
   connect(ribbon_, &ui::Ribbon::foldedChanged, banner_, &QWidget::setHidden);
   connect(ribbon_, &ui::Ribbon::escaped, this, [this] {
-    if (QWidget* window = area_->current()) window->setFocus();
+    QWidget* back = area_->current() ? area_->current() : left_;
+    if (back->focusWidget()) back = back->focusWidget();  // where the keyboard was
+    back->setFocus();
   });
   connect(left_, &LeftPanel::nodeChosen, this, [this](bool trains) { band_->setVisible("ql_sv", trains); });
   connect(online_, &OnlinePanel::closed, online_, &QWidget::hide);
@@ -134,10 +139,10 @@ void udeMain::begin() {
     shell::openSession();
     showSchool();
     UpdateTree();
+    left_->setFocus();
     right_->readOwn();
     right_->LoadClip();
     startCounters();
-    tree().setFocus();
     if (!right_->notes().isEmpty())
       QToolTip::showText(left_->mapToGlobal(left_->rect().center()),
                          "<b>Nhắc việc</b><br>" + right_->notes().toHtmlEscaped().replace('\n', "<br>"),

@@ -167,10 +167,10 @@ QWidget* udeOption::buildChosen(const Option& option, QLineEdit* box) {
         box->setText(textOfFont(*font));
       return;
     }
-    const QString path =
-        option.kind == Kind::Folder
-            ? ui::dialogs().chooseFolder("Chọn thư mục", box->text())
-            : ui::dialogs().openFile("Chọn hình", "Picture (*.gif *.bmp *.jpg *.png)", box->text());
+    const QString path = option.kind == Kind::Folder
+                             ? ui::dialogs().chooseFolder("Chọn thư mục", box->text())
+                             : ui::dialogs().openFile(QString::fromUtf8(option.title),
+                                                      "Picture (*.gif *.bmp *.jpg *.png)", box->text());
     if (QFileInfo::exists(path)) box->setText(path);
   });
   auto* both = new QWidget;

@@ -221,6 +221,20 @@ class TestMainWindow : public QObject {
     QVERIFY(window.left().isAdmissionsShown());
   }
 
+  void wideWindowsLeaveThePanelsTheirRoom() {
+    udeMain window;
+    window.resize(1280, 800);
+    window.toggleTree();
+    window.toggleClipboard();
+    window.show();
+    const int tree = window.left().width(), clipboard = window.right().width();
+    runCommand("ql_loplist", {.kind = "ng", .code = "10101", .name = "Công nghệ thông tin"});
+    QCOMPARE(window.area().windows().size(), 1);
+    QCoreApplication::processEvents();
+    QCOMPARE(window.left().width(), tree);
+    QCOMPARE(window.right().width(), clipboard);
+  }
+
   void floatingWindowsCloseWithEscape() {
     udeMain window;
     runCommand("help_help", {});
