@@ -3,26 +3,28 @@
 
 namespace ui {
 
-/// Sets its widgets in lines, as many in each as fit, like the words of a paragraph: boxes over a list stay
-/// whole in a narrow window.
+/// Places widgets side by side, and below each other where the width runs out. So a line of boxes never asks
+/// for more room than its widest one.
 class FlowLayout : public QLayout {
  public:
-  explicit FlowLayout(QWidget* parent) : QLayout(parent) {}
+  explicit FlowLayout(QWidget* owner) : QLayout(owner) {}
   ~FlowLayout() override;
 
   void addItem(QLayoutItem* item) override { items_.append(item); }
   int count() const override { return int(items_.size()); }
   QLayoutItem* itemAt(int index) const override { return items_.value(index); }
   QLayoutItem* takeAt(int index) override;
-
-  bool hasHeightForWidth() const override { return true; }
-  int heightForWidth(int width) const override;
-  QSize sizeHint() const override;     ///< all in one line
-  QSize minimumSize() const override;  ///< of the widest
   Qt::Orientations expandingDirections() const override { return {}; }
+  bool hasHeightForWidth() const override { return true; }
+  int heightForWidth(int width) const override { return arrange({0, 0, width, 0}, false); }
+  QSize minimumSize() const override;
+  QSize sizeHint() const override;
   void setGeometry(const QRect& place) override;
 
  private:
+  QSize largest() const;  ///< room for any of the widgets
+  /// Gives the height that is needed.
+  int arrange(const QRect& place, bool move) const;
   QList<QLayoutItem*> items_;
 };
 

@@ -48,22 +48,22 @@ void ChildWindow::showTools() { bar_->setTools(tools_); }
 
 QWidget* ChildWindow::addChoices(std::initializer_list<Choice> choices) {
   auto* line = new QWidget;
-  auto* boxes = new ui::FlowLayout(line);
-  boxes->setContentsMargins(8, 4, 8, 4);
-  boxes->setSpacing(fontMetrics().height());
+  auto* places = new ui::FlowLayout(line);
+  places->setContentsMargins(8, 4, 8, 4);
+  places->setSpacing(14);
   for (const Choice& choice : choices) {
     if (choice.caption.isEmpty()) {
-      boxes->addWidget(choice.box);
+      places->addWidget(choice.box);
       continue;
     }
+    auto* captioned = new QWidget;
+    auto* parts = new QHBoxLayout(captioned);
+    parts->setContentsMargins({});
     auto* label = new QLabel(choice.caption);
     label->setBuddy(choice.box);
-    auto* both = new QWidget;
-    auto* pair = new QHBoxLayout(both);
-    pair->setContentsMargins(0, 0, 0, 0);
-    pair->addWidget(label);
-    pair->addWidget(choice.box);
-    boxes->addWidget(both);
+    parts->addWidget(label);
+    parts->addWidget(choice.box);
+    places->addWidget(captioned);
   }
   layout()->addWidget(line);
   return line;

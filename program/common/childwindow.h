@@ -64,7 +64,8 @@ class ChildWindow : public QWidget {
     QString caption;  ///< may be empty
     QWidget* box;
   };
-  /// A line of boxes between the toolbar and the content, which choose what is shown. The line can be hidden.
+  /// A line of boxes between the toolbar and the content, which choose what is shown; it breaks where the
+  /// window is narrow. The line can be hidden.
   QWidget* addChoices(std::initializer_list<Choice> choices);
   /// Puts a widget under the toolbar; it takes the room that is left.
   void setContent(QWidget* content);
