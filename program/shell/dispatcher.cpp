@@ -18,7 +18,7 @@ namespace {
 
 /// Over the middle of the main window, where dialogs appear too, and ready for typing.
 void showAbove(QWidget& owner, QWidget& window) {
-  window.setParent(&owner, Qt::Window);
+  window.setParent(&owner, Qt::Dialog);
   window.setAttribute(Qt::WA_DeleteOnClose);
   if (!window.testAttribute(Qt::WA_Resized)) window.adjustSize();
   const QPoint middle = owner.frameGeometry().center() - window.rect().center();

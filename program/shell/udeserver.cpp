@@ -66,6 +66,10 @@ void udeServer::saveAndConnect() {
   try {
     // Written before the connection is tried: a server that is down now will be up tomorrow.
     shell::writeLogin(iniFile(), gSqlLogin);
+  } catch (const std::exception& failure) {
+    ShowErrorMsg(QString::fromUtf8(failure.what()));  // what was typed holds for today all the same
+  }
+  try {
     db();
     accept();
   } catch (const std::exception& failure) {
