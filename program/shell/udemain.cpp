@@ -215,14 +215,16 @@ void udeMain::paintBackground(QPainter& painter, const QRect& area) const {
     QFont font(painter.font());
     font.setPointSize(pointSize);
     font.setBold(bold);
-    const double room = area.width() - 20, width = QFontMetrics(font).horizontalAdvance(text);
-    if (width > room) font.setPointSizeF(std::max(1.0, pointSize * room / width));
+    painter.save();
     painter.setFont(font);
-    const QRect place(area.left(), top, area.width(), 40);
+    const int width = painter.fontMetrics().horizontalAdvance(text) + 2, room = area.width() - 20;
+    painter.translate(area.center().x(), top);
+    if (width > room) painter.scale(double(room) / width, double(room) / width);
     for (const auto& [offset, pen] : {std::pair(1, edge), std::pair(0, colour)}) {
       painter.setPen(pen);
-      painter.drawText(place.translated(offset, offset), Qt::AlignHCenter | Qt::AlignTop, text);
+      painter.drawText(QRect(offset - width / 2, offset, width, 40), Qt::AlignHCenter | Qt::AlignTop, text);
     }
+    painter.restore();
   };
   line(area.top() + 28, gDonViCapTren.toUpper(), 15, true, soft);
   line(area.top() + 58, QString(gDonVi).replace('|', ' ').toUpper(), 16, true, strong);
@@ -240,8 +242,11 @@ void udeMain::restoreLayout() {
   const QRect place(number("left", "0") / kTwips, number("top", "0") / kTwips,
                     number("width", "19200") / kTwips, number("height", "12000") / kTwips);
   // The screen that it stood on may be gone.
-  const bool seen = !state.isEmpty() && QGuiApplication::screenAt(place.center());
-  seen ? setGeometry(place) : resize(place.size());
+  if (!state.isEmpty() && QGuiApplication::screenAt(place.center()))
+    setGeometry(place);
+  else
+    resize(place.size().boundedTo(screen()->availableSize() -
+                                  QSize(0, style()->pixelMetric(QStyle::PM_TitleBarHeight))));
   if (state.toInt() == 2) setWindowState(Qt::WindowMaximized);
   leftSplitter_->setPanelWidth(std::max(number("pleft", "4275") / kTwips, 120));
   leftSplitter_->setPanelShown(number("leftpan", "1") == 0);
