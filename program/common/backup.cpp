@@ -5,6 +5,7 @@
 
 #include "program/common/backupzip.h"
 #include "program/common/database.h"
+#include "program/common/messages.h"
 #include "program/common/session.h"
 
 namespace {
@@ -97,7 +98,8 @@ Backup BackupDatabase(sql::Connection& connection, const QString& folder, bool c
 }
 
 void backUpOnExit() {
+  if (iniFile().read("Option", "pathbackupAuto", "0") != "1") return;
   const QString folder = iniFile().read("Option", "pathbackup");
-  if (iniFile().read("Option", "pathbackupAuto", "0") == "1" && !folder.isEmpty())
-    BackupDatabase(db(), folder, false);
+  if (folder.isEmpty()) throw Refusal("Phải chọn đường dẫn lưu trữ CSDL trong Tuỳ chọn hệ thống");
+  BackupDatabase(db(), folder, false);
 }

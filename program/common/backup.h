@@ -21,8 +21,8 @@ struct Backup {
 /// can't, into the folder itself as the server sees that path.
 Backup BackupDatabase(sql::Connection& connection, const QString& folder, bool compress);
 
-/// Does so when the program ends and this workstation's settings ask for it. Without a folder there is
-/// nothing to do.
+/// Does so when the program ends and this workstation's settings ask for it. Throws without a
+/// folder: who relies on these backups has to know.
 void backUpOnExit();
 
 /// "\\machine\SharedDocs\" of a server named "machine\instance" or "machine,port".

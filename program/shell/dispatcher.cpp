@@ -1,6 +1,7 @@
 #include "program/shell/dispatcher.h"
 
 #include <QDialog>
+#include <QKeyEvent>
 #include <QPointer>
 #include <QScreen>
 
@@ -55,8 +56,10 @@ void Dispatcher::run(const QString& key, const TreeChoice& choice) {
   const Command* command = CommandRegistry::instance().find(key);
   if (!command) return;
   if (!mayGive(*command)) return ShowNoRightMsg();
-  if (const QString missing = missingChoice(*command, choice); !missing.isEmpty())
-    return ShowInfoMsg(missing);
+  if (const QString missing = missingChoice(*command, choice); !missing.isEmpty()) {
+    ShowInfoMsg(missing);
+    return showTree_();
+  }
 
   gMenuKey = key;
   WriteAudit("Chương trình chính -> " + choice.name + " -> " + command->caption);
@@ -66,6 +69,22 @@ void Dispatcher::run(const QString& key, const TreeChoice& choice) {
     ShowError(failure, key + ")-RunCommand");
   }
 }
+
+namespace {
+
+/// Esc closes a floating window when nothing in it needed the key.
+class ClosedByEscape : public QObject {
+ public:
+  explicit ClosedByEscape(QWidget* window) : QObject(window) { window->installEventFilter(this); }
+  bool eventFilter(QObject* window, QEvent* event) override {
+    const bool escape =
+        event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape;
+    if (escape) static_cast<QWidget*>(window)->close();
+    return escape;
+  }
+};
+
+}  // namespace
 
 void Dispatcher::open(const Command& command, const TreeChoice& choice) {
   if (command.opens == Opens::Once)
@@ -84,6 +103,7 @@ void Dispatcher::open(const Command& command, const TreeChoice& choice) {
 
   QWidget* window = command.window(choice);
   window->setObjectName(command.key);
+  if (command.opens == Opens::Floating || command.opens == Opens::Anew) new ClosedByEscape(window);
   switch (command.opens) {
     case Opens::Dialog: {
       const std::unique_ptr<QWidget> owner(window);

@@ -242,7 +242,7 @@ void LeftPanel::fillFilters() {
 void LeftPanel::takeFilters() {
   gListChoice.recordKinds = cboKetqua_->tickedKeys();
   gListChoice.cohorts = cboKhoa_->tickedItems();
-  iniFile().write("Option", "LocKetQua", gListChoice.recordKinds.join(','));
+  rememberHere("Option", "LocKetQua", gListChoice.recordKinds.join(','));
 }
 
 TreeChoice LeftPanel::choice() const {

@@ -25,8 +25,8 @@ constexpr Option kOptions[] = {
     {School,  kNames,      Kind::Text,    Place::School,      "qeldiachi",      "Địa chỉ"},
     {School,  kNames,      Kind::Text,    Place::School,      "qeldienthoai",   "Điện thoại"},
     {School,  kNames,      Kind::Text,    Place::School,      "webtruong",      "Trang web"},
-    {School,  kPictures,   Kind::Picture, Place::Workstation, "LogoTruong",     "Logo 100x100"},
-    {School,  kPictures,   Kind::Picture, Place::Workstation, "NenTruong",      "Hình nền 500x500"},
+    {School,  kPictures,   Kind::Picture, Place::Workstation, "LogoTruong",     "Logo 100x100", "", "Option", false, "Chọn Logo 100x100"},
+    {School,  kPictures,   Kind::Picture, Place::Workstation, "NenTruong",      "Hình nền 500x500", "", "Option", false, "Chọn hình nền 500x500"},
     {School,  kPictures,   Kind::Check,   Place::School,      "inlogo",         "In logo trên báo cáo", "0"},
 
     {General, kRecords,    Kind::Check,   Place::School,      "ma58",           "Hiện mã sinh viên thay cho mã hồ sơ", "0"},
@@ -54,8 +54,8 @@ constexpr Option kOptions[] = {
     {Reports, kPrinting,   Kind::Text,    Place::School,      "diemtnfmt",      "Định dạng điểm tốt nghiệp", "0.00"},
     {Reports, kPrinting,   Kind::Check,   Place::School,      "intachhoten",    "In họ và tên thành hai cột", "1"},
     {Reports, kPrinting,   Kind::Check,   Place::School,      "inthongtincanhtrai", "Mẫu danh sách có thông tin canh trái", "0"},
-    {Reports, kSignatures, Kind::Picture, Place::Workstation, "diem",           "Chữ ký trên bảng điểm", "", "chuky"},
-    {Reports, kSignatures, Kind::Picture, Place::Workstation, "CNTN",           "Chữ ký giấy chứng nhận tốt nghiệp", "", "chuky"},
+    {Reports, kSignatures, Kind::Picture, Place::Workstation, "diem",           "Chữ ký trên bảng điểm", "", "chuky", false, "Chọn hình chữ ký"},
+    {Reports, kSignatures, Kind::Picture, Place::Workstation, "CNTN",           "Chữ ký giấy chứng nhận tốt nghiệp", "", "chuky", false, "Chọn hình chữ ký"},
 
     {Data,    kWeb,        Kind::Plan,    Place::School,      "idcodeweb",      "Học kỳ hiện trên web"},
     {Data,    kWeb,        Kind::Check,   Place::School,      "dieukhienxemdiemweb", "Chọn từng bảng điểm được xem trên web", "0"},

@@ -25,6 +25,7 @@ struct Option {
   const char* preset = "";
   const char* section = "Option";
   bool adminOnly = false;
+  const char* title = "";  ///< of the dialog that chooses a picture
 };
 std::span<const Option> schoolOptions();
 

@@ -58,6 +58,11 @@ udeOption::udeOption(QWidget* parent)
     }
   });
   connect(close, &QPushButton::clicked, this, &QDialog::reject);
+
+  // Only random codes come in segments.
+  auto* random = findChild<QCheckBox*>("ChonPhach");
+  control("SoDoan")->setEnabled(random->isChecked());
+  connect(random, &QCheckBox::toggled, control("SoDoan"), &QWidget::setEnabled);
 }
 
 /// The groups stand in two columns, each under the shorter one.
@@ -162,10 +167,10 @@ QWidget* udeOption::buildChosen(const Option& option, QLineEdit* box) {
         box->setText(textOfFont(*font));
       return;
     }
-    const QString path =
-        option.kind == Kind::Folder
-            ? ui::dialogs().chooseFolder("Chọn thư mục", box->text())
-            : ui::dialogs().openFile("Chọn hình", "Picture (*.gif *.bmp *.jpg *.png)", box->text());
+    const QString path = option.kind == Kind::Folder
+                             ? ui::dialogs().chooseFolder("Chọn thư mục", box->text())
+                             : ui::dialogs().openFile(QString::fromUtf8(option.title),
+                                                      "Picture (*.gif *.bmp *.jpg *.png)", box->text());
     if (QFileInfo::exists(path)) box->setText(path);
   });
   auto* both = new QWidget;
@@ -220,7 +225,6 @@ void udeOption::save() {
   transaction.commit();
   shell::loadSchool();
   shell::usePlaceAndDate(placeAndDate());
-  emit saved();
 }
 
 void udeOption::showMarks() try {

@@ -21,9 +21,6 @@ class udeOption : public QDialog {
   /// The control of an option, by its key.
   QWidget* control(const QString& key) const { return findChild<QWidget*>(key); }
 
- signals:
-  void saved();
-
  private:
   struct Control {
     const shell::Option* option;

@@ -63,6 +63,10 @@ class TestAdministration : public QObject {
   }
 
   void aFailedBackupSaysSo() {
+    iniFile().write("Option", "pathbackupAuto", "1");
+    iniFile().write("Option", "pathbackup", "");
+    QVERIFY_THROWS_EXCEPTION(std::runtime_error, backUpOnExit());
+
     QFile file(folder_.filePath("file"));
     QVERIFY(file.open(QIODevice::WriteOnly));
     udeBkup window;

@@ -1,3 +1,4 @@
+#include <QListWidget>
 #include <QPlainTextEdit>
 #include <QToolButton>
 #include <QtTest>
@@ -257,6 +258,15 @@ class TestMainWindow : public QObject {
     QCOMPARE(gListChoice.recordKinds, (QStringList{"HT", "LD01"}));
   }
 
+  void floatingWindowsCloseWithEscape() {
+    udeMain window;
+    runCommand("help_help", {});
+    QPointer<QWidget> help = window.findChild<QWidget*>("help_help");
+    QVERIFY(help && help->isVisible());
+    QTest::keyClick(help->findChild<QListWidget*>(), Qt::Key_Escape);
+    QTRY_VERIFY(!help);
+  }
+
   void quickSearchKeepsToTheScope() {
     const sql::Recordset two = db().query(
         "select max(HoTen), max(MaHS) from udeHoSoSV where MaHS like '102%' and isnull(luu, 0) = 0");
@@ -339,9 +349,11 @@ class TestMainWindow : public QObject {
   void optionsWriteWhatChanged() {
     udeOption options;
     options.control("DonVi")->setProperty("text", "Trường A|Phân hiệu B");
+    options.control("ma58")->setProperty("checked", true);
     SetConfig("qeldienthoai", "0123");  // another workstation, meanwhile
     options.save();
     QCOMPARE(gDonVi, "Trường A|Phân hiệu B");
+    QVERIFY(::options().ma58);
     QCOMPARE(GetConfig("qeldienthoai"), "0123");
     options.control("pathbackupAuto")->setProperty("checked", true);
     QCOMPARE(iniFile().read("Option", "pathbackupAuto"), "1");  // without saving
