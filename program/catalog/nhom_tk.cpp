@@ -68,7 +68,7 @@ void Nhom_TK::SetupThamGiaGrid(const QStringList& groups) {
     column.back = kTheme;
     columns.insert(5 + i, column);
   }
-  grid_->setColumns(columns);
+  setColumns(*grid_, columns);
   grid_->setFrozen(0, 4);
 }
 

@@ -7,7 +7,6 @@
 
 #include "program/common/audit.h"
 #include "program/common/gridhelpers.h"
-#include "program/common/gridmenu.h"
 #include "program/common/listfonts.h"
 #include "program/common/messages.h"
 
@@ -72,24 +71,44 @@ grid::Grid* ChildWindow::addGrid(const QString& layoutName, std::span<const grid
   auto* grid = new grid::Grid(this);
   grid->setFont(listFont(ListFont::Rows));
   grid->setLayoutName(layoutName);
-  grid->setColumns(columns);
   grid->setObjectName(grids_ == 0 ? QString("Grid") : QString("Grid%1").arg(grids_ + 1));
   ++grids_;
-  LoadGridLayout(*grid);
-  ApplyColCaptions(*grid, metaObject()->className());
+  setColumns(*grid, columns);
   grid->setEditable(may(Right::Edit));
   grid->setCopyAllowed(may(Right::Print));
   connect(grid, &grid::Grid::changed, this, [this] { setChanged(true); });
-  connect(grid, &grid::Grid::menuRequested, this, [this, grid](int, int column, QPoint at) {
-    openGridMenu({.grid = *grid,
-                  .column = column,
-                  .rights = rights_,
-                  .window = metaObject()->className(),
-                  .at = at,
-                  .tools = tools_,
-                  .runTool = [this](const QString& key) { DoToolBar(key); }});
-  });
+  connect(grid, &grid::Grid::menuRequested, this,
+          [this, grid](int, int column, QPoint at) { openGridMenu(menuCall(*grid, column, at)); });
   return grid;
+}
+
+void ChildWindow::setColumns(grid::Grid& grid, std::span<const grid::Column> columns) const {
+  grid.setColumns(columns);
+  LoadGridLayout(grid);
+  ApplyColCaptions(grid, metaObject()->className());
+  ApplyColVisibility(grid, metaObject()->className());
+}
+
+GridMenuCall ChildWindow::menuCall(grid::Grid& grid, int column, QPoint at) {
+  return {.grid = grid,
+          .column = column,
+          .rights = rights_,
+          .window = metaObject()->className(),
+          .at = at,
+          .tools = tools_,
+          .runTool = [this](const QString& key) { DoToolBar(key); }};
+}
+
+/// Only keys arrive here that neither a tool nor the grid takes.
+void ChildWindow::keyPressEvent(QKeyEvent* event) {
+  auto* grid = qobject_cast<grid::Grid*>(focusWidget());
+  const char* command = event->matches(QKeySequence::Find)    ? "g_find"
+                        : event->matches(QKeySequence::Print) ? "g_print"
+                                                              : nullptr;
+  if (grid && command)
+    runGridMenu(menuCall(*grid, grid->currentColumn()), command);
+  else
+    QWidget::keyPressEvent(event);
 }
 
 bool ChildWindow::mayLeaveRows() {

@@ -5,6 +5,7 @@
 
 #include "grid/grid.h"
 #include "program/common/commands.h"
+#include "program/common/gridmenu.h"
 #include "widgets/commandbar.h"
 
 /// Base of every window inside the main window: its tools and their rights, its unsaved changes, its audit
@@ -68,9 +69,13 @@ class ChildWindow : public QWidget {
   QWidget* addChoices(std::initializer_list<Choice> choices);
   /// Puts a widget under the toolbar; it takes the room that is left.
   void setContent(QWidget* content);
-  /// A grid that follows the window's rights, marks the window as changed when edited, loads its layout file
-  /// and the user's captions, and offers the grid menu and the window's tools on a right click.
+  /// A grid that follows the window's rights, marks the window as changed when edited, and offers the grid
+  /// menu and the window's tools on a right click. Ctrl+F finds in it and Ctrl+P prints it, unless the window
+  /// has tools of its own for that.
   grid::Grid* addGrid(const QString& layoutName, std::span<const grid::Column> columns);
+  /// Gives such a grid its columns, or others in their place: in the layout and with the captions that are
+  /// kept for this window.
+  void setColumns(grid::Grid& grid, std::span<const grid::Column> columns) const;
 
   /// For windows that show lists with rights of their own; tools that are shown already stay.
   void setRights(int rights) { rights_ = rights; }
@@ -81,8 +86,11 @@ class ChildWindow : public QWidget {
   /// Saves and clears the changed mark; false, with a message shown, when something must be mended first.
   virtual bool save() { return true; }
   void closeEvent(QCloseEvent* event) override;
+  void keyPressEvent(QKeyEvent* event) override;
 
  private:
+  GridMenuCall menuCall(grid::Grid& grid, int column, QPoint at = {});
+
   QList<ui::Tool> tools_;
   QHash<QString, std::function<void()>> actions_;
   ui::CommandBar* bar_;

@@ -15,8 +15,6 @@ using gridservices::Records;
 
 // clang-format off
 const ToolOf<udeClipboard> udeClipboard::kTools[] = {
-    {"in",      "In Mẫu biểu",              "print",   Right::None, &udeClipboard::print},
-    {"edit",    "Xem - Hiệu chỉnh hồ sơ",   "edit",    Right::None, &udeClipboard::openRecord},
     {"del",     "Loại bỏ hồ sơ",            "delete",  Right::None, &udeClipboard::drop, true},
     {"delall",  "Loại bỏ tất cả hồ sơ",     "clear",   Right::None, &udeClipboard::dropAll},
     {"refresh", "Đọc lại dữ liệu",          "refresh", Right::None, &udeClipboard::load, true},
@@ -27,6 +25,13 @@ udeClipboard::udeClipboard()
     : ChildWindow("Clipboard", Right::None),
       students_(new QRadioButton("Sinh viên")),
       staff_(new QRadioButton("Giảng viên")) {
+  // Forms and records are windows of other subsystems.
+  const CommandRegistry& commands = CommandRegistry::instance();
+  if (commands.find("rep_rpt"))
+    addTool({.key = "in", .caption = "In Mẫu biểu", .icon = "print"}, Right::None, [this] { print(); });
+  if (commands.find("udeHoso"))
+    addTool({.key = "edit", .caption = "Xem - Hiệu chỉnh hồ sơ", .icon = "edit"}, Right::None,
+            [this] { openRecord(); });
   setTools(kTools);
   auto* kinds = new QWidget;
   auto* line = new QHBoxLayout(kinds);
@@ -64,9 +69,7 @@ void udeClipboard::load() {
   const QList<grid::Column> columns = gridservices::recordColumns(kind_);
   const QList<ClipRecord> records = gridservices::loadClipRecords(kind_, codes(), columns);
   grid_->setLayoutName(gridservices::recordTable(kind_));
-  grid_->setColumns(columns);
-  LoadGridLayout(*grid_);
-  ApplyColCaptions(*grid_, "udeClipboard");
+  setColumns(*grid_, columns);
 
   ui::Progress progress(records.size(), "Danh sách");
   const grid::Grid::Loading loading(*grid_);
