@@ -71,8 +71,8 @@ grid::Grid* ChildWindow::addGrid(const QString& layoutName, std::span<const grid
   auto* grid = new grid::Grid(this);
   grid->setFont(listFont(ListFont::Rows));
   grid->setLayoutName(layoutName);
-  grid->setObjectName(grids_ == 0 ? QString("Grid") : QString("Grid%1").arg(grids_ + 1));
-  ++grids_;
+  grids_ << grid;
+  grid->setObjectName(grids_.size() == 1 ? QString("Grid") : QString("Grid%1").arg(grids_.size()));
   setColumns(*grid, columns);
   grid->setEditable(may(Right::Edit));
   grid->setCopyAllowed(may(Right::Print));
@@ -85,8 +85,24 @@ grid::Grid* ChildWindow::addGrid(const QString& layoutName, std::span<const grid
 void ChildWindow::setColumns(grid::Grid& grid, std::span<const grid::Column> columns) const {
   grid.setColumns(columns);
   LoadGridLayout(grid);
+  if (stands_) applyChoices(grid);
+}
+
+void ChildWindow::applyChoices(grid::Grid& grid) const {
   ApplyColCaptions(grid, metaObject()->className());
   ApplyColVisibility(grid, metaObject()->className());
+}
+
+/// What is kept for a window is known by its class, and that is not settled while its base is being built.
+bool ChildWindow::event(QEvent* event) {
+  if (event->type() == QEvent::Polish && !std::exchange(stands_, true)) {
+    try {
+      for (grid::Grid* grid : std::as_const(grids_)) applyChoices(*grid);
+    } catch (const std::exception& failure) {
+      ShowError(failure, metaObject()->className() + QString(")-columns"));
+    }
+  }
+  return QWidget::event(event);
 }
 
 GridMenuCall ChildWindow::menuCall(grid::Grid& grid, int column, QPoint at) {

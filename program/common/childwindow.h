@@ -74,7 +74,7 @@ class ChildWindow : public QWidget {
   /// has tools of its own for that.
   grid::Grid* addGrid(const QString& layoutName, std::span<const grid::Column> columns);
   /// Gives such a grid its columns, or others in their place: in the layout and with the captions that are
-  /// kept for this window.
+  /// kept for this window, which are seen when it is shown.
   void setColumns(grid::Grid& grid, std::span<const grid::Column> columns) const;
 
   /// For windows that show lists with rights of their own; tools that are shown already stay.
@@ -85,16 +85,19 @@ class ChildWindow : public QWidget {
   bool mayLeaveRows();
   /// Saves and clears the changed mark; false, with a message shown, when something must be mended first.
   virtual bool save() { return true; }
+  bool event(QEvent* event) override;
   void closeEvent(QCloseEvent* event) override;
   void keyPressEvent(QKeyEvent* event) override;
 
  private:
   GridMenuCall menuCall(grid::Grid& grid, int column, QPoint at = {});
+  void applyChoices(grid::Grid& grid) const;
 
   QList<ui::Tool> tools_;
   QHash<QString, std::function<void()>> actions_;
   ui::CommandBar* bar_;
   int rights_;
-  int grids_ = 0;
+  QList<grid::Grid*> grids_;
+  bool stands_ = false;  ///< it is about to be shown for the first time, or was
   bool changed_ = false;
 };

@@ -37,6 +37,10 @@ class ListWindow : public ChildWindow {
 
 }  // namespace
 
+class Students : public ListWindow {
+  Q_OBJECT
+};
+
 class TestGridMenu : public QObject {
   Q_OBJECT
 
@@ -87,6 +91,13 @@ class TestGridMenu : public QObject {
     QVERIFY(preview);
     QVERIFY(static_cast<udeRptPrev&>(*preview).document().pageText(0).contains("DANH SÁCH"));
     QCOMPARE(db().value("select top 1 NoiDung from udeGiamSat order by ID desc").text(), "Danh sách -> In");
+  }
+
+  void windowsShowTheCaptionsChosenForThem() {
+    KeepColCaption(*ListWindow().list, "Students", "mahs", "Số thẻ");
+    Students window;
+    window.show();
+    QCOMPARE(window.list->columnAt("mahs").caption, "Số thẻ");
   }
 
   void filtersUnderTheirHeadings() {
