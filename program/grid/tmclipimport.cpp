@@ -148,8 +148,31 @@ void tmClipImport::readFile() {
   if (!path.isEmpty()) load(readTableFile(path));
 }
 
-void tmClipImport::load(const QList<QStringList>& rows) {
-  qsizetype columns = 0;
+/// What the first rows say over the others, as in a list that this program wrote; they are taken away.
+ColumnChoice tmClipImport::takeCaptions(QList<QStringList>& rows) const {
+  constexpr qsizetype kTitleRows = 6, kEnough = 2;
+  QHash<QString, QString> keys;
+  if (destination_)
+    for (const int shown : shownColumns(*destination_))
+      if (const grid::Column& about = destination_->columnAt(shown); about.kind != grid::Cell::RowNumber)
+        keys[about.caption.simplified().toLower()] = about.key;
+  ColumnChoice best;
+  qsizetype data = 0;
+  for (qsizetype row = 0; row < std::min(rows.size(), kTitleRows); ++row) {
+    ColumnChoice choice;
+    for (const QString& cell : std::as_const(rows[row])) choice << keys.value(cell.simplified().toLower());
+    const auto found = choice.size() - choice.count(QString());
+    if (found < kEnough || found <= best.size() - best.count(QString())) continue;
+    best = choice;
+    data = row + 1;
+  }
+  rows.remove(0, data);
+  return best;
+}
+
+void tmClipImport::load(QList<QStringList> rows) {
+  const ColumnChoice captions = takeCaptions(rows);
+  qsizetype columns = captions.size();
   for (const QStringList& row : rows) columns = std::max(columns, row.size());
   const grid::Grid::Loading loading(*grid_);
   QList<grid::Column> shown;
@@ -159,7 +182,7 @@ void tmClipImport::load(const QList<QStringList>& rows) {
   grid_->addRow();
   grid_->setRowColours(1, QColor::fromRgb(kChoiceBack));
   grid_->setFrozen(1, 0);
-  for (int column = 1; column <= columns; ++column) choose(column, {});
+  for (int column = 1; column <= columns; ++column) choose(column, captions.value(column - 1));
   for (const QStringList& cells : rows) {
     const int row = grid_->addRow();
     for (qsizetype i = 0; i < cells.size(); ++i) grid_->setText(row, int(i) + 1, cells[i]);

@@ -49,6 +49,15 @@ class TestClipImport : public QObject {
     QCOMPARE(next.cells().code(1, 2), "diem");
   }
 
+  void captionsChooseTheirColumns() {
+    tmClipImport window(*list);
+    window.load({{"Bảng điểm"}, {"TT", "Mã SV", "HỌC PHÍ", "Email"}, {"1", "001", "900000", "a@b.vn"}});
+    QCOMPARE(window.cells().rowCount(), 2);
+    QCOMPARE(window.cells().code(1, 2), "mahs");
+    QCOMPARE(window.cells().code(1, 3), "tien");
+    QCOMPARE(window.cells().code(1, 4), "");
+  }
+
   void rowsInOrderPassHiddenOnesAndAreAdded() {
     list->setRowVisible(1, false);
     list->setRowVisible(3, false);
