@@ -151,9 +151,10 @@ void writeDatabase(const QString& layoutName, const ReportTemplate& layout) {
 LoadedTemplate LoadReportLayout(const QString& path, const QString& layoutName, const ReportTemplate& usual) {
   LoadedTemplate loaded{usual, {}};
   const auto remark = [&](const QString& why) {
-    loaded = {
-        usual,
-        {QString("Mẫu báo cáo %1 bị hỏng (%2), đã dùng mẫu mặc định.").arg(QFileInfo(path).fileName(), why)}};
+    loaded = {usual,
+              {QString("Mẫu báo cáo %1 bị hỏng (%2), đã dùng mẫu mặc định. Lưu lại trong \"Tuỳ chọn báo "
+                       "cáo\" sẽ thay mẫu đó.")
+                   .arg(QFileInfo(path).fileName(), why)}};
   };
   std::optional<Texts> stored;
   if (layoutName == kLayoutInDatabase) {
