@@ -159,7 +159,8 @@ void countColumn(grid::Grid& grid) {
 }
 
 void exportGrid(grid::Grid& grid) {
-  QString name = grid.title().isEmpty() ? grid.layoutName() : grid.title();
+  QString name = windowCaption(grid);
+  if (name.isEmpty()) name = grid.layoutName();
   name.replace(QRegularExpression("[\\\\/:*?\"<>|\\s]+"), " ");
   QString path = ui::dialogs().saveFile("Chuyển sang Excel", gridFileFilter(), name.trimmed() + ".xlsx");
   if (path.isEmpty()) return;

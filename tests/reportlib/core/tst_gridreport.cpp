@@ -215,6 +215,22 @@ class TestGridReport : public QObject {
     QCOMPARE(seen.count("Người lập"), 1);
   }
 
+  void listThatNobodySetUpGetsThePaperItNeeds() {
+    const auto pages = [](int moreColumns) {
+      grid::Grid grid;
+      fill(grid, 1);
+      for (int i = 0; i < moreColumns; ++i) grid.addColumn({QString("m%1").arg(i), "Môn", 90});
+      return gReport().GetTemplateReport("no such file.brt", grid, {}).document;
+    };
+    const auto liesDown = [](const report::Document& document) {
+      return document.pageSize(0).width() > document.pageSize(0).height();
+    };
+    QVERIFY(!liesDown(pages(3)));
+    QVERIFY(liesDown(pages(10)));
+    QCOMPARE(pages(10).pageCount(), 1);
+    QCOMPARE(pages(30).pageCount(), 3);
+  }
+
   void bareGridHasNoHeadAndNothingToSign() {
     grid::Grid grid;
     fill(grid, 1);
