@@ -56,7 +56,11 @@ class Grid : public QAbstractScrollArea {
   void setColumnVisible(Col column, bool visible);
   void moveColumn(Col column,
                   Col before);  ///< on the screen, as the user does by dragging; 0 is behind the last
-  void fitColumn(Col column);   ///< as wide as its widest text
+  /// Numbers of all columns as they stand on the screen, hidden ones in their places.
+  QList<int> columnOrder() const;
+  /// These take, in this order, the places that they have among the others.
+  void setColumnOrder(const QList<int>& columns);
+  void fitColumn(Col column);             ///< as wide as its widest text
   void setFrozen(int rows, int columns);  ///< stay in place while the rest scrolls
   /// All measures are pixels at the standard font and grow with the user's. 0 makes the header as high as its
   /// captions.

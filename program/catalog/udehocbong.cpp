@@ -123,7 +123,7 @@ void udeHocBong::setupColumns() {
   for (int term = 1; term <= terms_; ++term)
     columns.append({QString("L%1").arg(term), QString("HK %1").arg(term), 42, Cell::Check});
   columns.append(kCommonExam);
-  grid_->setColumns(columns);
+  setColumns(*grid_, columns);
   grid_->setFrozen(0, 3);
 }
 

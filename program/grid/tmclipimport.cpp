@@ -150,8 +150,31 @@ void tmClipImport::readFile() {
   if (!path.isEmpty()) load(readTableFile(path));
 }
 
-void tmClipImport::load(const QList<QStringList>& rows) {
-  qsizetype columns = 0;
+/// What the first rows say over the others, as in a list that this program wrote; they are taken away.
+ColumnChoice tmClipImport::takeCaptions(QList<QStringList>& rows) const {
+  constexpr qsizetype kTitleRows = 6, kEnough = 2;
+  QHash<QString, QString> keys;
+  if (destination_)
+    for (const int shown : shownColumns(*destination_))
+      if (const grid::Column& about = destination_->columnAt(shown); about.kind != grid::Cell::RowNumber)
+        keys[about.caption.simplified().toLower()] = about.key;
+  ColumnChoice best;
+  qsizetype data = 0;
+  for (qsizetype row = 0; row < std::min(rows.size(), kTitleRows); ++row) {
+    ColumnChoice choice;
+    for (const QString& cell : std::as_const(rows[row])) choice << keys.value(cell.simplified().toLower());
+    const auto found = choice.size() - choice.count(QString());
+    if (found < kEnough || found <= best.size() - best.count(QString())) continue;
+    best = choice;
+    data = row + 1;
+  }
+  rows.remove(0, data);
+  return best;
+}
+
+void tmClipImport::load(QList<QStringList> rows) {
+  const ColumnChoice captions = takeCaptions(rows);
+  qsizetype columns = captions.size();
   for (const QStringList& row : rows) columns = std::max(columns, row.size());
   const grid::Grid::Loading loading(*grid_);
   QList<grid::Column> shown;
@@ -161,9 +184,8 @@ void tmClipImport::load(const QList<QStringList>& rows) {
   grid_->addRow();
   grid_->setRowColours(1, QColor::fromRgb(kChoiceBack));
   grid_->setFrozen(1, 0);
-  for (int column = 1; column <= columns; ++column) choose(column, {});
-  const bool captions = !rows.isEmpty() && chooseByCaptions(rows.first());
-  for (const QStringList& cells : rows.mid(captions ? 1 : 0)) {
+  for (int column = 1; column <= columns; ++column) choose(column, captions.value(column - 1));
+  for (const QStringList& cells : rows) {
     const int row = grid_->addRow();
     for (qsizetype i = 0; i < cells.size(); ++i) grid_->setText(row, int(i) + 1, cells[i]);
   }
@@ -239,24 +261,6 @@ void tmClipImport::choose(int column, const QString& destinationKey) {
   if (destination == 0) return grid_->setCell(1, column, kNoColumn, {});
   const grid::Column& about = destination_->columnAt(destination);
   grid_->setCell(1, column, QString(about.caption).replace('\n', ' '), about.key);
-}
-
-/// A line that only names columns of the destination, as in a list that was exported from it, is no data: it
-/// says what feeds them.
-bool tmClipImport::chooseByCaptions(const QStringList& line) {
-  const auto plain = [](const QString& caption) { return caption.simplified().toLower(); };
-  QHash<QString, QString> keys;
-  if (destination_)
-    for (const int shown : shownColumns(*destination_)) {
-      const grid::Column& about = destination_->columnAt(shown);
-      keys.insert(plain(about.caption), about.kind == grid::Cell::RowNumber ? QString() : about.key);
-    }
-  keys.insert({}, {});
-  if (line.join("").isEmpty() ||
-      !std::ranges::all_of(line, [&](const QString& cell) { return keys.contains(plain(cell)); }))
-    return false;
-  for (int i = 0; i < line.size(); ++i) choose(i + 1, keys.value(plain(line[i])));
-  return true;
 }
 
 ColumnChoice tmClipImport::choices() const {

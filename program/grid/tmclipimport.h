@@ -20,7 +20,8 @@ class tmClipImport : public QDialog {
   explicit tmClipImport(grid::Grid& destination);
 
   void readClipboard();
-  void load(const QList<QStringList>& rows);
+  /// Captions of the destination over the rows choose their columns.
+  void load(QList<QStringList> rows);
   grid::Grid& cells() { return *grid_; }
   void choose(int column, const QString& destinationKey);  ///< "" for none
   void recallChoices();                                    ///< of the last import into this grid
@@ -32,8 +33,8 @@ class tmClipImport : public QDialog {
  private:
   void runTool(const ui::Tool& tool);
   void readFile();
+  gridservices::ColumnChoice takeCaptions(QList<QStringList>& rows) const;
   void openChooser(int column);
-  bool chooseByCaptions(const QStringList& line);
   void toUnicode();
   void replace();
   void removeRow();

@@ -77,9 +77,8 @@ void udeClipboard::load() {
   const QList<grid::Column> columns = gridservices::recordColumns(kind_);
   const QList<ClipRecord> records = gridservices::loadClipRecords(kind_, codes(), columns);
   grid_->setLayoutName(gridservices::recordTable(kind_));
-  grid_->setColumns(columns);
-  LoadGridLayout(*grid_);
-  ApplyColCaptions(*grid_, "udeClipboard");
+  grid_->setWindowTitle(kind_ == Records::Students ? "Danh sách sinh viên" : "Danh sách giảng viên");
+  setColumns(*grid_, columns);
 
   ui::Progress progress(records.size(), "Danh sách");
   const grid::Grid::Loading loading(*grid_);
