@@ -80,6 +80,11 @@ void udeListNganh::dress(int row, const sql::Row& major) {
   grid_->setCellLocked(row, "manganh", true);
 }
 
+QString udeListNganh::auditSubject() const {
+  const QString name = grid_->text(grid_->currentRow(), "tennganh");
+  return grid_->title() + (name.isEmpty() ? "" : " -> " + name);
+}
+
 void udeListNganh::takeOfficialName(int row) {
   for (const Category& item : categories("T8"))
     if (item.nameE == grid_->code(row, "ManganhDT")) return grid_->setText(row, "tennganh", item.name);

@@ -7,6 +7,7 @@
 #include "program/common/catalogue.h"
 #include "program/common/categories.h"
 #include "program/common/database.h"
+#include "program/common/gridhelpers.h"
 #include "program/common/gridrecords.h"
 #include "program/common/mainwindow.h"
 #include "program/common/messages.h"
@@ -82,7 +83,9 @@ udeNganh::udeNganh(const TreeChoice& major)
   grid_->changeColumn("Heso", [&](grid::Column& column) {
     column.caption = GetNhanDonViHocTrinh(regulationOf(major_)).credits;
   });
+  ApplyColCaptions(*grid_, metaObject()->className());
   offerCategories(*grid_);
+  grid_->setFrozen(0, grid_->column("TenHP"));
   setContent(grid_);
   QString title = QString("Ngành: %1(%2) ").arg(name_, major_);
   if (const QString official =
@@ -180,15 +183,21 @@ void udeNganh::showComponents(bool topics) {
   for (const sql::Row component : curriculum_.components) {
     if (component.flag("chuyende") != topics) continue;
     const int row = grid_->addRow(topics ? kTopic : kSubject, component["ID"].integer());
-    grid_->setRowLevel(row, grid::Group1);
-    grid_->setText(row, "MaHP", component.text("MaDiem").trimmed());
+    dressComponent(row, component.text("MaDiem").trimmed(), component.number("heso"));
     grid_->setText(row, "TenHP", component.text("tendiem"));
-    grid_->setNumber(row, "Heso", component.number("heso"));
     const QString formula = component.text("macongthuc").trimmed();
     grid_->setCell(row, "MaCongThuc", GetTieuThuc(formula), formula);
     if (const double practice = component.number("thuchanh")) grid_->setNumber(row, "ThucHanh", practice);
     grid_->setText(row, "VietTat", component.text("VietTat"));
   }
+}
+
+void udeNganh::dressComponent(int row, const QString& number, double credits) {
+  grid_->setRowLevel(row, grid::Group1);
+  grid_->setText(row, "MaHP", number);
+  grid_->setNumber(row, "Heso", credits);
+  for (int column = 1; column <= grid_->columnCount(); ++column)
+    grid_->setCellLocked(row, column, !mayEdit(row, column));
 }
 
 /// Sums of the terms and parts, of all terms, and of everything but the topic.
@@ -377,9 +386,13 @@ void udeNganh::chooseUnits() {
     picker_ = new udeNganhSel(window());
     picker_->setAttribute(Qt::WA_DeleteOnClose);
     picker_->offerTerms(curriculum_.terms);
+    picker_->chooseFaculty(major_.left(3));
     connect(picker_, &udeNganhSel::DataSelect, this, &udeNganh::addCourseUnit);
     connect(this, &QObject::destroyed, picker_, &QWidget::close);
   }
+  int heading = grid_->currentRow();
+  while (heading > 1 && grid_->rowLevel(heading) != grid::Heading) --heading;
+  if (const int term = int(grid_->rowId(heading))) picker_->terms().selectNumber(term);
   picker_->show();
   picker_->raise();
 }
@@ -389,6 +402,7 @@ void udeNganh::chooseAlternatives() {
   if (grid_->rowLevel(row) != grid::Group1 || row == 0 || isComponent(grid_->rowKey(row)))
     return ShowErrorMsg("Cần chọn học phần cụ thể để bổ sung học phần thay thế");
   udeNganhSel picker(this);
+  picker.chooseFaculty(major_.left(3));
   picker.setWindowTitle("Chọn học phần thay thế cho " + grid_->text(row, "~tt") + ":" +
                         grid_->text(row, "MaHP"));
   connect(&picker, &udeNganhSel::DataSelect, this, [this](const QString& code) { addAlternative(code); });
@@ -410,9 +424,7 @@ void udeNganh::addComponent() {
   constexpr int kTopicNumber = 9;
   const int at = isTopic ? grid_->rowCount() : topics;
   grid_->insertRow(at, isTopic ? kTopic : kSubject);
-  grid_->setRowLevel(at, grid::Group1);
-  grid_->setText(at, "MaHP", QString::number(isTopic ? kTopicNumber : number + 1));
-  grid_->setNumber(at, "Heso", isTopic ? 2 : 1);
+  dressComponent(at, QString::number(isTopic ? kTopicNumber : number + 1), isTopic ? 2 : 1);
   grid_->setCurrentCell(at, "TenHP");
   TinhTongKhung();
   setChanged(true);
@@ -424,8 +436,9 @@ void udeNganh::paste() {
   const QString source = GetConfig(kCopiedMajor, {}, Scope::User);
   if (source.isEmpty()) return ShowErrorMsg("Chưa xác định mã ngành cần copy");
   if (source == major_) return ShowErrorMsg("Không copy một ngành vào chính nó được");
-  if (!mayLeaveRows() || !AskYesNo("Chắc chắn copy khung chương trình đào tạo mã ngành '" + source +
-                                   "' thành khung chương trình mã ngành '" + major_ + "' ?"))
+  if (!AskYesNo("Chắc chắn copy khung chương trình đào tạo mã ngành '" + source +
+                "' thành khung chương trình mã ngành '" + major_ + "' ?") ||
+      !mayLeaveRows())
     return;
   catalog::copyCurriculum(source, major_);
   LoadKhung();
@@ -437,6 +450,11 @@ void udeNganh::findFaculty() {
   if (row == 0 || grid_->rowLevel(row) == grid::Heading || isComponent(key))
     return ShowErrorMsg("Phải chọn học phần cần dò tìm");
   FindTreeNode(grid_->text(row, "MaHP"));
+}
+
+QString udeNganh::auditSubject() const {
+  const QString name = grid_->text(grid_->currentRow(), "TenHP");
+  return grid_->title().trimmed() + (name.isEmpty() ? "" : " -> " + name);
 }
 
 /// A copied curriculum can be pasted as long as its window is open.

@@ -28,7 +28,8 @@ void ChildWindow::DoToolBar(const QString& key) {
   if (action == actions_.constEnd()) return;
   const auto tool =
       std::find_if(tools_.begin(), tools_.end(), [&](const ui::Tool& t) { return t.key == key; });
-  WriteAudit(windowTitle() + " -> " + tool->caption);
+  const QString subject = auditSubject();
+  WriteAudit(windowTitle() + " -> " + (subject.isEmpty() ? "" : subject + " -> ") + tool->caption);
   try {
     (*action)();
   } catch (const std::exception& failure) {
