@@ -13,12 +13,13 @@ class udeHocBongCT : public ChildWindow {
   grid::Grid& lessons() { return *grid_; }
 
  private:
-  void chooseUnit();
+  void selectUnit(const QString& unit);
+  bool takeUnit();
   void open();
   void LoadBaiGiangCT();
   void LoadBaiGiangThucTe();
   void showHeld(bool held);
-  void showHours(const QString& start);
+  void showHead(const QString& start, const QString& teaching = {});
   void addTotals(const QStringList& columns);
   void newLesson();
   void SaveBaiGiangCT();
