@@ -38,6 +38,8 @@ class udeNganh : public ChildWindow {
   void showComponents(bool topics);
   void dressComponent(int row, const QString& number, double credits);
   void TinhTongKhung();
+  bool isTerm(int row) const;
+  int endOf(int heading) const;
   void numberTerms();
   void RebuildTuChon(int row);
   bool isKnown(const QString& code) const;

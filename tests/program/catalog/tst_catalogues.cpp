@@ -256,6 +256,19 @@ class Catalogues : public QObject {
         codes[2]);
   }
 
+  void sortedCurriculumKeepsItsTerms() {
+    Answers answers;
+    udeNganh window({"ng", "10101", {}});
+    grid::Grid& grid = window.grid();
+    const double credits = grid.number(grid.findRow("h"), "Heso");
+    grid.sort({{"Heso", true}});
+    window.addCourseUnit("1020001", 2);
+    QCOMPARE(grid.number(grid.findRow("h"), "Heso"),
+             credits + db().value("select heso from udeHocPhan where mahp = '1020001'").number());
+    window.DoToolBar("save");
+    QCOMPARE(count("udeNganh_HocPhan where manganh = '10101' and mahp = '1020001' and HocKy = 2"), 1);
+  }
+
   void classDiagram() {
     const QString own = "1010123A21";
     udeKH_NganhLop picker(catalog::classesWithUnit("1030001", own));
