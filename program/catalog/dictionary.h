@@ -1,5 +1,5 @@
 #pragma once
-#include "program/catalog/editedlist.h"
+#include "program/grid/editedlist.h"
 
 // The category dictionary: groups with a code of two characters, whose items' codes begin with it.
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/catalog/editedlist.h"
+#include "program/grid/editedlist.h"
 
 namespace catalog {
 

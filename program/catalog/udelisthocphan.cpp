@@ -84,7 +84,7 @@ udeListHocPhan::udeListHocPhan(const TreeChoice& faculty)
 
 sql::Recordset udeListHocPhan::read() { return catalog::loadCourseUnits(faculty_); }
 
-void udeListHocPhan::store(sql::Recordset& units, const catalog::Lines& lines) {
+void udeListHocPhan::store(sql::Recordset& units, const Lines& lines) {
   catalog::saveCourseUnits(units, lines);
 }
 

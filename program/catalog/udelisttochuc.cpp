@@ -47,7 +47,7 @@ udeListTochuc::udeListTochuc()
 
 sql::Recordset udeListTochuc::read() { return catalog::loadUnits(); }
 
-void udeListTochuc::store(sql::Recordset& units, const catalog::Lines& lines) {
+void udeListTochuc::store(sql::Recordset& units, const Lines& lines) {
   catalog::saveUnits(units, lines);
   updateTrees();
 }

@@ -85,7 +85,7 @@ udeNganh::udeNganh(const TreeChoice& major)
     column.caption = GetNhanDonViHocTrinh(regulationOf(major_)).credits;
   });
   ApplyColCaptions(*grid_, metaObject()->className());
-  offerCategories(*grid_);
+  offerLists(*grid_);
   grid_->setFrozen(0, grid_->column("TenHP"));
   setContent(grid_);
   QString title = QString("Ngành: %1(%2) ").arg(name_, major_);

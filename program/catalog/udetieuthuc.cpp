@@ -188,7 +188,7 @@ void udeTieuThuc::layOut() {
 
 sql::Recordset udeTieuThuc::read() { return catalog::loadCategoryItems(group_); }
 
-void udeTieuThuc::store(sql::Recordset& items, const catalog::Lines& lines) {
+void udeTieuThuc::store(sql::Recordset& items, const Lines& lines) {
   catalog::saveCategoryItems(items, lines, group_);
 }
 

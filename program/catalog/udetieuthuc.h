@@ -1,6 +1,6 @@
 #pragma once
 #include "program/catalog/dictionary.h"
-#include "program/catalog/listwindow.h"
+#include "program/grid/listwindow.h"
 
 class QLabel;
 class QListWidget;
@@ -17,7 +17,7 @@ class udeTieuThuc : public ListWindow {
 
  private:
   sql::Recordset read() override;
-  void store(sql::Recordset& items, const catalog::Lines& lines) override;
+  void store(sql::Recordset& items, const Lines& lines) override;
   void dress(int row, const sql::Row& item) override;
   void showGroup(const QString& code);
   void layOut();

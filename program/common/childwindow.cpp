@@ -1,5 +1,6 @@
 #include "program/common/childwindow.h"
 
+#include <QApplication>
 #include <QCloseEvent>
 #include <QHBoxLayout>
 #include <QLabel>
@@ -10,6 +11,19 @@
 #include "program/common/gridmenu.h"
 #include "program/common/listfonts.h"
 #include "program/common/messages.h"
+
+namespace {
+
+/// A text that is still being typed in a cell counts, though neither tools nor their shortcuts take the
+/// focus.
+void finishTyping(const QWidget& window) {
+  QWidget* place = QApplication::focusWidget();
+  if (!place || !window.isAncestorOf(place)) return;
+  while (place != &window && !qobject_cast<grid::Grid*>(place)) place = place->parentWidget();
+  if (place != &window) place->setFocus();
+}
+
+}  // namespace
 
 ChildWindow::ChildWindow(const QString& caption, int rights)
     : bar_(new ui::CommandBar(this)), rights_(rights) {
@@ -26,6 +40,7 @@ ChildWindow::ChildWindow(const QString& caption, int rights)
 void ChildWindow::DoToolBar(const QString& key) {
   const auto action = actions_.constFind(key);
   if (action == actions_.constEnd()) return;
+  finishTyping(*this);
   const auto tool =
       std::find_if(tools_.begin(), tools_.end(), [&](const ui::Tool& t) { return t.key == key; });
   const QString subject = auditSubject();
@@ -60,11 +75,13 @@ QWidget* ChildWindow::addChoices(std::initializer_list<Choice> choices) {
     boxes->addWidget(choice.box);
   }
   boxes->addStretch();
-  layout()->addWidget(line);
+  auto* column = static_cast<QVBoxLayout*>(layout());
+  column->insertWidget(content_ ? column->indexOf(content_) : -1, line);
   return line;
 }
 
 void ChildWindow::setContent(QWidget* content) {
+  content_ = content;
   static_cast<QVBoxLayout*>(layout())->addWidget(content, 1);
   setFocusProxy(content);
 }
@@ -94,6 +111,7 @@ grid::Grid* ChildWindow::addGrid(const QString& layoutName, std::span<const grid
 }
 
 bool ChildWindow::mayLeaveRows() {
+  finishTyping(*this);
   if (!changed_ || !AskSaveChanges(changed_)) return true;
   try {
     changed_ = !save();
@@ -105,6 +123,7 @@ bool ChildWindow::mayLeaveRows() {
 }
 
 void ChildWindow::closeEvent(QCloseEvent* event) {
+  finishTyping(*this);
   QString action = " -> Đóng cửa sổ";
   if (changed_) {
     const bool keep = AskSaveChanges(changed_);

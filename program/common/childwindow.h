@@ -88,6 +88,7 @@ class ChildWindow : public QWidget {
   QList<ui::Tool> tools_;
   QHash<QString, std::function<void()>> actions_;
   ui::CommandBar* bar_;
+  QWidget* content_ = nullptr;
   int rights_;
   int grids_ = 0;
   bool changed_ = false;

@@ -369,7 +369,7 @@ class Catalogues : public QObject {
 
     const auto save = [&](int changed) {
       sql::Recordset units = catalog::loadCourseUnits("101");
-      catalog::Lines lines;
+      Lines lines;
       for (int i = 0; i < units.rowCount(); ++i) lines += i;
       catalog::saveCourseUnits(units, lines);
       for (int i = 0; i < changed; ++i) units.set(i, "VietTat", QString("x%1").arg(changed));

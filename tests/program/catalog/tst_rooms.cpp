@@ -17,7 +17,7 @@ class Rooms : public QObject {
     const int added = rooms.addRow(), last = added - 1;
     rooms.set(added, "maPhong", "Z900");
     rooms.set(last, "sochohoc", 99);
-    catalog::Lines lines = {added, -1};  // an empty line is passed over, and what stands below it is saved
+    Lines lines = {added, -1};  // an empty line is passed over, and what stands below it is saved
     for (int room = 0; room <= last; ++room) lines += room;
     catalog::saveRooms(rooms, lines);
 
@@ -40,7 +40,7 @@ class Rooms : public QObject {
   void sendsTheSameStatementsForAnyNumberOfRooms() {
     const auto statementsFor = [](int added) {
       sql::Recordset rooms = catalog::loadRooms();
-      catalog::Lines lines;
+      Lines lines;
       for (int i = 0; i < added; ++i) {
         lines += rooms.addRow();
         rooms.set(lines.last(), "maPhong", QString("N%1-%2").arg(added).arg(i));

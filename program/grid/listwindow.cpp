@@ -1,4 +1,4 @@
-#include "program/catalog/listwindow.h"
+#include "program/grid/listwindow.h"
 
 #include "program/common/gridrecords.h"
 #include "program/grid/clipimport.h"
@@ -7,7 +7,7 @@
 ListWindow::ListWindow(const QString& caption, int rights, const QString& layoutName,
                        std::span<const grid::Column> columns)
     : ChildWindow(caption, rights), grid_(addGrid(layoutName, columns)) {
-  offerCategories(*grid_);
+  offerLists(*grid_);
   connect(grid_, &grid::Grid::changesFinished, this, [this] { summarise(); });
   setContent(grid_);
 }
@@ -39,7 +39,7 @@ bool ListWindow::isLeftOut(int row) const { return grid_->rowId(row) == 0 && isE
 bool ListWindow::save() {
   // The records as read stay until all is stored, so a refused save can be mended and given again.
   sql::Recordset edited = records_;
-  catalog::Lines lines;
+  Lines lines;
   for (int row = 1; row <= grid_->rowCount(); ++row)
     lines += isLeftOut(row) ? -1 : takeRecord(*grid_, row, edited);
   store(edited, lines);
