@@ -5,14 +5,15 @@
 namespace catalog {
 
 sql::Recordset loadTeacherPlan(const QString& teacher, bool finished) {
-  return db().query(
-      QString(
-          "select *, (select TenHP from udeHocPhan where udeHocPhan.mahp = udeTKB.mahp) as TenHP from udeTKB "
-          "where len(Malop) = 10 and Tuan is null and MaGV = ? and %1 "
-          "and MaHocPhan in (select MaHocPhan from udeTKB where len(Malop) = 5) "
-          "order by TenHP, MaHocPhan, Malop")
-          .arg(finished ? "hoanthanh = 1" : "(hoanthanh = 0 or hoanthanh is null)"),
-      {teacher});
+  const QString sql = R"(
+      select *, (select TenHP from udeHocPhan u where u.mahp = udeTKB.mahp) as TenHP,
+             (select heso from udeHocPhan u where u.mahp = udeTKB.mahp) as credits,
+             (select count(*) from udeHoSoSV s
+              where s.mahs like Malop + '%' and (s.luu = 0 or s.luu is null)) as students
+      from udeTKB where Tuan is null and len(Malop) = 10 and MaGV = ? and )";
+  return db().query(sql + (finished ? "hoanthanh = 1" : "(hoanthanh = 0 or hoanthanh is null)") +
+                        " order by TenHP, mahp, Malop",
+                    {teacher});
 }
 
 }  // namespace catalog

@@ -17,6 +17,7 @@ class TKB_Phong : public ListWindow {
   bool save() override;
   void summarise() override;
   void loadDiagram();
+  void allowEditing(bool allowed);  ///< in the diagram nothing can be changed
   void copyRoom();
   void DelPhong();
 

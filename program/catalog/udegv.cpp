@@ -4,7 +4,6 @@
 #include "program/common/catalogue.h"
 #include "program/common/gridrecords.h"
 #include "program/common/messages.h"
-#include "program/common/people.h"
 #include "program/common/session.h"
 
 using grid::Cell;
@@ -64,21 +63,20 @@ void udeGV::LoadKeHoachGV() {
     for (int column = 1; column <= grid_->columnCount(); ++column) grid_->setCellLocked(row, column, true);
     return row;
   };
-  QString assignment;
+  QString unit;
   double credits = 0;
   int unitRow = 0, students = 0, units = 0;
   for (const sql::Row taught : plan_) {
-    const CourseUnit unit = GetHocPhanInfo(taught.text("mahp"));
-    if (taught.text("MaHocPhan") != assignment) {
-      assignment = taught.text("MaHocPhan");
+    if (taught.text("mahp") != unit) {
+      unit = taught.text("mahp");
       unitRow = heading();
       grid_->setText(unitRow, "tt", QString::number(++units));
-      grid_->setText(unitRow, "mahocphan", taught.text("mahp"));
-      grid_->setText(unitRow, "tenhp", unit.name);
-      grid_->setNumber(unitRow, "heso", unit.credits);
+      grid_->setText(unitRow, "mahocphan", unit);
+      grid_->setText(unitRow, "tenhp", taught.text("TenHP"));
+      grid_->setNumber(unitRow, "heso", taught.number("credits"));
     }
     const QString classCode = taught.text("Malop");
-    const int inClass = CountSVLop(classCode);
+    const int inClass = taught.integer("students");
     const int row = grid_->addRow();
     showRecord(*grid_, row, taught);
     grid_->setRowLevel(row, grid::Group1);
@@ -87,7 +85,7 @@ void udeGV::LoadKeHoachGV() {
     grid_->setNumber(row, "slsv2", inClass);
     grid_->setText(row, "PhongHoc", GetPhongHoc(taught.integer("Phonghoc")).name);
     grid_->setNumber(unitRow, "slsv2", grid_->number(unitRow, "slsv2") + inClass);
-    credits += unit.credits;
+    credits += taught.number("credits");
     students += inClass;
   }
   const int total = heading();

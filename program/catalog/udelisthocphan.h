@@ -15,6 +15,7 @@ class udeListHocPhan : public ListWindow {
   bool save() override;
   void deleteUnits();
   void addUpHours();
+  void importUnits();
   void openTeaching();
   void showMajors();
 

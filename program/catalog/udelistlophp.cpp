@@ -85,7 +85,8 @@ void udeListLopHP::fillChoices() {
   cboNhom_->setItems(withAll(categoryItems("N1"), kAllKinds));
   if (LoadComboSetting(kKindSetting, *cboNhom_).isEmpty()) cboNhom_->selectKey(kAllKinds);
   cboHP_->setHeader({"Tên học phần", "Mã"});
-  cboHP_->setMinimumWidth(280);
+  cboHP_->setMinimumWidth(cboHP_->fontMetrics().averageCharWidth() * 20);
+  cboHP_->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
   loadUnits();
   bmSText2_->setMaxLength(2);
   bmSText2_->setFixedWidth(bmSText2_->fontMetrics().averageCharWidth() * 6);
@@ -104,15 +105,18 @@ void udeListLopHP::fillChoices() {
   addChoices({{"Sắp xếp:", bmOption1_}, {"", bmOption2_}, {"", bmCheck1_}});
 }
 
-/// The units of the faculty that is chosen in the tree, or all.
+/// The units of the faculty that is chosen in the tree; all when it teaches none.
 void udeListLopHP::loadUnits() {
   const QString chosen = cboHP_->currentKey();
-  const QString node = currentChoice().code;
+  const auto unitsOf = [](const QString& faculty) {
+    return db().query("select mahp, TenHP from udeHocPhan where mahp like ? order by TenHP, mahp",
+                      {faculty + '%'});
+  };
+  sql::Recordset units = unitsOf(currentChoice().code.left(3));
+  if (units.isEmpty()) units = unitsOf({});
   ui::ComboItems items;
-  for (const sql::Row row :
-       db().query("select mahp, TenHP from udeHocPhan where mahp like ? order by TenHP, mahp",
-                  {(node.size() < 3 ? QString() : node.left(3)) + '%'}))
-    items.append({.text = row.text("TenHP"), .key = row.text("mahp"), .more = {row.text("mahp")}});
+  for (const sql::Row unit : units)
+    items.append({.text = unit.text("TenHP"), .key = unit.text("mahp"), .more = {unit.text("mahp")}});
   cboHP_->setItems(items);
   cboHP_->selectKey(chosen);
 }
@@ -168,6 +172,7 @@ void udeListLopHP::addGroup() {
   newKinds_.insert(code, kind);
   grid_->numberRows();
   grid_->setCurrentCell(row, "tenlop");
+  grid_->setFocus();
   setChanged(true);
 }
 

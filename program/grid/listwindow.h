@@ -40,6 +40,7 @@ class ListWindow : public ChildWindow {
   grid::Grid* grid_;
 
  private:
+  void insertRow(int row);
   int firstField() const;
   void moveRow(Move direction);
   sql::Recordset records_;

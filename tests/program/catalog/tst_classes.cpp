@@ -158,7 +158,7 @@ void TestClasses::savingTakesWhatIsBeingTyped() {
   udeListLop window("Danh sách lớp", "ql_loplist", {"lo", kClass, "CNTT 23A"});
   window.show();
   QVERIFY(QTest::qWaitForWindowActive(&window));
-  grid::Grid& grid = window.classes();
+  grid::Grid& grid = window.grid();
   grid.setFocus();
   grid.setCurrentCell(grid.findRow(kClass), "tenlop");
   QTest::keyClick(&grid, 'X');
