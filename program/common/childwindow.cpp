@@ -43,7 +43,8 @@ void ChildWindow::DoToolBar(const QString& key) {
   finishTyping(*this);
   const auto tool =
       std::find_if(tools_.begin(), tools_.end(), [&](const ui::Tool& t) { return t.key == key; });
-  WriteAudit(windowTitle() + " -> " + tool->caption);
+  const QString subject = auditSubject();
+  WriteAudit(windowTitle() + " -> " + (subject.isEmpty() ? "" : subject + " -> ") + tool->caption);
   try {
     (*action)();
   } catch (const std::exception& failure) {
@@ -79,11 +80,13 @@ QWidget* ChildWindow::addChoices(std::initializer_list<Choice> choices) {
     parts->addWidget(choice.box);
     places->addWidget(captioned);
   }
-  layout()->addWidget(line);
+  auto* column = static_cast<QVBoxLayout*>(layout());
+  column->insertWidget(content_ ? column->indexOf(content_) : -1, line);
   return line;
 }
 
 void ChildWindow::setContent(QWidget* content) {
+  content_ = content;
   static_cast<QVBoxLayout*>(layout())->addWidget(content, 1);
   setFocusProxy(content);
 }
