@@ -89,6 +89,9 @@ udeHocBong::udeHocBong(const TreeChoice& choice)
 
   connect(grid_, &grid::Grid::changed, this, &udeHocBong::tickTerm);
   connect(grid_, &grid::Grid::buttonClicked, this, &udeHocBong::chooseCommonExam);
+  connect(grid_, &grid::Grid::activated, this, [this](int row, int column) {
+    column == grid_->column(kCommonExam.key) ? chooseCommonExam(row, column) : DoToolBar("ct");
+  });
   connect(cboNam_, &ui::ComboList::chosen, this, [this] { DoToolBar("opennam"); });
   choose(choice);
 }
@@ -172,18 +175,14 @@ void udeHocBong::Loaddata() {
 /// below.
 void udeHocBong::tickTerm(int row, int column) {
   planChanged_ = true;
-  if (!termOf(column)) return;
-  const bool on = grid_->isChecked(row, column);
-  const auto tick = [&](int unitRow) {
+  const int ticked = termOf(column);
+  const bool on = grid_->isChecked(row, column), isHeading = grid_->rowLevel(row) == grid::Heading;
+  if (!ticked || !(on || isHeading)) return;
+  int last = row;
+  while (isHeading && last < grid_->rowCount() && grid_->rowLevel(last + 1) != grid::Heading) ++last;
+  for (; row <= last; ++row)
     for (int term = 1; term <= terms_; ++term)
-      grid_->setChecked(unitRow, QString("L%1").arg(term), on && term == termOf(column));
-  };
-  if (grid_->rowLevel(row) != grid::Heading) {
-    if (on) tick(row);
-    return;
-  }
-  for (int below = row + 1; below <= grid_->rowCount() && grid_->rowLevel(below) != grid::Heading; ++below)
-    tick(below);
+      grid_->setChecked(row, QString("L%1").arg(term), on && term == ticked);
 }
 
 void udeHocBong::ChuyenKhungNganh() {

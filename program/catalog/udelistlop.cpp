@@ -270,7 +270,8 @@ void udeListLop::ChuyenDuLieuLop() {
   const int row = selectedClass();
   if (row == 0) return;
   const TreeChoice source = currentChoice();
-  const QString target = grid_->text(row, "malop");
+  const QString target = grid_->rowKey(row);
+  if (target.isEmpty()) return ShowInfoMsg("Lưu lớp mới trước khi chuyển dữ liệu đến.");
   if (source.kind != "lo" || source.code == target)
     return ShowInfoMsg(
         "Chọn lớp cần chuyển đi trên cây tổ chức.\nChọn lớp cần chuyển đến trên lưới danh sách các lớp");
