@@ -139,7 +139,10 @@ void Nhom_QuaTrinh::LoadThanhVienNhom(catalog::Gender gender) {
     grid_->clear();
     for (const GroupMember& member : members) showMember(grid_->addRow(member.code), member);
   }
-  grid_->setTitle(unitText() + '\n' + tenLop_ + "   " + dates);
+  QString title = unitText() + '\n' + tenLop_ + "   " + dates;
+  if (const int all = catalog::countMembers(Malop_); gender == catalog::Gender::All && members.size() < all)
+    title += QString("   (%1/%2 sinh viên theo bộ lọc hồ sơ)").arg(members.size()).arg(all);
+  grid_->setTitle(title);
   grid_->setPrintInfo(dates);
   filter();
   setChanged(false);

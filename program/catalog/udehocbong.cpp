@@ -52,6 +52,7 @@ const QColor kTermBack(240, 158, 159), kClassBack(255, 224, 192), kExamBack(128,
     kSubstituted(Qt::blue);
 
 constexpr int kMajorCode = 5, kClassCode = 10;
+constexpr int kMostTogether = 18;  // classes that the stored list has room for
 
 QString creditsLabel(const QString& classCode) {
   return GetNhanDonViHocTrinh(regulationOf(classCode)).credits;
@@ -172,9 +173,10 @@ void udeHocBong::Loaddata() {
 }
 
 /// A unit belongs to one term: the new tick takes the others away. On a term's own row it goes to all units
-/// below.
+/// below. Only an imported table may have a unit in several terms.
 void udeHocBong::tickTerm(int row, int column) {
   planChanged_ = true;
+  if (gClipImportActive) return;
   const int ticked = termOf(column);
   const bool on = grid_->isChecked(row, column), isHeading = grid_->rowLevel(row) == grid::Heading;
   if (!ticked || !(on || isHeading)) return;
@@ -228,6 +230,8 @@ void udeHocBong::chooseCommonExam(int row, int column) {
   picker.tick(grid_->code(row, column).split(','));
   if (!ui::dialogs().run(picker)) return;
   QStringList classes = picker.ChonLop().codes;
+  if (classes.size() >= kMostTogether)
+    return ShowErrorMsg(QString("Chỉ thi chung được tối đa %1 lớp.").arg(kMostTogether));
   if (!classes.isEmpty()) classes.prepend(Malop_);
   showCommonExam(row, classes.join(','));
   planChanged_ = true;
