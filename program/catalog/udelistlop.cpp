@@ -211,10 +211,11 @@ void udeListLop::ThemLopMoi() {
   for (int row = 1; row <= grid_->rowCount(); ++row)
     if (grid_->text(row, "malop") == code) {
       grid_->setCurrentCell(row, "malop");
-      return ShowErrorMsg("Mã lớp này đã có");
+      return ShowErrorMsg("Mã lớp này đã có: " + code);
     }
   const int row = grid_->addRow();
   grid_->setText(row, "malop", code);
+  grid_->setText(row, "tenlop", code);  // until it is named, so that the tree shows it
   grid_->numberRows();
   grid_->setCurrentCell(row, "tenlop");
   grid_->setFocus();
