@@ -7,6 +7,7 @@
 #include <QVBoxLayout>
 
 #include "program/common/commands.h"
+#include "program/common/messages.h"
 #include "program/common/session.h"
 #include "system/machine.h"
 
@@ -38,7 +39,9 @@ about::about(QWidget* parent) : QDialog(parent) {
   layout->addWidget(new QLabel("Đơn vị sử dụng: " + QString(gDonVi).replace('|', ' ')));
   if (const QString page = iniFile().read("Update", "Page"); !page.isEmpty()) {
     auto* link = new QLabel("<a href='update'>Thông tin cập nhật</a>");
-    connect(link, &QLabel::linkActivated, this, [page] { sys::openExternally(page); });
+    connect(link, &QLabel::linkActivated, this, [page] {
+      if (!sys::openExternally(page)) ShowErrorMsg("Không mở được trang " + page);
+    });
     layout->addWidget(link);
   }
   layout->addSpacing(10);

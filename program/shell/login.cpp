@@ -29,11 +29,12 @@ void logIn(const QString& typedAccount, const QString& password) {
 
 void loadSchool() {
   LoadOptions();
-  gDonViCapTren = GetConfig("DonViCapTren");
-  gDonVi = GetConfig("DonVi");
-  gDiaChi = GetConfig("qeldiachi");
-  gDienThoai = GetConfig("qeldienthoai");
-  gWebSite = GetConfig("webtruong");
+  const StoredSettings school({"DonViCapTren", "DonVi", "qeldiachi", "qeldienthoai", "webtruong"});
+  gDonViCapTren = school.value("DonViCapTren");
+  gDonVi = school.value("DonVi");
+  gDiaChi = school.value("qeldiachi");
+  gDienThoai = school.value("qeldienthoai");
+  gWebSite = school.value("webtruong");
 
   clsReport& reports = gReport();
   reports.DonViCapTren(gDonViCapTren);
@@ -49,9 +50,10 @@ namespace {
 
 /// The school's web portal, whose connection the portal windows edit.
 void readPortalLogin() {
-  gSqlLoginDK = {.server = GetConfig("qelServerSql_ServerDK", gSqlLoginDK.server),
-                 .database = GetConfig("qelServerSql_DatabaseDK", gSqlLoginDK.database),
-                 .user = GetConfig("qelServerSql_UserDK", gSqlLoginDK.user),
+  const StoredSettings portal({"qelServerSql_ServerDK", "qelServerSql_DatabaseDK", "qelServerSql_UserDK"});
+  gSqlLoginDK = {.server = portal.value("qelServerSql_ServerDK", gSqlLoginDK.server),
+                 .database = portal.value("qelServerSql_DatabaseDK", gSqlLoginDK.database),
+                 .user = portal.value("qelServerSql_UserDK", gSqlLoginDK.user),
                  .password = GetSecretConfig("qelServerSql_PasswordDK", gSqlLoginDK.password)};
 }
 

@@ -2,7 +2,6 @@
 
 #include "program/common/database.h"
 #include "program/common/session.h"
-#include "program/common/settings.h"
 #include "program/upgrade/marktables.h"
 
 namespace shell {
@@ -72,9 +71,16 @@ constexpr Option kOptions[] = {
 
 std::span<const Option> schoolOptions() { return kOptions; }
 
-QString readOption(const Option& option) {
+StoredSettings readOptions() {
+  QStringList keys;
+  for (const Option& option : kOptions)
+    if (option.place != Place::Workstation) keys += option.key;
+  return StoredSettings(keys);
+}
+
+QString valueOf(const Option& option, const StoredSettings& stored) {
   if (option.place == Place::Workstation) return iniFile().read(option.section, option.key, option.preset);
-  return GetConfig(option.key, option.preset, option.place == Place::User ? Scope::User : Scope::School);
+  return stored.value(option.key, option.preset, option.place == Place::User ? Scope::User : Scope::School);
 }
 
 void writeOption(const Option& option, const QString& value) {

@@ -29,7 +29,7 @@ using Page = shell::OptionPage;
 using Place = shell::OptionPlace;
 
 udeOption::udeOption(QWidget* parent)
-    : QDialog(parent), mayEdit_(allows(GetRight("sys_option"), Right::Edit)) {
+    : QDialog(parent), mayEdit_(allows(GetRight("sys_option"), Right::Edit)), stored_(shell::readOptions()) {
   setWindowTitle("Tuỳ chọn hệ thống");
   auto* pages = new QTabWidget;
   pages->addTab(buildPage(Page::School), "Thông tin trường");
@@ -104,7 +104,7 @@ QWidget* udeOption::buildPage(Page page) {
 }
 
 void udeOption::addOption(const Option& option, QGridLayout& layout) {
-  Control control{.option = &option, .stored = shell::readOption(option)};
+  Control control{.option = &option, .stored = shell::valueOf(option, stored_)};
   QWidget* editor = buildEditor(option, control.stored, control);
   editor->setEnabled(mayEdit_ || option.place != Place::School);
   const int row = layout.rowCount();
@@ -148,6 +148,7 @@ QWidget* udeOption::buildEditor(const Option& option, const QString& stored, Con
     default: {
       auto* box = new QLineEdit(stored);
       box->setObjectName(option.key);
+      box->setMaxLength(kLongestSetting);
       box->setMinimumWidth(fontMetrics().averageCharWidth() * (option.page == Page::School ? 46 : 32));
       box->setCursorPosition(0);
       control.value = [box] { return box->text().trimmed(); };

@@ -38,6 +38,7 @@ class udeOption : public QDialog {
   void showMarks();
 
   bool mayEdit_;
+  const StoredSettings stored_;
   QList<Control> controls_;
   QLineEdit* place_;
   QCheckBox* chkNgay_;
