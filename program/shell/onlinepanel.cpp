@@ -1,5 +1,6 @@
 #include "program/shell/onlinepanel.h"
 
+#include <QApplication>
 #include <QCheckBox>
 #include <QGridLayout>
 #include <QLabel>
@@ -240,6 +241,8 @@ void OnlinePanel::refresh() try {
                                                         .opening = CboDot_->currentKey(),
                                                         .from = bmNgay1_->date(),
                                                         .to = bmNgay2_->date()});
+  const int place = GridTSonline_->currentColumn();
+  const qint64 current = place ? GridTSonline_->rowId(GridTSonline_->currentRow()) : 0;
   const grid::Grid::Loading loading(*GridTSonline_);
   GridTSonline_->clear();
   for (const sql::Row row : rows) {
@@ -247,6 +250,7 @@ void OnlinePanel::refresh() try {
     for (const grid::Column& column : kColumns)
       GridTSonline_->setText(number, column.key, shownField(row, column.key));
     if (!row.text("mahs").isEmpty()) GridTSonline_->setRowColours(number, kTakenOver);
+    if (row["ID"].integer() == current) GridTSonline_->setCurrentCell(number, place);
   }
   startClock();
 } catch (const std::exception& failure) {
@@ -303,7 +307,8 @@ void OnlinePanel::startClock() {
 
 void OnlinePanel::tick() {
   if (!isVisible()) return clock_.stop();
-  const int period = txtGio_->value() * 60;
-  time_->setText(QString::number(period - seconds_) + " giây");
-  if (++seconds_ >= period) refresh();
+  const int left = txtGio_->value() * 60 - ++seconds_;
+  time_->setText(QString::number(std::max(left, 0)) + " giây");
+  // Who is typing in a cell is not disturbed.
+  if (left <= 0 && !GridTSonline_->viewport()->isAncestorOf(QApplication::focusWidget())) refresh();
 }
