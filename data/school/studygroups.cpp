@@ -7,6 +7,9 @@ namespace school {
 void addStudyGroups(Sample& sample) {
   constexpr int kGroupSize = 35;
   std::ranges::stable_sort(sample.failures, {}, &Failure::unit);
+  QHash<QString, QString> unitNames;
+  for (const sql::Row row : sample.db.query("select mahp, TenHP from udeHocPhan"))
+    unitNames.insert(row.text(0), row.text(1));
 
   Bulk groups(sample.db, "udeLopHocPhan",
               "malopHP, tenLop, Nhom, idcode, Mota, MaGV, NgayBD, NgayKt, diadiemhoc, ketthuc, Vang");
@@ -21,7 +24,7 @@ void addStudyGroups(Sample& sample) {
       group = unit + QString::number(kSchoolYear % 100) + QString::number(serial).rightJustified(2, '0');
       const Teacher* teacher = &sample.oneOf(sample.teachers);
       while (teacher->faculty != unit.left(3)) teacher = &sample.oneOf(sample.teachers);
-      groups.add({group, "Học lại " + unit + " nhóm " + QString::number(serial), "N101",
+      groups.add({group, unitNames[unit].left(40) + " - nhóm " + QString::number(serial), "N101",
                   QString::number(kSchoolYear) + "111", "", teacher->code, QDate(kSchoolYear, 10, 6),
                   QDate(kSchoolYear, 12, 26), "VT01", false, 70});
     }

@@ -7,6 +7,7 @@
 #include "program/catalog/udehocbongct.h"
 #include "program/catalog/udelistlop.h"
 #include "program/catalog/udelistlophp.h"
+#include "program/common/catalogue.h"
 #include "program/common/mainwindow.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
@@ -27,7 +28,8 @@ void registerClipboard(const TreeChoice& group) {
 void registerClass(const TreeChoice& group) {
   const TreeChoice node = currentChoice();
   if (node.kind != "lo") return ShowInfoMsg("Chọn một lớp trên cây tổ chức");
-  if (AskYesNo(QString("Đăng ký sinh viên của lớp: %1 vào nhóm: %2 ?").arg(node.name, group.name)))
+  if (AskYesNo(
+          QString("Đăng ký sinh viên của lớp: %1 vào nhóm: %2 ?").arg(GetLopHPInfo(node.code), group.name)))
     tellRegistered(catalog::Nhom_DangKy_Lop(group.code, node.code), group.name);
 }
 

@@ -1,66 +1,60 @@
 #include "program/catalog/classes.h"
 
-#include <stdexcept>
-
 #include "program/catalog/classplan.h"
+#include "program/catalog/uses.h"
 #include "program/common/catalogue.h"
 #include "program/common/database.h"
+#include "program/common/messages.h"
 #include "program/common/recorddeletion.h"
 #include "program/common/settings.h"
 
 namespace catalog {
-namespace {
 
-[[noreturn]] void refuse(const QString& reason) { throw std::runtime_error(reason.toStdString()); }
-
-}  // namespace
-
-QList<Record> loadClasses(const QString& major) {
-  QList<Record> classes;
-  const sql::Recordset rows = db().query(
-      QString("select * from udeLop where left(Malop, 5) = ?") +
-          (options().locdulieuloc ? " and (lock = 0 or lock is null)" : "") + " order by tenLop, Malop",
-      {major});
-  for (const sql::Row row : rows) {
-    Record record = recordOf(row, rows);
-    record.code = row.text("Malop");
-    if (row.text("phong").isEmpty()) record.set("phong", GetPhongHoc(row.integer("idPhong")).name);
-    classes.append(record);
-  }
-  return classes;
+sql::Recordset loadClasses(const QString& major) {
+  return db().query(QString("select * from udeLop where left(Malop, 5) = ?") +
+                        (options().locdulieuloc ? " and (lock = 0 or lock is null)" : "") +
+                        " order by tenLop, Malop",
+                    {major});
 }
 
 QString newClassCode(const QString& major, const QString& year, const QString& letter, int level, int mode) {
   constexpr int kClassCode = 10;
   const QString code = major + year.right(2) + letter.trimmed().toUpper() +
                        (level ? QString::number(level) : "") + (mode ? QString::number(mode) : "");
-  if (code.size() != kClassCode) refuse("Chưa đủ thông tin để xác lập mã lớp");
-  if (!db().query("select Malop from udeLop where Malop = ?", {code}).isEmpty()) refuse("Mã lớp này đã có");
+  if (code.size() != kClassCode) throw Refusal("Chưa đủ thông tin để xác lập mã lớp");
+  if (!db().query("select Malop from udeLop where Malop = ?", {code}).isEmpty())
+    throw Refusal("Mã lớp này đã có");
   return code;
 }
 
-void saveClasses(const QString& major, const QList<Record>& classes) {
+void saveClasses(sql::Recordset& classes, const Lines& lines, const QString& major) {
+  refuseTaken(classes, lines, "udeLop", "Malop", "Mã lớp này đã có: %1");
   sql::Transaction transaction(db());
-  sql::Recordset stored = db().query("select * from udeLop where left(Malop, 5) = ?", {major});
-  QStringList added;
-  QList<sql::Params> cohorts;
-  for (const Record& record : classes) {
-    int row = stored.find("Malop", record.code);
-    if (record.isNew && row >= 0) refuse("Mã lớp này đã có: " + record.code);
-    if (!record.isNew && row < 0) refuse("Lớp này đã bị xóa ở máy khác: " + record.code);
-    if (record.isNew) {
-      row = stored.addRow();
-      stored.set(row, "Malop", record.code);
-      added.append(record.code);
-    }
-    if (record.fields.contains("khoa") && stored.row(row).text("khoa") != record["khoa"].text())
-      cohorts.append({record["khoa"], record.code + '%'});
-    writeFields(stored, row, record);
+  QHash<QString, QString> cohorts;
+  for (const sql::Row row : db().query("select Malop, khoa from udeLop where left(Malop, 5) = ?", {major}))
+    cohorts.insert(row.text("Malop"), row.text("khoa"));
+  classes.update();
+
+  QList<sql::Params> changed;
+  for (const int line : lines) {
+    if (line < 0) continue;
+    const sql::Row row = classes.row(line);
+    const QString code = row.text("Malop"), cohort = row.text("khoa");
+    if (!cohorts.contains(code)) ChepKhungVaoLop(major, code);
+    if (cohorts.value(code) != cohort) changed.append({cohort, code + '%'});
   }
-  stored.update();
-  db().execMany("update udeHoSoSV set khoa = ? where mahs like ?", cohorts);
-  for (const QString& code : std::as_const(added)) ChepKhungVaoLop(major, code);
+  db().execMany("update udeHoSoSV set khoa = ? where mahs like ?", changed);
   transaction.commit();
+}
+
+QStringList usesOfClass(const QString& classCode) {
+  static constexpr Use kUses[] = {
+      {"sinh viên", "select count(*) from udeHoSoSV where left(mahs, 10) = ?"},
+      {"kế hoạch học tập", "select count(*) from udeHocBong where Malop = ?"},
+      {"kế hoạch giảng dạy", "select count(*) from udeTKB where Malop = ?"},
+      {"bài giảng", "select count(*) from udeHocPhanCT where Malop = ?"},
+  };
+  return usesOf(classCode, kUses);
 }
 
 void deleteClass(const QString& classCode) {
@@ -69,11 +63,10 @@ void deleteClass(const QString& classCode) {
   for (const sql::Row row : db().query("select mahs from udeHoSoSV where mahs like ?", {classCode + '%'}))
     students.append(row.text(0));
   if (const QStringList staying = DeleteHoSoSV(students); !staying.isEmpty())
-    refuse("Không xóa được lớp này:\n" + staying.join('\n'));
-  db().exec("delete from udeLop where Malop = ?", {classCode});
+    throw Refusal("Không xóa được lớp này:\n" + staying.join('\n'));
   db().exec("delete from udeTKB_GV where makh in (select ID from udeTKB where Malop = ?)", {classCode});
-  db().exec("delete from udeTKB where Malop = ?", {classCode});
-  db().exec("delete from udeHocBong where Malop = ?", {classCode});
+  for (const char* table : {"udeLop", "udeTKB", "udeHocBong", "udeHocPhanCT"})
+    db().exec(QString("delete from %1 where Malop = ?").arg(table), {classCode});
   transaction.commit();
 }
 

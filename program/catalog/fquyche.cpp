@@ -44,5 +44,5 @@ fQuyChe::fQuyChe() {
   auto* rows = new QVBoxLayout(this);
   rows->addWidget(regulations);
   rows->addWidget(buttons);
-  resize(800, 480);
+  resize(850, 560);
 }

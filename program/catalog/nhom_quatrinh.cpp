@@ -10,6 +10,7 @@
 #include "program/common/cliplist.h"
 #include "program/common/messages.h"
 #include "program/common/settings.h"
+#include "program/grid/inchung.h"
 #include "program/grid/showreport.h"
 #include "widgets/dialogs.h"
 
@@ -46,11 +47,11 @@ enum Fee : int { NotPaid = 0, Paid = 1, Any = 2 };
 /// Lets the user choose another open group, those of the same unit first.
 QString chooseGroup(const QString& group) {
   ui::ComboItems same, others;
-  for (const catalog::Record& other : catalog::loadGroups({.byUnit = true, .openOnly = true})) {
-    if (other.code == group) continue;
-    (other.code.left(7) == group.left(7) ? same : others)
-        .append(
-            {.text = other["tenLop"].text(), .key = other.code, .more = {other["TenHP"].text(), other.code}});
+  for (const sql::Row other : catalog::loadGroups({.byUnit = true, .openOnly = true})) {
+    const QString code = other.text("malopHP").trimmed();
+    if (code == group) continue;
+    (code.left(7) == group.left(7) ? same : others)
+        .append({.text = other.text("tenLop"), .key = code, .more = {other.text("TenHP"), code}});
   }
   auto* groups = new ui::ComboList;
   groups->setHeader({"Tên Nhóm", "Tên học phần", "Mã Nhóm"});
@@ -79,6 +80,7 @@ const ToolOf<Nhom_QuaTrinh> Nhom_QuaTrinh::kTools[] = {
     {"refresh1",   "Đọc lại dữ liệu Nam",             "user",    Right::None,  &Nhom_QuaTrinh::loadMen,       true},
     {"refresh0",   "Đọc lại dữ liệu Nữ",              "user",    Right::None,  &Nhom_QuaTrinh::loadWomen,     true},
     {"copy",       "Copy cột từ dòng đang chọn",      "copy",    Right::Edit,  &Nhom_QuaTrinh::copyDown,      true},
+    {"inthilai",   "In danh sách thi",                "exam",    Right::None,  &Nhom_QuaTrinh::printExamList, true},
     {"del",        "Xoá sinh viên",                   "delete",  Right::Edit,  &Nhom_QuaTrinh::removeMembers, true},
     {"chuyen",     "Chuyển nhóm khác",                "swap",    Right::Edit,  &Nhom_QuaTrinh::moveMembers,   true},
     {"clipsel",    "Chọn hồ sơ vào Clipboard",        "paste",   Right::None,  &Nhom_QuaTrinh::clipSelected,  true},
@@ -125,10 +127,10 @@ Nhom_QuaTrinh::Nhom_QuaTrinh(const TreeChoice& group)
 void Nhom_QuaTrinh::LoadThanhVienNhom(catalog::Gender gender) {
   const QList<GroupMember> members = catalog::loadMembers(Malop_, gender);
   QString dates;
-  for (const catalog::Record& group : catalog::loadGroups({.code = Malop_})) {
-    if (const QDate begins = group["NgayBD"].date(); begins.isValid())
+  for (const sql::Row group : catalog::loadGroups({.code = Malop_})) {
+    if (const QDate begins = group.date("NgayBD"); begins.isValid())
       dates = "Từ ngày " + begins.toString("dd/MM/yyyy");
-    if (const QDate ends = group["NgayKt"].date(); ends.isValid())
+    if (const QDate ends = group.date("NgayKt"); ends.isValid())
       dates += " đến ngày " + ends.toString("dd/MM/yyyy");
   }
   {
@@ -196,12 +198,10 @@ void Nhom_QuaTrinh::copyDown() {
   const int row = grid_->currentRow(), column = grid_->currentColumn();
   if (row == 0 || column == 0 || grid_->columnAt(column).tag != "202")
     return ShowErrorMsg("xác định ô (cell) Copy");
-  for (int below = row + 1; below <= grid_->rowCount(); ++below) {
-    if (!grid_->isRowVisible(below)) continue;
-    grid_->setText(below, column, grid_->text(row, column));
-    grid_->setRowChanged(below, true);
-  }
-  LuuThanhVienNhom();
+  QList<grid::Grid::Edit> edits;
+  for (int below = row + 1; below <= grid_->rowCount(); ++below)
+    if (grid_->isRowVisible(below)) edits.append({below, column, grid_->text(row, column)});
+  grid_->editCells(edits);
 }
 
 QStringList Nhom_QuaTrinh::chosen() const {
@@ -209,6 +209,19 @@ QStringList Nhom_QuaTrinh::chosen() const {
   for (const int row : grid_->selectedRows())
     if (grid_->isRowVisible(row)) students.append(grid_->rowKey(row));
   return students;
+}
+
+QStringList Nhom_QuaTrinh::shown() const {
+  QStringList students;
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (grid_->isRowVisible(row)) students.append(grid_->rowKey(row));
+  return students;
+}
+
+QString Nhom_QuaTrinh::namesOf(const QStringList& students) const {
+  QStringList names;
+  for (const QString& student : students) names += grid_->text(grid_->findRow(student), "hoten");
+  return names.join('\n');
 }
 
 void Nhom_QuaTrinh::hideStudents(const QStringList& students) {
@@ -223,7 +236,7 @@ void Nhom_QuaTrinh::removeMembers() {
   const QStringList refused = catalog::Nhom_XoaDangKy(Malop_, students);
   students.removeIf([&](const QString& student) { return refused.contains(student); });
   hideStudents(students);
-  if (!refused.isEmpty()) ShowErrorMsg("Hồ sơ này đã nộp lệ phí, không được xoá.\n" + refused.join('\n'));
+  if (!refused.isEmpty()) ShowErrorMsg("Hồ sơ này đã nộp lệ phí, không được xoá.\n" + namesOf(refused));
 }
 
 void Nhom_QuaTrinh::moveMembers() {
@@ -235,17 +248,21 @@ void Nhom_QuaTrinh::moveMembers() {
   const QStringList refused = catalog::moveMembers(Malop_, target, students);
   students.removeIf([&](const QString& student) { return refused.contains(student); });
   hideStudents(students);
-  if (!refused.isEmpty())
-    ShowErrorMsg("Đã có trong nhóm " + GetTenLopHP(target) + ":\n" + refused.join('\n'));
+  if (!refused.isEmpty()) ShowErrorMsg("Đã có trong nhóm " + GetTenLopHP(target) + ":\n" + namesOf(refused));
 }
 
 void Nhom_QuaTrinh::clipSelected() { AddClipList(chosen()); }
 
-void Nhom_QuaTrinh::clipAll() {
-  QStringList students;
-  for (int row = 1; row <= grid_->rowCount(); ++row)
-    if (grid_->isRowVisible(row)) students.append(grid_->rowKey(row));
-  AddClipList(students);
+void Nhom_QuaTrinh::clipAll() { AddClipList(shown()); }
+
+void Nhom_QuaTrinh::printExamList() {
+  (new InChung({.vKey = "Nhom_QuaTrinh",
+                .VlistMaHs = shown(),
+                .vmaHP = Malop_.left(7),
+                .VTruyenTenLop = tenLop_,
+                .VThongTinThem = grid_->printInfo()},
+               this))
+      ->show();
 }
 
 void Nhom_QuaTrinh::print() { ShowReport(*grid_, {.rptHeaderCenter = grid_->title().replace('\n', '|')}); }

@@ -26,8 +26,11 @@ class Nhom_QuaTrinh : public ChildWindow {
   void moveMembers();
   void clipSelected();
   void clipAll();
+  void printExamList();
   void print();
-  QStringList chosen() const;
+  QStringList chosen() const;  ///< selected students
+  QStringList shown() const;
+  QString namesOf(const QStringList& students) const;
   void hideStudents(const QStringList& students);
 
   static const ToolOf<Nhom_QuaTrinh> kTools[];

@@ -11,11 +11,12 @@ QList<PlannedUnit> schoolYearPlan(const QString& node, const QString& year) {
     QDate date;
     QString time;
   };
-  QHash<QString, Exam> exams;  // by class and unit
-  for (const sql::Row row : db().query(
-           "select Lop, mahp, ngaythi, ThoiGianThi from udeKhoaThi where mahp is not null and Lop like ?",
-           {node + '%'}))
-    exams.insert(row.text("Lop") + row.text("mahp"), {row.date("ngaythi"), row.text("ThoiGianThi")});
+  QHash<QString, Exam> exams;  // by class and unit; of several sittings the first
+  for (const sql::Row row : db().query("select Lop, mahp, ngaythi, ThoiGianThi from udeKhoaThi "
+                                       "where mahp is not null and Lop like ? order by ngaythi desc, ID desc",
+                                       {'%' + node + '%'}))
+    for (const QString& classCode : row.text("Lop").split(',', Qt::SkipEmptyParts))
+      exams.insert(classCode.trimmed() + row.text("mahp"), {row.date("ngaythi"), row.text("ThoiGianThi")});
 
   QString sql =
       "select w.ID, w.idcode, w.Malop, w.mahp, w.MaGV, w.NgayBD, w.NgayKt, w.ngaythi, w.tgThi, w.Ghichu, "

@@ -1,11 +1,11 @@
 #include "program/catalog/studygroups.h"
 
-#include <stdexcept>
-
 #include "program/common/audit.h"
 #include "program/common/catalogue.h"
 #include "program/common/database.h"
+#include "program/common/messages.h"
 #include "program/common/people.h"
+#include "program/common/recordfilters.h"
 #include "program/common/session.h"
 #include "program/common/studentmoves.h"
 #include "system/numberformat.h"
@@ -14,8 +14,6 @@ namespace catalog {
 namespace {
 
 constexpr int kUnitCode = 7;
-
-[[noreturn]] void refuse(const QString& reason) { throw std::runtime_error(reason.toStdString()); }
 
 QString money(double amount) { return sys::formatNumber(amount, "### ### ###").trimmed(); }
 
@@ -80,36 +78,29 @@ void addOtherGroups(const QString& group, QList<GroupMember>& members) {
 
 }  // namespace
 
-QList<Record> loadGroups(const GroupChoice& choice) {
+sql::Recordset loadGroups(const GroupChoice& choice) {
   QString sql =
-      "select g.*, u.TenHP from udeLopHocPhan g left join udeHocPhan u on u.mahp = left(g.malopHP, 7) "
-      "where g.ID > 0";
+      "select *, (select TenHP from udeHocPhan where mahp = left(malopHP, 7)) as TenHP from udeLopHocPhan "
+      "where ID > 0";
   sql::Params params;
   if (choice.kind.size() > 1) {
-    sql += " and g.Nhom = ?";
+    sql += " and Nhom = ?";
     params << choice.kind;
   }
   if (choice.year) {
-    sql += " and substring(g.malopHP, 8, 2) = ?";
+    sql += " and substring(malopHP, 8, 2) = ?";
     params << QString::number(choice.year).right(2);
   }
   if (!choice.code.isEmpty()) {
-    sql += " and g.malopHP = ?";
+    sql += " and malopHP = ?";
     params << choice.code;
   }
-  if (choice.openOnly) sql += " and (g.ketthuc = 0 or g.ketthuc is null)";
-  const sql::Recordset rows =
-      db().query(sql + (choice.byUnit ? " order by u.TenHP, g.malopHP" : " order by g.ID"), params);
-  QList<Record> groups;
-  for (const sql::Row row : rows) {
-    groups.append(recordOf(row, rows));
-    groups.last().code = row.text("malopHP").trimmed();
-  }
-  return groups;
+  if (choice.openOnly) sql += " and (ketthuc = 0 or ketthuc is null)";
+  return db().query(sql + (choice.byUnit ? " order by TenHP, malopHP" : " order by ID"), params);
 }
 
 QString newGroupCode(const QString& unit, int year, const QString& serial) {
-  if (unit.size() != kUnitCode || !year) refuse("Chọn năm và học phần của nhóm trước.");
+  if (unit.size() != kUnitCode || !year) throw Refusal("Chọn năm và học phần của nhóm trước.");
   const QString start = unit + QString::number(year).right(2);
   QSet<int> used;
   for (const sql::Row row :
@@ -118,34 +109,20 @@ QString newGroupCode(const QString& unit, int year, const QString& serial) {
   int number = serial.toInt();
   if (serial.trimmed().isEmpty())
     for (number = 1; used.contains(number);) ++number;
-  if (number < 1 || number > 99) refuse("Thứ tự của nhóm phải từ 1 đến 99.");
-  if (used.contains(number)) refuse("Mã nhóm này đã có");
+  if (number < 1 || number > 99) throw Refusal("Thứ tự của nhóm phải từ 1 đến 99.");
+  if (used.contains(number)) throw Refusal("Mã nhóm này đã có");
   return start + QString::number(number).rightJustified(2, '0');
 }
 
-void saveGroups(const QList<Record>& groups) {
-  if (groups.isEmpty()) return;
-  sql::Params codes;
-  for (const Record& group : groups) codes << group.code;
-  sql::Recordset stored = db().query(
-      "select * from udeLopHocPhan where malopHP in (" + sql::placeholders(codes.size()) + ")", codes);
-  for (const Record& group : groups) {
-    int row = stored.find("malopHP", group.code);
-    if (group.isNew && row >= 0) refuse("Mã nhóm này đã có: " + group.code);
-    if (!group.isNew && row < 0) refuse("Nhóm này đã bị xóa ở máy khác: " + group.code);
-    if (group.isNew) {
-      row = stored.addRow();
-      stored.set(row, "malopHP", group.code);
-    }
-    writeFields(stored, row, group);
-  }
-  stored.update();
+void saveGroups(sql::Recordset& groups, const Lines& lines) {
+  refuseTaken(groups, lines, "udeLopHocPhan", "malopHP", "Mã nhóm này đã có: %1");
+  groups.update();
 }
 
 void deleteGroup(const QString& group) {
   sql::Transaction transaction(db());
   if (const auto payers = payersOf(group); !payers.isEmpty())
-    refuse(QString("Nhóm này có %1 hồ sơ đã nộp lệ phí, không được xoá.").arg(payers.size()));
+    throw Refusal(QString("Nhóm này có %1 hồ sơ đã nộp lệ phí, không được xoá.").arg(payers.size()));
   db().exec("delete from udeTKB_GV where makh in (select ID from udeTKB where Malop = ?)", {group});
   db().exec("delete from udeTKB where Malop = ?", {group});
   db().exec("delete from udeLopHocPhanCT where malopHP = ?", {group});
@@ -154,18 +131,16 @@ void deleteGroup(const QString& group) {
 }
 
 QList<GroupMember> loadMembers(const QString& group, Gender gender) {
-  QString sql =
-      "select s.mahs, s.masv, s.hoten, s.GioiTinh, s.ngaysinh, s.noisinh, s.DiaChi, s.CMND, s.luu, "
-      "s.lydoluu, "
-      "m.quatrinh, m.Ghichu, m.Huy from udeLopHocPhanCT m inner join udeHoSoSV s on s.mahs = m.mahs "
-      "where m.malopHP = ?";
-  sql::Params params{group};
-  if (gender != Gender::All) {
-    sql += " and s.GioiTinh = ?";
-    params << (gender == Gender::Male);
-  }
+  Condition where = BuildHoSoFilter() && Condition{"m.malopHP = ?", {group}};
+  if (gender != Gender::All)
+    where = where && Condition{"isnull(udeHoSoSV.GioiTinh, 0) = ?", {gender == Gender::Male}};
   QList<GroupMember> members;
-  for (const sql::Row row : db().query(sql + " order by left(s.mahs, 10), s.stt, s.mahs", params))
+  for (const sql::Row row : db().query(
+           "select udeHoSoSV.mahs, masv, hoten, GioiTinh, ngaysinh, noisinh, DiaChi, CMND, luu, lydoluu, "
+           "m.quatrinh, m.Ghichu, m.Huy from udeLopHocPhanCT m "
+           "inner join udeHoSoSV on udeHoSoSV.mahs = m.mahs where " +
+               where.sql + " order by left(udeHoSoSV.mahs, 10), udeHoSoSV.stt, udeHoSoSV.mahs",
+           where.values))
     members.append({.code = row.text("mahs"),
                     .number = GetMaSVFromRs(row),
                     .name = row.text("hoten"),
@@ -235,7 +210,7 @@ QStringList Nhom_XoaDangKy(const QString& group, const QStringList& students) {
 QStringList moveMembers(const QString& from, const QString& to, const QStringList& students) {
   const QString oldName = GetTenLopHP(from), newName = GetTenLopHP(to);
   if (newName.isEmpty() || from.trimmed() == to.trimmed())
-    refuse("Chọn một nhóm khác để chuyển đanh sách đến");
+    throw Refusal("Chọn một nhóm khác để chuyển đanh sách đến");
   sql::Transaction transaction(db());
   const QSet<QString> there = membersOf(to);
   QSet<QString> payers;

@@ -1,10 +1,11 @@
 #include "program/catalog/udehocbong.h"
 
 #include "program/catalog/classplan.h"
-#include "program/catalog/schoolyearplan.h"
 #include "program/catalog/udekh_nganhlop.h"
 #include "program/common/catalogue.h"
 #include "program/common/choices.h"
+#include "program/common/classtexts.h"
+#include "program/common/gridhelpers.h"
 #include "program/common/messages.h"
 #include "program/common/people.h"
 #include "program/common/regulation.h"
@@ -21,15 +22,15 @@ namespace {
 // clang-format off
 const grid::Column kColumns[] = {
     {"~tt",     "TT",           60,  Cell::Text,   Locked, grid::Centred},
-    {"MaHP",    "Mã HP",        80,  Cell::Text,   Locked},
-    {"TenHP",   "Tên học phần", 230, Cell::Text,   Locked},
-    {"Heso",    "",             50,  Cell::Number, Locked},
-    {"VietTat", "Viết tắt",     100, Cell::Text,   Locked},
+    {"MaHP",    "Mã HP",        65,  Cell::Text,   Locked},
+    {"TenHP",   "Tên học phần", 210, Cell::Text,   Locked},
+    {"Heso",    "",             45,  Cell::Number, Locked},
+    {"VietTat", "Viết tắt",     60,  Cell::Text,   Locked},
 };
-const grid::Column kCommonExam = {"thichung", "Thi chung", 130, Cell::Button};
+const grid::Column kCommonExam = {"thichung", "Thi chung", 130, Cell::Button, Locked};  // by its button only
 
 const grid::Column kYearColumns[] = {
-    {"tt",          "TT",                   40,  Cell::Text,   Locked, grid::Centred},
+    {"tt",          "TT",                   60,  Cell::Text,   Locked, grid::Centred},
     {"mahp",        "Mã số",                80,  Cell::Text,   Locked},
     {"tenhp",       "Tên học phần/Tên lớp", 250, Cell::Text,   Locked},
     {"VietTat",     "Viết tắt",             100, Cell::Text,   Locked},
@@ -47,7 +48,10 @@ const grid::Column kYearColumns[] = {
 };
 // clang-format on
 
-const QColor kTermBack(240, 158, 159), kExamBack(128, 255, 128), kSubstituted(Qt::blue);
+const QColor kTermBack(240, 158, 159), kClassBack(255, 224, 192), kExamBack(128, 255, 128),
+    kSubstituted(Qt::blue);
+
+constexpr int kMajorCode = 5, kClassCode = 10;
 
 QString creditsLabel(const QString& classCode) {
   return GetNhanDonViHocTrinh(regulationOf(classCode)).credits;
@@ -92,7 +96,7 @@ udeHocBong::udeHocBong(const TreeChoice& choice)
 void udeHocBong::choose(const TreeChoice& choice) {
   if (!mayLeaveRows()) return;
   Malop_ = choice.code;
-  HoTen_ = choice.name;
+  HoTen_ = GetLopHPInfo(Malop_);
   cboNam_->setItems(withAll(FillNamKeHoach("20" + Malop_.mid(5, 2))));
   LoadComboSetting("udeHocBong", *cboNam_);
   if (cboNam_->current().text.isEmpty()) cboNam_->selectKey("");
@@ -117,7 +121,7 @@ void udeHocBong::setupColumns() {
   QList<grid::Column> columns(std::begin(kColumns), std::end(kColumns));
   columns[3].caption = creditsLabel(Malop_);
   for (int term = 1; term <= terms_; ++term)
-    columns.append({QString("L%1").arg(term), QString("HK %1").arg(term), 50, Cell::Check});
+    columns.append({QString("L%1").arg(term), QString("HK %1").arg(term), 42, Cell::Check});
   columns.append(kCommonExam);
   grid_->setColumns(columns);
   grid_->setFrozen(0, 3);
@@ -135,13 +139,13 @@ void udeHocBong::Loaddata() {
     const grid::Grid::Loading loading(*grid_);
     grid_->clear();
     grid_->setTitle(QString("%1 - %2 - %3").arg(Malop_, HoTen_, GetTenNganh(Malop_)));
+    grid_->setPrintInfo(JoinLayoutValues(Malop_, {}, {}));
     int count = 0;
     for (int term = 1; term <= terms_; ++term) {
       const int heading = grid_->addRow();
       grid_->setRowLevel(heading, grid::Heading);
       grid_->setRowColours(heading, kTermBack);
       grid_->setText(heading, "TenHP", QString("Học kỳ: %1").arg(term));
-      grid_->setCellLocked(heading, "thichung", true);
       int inTerm = 0;
       for (const PlanUnit& unit : units) {
         if (unit.term != term) continue;
@@ -155,7 +159,7 @@ void udeHocBong::Loaddata() {
         grid_->setText(row, "VietTat", unit.shortName);
         for (const int studied : unit.terms)
           if (studied <= terms_) grid_->setChecked(row, QString("L%1").arg(studied), true);
-        grid_->setCell(row, "thichung", GetLopHPListText(unit.commonExam), unit.commonExam);
+        showCommonExam(row, unit.commonExam);
       }
     }
     grid_->sumIntoHeadings("Heso", grid::Group1);
@@ -226,10 +230,14 @@ void udeHocBong::chooseCommonExam(int row, int column) {
   if (!ui::dialogs().run(picker)) return;
   QStringList classes = picker.ChonLop().codes;
   if (!classes.isEmpty()) classes.prepend(Malop_);
-  const QString codes = classes.join(',');
-  grid_->setCell(row, column, GetLopHPListText(codes), codes);
+  showCommonExam(row, classes.join(','));
   planChanged_ = true;
   setChanged(true);
+}
+
+void udeHocBong::showCommonExam(int row, const QString& classes) {
+  grid_->setCell(row, "thichung", GetLopHPListText(classes), classes);
+  grid_->fitRow(row);
 }
 
 void udeHocBong::LoadKeHoachNam() {
@@ -245,46 +253,60 @@ void udeHocBong::LoadKeHoachNam() {
   const grid::Grid::Loading loading(*yearGrid_);
   yearGrid_->clear();
   yearGrid_->changeColumn("heso", [&](grid::Column& column) { column.caption = creditsLabel(node); });
+  const bool isClass = node.size() == kClassCode;
   const QString period = year.key.isEmpty() ? "TOÀN KHÓA" : "Năm học " + year.text;
-  const QString name = node.size() == 10 ? "Lớp: " + GetLopHPInfo(node) : choice.name;
+  const QString name =
+      isClass ? "Lớp: " + GetLopHPInfo(node) : GetNganhText(node.left(kMajorCode), choice.name);
   yearGrid_->setTitle(name + "      " + period);
-  yearGrid_->setPrintInfo(node + "|| || ||" + period);
+  yearGrid_->setPrintInfo(JoinLayoutValues(node, {}, period));
 
+  const auto addHeading = [this](int level, const QColor& back, const QString& text) {
+    const int row = yearGrid_->addRow();
+    yearGrid_->setRowLevel(row, level);
+    yearGrid_->setRowColours(row, back);
+    yearGrid_->setText(row, "tenhp", text);
+  };
   QString plan, classCode;
   int terms = 0, number = 0;
   for (const catalog::PlannedUnit& unit : units) {
     if (unit.plan != plan) {
-      const int heading = yearGrid_->addRow();
-      yearGrid_->setRowLevel(heading, grid::Heading);
-      yearGrid_->setRowColours(heading, kTermBack);
-      const catalog::PlanDates term = dates.value(unit.plan);
-      yearGrid_->setText(
-          heading, "tenhp",
-          QString("Học kỳ %1 (%2 -> %3)").arg(++terms).arg(shown(term.begins), shown(term.ends)));
+      plan = unit.plan;
+      classCode.clear();
+      const catalog::PlanDates term = dates.value(plan);
+      addHeading(grid::Heading, kTermBack,
+                 QString("Học kỳ %1 (%2 -> %3)").arg(++terms).arg(shown(term.begins), shown(term.ends)));
     }
-    number = unit.plan == plan && unit.classCode == classCode ? number + 1 : 1;
-    plan = unit.plan;
-    classCode = unit.classCode;
-
+    if (unit.classCode != classCode) {
+      classCode = unit.classCode;
+      number = 0;
+      if (!isClass) addHeading(grid::Group1, kClassBack, GetLopHPInfo(classCode));
+    }
     const int row = yearGrid_->addRow(unit.unit, unit.id);
-    yearGrid_->setRowLevel(row, grid::Group1);
-    yearGrid_->setCell(row, "tt", QString::number(number), unit.classCode);
-    yearGrid_->setText(row, "mahp", unit.unit);
-    yearGrid_->setText(row, "tenhp", unit.name);
-    yearGrid_->setText(row, "VietTat", unit.shortName);
-    yearGrid_->setNumber(row, "heso", unit.credits);
-    yearGrid_->setNumber(row, "sogio", unit.hours);
-    yearGrid_->setNumber(row, "LyThuyet", unit.theory);
-    yearGrid_->setNumber(row, "ThucHanh", unit.practice);
-    yearGrid_->setNumber(row, "tietKiemTra", unit.tests);
-    yearGrid_->setCell(row, "magv", GetHoTenGV(unit.teacher), unit.teacher);
-    yearGrid_->setText(row, "ngaybd", shown(unit.begins));
-    yearGrid_->setText(row, "ngaykt", shown(unit.ends));
-    yearGrid_->setText(row, "ngaythi", shown(unit.examDate));
-    yearGrid_->setText(row, "tgThi", unit.examTime);
-    if (unit.examIsSet) yearGrid_->setCellColours(row, "ngaythi", kExamBack);
-    yearGrid_->setCell(row, "ghichu", unit.note, unit.plan);
+    yearGrid_->setRowLevel(row, isClass ? grid::Group1 : grid::Group2);
+    yearGrid_->setText(row, "tt", QString::number(++number));
+    showPlannedUnit(row, unit);
   }
-  for (const char* column : {"heso", "sogio", "LyThuyet", "ThucHanh"})
+  for (const char* column : {"heso", "sogio", "LyThuyet", "ThucHanh"}) {
+    if (!isClass) yearGrid_->sumIntoHeadings(column, grid::Group2);
     yearGrid_->sumIntoHeadings(column, grid::Group1);
+  }
+}
+
+void udeHocBong::showPlannedUnit(int row, const catalog::PlannedUnit& unit) {
+  yearGrid_->setCode(row, "tt", unit.classCode);
+  yearGrid_->setText(row, "mahp", unit.unit);
+  yearGrid_->setText(row, "tenhp", unit.name);
+  yearGrid_->setText(row, "VietTat", unit.shortName);
+  yearGrid_->setNumber(row, "heso", unit.credits);
+  yearGrid_->setNumber(row, "sogio", unit.hours);
+  yearGrid_->setNumber(row, "LyThuyet", unit.theory);
+  yearGrid_->setNumber(row, "ThucHanh", unit.practice);
+  yearGrid_->setNumber(row, "tietKiemTra", unit.tests);
+  yearGrid_->setCell(row, "magv", GetHoTenGV(unit.teacher), unit.teacher);
+  yearGrid_->setText(row, "ngaybd", shown(unit.begins));
+  yearGrid_->setText(row, "ngaykt", shown(unit.ends));
+  yearGrid_->setText(row, "ngaythi", shown(unit.examDate));
+  yearGrid_->setText(row, "tgThi", unit.examTime);
+  if (unit.examIsSet) yearGrid_->setCellColours(row, "ngaythi", kExamBack);
+  yearGrid_->setCell(row, "ghichu", unit.note, unit.plan);
 }

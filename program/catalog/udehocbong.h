@@ -1,6 +1,7 @@
 #pragma once
 #include <QStackedWidget>
 
+#include "program/catalog/schoolyearplan.h"
 #include "program/common/childwindow.h"
 #include "widgets/combolist.h"
 
@@ -22,7 +23,9 @@ class udeHocBong : public ChildWindow {
   void SaveData();
   void showLessons();
   void importCells();
+  void showCommonExam(int row, const QString& classes);
   void LoadKeHoachNam();
+  void showPlannedUnit(int row, const catalog::PlannedUnit& unit);
   void showSchoolYear(bool on);
   void tickTerm(int row, int column);
   void chooseCommonExam(int row, int column);

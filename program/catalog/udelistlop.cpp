@@ -8,14 +8,14 @@
 #include "program/common/audit.h"
 #include "program/common/catalogue.h"
 #include "program/common/categories.h"
+#include "program/common/choices.h"
 #include "program/common/database.h"
+#include "program/common/gridhelpers.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
 #include "widgets/dialogs.h"
-#include "widgets/progress.h"
 
-using catalog::Record;
 using grid::Cell;
 using grid::Tag;
 
@@ -24,40 +24,40 @@ namespace {
 // clang-format off
 const grid::Column kColumns[] = {
     {"~tt",        "TT",                   30,  Cell::RowNumber, grid::Centred, grid::Back(224, 233, 233)},
-    {"malop",      "Mã lớp",               90,  Cell::Text,  grid::Locked},
-    {"tenlop",     "Tên lớp",              90,  Cell::Text,  grid::MaxLength(50),  Tag("tenlop")},
+    {"malop",      "Mã lớp",               90,  Cell::Text},
+    {"tenlop",     "Tên lớp",              90,  Cell::Text,  grid::MaxLength(50)},
     {"KT",         "Kết thúc",             60,  Cell::Check, Tag("ketthuc")},
-    {"mota",       "Ghi chú",              90,  Cell::Text,  grid::MaxLength(255), Tag("mota")},
+    {"mota",       "Ghi chú",              90,  Cell::Text,  grid::MaxLength(255)},
     {"PhongHoc",   "Phòng học",            90,  Cell::List,  Tag("phong/rooms")},
     {"GiaoVien",   "Giáo viên CN ",        150, Cell::List,  Tag("magv/staff")},
-    {"ngaybd",     "Ngày bắt đầu",         80,  Cell::Date,  Tag("ngaybd")},
-    {"ngaykt",     "Ngày kết thúc",        80,  Cell::Date,  Tag("ngaykt")},
-    {"LichHoc",    "Lịch học",             90,  Cell::List,  Tag("LichHoc/schedules")},
-    {"Khoa",       "Khóa tổ chức",         90,  Cell::Text,  grid::MaxLength(50),  Tag("khoa")},
-    {"namhoc",     "Khóa học",             90,  Cell::Text,  grid::MaxLength(50),  Tag("namhoc")},
-    {"diadiemhoc", "Địa điểm học",         90,  Cell::List,  Tag("diadiemhoc/VT")},
-    {"ngayThi",    "Ngày thi TN",          70,  Cell::Text,  grid::MaxLength(50),  Tag("ngaythi")},
-    {"DiaDiemTN",  "Địa điểm thi TN",      70,  Cell::Text,  grid::MaxLength(250), Tag("DiaDiemTN")},
-    {"KhoaTN",     "Khóa điểm tốt nghiệp", 90,  Cell::Check, Tag("KhoaTN")},
-    {"KhoaHoso",   "Khóa hồ sơ",           60,  Cell::Check, Tag("KhoaHoso")},
-    {"MauGiayBao", "Mẫu giấy báo",         90,  Cell::List,  Tag("MauGiayBao/letters")},
-    {"NhomSoGB",   "Sổ giấy báo",          90,  Cell::List,  Tag("NhomSoGB/N9")},
-    {"vWeb",       "View web",             60,  Cell::Check, Tag("vweb")},
-    {"lock",       "Ẩn",                   60,  Cell::Check, Tag("lock")},
+    {"ngaybd",     "Ngày bắt đầu",         80,  Cell::Date},
+    {"ngaykt",     "Ngày kết thúc",        80,  Cell::Date},
+    {"LichHoc",    "Lịch học",             90,  Cell::List,  Tag("schedules")},
+    {"Khoa",       "Khóa tổ chức",         90,  Cell::Text,  grid::MaxLength(50)},
+    {"namhoc",     "Khóa học",             90,  Cell::Text,  grid::MaxLength(50)},
+    {"diadiemhoc", "Địa điểm học",         90,  Cell::List,  Tag("VT")},
+    {"ngayThi",    "Ngày thi TN",          70,  Cell::Text,  grid::MaxLength(50)},
+    {"DiaDiemTN",  "Địa điểm thi TN",      70,  Cell::Text,  grid::MaxLength(250)},
+    {"KhoaTN",     "Khóa điểm tốt nghiệp", 90,  Cell::Check},
+    {"KhoaHoso",   "Khóa hồ sơ",           60,  Cell::Check},
+    {"MauGiayBao", "Mẫu giấy báo",         90,  Cell::List,  Tag("letters")},
+    {"NhomSoGB",   "Sổ giấy báo",          90,  Cell::List,  Tag("N9")},
+    {"vWeb",       "View web",             60,  Cell::Check},
+    {"lock",       "Ẩn",                   60,  Cell::Check},
 };
 // clang-format on
 
 bool isApplicants(const QString& code) { return code.startsWith('2'); }
 
 /// Columns that the window leaves out are neither shown nor saved.
-QList<grid::Column> columnsFor(const QString& major) {
+QList<grid::Column> columnsFor(const QString& code) {
   QList<grid::Column> columns(std::begin(kColumns), std::end(kColumns));
-  if (isApplicants(major)) {
+  if (isApplicants(code)) {
     columns[1].caption = "Mã khoá";
     columns[2].caption = "Tên khoá";
   }
   columns.removeIf([&](const grid::Column& column) {
-    return (column.key == "NhomSoGB" && !isApplicants(major)) ||
+    return (column.key == "NhomSoGB" && !isApplicants(code)) ||
            (column.key == "lock" && !(options().savedulieuloc && gIsAdmin));
   });
   return columns;
@@ -82,7 +82,7 @@ ui::ComboItems itemsWithDigit(const QString& group) {
 const ToolOf<udeListLop> udeListLop::kTools[] = {
     {"xem",    "Xem",                  "refresh", Right::None,   &udeListLop::LoadLop},
     {"new",    "Thêm",                 "add",     Right::Edit,   &udeListLop::ThemLopMoi, true},
-    {"save",   "Lưu",                  "save",    Right::Edit,   &udeListLop::SaveLopList},
+    {"save",   "Lưu",                  "save",    Right::Edit,   &udeListLop::saveList},
     {"del",    "Xóa",                  "delete",  Right::Delete, &udeListLop::XoaLop},
     {"paste",  "Paste",                "paste",   Right::Edit,   &udeListLop::pasteRows},
     {"dk",     "Xét điều kiện dự thi", "check",   Right::None,   &udeListLop::showAbsenceRules, true},
@@ -90,13 +90,14 @@ const ToolOf<udeListLop> udeListLop::kTools[] = {
 // clang-format on
 
 udeListLop::udeListLop(const QString& caption, const QString& menuKey, const TreeChoice& choice)
-    : ChildWindow(caption, GetRight(menuKey)),
+    : ListWindow(caption, GetRight(menuKey), "listlop" + choice.code.left(1), columnsFor(choice.code)),
       cboKhoa_(new ui::ComboList),
       cboCapDT_(new ui::ComboList),
       cboHinhThuc_(new ui::ComboList),
       bmSText2_(new QLineEdit),
       bmLabel2_(new QPushButton("Quyết định số:")),
       bmCheck1_(new QCheckBox("Ẩn/Hiện các lớp đã kết thúc")) {
+  grid_->setFrozen(0, 3);
   setTools(kTools);
   if (gIsAdmin) {
     addTool(
@@ -108,7 +109,7 @@ udeListLop::udeListLop(const QString& caption, const QString& menuKey, const Tre
         Right::Edit, [this] { ChuyenDuLieuLop(); });
     showTools();
   }
-  cboKhoa_->setItems(catalog::yearItems());
+  cboKhoa_->setItems(yearItems());
   cboKhoa_->selectNumber(QDate::currentDate().year());
   cboCapDT_->setHeader({"Tên", "Mã", ""});
   cboCapDT_->setItems(itemsWithDigit("CD"));
@@ -122,12 +123,12 @@ udeListLop::udeListLop(const QString& caption, const QString& menuKey, const Tre
   addChoices({{"Năm:", cboKhoa_},
               {"Cấp đào tạo:", cboCapDT_},
               {"Hình thức:", cboHinhThuc_},
-              {"Thứ tự:", bmSText2_},
-              {"", bmLabel2_},
-              {"", bmCheck1_}});
+              {"Thứ tự:", bmSText2_}});
+  addChoices({{"", bmLabel2_}, {"", bmCheck1_}});
 
   connect(cboCapDT_, &ui::ComboList::chosen, this, &udeListLop::showRegulation);
   connect(cboHinhThuc_, &ui::ComboList::chosen, this, &udeListLop::showRegulation);
+  connect(bmSText2_, &QLineEdit::returnPressed, this, [this] { DoToolBar("new"); });
   connect(bmLabel2_, &QPushButton::clicked, this, [] {
     fQuyChe regulations;
     ui::dialogs().run(regulations);
@@ -138,22 +139,11 @@ udeListLop::udeListLop(const QString& caption, const QString& menuKey, const Tre
 
 void udeListLop::choose(const TreeChoice& choice) {
   if (!mayLeaveRows()) return;
-  const QString major = choice.code.left(5);
-  const bool newColumns = !grid_ || isApplicants(major) != isApplicants(BoPhanma_);
-  BoPhanma_ = major;
-  BoPhanten_ = choice.code.size() == major.size() ? choice.name : GetTenNganh(major);
-  if (newColumns) SetupLopGrid();
+  BoPhanma_ = choice.code.left(5);
+  BoPhanten_ = GetTenNganh(BoPhanma_);
   presetLevel();
   showRegulation();
   LoadLop();
-}
-
-void udeListLop::SetupLopGrid() {
-  delete grid_;
-  grid_ = addGrid("listlop" + BoPhanma_.left(1), columnsFor(BoPhanma_));
-  grid_->setFrozen(0, 3);
-  catalog::offerLists(*grid_);
-  setContent(grid_);
 }
 
 /// A major with an official code trains one level only.
@@ -172,28 +162,35 @@ void udeListLop::showRegulation() {
   bmLabel2_->setText("Quyết định số: " + regulation_);
 }
 
-void udeListLop::LoadLop() {
-  const QList<Record> classes = catalog::loadClasses(BoPhanma_);
-  ui::Progress progress(classes.size());
-  {
-    const grid::Grid::Loading loading(*grid_);
-    grid_->clear();
-    loaded_.clear();
-    for (const Record& record : classes) {
-      loaded_.insert(record.code, record);
-      const int row = grid_->addRow(record.code);
-      grid_->setText(row, "malop", record.code);
-      catalog::showRecord(*grid_, row, record);
-      progress.step();
-    }
-  }
-  grid_->setTitle(QString("%1: %2 - %3").arg(BoPhanma_, BoPhanten_).arg(rights()));
-  bmSText2_->clear();
-  hideEnded();
-  setChanged(false);
+sql::Recordset udeListLop::read() { return catalog::loadClasses(BoPhanma_); }
+
+void udeListLop::store(sql::Recordset& classes, const Lines& lines) {
+  catalog::saveClasses(classes, lines, BoPhanma_);
+  tellAudit("Lưu");
+  updateTrees();
 }
 
-void udeListLop::hideEnded() { catalog::hideTicked(*grid_, "KT", bmCheck1_->isChecked()); }
+void udeListLop::dress(int row, const sql::Row& record) {
+  grid_->setRowKey(row, record.text("Malop"));
+  // Students, plans and marks carry the code in theirs.
+  grid_->setCellLocked(row, "malop", true);
+  if (record.text("phong").isEmpty())
+    grid_->setText(row, "PhongHoc", GetPhongHoc(record.integer("idPhong")).name);
+}
+
+void udeListLop::LoadLop() {
+  if (!mayLeaveRows()) return;
+  load();
+  grid_->setTitle(BoPhanma_ + ": " + BoPhanten_);
+  bmSText2_->clear();
+  hideEnded();
+}
+
+void udeListLop::hideEnded() { HideTickedRows(*grid_, "KT", bmCheck1_->isChecked()); }
+
+void udeListLop::tellAudit(const QString& action) const {
+  WriteAudit(QString("%1 - %2 -> Danh sách lớp -> %3").arg(grid_->title()).arg(rights()).arg(action));
+}
 
 void udeListLop::ThemLopMoi() {
   const int level = cboCapDT_->currentNumber(), mode = cboHinhThuc_->currentNumber();
@@ -208,21 +205,12 @@ void udeListLop::ThemLopMoi() {
     }
   const int row = grid_->addRow();
   grid_->setText(row, "malop", code);
+  grid_->setCellLocked(row, "malop", true);
   grid_->numberRows();
   grid_->setCurrentCell(row, "tenlop");
+  grid_->setFocus();
   setChanged(true);
-  WriteAudit(grid_->title() + " -> Danh sách lớp -> Thêm - " + code);
-}
-
-void udeListLop::SaveLopList() { save(); }
-
-bool udeListLop::save() {
-  const QList<Record> classes = catalog::changedRecords(*grid_, "malop", loaded_);
-  catalog::saveClasses(BoPhanma_, classes);
-  catalog::markSaved(*grid_, "malop", loaded_);
-  setChanged(false);
-  if (!classes.isEmpty()) updateTrees();
-  return true;
+  tellAudit("Thêm - " + code);
 }
 
 int udeListLop::selectedClass() const {
@@ -233,22 +221,26 @@ int udeListLop::selectedClass() const {
 
 void udeListLop::XoaLop() {
   const int row = selectedClass();
-  if (row == 0 ||
-      !AskYesNo("Nếu xáo lớp này, toàn bộ sinh viên hiện có trong lớp\nvà các thông tin liên quan sẽ bị "
-                "xóa.\nChắc chắn chưa?"))
-    return;
-  const QString code = grid_->text(row, "malop"), name = code + '-' + grid_->text(row, "tenlop");
-  const QString place = grid_->title() + " -> Danh sách lớp -> ";
-  if (!grid_->rowKey(row).isEmpty()) try {
+  if (row == 0) return;
+  const QString code = grid_->rowKey(row),
+                name = grid_->text(row, "malop") + '-' + grid_->text(row, "tenlop");
+  if (!code.isEmpty()) {
+    QString question =
+        "Nếu xáo lớp này, toàn bộ sinh viên hiện có trong lớp\nvà các thông tin liên quan sẽ bị xóa.\n"
+        "Chắc chắn chưa?";
+    if (const QStringList uses = catalog::usesOfClass(code); !uses.isEmpty())
+      question += "\n\n" + name + ": " + uses.join(", ");
+    if (!AskYesNo(question)) return;
+    try {
       catalog::deleteClass(code);
     } catch (...) {
-      WriteAudit(place + "Xoá lớp không thành công - " + name);
+      tellAudit("Xoá lớp không thành công - " + name);
       throw;
     }
-  grid_->removeRow(row);
-  grid_->numberRows();
-  WriteAudit(place + "Xóa - " + name);
-  updateTrees();
+  }
+  removeRow(row);
+  tellAudit("Xóa - " + name);
+  if (!code.isEmpty()) updateTrees();
 }
 
 void udeListLop::ChuyenDuLieuLop() {
@@ -263,8 +255,6 @@ void udeListLop::ChuyenDuLieuLop() {
                    .arg(source.code, GetLopHPInfo(source.code), target, grid_->text(row, "tenlop"))))
     catalog::moveClassData(source.code, target);
 }
-
-void udeListLop::pasteRows() { grid_->paste(); }
 
 void udeListLop::showAbsenceRules() {
   const int row = selectedClass();

@@ -2,6 +2,7 @@
 
 #include <QSet>
 
+#include "program/common/catalogue.h"
 #include "program/common/classtexts.h"
 #include "program/common/database.h"
 #include "program/common/regulation.h"
@@ -22,7 +23,8 @@ class Chooser {
     if (gIsAdmin) return;
     const QStringList taught = GetLopGVDay(classCode);
     taught_ = QSet(taught.begin(), taught.end());
-    leadsClass_ = scope_ == kOwnTeaching && GetConfig("GVCN", "0") != "1" && IsGVChuNhiem(classCode);
+    leadsClass_ = scope_ == kOwnTeaching && GetConfig("GVCN", "0") != "1" && IsGVChuNhiem(classCode) &&
+                  !GetThongTinLop(classCode).ended;
     forFaculties_ =
         !db().query("select menukey from udeRights where mahs = ? and menukey = 'nhapdiemKHOA' and quyen = 1",
                     {gMaHs})
@@ -116,13 +118,13 @@ ui::ComboItems LoadHocPhanLop(const QString& classCode, const UnitList& wanted) 
     if (listed.contains(place)) continue;
     listed.insert(place);
     const QString term = GetHocKyText(row.integer("lanhb"), classCode);
-    if (!chooser.may(row.text("mahp"))) continue;
-    items.append(unitItem(row, term));
+    const bool isOffered = chooser.may(row.text("mahp"));
+    if (isOffered) items.append(unitItem(row, term));
     for (const QString& code : row.text("tuChon").split(',', Qt::SkipEmptyParts))
       if (const auto found = substituteRows.constFind(code.trimmed());
           found != substituteRows.cend() && chooser.may(code.trimmed())) {
         items.append(unitItem(substitutes.row(*found), term));
-        items.last().level = 1;
+        items.last().level = isOffered ? 1 : 0;
       }
   }
 

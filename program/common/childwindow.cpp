@@ -1,5 +1,6 @@
 #include "program/common/childwindow.h"
 
+#include <QApplication>
 #include <QCloseEvent>
 #include <QHBoxLayout>
 #include <QLabel>
@@ -10,6 +11,19 @@
 #include "program/common/gridmenu.h"
 #include "program/common/listfonts.h"
 #include "program/common/messages.h"
+
+namespace {
+
+/// A text that is still being typed in a cell counts, though neither tools nor their shortcuts take the
+/// focus.
+void finishTyping(const QWidget& window) {
+  QWidget* place = QApplication::focusWidget();
+  if (!place || !window.isAncestorOf(place)) return;
+  while (place != &window && !qobject_cast<grid::Grid*>(place)) place = place->parentWidget();
+  if (place != &window) place->setFocus();
+}
+
+}  // namespace
 
 ChildWindow::ChildWindow(const QString& caption, int rights)
     : bar_(new ui::CommandBar(this)), rights_(rights) {
@@ -26,6 +40,7 @@ ChildWindow::ChildWindow(const QString& caption, int rights)
 void ChildWindow::DoToolBar(const QString& key) {
   const auto action = actions_.constFind(key);
   if (action == actions_.constEnd()) return;
+  finishTyping(*this);
   const auto tool =
       std::find_if(tools_.begin(), tools_.end(), [&](const ui::Tool& t) { return t.key == key; });
   WriteAudit(windowTitle() + " -> " + tool->caption);
@@ -93,6 +108,7 @@ grid::Grid* ChildWindow::addGrid(const QString& layoutName, std::span<const grid
 }
 
 bool ChildWindow::mayLeaveRows() {
+  finishTyping(*this);
   if (!changed_ || !AskSaveChanges(changed_)) return true;
   try {
     changed_ = !save();
@@ -104,6 +120,7 @@ bool ChildWindow::mayLeaveRows() {
 }
 
 void ChildWindow::closeEvent(QCloseEvent* event) {
+  finishTyping(*this);
   QString action = " -> Đóng cửa sổ";
   if (changed_) {
     const bool keep = AskSaveChanges(changed_);

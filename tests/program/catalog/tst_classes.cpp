@@ -2,10 +2,12 @@
 
 #include "program/catalog/classes.h"
 #include "program/catalog/classplan.h"
+#include "program/catalog/schoolyearplan.h"
 #include "program/catalog/udehocbong.h"
 #include "program/catalog/udelistlop.h"
 #include "program/catalog/unitlist.h"
 #include "program/common/database.h"
+#include "program/common/messages.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
 #include "tests/support/answers.h"
@@ -40,17 +42,20 @@ class TestClasses : public QObject {
   void classGoesWholeOrNotAtAll();
   void dataMovesToAnotherClass();
   void savingTouchesOnlyWhatChanged();
+  void savingTakesWhatIsBeingTyped();
   void planIsReplacedWhereItIsShown();
   void commonExamReachesTheOtherClasses();
   void ticksOfATerm();
+  void schoolYearShowsTheExams();
   void unitListFollowsTheUser_data();
   void unitListFollowsTheUser();
+  void teacherOfASubstituteIsOfferedIt();
 };
 
 void TestClasses::newClassTakesItsPlanFromTheCurriculum() {
   Answers answers;
   udeListLop window("Danh sách lớp", "ql_loplist", {"ng", kMajor, "Công nghệ thông tin"});
-  grid::Grid& grid = window.classes();
+  grid::Grid& grid = window.grid();
   const int before = grid.rowCount();
   const QString code = kMajor + QString::number(QDate::currentDate().year()).right(2) + "Z21";
 
@@ -89,10 +94,12 @@ void TestClasses::hiddenClassKeepsItsCode() {
   db().exec("update udeLop set lock = 1 where Malop = ?", {kClass});
   SetConfig("locdulieuloc", "1");
   LoadOptions();
-  for (const catalog::Record& one : catalog::loadClasses(kMajor)) QVERIFY(one.code != kClass);
+  sql::Recordset classes = catalog::loadClasses(kMajor);
+  QCOMPARE(classes.find("Malop", kClass), -1);
   QVERIFY_THROWS_EXCEPTION(std::runtime_error, catalog::newClassCode(kMajor, "2023", "A", 2, 1));
-  catalog::Record twin{.code = kClass, .isNew = true};
-  QVERIFY_THROWS_EXCEPTION(std::runtime_error, catalog::saveClasses(kMajor, {twin}));
+  const int twin = classes.addRow();
+  classes.set(twin, "Malop", kClass);
+  QVERIFY_THROWS_EXCEPTION(Refusal, catalog::saveClasses(classes, {twin}, kMajor));
 }
 
 void TestClasses::classGoesWholeOrNotAtAll() {
@@ -132,7 +139,7 @@ void TestClasses::dataMovesToAnotherClass() {
 void TestClasses::savingTouchesOnlyWhatChanged() {
   Answers answers;
   udeListLop window("Danh sách lớp", "ql_loplist", {"lo", kClass, "CNTT 23A"});
-  grid::Grid& grid = window.classes();
+  grid::Grid& grid = window.grid();
   db().exec("update udeLop set Mota = 'từ máy khác' where left(Malop, 5) = ?", {kMajor});
   const int row = grid.findRow(kClass);
   QVERIFY(grid.editCell(row, "Khoa", "K23"));
@@ -144,6 +151,19 @@ void TestClasses::savingTouchesOnlyWhatChanged() {
       db().value("select count(*) from udeLop where left(Malop, 5) = ?", {kMajor}));
   QCOMPARE(db().value("select count(*) from udeHoSoSV where khoa = 'K23'"),
            db().value("select count(*) from udeHoSoSV where left(mahs, 10) = ?", {kClass}));
+}
+
+void TestClasses::savingTakesWhatIsBeingTyped() {
+  Answers answers;
+  udeListLop window("Danh sách lớp", "ql_loplist", {"lo", kClass, "CNTT 23A"});
+  window.show();
+  QVERIFY(QTest::qWaitForWindowActive(&window));
+  grid::Grid& grid = window.grid();
+  grid.setFocus();
+  grid.setCurrentCell(grid.findRow(kClass), "tenlop");
+  QTest::keyClick(&grid, 'X');
+  window.DoToolBar("save");
+  QCOMPARE(db().value("select tenLop from udeLop where Malop = ?", {kClass}).text(), QString("X"));
 }
 
 void TestClasses::planIsReplacedWhereItIsShown() {
@@ -200,6 +220,17 @@ void TestClasses::ticksOfATerm() {
   QVERIFY(window.schoolYear().rowCount() > 10);
 }
 
+void TestClasses::schoolYearShowsTheExams() {
+  const catalog::PlannedUnit before = catalog::schoolYearPlan(kClass, {}).constFirst();
+  db().exec("delete from udeKhoaThi where Lop like ?", {'%' + kClass + '%'});
+  db().exec("insert into udeKhoaThi (Lop, mahp, ngaythi, ThoiGianThi) values (?, ?, ?, '90 phút')",
+            {"1010123B21," + kClass, before.unit, QDate(2024, 1, 15)});
+  const catalog::PlannedUnit unit = catalog::schoolYearPlan(kClass, {}).constFirst();
+  QVERIFY(unit.examIsSet);
+  QCOMPARE(unit.examDate, QDate(2024, 1, 15));
+  QCOMPARE(unit.examTime, QString("90 phút"));
+}
+
 void TestClasses::unitListFollowsTheUser_data() {
   QTest::addColumn<QString>("account");
   QTest::addColumn<bool>("seesAll");
@@ -222,6 +253,19 @@ void TestClasses::unitListFollowsTheUser() {
   });
   QCOMPARE(units >= planned, seesAll);
   QCOMPARE(!items.isEmpty() && items.last().key == "TN", seesGraduation);
+}
+
+void TestClasses::teacherOfASubstituteIsOfferedIt() {
+  logInAs("GV10103");
+  const QString main = catalog::loadClassPlan(kClass).constFirst().code, substitute = "1020001";
+  db().exec("update udeNganh_HocPhan set tuChon = ? where manganh = ? and mahp = ?",
+            {substitute, kMajor, main});
+  db().exec("delete from udeTKB_GV where MaGV = ?", {gMaHs});
+  const qint64 plan = db().insert("insert into udeTKB (Malop, mahp) values (?, ?)", {kClass, substitute});
+  db().exec("insert into udeTKB_GV (makh, MaGV) values (?, ?)", {plan, gMaHs});
+  const ui::ComboItems items = LoadHocPhanLop(kClass);
+  QCOMPARE(items.size(), 1);
+  QCOMPARE(unitInKey(items[0].key), substitute);
 }
 
 QTEST_MAIN(TestClasses)
