@@ -62,10 +62,7 @@ const ui::ComboItem* findItem(const ui::ComboItems& items, const QString& typed)
 }  // namespace
 
 bool Grid::Private::isLocked(int row, int column) const {
-  const ColumnData& about = columns[column - 1];
-  if (!editable || about.kind == Cell::RowNumber) return true;
-  const CellLook* look = rows[row - 1]->cellLook(column);
-  return look && look->locked ? *look->locked : about.locked;
+  return !editable || columns[column - 1].kind == Cell::RowNumber || q->isCellLocked(row, column);
 }
 
 bool Grid::Private::mayEdit(int row, int column) {

@@ -390,14 +390,16 @@ void udeNganh::addAlternative(const QString& code) {
 
 void udeNganh::chooseUnits() {
   if (major_.size() < 5) return ShowErrorMsg("Cần chọn khoa để cập nhật học phần mới");
+  if (curriculum_.terms == 0)
+    return ShowErrorMsg("Phải nhập số học kỳ của ngành trong danh sách ngành trước");
   if (!picker_) {
     picker_ = new udeNganhSel(window());
     picker_->setAttribute(Qt::WA_DeleteOnClose);
-    picker_->offerTerms(curriculum_.terms);
     picker_->chooseFaculty(major_.left(3));
     connect(picker_, &udeNganhSel::DataSelect, this, &udeNganh::addCourseUnit);
     connect(this, &QObject::destroyed, picker_, &QWidget::close);
   }
+  picker_->offerTerms(curriculum_.terms);
   int heading = grid_->currentRow();
   while (heading > 1 && grid_->rowLevel(heading) != grid::Heading) --heading;
   if (isTerm(heading)) picker_->terms().selectNumber(int(grid_->rowId(heading)));

@@ -26,6 +26,13 @@ class Import {
     progress_.step();
   }
 
+  /// Whether the row takes none of the cells that others take.
+  bool isLineOfSums(int row) const {
+    return !columns_.isEmpty() && std::ranges::all_of(columns_, [&](const auto& column) {
+      return destination_.isCellLocked(row, column.second) && !destination_.columnAt(column.second).locked;
+    });
+  }
+
   void write(ImportResult& result) {
     const QScopedValueRollback active(gClipImportActive, true);
     QList<qsizetype> refused;
@@ -71,7 +78,8 @@ ImportResult importInOrder(const QList<QStringList>& rows, const ColumnChoice& c
   Import import(columns, destination, rows.size());
   int row = std::max(1, from);
   for (qsizetype i = 0; i < rows.size(); ++i) {
-    while (row <= destination.rowCount() && !destination.isRowVisible(row)) ++row;
+    while (row <= destination.rowCount() && (!destination.isRowVisible(row) || import.isLineOfSums(row)))
+      ++row;
     if (row > destination.rowCount()) destination.addRow();
     import.addRow(rows, i, row++);
   }

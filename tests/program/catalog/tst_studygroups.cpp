@@ -9,6 +9,7 @@
 #include "program/common/database.h"
 #include "program/common/mainwindow.h"
 #include "program/common/session.h"
+#include "program/grid/clipimport.h"
 #include "tests/support/answers.h"
 #include "tests/support/smallschool.h"
 
@@ -138,6 +139,14 @@ void TestStudyGroups::lessonsAreStoredAsShown() {
   QCOMPARE(stored.rowCount(), 2);
   QCOMPARE(stored.row(1).text("TieuDe"), QString("Ba"));
   QCOMPARE(stored.row(1).integer("stt"), 2);
+
+  // Neither lines from a spreadsheet nor sorting get lost at the line of sums.
+  gridservices::importInOrder({{"Bốn", "2"}, {"Năm", "2"}}, {"tieude", "SotietLT"}, lessons, 3);
+  QCOMPARE(lessons.number(5, "SotietLT"), 7);
+  lessons.sort({{"SotietLT", true}});
+  window.DoToolBar("save");
+  QCOMPARE(catalog::loadLessons(plan).rowCount(), 4);
+  QCOMPARE(lessons.number(5, "SotietLT"), 7);
 }
 
 void TestStudyGroups::templateIsTakenWholeOrNotAtAll() {
