@@ -54,7 +54,22 @@ set_target_properties(precompiled PROPERTIES AUTOMOC OFF AUTORCC OFF)
 target_link_libraries(precompiled PRIVATE velmoran_common)
 target_precompile_headers(precompiled PRIVATE ${CMAKE_SOURCE_DIR}/cmake/precompiled.h)
 
+# Moc looks for new work only when a file that it knows changes, so it is told when files came or went.
+function(velmoran_moc_again name)
+  get_target_property(sources ${name} SOURCES)
+  set(folder ${CMAKE_CURRENT_BINARY_DIR}/${name}_autogen)
+  set(before)
+  if(EXISTS ${folder}/sources)
+    file(READ ${folder}/sources before)
+  endif()
+  if(NOT before STREQUAL sources)
+    file(REMOVE ${folder}/timestamp)
+    file(WRITE ${folder}/sources "${sources}")
+  endif()
+endfunction()
+
 function(velmoran_target name)
+  velmoran_moc_again(${name})
   cmake_parse_arguments(ARG "" "" "USES;LIBS" ${ARGN})
   set_target_properties(${name} PROPERTIES DEFINE_SYMBOL "")
   target_link_libraries(${name} PUBLIC velmoran_common ${ARG_USES} ${ARG_LIBS})
@@ -78,8 +93,7 @@ function(velmoran_library name folder)
     return()
   endif()
   add_library(${name} SHARED ${sources})
-  set_target_properties(${name} PROPERTIES OUTPUT_NAME velmoran-${name}
-    AUTOGEN_TARGET_DEPENDS "${sources}") # or a new header would wait for moc until an old one changes
+  set_target_properties(${name} PROPERTIES OUTPUT_NAME velmoran-${name})
   velmoran_target(${name} ${ARGN})
 endfunction()
 

@@ -125,9 +125,8 @@ void Grid::Private::arrangeHeader() {
     groups = std::max(groups, heightOf(group.caption, width));
   }
 
-  titleBottom = title.isEmpty()
-                    ? 0
-                    : metrics.lineSpacing() * int(1 + title.count(u'\n')) + padding + scaled(kHeaderPadding);
+  const int titleLines = int(title.count('\n')) + 1;
+  titleBottom = title.isEmpty() ? 0 : titleLines * metrics.lineSpacing() + padding + scaled(kHeaderPadding);
   const int height = headerHeight > 0 ? scaled(headerHeight) : std::max(single, groups + grouped);
   groupsBottom = titleBottom + (captionGroups.empty() ? 0 : std::min(groups, height));
   down.origin = titleBottom + height;

@@ -285,6 +285,11 @@ int Recordset::addRow() {
   return row;
 }
 
+bool Recordset::isAdded(int row) const {
+  const auto change = std::as_const(*d).changes.find(row);
+  return change != std::as_const(*d).changes.end() && change->second.added;
+}
+
 void Recordset::set(int row, QAnyStringView name, const Value& value) {
   const int number = needColumn(name);
   const Value old = this->row(row)[number];
@@ -378,6 +383,7 @@ Value Row::operator[](int column) const {
 }
 
 Value Row::operator[](QAnyStringView column) const { return (*this)[set_->needColumn(column)]; }
+bool Row::has(QAnyStringView column) const { return set_->column(column) >= 0; }
 QString Row::text(int column) const { return (*this)[column].text(); }
 QString Row::text(QAnyStringView column) const { return (*this)[column].text(); }
 int Row::integer(int column) const {

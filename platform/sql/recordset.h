@@ -19,6 +19,7 @@ class Row {
   Value operator[](int column) const;
   Value operator[](QAnyStringView column) const;
 
+  bool has(QAnyStringView column) const;
   bool isNull(auto column) const { return (*this)[column].isNull(); }
   QString text(int column) const;
   QString text(QAnyStringView column) const;
@@ -74,6 +75,7 @@ class Recordset {
   int find(QAnyStringView column, const Value& value, int from = 0) const;
 
   int addRow();
+  bool isAdded(int row) const;  ///< not in the table yet
   void set(int row, QAnyStringView column, const Value& value);
   /// Writes all waiting changes in one transaction; new rows get their identity.
   void update();

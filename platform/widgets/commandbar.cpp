@@ -39,6 +39,7 @@ struct CommandBar::Private {
   QList<QShortcut*> shortcuts;
   QToolButton* more = nullptr;
   QPointer<QWidget> focusBefore;
+  int wantedWidth = 0;  ///< with all captions
 
   Tool* find(const QString& key, QList<Tool>& among) {
     for (Tool& tool : among) {
@@ -75,7 +76,7 @@ struct CommandBar::Private {
     if (auto* button = qobject_cast<QToolButton*>(widget)) {
       button->setText(plainCaption(tool.caption));
       button->setChecked(tool.ticked);
-      button->setToolTip(tool.tip.isEmpty() && tool.shortcut.isEmpty() ? QString() : hint(tool));
+      button->setToolTip(hint(tool));
     } else if (auto* list = qobject_cast<ComboList*>(widget)) {
       list->selectText(tool.text);
     } else if (auto* line = qobject_cast<QLineEdit*>(widget)) {
@@ -211,14 +212,30 @@ struct CommandBar::Private {
     return result;
   }
 
-  /// Puts the tools side by side; those that don't fit hide and stand in the menu of the last button.
-  void arrange() {
-    const int height = bar.height() - 2 * kEdge, end = bar.width() - kEdge;
-    const int moreWidth = more->sizeHint().width();
+  int neededWidth() const {
     int needed = kEdge;
     for (qsizetype i = 0; i < tools.size(); ++i)
       if (!hidden.contains(tools[i].key)) needed += widgets[i]->sizeHint().width() + kEdge;
-    const bool all = needed <= end + kEdge;
+    return needed;
+  }
+
+  /// A window saves and reads in one way only, so these pictures say all.
+  void showPlainCaptions(bool shown) {
+    for (qsizetype i = 0; i < tools.size(); ++i)
+      if (auto* button = qobject_cast<QToolButton*>(widgets[i]);
+          button && (tools[i].icon == "save" || tools[i].icon == "refresh"))
+        button->setToolButtonStyle(shown ? Qt::ToolButtonTextBesideIcon : Qt::ToolButtonIconOnly);
+  }
+
+  /// Puts the tools side by side, the plain ones without captions when room is short; those that still don't
+  /// fit hide and stand in the menu of the last button.
+  void arrange() {
+    const int height = bar.height() - 2 * kEdge, end = bar.width() - kEdge;
+    const int moreWidth = more->sizeHint().width();
+    showPlainCaptions(true);
+    wantedWidth = neededWidth();
+    if (wantedWidth > end + kEdge) showPlainCaptions(false);
+    const bool all = neededWidth() <= end + kEdge;
     int x = kEdge;
     bool room = true, afterTool = false;
     for (qsizetype i = 0; i < tools.size(); ++i) {
@@ -321,14 +338,11 @@ void CommandBar::setText(const QString& key, const QString& text) {
 }
 
 QSize CommandBar::sizeHint() const {
-  int width = kEdge, height = d->more->sizeHint().height();
-  for (qsizetype i = 0; i < d->widgets.size(); ++i) {
-    if (d->hidden.contains(d->tools[i].key)) continue;
-    width += d->widgets[i]->sizeHint().width() + kEdge;
-    if (d->tools[i].kind != Tool::Kind::Separator)
+  int height = d->more->sizeHint().height();
+  for (qsizetype i = 0; i < d->widgets.size(); ++i)
+    if (d->tools[i].kind != Tool::Kind::Separator && !d->hidden.contains(d->tools[i].key))
       height = std::max(height, d->widgets[i]->sizeHint().height());
-  }
-  return {width, height + 2 * kEdge};
+  return {d->wantedWidth, height + 2 * kEdge};
 }
 
 QSize CommandBar::minimumSizeHint() const {

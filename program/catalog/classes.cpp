@@ -10,19 +10,11 @@
 
 namespace catalog {
 
-QList<Record> loadClasses(const QString& major) {
-  QList<Record> classes;
-  const sql::Recordset rows = db().query(
-      QString("select * from udeLop where left(Malop, 5) = ?") +
-          (options().locdulieuloc ? " and (lock = 0 or lock is null)" : "") + " order by tenLop, Malop",
-      {major});
-  for (const sql::Row row : rows) {
-    Record record = recordOf(row, rows);
-    record.code = row.text("Malop");
-    if (row.text("phong").isEmpty()) record.set("phong", GetPhongHoc(row.integer("idPhong")).name);
-    classes.append(record);
-  }
-  return classes;
+sql::Recordset loadClasses(const QString& major) {
+  return db().query(QString("select * from udeLop where left(Malop, 5) = ?") +
+                        (options().locdulieuloc ? " and (lock = 0 or lock is null)" : "") +
+                        " order by tenLop, Malop",
+                    {major});
 }
 
 QString newClassCode(const QString& major, const QString& year, const QString& letter, int level, int mode) {
@@ -35,27 +27,23 @@ QString newClassCode(const QString& major, const QString& year, const QString& l
   return code;
 }
 
-void saveClasses(const QString& major, const QList<Record>& classes) {
+void saveClasses(sql::Recordset& classes, const Lines& lines, const QString& major) {
+  refuseTaken(classes, lines, "udeLop", "Malop", "Mã lớp này đã có: %1");
   sql::Transaction transaction(db());
-  sql::Recordset stored = db().query("select * from udeLop where left(Malop, 5) = ?", {major});
-  QStringList added;
-  QList<sql::Params> cohorts;
-  for (const Record& record : classes) {
-    int row = stored.find("Malop", record.code);
-    if (record.isNew && row >= 0) throw Refusal("Mã lớp này đã có: " + record.code);
-    if (!record.isNew && row < 0) throw Refusal("Lớp này đã bị xóa ở máy khác: " + record.code);
-    if (record.isNew) {
-      row = stored.addRow();
-      stored.set(row, "Malop", record.code);
-      added.append(record.code);
-    }
-    if (record.fields.contains("khoa") && stored.row(row).text("khoa") != record["khoa"].text())
-      cohorts.append({record["khoa"], record.code + '%'});
-    writeFields(stored, row, record);
+  QHash<QString, QString> cohorts;
+  for (const sql::Row row : db().query("select Malop, khoa from udeLop where left(Malop, 5) = ?", {major}))
+    cohorts.insert(row.text("Malop"), row.text("khoa"));
+  classes.update();
+
+  QList<sql::Params> changed;
+  for (const int line : lines) {
+    if (line < 0) continue;
+    const sql::Row row = classes.row(line);
+    const QString code = row.text("Malop"), cohort = row.text("khoa");
+    if (!cohorts.contains(code)) ChepKhungVaoLop(major, code);
+    if (cohorts.value(code) != cohort) changed.append({cohort, code + '%'});
   }
-  stored.update();
-  db().execMany("update udeHoSoSV set khoa = ? where mahs like ?", cohorts);
-  for (const QString& code : std::as_const(added)) ChepKhungVaoLop(major, code);
+  db().execMany("update udeHoSoSV set khoa = ? where mahs like ?", changed);
   transaction.commit();
 }
 

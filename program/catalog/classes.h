@@ -1,20 +1,20 @@
 #pragma once
-#include "program/catalog/records.h"
+#include "program/grid/editedlist.h"
 
 // The classes of a major. Applicant groups are kept the same way; their codes begin with "2".
 
 namespace catalog {
 
 /// By name, without the hidden ones where the school leaves them out.
-QList<Record> loadClasses(const QString& major);
+sql::Recordset loadClasses(const QString& major);
 
 /// The code of a new class: major, two digits of its first year, a letter, the digits of level and study
 /// mode. Throws when a part is missing or a class has the code already, hidden or not.
 QString newClassCode(const QString& major, const QString& year, const QString& letter, int level, int mode);
 
-/// Saves changed and new classes of one major, all or nothing. A new class gets the major's curriculum as its
-/// study plan; a changed cohort goes to the class's students.
-void saveClasses(const QString& major, const QList<Record>& classes);
+/// Stores the classes of one major, all or nothing. A new class gets the major's curriculum as its study
+/// plan; a changed cohort goes to the class's students.
+void saveClasses(sql::Recordset& classes, const Lines& lines, const QString& major);
 
 /// What goes with a class when it is deleted, such as "sinh viên (32)".
 QStringList usesOfClass(const QString& classCode);

@@ -48,8 +48,6 @@ void catalog::addCommands(CommandRegistry& registry) {
                 .opens = Opens::Once,
                 .rights = kEdit,
                 .icon = "settings",
-                .window = [](const TreeChoice& group) {
-                  return new udeTieuThuc(group.kind == "tt" ? group.code : QString());
-                }});
+                .window = [](const TreeChoice& choice) { return new udeTieuThuc(choice); }});
   addClassCommands(registry);
 }

@@ -4,7 +4,6 @@
 #include "program/common/categories.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
-#include "program/upgrade/marktables.h"
 
 namespace catalog {
 namespace {
@@ -52,7 +51,8 @@ void saveCourseUnits(sql::Recordset& units, const Lines& lines) {
     if (lines[i] < 0) continue;
     const sql::Row unit = units.row(lines[i]);
     const QString code = unit.text("mahp").trimmed();
-    if (code.size() != kUnitCode) throw Refusal(QString("Kiểm tra lại mã học phần dòng %1").arg(i + 1));
+    if (code.size() != kUnitCode)
+      throw Refusal(QString("Kiểm tra lại mã học phần dòng %1\nMã học phần có đủ 7 ký tự").arg(i + 1));
     const QString before = stored.value(unit["ID"].integer());
     if (code.compare(before, Qt::CaseInsensitive) == 0) continue;
     added += code;
@@ -76,14 +76,7 @@ void saveCourseUnits(sql::Recordset& units, const Lines& lines) {
 
 QStringList usesOfCourseUnit(const QString& code) {
   QStringList uses = usesOf(code, kUses);
-  QStringList marks;
-  for (const QString& table : upgrade::markTables(db()))
-    marks += "select count(*) as n from " + db().table(table) + " where mahp = ?";
-  if (!marks.isEmpty())
-    if (const qint64 count = db().value("select sum(n) from (" + marks.join(" union all ") + ") marks",
-                                        sql::Params(marks.size(), code))
-                                 .integer())
-      uses += QString("điểm (%1)").arg(count);
+  if (const qint64 marks = countMarks("mahp", code)) uses += QString("điểm (%1)").arg(marks);
   return uses;
 }
 

@@ -2,6 +2,7 @@
 
 #include <QSet>
 
+#include "program/catalog/uses.h"
 #include "program/common/categories.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
@@ -11,9 +12,10 @@ namespace catalog {
 namespace {
 
 constexpr int kGroupCode = 2, kShortest = 3, kLongest = 6;
+constexpr char kDouble[] = "Mã thông tin '%1' bị trùng";
 
-void giveCodes(sql::Recordset& items, const Lines& lines, const QString& group) {
-  QSet<QString> used;
+/// New items without a code get the smallest numbers that neither the list nor another workstation has.
+void giveCodes(sql::Recordset& items, const Lines& lines, const QString& group, QSet<QString> used) {
   int digits = 0;
   for (const int item : lines) {
     if (item < 0) continue;
@@ -32,16 +34,13 @@ void giveCodes(sql::Recordset& items, const Lines& lines, const QString& group) 
   }
 }
 
-void check(const sql::Row& item, const QString& group, int line) {
-  const QString code = item.text("ma").trimmed();
-  const bool isNew = item["ID"].integer() == 0;
-  if (item.text("ten").trimmed().isEmpty()) throw Refusal("Thiếu nội dung thông tin");
+void checkCode(const QString& code, const QString& group) {
   if (code.size() < kShortest) throw Refusal("Mã thông tin phải từ 3 đến 5 ký tự. Không luu được.");
   if (!code.startsWith(group, Qt::CaseInsensitive))
     throw Refusal("Sai mã nhóm thông tin' " + code + "' .mã nhóm phải bắt đầu bằng '" + group + "'");
-  if (isNew && group != "H9" && code.size() > kLongest)
-    throw Refusal(QString("Mã dòng %1 > 6 ký tự.").arg(line));
 }
+
+bool isTooLong(const QString& code, const QString& group) { return group != "H9" && code.size() > kLongest; }
 
 }  // namespace
 
@@ -60,43 +59,48 @@ sql::Recordset loadCategoryItems(const QString& group) {
 
 void saveCategoryItems(sql::Recordset& items, const Lines& lines, const QString& group) {
   const QString prefix = group.toUpper();
-  giveCodes(items, lines, prefix);
+  QHash<QString, qint64> stored;
+  for (const sql::Row item : db().query("select ma, ID from udeTieuthuc where left(ma, 2) = ?", {group}))
+    stored.insert(item.text(0).trimmed().toUpper(), item[1].integer());
+  giveCodes(items, lines, prefix, QSet(stored.keyBegin(), stored.keyEnd()));
+
   for (int i = 0; i < lines.size(); ++i) {
     if (lines[i] < 0) continue;
-    check(items.row(lines[i]), prefix, i + 1);
-    if (items.row(lines[i])["ID"].integer() == 0)
-      items.set(lines[i], "ma", items.row(lines[i]).text("ma").trimmed().toUpper());
+    const sql::Row item = items.row(lines[i]);
+    if (item.text("ten").trimmed().isEmpty())
+      throw Refusal(QString("Thiếu nội dung thông tin\nDòng %1").arg(i + 1));
+    const QString code = item.text("ma").trimmed().toUpper();
+    checkCode(code, prefix);
+    if (item["ID"].integer() != 0) continue;
+    if (isTooLong(code, prefix)) throw Refusal(QString("Mã dòng %1 > 6 ký tự.").arg(i + 1));
+    if (stored.contains(code)) throw Refusal(QString(kDouble).arg(code));
+    items.set(lines[i], "ma", code);
   }
-  refuseDoubles(items, lines, "ma", "Mã thông tin '%1' bị trùng");
+  refuseDoubles(items, lines, "ma", kDouble);
   numberLines(items, lines);
   items.update();
 }
 
-int usesOfCategory(const QString& code) {
-  qint64 uses = 0;
-  for (const sql::Row field : db().query("select distinct tab, TenField from udeSysFields where Kieu = ?",
-                                         {code.left(kGroupCode)})) {
-    const QString table = field.text(0).trimmed(), name = field.text(1).trimmed();
-    // The dictionary also describes fields that this school's database never had.
-    if (!db().tableExists(table)) continue;
-    for (const sql::ColumnInfo& column : db().columns(table))
-      if (column.name.compare(name, Qt::CaseInsensitive) == 0)
-        uses += db().value("select count(*) from " + db().table(table) + " where " +
-                               db().column(table, name) + " = ?",
-                           {code})
-                    .integer();
-  }
-  return int(uses);
+QStringList usesOfCategory(const QString& code) {
+  QStringList uses;
+  for (const CodedField& field : codedFields(code.left(kGroupCode)))
+    if (const qint64 count = db().value("select count(*) from " + db().table(field.table) + " where " +
+                                            db().column(field.table, field.column) + " = ?",
+                                        {code})
+                                 .integer())
+      uses += QString("%1 (%2)").arg(field.caption).arg(count);
+  if (const qint64 marks = countMarks("maheso", code)) uses += QString("điểm (%1)").arg(marks);
+  return uses;
 }
 
 void replaceCategoryCode(const QString& code, const QString& newCode) {
   const QString group = code.left(kGroupCode), changed = newCode.trimmed().toUpper();
-  if (changed.size() < kShortest || (group != "H9" && changed.size() > kLongest))
-    throw Refusal("Mã thông tin phải từ 3 đến 5 ký tự. Không luu được.");
-  if (!changed.startsWith(group, Qt::CaseInsensitive))
-    throw Refusal("Sai mã nhóm thông tin' " + changed + "' .mã nhóm phải bắt đầu bằng '" + group + "'");
+  checkCode(changed, group);
+  if (isTooLong(changed, group)) throw Refusal("Mã thông tin phải từ 3 đến 5 ký tự. Không luu được.");
   if (db().value("select count(*) from udeTieuthuc where ma = ?", {changed}).integer())
-    throw Refusal("Mã thông tin '" + changed + "' bị trùng");
+    throw Refusal(QString(kDouble).arg(changed));
+  if (const qint64 marks = countMarks("maheso", code))
+    throw Refusal(QString("Không đổi được mã %1 vì đã có %2 điểm nhập theo mã này.").arg(code).arg(marks));
   sql::Transaction transaction(db());
   db().exec("update udeTieuthuc set ma = ? where ma = ?", {changed, code});
   UpdateSysFieldValue(group, code, changed);
@@ -104,8 +108,8 @@ void replaceCategoryCode(const QString& code, const QString& newCode) {
 }
 
 void deleteCategoryItem(const QString& code) {
-  if (const int uses = usesOfCategory(code))
-    throw Refusal(QString("Không xóa được vì còn %1 hồ sơ đang dùng mã %2.").arg(uses).arg(code));
+  if (const QStringList uses = usesOfCategory(code); !uses.isEmpty())
+    throw Refusal(QString("Không xóa được mã %1 vì đang dùng trong: %2").arg(code, uses.join(", ")));
   db().exec("delete from udeTieuthuc where ma = ?", {code});
 }
 

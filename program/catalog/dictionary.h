@@ -1,5 +1,5 @@
 #pragma once
-#include "program/catalog/editedlist.h"
+#include "program/grid/editedlist.h"
 
 // The category dictionary: groups with a code of two characters, whose items' codes begin with it.
 
@@ -16,13 +16,14 @@ sql::Recordset loadCategoryItems(const QString& group);
 /// Stores the group's items in this order. New items without a code get the smallest number that is free.
 void saveCategoryItems(sql::Recordset& items, const Lines& lines, const QString& group);
 
-/// Records whose coded fields hold this item.
-int usesOfCategory(const QString& code);
+/// Where an item is used, in words such as "Dân tộc (312)"; empty when nowhere.
+QStringList usesOfCategory(const QString& code);
 
-/// Gives an item another code, also in all records that hold it.
+/// Gives an item another code, also wherever it is used. Refused for a kind of mark that students have:
+/// formulas name it, too.
 void replaceCategoryCode(const QString& code, const QString& newCode);
 
-/// Refused while records hold the item.
+/// Refused while the item is used.
 void deleteCategoryItem(const QString& code);
 
 }  // namespace catalog

@@ -1,43 +1,35 @@
 #include "program/catalog/lessons.h"
 
-#include <stdexcept>
-
 #include "program/common/categories.h"
 #include "program/common/database.h"
+#include "program/common/messages.h"
 #include "program/grades/absences.h"
 
 namespace catalog {
 
-QList<Record> loadLessons(const LessonPlan& plan) {
-  QList<Record> lessons;
-  const sql::Recordset rows = db().query(
-      "select * from udeHocPhanCT where mahp = ? and Malop = ? order by stt, ID", {plan.unit, plan.owner});
-  for (const sql::Row row : rows) lessons.append(recordOf(row, rows));
-  return lessons;
+sql::Recordset loadLessons(const LessonPlan& plan) {
+  return db().query("select * from udeHocPhanCT where mahp = ? and Malop = ? order by stt, ID",
+                    {plan.unit, plan.owner});
 }
 
-void saveLessons(const LessonPlan& plan, const QList<Record>& lessons) {
-  if (plan.unit.isEmpty()) throw std::runtime_error("Chọn một học phần trước.");
-  sql::Transaction transaction(db());
-  sql::Recordset stored =
-      db().query("select * from udeHocPhanCT where mahp = ? and Malop = ?", {plan.unit, plan.owner});
-  QHash<qint64, int> rowOf;
-  for (const sql::Row row : stored) rowOf.insert(row["ID"].integer(), row.index());
-
+void saveLessons(sql::Recordset& lessons, const Lines& lines, const LessonPlan& plan) {
+  if (plan.unit.isEmpty()) throw Refusal("Chọn một học phần trước.");
   const QString usualKind = GetDefaultTieuThuc("TI"), usualTeacher = teachingOf(plan).teacher;
-  int position = 0;
-  for (Record lesson : lessons) {
-    if (lesson["TieuDe"].text().isEmpty() && lesson["NoiDung"].text().isEmpty()) continue;
-    if (lesson["LoaiBaiGiang"].text().isEmpty()) lesson.set("LoaiBaiGiang", usualKind);
-    if (lesson["MaGV"].text().isEmpty()) lesson.set("MaGV", usualTeacher);
-    lesson.set("stt", ++position);
-    lesson.set("mahp", plan.unit);
-    lesson.set("Malop", plan.owner);
-    const bool isStored = rowOf.contains(lesson.id);
-    writeFields(stored, isStored ? rowOf.take(lesson.id) : stored.addRow(), lesson);
+  for (const int lesson : lines) {
+    if (lesson < 0) continue;
+    if (lessons.row(lesson).text("LoaiBaiGiang").isEmpty()) lessons.set(lesson, "LoaiBaiGiang", usualKind);
+    if (lessons.row(lesson).text("MaGV").isEmpty()) lessons.set(lesson, "MaGV", usualTeacher);
+    if (!lessons.isAdded(lesson)) continue;
+    lessons.set(lesson, "mahp", plan.unit);
+    lessons.set(lesson, "Malop", plan.owner);
   }
-  QList<qint64> gone = rowOf.keys();
-  stored.update();
+  numberLines(lessons, lines);
+  QList<qint64> gone;
+  for (const sql::Row lesson : lessons)
+    if (!lines.contains(lesson.index())) gone += lesson["ID"].integer();
+
+  sql::Transaction transaction(db());
+  lessons.update();
   deleteLessons(gone);
   transaction.commit();
 }
@@ -56,7 +48,7 @@ void replaceLessons(const LessonPlan& target, const LessonPlan& source) {
   sql::Params from{source.owner};
   if (!source.unit.isEmpty()) from << source.unit;
   if (db().query("select top 1 ID from udeHocPhanCT where Malop = ?" + ofUnit, from).isEmpty())
-    throw std::runtime_error("Không có bài giảng chi tiết để copy.");
+    throw Refusal("Không có bài giảng chi tiết để copy.");
 
   if (source.unit.isEmpty()) {
     db().exec(
@@ -83,22 +75,17 @@ void replaceLessons(const LessonPlan& target, const LessonPlan& source) {
 
 QList<HeldLesson> loadHeldLessons(const LessonPlan& plan) {
   QList<HeldLesson> lessons;
-  for (const Record& planned : loadLessons(plan)) lessons.append({.planned = planned});
   const QMap<QDate, int> absences = grades::DemTietVangTheoNgay(plan.unit, plan.owner);
-  qsizetype next = 0;
   for (const sql::Row row : db().query(
            "select c.NgayHoc, c.Tiet1, c.Tiet2, c.MaGV, w.MaGV as mainTeacher, c.DiemDanh from udeTKBCT c "
            "inner join udeTKB w on w.ID = c.TkbID where w.mahp = ? and w.Malop = ? and c.NgayHoc is not null "
            "order by c.NgayHoc, c.Tiet1",
-           {plan.unit, plan.owner})) {
-    if (next == lessons.size()) lessons.append(HeldLesson());
-    HeldLesson& lesson = lessons[next++];
-    lesson.date = row.date("NgayHoc");
-    lesson.periods = row.integer("Tiet2") - row.integer("Tiet1") + 1;
-    lesson.teacher = row.text(row.text("MaGV").isEmpty() ? "mainTeacher" : "MaGV");
-    lesson.absences = absences.value(lesson.date);
-    lesson.rollCalled = row.flag("DiemDanh");
-  }
+           {plan.unit, plan.owner}))
+    lessons.append({.date = row.date("NgayHoc"),
+                    .periods = row.integer("Tiet2") - row.integer("Tiet1") + 1,
+                    .teacher = row.text(row.text("MaGV").isEmpty() ? "mainTeacher" : "MaGV"),
+                    .absences = absences.value(row.date("NgayHoc")),
+                    .rollCalled = row.flag("DiemDanh")});
   return lessons;
 }
 

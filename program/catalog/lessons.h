@@ -1,5 +1,7 @@
 #pragma once
-#include "program/catalog/records.h"
+#include <QDate>
+
+#include "program/grid/editedlist.h"
 
 // The planned lessons of a course unit. They belong to a class; a major keeps a template of them under its
 // own code.
@@ -12,25 +14,25 @@ struct LessonPlan {
   friend bool operator==(const LessonPlan&, const LessonPlan&) = default;
 };
 
-QList<Record> loadLessons(const LessonPlan& plan);
-/// Makes the plan exactly these lessons in their order; those without a title and a content are left out. A
-/// lesson without a kind or a teacher gets the usual one.
-void saveLessons(const LessonPlan& plan, const QList<Record>& lessons);
+sql::Recordset loadLessons(const LessonPlan& plan);
+/// Stores the lessons in their order and deletes those that have no line any more. A lesson without a kind or
+/// a teacher gets the usual one.
+void saveLessons(sql::Recordset& lessons, const Lines& lines, const LessonPlan& plan);
 void deleteLessons(const QList<qint64>& ids);
 
 /// Puts copies of the lessons in place of the target's. Units of which the source has no lessons stay as they
 /// are; throws when it has none at all.
 void replaceLessons(const LessonPlan& target, const LessonPlan& source);
 
-/// A planned lesson beside the timetable lesson that was held in its place; the longer list goes on alone.
+/// A lesson of the timetable.
 struct HeldLesson {
-  Record planned;
   QDate date;
   int periods = 0;
   QString teacher;
   int absences = 0;  ///< of the class on that day
   bool rollCalled = false;
 };
+/// By date, to stand beside the planned ones.
 QList<HeldLesson> loadHeldLessons(const LessonPlan& plan);
 
 /// Who teaches a unit to a class, and when.

@@ -48,11 +48,11 @@ enum Fee : int { NotPaid = 0, Paid = 1, Any = 2 };
 /// Lets the user choose another open group, those of the same unit first.
 QString chooseGroup(const QString& group) {
   ui::ComboItems same, others;
-  for (const catalog::Record& other : catalog::loadGroups({.byUnit = true, .openOnly = true})) {
-    if (other.code == group) continue;
-    (other.code.left(kUnitCode) == group.left(kUnitCode) ? same : others)
-        .append(
-            {.text = other["tenLop"].text(), .key = other.code, .more = {other["TenHP"].text(), other.code}});
+  for (const sql::Row other : catalog::loadGroups({.byUnit = true, .openOnly = true})) {
+    const QString code = other.text("malopHP").trimmed();
+    if (code == group) continue;
+    (code.left(kUnitCode) == group.left(kUnitCode) ? same : others)
+        .append({.text = other.text("tenLop"), .key = code, .more = {other.text("TenHP"), code}});
   }
   auto* groups = new ui::ComboList;
   groups->setHeader({"Tên Nhóm", "Tên học phần", "Mã Nhóm"});
@@ -128,10 +128,10 @@ Nhom_QuaTrinh::Nhom_QuaTrinh(const TreeChoice& group)
 void Nhom_QuaTrinh::LoadThanhVienNhom(catalog::Gender gender) {
   const QList<GroupMember> members = catalog::loadMembers(Malop_, gender);
   QString dates;
-  for (const catalog::Record& group : catalog::loadGroups({.code = Malop_})) {
-    if (const QDate begins = group["NgayBD"].date(); begins.isValid())
+  for (const sql::Row group : catalog::loadGroups({.code = Malop_})) {
+    if (const QDate begins = group.date("NgayBD"); begins.isValid())
       dates = "Từ ngày " + begins.toString("dd/MM/yyyy");
-    if (const QDate ends = group["NgayKt"].date(); ends.isValid())
+    if (const QDate ends = group.date("NgayKt"); ends.isValid())
       dates += " đến ngày " + ends.toString("dd/MM/yyyy");
   }
   {

@@ -4,8 +4,10 @@
 #include "program/common/catalogue.h"
 #include "program/common/classtexts.h"
 #include "program/common/cliplist.h"
+#include "program/common/gridhelpers.h"
 #include "program/common/messages.h"
 #include "program/common/settings.h"
+#include "program/grid/inchung.h"
 #include "program/grid/showreport.h"
 
 using grid::Cell;
@@ -34,6 +36,7 @@ enum Joined : int { No = 0, Yes = 1, Any = 2 };
 // clang-format off
 const ToolOf<Nhom_TK> Nhom_TK::kTools[] = {
     {"refresh",    "Danh sách sinh viên",             "refresh", Right::None, &Nhom_TK::LoadThamGia},
+    {"inthilai",   "In danh sách thi",                "print",   Right::None, &Nhom_TK::printExamList},
     {"clipsel",    "Chọn hồ sơ vào Clipboard",        "paste",   Right::None, &Nhom_TK::clipSelected, true},
     {"clipselall", "Chọn tất cả hồ sơ vào Clipboard", "paste",   Right::None, &Nhom_TK::clipAll},
     {"in",         "In Danh sách",                    "print",   Right::Print, &Nhom_TK::print, true},
@@ -69,6 +72,8 @@ void Nhom_TK::SetupThamGiaGrid(const QStringList& groups) {
     columns.insert(5 + i, column);
   }
   grid_->setColumns(columns);
+  LoadGridLayout(*grid_);
+  ApplyColCaptions(*grid_, metaObject()->className());
   grid_->setFrozen(0, 4);
 }
 
@@ -115,6 +120,13 @@ void Nhom_TK::filter() {
   grid_->setText(grid_->rowCount(), "~stt", {});
 }
 
+QStringList Nhom_TK::shownStudents() const {
+  QStringList students;
+  for (int row = 1; row < grid_->rowCount(); ++row)
+    if (grid_->isRowVisible(row)) students.append(grid_->rowKey(row));
+  return students;
+}
+
 void Nhom_TK::clipSelected() {
   QStringList students;
   for (const int row : grid_->selectedRows()) students.append(grid_->rowKey(row));
@@ -122,11 +134,10 @@ void Nhom_TK::clipSelected() {
   AddClipList(students);
 }
 
-void Nhom_TK::clipAll() {
-  QStringList students;
-  for (int row = 1; row < grid_->rowCount(); ++row)
-    if (grid_->isRowVisible(row)) students.append(grid_->rowKey(row));
-  AddClipList(students);
+void Nhom_TK::clipAll() { AddClipList(shownStudents()); }
+
+void Nhom_TK::printExamList() {
+  (new InChung({.vKey = "Nhom_TK", .VlistMaHs = shownStudents(), .vmaHP = unit_}, window()))->show();
 }
 
 void Nhom_TK::print() { ShowReport(*grid_, {.rptHeaderCenter = grid_->title().replace('\n', '|')}); }

@@ -14,8 +14,10 @@ class Nhom_TK : public ChildWindow {
   void LoadThamGia();
   void SetupThamGiaGrid(const QStringList& groups);
   void filter();
+  QStringList shownStudents() const;  ///< codes
   void clipSelected();
   void clipAll();
+  void printExamList();
   void print();
 
   static const ToolOf<Nhom_TK> kTools[];

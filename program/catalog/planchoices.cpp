@@ -1,11 +1,11 @@
 #include "program/catalog/planchoices.h"
 
-#include "program/catalog/records.h"
+#include "program/common/choices.h"
 #include "program/common/database.h"
 
 ui::ComboItems LoadCboGVKeHoach(const QString& plan) {
   constexpr int kYearAndTerm = 5;
-  ui::ComboItems items = catalog::staffItems();
+  ui::ComboItems items = staffItems();
   if (plan.isEmpty()) return items;
   QSet<QString> teaching;
   for (const sql::Row row :

@@ -1,11 +1,59 @@
 #include "program/catalog/rooms.h"
 
-#include "program/catalog/uses.h"
 #include "program/common/categories.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
 
 namespace catalog {
+namespace {
+
+// clang-format off
+/// Where rooms stand by their codes.
+constexpr struct {
+  const char* where;
+  const char* table;
+  const char* column;
+} kNamedIn[] = {
+    {"lịch học",      "udeTKBCT",     "Sophong"},
+    {"lịch đăng ký",  "udeTKBDK",     "Sophong"},
+    {"thời khóa biểu", "TKB_TKB",     "phong"},
+    {"thi",           "udeKhoaThiCT", "phong"},
+    {"lớp",           "udeLop",       "phong"},
+};
+// clang-format on
+
+/// What the changed codes of stored rooms were, with what they are now.
+QHash<QString, QString> changedCodes(const sql::Recordset& rooms, const Lines& lines) {
+  QHash<qint64, QString> now;
+  for (const int room : lines)
+    if (room >= 0) now.insert(rooms.row(room)["ID"].integer(), rooms.row(room).text("maPhong").trimmed());
+  QHash<QString, QString> changed;
+  for (const sql::Row stored : db().query("select ID, maPhong from udePhongHoc")) {
+    const QString before = stored.text(1).trimmed();
+    if (const auto code = now.constFind(stored[0].integer());
+        code != now.cend() && *code != before && !before.isEmpty())
+      changed.insert(before, *code);
+  }
+  return changed;
+}
+
+/// One statement for a table, as two rooms may have changed places.
+void carryCodes(const QHash<QString, QString>& changed) {
+  if (changed.isEmpty()) return;
+  QString cases;
+  sql::Params values;
+  for (auto code = changed.cbegin(); code != changed.cend(); ++code) {
+    cases += " when ? then ?";
+    values << code.key() << *code;
+  }
+  for (const QString& before : changed.keys()) values << before;
+  for (const auto& [where, table, column] : kNamedIn)
+    db().exec(QString("update %1 set %2 = case %2%3 end where %2 in (%4)")
+                  .arg(table, column, cases, sql::placeholders(changed.size())),
+              values);
+}
+
+}  // namespace
 
 sql::Recordset loadRooms() { return db().query("select * from udePhongHoc order by stt, ID"); }
 
@@ -17,16 +65,19 @@ void saveRooms(sql::Recordset& rooms, const Lines& lines) {
     if (rooms.row(room).text("loaiPhong").isEmpty()) rooms.set(room, "loaiPhong", GetDefaultTieuThuc("LP"));
   }
   numberLines(rooms, lines);
+  sql::Transaction transaction(db());
+  carryCodes(changedCodes(rooms, lines));
   rooms.update();
+  transaction.commit();
 }
 
 QStringList usesOfRoom(const QString& code) {
-  constexpr Use kUses[] = {
-      {"lịch học", "select count(*) from udeTKBCT where Sophong = ?"},
-      {"thi", "select count(*) from udeKhoaThiCT where phong = ?"},
-      {"lớp", "select count(*) from udeLop where phong = ?"},
-  };
-  return usesOf(code, kUses);
+  QStringList uses;
+  for (const auto& [where, table, column] : kNamedIn)
+    if (const qint64 count =
+            db().value(QString("select count(*) from %1 where %2 = ?").arg(table, column), {code}).integer())
+      uses += QString("%1 (%2)").arg(where).arg(count);
+  return uses;
 }
 
 void deleteRoom(qint64 id) { db().exec("delete from udePhongHoc where ID = ?", {id}); }

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/catalog/editedlist.h"
+#include "program/grid/editedlist.h"
 
 namespace catalog {
 
@@ -7,7 +7,7 @@ namespace catalog {
 sql::Recordset loadRooms();
 
 /// Stores the list. A room without a site or type gets the usual ones. Two rooms with one code are refused,
-/// since lessons find a room by it.
+/// since lessons find a room by it; they follow when it changes.
 void saveRooms(sql::Recordset& rooms, const Lines& lines);
 
 /// Lessons, exams and classes that name the room.

@@ -78,32 +78,25 @@ void addOtherGroups(const QString& group, QList<GroupMember>& members) {
 
 }  // namespace
 
-QList<Record> loadGroups(const GroupChoice& choice) {
+sql::Recordset loadGroups(const GroupChoice& choice) {
   QString sql =
-      "select g.*, u.TenHP from udeLopHocPhan g left join udeHocPhan u on u.mahp = left(g.malopHP, 7) "
-      "where g.ID > 0";
+      "select *, (select TenHP from udeHocPhan where mahp = left(malopHP, 7)) as TenHP from udeLopHocPhan "
+      "where ID > 0";
   sql::Params params;
   if (choice.kind.size() > 1) {
-    sql += " and g.Nhom = ?";
+    sql += " and Nhom = ?";
     params << choice.kind;
   }
   if (choice.year) {
-    sql += " and substring(g.malopHP, 8, 2) = ?";
+    sql += " and substring(malopHP, 8, 2) = ?";
     params << QString::number(choice.year).right(2);
   }
   if (!choice.code.isEmpty()) {
-    sql += " and g.malopHP = ?";
+    sql += " and malopHP = ?";
     params << choice.code;
   }
-  if (choice.openOnly) sql += " and (g.ketthuc = 0 or g.ketthuc is null)";
-  const sql::Recordset rows =
-      db().query(sql + (choice.byUnit ? " order by u.TenHP, g.malopHP" : " order by g.ID"), params);
-  QList<Record> groups;
-  for (const sql::Row row : rows) {
-    groups.append(recordOf(row, rows));
-    groups.last().code = row.text("malopHP").trimmed();
-  }
-  return groups;
+  if (choice.openOnly) sql += " and (ketthuc = 0 or ketthuc is null)";
+  return db().query(sql + (choice.byUnit ? " order by TenHP, malopHP" : " order by ID"), params);
 }
 
 QString newGroupCode(const QString& unit, int year, const QString& serial) {
@@ -121,23 +114,9 @@ QString newGroupCode(const QString& unit, int year, const QString& serial) {
   return start + QString::number(number).rightJustified(2, '0');
 }
 
-void saveGroups(const QList<Record>& groups) {
-  if (groups.isEmpty()) return;
-  sql::Params codes;
-  for (const Record& group : groups) codes << group.code;
-  sql::Recordset stored = db().query(
-      "select * from udeLopHocPhan where malopHP in (" + sql::placeholders(codes.size()) + ")", codes);
-  for (const Record& group : groups) {
-    int row = stored.find("malopHP", group.code);
-    if (group.isNew && row >= 0) throw Refusal("Mã nhóm này đã có: " + group.code);
-    if (!group.isNew && row < 0) throw Refusal("Nhóm này đã bị xóa ở máy khác: " + group.code);
-    if (group.isNew) {
-      row = stored.addRow();
-      stored.set(row, "malopHP", group.code);
-    }
-    writeFields(stored, row, group);
-  }
-  stored.update();
+void saveGroups(sql::Recordset& groups, const Lines& lines) {
+  refuseTaken(groups, lines, "udeLopHocPhan", "malopHP", "Mã nhóm này đã có: %1");
+  groups.update();
 }
 
 void deleteGroup(const QString& group) {

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/catalog/records.h"
+#include "program/grid/editedlist.h"
 
 // Study groups: students of any classes who take one course unit together, to study it again or for an
 // internship. A group's code is the unit's, two digits of the year and a serial number. The database pads it
@@ -14,12 +14,12 @@ struct GroupChoice {
   bool openOnly = false;
   QString code;  ///< one group
 };
-/// The groups with the name of their unit in the field "tenhp".
-QList<Record> loadGroups(const GroupChoice& choice);
+/// The groups with the name of their unit in the field "TenHP".
+sql::Recordset loadGroups(const GroupChoice& choice);
 
 /// With an empty serial the smallest free one. Throws when the group exists.
 QString newGroupCode(const QString& unit, int year, const QString& serial = {});
-void saveGroups(const QList<Record>& groups);
+void saveGroups(sql::Recordset& groups, const Lines& lines);
 /// With its members, its training plan and its timetable, all or nothing. Throws when somebody has paid for
 /// it.
 void deleteGroup(const QString& group);

@@ -1,18 +1,11 @@
 #pragma once
-#include "program/catalog/records.h"
+#include "sql/recordset.h"
 
 // What a teacher teaches by the school's training plans.
 
 namespace catalog {
 
-struct TaughtClass {
-  QString assignment;  ///< shared by the classes that have the unit together
-  QString unit, unitName;
-  double credits = 0;
-  Record row;  ///< of the training plan; its code is the class's
-};
-/// By the name of the unit, then by class; one statement.
-QList<TaughtClass> loadTeacherPlan(const QString& teacher, bool finished);
-void saveTeacherPlan(const QList<Record>& rows);
+/// A row for each class by the name of its unit (`TenHP`, `credits`), with those who haven't left (`students`).
+sql::Recordset loadTeacherPlan(const QString& teacher, bool finished);
 
 }  // namespace catalog

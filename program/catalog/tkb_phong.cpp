@@ -3,6 +3,7 @@
 #include "program/catalog/rooms.h"
 #include "program/common/categories.h"
 #include "program/common/gridrecords.h"
+#include "program/common/listfonts.h"
 #include "program/common/messages.h"
 #include "widgets/dialogs.h"
 
@@ -25,6 +26,8 @@ const grid::Column kColumns[] = {
 };
 // clang-format on
 
+const QColor kTypeBack(188, 207, 249);
+
 }  // namespace
 
 // clang-format off
@@ -40,22 +43,28 @@ const ToolOf<TKB_Phong> TKB_Phong::kTools[] = {
 };
 // clang-format on
 
-TKB_Phong::TKB_Phong() : ListWindow("Danh sách phòng học", GetRightTKB("phong"), "udePhong", kColumns) {
+/// Rooms come with the rights of this list or with those of the timetable.
+TKB_Phong::TKB_Phong()
+    : ListWindow("Danh sách phòng học", GetRight("sys_phong") | GetRightTKB("phong"), "udePhong", kColumns) {
   setTools(kTools);
   load();
 }
 
 void TKB_Phong::LoadPhong() {
   if (!mayLeaveRows()) return;
-  grid_->setEditable(may(Right::Edit));
+  allowEditing(true);
   load();
+}
+
+void TKB_Phong::allowEditing(bool allowed) {
+  grid_->setEditable(allowed && may(Right::Edit));
+  for (const ToolOf<TKB_Phong>& tool : kTools)
+    if (tool.rights != Right::None) toolBar().setEnabled(tool.key, allowed);
 }
 
 sql::Recordset TKB_Phong::read() { return catalog::loadRooms(); }
 
-void TKB_Phong::store(sql::Recordset& rooms, const catalog::Lines& lines) {
-  catalog::saveRooms(rooms, lines);
-}
+void TKB_Phong::store(sql::Recordset& rooms, const Lines& lines) { catalog::saveRooms(rooms, lines); }
 
 void TKB_Phong::dress(int row, const sql::Row& room) {
   grid_->setCell(row, "ViTri", GetTieuThuc(room.text("ViTri")), room.text("ViTri"));
@@ -94,13 +103,14 @@ void TKB_Phong::loadDiagram() {
   std::sort(places.begin(), places.end(),
             [](const Place& a, const Place& b) { return a.order() < b.order(); });
 
+  allowEditing(false);
   const grid::Grid::Loading loading(*grid_);
-  grid_->setEditable(false);
   grid_->clear();
   const auto heading = [&](int level, const char* column, const QString& text) {
     const int row = grid_->addRow();
     grid_->setRowLevel(row, level);
     grid_->setText(row, column, text);
+    return row;
   };
   const Place* last = nullptr;
   int numberOnFloor = 0;
@@ -108,8 +118,8 @@ void TKB_Phong::loadDiagram() {
     const bool newSite = !last || last->site != place.site;
     const bool newType = newSite || last->type != place.type;
     const bool newFloor = newType || last->floor != place.floor;
-    if (newSite) heading(grid::Heading, "ViTri", place.site);
-    if (newType) heading(grid::Group1, "loaiPhong", place.type);
+    if (newSite) grid_->setRowFont(heading(grid::Heading, "ViTri", place.site), listFont(ListFont::Heading));
+    if (newType) grid_->setRowColours(heading(grid::Group1, "loaiPhong", place.type), kTypeBack);
     if (newFloor) heading(grid::Group2, "Tang", QString::number(place.floor));
     numberOnFloor = newFloor ? 1 : numberOnFloor + 1;
 
@@ -146,9 +156,10 @@ void TKB_Phong::copyRoom() {
 void TKB_Phong::DelPhong() {
   const int row = grid_->currentRow();
   if (row == 0 || !grid_->isEditable()) return;
-  QString question = "Chắc chắn xóa phòng đang chọn không?";
-  if (const QStringList uses = catalog::usesOfRoom(grid_->text(row, "phong")); !uses.isEmpty())
-    question += "\nPhòng đang được dùng: " + uses.join(", ");
+  const QString code = grid_->text(row, "phong");
+  QString question = "Chắc chắn xóa phòng đang chọn không?\nPhòng " + code;
+  if (const QStringList uses = catalog::usesOfRoom(code); !uses.isEmpty())
+    question += " đang được dùng: " + uses.join(", ");
   if (!AskYesNo(question)) return;
   if (const qint64 id = storedId(row)) catalog::deleteRoom(id);
   removeRow(row);

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/catalog/listwindow.h"
+#include "program/grid/listwindow.h"
 
 /// "Danh sách phòng học": the rooms as a list to edit, or as a diagram by site, type and floor.
 class TKB_Phong : public ListWindow {
@@ -11,12 +11,13 @@ class TKB_Phong : public ListWindow {
 
  private:
   sql::Recordset read() override;
-  void store(sql::Recordset& rooms, const catalog::Lines& lines) override;
+  void store(sql::Recordset& rooms, const Lines& lines) override;
   void dress(int row, const sql::Row& room) override;
   bool isLeftOut(int row) const override;
   bool save() override;
   void summarise() override;
   void loadDiagram();
+  void allowEditing(bool allowed);  ///< in the diagram nothing can be changed
   void copyRoom();
   void DelPhong();
 

@@ -2,13 +2,12 @@
 
 #include "program/catalog/teacherplan.h"
 #include "program/common/catalogue.h"
+#include "program/common/gridrecords.h"
 #include "program/common/messages.h"
-#include "program/common/people.h"
 #include "program/common/session.h"
 
 using grid::Cell;
 using grid::Locked;
-using grid::Tag;
 
 namespace {
 
@@ -20,11 +19,11 @@ const grid::Column kColumns[] = {
     {"heso",      "DVHT",          50,  Cell::Number, Locked},
     {"slsv2",     "Số SV",         50,  Cell::Number, Locked},
     {"PhongHoc",  "Phòng học",     80,  Cell::Text,   Locked},
-    {"ngaybd",    "Ngày bắt đầu",  80,  Cell::Date,   Tag("NgayBD")},
-    {"ngaykt",    "Ngày kết thúc", 80,  Cell::Date,   Tag("NgayKt")},
-    {"Giaodiem",  "Giao điểm",     60,  Cell::Check,  Tag("Giaodiem")},
-    {"hoanthanh", "Hoàn thành",    70,  Cell::Check,  Tag("hoanthanh")},
-    {"ghichu",    "Ghi chú",       150, Cell::Text,   grid::MaxLength(255), Tag("Ghichu")},
+    {"ngaybd",    "Ngày bắt đầu",  80,  Cell::Date},
+    {"ngaykt",    "Ngày kết thúc", 80,  Cell::Date},
+    {"Giaodiem",  "Giao điểm",     60,  Cell::Check},
+    {"hoanthanh", "Hoàn thành",    70,  Cell::Check},
+    {"ghichu",    "Ghi chú",       150, Cell::Text,   grid::MaxLength(255)},
 };
 // clang-format on
 
@@ -54,10 +53,9 @@ udeGV::udeGV() : ChildWindow("Kế hoạch giảng dạy", Right::Edit), finishe
 }
 
 void udeGV::LoadKeHoachGV() {
-  const QList<catalog::TaughtClass> classes = catalog::loadTeacherPlan(gMaHs, finished_->isChecked());
+  plan_ = catalog::loadTeacherPlan(gMaHs, finished_->isChecked());
   const grid::Grid::Loading loading(*grid_);
   grid_->clear();
-  loaded_.clear();
   const auto heading = [&] {
     const int row = grid_->addRow();
     grid_->setRowLevel(row, grid::Heading);
@@ -65,29 +63,29 @@ void udeGV::LoadKeHoachGV() {
     for (int column = 1; column <= grid_->columnCount(); ++column) grid_->setCellLocked(row, column, true);
     return row;
   };
-  QString assignment;
+  QString unit;
   double credits = 0;
   int unitRow = 0, students = 0, units = 0;
-  for (const catalog::TaughtClass& one : classes) {
-    if (one.assignment != assignment) {
-      assignment = one.assignment;
+  for (const sql::Row taught : plan_) {
+    if (taught.text("mahp") != unit) {
+      unit = taught.text("mahp");
       unitRow = heading();
       grid_->setText(unitRow, "tt", QString::number(++units));
-      grid_->setText(unitRow, "mahocphan", one.unit);
-      grid_->setText(unitRow, "tenhp", one.unitName);
-      grid_->setNumber(unitRow, "heso", one.credits);
+      grid_->setText(unitRow, "mahocphan", unit);
+      grid_->setText(unitRow, "tenhp", taught.text("TenHP"));
+      grid_->setNumber(unitRow, "heso", taught.number("credits"));
     }
-    const int row = grid_->addRow(one.assignment, one.row.id);
-    const int inClass = CountSVLop(one.row.code);
+    const QString classCode = taught.text("Malop");
+    const int inClass = taught.integer("students");
+    const int row = grid_->addRow();
+    showRecord(*grid_, row, taught);
     grid_->setRowLevel(row, grid::Group1);
-    catalog::showRecord(*grid_, row, one.row);
-    grid_->setText(row, "mahocphan", one.row.code);
-    grid_->setText(row, "tenhp", GetLopHPInfo(one.row.code));
+    grid_->setText(row, "mahocphan", classCode);
+    grid_->setText(row, "tenhp", GetLopHPInfo(classCode));
     grid_->setNumber(row, "slsv2", inClass);
-    grid_->setText(row, "PhongHoc", GetPhongHoc(one.row["Phonghoc"].integer()).name);
+    grid_->setText(row, "PhongHoc", GetPhongHoc(taught.integer("Phonghoc")).name);
     grid_->setNumber(unitRow, "slsv2", grid_->number(unitRow, "slsv2") + inClass);
-    loaded_.insert(one.row.id, one.row);
-    credits += one.credits;
+    credits += taught.number("credits");
     students += inClass;
   }
   const int total = heading();
@@ -98,17 +96,11 @@ void udeGV::LoadKeHoachGV() {
 }
 
 bool udeGV::save() {
-  QList<catalog::Record> changed;
-  for (int row = 1; row <= grid_->rowCount(); ++row) {
-    if (!grid_->isRowChanged(row) || !grid_->rowId(row)) continue;
-    changed.append(catalog::recordAt(*grid_, row, loaded_.value(grid_->rowId(row))));
-  }
-  catalog::saveTeacherPlan(changed);
-  for (int row = 1; row <= grid_->rowCount(); ++row) {
-    if (!grid_->isRowChanged(row)) continue;
-    loaded_[grid_->rowId(row)] = catalog::recordAt(*grid_, row);
-    grid_->setRowChanged(row, false);
-  }
+  sql::Recordset edited = plan_;
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (grid_->rowId(row)) takeRecord(*grid_, row, edited);
+  edited.update();
+  plan_ = edited;
   setChanged(false);
   return true;
 }

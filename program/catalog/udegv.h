@@ -1,8 +1,8 @@
 #pragma once
 #include <QCheckBox>
 
-#include "program/catalog/records.h"
 #include "program/common/childwindow.h"
+#include "sql/recordset.h"
 
 /// "Kế hoạch giảng dạy": the course units and classes that a teacher has, with the ticks for finished units
 /// and marks handed in.
@@ -19,5 +19,5 @@ class udeGV : public ChildWindow {
   static const ToolOf<udeGV> kTools[];
   grid::Grid* grid_;
   QCheckBox* finished_;
-  QHash<qint64, catalog::Record> loaded_;
+  sql::Recordset plan_;
 };

@@ -6,13 +6,12 @@
 #include "program/common/choices.h"
 #include "program/common/classtexts.h"
 #include "program/common/database.h"
+#include "program/common/gridrecords.h"
 #include "program/common/messages.h"
 #include "program/common/people.h"
 #include "program/common/settings.h"
-#include "program/grid/clipimport.h"
 
 using catalog::LessonPlan;
-using catalog::Record;
 using grid::Cell;
 using grid::Locked;
 using grid::Tag;
@@ -22,27 +21,28 @@ namespace {
 // clang-format off
 const grid::Column kColumns[] = {
     {"~tt",          "TT",                        40,  Cell::Text,   Locked, grid::Centred, grid::Back(224, 233, 233)},
-    {"tieude",       "Tên bài giảng",             230, Cell::Memo,   grid::MaxLength(500),  Tag("TieuDe")},
-    {"Noidung",      "Nội dung",                  300, Cell::Memo,   grid::MaxLength(1000), Tag("NoiDung")},
-    {"SotietLT",     "LT",                        50,  Cell::Number, grid::Format("0"),     Tag("SotietLT")},
-    {"SotietTH",     "TH",                        50,  Cell::Number, grid::Format("0"),     Tag("SotietTH")},
-    {"SotietKT",     "KT",                        50,  Cell::Number, grid::Format("0"),     Tag("SotietKT")},
-    {"LoaiBaiGiang", "Loại bài giảng",            90,  Cell::List,   Tag("LoaiBaiGiang/TI")},
-    {"magv",         "Giáo viên dự kiến",         130, Cell::List,   Tag("MaGV/staff")},
-    {"ngayhoc",      "Ngày học dự kiến",          80,  Cell::Date,   Tag("NgayHoc")},
+    {"tieude",       "Tên bài giảng",             230, Cell::Memo,   grid::MaxLength(500)},
+    {"Noidung",      "Nội dung",                  300, Cell::Memo,   grid::MaxLength(1000)},
+    {"SotietLT",     "LT",                        50,  Cell::Number, grid::Format("0")},
+    {"SotietTH",     "TH",                        50,  Cell::Number, grid::Format("0")},
+    {"SotietKT",     "KT",                        50,  Cell::Number, grid::Format("0")},
+    {"LoaiBaiGiang", "Loại bài giảng",            90,  Cell::List,   Tag("TI")},
+    {"magv",         "Giáo viên dự kiến",         130, Cell::List,   Tag("staff")},
+    {"ngayhoc",      "Ngày học dự kiến",          80,  Cell::Date},
     {"_sotiet",      "Số tiết TKB",               60,  Cell::Number, Locked, grid::Format("0"), grid::Back(255, 224, 192)},
     {"_magv",        "Giáo viên",                 130, Cell::Text,   Locked, grid::Back(255, 224, 192)},
     {"_ngayhoc",     "Ngày học",                  80,  Cell::Text,   Locked, grid::Back(255, 224, 192)},
     {"_vang",        "Số SV vắng",                60,  Cell::Number, Locked, grid::Back(255, 224, 192)},
-    {"thietbi",      "Thiết bị, đồ dùng học tập", 120, Cell::Text,   grid::MaxLength(250), Tag("Thietbi")},
+    {"thietbi",      "Thiết bị, đồ dùng học tập", 120, Cell::Text,   grid::MaxLength(250)},
     {"_chuky",       "Chữ ký giáo viên",          80,  Cell::Text,   Locked},
     {"DiemDanh",     "GV điểm danh",              70,  Cell::Check,  Locked},
-    {"Ghichu",       "Ghi chú",                   100, Cell::Text,   grid::MaxLength(250), Tag("Ghichu")},
+    {"Ghichu",       "Ghi chú",                   100, Cell::Text,   grid::MaxLength(250)},
 };
 // clang-format on
 
 constexpr const char* kHeldColumns[] = {"_sotiet", "_magv", "_ngayhoc", "_vang", "_chuky", "DiemDanh"};
 const QColor kTotalBack(188, 207, 249);
+constexpr char kTotal[] = "total";  // key of the last row
 
 /// The plan that "Copy" remembered, for any window of its kind.
 LessonPlan copiedPlan;
@@ -56,7 +56,7 @@ const ToolOf<udeHocBongCT> udeHocBongCT::kTools[] = {
     {"open",  "Đọc bài giảng chi tiết",         "refresh",  Right::None, &udeHocBongCT::open},
     {"open1", "Đọc bài giảng thực tế",          "calendar", Right::None, &udeHocBongCT::LoadBaiGiangThucTe, true},
     {"new",   "Thêm mới bài giảng chi tiết",    "add",      Right::Edit, &udeHocBongCT::newLesson,          true},
-    {"save",  "Cập nhật bài giảng chi tiết",    "save",     Right::Edit, &udeHocBongCT::SaveBaiGiangCT,     true},
+    {"save",  "Cập nhật bài giảng chi tiết",    "save",     Right::Edit, &udeHocBongCT::saveList,           true},
     {"copy",  "Copy bài giảng chi tiết",        "copy",     Right::Edit, &udeHocBongCT::copyPlan,           true},
     {"paste", "Paste bài giảng chi tiết",       "paste",    Right::Edit, &udeHocBongCT::pastePlan},
     {"up",    "Chuyển vị trí hồ sơ lên trên",   "up",       Right::Edit, &udeHocBongCT::moveUp},
@@ -66,7 +66,7 @@ const ToolOf<udeHocBongCT> udeHocBongCT::kTools[] = {
 // clang-format on
 
 udeHocBongCT::udeHocBongCT(const TreeChoice& choice)
-    : ChildWindow("Chi tiết học phần", GetRight("ql_kh")),
+    : ListWindow("Chi tiết học phần", GetRight("ql_kh"), "udeBaigiangCT", kColumns),
       cboHocPhan_(new ui::ComboList),
       hours_(new QLabel) {
   const bool isClass = choice.kind == "lo";
@@ -83,12 +83,10 @@ udeHocBongCT::udeHocBongCT(const TreeChoice& choice)
   }
   addTool(
       {.key = "excel", .caption = "Cập nhật dữ liệu từ Windows Clipboard", .icon = "excel"}, Right::Edit,
-      [this] { importCells(); }, true);
+      [this] { importLessons(); }, true);
   showTools();
 
-  grid_ = addGrid("udeBaigiangCT", kColumns);
   grid_->setFrozen(0, 2);
-  catalog::offerLists(*grid_);
   cboHocPhan_->setObjectName("cboHocPhan");
   cboHocPhan_->setHeader(unitListCaptions(plan_.owner));
   cboHocPhan_->setItems(LoadHocPhanLop(plan_.owner) + ui::ComboItems{allItem()});
@@ -98,7 +96,6 @@ udeHocBongCT::udeHocBongCT(const TreeChoice& choice)
     if (!choice.unit.isEmpty() && unitInKey(item.key) == choice.unit) cboHocPhan_->selectKey(item.key);
 
   addChoices({{"Học phần:", cboHocPhan_}, {"", hours_}});
-  setContent(grid_);
   connect(cboHocPhan_, &ui::ComboList::chosen, this, [this] {
     SaveComboSetting("udeHocBongCT", *cboHocPhan_);
     DoToolBar("open");
@@ -116,6 +113,7 @@ void udeHocBongCT::open() {
 }
 
 void udeHocBongCT::showHeld(bool held) {
+  showsHeld_ = held;
   for (const char* key :
        {"new", "save", "copy", "paste", "up", "down", "xoa", "savenganh", "getnganh", "excel"})
     toolBar().setVisible(key, !held);
@@ -137,12 +135,28 @@ void udeHocBongCT::showHours(const QString& start) {
                                        : "Học phần: " + GetHocPhanInfo(plan_.unit).name + "\n" + ownerText_);
 }
 
-void udeHocBongCT::addTotals(const QStringList& columns) {
-  for (int row = 1; row <= grid_->rowCount(); ++row) grid_->setText(row, "~tt", QString::number(row));
-  const int total = grid_->addRow();
-  grid_->setRowColours(total, kTotalBack);
-  for (int column = 1; column <= grid_->columnCount(); ++column) grid_->setCellLocked(total, column, true);
-  for (const QString& column : columns) {
+sql::Recordset udeHocBongCT::read() { return catalog::loadLessons(plan_); }
+
+void udeHocBongCT::store(sql::Recordset& lessons, const Lines& lines) {
+  catalog::saveLessons(lessons, lines, plan_);
+}
+
+void udeHocBongCT::dress(int row, const sql::Row&) { grid_->fitRow(row); }
+
+bool udeHocBongCT::isLeftOut(int row) const {
+  return grid_->text(row, "tieude").trimmed().isEmpty() && grid_->text(row, "Noidung").trimmed().isEmpty();
+}
+
+/// Counts the lessons and adds up their hours in the last row.
+void udeHocBongCT::summarise() {
+  int total = grid_->findRow(kTotal);
+  if (total == 0) {
+    total = grid_->addRow(kTotal);
+    grid_->setRowColours(total, kTotalBack);
+    for (int column = 1; column <= grid_->columnCount(); ++column) grid_->setCellLocked(total, column, true);
+  }
+  for (int row = 1; row < total; ++row) grid_->setText(row, "~tt", QString::number(row));
+  for (const char* column : {"SotietLT", "SotietTH", "SotietKT", "_sotiet"}) {
     double sum = 0;
     for (int row = 1; row < total; ++row) sum += grid_->number(row, column);
     grid_->setNumber(total, column, sum);
@@ -152,16 +166,7 @@ void udeHocBongCT::addTotals(const QStringList& columns) {
 void udeHocBongCT::LoadBaiGiangCT() {
   showHeld(false);
   showHours("Số tiết");
-  const QList<Record> lessons = catalog::loadLessons(plan_);
-  const grid::Grid::Loading loading(*grid_);
-  grid_->clear();
-  for (const Record& lesson : lessons) {
-    const int row = grid_->addRow({}, lesson.id);
-    catalog::showRecord(*grid_, row, lesson);
-    grid_->fitRow(row);
-  }
-  addTotals({"SotietLT", "SotietTH", "SotietKT"});
-  setChanged(false);
+  load();
 }
 
 void udeHocBongCT::LoadBaiGiangThucTe() {
@@ -170,7 +175,6 @@ void udeHocBongCT::LoadBaiGiangThucTe() {
   if (plan_.unit.isEmpty()) return;
   showHeld(true);
   showHours("Tổng số tiết");
-  const QList<catalog::HeldLesson> lessons = catalog::loadHeldLessons(plan_);
   const catalog::Teaching teaching = catalog::teachingOf(plan_);
   const QString head = teaching.teacher.isEmpty()
                            ? QString()
@@ -179,40 +183,42 @@ void udeHocBongCT::LoadBaiGiangThucTe() {
                                  "  đến ngày  " + shown(teaching.ends) + "\n";
   grid_->setPrintInfo(plan_.owner + "||" + plan_.unit + "||||" + head + "[EI]" + hours_->text());
 
+  const sql::Recordset planned = catalog::loadLessons(plan_);
+  const QList<catalog::HeldLesson> held = catalog::loadHeldLessons(plan_);
   const grid::Grid::Loading loading(*grid_);
   grid_->clear();
-  for (const catalog::HeldLesson& lesson : lessons) {
+  for (int i = 0; i < std::max<int>(planned.rowCount(), held.size()); ++i) {
     const int row = grid_->addRow();
-    catalog::showRecord(*grid_, row, lesson.planned);
-    grid_->setChecked(row, "DiemDanh", lesson.rollCalled);
-    if (lesson.date.isValid()) {
-      if (lesson.periods > 0) grid_->setNumber(row, "_sotiet", lesson.periods);
-      const QString teacher = GetHoTenGV(lesson.teacher);
-      grid_->setText(row, "_magv", teacher.toUpper() == "ADMIN" ? QString() : teacher);
-      grid_->setText(row, "_ngayhoc", shown(lesson.date));
-      grid_->setNumber(row, "_vang", lesson.absences);
-    }
+    if (i < planned.rowCount()) showRecord(*grid_, row, planned.row(i));
+    if (i < held.size()) showHeldLesson(row, held[i]);
     grid_->fitRow(row);
   }
-  addTotals({"SotietLT", "SotietTH", "SotietKT", "_sotiet"});
+  summarise();
   setChanged(false);
+}
+
+void udeHocBongCT::showHeldLesson(int row, const catalog::HeldLesson& lesson) {
+  const QString teacher = GetHoTenGV(lesson.teacher);
+  if (lesson.periods > 0) grid_->setNumber(row, "_sotiet", lesson.periods);
+  grid_->setText(row, "_magv", teacher.toUpper() == "ADMIN" ? QString() : teacher);
+  grid_->setText(row, "_ngayhoc", shown(lesson.date));
+  grid_->setNumber(row, "_vang", lesson.absences);
+  grid_->setChecked(row, "DiemDanh", lesson.rollCalled);
 }
 
 void udeHocBongCT::newLesson() {
   if (plan_.unit.isEmpty()) return ShowInfoMsg("Chọn một học phần trước.");
   const int row = grid_->rowCount();
   grid_->insertRow(row);
-  grid_->setText(row, "~tt", QString::number(row));
+  summarise();
   grid_->setCurrentCell(row, "tieude");
 }
 
-void udeHocBongCT::SaveBaiGiangCT() { save(); }
-
+/// What was held is only shown. Lines that were emptied are gone after saving.
 bool udeHocBongCT::save() {
-  QList<Record> lessons;
-  for (int row = 1; isLesson(row); ++row) lessons.append(catalog::recordAt(*grid_, row));
-  catalog::saveLessons(plan_, lessons);
-  LoadBaiGiangCT();
+  if (showsHeld_) return true;
+  ListWindow::save();
+  load();
   return true;
 }
 
@@ -241,7 +247,7 @@ void udeHocBongCT::move(int step) {
   const int row = grid_->currentRow();
   if (!isLesson(row) || !isLesson(row + step)) return;
   grid_->swapRows(row, row + step);
-  for (const int moved : {row, row + step}) grid_->setText(moved, "~tt", QString::number(moved));
+  summarise();
   grid_->setCurrentCell(row + step, grid_->currentColumn());
   setChanged(true);
 }
@@ -252,11 +258,10 @@ void udeHocBongCT::removeLessons() {
   if (rows.isEmpty() || !AskYesNo("Chắc chắn xoá bài giảng đang chọn?")) return;
   QList<qint64> ids;
   for (const int row : std::as_const(rows))
-    if (grid_->rowId(row)) ids.append(grid_->rowId(row));
+    if (const qint64 id = storedId(row)) ids.append(id);
   catalog::deleteLessons(ids);
   std::ranges::sort(rows, std::greater());
-  for (const int row : std::as_const(rows)) grid_->removeRow(row);
-  for (int row = 1; isLesson(row); ++row) grid_->setText(row, "~tt", QString::number(row));
+  for (const int row : std::as_const(rows)) removeRow(row);
 }
 
 void udeHocBongCT::GetBaiGiangNganh() {
@@ -277,7 +282,7 @@ void udeHocBongCT::SaveBaiGiangNganh() {
   LoadBaiGiangCT();
 }
 
-void udeHocBongCT::importCells() {
+void udeHocBongCT::importLessons() {
   if (!grid_->isEditable()) return ShowErrorMsg("Không có quyền thêm hồ sơ sinh viên");
-  openClipImport(*grid_);
+  importCells();
 }

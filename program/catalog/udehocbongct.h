@@ -2,26 +2,30 @@
 #include <QLabel>
 
 #include "program/catalog/lessons.h"
-#include "program/common/childwindow.h"
+#include "program/grid/listwindow.h"
 
 /// "Chi tiết học phần": the planned lessons of a course unit for a class, or a major's template of them, and
 /// beside them the lessons that were held.
-class udeHocBongCT : public ChildWindow {
+class udeHocBongCT : public ListWindow {
   Q_OBJECT
  public:
   explicit udeHocBongCT(const TreeChoice& choice);
-  grid::Grid& lessons() { return *grid_; }
 
  private:
+  sql::Recordset read() override;
+  void store(sql::Recordset& lessons, const Lines& lines) override;
+  void dress(int row, const sql::Row& lesson) override;
+  bool isLeftOut(int row) const override;
+  void summarise() override;
+  bool save() override;
   void chooseUnit();
   void open();
   void LoadBaiGiangCT();
   void LoadBaiGiangThucTe();
+  void showHeldLesson(int row, const catalog::HeldLesson& lesson);
   void showHeld(bool held);
   void showHours(const QString& start);
-  void addTotals(const QStringList& columns);
   void newLesson();
-  void SaveBaiGiangCT();
   void copyPlan();
   void pastePlan();
   void moveUp();
@@ -30,15 +34,14 @@ class udeHocBongCT : public ChildWindow {
   void removeLessons();
   void SaveBaiGiangNganh();
   void GetBaiGiangNganh();
-  void importCells();
-  bool save() override;
+  void importLessons();
   bool isLesson(int row) const { return row >= 1 && row < grid_->rowCount(); }
   QString unitLine() const;
 
   static const ToolOf<udeHocBongCT> kTools[];
-  grid::Grid* grid_;
   ui::ComboList* cboHocPhan_;
   QLabel* hours_;
   catalog::LessonPlan plan_;
   QString ownerText_;
+  bool showsHeld_ = false;
 };

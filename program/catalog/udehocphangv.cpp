@@ -38,6 +38,7 @@ udeHocPhanGV::udeHocPhanGV(const QString& faculty, QWidget* parent)
                      .more = {staff.text("mahs").trimmed()}});
   teachers_->setHeader({"Giảng viên", "Mã"});
   teachers_->setItems(teachers);
+  teachers_->setPlaceholderText("Chọn giảng viên để đăng ký");
   grid_->setColumns(kColumns);
 
   auto* choices = new QHBoxLayout;

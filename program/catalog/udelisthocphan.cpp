@@ -69,7 +69,7 @@ const ToolOf<udeListHocPhan> udeListHocPhan::kTools[] = {
     {"down",    "Chuyển vị trí xuống dưới",            "down",    Right::Edit,   &udeListHocPhan::moveDown},
     {"gv",      "Đăng ký giảng dạy",                   "user",    Right::Edit,   &udeListHocPhan::openTeaching, true},
     {"dsnganh", "Danh sách các ngành",                 "major",   Right::None,   &udeListHocPhan::showMajors},
-    {"excel",   "Cập nhật dữ liệu từ Windows Clipboard", "excel", Right::Print,  &udeListHocPhan::importCells, true},
+    {"excel",   "Cập nhật dữ liệu từ Windows Clipboard", "excel", Right::Print,  &udeListHocPhan::importUnits, true},
 };
 // clang-format on
 
@@ -78,13 +78,14 @@ udeListHocPhan::udeListHocPhan(const TreeChoice& faculty)
                  columnsFor(faculty.code.left(3))),
       faculty_(faculty.code.left(3)) {
   setTools(kTools);
+  grid_->setFrozen(0, 4);
   grid_->setTitle(GetTenDonViMa(faculty_) + ": " + faculty_);
   load();
 }
 
 sql::Recordset udeListHocPhan::read() { return catalog::loadCourseUnits(faculty_); }
 
-void udeListHocPhan::store(sql::Recordset& units, const catalog::Lines& lines) {
+void udeListHocPhan::store(sql::Recordset& units, const Lines& lines) {
   catalog::saveCourseUnits(units, lines);
 }
 
@@ -139,6 +140,11 @@ void udeListHocPhan::addUpHours() {
     grid_->setCellColours(row, "SoGio", QColor(255, 0, 0));
     setChanged(true);
   }
+}
+
+void udeListHocPhan::importUnits() {
+  if (!may(Right::Edit)) return ShowErrorMsg("Không có quyền thêm học phần");
+  importCells();
 }
 
 void udeListHocPhan::openTeaching() {

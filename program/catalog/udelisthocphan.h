@@ -1,5 +1,5 @@
 #pragma once
-#include "program/catalog/listwindow.h"
+#include "program/grid/listwindow.h"
 
 /// "Danh sách học phần": the course units of one faculty.
 class udeListHocPhan : public ListWindow {
@@ -9,12 +9,13 @@ class udeListHocPhan : public ListWindow {
 
  private:
   sql::Recordset read() override;
-  void store(sql::Recordset& units, const catalog::Lines& lines) override;
+  void store(sql::Recordset& units, const Lines& lines) override;
   void dress(int row, const sql::Row& unit) override;
   bool isLeftOut(int row) const override;
   bool save() override;
   void deleteUnits();
   void addUpHours();
+  void importUnits();
   void openTeaching();
   void showMajors();
 

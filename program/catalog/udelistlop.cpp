@@ -8,14 +8,14 @@
 #include "program/common/audit.h"
 #include "program/common/catalogue.h"
 #include "program/common/categories.h"
+#include "program/common/choices.h"
 #include "program/common/database.h"
+#include "program/common/gridhelpers.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
 #include "widgets/dialogs.h"
-#include "widgets/progress.h"
 
-using catalog::Record;
 using grid::Cell;
 using grid::Tag;
 
@@ -24,40 +24,40 @@ namespace {
 // clang-format off
 const grid::Column kColumns[] = {
     {"~tt",        "TT",                   30,  Cell::RowNumber, grid::Centred, grid::Back(224, 233, 233)},
-    {"malop",      "Mã lớp",               90,  Cell::Text,  grid::Locked},
-    {"tenlop",     "Tên lớp",              90,  Cell::Text,  grid::MaxLength(50),  Tag("tenlop")},
+    {"malop",      "Mã lớp",               90,  Cell::Text},
+    {"tenlop",     "Tên lớp",              90,  Cell::Text,  grid::MaxLength(50)},
     {"KT",         "Kết thúc",             60,  Cell::Check, Tag("ketthuc")},
-    {"mota",       "Ghi chú",              90,  Cell::Text,  grid::MaxLength(255), Tag("mota")},
+    {"mota",       "Ghi chú",              90,  Cell::Text,  grid::MaxLength(255)},
     {"PhongHoc",   "Phòng học",            90,  Cell::List,  Tag("phong/rooms")},
     {"GiaoVien",   "Giáo viên CN ",        150, Cell::List,  Tag("magv/staff")},
-    {"ngaybd",     "Ngày bắt đầu",         80,  Cell::Date,  Tag("ngaybd")},
-    {"ngaykt",     "Ngày kết thúc",        80,  Cell::Date,  Tag("ngaykt")},
-    {"LichHoc",    "Lịch học",             90,  Cell::List,  Tag("LichHoc/schedules")},
-    {"Khoa",       "Khóa tổ chức",         90,  Cell::Text,  grid::MaxLength(50),  Tag("khoa")},
-    {"namhoc",     "Khóa học",             90,  Cell::Text,  grid::MaxLength(50),  Tag("namhoc")},
-    {"diadiemhoc", "Địa điểm học",         90,  Cell::List,  Tag("diadiemhoc/VT")},
-    {"ngayThi",    "Ngày thi TN",          70,  Cell::Text,  grid::MaxLength(50),  Tag("ngaythi")},
-    {"DiaDiemTN",  "Địa điểm thi TN",      70,  Cell::Text,  grid::MaxLength(250), Tag("DiaDiemTN")},
-    {"KhoaTN",     "Khóa điểm tốt nghiệp", 90,  Cell::Check, Tag("KhoaTN")},
-    {"KhoaHoso",   "Khóa hồ sơ",           60,  Cell::Check, Tag("KhoaHoso")},
-    {"MauGiayBao", "Mẫu giấy báo",         90,  Cell::List,  Tag("MauGiayBao/letters")},
-    {"NhomSoGB",   "Sổ giấy báo",          90,  Cell::List,  Tag("NhomSoGB/N9")},
-    {"vWeb",       "View web",             60,  Cell::Check, Tag("vweb")},
-    {"lock",       "Ẩn",                   60,  Cell::Check, Tag("lock")},
+    {"ngaybd",     "Ngày bắt đầu",         80,  Cell::Date},
+    {"ngaykt",     "Ngày kết thúc",        80,  Cell::Date},
+    {"LichHoc",    "Lịch học",             90,  Cell::List,  Tag("schedules")},
+    {"Khoa",       "Khóa tổ chức",         90,  Cell::Text,  grid::MaxLength(50)},
+    {"namhoc",     "Khóa học",             90,  Cell::Text,  grid::MaxLength(50)},
+    {"diadiemhoc", "Địa điểm học",         90,  Cell::List,  Tag("VT")},
+    {"ngayThi",    "Ngày thi TN",          70,  Cell::Text,  grid::MaxLength(50)},
+    {"DiaDiemTN",  "Địa điểm thi TN",      70,  Cell::Text,  grid::MaxLength(250)},
+    {"KhoaTN",     "Khóa điểm tốt nghiệp", 90,  Cell::Check},
+    {"KhoaHoso",   "Khóa hồ sơ",           60,  Cell::Check},
+    {"MauGiayBao", "Mẫu giấy báo",         90,  Cell::List,  Tag("letters")},
+    {"NhomSoGB",   "Sổ giấy báo",          90,  Cell::List,  Tag("N9")},
+    {"vWeb",       "View web",             60,  Cell::Check},
+    {"lock",       "Ẩn",                   60,  Cell::Check},
 };
 // clang-format on
 
 bool isApplicants(const QString& code) { return code.startsWith('2'); }
 
 /// Columns that the window leaves out are neither shown nor saved.
-QList<grid::Column> columnsFor(const QString& major) {
+QList<grid::Column> columnsFor(const QString& code) {
   QList<grid::Column> columns(std::begin(kColumns), std::end(kColumns));
-  if (isApplicants(major)) {
+  if (isApplicants(code)) {
     columns[1].caption = "Mã khoá";
     columns[2].caption = "Tên khoá";
   }
   columns.removeIf([&](const grid::Column& column) {
-    return (column.key == "NhomSoGB" && !isApplicants(major)) ||
+    return (column.key == "NhomSoGB" && !isApplicants(code)) ||
            (column.key == "lock" && !(options().savedulieuloc && gIsAdmin));
   });
   return columns;
@@ -80,9 +80,9 @@ ui::ComboItems itemsWithDigit(const QString& group) {
 
 // clang-format off
 const ToolOf<udeListLop> udeListLop::kTools[] = {
-    {"xem",    "Xem",                  "refresh", Right::None,   &udeListLop::reload},
+    {"xem",    "Xem",                  "refresh", Right::None,   &udeListLop::LoadLop},
     {"new",    "Thêm",                 "add",     Right::Edit,   &udeListLop::ThemLopMoi, true},
-    {"save",   "Lưu",                  "save",    Right::Edit,   &udeListLop::SaveLopList},
+    {"save",   "Lưu",                  "save",    Right::Edit,   &udeListLop::saveList},
     {"del",    "Xóa",                  "delete",  Right::Delete, &udeListLop::XoaLop},
     {"paste",  "Paste",                "paste",   Right::Edit,   &udeListLop::pasteRows},
     {"dk",     "Xét điều kiện dự thi", "check",   Right::None,   &udeListLop::showAbsenceRules, true},
@@ -90,13 +90,14 @@ const ToolOf<udeListLop> udeListLop::kTools[] = {
 // clang-format on
 
 udeListLop::udeListLop(const QString& caption, const QString& menuKey, const TreeChoice& choice)
-    : ChildWindow(caption, GetRight(menuKey)),
+    : ListWindow(caption, GetRight(menuKey), "listlop" + choice.code.left(1), columnsFor(choice.code)),
       cboKhoa_(new ui::ComboList),
       cboCapDT_(new ui::ComboList),
       cboHinhThuc_(new ui::ComboList),
       bmSText2_(new QLineEdit),
       bmLabel2_(new QPushButton("Quyết định số:")),
       bmCheck1_(new QCheckBox("Ẩn/Hiện các lớp đã kết thúc")) {
+  grid_->setFrozen(0, 3);
   setTools(kTools);
   if (gIsAdmin) {
     addTool(
@@ -108,7 +109,7 @@ udeListLop::udeListLop(const QString& caption, const QString& menuKey, const Tre
         Right::Edit, [this] { ChuyenDuLieuLop(); });
     showTools();
   }
-  cboKhoa_->setItems(catalog::yearItems());
+  cboKhoa_->setItems(yearItems());
   cboKhoa_->selectNumber(QDate::currentDate().year());
   cboCapDT_->setHeader({"Tên", "Mã", ""});
   cboCapDT_->setItems(itemsWithDigit("CD"));
@@ -137,22 +138,11 @@ udeListLop::udeListLop(const QString& caption, const QString& menuKey, const Tre
 
 void udeListLop::choose(const TreeChoice& choice) {
   if (!mayLeaveRows()) return;
-  const QString major = choice.code.left(5);
-  const bool newColumns = !grid_ || isApplicants(major) != isApplicants(BoPhanma_);
-  BoPhanma_ = major;
-  BoPhanten_ = GetTenNganh(major);
-  if (newColumns) SetupLopGrid();
+  BoPhanma_ = choice.code.left(5);
+  BoPhanten_ = GetTenNganh(BoPhanma_);
   presetLevel();
   showRegulation();
   LoadLop();
-}
-
-void udeListLop::SetupLopGrid() {
-  delete grid_;
-  grid_ = addGrid("listlop" + BoPhanma_.left(1), columnsFor(BoPhanma_));
-  grid_->setFrozen(0, 3);
-  catalog::offerLists(*grid_);
-  setContent(grid_);
 }
 
 /// A major with an official code trains one level only.
@@ -171,32 +161,31 @@ void udeListLop::showRegulation() {
   bmLabel2_->setText("Quyết định số: " + regulation_);
 }
 
-void udeListLop::reload() {
-  if (mayLeaveRows()) LoadLop();
+sql::Recordset udeListLop::read() { return catalog::loadClasses(BoPhanma_); }
+
+void udeListLop::store(sql::Recordset& classes, const Lines& lines) {
+  catalog::saveClasses(classes, lines, BoPhanma_);
+  tellAudit("Lưu");
+  updateTrees();
+}
+
+void udeListLop::dress(int row, const sql::Row& record) {
+  grid_->setRowKey(row, record.text("Malop"));
+  // Students, plans and marks carry the code in theirs.
+  grid_->setCellLocked(row, "malop", true);
+  if (record.text("phong").isEmpty())
+    grid_->setText(row, "PhongHoc", GetPhongHoc(record.integer("idPhong")).name);
 }
 
 void udeListLop::LoadLop() {
-  const QList<Record> classes = catalog::loadClasses(BoPhanma_);
-  ui::Progress progress(classes.size());
-  {
-    const grid::Grid::Loading loading(*grid_);
-    grid_->clear();
-    loaded_.clear();
-    for (const Record& record : classes) {
-      loaded_.insert(record.code, record);
-      const int row = grid_->addRow(record.code);
-      grid_->setText(row, "malop", record.code);
-      catalog::showRecord(*grid_, row, record);
-      progress.step();
-    }
-  }
+  if (!mayLeaveRows()) return;
+  load();
   grid_->setTitle(BoPhanma_ + ": " + BoPhanten_);
   bmSText2_->clear();
   hideEnded();
-  setChanged(false);
 }
 
-void udeListLop::hideEnded() { catalog::hideTicked(*grid_, "KT", bmCheck1_->isChecked()); }
+void udeListLop::hideEnded() { HideTickedRows(*grid_, "KT", bmCheck1_->isChecked()); }
 
 void udeListLop::tellAudit(const QString& action) const {
   WriteAudit(QString("%1 - %2 -> Danh sách lớp -> %3").arg(grid_->title()).arg(rights()).arg(action));
@@ -215,24 +204,13 @@ void udeListLop::ThemLopMoi() {
     }
   const int row = grid_->addRow();
   grid_->setText(row, "malop", code);
+  grid_->setCellLocked(row, "malop", true);
   grid_->setText(row, "tenlop", code);  // until it is named, so that the tree shows it
   grid_->numberRows();
   grid_->setCurrentCell(row, "tenlop");
   grid_->setFocus();
   setChanged(true);
   tellAudit("Thêm - " + code);
-}
-
-void udeListLop::SaveLopList() { save(); }
-
-bool udeListLop::save() {
-  const QList<Record> classes = catalog::changedRecords(*grid_, "malop", loaded_);
-  catalog::saveClasses(BoPhanma_, classes);
-  catalog::markSaved(*grid_, "malop", loaded_);
-  setChanged(false);
-  tellAudit("Lưu");
-  if (!classes.isEmpty()) updateTrees();
-  return true;
 }
 
 int udeListLop::selectedClass() const {
@@ -260,8 +238,7 @@ void udeListLop::XoaLop() {
       throw;
     }
   }
-  grid_->removeRow(row);
-  grid_->numberRows();
+  removeRow(row);
   tellAudit("Xóa - " + name);
   if (!code.isEmpty()) updateTrees();
 }
@@ -279,8 +256,6 @@ void udeListLop::ChuyenDuLieuLop() {
                    .arg(source.code, GetLopHPInfo(source.code), target, grid_->text(row, "tenlop"))))
     catalog::moveClassData(source.code, target);
 }
-
-void udeListLop::pasteRows() { grid_->paste(); }
 
 void udeListLop::showAbsenceRules() {
   const int row = selectedClass();

@@ -6,13 +6,14 @@
 #include "program/catalog/studygroups.h"
 #include "program/common/catalogue.h"
 #include "program/common/categories.h"
+#include "program/common/choices.h"
 #include "program/common/database.h"
+#include "program/common/gridhelpers.h"
 #include "program/common/mainwindow.h"
 #include "program/common/messages.h"
 #include "program/common/settings.h"
 #include "widgets/icons.h"
 
-using catalog::Record;
 using grid::Cell;
 using grid::Tag;
 
@@ -21,19 +22,19 @@ namespace {
 // clang-format off
 const grid::Column kColumns[] = {
     {"~tt",        "TT",                 30,  Cell::RowNumber, grid::Centred, grid::Back(224, 233, 233)},
-    {"tenHP",      "Tên học phần",       150, Cell::Text,   grid::Locked, Tag("TenHP")},
-    {"malopHP",    "Mã Nhóm",            100, Cell::Text,   grid::Locked},
-    {"tenlop",     "Tên Nhóm",           170, Cell::Text,   grid::MaxLength(50), Tag("tenLop")},
-    {"lephi",      "Lệ phí",             75,  Cell::Number, grid::Format("### ### ###"), grid::Back(240, 158, 159), Tag("LePhi")},
-    {"ngaybdNop",  "Ngày bắt đầu nộp",   80,  Cell::Date,   grid::Back(240, 158, 159), Tag("NgayBDNop")},
-    {"ngayktNop",  "Ngày kết thúc nộp",  80,  Cell::Date,   grid::Back(240, 158, 159), Tag("NgayKTNop")},
-    {"magv",       "Giáo viên quản lý ", 150, Cell::List,   Tag("MaGV/staff")},
-    {"ngaybd",     "Ngày bắt đầu",       80,  Cell::Date,   Tag("NgayBD")},
-    {"ngaykt",     "Ngày kết thúc",      80,  Cell::Date,   Tag("NgayKt")},
-    {"diadiemhoc", "Địa điểm học",       90,  Cell::List,   Tag("diadiemhoc/VT")},
-    {"Ketthuc",    "Kết thúc",           60,  Cell::Check,  Tag("ketthuc")},
-    {"vang",       "Vắng (%)",           60,  Cell::Number, Tag("Vang")},
-    {"ghichu",     "Ghi chú",            120, Cell::Text,   grid::MaxLength(255), Tag("Ghichu")},
+    {"tenHP",      "Tên học phần",       150, Cell::Text,   grid::Locked},
+    {"malopHP",    "Mã Nhóm",            100, Cell::Text},
+    {"tenlop",     "Tên Nhóm",           170, Cell::Text,   grid::MaxLength(50)},
+    {"lephi",      "Lệ phí",             75,  Cell::Number, grid::Format("### ### ###"), grid::Back(240, 158, 159)},
+    {"ngaybdNop",  "Ngày bắt đầu nộp",   80,  Cell::Date,   grid::Back(240, 158, 159)},
+    {"ngayktNop",  "Ngày kết thúc nộp",  80,  Cell::Date,   grid::Back(240, 158, 159)},
+    {"magv",       "Giáo viên quản lý ", 150, Cell::List,   Tag("staff")},
+    {"ngaybd",     "Ngày bắt đầu",       80,  Cell::Date},
+    {"ngaykt",     "Ngày kết thúc",      80,  Cell::Date},
+    {"diadiemhoc", "Địa điểm học",       90,  Cell::List,   Tag("VT")},
+    {"Ketthuc",    "Kết thúc",           60,  Cell::Check},
+    {"vang",       "Vắng (%)",           60,  Cell::Number},
+    {"ghichu",     "Ghi chú",            120, Cell::Text,   grid::MaxLength(255)},
 };
 // clang-format on
 
@@ -44,9 +45,9 @@ constexpr char kKindSetting[] = "LoaiNhom";  // the group panel remembers the sa
 
 // clang-format off
 const ToolOf<udeListLopHP> udeListLopHP::kTools[] = {
-    {"xem",   "Xem",               "refresh", Right::None,   &udeListLopHP::reload},
+    {"xem",   "Xem",               "refresh", Right::None,   &udeListLopHP::LoadNhom},
     {"new",   "Thêm",              "add",     Right::Edit,   &udeListLopHP::addGroup, true},
-    {"save",  "Lưu",               "save",    Right::Edit,   &udeListLopHP::saveGroups},
+    {"save",  "Lưu",               "save",    Right::Edit,   &udeListLopHP::saveList},
     {"del",   "Xóa",               "delete",  Right::Delete, &udeListLopHP::deleteGroup},
     {"paste", "Paste",             "paste",   Right::Edit,   &udeListLopHP::pasteRows},
     {"ht",    "Quá trình học tập", "users",   Right::None,   &udeListLopHP::showMembers, true},
@@ -54,7 +55,7 @@ const ToolOf<udeListLopHP> udeListLopHP::kTools[] = {
 // clang-format on
 
 udeListLopHP::udeListLopHP()
-    : ChildWindow("Danh sách nhóm", GetRight("nh_tao")),
+    : ListWindow("Danh sách nhóm", GetRight("nh_tao"), "listlopHP", kColumns),
       cboKhoa_(new ui::ComboList),
       cboHP_(new ui::ComboList),
       cboNhom_(new ui::ComboList),
@@ -63,12 +64,8 @@ udeListLopHP::udeListLopHP()
       bmOption2_(new QRadioButton("Theo tên môn học")),
       bmCheck1_(new QCheckBox("Ẩn/Hiện các lớp đã kết thúc")) {
   setTools(kTools);
-  grid_ = addGrid("listlopHP", kColumns);
   grid_->setFrozen(0, 4);
-  catalog::offerLists(*grid_);
-
   fillChoices();
-  setContent(grid_);
 
   connect(cboNhom_, &ui::ComboList::chosen, this, [this] {
     SaveComboSetting(kKindSetting, *cboNhom_);
@@ -82,13 +79,14 @@ udeListLopHP::udeListLopHP()
 }
 
 void udeListLopHP::fillChoices() {
-  cboKhoa_->setItems(catalog::yearItems());
+  cboKhoa_->setItems(yearItems());
   cboKhoa_->selectNumber(QDate::currentDate().year());
   cboNhom_->setObjectName("CboNhom");
   cboNhom_->setItems(withAll(categoryItems("N1"), kAllKinds));
   if (LoadComboSetting(kKindSetting, *cboNhom_).isEmpty()) cboNhom_->selectKey(kAllKinds);
   cboHP_->setHeader({"Tên học phần", "Mã"});
-  cboHP_->setMinimumWidth(280);
+  cboHP_->setMinimumWidth(cboHP_->fontMetrics().averageCharWidth() * 20);
+  cboHP_->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
   loadUnits();
   bmSText2_->setMaxLength(2);
   bmSText2_->setFixedWidth(bmSText2_->fontMetrics().averageCharWidth() * 6);
@@ -107,43 +105,48 @@ void udeListLopHP::fillChoices() {
   addChoices({{"Sắp xếp:", bmOption1_}, {"", bmOption2_}, {"", bmCheck1_}});
 }
 
-/// The units of the faculty that is chosen in the tree, or all.
+/// The units of the faculty that is chosen in the tree; all when it teaches none.
 void udeListLopHP::loadUnits() {
   const QString chosen = cboHP_->currentKey();
-  const QString node = currentChoice().code;
+  const auto unitsOf = [](const QString& faculty) {
+    return db().query("select mahp, TenHP from udeHocPhan where mahp like ? order by TenHP, mahp",
+                      {faculty + '%'});
+  };
+  sql::Recordset units = unitsOf(currentChoice().code.left(3));
+  if (units.isEmpty()) units = unitsOf({});
   ui::ComboItems items;
-  for (const sql::Row row :
-       db().query("select mahp, TenHP from udeHocPhan where mahp like ? order by TenHP, mahp",
-                  {(node.size() < 3 ? QString() : node.left(3)) + '%'}))
-    items.append({.text = row.text("TenHP"), .key = row.text("mahp"), .more = {row.text("mahp")}});
+  for (const sql::Row unit : units)
+    items.append({.text = unit.text("TenHP"), .key = unit.text("mahp"), .more = {unit.text("mahp")}});
   cboHP_->setItems(items);
   cboHP_->selectKey(chosen);
 }
 
-void udeListLopHP::reload() {
-  if (mayLeaveRows()) LoadNhom();
+sql::Recordset udeListLopHP::read() {
+  return catalog::loadGroups(
+      {.kind = cboNhom_->currentKey(), .year = cboKhoa_->currentNumber(), .byUnit = bmOption2_->isChecked()});
+}
+
+void udeListLopHP::store(sql::Recordset& groups, const Lines& lines) {
+  for (const int group : lines)
+    if (group >= 0 && groups.isAdded(group))
+      groups.set(group, "Nhom", newKinds_.value(groups.row(group).text("malopHP")));
+  catalog::saveGroups(groups, lines);
+  updateStudyGroups();
+}
+
+void udeListLopHP::dress(int row, const sql::Row& group) {
+  grid_->setRowKey(row, group.text("malopHP").trimmed());
+  grid_->setCellLocked(row, "malopHP", true);
 }
 
 void udeListLopHP::LoadNhom() {
-  const QList<Record> groups = catalog::loadGroups(
-      {.kind = cboNhom_->currentKey(), .year = cboKhoa_->currentNumber(), .byUnit = bmOption2_->isChecked()});
-  {
-    const grid::Grid::Loading loading(*grid_);
-    grid_->clear();
-    loaded_.clear();
-    for (const Record& group : groups) {
-      loaded_.insert(group.code, group);
-      const int row = grid_->addRow(group.code, group.id);
-      grid_->setText(row, "malopHP", group.code);
-      catalog::showRecord(*grid_, row, group);
-    }
-  }
+  if (!mayLeaveRows()) return;
+  load();
   grid_->setTitle("Danh sách nhóm - Năm " + cboKhoa_->current().text);
   hideEnded();
-  setChanged(false);
 }
 
-void udeListLopHP::hideEnded() { catalog::hideTicked(*grid_, "Ketthuc", bmCheck1_->isChecked()); }
+void udeListLopHP::hideEnded() { HideTickedRows(*grid_, "Ketthuc", bmCheck1_->isChecked()); }
 
 void udeListLopHP::addGroup() {
   const ui::ComboItem unit = cboHP_->current();
@@ -162,26 +165,15 @@ void udeListLopHP::addGroup() {
   }
   const int row = grid_->addRow();
   grid_->setText(row, "malopHP", code);
+  grid_->setCellLocked(row, "malopHP", true);
   grid_->setText(row, "tenHP", unit.text);
   grid_->setText(row, "tenlop",
                  (unit.text.left(40) + " - nhóm " + QString::number(code.right(2).toInt())).left(50));
   newKinds_.insert(code, kind);
   grid_->numberRows();
   grid_->setCurrentCell(row, "tenlop");
+  grid_->setFocus();
   setChanged(true);
-}
-
-void udeListLopHP::saveGroups() { save(); }
-
-bool udeListLopHP::save() {
-  QList<Record> groups = catalog::changedRecords(*grid_, "malopHP", loaded_);
-  for (Record& group : groups)
-    if (group.isNew) group.set("Nhom", newKinds_.value(group.code));
-  catalog::saveGroups(groups);
-  catalog::markSaved(*grid_, "malopHP", loaded_);
-  setChanged(false);
-  updateStudyGroups();
-  return true;
 }
 
 void udeListLopHP::deleteGroup() {
@@ -189,12 +181,9 @@ void udeListLopHP::deleteGroup() {
   if (row == 0 || !AskYesNo("Chắc chắn xóa nhóm " + grid_->text(row, "tenlop") + " và các đăng ký của nhóm?"))
     return;
   if (const QString code = grid_->rowKey(row); !code.isEmpty()) catalog::deleteGroup(code);
-  grid_->removeRow(row);
-  grid_->numberRows();
+  removeRow(row);
   updateStudyGroups();
 }
-
-void udeListLopHP::pasteRows() { grid_->paste(); }
 
 void udeListLopHP::showMembers() {
   const int row = grid_->currentRow();

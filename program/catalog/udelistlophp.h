@@ -3,32 +3,28 @@
 #include <QLineEdit>
 #include <QRadioButton>
 
-#include "program/catalog/records.h"
-#include "program/common/childwindow.h"
+#include "program/grid/listwindow.h"
 
 /// "Danh sách nhóm": the study groups of a year.
-class udeListLopHP : public ChildWindow {
+class udeListLopHP : public ListWindow {
   Q_OBJECT
  public:
   udeListLopHP();
-  grid::Grid& groups() { return *grid_; }
 
  private:
+  sql::Recordset read() override;
+  void store(sql::Recordset& groups, const Lines& lines) override;
+  void dress(int row, const sql::Row& group) override;
   void fillChoices();
   void loadUnits();
   void LoadNhom();
-  void reload();
   void hideEnded();
   void addGroup();
-  void saveGroups();
   void deleteGroup();
-  void pasteRows();
+  void pasteRows() { grid_->paste(); }
   void showMembers();
-  bool save() override;
 
   static const ToolOf<udeListLopHP> kTools[];
-  grid::Grid* grid_;
-  catalog::LoadedRecords loaded_;
   QHash<QString, QString> newKinds_;  ///< of groups that aren't saved yet
   ui::ComboList *cboKhoa_, *cboHP_, *cboNhom_;
   QLineEdit* bmSText2_;

@@ -67,7 +67,7 @@ void udeListNganh::choose(const TreeChoice& faculty) {
 
 sql::Recordset udeListNganh::read() { return catalog::loadMajors(faculty_.code); }
 
-void udeListNganh::store(sql::Recordset& majors, const catalog::Lines& lines) {
+void udeListNganh::store(sql::Recordset& majors, const Lines& lines) {
   catalog::saveMajors(majors, lines, faculty_.code);
   updateTrees();
 }

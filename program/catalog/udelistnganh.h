@@ -1,5 +1,5 @@
 #pragma once
-#include "program/catalog/listwindow.h"
+#include "program/grid/listwindow.h"
 
 /// "Danh sách ngành": the majors of one faculty.
 class udeListNganh : public ListWindow {
@@ -10,7 +10,7 @@ class udeListNganh : public ListWindow {
 
  private:
   sql::Recordset read() override;
-  void store(sql::Recordset& majors, const catalog::Lines& lines) override;
+  void store(sql::Recordset& majors, const Lines& lines) override;
   void dress(int row, const sql::Row& major) override;
   void addMajor();
   void deleteMajor();

@@ -47,7 +47,7 @@ udeListTochuc::udeListTochuc()
 
 sql::Recordset udeListTochuc::read() { return catalog::loadUnits(); }
 
-void udeListTochuc::store(sql::Recordset& units, const catalog::Lines& lines) {
+void udeListTochuc::store(sql::Recordset& units, const Lines& lines) {
   catalog::saveUnits(units, lines);
   updateTrees();
 }
@@ -69,10 +69,10 @@ void udeListTochuc::deleteUnit() {
   const int row = grid_->currentRow();
   if (row == 0) return;
   if (const QString code = grid_->rowKey(row); !code.isEmpty()) {
-    QString question = "Chắc chắn xóa bộ phận này và các hồ sơ trực thuộc ?";
-    if (const qsizetype staff = catalog::staffOfUnit(code).size())
-      question += QString("\n%1: %2 hồ sơ cán bộ").arg(grid_->text(row, "tendv")).arg(staff);
-    if (!AskYesNo(question)) return;
+    if (!AskYesNo(QString("Chắc chắn xóa bộ phận này và các hồ sơ trực thuộc ?\n%1: %2 hồ sơ cán bộ")
+                      .arg(grid_->text(row, "tendv"))
+                      .arg(catalog::staffOfUnit(code).size())))
+      return;
     catalog::deleteUnit(code);
     updateTrees();
   }

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/catalog/listwindow.h"
+#include "program/grid/listwindow.h"
 
 /// "Hệ thống tổ chức": faculties, offices and their departments.
 class udeListTochuc : public ListWindow {
@@ -9,7 +9,7 @@ class udeListTochuc : public ListWindow {
 
  private:
   sql::Recordset read() override;
-  void store(sql::Recordset& units, const catalog::Lines& lines) override;
+  void store(sql::Recordset& units, const Lines& lines) override;
   void dress(int row, const sql::Row& unit) override;
   void deleteUnit();
 

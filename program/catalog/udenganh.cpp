@@ -82,7 +82,7 @@ udeNganh::udeNganh(const TreeChoice& major)
   grid_->changeColumn("Heso", [&](grid::Column& column) {
     column.caption = GetNhanDonViHocTrinh(regulationOf(major_)).credits;
   });
-  offerCategories(*grid_);
+  offerLists(*grid_);
   setContent(grid_);
   QString title = QString("Ngành: %1(%2) ").arg(name_, major_);
   if (const QString official =

@@ -7,8 +7,11 @@
 
 #include "program/catalog/courseunits.h"
 #include "program/catalog/units.h"
+#include "program/common/gridhelpers.h"
+#include "program/common/gridmenu.h"
 #include "program/common/gridrecords.h"
 #include "program/common/messages.h"
+#include "program/common/rights.h"
 
 using grid::Cell;
 
@@ -44,8 +47,10 @@ udeNganhSel::udeNganhSel(QWidget* parent)
   faculties_->setHeader({"Tên khoa", "Mã"});
   faculties_->setItems(faculties);
   terms_->setHeader({"HK"});
-  grid_->setColumns(kColumns);
   grid_->setLayoutName("udenganhSEL");
+  grid_->setColumns(kColumns);
+  LoadGridLayout(*grid_);
+  ApplyColCaptions(*grid_, metaObject()->className());
   grid_->setEditable(false);
 
   auto* choices = new QHBoxLayout;
@@ -65,6 +70,13 @@ udeNganhSel::udeNganhSel(QWidget* parent)
 
   connect(faculties_, &ui::ComboList::chosen, this, &udeNganhSel::showUnits);
   connect(grid_, &grid::Grid::activated, this, &udeNganhSel::confirm);
+  connect(grid_, &grid::Grid::menuRequested, this, [this](int, int column, QPoint at) {
+    openGridMenu({.grid = *grid_,
+                  .column = column,
+                  .rights = Right::All,
+                  .window = metaObject()->className(),
+                  .at = at});
+  });
   connect(choose, &QPushButton::clicked, this, &udeNganhSel::confirm);
   connect(close, &QPushButton::clicked, this, &QDialog::reject);
 }

@@ -69,12 +69,14 @@ constexpr struct {
     {"KD", "Trọng số: 1 = điểm thi lần 1; 2 = điểm thi lần 2; 91 = trung bình hệ số 1; 92 = trung bình hệ số 2; "
            "97 = trung bình sau thi lần 2; 98 = trung bình kiểm tra; 99 = trung bình lần 1; 100 = điểm tổng kết"},
     {"KL", "Trọng số là mức kỷ luật, từ 1 đến 4"},
-    {"KC", "Trọng số=1: Công thức sơ cấp dạng: TBHS + THI*3"},
+    {"KC", "Trọng số=1: Công thức sơ cấp dạng: TBHS + THI*3, điểm không tính lại; khác 1: điểm tính theo công thức"},
     {"LD", "Trọng số=10: hồ sơ lưu vẫn hiện màu đen trong danh sách nhóm học phần"},
     {"N7", "Trọng số là màu hiển thị của tình trạng"},
     {"N5", "Ký tự | trong phần lưu ý là dấu xuống dòng"},
 };
 // clang-format on
+
+QString groupsIn(const TreeChoice& choice) { return choice.kind == "tt" ? choice.code : QString(); }
 
 bool uses(const char* groups, const QString& group) {
   return QString(groups).split(' ').contains(group, Qt::CaseInsensitive);
@@ -85,7 +87,7 @@ bool uses(const char* groups, const QString& group) {
 // clang-format off
 const ToolOf<udeTieuThuc> udeTieuThuc::kTools[] = {
     {"refresh", "Đọc lại dữ liệu",                       "refresh", Right::None,   &udeTieuThuc::refresh},
-    {"save",    "Lưu danh mục",                          "save",    Right::Edit,   &udeTieuThuc::saveAndReload, true},
+    {"save",    "Lưu danh mục",                          "save",    Right::Edit,   &udeTieuThuc::saveList, true},
     {"addrow",  "Thêm dòng trống",                       "add",     Right::Edit,   &udeTieuThuc::appendRow},
     {"insrow",  "Chèn dòng trống",                       "right",   Right::Edit,   &udeTieuThuc::insertRow},
     {"del",     "Xóa tiêu thức",                         "delete",  Right::Delete, &udeTieuThuc::deleteItem},
@@ -96,17 +98,11 @@ const ToolOf<udeTieuThuc> udeTieuThuc::kTools[] = {
 };
 // clang-format on
 
-udeTieuThuc::udeTieuThuc(const QString& groups)
+udeTieuThuc::udeTieuThuc(const TreeChoice& choice)
     : ListWindow("Danh mục tiêu thức", GetRight("ql_tieuthuc"), "udeTieuThuc", kColumns),
       groups_(new QListWidget),
       help_(new QLabel) {
   setTools(kTools);
-  for (const catalog::CategoryGroup& group : catalog::categoryGroups()) {
-    if (!groups.isEmpty() && !groups.contains(group.code, Qt::CaseInsensitive)) continue;
-    auto* item = new QListWidgetItem(group.name, groups_);
-    item->setData(Qt::UserRole, group.code);
-    item->setToolTip(group.code);
-  }
   help_->setWordWrap(true);
   help_->setMargin(6);
 
@@ -125,11 +121,24 @@ udeTieuThuc::udeTieuThuc(const QString& groups)
   connect(groups_, &QListWidget::currentItemChanged, this, [this](QListWidgetItem* item) {
     if (item) showGroup(item->data(Qt::UserRole).toString());
   });
-  if (groups_->count() > 0) groups_->setCurrentRow(0);
+  offerGroups(groupsIn(choice));
 }
 
-void udeTieuThuc::choose(const TreeChoice& group) {
-  if (group.kind == "tt") chooseGroup(group.code);
+void udeTieuThuc::offerGroups(const QString& codes) {
+  offered_ = codes;
+  groups_->clear();
+  for (const catalog::CategoryGroup& group : catalog::categoryGroups()) {
+    if (!codes.isEmpty() && !codes.contains(group.code, Qt::CaseInsensitive)) continue;
+    auto* item = new QListWidgetItem(group.name, groups_);
+    item->setData(Qt::UserRole, group.code);
+    item->setToolTip(group.code);
+  }
+  groups_->setCurrentRow(0);
+}
+
+void udeTieuThuc::choose(const TreeChoice& choice) {
+  const QString codes = groupsIn(choice);
+  if (codes != offered_ && mayLeaveRows()) offerGroups(codes);
 }
 
 void udeTieuThuc::chooseGroup(const QString& code) {
@@ -150,6 +159,8 @@ void udeTieuThuc::showGroup(const QString& code) {
   group_ = code;
   layOut();
   load();
+  grid_->setTitle(groups_->currentItem()->text() + ": " + code);
+  ResetGridColWidths(*grid_, 50);
 }
 
 void udeTieuThuc::layOut() {
@@ -188,7 +199,7 @@ void udeTieuThuc::layOut() {
 
 sql::Recordset udeTieuThuc::read() { return catalog::loadCategoryItems(group_); }
 
-void udeTieuThuc::store(sql::Recordset& items, const catalog::Lines& lines) {
+void udeTieuThuc::store(sql::Recordset& items, const Lines& lines) {
   catalog::saveCategoryItems(items, lines, group_);
 }
 
@@ -200,10 +211,6 @@ void udeTieuThuc::dress(int row, const sql::Row& item) {
   if (group_ == "T8")
     if (const int level = item.integer("trongso"))
       grid_->setCell(row, "trongso", GetTenTieuThucTrongSo("CD", level), QString::number(level));
-}
-
-void udeTieuThuc::saveAndReload() {
-  if (save()) load();
 }
 
 void udeTieuThuc::deleteItem() {

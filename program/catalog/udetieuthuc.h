@@ -1,6 +1,6 @@
 #pragma once
 #include "program/catalog/dictionary.h"
-#include "program/catalog/listwindow.h"
+#include "program/grid/listwindow.h"
 
 class QLabel;
 class QListWidget;
@@ -9,24 +9,24 @@ class QListWidget;
 class udeTieuThuc : public ListWindow {
   Q_OBJECT
  public:
-  /// `groups` limits it to the groups whose codes it holds. Other windows ask for it by the command
-  /// "ql_tieuthuc" with a choice of the kind "tt" and the code "KS".
-  explicit udeTieuThuc(const QString& groups = {});
-  void choose(const TreeChoice& group) override;
+  /// Offers every group, or those whose codes stand in a choice of the kind "tt": other windows ask for "KS"
+  /// so, by the command "ql_tieuthuc".
+  explicit udeTieuThuc(const TreeChoice& choice = {});
+  void choose(const TreeChoice& choice) override;
   void chooseGroup(const QString& code);
 
  private:
   sql::Recordset read() override;
-  void store(sql::Recordset& items, const catalog::Lines& lines) override;
+  void store(sql::Recordset& items, const Lines& lines) override;
   void dress(int row, const sql::Row& item) override;
+  void offerGroups(const QString& codes);
   void showGroup(const QString& code);
   void layOut();
-  void saveAndReload();
   void deleteItem();
   void replaceCode();
 
   static const ToolOf<udeTieuThuc> kTools[];
   QListWidget* groups_;
   QLabel* help_;
-  QString group_;
+  QString offered_, group_;
 };

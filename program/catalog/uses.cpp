@@ -1,11 +1,27 @@
 #include "program/catalog/uses.h"
 
 #include "program/common/database.h"
+#include "program/upgrade/marktables.h"
 
-QStringList catalog::usesOf(const QString& code, std::span<const Use> places) {
+namespace catalog {
+
+QStringList usesOf(const QString& code, std::span<const Use> places) {
   QStringList uses;
   for (const Use& place : places)
     if (const qint64 count = db().value(place.count, {code}).integer())
       uses += QString("%1 (%2)").arg(place.where).arg(count);
   return uses;
 }
+
+qint64 countMarks(const char* column, const QString& code) {
+  QStringList counts;
+  for (const QString& table : upgrade::markTables(db()))
+    counts += QString("select count(*) as n from %1 where %2 = ?").arg(db().table(table), column);
+  if (counts.isEmpty()) return 0;
+  return db()
+      .value("select sum(n) from (" + counts.join(" union all ") + ") marks",
+             sql::Params(counts.size(), code))
+      .integer();
+}
+
+}  // namespace catalog

@@ -13,4 +13,7 @@ struct Use {
 /// Where a code is used, in words such as "khung chương trình (2)"; empty when nowhere.
 QStringList usesOf(const QString& code, std::span<const Use> places);
 
+/// Marks of all majors that hold a code in this column.
+qint64 countMarks(const char* column, const QString& code);
+
 }  // namespace catalog

@@ -246,6 +246,14 @@ ui::ComboItems FillKhoaTree() {
   return withAll(items, "All");
 }
 
+ui::ComboItems yearItems() {
+  constexpr int kFirst = 2005, kAhead = 2;
+  ui::ComboItems items;
+  for (int year = kFirst; year <= QDate::currentDate().year() + kAhead; ++year)
+    items.append({.text = QString::number(year), .key = QString::number(year), .number = year});
+  return items;
+}
+
 ui::ComboItems FillSVLop(const QString& classCode) {
   ui::ComboItems items;
   for (const sql::Row row :
@@ -258,6 +266,36 @@ ui::ComboItems FillSVLop(const QString& classCode) {
 ui::ComboItems FillTinhTrangHoSo() {
   return {
       allItem("0"), {.text = "Học tiếp"}, {.text = "Lưu ban", .key = "4"}, {.text = "Thôi học", .key = "8"}};
+}
+
+// --- Staff, rooms, schedules
+
+ui::ComboItems staffItems() {
+  ui::ComboItems items;
+  for (const sql::Row row :
+       db().query("select Hoten, mahs from udeHosoGV where mahs <> '0000000' order by tenviet, mahs"))
+    items.append(
+        {.text = row.text(0), .key = row.text(1), .more = {row.text(1), GetTenDonViMa(row.text(1))}});
+  return items;
+}
+
+ui::ComboItems roomItems() {
+  ui::ComboItems items;
+  for (const sql::Row row : db().query("select maPhong, sochohoc from udePhongHoc order by stt, ID"))
+    items.append({.text = row.text(0), .key = row.text(0), .more = {row.text(1)}});
+  return items;
+}
+
+ui::ComboItems scheduleItems() {
+  return {
+      {.text = " "},
+      {.text = "Sáng: 2,4,6", .key = "10,2,4"},
+      {.text = "Chiều: 2,4,6", .key = "20,2,4"},
+      {.text = "Tối: 2,4,6", .key = "30,2,4"},
+      {.text = "Sáng: 3,5,7", .key = "11,3,5"},
+      {.text = "Chiều: 3,5,7", .key = "21,3,5"},
+      {.text = "Tối: 3,5,7", .key = "31,3,5"},
+  };
 }
 
 // --- Fees

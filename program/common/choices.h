@@ -60,6 +60,16 @@ ui::ComboItems FillKhoaNam(const QString& year = {});
 /// "....".
 ui::ComboItems FillKhoaTree();
 
+/// The years that a class or a group can begin in; the number is the year.
+ui::ComboItems yearItems();
+
+/// Staff by given name. Columns: code, unit.
+ui::ComboItems staffItems();
+/// Rooms in the order of their list. Columns: seats.
+ui::ComboItems roomItems();
+/// The patterns of school days that a class can follow, by their codes such as "10,2,4".
+ui::ComboItems scheduleItems();
+
 /// Students of a class. Columns: student number.
 ui::ComboItems FillSVLop(const QString& classCode);
 /// Study states of a student's record.

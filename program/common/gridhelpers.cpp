@@ -151,3 +151,10 @@ void MarkHocBongRows(grid::Grid& grid, bool onlyThose, int firstRow) {
   for (int row = firstRow; row <= grid.rowCount(); ++row)
     grid.setRowVisible(row, !onlyThose || !grid.text(row, "muchb").isEmpty());
 }
+
+void HideTickedRows(grid::Grid& grid, const char* tick, bool hide) {
+  const grid::Grid::Loading loading(grid);
+  for (int row = 1; row <= grid.rowCount(); ++row)
+    grid.setRowVisible(row, !(hide && grid.isChecked(row, tick)));
+  grid.numberRows();
+}

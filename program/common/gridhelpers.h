@@ -40,3 +40,6 @@ void MoveGridRow(grid::Grid& grid, Move direction, bool inGroup = false);
 /// Of the students from `firstRow` on, shows only those with a scholarship level in the column "muchb", or
 /// all again.
 void MarkHocBongRows(grid::Grid& grid, bool onlyThose, int firstRow = 1);
+
+/// Hides the rows with a tick, such as classes that have ended, or shows them again, and counts the others.
+void HideTickedRows(grid::Grid& grid, const char* tick, bool hide);

@@ -2,13 +2,23 @@
 #include "grid/grid.h"
 #include "sql/recordset.h"
 
-// Rows of one table in a grid. A column shows the field that its key names, or its `Tag` when the key is
-// another; the `Tag` of a list column is the dictionary group of its codes, and a list without one keeps
-// numbers. A row's id is the number of its
-// record in the recordset, counted from 1, and 0 for a row that is not stored yet.
+// Rows of one table in a grid. The column table says everything: a column shows the field that its key names,
+// or its tag when the key is another. The tag of a list column names what it is chosen from, behind the field
+// if that has another name:
+//
+//     {"KT",        "Kết thúc",      90,  Cell::Check, Tag("ketthuc")},
+//     {"loaiPhong", "Loại phòng",    140, Cell::List,  Tag("LP")},
+//     {"GiaoVien",  "Giáo viên CN ", 150, Cell::List,  Tag("magv/staff")},
+//
+// A list is a group of the category dictionary, "staff", "rooms", "schedules" or "letters"; without one the
+// window offers the items itself, and the field holds their numbers. What stands in a locked column is only
+// shown; the record need not have its field.
+//
+// A row's id is the number of its record in the recordset, counted from 1, and 0 for a row that is not stored
+// yet.
 
-/// Offers the items of the dictionary group in every list column that names one.
-void offerCategories(grid::Grid& grid);
+/// Lets every list column offer its list.
+void offerLists(grid::Grid& grid);
 
 /// Fills the row with the record. Numbers of 0 stay blank.
 void showRecord(grid::Grid& grid, int row, const sql::Row& record);

@@ -4,6 +4,7 @@
 #include "program/catalog/curriculum.h"
 #include "program/catalog/dictionary.h"
 #include "program/catalog/majors.h"
+#include "program/catalog/udegv.h"
 #include "program/catalog/udelisthocphan.h"
 #include "program/catalog/udelistnganh.h"
 #include "program/catalog/udelisttochuc.h"
@@ -13,6 +14,7 @@
 #include "program/catalog/units.h"
 #include "program/common/categories.h"
 #include "program/common/database.h"
+#include "program/common/session.h"
 #include "program/common/settings.h"
 #include "tests/support/answers.h"
 #include "tests/support/smallschool.h"
@@ -303,21 +305,48 @@ class Catalogues : public QObject {
 
     // Another code goes to the records, too; an item in use stays.
     const QString used = window.grid().text(1, "ma");
-    const int uses = catalog::usesOfCategory(used);
-    QVERIFY(uses > 0);
+    const QStringList uses = catalog::usesOfCategory(used);
+    QVERIFY(!uses.isEmpty());
     catalog::replaceCategoryCode(used, "dt9x");
     QCOMPARE(catalog::usesOfCategory("DT9X"), uses);
     QVERIFY_THROWS_EXCEPTION(std::exception, catalog::deleteCategoryItem("DT9X"));
     catalog::deleteCategoryItem(code);
     QCOMPARE(GetTieuThuc(code), "");
 
+    // Rooms hold codes as well, and marks are found by theirs.
+    const int rooms = count("udePhongHoc where ViTri = 'VT01'");
+    catalog::replaceCategoryCode("VT01", "VT99");
+    QCOMPARE(count("udePhongHoc where ViTri = 'VT99'"), rooms);
+    QVERIFY_THROWS_EXCEPTION(std::exception, catalog::deleteCategoryItem("VT99"));
+    QVERIFY_THROWS_EXCEPTION(std::exception, catalog::replaceCategoryCode("KD98", "KD55"));
+
     window.chooseGroup("KD");
     addRow(window.grid(), {{"ma", "KC99"}, {"ten", "Sai nhóm"}});
     answers.expectError("mã nhóm phải bắt đầu bằng 'KD'");
     window.DoToolBar("save");
     answers.give(false);
+    window.choose({"tt", "KS", {}});
+    QVERIFY(window.grid().title().endsWith(": KS"));
+    window.choose({"ko", "101", {}});
     window.chooseGroup("T8");
     QCOMPARE(window.grid().text(1, "trongso"), "Cao đẳng");
+  }
+
+  void teachersSeeAndTickTheirClasses() {
+    logInAs("GV10103");
+    const QString taught = "udeTKB where Tuan is null and (hoanthanh = 0 or hoanthanh is null) and MaGV = ?";
+    db().exec("update udeTKB set hoanthanh = 0 where MaGV = ?", {gMaHs});
+    const int classes = count(taught, {gMaHs});
+    QVERIFY(classes > 0);
+    udeGV window;
+    const grid::Grid& plan = window.plan();
+    int shown = 0, students = 0, row = 0;
+    for (int i = 1; i < plan.rowCount(); ++i)
+      if (plan.rowId(i)) ++shown, students += int(plan.number(row = i, "slsv2"));
+    QCOMPARE(shown, classes);
+    QCOMPARE(int(plan.number(plan.rowCount(), "slsv2")), students);
+    window.plan().editCell(row, "hoanthanh", "1");
+    QCOMPARE(count(taught, {gMaHs}), classes - 1);
   }
 
   /// The same for a large list as for a small one.
@@ -335,7 +364,7 @@ class Catalogues : public QObject {
 
     const auto save = [&](int changed) {
       sql::Recordset units = catalog::loadCourseUnits("101");
-      catalog::Lines lines;
+      Lines lines;
       for (int i = 0; i < units.rowCount(); ++i) lines += i;
       catalog::saveCourseUnits(units, lines);
       for (int i = 0; i < changed; ++i) units.set(i, "VietTat", QString("x%1").arg(changed));

@@ -7,6 +7,7 @@
 #include "program/catalog/udelistlop.h"
 #include "program/catalog/unitlist.h"
 #include "program/common/database.h"
+#include "program/common/messages.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
 #include "tests/support/answers.h"
@@ -54,7 +55,7 @@ class TestClasses : public QObject {
 void TestClasses::newClassTakesItsPlanFromTheCurriculum() {
   Answers answers;
   udeListLop window("Danh sách lớp", "ql_loplist", {"ng", kMajor, "Công nghệ thông tin"});
-  grid::Grid& grid = window.classes();
+  grid::Grid& grid = window.grid();
   const int before = grid.rowCount();
   const QString code = kMajor + QString::number(QDate::currentDate().year()).right(2) + "Z21";
 
@@ -93,10 +94,12 @@ void TestClasses::hiddenClassKeepsItsCode() {
   db().exec("update udeLop set lock = 1 where Malop = ?", {kClass});
   SetConfig("locdulieuloc", "1");
   LoadOptions();
-  for (const catalog::Record& one : catalog::loadClasses(kMajor)) QVERIFY(one.code != kClass);
+  sql::Recordset classes = catalog::loadClasses(kMajor);
+  QCOMPARE(classes.find("Malop", kClass), -1);
   QVERIFY_THROWS_EXCEPTION(std::runtime_error, catalog::newClassCode(kMajor, "2023", "A", 2, 1));
-  catalog::Record twin{.code = kClass, .isNew = true};
-  QVERIFY_THROWS_EXCEPTION(std::runtime_error, catalog::saveClasses(kMajor, {twin}));
+  const int twin = classes.addRow();
+  classes.set(twin, "Malop", kClass);
+  QVERIFY_THROWS_EXCEPTION(Refusal, catalog::saveClasses(classes, {twin}, kMajor));
 }
 
 void TestClasses::classGoesWholeOrNotAtAll() {
@@ -136,7 +139,7 @@ void TestClasses::dataMovesToAnotherClass() {
 void TestClasses::savingTouchesOnlyWhatChanged() {
   Answers answers;
   udeListLop window("Danh sách lớp", "ql_loplist", {"lo", kClass, "CNTT 23A"});
-  grid::Grid& grid = window.classes();
+  grid::Grid& grid = window.grid();
   db().exec("update udeLop set Mota = 'từ máy khác' where left(Malop, 5) = ?", {kMajor});
   const int row = grid.findRow(kClass);
   QVERIFY(grid.editCell(row, "Khoa", "K23"));
@@ -155,7 +158,7 @@ void TestClasses::savingTakesWhatIsBeingTyped() {
   udeListLop window("Danh sách lớp", "ql_loplist", {"lo", kClass, "CNTT 23A"});
   window.show();
   QVERIFY(QTest::qWaitForWindowActive(&window));
-  grid::Grid& grid = window.classes();
+  grid::Grid& grid = window.grid();
   grid.setFocus();
   grid.setCurrentCell(grid.findRow(kClass), "tenlop");
   QTest::keyClick(&grid, 'X');

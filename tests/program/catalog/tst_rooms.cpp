@@ -3,6 +3,7 @@
 #include "program/catalog/rooms.h"
 #include "program/catalog/tkb_phong.h"
 #include "program/common/database.h"
+#include "program/common/session.h"
 #include "tests/support/answers.h"
 #include "tests/support/smallschool.h"
 
@@ -17,7 +18,7 @@ class Rooms : public QObject {
     const int added = rooms.addRow(), last = added - 1;
     rooms.set(added, "maPhong", "Z900");
     rooms.set(last, "sochohoc", 99);
-    catalog::Lines lines = {added, -1};  // an empty line is passed over, and what stands below it is saved
+    Lines lines = {added, -1};  // an empty line is passed over, and what stands below it is saved
     for (int room = 0; room <= last; ++room) lines += room;
     catalog::saveRooms(rooms, lines);
 
@@ -37,10 +38,25 @@ class Rooms : public QObject {
     QVERIFY(catalog::loadRooms().first().integer("sochohoc") != 1);
   }
 
+  void classesFollowTheirRooms() {
+    const auto classesIn = [](const char* room) {
+      return int(db().value("select count(*) from udeLop where phong = ?", {room}).integer());
+    };
+    db().exec("update udeLop set phong = 'A102' where phong <> 'A101'");
+    const int inFirst = classesIn("A101"), inSecond = classesIn("A102");
+    QVERIFY(inFirst > 0 && inSecond > inFirst);
+    sql::Recordset rooms = catalog::loadRooms();
+    rooms.set(0, "maPhong", "A102");  // the two change places
+    rooms.set(1, "maPhong", "A101");
+    catalog::saveRooms(rooms, {0, 1});
+    QCOMPARE(classesIn("A102"), inFirst);
+    QCOMPARE(classesIn("A101"), inSecond);
+  }
+
   void sendsTheSameStatementsForAnyNumberOfRooms() {
     const auto statementsFor = [](int added) {
       sql::Recordset rooms = catalog::loadRooms();
-      catalog::Lines lines;
+      Lines lines;
       for (int i = 0; i < added; ++i) {
         lines += rooms.addRow();
         rooms.set(lines.last(), "maPhong", QString("N%1-%2").arg(added).arg(i));
@@ -98,6 +114,10 @@ class Rooms : public QObject {
     for (const ui::Tool& tool : window.tools()) keys += tool.key;
     QVERIFY(keys.contains("load") && !keys.contains("save") && !keys.contains("del"));
     QVERIFY(!window.grid().isEditable());
+
+    db().exec("insert into udeRights (mahs, menukey, quyen) values (?, 'sys_phong', ?)",
+              {gMaHs, int(Right::Edit)});
+    QVERIFY(TKB_Phong().grid().isEditable());
   }
 };
 

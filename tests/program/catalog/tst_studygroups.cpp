@@ -13,17 +13,21 @@
 #include "tests/support/smallschool.h"
 
 using catalog::LessonPlan;
-using catalog::Record;
 
 namespace {
 
 const QString kClass = "1010123A21", kUnit = "1010001";
 
-Record lesson(const char* title, int theory) {
-  Record record;
-  record.set("TieuDe", title);
-  record.set("SotietLT", theory);
-  return record;
+/// Makes the plan these lessons: title and hours.
+void give(const LessonPlan& plan, const QList<std::pair<const char*, int>>& lessons) {
+  sql::Recordset stored = catalog::loadLessons(plan);
+  Lines lines;
+  for (const auto& [title, hours] : lessons) {
+    lines += stored.addRow();
+    stored.set(lines.last(), "TieuDe", title);
+    stored.set(lines.last(), "SotietLT", hours);
+  }
+  catalog::saveLessons(stored, lines, plan);
 }
 
 qint64 count(const QString& from, const sql::Params& params) {
@@ -54,7 +58,7 @@ void TestStudyGroups::newGroupWithMembers() {
     if (std::ranges::any_of(box->items(), [](const ui::ComboItem& item) { return item.key == kUnit; }))
       box->selectKey(kUnit);
   window.DoToolBar("new");
-  grid::Grid& groups = window.groups();
+  grid::Grid& groups = window.grid();
   const int row = groups.currentRow();
   const QString code = groups.text(row, "malopHP");
   QVERIFY(groups.editCell(row, "tenlop", "Học lại tối"));
@@ -118,9 +122,9 @@ void TestStudyGroups::payersStay() {
 void TestStudyGroups::lessonsAreStoredAsShown() {
   Answers answers;
   const LessonPlan plan{kUnit, kClass};
-  catalog::saveLessons(plan, {lesson("Một", 2), Record(), lesson("Hai", 3), lesson("Ba", 1)});
+  give(plan, {{"Một", 2}, {"Hai", 3}, {"Ba", 1}});
   udeHocBongCT window({.kind = "lo", .code = kClass, .name = "CNTT 23A", .unit = kUnit});
-  grid::Grid& lessons = window.lessons();
+  grid::Grid& lessons = window.grid();
   QCOMPARE(lessons.rowCount(), 4);
   QCOMPARE(lessons.number(4, "SotietLT"), 6);
   QCOMPARE(lessons.code(1, "magv"), catalog::teachingOf(plan).teacher);
@@ -130,21 +134,21 @@ void TestStudyGroups::lessonsAreStoredAsShown() {
   answers.give(true);
   window.DoToolBar("xoa");
   window.DoToolBar("save");
-  const QList<Record> stored = catalog::loadLessons(plan);
-  QCOMPARE(stored.size(), 2);
-  QCOMPARE(stored[1]["TieuDe"].text(), QString("Ba"));
-  QCOMPARE(stored[1]["stt"].integer(), 2);
+  const sql::Recordset stored = catalog::loadLessons(plan);
+  QCOMPARE(stored.rowCount(), 2);
+  QCOMPARE(stored.row(1).text("TieuDe"), QString("Ba"));
+  QCOMPARE(stored.row(1).integer("stt"), 2);
 }
 
 void TestStudyGroups::templateIsTakenWholeOrNotAtAll() {
   const LessonPlan plan{kUnit, kClass}, major{kUnit, kClass.left(5)};
-  catalog::saveLessons(plan, {lesson("Một", 2)});
-  catalog::saveLessons(major, {});
+  give(plan, {{"Một", 2}});
+  give(major, {});
   QVERIFY_THROWS_EXCEPTION(std::runtime_error, catalog::replaceLessons(plan, major));
-  QCOMPARE(catalog::loadLessons(plan).size(), 1);
-  catalog::saveLessons(major, {lesson("A", 1), lesson("B", 1)});
+  QCOMPARE(catalog::loadLessons(plan).rowCount(), 1);
+  give(major, {{"A", 1}, {"B", 1}});
   catalog::replaceLessons({"", kClass}, {"", major.owner});
-  QCOMPARE(catalog::loadLessons(plan).size(), 2);
+  QCOMPARE(catalog::loadLessons(plan).rowCount(), 2);
 }
 
 QTEST_MAIN(TestStudyGroups)

@@ -159,13 +159,13 @@ void ClerksDay::beginsClass() {
   QVERIFY(choices[1]->selectNumber(2) && choices[2]->selectNumber(1));
   classes->findChild<QLineEdit*>()->setText("A");
   classes->DoToolBar("new");
-  const int row = classes->classes().currentRow();
-  class_ = classes->classes().text(row, "malop");
-  QVERIFY(classes->classes().editCell(row, "tenlop", kClassName));
+  const int row = classes->grid().currentRow();
+  class_ = classes->grid().text(row, "malop");
+  QVERIFY(classes->grid().editCell(row, "tenlop", kClassName));
   classes->DoToolBar("save");
   QVERIFY(!classes->hasChanges());
   grab("classes");
-  QVERIFY(printed(classes->classes()).contains(kClassName));
+  QVERIFY(printed(classes->grid()).contains(kClassName));
 
   QVERIFY(chooseInTree({"ro1", "ko101", "ng" + major_, "no" + class_, "lo" + class_}));
   QCOMPARE(main_->choice().name, kClassName);
@@ -188,14 +188,14 @@ void ClerksDay::formsStudyGroup() {
     if (std::ranges::find(box->items(), kFirstUnit, &ui::ComboItem::key) != box->items().end())
       box->selectKey(kFirstUnit);
   groups->DoToolBar("new");
-  const int row = groups->groups().currentRow();
-  const QString code = groups->groups().text(row, "malopHP");
+  const int row = groups->grid().currentRow();
+  const QString code = groups->grid().text(row, "malopHP");
   QVERIFY(code.startsWith(kFirstUnit));
-  QVERIFY(groups->groups().editCell(row, "tenlop", kGroupName));
+  QVERIFY(groups->grid().editCell(row, "tenlop", kGroupName));
   groups->DoToolBar("save");
   QVERIFY(!groups->hasChanges());
   grab("groups");
-  const QString list = printed(groups->groups());
+  const QString list = printed(groups->grid());
   QVERIFY(list.contains("Danh sách nhóm") && list.contains(kGroupName));
 
   // The panel beside the trees lists it, and its menu takes a whole class in.

@@ -1,7 +1,7 @@
 #pragma once
-#include "program/catalog/editedlist.h"
 #include "program/common/childwindow.h"
 #include "program/common/gridhelpers.h"
+#include "program/grid/editedlist.h"
 
 /// A window that edits the rows of one table in a grid and saves them as a whole. A window of its own names
 /// its columns (see gridrecords.h) and tools, and says which rows it reads and how they are stored.
@@ -16,7 +16,7 @@ class ListWindow : public ChildWindow {
 
   virtual sql::Recordset read() = 0;
   /// Checks and stores the edited records; throws when it stored nothing.
-  virtual void store(sql::Recordset& records, const catalog::Lines& lines) = 0;
+  virtual void store(sql::Recordset& records, const Lines& lines) = 0;
   /// Adds to a filled row what is no field of its record.
   virtual void dress(int /*row*/, const sql::Row& /*record*/) {}
   /// A line that saving passes over; by default a new one in which nothing was typed.
@@ -40,6 +40,7 @@ class ListWindow : public ChildWindow {
   grid::Grid* grid_;
 
  private:
+  void insertRow(int row);
   int firstField() const;
   void moveRow(Move direction);
   sql::Recordset records_;

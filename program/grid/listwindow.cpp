@@ -1,4 +1,4 @@
-#include "program/catalog/listwindow.h"
+#include "program/grid/listwindow.h"
 
 #include "program/common/gridrecords.h"
 #include "program/grid/clipimport.h"
@@ -7,7 +7,7 @@
 ListWindow::ListWindow(const QString& caption, int rights, const QString& layoutName,
                        std::span<const grid::Column> columns)
     : ChildWindow(caption, rights), grid_(addGrid(layoutName, columns)) {
-  offerCategories(*grid_);
+  offerLists(*grid_);
   connect(grid_, &grid::Grid::changesFinished, this, [this] { summarise(); });
   setContent(grid_);
 }
@@ -15,6 +15,7 @@ ListWindow::ListWindow(const QString& caption, int rights, const QString& layout
 void ListWindow::load() {
   records_ = read();
   ui::Progress progress(records_.rowCount(), windowTitle());
+  const int wasRow = grid_->currentRow(), wasColumn = grid_->currentColumn();
   {
     const grid::Grid::Loading loading(*grid_);
     grid_->clear();
@@ -26,6 +27,8 @@ void ListWindow::load() {
     }
     grid_->numberRows();
   }
+  if (wasRow > 0 && grid_->rowCount() > 0)
+    grid_->setCurrentCell(std::min(wasRow, grid_->rowCount()), wasColumn);
   summarise();
   setChanged(false);
 }
@@ -39,7 +42,7 @@ bool ListWindow::isLeftOut(int row) const { return grid_->rowId(row) == 0 && isE
 bool ListWindow::save() {
   // The records as read stay until all is stored, so a refused save can be mended and given again.
   sql::Recordset edited = records_;
-  catalog::Lines lines;
+  Lines lines;
   for (int row = 1; row <= grid_->rowCount(); ++row)
     lines += isLeftOut(row) ? -1 : takeRecord(*grid_, row, edited);
   store(edited, lines);
@@ -55,17 +58,15 @@ bool ListWindow::save() {
 
 int ListWindow::firstField() const { return grid_->columnAt(1).kind == grid::Cell::RowNumber ? 2 : 1; }
 
-void ListWindow::appendRow() {
-  grid_->setCurrentCell(grid_->addRow(), firstField());
-  grid_->numberRows();
-}
+void ListWindow::appendRow() { insertRow(grid_->rowCount() + 1); }
 
-void ListWindow::insertRow() {
-  const int row = grid_->currentRow();
-  if (row == 0) return appendRow();
+void ListWindow::insertRow() { insertRow(std::max(1, grid_->currentRow())); }
+
+void ListWindow::insertRow(int row) {
   grid_->insertRow(row);
-  grid_->setCurrentCell(row, firstField());
   grid_->numberRows();
+  grid_->setCurrentCell(row, firstField());
+  grid_->setFocus();
 }
 
 void ListWindow::importCells() {

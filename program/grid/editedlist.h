@@ -3,8 +3,6 @@
 
 #include "sql/recordset.h"
 
-namespace catalog {
-
 /// A list as the user edited it: for each line its record in the recordset, -1 for a line left empty. The
 /// rules that store it name lines by their number on the screen, from 1, and store nothing when they refuse.
 using Lines = QList<int>;
@@ -16,4 +14,6 @@ void numberLines(sql::Recordset& records, const Lines& lines);
 void refuseDoubles(const sql::Recordset& records, const Lines& lines, const char* column,
                    const QString& message);
 
-}  // namespace catalog
+/// Refuses new lines with a code that the table has already, also in rows that this list doesn't show.
+void refuseTaken(const sql::Recordset& records, const Lines& lines, const QString& table, const char* column,
+                 const QString& message);
