@@ -5,15 +5,15 @@
 namespace school {
 
 void addStudyGroups(Sample& sample) {
-  constexpr int kGroupSize = 35, kNameStart = 40;
+  constexpr int kGroupSize = 35;
   std::ranges::stable_sort(sample.failures, {}, &Failure::unit);
+  QHash<QString, QString> unitNames;
+  for (const sql::Row row : sample.db.query("select mahp, TenHP from udeHocPhan"))
+    unitNames.insert(row.text(0), row.text(1));
 
   Bulk groups(sample.db, "udeLopHocPhan",
               "malopHP, tenLop, Nhom, idcode, Mota, MaGV, NgayBD, NgayKt, diadiemhoc, ketthuc, Vang");
   Bulk members(sample.db, "udeLopHocPhanCT", "malopHP, mahs, stt, Huy");
-  QHash<QString, QString> names;
-  for (const sql::Row row : sample.db.query("select mahp, TenHP from udeHocPhan"))
-    names.insert(row.text(0), row.text(1));
   QString unit, group;
   int serial = 0, inGroup = 0;
   for (const Failure& failure : sample.failures) {
@@ -24,8 +24,8 @@ void addStudyGroups(Sample& sample) {
       group = unit + QString::number(kSchoolYear % 100) + QString::number(serial).rightJustified(2, '0');
       const Teacher* teacher = &sample.oneOf(sample.teachers);
       while (teacher->faculty != unit.left(3)) teacher = &sample.oneOf(sample.teachers);
-      groups.add({group, ("Học lại " + names[unit]).left(kNameStart) + " - nhóm " + QString::number(serial),
-                  "N101", QString::number(kSchoolYear) + "111", "", teacher->code, QDate(kSchoolYear, 10, 6),
+      groups.add({group, unitNames[unit].left(40) + " - nhóm " + QString::number(serial), "N101",
+                  QString::number(kSchoolYear) + "111", "", teacher->code, QDate(kSchoolYear, 10, 6),
                   QDate(kSchoolYear, 12, 26), "VT01", false, 70});
     }
     members.add({group, failure.student, ++inGroup, false});
