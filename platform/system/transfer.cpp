@@ -16,7 +16,6 @@ const char* meaning(CURLcode result) {
       return "máy chủ không trả lời";
     case CURLE_OPERATION_TIMEDOUT:
       return "máy chủ trả lời quá chậm";
-    case CURLE_SEND_ERROR:
     case CURLE_RECV_ERROR:
     case CURLE_GOT_NOTHING:
       return "máy chủ ngắt kết nối";
