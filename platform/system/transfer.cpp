@@ -54,9 +54,7 @@ Transfer::Transfer() : curl_(nullptr, &curl_easy_cleanup), reason_(new char[CURL
 void Transfer::fail(CURLcode result, const QString& host) const {
   long answer = 0;
   curl_easy_getinfo(curl_.get(), CURLINFO_RESPONSE_CODE, &answer);
-  // A mail server's refusal of an address ends the sending, too.
-  const bool isRefused = result == CURLE_SEND_ERROR && answer >= 400;
-  QString reason = isRefused ? nullptr : meaning(result);
+  QString reason = meaning(result);
   if (reason.isEmpty() && answer >= 400) reason = "máy chủ từ chối, mã " + QString::number(answer);
   if (reason.isEmpty())
     reason = QString::fromUtf8(*reason_.get() ? reason_.get() : curl_easy_strerror(result));
