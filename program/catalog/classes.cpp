@@ -30,6 +30,7 @@ QString newClassCode(const QString& major, const QString& year, const QString& l
 void saveClasses(sql::Recordset& classes, const Lines& lines, const QString& major) {
   refuseTaken(classes, lines, "udeLop", "Malop", "Mã lớp này đã có: %1");
   sql::Transaction transaction(db());
+  refuseWithout("udeNganh", "manganh", major);
   QHash<QString, QString> cohorts;
   for (const sql::Row row : db().query("select Malop, khoa from udeLop where left(Malop, 5) = ?", {major}))
     cohorts.insert(row.text("Malop"), row.text("khoa"));

@@ -5,6 +5,7 @@
 #include "program/common/database.h"
 #include "program/common/messages.h"
 #include "program/common/persontables.h"
+#include "program/grid/editedlist.h"
 
 namespace catalog {
 namespace {
@@ -100,6 +101,7 @@ Curriculum loadCurriculum(const QString& major) {
 void saveCurriculum(Curriculum& curriculum, const QList<StudiedUnit>& units, QList<Component>& components) {
   Curriculum edited = curriculum;
   sql::Transaction transaction(db());
+  refuseWithout("udeNganh", "manganh", curriculum.major);
   takeUnits(edited, units);
   const QList<int> rows = takeComponents(edited, components);
   edited.units.update();
@@ -117,9 +119,11 @@ int marksOfUnit(const QString& major, const QString& unit) {
   return int(db().value("select count(*) from " + table + " where " + column + " = ?", {unit}).integer());
 }
 
-void deleteFromCurriculum(const QString& major, const QString& unit, Marks marks) {
+void deleteFromCurriculum(Curriculum& curriculum, const QString& unit, Marks marks) {
+  const QString& major = curriculum.major;
+  sql::Recordset units = curriculum.units;
   sql::Transaction transaction(db());
-  db().exec("delete from udeNganh_HocPhan where mahp = ? and manganh = ?", {unit, major});
+  if (const int row = units.find("mahp", unit); row >= 0) units.remove(row);
   if (major.size() == kMajorCode) {
     db().exec("delete from udeHocBong where mahp = ? and left(Malop, 5) = ?", {unit, major});
     if (marks == Marks::Delete) {
@@ -129,16 +133,21 @@ void deleteFromCurriculum(const QString& major, const QString& unit, Marks marks
     }
   }
   transaction.commit();
+  curriculum.units = units;
 }
 
-void deleteComponent(const QString& major, qint64 id, Marks marks) {
+void deleteComponent(Curriculum& curriculum, qint64 id, Marks marks) {
+  sql::Recordset components = curriculum.components;
+  const int row = components.find("ID", id);
+  if (row < 0) return;
+  const QString number = components.row(row).text("MaDiem").trimmed();
   sql::Transaction transaction(db());
-  const QString number = db().value("select MaDiem from udeNganhdiem where ID = ?", {id}).text().trimmed();
-  db().exec("delete from udeNganhdiem where ID = ?", {id});
-  if (const QString table = ownMarkTable(major);
+  components.remove(row);
+  if (const QString table = ownMarkTable(curriculum.major);
       marks == Marks::Delete && !table.isEmpty() && !number.isEmpty())
     db().exec("delete from " + table + " where maheso = ?", {"TN" + number});
   transaction.commit();
+  curriculum.components = components;
 }
 
 void copyCurriculum(const QString& from, const QString& to) {

@@ -227,9 +227,11 @@ class Catalogues : public QObject {
              count("udeNganh_HocPhan where manganh = '10101'"));
     const int marks = catalog::marksOfUnit("10101", "1010001");
     QVERIFY(marks > 0);
-    catalog::deleteFromCurriculum("1010101", "1010001", catalog::Marks::Delete);
+    catalog::Curriculum specialisation = catalog::loadCurriculum("1010101");
+    catalog::deleteFromCurriculum(specialisation, "1010001", catalog::Marks::Delete);
     QCOMPARE(catalog::marksOfUnit("10101", "1010001"), marks);
-    catalog::deleteFromCurriculum("10101", "1010001", catalog::Marks::Delete);
+    catalog::Curriculum major = catalog::loadCurriculum("10101");
+    catalog::deleteFromCurriculum(major, "1010001", catalog::Marks::Delete);
     QCOMPARE(catalog::marksOfUnit("10101", "1010001"), 0);
     QCOMPARE(count("udeHocBong where mahp = '1010001' and Malop like '10101%'"), 0);
   }

@@ -1,0 +1,145 @@
+#include <QCheckBox>
+#include <QTest>
+
+#include "program/catalog/classplan.h"
+#include "program/catalog/curriculum.h"
+#include "program/catalog/nhom_quatrinh.h"
+#include "program/catalog/tkb_phong.h"
+#include "program/catalog/udehocbong.h"
+#include "program/common/database.h"
+#include "program/common/messages.h"
+#include "program/shell/staffrights.h"
+#include "program/shell/sysgv.h"
+#include "program/subsystems/subsystems.h"
+#include "tests/support/answers.h"
+#include "tests/support/smallschool.h"
+
+namespace {
+
+const QString kClass = "1010123A21", kTeacher = "1010003";
+
+QString noteOf(const QString& room) {
+  return db().value("select GhiChu from udePhongHoc where maPhong = ?", {room}).text();
+}
+
+}  // namespace
+
+/// Two clerks have the same list open. What one saved isn't taken back by the other's save, and nobody types
+/// for nothing without being told.
+class Colleagues : public QObject {
+  Q_OBJECT
+ private slots:
+  void initTestCase() {
+    addAllCommands();
+    currentChoice = [] { return TreeChoice{"ko", "101", "Khoa"}; };
+  }
+  void init() { useSmallSchool(); }
+
+  void changesOfAListAreJoined() {
+    Answers answers;
+    TKB_Phong first, second;
+    const auto type = [](TKB_Phong& window, const QString& room, const char* column, const QString& text) {
+      grid::Grid& grid = window.grid();
+      for (int row = 1; row <= grid.rowCount(); ++row)
+        if (grid.text(row, "phong") == room) return grid.editCell(row, column, text);
+      return false;
+    };
+    const QString a = first.grid().text(1, "phong"), b = first.grid().text(2, "phong"),
+                  c = first.grid().text(3, "phong"), d = first.grid().text(4, "phong");
+
+    // One moves a room and writes notes; the other takes out a room, so that both number the rows anew.
+    first.grid().setCurrentCell(4, 2);
+    first.DoToolBar("up");
+    QVERIFY(type(first, a, "GhiChu", "một"));
+    QVERIFY(type(first, b, "GhiChu", "một"));
+    first.DoToolBar("save");
+    second.grid().setCurrentCell(3, 2);
+    answers.give(true);
+    second.DoToolBar("del");
+    QVERIFY(type(second, d, "GhiChu", "hai"));
+    second.DoToolBar("save");
+    QVERIFY(!second.hasChanges());
+    QCOMPARE(noteOf(a), "một");
+    QCOMPARE(noteOf(d), "hai");
+    QCOMPARE(second.grid().text(1, "GhiChu"), "một");
+
+    // Both write into the same cell: the one who saves last is told, and keeps what else was typed.
+    first.DoToolBar("load");
+    QVERIFY(type(first, a, "GhiChu", "ba"));
+    first.DoToolBar("save");
+    QVERIFY(type(second, a, "GhiChu", "bốn"));
+    QVERIFY(type(second, b, "GhiChu", "năm"));
+    answers.expectError("Dòng 1: Ghi chú");
+    second.DoToolBar("save");
+    QVERIFY(second.hasChanges());
+    QCOMPARE(noteOf(a), "ba");
+    second.DoToolBar("save");
+    QCOMPARE(noteOf(a), "ba");
+    QCOMPARE(noteOf(b), "năm");
+  }
+
+  void planOfAClass() {
+    const QList<catalog::PlanUnit> seen = catalog::loadClassPlan(kClass);
+    QList<catalog::PlanUnit> first = seen, second = seen;
+    first[0].terms = {2};
+    second[1].terms = {3};
+    catalog::saveClassPlan(kClass, first, false, seen);
+    catalog::saveClassPlan(kClass, second, false, seen);
+    QCOMPARE(catalog::loadClassPlan(kClass)[0].terms, QSet<int>{2});
+    QCOMPARE(catalog::loadClassPlan(kClass)[1].terms, QSet<int>{3});
+    second[0].terms = {4};
+    QVERIFY_THROWS_EXCEPTION(Refusal, catalog::saveClassPlan(kClass, second, false, seen));
+    db().exec("delete from udeLop where Malop = ?", {kClass});
+    QVERIFY_THROWS_EXCEPTION(Refusal, catalog::saveClassPlan(kClass, first, false, first));
+  }
+
+  void membersOfAGroup() {
+    const QString group = db().value("select top 1 malopHP from udeLopHocPhan order by ID").text().trimmed();
+    catalog::Nhom_DangKy(group, {kClass + "01"});
+    Nhom_QuaTrinh first({.kind = "nh", .code = group}), second({.kind = "nh", .code = group});
+    const auto stored = [&](const char* column) {
+      return db()
+          .value(QString("select %1 from udeLopHocPhanCT where malopHP = ? and mahs = ?").arg(column),
+                 {group, kClass + "01"})
+          .text()
+          .trimmed();
+    };
+    const int row = first.members().findRow(kClass + "01");
+    QVERIFY(first.members().editCell(row, "quatrinh", "Chăm"));
+    QVERIFY(second.members().editCell(row, "Ghichu", "vắng"));
+    QCOMPARE(stored("quatrinh"), "Chăm");
+    QCOMPARE(stored("Ghichu"), "vắng");
+    Answers answers;
+    answers.expectError("vừa được người khác sửa");
+    QVERIFY(second.members().editCell(row, "quatrinh", "Lười"));
+    QCOMPARE(stored("quatrinh"), "Chăm");
+    catalog::Nhom_XoaDangKy(group, {kClass + "01"});
+    answers.expectError("không còn trong nhóm");
+    first.members().editCell(row, "quatrinh", "Giỏi");
+  }
+
+  void accountsAndRights() {
+    db().exec("update udeHosoGV set account = '', matkhau = '', Pass = '' where mahs = ?", {kTeacher});
+    sysGV window("101");
+    const int row = window.accounts().findRow(kTeacher);
+    db().exec("update udeHosoGV set account = 'MOI', matkhau = 'x', Pass = 'y' where mahs = ?", {kTeacher});
+    QVERIFY(window.accounts().editCell(row, "TKB", window.accounts().isChecked(row, "TKB") ? "0" : "1"));
+    window.DoToolBar("save");
+    const sql::Recordset person =
+        db().query("select account, matkhau, Pass from udeHosoGV where mahs = ?", {kTeacher});
+    QCOMPARE(person.first().text(0) + person.first().text(1) + person.first().text(2), "MOIxy");
+    Answers answers;
+    answers.expectError("vừa được sửa ở máy khác: 'MOI'");
+    QVERIFY(window.accounts().editCell(row, "account", "KHAC"));
+    window.DoToolBar("save");
+
+    const shell::StaffRights seen = shell::loadRights(kTeacher);
+    shell::StaffRights first = seen;
+    first.bits["ql_khac"] = 2;
+    shell::saveRights(kTeacher, first, seen);
+    QVERIFY_THROWS_EXCEPTION(Refusal, shell::saveRights(kTeacher, seen, seen));
+  }
+};
+
+QTEST_MAIN(Colleagues)
+#include "tst_colleagues.moc"
