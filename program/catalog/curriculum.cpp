@@ -21,6 +21,15 @@ void setChanged(sql::Recordset& rows, int row, const char* column, const sql::Va
   if (rows.row(row)[column].text().trimmed() != value.text()) rows.set(row, column, value);
 }
 
+/// Another place for a stored row. Two clerks who add rows both move those below, which is no reason to
+/// refuse either.
+void place(sql::Recordset& rows, int row, int order, QList<sql::Params>& moved) {
+  if (rows.isAdded(row))
+    rows.set(row, "stt", order);
+  else if (rows.row(row).integer("stt") != order)
+    moved.append({order, rows.row(row)["ID"]});
+}
+
 void check(const Component& component) {
   if (component.number.trimmed().isEmpty()) throw Refusal("Chưa có mã môn tốt nghiệp");
   bool isNumber = false;
@@ -29,7 +38,7 @@ void check(const Component& component) {
   if (component.name.trimmed().isEmpty()) throw Refusal("Chưa có Tên môn tốt nghiệp");
 }
 
-void takeUnits(Curriculum& curriculum, const QList<StudiedUnit>& units) {
+void takeUnits(Curriculum& curriculum, const QList<StudiedUnit>& units, QList<sql::Params>& moved) {
   QSet<QString> elsewhere;
   for (const sql::Row row :
        db().query("select mahp from udeNganh_HocPhan where manganh = ?", {curriculum.major}))
@@ -44,13 +53,14 @@ void takeUnits(Curriculum& curriculum, const QList<StudiedUnit>& units) {
       curriculum.units.set(row, "mahp", unit.code);
     }
     setChanged(curriculum.units, row, "HocKy", unit.term);
-    setChanged(curriculum.units, row, "stt", unit.order);
+    place(curriculum.units, row, unit.order, moved);
     setChanged(curriculum.units, row, "tuChon", unit.alternatives.join(','));
   }
 }
 
 /// The rows of the components, in their order.
-QList<int> takeComponents(Curriculum& curriculum, const QList<Component>& components) {
+QList<int> takeComponents(Curriculum& curriculum, const QList<Component>& components,
+                          QList<sql::Params>& moved) {
   sql::Recordset& stored = curriculum.components;
   QSet<int> numbers;
   QList<int> rows;
@@ -72,7 +82,7 @@ QList<int> takeComponents(Curriculum& curriculum, const QList<Component>& compon
     setChanged(stored, row, "thuchanh", component.practice);
     setChanged(stored, row, "VietTat", component.shortName.trimmed());
     if (stored.row(row).flag("chuyende") != component.isTopic) stored.set(row, "chuyende", component.isTopic);
-    setChanged(stored, row, "stt", component.order);
+    place(stored, row, component.order, moved);
     rows += row;
   }
   return rows;
@@ -102,10 +112,13 @@ void saveCurriculum(Curriculum& curriculum, const QList<StudiedUnit>& units, QLi
   Curriculum edited = curriculum;
   sql::Transaction transaction(db());
   refuseWithout("udeNganh", "manganh", curriculum.major);
-  takeUnits(edited, units);
-  const QList<int> rows = takeComponents(edited, components);
+  QList<sql::Params> movedUnits, movedComponents;
+  takeUnits(edited, units, movedUnits);
+  const QList<int> rows = takeComponents(edited, components, movedComponents);
   edited.units.update();
   edited.components.update();
+  db().execMany("update udeNganh_HocPhan set stt = ? where ID = ?", movedUnits);
+  db().execMany("update udeNganhdiem set stt = ? where ID = ?", movedComponents);
   transaction.commit();
   curriculum = edited;
   for (int i = 0; i < components.size(); ++i)

@@ -67,6 +67,7 @@ void ListWindow::storeRows() {
   for (int row = 1; row <= grid_->rowCount(); ++row)
     if (const int record = lines[row - 1]; record >= 0) {
       grid_->setRowId(row, record + 1);
+      grid_->setRowChanged(row, false);
       dress(row, records_.row(record));
     }
 }
@@ -93,7 +94,7 @@ QString ListWindow::joinStored() {
       QString text;
       for (int column = firstField(); text.isEmpty() && column <= grid_->columnCount(); ++column)
         if (grid_->columnAt(column).kind == grid::Cell::Text) text = grid_->text(row, column);
-      lost.prepend("Đã bị xóa: " + text);
+      if (grid_->isRowChanged(row)) lost.prepend("Đã bị xóa: " + text);
       grid_->removeRow(row);
     }
   }

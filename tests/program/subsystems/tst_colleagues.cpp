@@ -78,6 +78,30 @@ class Colleagues : public QObject {
     QCOMPARE(noteOf(b), "năm");
   }
 
+  void unitsOfACurriculum() {
+    const auto unitsOf = [](const catalog::Curriculum& curriculum, const QString& added) {
+      QList<catalog::StudiedUnit> units{{added, 1, 1, {}}};
+      for (const sql::Row row : curriculum.units)
+        units.append({row.text("mahp"), row.integer("HocKy"), int(units.size()) + 1,
+                      row.text("tuChon").split(',', Qt::SkipEmptyParts)});
+      return units;
+    };
+    catalog::Curriculum first = catalog::loadCurriculum("10101"), second = first;
+    QList<catalog::Component> none;
+    catalog::saveCurriculum(first, unitsOf(first, "1020001"), none);
+    catalog::saveCurriculum(second, unitsOf(second, "1020002"), none);
+    const catalog::Curriculum stored = catalog::loadCurriculum("10101");
+    QVERIFY(stored.units.find("mahp", "1020001") >= 0 && stored.units.find("mahp", "1020002") >= 0);
+
+    // Deleting a unit doesn't make the window forget what it had read of the others.
+    db().exec("update udeNganh_HocPhan set HocKy = 9 where manganh = '10101' and mahp = ?",
+              {second.units.row(1)["mahp"]});
+    const QList<catalog::StudiedUnit> before = unitsOf(second, "1020002").mid(1);
+    catalog::deleteFromCurriculum(second, second.units.row(0).text("mahp"), catalog::Marks::Keep);
+    catalog::saveCurriculum(second, before.mid(1), none);
+    QCOMPARE(catalog::loadCurriculum("10101").units.find("HocKy", 9) >= 0, true);
+  }
+
   void planOfAClass() {
     const QList<catalog::PlanUnit> seen = catalog::loadClassPlan(kClass);
     QList<catalog::PlanUnit> first = seen, second = seen;
