@@ -29,7 +29,7 @@ if(CCACHE)
        "${header} ${CMAKE_CXX_COMPILER_VERSION} ${CMAKE_BUILD_TYPE} ${VELMORAN_SANITIZE}")
 endif()
 
-find_package(Qt6 REQUIRED COMPONENTS Core Gui Widgets PrintSupport Svg Network Xml Test)
+find_package(Qt6 REQUIRED COMPONENTS Core Concurrent Gui Widgets PrintSupport Svg Network Xml Test)
 find_package(QuaZip-Qt6 REQUIRED)
 find_package(PkgConfig REQUIRED)
 pkg_check_modules(Sqlite REQUIRED IMPORTED_TARGET sqlite3)

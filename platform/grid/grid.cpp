@@ -141,6 +141,17 @@ void Grid::moveColumn(Col column, Col before) {
   d->indexColumns();
 }
 
+QList<int> Grid::columnOrder() const { return {d->order.begin(), d->order.end()}; }
+
+void Grid::setColumnOrder(const QList<int>& columns) {
+  closeEditor();
+  std::vector<int> places;
+  for (const int column : columns) places.push_back(d->columns.at(column - 1).place);
+  std::ranges::sort(places);
+  for (size_t i = 0; i < places.size(); ++i) d->order[places[i] - 1] = columns[qsizetype(i)];
+  d->indexColumns();
+}
+
 void Grid::setFrozen(int rows, int columns) {
   d->frozenRows = std::max(0, rows);
   d->frozenColumns = std::max(0, columns);

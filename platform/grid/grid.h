@@ -56,7 +56,11 @@ class Grid : public QAbstractScrollArea {
   void setColumnVisible(Col column, bool visible);
   void moveColumn(Col column,
                   Col before);  ///< on the screen, as the user does by dragging; 0 is behind the last
-  void fitColumn(Col column);   ///< as wide as its widest text
+  /// Numbers of all columns as they stand on the screen, hidden ones in their places.
+  QList<int> columnOrder() const;
+  /// These take, in this order, the places that they have among the others.
+  void setColumnOrder(const QList<int>& columns);
+  void fitColumn(Col column);             ///< as wide as its widest text
   void setFrozen(int rows, int columns);  ///< stay in place while the rest scrolls
   /// All measures are pixels at the standard font and grow with the user's. 0 makes the header as high as its
   /// captions.
@@ -175,8 +179,8 @@ class Grid : public QAbstractScrollArea {
     QString text;
   };
   /// The same for many cells as one action: one `changesFinished`, taken back by one Ctrl+Z. The number of
-  /// cells that took their text.
-  int editCells(const QList<Edit>& edits);
+  /// cells that took their text; `refused` gets the places of the others in the list.
+  int editCells(const QList<Edit>& edits, QList<qsizetype>* refused = nullptr);
 
   // --- Services over all rows ---------------------------------------------------------------------------
   void numberRows();  ///< counts the visible rows in the `Cell::RowNumber` column

@@ -61,21 +61,15 @@ void Grid::saveLayout(const QString& path) const {
 bool Grid::loadLayout(const QString& path) {
   const auto layout = readLayout(path, *this);
   if (!layout) return false;
-  const std::vector<StoredColumn>& stored = layout->columns;
-  closeEditor();
-  // The stored columns take, in their stored order, the places that they hold among the others.
-  std::vector<int> places;
-  for (const StoredColumn& column : stored) places.push_back(d->columns[column.number - 1].place);
-  std::ranges::sort(places);
-  for (size_t i = 0; i < stored.size(); ++i) {
-    const StoredColumn& column = stored[i];
-    d->order[places[i] - 1] = column.number;
+  QList<int> order;
+  for (const StoredColumn& column : layout->columns) {
+    order << column.number;
     d->columns[column.number - 1].width = column.width;
     d->columns[column.number - 1].sized = true;
     d->columns[column.number - 1].hidden = !column.visible;
   }
   d->verticalLines = layout->verticalLines;
-  d->indexColumns();
+  setColumnOrder(order);
   return true;
 }
 

@@ -59,8 +59,10 @@ class SheetWriter {
   void setColumns(const std::vector<std::shared_ptr<const Document::Page>>& pages);
   void addPage(const Document::Page& page);
 
-  /// The column headings, where there are any: first and last row.
-  std::pair<int, int> headings() const { return {headingFrom_, headingTo_}; }
+  /// The column headings, where all pages have the same: first and last row.
+  std::pair<int, int> headings() const {
+    return severalHeadings_ ? std::pair(-1, -1) : std::pair(headingFrom_, headingTo_);
+  }
 
  private:
   int neededHeight(const Document::Page& page, const Box& box) const;
@@ -73,6 +75,7 @@ class SheetWriter {
   std::vector<int> columns_;  ///< left edges, and the right one of the last
   int row_ = 0;
   int headingFrom_ = -1, headingTo_ = -1;
+  bool severalHeadings_ = false;
 };
 
 void SheetWriter::setColumns(const std::vector<std::shared_ptr<const Document::Page>>& pages) {
@@ -143,10 +146,13 @@ void SheetWriter::addPage(const Document::Page& page) {
     place({&style, page.textOf(*box).trimmed(), row_ + row, row_ + last, column, plain ? column : end - 1,
            box->lines > 1 || isCut(page, *box), plain},
           cells);
-    if (box->role == Role::Heading && inTable && (headingTo_ < 0 || headingTo_ + 1 >= row_ + row)) {
-      if (headingFrom_ < 0) headingFrom_ = row_ + row;
-      headingTo_ = std::max(headingTo_, row_ + last);
+    if (box->role != Role::Heading || !inTable) continue;
+    if (headingTo_ >= 0 && headingTo_ + 1 < row_ + row) {
+      severalHeadings_ = true;
+      continue;
     }
+    if (headingFrom_ < 0) headingFrom_ = row_ + row;
+    headingTo_ = std::max(headingTo_, row_ + last);
   }
   for (const SheetCell& cell : cells) write(cell);
   for (size_t i = 0; i < tops.size(); ++i) {

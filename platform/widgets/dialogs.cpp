@@ -5,6 +5,7 @@
 #include <QFontDialog>
 #include <QInputDialog>
 #include <QMessageBox>
+#include <QStandardPaths>
 
 namespace ui {
 namespace {
@@ -45,18 +46,20 @@ class RealDialogs : public Dialogs {
 
   QString openFile(const QString& title, const QString& filter, const QString& folder) override {
     showArrow();
-    return QFileDialog::getOpenFileName(owner(), title, folder, filter);
+    return remembered(
+        QFileDialog::getOpenFileName(owner(), title, folder.isEmpty() ? folder_ : folder, filter));
   }
 
   QString saveFile(const QString& title, const QString& filter, const QString& preset) override {
-    QFileDialog dialog(owner(), title, QFileInfo(preset).path(), filter);
+    const bool isName = !preset.contains('/') && !preset.contains('\\');
+    QFileDialog dialog(owner(), title, isName ? folder_ : QFileInfo(preset).path(), filter);
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.selectFile(QFileInfo(preset).fileName());
     // A name typed without its ending gets that of the chosen kind.
     dialog.setDefaultSuffix(suffixOf(dialog.selectedNameFilter()));
     QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog,
                      [&dialog](const QString& chosen) { dialog.setDefaultSuffix(suffixOf(chosen)); });
-    return run(dialog) ? dialog.selectedFiles().value(0) : QString();
+    return run(dialog) ? remembered(dialog.selectedFiles().value(0)) : QString();
   }
 
   QString chooseFolder(const QString& title, const QString& folder) override {
@@ -83,6 +86,11 @@ class RealDialogs : public Dialogs {
   }
 
  private:
+  QString remembered(const QString& path) {
+    if (!path.isEmpty()) folder_ = QFileInfo(path).path();
+    return path;
+  }
+
   static int box(QMessageBox::Icon icon, const QString& title, const QString& text,
                  QMessageBox::StandardButtons buttons = QMessageBox::Ok) {
     showArrow();
@@ -91,6 +99,9 @@ class RealDialogs : public Dialogs {
     box.setTextInteractionFlags(Qt::TextSelectableByMouse);
     return box.exec();
   }
+
+  /// Where the next file is looked for: the user's papers, then beside the last one.
+  QString folder_ = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
 };
 
 Dialogs* others = nullptr;

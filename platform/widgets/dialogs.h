@@ -19,6 +19,7 @@ class Dialogs {
   /// Nothing when the user cancelled.
   virtual std::optional<QString> input(const QString& title, const QString& prompt,
                                        const QString& preset) = 0;
+  /// Without a folder both begin where the last file was.
   virtual QString openFile(const QString& title, const QString& filter, const QString& folder) = 0;
   virtual QString saveFile(const QString& title, const QString& filter, const QString& preset) = 0;
   virtual QString chooseFolder(const QString& title, const QString& folder) = 0;

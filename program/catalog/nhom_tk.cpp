@@ -4,7 +4,6 @@
 #include "program/common/catalogue.h"
 #include "program/common/classtexts.h"
 #include "program/common/cliplist.h"
-#include "program/common/gridhelpers.h"
 #include "program/common/messages.h"
 #include "program/common/settings.h"
 #include "program/grid/inchung.h"
@@ -71,9 +70,7 @@ void Nhom_TK::SetupThamGiaGrid(const QStringList& groups) {
     column.back = kTheme;
     columns.insert(5 + i, column);
   }
-  grid_->setColumns(columns);
-  LoadGridLayout(*grid_);
-  ApplyColCaptions(*grid_, metaObject()->className());
+  setColumns(*grid_, columns);
   grid_->setFrozen(0, 4);
 }
 

@@ -8,9 +8,9 @@
 
 #include "program/common/audit.h"
 #include "program/common/gridhelpers.h"
-#include "program/common/gridmenu.h"
 #include "program/common/listfonts.h"
 #include "program/common/messages.h"
+#include "widgets/flowlayout.h"
 
 namespace {
 
@@ -63,18 +63,23 @@ void ChildWindow::showTools() { bar_->setTools(tools_); }
 
 QWidget* ChildWindow::addChoices(std::initializer_list<Choice> choices) {
   auto* line = new QWidget;
-  auto* boxes = new QHBoxLayout(line);
-  boxes->setContentsMargins(8, 4, 8, 4);
+  auto* places = new ui::FlowLayout(line);
+  places->setContentsMargins(8, 4, 8, 4);
+  places->setSpacing(14);
   for (const Choice& choice : choices) {
-    if (boxes->count()) boxes->addSpacing(12);
-    if (!choice.caption.isEmpty()) {
-      auto* label = new QLabel(choice.caption);
-      label->setBuddy(choice.box);
-      boxes->addWidget(label);
+    if (choice.caption.isEmpty()) {
+      places->addWidget(choice.box);
+      continue;
     }
-    boxes->addWidget(choice.box);
+    auto* captioned = new QWidget;
+    auto* parts = new QHBoxLayout(captioned);
+    parts->setContentsMargins({});
+    auto* label = new QLabel(choice.caption);
+    label->setBuddy(choice.box);
+    parts->addWidget(label);
+    parts->addWidget(choice.box);
+    places->addWidget(captioned);
   }
-  boxes->addStretch();
   auto* column = static_cast<QVBoxLayout*>(layout());
   column->insertWidget(content_ ? column->indexOf(content_) : -1, line);
   return line;
@@ -90,24 +95,60 @@ grid::Grid* ChildWindow::addGrid(const QString& layoutName, std::span<const grid
   auto* grid = new grid::Grid(this);
   grid->setFont(listFont(ListFont::Rows));
   grid->setLayoutName(layoutName);
-  grid->setColumns(columns);
-  grid->setObjectName(grids_ == 0 ? QString("Grid") : QString("Grid%1").arg(grids_ + 1));
-  ++grids_;
-  LoadGridLayout(*grid);
-  ApplyColCaptions(*grid, metaObject()->className());
+  grids_ << grid;
+  grid->setObjectName(grids_.size() == 1 ? QString("Grid") : QString("Grid%1").arg(grids_.size()));
+  setColumns(*grid, columns);
   grid->setEditable(may(Right::Edit));
   grid->setCopyAllowed(may(Right::Print));
   connect(grid, &grid::Grid::changed, this, [this] { setChanged(true); });
-  connect(grid, &grid::Grid::menuRequested, this, [this, grid](int, int column, QPoint at) {
-    openGridMenu({.grid = *grid,
-                  .column = column,
-                  .rights = rights_,
-                  .window = metaObject()->className(),
-                  .at = at,
-                  .tools = tools_,
-                  .runTool = [this](const QString& key) { DoToolBar(key); }});
-  });
+  connect(grid, &grid::Grid::menuRequested, this,
+          [this, grid](int, int column, QPoint at) { openGridMenu(menuCall(*grid, column, at)); });
   return grid;
+}
+
+void ChildWindow::setColumns(grid::Grid& grid, std::span<const grid::Column> columns) const {
+  grid.setColumns(columns);
+  LoadGridLayout(grid);
+  if (stands_) applyChoices(grid);
+}
+
+void ChildWindow::applyChoices(grid::Grid& grid) const {
+  ApplyColCaptions(grid, metaObject()->className());
+  ApplyColVisibility(grid, metaObject()->className());
+}
+
+/// What is kept for a window is known by its class, and that is not settled while its base is being built.
+bool ChildWindow::event(QEvent* event) {
+  if (event->type() == QEvent::Polish && !std::exchange(stands_, true)) {
+    try {
+      for (grid::Grid* grid : std::as_const(grids_)) applyChoices(*grid);
+    } catch (const std::exception& failure) {
+      ShowError(failure, metaObject()->className() + QString(")-columns"));
+    }
+  }
+  return QWidget::event(event);
+}
+
+GridMenuCall ChildWindow::menuCall(grid::Grid& grid, int column, QPoint at) {
+  return {.grid = grid,
+          .column = column,
+          .rights = rights_,
+          .window = metaObject()->className(),
+          .at = at,
+          .tools = tools_,
+          .runTool = [this](const QString& key) { DoToolBar(key); }};
+}
+
+/// Only keys arrive here that neither a tool nor the grid takes.
+void ChildWindow::keyPressEvent(QKeyEvent* event) {
+  auto* grid = qobject_cast<grid::Grid*>(focusWidget());
+  const char* command = event->matches(QKeySequence::Find)    ? "g_find"
+                        : event->matches(QKeySequence::Print) ? "g_print"
+                                                              : nullptr;
+  if (grid && command)
+    runGridMenu(menuCall(*grid, grid->currentColumn()), command);
+  else
+    QWidget::keyPressEvent(event);
 }
 
 bool ChildWindow::mayLeaveRows() {

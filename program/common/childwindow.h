@@ -5,6 +5,7 @@
 
 #include "grid/grid.h"
 #include "program/common/commands.h"
+#include "program/common/gridmenu.h"
 #include "widgets/commandbar.h"
 
 /// Base of every window inside the main window: its tools and their rights, its unsaved changes, its audit
@@ -64,13 +65,18 @@ class ChildWindow : public QWidget {
     QString caption;  ///< may be empty
     QWidget* box;
   };
-  /// A line of boxes between the toolbar and the content, which choose what is shown. The line can be hidden.
+  /// A line of boxes between the toolbar and the content, which choose what is shown; it breaks where the
+  /// window is narrow. The line can be hidden.
   QWidget* addChoices(std::initializer_list<Choice> choices);
   /// Puts a widget under the toolbar; it takes the room that is left.
   void setContent(QWidget* content);
-  /// A grid that follows the window's rights, marks the window as changed when edited, loads its layout file
-  /// and the user's captions, and offers the grid menu and the window's tools on a right click.
+  /// A grid that follows the window's rights, marks the window as changed when edited, and offers the grid
+  /// menu and the window's tools on a right click. Ctrl+F finds in it and Ctrl+P prints it, unless the window
+  /// has tools of its own for that.
   grid::Grid* addGrid(const QString& layoutName, std::span<const grid::Column> columns);
+  /// Gives such a grid its columns, or others in their place: in the layout and with the captions that are
+  /// kept for this window, which are seen when it is shown.
+  void setColumns(grid::Grid& grid, std::span<const grid::Column> columns) const;
 
   /// For windows that show lists with rights of their own; tools that are shown already stay.
   void setRights(int rights) { rights_ = rights; }
@@ -82,14 +88,20 @@ class ChildWindow : public QWidget {
   bool mayLeaveRows();
   /// Saves and clears the changed mark; false, with a message shown, when something must be mended first.
   virtual bool save() { return true; }
+  bool event(QEvent* event) override;
   void closeEvent(QCloseEvent* event) override;
+  void keyPressEvent(QKeyEvent* event) override;
 
  private:
+  GridMenuCall menuCall(grid::Grid& grid, int column, QPoint at = {});
+  void applyChoices(grid::Grid& grid) const;
+
   QList<ui::Tool> tools_;
   QHash<QString, std::function<void()>> actions_;
   ui::CommandBar* bar_;
   QWidget* content_ = nullptr;
   int rights_;
-  int grids_ = 0;
+  QList<grid::Grid*> grids_;
+  bool stands_ = false;  ///< it is about to be shown for the first time, or was
   bool changed_ = false;
 };

@@ -2,7 +2,6 @@
 
 #include <QFileInfo>
 #include <functional>
-#include <map>
 
 #include "program/common/database.h"
 #include "program/common/messages.h"
@@ -44,14 +43,10 @@ void eachStored(const grid::Grid& grid, const QString& key,
 }
 
 void keepSharedLayout(const grid::Grid& grid) {
-  std::map<int, int> shown;  // by place
-  for (int column = 1; column <= grid.columnCount(); ++column)
-    if (const int place = grid.visualColumn(column)) shown[place] = column;
   QList<sql::Params> columns;
-  for (const auto& [place, number] : shown) {
-    const grid::Column& column = grid.columnAt(number);
-    columns << sql::Params{kSharedLayout, column.key, column.caption.left(50), column.width};
-  }
+  for (const int number : grid.columnOrder())
+    if (const grid::Column& column = grid.columnAt(number); !column.hidden)
+      columns << sql::Params{kSharedLayout, column.key, column.caption.left(50), column.width};
   sql::Transaction transaction(db());
   db().exec("delete from udeGridRong where Tenmau = ?", {kSharedLayout});
   db().execMany("insert into udeGridRong (Tenmau, MaCot, TenCot, Rong) values (?, ?, ?, ?)", columns);
@@ -92,21 +87,38 @@ void KeepColCaption(const grid::Grid& grid, const QString& window, const QString
 }
 
 void ApplyColVisibility(grid::Grid& grid, const QString& window) {
+  QHash<int, int> places;
   eachStored(grid, visibilityKey(grid, window), [&](int column, const QString& value) {
+    // Width, "1" for a shown column, and its place, which older versions did not keep.
     const QStringList parts = value.split("||");
-    if (parts.size() != 2) return;
+    if (parts.size() < 2) return;
     grid.changeColumn(column, [&](grid::Column& changed) {
       if (const int width = int(parts[0].toDouble()); width > 0 && width <= kWidestColumn)
         changed.width = width;
       changed.hidden = parts[1].trimmed() != "1";
     });
+    if (const int place = parts.value(2).toInt(); place > 0) places[column] = place;
   });
+  QList<int> order = places.keys();
+  std::ranges::sort(order, {}, [&](int column) { return std::pair(places[column], column); });
+  grid.setColumnOrder(order);
 }
 
-void KeepColVisibility(const grid::Grid& grid, const QString& window, const QString& column, int width,
-                       bool shown) {
-  SetConfig(visibilityKey(grid, window) + column, QString("%1||%2").arg(width).arg(int(shown)), {},
-            Scope::User);
+void KeepColVisibility(const grid::Grid& grid, const QString& window) {
+  const QString key = gMaHs + visibilityKey(grid, window);
+  sql::Params names;
+  QList<sql::Params> kept;
+  for (const int number : grid.columnOrder()) {
+    const grid::Column& column = grid.columnAt(number);
+    names << key + column.key;
+    kept << sql::Params{names.back(),
+                        QString("%1||%2||%3").arg(column.width).arg(int(!column.hidden)).arg(names.size())};
+  }
+  if (kept.isEmpty()) return;
+  sql::Transaction transaction(db());
+  db().exec("delete from udeConfig where VarName in (" + sql::placeholders(names.size()) + ")", names);
+  db().execMany("insert into udeConfig (VarName, VarValue) values (?, ?)", kept);
+  transaction.commit();
 }
 
 void ResetGridColWidths(grid::Grid& grid, int extra) {
@@ -134,7 +146,11 @@ void LoadGridLayout(grid::Grid& grid) {
   if (grid.layoutName() == kSharedLayout) return loadSharedLayout(grid);
   const QString path = gridLayoutFile(grid);
   if (grid.layoutName().isEmpty() || !QFileInfo::exists(path) || grid.loadLayout(path)) return;
-  ShowInfoMsg(QString("Định dạng lưới trong tệp %1 bị hỏng, đã dùng định dạng mặc định.")
+  static QSet<QString> told;  // a window that is opened ten times a day tells it once
+  if (told.contains(path)) return;
+  told << path;
+  ShowInfoMsg(QString("Định dạng lưới trong tệp %1 bị hỏng, đã dùng định dạng mặc định. Lệnh \"Lưu định dạng "
+                      "lưới\" sẽ thay tệp đó.")
                   .arg(QFileInfo(path).fileName()));
 }
 
@@ -145,6 +161,26 @@ void MoveGridRow(grid::Grid& grid, Move direction, bool inGroup) {
   if (inGroup && grid.rowLevel(row) != grid.rowLevel(target)) return;
   grid.swapRows(row, target);
   grid.setCurrentCell(target, grid.currentColumn());
+}
+
+void CopyUnderHeading(grid::Grid& grid, int row, grid::Grid::Col column) {
+  const grid::Grid::Loading loading(grid);
+  const int level = grid.rowLevel(row);
+  for (int below = row + 1; below <= grid.rowCount() && grid.rowLevel(below) > level; ++below) {
+    grid.setText(below, column, grid.text(row, column));
+    grid.setRowChanged(below, true);
+  }
+}
+
+void TickHeadings(grid::Grid& grid, grid::Grid::Col column) {
+  const grid::Grid::Loading loading(grid);
+  for (int row = grid.rowCount(); row >= 1; --row) {  // from below: the headings in between are right already
+    bool all = true;
+    int below = row + 1;
+    for (; below <= grid.rowCount() && grid.rowLevel(below) > grid.rowLevel(row); ++below)
+      all = all && grid.isChecked(below, column);
+    if (below > row + 1) grid.setChecked(row, column, all);
+  }
 }
 
 void MarkHocBongRows(grid::Grid& grid, bool onlyThose, int firstRow) {

@@ -11,19 +11,18 @@ void ApplyColCaptionsOutside(grid::Grid& grid, const QString& window, int first,
 void KeepColCaption(const grid::Grid& grid, const QString& window, const QString& column,
                     const QString& caption);
 
-/// Gives the columns the widths that were kept for this window and grid, and hides or shows them. For grids
-/// whose columns change with the class, which a layout file doesn't fit.
+/// Gives the columns the widths and places that the user, or else the school, chose for this window and grid,
+/// and hides or shows them. They follow the user to every workstation and go before the layout file.
 void ApplyColVisibility(grid::Grid& grid, const QString& window);
-/// Keeps the user's choice for a column.
-void KeepColVisibility(const grid::Grid& grid, const QString& window, const QString& column, int width,
-                       bool shown);
+/// Keeps the grid's columns as they are now for the user.
+void KeepColVisibility(const grid::Grid& grid, const QString& window);
 
-/// The file that keeps a grid's layout, beside the program.
+/// The file that keeps a grid's layout for all users of this workstation, beside the program.
 QString gridLayoutFile(const grid::Grid& grid);
 /// Keeps the grid's order, widths and visible columns for the next time. Throws when it cannot.
 void KeepGridLayout(const grid::Grid& grid);
-/// Takes over the layout that was saved for this grid, if any. A damaged file is told of, and the grid stays
-/// as it is.
+/// Takes over the layout that was saved for this grid, if any. A damaged file is told of once, and the grid
+/// stays as it is.
 void LoadGridLayout(grid::Grid& grid);
 
 /// Every column but the first as wide as its texts and `extra` pixels; one without a caption is a narrow gap.
@@ -36,6 +35,11 @@ QString JoinLayoutValues(const QString& classCode, const QString& unit, const QS
 enum class Move : bool { Down, Up };
 /// Moves the current row one place, around the ends; with `inGroup` only among rows of its level.
 void MoveGridRow(grid::Grid& grid, Move direction, bool inGroup = false);
+
+/// What was entered in a heading row goes to all rows under it, which then count as edited.
+void CopyUnderHeading(grid::Grid& grid, int row, grid::Grid::Col column);
+/// Ticks the headings under which every row is ticked, and no others.
+void TickHeadings(grid::Grid& grid, grid::Grid::Col column);
 
 /// Of the students from `firstRow` on, shows only those with a scholarship level in the column "muchb", or
 /// all again.

@@ -3,3 +3,5 @@
 std::function<void(const GridMenuCall&)> openGridMenu = [](const GridMenuCall& call) {
   ui::CommandBar::popup(call.tools, call.at, [run = call.runTool](const ui::Tool& tool) { run(tool.key); });
 };
+std::function<void(const GridMenuCall&, const QString&)> runGridMenu = [](const GridMenuCall&,
+                                                                          const QString&) {};

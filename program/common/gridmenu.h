@@ -18,3 +18,5 @@ struct GridMenuCall {
 /// Pops up the menu that all grids share, with the window's own tools under it. Set by the grid services;
 /// before that, the window's tools pop up alone.
 extern std::function<void(const GridMenuCall& call)> openGridMenu;
+/// Carries out one command of that menu, such as "g_find", as if it were chosen there.
+extern std::function<void(const GridMenuCall& call, const QString& key)> runGridMenu;

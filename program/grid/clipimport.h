@@ -17,10 +17,13 @@ namespace gridservices {
 /// Which column of the destination each imported column feeds; "" feeds none.
 using ColumnChoice = QStringList;
 
+struct ImportedCell {
+  int row, column;  ///< among the imported ones, from 0
+};
 struct ImportResult {
-  int cells = 0;           ///< that took their value
-  int refused = 0;         ///< locked, or no value for their column
-  QList<int> unknownRows;  ///< of the imported ones, from 0, whose code the destination doesn't have
+  int cells = 0;                ///< that took their value
+  QList<ImportedCell> refused;  ///< where the destination is locked or its column has no such value
+  QList<int> unknownRows;       ///< whose code the destination doesn't have
 };
 
 /// Finds the destination's row by the code in the first imported column, which must be chosen.

@@ -5,6 +5,7 @@
 
 void gridservices::addCommands(CommandRegistry& registry) {
   openGridMenu = [](const GridMenuCall& call) { CheckGridMenu(call); };
+  runGridMenu = [](const GridMenuCall& call, const QString& key) { RunGridMenu(call, key); };
   registry.add({.key = "cc_clipboard",
                 .caption = "Clipboard",
                 .opens = Opens::Once,

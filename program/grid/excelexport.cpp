@@ -69,6 +69,11 @@ int writeCaptions(const grid::Grid& grid, const QList<int>& columns, int top, of
       if (row < last) sheet.merge(row, int(i), last, int(i));
     }
   }
+  // As on the screen, in the sheet's larger letters; office programs don't fit rows when they open a file.
+  constexpr double kPoints = 0.9, kGroup = 18;
+  const double height = grid.headerHeight() * kPoints;
+  if (anyGroup) sheet.setRowHeight(top, kGroup);
+  sheet.setRowHeight(last, std::max(kGroup, anyGroup ? height - kGroup : height));
   return last - top + 1;
 }
 

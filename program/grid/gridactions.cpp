@@ -1,7 +1,6 @@
 #include "program/grid/gridactions.h"
 
 #include <QCollator>
-#include <QMap>
 #include <set>
 
 #include "program/common/texts.h"
@@ -9,10 +8,9 @@
 namespace gridservices {
 
 QList<int> shownColumns(const grid::Grid& grid) {
-  QMap<int, int> byPlace;
-  for (int column = 1; column <= grid.columnCount(); ++column)
-    if (const int place = grid.visualColumn(column)) byPlace[place] = column;
-  return byPlace.values();
+  QList<int> columns = grid.columnOrder();
+  columns.removeIf([&](int column) { return grid.columnAt(column).hidden; });
+  return columns;
 }
 
 bool isHeadingRow(const grid::Grid& grid, int row) {

@@ -3,7 +3,6 @@
 #include <QDialogButtonBox>
 #include <QPushButton>
 #include <QVBoxLayout>
-#include <map>
 
 #include "program/common/database.h"
 #include "program/common/gridhelpers.h"
@@ -27,12 +26,9 @@ GridColumns::GridColumns(grid::Grid& grid, const QString& window)
     : grid_(grid), window_(window), list_(new grid::Grid) {
   setWindowTitle("Chọn cột");
   list_->setColumns(kColumns);
-  std::multimap<int, int> ordered;  // hidden ones last
-  for (int column = 1; column <= grid.columnCount(); ++column)
-    if (!grid.columnAt(column).caption.isEmpty())
-      ordered.emplace(grid.visualColumn(column) ? grid.visualColumn(column) : grid.columnCount() + 1, column);
-  for (const auto& [place, column] : ordered) {
+  for (const int column : grid.columnOrder()) {
     const grid::Column& about = grid.columnAt(column);
+    if (about.caption.isEmpty()) continue;
     const int row = list_->addRow(about.key, column);
     list_->setChecked(row, "shown", !about.hidden);
     list_->setText(row, "caption", QString(about.caption).replace('\n', ' '));
@@ -61,30 +57,22 @@ GridColumns::GridColumns(grid::Grid& grid, const QString& window)
 }
 
 void GridColumns::apply() {
-  const auto newCaption = [&](int row) {
-    const QString caption = list_->text(row, "caption").trimmed();
-    const QString old = grid_.columnAt(int(list_->rowId(row))).caption;
-    return caption == QString(old).replace('\n', ' ') ? QString() : caption;
-  };
+  QList<int> order;
   sql::Transaction transaction(db());
   for (int row = 1; row <= list_->rowCount(); ++row) {
-    const QString key = list_->rowKey(row);
-    if (const QString caption = newCaption(row); !caption.isEmpty())
-      KeepColCaption(grid_, window_, key, caption);
-    const grid::Column& old = grid_.columnAt(int(list_->rowId(row)));
-    const int width = int(list_->number(row, "width"));
-    const bool shown = list_->isChecked(row, "shown");
-    if (width != old.width || shown == old.hidden) KeepColVisibility(grid_, window_, key, width, shown);
-  }
-  transaction.commit();
-
-  for (int row = 1; row <= list_->rowCount(); ++row) {
     const int column = int(list_->rowId(row));
+    order << column;
+    const QString old = QString(grid_.columnAt(column).caption).replace('\n', ' ');
+    const QString caption = list_->text(row, "caption").trimmed();
+    const bool isNew = !caption.isEmpty() && caption != old;
+    if (isNew) KeepColCaption(grid_, window_, list_->rowKey(row), caption);
     grid_.changeColumn(column, [&](grid::Column& changed) {
-      if (const QString caption = newCaption(row); !caption.isEmpty()) changed.caption = caption;
+      if (isNew) changed.caption = caption;
       if (const int width = int(list_->number(row, "width")); width > 0) changed.width = width;
       changed.hidden = !list_->isChecked(row, "shown");
     });
-    grid_.moveColumn(column, 0);  // one after the other to the end gives the order of the list
   }
+  grid_.setColumnOrder(order);
+  KeepColVisibility(grid_, window_);
+  transaction.commit();
 }

@@ -7,6 +7,7 @@
 #include <QPointer>
 #include <QRegularExpression>
 
+#include "program/common/audit.h"
 #include "program/common/gridhelpers.h"
 #include "program/common/messages.h"
 #include "program/common/rights.h"
@@ -19,6 +20,7 @@
 #include "program/grid/sheet_tk.h"
 #include "program/grid/showreport.h"
 #include "program/grid/uderptoption.h"
+#include "reportlib/core/rpttemplate.h"
 #include "system/machine.h"
 #include "widgets/dialogs.h"
 
@@ -36,13 +38,13 @@ struct Chosen {
 
 const QString kTitle = "Lưới dữ liệu";
 
-std::optional<int> askNumber(const QString& prompt, int preset, int most) {
+std::optional<int> askNumber(const QString& prompt, int preset, int least, int most) {
   const auto typed = ui::dialogs().input(kTitle, prompt, QString::number(preset));
   if (!typed) return {};
   bool isNumber = false;
   const int number = typed->trimmed().toInt(&isNumber);
-  if (isNumber && number >= 0 && number <= most) return number;
-  ShowInfoMsg(QString("Phải nhập số từ 0 đến %1.").arg(most));
+  if (isNumber && number >= least && number <= most) return number;
+  ShowInfoMsg(QString("Phải nhập số từ %1 đến %2.").arg(least).arg(most));
   return {};
 }
 
@@ -51,7 +53,12 @@ void filter(grid::Grid& grid) {
   if (ui::dialogs().run(window)) filterRows(grid, chosen.column, window.kept());
 }
 
-void find(grid::Grid& grid) { (new GridFind(grid))->show(); }
+void find(grid::Grid& grid) {
+  auto* window = grid.findChild<GridFind*>();
+  if (!window) window = new GridFind(grid);
+  window->show();
+  window->activateWindow();
+}
 
 void sort(grid::Grid& grid) {
   GridSort window(grid, chosen.column);
@@ -95,7 +102,8 @@ void chooseColumns(grid::Grid& grid) {
 }
 
 void askColumnWidth(grid::Grid& grid) {
-  const auto width = askNumber("Độ rộng cột (0: vừa với nội dung)", grid.columnAt(chosen.column).width, 2000);
+  const auto width =
+      askNumber("Độ rộng cột (0: vừa với nội dung)", grid.columnAt(chosen.column).width, 0, 2000);
   if (!width) return;
   const grid::Grid::Range range = grid.selection();
   const int first = grid.visualColumn(range.left), last = grid.visualColumn(range.right);
@@ -114,7 +122,7 @@ void askColumnWidth(grid::Grid& grid) {
 
 void askRowHeight(grid::Grid& grid) {
   const auto height =
-      askNumber("Độ cao dòng (0: vừa với nội dung)", grid.rowHeight(std::max(1, grid.currentRow())), 1000);
+      askNumber("Độ cao dòng (0: vừa với nội dung)", grid.rowHeight(std::max(1, grid.currentRow())), 0, 1000);
   if (!height) return;
   const grid::Grid::Range range = grid.selection();
   const bool all = range.top == range.bottom;
@@ -125,8 +133,8 @@ void askRowHeight(grid::Grid& grid) {
 
 void askFontSize(grid::Grid& grid) {
   QFont font = grid.font();
-  const auto size = askNumber("Cỡ chữ", font.pointSize() > 0 ? font.pointSize() : 10, 40);
-  if (!size || *size < 5) return;
+  const auto size = askNumber("Cỡ chữ", font.pointSize() > 0 ? font.pointSize() : 10, 5, 40);
+  if (!size) return;
   font.setPointSize(*size);
   grid.setFont(font);
 }
@@ -151,7 +159,8 @@ void countColumn(grid::Grid& grid) {
 }
 
 void exportGrid(grid::Grid& grid) {
-  QString name = grid.title().isEmpty() ? grid.layoutName() : grid.title();
+  QString name = windowCaption(grid);
+  if (name.isEmpty()) name = grid.layoutName();
   name.replace(QRegularExpression("[\\\\/:*?\"<>|\\s]+"), " ");
   QString path = ui::dialogs().saveFile("Chuyển sang Excel", gridFileFilter(), name.trimmed() + ".xlsx");
   if (path.isEmpty()) return;
@@ -164,12 +173,13 @@ void exportGrid(grid::Grid& grid) {
 void saveLayout(grid::Grid& grid) {
   if (grid.layoutName().isEmpty()) return ShowInfoMsg("Lưới này không có tên để lưu định dạng.");
   KeepGridLayout(grid);
+  KeepColVisibility(grid, chosen.window);
   ShowInfoMsg("Đã lưu định dạng lưới.");
 }
 
 void reportOptions(grid::Grid& grid) {
   if (grid.layoutName().isEmpty()) return ShowInfoMsg("Lưới này không có tên để lưu mẫu báo cáo.");
-  udeRptOption window(gridTemplateFile(grid), grid.layoutName());
+  udeRptOption window(gridTemplateFile(grid), grid.layoutName(), usualLayout(grid));
   ui::dialogs().run(window);
 }
 
@@ -235,8 +245,21 @@ QList<ui::Tool> gridservices::gridMenuTools(const GridMenuCall& call) {
   return tools;
 }
 
+namespace {
+void remember(const GridMenuCall& call) {
+  int column = call.column > 0 ? call.column : call.grid.currentColumn();
+  if (column == 0) column = shownColumns(call.grid).value(0);  // an empty list can be printed, too
+  chosen = {&call.grid, column, call.rights, call.window};
+}
+}  // namespace
+
+void RunGridMenu(const GridMenuCall& call, const QString& key) {
+  remember(call);
+  DoGridMenu(key);
+}
+
 void CheckGridMenu(const GridMenuCall& call) {
-  chosen = {&call.grid, call.column > 0 ? call.column : call.grid.currentColumn(), call.rights, call.window};
+  remember(call);
   QList<ui::Tool> tools = call.tools;
   if (!tools.isEmpty()) tools.append({.kind = ui::Tool::Kind::Separator});
   tools += gridMenuTools(call);
@@ -256,6 +279,7 @@ void DoGridMenu(const QString& key) {
   const auto item = std::ranges::find(kMenu, key, &MenuItem::key);
   if (item == std::end(kMenu) || !chosen.grid || chosen.column == 0) return;
   if (!mayRun(*item, *chosen.grid, chosen.rights)) return ShowNoRightMsg();
+  WriteAudit(windowCaption(*chosen.grid) + " -> " + item->caption);
   try {
     item->run(*chosen.grid);
   } catch (const std::exception& failure) {

@@ -30,8 +30,11 @@ InChung::InChung(ListPrint list, QWidget* owner)
       last_(new QSpinBox) {
   setWindowTitle("In danh sách");
   setAttribute(Qt::WA_DeleteOnClose);
-  templates_->setItems(LoadCboMauIn(kListTemplates));
-  templates_->selectNumber(GetConfig("InChung" + list_.vKey, {}, Scope::User).toInt());
+  const ui::ComboItems templates = LoadCboMauIn(kListTemplates);
+  templates_->setItems(templates);
+  if (!templates_->selectNumber(GetConfig("InChung" + list_.vKey, {}, Scope::User).toInt()) &&
+      templates.size() == 1)
+    templates_->selectNumber(templates[0].number);
   templates_->setMinimumWidth(fontMetrics().averageCharWidth() * 50);
   const int rows = int(list_.VlistMaHs.size());
   for (QSpinBox* box : {first_, last_}) box->setRange(std::min(1, rows), rows);

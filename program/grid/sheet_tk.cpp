@@ -5,6 +5,7 @@
 #include <QPainter>
 #include <QPushButton>
 #include <QVBoxLayout>
+#include <numeric>
 
 #include "program/common/messages.h"
 #include "program/grid/gridactions.h"
@@ -26,7 +27,7 @@ const grid::Column kColumns[] = {
 // clang-format on
 
 constexpr int kMostBars = 15;
-constexpr QSize kChart(900, 420);
+constexpr int kWidth = 900, kTitle = 40, kThickest = 40, kAllBars = 375;  // of the chart, in pixels
 
 }  // namespace
 
@@ -78,29 +79,39 @@ void Sheet_TK::count(int column) {
 }
 
 void Sheet_TK::drawChart() {
-  chart_ = QImage(kChart, QImage::Format_RGB32);
+  // Of many values those that stand in the most rows, still in the order of the table.
+  QList<int> bars(values_->rowCount());
+  std::iota(bars.begin(), bars.end(), 1);
+  QString title = values_->title();
+  if (bars.size() > kMostBars) {
+    std::ranges::stable_sort(bars, std::greater(), [&](int row) { return values_->number(row, "rows"); });
+    bars.resize(kMostBars);
+    std::ranges::sort(bars);
+    title += QString(" (%1 giá trị nhiều nhất)").arg(kMostBars);
+  }
+  double most = 1;
+  for (const int row : bars) most = std::max(most, values_->number(row, "rows"));
+  const int captions = kWidth / 4, room = kWidth - captions - 90;
+  const int line = std::min(kThickest, kAllBars / std::max(1, int(bars.size())));
+
+  chart_ = QImage(kWidth, kTitle + line * int(bars.size()) + 5, QImage::Format_RGB32);
   chart_.fill(Qt::white);
   QPainter painter(&chart_);
   painter.setRenderHint(QPainter::Antialiasing);
   QFont font("Times New Roman");
   font.setPixelSize(18);
   painter.setFont(font);
-  painter.drawText(QRect(0, 0, kChart.width(), 34), Qt::AlignCenter, values_->title());
-
-  const int bars = std::min(values_->rowCount(), kMostBars);
-  double most = 1;
-  for (int row = 1; row <= bars; ++row) most = std::max(most, values_->number(row, "rows"));
-  const int captions = kChart.width() / 4, room = kChart.width() - captions - 90;
-  const int line = bars > 0 ? std::min(40, (kChart.height() - 44) / bars) : 0;
-  for (int i = 0; i < bars; ++i) {
-    const int top = 40 + i * line;
+  painter.drawText(QRect(0, 0, kWidth, kTitle), Qt::AlignCenter, title);
+  int top = kTitle;
+  for (const int row : bars) {
     const QString caption =
-        painter.fontMetrics().elidedText(values_->text(i + 1, "value"), Qt::ElideRight, captions - 10);
+        painter.fontMetrics().elidedText(values_->text(row, "value"), Qt::ElideRight, captions - 10);
     painter.drawText(QRect(0, top, captions - 8, line), Qt::AlignRight | Qt::AlignVCenter, caption);
-    const int length = std::max(1, int(room * values_->number(i + 1, "rows") / most));
+    const int length = std::max(1, int(room * values_->number(row, "rows") / most));
     painter.fillRect(captions, top + line / 6, length, line * 2 / 3, QColor(70, 120, 180));
     painter.drawText(QRect(captions + length + 8, top, 80, line), Qt::AlignLeft | Qt::AlignVCenter,
-                     values_->text(i + 1, "rows"));
+                     values_->text(row, "rows"));
+    top += line;
   }
   painter.end();
   picture_->setPixmap(QPixmap::fromImage(chart_.scaledToWidth(640, Qt::SmoothTransformation)));

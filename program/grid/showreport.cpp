@@ -7,7 +7,9 @@
 #include "reportlib/core/clsreport.h"
 #include "system/machine.h"
 
-void ShowReport(const grid::Grid& grid, const GridTexts& texts, const QString& sharedTemplate) {
+void ShowReport(const grid::Grid& grid, GridTexts texts, const QString& sharedTemplate) {
+  // Without the node of the tree that the window's caption names, too: the list says itself whose it is.
+  if (texts.usualTitle.isEmpty()) texts.usualTitle = windowCaption(grid).section(" - ", 0, 0).toUpper();
   const QString file = sharedTemplate.isEmpty() ? gridTemplateFile(grid) : sharedTemplate + ".brt";
   ShowPrintout(gReport().GetTemplateReport(file, grid, texts));
 }
@@ -15,6 +17,12 @@ void ShowReport(const grid::Grid& grid, const GridTexts& texts, const QString& s
 void ShowPrintout(const Printout& printout, const QString& caption, bool mayExport) {
   if (!printout.remarks.isEmpty()) ShowInfoMsg(printout.remarks.join('\n'));
   ShowChildForm(new udeRptPrev(printout.document, caption, mayExport));
+}
+
+QString windowCaption(const grid::Grid& grid) {
+  const QWidget* window = &grid;
+  while (window->windowTitle().isEmpty() && window->parentWidget()) window = window->parentWidget();
+  return window->windowTitle();
 }
 
 QString gridTemplateFile(const grid::Grid& grid) { return sys::appFolder() + grid.layoutName() + ".brt"; }

@@ -20,15 +20,20 @@ class tmClipImport : public QDialog {
   explicit tmClipImport(grid::Grid& destination);
 
   void readClipboard();
-  void load(const QList<QStringList>& rows);
+  /// Captions of the destination over the rows choose their columns.
+  void load(QList<QStringList> rows);
   grid::Grid& cells() { return *grid_; }
   void choose(int column, const QString& destinationKey);  ///< "" for none
   void recallChoices();                                    ///< of the last import into this grid
   void update();
 
+ protected:
+  bool eventFilter(QObject* object, QEvent* event) override;
+
  private:
   void runTool(const ui::Tool& tool);
   void readFile();
+  gridservices::ColumnChoice takeCaptions(QList<QStringList>& rows) const;
   void openChooser(int column);
   void toUnicode();
   void replace();

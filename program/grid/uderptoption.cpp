@@ -22,6 +22,7 @@ namespace {
 
 constexpr const char* kGivenName = "OptionsTen";
 constexpr const char* kInfoScale = "Optionstylein";
+constexpr double kMillimetre = 56.7;  // twips
 
 QFont screenFont(const report::Font& font) {
   QFont shown(QString::fromUtf8(font.face));
@@ -46,14 +47,15 @@ QString nameOf(const report::Font& font) {
 
 }  // namespace
 
-udeRptOption::udeRptOption(const QString& templateFile, const QString& layoutName)
+udeRptOption::udeRptOption(const QString& templateFile, const QString& layoutName,
+                           const ReportTemplate& usual)
     : file_(templateFile),
       layoutName_(layoutName),
-      givenName_(GetConfig(kGivenName, "700", Scope::User)),
-      infoScale_(GetConfig(kInfoScale, "7", Scope::User)),
+      givenName_(GetConfig(kGivenName, "700", Scope::User).toDouble() / kMillimetre),
+      infoScale_(GetConfig(kInfoScale, "7", Scope::User).toDouble()),
       tabs_(new QTabWidget) {
   setWindowTitle("Tuỳ chọn báo cáo");
-  const LoadedTemplate loaded = LoadReportLayout(file_, layoutName_);
+  const LoadedTemplate loaded = LoadReportLayout(file_, layoutName_, usual);
   layout_ = loaded.layout;
   if (!loaded.remarks.isEmpty()) ShowInfoMsg(loaded.remarks.join('\n'));
 
@@ -71,15 +73,15 @@ udeRptOption::udeRptOption(const QString& templateFile, const QString& layoutNam
   QFormLayout* table = addTab("Bảng");
   addNumber(table, "Độ cao dòng", layout_.Rep_RowHight);
   addNumber(table, "Độ cao tiêu đề cột (0: tự động)", layout_.Rep_TDeHight);
-  addSwitch(table, "Bảng vừa khổ giấy", layout_.layRep_VuaTrang);
+  addNumber(table, "Số dòng đầu in lại ở mỗi trang", layout_.layRep_SoDong, {}, 20);
   addSwitch(table, "Chỉ in tiêu đề cột ở trang đầu", layout_.layRep_InlapTieuDe);
   addSwitch(table, "Tiêu đề cột nền trắng", layout_.layRep_mauTieuDe);
   addSwitch(table, "Nội dung nền trắng", layout_.layRep_maunoidung);
   addSwitch(table, "Thêm cột ghi chú", layout_.Rep_GhiChu);
   addText(table, "Tiêu đề cột ghi chú", layout_.Rep_GhiChuText);
   addNumber(table, "Độ rộng cột ghi chú", layout_.Rep_GhiChuRong, " điểm");
-  addText(table, "Độ rộng phần tên (họ tên tách cột)", givenName_);
-  addText(table, "Tỷ lệ khối thông tin lớp", infoScale_);
+  addNumber(table, "Độ rộng phần tên (họ tên tách cột)", givenName_);
+  addNumber(table, "Độ rộng nhãn của khối thông tin lớp", infoScale_, " điểm mỗi chữ", 30);
 
   addSignatures();
   addPaper();
@@ -119,21 +121,24 @@ void udeRptOption::addText(QFormLayout* form, const QString& caption, QString& v
   takes_ << [box, &value] { value = box->toPlainText().trimmed().replace('\n', '|'); };
 }
 
-void udeRptOption::addSwitch(QFormLayout* form, const QString& caption, bool& value) {
+QCheckBox* udeRptOption::addSwitch(QFormLayout* form, const QString& caption, bool& value) {
   auto* box = new QCheckBox(caption);
   box->setChecked(value);
   form->addRow({}, box);
   takes_ << [box, &value] { value = box->isChecked(); };
+  return box;
 }
 
-void udeRptOption::addNumber(QFormLayout* form, const QString& caption, double& value, const QString& unit) {
+QDoubleSpinBox* udeRptOption::addNumber(QFormLayout* form, const QString& caption, double& value,
+                                        const QString& unit, double most) {
   auto* box = new QDoubleSpinBox;
-  box->setRange(0, 1000);
-  box->setDecimals(1);
+  box->setRange(0, most);
+  box->setDecimals(unit == kLength ? 1 : 0);
   box->setSuffix(unit);
   box->setValue(value);
   form->addRow(caption, box);
   takes_ << [box, &value] { value = box->value(); };
+  return box;
 }
 
 void udeRptOption::addFont(QFormLayout* form, const QString& caption, report::Font& value) {
@@ -162,11 +167,12 @@ void udeRptOption::addSignatures() {
     auto* shown = new QCheckBox(caption);
     auto* title = new QLineEdit(block.title);
     auto* name = new QLineEdit(block.name);
+    for (QLineEdit* box : {title, name}) box->setMinimumWidth(fontMetrics().averageCharWidth() * 26);
     auto* gap = new QDoubleSpinBox;
     auto* raised = new QDoubleSpinBox;
     shown->setChecked(block.shown);
     for (QDoubleSpinBox* box : {gap, raised}) {
-      box->setSuffix(" mm");
+      box->setSuffix(kLength);
       box->setDecimals(1);
     }
     gap->setValue(block.gap);
@@ -207,14 +213,41 @@ void udeRptOption::addPaper() {
   addNumber(form, "Lề trên", layout_.Giay_Tren);
   addNumber(form, "Lề dưới", layout_.Giay_Duoi);
   addSwitch(form, "In số trang", layout_.Rep_InSoTrang);
+  addSwitch(form, "In ngày giờ in ở chân trang", layout_.layRep_InGio);
+  addWidth(form);
+}
+
+/// What happens to a table that is wider than its paper.
+void udeRptOption::addWidth(QFormLayout* form) {
+  enum { FitTable, FitPaper, MorePages };
+  auto* choice = new ui::ComboList;
+  choice->setItems({{.text = "Bảng vừa khổ giấy", .number = FitTable},
+                    {.text = "Giấy rộng bằng bảng", .number = FitPaper},
+                    {.text = "Giữ cỡ bảng, cột thừa in sang trang sau", .number = MorePages}});
+  choice->selectNumber(layout_.layRep_NhieuTrang ? MorePages : layout_.layRep_VuaTrang ? FitTable : FitPaper);
+  form->addRow("Độ rộng bảng", choice);
+  takes_ << [this, choice] {
+    layout_.layRep_NhieuTrang = choice->currentNumber() == MorePages;
+    layout_.layRep_VuaTrang = choice->currentNumber() != FitPaper;
+  };
+  QDoubleSpinBox* scale = addNumber(form, "Cỡ bảng", layout_.layRep_TyLe, " %", 400);
+  scale->setMinimum(10);
+  QDoubleSpinBox* columns = addNumber(form, "Số cột đầu in lại ở mỗi trang", layout_.layRep_SoCot, {}, 20);
+  QCheckBox* middle = addSwitch(form, "Bảng ở giữa trang", layout_.Rep_InGiua);
+  const auto allow = [=] {
+    for (QWidget* box : std::initializer_list<QWidget*>{scale, columns, middle})
+      box->setEnabled(choice->currentNumber() == MorePages);
+  };
+  connect(choice, &ui::ComboList::chosen, this, allow);
+  allow();
 }
 
 void udeRptOption::accept() {
   for (const Take& take : takes_) take();
   try {
     SaveReportLayout(layout_, file_, layoutName_);
-    SetConfig(kGivenName, givenName_, {}, Scope::User);
-    SetConfig(kInfoScale, infoScale_, {}, Scope::User);
+    SetConfig(kGivenName, QString::number(report::millimetres(givenName_)), {}, Scope::User);
+    SetConfig(kInfoScale, QString::number(infoScale_), {}, Scope::User);
   } catch (const std::exception& failure) {
     return ShowError(failure, "udeRptOption)-save");
   }

@@ -4,6 +4,8 @@
 
 #include "reportlib/core/reporttemplate.h"
 
+class QCheckBox;
+class QDoubleSpinBox;
 class QTabWidget;
 class QFormLayout;
 
@@ -12,22 +14,26 @@ class QFormLayout;
 class udeRptOption : public QDialog {
   Q_OBJECT
  public:
-  udeRptOption(const QString& templateFile, const QString& layoutName);
+  /// `usual` is shown while nobody has set up anything.
+  udeRptOption(const QString& templateFile, const QString& layoutName, const ReportTemplate& usual = {});
   void accept() override;
 
  private:
   using Take = std::function<void()>;
   QFormLayout* addTab(const QString& caption);
   void addText(QFormLayout* form, const QString& caption, QString& value, bool lines = false);
-  void addSwitch(QFormLayout* form, const QString& caption, bool& value);
-  void addNumber(QFormLayout* form, const QString& caption, double& value, const QString& unit = " mm");
+  QCheckBox* addSwitch(QFormLayout* form, const QString& caption, bool& value);
+  static constexpr const char* kLength = " mm";
+  QDoubleSpinBox* addNumber(QFormLayout* form, const QString& caption, double& value,
+                            const QString& unit = kLength, double most = 1000);
   void addFont(QFormLayout* form, const QString& caption, report::Font& value);
   void addSignatures();
   void addPaper();
+  void addWidth(QFormLayout* form);
 
   const QString file_, layoutName_;
   ReportTemplate layout_;
-  QString givenName_, infoScale_;  ///< of the user, for all reports
+  double givenName_, infoScale_;  ///< of the user, for all reports; in mm, and in pixels a letter
   QTabWidget* tabs_;
   QList<Take> takes_;  ///< each brings a box's value into the template
 };

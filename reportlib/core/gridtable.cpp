@@ -14,7 +14,7 @@ namespace {
 
 constexpr int kPixel = 15;  // twips
 constexpr QRgb kHeadingBack = 0xfff0f0f0;
-constexpr int kLongestUpright = 1900;  // of a caption that reads upwards
+constexpr int kLongestUpright = 2600;  // of a caption that reads upwards
 constexpr int kMargins = 80;           // that a text keeps from the lines at its sides
 constexpr double kSmallestLetters = 6.5;
 /// The paper's letters look smaller and take less room than the screen's of the same size: they are set
@@ -28,6 +28,16 @@ int longestWord(const QString& text, const Font& font) {
   for (const QString& word : text.split(QRegularExpression("\\s+")))
     longest = std::max(longest, Typeface::of(font).width(word));
   return int(longest);
+}
+
+/// Sets a text as small as its cell is narrow.
+void fitWidth(Control& cell) {
+  const double room = cell.width - 2 * textMargin(cell) - 10;
+  double needed = 0;
+  for (const QString& line : cell.text.split(u'\n'))
+    needed = std::max(needed, Typeface::of(cell.font).width(line));
+  if (needed > room && room > 0)
+    cell.font.size = std::max(1.0, std::floor(cell.font.size * room / needed * 4) / 4);
 }
 
 Align alignOf(grid::Align align) {
@@ -45,33 +55,78 @@ GridTable::GridTable(const grid::Grid& grid, const ReportTemplate& layout, bool 
       givenName_(GetConfig("OptionsTen", "700", Scope::User).toInt()) {
   if (givenName_ <= 0) givenName_ = 700;
   const auto add = [&](int number, int pixels, const QString& key, grid::Cell kind) {
-    columns_.push_back({number, naturalWidth_, pixels * kPixel, key, kind});
+    all_.push_back({number, int(all_.size()), naturalWidth_, pixels * kPixel, key, kind});
     naturalWidth_ += pixels * kPixel;
   };
-  std::vector<std::pair<int, int>> shown;  // place on the screen, number
-  for (int number = 1; number <= grid.columnCount(); ++number)
-    if (const int place = grid.visualColumn(number)) shown.emplace_back(place, number);
-  std::ranges::sort(shown);
-  for (const auto& [place, number] : shown) {
+  for (const int number : grid.columnOrder()) {
     const grid::Column& column = grid.columnAt(number);
+    if (column.hidden) continue;
     add(number, std::max(1, column.width), column.key.toUpper(), column.kind);
     if (column.kind == grid::Cell::RowNumber && !numbers_) numbers_ = number;
   }
-  if (layout.Rep_GhiChu && !columns_.empty())
+  if (layout.Rep_GhiChu && !all_.empty())
     add(0, std::max(1, int(layout.Rep_GhiChuRong)), {}, grid::Cell::Text);
 }
 
 void GridTable::setWidth(int width) {
-  if (naturalWidth_ == 0) return;
-  const double stretch = double(width) / naturalWidth_;
+  width_ = width;
+  const double stretch = layout_.layRep_NhieuTrang ? std::clamp(layout_.layRep_TyLe, 10.0, 400.0) / 100
+                         : naturalWidth_ > 0       ? double(width) / naturalWidth_
+                                                   : 1;
   int natural = 0;
-  for (Column& column : columns_) {
+  for (Column& column : all_) {
     const int next = natural + column.width;
     column.left = int(natural * stretch);
     column.width = int(next * stretch) - column.left;
     natural = next;
   }
-  letters_ = stretch < kSpare ? stretch / kSpare : std::clamp(stretch / 1.1, 1.0, kMostGrowth);
+  if (layout_.layRep_NhieuTrang) {
+    letters_ = stretch;
+    split();
+  } else {
+    letters_ = stretch < kSpare ? stretch / kSpare : std::clamp(stretch / 1.1, 1.0, kMostGrowth);
+    parts_ = {{0, int(all_.size())}};
+  }
+  beginPart(0);
+}
+
+/// Fills the paper's width with columns, part by part.
+void GridTable::split() {
+  parts_.clear();
+  repeated_ = 0;
+  for (Column& column : all_) column.width = std::min(column.width, width_ / 2);
+  // The repeated columns leave at least half of the paper to the others.
+  int repeated = 0;
+  while (repeated_ < int(layout_.layRep_SoCot) && repeated_ < int(all_.size()) &&
+         repeated + all_[repeated_].width <= width_ / 2)
+    repeated += all_[repeated_++].width;
+  int used = 0;
+  for (int i = 0; i < int(all_.size()); ++i) {
+    if (parts_.empty() || used + all_[i].width > width_) {
+      parts_.emplace_back(i, i);
+      used = i > 0 ? repeated : 0;
+    }
+    used += all_[i].width;
+    parts_.back().second = i + 1;
+  }
+  if (parts_.empty()) parts_.emplace_back(0, 0);
+}
+
+void GridTable::beginPart(int part) {
+  part_ = part;
+  const auto [first, end] = parts_[part];
+  columns_.assign(all_.begin(), all_.begin() + (part > 0 ? repeated_ : 0));
+  columns_.insert(columns_.end(), all_.begin() + first, all_.begin() + end);
+  int used = 0;
+  for (const Column& column : columns_) used += column.width;
+  int left = layout_.Rep_InGiua ? std::max(0, (width_ - used) / 2) : 0;
+  for (Column& column : columns_) {
+    column.left = left;
+    left += column.width;
+  }
+  const std::vector<Row> repeated = repeatedRows();
+  first_ = 0;
+  last_ = done_ = repeated.empty() ? 0 : repeated.back().number;
 }
 
 Font GridTable::font() const {
@@ -151,6 +206,14 @@ void GridTable::addHeadings(Section& section) const {
     cell.height = band;
     section.add(std::move(cell));
   }
+
+  std::vector<Row> rows = repeatedRows();
+  if (rows.empty()) return;
+  for (auto& [cell, place] : layOut(rows)) {
+    cell.top += section.height;
+    addCell(section, std::move(cell), columns_[place.column], rows[place.row].number);
+  }
+  section.height += rows.back().top + rows.back().height;
 }
 
 // --- Rows ------------------------------------------------------------------------------------------------
@@ -162,6 +225,14 @@ bool GridTable::isOutlineHeading(int row) const {
 /// Totals and headings have no number where the others have one.
 bool GridTable::isPerson(int row) const {
   return !isOutlineHeading(row) && (!numbers_ || !grid_.text(row, numbers_).isEmpty());
+}
+
+/// The first rows that are shown; at least one is left to be printed once.
+std::vector<GridTable::Row> GridTable::repeatedRows() const {
+  std::vector<Row> rows;
+  for (int row = 1; row < grid_.rowCount() && int(rows.size()) < int(layout_.layRep_SoDong); ++row)
+    if (grid_.isRowVisible(row)) rows.push_back({row, true});
+  return rows;
 }
 
 bool GridTable::next() {
@@ -216,10 +287,10 @@ Control GridTable::cellAt(int row, const Column& column) const {
       column.key.contains("STT") || column.key.contains("TT") || column.key.contains("~1");
   cell.align = column.kind == grid::Cell::Check || isNumbering ? Align::Centre
                                                                : alignOf(grid_.cellAlign(row, column.number));
-  // A number or date in two pieces would be misread.
-  cell.shrinkFont = column.kind == grid::Cell::Number || column.kind == grid::Cell::Date ||
-                    column.kind == grid::Cell::RowNumber;
-  cell.wrap = !cell.shrinkFont;
+  // A number or date in two pieces would be misread, as would one that is cut.
+  cell.shrinkFont = false;
+  cell.wrap = column.kind != grid::Cell::Number && column.kind != grid::Cell::Date &&
+              column.kind != grid::Cell::RowNumber;
   if (const QColor back = grid_.cellBack(row, column.number);
       !layout_.layRep_maunoidung && back.isValid() && back != Qt::white)
     cell.back = back;
@@ -254,6 +325,7 @@ std::vector<GridTable::Place> GridTable::placesOf(const std::vector<Row>& rows) 
         place.rows = std::clamp(span.height(), 1, int(rows.size()) - r);
         while (place.columns < span.width() && c + place.columns < width &&
                columns_[c + place.columns].number &&
+               columns_[c + place.columns].place == columns_[c].place + place.columns &&
                grid_.spanAt(rows[r].number, columns_[c + place.columns].number).isEmpty())
           ++place.columns;
       }
@@ -274,7 +346,7 @@ void GridTable::addCell(Section& section, Control cell, const Column& column, in
   const Typeface& face = Typeface::of(cell.font);
   const int given = std::max(int(givenName_ * letters_), int(face.width(u"Nguyệt")) + kMargins);
   if (name.given.isEmpty() || face.width(name.given) > given - kMargins ||
-      face.width(name.family) > cell.width - given - kMargins / 2) {
+      face.width(name.family) > cell.width - given - kMargins) {
     section.add(std::move(cell));
     return;
   }
@@ -302,6 +374,7 @@ std::vector<GridTable::PlacedCell> GridTable::layOut(std::vector<Row>& rows) con
     cell.left = column.left;
     cell.width = last.left + last.width - column.left;
     if (place.columns > 1) cell.wrap = true;
+    if (!cell.wrap) fitWidth(cell);
     // What a tall cell needs beyond its rows goes to the lowest of them.
     int missing = cell.text.isEmpty() ? 0 : neededHeight(cell);
     Row* lowest = nullptr;

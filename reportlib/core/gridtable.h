@@ -6,13 +6,20 @@
 /// A grid's columns and rows on paper: as they stand on the screen, hidden ones left out, with merged cells,
 /// caption groups, colours and letters of the cells. Texts too long for their cell take more lines, captions
 /// too long for their column stand upright, and where many columns share the paper the letters get smaller.
+///
+/// A table that keeps its own size has several parts: the rows with as many columns as the paper has room
+/// for, then the same rows with the next ones, each part behind the first columns.
 class GridTable {
  public:
   /// `splitNames`: the column "HOTEN" shows family and given names apart.
   GridTable(const grid::Grid& grid, const ReportTemplate& layout, bool splitNames);
 
   int naturalWidth() const { return naturalWidth_; }  ///< in twips; 0 without a visible column
-  void setWidth(int width);
+  void setWidth(int width);                           ///< of the paper's printable part
+
+  int partCount() const { return int(parts_.size()); }
+  int part() const { return part_; }
+  void beginPart(int part);  ///< its headings and rows are the next to be added
 
   void addHeadings(report::Section& section) const;
   /// Goes to the next visible row, with the ones below it that a merged cell ties to it; false after the
@@ -29,6 +36,7 @@ class GridTable {
  private:
   struct Column {
     int number;  ///< in the grid; 0 for the notes
+    int place;   ///< among all columns that are printed
     int left, width;
     QString key;  ///< in capitals
     grid::Cell kind;
@@ -52,6 +60,8 @@ class GridTable {
   report::Control cellAt(int row, const Column& column) const;
   std::vector<Place> placesOf(const std::vector<Row>& rows) const;
   std::vector<Place> placesOfHeading(int row) const;
+  void split();
+  std::vector<Row> repeatedRows() const;
   std::vector<PlacedCell> layOut(std::vector<Row>& rows) const;
   void addCell(report::Section& section, report::Control cell, const Column& column, int row) const;
   report::Control heading(const QString& caption, const Column& first, const Column& last,
@@ -63,8 +73,13 @@ class GridTable {
   const grid::Grid& grid_;
   const ReportTemplate& layout_;
   const bool splitNames_;
-  std::vector<Column> columns_;
-  int numbers_ = 0;  ///< the visible column with row numbers
+  std::vector<Column> all_;
+  std::vector<std::pair<int, int>> parts_;  ///< their first column, and the one behind their last
+  int part_ = 0;
+  int repeated_ = 0;             ///< first columns that each part has
+  int width_ = 0;                ///< of the paper
+  std::vector<Column> columns_;  ///< of the part
+  int numbers_ = 0;              ///< the visible column with row numbers
   int naturalWidth_ = 0;
   int givenName_;
   double letters_ = 1;        ///< how much smaller than on the screen

@@ -6,6 +6,7 @@
 /// separates lines and cells.
 struct GridTexts {
   QString TenBaoCao;        ///< title
+  QString usualTitle;       ///< title where neither this nor the template gives one
   QString rptHeaderCenter;  ///< under the title, where the grid names no class
   QString rptFieldHead;     ///< above the table
   QString rptFieldFoot;     ///< below the table

@@ -44,29 +44,60 @@ void addInfoBlock(Section& section, int& top, int width, const QList<InfoPair>& 
   }
 }
 
-void addInfoLines(Section& section, int& top, int width, const QString& text) {
+namespace {
+
+/// A piece of a free line: "^@1800@[B]Toán" begins at 1800 twips, one without a place behind the piece before
+/// it.
+struct Piece {
+  QString text;
+  int place = 0;
+  int width = 0;
+  bool isLabel = false;  ///< of the next one
+};
+
+QList<Piece> piecesOf(const QString& line) {
   static const QRegularExpression placed("^@(\\d{1,5})@");
+  QList<Piece> pieces;
+  for (QString text : line.split(u'^')) {
+    Piece piece;
+    if (const QRegularExpressionMatch place = placed.match(text); place.hasMatch()) {
+      piece.place = place.captured(1).toInt();
+      text.remove(0, place.capturedEnd());
+    }
+    if (text.isEmpty()) continue;
+    Control shown{.font = kFree};
+    ApplyFontSpec(text, shown);
+    piece.text = text;
+    piece.width = int(Typeface::of(shown.font).width(shown.text)) + 20;
+    piece.isLabel = shown.text.trimmed().endsWith(u':');
+    pieces << piece;
+  }
+  return pieces;
+}
+
+}  // namespace
+
+void addInfoLines(Section& section, int& top, int width, const QString& text) {
   for (const QString& line : onLines(text).split(u'\n')) {
     int left = 0, foot = top + Typeface::of(kFree).lineHeight();
-    for (QString cell : line.split(u'^')) {
-      int asked = left;
-      if (const QRegularExpressionMatch place = placed.match(cell); place.hasMatch()) {
-        asked = std::max(left, place.captured(1).toInt());
-        cell.remove(0, place.capturedEnd());
-      }
-      if (cell.isEmpty()) continue;
-      Control shown{.font = kFree};
-      ApplyFontSpec(cell, shown);
-      const int needed = int(Typeface::of(shown.font).width(shown.text)) + 20;
-      if (asked + needed > width) asked = std::max(left, width - needed);
-      if (asked + needed > width && left > 0) {
+    const QList<Piece> pieces = piecesOf(line);
+    for (qsizetype i = 0; i < pieces.size(); ++i) {
+      const Piece& piece = pieces[i];
+      // A label stands where its value finds room, too.
+      int needed = piece.width;
+      if (piece.isLabel && i + 1 < pieces.size()) needed += pieces[i + 1].width;
+      const int first = left > 0 && piece.place > 0 ? left + kSpace : left;
+      int at = std::max(first, piece.place);
+      if (at + needed > width) at = std::max(first, width - needed);
+      const bool breaks = at + needed > width && left > 0;
+      if (breaks) {
         top = foot + kLeading;
-        asked = 0;
+        at = 0;
       }
-      Lines place(section, asked, std::min(needed, width), top);
-      place.add({.font = kFree}, cell);
+      Lines place(section, at, std::min(piece.width, width), top);
+      place.add({.font = kFree}, breaks ? piece.text.trimmed() : piece.text);
       foot = std::max(foot, place.top);
-      left = asked + needed;
+      left = at + piece.width;
     }
     top = foot + kLeading;
   }

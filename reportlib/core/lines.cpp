@@ -47,6 +47,8 @@ QString onLines(QString text) { return text.remove(u'\r').replace(u'|', u'\n'); 
 
 QString brokenLines(const QString& text, const Font& font, int width) {
   const QString shown = printable(text);
+  for (const QString& word : shown.split(QRegularExpression("\\s+")))
+    if (Typeface::of(font).width(word) > width) return shown;
   QStringList lines;
   for (const FittedLine& line : breakLines(shown, font, width, true).lines)
     lines << shown.mid(line.start, line.length);

@@ -31,5 +31,6 @@ class Lines {
 QString onLines(QString text);
 
 /// The text with a line end wherever it would be broken at this width, so that it keeps its distance from the
-/// lines of its cell even where it would just fit without.
+/// lines of its cell even where it would just fit without. A text with a longer word stays as it is: its cell
+/// sets it smaller.
 QString brokenLines(const QString& text, const report::Font& font, int width);

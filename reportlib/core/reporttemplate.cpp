@@ -36,12 +36,17 @@ void eachValue(Template& t, Visit visit) {
   visit("Rep_SauBC", t.Rep_SauBC);
   visit("layRep_ThongKe", t.layRep_ThongKe);
   visit("layRep_VuaTrang", t.layRep_VuaTrang);
+  visit("layRep_NhieuTrang", t.layRep_NhieuTrang);
+  visit("layRep_TyLe", t.layRep_TyLe);
+  visit("layRep_SoCot", t.layRep_SoCot);
+  visit("layRep_SoDong", t.layRep_SoDong);
   signature("Rep_NguoiLap", t.Rep_NguoiLap);
   signature("Rep_TruongPhong", t.Rep_TruongPhong);
   signature("Rep_TruongKhoa", t.Rep_TruongKhoa);
   signature("Rep_Giamdoc", t.Rep_Giamdoc);
   visit("Rep_Kythay", t.Rep_Kythay);
   visit("Rep_InSoTrang", t.Rep_InSoTrang);
+  visit("layRep_InGio", t.layRep_InGio);
   visit("Rep_InngayThang", t.Rep_InngayThang);
   visit("Rep_InGiua", t.Rep_InGiua);
   visit("Rep_TieuDeVNI", t.Rep_TieuDeVNI);
@@ -143,16 +148,18 @@ void writeDatabase(const QString& layoutName, const ReportTemplate& layout) {
 
 }  // namespace
 
-LoadedTemplate LoadReportLayout(const QString& path, const QString& layoutName) {
-  LoadedTemplate loaded;
+LoadedTemplate LoadReportLayout(const QString& path, const QString& layoutName, const ReportTemplate& usual) {
+  LoadedTemplate loaded{usual, {}};
   const auto remark = [&](const QString& why) {
-    loaded = {
-        {},
-        {QString("Mẫu báo cáo %1 bị hỏng (%2), đã dùng mẫu mặc định.").arg(QFileInfo(path).fileName(), why)}};
+    loaded = {usual,
+              {QString("Mẫu báo cáo %1 bị hỏng (%2), đã dùng mẫu mặc định. Lưu lại trong \"Tuỳ chọn báo "
+                       "cáo\" sẽ thay mẫu đó.")
+                   .arg(QFileInfo(path).fileName(), why)}};
   };
   std::optional<Texts> stored;
   if (layoutName == kLayoutInDatabase) {
     stored = readDatabase(layoutName);
+    if (stored->isEmpty()) stored.reset();
   } else {
     try {
       stored = readFile(path);
@@ -161,6 +168,7 @@ LoadedTemplate LoadReportLayout(const QString& path, const QString& layoutName) 
     }
   }
   if (!stored) return loaded;
+  loaded.layout = {};
   QString damaged;
   eachValue(loaded.layout, [&](const QString& key, auto& value) {
     const auto text = stored->constFind(key.toLower());

@@ -35,6 +35,7 @@ struct ReportTemplate {
   bool layRep_KyHoTen = false;  ///< "(Ký, ghi rõ họ tên)" under each title
 
   bool Rep_InSoTrang = true;    ///< page numbers
+  bool layRep_InGio = false;    ///< day and time of printing, at the foot of each page
   bool Rep_InngayThang = true;  ///< place and date
 
   // The school's head of the paper.
@@ -44,7 +45,11 @@ struct ReportTemplate {
 
   // The table.
   bool layRep_VuaTrang = true;      ///< as wide as the paper; else the paper as wide as the table
-  bool Rep_InGiua = true;           ///< without effect: the table is as wide as the paper
+  bool layRep_NhieuTrang = false;   ///< in its own size: columns without room go on further pages
+  double layRep_TyLe = 100;         ///< that size in percent
+  double layRep_SoCot = 3;          ///< first columns that stand on these pages again
+  double layRep_SoDong = 0;         ///< first rows that stand on every page again, under the headings
+  bool Rep_InGiua = true;           ///< in the middle, where it is narrower than the paper
   bool Rep_TieuDeVNI = false;       ///< without effect: upright headings need no 8-bit font
   bool layRep_InlapTieuDe = false;  ///< column headings on the first page only
   bool layRep_mauTieuDe = false;    ///< headings on white
@@ -67,6 +72,7 @@ struct LoadedTemplate {
   QStringList remarks;  ///< what the user should know: a damaged file was answered with the usual layout
 };
 /// A grid that was never set up has no file and gets the usual layout, too. `path` ends in ".brt".
-LoadedTemplate LoadReportLayout(const QString& path, const QString& layoutName);
+LoadedTemplate LoadReportLayout(const QString& path, const QString& layoutName,
+                                const ReportTemplate& usual = {});
 /// Throws when it could not be kept; what was there stays then.
 void SaveReportLayout(const ReportTemplate& layout, const QString& path, const QString& layoutName);

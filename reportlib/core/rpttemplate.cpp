@@ -18,7 +18,7 @@ namespace {
 
 const bool built = gReport().GetTemplateReport.isMadeBy(
     [](QString rptKey, const grid::Grid& grid, GridTexts texts) -> Printout {
-      const LoadedTemplate loaded = LoadReportLayout(rptKey, grid.layoutName());
+      const LoadedTemplate loaded = LoadReportLayout(rptKey, grid.layoutName(), usualLayout(grid));
       return {rptTemplate(grid, texts, loaded.layout).run(), loaded.remarks};
     });
 
@@ -54,6 +54,20 @@ QList<int> widthsOf(const QString& text, double unit) {
 
 }  // namespace
 
+ReportTemplate usualLayout(const grid::Grid& grid) {
+  // Narrower than this part of its width on the screen a column breaks its texts into pieces.
+  constexpr double kUpright = 0.7, kLandscape = 0.6, kFurtherPages = 80;
+  ReportTemplate layout;
+  const double natural = GridTable(grid, layout, false).naturalWidth();
+  const PageSetup sheet;
+  if (sheet.printableWidth() >= natural * kUpright) return layout;
+  layout.Giay_loai = "91";
+  if (PageSetup{.landscape = true}.printableWidth() >= natural * kLandscape) return layout;
+  layout.layRep_NhieuTrang = true;
+  layout.layRep_TyLe = kFurtherPages;
+  return layout;
+}
+
 rptTemplate::About rptTemplate::aboutOf(const grid::Grid& grid) {
   const QString info = grid.printInfo().trimmed();
   if (!info.contains("||") && info.contains(u' ')) return {.above = info};  // words, no class
@@ -74,16 +88,19 @@ rptTemplate::rptTemplate(const grid::Grid& grid, const GridTexts& texts, const R
       about_(grid.printInfo() == "NOHEADER" ? About() : aboutOf(grid)),
       bare_(grid.printInfo() == "NOHEADER"),
       table_(grid, layout_, settings_.intachhoten) {
-  title = (texts.TenBaoCao.isEmpty() ? layout.Rep_tenBC : texts.TenBaoCao).section(u'|', 0, 0);
+  title = titleText().section(u'|', 0, 0);
   if (title.isEmpty()) title = grid.title().isEmpty() ? "Danh sách" : grid.title();
   setPaper();
   table_.setWidth(width_);
   addHead();
-  Section& headings = section(SectionKind::GroupHeader, 1);
-  table_.addHeadings(headings);
-  headings.onEveryPage = !layout_.layRep_InlapTieuDe;
+  addHeadings();
   if (!texts_.picture.isNull()) addPicture();
   addFoot();
+}
+
+QString rptTemplate::titleText() const {
+  if (!texts_.TenBaoCao.isEmpty()) return texts_.TenBaoCao;
+  return layout_.Rep_tenBC.isEmpty() && !bare_ ? texts_.usualTitle : layout_.Rep_tenBC;
 }
 
 void rptTemplate::setPaper() {
@@ -93,7 +110,7 @@ void rptTemplate::setPaper() {
   page.right = millimetres(layout_.Giay_Phai);
   page.top = millimetres(layout_.Giay_Tren);
   page.bottom = millimetres(layout_.Giay_Duoi);
-  if (!layout_.layRep_VuaTrang && table_.naturalWidth() > 0) {
+  if (!layout_.layRep_VuaTrang && !layout_.layRep_NhieuTrang && table_.naturalWidth() > 0) {
     const QSize sheet = page.size();
     page.paper = Paper::Custom;
     page.landscape = false;
@@ -124,7 +141,7 @@ void rptTemplate::addHead() {
 
   Lines lines(head, 0, width_, top);
   const Control title{.font = layout_.Font_tenBC, .align = Align::Centre};
-  lines.addAll(title, texts_.TenBaoCao.isEmpty() ? layout_.Rep_tenBC : texts_.TenBaoCao, 60);
+  lines.addAll(title, titleText(), 60);
   if (!texts_.s_arrWidthH.isEmpty())
     addTable(head, lines.top, texts_.s_arrH, widthsOf(texts_.s_arrWidthH, 1), table_.font(), false);
 
@@ -152,12 +169,37 @@ void rptTemplate::addHead() {
 
 // --- The table -------------------------------------------------------------------------------------------
 
+void rptTemplate::addHeadings() {
+  Section& headings = section(SectionKind::GroupHeader, 1);
+  headings.clear();
+  table_.addHeadings(headings);
+  headings.onEveryPage = !layout_.layRep_InlapTieuDe;
+  headings.newPage = NewPage::Before;  // of the further parts; the first one stands under the title
+}
+
+/// The parts of a wide table are the groups of the report.
+QString rptTemplate::groupValue(int) { return QString::number(table_.part()); }
+
+void rptTemplate::format(Section& section) {
+  // The picture stands under the last part. Its footer is printed while the next one may have begun.
+  if (section.kind == SectionKind::GroupFooter)
+    section.visible = field("part").toInt() == table_.partCount() - 1;
+}
+
 bool rptTemplate::fetch() {
-  if (!table_.next()) return false;
+  const bool more = table_.next();
+  const bool begins = recordNumber() == 0 || !more;
+  if (!more) {
+    if (recordNumber() == 0 || table_.part() + 1 == table_.partCount()) return false;
+    table_.beginPart(table_.part() + 1);
+    addHeadings();
+    table_.next();
+  }
+  setField("part", table_.part());
   const int headings = section(SectionKind::GroupHeader, 1).height;
   const int whole = page.printableHeight() - section(SectionKind::PageFooter).height;
   const int nextPage = whole - (layout_.layRep_InlapTieuDe ? 0 : headings);
-  if (recordNumber() == 0) room_ = whole - headings - section(SectionKind::ReportHeader).height;
+  if (begins) room_ = whole - headings - (table_.part() == 0 ? section(SectionKind::ReportHeader).height : 0);
   detail().clear();
   table_.addRows(detail(), room_, nextPage);
   if (detail().height > room_) room_ = nextPage;
@@ -222,4 +264,10 @@ void rptTemplate::addFoot() {
   foot.height = std::max(foot.height, lines.top);
 
   if (layout_.Rep_InSoTrang) addPageNumbers();
+  if (layout_.layRep_InGio) {
+    Section& pageFoot = section(SectionKind::PageFooter);
+    Lines(pageFoot, 0, width_, 50)
+        .add({.font = {.size = 9, .italic = true}, .align = Align::Right},
+             "In lúc " + QDateTime::currentDateTime().toString("HH:mm dd/MM/yyyy"));
+  }
 }

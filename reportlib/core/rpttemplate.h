@@ -3,6 +3,9 @@
 #include "reportlib/core/gridtexts.h"
 #include "reportlib/core/schoolreport.h"
 
+/// How a grid is printed that nobody has set up yet: upright, unless its columns need more room.
+ReportTemplate usualLayout(const grid::Grid& grid);
+
 /// A grid as a paper of the school: letterhead, title, what the list is about, the rows, and the blocks to
 /// sign in. The grid's `printInfo` tells what it shows: class, course unit, " ", heading and a text above the
 /// table, with "||" between them. A grid that says "NOHEADER" instead gets neither letterhead nor signatures.
@@ -12,14 +15,18 @@ class rptTemplate : public SchoolReport {
 
  protected:
   bool fetch() override;
+  QString groupValue(int group) override;
+  void format(report::Section& section) override;
 
  private:
   struct About {
     QString classCode, unit, heading, above;
   };
   static About aboutOf(const grid::Grid& grid);
+  QString titleText() const;
 
   void setPaper();
+  void addHeadings();
   void addHead();
   void addFoot();
   QString countedRows() const;

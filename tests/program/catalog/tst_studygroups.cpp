@@ -7,6 +7,7 @@
 #include "program/catalog/udelistlophp.h"
 #include "program/common/catalogue.h"
 #include "program/common/database.h"
+#include "program/common/mainwindow.h"
 #include "program/common/session.h"
 #include "program/grid/clipimport.h"
 #include "tests/support/answers.h"
@@ -81,6 +82,10 @@ void TestStudyGroups::newGroupWithMembers() {
   members.members().setCurrentCell(1, "quatrinh");
   members.DoToolBar("copy");
   QCOMPARE(count("udeLopHocPhanCT where malopHP = ? and quatrinh = 'Chăm'", {code}), studying);
+
+  gListChoice.recordKinds = {"LT"};
+  QCOMPARE(catalog::loadMembers(code).size(), 0);
+  gListChoice = {};
 
   Nhom_TK report({.kind = "nh", .code = code, .name = "Học lại tối"});
   const grid::Grid& students = report.students();

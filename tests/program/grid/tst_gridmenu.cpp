@@ -5,6 +5,7 @@
 
 #include "program/common/childwindow.h"
 #include "program/common/commands.h"
+#include "program/common/database.h"
 #include "program/common/gridhelpers.h"
 #include "program/common/rights.h"
 #include "program/grid/commands.h"
@@ -35,6 +36,10 @@ class ListWindow : public ChildWindow {
 };
 
 }  // namespace
+
+class Students : public ListWindow {
+  Q_OBJECT
+};
 
 class TestGridMenu : public QObject {
   Q_OBJECT
@@ -74,6 +79,25 @@ class TestGridMenu : public QObject {
     QCOMPARE(window.loaded, 1);
     DoGridMenu("g_hide");
     QCOMPARE(window.list->visualColumn("mahs"), 0);
+  }
+
+  void keyPrintsTheListUnderItsWindowsName() {
+    addCommands(CommandRegistry::instance());
+    std::unique_ptr<QWidget> preview;
+    ShowChildForm = [&](QWidget* window) { preview.reset(window); };
+    ListWindow window;
+    window.list->setFocus();
+    QTest::keyClick(window.list, Qt::Key_P, Qt::ControlModifier);
+    QVERIFY(preview);
+    QVERIFY(static_cast<udeRptPrev&>(*preview).document().pageText(0).contains("DANH SÁCH"));
+    QCOMPARE(db().value("select top 1 NoiDung from udeGiamSat order by ID desc").text(), "Danh sách -> In");
+  }
+
+  void windowsShowTheCaptionsChosenForThem() {
+    KeepColCaption(*ListWindow().list, "Students", "mahs", "Số thẻ");
+    Students window;
+    window.show();
+    QCOMPARE(window.list->columnAt("mahs").caption, "Số thẻ");
   }
 
   void filtersUnderTheirHeadings() {
@@ -142,23 +166,24 @@ class TestGridMenu : public QObject {
     QCOMPARE(next.hasVerticalLines(), name != "marks");
   }
 
-  void keepsWidthsAndHiddenColumnsOfAWindow() {
+  void keepsTheChosenColumnsOfAWindow() {
     Answers answers;
     answers.giveDialog([](QDialog& dialog) {
       grid::Grid& columns = static_cast<GridColumns&>(dialog).columns();
       columns.setNumber(columns.findRow("mahs"), "width", 140);
       columns.setChecked(columns.findRow("tien"), "shown", false);
+      columns.swapRows(columns.findRow("diem"), columns.findRow("hoten"));
       return true;
     });
     choose("g_cot", "mahs");
     grid::Grid next;
     next.setObjectName("Grid");
     fillMarkList(next);
-    const int untouched = next.columnAt("hoten").width;
     ApplyColVisibility(next, "Window");
     QCOMPARE(next.columnAt("mahs").width, 140);
     QVERIFY(next.columnAt("tien").hidden && !next.columnAt("mahs").hidden);
-    QCOMPARE(next.columnAt("hoten").width, untouched);
+    QCOMPARE(next.visualColumn("diem"), 3);
+    QCOMPARE(next.visualColumn("hoten"), 5);
   }
 
   void tellsOfADamagedLayout() {

@@ -185,6 +185,52 @@ class TestGridReport : public QObject {
     QVERIFY(!page.contains("Lớp:"));
   }
 
+  void tableInItsOwnSizeGoesOnOnFurtherPages() {
+    grid::Grid grid;
+    fill(grid, 60);
+    QStringList units;
+    for (int i = 1; i <= 20; ++i) {
+      units << QString("Môn %1.").arg(i);
+      grid.addColumn({QString("m%1").arg(i), units.back(), 90});
+    }
+    grid.setText(1, "hoten", "Ánh");
+    grid.setText(60, "hoten", "Yến");
+    grid.setText(60, "m20", "cuối");
+    const report::Document pages =
+        print(grid, {.layRep_InGio = true, .layRep_NhieuTrang = true, .layRep_SoCot = 2, .layRep_SoDong = 1});
+    QStringList seen;
+    for (int page = 0; page < pages.pageCount(); ++page) {
+      const QStringList texts = lines(pages, page);
+      QCOMPARE(texts.count("Họ và tên"), 1);
+      QCOMPARE(texts.count("Ánh"), 1);  // the first row, under the headings
+      QCOMPARE(texts.filter("In lúc").size(), 1);
+      QCOMPARE(texts.value(texts.size() - 2), QString::number(page + 1));
+      seen += texts;
+    }
+    // Each column takes as many pages as the rows do.
+    const auto whole = seen.count("Yến");
+    QVERIFY(whole > 2);
+    for (const QString& unit : units) QCOMPARE(seen.count(unit), pages.pageCount() / whole);
+    QCOMPARE(seen.count("cuối"), 1);
+    QCOMPARE(seen.count("Người lập"), 1);
+  }
+
+  void listThatNobodySetUpGetsThePaperItNeeds() {
+    const auto pages = [](int moreColumns) {
+      grid::Grid grid;
+      fill(grid, 1);
+      for (int i = 0; i < moreColumns; ++i) grid.addColumn({QString("m%1").arg(i), "Môn", 90});
+      return gReport().GetTemplateReport("no such file.brt", grid, {}).document;
+    };
+    const auto liesDown = [](const report::Document& document) {
+      return document.pageSize(0).width() > document.pageSize(0).height();
+    };
+    QVERIFY(!liesDown(pages(3)));
+    QVERIFY(liesDown(pages(10)));
+    QCOMPARE(pages(10).pageCount(), 1);
+    QCOMPARE(pages(30).pageCount(), 3);
+  }
+
   void bareGridHasNoHeadAndNothingToSign() {
     grid::Grid grid;
     fill(grid, 1);
