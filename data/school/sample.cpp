@@ -73,6 +73,7 @@ QList<Account> fillSample(sql::Connection& connection, int students, quint32 see
   addConduct(sample);
   addStudyGroups(sample);
   addApplicants(sample);
+  addPrintTemplates(sample);
   transaction.commit();
   return accounts;
 }

@@ -140,5 +140,6 @@ void addMarks(Sample& sample);            ///< marks that agree with the formula
 void addConduct(Sample& sample);          ///< conduct marks, discipline, rewards
 void addStudyGroups(Sample& sample);      ///< re-study groups of those who failed
 void addApplicants(Sample& sample);
+void addPrintTemplates(Sample& sample);  ///< the list for signing in at an exam
 
 }  // namespace school

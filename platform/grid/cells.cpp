@@ -167,6 +167,13 @@ void Grid::setCellLocked(int row, Col column, bool locked) {
   d->changeCell(row, column, [&](Row& changed, int number) { changed.cellLookFor(number).locked = locked; });
 }
 
+bool Grid::isCellLocked(int row, Col column) const {
+  const int number = d->columnNumber(column);
+  if (!d->isCell(row, number)) return true;
+  const CellLook* look = d->rows[row - 1]->cellLook(number);
+  return look && look->locked ? *look->locked : d->columns[number - 1].locked;
+}
+
 void Grid::setBorder(int row, Col column, Qt::Edges edges, Border border) {
   d->changeCell(row, column, [&](Row& changed, int number) {
     CellLook& look = changed.cellLookFor(number);

@@ -72,9 +72,9 @@ void Grid::paste() {
   if (!alive || !d->row(rows[height - 1]) || columns[width - 1] > columnCount()) return;
   d->moveTo(rows[0], columns[0]);
   d->moveTo(rows[height - 1], columns[width - 1], true);
-  if (outcome.refused + beyond > 0)
-    d->tell(rows[0], columns[0],
-            tr("Đã dán %1 ô, %2 ô không nhận được").arg(outcome.taken).arg(outcome.refused + beyond));
+  const size_t refused = size_t(outcome.refused.size()) + beyond;
+  if (refused > 0)
+    d->tell(rows[0], columns[0], tr("Đã dán %1 ô, %2 ô không nhận được").arg(outcome.taken).arg(refused));
 }
 
 }  // namespace grid

@@ -62,10 +62,7 @@ const ui::ComboItem* findItem(const ui::ComboItems& items, const QString& typed)
 }  // namespace
 
 bool Grid::Private::isLocked(int row, int column) const {
-  const ColumnData& about = columns[column - 1];
-  if (!editable || about.kind == Cell::RowNumber) return true;
-  const CellLook* look = rows[row - 1]->cellLook(column);
-  return look && look->locked ? *look->locked : about.locked;
+  return !editable || columns[column - 1].kind == Cell::RowNumber || q->isCellLocked(row, column);
 }
 
 bool Grid::Private::mayEdit(int row, int column) {
@@ -148,10 +145,12 @@ bool Grid::editCell(int row, Col column, const QString& text) {
       [&] { return d->mayEdit(row, number) && d->take(row, number, text) == Private::Refusal::None; });
 }
 
-int Grid::editCells(const QList<Edit>& edits) {
+int Grid::editCells(const QList<Edit>& edits, QList<qsizetype>* refused) {
   std::vector<Private::CellEdit> cells;
   for (const Edit& edit : edits) cells.push_back({edit.row, d->columnNumber(edit.column), edit.text});
-  return d->editCells(cells).taken;
+  const Private::Outcome outcome = d->editCells(cells);
+  if (refused) *refused = outcome.refused;
+  return outcome.taken;
 }
 
 bool Grid::chooseItem(int row, Col column, const ui::ComboItem& item) {
@@ -164,10 +163,12 @@ Grid::Private::Outcome Grid::Private::editCells(const std::vector<CellEdit>& edi
   return userAction([&] {
     const QScopedValueRollback quiet(manyAtOnce, true);
     Outcome outcome;
-    for (const CellEdit& edit : edits) {
-      const bool taken =
-          mayEdit(edit.row, edit.column) && take(edit.row, edit.column, edit.text) == Refusal::None;
-      ++(taken ? outcome.taken : outcome.refused);
+    for (size_t i = 0; i < edits.size(); ++i) {
+      const auto& [row, column, text] = edits[i];
+      if (mayEdit(row, column) && take(row, column, text) == Refusal::None)
+        ++outcome.taken;
+      else
+        outcome.refused << qsizetype(i);
     }
     return outcome;
   });

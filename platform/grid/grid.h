@@ -132,6 +132,7 @@ class Grid : public QAbstractScrollArea {
   void setCellAlign(int row, Col column, Align align);
   Align cellAlign(int row, Col column) const;            ///< as shown, so never `Default`
   void setCellLocked(int row, Col column, bool locked);  ///< whatever the column says
+  bool isCellLocked(int row, Col column) const;          ///< by itself or with its column
   /// One cell over several rows and columns; it shows what its top left cell holds.
   void merge(int row, Col column, int rows, int columns);
   /// Columns x rows; (1, 1) for a plain cell, (0, 0) for a covered one.
@@ -178,8 +179,8 @@ class Grid : public QAbstractScrollArea {
     QString text;
   };
   /// The same for many cells as one action: one `changesFinished`, taken back by one Ctrl+Z. The number of
-  /// cells that took their text.
-  int editCells(const QList<Edit>& edits);
+  /// cells that took their text; `refused` gets the places of the others in the list.
+  int editCells(const QList<Edit>& edits, QList<qsizetype>* refused = nullptr);
 
   // --- Services over all rows ---------------------------------------------------------------------------
   void numberRows();  ///< counts the visible rows in the `Cell::RowNumber` column

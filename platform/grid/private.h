@@ -193,7 +193,8 @@ struct Grid::Private {
     QString text;
   };
   struct Outcome {
-    int taken = 0, refused = 0;
+    int taken = 0;
+    QList<qsizetype> refused;  ///< their places among the edits
   };
   struct Earlier {
     const Row* row;

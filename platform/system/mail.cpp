@@ -24,12 +24,11 @@ class Lines {
   curl_slist* first_ = nullptr;
 };
 
-/// Header text that may hold any letter: pieces of at most 45 bytes, each a line of its own.
-QByteArray headerText(const QString& text) {
+/// Header text that may hold any letter: as it is when it is short and all `plain`, else in pieces of at most
+/// 45 bytes, each a line of its own.
+QByteArray headerText(const QString& text, const QRegularExpression& plain) {
   const QString line = text.simplified();  // no line break of the text may begin another header
-  const bool plain =
-      std::all_of(line.begin(), line.end(), [](QChar c) { return c.unicode() >= 32 && c.unicode() < 127; });
-  if (plain && line.size() < 60 && !line.contains("=?")) return line.toLatin1();
+  if (line.size() < 60 && plain.match(line).hasMatch()) return line.toLatin1();
   QByteArray result, piece;
   const auto close = [&] {
     if (!result.isEmpty()) result += "\r\n ";
@@ -52,6 +51,12 @@ QByteArray addressOf(const QString& typed) {
   if (!pattern.match(address).hasMatch())
     throw std::runtime_error(("Địa chỉ thư không đúng: \"" + typed + '"').toStdString());
   return '<' + address.toUtf8() + '>';
+}
+
+/// An address with the name of its owner, in which a comma or bracket would mean something.
+QByteArray named(const QString& name, const QByteArray& address) {
+  static const QRegularExpression plain("^[A-Za-z0-9 ]*$");
+  return name.isEmpty() ? address : headerText(name, plain) + ' ' + address;
 }
 
 void addText(curl_mime* parent, const QString& text, const char* type) {
@@ -103,9 +108,10 @@ void MailSender::send(const Mail& mail) {
     to.append(addressOf(address));
     receivers.add(to.last());
   }
-  headers.add("From: " + (mail.fromName.isEmpty() ? from : headerText(mail.fromName) + ' ' + from));
-  headers.add("To: " + to.join(",\r\n "));
-  headers.add("Subject: " + headerText(mail.subject));
+  headers.add("From: " + named(mail.fromName, from));
+  headers.add("To: " + (to.size() == 1 ? named(mail.toName, to[0]) : to.join(",\r\n ")));
+  static const QRegularExpression plain("^(?!.*=\\?)[ -~]*$");
+  headers.add("Subject: " + headerText(mail.subject, plain));
   headers.add("Date: " + QDateTime::currentDateTime().toString(Qt::RFC2822Date).toLatin1());
   headers.add("Message-ID: <" + QUuid::createUuid().toByteArray(QUuid::WithoutBraces) +
               from.mid(from.indexOf('@')));

@@ -18,6 +18,7 @@ struct Mail {
   QString from;
   QString fromName;
   QStringList to;  ///< each sees the others
+  QString toName;  ///< of the receiver, where there is one
   QString subject;
   QString text;
   QString html;             ///< shown in place of the text by programs that can

@@ -130,6 +130,7 @@ void SettingsFile::write(const QString& section, const QString& key, const QStri
     if (line.kind != Line::Other && current.compare(section, Qt::CaseInsensitive) == 0) sectionEnd = i + 1;
   }
   if (found >= 0) {
+    if (lines[found] == text) return;  // a disk takes its time for each file
     lines[found] = text;
   } else if (sectionEnd >= 0) {
     lines.insert(sectionEnd, text);

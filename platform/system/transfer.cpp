@@ -16,6 +16,10 @@ const char* meaning(CURLcode result) {
       return "máy chủ không trả lời";
     case CURLE_OPERATION_TIMEDOUT:
       return "máy chủ trả lời quá chậm";
+    case CURLE_SEND_ERROR:
+    case CURLE_RECV_ERROR:
+    case CURLE_GOT_NOTHING:
+      return "máy chủ ngắt kết nối";
     case CURLE_LOGIN_DENIED:
       return "máy chủ từ chối tên đăng nhập hoặc mật khẩu";
     case CURLE_PEER_FAILED_VERIFICATION:
@@ -51,7 +55,9 @@ Transfer::Transfer() : curl_(nullptr, &curl_easy_cleanup), reason_(new char[CURL
 void Transfer::fail(CURLcode result, const QString& host) const {
   long answer = 0;
   curl_easy_getinfo(curl_.get(), CURLINFO_RESPONSE_CODE, &answer);
-  QString reason = meaning(result);
+  // A mail server's refusal of an address ends the sending, too.
+  const bool isRefused = result == CURLE_SEND_ERROR && answer >= 400;
+  QString reason = isRefused ? nullptr : meaning(result);
   if (reason.isEmpty() && answer >= 400) reason = "máy chủ từ chối, mã " + QString::number(answer);
   if (reason.isEmpty())
     reason = QString::fromUtf8(*reason_.get() ? reason_.get() : curl_easy_strerror(result));

@@ -14,7 +14,9 @@ void addCommand(QMenu& menu, const Tool& tool, const Run& run) {
   QAction* action = menu.addAction(icon(tool.icon), plainCaption(tool.caption));
   action->setEnabled(tool.enabled);
   action->setToolTip(tool.tip);
-  if (!tool.shortcut.isEmpty()) action->setShortcut(QKeySequence(tool.shortcut));
+  // Only shown here: the bar binds the keys, and keys that are bound twice do nothing.
+  action->setShortcut(QKeySequence(tool.shortcut));
+  action->setShortcutContext(Qt::WidgetShortcut);
   if (tool.kind == Tool::Kind::Tick) {
     action->setCheckable(true);
     action->setChecked(tool.ticked);

@@ -1,5 +1,6 @@
 #include "widgets/style.h"
 
+#include <QLabel>
 #include <QProxyStyle>
 #include <QStyleOption>
 #include <QTabBar>
@@ -78,6 +79,16 @@ class CalmStyle : public QProxyStyle {
         return QProxyStyle::pixelMetric(metric, option, widget);
     }
   }
+
+  /// Many fonts leave no room over a capital with two accents, and a label would cut them off.
+  void polish(QWidget* widget) override {
+    QProxyStyle::polish(widget);
+    auto* label = qobject_cast<QLabel*>(widget);
+    if (!label || label->frameWidth() > 0 || !label->contentsMargins().isNull()) return;
+    const QFontMetrics font = label->fontMetrics();
+    label->setContentsMargins(0, std::max(0, -font.tightBoundingRect("Ẩ").top() - font.ascent()), 0, 0);
+  }
+  using QProxyStyle::polish;
 
   QSize sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& size,
                          const QWidget* widget) const override {

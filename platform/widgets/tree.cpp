@@ -177,6 +177,20 @@ bool Tree::select(const QString& key) {
   return true;
 }
 
+QStringList Tree::openKeys() const {
+  QStringList keys;
+  for (QTreeWidgetItemIterator item(const_cast<Tree*>(this)); *item; ++item)
+    if ((*item)->isExpanded()) keys.append(static_cast<const Item*>(*item)->node.key);
+  return keys;
+}
+
+void Tree::open(const QString& key) {
+  Item* item = find(key);
+  if (!item) return;
+  fill(item);
+  item->setExpanded(true);
+}
+
 void Tree::setTicks(bool on) {
   ticks_ = on;
   scheduleDelayedItemsLayout();

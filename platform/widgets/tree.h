@@ -39,6 +39,9 @@ class Tree : public QTreeWidget {
   /// Opens the way to the node, reading what is not loaded yet; `path` are the keys from the top down.
   bool selectPath(const QStringList& path);
   bool select(const QString& key);
+  /// The open nodes from the top down; `open` opens one, reading what is not loaded yet.
+  QStringList openKeys() const;
+  void open(const QString& key);
   void setTicks(bool on);
   QStringList tickedKeys() const;
 

@@ -3,6 +3,7 @@
 #include <QHash>
 #include <QMap>
 #include <QSet>
+#include <algorithm>
 #include <functional>
 
 #include "program/common/database.h"
@@ -14,22 +15,22 @@ constexpr int kUnitCode = 3, kMajorCode = 5;
 
 struct OpenClass {
   QString code, name;
-  QString cohort() const { return code.mid(kMajorCode, 2); }
 };
 
-enum class WithoutClasses : bool { LeaveOut, Keep };
+QString cohortOf(const QString& classCode) { return classCode.mid(kMajorCode, 2); }
+
+/// A short diagram leaves out majors without classes and the cohort over a single class.
+enum class Length : bool { Short, Full };
 
 /// Puts classes under their cohorts, majors and units.
-QList<DiagramRow> diagram(const QString& unitPrefix, const QSet<QString>& shownMajors,
-                          WithoutClasses majorsWithout, const std::function<bool(const OpenClass&)>& shows) {
-  QMap<QString, QList<OpenClass>> classes;  // by major
+QList<DiagramRow> diagram(const QString& unitPrefix, const QSet<QString>& shownMajors, Length length,
+                          const std::function<bool(const QString& classCode)>& shows) {
+  QMap<QString, QMap<QString, QList<OpenClass>>> open;  // by major and cohort
   for (const sql::Row row :
        db().query("select Malop, tenLop from udeLop where (ketthuc = 0 or ketthuc is null) "
                   "and Malop like ? order by Malop",
-                  {unitPrefix + '%'})) {
-    const OpenClass one{row.text(0), row.text(1)};
-    if (shows(one)) classes[one.code.left(kMajorCode)].append(one);
-  }
+                  {unitPrefix + '%'}))
+    open[row.text(0).left(kMajorCode)][cohortOf(row.text(0))].append({row.text(0), row.text(1)});
   const sql::Recordset majors = db().query(
       "select manganh, tennganh, Mota from udeNganh where (ketthuc = 0 or ketthuc is null) "
       "and len(manganh) = 5 and manganh like ? order by manganh",
@@ -47,15 +48,18 @@ QList<DiagramRow> diagram(const QString& unitPrefix, const QSet<QString>& shownM
     for (const sql::Row major : majors) {
       const QString code = major.text("manganh"), description = major.text("Mota");
       if (code.left(kUnitCode) != unitCode || !shownMajors.contains(code)) continue;
-      if (majorsWithout == WithoutClasses::LeaveOut && !classes.contains(code)) continue;
+      const qsizetype majorRow = rows.size();
       rows.append({Kind::Major, code,
                    major.text("tennganh") + (description.isEmpty() ? "" : '(' + description + ')')});
-      QString cohort;
-      for (const OpenClass& one : classes.value(code)) {
-        if (one.cohort() != cohort) rows.append({Kind::Cohort, one.cohort(), "Năm " + one.cohort()});
-        cohort = one.cohort();
-        rows.append({Kind::Class, one.code, one.name});
+      for (const QList<OpenClass>& classes : open.value(code)) {
+        const QString cohort = cohortOf(classes.first().code);
+        if (!std::ranges::any_of(classes, shows, &OpenClass::code)) continue;
+        if (length == Length::Full || classes.size() > 1)
+          rows.append({Kind::Cohort, cohort, "Năm " + cohort});
+        for (const OpenClass& one : classes)
+          if (shows(one.code)) rows.append({Kind::Class, one.code, one.name});
       }
+      if (length == Length::Short && rows.size() == majorRow + 1) rows.removeLast();
     }
     if (rows.size() == start + 1) rows.removeLast();
   }
@@ -68,8 +72,7 @@ QList<DiagramRow> classesWithUnit(const QString& unit, const QString& ownClass) 
   QSet<QString> majors;
   for (const sql::Row row : db().query("select manganh from udeNganh_HocPhan where mahp = ?", {unit}))
     majors.insert(row.text(0));
-  return diagram("1", majors, WithoutClasses::LeaveOut,
-                 [&](const OpenClass& one) { return one.code != ownClass; });
+  return diagram("1", majors, Length::Short, [&](const QString& code) { return code != ownClass; });
 }
 
 QList<DiagramRow> classesOfUnit(const QString& unit, const QStringList& cohorts) {
@@ -78,8 +81,8 @@ QList<DiagramRow> classesOfUnit(const QString& unit, const QStringList& cohorts)
   for (const sql::Row row :
        db().query("select distinct left(Malop, 5) from udeLop where Malop like ?", {prefix + '%'}))
     majors.insert(row.text(0));
-  QList<DiagramRow> rows = diagram(prefix, majors, WithoutClasses::Keep, [&](const OpenClass& one) {
-    return cohorts.isEmpty() || cohorts.contains(one.cohort());
+  QList<DiagramRow> rows = diagram(prefix, majors, Length::Full, [&](const QString& code) {
+    return cohorts.isEmpty() || cohorts.contains(cohortOf(code));
   });
   QHash<QString, int> students;
   for (const sql::Row row :

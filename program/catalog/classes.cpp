@@ -23,7 +23,7 @@ QString newClassCode(const QString& major, const QString& year, const QString& l
                        (level ? QString::number(level) : "") + (mode ? QString::number(mode) : "");
   if (code.size() != kClassCode) throw Refusal("Chưa đủ thông tin để xác lập mã lớp");
   if (!db().query("select Malop from udeLop where Malop = ?", {code}).isEmpty())
-    throw Refusal("Mã lớp này đã có");
+    throw Refusal("Mã lớp này đã có: " + code);
   return code;
 }
 

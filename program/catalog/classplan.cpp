@@ -6,6 +6,7 @@
 #include "program/common/catalogue.h"
 #include "program/common/classtexts.h"
 #include "program/common/database.h"
+#include "program/common/messages.h"
 #include "program/common/terms.h"
 
 namespace catalog {
@@ -45,7 +46,8 @@ void putIntoSchoolPlan(const QString& classes, const QList<Planned>& wanted) {
 QString schoolPlanOf(int term, const QString& classCode) {
   constexpr int kFirstYear = 2003;
   const QString plan = planCodeOf(term, classCode);
-  if (plan.left(4).toInt() < kFirstYear) throw std::runtime_error("loi xac dinh sai hoc ky");
+  if (plan.left(4).toInt() < kFirstYear)
+    throw Refusal(QString("loi xac dinh sai hoc ky: %1 - %2").arg(classCode).arg(term));
   return plan;
 }
 
@@ -62,6 +64,23 @@ void spreadCommonExam(sql::Recordset& plans, const PlanUnit& unit, const QString
       plans.set(row, "stt", position);
     }
     plans.set(row, "Thichung", unit.commonExam);
+  }
+}
+
+/// Classes that no longer sit the exam with this one lose the list, and the unit if they had it for the exam
+/// only.
+void endCommonExam(sql::Recordset& plans, const PlanUnit& unit, const QString& classCode,
+                   QList<sql::Params>& dropped) {
+  const QStringList together = unit.commonExam.split(',');
+  for (const sql::Row row : plans) {
+    const QString other = row.text("Malop");
+    if (row.text("mahp") != unit.code || other == classCode || together.contains(other) ||
+        !row.text("Thichung").split(',').contains(classCode))
+      continue;
+    if (row.integer("lanhb"))
+      plans.set(row.index(), "Thichung", "");
+    else
+      dropped.append({row["ID"]});
   }
 }
 
@@ -102,9 +121,10 @@ void saveClassPlan(const QString& classCode, const QList<PlanUnit>& units, bool 
   sql::Transaction transaction(db());
   sql::Params codes;
   for (const QString& code : std::as_const(classes)) codes << code;
-  sql::Recordset plans = db().query(
-      "select * from udeHocBong where Malop in (" + sql::placeholders(codes.size()) + ") order by stt, ID",
-      codes);
+  sql::Recordset plans =
+      db().query("select * from udeHocBong where Malop in (" + sql::placeholders(codes.size()) +
+                     ") or Thichung like ? order by stt, ID",
+                 codes + sql::Params{'%' + classCode + '%'});
 
   QHash<QString, QList<int>> rowsOf;  // of this class, by unit
   for (const sql::Row row : plans)
@@ -145,6 +165,7 @@ void saveClassPlan(const QString& classCode, const QList<PlanUnit>& units, bool 
       if (plans.row(row).integer("stt") != position) plans.set(row, "stt", position);
     }
     if (!wanted.isEmpty()) spreadCommonExam(plans, unit, classCode, position);
+    endCommonExam(plans, unit, classCode, dropped);
   }
   plans.update();
   db().execMany("delete from udeHocBong where ID = ?", dropped);

@@ -21,8 +21,8 @@ struct PlanUnit {
 QList<PlanUnit> loadClassPlan(const QString& classCode);
 
 /// Makes the plan what these units say, all or nothing. Rows of other units, and of terms that the major
-/// doesn't have, stay as they are. Classes with a common exam get the unit, too. With `intoSchoolPlan` the
-/// school's training plans follow.
+/// doesn't have, stay as they are. Classes with a common exam get the unit, too, and lose it when they
+/// sit the exam no longer. With `intoSchoolPlan` the school's training plans follow.
 void saveClassPlan(const QString& classCode, const QList<PlanUnit>& units, bool intoSchoolPlan);
 
 /// Adds the units of the major's curriculum that the class doesn't have yet, also to the school's training

@@ -15,18 +15,19 @@ sql::Recordset loadLessons(const LessonPlan& plan) {
 void saveLessons(sql::Recordset& lessons, const Lines& lines, const LessonPlan& plan) {
   if (plan.unit.isEmpty()) throw Refusal("Chọn một học phần trước.");
   const QString usualKind = GetDefaultTieuThuc("TI"), usualTeacher = teachingOf(plan).teacher;
-  for (const int lesson : lines) {
-    if (lesson < 0) continue;
+  Lines kept = lines;
+  kept.removeAll(-1);
+  for (const int lesson : kept) {
     if (lessons.row(lesson).text("LoaiBaiGiang").isEmpty()) lessons.set(lesson, "LoaiBaiGiang", usualKind);
     if (lessons.row(lesson).text("MaGV").isEmpty()) lessons.set(lesson, "MaGV", usualTeacher);
     if (!lessons.isAdded(lesson)) continue;
     lessons.set(lesson, "mahp", plan.unit);
     lessons.set(lesson, "Malop", plan.owner);
   }
-  numberLines(lessons, lines);
+  numberLines(lessons, kept);
   QList<qint64> gone;
   for (const sql::Row lesson : lessons)
-    if (!lines.contains(lesson.index())) gone += lesson["ID"].integer();
+    if (!kept.contains(lesson.index())) gone += lesson["ID"].integer();
 
   sql::Transaction transaction(db());
   lessons.update();

@@ -40,6 +40,7 @@ const grid::Column kColumns[] = {
 // clang-format on
 
 constexpr char kHideCancelled[] = "nhomAnHuy";
+constexpr int kUnitCode = 7;
 const QColor kArchivedBack(255, 255, 0), kArchivedFore(192, 192, 192);
 
 enum Fee : int { NotPaid = 0, Paid = 1, Any = 2 };
@@ -50,7 +51,7 @@ QString chooseGroup(const QString& group) {
   for (const sql::Row other : catalog::loadGroups({.byUnit = true, .openOnly = true})) {
     const QString code = other.text("malopHP").trimmed();
     if (code == group) continue;
-    (code.left(7) == group.left(7) ? same : others)
+    (code.left(kUnitCode) == group.left(kUnitCode) ? same : others)
         .append({.text = other.text("tenLop"), .key = code, .more = {other.text("TenHP"), code}});
   }
   auto* groups = new ui::ComboList;
@@ -138,11 +139,16 @@ void Nhom_QuaTrinh::LoadThanhVienNhom(catalog::Gender gender) {
     grid_->clear();
     for (const GroupMember& member : members) showMember(grid_->addRow(member.code), member);
   }
-  grid_->setTitle("Môn học: " + GetHocPhanInfo(Malop_.left(7)).name + '\n' + tenLop_ + "   " + dates);
+  QString title = unitText() + '\n' + tenLop_ + "   " + dates;
+  if (const int all = catalog::countMembers(Malop_); gender == catalog::Gender::All && members.size() < all)
+    title += QString("   (%1/%2 sinh viên theo bộ lọc hồ sơ)").arg(members.size()).arg(all);
+  grid_->setTitle(title);
   grid_->setPrintInfo(dates);
   filter();
   setChanged(false);
 }
+
+QString Nhom_QuaTrinh::unitText() const { return "Môn học: " + GetHocPhanInfo(Malop_.left(kUnitCode)).name; }
 
 void Nhom_QuaTrinh::showMember(int row, const GroupMember& member) {
   grid_->setText(row, "mahs", member.number);
@@ -258,11 +264,13 @@ void Nhom_QuaTrinh::clipAll() { AddClipList(shown()); }
 void Nhom_QuaTrinh::printExamList() {
   (new InChung({.vKey = "Nhom_QuaTrinh",
                 .VlistMaHs = shown(),
-                .vmaHP = Malop_.left(7),
-                .VTruyenTenLop = tenLop_,
+                .vmaHP = Malop_.left(kUnitCode),
+                .VTruyenTenLop = GetTenLopHP(Malop_),
                 .VThongTinThem = grid_->printInfo()},
                this))
       ->show();
 }
 
-void Nhom_QuaTrinh::print() { ShowReport(*grid_, {.rptHeaderCenter = grid_->title().replace('\n', '|')}); }
+void Nhom_QuaTrinh::print() {
+  ShowReport(*grid_, {.TenBaoCao = "QUÁ TRÌNH HỌC TẬP", .rptHeaderCenter = unitText() + '|' + tenLop_});
+}

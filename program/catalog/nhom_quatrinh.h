@@ -17,6 +17,7 @@ class Nhom_QuaTrinh : public ChildWindow {
   void loadAll() { LoadThanhVienNhom(catalog::Gender::All); }
   void loadMen() { LoadThanhVienNhom(catalog::Gender::Male); }
   void loadWomen() { LoadThanhVienNhom(catalog::Gender::Female); }
+  QString unitText() const;
   void showMember(int row, const catalog::GroupMember& member);
   void filter();
   void LuuThanhVienNhom();

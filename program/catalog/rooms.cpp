@@ -14,11 +14,11 @@ constexpr struct {
   const char* table;
   const char* column;
 } kNamedIn[] = {
-    {"lịch học",      "udeTKBCT",     "Sophong"},
-    {"lịch đăng ký",  "udeTKBDK",     "Sophong"},
-    {"thời khóa biểu", "TKB_TKB",     "phong"},
-    {"thi",           "udeKhoaThiCT", "phong"},
-    {"lớp",           "udeLop",       "phong"},
+    {"lịch học",       "udeTKBCT",     "Sophong"},
+    {"lịch đăng ký",   "udeTKBDK",     "Sophong"},
+    {"thời khóa biểu", "TKB_TKB",      "phong"},
+    {"thi",            "udeKhoaThiCT", "phong"},
+    {"lớp",            "udeLop",       "phong"},
 };
 // clang-format on
 

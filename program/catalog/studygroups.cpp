@@ -158,6 +158,10 @@ QList<GroupMember> loadMembers(const QString& group, Gender gender) {
   return members;
 }
 
+int countMembers(const QString& group) {
+  return int(db().value("select count(*) from udeLopHocPhanCT where malopHP = ?", {group}).integer());
+}
+
 void saveMembers(const QString& group, const QList<GroupMember>& members) {
   QList<sql::Params> rows;
   for (const GroupMember& member : members)

@@ -40,6 +40,7 @@ enum class Gender : quint8 { Female, Male, All };
 /// Those whom the main window's filters and the user's scope let pass, by class and the order in it; three
 /// statements for any number of members.
 QList<GroupMember> loadMembers(const QString& group, Gender gender = Gender::All);
+int countMembers(const QString& group);  ///< all of them
 /// Progress notes, remarks and cancellations.
 void saveMembers(const QString& group, const QList<GroupMember>& members);
 

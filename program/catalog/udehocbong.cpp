@@ -52,6 +52,7 @@ const QColor kTermBack(240, 158, 159), kClassBack(255, 224, 192), kExamBack(128,
     kSubstituted(Qt::blue);
 
 constexpr int kMajorCode = 5, kClassCode = 10;
+constexpr int kMostTogether = 18;  // classes that the stored list has room for
 
 QString creditsLabel(const QString& classCode) {
   return GetNhanDonViHocTrinh(regulationOf(classCode)).credits;
@@ -89,6 +90,9 @@ udeHocBong::udeHocBong(const TreeChoice& choice)
 
   connect(grid_, &grid::Grid::changed, this, &udeHocBong::tickTerm);
   connect(grid_, &grid::Grid::buttonClicked, this, &udeHocBong::chooseCommonExam);
+  connect(grid_, &grid::Grid::activated, this, [this](int row, int column) {
+    column == grid_->column(kCommonExam.key) ? chooseCommonExam(row, column) : DoToolBar("ct");
+  });
   connect(cboNam_, &ui::ComboList::chosen, this, [this] { DoToolBar("opennam"); });
   choose(choice);
 }
@@ -169,21 +173,18 @@ void udeHocBong::Loaddata() {
 }
 
 /// A unit belongs to one term: the new tick takes the others away. On a term's own row it goes to all units
-/// below.
+/// below. Only an imported table may have a unit in several terms.
 void udeHocBong::tickTerm(int row, int column) {
   planChanged_ = true;
-  if (!termOf(column)) return;
-  const bool on = grid_->isChecked(row, column);
-  const auto tick = [&](int unitRow) {
+  if (gClipImportActive) return;
+  const int ticked = termOf(column);
+  const bool on = grid_->isChecked(row, column), isHeading = grid_->rowLevel(row) == grid::Heading;
+  if (!ticked || !(on || isHeading)) return;
+  int last = row;
+  while (isHeading && last < grid_->rowCount() && grid_->rowLevel(last + 1) != grid::Heading) ++last;
+  for (; row <= last; ++row)
     for (int term = 1; term <= terms_; ++term)
-      grid_->setChecked(unitRow, QString("L%1").arg(term), on && term == termOf(column));
-  };
-  if (grid_->rowLevel(row) != grid::Heading) {
-    if (on) tick(row);
-    return;
-  }
-  for (int below = row + 1; below <= grid_->rowCount() && grid_->rowLevel(below) != grid::Heading; ++below)
-    tick(below);
+      grid_->setChecked(row, QString("L%1").arg(term), on && term == ticked);
 }
 
 void udeHocBong::ChuyenKhungNganh() {
@@ -229,6 +230,8 @@ void udeHocBong::chooseCommonExam(int row, int column) {
   picker.tick(grid_->code(row, column).split(','));
   if (!ui::dialogs().run(picker)) return;
   QStringList classes = picker.ChonLop().codes;
+  if (classes.size() >= kMostTogether)
+    return ShowErrorMsg(QString("Chỉ thi chung được tối đa %1 lớp.").arg(kMostTogether));
   if (!classes.isEmpty()) classes.prepend(Malop_);
   showCommonExam(row, classes.join(','));
   planChanged_ = true;

@@ -6,6 +6,7 @@
 #include "program/common/choices.h"
 #include "program/common/classtexts.h"
 #include "program/common/database.h"
+#include "program/common/gridhelpers.h"
 #include "program/common/gridrecords.h"
 #include "program/common/messages.h"
 #include "program/common/people.h"
@@ -29,13 +30,13 @@ const grid::Column kColumns[] = {
     {"LoaiBaiGiang", "Loại bài giảng",            90,  Cell::List,   Tag("TI")},
     {"magv",         "Giáo viên dự kiến",         130, Cell::List,   Tag("staff")},
     {"ngayhoc",      "Ngày học dự kiến",          80,  Cell::Date},
-    {"_sotiet",      "Số tiết TKB",               60,  Cell::Number, Locked, grid::Format("0"), grid::Back(255, 224, 192)},
-    {"_magv",        "Giáo viên",                 130, Cell::Text,   Locked, grid::Back(255, 224, 192)},
-    {"_ngayhoc",     "Ngày học",                  80,  Cell::Text,   Locked, grid::Back(255, 224, 192)},
-    {"_vang",        "Số SV vắng",                60,  Cell::Number, Locked, grid::Back(255, 224, 192)},
+    {"_sotiet",      "Số tiết TKB",               60,  Cell::Number, Locked, grid::Hidden, grid::Format("0"), grid::Back(255, 224, 192)},
+    {"_magv",        "Giáo viên",                 130, Cell::Text,   Locked, grid::Hidden, grid::Back(255, 224, 192)},
+    {"_ngayhoc",     "Ngày học",                  80,  Cell::Text,   Locked, grid::Hidden, grid::Back(255, 224, 192)},
+    {"_vang",        "Số SV vắng",                60,  Cell::Number, Locked, grid::Hidden, grid::Back(255, 224, 192)},
     {"thietbi",      "Thiết bị, đồ dùng học tập", 120, Cell::Text,   grid::MaxLength(250)},
-    {"_chuky",       "Chữ ký giáo viên",          80,  Cell::Text,   Locked},
-    {"DiemDanh",     "GV điểm danh",              70,  Cell::Check,  Locked},
+    {"_chuky",       "Chữ ký giáo viên",          80,  Cell::Text,   Locked, grid::Hidden},
+    {"DiemDanh",     "GV điểm danh",              70,  Cell::Check,  Locked, grid::Hidden},
     {"Ghichu",       "Ghi chú",                   100, Cell::Text,   grid::MaxLength(250)},
 };
 // clang-format on
@@ -48,6 +49,14 @@ constexpr char kTotal[] = "total";  // key of the last row
 LessonPlan copiedPlan;
 
 QString shown(const QDate& date) { return date.toString("dd/MM/yyyy"); }
+
+/// Who teaches the unit and when, for the head of the printed list.
+QString teachingLines(const catalog::Teaching& teaching) {
+  if (teaching.teacher.isEmpty()) return {};
+  return QString(
+             "[B]Giáo viên phụ trách:    %1\n[EI]Thời gian học:                Từ ngày  %2  đến ngày  %3\n")
+      .arg(GetHoTenGV(teaching.teacher).toUpper(), shown(teaching.begins), shown(teaching.ends));
+}
 
 }  // namespace
 
@@ -71,7 +80,7 @@ udeHocBongCT::udeHocBongCT(const TreeChoice& choice)
       hours_(new QLabel) {
   const bool isClass = choice.kind == "lo";
   plan_.owner = isClass ? choice.code : choice.code.left(5);
-  ownerText_ = isClass ? GetNganhText(plan_.owner).section('\n', 0, 0) : choice.name;
+  ownerText_ = isClass ? GetNganhText(plan_.owner).section('\n', 0, 0) : "Ngành: " + GetTenNganh(plan_.owner);
 
   setTools(kTools);
   if (isClass) {
@@ -91,38 +100,51 @@ udeHocBongCT::udeHocBongCT(const TreeChoice& choice)
   cboHocPhan_->setHeader(unitListCaptions(plan_.owner));
   cboHocPhan_->setItems(LoadHocPhanLop(plan_.owner) + ui::ComboItems{allItem()});
   cboHocPhan_->setMinimumWidth(300);
-  if (choice.unit.isEmpty()) LoadComboSetting("udeHocBongCT", *cboHocPhan_);
-  for (const ui::ComboItem& item : cboHocPhan_->items())
-    if (!choice.unit.isEmpty() && unitInKey(item.key) == choice.unit) cboHocPhan_->selectKey(item.key);
+  LoadComboSetting("udeHocBongCT", *cboHocPhan_);
+  if (cboHocPhan_->currentIndex() < 0) cboHocPhan_->selectKey(cboHocPhan_->items().first().key);
+  if (!choice.unit.isEmpty()) selectUnit(choice.unit);
 
-  addChoices({{"Học phần:", cboHocPhan_}, {"", hours_}});
-  connect(cboHocPhan_, &ui::ComboList::chosen, this, [this] {
-    SaveComboSetting("udeHocBongCT", *cboHocPhan_);
-    DoToolBar("open");
-  });
-  chooseUnit();
+  addChoices({{"Học phần:", cboHocPhan_}});
+  addChoices({{"", hours_}});
+  connect(cboHocPhan_, &ui::ComboList::chosen, this, [this] { DoToolBar("open"); });
+  plan_.unit = unitInKey(cboHocPhan_->currentKey());
   LoadBaiGiangCT();
 }
 
-void udeHocBongCT::chooseUnit() { plan_.unit = unitInKey(cboHocPhan_->currentKey()); }
+void udeHocBongCT::selectUnit(const QString& unit) {
+  for (const ui::ComboItem& item : cboHocPhan_->items())
+    if (unitInKey(item.key) == unit) return void(cboHocPhan_->selectKey(item.key));
+}
+
+/// Goes over to the chosen course unit; back to the old one while its lessons can't be saved.
+bool udeHocBongCT::takeUnit() {
+  const auto keepInStep = qScopeGuard([this] { selectUnit(plan_.unit); });
+  const QString unit = unitInKey(cboHocPhan_->currentKey());
+  if (!mayLeaveRows()) return false;
+  if (unit != plan_.unit) SaveComboSetting("udeHocBongCT", *cboHocPhan_);
+  plan_.unit = unit;
+  return true;
+}
 
 void udeHocBongCT::open() {
-  if (!mayLeaveRows()) return;
-  chooseUnit();
-  LoadBaiGiangCT();
+  if (takeUnit()) LoadBaiGiangCT();
 }
 
+/// Either view has a layout of its own.
 void udeHocBongCT::showHeld(bool held) {
   showsHeld_ = held;
   for (const char* key :
        {"new", "save", "copy", "paste", "up", "down", "xoa", "savenganh", "getnganh", "excel"})
     toolBar().setVisible(key, !held);
-  for (const char* column : kHeldColumns) grid_->setColumnVisible(column, held);
   grid_->setEditable(!held && may(Right::Edit) && !plan_.unit.isEmpty());
-  grid_->setLayoutName(held ? "udeBaigiangCT_In" : "udeBaigiangCT");
+  const QString layout = held ? "udeBaigiangCT_In" : "udeBaigiangCT";
+  if (layout == grid_->layoutName()) return;
+  grid_->setLayoutName(layout);
+  for (const char* column : kHeldColumns) grid_->setColumnVisible(column, held);
+  LoadGridLayout(*grid_);
 }
 
-void udeHocBongCT::showHours(const QString& start) {
+void udeHocBongCT::showHead(const QString& start, const QString& teaching) {
   const sql::Recordset unit =
       db().query("select lythuyet, thuchanh, tietkiemtra from udeHocPhan where mahp = ?", {plan_.unit});
   const auto hours = [&](const char* column) { return QString::number(unit.first().number(column)); };
@@ -133,6 +155,7 @@ void udeHocBongCT::showHours(const QString& start) {
                             .arg(start, hours("lythuyet"), hours("thuchanh"), hours("tietkiemtra")));
   grid_->setTitle(plan_.unit.isEmpty() ? ownerText_
                                        : "Học phần: " + GetHocPhanInfo(plan_.unit).name + "\n" + ownerText_);
+  grid_->setPrintInfo(JoinLayoutValues(plan_.owner, plan_.unit, {}, teaching + "[EI]" + hours_->text()));
 }
 
 sql::Recordset udeHocBongCT::read() { return catalog::loadLessons(plan_); }
@@ -155,6 +178,8 @@ void udeHocBongCT::summarise() {
     grid_->setRowColours(total, kTotalBack);
     for (int column = 1; column <= grid_->columnCount(); ++column) grid_->setCellLocked(total, column, true);
   }
+  // Sorting takes it along.
+  for (; total < grid_->rowCount(); ++total) grid_->swapRows(total, total + 1);
   for (int row = 1; row < total; ++row) grid_->setText(row, "~tt", QString::number(row));
   for (const char* column : {"SotietLT", "SotietTH", "SotietKT", "_sotiet"}) {
     double sum = 0;
@@ -165,23 +190,14 @@ void udeHocBongCT::summarise() {
 
 void udeHocBongCT::LoadBaiGiangCT() {
   showHeld(false);
-  showHours("Số tiết");
+  showHead("Số tiết");
   load();
 }
 
 void udeHocBongCT::LoadBaiGiangThucTe() {
-  if (!mayLeaveRows()) return;
-  chooseUnit();
-  if (plan_.unit.isEmpty()) return;
+  if (!takeUnit() || plan_.unit.isEmpty()) return;
   showHeld(true);
-  showHours("Tổng số tiết");
-  const catalog::Teaching teaching = catalog::teachingOf(plan_);
-  const QString head = teaching.teacher.isEmpty()
-                           ? QString()
-                           : "[B]Giáo viên phụ trách:    " + GetHoTenGV(teaching.teacher).toUpper() +
-                                 "\n[EI]Thời gian học:                Từ ngày  " + shown(teaching.begins) +
-                                 "  đến ngày  " + shown(teaching.ends) + "\n";
-  grid_->setPrintInfo(plan_.owner + "||" + plan_.unit + "||||" + head + "[EI]" + hours_->text());
+  showHead("Tổng số tiết", teachingLines(catalog::teachingOf(plan_)));
 
   const sql::Recordset planned = catalog::loadLessons(plan_);
   const QList<catalog::HeldLesson> held = catalog::loadHeldLessons(plan_);
@@ -208,7 +224,7 @@ void udeHocBongCT::showHeldLesson(int row, const catalog::HeldLesson& lesson) {
 
 void udeHocBongCT::newLesson() {
   if (plan_.unit.isEmpty()) return ShowInfoMsg("Chọn một học phần trước.");
-  const int row = grid_->rowCount();
+  const int row = grid_->findRow(kTotal);
   grid_->insertRow(row);
   summarise();
   grid_->setCurrentCell(row, "tieude");
@@ -227,7 +243,12 @@ QString udeHocBongCT::unitLine() const {
                               : "MÔN: " + GetHocPhanInfo(plan_.unit).name.toUpper();
 }
 
-void udeHocBongCT::copyPlan() { copiedPlan = plan_; }
+/// What is copied is what was saved.
+void udeHocBongCT::copyPlan() {
+  if (!mayLeaveRows()) return;
+  copiedPlan = plan_;
+  LoadBaiGiangCT();
+}
 
 void udeHocBongCT::pastePlan() {
   if (copiedPlan.unit.isEmpty() || plan_.unit.isEmpty() || copiedPlan == plan_)
@@ -242,7 +263,11 @@ void udeHocBongCT::pastePlan() {
 void udeHocBongCT::moveUp() { move(-1); }
 void udeHocBongCT::moveDown() { move(1); }
 
-/// The total stays at the end. The order is kept by the next save.
+bool udeHocBongCT::isLesson(int row) const {
+  return row >= 1 && row <= grid_->rowCount() && grid_->rowKey(row) != kTotal;
+}
+
+/// The order is kept by the next save.
 void udeHocBongCT::move(int step) {
   const int row = grid_->currentRow();
   if (!isLesson(row) || !isLesson(row + step)) return;
@@ -276,7 +301,8 @@ void udeHocBongCT::GetBaiGiangNganh() {
 void udeHocBongCT::SaveBaiGiangNganh() {
   if (!AskYesNo("Chắn chắn cập nhật bài giảng chi tiết cho NGÀNH?") ||
       !AskYesNo("Xóa tất cả nội dung bài giảng của ngành\nCopy dữ liệu về bài giảng của lớp cho ngành\n\n" +
-                unitLine()))
+                unitLine()) ||
+      !mayLeaveRows())
     return;
   catalog::replaceLessons({plan_.unit, plan_.owner.left(5)}, plan_);
   LoadBaiGiangCT();

@@ -18,13 +18,14 @@ class udeHocBongCT : public ListWindow {
   bool isLeftOut(int row) const override;
   void summarise() override;
   bool save() override;
-  void chooseUnit();
+  void selectUnit(const QString& unit);
+  bool takeUnit();
   void open();
   void LoadBaiGiangCT();
   void LoadBaiGiangThucTe();
   void showHeldLesson(int row, const catalog::HeldLesson& lesson);
   void showHeld(bool held);
-  void showHours(const QString& start);
+  void showHead(const QString& start, const QString& teaching = {});
   void newLesson();
   void copyPlan();
   void pastePlan();
@@ -35,7 +36,7 @@ class udeHocBongCT : public ListWindow {
   void SaveBaiGiangNganh();
   void GetBaiGiangNganh();
   void importLessons();
-  bool isLesson(int row) const { return row >= 1 && row < grid_->rowCount(); }
+  bool isLesson(int row) const;
   QString unitLine() const;
 
   static const ToolOf<udeHocBongCT> kTools[];

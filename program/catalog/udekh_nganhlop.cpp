@@ -12,7 +12,7 @@ namespace {
 // clang-format off
 const grid::Column kColumns[] = {
     {"TT",   " ",          75,  Cell::Text,   grid::Locked},
-    {"KN",   "Khoa/Ngành", 370, Cell::Text,   grid::Locked},
+    {"KN",   "Khoa/Ngành", 415, Cell::Text,   grid::Locked},
     {"SL",   "Số lượng",   60,  Cell::Number, grid::Locked},
     {"chon", "Chọn",       50,  Cell::Check,  grid::Back(255, 224, 192)},
 };
@@ -56,6 +56,7 @@ udeKH_NganhLop::udeKH_NganhLop(const QList<DiagramRow>& rows, Numbers numbers) :
         grid_->setNumber(row, "SL", one.students);
     }
   }
+  grid_->setCurrentCell(1, "chon");
   connect(grid_, &grid::Grid::changed, this, &udeKH_NganhLop::spreadTick);
 
   auto* buttons = new QDialogButtonBox;
@@ -71,21 +72,42 @@ udeKH_NganhLop::udeKH_NganhLop(const QList<DiagramRow>& rows, Numbers numbers) :
 
 /// A tick on a heading goes to everything under it.
 void udeKH_NganhLop::spreadTick(int row) {
-  for (int below = row + 1; below <= grid_->rowCount() && grid_->rowLevel(below) > grid_->rowLevel(row);
-       ++below)
+  for (int below = row + 1; below <= lastUnder(row); ++below)
     grid_->setChecked(below, "chon", grid_->isChecked(row, "chon"));
+  tickHeadings();
 }
 
 void udeKH_NganhLop::tick(const QStringList& classes) {
   for (int row = 1; row <= grid_->rowCount(); ++row)
-    if (grid_->rowLevel(row) == grid::Group4)
-      grid_->setChecked(row, "chon", classes.contains(grid_->rowKey(row)));
+    if (isClass(row)) grid_->setChecked(row, "chon", classes.contains(grid_->rowKey(row)));
+  tickHeadings();
+}
+
+/// A heading is ticked while all classes under it are.
+void udeKH_NganhLop::tickHeadings() {
+  for (int row = 1; row <= grid_->rowCount(); ++row) {
+    if (isClass(row)) continue;
+    int classes = 0, ticked = 0;
+    for (int below = row + 1; below <= lastUnder(row); ++below) {
+      classes += isClass(below);
+      ticked += isClass(below) && grid_->isChecked(below, "chon");
+    }
+    grid_->setChecked(row, "chon", classes > 0 && ticked == classes);
+  }
+}
+
+bool udeKH_NganhLop::isClass(int row) const { return grid_->rowLevel(row) == grid::Group4; }
+
+int udeKH_NganhLop::lastUnder(int row) const {
+  int last = row;
+  while (last < grid_->rowCount() && grid_->rowLevel(last + 1) > grid_->rowLevel(row)) ++last;
+  return last;
 }
 
 udeKH_NganhLop::Choice udeKH_NganhLop::ChonLop() const {
   Choice choice;
   for (int row = 1; row <= grid_->rowCount(); ++row) {
-    if (grid_->rowLevel(row) != grid::Group4 || !grid_->isChecked(row, "chon")) continue;
+    if (!isClass(row) || !grid_->isChecked(row, "chon")) continue;
     choice.codes.append(grid_->rowKey(row));
     choice.names.append(grid_->code(row, "KN"));
     choice.students += int(grid_->number(row, "SL"));

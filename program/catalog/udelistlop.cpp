@@ -120,10 +120,9 @@ udeListLop::udeListLop(const QString& caption, const QString& menuKey, const Tre
   bmLabel2_->setToolTip("Click để xem chi tiết");
   bmCheck1_->setChecked(true);
 
-  addChoices({{"Năm:", cboKhoa_},
-              {"Cấp đào tạo:", cboCapDT_},
-              {"Hình thức:", cboHinhThuc_},
-              {"Thứ tự:", bmSText2_}});
+  addChoices(
+      {{"Năm:", cboKhoa_}, {"Cấp đào tạo:", cboCapDT_}, {"Hình thức:", cboHinhThuc_}, {"Thứ tự:", bmSText2_}})
+      ->setVisible(may(Right::Edit));
   addChoices({{"", bmLabel2_}, {"", bmCheck1_}});
 
   connect(cboCapDT_, &ui::ComboList::chosen, this, &udeListLop::showRegulation);
@@ -201,11 +200,12 @@ void udeListLop::ThemLopMoi() {
   for (int row = 1; row <= grid_->rowCount(); ++row)
     if (grid_->text(row, "malop") == code) {
       grid_->setCurrentCell(row, "malop");
-      return ShowErrorMsg("Mã lớp này đã có");
+      return ShowErrorMsg("Mã lớp này đã có: " + code);
     }
   const int row = grid_->addRow();
   grid_->setText(row, "malop", code);
   grid_->setCellLocked(row, "malop", true);
+  grid_->setText(row, "tenlop", code);  // until it is named, so that the tree shows it
   grid_->numberRows();
   grid_->setCurrentCell(row, "tenlop");
   grid_->setFocus();
@@ -247,7 +247,8 @@ void udeListLop::ChuyenDuLieuLop() {
   const int row = selectedClass();
   if (row == 0) return;
   const TreeChoice source = currentChoice();
-  const QString target = grid_->text(row, "malop");
+  const QString target = grid_->rowKey(row);
+  if (target.isEmpty()) return ShowInfoMsg("Lưu lớp mới trước khi chuyển dữ liệu đến.");
   if (source.kind != "lo" || source.code == target)
     return ShowInfoMsg(
         "Chọn lớp cần chuyển đi trên cây tổ chức.\nChọn lớp cần chuyển đến trên lưới danh sách các lớp");

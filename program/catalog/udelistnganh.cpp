@@ -54,6 +54,9 @@ udeListNganh::udeListNganh(const TreeChoice& faculty)
   connect(grid_, &grid::Grid::changed, this, [this](int row, int column) {
     if (column == grid_->column("ManganhDT")) takeOfficialName(row);
   });
+  connect(grid_, &grid::Grid::activated, this, [this](int row, int column) {
+    if (column == grid_->column("manganh") && !grid_->rowKey(row).isEmpty()) DoToolBar("open");
+  });
   choose(faculty);
 }
 
@@ -78,6 +81,11 @@ void udeListNganh::dress(int row, const sql::Row& major) {
   grid_->setRowKey(row, major.text("manganh").trimmed());
   // Classes, students and the table of marks carry the code in theirs.
   grid_->setCellLocked(row, "manganh", true);
+}
+
+QString udeListNganh::auditSubject() const {
+  const QString name = grid_->text(grid_->currentRow(), "tennganh");
+  return grid_->title() + (name.isEmpty() ? "" : " -> " + name);
 }
 
 void udeListNganh::takeOfficialName(int row) {
@@ -117,9 +125,10 @@ void udeListNganh::deleteMajor() {
 }
 
 void udeListNganh::openCurriculum() {
-  const QString code = grid_->rowKey(grid_->currentRow());
-  if (!code.isEmpty())
-    runCommand("ql_nganh", {.kind = code.size() > 5 ? "cn" : "ng",
-                            .code = code,
-                            .name = grid_->text(grid_->currentRow(), "tennganh")});
+  const int row = grid_->currentRow();
+  if (row == 0) return ShowInfoMsg("Chọn một ngành trước.");
+  const QString code = grid_->rowKey(row);
+  if (code.isEmpty()) return ShowInfoMsg("Lưu danh mục ngành đào tạo trước khi mở khung chương trình.");
+  runCommand("ql_nganh",
+             {.kind = code.size() > 5 ? "cn" : "ng", .code = code, .name = grid_->text(row, "tennganh")});
 }

@@ -12,6 +12,7 @@ class udeListNganh : public ListWindow {
   sql::Recordset read() override;
   void store(sql::Recordset& majors, const Lines& lines) override;
   void dress(int row, const sql::Row& major) override;
+  QString auditSubject() const override;
   void addMajor();
   void deleteMajor();
   void openCurriculum();

@@ -7,6 +7,7 @@
 #include "program/common/catalogue.h"
 #include "program/common/categories.h"
 #include "program/common/database.h"
+#include "program/common/gridhelpers.h"
 #include "program/common/gridrecords.h"
 #include "program/common/mainwindow.h"
 #include "program/common/messages.h"
@@ -45,6 +46,7 @@ constexpr const char* kExam = "x";
 constexpr const char* kSubject = "xx";
 constexpr const char* kTopicHeading = "y";
 constexpr const char* kTopic = "yy";
+constexpr const char* kTotal = "t";
 
 const QColor kTermColour(188, 207, 249), kPartColour(255, 224, 192), kTotalColour(240, 158, 159);
 const QColor kElective(200, 200, 24), kRequired(0, 192, 192), kAlternative(0, 0, 255);
@@ -82,7 +84,9 @@ udeNganh::udeNganh(const TreeChoice& major)
   grid_->changeColumn("Heso", [&](grid::Column& column) {
     column.caption = GetNhanDonViHocTrinh(regulationOf(major_)).credits;
   });
+  ApplyColCaptions(*grid_, metaObject()->className());
   offerLists(*grid_);
+  grid_->setFrozen(0, grid_->column("TenHP"));
   setContent(grid_);
   QString title = QString("Ngành: %1(%2) ").arg(name_, major_);
   if (const QString official =
@@ -102,8 +106,7 @@ udeNganh::udeNganh(const TreeChoice& major)
   LoadKhung();
 }
 
-// --- Reading
-// ------------------------------------------------------------------------------------------------
+// --- Reading -----------------------------------------------------------------------------------------------
 
 void udeNganh::LoadKhung() {
   curriculum_ = catalog::loadCurriculum(major_);
@@ -119,7 +122,7 @@ void udeNganh::LoadKhung() {
     showComponents(false);
     addHeading(kTopicHeading, "Chuyên để tốt nghiệp", kPartColour);
     showComponents(true);
-    addHeading({}, "Tổng cộng", kTotalColour);
+    addHeading(kTotal, "Tổng cộng", kTotalColour);
     TinhTongKhung();
   }
   setChanged(false);
@@ -180,10 +183,8 @@ void udeNganh::showComponents(bool topics) {
   for (const sql::Row component : curriculum_.components) {
     if (component.flag("chuyende") != topics) continue;
     const int row = grid_->addRow(topics ? kTopic : kSubject, component["ID"].integer());
-    grid_->setRowLevel(row, grid::Group1);
-    grid_->setText(row, "MaHP", component.text("MaDiem").trimmed());
+    dressComponent(row, component.text("MaDiem").trimmed(), component.number("heso"));
     grid_->setText(row, "TenHP", component.text("tendiem"));
-    grid_->setNumber(row, "Heso", component.number("heso"));
     const QString formula = component.text("macongthuc").trimmed();
     grid_->setCell(row, "MaCongThuc", GetTieuThuc(formula), formula);
     if (const double practice = component.number("thuchanh")) grid_->setNumber(row, "ThucHanh", practice);
@@ -191,35 +192,51 @@ void udeNganh::showComponents(bool topics) {
   }
 }
 
-/// Sums of the terms and parts, of all terms, and of everything but the topic.
+void udeNganh::dressComponent(int row, const QString& number, double credits) {
+  grid_->setRowLevel(row, grid::Group1);
+  grid_->setText(row, "MaHP", number);
+  grid_->setNumber(row, "Heso", credits);
+  for (int column = 1; column <= grid_->columnCount(); ++column)
+    grid_->setCellLocked(row, column, !mayEdit(row, column));
+}
+
+/// Sums of the terms and parts, of all terms, and of everything but the topic. Users may have sorted the
+/// rows.
 void udeNganh::TinhTongKhung() {
-  const int last = grid_->rowCount();
   for (const char* column : kSummed) {
-    for (int row = 1; row <= last; ++row)
+    for (int row = 1; row <= grid_->rowCount(); ++row)
       if (grid_->rowLevel(row) == grid::Heading) grid_->setText(row, column, {});
     grid_->sumIntoHeadings(column, grid::Group1);
-    double total = 0;
-    for (int row = 1; row < last; ++row) {
-      if (grid_->rowLevel(row) != grid::Heading || grid_->rowKey(row) == kTopicHeading) continue;
-      if (grid_->rowKey(row) == kCredits)
-        grid_->setNumber(row, column, total);
-      else
-        total += grid_->number(row, column);
-    }
-    if (last > 0 && total != 0) grid_->setNumber(last, column, total);
+    double terms = 0;
+    for (int row = 1; row <= grid_->rowCount(); ++row)
+      if (isTerm(row)) terms += grid_->number(row, column);
+    grid_->setNumber(grid_->findRow(kCredits), column, terms);
+    const double total = terms + grid_->number(grid_->findRow(kExam), column);
+    if (total != 0) grid_->setNumber(grid_->findRow(kTotal), column, total);
   }
+}
+
+bool udeNganh::isTerm(int row) const {
+  return grid_->rowLevel(row) == grid::Heading && grid_->rowId(row) > 0;
+}
+
+/// Where a row that joins the others under a heading is inserted.
+int udeNganh::endOf(int heading) const {
+  int row = heading + 1;
+  while (row <= grid_->rowCount() && grid_->rowLevel(row) != grid::Heading) ++row;
+  return row;
 }
 
 void udeNganh::numberTerms() {
   int number = 0;
-  for (int row = 1; row < grid_->findRow(kCredits); ++row) {
+  for (int row = 1; row <= grid_->rowCount(); ++row) {
     if (grid_->rowLevel(row) == grid::Heading) number = 0;
-    if (grid_->rowLevel(row) == grid::Group1) grid_->setText(row, "~tt", QString::number(++number));
+    if (grid_->rowLevel(row) == grid::Group1 && !isComponent(grid_->rowKey(row)))
+      grid_->setText(row, "~tt", QString::number(++number));
   }
 }
 
-// --- Changing
-// -----------------------------------------------------------------------------------------------
+// --- Changing ----------------------------------------------------------------------------------------------
 
 /// Course units are changed in their faculty's list; here only what belongs to the graduation exam. The
 /// number of a stored component stays, since its marks are kept under it.
@@ -342,13 +359,13 @@ void udeNganh::addCourseUnit(const QString& code, int term) {
   if (isKnown(code)) return ShowErrorMsg("Học phần này đã có");
   const sql::Recordset course = db().query("select * from udeHocPhan where mahp = ?", {code});
   if (course.isEmpty()) return;
-  int before = grid_->findRow(kCredits);
-  for (int row = 1; row < before; ++row)
-    if (grid_->rowLevel(row) == grid::Heading && grid_->rowId(row) == term + 1) before = row;
-  if (before == 0) return;
-  grid_->insertRow(before, code);
-  showCourse(before, course.first(), grid::Group1);
-  grid_->setCurrentCell(before, "TenHP");
+  int heading = 1;
+  while (heading <= grid_->rowCount() && !(isTerm(heading) && grid_->rowId(heading) == term)) ++heading;
+  if (heading > grid_->rowCount()) return;
+  const int row = endOf(heading);
+  grid_->insertRow(row, code);
+  showCourse(row, course.first(), grid::Group1);
+  grid_->setCurrentCell(row, "TenHP");
   numberTerms();
   TinhTongKhung();
   setChanged(true);
@@ -373,13 +390,19 @@ void udeNganh::addAlternative(const QString& code) {
 
 void udeNganh::chooseUnits() {
   if (major_.size() < 5) return ShowErrorMsg("Cần chọn khoa để cập nhật học phần mới");
+  if (curriculum_.terms == 0)
+    return ShowErrorMsg("Phải nhập số học kỳ của ngành trong danh sách ngành trước");
   if (!picker_) {
     picker_ = new udeNganhSel(window());
     picker_->setAttribute(Qt::WA_DeleteOnClose);
-    picker_->offerTerms(curriculum_.terms);
+    picker_->chooseFaculty(major_.left(3));
     connect(picker_, &udeNganhSel::DataSelect, this, &udeNganh::addCourseUnit);
     connect(this, &QObject::destroyed, picker_, &QWidget::close);
   }
+  picker_->offerTerms(curriculum_.terms);
+  int heading = grid_->currentRow();
+  while (heading > 1 && grid_->rowLevel(heading) != grid::Heading) --heading;
+  if (isTerm(heading)) picker_->terms().selectNumber(int(grid_->rowId(heading)));
   picker_->show();
   picker_->raise();
 }
@@ -389,6 +412,7 @@ void udeNganh::chooseAlternatives() {
   if (grid_->rowLevel(row) != grid::Group1 || row == 0 || isComponent(grid_->rowKey(row)))
     return ShowErrorMsg("Cần chọn học phần cụ thể để bổ sung học phần thay thế");
   udeNganhSel picker(this);
+  picker.chooseFaculty(major_.left(3));
   picker.setWindowTitle("Chọn học phần thay thế cho " + grid_->text(row, "~tt") + ":" +
                         grid_->text(row, "MaHP"));
   connect(&picker, &udeNganhSel::DataSelect, this, [this](const QString& code) { addAlternative(code); });
@@ -396,24 +420,21 @@ void udeNganh::chooseAlternatives() {
 }
 
 void udeNganh::addComponent() {
-  const int row = grid_->currentRow(), topics = grid_->findRow(kTopicHeading);
-  const QString key = grid_->rowKey(row);
-  if (topics == 0) return;
+  const QString key = grid_->rowKey(grid_->currentRow());
+  if (grid_->rowCount() == 0) return;
   const bool isTopic = newRegulation_ && key == kTopicHeading;
   if (newRegulation_ && key != kExam && !isTopic)
     return ShowInfoMsg("Chọn dòng <<Môn thi tốt nghiệp>> hoặc dòng <<Chuyên đề tốt nghiêp>>");
   if (isTopic && grid_->findRow(kTopic) > 0) return ShowInfoMsg("Đã có  dòng <<Chuyên đề tốt nghiệp>>.");
 
   int number = 0;
-  for (int other = 1; other < topics; ++other)
-    if (grid_->rowKey(other) == kSubject) number = std::max(number, int(grid_->number(other, "MaHP")));
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (grid_->rowKey(row) == kSubject) number = std::max(number, int(grid_->number(row, "MaHP")));
   constexpr int kTopicNumber = 9;
-  const int at = isTopic ? grid_->rowCount() : topics;
-  grid_->insertRow(at, isTopic ? kTopic : kSubject);
-  grid_->setRowLevel(at, grid::Group1);
-  grid_->setText(at, "MaHP", QString::number(isTopic ? kTopicNumber : number + 1));
-  grid_->setNumber(at, "Heso", isTopic ? 2 : 1);
-  grid_->setCurrentCell(at, "TenHP");
+  const int row = endOf(grid_->findRow(isTopic ? kTopicHeading : kExam));
+  grid_->insertRow(row, isTopic ? kTopic : kSubject);
+  dressComponent(row, QString::number(isTopic ? kTopicNumber : number + 1), isTopic ? 2 : 1);
+  grid_->setCurrentCell(row, "TenHP");
   TinhTongKhung();
   setChanged(true);
 }
@@ -424,8 +445,9 @@ void udeNganh::paste() {
   const QString source = GetConfig(kCopiedMajor, {}, Scope::User);
   if (source.isEmpty()) return ShowErrorMsg("Chưa xác định mã ngành cần copy");
   if (source == major_) return ShowErrorMsg("Không copy một ngành vào chính nó được");
-  if (!mayLeaveRows() || !AskYesNo("Chắc chắn copy khung chương trình đào tạo mã ngành '" + source +
-                                   "' thành khung chương trình mã ngành '" + major_ + "' ?"))
+  if (!AskYesNo("Chắc chắn copy khung chương trình đào tạo mã ngành '" + source +
+                "' thành khung chương trình mã ngành '" + major_ + "' ?") ||
+      !mayLeaveRows())
     return;
   catalog::copyCurriculum(source, major_);
   LoadKhung();
@@ -437,6 +459,11 @@ void udeNganh::findFaculty() {
   if (row == 0 || grid_->rowLevel(row) == grid::Heading || isComponent(key))
     return ShowErrorMsg("Phải chọn học phần cần dò tìm");
   FindTreeNode(grid_->text(row, "MaHP"));
+}
+
+QString udeNganh::auditSubject() const {
+  const QString name = grid_->text(grid_->currentRow(), "TenHP");
+  return grid_->title().trimmed() + (name.isEmpty() ? "" : " -> " + name);
 }
 
 /// A copied curriculum can be pasted as long as its window is open.

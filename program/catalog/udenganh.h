@@ -24,6 +24,7 @@ class udeNganh : public ChildWindow {
 
  protected:
   void closeEvent(QCloseEvent* event) override;
+  QString auditSubject() const override;
 
  private:
   void LoadKhung();
@@ -35,7 +36,10 @@ class udeNganh : public ChildWindow {
   void showCourse(int row, const sql::Row& course, int level);
   void showAlternatives(int row);
   void showComponents(bool topics);
+  void dressComponent(int row, const QString& number, double credits);
   void TinhTongKhung();
+  bool isTerm(int row) const;
+  int endOf(int heading) const;
   void numberTerms();
   void RebuildTuChon(int row);
   bool isKnown(const QString& code) const;

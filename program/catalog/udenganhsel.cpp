@@ -90,6 +90,10 @@ void udeNganhSel::offerTerms(int terms) {
   termLabel_->setVisible(terms > 0);
 }
 
+void udeNganhSel::chooseFaculty(const QString& code) {
+  if (faculties_->selectKey(code)) showUnits();
+}
+
 void udeNganhSel::showUnits() {
   const sql::Recordset units = catalog::loadCourseUnits(faculties_->currentKey());
   const grid::Grid::Loading loading(*grid_);

@@ -13,6 +13,8 @@ class udeNganhSel : public QDialog {
   explicit udeNganhSel(QWidget* parent);
   /// Asks for one of these terms with each unit.
   void offerTerms(int terms);
+  /// Lists the units of a faculty, as choosing it does.
+  void chooseFaculty(const QString& code);
 
   ui::ComboList& faculties() { return *faculties_; }
   ui::ComboList& terms() { return *terms_; }

@@ -12,6 +12,8 @@
 
 namespace {
 
+constexpr int kMajorCode = 5;
+
 enum ItemNumber : int { Summary = 0, General = 1, Other = 2 };
 
 QString listKey(const QString& code, const QString& credits) { return code + QString(13, ' ') + credits; }
@@ -106,7 +108,13 @@ ui::ComboItems LoadHocPhanLop(const QString& classCode, const UnitList& wanted) 
     sql += " and b.lanhb = ?";
     params << wanted.term;
   }
-  const sql::Recordset plan = db().query(sql + " order by b.lanhb, b.stt, b.ID", params);
+  sql::Recordset plan = db().query(sql + " order by b.lanhb, b.stt, b.ID", params);
+  if (plan.isEmpty() && classCode.size() == kMajorCode && wanted.term == 0)
+    plan = db().query(
+        "select u.mahp, u.TenHP, u.VietTat, u.heso, u.sogio, u.lythuyet, u.thuchanh, u.btvh, k.tuChon, "
+        "k.HocKy as lanhb from udeNganh_HocPhan k inner join udeHocPhan u on u.mahp = k.mahp "
+        "where k.manganh = ? order by k.HocKy, k.stt, k.ID",
+        {classCode});
   sql::Recordset substitutes;
   const QHash<QString, int> substituteRows = readSubstitutes(plan, substitutes);
   const Chooser chooser(classCode);

@@ -11,7 +11,7 @@ struct UnitList {
 };
 
 /// The units of a class's study plan that the user may work on, with those that may replace them. A shorter
-/// code takes all classes that begin so.
+/// code takes all classes that begin so, and a major without planned classes has its curriculum.
 ///
 /// Texts: name, short name, credits, code, hours, theory, practice, term. The key is the unit's code, 13
 /// blanks and the credits; the number 1 for general education, 2 for the others, 0 for the summary "TN".

@@ -5,6 +5,7 @@
 
 #include "program/common/backupzip.h"
 #include "program/common/database.h"
+#include "program/common/messages.h"
 #include "program/common/session.h"
 
 namespace {
@@ -36,10 +37,33 @@ void backUpOnServer(sql::Connection& connection, const QString& path) {
       "BACKUP DATABASE ? TO DISK = ? WITH NOFORMAT, NOINIT, NAME = N'Velmoran-Full Database Backup', SKIP, "
       "NOREWIND, NOUNLOAD, STATS = 10",
       {connection.login().database, path});
-  connection.exec("RESTORE VERIFYONLY FROM DISK = ?", {path});
+  try {
+    connection.exec("RESTORE VERIFYONLY FROM DISK = ?", {path});
+  } catch (const sql::Error& error) {
+    constexpr int kMayNotRead = 262;  // many a login may back up its database, but open no backup
+    if (error.number() != kMayNotRead) throw;
+  }
+}
+
+/// Gives room that the database no longer needs back to the server's disk. Says why when it can't; the backup
+/// is as good without.
+QString shrink(sql::Connection& connection) {
+  try {
+    connection.exec("DBCC SHRINKDATABASE (0)");  // the one that is in use
+    return {};
+  } catch (const sql::Error& error) {
+    return "Không thu gọn được CSDL: " + error.message();
+  }
 }
 
 }  // namespace
+
+QString Backup::told() const {
+  QString text = onServer ? "Đã sao lưu CSDL. Tệp nằm trên đĩa của máy chủ: "
+                          : "Đã sao lưu thành công CSDL tại đường dẫn: ";
+  text += path;
+  return problem.isEmpty() ? text : text + '\n' + problem;
+}
 
 QString sharedFolderOf(const QString& server) {
   static const QRegularExpression end(R"([\\,])");
@@ -52,10 +76,12 @@ Backup BackupDatabase(sql::Connection& connection, const QString& folder, bool c
   const QString name = baseName(connection.login());
   QString shared = folder;
   QString written = QDir(folder).filePath(name + ".bak");
+  QString problem;
   if (connection.isEmbedded()) {
     if (!QDir().mkpath(folder)) throw std::runtime_error("Không tạo được thư mục " + folder.toStdString());
     copyEmbedded(connection, written);
   } else {
+    problem = shrink(connection);
     shared = sharedFolderOf(connection.login().server);
     try {
       backUpOnServer(connection, shared + name + ".bak");
@@ -66,12 +92,14 @@ Backup BackupDatabase(sql::Connection& connection, const QString& folder, bool c
     }
   }
   const PackedBackup packed = ZipBackup(shared, folder, name, {}, compress);
-  if (packed.path.isEmpty()) return {.path = written, .onServer = true, .problem = packed.problem};
-  return {.path = packed.path, .zipped = packed.zipped, .problem = packed.problem};
+  problem = (problem + '\n' + packed.problem).trimmed();
+  if (packed.path.isEmpty()) return {.path = written, .onServer = true, .problem = problem};
+  return {.path = packed.path, .zipped = packed.zipped, .problem = problem};
 }
 
 void backUpOnExit() {
+  if (iniFile().read("Option", "pathbackupAuto", "0") != "1") return;
   const QString folder = iniFile().read("Option", "pathbackup");
-  if (iniFile().read("Option", "pathbackupAuto", "0") == "1" && !folder.isEmpty())
-    BackupDatabase(db(), folder, false);
+  if (folder.isEmpty()) throw Refusal("Phải chọn đường dẫn lưu trữ CSDL trong Tuỳ chọn hệ thống");
+  BackupDatabase(db(), folder, false);
 }

@@ -10,7 +10,8 @@ struct Backup {
   QString path;
   bool onServer = false;  ///< `path` is on the server's own disk; this workstation doesn't see the file
   bool zipped = false;
-  QString problem;  ///< why it is not packed, or not in the chosen folder
+  QString problem;       ///< why it is not packed, or not in the chosen folder
+  QString told() const;  ///< all of it, for the user
 };
 
 /// Backs up a connection's database into a folder, as "<database>_dd.MM.yyyy_hh.mm.ss". Nobody has to stop
@@ -20,8 +21,8 @@ struct Backup {
 /// can't, into the folder itself as the server sees that path.
 Backup BackupDatabase(sql::Connection& connection, const QString& folder, bool compress);
 
-/// Does so when the program ends and this workstation's settings ask for it. Without a folder there is
-/// nothing to do.
+/// Does so when the program ends and this workstation's settings ask for it. Throws without a
+/// folder: who relies on these backups has to know.
 void backUpOnExit();
 
 /// "\\machine\SharedDocs\" of a server named "machine\instance" or "machine,port".

@@ -10,6 +10,7 @@
 #include "program/common/gridhelpers.h"
 #include "program/common/listfonts.h"
 #include "program/common/messages.h"
+#include "widgets/flowlayout.h"
 
 namespace {
 
@@ -42,7 +43,8 @@ void ChildWindow::DoToolBar(const QString& key) {
   finishTyping(*this);
   const auto tool =
       std::find_if(tools_.begin(), tools_.end(), [&](const ui::Tool& t) { return t.key == key; });
-  WriteAudit(windowTitle() + " -> " + tool->caption);
+  const QString subject = auditSubject();
+  WriteAudit(windowTitle() + " -> " + (subject.isEmpty() ? "" : subject + " -> ") + tool->caption);
   try {
     (*action)();
   } catch (const std::exception& failure) {
@@ -61,23 +63,30 @@ void ChildWindow::showTools() { bar_->setTools(tools_); }
 
 QWidget* ChildWindow::addChoices(std::initializer_list<Choice> choices) {
   auto* line = new QWidget;
-  auto* boxes = new QHBoxLayout(line);
-  boxes->setContentsMargins(8, 4, 8, 4);
+  auto* places = new ui::FlowLayout(line);
+  places->setContentsMargins(8, 4, 8, 4);
+  places->setSpacing(14);
   for (const Choice& choice : choices) {
-    if (boxes->count()) boxes->addSpacing(12);
-    if (!choice.caption.isEmpty()) {
-      auto* label = new QLabel(choice.caption);
-      label->setBuddy(choice.box);
-      boxes->addWidget(label);
+    if (choice.caption.isEmpty()) {
+      places->addWidget(choice.box);
+      continue;
     }
-    boxes->addWidget(choice.box);
+    auto* captioned = new QWidget;
+    auto* parts = new QHBoxLayout(captioned);
+    parts->setContentsMargins({});
+    auto* label = new QLabel(choice.caption);
+    label->setBuddy(choice.box);
+    parts->addWidget(label);
+    parts->addWidget(choice.box);
+    places->addWidget(captioned);
   }
-  boxes->addStretch();
-  layout()->addWidget(line);
+  auto* column = static_cast<QVBoxLayout*>(layout());
+  column->insertWidget(content_ ? column->indexOf(content_) : -1, line);
   return line;
 }
 
 void ChildWindow::setContent(QWidget* content) {
+  content_ = content;
   static_cast<QVBoxLayout*>(layout())->addWidget(content, 1);
   setFocusProxy(content);
 }

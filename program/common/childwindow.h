@@ -65,7 +65,8 @@ class ChildWindow : public QWidget {
     QString caption;  ///< may be empty
     QWidget* box;
   };
-  /// A line of boxes between the toolbar and the content, which choose what is shown. The line can be hidden.
+  /// A line of boxes between the toolbar and the content, which choose what is shown; it breaks where the
+  /// window is narrow. The line can be hidden.
   QWidget* addChoices(std::initializer_list<Choice> choices);
   /// Puts a widget under the toolbar; it takes the room that is left.
   void setContent(QWidget* content);
@@ -80,6 +81,8 @@ class ChildWindow : public QWidget {
   /// For windows that show lists with rights of their own; tools that are shown already stay.
   void setRights(int rights) { rights_ = rights; }
   void setChanged(bool changed) { changed_ = changed; }
+  /// What the audit row of a command names besides the window, such as the chosen record.
+  virtual QString auditSubject() const { return {}; }
   /// Before other rows take the place of changed ones: asks whether to save and does it. False when the user
   /// has to mend something first.
   bool mayLeaveRows();
@@ -96,6 +99,7 @@ class ChildWindow : public QWidget {
   QList<ui::Tool> tools_;
   QHash<QString, std::function<void()>> actions_;
   ui::CommandBar* bar_;
+  QWidget* content_ = nullptr;
   int rights_;
   QList<grid::Grid*> grids_;
   bool stands_ = false;  ///< it is about to be shown for the first time, or was

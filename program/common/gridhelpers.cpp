@@ -163,6 +163,26 @@ void MoveGridRow(grid::Grid& grid, Move direction, bool inGroup) {
   grid.setCurrentCell(target, grid.currentColumn());
 }
 
+void CopyUnderHeading(grid::Grid& grid, int row, grid::Grid::Col column) {
+  const grid::Grid::Loading loading(grid);
+  const int level = grid.rowLevel(row);
+  for (int below = row + 1; below <= grid.rowCount() && grid.rowLevel(below) > level; ++below) {
+    grid.setText(below, column, grid.text(row, column));
+    grid.setRowChanged(below, true);
+  }
+}
+
+void TickHeadings(grid::Grid& grid, grid::Grid::Col column) {
+  const grid::Grid::Loading loading(grid);
+  for (int row = grid.rowCount(); row >= 1; --row) {  // from below: the headings in between are right already
+    bool all = true;
+    int below = row + 1;
+    for (; below <= grid.rowCount() && grid.rowLevel(below) > grid.rowLevel(row); ++below)
+      all = all && grid.isChecked(below, column);
+    if (below > row + 1) grid.setChecked(row, column, all);
+  }
+}
+
 void MarkHocBongRows(grid::Grid& grid, bool onlyThose, int firstRow) {
   for (int row = firstRow; row <= grid.rowCount(); ++row)
     grid.setRowVisible(row, !onlyThose || !grid.text(row, "muchb").isEmpty());

@@ -36,6 +36,11 @@ enum class Move : bool { Down, Up };
 /// Moves the current row one place, around the ends; with `inGroup` only among rows of its level.
 void MoveGridRow(grid::Grid& grid, Move direction, bool inGroup = false);
 
+/// What was entered in a heading row goes to all rows under it, which then count as edited.
+void CopyUnderHeading(grid::Grid& grid, int row, grid::Grid::Col column);
+/// Ticks the headings under which every row is ticked, and no others.
+void TickHeadings(grid::Grid& grid, grid::Grid::Col column);
+
 /// Of the students from `firstRow` on, shows only those with a scholarship level in the column "muchb", or
 /// all again.
 void MarkHocBongRows(grid::Grid& grid, bool onlyThose, int firstRow = 1);

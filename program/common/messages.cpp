@@ -7,8 +7,6 @@
 
 namespace {
 
-QString title() { return "Phần mềm quản lý trường học..:: Velmoran " + gVersion + " ::.. "; }
-
 /// A window may have set the hourglass; a box wants the arrow, and it stays.
 void resetPointer() {
   while (QApplication::overrideCursor()) QApplication::restoreOverrideCursor();
@@ -18,7 +16,7 @@ void resetPointer() {
 
 void ShowErrorMsg(const QString& text) {
   resetPointer();
-  ui::dialogs().error(title(), text);
+  ui::dialogs().error(gTieuDe, text);
 }
 
 void ShowError(const std::exception& failure, const QString& tag) {
@@ -28,12 +26,12 @@ void ShowError(const std::exception& failure, const QString& tag) {
 
 bool AskYesNo(const QString& question) {
   resetPointer();
-  return ui::dialogs().question(title(), question);
+  return ui::dialogs().question(gTieuDe, question);
 }
 
 void ShowInfoMsg(const QString& text) {
   resetPointer();
-  ui::dialogs().information(title(), text);
+  ui::dialogs().information(gTieuDe, text);
 }
 
 void ShowNoRightMsg() { ShowInfoMsg("Bạn không có quyền thực hiện chức năng này"); }

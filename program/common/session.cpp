@@ -5,6 +5,7 @@
 const QString gVersion = "11.1.2";
 const QString gAppName = "Velmoran";
 const QString gTenPhanMem = "PHẦN MỀM QUẢN LÝ TRƯỜNG HỌC";
+const QString gTieuDe = "Phần mềm quản lý trường học..:: Velmoran " + gVersion + " ::.. ";
 
 QString gNhanVien;
 QString gMaHs;
@@ -28,4 +29,12 @@ QStringList gClipGV;
 sys::SettingsFile& iniFile() {
   static sys::SettingsFile file(sys::appFolder() + "Velmoran.ini");
   return file;
+}
+
+void rememberHere(const QString& section, const QString& key, const QString& value) {
+  try {
+    iniFile().write(section, key, value);
+  } catch (const std::runtime_error& failure) {
+    qWarning("%s", failure.what());
+  }
 }

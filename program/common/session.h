@@ -11,6 +11,7 @@
 extern const QString gVersion;     ///< "11.1.2"
 extern const QString gAppName;     ///< "Velmoran"
 extern const QString gTenPhanMem;  ///< the program's title in capitals
+extern const QString gTieuDe;      ///< title of the main window and of every box
 
 extern QString gNhanVien;  ///< login account, in capitals
 extern QString gMaHs;      ///< staff code of the account; per-user settings begin with it
@@ -36,3 +37,6 @@ extern QStringList gClipGV;
 
 /// The per-machine settings file "Velmoran.ini" in the program folder.
 sys::SettingsFile& iniFile();
+/// Keeps something in it for the next start. A program folder that can't be written costs that memory, never
+/// today's work.
+void rememberHere(const QString& section, const QString& key, const QString& value);

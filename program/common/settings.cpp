@@ -31,6 +31,21 @@ void SetConfig(const QString& key, const QString& value, const QString& caption,
   transaction.commit();
 }
 
+StoredSettings::StoredSettings(const QStringList& keys) {
+  QStringList all = keys;
+  if (!gMaHs.isEmpty())
+    for (const QString& key : keys) all += gMaHs + key;
+  for (const sql::Row row : db().query(
+           "select VarName, VarValue from udeConfig where VarName in (" + sql::placeholders(all.size()) + ")",
+           sql::Params(all.begin(), all.end())))
+    values_[row.text(0).toLower()] = row.text(1);
+}
+
+QString StoredSettings::value(const QString& key, const QString& preset, Scope scope) const {
+  const QString school = values_.value(key.toLower(), preset);
+  return scope == Scope::User ? values_.value((gMaHs + key).toLower(), school) : school;
+}
+
 const sys::Sealer& machineSealer() {
   static const sys::Sealer machine = sys::Sealer::forMachine(sys::appFolder() + "machine.key");
   return machine;
@@ -134,26 +149,21 @@ Options current;
 const Options& options() { return current; }
 
 void LoadOptions() {
-  QHash<QString, QString> stored;
-  for (const sql::Row row : db().query(
-           "select VarName, VarValue from udeConfig where VarName in ('SoQD', 'ma58', 'TieuDeTN', "
-           "'dvhthoclai', "
-           "'ThuHocPhiTheoKy', 'habacrenluyen', 'KhoanCachTenTruong', 'intachhoten', 'inthongtincanhtrai', "
-           "'locdulieuloc', 'savedulieuloc', 'btvh')"))
-    stored[row.text(0).toLower()] = row.text(1);
-  const auto text = [&](const char* key, const char* preset) {
-    return stored.value(QString::fromUtf8(key).toLower(), QString::fromUtf8(preset));
+  const StoredSettings stored({"SoQD", "ma58", "TieuDeTN", "dvhthoclai", "ThuHocPhiTheoKy", "habacrenluyen",
+                               "KhoanCachTenTruong", "intachhoten", "inthongtincanhtrai", "locdulieuloc",
+                               "savedulieuloc", "btvh"});
+  const auto flag = [&](const char* key, const char* preset) {
+    return stored.value(key, preset).toInt() != 0;
   };
-  const auto flag = [&](const char* key, const char* preset) { return text(key, preset).toInt() != 0; };
 
   Options read;
-  read.SoQD = text("SoQD", "");
+  read.SoQD = stored.value("SoQD", "");
   read.ma58 = flag("ma58", "0");
-  read.TieuDeTN = text("TieuDeTN", "");
+  read.TieuDeTN = stored.value("TieuDeTN", "");
   read.dvhthoclai = flag("dvhthoclai", "0");
-  read.ThuHocPhiTheoKy = text("ThuHocPhiTheoKy", "1").toInt();
+  read.ThuHocPhiTheoKy = stored.value("ThuHocPhiTheoKy", "1").toInt();
   read.habacrenluyen = flag("habacrenluyen", "1");
-  if (const double twips = text("KhoanCachTenTruong", "150").toDouble(); twips > 0)
+  if (const double twips = stored.value("KhoanCachTenTruong", "150").toDouble(); twips > 0)
     read.KhoanCachTenTruong = twips;
   read.intachhoten = flag("intachhoten", "1");
   read.inthongtincanhtrai = flag("inthongtincanhtrai", "0");

@@ -1,4 +1,5 @@
 #pragma once
+#include <QHash>
 #include <QStringList>
 
 class QCheckBox;
@@ -12,12 +13,26 @@ class ComboList;
 
 enum class Scope : bool { School, User };
 
+/// Characters that a setting's value may have.
+constexpr int kLongestSetting = 999;
+
 /// A per-user read falls back to the plain key; `caption` gets the row's second text when there is a row.
 QString GetConfig(const QString& key, const QString& preset = {}, Scope scope = Scope::School,
                   QString* caption = nullptr);
 /// Throws when it could not be written. A per-user write never touches the plain key.
 void SetConfig(const QString& key, const QString& value, const QString& caption = {},
                Scope scope = Scope::School);
+
+/// Several of the school's settings, read with one statement.
+class StoredSettings {
+ public:
+  explicit StoredSettings(const QStringList& keys);
+  /// As `GetConfig` gives it.
+  QString value(const QString& key, const QString& preset = {}, Scope scope = Scope::School) const;
+
+ private:
+  QHash<QString, QString> values_;  ///< by the key in small letters
+};
 
 // Secrets that the whole school shares, such as the password of its mail account. They lie sealed with the
 // main connection's password, which every workstation holds and a copy of the database doesn't; those in an

@@ -17,16 +17,19 @@ namespace gridservices {
 /// Which column of the destination each imported column feeds; "" feeds none.
 using ColumnChoice = QStringList;
 
+struct ImportedCell {
+  int row, column;  ///< among the imported ones, from 0
+};
 struct ImportResult {
-  int cells = 0;           ///< that took their value
-  int refused = 0;         ///< locked, or no value for their column
-  QList<int> unknownRows;  ///< of the imported ones, from 0, whose code the destination doesn't have
+  int cells = 0;                ///< that took their value
+  QList<ImportedCell> refused;  ///< where the destination is locked or its column has no such value
+  QList<int> unknownRows;       ///< whose code the destination doesn't have
 };
 
 /// Finds the destination's row by the code in the first imported column, which must be chosen.
 ImportResult importByCode(const QList<QStringList>& rows, const ColumnChoice& columns,
                           grid::Grid& destination);
-/// Row by row from a row of the destination on, past hidden ones; missing rows are added.
+/// Row by row from a row of the destination on, past hidden ones and lines of sums; missing rows are added.
 ImportResult importInOrder(const QList<QStringList>& rows, const ColumnChoice& columns,
                            grid::Grid& destination, int from);
 

@@ -17,22 +17,34 @@ class Import {
       if (const int column = destination.column(columns[i])) columns_.emplaceBack(i, column);
   }
 
-  void addRow(const QStringList& cells, int row) {
-    for (const auto& [from, to] : std::as_const(columns_))
-      edits_.append({row, to, cells.value(from).trimmed()});
+  /// One imported row, which goes into `row` of the destination.
+  void addRow(const QList<QStringList>& rows, qsizetype imported, int row) {
+    for (const auto& [from, to] : std::as_const(columns_)) {
+      edits_.append({row, to, rows[imported].value(from).trimmed()});
+      cells_.append({int(imported), int(from)});
+    }
     progress_.step();
+  }
+
+  /// Whether the row takes none of the cells that others take.
+  bool isLineOfSums(int row) const {
+    return !columns_.isEmpty() && std::ranges::all_of(columns_, [&](const auto& column) {
+      return destination_.isCellLocked(row, column.second) && !destination_.columnAt(column.second).locked;
+    });
   }
 
   void write(ImportResult& result) {
     const QScopedValueRollback active(gClipImportActive, true);
-    result.cells = destination_.editCells(edits_);
-    result.refused = int(edits_.size()) - result.cells;
+    QList<qsizetype> refused;
+    result.cells = destination_.editCells(edits_, &refused);
+    for (const qsizetype edit : refused) result.refused << cells_[edit];
   }
 
  private:
   grid::Grid& destination_;
   QList<std::pair<qsizetype, int>> columns_;
   QList<grid::Grid::Edit> edits_;
+  QList<ImportedCell> cells_;  ///< where each of them comes from
   ui::Progress progress_;
 };
 
@@ -53,7 +65,7 @@ ImportResult importByCode(const QList<QStringList>& rows, const ColumnChoice& co
   Import import(values, destination, rows.size());
   for (qsizetype i = 0; i < rows.size(); ++i)
     if (const int row = rowsByCode.value(rows[i].value(0).trimmed()))
-      import.addRow(rows[i], row);
+      import.addRow(rows, i, row);
     else
       result.unknownRows << int(i);
   import.write(result);
@@ -65,10 +77,11 @@ ImportResult importInOrder(const QList<QStringList>& rows, const ColumnChoice& c
   ImportResult result;
   Import import(columns, destination, rows.size());
   int row = std::max(1, from);
-  for (const QStringList& cells : rows) {
-    while (row <= destination.rowCount() && !destination.isRowVisible(row)) ++row;
+  for (qsizetype i = 0; i < rows.size(); ++i) {
+    while (row <= destination.rowCount() && (!destination.isRowVisible(row) || import.isLineOfSums(row)))
+      ++row;
     if (row > destination.rowCount()) destination.addRow();
-    import.addRow(cells, row++);
+    import.addRow(rows, i, row++);
   }
   import.write(result);
   return result;

@@ -6,6 +6,7 @@
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QLineEdit>
+#include <QMouseEvent>
 #include <QVBoxLayout>
 
 #include "grid/sheettext.h"
@@ -26,7 +27,7 @@ using namespace gridservices;
 namespace {
 
 const QString kNoColumn = "<<Chọn cột>>";
-constexpr QRgb kWarning = 0xfff09f9f, kChoiceBack = 0xfffff3c4;
+constexpr QRgb kWarning = 0xfff09e9f, kChoiceBack = 0xfffff3c4;
 constexpr const char* kSection = "Options";
 
 struct ImportTool {
@@ -92,6 +93,7 @@ tmClipImport::tmClipImport(grid::Grid& destination)
     allow = false;
     openChooser(column);
   });
+  grid_->viewport()->installEventFilter(this);
   connect(grid_, &grid::Grid::currentChanged, this,
           [this](int row, int column) { find_->setText(row > 1 ? grid_->text(row, column) : QString()); });
 
@@ -187,8 +189,9 @@ void tmClipImport::load(QList<QStringList> rows) {
     const int row = grid_->addRow();
     for (qsizetype i = 0; i < cells.size(); ++i) grid_->setText(row, int(i) + 1, cells[i]);
   }
-  answer_->setText(
-      QString("%1 dòng, %2 cột. Bấm vào dòng 1 để chọn cột nhận dữ liệu.").arg(rows.size()).arg(columns));
+  answer_->setText(QString("%1 dòng, %2 cột. Bấm vào dòng 1 để chọn cột nhận dữ liệu.")
+                       .arg(grid_->rowCount() - 1)
+                       .arg(columns));
 }
 
 QList<QStringList> tmClipImport::rows() const {
@@ -210,7 +213,7 @@ void tmClipImport::toUnicode() {
 
 void tmClipImport::replace() {
   const int column = grid_->currentColumn();
-  if (column == 0) return ShowInfoMsg("Phải xác định cột dữ liệu cần Tìm và Thay thế dữ liệu");
+  if (column == 0) return ShowInfoMsg("Phải xác định cộ dữ liệu cần Tìm và Thay thế dữ liệu");
   const QString wanted = find_->text();
   for (int row = 2; row <= grid_->rowCount(); ++row)
     if (grid_->text(row, column) == wanted) grid_->setText(row, column, with_->text());
@@ -223,6 +226,16 @@ void tmClipImport::removeRow() {
 void tmClipImport::clearCells() { load({}); }
 
 // --- What they feed --------------------------------------------------------------------------------------
+
+/// One click into the row of choices is enough to open a list.
+bool tmClipImport::eventFilter(QObject* object, QEvent* event) {
+  const int column = grid_->currentColumn();
+  if (event->type() == QEvent::MouseButtonRelease && grid_->currentRow() == 1 &&
+      grid_->cellRect(1, column).contains(static_cast<QMouseEvent*>(event)->position().toPoint()))
+    QMetaObject::invokeMethod(
+        this, [this, column] { openChooser(column); }, Qt::QueuedConnection);
+  return QDialog::eventFilter(object, event);
+}
 
 void tmClipImport::openChooser(int column) {
   if (!destination_) return;
@@ -288,11 +301,17 @@ void tmClipImport::update() {
                                   ? importByCode(imported, columns, *destination_)
                                   : importInOrder(imported, columns, *destination_,
                                                   fromTop_->isChecked() ? 1 : destination_->currentRow());
-  for (int row = 2; row <= grid_->rowCount(); ++row)
-    grid_->setRowColours(row, result.unknownRows.contains(row - 2) ? QColor::fromRgb(kWarning) : QColor());
+  for (int row = 2; row <= grid_->rowCount(); ++row) {
+    grid_->setRowColours(row, {});
+    for (int column = 1; column <= grid_->columnCount(); ++column) grid_->setCellColours(row, column, {});
+  }
+  const QColor warning = QColor::fromRgb(kWarning);
+  for (const int row : result.unknownRows) grid_->setRowColours(row + 2, warning);
+  for (const auto& [row, column] : result.refused) grid_->setCellColours(row + 2, column + 1, warning);
   QString answer = QString("Đã cập nhật %1 ô").arg(result.cells);
-  if (result.refused > 0) answer += QString(", %1 ô không nhận được").arg(result.refused);
+  if (!result.refused.isEmpty()) answer += QString(", %1 ô không nhận được").arg(result.refused.size());
   if (!result.unknownRows.isEmpty())
-    answer += QString(", %1 dòng không tìm thấy mã (tô màu)").arg(result.unknownRows.size());
+    answer += QString(", %1 dòng không tìm thấy mã").arg(result.unknownRows.size());
+  if (!result.refused.isEmpty() || !result.unknownRows.isEmpty()) answer += " (tô màu)";
   answer_->setText(answer + '.');
 }

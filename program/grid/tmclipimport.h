@@ -27,6 +27,9 @@ class tmClipImport : public QDialog {
   void recallChoices();                                    ///< of the last import into this grid
   void update();
 
+ protected:
+  bool eventFilter(QObject* object, QEvent* event) override;
+
  private:
   void runTool(const ui::Tool& tool);
   void readFile();

@@ -6,12 +6,19 @@
 #include "program/common/catalogue.h"
 #include "program/common/commands.h"
 #include "program/common/gridhelpers.h"
+#include "program/common/mainwindow.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
 #include "widgets/progress.h"
 
 using gridservices::ClipRecord;
 using gridservices::Records;
+
+namespace {
+
+constexpr char kPrintCentre[] = "rep_rpt", kRecord[] = "udeHoso";
+
+}  // namespace
 
 // clang-format off
 const ToolOf<udeClipboard> udeClipboard::kTools[] = {
@@ -25,13 +32,14 @@ udeClipboard::udeClipboard()
     : ChildWindow("Clipboard", Right::None),
       students_(new QRadioButton("Sinh viên")),
       staff_(new QRadioButton("Giảng viên")) {
-  // Forms and records are windows of other subsystems.
-  const CommandRegistry& commands = CommandRegistry::instance();
-  if (commands.find("rep_rpt"))
-    addTool({.key = "in", .caption = "In Mẫu biểu", .icon = "print"}, Right::None, [this] { print(); });
-  if (commands.find("udeHoso"))
-    addTool({.key = "edit", .caption = "Xem - Hiệu chỉnh hồ sơ", .icon = "edit"}, Right::None,
-            [this] { openRecord(); });
+  // Windows of other subsystems are offered once they are there.
+  const auto offer = [this](const char* command, const ui::Tool& tool, void (udeClipboard::*run)()) {
+    if (CommandRegistry::instance().find(command))
+      addTool(tool, Right::None, [this, run] { (this->*run)(); });
+  };
+  offer(kPrintCentre, {.key = "in", .caption = "In Mẫu biểu", .icon = "print"}, &udeClipboard::print);
+  offer(kRecord, {.key = "edit", .caption = "Xem - Hiệu chỉnh hồ sơ", .icon = "edit"},
+        &udeClipboard::openRecord);
   setTools(kTools);
   auto* kinds = new QWidget;
   auto* line = new QHBoxLayout(kinds);
@@ -91,23 +99,25 @@ void udeClipboard::load() {
   grid_->numberRows();
 }
 
-void udeClipboard::print() { runCommand("rep_rpt", {}); }
+void udeClipboard::print() { runCommand(kPrintCentre, currentChoice()); }
 
 void udeClipboard::openRecord() {
   const QString code = grid_->rowKey(grid_->currentRow());
-  if (!code.isEmpty())
-    runCommand("udeHoso", {.kind = kind_ == Records::Students ? "sv" : "gv", .code = code});
+  if (!code.isEmpty()) runCommand(kRecord, {.kind = kind_ == Records::Students ? "sv" : "gv", .code = code});
 }
 
 void udeClipboard::drop() {
-  if (const int row = grid_->currentRow()) {
-    codes().removeAll(grid_->rowKey(row));
-    grid_->removeRow(row);
-    grid_->numberRows();
+  const QList<int> rows = grid_->selectedRows();
+  for (auto row = rows.crbegin(); row != rows.crend(); ++row) {
+    codes().removeAll(grid_->rowKey(*row));
+    grid_->removeRow(*row);
   }
+  grid_->numberRows();
+  LoadClip();
 }
 
 void udeClipboard::dropAll() {
   for (int row = 1; row <= grid_->rowCount(); ++row) codes().removeAll(grid_->rowKey(row));
   grid_->clear();
+  LoadClip();
 }

@@ -10,6 +10,7 @@ class udeClipboard : public ChildWindow {
  public:
   udeClipboard();
   void load();
+  void choose(const TreeChoice&) override { load(); }
   void show(gridservices::Records kind);
   grid::Grid& records() { return *grid_; }
 

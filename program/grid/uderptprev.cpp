@@ -6,9 +6,8 @@ udeRptPrev::udeRptPrev(const report::Document& document, const QString& caption,
   setAttribute(Qt::WA_DeleteOnClose);
   setDocument(document);
   setExportAllowed(mayExport);
-  setWindowTitle(caption == document.title() || document.title().isEmpty()
-                     ? caption
-                     : caption + " - " + document.title());
+  const QString title = document.title().section('\n', 0, 0);
+  setWindowTitle(caption == title || title.isEmpty() ? caption : caption + " - " + title);
   resize(1000, 750);  // where it stands by itself
 }
 

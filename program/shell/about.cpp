@@ -7,7 +7,9 @@
 #include <QVBoxLayout>
 
 #include "program/common/commands.h"
+#include "program/common/messages.h"
 #include "program/common/session.h"
+#include "system/machine.h"
 
 about::about(QWidget* parent) : QDialog(parent) {
   setWindowTitle("Giới thiệu");
@@ -18,7 +20,7 @@ about::about(QWidget* parent) : QDialog(parent) {
   title->setFont(font);
 
   auto* buttons = new QDialogButtonBox;
-  buttons->addButton("Đóng", QDialogButtonBox::RejectRole);
+  buttons->addButton("Đóng", QDialogButtonBox::RejectRole)->setDefault(true);
   connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
   // Deletes timetable data, which is the administrator's alone.
   if (gIsAdmin && CommandRegistry::instance().find("cc_xoatkb")) {
@@ -35,6 +37,13 @@ about::about(QWidget* parent) : QDialog(parent) {
   layout->addWidget(title);
   layout->addWidget(new QLabel("Velmoran " + gVersion + " - " + QSysInfo::prettyProductName()));
   layout->addWidget(new QLabel("Đơn vị sử dụng: " + QString(gDonVi).replace('|', ' ')));
+  if (const QString page = iniFile().read("Update", "Page"); !page.isEmpty()) {
+    auto* link = new QLabel("<a href='update'>Thông tin cập nhật</a>");
+    connect(link, &QLabel::linkActivated, this, [page] {
+      if (!sys::openExternally(page)) ShowErrorMsg("Không mở được trang " + page);
+    });
+    layout->addWidget(link);
+  }
   layout->addSpacing(10);
   layout->addWidget(buttons);
 }

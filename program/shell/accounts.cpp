@@ -1,8 +1,9 @@
 #include "program/shell/accounts.h"
 
-#include <QSet>
+#include <QtConcurrentMap>
 
 #include "program/common/catalogue.h"
+#include "program/common/categories.h"
 #include "program/common/database.h"
 #include "program/common/names.h"
 #include "program/common/session.h"
@@ -54,6 +55,17 @@ sql::Recordset recordsOf(const QStringList& staff) {
                     sql::Params(staff.begin(), staff.end()));
 }
 
+/// The hashes are slow on purpose, so all processors make them.
+void storeHashes(sql::Recordset& records, const QList<NewPassword>& made) {
+  ui::Progress progress(made.size(), "Tạo mật khẩu");
+  const QFuture<QString> hashes = QtConcurrent::mapped(
+      made, [](const NewPassword& person) { return sys::hashPassword(person.password); });
+  for (int i = 0; i < made.size(); ++i) {
+    records.set(records.find("mahs", made[i].staff), "matkhau", hashes.resultAt(i));
+    progress.step();
+  }
+}
+
 NewPassword newPasswordOf(const sql::Row& person) {
   return {person.text("mahs"), person.text("Hoten"), person.text("account"), sys::randomPassword()};
 }
@@ -63,22 +75,22 @@ NewPassword newPasswordOf(const sql::Row& person) {
 QList<Account> loadAccounts(const QString& unit) {
   QList<Account> accounts;
   for (const sql::Row row :
-       db().query("select udeHosoGV.mahs, Hoten, ten, account, accountRight, TKB, quyen, "
+       db().query("select mahs, Hoten, MaChucvu, account, accountRight, TKB, "
                   "case when len(matkhau) > 0 then 1 else 0 end as hasPassword, "
-                  "case when len(Pass) > 0 then 1 else 0 end as hasWebPassword from udeHosoGV "
-                  "left join udeTieuthuc on MaChucvu = ma "
-                  "left join udeRights on udeRights.mahs = udeHosoGV.mahs and menukey = 'nhapdiem' "
-                  "where left(udeHosoGV.mahs, ?) = ? order by udeHosoGV.stt, udeHosoGV.mahs",
+                  "case when len(Pass) > 0 then 1 else 0 end as hasWebPassword, "
+                  "case when exists (select 1 from udeRights where udeRights.mahs = udeHosoGV.mahs and "
+                  "menukey = 'nhapdiem' and quyen = 1) then 1 else 0 end as entersMarks from udeHosoGV "
+                  "where left(mahs, ?) = ? order by stt, mahs",
                   {unit.size(), unit}))
     accounts.append({.staff = row.text("mahs"),
                      .name = row.text("Hoten"),
-                     .position = row.text("ten"),
+                     .position = GetTieuThuc(row.text("MaChucvu")),
                      .account = row.text("account"),
                      .scope = row.text("accountRight").trimmed(),
                      .hasPassword = row.flag("hasPassword"),
                      .hasWebPassword = row.flag("hasWebPassword"),
                      .timetable = row.flag("TKB"),
-                     .entersMarks = row.integer("quyen") == 1});
+                     .entersMarks = row.flag("entersMarks")});
   return accounts;
 }
 
@@ -90,6 +102,13 @@ QString scopeName(const QString& scope) {
     if (code != "0") names += code.size() == 4 ? "Khoá: " + code : GetTenDonViMa(code);
   }
   return names.join(", ");
+}
+
+QStringList knownAccounts() {
+  QStringList accounts;
+  for (const sql::Row row : db().query("select account from udeHosoGV where len(account) > 0"))
+    accounts += row.text(0).trimmed().toUpper();
+  return accounts;
 }
 
 QString accountFromName(const QString& name, const QStringList& taken) {
@@ -109,22 +128,19 @@ QList<NewPassword> saveAccounts(const QList<Account>& changed) {
   }
   QList<NewPassword> made;
   sql::Recordset records = recordsOf(staff);
-  ui::Progress progress(accounts.size(), "Lưu tài khoản");
   for (const Account& person : std::as_const(accounts)) {
-    progress.step();
     const int row = records.find("mahs", person.staff);
     if (row < 0) continue;
     records.set(row, "account", person.account);
     records.set(row, "TKB", person.timetable);
     const bool known = !person.account.isEmpty();
     if (!known || !person.hasWebPassword) records.set(row, "Pass", "");
-    if (!known) {
+    if (!known)
       records.set(row, "matkhau", "");
-    } else if (!person.hasPassword || records.row(row).text("matkhau").isEmpty()) {
+    else if (!person.hasPassword || records.row(row).text("matkhau").isEmpty())
       made += newPasswordOf(records.row(row));
-      records.set(row, "matkhau", sys::hashPassword(made.last().password));
-    }
   }
+  storeHashes(records, made);
   sql::Transaction transaction(db());  // after the hashes, whose slowness must not keep others waiting
   refuseDoubles(accounts);
   records.update();
@@ -139,14 +155,12 @@ QList<NewPassword> replacePasswords(const QStringList& staff, PasswordFor where)
   const bool web = where == PasswordFor::WebPortal;
   QList<NewPassword> made;
   sql::Recordset records = recordsOf(staff);
-  ui::Progress progress(records.rowCount(), "Tạo mật khẩu");
   for (int row = 0; row < records.rowCount(); ++row) {
-    progress.step();
     if (records.row(row).text("account").isEmpty()) continue;
     made += newPasswordOf(records.row(row));
-    const QString& password = made.last().password;
-    records.set(row, web ? "Pass" : "matkhau", web ? ScramblePass(password) : sys::hashPassword(password));
+    if (web) records.set(row, "Pass", ScramblePass(made.last().password));
   }
+  if (!web) storeHashes(records, made);
   sql::Transaction transaction(db());
   records.update();
   if (!web) askForNewOnes(made);

@@ -6,7 +6,7 @@
 namespace shell {
 namespace {
 
-constexpr QRgb kStyleColours[kColourStyles] = {0x2b74c4, 0x1f8a70, 0x5b8c2a, 0xb0781e, 0xc4572b, 0xb83a4b,
+constexpr QRgb kStyleColours[kColourStyles] = {0x24508f, 0x1f8a70, 0x5b8c2a, 0xb0781e, 0xc4572b, 0xb83a4b,
                                                0xa0408c, 0x7350b8, 0x4a5fc1, 0x2b74c4, 0x1d8fa8, 0x5a6b7b};
 
 /// Colours lie in the file as blue, green, red.

@@ -17,6 +17,7 @@
 namespace {
 
 constexpr int kHeight = 46;
+constexpr int kRoomForNames = 860;  ///< in a narrower window the place belongs to what waits for the user
 
 QToolButton* pictureButton(const QString& tip) {
   auto* button = new QToolButton;
@@ -44,6 +45,7 @@ Banner::Banner()
     : logo_(pictureButton("Chọn Logo 100x100")),
       name_(new QLabel),
       address_(new QLabel),
+      header_(new QLabel),
       user_(new QLabel),
       butYeucau_(counter("mail", "Yêu cầu mới trên web", "sys_web")),
       butDiem_(counter("mark", "Điểm mới nhập qua web", "ql_tdonline")),
@@ -69,6 +71,7 @@ Banner::Banner()
   layout->setContentsMargins(8, 3, 10, 3);
   layout->addWidget(logo_);
   layout->addLayout(school, 1);
+  layout->addWidget(header_);
   layout->addWidget(butYeucau_);
   layout->addWidget(butDiem_);
   layout->addWidget(user_);
@@ -88,6 +91,12 @@ void Banner::showSchool() {
   user_->setText(gHoTen + "\n" + gTenDonVi);
   const QPixmap logo(iniFile().read("Option", "LogoTruong"));
   logo_->setIcon(logo.isNull() ? ui::icon("unit") : QIcon(logo));
+}
+
+void Banner::showHeader(const QPixmap& picture) {
+  header_->setPixmap(picture.isNull() ? picture
+                                      : picture.scaled(kRoomForNames / 2, kHeight, Qt::KeepAspectRatio,
+                                                       Qt::SmoothTransformation));
 }
 
 void Banner::chooseLogo() {
@@ -113,10 +122,7 @@ void Banner::showCounter(QPushButton* button, int count) {
   photo_->hide();
 }
 
-/// In a narrow window the room belongs to what waits for the user.
 void Banner::resizeEvent(QResizeEvent* event) {
   QWidget::resizeEvent(event);
-  constexpr int kRoomForNames = 860;
-  name_->setVisible(width() >= kRoomForNames);
-  address_->setVisible(width() >= kRoomForNames);
+  for (QLabel* label : {name_, address_, header_}) label->setVisible(width() >= kRoomForNames);
 }

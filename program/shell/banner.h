@@ -14,6 +14,8 @@ class Banner : public QWidget {
 
   /// Takes name, address and logo from the settings.
   void showSchool();
+  /// The user's own picture beside them.
+  void showHeader(const QPixmap& picture);
   void showPhoto(const QPixmap& photo, const QString& code);
   void showRequests(int count);
   void showMarks(int count);
@@ -26,7 +28,7 @@ class Banner : public QWidget {
   void showCounter(QPushButton* button, int count);
 
   QToolButton* logo_;
-  QLabel *name_, *address_, *user_;
+  QLabel *name_, *address_, *header_, *user_;
   QPushButton *butYeucau_, *butDiem_;
   QToolButton* photo_;
   QString photoOf_;

@@ -2,12 +2,16 @@
 
 #include "program/common/catalogue.h"
 #include "program/common/database.h"
+#include "program/common/mainwindow.h"
 #include "program/common/names.h"
 #include "program/common/recordfilters.h"
 #include "program/common/session.h"
 
 namespace shell {
 namespace {
+
+/// As it stands on the file, such as "00042".
+QString fileNumber(int number) { return number ? QString::number(number).rightJustified(5, '0') : QString(); }
 
 ClipRecord recordOf(const sql::Row& row) {
   const QString code = row.text("mahs").trimmed();
@@ -16,8 +20,17 @@ ClipRecord recordOf(const sql::Row& row) {
           .className = GetThongTinLop(code).name,
           .name = row.text("HoTen"),
           .birthDate = row.text("ngaySinh"),
-          .number = isApplicant ? row.text("sohs").rightJustified(5, '0') : row.text("masv"),
+          .number = isApplicant ? fileNumber(row.integer("sohs")) : row.text("masv"),
           .archived = row.flag("luu")};
+}
+
+/// A file number is known whole, of every other field a part.
+Condition holds(const QString& field, const QString& text) {
+  const QString column = db().column("udeHoSoSV", field);
+  if (field != "sohs") return {column + " like ?", {'%' + text + '%'}};
+  bool isNumber = false;
+  const int number = text.toInt(&isNumber);
+  return isNumber ? Condition{column + " = ?", {number}} : anyOf({});
 }
 
 }  // namespace
@@ -50,15 +63,19 @@ ui::ComboItems searchFields() {
 }
 
 QStringList findRecords(const QString& field, const QString& text) {
-  const bool isNumber = field == "sohs";
-  const Condition where =
-      BuildHoSoFilter() && Condition{db().column("udeHoSoSV", field) + (isNumber ? " = ?" : " like ?"),
-                                     {isNumber ? text : '%' + text + '%'}};
+  const Condition where = BuildHoSoFilter() && holds(field, text);
   QStringList codes;
   for (const sql::Row row :
        db().query("select mahs from udeHoSoSV where " + where.sql + " order by tenviet, mahs", where.values))
     codes += row.text(0).trimmed();
   return codes;
+}
+
+QString nothingFound() {
+  const bool filtered =
+      !gListChoice.recordKinds.isEmpty() || !gListChoice.cohorts.isEmpty() || !gListChoice.classes.isEmpty();
+  return QString("Không tìm thấy hồ sơ phù hợp.") +
+         (filtered ? "\nChỉ tìm trong loại hồ sơ và khoá đang chọn ở cây bên trái." : "");
 }
 
 void addToClipboard(const QStringList& codes) {

@@ -1,4 +1,5 @@
 #pragma once
+#include <QColor>
 #include <QList>
 #include <QStringList>
 
@@ -12,6 +13,8 @@ struct ClipRecord {
   QString number;  ///< student number; of an applicant the number of his file
   bool archived = false;
 };
+constexpr QColor kArchivedColour(0xe0, 0xe0, 0xe0);
+
 struct ClipRecords {
   QList<ClipRecord> records;  ///< in the order of the codes
   QStringList missing;        ///< codes without a record
@@ -24,6 +27,8 @@ ui::ComboItems searchFields();
 /// Codes of the records whose field holds the text (a file number: is the text), by name. The main window's
 /// filters and the user's scope hold here, too.
 QStringList findRecords(const QString& field, const QString& text);
+/// For who found nothing; names the filters where they may be the reason.
+QString nothingFound();
 
 /// Puts the codes into the clipboard that are not there yet.
 void addToClipboard(const QStringList& codes);

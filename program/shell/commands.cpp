@@ -3,17 +3,16 @@
 #include <QApplication>
 
 #include "program/common/mainwindow.h"
-#include "program/common/messages.h"
 #include "program/shell/about.h"
 #include "program/shell/admincommands.h"
 #include "program/shell/clipboardlist.h"
 #include "program/shell/frmghichu.h"
 #include "program/shell/frmthongbao.h"
+#include "program/shell/helpwindow.h"
 #include "program/shell/qelskin.h"
 #include "program/shell/udefind.h"
 #include "program/shell/udemain.h"
 #include "program/shell/udeoption.h"
-#include "system/machine.h"
 
 namespace {
 
@@ -24,18 +23,13 @@ auto on(void (udeMain::*action)()) {
   };
 }
 
-/// A window whose saving the main window follows.
+/// A window that changes how the main window looks, some of it without being saved.
 template <class Window>
 QWidget* followed() {
   auto* window = new Window;
   if (udeMain* main = udeMain::instance())
-    QObject::connect(window, &Window::saved, main, &udeMain::showSchool);
+    QObject::connect(window, &QDialog::finished, main, &udeMain::showSchool);
   return window;
-}
-
-void openHelp(const TreeChoice&) {
-  const QString path = sys::appFolder() + "VELMORAN.chm";
-  if (!sys::openExternally(path)) throw Refusal("Không mở được tệp trợ giúp " + path);
 }
 
 void sortClip(const TreeChoice&) {
@@ -51,14 +45,19 @@ void shell::addCommands(CommandRegistry& registry) {
     registry.add({.key = key, .caption = caption, .opens = Opens::Action, .icon = icon, .action = action});
   };
   add("sys_exit", "Thoát", "exit", [](const TreeChoice&) { QApplication::closeAllWindows(); });
-  add("help_help", "Trợ giúp", "help", openHelp);
   add("dong", "Đóng cửa sổ", "close", on(&udeMain::closeCurrentWindow));
   add("cay", "Cây đơn vị", "tree", on(&udeMain::toggleTree));
   add("clip", "Clipboard", "paste", on(&udeMain::toggleClipboard));
   add("clip_dong", "Đóng danh sách Clipboard", "close", on(&udeMain::toggleClipboard));
+  add("clip_dotim", "Dò tìm trên cây", "tree", [](const TreeChoice& record) { FindTreeNode(record.code); });
   add("clip_sx", "Sắp xếp theo tên", "down", sortClip);
   add("nh_ds", "Đọc lại danh sách nhóm", "refresh", [](const TreeChoice&) { updateStudyGroups(); });
-  add("xt_online", "Đăng ký trực tuyến", "web", on(&udeMain::toggleRegistrations));
+  registry.add({.key = "xt_online",
+                .caption = "Đăng ký trực tuyến",
+                .opens = Opens::Action,
+                .rights = Right::Edit | Right::Delete | Right::Print,
+                .icon = "web",
+                .action = on(&udeMain::toggleRegistrations)});
 
   registry.add({.key = "sys_option",
                 .caption = "Tuỳ chọn hệ thống",
@@ -76,6 +75,11 @@ void shell::addCommands(CommandRegistry& registry) {
                 .opens = Opens::Floating,
                 .icon = "bell",
                 .window = [](const TreeChoice&) { return new frmthongbao; }});
+  registry.add({.key = "help_help",
+                .caption = "Trợ giúp",
+                .opens = Opens::Floating,
+                .icon = "help",
+                .window = [](const TreeChoice&) { return new HelpWindow; }});
   registry.add({.key = "help_about",
                 .caption = "Giới thiệu",
                 .opens = Opens::Dialog,

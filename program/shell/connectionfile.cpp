@@ -5,11 +5,17 @@
 namespace shell {
 
 sql::Login readLogin(const sys::SettingsFile& file) {
+  sql::Login login{.server = file.read("qelServer", "Sql_Server"),
+                   .database = file.read("qelServer", "Sql_Database"),
+                   .user = file.read("qelServer", "Sql_User")};
   const QString sealed = file.read("qelServer", "Sql_Password");
-  return {.server = file.read("qelServer", "Sql_Server"),
-          .database = file.read("qelServer", "Sql_Database"),
-          .user = file.read("qelServer", "Sql_User"),
-          .password = sealed.isEmpty() ? QString() : machineSealer().open(sealed).value_or(QString())};
+  if (sealed.isEmpty()) return login;
+  try {
+    login.password = machineSealer().open(sealed).value_or(QString());
+  } catch (const std::runtime_error& failure) {
+    qWarning("password of the connection: %s", failure.what());  // it can be typed again
+  }
+  return login;
 }
 
 void writeLogin(sys::SettingsFile& file, const sql::Login& login) {
@@ -18,6 +24,10 @@ void writeLogin(sys::SettingsFile& file, const sql::Login& login) {
   file.write("qelServer", "Sql_User", login.user);
   file.write("qelServer", "Sql_Password",
              login.password.isEmpty() ? QString() : machineSealer().seal(login.password));
+}
+
+QString connectionLine(const sql::Login& login) {
+  return "Máy chủ: " + login.server.toUpper() + " || Dữ liệu: " + login.database;
 }
 
 QString referenceFile(const QString& server) {

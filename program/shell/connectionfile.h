@@ -9,6 +9,9 @@ namespace shell {
 sql::Login readLogin(const sys::SettingsFile& file);
 void writeLogin(sys::SettingsFile& file, const sql::Login& login);
 
+/// Names the connection in use, as the start form and the status bar show it.
+QString connectionLine(const sql::Login& login);
+
 /// The settings file that the administrator leaves in the shared folder of the database server's machine.
 QString referenceFile(const QString& server);
 

@@ -1,7 +1,9 @@
 #include "program/shell/dispatcher.h"
 
 #include <QDialog>
+#include <QKeyEvent>
 #include <QPointer>
+#include <QScreen>
 
 #include "program/common/audit.h"
 #include "program/common/childwindow.h"
@@ -12,6 +14,21 @@
 #include "widgets/windowarea.h"
 
 namespace shell {
+namespace {
+
+/// Over the middle of the main window, where dialogs appear too, and ready for typing.
+void showAbove(QWidget& owner, QWidget& window) {
+  window.setParent(&owner, Qt::Dialog);
+  window.setAttribute(Qt::WA_DeleteOnClose);
+  if (!window.testAttribute(Qt::WA_Resized)) window.adjustSize();
+  const QPoint middle = owner.frameGeometry().center() - window.rect().center();
+  const QPoint corner = owner.screen()->availableGeometry().topLeft();
+  window.move(std::max(middle.x(), corner.x()), std::max(middle.y(), corner.y()));
+  window.show();
+  window.activateWindow();
+}
+
+}  // namespace
 
 QString missingChoice(const Command& command, const TreeChoice& choice) {
   const bool isClass = choice.kind == "lo";
@@ -39,8 +56,10 @@ void Dispatcher::run(const QString& key, const TreeChoice& choice) {
   const Command* command = CommandRegistry::instance().find(key);
   if (!command) return;
   if (!mayGive(*command)) return ShowNoRightMsg();
-  if (const QString missing = missingChoice(*command, choice); !missing.isEmpty())
-    return ShowInfoMsg(missing);
+  if (const QString missing = missingChoice(*command, choice); !missing.isEmpty()) {
+    ShowInfoMsg(missing);
+    return showTree_();
+  }
 
   gMenuKey = key;
   WriteAudit("Chương trình chính -> " + choice.name + " -> " + command->caption);
@@ -50,6 +69,22 @@ void Dispatcher::run(const QString& key, const TreeChoice& choice) {
     ShowError(failure, key + ")-RunCommand");
   }
 }
+
+namespace {
+
+/// Esc closes a floating window when nothing in it needed the key.
+class ClosedByEscape : public QObject {
+ public:
+  explicit ClosedByEscape(QWidget* window) : QObject(window) { window->installEventFilter(this); }
+  bool eventFilter(QObject* window, QEvent* event) override {
+    const bool escape =
+        event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape;
+    if (escape) static_cast<QWidget*>(window)->close();
+    return escape;
+  }
+};
+
+}  // namespace
 
 void Dispatcher::open(const Command& command, const TreeChoice& choice) {
   if (command.opens == Opens::Once)
@@ -68,6 +103,7 @@ void Dispatcher::open(const Command& command, const TreeChoice& choice) {
 
   QWidget* window = command.window(choice);
   window->setObjectName(command.key);
+  if (command.opens == Opens::Floating || command.opens == Opens::Anew) new ClosedByEscape(window);
   switch (command.opens) {
     case Opens::Dialog: {
       const std::unique_ptr<QWidget> owner(window);
@@ -76,9 +112,7 @@ void Dispatcher::open(const Command& command, const TreeChoice& choice) {
     }
     case Opens::Floating:
     case Opens::Anew:
-      window->setParent(area_.window(), Qt::Tool);
-      window->setAttribute(Qt::WA_DeleteOnClose);
-      return window->show();
+      return showAbove(*area_.window(), *window);
     case Opens::NewEach:
       window->setWindowTitle(window->windowTitle() + " - " + choice.name);
       [[fallthrough]];

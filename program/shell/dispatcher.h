@@ -11,12 +11,15 @@ namespace shell {
 /// an open one to the front.
 class Dispatcher {
  public:
-  explicit Dispatcher(ui::WindowArea& area) : area_(area) {}
+  /// `showTree` is called when the user has to choose something there first.
+  Dispatcher(ui::WindowArea& area, std::function<void()> showTree)
+      : area_(area), showTree_(std::move(showTree)) {}
   void run(const QString& key, const TreeChoice& choice);
 
  private:
   void open(const Command& command, const TreeChoice& choice);
   ui::WindowArea& area_;
+  std::function<void()> showTree_;
 };
 
 /// What a command misses in the tree, as a sentence for the user; empty when it can run.

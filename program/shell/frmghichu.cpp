@@ -9,8 +9,8 @@ constexpr struct {
   const char* meaning;
   QRgb colour;
 } kLegend[] = {
-    {"Học lần 1", 0xffffff}, {"Học lại", 0xbccff9},  {"Thi lại", 0xd8abe0}, {"Cấm thi", 0xf09e9f},
-    {"Chưa thi", 0xffe0c0},  {"Miễn thi", 0x80ff80}, {"Lưu trữ", 0xe0e0e0},
+    {"Học lần 1", 0xffffff}, {"Học lại", 0xbccff9},  {"Thi lại", 0xd8abe0}, {"Cấm thi", 0xf4cf9c},
+    {"Chưa thi", 0x8080ff},  {"Miễn thi", 0xc0c0c0}, {"Lưu trữ", 0xffff00},
 };
 
 }  // namespace

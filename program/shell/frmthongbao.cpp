@@ -7,20 +7,24 @@
 #include <QVBoxLayout>
 
 #include "program/common/audit.h"
+#include "program/common/memo.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
+#include "program/common/settings.h"
 #include "program/shell/frmdnload.h"
-#include "program/shell/notices.h"
 
 QString frmthongbao::gThongBaoDaXem;
 
-frmthongbao::frmthongbao() : text_(new QPlainTextEdit), txtPath_(new QLineEdit) {
+frmthongbao::frmthongbao()
+    : text_(new QPlainTextEdit), txtPath_(new QLineEdit), notice_(shell::readNotice()) {
   setWindowTitle("Thông báo");
-  const shell::Notice notice = shell::readNotice();
-  sent_ = notice.sent;
-  text_->setPlainText(notice.text);
+  text_->setPlainText(notice_.text);
   text_->setReadOnly(!gIsAdmin);
-  txtPath_->setText(notice.update);
+  // It comes up by itself, perhaps while somebody types marks.
+  setAttribute(Qt::WA_ShowWithoutActivating, !gIsAdmin);
+  limitLength(*text_, kLongestSetting);
+  txtPath_->setText(notice_.update);
+  txtPath_->setMaxLength(kLongestSetting);
   txtPath_->setReadOnly(!gIsAdmin);
   txtPath_->setPlaceholderText("Đường dẫn hoặc địa chỉ web của bộ cài nâng cấp");
 
@@ -36,7 +40,7 @@ frmthongbao::frmthongbao() : text_(new QPlainTextEdit), txtPath_(new QLineEdit) 
       }
     });
   };
-  const bool canUpdate = !notice.update.isEmpty();
+  const bool canUpdate = !notice_.update.isEmpty();
   if (canUpdate && !gIsAdmin) addButton("Nâng cấp", &frmthongbao::update);
   buttons->addStretch();
   if (gIsAdmin) {
@@ -61,12 +65,12 @@ void frmthongbao::send() {
 }
 
 void frmthongbao::acknowledge() {
-  shell::acknowledgeNotice();
+  shell::acknowledge(notice_);
   finish("Đã xem");
 }
 
 void frmthongbao::postpone() {
-  gThongBaoDaXem = sent_;
+  gThongBaoDaXem = notice_.sent;
   finish("Để sau");
 }
 

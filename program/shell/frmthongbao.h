@@ -1,6 +1,8 @@
 #pragma once
 #include <QWidget>
 
+#include "program/shell/notices.h"
+
 class QLineEdit;
 class QPlainTextEdit;
 
@@ -23,5 +25,5 @@ class frmthongbao : public QWidget {
 
   QPlainTextEdit* text_;
   QLineEdit* txtPath_;
-  QString sent_;
+  shell::Notice notice_;
 };

@@ -2,11 +2,11 @@
 
 #include <QComboBox>
 #include <QFormLayout>
-#include <QGuiApplication>
 #include <QIntValidator>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPlainTextEdit>
+#include <QProgressDialog>
 #include <QPushButton>
 #include <QSplitter>
 
@@ -16,7 +16,6 @@
 #include "program/common/messages.h"
 #include "program/common/session.h"
 #include "widgets/passwordbox.h"
-#include "widgets/progress.h"
 
 namespace {
 
@@ -29,12 +28,19 @@ const grid::Column kColumns[] = {
 };
 // clang-format on
 
-const QColor kSent(128, 255, 128), kFailed(255, 128, 255), kArchived(235, 235, 235);
+const QColor kSent(128, 255, 128), kFailed(255, 180, 255), kArchived(235, 235, 235);
 
 QPushButton* button(const char* caption, QLayout& layout) {
   auto* made = new QPushButton(caption);
   layout.addWidget(made);
   return made;
+}
+
+void tellFailures(const QStringList& failures) {
+  constexpr qsizetype kShown = 10;
+  QString text = "Gửi không thành công cho địa chỉ email: \n" + failures.mid(0, kShown).join('\n');
+  if (failures.size() > kShown) text += QString("\n... và %1 địa chỉ khác").arg(failures.size() - kShown);
+  ShowErrorMsg(text);
 }
 
 }  // namespace
@@ -83,7 +89,9 @@ QWidget* GuiEmail::buildText() {
   layout->setContentsMargins(0, 0, 0, 0);
   title_ = new QComboBox;
   title_->setEditable(true);
+  title_->lineEdit()->setMaxLength(250);
   title_->setInsertPolicy(QComboBox::NoInsert);
+  title_->setCompleter(nullptr);  // a new title that begins like an old one must not become it
   layout->addWidget(new QLabel("Tiêu đề:"));
   layout->addWidget(title_);
   layout->addWidget(new QLabel("1. Nội dung email:"));
@@ -113,7 +121,7 @@ QWidget* GuiEmail::buildRecipients() {
   auto* buttons = new QHBoxLayout;
   layout->addLayout(buttons);
   connect(button("Xóa", *buttons), &QPushButton::clicked, this, &GuiEmail::dropSelected);
-  buttons->addStretch(1);
+  buttons->addWidget(account_ = new QLabel, 1);
   connect(button("GỬI EMAIL", *buttons), &QPushButton::clicked, this, [this] { run(&GuiEmail::send); });
   connect(button("Xong", *buttons), &QPushButton::clicked, this, &QWidget::close);
   return box;
@@ -140,14 +148,22 @@ void GuiEmail::LoadRecipients(const QStringList& students) {
     grid_->setText(row, "a4", person.email);
     if (person.archived) grid_->setRowColours(row, kArchived);
   }
+  countRecipients();
+}
+
+void GuiEmail::countRecipients() {
   grid_->numberRows();
+  int reachable = 0;
+  for (int row = 1; row <= grid_->rowCount(); ++row) reachable += grid_->text(row, "a4").contains('@');
+  account_->setText(QString("%1 người nhận, %2 có Email").arg(grid_->rowCount()).arg(reachable));
 }
 
 void GuiEmail::loadTitles() {
+  // A school without a web portal has no place for templates, and can send all the same.
+  const QStringList titles = gSqlLoginDK.server.isEmpty() ? QStringList() : shell::mailTemplates();
   const QString title = title_->currentText();
   title_->clear();
-  // A school without a web portal has no place for templates, and can send all the same.
-  if (!gSqlLoginDK.server.isEmpty()) title_->addItems(shell::mailTemplates());
+  title_->addItems(titles);
   title_->setCurrentText(title);
 }
 
@@ -172,6 +188,8 @@ shell::MailAccount GuiEmail::account() const {
 }
 
 void GuiEmail::saveTemplate() {
+  shell::saveSenderName(account().senderName);
+  if (written().title.isEmpty()) title_->setFocus();
   shell::saveMailTemplate(written());
   loadTitles();
   ShowInfoMsg("Da luu noi dung email");
@@ -188,7 +206,7 @@ void GuiEmail::deleteTemplate() {
 void GuiEmail::dropSelected() {
   const QList<int> rows = grid_->selectedRows();
   for (auto row = rows.crbegin(); row != rows.crend(); ++row) grid_->removeRow(*row);
-  grid_->numberRows();
+  countRecipients();
 }
 
 void GuiEmail::send() {
@@ -217,28 +235,35 @@ void GuiEmail::sendAll(const shell::MailAccount& account) {
   QHash<QString, const shell::Recipient*> person;
   for (const shell::Recipient& one : std::as_const(people_)) person.insert(one.student, &one);
 
+  // After a pause or a failure the same mail goes on to the others.
+  const QString text = mail.title + '\n' + mail.opening + '\n' + mail.text;
+  if (std::exchange(sent_, text) != text) reached_.clear();
+  const bool again = reached_.isEmpty() ||
+                     AskYesNo(QString("%1 người đã nhận thư này. Gửi lại cho cả họ?").arg(reached_.size()));
+  int sent = 0;
   QStringList failures;
-  ui::Progress progress(grid_->rowCount(), "Gửi email");
-  setEnabled(false);
-  QGuiApplication::setOverrideCursor(Qt::WaitCursor);
+  QProgressDialog progress({}, "Dừng", 0, grid_->rowCount(), this);
+  progress.setWindowTitle(windowTitle());
+  progress.setWindowModality(Qt::WindowModal);
+  progress.setMinimumDuration(0);
+  progress.setMinimumWidth(360);
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     const shell::Recipient& recipient = *person.value(grid_->rowKey(row));
-    progress.step(recipient.email + "...");
-    if (!recipient.email.contains('@')) continue;
+    if (!recipient.email.contains('@') || (!again && reached_.contains(recipient.student))) continue;
+    progress.setLabelText(recipient.email + "...");
+    progress.setValue(row - 1);
+    if (progress.wasCanceled()) break;
     try {
       sender.send(shell::mailTo(recipient, mail, account));
       grid_->setRowColours(row, kSent);
+      reached_.insert(recipient.student);
+      ++sent;
     } catch (const std::runtime_error& failure) {
       grid_->setRowColours(row, kFailed);
       failures += recipient.email + " - " + QString::fromUtf8(failure.what());
     }
-    grid_->viewport()->repaint();
   }
-  QGuiApplication::restoreOverrideCursor();
-  setEnabled(true);
-  if (failures.isEmpty()) return;
-  constexpr qsizetype kShown = 10;
-  QString text = "Gửi không thành công cho địa chỉ email: \n" + failures.mid(0, kShown).join('\n');
-  if (failures.size() > kShown) text += QString("\n... và %1 địa chỉ khác").arg(failures.size() - kShown);
-  ShowErrorMsg(text);
+  progress.reset();
+  account_->setText(QString("Đã gửi %1 thư, %2 thư không gửi được").arg(sent).arg(failures.size()));
+  if (!failures.isEmpty()) tellFailures(failures);
 }

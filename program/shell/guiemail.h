@@ -4,6 +4,7 @@
 #include "program/shell/studentmail.h"
 
 class QComboBox;
+class QLabel;
 class QLineEdit;
 class QPlainTextEdit;
 namespace grid {
@@ -30,11 +31,14 @@ class GuiEmail : public QWidget {
   void saveTemplate();
   void deleteTemplate();
   void dropSelected();
+  void countRecipients();
   void sendAll(const shell::MailAccount& account);
   shell::MailAccount account() const;
   shell::MailTemplate written() const;
 
   QList<shell::Recipient> people_;
+  QSet<QString> reached_;  ///< students who have the mail that is written
+  QString sent_;           ///< its text
   QLineEdit* sender_;
   QLineEdit* address_;
   QLineEdit* password_;
@@ -43,5 +47,6 @@ class GuiEmail : public QWidget {
   QComboBox* title_;
   QPlainTextEdit* opening_;
   QPlainTextEdit* text_;
+  QLabel* account_;  ///< how many there are, and how many got their mail
   grid::Grid* grid_;
 };

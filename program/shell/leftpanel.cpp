@@ -20,6 +20,7 @@
 #include "program/shell/studygroups.h"
 #include "program/upgrade/commands.h"
 #include "widgets/icons.h"
+#include "widgets/style.h"
 #include "widgets/tabstrip.h"
 
 using shell::OrganisationTree;
@@ -44,7 +45,9 @@ ui::ComboItems recordKinds() {
   ui::ComboItems items{{.text = "Tất cả", .key = "TC"},
                        {.text = "Đang theo học", .key = "HT"},
                        {.text = "Hồ sơ lưu trữ", .key = "LT"}};
-  return items + categoryItems("LD");
+  for (const ui::ComboItem& reason : categoryItems("LD"))
+    items.append({.text = reason.text, .key = reason.key, .more = {reason.key}});
+  return items;
 }
 
 ui::ComboItems groupYears() {
@@ -98,6 +101,7 @@ LeftPanel::LeftPanel() : tabs_(new ui::TabStrip), filters_(new QStackedWidget), 
   for (QWidget* page :
        {static_cast<QWidget*>(trees_[0]), static_cast<QWidget*>(trees_[1]), static_cast<QWidget*>(GridNhom_)})
     pages_->addWidget(page);
+  setFocusProxy(trees_[0]);
 
   auto* layout = new QVBoxLayout(this);
   layout->setContentsMargins(0, 0, 0, 0);
@@ -110,6 +114,7 @@ LeftPanel::LeftPanel() : tabs_(new ui::TabStrip), filters_(new QStackedWidget), 
 
 QWidget* LeftPanel::buildRecordFilters() {
   cboKetqua_ = list("cboKetqua", "Loại hồ sơ", 3);
+  cboKetqua_->setHeader({"Loại", "Mã"});
   cboKhoa_ = list("cboKhoa", "Khoá", 2);
   for (ui::ComboList* filter : {cboKetqua_, cboKhoa_}) {
     filter->setTickMode(true);
@@ -138,12 +143,9 @@ ui::Tree* LeftPanel::buildTree(What what) {
   const int index = int(what);
   tree->setFrameShape(QFrame::NoFrame);
   tree->setChildren([this, index](const ui::Node& parent) { return models_[index]->children(parent); });
-  connect(tree, &ui::Tree::nodeSelected, this, [this, index](const QString& key) {
+  connect(tree, &ui::Tree::nodeSelected, this, [this, index] {
     lastTree_ = index;
-    const auto node = trees_[index]->node(key);
-    gListChoice.classes = key.startsWith("no") ? key.mid(2).split(',') : QStringList();
-    // 0 is an office, 2 a faculty that only teaches.
-    emit nodeChosen(!node || node->tag.isNull() || node->tag.toInt() == 1);
+    announceChoice();
   });
   connect(tree, &ui::Tree::menuRequested, this, [this, index](const QString& key, QPoint pos) {
     ui::CommandBar::popup(shell::treePopup(shell::TreeKind(index), key.left(2)), pos,
@@ -162,6 +164,9 @@ grid::Grid* LeftPanel::buildGroups() {
   grid->setEditable(false);
   connect(grid, &grid::Grid::menuRequested, this,
           [this](int row, int column, QPoint at) { showGroupMenu(row, column, at); });
+  connect(grid, &grid::Grid::activated, this, [this](int row) {
+    if (const TreeChoice group = groupIn(row); !group.code.isEmpty()) runCommand("nn_ht", group);
+  });
   return grid;
 }
 
@@ -171,8 +176,11 @@ void LeftPanel::UpdateTree() {
   tabs_->setTabShown(kTabs[1], !isTeacher);
   tabs_->setTabShown(kTabs[2], !isTeacher);
   fillFilters();
+  const int lastTree = lastTree_;
   fillTree(What::Classes);
   if (!isTeacher) fillTree(What::ApplicantGroups);
+  lastTree_ = lastTree;
+  announceChoice();
 }
 
 void LeftPanel::fillTree(What what) {
@@ -182,11 +190,20 @@ void LeftPanel::fillTree(What what) {
   const ui::Node root = model->root();
   const auto chosen = tree.currentNode();
   const QString key = chosen ? chosen->key : iniFile().read("option", kLastNode[int(what)], root.key);
-  const int lastTree = lastTree_;
+  const QStringList open = tree.openKeys();
   tree.clearNodes();
   tree.addNode(root);
-  if (!tree.selectPath(model->pathTo(key))) tree.selectPath({root.key});
-  lastTree_ = lastTree;
+  tree.open(root.key);
+  for (const QString& node : open) tree.open(model->keyNow(node));
+  if (!tree.selectPath(model->pathTo(model->keyNow(key)))) tree.select(root.key);
+}
+
+/// What was chosen last also narrows the lists of records.
+void LeftPanel::announceChoice() {
+  gListChoice.classes = choice().classes;
+  const auto node = trees_[lastTree_]->currentNode();
+  // 0 is an office, 2 a faculty that only teaches.
+  emit nodeChosen(!node || node->tag.isNull() || node->tag.toInt() == 1);
 }
 
 void LeftPanel::FindTreeNode(const QString& code) {
@@ -225,13 +242,14 @@ void LeftPanel::fillFilters() {
 void LeftPanel::takeFilters() {
   gListChoice.recordKinds = cboKetqua_->tickedKeys();
   gListChoice.cohorts = cboKhoa_->tickedItems();
-  iniFile().write("Option", "LocKetQua", gListChoice.recordKinds.join(','));
+  rememberHere("Option", "LocKetQua", gListChoice.recordKinds.join(','));
 }
 
 TreeChoice LeftPanel::choice() const {
   const auto node = trees_[lastTree_]->currentNode();
   if (!node) return {};
-  TreeChoice choice{.kind = node->key.left(2), .code = node->key.mid(2), .name = node->caption};
+  TreeChoice choice{
+      .kind = node->key.left(2), .code = node->key.mid(2), .name = models_[lastTree_]->name(node->key)};
   if (choice.kind == "no") {
     choice.classes = choice.code.split(',');
     choice.code.truncate(5);
@@ -243,17 +261,19 @@ void LeftPanel::showTab(const QString& key) {
   const int page = key == kTabs[0] ? 0 : key == kTabs[1] ? 1 : 2;
   pages_->setCurrentIndex(page);
   filters_->setCurrentIndex(page == 2);
-  if (page < 2)
+  if (page < 2) {
     lastTree_ = page;
-  else if (GridNhom_->rowCount() == 0)
+    announceChoice();
+  } else if (GridNhom_->rowCount() == 0) {
     LoadTreeNhom();
+  }
 }
 
 bool LeftPanel::isAdmissionsShown() const { return tabs_->currentKey() == kTabs[1]; }
 void LeftPanel::showAdmissions(bool shown) { tabs_->select(kTabs[shown]); }
 
 void LeftPanel::refresh() {
-  UpdateCSDL();
+  if (!isAdmissionsShown()) UpdateCSDL();
   try {
     LoadLookupCaches();
     UpdateTree();
@@ -275,6 +295,7 @@ void LeftPanel::LoadTreeNhom() try {
       const int heading = GridNhom_->addRow();
       GridNhom_->setRowLevel(heading, grid::Heading);
       GridNhom_->setText(heading, "tenlop", year);
+      GridNhom_->setRowColours(heading, ui::blend(ui::accentColour(), Qt::white, 0.15));
     }
     const int row = GridNhom_->addRow(group.code);
     GridNhom_->setRowLevel(row, grid::Group1);
@@ -287,18 +308,21 @@ void LeftPanel::LoadTreeNhom() try {
   ShowError(failure, ")-LoadTreeNhom");
 }
 
-void LeftPanel::showGroupMenu(int row, int column, QPoint at) {
+/// Nothing on the line of a year.
+TreeChoice LeftPanel::groupIn(int row) const {
   const QString code = GridNhom_->rowKey(row);
-  const TreeChoice group =
-      code.isEmpty() ? TreeChoice()
-                     : TreeChoice{.kind = "nh", .code = code, .name = GridNhom_->text(row, "tenlop")};
+  if (code.isEmpty()) return {};
+  return {.kind = "nh", .code = code, .name = GridNhom_->text(row, "tenlop")};
+}
+
+void LeftPanel::showGroupMenu(int row, int column, QPoint at) {
   openGridMenu({.grid = *GridNhom_,
                 .column = column,
                 .rights = Right::All,
                 .window = "udeMain",
                 .at = at,
                 .tools = shell::studyGroupPopup(),
-                .runTool = [group](const QString& key) { runCommand(key, group); }});
+                .runTool = [group = groupIn(row)](const QString& key) { runCommand(key, group); }});
 }
 
 void LeftPanel::saveChosenNodes() const {

@@ -22,7 +22,7 @@ class LeftPanel : public QWidget {
  public:
   LeftPanel();
 
-  /// Reads both trees within the user's scope; the chosen nodes stay chosen.
+  /// Reads both trees within the user's scope; open and chosen nodes stay so.
   void UpdateTree();
   /// The node chosen last, also while the study groups are in front.
   TreeChoice choice() const;
@@ -49,7 +49,9 @@ class LeftPanel : public QWidget {
   void fillFilters();
   void showTab(const QString& key);
   void takeFilters();
+  void announceChoice();
   void refresh();
+  TreeChoice groupIn(int row) const;
   void showGroupMenu(int row, int column, QPoint at);
 
   ui::TabStrip* tabs_;

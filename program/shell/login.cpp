@@ -20,10 +20,8 @@ void logIn(const QString& typedAccount, const QString& password) {
   if (account.isEmpty()) throw std::runtime_error("Phải có tên người sử dụng");
 
   const sql::Recordset staff = accountRecord(account);
-  // The hash is computed for unknown names too, so that the answer's time doesn't tell which names exist.
-  static const QString nobody = sys::hashPassword("");
-  const QString hash = staff.isEmpty() ? nobody : staff.first().text("matkhau");
-  if (!sys::checkPassword(password, hash) || staff.isEmpty() || password.isEmpty())
+  if (staff.isEmpty()) sys::hashPassword(password);  // or the answer's time would tell which names exist
+  if (staff.isEmpty() || !sys::checkPassword(password, staff.first().text("matkhau")))
     throw std::runtime_error("Kiểm tra lại tên người dùng và mật khẩu truy cập");
 
   setCurrentUser(staff.first());
@@ -31,11 +29,12 @@ void logIn(const QString& typedAccount, const QString& password) {
 
 void loadSchool() {
   LoadOptions();
-  gDonViCapTren = GetConfig("DonViCapTren");
-  gDonVi = GetConfig("DonVi");
-  gDiaChi = GetConfig("qeldiachi");
-  gDienThoai = GetConfig("qeldienthoai");
-  gWebSite = GetConfig("webtruong");
+  const StoredSettings school({"DonViCapTren", "DonVi", "qeldiachi", "qeldienthoai", "webtruong"});
+  gDonViCapTren = school.value("DonViCapTren");
+  gDonVi = school.value("DonVi");
+  gDiaChi = school.value("qeldiachi");
+  gDienThoai = school.value("qeldienthoai");
+  gWebSite = school.value("webtruong");
 
   clsReport& reports = gReport();
   reports.DonViCapTren(gDonViCapTren);
@@ -51,23 +50,19 @@ namespace {
 
 /// The school's web portal, whose connection the portal windows edit.
 void readPortalLogin() {
-  gSqlLoginDK = {.server = GetConfig("qelServerSql_ServerDK", gSqlLoginDK.server),
-                 .database = GetConfig("qelServerSql_DatabaseDK", gSqlLoginDK.database),
-                 .user = GetConfig("qelServerSql_UserDK", gSqlLoginDK.user),
+  const StoredSettings portal({"qelServerSql_ServerDK", "qelServerSql_DatabaseDK", "qelServerSql_UserDK"});
+  gSqlLoginDK = {.server = portal.value("qelServerSql_ServerDK", gSqlLoginDK.server),
+                 .database = portal.value("qelServerSql_DatabaseDK", gSqlLoginDK.database),
+                 .user = portal.value("qelServerSql_UserDK", gSqlLoginDK.user),
                  .password = GetSecretConfig("qelServerSql_PasswordDK", gSqlLoginDK.password)};
 }
 
-/// What the start form shows before anything can be read from the database. A program folder that can't be
-/// written costs the next start these texts, never today's work.
+/// What the start form shows before anything can be read from the database.
 void rememberForStart() {
-  try {
-    iniFile().write("Options", "user", gNhanVien);
-    iniFile().write("Options", "DonVi", gDonVi);
-    iniFile().write("Options", "DiaChi", gDiaChi);
-    iniFile().write("Options", "DienThoai", gDienThoai);
-  } catch (const std::runtime_error& failure) {
-    qWarning("texts of the start form: %s", failure.what());
-  }
+  rememberHere("Options", "user", gNhanVien);
+  rememberHere("Options", "DonVi", gDonVi);
+  rememberHere("Options", "DiaChi", gDiaChi);
+  rememberHere("Options", "DienThoai", gDienThoai);
 }
 
 /// The flag that the list of signed-in users is made of.

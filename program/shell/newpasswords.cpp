@@ -68,6 +68,7 @@ void showNewPasswords(const QList<NewPassword>& passwords) {
   auto* buttons = new QDialogButtonBox;
   QPushButton* print = buttons->addButton("In danh sách", QDialogButtonBox::ActionRole);
   buttons->addButton("Đóng", QDialogButtonBox::AcceptRole);
+  print->setDefault(true);  // a quick Enter must not throw the only list away
   QObject::connect(print, &QPushButton::clicked, list, [list] { preview(*list); });
   QObject::connect(buttons, &QDialogButtonBox::accepted, &dialog, &QDialog::accept);
 

@@ -19,6 +19,6 @@ void sendNotice(const QString& text, const QString& update) {
   SetConfig("daguithongbao", GetServerNowText());
 }
 
-void acknowledgeNotice() { SetConfig("daxemthongbao" + gMaHs, GetServerNowText()); }
+void acknowledge(const Notice& notice) { SetConfig("daxemthongbao" + gMaHs, notice.sent); }
 
 }  // namespace shell

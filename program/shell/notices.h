@@ -13,7 +13,7 @@ struct Notice {
 };
 Notice readNotice();
 void sendNotice(const QString& text, const QString& update);
-/// The current user has read what was sent until now.
-void acknowledgeNotice();
+/// The current user has read this notice; one that was sent meanwhile still waits.
+void acknowledge(const Notice& notice);
 
 }  // namespace shell

@@ -1,5 +1,6 @@
 #include "program/shell/onlinepanel.h"
 
+#include <QApplication>
 #include <QCheckBox>
 #include <QGridLayout>
 #include <QLabel>
@@ -51,7 +52,7 @@ const grid::Column kColumns[] = {
     {"Score_2",        "Môn 2",            50,  Cell::Text, grid::Locked},
     {"Score_3",        "Môn 3",            50,  Cell::Text, grid::Locked},
     {"Score_Average",  "Tổng điểm",        70,  Cell::Text, grid::Locked},
-    {"Result",         "Kết quả",          70,  Cell::Text, grid::Locked},
+    {"Result",         "Kết quả",          90,  Cell::Text, grid::Locked},
     {"CreatedDate",    "Ngày tạo",         120, Cell::Text, grid::Locked},
     {"Note",           "Ghi chú",          120, Cell::Text, grid::Locked},
     {"DtPhuHuynh",     "ĐT phụ huynh",     90,  Cell::Text, grid::Locked},
@@ -72,6 +73,8 @@ const QColor kTakenOver(0xd8, 0xab, 0xe0);
 
 QString shownField(const sql::Row& row, const QString& key) {
   if (key == "BirthDate") return row.date(key).toString("dd/MM/yyyy");
+  if (key == "Sex" && !row[key].isNull()) return row.flag(key) ? "Nam" : "Nữ";
+  if (key == "Result") return row.flag(key) ? "Trúng tuyển" : "";
   if (key == "CreatedDate") return row.dateTime(key).toString("dd/MM/yyyy HH:mm");
   return row.text(key);
 }
@@ -116,6 +119,7 @@ QWidget* OnlinePanel::buildFilters() {
   txtseach_->setPlaceholderText("Họ tên - Mobile - Email, Enter");
   txtGio_ = new QSpinBox;
   txtGio_->setRange(1, 999);
+  txtGio_->setEnabled(false);
   time_ = new QLabel("P");
 
   auto* filters = new QWidget;
@@ -134,10 +138,21 @@ QWidget* OnlinePanel::buildFilters() {
     });
     return button;
   };
-  auto* close = new QToolButton;
-  close->setIcon(ui::icon("close"));
-  close->setAutoRaise(true);
-  close->setToolTip("Đóng");
+  const auto small = [](const char* icon, const char* tip) {
+    auto* button = new QToolButton;
+    button->setIcon(ui::icon(icon));
+    button->setAutoRaise(true);
+    button->setToolTip(tip);
+    return button;
+  };
+  wide_ = small("swap", "Mở rộng hoặc thu hẹp");
+  wide_->setCheckable(true);
+  connect(wide_, &QToolButton::toggled, this, [this](bool wide) {
+    constexpr int kUpToTheName = 4;
+    GridTSonline_->setFrozen(0, wide ? kUpToTheName : 0);
+    emit widened(wide);
+  });
+  QToolButton* close = small("close", "Đóng");
   connect(close, &QToolButton::clicked, this, &OnlinePanel::closed);
 
   auto* buttons = new QHBoxLayout;
@@ -145,6 +160,7 @@ QWidget* OnlinePanel::buildFilters() {
   if (ChuyenHoSoWeb) buttons->addWidget(button("Chuyển", "right", &OnlinePanel::takeOver));
   buttons->addWidget(button("Xóa", "delete", &OnlinePanel::remove));
   buttons->addStretch();
+  buttons->addWidget(wide_);
   buttons->addWidget(close);
   layout->addLayout(buttons, 0, 0, 1, 4);
   layout->addWidget(new QLabel("Ngành"), 1, 0);
@@ -172,6 +188,10 @@ QWidget* OnlinePanel::buildFilters() {
 
   connect(txtseach_, &QLineEdit::returnPressed, this, &OnlinePanel::refresh);
   connect(CboDot_, &ui::ComboList::chosen, this, &OnlinePanel::refresh);
+  for (const QCheckBox* state : {chkMoi_, chkDa_})
+    connect(state, &QCheckBox::clicked, this, &OnlinePanel::refresh);
+  for (const ui::DateBox* day : {bmNgay1_, bmNgay2_})
+    connect(day, &ui::DateBox::dateChanged, this, &OnlinePanel::refresh);
   connect(cboNganh_, &ui::ComboList::chosen, this, [this] {
     SaveComboSetting(kWindow, *cboNganh_);
     refresh();
@@ -180,6 +200,7 @@ QWidget* OnlinePanel::buildFilters() {
     SaveCheckSetting(kWindow, *bmCheck2_);
     savePeriod();
   });
+  connect(bmCheck2_, &QCheckBox::toggled, txtGio_, &QWidget::setEnabled);
   connect(txtGio_, &QSpinBox::editingFinished, this, &OnlinePanel::savePeriod);
   return filters;
 }
@@ -201,8 +222,9 @@ void OnlinePanel::open() {
     return ShowErrorMsg("Không mở được dữ liệu tuyển sinh trực tuyến.\n" + error.message());
   }
   refresh();
-  startClock();
 }
+
+void OnlinePanel::narrow() { wide_->setChecked(false); }
 
 void OnlinePanel::fillLists() {
   cboNganh_->setItems(shell::registeredMajors());
@@ -219,6 +241,8 @@ void OnlinePanel::refresh() try {
                                                         .opening = CboDot_->currentKey(),
                                                         .from = bmNgay1_->date(),
                                                         .to = bmNgay2_->date()});
+  const int place = GridTSonline_->currentColumn();
+  const qint64 current = place ? GridTSonline_->rowId(GridTSonline_->currentRow()) : 0;
   const grid::Grid::Loading loading(*GridTSonline_);
   GridTSonline_->clear();
   for (const sql::Row row : rows) {
@@ -226,8 +250,9 @@ void OnlinePanel::refresh() try {
     for (const grid::Column& column : kColumns)
       GridTSonline_->setText(number, column.key, shownField(row, column.key));
     if (!row.text("mahs").isEmpty()) GridTSonline_->setRowColours(number, kTakenOver);
+    if (row["ID"].integer() == current) GridTSonline_->setCurrentCell(number, place);
   }
-  seconds_ = 0;
+  startClock();
 } catch (const std::exception& failure) {
   clock_.stop();  // or the same box would come again and again
   ShowError(failure, ")-tsOnline");
@@ -274,16 +299,16 @@ void OnlinePanel::savePeriod() {
 }
 
 void OnlinePanel::startClock() {
-  const bool on = bmCheck2_->isChecked();
-  txtGio_->setEnabled(on);
   seconds_ = 0;
+  if (bmCheck2_->isChecked()) return clock_.start();
+  clock_.stop();
   time_->setText("P");
-  on ? clock_.start() : clock_.stop();
 }
 
 void OnlinePanel::tick() {
   if (!isVisible()) return clock_.stop();
-  const int period = txtGio_->value() * 60;
-  time_->setText(QString::number(period - seconds_) + " giây");
-  if (++seconds_ >= period) refresh();
+  const int left = txtGio_->value() * 60 - ++seconds_;
+  time_->setText(QString::number(std::max(left, 0)) + " giây");
+  // Who is typing in a cell is not disturbed.
+  if (left <= 0 && !GridTSonline_->viewport()->isAncestorOf(QApplication::focusWidget())) refresh();
 }

@@ -6,6 +6,7 @@ class QCheckBox;
 class QLabel;
 class QLineEdit;
 class QSpinBox;
+class QToolButton;
 namespace grid {
 class Grid;
 }
@@ -23,9 +24,13 @@ class OnlinePanel : public QWidget {
   /// The panel was opened: lists, the user's choices and the applications are read.
   void open();
   void refresh();
+  /// Leaves room for the windows again.
+  void narrow();
 
  signals:
   void closed();
+  /// The user wants the panel over the whole width, or beside the windows again.
+  void widened(bool wide);
 
  private:
   QWidget* buildFilters();
@@ -45,6 +50,7 @@ class OnlinePanel : public QWidget {
   QLineEdit* txtseach_;
   QSpinBox* txtGio_;
   QLabel* time_;
+  QToolButton* wide_;
   grid::Grid* GridTSonline_;
   QList<std::pair<int, int>> changed_;  ///< cells of the action that is going on
   QTimer clock_;

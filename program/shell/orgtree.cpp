@@ -26,6 +26,13 @@ QList<ui::Node> OrganisationTree::children(const ui::Node& parent) const {
   return children_.value(parent.key);
 }
 
+QString OrganisationTree::keyNow(const QString& key) const {
+  if (key.startsWith("no"))
+    for (const QString& classCode : key.mid(2).split(','))
+      if (const QString cohort = parents_.value("lo" + classCode); !cohort.isEmpty()) return cohort;
+  return key;
+}
+
 QStringList OrganisationTree::pathTo(const QString& key) const {
   QStringList path{key};
   while (parents_.contains(path.first())) path.prepend(parents_.value(path.first()));
@@ -34,6 +41,7 @@ QStringList OrganisationTree::pathTo(const QString& key) const {
 
 void OrganisationTree::add(const QString& parentKey, ui::Node node) {
   parents_.insert(node.key, parentKey);
+  names_.insert(node.key, node.caption);
   children_[parentKey].append(std::move(node));
 }
 
@@ -116,10 +124,11 @@ void OrganisationTree::countPeople() {
 OrganisationTree::Count OrganisationTree::settle(const QString& key) {
   Count total = key.startsWith("lo") ? counts_.value(key.mid(2)) : Count();
   QList<ui::Node> kept;
+  const bool seesUnits = maySee("2");  // a teacher gets classes and the way to them, no empty units
   for (ui::Node node : children_.take(key)) {
     const Count below = settle(node.key);
     node.hasChildren = children_.contains(node.key);
-    if (!node.hasChildren && !maySee(node.key.mid(2))) continue;
+    if (!node.hasChildren && !(maySee(node.key.mid(2)) && (node.key.startsWith("lo") || seesUnits))) continue;
     if (below.all > 0)
       node.caption += what_ == What::Classes
                           ? QString(" (%1)").arg(below.all)

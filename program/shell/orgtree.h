@@ -19,6 +19,10 @@ class OrganisationTree {
 
   ui::Node root() const;
   QList<ui::Node> children(const ui::Node& parent) const;
+  /// Without the number of students that the tree shows behind it.
+  QString name(const QString& key) const { return key == root().key ? root().caption : names_.value(key); }
+  /// The key that a node of an earlier reading has now: a cohort's changes with its classes.
+  QString keyNow(const QString& key) const;
   /// The keys from the root down to a node, for `ui::Tree::selectPath`.
   QStringList pathTo(const QString& key) const;
 
@@ -38,7 +42,7 @@ class OrganisationTree {
 
   What what_;
   QHash<QString, QList<ui::Node>> children_;
-  QHash<QString, QString> parents_;
+  QHash<QString, QString> parents_, names_;
   QHash<QString, Count> counts_;  ///< by class code
 };
 

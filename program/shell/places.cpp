@@ -8,13 +8,18 @@
 namespace shell {
 namespace {
 
+constexpr qsizetype kSchoolCode = 5;
 constexpr const char* kStored[] = {"DP", "TR", "DQ"};
 
 const char* storedKind(PlaceKind kind) { return kStored[int(kind)]; }
 
-/// Rows of old versions have no kind: they are localities.
-QString ofKind(const char* table, PlaceKind kind) {
-  return QString("isnull(nullif(%1.Loai, ''), 'DP') = '%2'").arg(table, storedKind(kind));
+/// The rows of the kind's own tree. Rows of old versions have no kind: they are localities. Schools lie below
+/// the provinces.
+QString shownIn(PlaceKind kind) {
+  const QString own = QString("isnull(nullif(Loai, ''), 'DP') = '%1'").arg(storedKind(kind));
+  return kind == PlaceKind::School
+             ? "(" + own + " or (" + shownIn(PlaceKind::Locality) + " and len(madp) = 2))"
+             : own;
 }
 
 [[noreturn]] void refuse(const char* reason) { throw std::runtime_error(reason); }
@@ -26,18 +31,16 @@ bool exists(const QString& code) {
 }  // namespace
 
 QList<Place> placesBelow(PlaceKind kind, const QString& code) {
-  // Schools lie below the provinces, which are localities.
-  const PlaceKind own = kind == PlaceKind::School && code.isEmpty() ? PlaceKind::Locality : kind;
-  const bool schools = kind == PlaceKind::School && !code.isEmpty();
-  const QString sql =
-      "select p.madp, p.TenDP, case when exists (select 1 from udeDiaPhuong c where " + ofKind("c", kind) +
-      " and len(c.madp) > len(p.madp) and left(c.madp, len(p.madp)) = p.madp) then 1 else 0 end from "
-      "udeDiaPhuong p where " +
-      ofKind("p", own) + " and " + (schools ? "len(p.madp) > ?" : "len(p.madp) = ?") +
-      " and left(p.madp, ?) = ? order by p.madp";
   QList<Place> places;
-  for (const sql::Row row : db().query(sql, {schools ? code.size() : code.size() + 2, code.size(), code}))
-    places.append({row.text(0).trimmed(), row.text(1), row.flag(2)});
+  for (const sql::Row row : db().query("select madp, TenDP from udeDiaPhuong where " + shownIn(kind) +
+                                           " and left(madp, ?) = ? and len(madp) > ? order by madp",
+                                       {code.size(), code, code.size()})) {
+    const QString found = row.text(0).trimmed();
+    if (!places.isEmpty() && found.startsWith(places.last().code))
+      places.last().hasParts |= found != places.last().code;  // whatever lies below a place follows it
+    else
+      places.append({found, row.text(1)});
+  }
   return places;
 }
 
@@ -46,12 +49,13 @@ void addPlace(PlaceKind kind, const QString& code, const QString& name) {
   if (name.isEmpty()) refuse("Phải có tên địa phương");
   if (exists(code)) refuse("Mã địa phương này đã có");
   if (kind == PlaceKind::School) {
-    if (code.size() != 5) refuse("Mã truong phải 5 ký tự");
+    if (code.size() != kSchoolCode) refuse("Mã truong phải 5 ký tự");
   } else if (code.size() != 2 && code.size() != 4 && code.size() != 6) {
     refuse("Mã địa phương phải là 2, 4 hoặc 6 ký tự");
   }
-  if (code.size() >= 4 && !exists(code.left(2))) refuse("Không có mã Tỉnh - Thành phố tương ứng");
-  if (code.size() == 6 && !exists(code.left(4))) refuse("Không có mã Quận - Huyện tương ứng");
+  if (code.size() >= 4 && wayTo(kind, code.left(2)).isEmpty())
+    refuse("Không có mã Tỉnh - Thành phố tương ứng");
+  if (code.size() == 6 && wayTo(kind, code.left(4)).isEmpty()) refuse("Không có mã Quận - Huyện tương ứng");
   db().exec("insert into udeDiaPhuong (madp, TenDP, Loai) values (?, ?, ?)", {code, name, storedKind(kind)});
 }
 
@@ -62,25 +66,27 @@ void renamePlace(const QString& code, const QString& name) {
     refuse("Mã địa phương này chưa có");
 }
 
-void deletePlace(const QString& code) {
+void checkDeletable(const QString& code) {
   if (code.isEmpty()) refuse("Cần xác định dữ liệu muốn xóa !");
   if (db().value("select count(*) from udeDiaPhuong where left(madp, ?) = ? and len(madp) > ?",
                  {code.size(), code, code.size()})
           .integer() > 0)
     refuse("Cần xóa các dữ liệu cấp dưới trước!");
+}
+
+void deletePlace(const QString& code) {
+  checkDeletable(code);
   db().exec("delete from udeDiaPhuong where madp = ?", {code});
 }
 
 QStringList wayTo(PlaceKind kind, const QString& code) {
   QStringList way;
-  if (db().value("select count(*) from udeDiaPhuong p where madp = ? and (" + ofKind("p", kind) +
-                     " or len(madp) = 2)",
-                 {code})
-          .integer() == 0)
-    return way;
-  const int longest = kind == PlaceKind::School ? 2 : int(code.size()) - 1;
-  for (int length = 2; length <= longest && length < code.size(); length += 2) way += code.left(length);
-  return way << code;
+  for (const sql::Row row :
+       db().query("select madp from udeDiaPhuong where " + shownIn(kind) +
+                      " and madp <> '' and left(?, len(madp)) = madp group by madp order by len(madp)",
+                  {code}))
+    way += row.text(0).trimmed();
+  return way.isEmpty() || way.last().size() < code.size() ? QStringList() : way;
 }
 
 int takeSchoolsFromCategories(bool replace) {
@@ -91,7 +97,9 @@ int takeSchoolsFromCategories(bool replace) {
   for (const sql::Row row : stored) rowOf.insert(row.text("madp").trimmed().toUpper(), row.index());
   QSet<QString> taken;
   for (const Category& school : schools) {
-    const QString code = school.code.right(5).toUpper();
+    const QString code = school.code.mid(2).toUpper();
+    if (code.size() != kSchoolCode)
+      continue;  // other items of the group are no schools with a code of their own
     const auto known = rowOf.constFind(code);
     const int row = known == rowOf.constEnd() ? stored.addRow() : *known;
     stored.set(row, "madp", code);

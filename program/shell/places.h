@@ -17,21 +17,24 @@ struct Place {
   bool hasParts = false;  ///< others of the kind lie below it
 };
 
-/// What lies directly below a code; the top level for an empty one.
+/// What lies directly below a code; the top level for an empty one. A place whose own level above is missing
+/// stands one level higher, so that none is out of sight.
 QList<Place> placesBelow(PlaceKind kind, const QString& code);
 
 // These throw std::runtime_error with the text to show when the table doesn't allow the change.
 
 void addPlace(PlaceKind kind, const QString& code, const QString& name);
 void renamePlace(const QString& code, const QString& name);
+/// Refuses a place that others lie below; `deletePlace` does so by itself.
+void checkDeletable(const QString& code);
 void deletePlace(const QString& code);
 
 /// The codes from the top down to this one; empty when there is no such place.
 QStringList wayTo(PlaceKind kind, const QString& code);
 
-/// Brings the schools of the category dictionary (group "H9") into the catalogue: known codes get the
-/// dictionary's name, new ones are added. With `replace` schools that the dictionary doesn't have are taken
-/// out, unless it has none at all. Tells how many schools came over.
+/// Brings the schools of the category dictionary ("H9" and a school's code) into the catalogue: known codes
+/// get the dictionary's name, new ones are added. With `replace` schools that the dictionary doesn't have are
+/// taken out, unless it has none at all. Tells how many schools came over.
 int takeSchoolsFromCategories(bool replace);
 
 }  // namespace shell

@@ -1,6 +1,7 @@
 #include "program/shell/qelskin.h"
 
 #include <QCheckBox>
+#include <QComboBox>
 #include <QFileInfo>
 #include <QGridLayout>
 #include <QGroupBox>
@@ -9,7 +10,6 @@
 
 #include "program/common/session.h"
 #include "system/machine.h"
-#include "widgets/combolist.h"
 #include "widgets/dialogs.h"
 #include "widgets/ribbon.h"
 
@@ -64,8 +64,8 @@ qelSkin::qelSkin(QWidget* parent)
   layout->addLayout(buttons, 4, 0, 1, 2);
 
   connect(standard_, &QCheckBox::toggled, this, &qelSkin::preview);
-  connect(cboColor_, &ui::ComboList::chosen, this, &qelSkin::preview);
-  connect(cboMenu_, &ui::ComboList::chosen, this, &qelSkin::preview);
+  connect(cboColor_, &QComboBox::currentIndexChanged, this, &qelSkin::preview);
+  connect(cboMenu_, &QComboBox::currentIndexChanged, this, &qelSkin::preview);
   connect(save, &QPushButton::clicked, this, [this] {
     this->save();
     accept();
@@ -74,13 +74,14 @@ qelSkin::qelSkin(QWidget* parent)
   preview();
 }
 
-ui::ComboList* qelSkin::buildStyles(const QString& caption, int chosen) {
-  auto* styles = new ui::ComboList;
-  ui::ComboItems items;
-  for (int style = 1; style <= shell::kColourStyles; ++style)
-    items.append({.text = caption + QString::number(style), .number = style});
-  styles->setItems(items);
-  styles->selectNumber(chosen);
+QComboBox* qelSkin::buildStyles(const QString& caption, int chosen) {
+  auto* styles = new QComboBox;
+  QPixmap sample(styles->iconSize());
+  for (int style = 1; style <= shell::kColourStyles; ++style) {
+    sample.fill(shell::styleColour(style));
+    styles->addItem(sample, caption + QString::number(style), style);
+  }
+  styles->setCurrentIndex(styles->findData(chosen));
   return styles;
 }
 
@@ -106,8 +107,8 @@ void qelSkin::showPicture(Picture& picture, const QString& path) {
 
 shell::Appearance qelSkin::appearance() const {
   return {.standard = standard_->isChecked(),
-          .windowStyle = cboColor_->currentNumber(),
-          .menuStyle = cboMenu_->currentNumber(),
+          .windowStyle = cboColor_->currentData().toInt(),
+          .menuStyle = cboMenu_->currentData().toInt(),
           .background = background_.path,
           .header = header_.path};
 }
@@ -123,9 +124,8 @@ void qelSkin::preview() {
 }
 
 void qelSkin::save() {
+  shell::writeAppearance(gNhanVien, appearance());
   before_ = appearance();
-  shell::writeAppearance(gNhanVien, before_);
-  emit saved();
 }
 
 void qelSkin::done(int result) {

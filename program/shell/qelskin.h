@@ -1,16 +1,15 @@
 #pragma once
 #include <QDialog>
-#include <array>
 
 #include "program/shell/appearance.h"
 
 class QCheckBox;
+class QComboBox;
 class QLabel;
 class QPushButton;
 namespace ui {
-class ComboList;
 class Ribbon;
-}  // namespace ui
+}
 
 /// Colours and pictures of the program for the current user at this workstation. Every choice shows at once;
 /// without saving, the former look comes back.
@@ -21,9 +20,6 @@ class qelSkin : public QDialog {
   void save();
   void done(int result) override;
 
- signals:
-  void saved();
-
  private:
   /// A picture with its buttons.
   struct Picture {
@@ -31,7 +27,7 @@ class qelSkin : public QDialog {
     QLabel* view;
     QPushButton *choose, *clear;
   };
-  ui::ComboList* buildStyles(const QString& caption, int chosen);
+  QComboBox* buildStyles(const QString& caption, int chosen);
   Picture buildPicture(const QString& path);
   void showPicture(Picture& picture, const QString& path);
   shell::Appearance appearance() const;
@@ -39,7 +35,7 @@ class qelSkin : public QDialog {
 
   shell::Appearance before_;
   QCheckBox* standard_;
-  ui::ComboList *cboColor_, *cboMenu_;
+  QComboBox *cboColor_, *cboMenu_;
   ui::Ribbon* ribbon_;
   Picture background_, header_;
 };

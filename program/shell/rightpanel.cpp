@@ -13,6 +13,7 @@
 #include "program/common/commands.h"
 #include "program/common/gridhelpers.h"
 #include "program/common/gridmenu.h"
+#include "program/common/memo.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
@@ -37,19 +38,19 @@ const grid::Column kClipColumns[] = {
     {"a4", "Mã HS",        100, Cell::Text},
 };
 const grid::Column kRecordColumns[] = {
-    {"a1", "Hồ sơ", 90,  Cell::Text},
-    {"a2", "",      120, Cell::Text},
-    {"a3", "",      80,  Cell::Text, grid::Right},
+    {"a1", "Nhóm",     76,  Cell::Text},
+    {"a2", "Nội dung", 92,  Cell::Text},
+    {"a3", "Số lượng", 76,  Cell::Text, grid::Right},
 };
 const grid::Column kUserColumns[] = {
-    {"a1", "Tài khoản", 80,  Cell::Text},
-    {"a2", "Tên",       120, Cell::Text},
-    {"a3", "",          110, Cell::Text},
+    {"a1", "Tài khoản", 70, Cell::Text},
+    {"a2", "Tên",       98, Cell::Text},
+    {"a3", "Số lượng",  76, Cell::Text, grid::Right},
 };
 // clang-format on
 
-/// A setting holds no longer text.
-constexpr int kLongestNote = 999;
+const ui::Tool kDrop{.key = "del", .caption = "Loại bỏ hồ sơ", .icon = "delete"};
+const ui::Tool kDropAll{.key = "delall", .caption = "Loại bỏ tất cả hồ sơ", .icon = "clear"};
 
 grid::Grid* list(std::span<const grid::Column> columns) {
   auto* list = new grid::Grid;
@@ -72,6 +73,7 @@ void fill(grid::Grid& list, const QList<shell::SummaryRow>& rows) {
     list.setText(number, "a3", row.third);
     if (row.kind != Kind::Data) list.setRowFont(number, bold);
     if (row.kind == Kind::Heading) list.setRowColours(number, ui::blend(ui::accentColour(), Qt::white, 0.15));
+    list.fitRow(number);
   }
 }
 
@@ -126,20 +128,25 @@ QWidget* RightPanel::buildClipboard() {
   grid_ = list(kClipColumns);
   grid_->setCopyAllowed(true);
   grid_->setObjectName("Grid");
-  connect(grid_, &grid::Grid::menuRequested, this, [this](int row, int column, QPoint at) {
-    const TreeChoice record{.kind = "hs", .code = grid_->rowKey(row), .name = grid_->text(row, "a2")};
+  const auto recordIn = [this](int row) {
+    return TreeChoice{.kind = "hs", .code = grid_->rowKey(row), .name = grid_->text(row, "a2")};
+  };
+  connect(grid_, &grid::Grid::activated, this, [=](int row) { runCommand("clip_dotim", recordIn(row)); });
+  connect(grid_, &grid::Grid::menuRequested, this, [=, this](int row, int column, QPoint at) {
+    const TreeChoice record = recordIn(row);
     openGridMenu({.grid = *grid_,
                   .column = column,
                   .rights = Right::All,
                   .window = "udeMain",
                   .at = at,
-                  .tools = shell::clipboardPopup(),
-                  .runTool = [record](const QString& key) { runCommand(key, record); }});
+                  .tools = QList{kDrop, kDropAll} + shell::clipboardPopup(),
+                  .runTool = [this, record](const QString& key) {
+                    if (key == kDrop.key) return drop(grid_->selectedRows());
+                    if (key == kDropAll.key) return gClipSV.clear(), LoadClip();
+                    runCommand(key, record);
+                  }});
   });
-  connect(grid_, &grid::Grid::deletePressed, this, [this] {
-    for (const int row : grid_->selectedRows()) gClipSV.removeOne(grid_->rowKey(row));
-    LoadClip();
-  });
+  connect(grid_, &grid::Grid::deletePressed, this, [this] { drop(grid_->selectedRows()); });
   auto* clipboard = new QWidget;
   auto* layout = new QVBoxLayout(clipboard);
   layout->setContentsMargins(0, 0, 0, 0);
@@ -154,9 +161,7 @@ QTabWidget* RightPanel::buildPages() {
   TreeTT_->setPlaceholderText("Việc cần nhớ của bạn, hiện lại ở mọi máy");
   TreeTT_->setFrameShape(QFrame::NoFrame);
   TreeTT_->installEventFilter(this);
-  connect(TreeTT_, &QPlainTextEdit::textChanged, this, [this] {
-    if (TreeTT_->toPlainText().size() > kLongestNote) TreeTT_->undo();
-  });
+  limitLength(*TreeTT_, kLongestSetting);
   TreeTK_ = list(kRecordColumns);
   TreeUser_ = list(kUserColumns);
   auto* pages = new QTabWidget;
@@ -202,6 +207,7 @@ bool RightPanel::eventFilter(QObject* watched, QEvent* event) {
 
 void RightPanel::LoadClip() try {
   const shell::ClipRecords clip = shell::readClipRecords(gClipSV);
+  const int current = grid_->currentRow();
   {
     const grid::Grid::Loading loading(*grid_);
     grid_->clear();
@@ -212,10 +218,11 @@ void RightPanel::LoadClip() try {
       grid_->setText(row, "a5", record.birthDate);
       grid_->setText(row, "a3", record.number);
       grid_->setText(row, "a4", record.code);
-      if (record.archived) grid_->setRowColours(row, QColor(0xe0, 0xe0, 0xe0));
+      if (record.archived) grid_->setRowColours(row, shell::kArchivedColour);
     }
     grid_->numberRows();
   }
+  if (current) grid_->setCurrentCell(std::min(current, grid_->rowCount()), "a2");
   count_->setText(clip.records.isEmpty() ? "Clipboard chưa có hồ sơ nào"
                                          : QString("Clipboard: %1 hồ sơ").arg(clip.records.size()));
   if (clip.missing.isEmpty()) return;
@@ -225,11 +232,16 @@ void RightPanel::LoadClip() try {
   ShowError(failure, ")-LoadClip");
 }
 
+void RightPanel::drop(const QList<int>& rows) {
+  for (const int row : rows) gClipSV.removeOne(grid_->rowKey(row));
+  LoadClip();
+}
+
 void RightPanel::search() try {
   const QString text = txtTim_->text().trimmed();
   if (text.isEmpty() || cboFind_->currentKey().isEmpty()) return ShowErrorMsg("Chưa đủ điều kiện tìm kiếm.");
   const QStringList found = shell::findRecords(cboFind_->currentKey(), text);
-  if (found.isEmpty()) return ShowInfoMsg("Không tìm thấy hồ sơ phù hợp.");
+  if (found.isEmpty()) return ShowInfoMsg(shell::nothingFound());
   if (replace_->isChecked()) gClipSV.clear();
   shell::addToClipboard(found);
   LoadClip();

@@ -37,6 +37,7 @@ class RightPanel : public QWidget {
   QWidget* buildClipboard();
   QTabWidget* buildPages();
   void fillPage(int page);
+  void drop(const QList<int>& rows);
 
   ui::ComboList* cboFind_;
   QLineEdit* txtTim_;

@@ -2,7 +2,6 @@
 
 #include "program/common/database.h"
 #include "program/common/session.h"
-#include "program/common/settings.h"
 #include "program/upgrade/marktables.h"
 
 namespace shell {
@@ -25,8 +24,8 @@ constexpr Option kOptions[] = {
     {School,  kNames,      Kind::Text,    Place::School,      "qeldiachi",      "Địa chỉ"},
     {School,  kNames,      Kind::Text,    Place::School,      "qeldienthoai",   "Điện thoại"},
     {School,  kNames,      Kind::Text,    Place::School,      "webtruong",      "Trang web"},
-    {School,  kPictures,   Kind::Picture, Place::Workstation, "LogoTruong",     "Logo 100x100"},
-    {School,  kPictures,   Kind::Picture, Place::Workstation, "NenTruong",      "Hình nền 500x500"},
+    {School,  kPictures,   Kind::Picture, Place::Workstation, "LogoTruong",     "Logo 100x100", "", "Option", false, "Chọn Logo 100x100"},
+    {School,  kPictures,   Kind::Picture, Place::Workstation, "NenTruong",      "Hình nền 500x500", "", "Option", false, "Chọn hình nền 500x500"},
     {School,  kPictures,   Kind::Check,   Place::School,      "inlogo",         "In logo trên báo cáo", "0"},
 
     {General, kRecords,    Kind::Check,   Place::School,      "ma58",           "Hiện mã sinh viên thay cho mã hồ sơ", "0"},
@@ -54,8 +53,8 @@ constexpr Option kOptions[] = {
     {Reports, kPrinting,   Kind::Text,    Place::School,      "diemtnfmt",      "Định dạng điểm tốt nghiệp", "0.00"},
     {Reports, kPrinting,   Kind::Check,   Place::School,      "intachhoten",    "In họ và tên thành hai cột", "1"},
     {Reports, kPrinting,   Kind::Check,   Place::School,      "inthongtincanhtrai", "Mẫu danh sách có thông tin canh trái", "0"},
-    {Reports, kSignatures, Kind::Picture, Place::Workstation, "diem",           "Chữ ký trên bảng điểm", "", "chuky"},
-    {Reports, kSignatures, Kind::Picture, Place::Workstation, "CNTN",           "Chữ ký giấy chứng nhận tốt nghiệp", "", "chuky"},
+    {Reports, kSignatures, Kind::Picture, Place::Workstation, "diem",           "Chữ ký trên bảng điểm", "", "chuky", false, "Chọn hình chữ ký"},
+    {Reports, kSignatures, Kind::Picture, Place::Workstation, "CNTN",           "Chữ ký giấy chứng nhận tốt nghiệp", "", "chuky", false, "Chọn hình chữ ký"},
 
     {Data,    kWeb,        Kind::Plan,    Place::School,      "idcodeweb",      "Học kỳ hiện trên web"},
     {Data,    kWeb,        Kind::Check,   Place::School,      "dieukhienxemdiemweb", "Chọn từng bảng điểm được xem trên web", "0"},
@@ -72,9 +71,16 @@ constexpr Option kOptions[] = {
 
 std::span<const Option> schoolOptions() { return kOptions; }
 
-QString readOption(const Option& option) {
+StoredSettings readOptions() {
+  QStringList keys;
+  for (const Option& option : kOptions)
+    if (option.place != Place::Workstation) keys += option.key;
+  return StoredSettings(keys);
+}
+
+QString valueOf(const Option& option, const StoredSettings& stored) {
   if (option.place == Place::Workstation) return iniFile().read(option.section, option.key, option.preset);
-  return GetConfig(option.key, option.preset, option.place == Place::User ? Scope::User : Scope::School);
+  return stored.value(option.key, option.preset, option.place == Place::User ? Scope::User : Scope::School);
 }
 
 void writeOption(const Option& option, const QString& value) {

@@ -2,6 +2,8 @@
 #include <QString>
 #include <span>
 
+#include "program/common/settings.h"
+
 // What the options window offers: each line is a control on one of its pages and the place where its value
 // lies.
 
@@ -25,10 +27,13 @@ struct Option {
   const char* preset = "";
   const char* section = "Option";
   bool adminOnly = false;
+  const char* title = "";  ///< of the dialog that chooses a picture
 };
 std::span<const Option> schoolOptions();
 
-QString readOption(const Option& option);
+/// What the settings table holds of them.
+StoredSettings readOptions();
+QString valueOf(const Option& option, const StoredSettings& stored);
 void writeOption(const Option& option, const QString& value);
 
 /// Gives every mark table its column `viewWeb` and shows all marks on the web.

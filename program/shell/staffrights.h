@@ -22,6 +22,7 @@ struct StaffRights {
   QString scope;               ///< as `gAccountRight`
   QHash<QString, int> bits;    ///< `Right::Bits` by command key
   QSet<QString> enteredMarks;  ///< those of `marks` that are allowed
+  bool operator==(const StaffRights&) const = default;
 };
 
 StaffRights loadRights(const QString& staff);

@@ -54,13 +54,15 @@ MailAccount loadMailAccount() {
 
 void saveMailAccount(const MailAccount& account) {
   sql::Transaction transaction(db());
-  SetConfig("TTnguoigui", account.senderName, {}, Scope::User);
+  saveSenderName(account.senderName);
   SetConfig("emailnguoigui", account.address);
   SetConfig("emailserver", account.server);
   SetConfig("emailport", QString::number(account.port));
   if (!account.password.isEmpty()) SetSecretConfig(kPassword, account.password);
   transaction.commit();
 }
+
+void saveSenderName(const QString& name) { SetConfig("TTnguoigui", name, {}, Scope::User); }
 
 QStringList mailTemplates() {
   QStringList titles;
@@ -100,6 +102,7 @@ sys::Mail mailTo(const Recipient& recipient, const MailTemplate& mail, const Mai
   return {.from = account.address,
           .fromName = account.senderName,
           .to = {recipient.email},
+          .toName = recipient.name,
           .subject = mail.title,
           .text = lines(who + "||" + mail.opening + "||" + mail.text, {}, "\n"),
           .html = html};

@@ -31,6 +31,7 @@ struct MailAccount {
 MailAccount loadMailAccount();
 /// An empty password leaves the stored one as it is.
 void saveMailAccount(const MailAccount& account);
+void saveSenderName(const QString& name);
 
 /// A text that is sent again and again, kept in the web portal's database under its title.
 struct MailTemplate {

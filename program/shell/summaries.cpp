@@ -1,8 +1,7 @@
 #include "program/shell/summaries.h"
 
-#include "program/common/catalogue.h"
 #include "program/common/database.h"
-#include "program/common/people.h"
+#include "program/shell/accounts.h"
 
 namespace shell {
 namespace {
@@ -42,8 +41,9 @@ QList<SummaryRow> staffByUnit() {
 SummaryRow scopeRow(const QString& scope, const QString& count) {
   if (scope == "9999") return {Kind::Data, "Quyền", "toàn trường", count};
   if (scope == "8888") return {Kind::Data, "Quyền", "giảng viên", count};
-  if (scope.size() == 3) return {Kind::Data, "Quyền", GetTenDonViMa(scope), count};
-  return {Kind::Data, "Không", "phân quyền", count};
+  const QString name = scopeName(scope);
+  return name.isEmpty() ? SummaryRow{Kind::Data, "Không", "phân quyền", count}
+                        : SummaryRow{Kind::Data, "Quyền", name, count};
 }
 
 }  // namespace

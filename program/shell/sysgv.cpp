@@ -1,5 +1,9 @@
 #include "program/shell/sysgv.h"
 
+#include <QCloseEvent>
+#include <QTimer>
+#include <QToolTip>
+
 #include "program/common/catalogue.h"
 #include "program/common/commands.h"
 #include "program/common/messages.h"
@@ -55,17 +59,30 @@ sysGV::sysGV(const QString& unit) : ChildWindow("Quản trị người dùng", G
   load(unit);
 }
 
+void sysGV::choose(const TreeChoice& choice) {
+  const QString unit = choice.code.left(3);
+  if (unit != unit_ && mayLeaveRows()) load(unit);
+}
+
 void sysGV::refresh() {
   const QString unit = currentChoice().code.left(3);
   if (unit.isEmpty()) return ShowErrorMsg("Phải xác định bộ phận cụ thể để đọc danh sách");
-  load(unit);
+  if (mayLeaveRows()) load(unit);
+}
+
+/// The rights window goes with its owner, and with it what wasn't saved there.
+void sysGV::closeEvent(QCloseEvent* event) {
+  if (rights_ && rights_->isVisible() && !rights_->close()) return event->ignore();
+  ChildWindow::closeEvent(event);
 }
 
 void sysGV::load(const QString& unit) {
+  unit_ = unit;
   const QList<Account> accounts = shell::loadAccounts(unit);
   const grid::Grid::Loading loading(*grid_);
   grid_->clear();
-  grid_->setTitle(unit + ": " + GetTenDonViMa(unit));
+  const QString name = GetTenDonViMa(unit);
+  grid_->setTitle(name.isEmpty() ? "Toàn trường" : unit + ": " + name);
   for (const Account& person : accounts) {
     const int row = grid_->addRow(person.staff);
     grid_->setText(row, "mahs", person.staff);
@@ -94,7 +111,11 @@ void sysGV::showMarkEntry(int row, bool allowed) {
 void sysGV::checkTyped(int row, int column, QString& text, bool& accept) {
   const QString& key = grid_->columnAt(column).key;
   // A password is only taken away here, so that nobody reads one over the administrator's shoulder.
-  if (key == "matkhau" || key == "pass") accept = text.isEmpty();
+  if (key == "matkhau" || key == "pass") {
+    accept = text.isEmpty();
+    if (!accept && text != kStored)
+      QTimer::singleShot(0, this, [this, row, column] { explainPasswords(row, column); });
+  }
   if (key != "account") return;
   text = text.trimmed().toUpper();
   grid_->setCellColours(row, "account", {});
@@ -105,12 +126,17 @@ void sysGV::checkTyped(int row, int column, QString& text, bool& accept) {
     }
 }
 
+void sysGV::explainPasswords(int row, int column) {
+  QToolTip::showText(grid_->viewport()->mapToGlobal(grid_->cellRect(row, column).bottomLeft()),
+                     "Mật khẩu do chương trình tạo: bấm \"Mật khẩu mới\" hoặc \"Mật khẩu Web mới\"", grid_);
+}
+
 void sysGV::initByCode() {
   fillAccounts([this](int row) { return grid_->rowKey(row); }, true);
 }
 
 void sysGV::initByName() {
-  QStringList taken;
+  QStringList taken = shell::knownAccounts();
   for (int row = 1; row <= grid_->rowCount(); ++row) taken += grid_->text(row, "account");
   fillAccounts(
       [&](int row) {
@@ -196,7 +222,7 @@ void sysGV::openRights() {
               showMarkEntry(changed, entersMarks);
             });
   }
-  rights_->CheckUser(grid_->rowKey(row), grid_->text(row, "account"), grid_->text(row, "Hoten"));
+  if (!rights_->CheckUser(grid_->rowKey(row), grid_->text(row, "account"), grid_->text(row, "Hoten"))) return;
   rights_->show();
   rights_->activateWindow();
 }

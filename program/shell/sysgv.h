@@ -10,9 +10,11 @@ class sysGV : public ChildWindow {
   Q_OBJECT
  public:
   explicit sysGV(const QString& unit);
+  void choose(const TreeChoice& unit) override;
   grid::Grid& accounts() { return *grid_; }
 
  private:
+  void closeEvent(QCloseEvent* event) override;
   void load(const QString& unit);
   void refresh();
   void saveList() { save(); }
@@ -26,11 +28,13 @@ class sysGV : public ChildWindow {
   void openRights();
   void copyRights();
   void PasteRights();
+  void explainPasswords(int row, int column);
   void checkTyped(int row, int column, QString& text, bool& accept);
   void showScope(int row, const QString& scope);
   void showMarkEntry(int row, bool allowed);
 
   static const ToolOf<sysGV> kTools[];
+  QString unit_;
   grid::Grid* grid_;
   sysRights* rights_ = nullptr;
   QString copied_;  ///< staff code of the person whose rights are pasted

@@ -1,6 +1,7 @@
 #include "program/shell/sysrights.h"
 
 #include <QCheckBox>
+#include <QCloseEvent>
 #include <QGridLayout>
 #include <QGroupBox>
 #include <QLabel>
@@ -10,6 +11,8 @@
 
 #include "grid/grid.h"
 #include "program/common/audit.h"
+#include "program/common/gridhelpers.h"
+#include "program/common/gridmenu.h"
 #include "program/common/messages.h"
 #include "program/common/rights.h"
 #include "program/shell/access.h"
@@ -78,6 +81,9 @@ sysRights::sysRights(QWidget* owner)
   grid_->setEditable(true);
   connect(grid_, &grid::Grid::changed, this, &sysRights::copyTickDown);
   connect(grid_, &grid::Grid::currentChanged, this, &sysRights::enableMarkOptions);
+  connect(grid_, &grid::Grid::menuRequested, this, [this](int, int column, QPoint at) {
+    openGridMenu({.grid = *grid_, .column = column, .rights = Right::All, .at = at});
+  });
   const auto chooseScope = [this] { run("Phạm vi " + scope_->currentText(), &sysRights::chooseScope); };
   connect(scope_, &ui::ComboList::chosen, this, chooseScope);
   connect(scope_, &ui::ComboList::ticksChanged, this, chooseScope);
@@ -94,8 +100,6 @@ QWidget* sysRights::buildOptions() {
   auto* layout = new QGridLayout(box);
   for (size_t i = 0; i < options_.size(); ++i) {
     options_[i] = new QCheckBox(kMarkOptions[i].caption);
-    if (kMarkOptions[i].withMarkEntry)
-      options_[i]->setToolTip("Chọn dòng \"Cập nhật thông tin\" của chức năng \"Cập nhật điểm\" để thay đổi");
     layout->addWidget(options_[i], int(i % 3), int(i / 3));
   }
   return box;
@@ -122,10 +126,10 @@ QWidget* sysRights::buildButtons() {
   return row;
 }
 
-void sysRights::run(const QString& caption, void (sysRights::*action)()) {
+void sysRights::run(const QString& caption, const std::function<void(sysRights&)>& action) {
   WriteAudit(windowTitle() + " -> " + who_->text() + " -> " + caption);
   try {
-    (this->*action)();
+    action(*this);
   } catch (const std::exception& failure) {
     ShowError(failure, "sysRights");
   }
@@ -137,15 +141,31 @@ QCheckBox& sysRights::markOption(const QString& key) {
   return *options_.at(option - std::begin(kMarkOptions));
 }
 
-void sysRights::CheckUser(const QString& staff, const QString& account, const QString& name) {
+bool sysRights::CheckUser(const QString& staff, const QString& account, const QString& name) {
+  if (!mayLeave()) return false;
   staff_ = staff;
   who_->setText(account + " - " + name);
+  grid_->setPrintInfo(JoinLayoutValues({}, {}, windowTitle() + ": " + who_->text()));
   scope_->setItems(shell::scopeChoices());
   const shell::StaffRights rights = shell::loadRights(staff);
   showScope(rights.scope);
   LoadRights(rights);
   markOption(shell::marks::kGraduation).setVisible(true);
   if (rights.scope == "8888") limitToTeaching();
+  stored_ = entered();
+  return true;
+}
+
+bool sysRights::mayLeave() {
+  bool changed = isVisible() && entered() != stored_;
+  if (!AskSaveChanges(changed)) return true;
+  save();
+  return entered() == stored_;
+}
+
+void sysRights::closeEvent(QCloseEvent* event) {
+  event->ignore();
+  run("Đóng cửa sổ", [event](sysRights& window) { event->setAccepted(window.mayLeave()); });
 }
 
 void sysRights::showScope(const QString& scope) {
@@ -177,44 +197,34 @@ void sysRights::LoadRights(const shell::StaffRights& rights) {
       }
     }
   }
-  showCommandTicks();
+  unlisted_ = rights.bits;
+  unlisted_.removeIf([this](const auto& right) { return grid_->findRow(right.key()) > 0; });
+  TickHeadings(*grid_, "value");
   for (size_t i = 0; i < options_.size(); ++i)
     options_[i]->setChecked(rights.enteredMarks.contains(kMarkOptions[i].key));
   enableMarkOptions(0);
 }
 
-/// A command or group is ticked when everything below it is.
-void sysRights::showCommandTicks() {
-  const grid::Grid::Loading loading(*grid_);
-  QHash<int, bool> allBelow = {{grid::Heading, true}, {kCommand, true}};
-  for (int row = grid_->rowCount(); row >= 1; --row) {
-    const int level = grid_->rowLevel(row);
-    if (level == kRight) {
-      if (!grid_->isChecked(row, "value")) allBelow[grid::Heading] = allBelow[kCommand] = false;
-    } else {
-      grid_->setChecked(row, "value", std::exchange(allBelow[level], true));
-    }
-  }
-}
-
 void sysRights::copyTickDown(int row) {
-  {
-    const grid::Grid::Loading loading(*grid_);
-    const QString value = grid_->text(row, "value");
-    for (int below = row + 1; below <= grid_->rowCount() && grid_->rowLevel(below) > grid_->rowLevel(row);
-         ++below)
-      grid_->setText(below, "value", value);
-  }
-  showCommandTicks();
+  CopyUnderHeading(*grid_, row, "value");
+  TickHeadings(*grid_, "value");
 }
 
 void sysRights::enableMarkOptions(int row) {
-  for (size_t i = 0; i < options_.size(); ++i)
-    if (kMarkOptions[i].withMarkEntry) options_[i]->setEnabled(row > 0 && grid_->rowKey(row) == kMarkEntry);
+  const int markEntry = grid_->findRow(kMarkEntry);  // 0 where this right isn't given here
+  const bool open = markEntry == 0 || markEntry == row;
+  for (size_t i = 0; i < options_.size(); ++i) {
+    if (!kMarkOptions[i].withMarkEntry) continue;
+    options_[i]->setEnabled(open);
+    options_[i]->setToolTip(
+        open ? "" : "Chọn dòng \"Cập nhật thông tin\" của chức năng \"Cập nhật điểm\" để thay đổi");
+  }
 }
 
 QString sysRights::chosenScope() const {
-  return severalScopes_ ? shell::scopeOf(scope_->tickedKeys()) : scope_->currentKey();
+  if (!severalScopes_) return scope_->currentKey();
+  const QStringList ticked = scope_->tickedKeys();
+  return ticked.isEmpty() ? QString() : shell::scopeOf(ticked);
 }
 
 void sysRights::chooseScope() {
@@ -241,9 +251,15 @@ void sysRights::limitToTeaching() {
     grid_->setRowVisible(row, kept);
     if (!kept) grid_->setChecked(row, "value", false);
   }
+  unlisted_.removeIf([](const auto& right) { return !shell::isForTeachers(right.key()); });
   markOption(shell::marks::kGraduation).setChecked(false);
   markOption(shell::marks::kGraduation).setVisible(false);
   cleared_ = true;
+}
+
+void sysRights::clearAll() {
+  tick(false);
+  unlisted_.clear();
 }
 
 void sysRights::tick(bool on) {
@@ -280,10 +296,8 @@ void sysRights::switchScopeMode() {
   scope_->setFocus();
 }
 
-void sysRights::save() {
-  shell::StaffRights rights;
-  rights.scope = chosenScope();
-  if (rights.scope.isEmpty()) return ShowErrorMsg("Phải xác định phạm vi tác nghiệp của tài khoản này");
+shell::StaffRights sysRights::entered() const {
+  shell::StaffRights rights{.scope = chosenScope(), .bits = unlisted_};
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     if (grid_->rowLevel(row) != kRight || !grid_->isChecked(row, "value")) continue;
     const QString key = grid_->rowKey(row);
@@ -292,6 +306,13 @@ void sysRights::save() {
   }
   for (size_t i = 0; i < options_.size(); ++i)
     if (options_[i]->isChecked()) rights.enteredMarks.insert(kMarkOptions[i].key);
+  return rights;
+}
+
+void sysRights::save() {
+  const shell::StaffRights rights = entered();
+  if (rights.scope.isEmpty()) return ShowErrorMsg("Phải xác định phạm vi tác nghiệp của tài khoản này");
   shell::saveRights(staff_, rights);
+  stored_ = rights;
   emit Phamvi(staff_, rights.scope, rights.enteredMarks.contains(shell::marks::kOwnClasses));
 }

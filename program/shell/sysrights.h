@@ -1,6 +1,7 @@
 #pragma once
 #include <QWidget>
 #include <array>
+#include <functional>
 
 #include "program/shell/staffrights.h"
 
@@ -16,7 +17,8 @@ class sysRights : public QWidget {
   Q_OBJECT
  public:
   explicit sysRights(QWidget* owner);
-  void CheckUser(const QString& staff, const QString& account, const QString& name);
+  /// Shows a person, after asking about unsaved rights of the one before. False when these stay.
+  bool CheckUser(const QString& staff, const QString& account, const QString& name);
 
   grid::Grid& commands() { return *grid_; }
   ui::ComboList& scopes() { return *scope_; }
@@ -29,19 +31,22 @@ class sysRights : public QWidget {
  private:
   QWidget* buildOptions();
   QWidget* buildButtons();
-  void run(const QString& caption, void (sysRights::*action)());
+  void run(const QString& caption, const std::function<void(sysRights&)>& action);
+  void closeEvent(QCloseEvent* event) override;
 
+  /// False when the user wants to save what is shown and something must be mended first.
+  bool mayLeave();
   void save();
   void tickAll() { tick(true); }
-  void clearAll() { tick(false); }
+  void clearAll();
   void tick(bool on);
   void showAll();
   void showGranted();
   void switchScopeMode();
 
+  shell::StaffRights entered() const;
   void showScope(const QString& scope);
   void LoadRights(const shell::StaffRights& rights);
-  void showCommandTicks();
   void copyTickDown(int row);
   void chooseScope();
   void limitToTeaching();
@@ -49,6 +54,9 @@ class sysRights : public QWidget {
   QString chosenScope() const;
 
   QString staff_;
+  shell::StaffRights stored_;  ///< as the window showed it before the first change
+  /// Rights on commands that the grid doesn't list, such as those of another version.
+  QHash<QString, int> unlisted_;
   bool severalScopes_ = false;
   bool cleared_ = false;  ///< the chosen scope has taken rights away
   QLabel* who_;

@@ -139,12 +139,10 @@ void tmBrowseDP::findCode() {
 void tmBrowseDP::AddDP() {
   const QString code = code_->text().trimmed(), name = name_->text().trimmed();
   shell::addPlace(kind_, code, name);
-  QStringList way = shell::wayTo(kind_, code);
-  way.removeLast();
-  const QString parent = way.isEmpty() ? kRoot : way.last();
-  tree_->selectPath(QStringList(kRoot) + way);  // its level is read before the new place joins it
-  tree_->addNode(nodeOf({code, name}), parent);
-  tree_->select(code);
+  reload();
+  tree_->selectPath(QStringList(kRoot) + shell::wayTo(kind_, code));
+  code_->setFocus();  // for the next one
+  code_->selectAll();
 }
 
 void tmBrowseDP::UpdateDP() {
@@ -160,6 +158,7 @@ void tmBrowseDP::UpdateDP() {
 void tmBrowseDP::deleteSelected() {
   const std::optional<ui::Node> node = tree_->currentNode();
   if (!node || node->key == kRoot) return ShowErrorMsg("Cần xác định dữ liệu muốn xóa !");
+  shell::checkDeletable(node->key);
   if (!AskYesNo("Chắc chắn xóa dữ liệu về địa phương hành chính này")) return;
   shell::deletePlace(node->key);
   tree_->removeNode(node->key);

@@ -73,7 +73,6 @@ void udeBackup::request() {
     return ShowErrorMsg("Server không tiếp nhận yêu cầu của bạn.");
   }
   SetConfig(kRequest, QString::number(kRequested), gNhanVien);
-  polls_ = 0;
   request_->setEnabled(false);
   showStatus("SERVER đang Backup ...", kGood);
   timer_.start();

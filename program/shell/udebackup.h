@@ -1,13 +1,13 @@
 #pragma once
+#include <QDialog>
 #include <QTimer>
-#include <QWidget>
 
 class QLabel;
 class QPushButton;
 
 /// "Yêu cầu SERVER tạo Backup dữ liệu": asks the backup service at the server for a backup and waits for its
 /// answer, both through the settings table.
-class udeBackup : public QWidget {
+class udeBackup : public QDialog {
   Q_OBJECT
  public:
   udeBackup();

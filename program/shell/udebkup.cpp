@@ -30,10 +30,10 @@ udeBkup::udeBkup(QWidget* parent)
     if (!chosen.isEmpty()) folder_->setText(chosen);
   });
   auto* buttons = new QDialogButtonBox;
-  connect(buttons->addButton("Backup", QDialogButtonBox::ActionRole), &QPushButton::clicked, this,
-          &udeBkup::backUp);
-  buttons->addButton("&Xong", QDialogButtonBox::RejectRole);
-  connect(buttons, &QDialogButtonBox::rejected, this, &udeBkup::reject);
+  QPushButton* start = buttons->addButton("Backup", QDialogButtonBox::ActionRole);
+  connect(start, &QPushButton::clicked, this, &udeBkup::backUp);
+  connect(buttons->addButton("&Xong", QDialogButtonBox::RejectRole), &QPushButton::clicked, this,
+          &udeBkup::accept);
 
   auto* layout = new QGridLayout(this);
   layout->addWidget(new QLabel("Thư mục sao lưu"), 0, 0);
@@ -42,6 +42,22 @@ udeBkup::udeBkup(QWidget* parent)
   layout->addWidget(automatic_, 1, 1, 1, 2);
   layout->addWidget(zip_, 2, 1, 1, 2);
   layout->addWidget(buttons, 3, 0, 1, 3);
+  choose->setAutoDefault(false);
+  start->setDefault(true);
+}
+
+void udeBkup::keepChoices() {
+  iniFile().write("Option", "pathbackup", folder_->text().trimmed());
+  iniFile().write("Option", "pathbackupAuto", automatic_->isChecked() ? "1" : "0");
+}
+
+void udeBkup::accept() {
+  try {
+    keepChoices();
+    QDialog::accept();
+  } catch (const std::exception& failure) {
+    ShowError(failure, "udeBkup");
+  }
 }
 
 void udeBkup::backUp() {
@@ -51,13 +67,10 @@ void udeBkup::backUp() {
   WriteAudit(windowTitle() + " -> Backup");
   QGuiApplication::setOverrideCursor(Qt::WaitCursor);  // the boxes below put the arrow back
   try {
-    iniFile().write("Option", "pathbackup", folder);
-    iniFile().write("Option", "pathbackupAuto", automatic_->isChecked() ? "1" : "0");
+    keepChoices();
     const Backup backup = BackupDatabase(db(), folder, zip_->isChecked());
-    QString text = backup.onServer ? "Đã sao lưu CSDL. Tệp nằm trên đĩa của máy chủ: "
-                                   : "Đã sao lưu thành công CSDL tại đường dẫn: ";
-    text += backup.path;
-    if (!backup.problem.isEmpty()) text += "\n" + backup.problem;
+    QString text = backup.told();
+    if (zip_->isChecked()) text += backup.zipped ? "\nZiped " : "\nNot Zip";
     ShowInfoMsg(text);
   } catch (const std::exception& failure) {
     ShowErrorMsg("Không sao lưu được CSDL\n" + QString::fromUtf8(failure.what()));

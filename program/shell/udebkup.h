@@ -13,8 +13,11 @@ class udeBkup : public QDialog {
   QCheckBox& automatic() { return *automatic_; }
   QCheckBox& zip() { return *zip_; }
   void backUp();
+  void accept() override;
 
  private:
+  void keepChoices();
+
   QLineEdit* folder_;
   QCheckBox* automatic_;
   QCheckBox* zip_;

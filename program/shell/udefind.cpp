@@ -29,6 +29,7 @@ const grid::Column kColumns[] = {
 const ToolOf<udeFind> udeFind::kTools[] = {
     {"find", "Tìm",                     "search", Right::None, &udeFind::find},
     {"clip", "Chọn hồ sơ vào Clipboard", "copy",   Right::None, &udeFind::toClipboard},
+    {"tree", "Dò tìm trên cây",         "tree",   Right::None, &udeFind::showInTree},
 };
 // clang-format on
 
@@ -42,6 +43,7 @@ udeFind::udeFind()
   connect(text_, &QLineEdit::returnPressed, this, [this] { DoToolBar("find"); });
   grid_ = addGrid("udefind", kColumns);
   grid_->setEditable(false);
+  connect(grid_, &grid::Grid::activated, this, [this] { DoToolBar("tree"); });
 
   auto* content = new QWidget;
   auto* line = new QHBoxLayout;
@@ -71,11 +73,14 @@ void udeFind::find() {
       grid_->setText(row, "hoten", record.name);
       grid_->setText(row, "ngaysinh", record.birthDate);
       grid_->setText(row, "lop", record.className);
+      if (record.archived) grid_->setRowColours(row, shell::kArchivedColour);
     }
     grid_->numberRows();
   }
-  if (found.isEmpty()) ShowInfoMsg("Không tìm thấy hồ sơ phù hợp.");
+  if (found.isEmpty()) ShowInfoMsg(shell::nothingFound());
 }
+
+void udeFind::showInTree() { FindTreeNode(grid_->rowKey(grid_->currentRow())); }
 
 void udeFind::toClipboard() {
   QStringList codes;

@@ -15,6 +15,7 @@ class udeFind : public ChildWindow {
 
  private:
   void toClipboard();
+  void showInTree();
   static const ToolOf<udeFind> kTools[];
 
   ui::ComboList* field_;

@@ -51,7 +51,7 @@ ui::ComboItems staffWithAccounts() {
 
 // clang-format off
 const ToolOf<udeFormat> udeFormat::kTools[] = {
-    {"refresh", "Đọc lại dữ liệu", "refresh", Right::None, &udeFormat::load},
+    {"refresh", "Đọc lại dữ liệu", "refresh", Right::None, &udeFormat::refresh},
     {"save",    "Lưu định dạng",   "save",    Right::Edit, &udeFormat::saveAll, true},
     {"up",      "Lên trên",        "up",      Right::Edit, &udeFormat::up,      true},
     {"down",    "Xuống dưới",      "down",    Right::Edit, &udeFormat::down},
@@ -66,6 +66,7 @@ udeFormat::udeFormat() : ChildWindow("Định dạng hiển thị", GetRight("sy
   layout->setSpacing(0);
   layout->addWidget(buildHead());
   layout->addWidget(grid_ = addGrid("syformat", kColumns), 1);
+  grid_->setFrozen(0, 2);
   content->setFocusProxy(grid_);
   setContent(content);
   connect(grid_, &grid::Grid::changed, this, &udeFormat::copyDown);
@@ -110,11 +111,7 @@ QWidget* udeFormat::buildHead() {
   staffRow_->hide();
   layout->addWidget(staffRow_);
   layout->addStretch(1);
-  const auto chooseStaff = [this] {
-    run([this] {
-      if (keepChanges()) load();
-    });
-  };
+  const auto chooseStaff = [this] { run([this] { refresh(); }); };
   connect(staff_, &ui::ComboList::chosen, this, chooseStaff);
   connect(staff_, &ui::ComboList::ticksChanged, this, chooseStaff);
   connect(several, &QToolButton::clicked, this, [this] {
@@ -137,7 +134,7 @@ QStringList udeFormat::GetListAccChon() const {
 }
 
 void udeFormat::view(Records records, bool rightsView) {
-  if (keepChanges()) {
+  if (mayLeaveRows()) {
     records_ = records;
     rightsView_ = rightsView;
     load();
@@ -146,18 +143,16 @@ void udeFormat::view(Records records, bool rightsView) {
   (rightsView_ ? editing_ : display_)->setChecked(true);
 }
 
-/// False when the user wants to save and something must be mended first.
-bool udeFormat::keepChanges() {
-  bool changed = hasChanges();
-  return !AskSaveChanges(changed) || save();
-}
-
 void udeFormat::run(const std::function<void()>& action) {
   try {
     action();
   } catch (const std::exception& failure) {
     ShowError(failure, "udeFormat");
   }
+}
+
+void udeFormat::refresh() {
+  if (mayLeaveRows()) load();
 }
 
 void udeFormat::load() {
@@ -169,6 +164,7 @@ void udeFormat::load() {
     grid_->setRowLevel(row, level);
     grid_->setText(row, "TenField", name);
     grid_->setText(row, "TenGoi", caption);
+    for (const char* key : {"TenGoi", "BoSung"}) grid_->setCellLocked(row, key, true);
   };
   const QList<shell::FieldPage> pages = shell::loadFields(records_);
   for (const shell::FieldPage& page : pages) {
@@ -181,6 +177,7 @@ void udeFormat::load() {
       addField(field, grouped ? grid::Group2 : grid::Group1);
     }
   }
+  for (const char* key : {"ViewList", "Tuyensinh", "hocphi", "kiemtra"}) TickHeadings(*grid_, key);
   showColumns();
   setChanged(false);
 }
@@ -227,20 +224,21 @@ void udeFormat::showColumns() {
   grid_->setColumnVisible("Tuyensinh", students);
   for (const char* key : {"hocphi", "kiemtra"}) grid_->setColumnVisible(key, students && !rightsView_);
   for (const char* key : {"kieudulieu", "Nhom", "STT"}) grid_->setColumnVisible(key, !rightsView_);
-  // Captions and notes are edited where they are saved.
-  for (const char* key : {"TenGoi", "BoSung"})
-    grid_->changeColumn(key, [&](grid::Column& column) { column.locked = rightsView_; });
+  // Each view edits what it saves, and rights need somebody who gets them.
+  const bool nobody = rightsView_ && shownStaff_.isEmpty();
+  const auto lock = [&](std::initializer_list<const char*> keys, bool locked) {
+    for (const char* key : keys)
+      grid_->changeColumn(key, [&](grid::Column& column) { column.locked = locked; });
+  };
+  lock({"TenGoi", "BoSung"}, rightsView_);
+  lock({"ViewList", "Tuyensinh"}, nobody);
+  grid_->setTitle(nobody ? "Chọn cán bộ để xem và cấp quyền cập nhật" : "");
 }
 
 void udeFormat::copyDown(int row, int column) {
   if (column < grid_->column("ViewList")) return;
-  const grid::Grid::Loading loading(*grid_);
-  const QString value = grid_->text(row, column);
-  for (int below = row + 1; below <= grid_->rowCount() && grid_->rowLevel(below) > grid_->rowLevel(row);
-       ++below) {
-    grid_->setText(below, column, value);
-    grid_->setRowChanged(below, true);
-  }
+  CopyUnderHeading(*grid_, row, column);
+  if (grid_->columnAt(column).kind == Cell::Check) TickHeadings(*grid_, column);
 }
 
 /// The fields change places, and with them their numbers, by which all lists are ordered.
@@ -253,6 +251,13 @@ void udeFormat::moveField(Move direction) {
   grid_->setText(from, "STT", grid_->text(to, "STT"));
   grid_->setText(to, "STT", order);
   for (int row : {from, to}) grid_->setRowChanged(row, true);
+  // Fields may share a number; then those below make room, or the next reading would undo the move.
+  for (int row = std::max(from, to); grid_->rowLevel(row) == grid_->rowLevel(to) &&
+                                     grid_->number(row, "STT") <= grid_->number(row - 1, "STT");
+       ++row) {
+    grid_->setText(row, "STT", QString::number(int(grid_->number(row - 1, "STT")) + 1));
+    grid_->setRowChanged(row, true);
+  }
   setChanged(true);
 }
 

@@ -17,8 +17,8 @@ class udeFormat : public ChildWindow {
 
  private:
   QWidget* buildHead();
-  bool keepChanges();
   void run(const std::function<void()>& action);
+  void refresh();
   void load();
   void addField(const shell::Field& field, int level);
   void showColumns();

@@ -174,12 +174,13 @@ void udeGiamSat::highlight() {
 }
 
 void udeGiamSat::deleteRows() {
-  const QList<int> rows = grid_->selectedRows();
+  QList<int> rows = grid_->selectedRows();
   QList<qint64> ids;
   for (int row : rows) ids += grid_->rowId(row);
   shell::deleteActivities(ids);
   const grid::Grid::Loading loading(*grid_);
-  for (qint64 id : std::as_const(ids)) grid_->removeRow(grid_->findRow(QString::number(id)));
+  while (!rows.isEmpty())
+    grid_->removeRow(rows.takeLast());  // from below, so that the others keep their place
   grid_->numberRows();
 }
 

@@ -1,7 +1,9 @@
 #include "program/shell/udemain.h"
 
 #include <QCloseEvent>
+#include <QLabel>
 #include <QPainter>
+#include <QShortcut>
 #include <QStatusBar>
 #include <QToolTip>
 #include <QVBoxLayout>
@@ -14,6 +16,7 @@
 #include "program/common/session.h"
 #include "program/common/settings.h"
 #include "program/shell/appearance.h"
+#include "program/shell/connectionfile.h"
 #include "program/shell/frmthongbao.h"
 #include "program/shell/login.h"
 #include "program/shell/menu.h"
@@ -28,6 +31,7 @@ udeMain* current = nullptr;
 
 /// The settings file measures windows in twentieths of a point, as it always did.
 constexpr int kTwips = 15;
+constexpr int kRegistrationsWidth = 430;
 
 /// A job of the clock: what goes wrong is logged, as nobody asked for it just now.
 template <class Job>
@@ -54,9 +58,12 @@ udeMain::udeMain()
       onlineSplitter_(new ui::SideSplitter(online_, area_, ui::SideSplitter::Side::Right)),
       rightSplitter_(new ui::SideSplitter(right_, onlineSplitter_, ui::SideSplitter::Side::Right)),
       leftSplitter_(new ui::SideSplitter(left_, rightSplitter_)),
-      dispatcher_(*area_) {
+      dispatcher_(*area_, [this] {
+        leftSplitter_->setPanelShown(true);
+        left_->setFocus();
+      }) {
   current = this;
-  setWindowTitle("Phần mềm quản lý trường học - Velmoran " + gVersion);
+  setWindowTitle(gTieuDe);
   setMinimumSize(667, 533);
 
   auto* centre = new QWidget;
@@ -70,13 +77,13 @@ udeMain::udeMain()
   setCentralWidget(centre);
   // The registrations' panel has a button to close it; without it the window keeps no bar at its side.
   online_->hide();
-  onlineSplitter_->setPanelWidth(430);
+  onlineSplitter_->setPanelWidth(kRegistrationsWidth);
 
   auto* progress = new QWidget;
   progress->setMinimumWidth(320);
   statusBar()->addPermanentWidget(progress);
   ui::Progress::setHost(progress);
-  statusBar()->showMessage("Máy chủ: " + gSqlLogin.server.toUpper() + " || Dữ liệu: " + gSqlLogin.database);
+  statusBar()->addWidget(new QLabel(shell::connectionLine(gSqlLogin)));
 
   ribbon_->setTabs(shell::ribbonTabs());
   band_->setTools(shell::commandBand());
@@ -97,7 +104,10 @@ void udeMain::setHooks() {
     right_->LoadClip();
     rightSplitter_->setPanelShown(true);
   };
-  ::FindTreeNode = [this](const QString& code) { left_->FindTreeNode(code); };
+  ::FindTreeNode = [this](const QString& code) {
+    left_->FindTreeNode(code);
+    leftSplitter_->setPanelShown(true);
+  };
   showPhoto = [this](const QPixmap& photo, const QString& code) { banner_->showPhoto(photo, code); };
   restartCounters = [this] { startCounters(); };
 }
@@ -108,11 +118,20 @@ void udeMain::connectParts() {
   connect(band_, &ui::CommandBar::triggered, this, run);
   connect(ribbon_, &ui::Ribbon::foldedChanged, banner_, &QWidget::setHidden);
   connect(ribbon_, &ui::Ribbon::escaped, this, [this] {
-    if (QWidget* window = area_->current()) window->setFocus();
+    QWidget* back = area_->current() ? area_->current() : left_;
+    if (back->focusWidget()) back = back->focusWidget();  // where the keyboard was
+    back->setFocus();
   });
   connect(left_, &LeftPanel::nodeChosen, this, [this](bool trains) { band_->setVisible("ql_sv", trains); });
   connect(online_, &OnlinePanel::closed, online_, &QWidget::hide);
+  connect(online_, &OnlinePanel::widened, this, [this](bool wide) {
+    wide ? onlineSplitter_->setSizes({0, onlineSplitter_->width()})
+         : onlineSplitter_->setPanelWidth(kRegistrationsWidth);
+  });
+  connect(area_, &ui::WindowArea::currentChanged, online_, &OnlinePanel::narrow);
   connect(area_, &ui::WindowArea::tabMenuRequested, this, &udeMain::showTabMenu);
+  connect(new QShortcut(QKeySequence::HelpContents, this, nullptr, nullptr, Qt::ApplicationShortcut),
+          &QShortcut::activated, this, [] { runCommand("help_help", {}); });
   area_->setBackground([this](QPainter& painter, const QRect& area) { paintBackground(painter, area); });
 
   notices_.setInterval(std::chrono::minutes(1));
@@ -129,6 +148,7 @@ void udeMain::begin() {
     shell::openSession();
     showSchool();
     UpdateTree();
+    left_->setFocus();
     right_->readOwn();
     right_->LoadClip();
     startCounters();
@@ -151,6 +171,7 @@ void udeMain::showSchool() {
   ribbon_->setColour(appearance.standard ? QColor() : shell::styleColour(appearance.menuStyle));
   background_.load(appearance.standard ? iniFile().read("Option", "NenTruong") : appearance.background);
   banner_->showSchool();
+  banner_->showHeader(QPixmap(appearance.standard ? QString() : appearance.header));
   area_->update();
 }
 
@@ -169,7 +190,10 @@ void udeMain::showNotice() {
 }
 
 void udeMain::toggleTree() { leftSplitter_->setPanelShown(!leftSplitter_->isPanelShown()); }
-void udeMain::toggleClipboard() { rightSplitter_->setPanelShown(!rightSplitter_->isPanelShown()); }
+void udeMain::toggleClipboard() {
+  rightSplitter_->setPanelShown(!rightSplitter_->isPanelShown());
+  if (rightSplitter_->isPanelShown()) right_->LoadClip();
+}
 
 void udeMain::toggleRegistrations() {
   online_->setVisible(online_->isHidden());
@@ -194,22 +218,30 @@ void udeMain::showTabMenu(QWidget* window, QPoint globalPos) {
 void udeMain::paintBackground(QPainter& painter, const QRect& area) const {
   painter.fillRect(area, palette().base());
   if (!background_.isNull()) painter.drawTiledPixmap(area, background_);
-  const auto line = [&](int top, const QString& text, int pointSize, bool bold, QColor colour) {
+  // On a picture only white letters with a dark edge can be read everywhere.
+  const bool plain = background_.isNull();
+  const QColor edge = plain ? Qt::white : Qt::black;
+  const QColor strong = plain ? QColor(0, 64, 128) : QColor(Qt::white);
+  const QColor soft = plain ? QColor(120, 128, 136) : QColor(Qt::white);
+  const auto line = [&](int top, const QString& text, int pointSize, bool bold, const QColor& colour) {
     QFont font(painter.font());
     font.setPointSize(pointSize);
     font.setBold(bold);
+    painter.save();
     painter.setFont(font);
-    const QRect place(area.left(), top, area.width(), 40);
-    for (const auto& [offset, pen] : {std::pair(1, QColor(Qt::white)), std::pair(0, colour)}) {
+    const int width = painter.fontMetrics().horizontalAdvance(text) + 2, room = area.width() - 20;
+    painter.translate(area.center().x(), top);
+    if (width > room) painter.scale(double(room) / width, double(room) / width);
+    for (const auto& [offset, pen] : {std::pair(1, edge), std::pair(0, colour)}) {
       painter.setPen(pen);
-      painter.drawText(place.translated(offset, offset), Qt::AlignHCenter | Qt::AlignTop, text);
+      painter.drawText(QRect(offset - width / 2, offset, width, 40), Qt::AlignHCenter | Qt::AlignTop, text);
     }
+    painter.restore();
   };
-  const QColor strong(0, 64, 128), soft(120, 128, 136);
   line(area.top() + 28, gDonViCapTren.toUpper(), 15, true, soft);
   line(area.top() + 58, QString(gDonVi).replace('|', ' ').toUpper(), 16, true, strong);
-  if (!gDiaChi.isEmpty())
-    line(area.top() + 92, "Địa chỉ: " + gDiaChi + " - Tel: " + gDienThoai, 10, false, soft);
+  const QString phone = gDienThoai.isEmpty() ? QString() : " - Tel: " + gDienThoai;
+  if (!gDiaChi.isEmpty()) line(area.top() + 92, "Địa chỉ: " + gDiaChi + phone, 10, false, soft);
   line(area.bottom() - 89, gTenPhanMem, 16, true, strong);
   line(area.bottom() - 58, "Velmoran " + gVersion, 15, true, soft);
 }
@@ -219,11 +251,15 @@ void udeMain::restoreLayout() {
     return iniFile().read("Position", key, preset).toInt();
   };
   const QString state = iniFile().read("Position", "state");
-  resize(number("width", "19200") / kTwips, number("height", "12000") / kTwips);
-  if (!state.isEmpty()) {
-    move(number("left", "0") / kTwips, number("top", "0") / kTwips);
-    if (state.toInt() == 2) setWindowState(Qt::WindowMaximized);
-  }
+  const QRect place(number("left", "0") / kTwips, number("top", "0") / kTwips,
+                    number("width", "19200") / kTwips, number("height", "12000") / kTwips);
+  // The screen that it stood on may be gone.
+  if (!state.isEmpty() && QGuiApplication::screenAt(place.center()))
+    setGeometry(place);
+  else
+    resize(place.size().boundedTo(screen()->availableSize() -
+                                  QSize(0, style()->pixelMetric(QStyle::PM_TitleBarHeight))));
+  if (state.toInt() == 2) setWindowState(Qt::WindowMaximized);
   leftSplitter_->setPanelWidth(std::max(number("pleft", "4275") / kTwips, 120));
   leftSplitter_->setPanelShown(number("leftpan", "1") == 0);
   rightSplitter_->setPanelWidth(std::max(number("pright", "4500") / kTwips, 120));

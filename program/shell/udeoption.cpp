@@ -29,7 +29,7 @@ using Page = shell::OptionPage;
 using Place = shell::OptionPlace;
 
 udeOption::udeOption(QWidget* parent)
-    : QDialog(parent), mayEdit_(allows(GetRight("sys_option"), Right::Edit)) {
+    : QDialog(parent), mayEdit_(allows(GetRight("sys_option"), Right::Edit)), stored_(shell::readOptions()) {
   setWindowTitle("Tuỳ chọn hệ thống");
   auto* pages = new QTabWidget;
   pages->addTab(buildPage(Page::School), "Thông tin trường");
@@ -58,6 +58,11 @@ udeOption::udeOption(QWidget* parent)
     }
   });
   connect(close, &QPushButton::clicked, this, &QDialog::reject);
+
+  // Only random codes come in segments.
+  auto* random = findChild<QCheckBox*>("ChonPhach");
+  control("SoDoan")->setEnabled(random->isChecked());
+  connect(random, &QCheckBox::toggled, control("SoDoan"), &QWidget::setEnabled);
 }
 
 /// The groups stand in two columns, each under the shorter one.
@@ -99,7 +104,7 @@ QWidget* udeOption::buildPage(Page page) {
 }
 
 void udeOption::addOption(const Option& option, QGridLayout& layout) {
-  Control control{.option = &option, .stored = shell::readOption(option)};
+  Control control{.option = &option, .stored = shell::valueOf(option, stored_)};
   QWidget* editor = buildEditor(option, control.stored, control);
   editor->setEnabled(mayEdit_ || option.place != Place::School);
   const int row = layout.rowCount();
@@ -143,6 +148,7 @@ QWidget* udeOption::buildEditor(const Option& option, const QString& stored, Con
     default: {
       auto* box = new QLineEdit(stored);
       box->setObjectName(option.key);
+      box->setMaxLength(kLongestSetting);
       box->setMinimumWidth(fontMetrics().averageCharWidth() * (option.page == Page::School ? 46 : 32));
       box->setCursorPosition(0);
       control.value = [box] { return box->text().trimmed(); };
@@ -162,10 +168,10 @@ QWidget* udeOption::buildChosen(const Option& option, QLineEdit* box) {
         box->setText(textOfFont(*font));
       return;
     }
-    const QString path =
-        option.kind == Kind::Folder
-            ? ui::dialogs().chooseFolder("Chọn thư mục", box->text())
-            : ui::dialogs().openFile("Chọn hình", "Picture (*.gif *.bmp *.jpg *.png)", box->text());
+    const QString path = option.kind == Kind::Folder
+                             ? ui::dialogs().chooseFolder("Chọn thư mục", box->text())
+                             : ui::dialogs().openFile(QString::fromUtf8(option.title),
+                                                      "Picture (*.gif *.bmp *.jpg *.png)", box->text());
     if (QFileInfo::exists(path)) box->setText(path);
   });
   auto* both = new QWidget;
@@ -220,7 +226,6 @@ void udeOption::save() {
   transaction.commit();
   shell::loadSchool();
   shell::usePlaceAndDate(placeAndDate());
-  emit saved();
 }
 
 void udeOption::showMarks() try {

@@ -21,9 +21,6 @@ class udeOption : public QDialog {
   /// The control of an option, by its key.
   QWidget* control(const QString& key) const { return findChild<QWidget*>(key); }
 
- signals:
-  void saved();
-
  private:
   struct Control {
     const shell::Option* option;
@@ -41,6 +38,7 @@ class udeOption : public QDialog {
   void showMarks();
 
   bool mayEdit_;
+  const StoredSettings stored_;
   QList<Control> controls_;
   QLineEdit* place_;
   QCheckBox* chkNgay_;

@@ -1,5 +1,6 @@
 #include "program/shell/udeserver.h"
 
+#include <QAction>
 #include <QFileInfo>
 #include <QGridLayout>
 #include <QLabel>
@@ -10,6 +11,8 @@
 #include "program/common/messages.h"
 #include "program/common/session.h"
 #include "program/shell/connectionfile.h"
+#include "widgets/dialogs.h"
+#include "widgets/icons.h"
 
 udeServer::udeServer(QWidget* parent) : QDialog(parent) {
   setWindowTitle("Kết nối cơ sở dữ liệu");
@@ -27,6 +30,17 @@ udeServer::udeServer(QWidget* parent) : QDialog(parent) {
   boxes_[0]->setPlaceholderText("máy chủ\\instance, hoặc \"embedded\"");
   boxes_[1]->setPlaceholderText("tên CSDL, hoặc đường dẫn tệp");
   boxes_[3]->setEchoMode(QLineEdit::Password);
+  QAction* chooseFile = boxes_[1]->addAction(ui::icon("folder"), QLineEdit::TrailingPosition);
+  chooseFile->setToolTip("Chọn tệp dữ liệu");
+  connect(chooseFile, &QAction::triggered, this, [this] {
+    const QString path = ui::dialogs().openFile("Chọn tệp dữ liệu", "Dữ liệu (*.db)", boxes_[1]->text());
+    if (!path.isEmpty()) boxes_[1]->setText(path);
+  });
+  const auto showFileChoice = [this, chooseFile] {
+    chooseFile->setVisible(sql::Login{.server = boxes_[0]->text().trimmed()}.isEmbedded());
+  };
+  connect(boxes_[0], &QLineEdit::textChanged, this, showFileChoice);
+  showFileChoice();
 
   auto* buttons = new QHBoxLayout;
   auto* save = new QPushButton("Lưu và kết nối");
@@ -34,7 +48,8 @@ udeServer::udeServer(QWidget* parent) : QDialog(parent) {
   auto* close = new QPushButton("Đóng");
   save->setDefault(true);
   for (QPushButton* button : {compare, save, close}) buttons->addWidget(button);
-  layout->addLayout(buttons, 4, 0, 1, 3);
+  layout->setRowMinimumHeight(4, 8);
+  layout->addLayout(buttons, 5, 0, 1, 3);
   connect(save, &QPushButton::clicked, this, &udeServer::saveAndConnect);
   connect(compare, &QPushButton::clicked, this, &udeServer::compareWithReference);
   connect(close, &QPushButton::clicked, this, &QDialog::reject);
@@ -51,6 +66,10 @@ void udeServer::saveAndConnect() {
   try {
     // Written before the connection is tried: a server that is down now will be up tomorrow.
     shell::writeLogin(iniFile(), gSqlLogin);
+  } catch (const std::exception& failure) {
+    ShowErrorMsg(QString::fromUtf8(failure.what()));  // what was typed holds for today all the same
+  }
+  try {
     db();
     accept();
   } catch (const std::exception& failure) {

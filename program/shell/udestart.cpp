@@ -13,6 +13,7 @@
 #include "program/common/session.h"
 #include "program/common/settings.h"
 #include "program/shell/accounts.h"
+#include "program/shell/connectionfile.h"
 #include "program/shell/login.h"
 #include "program/shell/syspass.h"
 #include "program/shell/udeserver.h"
@@ -99,9 +100,7 @@ udeStart::udeStart()
   password_->setFocus();
 }
 
-void udeStart::showConnection() {
-  connection_->setText("Máy chủ: " + gSqlLogin.server.toUpper() + " || Dữ liệu: " + gSqlLogin.database);
-}
+void udeStart::showConnection() { connection_->setText(shell::connectionLine(gSqlLogin)); }
 
 void udeStart::askConnection() {
   udeServer dialog(this);
@@ -137,6 +136,7 @@ bool udeStart::DoLogin() {
   if (gSqlLogin.server.isEmpty() || gSqlLogin.database.isEmpty() ||
       (!gSqlLogin.isEmbedded() && gSqlLogin.user.isEmpty())) {
     ShowErrorMsg("Cần chọn cơ sở dữ liệu");
+    askConnection();
     return false;
   }
   logIn_->setEnabled(false);

@@ -281,8 +281,7 @@ void udeCapNhat::recompute() {
 bool udeCapNhat::backUp() {
   const QString chosen = iniFile().read("Option", "pathbackup");
   try {
-    const Backup backup = BackupDatabase(db(), chosen.isEmpty() ? QDir::rootPath() : chosen, false);
-    ShowInfoMsg("Đã sao lưu thành công CSDL tại đường dẫn: " + backup.path);
+    ShowInfoMsg(BackupDatabase(db(), chosen.isEmpty() ? QDir::rootPath() : chosen, false).told());
     return true;
   } catch (const std::exception& failure) {
     return AskYesNo("Không sao lưu được CSDL.\n" + QString::fromUtf8(failure.what()) +

@@ -1,5 +1,3 @@
-#include <sodium.h>
-
 #include <QtTest>
 
 #include "system/download.h"
@@ -58,14 +56,16 @@ class TestDownload : public QObject {
     QCOMPARE(content(), QByteArray("old"));
   }
 
+  /// As the school signs its installers.
   void signatures() {
-    QVERIFY(sodium_init() >= 0);
-    QByteArray open(crypto_sign_PUBLICKEYBYTES, 0), secret(crypto_sign_SECRETKEYBYTES, 0),
-        mark(crypto_sign_BYTES, 0);
-    const auto raw = [](QByteArray& bytes) { return reinterpret_cast<uchar*>(bytes.data()); };
-    crypto_sign_keypair(raw(open), raw(secret));
-    crypto_sign_detached(raw(mark), nullptr, reinterpret_cast<const uchar*>("old"), 3, raw(secret));
-    const QString key = open.toBase64(), signature = mark.toBase64();
+    QProcess tool;
+    tool.start(qEnvironmentVariable("VELMORAN_SOURCE") + "/tools/signupdate",
+               {folder_.filePath("key"), file_});
+    QVERIFY(tool.waitForFinished());
+    const QString key = QString::fromLatin1(tool.readAllStandardOutput()).section("PublicKey=", 1).trimmed();
+    QFile mark(file_ + ".sig");
+    QVERIFY(mark.open(QIODevice::ReadOnly));
+    const QString signature = QString::fromLatin1(mark.readAll()).trimmed();
     QVERIFY(sys::isSignedBy(key, file_, signature));
     QVERIFY(!sys::isSignedBy(key, file_, QString()));
     QVERIFY(!sys::isSignedBy(signature, file_, signature));

@@ -53,8 +53,15 @@ class TestMail : public QObject {
       QVERIFY2(server.content.contains(part.toBase64()), part);
     QVERIFY(server.content.contains("filename*=UTF-8''B%E1%BA%A3ng%20%C4%91i%E1%BB%83m.txt"));
 
-    sender.send({.from = "pdt@truong.edu.vn", .to = {"chi@mail.vn"}, .subject = "Hai", .text = "x"});
-    QVERIFY(server.content.contains("Subject: Hai\r\n"));
+    sender.send({.from = "pdt@truong.edu.vn",
+                 .fromName = "Dao tao, khoa",  // two addresses, were the comma to stand there as it is
+                 .to = {"chi@mail.vn"},
+                 .toName = "Chi",
+                 .subject = "Hai",
+                 .text = "x"});
+    for (const char* line : {"From: =?UTF-8?B?RGFvIHRhbywga2hvYQ==?= <pdt@truong.edu.vn>",
+                             "To: Chi <chi@mail.vn>", "Subject: Hai"})
+      QVERIFY2(server.content.contains(line + QByteArray("\r\n")), server.content);
     QCOMPARE(server.connections, 1);
   }
 

@@ -45,6 +45,12 @@ class TestCommandBar : public QObject {
     QApplication::setActiveWindow(&window);
     QTest::keyClick(grid, Qt::Key_S, Qt::ControlModifier);
     QCOMPARE(done.takeLast().key, QString("save"));
+    // A menu that was opened and names the keys doesn't take them away.
+    bar.resize(1, bar.height());
+    emit bar.findChild<QToolButton*>()->menu()->aboutToShow();
+    QTest::keyClick(grid, Qt::Key_S, Qt::ControlModifier);
+    QCOMPARE(done.takeLast().key, QString("save"));
+    bar.resize(bar.sizeHint());
     bar.setEnabled("save", false);
     QTest::keyClick(grid, Qt::Key_S, Qt::ControlModifier);
     QVERIFY(done.isEmpty());

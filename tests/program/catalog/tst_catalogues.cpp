@@ -5,6 +5,7 @@
 #include "program/catalog/dictionary.h"
 #include "program/catalog/majors.h"
 #include "program/catalog/udegv.h"
+#include "program/catalog/udekh_nganhlop.h"
 #include "program/catalog/udelisthocphan.h"
 #include "program/catalog/udelistnganh.h"
 #include "program/catalog/udelisttochuc.h"
@@ -257,6 +258,34 @@ class Catalogues : public QObject {
         codes[2]);
   }
 
+  void sortedCurriculumKeepsItsTerms() {
+    Answers answers;
+    udeNganh window({"ng", "10101", {}});
+    grid::Grid& grid = window.grid();
+    const double credits = grid.number(grid.findRow("h"), "Heso");
+    grid.sort({{"Heso", true}});
+    window.addCourseUnit("1020001", 2);
+    QCOMPARE(grid.number(grid.findRow("h"), "Heso"),
+             credits + db().value("select heso from udeHocPhan where mahp = '1020001'").number());
+    window.DoToolBar("save");
+    QCOMPARE(count("udeNganh_HocPhan where manganh = '10101' and mahp = '1020001' and HocKy = 2"), 1);
+  }
+
+  void classDiagram() {
+    const QString own = "1010123A21";
+    udeKH_NganhLop picker(catalog::classesWithUnit("1030001", own));
+    grid::Grid& diagram = picker.diagram();
+    const int major = diagram.findRow("10101");
+    QVERIFY(major > 0);
+    QCOMPARE(diagram.findRow(own), 0);
+    diagram.editCell(major, "chon", "1");
+    const QStringList classes = picker.ChonLop().codes;
+    QCOMPARE(classes.size(), count("udeLop where Malop like '10101%' and ketthuc = 0") - 1);
+    diagram.editCell(diagram.findRow(classes.first()), "chon", "0");
+    QVERIFY(!diagram.isChecked(major, "chon"));
+    QCOMPARE(picker.ChonLop().codes, classes.mid(1));
+  }
+
   void pickerAsksForUnitAndTerm() {
     Answers answers;
     udeNganhSel picker(nullptr);
@@ -283,7 +312,12 @@ class Catalogues : public QObject {
     {
       udeNganh source({"ng", "10101", {}});
       source.DoToolBar("copy");
-      answers.give(true);
+      target.addCourseUnit("1010001", 1);
+      answers.give(false);
+      target.DoToolBar("paste");
+      QVERIFY(target.hasChanges());
+      answers.give(true);  // to copy
+      answers.give(true);  // and to save first
       target.DoToolBar("paste");
       QVERIFY(rowWith(target.grid(), "MaHP", "1010013") > 0);
       source.setAttribute(Qt::WA_DeleteOnClose, false);

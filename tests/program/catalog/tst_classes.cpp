@@ -198,6 +198,11 @@ void TestClasses::commonExamReachesTheOtherClasses() {
   QCOMPARE(planOf(kClass, unit), QStringList{"1:" + exam});
   QCOMPARE(planOf(other, unit), QStringList{':' + exam});
   QCOMPARE(db().value("select count(*) from udeHocBong where Malop = '' or Malop is null").integer(), 0);
+
+  units[0].commonExam.clear();
+  catalog::saveClassPlan(kClass, units, false);
+  QCOMPARE(planOf(kClass, unit), QStringList{"1:"});
+  QCOMPARE(planOf(other, unit), QStringList());
 }
 
 void TestClasses::ticksOfATerm() {

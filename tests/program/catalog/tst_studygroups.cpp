@@ -7,7 +7,9 @@
 #include "program/catalog/udelistlophp.h"
 #include "program/common/catalogue.h"
 #include "program/common/database.h"
+#include "program/common/mainwindow.h"
 #include "program/common/session.h"
+#include "program/grid/clipimport.h"
 #include "tests/support/answers.h"
 #include "tests/support/smallschool.h"
 
@@ -81,6 +83,10 @@ void TestStudyGroups::newGroupWithMembers() {
   members.DoToolBar("copy");
   QCOMPARE(count("udeLopHocPhanCT where malopHP = ? and quatrinh = 'Chăm'", {code}), studying);
 
+  gListChoice.recordKinds = {"LT"};
+  QCOMPARE(catalog::loadMembers(code).size(), 0);
+  gListChoice = {};
+
   Nhom_TK report({.kind = "nh", .code = code, .name = "Học lại tối"});
   const grid::Grid& students = report.students();
   QCOMPARE(students.text(students.rowCount(), "hoc" + code), QString::number(studying));
@@ -133,6 +139,14 @@ void TestStudyGroups::lessonsAreStoredAsShown() {
   QCOMPARE(stored.rowCount(), 2);
   QCOMPARE(stored.row(1).text("TieuDe"), QString("Ba"));
   QCOMPARE(stored.row(1).integer("stt"), 2);
+
+  // Neither lines from a spreadsheet nor sorting get lost at the line of sums.
+  gridservices::importInOrder({{"Bốn", "2"}, {"Năm", "2"}}, {"tieude", "SotietLT"}, lessons, 3);
+  QCOMPARE(lessons.number(5, "SotietLT"), 7);
+  lessons.sort({{"SotietLT", true}});
+  window.DoToolBar("save");
+  QCOMPARE(catalog::loadLessons(plan).rowCount(), 4);
+  QCOMPARE(lessons.number(5, "SotietLT"), 7);
 }
 
 void TestStudyGroups::templateIsTakenWholeOrNotAtAll() {

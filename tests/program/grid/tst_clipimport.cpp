@@ -56,6 +56,8 @@ class TestClipImport : public QObject {
     QCOMPARE(window.cells().code(1, 2), "mahs");
     QCOMPARE(window.cells().code(1, 3), "tien");
     QCOMPARE(window.cells().code(1, 4), "");
+    window.load({{"Điểm", "9"}});  // a single one may be data
+    QCOMPARE(window.cells().rowCount(), 2);
   }
 
   void rowsInOrderPassHiddenOnesAndAreAdded() {
@@ -65,12 +67,13 @@ class TestClipImport : public QObject {
                                               {"hoten", "ngay"}, *list, 1);
     QCOMPARE(shownTexts(*list, "hoten"), QStringList({"A", "B", "C", "D"}));
     QCOMPARE(shownTexts(*list, "ngay"), QStringList({"05/03/1995", "", "", "01/02/2003"}));
-    QCOMPARE(result.refused, 1);
+    QCOMPARE(result.refused.size(), 1);
+    QCOMPARE(result.refused[0].row, 1);
   }
 
   void lockedCellsStay() {
     list->changeColumn("diem", [](grid::Column& column) { column.locked = true; });
-    QCOMPARE(importByCode({{"001", "10"}}, {"mahs", "diem"}, *list).refused, 1);
+    QCOMPARE(importByCode({{"001", "10"}}, {"mahs", "diem"}, *list).refused.size(), 1);
     QCOMPARE(list->text(2, "diem"), "7.5");
   }
 };

@@ -115,7 +115,29 @@ class TestAccounts : public QObject {
     QCOMPARE(db().value("select count(*) from udeHosoGV where account = 'DAOTAO'").integer(), 1);
   }
 
+  void anotherUnitTakesTheListAfterItsChangesAreSaved() {
+    sysGV window("101");
+    grid::Grid& grid = window.accounts();
+    QVERIFY(grid.editCell(grid.findRow(kTeacher), "TKB", "1"));
+    Answers answers;
+    answers.give(true);
+    answers.giveDialog([](QDialog&) { return true; });  // the teacher's first password
+    window.choose({"ko", "102", "Khoa"});
+    QCOMPARE(grid.findRow(kTeacher), 0);
+    QVERIFY(grid.rowKey(1).startsWith("102"));
+    QVERIFY(db().value("select TKB from udeHosoGV where mahs = ?", {kTeacher}).flag());
+  }
+
+  void namesakesOfOtherUnitsGetAccountsOfTheirOwn() {
+    db().exec("update udeHosoGV set Hoten = N'Lê An', account = '' where mahs = ?", {kTeacher});
+    db().exec("update udeHosoGV set account = 'LAN' where mahs like '102%' and account like 'GV%01'");
+    sysGV window("101");
+    window.DoToolBar("initten");
+    QCOMPARE(window.accounts().text(window.accounts().findRow(kTeacher), "account"), QString("LAN2"));
+  }
+
   void rightsComeBackAsTheyWereSaved() {
+    db().exec("insert into udeRights (mahs, menukey, quyen) values (?, 'ql_khac', 6)", {kClerk});
     sysRights window(nullptr);
     window.CheckUser(kClerk, "GIAOVU1", "Giáo vụ");
     grid::Grid& grid = window.commands();
@@ -133,6 +155,7 @@ class TestAccounts : public QObject {
     const shell::StaffRights stored = shell::loadRights(kClerk);
     QVERIFY(!stored.bits.contains("sys_phong"));
     QCOMPARE(stored.bits.value("ql_lap"), Right::Print);
+    QCOMPARE(stored.bits.value("ql_khac"), 6);  // of a window that this version doesn't have
     QCOMPARE(stored.enteredMarks, QSet<QString>({"nhapdiem", "nhapdiemTN", "nhapdiemVPK"}));
 
     // A failure in between leaves what was there.
@@ -147,6 +170,22 @@ class TestAccounts : public QObject {
     QCOMPARE(copied.bits, stored.bits);
     QCOMPARE(copied.scope, stored.scope);
     QCOMPARE(copied.enteredMarks, stored.enteredMarks);
+  }
+
+  void unsavedRightsAreAskedFor() {
+    sysRights window(nullptr);
+    window.CheckUser(kClerk, "GIAOVU1", "Giáo vụ");
+    window.show();
+    Answers answers;
+    press(window, "Xóa tất");
+    answers.give(true);
+    QVERIFY(window.CheckUser(kTeacher, "GV10103", "Giảng viên"));
+    QVERIFY(shell::loadRights(kClerk).bits.isEmpty());
+    window.markOption(shell::marks::kLocked).click();
+    answers.give(false);
+    press(window, "Xong");
+    QVERIFY(!window.isVisible());
+    QVERIFY(!shell::loadRights(kTeacher).enteredMarks.contains(shell::marks::kLocked));
   }
 
   void scopesOfSeveralUnits() {

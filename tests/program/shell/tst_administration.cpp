@@ -3,6 +3,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 
+#include "program/common/audit.h"
 #include "program/common/backup.h"
 #include "program/common/database.h"
 #include "program/common/session.h"
@@ -62,6 +63,10 @@ class TestAdministration : public QObject {
   }
 
   void aFailedBackupSaysSo() {
+    iniFile().write("Option", "pathbackupAuto", "1");
+    iniFile().write("Option", "pathbackup", "");
+    QVERIFY_THROWS_EXCEPTION(std::runtime_error, backUpOnExit());
+
     QFile file(folder_.filePath("file"));
     QVERIFY(file.open(QIODevice::WriteOnly));
     udeBkup window;
@@ -109,8 +114,7 @@ class TestAdministration : public QObject {
     QCOMPARE(found("0% đ", {}), 1);
     QCOMPARE(found("%", "GIAOVU1"), 0);
 
-    add(qPrintable(QDate::currentDate().toString("dd/MM/yyyy 07:00:00")), "Một", "ADMIN", "A/Ver: 1");
-    add(qPrintable(QDate::currentDate().toString("dd/MM/yyyy 08:00:00")), "Hai", "ADMIN", "A/Ver: 1");
+    WriteAudit({"Một", "Hai"});
     udeGiamSat window;
     QCOMPARE(window.activities().rowCount(), 2);
     QCOMPARE(window.activities().text(1, "noidung"), QString("Hai"));
@@ -138,7 +142,7 @@ class TestAdministration : public QObject {
     const QString lists = "select ViewList from udeSysFields where tab = 'udehososv' and TenField = 'Hoten'";
     const QString editors = "select listacc from udeSysFields where tab = 'udehososv' and TenField = 'Hoten'";
     window.view(shell::Records::Students, true);
-    QVERIFY(grid.editCell(grid.findRow("Hoten"), "Tuyensinh", "1"));
+    QVERIFY(!grid.editCell(grid.findRow("Hoten"), "Tuyensinh", "1"));
     Answers answers;
     answers.expectError("Chọn cán bộ");
     window.DoToolBar("save");
@@ -156,6 +160,18 @@ class TestAdministration : public QObject {
     QVERIFY(db().value(lists).flag());
   }
 
+  void aMovedFieldStaysWhereItWasPut() {
+    db().exec("update udeSysFields set stt = 10 where tab = 'udeQTHT'");  // as upgrades add fields
+    udeFormat window;
+    grid::Grid& grid = window.fields();
+    const int row = grid.findRow("noidunghoc");
+    grid.setCurrentCell(row, 1);
+    window.DoToolBar("up");
+    window.DoToolBar("save");
+    window.DoToolBar("refresh");
+    QCOMPARE(grid.findRow("noidunghoc"), row - 1);
+  }
+
   void placesKeepTheirOrder() {
     tmBrowseDP window;
     Answers answers;
@@ -169,8 +185,10 @@ class TestAdministration : public QObject {
     };
     refused("9901", "Huyện", "Thêm", "Không có mã Tỉnh");
     press("99", "Tỉnh Mới", "Thêm");
+    press("9902", "Huyện Hai", "Thêm");
     press("9901", "Huyện Một", "Thêm");
-    refused("9901", "Huyện Hai", "Thêm", "đã có");
+    QCOMPARE(window.tree().childKeys("99"), QStringList({"9901", "9902"}));
+    refused("9901", "Huyện Ba", "Thêm", "đã có");
     refused("990", "Huyện", "Thêm", "2, 4 hoặc 6");
     press("99", "Bà Rịa - Vũng Tàu", "Lưu");
     QCOMPARE(window.tree().node("99")->caption, QString("99 - Bà Rịa - Vũng Tàu"));
@@ -178,7 +196,6 @@ class TestAdministration : public QObject {
     // The districts count also when they were never shown.
     window.press("Đọc");
     window.tree().selectPath({"root", "99"});
-    answers.give(true);
     refused("99", "", "Xóa", "cấp dưới");
     QCOMPARE(shell::wayTo(shell::PlaceKind::Locality, "9901"), QStringList({"99", "9901"}));
   }
@@ -187,8 +204,10 @@ class TestAdministration : public QObject {
     db().exec("insert into udeDiaPhuong (madp, TenDP, Loai) values ('01999', N'Trường cũ', 'TR')");
     const char* count = "select count(*) from udeDiaPhuong where Loai = 'TR'";
     const qint64 before = db().value(count).integer();
+    QCOMPARE(shell::takeSchoolsFromCategories(true), 0);  // the dictionary's "H901" is no school's code
+    db().exec("insert into udeTieuthuc (ma, ten) values ('H901055', N'THPT Mới')");
     const int schools = shell::takeSchoolsFromCategories(false);
-    QVERIFY(schools > 0);
+    QCOMPARE(schools, 1);
     QCOMPARE(shell::takeSchoolsFromCategories(false), schools);
     QCOMPARE(db().value(count).integer(), before + schools);
     shell::takeSchoolsFromCategories(true);

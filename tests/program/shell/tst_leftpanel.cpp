@@ -1,7 +1,9 @@
 #include <QTest>
 #include <stdexcept>
 
+#include "program/common/catalogue.h"
 #include "program/common/database.h"
+#include "program/common/mainwindow.h"
 #include "program/shell/leftpanel.h"
 #include "tests/support/smallschool.h"
 
@@ -22,6 +24,7 @@ class TestLeftPanel : public QObject {
       panel.UpdateTree();
       panel.FindTreeNode(student);
       QCOMPARE(panel.choice().code, student.left(10));
+      QCOMPARE(panel.choice().name, GetThongTinLop(student).name);
       QCOMPARE(panel.isAdmissionsShown(), student.startsWith('2'));
     }
     panel.FindTreeNode("1010001");
@@ -31,6 +34,35 @@ class TestLeftPanel : public QObject {
     db().exec("update udeLop set ketthuc = 1 where Malop = ?", {student.left(10)});
     panel.UpdateTree();
     QVERIFY_THROWS_EXCEPTION(std::runtime_error, panel.FindTreeNode(student));
+  }
+
+  /// A cohort stays chosen, and its classes narrow the lists, after a class was added to it.
+  void cohortsStayChosen() {
+    useSmallSchool();
+    gListChoice = {};
+    LeftPanel panel;
+    panel.UpdateTree();
+    const QString classCode =
+        db().value("select min(Malop) from udeLop where Malop like '1%' and isnull(ketthuc, 0) = 0").text();
+    panel.FindTreeNode(classCode);
+    ui::Tree& tree = panel.tree(shell::OrganisationTree::What::Classes);
+    tree.select(tree.parentKey("lo" + classCode));
+    const QStringList before = panel.choice().classes;
+    QVERIFY(before.contains(classCode));
+    QCOMPARE(gListChoice.classes, before);
+
+    QString added = classCode;
+    added.replace(7, 3, "A00");
+    db().exec(
+        "insert into udeLop (Malop, Tenlop, khoa) select ?, 'Lớp mới', khoa from udeLop where Malop = ?",
+        {added, classCode});
+    panel.UpdateTree();
+    QCOMPARE(panel.choice().classes, QStringList(added) + before);
+    QCOMPARE(gListChoice.classes, panel.choice().classes);
+    QVERIFY(tree.openKeys().contains(tree.parentKey(tree.currentNode()->key)));
+
+    panel.showAdmissions(true);
+    QVERIFY(gListChoice.classes.isEmpty());
   }
 };
 

@@ -1,3 +1,4 @@
+#include <QListWidget>
 #include <QPlainTextEdit>
 #include <QToolButton>
 #include <QtTest>
@@ -159,6 +160,18 @@ class TestMainWindow : public QObject {
     QCOMPARE(classes, expected);
   }
 
+  void teachersTreeHoldsTheirClasses() {
+    logInAs("GV10103");
+    const OrganisationTree tree(OrganisationTree::What::Classes);
+    QList<ui::Node> open = tree.children(tree.root());
+    QVERIFY(!open.isEmpty());
+    while (!open.isEmpty()) {
+      const ui::Node node = open.takeFirst();
+      QVERIFY2(node.hasChildren || node.key.startsWith("lo"), qPrintable(node.caption));
+      open += tree.children(node);
+    }
+  }
+
   void treeCountsStudents() {
     const OrganisationTree tree(OrganisationTree::What::Classes);
     int students = 0;
@@ -220,6 +233,40 @@ class TestMainWindow : public QObject {
     QVERIFY(window.left().isAdmissionsShown());
   }
 
+  void windowsLeaveThePanelsTheirWidth() {
+    udeMain window;
+    window.resize(1280, 800);
+    window.toggleTree();
+    window.toggleClipboard();
+    window.begin();
+    window.show();
+    const int left = window.left().width(), right = window.right().width();
+    window.left().FindTreeNode(
+        db().value("select min(Malop) from udeLop where isnull(ketthuc, 0) = 0").text());
+    runCommand("ql_loplist", window.choice());  // has a long line of boxes
+    QCOMPARE(window.area().windows().size(), 1);
+    QCoreApplication::processEvents();
+    QCOMPARE(window.left().width(), left);
+    QCOMPARE(window.right().width(), right);
+  }
+
+  void savedRecordKindsAreWholeKeys() {
+    db().exec("insert into udetieuthuc (ma, ten) values ('LD0', 'Khác')");
+    iniFile().write("Option", "LocKetQua", "HT,LD01");
+    LeftPanel panel;
+    panel.UpdateTree();
+    QCOMPARE(gListChoice.recordKinds, (QStringList{"HT", "LD01"}));
+  }
+
+  void floatingWindowsCloseWithEscape() {
+    udeMain window;
+    runCommand("help_help", {});
+    QPointer<QWidget> help = window.findChild<QWidget*>("help_help");
+    QVERIFY(help && help->isVisible());
+    QTest::keyClick(help->findChild<QListWidget*>(), Qt::Key_Escape);
+    QTRY_VERIFY(!help);
+  }
+
   void quickSearchKeepsToTheScope() {
     const sql::Recordset two = db().query(
         "select max(HoTen), max(MaHS) from udeHoSoSV where MaHS like '102%' and isnull(luu, 0) = 0");
@@ -227,6 +274,16 @@ class TestMainWindow : public QObject {
     QCOMPARE(shell::findRecords("MaHS", code), QStringList{code});
     logInAs("GIAOVU1");
     QVERIFY(shell::findRecords("MaHS", code).isEmpty());
+  }
+
+  void applicantsAreFoundByTheirFileNumber() {
+    const QString code = db().value("select min(MaHS) from udeHoSoSV where MaHS like '2%'").text();
+    db().exec("update udeHoSoSV set sohs = null");
+    QCOMPARE(shell::readClipRecords({code}).records.first().number, "");
+    db().exec("update udeHoSoSV set sohs = 42 where MaHS = ?", {code});
+    QCOMPARE(shell::findRecords("sohs", "00042"), QStringList{code});
+    QVERIFY(shell::findRecords("sohs", "42a").isEmpty());
+    QCOMPARE(shell::readClipRecords({code}).records.first().number, "00042");
   }
 
   void clipboardShowsManyWithOneStatement() {
@@ -280,18 +337,23 @@ class TestMainWindow : public QObject {
     shell::sendNotice("Họp lúc 8 giờ", {});
     logInAs("DAOTAO");
     QVERIFY(CheckThongBao());
-    shell::acknowledgeNotice();
+    const shell::Notice read = shell::readNotice();
+    shell::acknowledge(read);
     QVERIFY(!CheckThongBao());
     SetConfig("daguithongbao", QDateTime::currentDateTime().addSecs(5).toString("dd/MM/yyyy HH:mm:ss"));
     QVERIFY(CheckThongBao());  // a second one on the same day
+    shell::acknowledge(read);  // late, while the second one waits
+    QVERIFY(CheckThongBao());
   }
 
   void optionsWriteWhatChanged() {
     udeOption options;
     options.control("DonVi")->setProperty("text", "Trường A|Phân hiệu B");
+    options.control("ma58")->setProperty("checked", true);
     SetConfig("qeldienthoai", "0123");  // another workstation, meanwhile
     options.save();
     QCOMPARE(gDonVi, "Trường A|Phân hiệu B");
+    QVERIFY(::options().ma58);
     QCOMPARE(GetConfig("qeldienthoai"), "0123");
     options.control("pathbackupAuto")->setProperty("checked", true);
     QCOMPARE(iniFile().read("Option", "pathbackupAuto"), "1");  // without saving
@@ -329,6 +391,13 @@ class TestMainWindow : public QObject {
     QCOMPARE(editMemo("Đã gọi điện\n"), QString());
     answers.giveDialog([](QDialog&) { return true; });
     QCOMPARE(editMemo("Đã gọi điện\n"), "Đã gọi điện");
+  }
+
+  void longNotesLoseOnlyWhatIsTooMuch() {
+    QPlainTextEdit notes("Việc một");
+    limitLength(notes, 12);
+    notes.textCursor().insertText("12345678");
+    QCOMPARE(notes.toPlainText(), "1234Việc một");
   }
 
  private:

@@ -1,5 +1,6 @@
 #include <sodium.h>
 
+#include <QPushButton>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -47,6 +48,11 @@ class TestOutside : public QObject {
     window.send();
 
     QVERIFY(server.commands.contains("RCPT TO:<an@mail.vn>"));
+    server.commands.clear();
+    answers.give(false);  // not again to those who have it
+    answers.expectError("nobody@mail.vn");
+    window.send();
+    QVERIFY(!server.commands.contains("RCPT TO:<an@mail.vn>"));
     QVERIFY(!server.commands.contains("RCPT TO:<bo@mail.vn>"));
     const QByteArray html = server.content.mid(server.content.indexOf("text/html"));
     const QByteArray body = QByteArray::fromBase64(html.mid(html.indexOf("\r\n\r\n") + 4));
@@ -55,6 +61,31 @@ class TestOutside : public QObject {
     // The window had nothing in its password box; the stored one is still there, and not to be read.
     QCOMPARE(shell::loadMailAccount().password, QString("mật khẩu"));
     QVERIFY(!GetConfig("passnguoigui").contains("mật khẩu"));
+  }
+
+  void textsAreKeptUnderTheirTitles() {
+    const QString portal = folder_.filePath("portal.db");
+    sql::Connection::createFile(portal);
+    gSqlLoginDK = {.server = sql::kEmbeddedServer, .database = portal};
+    dbDangKy().exec(
+        "create table NoiDungMail (ID int identity(1,1) primary key, TieuDe nvarchar(255), NoiDungB ntext, "
+        "NoiDung ntext)");
+    GuiEmail window({});
+    Answers answers;
+    const auto press = [&](const char* caption) {
+      for (QPushButton* button : window.findChildren<QPushButton*>())
+        if (button->text() == caption) button->click();
+    };
+    window.write({"Nghỉ Tết", "Chào em", "Từ mai"});
+    press("SAVE  EMAIL");
+    window.write({"Nghỉ Tết", "Chào các em", "Từ mai"});
+    press("SAVE  EMAIL");
+    QCOMPARE(shell::mailTemplates(), QStringList{"Nghỉ Tết"});
+    QCOMPARE(shell::loadMailTemplate("Nghỉ Tết").opening, QString("Chào các em"));
+    answers.give(true);
+    press("Xóa mẫu");
+    QVERIFY(shell::mailTemplates().isEmpty());
+    gSqlLoginDK = {};
   }
 
   void onlySignedInstallersArrive() {
@@ -88,8 +119,14 @@ class TestOutside : public QObject {
     Answers answers;
     answers.expectError("chữ ký");
     QVERIFY(!frmDnLoad::ShowDownLoad(address + "bad.exe"));
+    // From the school's own network as well; who says no keeps it.
+    qputenv("HOME", folder_.path().toUtf8());
+    QFile signatureFile(target.filePath("good.exe.sig"));
+    QVERIFY(signatureFile.open(QIODevice::WriteOnly) && signatureFile.write(signature) > 0);
+    signatureFile.close();
     answers.give(false);
-    QVERIFY(frmDnLoad::ShowDownLoad(address + "good.exe"));
+    QVERIFY(frmDnLoad::ShowDownLoad(target.filePath("good.exe")));
+    QVERIFY(QFile::exists(answers.shown.last().section(": ", 1)));
   }
 
  private:

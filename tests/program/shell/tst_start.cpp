@@ -6,7 +6,7 @@
 #include "program/common/session.h"
 #include "program/common/settings.h"
 #include "program/shell/connectionfile.h"
-#include "program/shell/login.h"
+#include "program/shell/udemain.h"
 #include "program/shell/udestart.h"
 #include "system/machine.h"
 #include "tests/support/answers.h"
@@ -67,8 +67,10 @@ class TestStart : public QObject {
     useSmallSchool();
     QFile::remove(iniFile().path());
     QVERIFY(QDir().mkdir(iniFile().path()));
-    shell::openSession();
+    udeMain window;
+    window.begin();
     QCOMPARE(GetConfig("BatDauADMIN"), "1");
+    QVERIFY(window.tree().currentNode());
   }
 
  public slots:
