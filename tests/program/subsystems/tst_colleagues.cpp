@@ -8,6 +8,7 @@
 #include "program/catalog/udehocbong.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
+#include "program/grades/formularecords.h"
 #include "program/shell/staffrights.h"
 #include "program/shell/sysgv.h"
 #include "program/subsystems/subsystems.h"
@@ -100,6 +101,16 @@ class Colleagues : public QObject {
     catalog::deleteFromCurriculum(second, second.units.row(0).text("mahp"), catalog::Marks::Keep);
     catalog::saveCurriculum(second, before.mid(1), none);
     QCOMPARE(catalog::loadCurriculum("10101").units.find("HocKy", 9) >= 0, true);
+  }
+
+  void formulaOfMarks() {
+    const QString formula = db().value("select min(mact) from udeCongThuc").text().trimmed();
+    const grades::FormulaEntries seen = grades::LoadCongThuc(formula);
+    grades::FormulaEntries first = seen, second = seen;
+    first.rows.last().pattern = "0.00";
+    grades::SaveCongThuc(formula, first, seen);
+    QVERIFY_THROWS_EXCEPTION(Refusal, grades::SaveCongThuc(formula, second, seen));
+    QCOMPARE(grades::LoadCongThuc(formula).rows.last().pattern, "0.00");
   }
 
   void planOfAClass() {
