@@ -9,6 +9,7 @@
 #include "program/common/database.h"
 #include "program/common/messages.h"
 #include "program/grades/formularecords.h"
+#include "program/shell/fielddictionary.h"
 #include "program/shell/staffrights.h"
 #include "program/shell/sysgv.h"
 #include "program/subsystems/subsystems.h"
@@ -111,6 +112,18 @@ class Colleagues : public QObject {
     grades::SaveCongThuc(formula, first, seen);
     QVERIFY_THROWS_EXCEPTION(Refusal, grades::SaveCongThuc(formula, second, seen));
     QCOMPARE(grades::LoadCongThuc(formula).rows.last().pattern, "0.00");
+  }
+
+  void captionsOfFields() {
+    const auto first = shell::loadFields(shell::Records::Students).first().fields;
+    shell::Field caption = first[1], note = first[1];
+    caption.caption = "Mới";
+    note.note = "bổ sung";
+    shell::saveFields({caption}, {{first[1].id, first[1]}}, shell::Records::Students);
+    shell::saveFields({note}, {{first[1].id, first[1]}}, shell::Records::Students);
+    const sql::Recordset stored =
+        db().query("select TenGoi, BoSung from udeSysFields where ID = ?", {first[1].id});
+    QCOMPARE(stored.first().text(0) + stored.first().text(1), "Mớibổ sung");
   }
 
   void planOfAClass() {
