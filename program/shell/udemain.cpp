@@ -153,7 +153,7 @@ void udeMain::connectParts() {
 void udeMain::begin() {
   UpdateCSDL();
   try {
-    shell::openSession();
+    openSession();
     showSchool();
     UpdateTree();
     left_->setFocus();
@@ -171,6 +171,16 @@ void udeMain::begin() {
   if (gIsAdmin) return;  // who writes the notices needs not be told of them
   notices_.start();
   quietly("notice", [this] { showNotice(); });
+}
+
+/// Half a session would work without the school's settings all day, so a busy database is tried again.
+void udeMain::openSession() {
+  for (;;) try {
+      return shell::openSession();
+    } catch (const sql::Error& failure) {
+      if (!AskYesNo("Chưa đọc được dữ liệu để bắt đầu làm việc.\n" + failure.message() + "\nThử lại ?"))
+        throw;
+    }
 }
 
 void udeMain::showSchool() {
