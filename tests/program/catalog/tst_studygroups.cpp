@@ -119,6 +119,9 @@ void TestStudyGroups::payersStay() {
   QCOMPARE(catalog::Nhom_XoaDangKy(group, {payer, other}), QStringList{payer});
   QCOMPARE(count("udeLopHocPhanCT where malopHP = ? and mahs in (?, ?)", {group, payer, other}), 1);
   QVERIFY_THROWS_EXCEPTION(std::runtime_error, catalog::deleteGroup(group));
+  db().exec("delete from udeChiTietHP where Khoan = ?", {group});
+  logInAs("GIAOVU2");  // of another faculty
+  QVERIFY_THROWS_EXCEPTION(std::runtime_error, catalog::deleteGroup(group));
   QCOMPARE(count("udeLopHocPhan where malopHP = ?", {group}), 1);
 }
 
