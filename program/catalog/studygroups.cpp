@@ -8,6 +8,7 @@
 #include "program/common/recordfilters.h"
 #include "program/common/session.h"
 #include "program/common/studentmoves.h"
+#include "program/common/visibility.h"
 #include "system/numberformat.h"
 
 namespace catalog {
@@ -123,6 +124,8 @@ void deleteGroup(const QString& group) {
   sql::Transaction transaction(db());
   if (const auto payers = payersOf(group); !payers.isEmpty())
     throw Refusal(QString("Nhóm này có %1 hồ sơ đã nộp lệ phí, không được xoá.").arg(payers.size()));
+  if (!std::ranges::all_of(membersOf(group), maySee))
+    throw Refusal("Nhóm này có sinh viên ngoài phạm vi quản lý của bạn, không được xoá.");
   db().exec("delete from udeTKB_GV where makh in (select ID from udeTKB where Malop = ?)", {group});
   db().exec("delete from udeTKB where Malop = ?", {group});
   db().exec("delete from udeLopHocPhanCT where malopHP = ?", {group});

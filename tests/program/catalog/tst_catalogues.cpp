@@ -186,6 +186,10 @@ class Catalogues : public QObject {
     QCOMPARE(count("udeHosoSV where mahs like '10101%'"), students);
 
     db().exec("delete from udeChiTietHP where mahs like '10101%'");
+    logInAs("KHOA2025");  // works with one cohort only
+    QVERIFY_THROWS_EXCEPTION(std::exception, catalog::deleteMajor("10101"));
+    QCOMPARE(count("udeHosoSV where mahs like '10101%'"), students);
+    logInAs("ADMIN");
     catalog::deleteMajor("10101");
     for (const char* left : {"udeHosoSV where mahs like '10101%'", "udeLop where Malop like '10101%'",
                              "udeHocBong where Malop like '10101%'",

@@ -47,6 +47,7 @@ class TestClasses : public QObject {
   void commonExamReachesTheOtherClasses();
   void ticksOfATerm();
   void schoolYearShowsTheExams();
+  void scopesNarrowClassesAndTheirPlans();
   void unitListFollowsTheUser_data();
   void unitListFollowsTheUser();
   void teacherOfASubstituteIsOfferedIt();
@@ -234,6 +235,17 @@ void TestClasses::schoolYearShowsTheExams() {
   QVERIFY(unit.examIsSet);
   QCOMPARE(unit.examDate, QDate(2024, 1, 15));
   QCOMPARE(unit.examTime, QString("90 phút"));
+}
+
+void TestClasses::scopesNarrowClassesAndTheirPlans() {
+  logInAs("KHOA2025");
+  const auto isOwn = [](const QString& classCode) { return classCode.mid(5, 2) == "25"; };
+  const sql::Recordset classes = catalog::loadClasses(kMajor);
+  QVERIFY(!classes.isEmpty());
+  for (const sql::Row one : classes) QVERIFY(isOwn(one.text("Malop")));
+  const QList<catalog::PlannedUnit> plan = catalog::schoolYearPlan("1", {});  // the root of the tree
+  QVERIFY(!plan.isEmpty());
+  for (const catalog::PlannedUnit& unit : plan) QVERIFY(isOwn(unit.classCode));
 }
 
 void TestClasses::unitListFollowsTheUser_data() {
