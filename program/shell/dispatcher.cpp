@@ -25,7 +25,8 @@ void showAbove(QWidget& owner, QWidget& window) {
   const QPoint corner = owner.screen()->availableGeometry().topLeft();
   window.move(std::max(middle.x(), corner.x()), std::max(middle.y(), corner.y()));
   window.show();
-  window.activateWindow();
+  // A notice comes by itself and must not take the keyboard from somebody who is typing.
+  if (!window.testAttribute(Qt::WA_ShowWithoutActivating)) window.activateWindow();
 }
 
 }  // namespace
