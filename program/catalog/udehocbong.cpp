@@ -285,8 +285,10 @@ void udeHocBong::LoadKeHoachNam() {
       plan = unit.plan;
       classCode.clear();
       const catalog::PlanDates term = dates.value(plan);
-      addHeading(grid::Heading, kTermBack,
-                 QString("Học kỳ %1 (%2 -> %3)").arg(++terms).arg(shown(term.begins), shown(term.ends)));
+      const QString begins = shown(term.begins), ends = shown(term.ends);
+      QString heading = "Học kỳ " + QString::number(++terms);
+      if (!begins.isEmpty() || !ends.isEmpty()) heading += QString(" (%1 -> %2)").arg(begins, ends);
+      addHeading(grid::Heading, kTermBack, heading);
     }
     if (unit.classCode != classCode) {
       classCode = unit.classCode;

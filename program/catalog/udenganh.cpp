@@ -434,6 +434,7 @@ void udeNganh::addComponent() {
   grid_->insertRow(row, isTopic ? kTopic : kSubject);
   dressComponent(row, QString::number(isTopic ? kTopicNumber : number + 1), isTopic ? 2 : 1);
   grid_->setCurrentCell(row, "TenHP");
+  grid_->setFocus();
   TinhTongKhung();
   setChanged(true);
 }

@@ -53,7 +53,10 @@ QStringList DeleteHoSoSV(const QStringList& students) {
     ofMajors[student.left(5)] += student;
     audit += "Xóa hồ sơ học viên: " + student + " - " + name;
   }
-  if (going.isEmpty()) return refused;
+  if (going.isEmpty()) {
+    transaction.commit();  // given up, it would take the caller's work with it
+    return refused;
+  }
 
   for (const QString& table : studentTables()) deleteFrom(table, rowsOf(going));
   for (const QStringList& ofMajor : ofMajors)

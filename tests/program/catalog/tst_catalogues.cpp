@@ -162,6 +162,20 @@ class Catalogues : public QObject {
     QCOMPARE(count("udeNganh where tennganh = N'Tin học'"), 1);
   }
 
+  /// Most lists look for the school's units by the first digit of their codes.
+  void unitCodesOfANewSchool() {
+    Answers answers;
+    db().exec("delete from udeDonvi");
+    udeListTochuc units;
+    const int row = addRow(units.grid(), {{"madv", "CNT"}, {"tendv", "Khoa Công nghệ"}});
+    answers.expectError("'CNT' phải là số bắt đầu bằng 1");
+    units.DoToolBar("save");
+    QCOMPARE(count("udeDonvi"), 0);
+    units.grid().editCell(row, "madv", "101");
+    units.DoToolBar("save");
+    QCOMPARE(count("udeDonvi where madv = '101'"), 1);
+  }
+
   void unitsInUseStay() {
     QVERIFY_THROWS_EXCEPTION(std::exception, catalog::deleteUnit("101"));
     QVERIFY_THROWS_EXCEPTION(std::exception, catalog::deleteUnit("103"));
@@ -196,6 +210,10 @@ class Catalogues : public QObject {
                              "udeNganh_HocPhan where manganh = '10101'", "udediem10101 where len(mahs) = 12"})
       QCOMPARE(count(left), 0);
     QVERIFY(count("udeHosoSV where mahs like '10102%'") > 0);
+
+    db().exec("insert into udeNganh (manganh, tennganh, sohk) values ('10109', N'Chưa có sinh viên', 6)");
+    catalog::deleteMajor("10109");
+    QCOMPARE(count("udeNganh where manganh = '10109'"), 0);
   }
 
   void courseUnitCodes() {
