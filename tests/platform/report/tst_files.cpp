@@ -1,8 +1,8 @@
-#include <QFont>
-#include <QRawFont>
 #include <quazip/quazip.h>
 #include <quazip/quazipfile.h>
 #include <sys/resource.h>
+#include <QFont>
+#include <QRawFont>
 
 #include <QDomDocument>
 #include <QPrinter>
