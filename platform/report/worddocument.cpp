@@ -38,7 +38,7 @@ QString paragraph(const Document::Page& page, const Box& box, int room) {
                style.colour == Qt::black ? QString()
                                          : QStringLiteral("<w:color w:val=\"%1\"/>").arg(hex(style.colour)),
                style.font.underline ? "<w:u w:val=\"single\"/>" : "")
-          .arg(std::lround(style.font.size * 2));
+          .arg(int(style.font.size * 2 + 0.01));  // never larger than on the page, where it just fits
   QString result =
       QStringLiteral(
           "<w:p><w:pPr><w:spacing w:line=\"%1\" w:lineRule=\"exact\"/><w:jc w:val=\"%2\"/>%3</w:pPr>")
