@@ -1,8 +1,8 @@
-#include <QFont>
-#include <QRawFont>
 #include <quazip/quazip.h>
 #include <quazip/quazipfile.h>
 #include <sys/resource.h>
+#include <QFont>
+#include <QRawFont>
 
 #include <QDomDocument>
 #include <QPrinter>
@@ -138,11 +138,13 @@ class FilesTest : public QObject {
     report.detail().addRow({.height = 300, .borders = Borders::all()}, {{"a", 2000, "0912345678"},
                                                                         {"b", 2000, "079201001234"},
                                                                         {"c", 2000, "1 250 000"},
-                                                                        {"d", 2000, "7.5  "}});
+                                                                        {"d", 2000, "7.5  "},
+                                                                        {"e", 2000, "05/09/2025"}});
     report.detail().height = 300;
     const QString path = folder_.filePath("codes.xlsx");
     report.run().saveXlsx(path);
-    QCOMPARE(cells(path), (QStringList{"A1='0912345678'", "B1='079201001234'", "C1=1250000", "D1=7.5"}));
+    QCOMPARE(cells(path),
+             (QStringList{"A1='0912345678'", "B1='079201001234'", "C1=1250000", "D1=7.5", "E1=45905"}));
   }
 
   void wordDocument() {
