@@ -162,7 +162,8 @@ void rptTemplate::addHead() {
     }
     lines.addAll({.font = kText}, texts_.rptFieldHead.isEmpty() ? layout_.Rep_TruocBC : texts_.rptFieldHead,
                  40);
-    lines.addAll({.font = kText}, about_.above, 40);
+    if (!texts_.rptHeaderCenter.contains(about_.above))  // a window's title may say it, too
+      lines.addAll({.font = kText}, about_.above, 40);
   }
   head.height = lines.top > 0 ? lines.top + 100 : 0;
 }
