@@ -11,6 +11,7 @@ namespace {
 constexpr int kSameRow = 60, kSameColumn = 60;  // twips that edges may differ by and still be one
 constexpr int kLargestGap = 1600;               // kept between rows of free texts
 constexpr int kWorthAColumn = 400;              // what texts must reach beyond the tables
+constexpr int kFreeMargin = 150;                // that other programs' letters may need more than ours
 
 /// What goes into a sheet: no lines drawn with letters, and empty cells last, as they give way to texts.
 std::vector<const Box*> sheetBoxes(const Document::Page& page) {
@@ -147,7 +148,7 @@ void SheetWriter::addPage(const Document::Page& page) {
     int end = std::max(column + 1, nearest(columns_, box->left + box->width));
     const bool plain = !inTable && style.align == Align::Left && box->lines == 1;
     if (!inTable && box->lines == 1) {
-      const double needed = Typeface::of(style.font).width(page.textOf(*box).trimmed());
+      const double needed = Typeface::of(style.font).width(page.textOf(*box).trimmed()) + kFreeMargin;
       if (plain)  // none runs out of the sheet
         while (column > 0 && width(column, int(columns_.size()) - 1) < needed) --column;
       else  // nor is cut where the nearest columns are narrower than its place on the page
