@@ -88,7 +88,7 @@ rptTemplate::rptTemplate(const grid::Grid& grid, const GridTexts& texts, const R
       about_(grid.printInfo() == "NOHEADER" ? About() : aboutOf(grid)),
       bare_(grid.printInfo() == "NOHEADER"),
       table_(grid, layout_, settings_.intachhoten) {
-  title = titleText().section(u'|', 0, 0);
+  title = firstLine(titleText());
   if (title.isEmpty()) title = grid.title().isEmpty() ? "Danh sách" : grid.title();
   setPaper();
   table_.setWidth(width_);
