@@ -35,9 +35,11 @@ struct SheetCell {
   bool plain;  ///< a text without lines that begins at its left edge: it may run on into empty cells
 };
 
-/// A number or date as the page shows it: its value and the format that shows it so again. Codes with leading
-/// zeros and long identity numbers stay texts.
-std::optional<std::pair<QVariant, QString>> asValue(const QString& text) {
+/// A number or date as the page shows it: its value and the format that shows it so again. Codes stay
+/// texts: those with leading zeros, and long ones that are neither grouped nor set to the right as sums are.
+std::optional<std::pair<QVariant, QString>> asValue(const QString& text, Align align) {
+  static const QRegularExpression code(R"(^\d{5,}$)");
+  if (align != Align::Right && code.match(text).hasMatch()) return std::nullopt;
   static const QRegularExpression plain(R"(^-?(0|[1-9]\d{0,8})(\.\d+)?$)");
   static const QRegularExpression grouped(R"(^-?[1-9]\d{0,2}( \d{3})+$)");
   if (plain.match(text).hasMatch()) {
@@ -213,7 +215,7 @@ void SheetWriter::write(const SheetCell& cell) {
   constexpr Qt::Alignment kAligns[] = {Qt::AlignLeft, Qt::AlignRight, Qt::AlignHCenter, Qt::AlignJustify};
   constexpr Qt::Alignment kVAligns[] = {Qt::AlignTop, Qt::AlignVCenter, Qt::AlignBottom};
   const Style& style = *cell.style;
-  const auto value = asValue(cell.text);
+  const auto value = asValue(cell.text, style.align);
   const office::Format format{.font = style.font.face,
                               .size = style.font.size,
                               .bold = style.font.bold,

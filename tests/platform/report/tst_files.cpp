@@ -139,12 +139,13 @@ class FilesTest : public QObject {
                                                                         {"b", 2000, "079201001234"},
                                                                         {"c", 2000, "1 250 000"},
                                                                         {"d", 2000, "7.5  "},
-                                                                        {"e", 2000, "05/09/2025"}});
+                                                                        {"e", 2000, "05/09/2025"},
+                                                                        {"f", 2000, "1010001"}});
     report.detail().height = 300;
     const QString path = folder_.filePath("codes.xlsx");
     report.run().saveXlsx(path);
-    QCOMPARE(cells(path),
-             (QStringList{"A1='0912345678'", "B1='079201001234'", "C1=1250000", "D1=7.5", "E1=45905"}));
+    QCOMPARE(cells(path), (QStringList{"A1='0912345678'", "B1='079201001234'", "C1=1250000", "D1=7.5",
+                                       "E1=45905", "F1='1010001'"}));
   }
 
   void wordDocument() {
