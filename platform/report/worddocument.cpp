@@ -175,12 +175,17 @@ QString WordBody::table(const Document::Page& page, const Rows& rows, int first,
       }
       column = std::max(column, end);
     };
-    for (const Cell* cell : cells) {
-      const int from = std::max(column, nearest(columns, cell->left));
-      const int to = nearest(columns, cell->right);
-      if (to <= from) continue;
-      fillTo(from);
+    for (size_t i = 0; i < cells.size(); ++i) {
+      const Cell* cell = cells[i];
       const Style& style = page.style(*cell->box);
+      const int from = std::max(column, nearest(columns, cell->left));
+      int to = nearest(columns, cell->right);
+      if (to <= from) continue;
+      // A free text gets the room up to the next one: other programs' letters may need more than ours.
+      if (!isLined(style) && style.align == Align::Left && cell->row == cell->lastRow)
+        to = std::max(to,
+                      i + 1 < cells.size() ? nearest(columns, cells[i + 1]->left) : int(columns.size()) - 1);
+      fillTo(from);
       constexpr const char* kVAligns[] = {"top", "center", "bottom"};
       QString properties;
       if (cell->lastRow > cell->row)
