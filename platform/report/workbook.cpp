@@ -36,10 +36,13 @@ struct SheetCell {
 };
 
 /// A number or date as the page shows it: its value and the format that shows it so again. Codes stay
-/// texts: those with leading zeros, and long ones that are neither grouped nor set to the right as sums are.
+/// texts: digits with leading zeros, at the left of their cell, or many of them in its middle.
 std::optional<std::pair<QVariant, QString>> asValue(const QString& text, Align align) {
-  static const QRegularExpression code(R"(^\d{5,}$)");
-  if (align != Align::Right && code.match(text).hasMatch()) return std::nullopt;
+  static const QRegularExpression digits("^\\d+$");
+  constexpr int kCode = 5;
+  if ((align == Align::Left || (align == Align::Centre && text.size() >= kCode)) &&
+      digits.match(text).hasMatch())
+    return std::nullopt;
   static const QRegularExpression plain(R"(^-?(0|[1-9]\d{0,8})(\.\d+)?$)");
   static const QRegularExpression grouped(R"(^-?[1-9]\d{0,2}( \d{3})+$)");
   if (plain.match(text).hasMatch()) {
@@ -49,8 +52,9 @@ std::optional<std::pair<QVariant, QString>> asValue(const QString& text, Align a
   }
   if (grouped.match(text).hasMatch())
     return std::pair(QVariant(QString(text).remove(u' ').toDouble()), QString("#,##0"));
-  if (const QDate date = QDate::fromString(text, "dd/MM/yyyy"); date.isValid())
-    return std::pair(QVariant(date), QString("dd/mm/yyyy"));
+  if (text.size() == 10 && text[2] == u'/')
+    if (const QDate date = QDate::fromString(text, "dd/MM/yyyy"); date.isValid())
+      return std::pair(QVariant(date), QString("dd/mm/yyyy"));
   return std::nullopt;
 }
 

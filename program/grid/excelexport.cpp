@@ -33,12 +33,11 @@ QVariant valueOf(const grid::Grid& grid, int row, const grid::Column& column) {
     case grid::Cell::RowNumber:
       if (const auto number = sys::parseNumber(text)) return *number;
       return text;
-    case grid::Cell::Date:
-      if (const QDate date = QDate::fromString(text, "dd/MM/yyyy"); date.isValid()) return date;
-      return text;
     case grid::Cell::Check:
       return text == "1" ? QString("x") : QString();
-    default:
+    default:  // days of birth stand in columns of texts, as of some only the year is known
+      if (text.size() == 10 && text[2] == u'/')
+        if (const QDate date = QDate::fromString(text, "dd/MM/yyyy"); date.isValid()) return date;
       return text;
   }
 }
