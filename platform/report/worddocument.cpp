@@ -324,7 +324,7 @@ void WordBody::endSection(bool last) {
           .arg(margin_.y())
           .arg(margin_.x())
           .arg(kBottomMargin);
-  body_ += last ? section : spacer(kSeparator, section);
+  write(last ? section : spacer(kSeparator, section));
 }
 
 void WordBody::addPage(const Document::Page& page) {
@@ -371,21 +371,22 @@ void WordBody::addPage(const Document::Page& page) {
     }
     if (last + 1 < int(rows.tops.size())) bottom = std::min(bottom, rows.tops[last + 1] - kSeparator);
     if (!rows.held[first].empty()) {
-      body_ += spacer(rows.tops[first] - at, started || newSection ? QString() : "<w:pageBreakBefore/>",
-                      started ? QString() : drawings);
-      body_ += table(page, rows, first, last, bottom);
+      write(spacer(rows.tops[first] - at, started || newSection ? QString() : "<w:pageBreakBefore/>",
+                   started ? QString() : drawings));
+      write(table(page, rows, first, last, bottom));
       started = true;
       at = bottom;
     }
     first = last + 1;
   }
-  if (!started) body_ += spacer(kSeparator, newSection ? QString() : "<w:pageBreakBefore/>", drawings);
+  if (!started) write(spacer(kSeparator, newSection ? QString() : "<w:pageBreakBefore/>", drawings));
 }
 
-QString WordBody::finish() {
-  body_ += spacer(kSeparator);
+QByteArray WordBody::finish() {
+  write(spacer(kSeparator));
   endSection(true);
-  return "<w:body>" + body_ + "</w:body>";
+  body_ += "</w:body></w:document>";
+  return std::move(body_);
 }
 
 }  // namespace report
