@@ -11,7 +11,6 @@ namespace {
 constexpr int kSameRow = 60, kSameColumn = 60;  // twips that edges may differ by and still be one
 constexpr int kLargestGap = 1600;               // kept between rows of free texts
 constexpr int kWorthAColumn = 400;              // what texts must reach beyond the tables
-constexpr int kFreeMargin = 150;                // that other programs' letters may need more than ours
 
 /// What goes into a sheet: no lines drawn with letters, and empty cells last, as they give way to texts.
 std::vector<const Box*> sheetBoxes(const Document::Page& page) {
@@ -134,9 +133,10 @@ void SheetWriter::addPage(const Document::Page& page) {
   std::vector<int> heights(tops.size(), 0);
   std::vector<bool> lined(tops.size(), false);
   std::vector<SheetCell> cells;
-  const auto isFree = [&](int row, int from, int to) {
-    return std::ranges::none_of(boxes, [&](const Box* box) {
-      return nearest(tops, box->top) == row && box->left < to && from < box->left + box->width - kSameColumn;
+  const auto isFreeBeside = [&](const Box* box, int from, int to) {
+    return std::ranges::none_of(boxes, [&](const Box* other) {
+      return other != box && nearest(tops, other->top) == nearest(tops, box->top) && other->left < to &&
+             from < other->left + other->width - kSameColumn;
     });
   };
   for (const Box* box : boxes) {
@@ -153,14 +153,13 @@ void SheetWriter::addPage(const Document::Page& page) {
     int column = std::min(nearest(columns_, box->left), int(columns_.size()) - 2);
     int end = std::max(column + 1, nearest(columns_, box->left + box->width));
     const bool plain = !inTable && style.align == Align::Left && box->lines == 1;
-    if (!inTable && box->lines == 1) {
-      const double needed = Typeface::of(style.font).width(page.textOf(*box).trimmed()) + kFreeMargin;
-      if (plain)  // none runs out of the sheet
-        while (column > 0 && width(column, int(columns_.size()) - 1) < needed) --column;
-      else  // nor is cut where the nearest columns are narrower than its place on the page
-        while (end + 1 < int(columns_.size()) && width(column, end) < needed &&
-               isFree(row, columns_[end], columns_[end + 1]))
-          ++end;
+    if (plain) {  // none runs out of the sheet
+      const double needed = Typeface::of(style.font).width(page.textOf(*box).trimmed());
+      while (column > 0 && width(column, int(columns_.size()) - 1) < needed) --column;
+    } else if (!inTable) {  // nor is cut where the nearest columns are narrower than its place on the page
+      while (end + 1 < int(columns_.size()) && width(column, end) < box->width &&
+             isFreeBeside(box, columns_[end], columns_[end + 1]))
+        ++end;
     }
     place({&style, page.textOf(*box).trimmed(), row_ + row, row_ + last, column, plain ? column : end - 1,
            box->lines > 1 || isCut(page, *box), plain},

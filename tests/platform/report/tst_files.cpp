@@ -133,6 +133,18 @@ class FilesTest : public QObject {
     QCOMPARE(cells(path).last(), "C152=5");
   }
 
+  void namesOverNarrowColumnsAreWhole() {
+    Report report;
+    Section& head = report.section(SectionKind::ReportHeader);
+    head.add({.width = 3300, .text = "TRƯỜNG CAO ĐẲNG SÔNG XANH", .align = Align::Centre});
+    head.height = 300;
+    report.detail().addRow({.height = 300, .borders = Borders::all()}, {{"a", 3000, "x"}, {"b", 1500, "y"}});
+    report.detail().height = 300;
+    const QString path = folder_.filePath("names.xlsx");
+    report.run().saveXlsx(path);
+    QVERIFY(part(path, "xl/worksheets/sheet1.xml").contains("<mergeCell ref=\"A1:B1\"/>"));
+  }
+
   void codesStayTexts() {
     Report report;
     report.detail().addRow({.height = 300, .borders = Borders::all()}, {{"a", 2000, "0912345678"},
