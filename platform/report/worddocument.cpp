@@ -324,7 +324,7 @@ void WordBody::endSection(bool last) {
           .arg(margin_.y())
           .arg(margin_.x())
           .arg(kBottomMargin);
-  write(last ? section : spacer(kSeparator, section));
+  body_ += last ? section : spacer(kSeparator, section);
 }
 
 void WordBody::addPage(const Document::Page& page) {
@@ -371,22 +371,21 @@ void WordBody::addPage(const Document::Page& page) {
     }
     if (last + 1 < int(rows.tops.size())) bottom = std::min(bottom, rows.tops[last + 1] - kSeparator);
     if (!rows.held[first].empty()) {
-      write(spacer(rows.tops[first] - at, started || newSection ? QString() : "<w:pageBreakBefore/>",
-                   started ? QString() : drawings));
-      write(table(page, rows, first, last, bottom));
+      body_ += spacer(rows.tops[first] - at, started || newSection ? QString() : "<w:pageBreakBefore/>",
+                      started ? QString() : drawings);
+      body_ += table(page, rows, first, last, bottom);
       started = true;
       at = bottom;
     }
     first = last + 1;
   }
-  if (!started) write(spacer(kSeparator, newSection ? QString() : "<w:pageBreakBefore/>", drawings));
+  if (!started) body_ += spacer(kSeparator, newSection ? QString() : "<w:pageBreakBefore/>", drawings);
 }
 
-QByteArray WordBody::finish() {
-  write(spacer(kSeparator));
+QString WordBody::finish() {
+  body_ += spacer(kSeparator);
   endSection(true);
-  body_ += "</w:body></w:document>";
-  return std::move(body_);
+  return "<w:body>" + body_ + "</w:body>";
 }
 
 }  // namespace report

@@ -9,10 +9,8 @@ namespace report {
 /// place.
 class WordBody {
  public:
-  /// `opening`: what stands before the body.
-  explicit WordBody(const QByteArray& opening) : body_(opening + "<w:body>") {}
   void addPage(const Document::Page& page);
-  QByteArray finish();  ///< the whole document
+  QString finish();  ///< the whole <w:body>
 
   /// In "media/", related as "p1", "p2" ...
   const std::vector<office::Part>& pictures() const { return pictures_; }
@@ -30,9 +28,8 @@ class WordBody {
   QString picture(const Document::Page& page, const Box& box);
   QString anchored(const QRect& place, bool behind, const QString& graphic);
   void endSection(bool last);
-  void write(const QString& xml) { body_ += xml.toUtf8(); }
 
-  QByteArray body_;  ///< hundreds of megabytes for a long list
+  QString body_;
   QSize size_;
   QPoint margin_;
   int drawings_ = 0;

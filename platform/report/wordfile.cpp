@@ -37,10 +37,10 @@ constexpr const char* kDocument =
 
 void Document::saveDocx(const QString& path) const {
   if (d->pages.empty()) throw std::runtime_error(kNothingToPrint);
-  WordBody body(QByteArray(office::kXml) + kDocument);
+  WordBody body;
   for (const auto& page : d->pages) body.addPage(*page);
   std::vector<office::Part> parts = {
-      {"word/document.xml", body.finish()},
+      {"word/document.xml", office::kXml + (kDocument + body.finish() + "</w:document>").toUtf8()},
       {"word/styles.xml", QByteArray(office::kXml) + kStyles},
       {"word/settings.xml", QByteArray(office::kXml) + kSettings},
   };
