@@ -304,10 +304,9 @@ void udeNganh::deleteRow(catalog::Marks marks) {
   }
   if (!AskYesNo(question)) return;
   if (!isComponent(key))
-    catalog::deleteFromCurriculum(major_, key, marks);
+    catalog::deleteFromCurriculum(curriculum_, key, marks);
   else if (grid_->rowId(row) != 0)
-    catalog::deleteComponent(major_, grid_->rowId(row), marks);
-  curriculum_ = catalog::loadCurriculum(major_);
+    catalog::deleteComponent(curriculum_, grid_->rowId(row), marks);
 
   grid_->removeRow(row);
   while (!isComponent(key) && grid_->rowLevel(row) == grid::Group2) grid_->removeRow(row);

@@ -1,6 +1,6 @@
-#include <QTemporaryFile>
 #include <QSignalSpy>
 #include <QTemporaryDir>
+#include <QTemporaryFile>
 #include <QTest>
 
 #include "grid/grid.h"
@@ -151,6 +151,16 @@ class GridTest : public QObject {
     QCOMPARE(sheet.spanAt(1, "ten"), QSize(3, 1));
     sheet.merge(1, "ten", 1, 1);
     QCOMPARE(sheet.spanAt(1, "diem"), QSize(1, 1));
+  }
+
+  void longListsShowWholeRowNumbers() {
+    Grid grid;
+    grid.setColumns(QList<Column>{{"tt", "TT", 30, Cell::RowNumber}, {"ten", "Tên", 100}});
+    grid.setRowCount(20000);
+    grid.numberRows();
+    const QString last = grid.text(20000, "tt");
+    QCOMPARE(last, "20000");
+    QVERIFY(grid.headerRect("tt").width() > grid.fontMetrics().horizontalAdvance(last));
   }
 
   void headerTakesTheMouse() {

@@ -200,6 +200,10 @@ class Catalogues : public QObject {
     QCOMPARE(count("udeHosoSV where mahs like '10101%'"), students);
 
     db().exec("delete from udeChiTietHP where mahs like '10101%'");
+    logInAs("KHOA2025");  // works with one cohort only
+    QVERIFY_THROWS_EXCEPTION(std::exception, catalog::deleteMajor("10101"));
+    QCOMPARE(count("udeHosoSV where mahs like '10101%'"), students);
+    logInAs("ADMIN");
     catalog::deleteMajor("10101");
     for (const char* left : {"udeHosoSV where mahs like '10101%'", "udeLop where Malop like '10101%'",
                              "udeHocBong where Malop like '10101%'",
@@ -245,9 +249,11 @@ class Catalogues : public QObject {
              count("udeNganh_HocPhan where manganh = '10101'"));
     const int marks = catalog::marksOfUnit("10101", "1010001");
     QVERIFY(marks > 0);
-    catalog::deleteFromCurriculum("1010101", "1010001", catalog::Marks::Delete);
+    catalog::Curriculum specialisation = catalog::loadCurriculum("1010101");
+    catalog::deleteFromCurriculum(specialisation, "1010001", catalog::Marks::Delete);
     QCOMPARE(catalog::marksOfUnit("10101", "1010001"), marks);
-    catalog::deleteFromCurriculum("10101", "1010001", catalog::Marks::Delete);
+    catalog::Curriculum major = catalog::loadCurriculum("10101");
+    catalog::deleteFromCurriculum(major, "1010001", catalog::Marks::Delete);
     QCOMPARE(catalog::marksOfUnit("10101", "1010001"), 0);
     QCOMPARE(count("udeHocBong where mahp = '1010001' and Malop like '10101%'"), 0);
   }
