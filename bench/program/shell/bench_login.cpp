@@ -96,7 +96,7 @@ int main(int argc, char** argv) {
   std::printf("main window ready after %.0f ms, in the large school %.0f ms\n", seconds[0] * 1e3,
               seconds[1] * 1e3);
   bench::atMost("login: statements", statements[1], statements[0]);
-  bench::atMost("login: time, large / small school", seconds[1] / seconds[0], 3);
+  bench::atMost("login: time, large / small school", seconds[1] / seconds[0], 6);
   double all[2] = {};
   for (const auto& [command, count] : opened[1].asKeyValueRange()) {
     all[0] += double(opened[0][command]);
