@@ -2,14 +2,13 @@
 
 #include <QSet>
 
+#include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
 #include "program/common/persontables.h"
 
 namespace catalog {
 namespace {
-
-constexpr int kMajorCode = 5;
 
 /// The table of marks, for a major that has classes of its own; empty for a specialisation.
 QString ownMarkTable(const QString& major) {

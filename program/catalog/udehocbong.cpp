@@ -5,6 +5,7 @@
 #include "program/common/catalogue.h"
 #include "program/common/choices.h"
 #include "program/common/classtexts.h"
+#include "program/common/codes.h"
 #include "program/common/gridhelpers.h"
 #include "program/common/messages.h"
 #include "program/common/people.h"
@@ -51,7 +52,6 @@ const grid::Column kYearColumns[] = {
 const QColor kTermBack(240, 158, 159), kClassBack(255, 224, 192), kExamBack(128, 255, 128),
     kSubstituted(Qt::blue);
 
-constexpr int kMajorCode = 5, kClassCode = 10;
 constexpr int kMostTogether = 18;  // classes that the stored list has room for
 
 QString creditsLabel(const QString& classCode) {

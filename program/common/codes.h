@@ -1,10 +1,16 @@
 #pragma once
 #include <QString>
 
+// A student's code begins with the code of the class, and that one with the code of the major.
+inline constexpr int kMajorCode = 5, kClassCode = 10, kStudentCode = 12;
+
+/// Applicants, their groups, and the majors and units of the admissions have codes of their own.
+inline bool isApplicant(const QString& code) { return code.startsWith('2'); }
+
 /// What a code stands for where lists, plans, exams and payments take several kinds.
 enum class CodeKind : quint8 { Other, Major, Class, Student, Group };
 
-/// Tells by the code's length: 5 a major, 10 a class, 12 a student. A study group has 11 characters or more; the
-/// database pads its codes to 13, which is what tells a long one from a student.
+/// Tells by the code's length: 5 a major, 10 a class, 12 a student. A study group has 11 characters or more;
+/// the database pads its codes to 13, which is what tells a long one from a student.
 CodeKind kindOf(const QString& code);
 inline bool isGroup(const QString& code) { return kindOf(code) == CodeKind::Group; }

@@ -2,6 +2,7 @@
 
 #include "program/common/cachedtable.h"
 #include "program/common/categories.h"
+#include "program/common/codes.h"
 #include "program/common/regulation.h"
 #include "program/common/settings.h"
 
@@ -103,12 +104,12 @@ QString classificationOf(const QString& student, int term) {
   return table[student].value(term);
 }
 
-bool isStudent(const QString& code) { return code.size() == 12; }
+bool isStudent(const QString& code) { return code.size() == kStudentCode; }
 
 }  // namespace
 
 double GetHocPhi(const QString& code, int term, QString* note) {
-  if (code.size() == 10) {
+  if (code.size() == kClassCode) {
     for (const FeeLevel& level : levelsOf(code))
       if (level.term == 1 && level.kind == kTuition) return level.amount;
     return 0;

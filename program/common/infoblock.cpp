@@ -4,12 +4,13 @@
 
 #include "program/common/catalogue.h"
 #include "program/common/classtexts.h"
+#include "program/common/codes.h"
 #include "program/common/people.h"
 #include "program/common/regulation.h"
 
 namespace {
 
-constexpr int kMajorCode = 5, kUnitCode = 7, kClassCode = 10, kStudentCode = 12;
+constexpr int kUnitCode = 7;
 
 /// The ten places of the block before it is put together; which of them are filled depends on what is known.
 using Places = std::array<InfoPair, 10>;

@@ -7,6 +7,7 @@
 
 #include "program/common/audit.h"
 #include "program/common/childwindow.h"
+#include "program/common/codes.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
 #include "program/shell/access.h"
@@ -46,7 +47,7 @@ QString missingChoice(const Command& command, const TreeChoice& choice) {
     case Needs::ClassOrMajor:
       return isClass || isMajor ? QString() : "Chọn một lớp hoặc một ngành trong cây trước.";
     case Needs::ApplicantGroup:
-      return isClass && choice.code.startsWith('2') ? QString() : "Chọn một nhóm tuyển sinh trong cây trước.";
+      return isClass && isApplicant(choice.code) ? QString() : "Chọn một nhóm tuyển sinh trong cây trước.";
     case Needs::StudyGroup:
       return choice.kind == "nh" ? QString() : "Chọn một nhóm học phần trước.";
   }

@@ -9,6 +9,7 @@
 #include "program/common/cachedtable.h"
 #include "program/common/categories.h"
 #include "program/common/choices.h"
+#include "program/common/codes.h"
 #include "program/common/gridhelpers.h"
 #include "program/common/gridmenu.h"
 #include "program/common/mainwindow.h"
@@ -207,9 +208,9 @@ void LeftPanel::announceChoice() {
 }
 
 void LeftPanel::FindTreeNode(const QString& code) {
-  constexpr int kClassCode = 10, kStaffCode = 7;
+  constexpr int kStaffCode = 7;
   if (code.isEmpty()) throw std::runtime_error("Phải chọn sinh viên cần dò lớp");
-  const What what = code.startsWith('2') ? What::ApplicantGroups : What::Classes;
+  const What what = isApplicant(code) ? What::ApplicantGroups : What::Classes;
   const auto& model = models_[int(what)];
   const QString key = code.size() >= kClassCode   ? "lo" + code.left(kClassCode)
                       : code.size() == kStaffCode ? "ko" + code.left(3)

@@ -10,6 +10,7 @@
 #include <QToolButton>
 
 #include "grid/grid.h"
+#include "program/common/codes.h"
 #include "program/common/commands.h"
 #include "program/common/database.h"
 #include "program/common/dates.h"
@@ -267,7 +268,7 @@ QList<qint64> OnlinePanel::selectedIds() const {
 void OnlinePanel::takeOver() {
   if (!allows(rights_, Right::Edit)) return ShowNoRightMsg();
   const TreeChoice group = currentChoice();
-  if (group.kind != "lo" || !group.code.startsWith('2'))
+  if (group.kind != "lo" || !isApplicant(group.code))
     return ShowInfoMsg("Chọn một nhóm tuyển sinh trong cây trước.");
   ChuyenHoSoWeb(selectedIds(), group.code);
   refresh();

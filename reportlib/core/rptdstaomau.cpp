@@ -3,6 +3,7 @@
 #include "program/common/catalogue.h"
 #include "program/common/categories.h"
 #include "program/common/classtexts.h"
+#include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/fees.h"
 #include "program/common/names.h"
@@ -31,7 +32,7 @@ const bool built = gReport().GetDanhSachTuTao.isMadeBy(
       return printout;
     });
 
-constexpr int kMajorCode = 5, kUnitCode = 7, kClassCode = 10;
+constexpr int kUnitCode = 7;
 constexpr int kPixel = 15, kGivenName = 800, kLeastHeading = 800, kLeastRow = 240;
 constexpr Font kBody{.size = 11}, kBold{.size = 11, .bold = true}, kTitle{.size = 14, .bold = true},
     kLine{.size = 12};

@@ -3,6 +3,7 @@
 #include "program/common/catalogue.h"
 #include "program/common/categories.h"
 #include "program/common/classtexts.h"
+#include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/infoblock.h"
 #include "report/textfit.h"
@@ -22,7 +23,7 @@ const bool built = gReport().GetTemplateReport.isMadeBy(
       return {rptTemplate(grid, texts, loaded.layout).run(), loaded.remarks};
     });
 
-constexpr int kClassCode = 10, kUnitCode = 7;
+constexpr int kUnitCode = 7;
 constexpr int kLeastWidth = 7500;  // of a paper cut to its table: letterhead and signatures need it
 constexpr Font kText{.size = 11}, kNote{.face = "Courier New", .size = 10, .italic = true};
 
