@@ -78,11 +78,6 @@ QString nothingFound() {
          (filtered ? "\nChỉ tìm trong loại hồ sơ và khoá đang chọn ở cây bên trái." : "");
 }
 
-void addToClipboard(const QStringList& codes) {
-  gClipSV += codes;
-  gClipSV.removeDuplicates();
-}
-
 void sortClipboard() {
   QList<ClipRecord> records = readClipRecords(gClipSV).records;
   QHash<QString, QString> keys;

@@ -10,6 +10,7 @@
 #include <QVBoxLayout>
 
 #include "grid/grid.h"
+#include "program/common/cliplist.h"
 #include "program/common/commands.h"
 #include "program/common/gridhelpers.h"
 #include "program/common/gridmenu.h"
@@ -243,8 +244,7 @@ void RightPanel::search() try {
   const QStringList found = shell::findRecords(cboFind_->currentKey(), text);
   if (found.isEmpty()) return ShowInfoMsg(shell::nothingFound());
   if (replace_->isChecked()) gClipSV.clear();
-  shell::addToClipboard(found);
-  LoadClip();
+  AddClipList(found);
 } catch (const std::exception& failure) {
   ShowError(failure, ")-btntim");
 }
