@@ -12,7 +12,6 @@
 #include "program/common/database.h"
 #include "program/common/mainwindow.h"
 #include "program/common/messages.h"
-#include "program/common/notice.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
 #include "program/shell/appearance.h"
@@ -185,7 +184,7 @@ void udeMain::startCounters() {
 }
 
 void udeMain::showNotice() {
-  if (findChild<frmthongbao*>() || !CheckThongBao()) return;
+  if (findChild<frmthongbao*>() || !shell::CheckThongBao()) return;
   if (shell::readNotice().sent != frmthongbao::gThongBaoDaXem) runCommand("thongbao", {});
 }
 

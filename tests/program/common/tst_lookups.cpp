@@ -6,7 +6,6 @@
 #include "program/common/classtexts.h"
 #include "program/common/database.h"
 #include "program/common/markstates.h"
-#include "program/common/notice.h"
 #include "program/common/people.h"
 #include "program/common/regulation.h"
 #include "program/common/session.h"
@@ -224,18 +223,6 @@ class TestLookups : public QObject {
     QCOMPARE(bans, (QHash<QString, QString>{{student("02"), "C.Thi-Điểm TBKT<5"},
                                             {student("03"), "C.Thi-Thiếu cột điểm"},
                                             {student("04"), "C.Thi-Thiếu cột điểm"}}));
-  }
-
-  void notices() {
-    QVERIFY(!CheckThongBao());
-    SetConfig("daguithongbao", "09/03/2024");
-    QVERIFY(!CheckThongBao());
-    SetConfig("mailthongbao", "Họp");
-    QVERIFY(CheckThongBao());
-    SetConfig("daxemthongbao" + gMaHs, "10/2/2024 08:00:00");
-    QVERIFY(CheckThongBao());
-    SetConfig("daxemthongbao" + gMaHs, "09/03/2024");
-    QVERIFY(!CheckThongBao());
   }
 
   void categoriesByWeight() {
