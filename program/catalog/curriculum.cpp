@@ -84,8 +84,8 @@ Curriculum loadCurriculum(const QString& major) {
   curriculum.units =
       db().query("select * from udeNganh_HocPhan where manganh = ? order by HocKy, stt, ID", {major});
   curriculum.components = db().query(
-      "select * from udeNganhdiem where manganh = ? order by case when chuyende = 1 then 1 else 0 end, stt, "
-      "ID",
+      "select * from udeNganhdiem where manganh = ? "
+      "order by case when chuyende = 1 then 1 else 0 end, stt, ID",
       {major});
   // Alternatives may come from any faculty.
   curriculum.details = db().query(R"(

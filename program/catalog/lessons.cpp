@@ -53,8 +53,8 @@ void replaceLessons(const LessonPlan& target, const LessonPlan& source) {
 
   if (source.unit.isEmpty()) {
     db().exec(
-        "delete from udeHocPhanCT where Malop = ? and mahp in (select mahp from udeHocPhanCT where Malop = "
-        "?)",
+        "delete from udeHocPhanCT where Malop = ? "
+        "and mahp in (select mahp from udeHocPhanCT where Malop = ?)",
         {target.owner, source.owner});
     db().exec(
         QString("insert into udeHocPhanCT (Malop, mahp, MaGV, NgayHoc, %1) select ?, mahp, MaGV, NgayHoc, %1 "

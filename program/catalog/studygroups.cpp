@@ -237,8 +237,8 @@ QStringList moveMembers(const QString& from, const QString& to, const QStringLis
   db().execMany("update udeLopHocPhanCT set malopHP = ?, Huy = 0 where malopHP = ? and mahs = ?",
                 memberships);
   db().execMany(
-      "update udeChiTietHP set Khoan = ?, Ghichu = left(isnull(Ghichu, '') + ?, 250) where mahs = ? and "
-      "Khoan = ?",
+      "update udeChiTietHP set Khoan = ?, Ghichu = left(isnull(Ghichu, '') + ?, 250) "
+      "where mahs = ? and Khoan = ?",
       payments);
   const QString text = "Nhóm củ là: " + oldName + " - sang Nhóm: " + newName + " - Người chuyển: " + gHoTen;
   QList<HistoryLine> history;

@@ -42,8 +42,8 @@ struct Line {
 QList<Line> linesOf(const QString& student) {
   static CachedStudents<QList<Line>> table(
       "udeChiTietHP",
-      "select mahs, HocKy, Khoan, sotien, miengiam, DinhMuc, Thu from udeChiTietHP where mahs like ? order "
-      "by ID",
+      "select mahs, HocKy, Khoan, sotien, miengiam, DinhMuc, Thu from udeChiTietHP "
+      "where mahs like ? order by ID",
       [](QList<Line>& lines, const sql::Row& row) {
         lines.append({row.integer("HocKy"), row.text("Khoan").trimmed(), row.number("sotien"),
                       row.number("miengiam"), row.number("DinhMuc"), row.flag("Thu")});

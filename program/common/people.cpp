@@ -77,9 +77,8 @@ int CountSVLop(const QString& classCode) {
 QString GetCongTyThucTap(const QString& student) {
   static CachedStudents<QString> companies(
       "udeThucTap",
-      "select t.mahs, d.TenDT from udeThucTap t inner join UdeDoiTac d on t.Congty = d.MaDT where t.mahs "
-      "like ? "
-      "order by t.lan",
+      "select t.mahs, d.TenDT from udeThucTap t inner join UdeDoiTac d on t.Congty = d.MaDT "
+      "where t.mahs like ? order by t.lan",
       [](QString& latest, const sql::Row& row) { latest = row.text("TenDT"); });
   return companies[student];
 }

@@ -116,11 +116,10 @@ void CopyDiemRenLuyen(sql::Connection& connection, const QString& markTable, con
   connection.exec(
       QString(
           "update %1 set diem = (select top 1 s.diem from %1 s where s.mahs = %1.mahs and s.mahp = 'RLHK' "
-          "and "
-          "s.lan = %1.lan and s.maheso = left(%1.maheso, 2)) "
-          "where mahp = 'RLHK' and left(maheso, 1) = 'D' and len(maheso) = 3 and right(maheso, 1) = '1' and "
-          "exists (select 1 from %1 s where s.mahs = %1.mahs and s.mahp = 'RLHK' and s.lan = %1.lan and "
-          "s.maheso = left(%1.maheso, 2))%2")
+          "and s.lan = %1.lan and s.maheso = left(%1.maheso, 2)) "
+          "where mahp = 'RLHK' and left(maheso, 1) = 'D' and len(maheso) = 3 and right(maheso, 1) = '1' "
+          "and exists (select 1 from %1 s where s.mahs = %1.mahs and s.mahp = 'RLHK' and s.lan = %1.lan "
+          "and s.maheso = left(%1.maheso, 2))%2")
           .arg(table, whose),
       values);
   connection.exec(
@@ -176,8 +175,8 @@ void fillWebAccounts(Run& run) {
 void addConductCriteria2017(Run& run) {
   const schema::Rows seed = schema::seed("udeTieuthuc");
   if (run.db
-          .value("select top 1 ID from udeTieuthuc where ma = 'R102' or (trongso = 172017 and left(ma, 2) = "
-                 "'R1')")
+          .value("select top 1 ID from udeTieuthuc where ma = 'R102' "
+                 "or (trongso = 172017 and left(ma, 2) = 'R1')")
           .isNull())
     for (const QStringList& row : seed.rows)
       if (row[seed.column("ma")] == "R102")
@@ -207,9 +206,8 @@ void convertExamDates(Run& run) {
       "delete from udeKhoaThi where len(mahp) = 7 and not exists (select 1 from udeHocPhan u where u.mahp = "
       "udeKhoaThi.mahp)");
   run.db.exec(
-      "delete from udeKhoaThiCT where len(mahs) = 12 and not exists (select 1 from udeHoSoSV s where s.mahs "
-      "= "
-      "udeKhoaThiCT.mahs)");
+      "delete from udeKhoaThiCT where len(mahs) = 12 and not exists (select 1 from udeHoSoSV s "
+      "where s.mahs = udeKhoaThiCT.mahs)");
   for (const sql::ColumnInfo& column : run.db.columns("udeKhoaThi"))
     if (column.name.compare("ngaythi", Qt::CaseInsensitive) == 0 && column.type.contains("char")) {
       // An earlier step may have made the column for the typed texts already.
