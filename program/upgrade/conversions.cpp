@@ -11,11 +11,6 @@
 namespace upgrade {
 namespace {
 
-QString config(sql::Connection& connection, const QString& key, const QString& preset) {
-  const sql::Value value = connection.value("select VarValue from udeConfig where VarName = ?", {key});
-  return value.isNull() ? preset : value.text();
-}
-
 sql::Value codeOfMean(Run& run) {
   return run.db.value("select top 1 ma from udeTieuthuc where ma like 'KD%' and trongso = 98");
 }
@@ -84,11 +79,11 @@ void UpdateCSDL_ThuongXuyen(Run& run) {
   ensureColumns(run.db, "udeTKBCT", {"Ca"});
   // Students' first web passwords are the school's to choose.
   for (const QStringList& row : schema::seed("udeConfig").rows)
-    if (row[0].startsWith("matkhauweb") && config(run.db, row[0], {}).isNull())
+    if (row[0].startsWith("matkhauweb") && config(run.db, row[0]).isNull())
       run.db.exec("insert into udeConfig (VarName, VarValue, VarCapTion) values (?, ?, ?)",
                   {row[0], row[1], row[2]});
   run.db.exec("update udeHoSoSV set Pass = ? where Pass = '' or Pass is null",
-              {config(run.db, "matkhauwebmacdinh", {})});
+              {config(run.db, "matkhauwebmacdinh")});
 
   const int periods = config(run.db, "Sotiet1Buoi", "6").toInt();
   run.db.exec("update udeTKBCT set Ca = 1 where Tiet1 <= ? and Ca is null", {periods});

@@ -3,6 +3,7 @@
 #include "program/common/audit.h"
 #include "program/upgrade/marktables.h"
 #include "program/upgrade/schema.h"
+#include "program/upgrade/steps.h"
 #include "widgets/progress.h"
 
 namespace upgrade {
@@ -12,10 +13,6 @@ constexpr int kCodesAtOnce = 500;
 constexpr char kRecords[] = "udeHoSoSV";
 constexpr char kEmptyPlansDone[] = "UPDATE_10.10.16";
 constexpr char kRefreshed[] = "UPDATE_23.08.16";
-
-QString config(sql::Connection& connection, const QString& key) {
-  return connection.value("select VarValue from udeConfig where VarName = ?", {key}).text();
-}
 
 void setConfig(sql::Connection& connection, const QString& key) {
   connection.exec("delete from udeConfig where VarName = ?", {key});
