@@ -3,6 +3,7 @@
 
 // A student's code begins with the code of the class, and that one with the code of the major.
 inline constexpr int kMajorCode = 5, kClassCode = 10, kStudentCode = 12;
+inline constexpr int kCourseUnitCode = 7;
 
 /// Applicants, their groups, and the majors and units of the admissions have codes of their own.
 inline bool isApplicant(const QString& code) { return code.startsWith('2'); }

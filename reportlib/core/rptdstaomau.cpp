@@ -32,7 +32,6 @@ const bool built = gReport().GetDanhSachTuTao.isMadeBy(
       return printout;
     });
 
-constexpr int kUnitCode = 7;
 constexpr int kPixel = 15, kGivenName = 800, kLeastHeading = 800, kLeastRow = 240;
 constexpr Font kBody{.size = 11}, kBold{.size = 11, .bold = true}, kTitle{.size = 14, .bold = true},
     kLine{.size = 12};
@@ -82,7 +81,7 @@ rptDSTaoMau::rptDSTaoMau(ListSubject subject, const ListTemplate& list, bool inC
     exam_ = {parts.value(0), parts.value(1), parts.value(2), parts.value(3), parts.value(4)};
   }
 
-  if (subject_.unit.size() == kUnitCode)
+  if (subject_.unit.size() == kCourseUnitCode)
     for (const sql::Row row :
          db().query("select Malop, LanHB from udeHocBong where mahp = ?", {subject_.unit}))
       terms_[row.text(0).trimmed()] = row.integer(1);
@@ -184,9 +183,9 @@ QList<InfoPair> rptDSTaoMau::infoPairs() const {
 
 /// The same in free lines; the numbers are places on the line.
 QString rptDSTaoMau::infoLines() const {
-  const bool isComponent = subject_.unit.size() < kUnitCode;
+  const bool isComponent = subject_.unit.size() < kCourseUnitCode;
   const CourseUnit unit = isComponent ? CourseUnit{.name = GetTenDiem(first_.left(kMajorCode), subject_.unit)}
-                                      : GetHocPhanInfo(subject_.unit.left(kUnitCode));
+                                      : GetHocPhanInfo(subject_.unit.left(kCourseUnitCode));
   const RegulationLabels labels = GetNhanDonViHocTrinh(regulationOf(first_));
   const QString unitName = unit.name.isEmpty() ? QString(28, u'.') : unit.name;
   const QString credits = unit.credits > 0 ? QString::number(unit.credits) : " .......";
