@@ -2,7 +2,6 @@
 
 #include "program/catalog/classplan.h"
 #include "program/catalog/uses.h"
-#include "program/common/catalogue.h"
 #include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"

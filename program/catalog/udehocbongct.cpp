@@ -2,7 +2,6 @@
 
 #include "program/catalog/unitlist.h"
 #include "program/common/catalogue.h"
-#include "program/common/categories.h"
 #include "program/common/choices.h"
 #include "program/common/classtexts.h"
 #include "program/common/database.h"

@@ -10,7 +10,6 @@
 #include "program/common/messages.h"
 #include "program/grid/gridactions.h"
 #include "program/grid/showreport.h"
-#include "system/numberformat.h"
 #include "widgets/combolist.h"
 
 using grid::Cell;

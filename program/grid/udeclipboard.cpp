@@ -5,7 +5,6 @@
 
 #include "program/common/catalogue.h"
 #include "program/common/commands.h"
-#include "program/common/gridhelpers.h"
 #include "program/common/mainwindow.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"

@@ -2,7 +2,6 @@
 
 #include <QDialog>
 #include <QKeyEvent>
-#include <QPointer>
 #include <QScreen>
 
 #include "program/common/audit.h"

@@ -13,7 +13,6 @@
 #include "program/common/codes.h"
 #include "program/common/commands.h"
 #include "program/common/database.h"
-#include "program/common/dates.h"
 #include "program/common/gridhelpers.h"
 #include "program/common/gridmenu.h"
 #include "program/common/mainwindow.h"

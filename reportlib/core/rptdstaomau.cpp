@@ -15,6 +15,7 @@
 #include "reportlib/core/infolines.h"
 #include "reportlib/core/letterhead.h"
 #include "reportlib/core/lines.h"
+#include "reportlib/core/students.h"
 #include "system/numberformat.h"
 
 using namespace report;

@@ -4,7 +4,6 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-#include "grid/grid.h"
 #include "program/common/database.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
