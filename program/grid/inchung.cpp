@@ -96,6 +96,6 @@ void InChung::print(bool preview) {
     else if (!printout.remarks.isEmpty())
       ShowInfoMsg(printout.remarks.join('\n'));
   } catch (const std::exception& failure) {
-    ShowError(failure, "InChung)-print");
+    ShowError(failure, "InChung-print");
   }
 }

@@ -121,6 +121,6 @@ void Sheet_TK::print() {
     ShowReport(source_, {.rptHeaderCenter = source_.title(), .picture = chart_});
     accept();
   } catch (const std::exception& failure) {
-    ShowError(failure, "Sheet_TK)-print");
+    ShowError(failure, "Sheet_TK-print");
   }
 }

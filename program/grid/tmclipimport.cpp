@@ -133,7 +133,7 @@ void tmClipImport::runTool(const ui::Tool& tool) {
     if (key == "remove") removeRow();
     if (key == "clear") clearCells();
   } catch (const std::exception& failure) {
-    ShowError(failure, "tmClipImport)-" + key);
+    ShowError(failure, "tmClipImport-" + key);
   }
 }
 

@@ -64,7 +64,7 @@ void udeClipboard::show(Records kind) {
   try {
     load();
   } catch (const std::exception& failure) {
-    ShowError(failure, "udeClipboard)-load");
+    ShowError(failure, "udeClipboard-load");
   }
 }
 

@@ -67,7 +67,7 @@ void Dispatcher::run(const QString& key, const TreeChoice& choice) {
   try {
     command->action ? command->action(choice) : open(*command, choice);
   } catch (const std::exception& failure) {
-    ShowError(failure, key + ")-RunCommand");
+    ShowError(failure, key + "-RunCommand");
   }
 }
 

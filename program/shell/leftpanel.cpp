@@ -279,7 +279,7 @@ void LeftPanel::refresh() {
     LoadLookupCaches();
     UpdateTree();
   } catch (const std::exception& failure) {
-    ShowError(failure, ")-UpdateTree");
+    ShowError(failure, "UpdateTree");
   }
 }
 
@@ -306,7 +306,7 @@ void LeftPanel::LoadTreeNhom() try {
     GridNhom_->setText(row, "Magv", group.teacher);
   }
 } catch (const std::exception& failure) {
-  ShowError(failure, ")-LoadTreeNhom");
+  ShowError(failure, "LoadTreeNhom");
 }
 
 /// Nothing on the line of a year.

@@ -133,7 +133,7 @@ QWidget* OnlinePanel::buildFilters() {
       try {
         (this->*run)();
       } catch (const std::exception& failure) {
-        ShowError(failure, ")-tsOnline");
+        ShowError(failure, "tsOnline");
       }
     });
     return button;
@@ -255,7 +255,7 @@ void OnlinePanel::refresh() try {
   startClock();
 } catch (const std::exception& failure) {
   clock_.stop();  // or the same box would come again and again
-  ShowError(failure, ")-tsOnline");
+  ShowError(failure, "tsOnline");
 }
 
 QList<qint64> OnlinePanel::selectedIds() const {
@@ -289,7 +289,7 @@ void OnlinePanel::saveCells() try {
                 {GridTSonline_->rowId(row)}, GridTSonline_->text(row, column));
   transaction.commit();
 } catch (const std::exception& failure) {
-  ShowError(failure, ")-tsOnline");
+  ShowError(failure, "tsOnline");
   refresh();
 }
 

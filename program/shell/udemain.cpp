@@ -157,7 +157,7 @@ void udeMain::begin() {
                          left_, {}, 15'000);
     if (const QString advice = shell::noteVersion(); !advice.isEmpty()) ShowInfoMsg(advice);
   } catch (const std::exception& failure) {
-    ShowError(failure, ")-SetupMainWindow");
+    ShowError(failure, "SetupMainWindow");
   }
   if (gIsAdmin) return;  // who writes the notices needs not be told of them
   notices_.start();
@@ -290,7 +290,7 @@ void udeMain::closeEvent(QCloseEvent* event) {
   try {
     backUpOnExit();
   } catch (const std::exception& failure) {
-    ShowError(failure, ")-BackupDatabase");
+    ShowError(failure, "BackupDatabase");
   }
   quietly("notes", [this] { right_->saveNotes(); });
   quietly("layout", [this] { saveLayout(); });
