@@ -119,10 +119,12 @@ udeListLop::udeListLop(const QString& caption, const QString& menuKey, const Tre
   bmLabel2_->setToolTip("Click để xem chi tiết");
   bmCheck1_->setChecked(true);
 
-  addChoices(
-      {{"Năm:", cboKhoa_}, {"Cấp đào tạo:", cboCapDT_}, {"Hình thức:", cboHinhThuc_}, {"Thứ tự:", bmSText2_}})
-      ->setVisible(may(Right::Edit));
-  addChoices({{"", bmLabel2_}, {"", bmCheck1_}});
+  addChoices({{"Năm:", cboKhoa_},
+              {"Cấp đào tạo:", cboCapDT_},
+              {"Hình thức:", cboHinhThuc_},
+              {"Thứ tự:", bmSText2_},
+              {"", bmLabel2_},
+              {"", bmCheck1_}});
 
   connect(cboCapDT_, &ui::ComboList::chosen, this, &udeListLop::showRegulation);
   connect(cboHinhThuc_, &ui::ComboList::chosen, this, &udeListLop::showRegulation);

@@ -279,7 +279,8 @@ void DoGridMenu(const QString& key) {
   const auto item = std::ranges::find(kMenu, key, &MenuItem::key);
   if (item == std::end(kMenu) || !chosen.grid || chosen.column == 0) return;
   if (!mayRun(*item, *chosen.grid, chosen.rights)) return ShowNoRightMsg();
-  WriteAudit(windowCaption(*chosen.grid) + " -> " + item->caption);
+  const QString window = windowCaption(*chosen.grid);
+  WriteAudit((window.isEmpty() ? "Chương trình chính" : window) + " -> " + item->caption);
   try {
     item->run(*chosen.grid);
   } catch (const std::exception& failure) {

@@ -91,10 +91,12 @@ void InChung::print(bool preview) {
     const Printout printout =
         gReport().GetDanhSachTuTao(part(list_.VlistMaHs), templates_->currentNumber(), list_.vmaHP, exam,
                                    part(list_.VstrSBD), part(list_.VstrPhach), preview, list_.VTruyenTenLop);
-    if (preview)
+    if (preview) {
       ShowPrintout(printout, "In danh sách");
-    else if (!printout.remarks.isEmpty())
+      close();  // it would lie over the pages
+    } else if (!printout.remarks.isEmpty()) {
       ShowInfoMsg(printout.remarks.join('\n'));
+    }
   } catch (const std::exception& failure) {
     ShowError(failure, "InChung-print");
   }

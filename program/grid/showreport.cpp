@@ -1,5 +1,7 @@
 #include "program/grid/showreport.h"
 
+#include <QMainWindow>
+
 #include "grid/grid.h"
 #include "program/common/commands.h"
 #include "program/common/messages.h"
@@ -22,7 +24,7 @@ void ShowPrintout(const Printout& printout, const QString& caption, bool mayExpo
 QString windowCaption(const grid::Grid& grid) {
   const QWidget* window = &grid;
   while (window->windowTitle().isEmpty() && window->parentWidget()) window = window->parentWidget();
-  return window->windowTitle();
+  return qobject_cast<const QMainWindow*>(window) ? QString() : window->windowTitle();
 }
 
 QString gridTemplateFile(const grid::Grid& grid) { return sys::appFolder() + grid.layoutName() + ".brt"; }

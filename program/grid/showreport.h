@@ -18,7 +18,8 @@ void ShowReport(const grid::Grid& grid, GridTexts texts = {}, const QString& sha
 ///     ShowPrintout(gReport().InBaoCao(codes, 7), "Giấy giới thiệu");
 void ShowPrintout(const Printout& printout, const QString& caption = "Xem trang in", bool mayExport = true);
 
-/// Caption of the window that a grid stands in, or its own where it has one.
+/// Caption of the window that a grid stands in, or its own where it has one; empty in the main window's
+/// panels.
 QString windowCaption(const grid::Grid& grid);
 
 /// Where the template of a grid's layout lies.
