@@ -75,16 +75,13 @@ class TestLookups : public QObject {
   void places_data() {
     QTest::addColumn<QString>("code");
     QTest::addColumn<QString>("name");
-    QTest::newRow("province") << "02"
-                              << "TP. Hồ Chí Minh";
-    QTest::newRow("district") << "0201"
-                              << "Quận 1, TP. Hồ Chí Minh";
-    QTest::newRow("commune") << "020101"
-                             << "Phường Bến Nghé, Quận 1, TP. Hồ Chí Minh";
-    QTest::newRow("school") << "02001"
-                            << "THPT Nguyễn Du, TP. Hồ Chí Minh";
-    QTest::newRow("unknown") << "99"
-                             << "";
+    // clang-format off
+    QTest::newRow("province") << "02"     << "TP. Hồ Chí Minh";
+    QTest::newRow("district") << "0201"   << "Quận 1, TP. Hồ Chí Minh";
+    QTest::newRow("commune")  << "020101" << "Phường Bến Nghé, Quận 1, TP. Hồ Chí Minh";
+    QTest::newRow("school")   << "02001"  << "THPT Nguyễn Du, TP. Hồ Chí Minh";
+    QTest::newRow("unknown")  << "99"     << "";
+    // clang-format on
   }
   void places() {
     QFETCH(QString, code);
@@ -160,21 +157,13 @@ class TestLookups : public QObject {
     QTest::addColumn<QString>("level");
     QTest::addColumn<QString>("code");
     QTest::addColumn<QString>("name");
-    QTest::newRow("vocational") << "Trung cấp"
-                                << "1010114A33"
-                                << "Trung cấp nghề";
-    QTest::newRow("in capitals") << "TRUNG CẤP"
-                                 << "1010114A33"
-                                 << "TRUNG CẤP NGHỀ";
-    QTest::newRow("later cohort") << "Trung cấp"
-                                  << "1010116A33"
-                                  << "Trung cấp";
-    QTest::newRow("new regulation") << "Trung cấp"
-                                    << "1020114A33"
-                                    << "Trung cấp";
-    QTest::newRow("professional") << "Trung cấp"
-                                  << "1010116A31"
-                                  << "Trung cấp chuyên nghiệp";
+    // clang-format off
+    QTest::newRow("vocational")     << "Trung cấp" << "1010114A33" << "Trung cấp nghề";
+    QTest::newRow("in capitals")    << "TRUNG CẤP" << "1010114A33" << "TRUNG CẤP NGHỀ";
+    QTest::newRow("later cohort")   << "Trung cấp" << "1010116A33" << "Trung cấp";
+    QTest::newRow("new regulation") << "Trung cấp" << "1020114A33" << "Trung cấp";
+    QTest::newRow("professional")   << "Trung cấp" << "1010116A31" << "Trung cấp chuyên nghiệp";
+    // clang-format on
   }
   void levelNames() {
     QFETCH(QString, code);

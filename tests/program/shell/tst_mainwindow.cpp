@@ -136,12 +136,11 @@ class TestMainWindow : public QObject {
   void treeByScope_data() {
     QTest::addColumn<QString>("scope");
     QTest::addColumn<QString>("pattern");  // of all class codes in the tree
-    QTest::newRow("whole school") << "9999"
-                                  << "1.*";
-    QTest::newRow("faculty") << "101"
-                             << "101.*";
-    QTest::newRow("cohort year") << "2025"
-                                 << "1....25.*";
+    // clang-format off
+    QTest::newRow("whole school") << "9999" << "1.*";
+    QTest::newRow("faculty")      << "101"  << "101.*";
+    QTest::newRow("cohort year")  << "2025" << "1....25.*";
+    // clang-format on
   }
   void treeByScope() {
     QFETCH(QString, scope);
@@ -341,7 +340,7 @@ class TestMainWindow : public QObject {
     QVERIFY(!shell::CheckThongBao());
     SetConfig("daguithongbao", QDateTime::currentDateTime().addSecs(5).toString("dd/MM/yyyy HH:mm:ss"));
     QVERIFY(shell::CheckThongBao());  // a second one on the same day
-    shell::acknowledge(read);  // late, while the second one waits
+    shell::acknowledge(read);         // late, while the second one waits
     QVERIFY(shell::CheckThongBao());
     shell::sendNotice({}, {});  // taken back
     QVERIFY(!shell::CheckThongBao());
