@@ -28,7 +28,7 @@ namespace {
 
 udeMain* current = nullptr;
 
-/// The settings file measures windows in twentieths of a point, as it always did.
+/// To a pixel: the settings file measures windows in twentieths of a point.
 constexpr int kTwips = 15;
 constexpr int kRegistrationsWidth = 430;
 
