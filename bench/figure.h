@@ -3,8 +3,8 @@
 #include <cstdio>
 #include <functional>
 
-// Figures are ratios measured in one run, each against the plain alternative, so that they mean the same on any
-// machine. A bench prints one line for each and exits with `bench::result()`.
+// Figures are ratios measured in one run, each against the plain alternative, so that they mean the same on
+// any machine. A bench prints one line for each and exits with `bench::result()`.
 
 namespace bench {
 
@@ -27,8 +27,12 @@ inline void line(const char* name, double value, const char* relation, double ai
   std::fflush(stdout);
   allReached = allReached && reached;
 }
-inline void atMost(const char* name, double value, double aim) { line(name, value, "at most", aim, value <= aim); }
-inline void atLeast(const char* name, double value, double aim) { line(name, value, "at least", aim, value >= aim); }
+inline void atMost(const char* name, double value, double aim) {
+  line(name, value, "at most", aim, value <= aim);
+}
+inline void atLeast(const char* name, double value, double aim) {
+  line(name, value, "at least", aim, value >= aim);
+}
 
 inline int result() { return allReached ? 0 : 1; }
 

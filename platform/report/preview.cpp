@@ -1,6 +1,5 @@
 #include "report/preview.h"
 
-#include <QShortcut>
 #include <QAction>
 #include <QApplication>
 #include <QComboBox>
@@ -9,6 +8,7 @@
 #include <QPrintDialog>
 #include <QPrinter>
 #include <QPrinterInfo>
+#include <QShortcut>
 #include <QSpinBox>
 #include <QToolBar>
 #include <QVBoxLayout>

@@ -1,8 +1,8 @@
 #include "widgets/combopopup.h"
 
-#include <QHeaderView>
 #include <QAbstractItemView>
 #include <QEvent>
+#include <QHeaderView>
 #include <QKeyEvent>
 #include <QMouseEvent>
 #include <QScreen>

@@ -1,7 +1,7 @@
 #include "widgets/progress.h"
 
-#include <QProgressBar>
 #include <QPointer>
+#include <QProgressBar>
 
 namespace ui {
 namespace {

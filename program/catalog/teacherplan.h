@@ -5,7 +5,8 @@
 
 namespace catalog {
 
-/// A row for each class by the name of its unit (`TenHP`, `credits`), with those who haven't left (`students`).
+/// A row for each class by the name of its unit (`TenHP`, `credits`), with those who haven't left
+/// (`students`).
 sql::Recordset loadTeacherPlan(const QString& teacher, bool finished);
 
 }  // namespace catalog

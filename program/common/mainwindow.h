@@ -19,8 +19,8 @@ extern ListChoice gListChoice;
 
 /// Shows the program clipboard anew, after codes were added to `gClipSV`.
 extern std::function<void()> LoadClip;
-/// Shows the class of a student or applicant, or the unit of a staff member or course unit, in its tree. Throws when the
-/// class isn't there.
+/// Shows the class of a student or applicant, or the unit of a staff member or course unit, in its tree.
+/// Throws when the class isn't there.
 extern std::function<void(const QString& code)> FindTreeNode;
 /// Reads the list of study groups anew, after groups changed.
 extern std::function<void()> updateStudyGroups;

@@ -1,6 +1,6 @@
-#include <QTemporaryFile>
 #include <QSignalSpy>
 #include <QTemporaryDir>
+#include <QTemporaryFile>
 #include <QTest>
 
 #include "grid/grid.h"
