@@ -4,7 +4,6 @@
 #include "program/common/catalogue.h"
 #include "program/common/classtexts.h"
 #include "program/common/cliplist.h"
-#include "program/common/codes.h"
 #include "program/common/messages.h"
 #include "program/common/settings.h"
 #include "program/grid/inchung.h"
@@ -102,9 +101,7 @@ void Nhom_TK::LoadThamGia() {
     for (const QString& group : report.groups)
       grid_->setText(total, "hoc" + group, QString::number(members[group]));
   }
-  const QString place = node.code.size() == kClassCode ? "Lớp: " + GetLopHPInfo(node.code)
-                                                       : GetNganhText(node.code.left(kMajorCode), node.name);
-  grid_->setTitle(place + "  \nMôn học: " + GetHocPhanInfo(unit_).name);
+  grid_->setTitle(classOrMajor(node.code, node.name) + "  \nMôn học: " + GetHocPhanInfo(unit_).name);
   filter();
 }
 

@@ -258,9 +258,7 @@ void udeHocBong::LoadKeHoachNam() {
   yearGrid_->changeColumn("heso", [&](grid::Column& column) { column.caption = creditsLabel(node); });
   const bool isClass = node.size() == kClassCode;
   const QString period = year.key.isEmpty() ? "TOÀN KHÓA" : "Năm học " + year.text;
-  const QString name =
-      isClass ? "Lớp: " + GetLopHPInfo(node) : GetNganhText(node.left(kMajorCode), choice.name);
-  yearGrid_->setTitle(name + "      " + period);
+  yearGrid_->setTitle(classOrMajor(node, choice.name) + "      " + period);
   yearGrid_->setPrintInfo(JoinLayoutValues(node, {}, period));
 
   const auto addHeading = [this](int level, const QColor& back, const QString& text) {

@@ -88,6 +88,11 @@ QString GetNganhText(const QString& code, const QString& otherwise) {
          " - Hình thức: " + GetTenHeDT(code);
 }
 
+QString classOrMajor(const QString& code, const QString& otherwise) {
+  if (code.size() == kClassCode) return "Lớp: " + GetLopHPInfo(code);
+  return GetNganhText(code.left(kMajorCode), otherwise);
+}
+
 QString GetNamHocFromMaLop(const QString& code, int term) {
   const int year = GetNamHocTuHocKy(term, code).year.toInt();
   return QString("%1-%2").arg(year).arg(year + 1);
