@@ -18,6 +18,7 @@
 #include "system/machine.h"
 #include "tests/support/answers.h"
 #include "tests/support/smallschool.h"
+#include "widgets/tree.h"
 #include "ziplib/unzipfiles.h"
 
 class TestAdministration : public QObject {
