@@ -4,6 +4,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 
+#include "grid/grid.h"
 #include "program/common/database.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
