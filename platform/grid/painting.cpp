@@ -7,7 +7,6 @@
 namespace grid {
 namespace {
 
-constexpr int kTextPadding = 4;  ///< beside a text, at the standard font
 constexpr QRgb kNoteMark = qRgb(217, 72, 15);
 constexpr Qt::Edges kAllEdges = Qt::TopEdge | Qt::LeftEdge | Qt::RightEdge | Qt::BottomEdge;
 

@@ -9,6 +9,8 @@
 
 namespace grid {
 
+constexpr int kTextPadding = 4;  ///< beside a text, at the standard font
+
 /// A column with what the grid keeps about it.
 struct ColumnData : Column {
   explicit ColumnData(const Column& column) : Column(column) {}

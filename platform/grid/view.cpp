@@ -61,9 +61,13 @@ void Grid::Private::arrange() {
   if (!rowsStale && !columnsStale) return;
   if (columnsStale) {
     std::vector<int> widths;
+    // Written for some hundred rows; a row number that is cut in a longer list tells nothing.
+    const int numbers =
+        QFontMetrics(q->font()).horizontalAdvance(QString::number(rowCount())) + 2 * scaled(kTextPadding);
     for (const int column : order) {
       const ColumnData& about = columns[column - 1];
-      widths.push_back(about.hidden ? 0 : std::max(1, scaled(about.width)));
+      const int least = about.kind == Cell::RowNumber ? numbers : 1;
+      widths.push_back(about.hidden ? 0 : std::max(least, scaled(about.width)));
     }
     shareFreeRoom(widths);
     across.clear();

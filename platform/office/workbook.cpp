@@ -43,20 +43,23 @@ bool isDate(const QVariant& value) {
          value.toDate().isValid();
 }
 
-QString cellXml(const QString& name, const QVariant& value, int format) {
-  QString type, content;
+/// Appends to what is written already, piece by piece: a list of 20,000 students has half a million cells.
+void writeCell(std::string& xml, const QString& name, const QVariant& value, int format) {
+  xml.append("<c r=\"").append(name.toStdString()).append("\" s=\"").append(std::to_string(format));
   if (isNumber(value)) {
-    content = "<v>" + QString::number(value.toDouble(), 'g', 15) + "</v>";
+    xml.append("\"><v>").append(QByteArray::number(value.toDouble(), 'g', 15)).append("</v></c>");
   } else if (value.typeId() == QMetaType::Bool) {
-    type = " t=\"b\"";
-    content = value.toBool() ? "<v>1</v>" : "<v>0</v>";
+    xml.append("\" t=\"b\"><v>").append(value.toBool() ? "1" : "0").append("</v></c>");
   } else if (isDate(value)) {
-    content = "<v>" + QString::number(QDate(1899, 12, 30).daysTo(value.toDate())) + "</v>";
+    const qint64 day = QDate(1899, 12, 30).daysTo(value.toDate());
+    xml.append("\"><v>").append(std::to_string(day)).append("</v></c>");
   } else if (const QString text = value.toString(); !text.isEmpty()) {
-    type = " t=\"inlineStr\"";
-    content = "<is><t xml:space=\"preserve\">" + escaped(text.left(32767)) + "</t></is>";
+    xml.append("\" t=\"inlineStr\"><is><t xml:space=\"preserve\">")
+        .append(escaped(text.left(32767)).toUtf8())
+        .append("</t></is></c>");
+  } else {
+    xml.append("\"/>");
   }
-  return QStringLiteral("<c r=\"%1\" s=\"%2\"%3>%4</c>").arg(name).arg(format).arg(type, content);
 }
 
 }  // namespace
@@ -122,26 +125,25 @@ QByteArray Sheet::xml() const {
                   .arg(std::max(1, pixels) / 7.0, 0, 'f', 3);
   if (!widths_.empty()) result += "</cols>";
 
-  result += "<sheetData>";
-  std::map<int, std::map<int, Cell>> rows = rows_;
-  for (const auto& [row, height] : heights_) rows[row];
-  for (const auto& [row, cells] : rows) {
+  std::string data = result.toStdString() + "<sheetData>";
+  for (const auto& [row, cells] : rows_) {
     const auto height = heights_.find(row);
     const auto level = levels_.find(row);
-    result += QStringLiteral("<row r=\"%1\"%2%3>")
-                  .arg(row + 1)
-                  .arg(level == levels_.end() || !level->second
-                           ? QString()
-                           : QStringLiteral(" outlineLevel=\"%1\"").arg(level->second))
-                  .arg(height == heights_.end()
-                           ? QString()
-                           : QStringLiteral(" ht=\"%1\" customHeight=\"1\"").arg(height->second));
-    for (const auto& [column, cell] : cells)
-      result += cellXml(cellName(row, column), cell.value, cell.format);
-    result += "</row>";
+    data += QStringLiteral("<row r=\"%1\"%2%3>")
+                .arg(row + 1)
+                .arg(level == levels_.end() || !level->second
+                         ? QString()
+                         : QStringLiteral(" outlineLevel=\"%1\"").arg(level->second))
+                .arg(height == heights_.end()
+                         ? QString()
+                         : QStringLiteral(" ht=\"%1\" customHeight=\"1\"").arg(height->second))
+                .toStdString();
+    for (const auto& [column, cell] : cells) writeCell(data, cellName(row, column), cell.value, cell.format);
+    data += "</row>";
   }
-  result += "</sheetData>";
+  data += "</sheetData>";
 
+  result.clear();
   if (!merged_.empty()) {
     result += QStringLiteral("<mergeCells count=\"%1\">").arg(merged_.size());
     for (const QString& place : merged_) result += "<mergeCell ref=\"" + place + "\"/>";
@@ -161,7 +163,8 @@ QByteArray Sheet::xml() const {
       result += QStringLiteral("<brk id=\"%1\" max=\"16383\" man=\"1\"/>").arg(row);
     result += "</rowBreaks>";
   }
-  return (result + "</worksheet>").toUtf8();
+  data += result.toStdString() + "</worksheet>";
+  return QByteArray::fromStdString(data);
 }
 
 Workbook::Workbook(QString title) : title_(std::move(title)) { number({}); }

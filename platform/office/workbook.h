@@ -35,7 +35,10 @@ class Sheet {
   /// One cell over several, with the value of the first. Merged places must not overlap.
   void merge(int row, int column, int lastRow, int lastColumn);
   void setColumnWidth(int column, int pixels) { widths_[column] = pixels; }
-  void setRowHeight(int row, double points) { heights_[row] = points; }
+  void setRowHeight(int row, double points) {
+    heights_[row] = points;
+    rows_[row];  // it is written also without cells
+  }
   /// Rows of a higher level (up to 7) can be folded away under the one above them.
   void setRowLevel(int row, int level) { levels_[row] = std::clamp(level, 0, 7); }
   void freeze(int rows, int columns = 0) { frozen_ = {columns, rows}; }  ///< stay in view while scrolling

@@ -318,7 +318,7 @@ void WordBody::endSection(bool last) {
           .arg(margin_.y())
           .arg(margin_.x())
           .arg(kBottomMargin);
-  body_ += last ? section : spacer(kSeparator, section);
+  body_ += (last ? section : spacer(kSeparator, section)).toUtf8();
 }
 
 void WordBody::addPage(const Document::Page& page) {
@@ -366,20 +366,23 @@ void WordBody::addPage(const Document::Page& page) {
     if (last + 1 < int(rows.tops.size())) bottom = std::min(bottom, rows.tops[last + 1] - kSeparator);
     if (!rows.held[first].empty()) {
       body_ += spacer(rows.tops[first] - at, started || newSection ? QString() : "<w:pageBreakBefore/>",
-                      started ? QString() : drawings);
-      body_ += table(page, rows, first, last, bottom);
+                      started ? QString() : drawings)
+                   .toUtf8();
+      body_ += table(page, rows, first, last, bottom).toUtf8();
       started = true;
       at = bottom;
     }
     first = last + 1;
   }
-  if (!started) body_ += spacer(kSeparator, newSection ? QString() : "<w:pageBreakBefore/>", drawings);
+  if (!started)
+    body_ += spacer(kSeparator, newSection ? QString() : "<w:pageBreakBefore/>", drawings).toUtf8();
 }
 
-QString WordBody::finish() {
-  body_ += spacer(kSeparator);
+QByteArray WordBody::finish() {
+  body_ += spacer(kSeparator).toUtf8();
   endSection(true);
-  return "<w:body>" + body_ + "</w:body>";
+  body_ += "</w:body>";
+  return std::move(body_);
 }
 
 }  // namespace report

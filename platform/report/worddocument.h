@@ -10,7 +10,7 @@ namespace report {
 class WordBody {
  public:
   void addPage(const Document::Page& page);
-  QString finish();  ///< the whole <w:body>
+  QByteArray finish();  ///< the whole <w:body>; once
 
   /// In "media/", related as "p1", "p2" ...
   const std::vector<office::Part>& pictures() const { return pictures_; }
@@ -29,7 +29,7 @@ class WordBody {
   QString anchored(const QRect& place, bool behind, const QString& graphic);
   void endSection(bool last);
 
-  QString body_;
+  QByteArray body_ = "<w:body>";  ///< as it is saved: a list of 20,000 students takes some 100 MB
   QSize size_;
   QPoint margin_;
   int drawings_ = 0;

@@ -40,7 +40,7 @@ void Document::saveDocx(const QString& path) const {
   WordBody body;
   for (const auto& page : d->pages) body.addPage(*page);
   std::vector<office::Part> parts = {
-      {"word/document.xml", office::kXml + (kDocument + body.finish() + "</w:document>").toUtf8()},
+      {"word/document.xml", QByteArray(office::kXml) + kDocument + body.finish() + "</w:document>"},
       {"word/styles.xml", QByteArray(office::kXml) + kStyles},
       {"word/settings.xml", QByteArray(office::kXml) + kSettings},
   };

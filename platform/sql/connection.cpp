@@ -57,7 +57,9 @@ struct Connection::Private {
   /// Makes sure of a living engine before a new action.
   void prepare(const Login& login) {
     if (transactions == 0) {
-      if (!driver || (lastAnswer.hasExpired(kPauseMilliseconds) && !driver->isAlive())) connect(login);
+      // A file can be asked at any time, for nothing.
+      const bool isDue = login.isEmbedded() || lastAnswer.hasExpired(kPauseMilliseconds);
+      if (!driver || (isDue && !driver->isAlive())) connect(login);
     } else if (!driver) {
       throw lostError();
     } else if (broken) {
@@ -255,6 +257,7 @@ void Transaction::commit() {
   d.prepare(connection_.login_);
   if (outermost_) {
     try {
+      if (connection_.isEmbedded() && !d.driver->isAlive()) throw lostError();
       d.driver->commit();
     } catch (const Error& error) {
       if (error.kind() == Error::Kind::ConnectionLost) d.driver.reset();

@@ -1,6 +1,8 @@
 #include <sqlite3.h>
 
 #include <QCache>
+#include <QDeadlineTimer>
+#include <QElapsedTimer>
 #include <QFile>
 #include <filesystem>
 
@@ -8,6 +10,7 @@
 #include "sql/embeddeddates.h"
 #include "sql/rowbuffer.h"
 #include "sql/tsql.h"
+#include "sql/waiting.h"
 
 // The embedded file. It keeps a write-ahead log, so that readers and one writer of several programs on the
 // machine don't wait for each other, and a program that is killed leaves whole transactions behind or none.
@@ -16,6 +19,7 @@ namespace sql {
 namespace {
 
 constexpr int kBusyMilliseconds = 10'000;
+constexpr int kQuietMilliseconds = 500;  ///< of a wait that nobody has to hear of
 constexpr int kStatementsKept = 500;
 
 struct CloseDatabase {
@@ -78,13 +82,28 @@ void execute(sqlite3* database, const char* sql) {
   if (sqlite3_exec(database, sql, nullptr, nullptr, nullptr) != SQLITE_OK) throw failure(database);
 }
 
+/// Waits while another program writes. What an action does after a wait in vain, such as the save after its
+/// audit row, isn't kept waiting as long again.
+int waitForWriter(void* /*unused*/, int tries) {
+  thread_local QElapsedTimer waiting;
+  thread_local QDeadlineTimer waitedInVain;
+  if (tries == 0) waiting.start();
+  if (waiting.hasExpired(waitedInVain.hasExpired() ? kBusyMilliseconds : kBusyMilliseconds / 10)) {
+    waitedInVain.setRemainingTime(kBusyMilliseconds / 2);
+    return 0;
+  }
+  if (tellOfWaiting && waiting.hasExpired(kQuietMilliseconds)) tellOfWaiting();
+  sqlite3_sleep(std::min(1 + tries, 50));
+  return 1;
+}
+
 Database openFile(const QString& path, int flags) {
   sqlite3* opened = nullptr;
   const int code = sqlite3_open_v2(path.toUtf8(), &opened, flags | SQLITE_OPEN_NOMUTEX, nullptr);
   Database database(opened);
   if (code != SQLITE_OK) throw failure(code, opened ? sqlite3_errmsg(opened) : sqlite3_errstr(code));
   sqlite3_extended_result_codes(opened, 1);
-  sqlite3_busy_timeout(opened, kBusyMilliseconds);
+  sqlite3_busy_handler(opened, waitForWriter, nullptr);
   return database;
 }
 
@@ -141,6 +160,14 @@ class EmbeddedDriver final : public Driver {
   void commit() override { execute(database_.get(), "commit"); }
   void rollback() override { execute(database_.get(), "rollback"); }
   bool inTransaction() override { return !sqlite3_get_autocommit(database_.get()); }
+
+  /// Whoever moves the file away or puts another in its place, perhaps a backup, leaves this program with the
+  /// old one, where nobody would find what is saved now.
+  bool isAlive() override {
+    int moved = 0;
+    sqlite3_file_control(database_.get(), "main", SQLITE_FCNTL_HAS_MOVED, &moved);
+    return !moved;
+  }
 
   QStringList tables() override {
     QStringList names;

@@ -1,5 +1,6 @@
 #include "widgets/dialogs.h"
 
+#include <QCloseEvent>
 #include <QColorDialog>
 #include <QFileDialog>
 #include <QFontDialog>
@@ -24,6 +25,17 @@ void showArrow() {
   while (QApplication::overrideCursor()) QApplication::restoreOverrideCursor();
 }
 
+class DecisionBox : public QMessageBox {
+ public:
+  using QMessageBox::QMessageBox;
+
+ protected:
+  void closeEvent(QCloseEvent* event) override { event->ignore(); }
+  void keyPressEvent(QKeyEvent* event) override {
+    if (!event->matches(QKeySequence::Cancel)) QMessageBox::keyPressEvent(event);
+  }
+};
+
 class RealDialogs : public Dialogs {
  public:
   void error(const QString& title, const QString& text) override { box(QMessageBox::Critical, title, text); }
@@ -32,6 +44,10 @@ class RealDialogs : public Dialogs {
   }
   bool question(const QString& title, const QString& text) override {
     return box(QMessageBox::Question, title, text, QMessageBox::Yes | QMessageBox::No) == QMessageBox::Yes;
+  }
+  bool decision(const QString& title, const QString& text) override {
+    return box<DecisionBox>(QMessageBox::Question, title, text, QMessageBox::Yes | QMessageBox::No) ==
+           QMessageBox::Yes;
   }
 
   std::optional<QString> input(const QString& title, const QString& prompt, const QString& preset) override {
@@ -91,10 +107,11 @@ class RealDialogs : public Dialogs {
     return path;
   }
 
+  template <class Box = QMessageBox>
   static int box(QMessageBox::Icon icon, const QString& title, const QString& text,
                  QMessageBox::StandardButtons buttons = QMessageBox::Ok) {
     showArrow();
-    QMessageBox box(icon, title, text, buttons, owner());
+    Box box(icon, title, text, buttons, owner());
     box.setTextFormat(Qt::PlainText);  // a message may quote what somebody typed
     box.setTextInteractionFlags(Qt::TextSelectableByMouse);
     return box.exec();

@@ -18,6 +18,7 @@ void tellRegistered(int count, const QString& group) {
 }
 
 void registerClipboard(const TreeChoice& group) {
+  if (!allows(GetRight("nh_add"), Right::Edit)) return ShowNoRightMsg();
   if (gClipSV.isEmpty()) return ShowInfoMsg("Clipboard chưa có hồ sơ sinh viên.");
   if (AskYesNo(
           QString("Đăng ký %1 sinh viên trong Clipboard vào nhóm: %2 ?").arg(gClipSV.size()).arg(group.name)))
@@ -25,6 +26,7 @@ void registerClipboard(const TreeChoice& group) {
 }
 
 void registerClass(const TreeChoice& group) {
+  if (!allows(GetRight("nh_lop"), Right::Edit)) return ShowNoRightMsg();
   const TreeChoice node = currentChoice();
   if (node.kind != "lo") return ShowInfoMsg("Chọn một lớp trên cây tổ chức");
   if (AskYesNo(
@@ -51,14 +53,13 @@ void catalog::addClassCommands(CommandRegistry& registry) {
                 .caption = "Kế hoạch học tập thực tế của lớp",
                 .opens = Opens::Once,
                 .needs = Needs::Class,
-                .rights = Right::Edit,
+                .rights = Right::Edit | Right::Print,
                 .icon = "list",
                 .window = [](const TreeChoice& choice) { return new udeHocBong(choice); }});
-  registry.add({.key = "ql_baigiang",
+  registry.add({.key = "ql_baigiang",  // with the rights on the class's plan
                 .caption = "Chi tiết học phần",
                 .opens = Opens::NewEach,
                 .needs = Needs::ClassOrMajor,
-                .rights = Right::Edit,
                 .icon = "list",
                 .window = [](const TreeChoice& choice) { return new udeHocBongCT(choice); }});
   registry.add({.key = "udeGV",

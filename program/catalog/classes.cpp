@@ -7,14 +7,16 @@
 #include "program/common/messages.h"
 #include "program/common/recorddeletion.h"
 #include "program/common/settings.h"
+#include "program/common/visibility.h"
 
 namespace catalog {
 
 sql::Recordset loadClasses(const QString& major) {
-  return db().query(QString("select * from udeLop where left(Malop, 5) = ?") +
+  const Condition where = Condition{"left(Malop, 5) = ?", {major}} && visibleCodes("Malop");
+  return db().query("select * from udeLop where " + where.sql +
                         (options().locdulieuloc ? " and (lock = 0 or lock is null)" : "") +
                         " order by tenLop, Malop",
-                    {major});
+                    where.values);
 }
 
 QString newClassCode(const QString& major, const QString& year, const QString& letter, int level, int mode) {
@@ -29,6 +31,7 @@ QString newClassCode(const QString& major, const QString& year, const QString& l
 void saveClasses(sql::Recordset& classes, const Lines& lines, const QString& major) {
   refuseTaken(classes, lines, "udeLop", "Malop", "Mã lớp này đã có: %1");
   sql::Transaction transaction(db());
+  refuseWithout("udeNganh", "manganh", major);
   QHash<QString, QString> cohorts;
   for (const sql::Row row : db().query("select Malop, khoa from udeLop where left(Malop, 5) = ?", {major}))
     cohorts.insert(row.text("Malop"), row.text("khoa"));

@@ -9,6 +9,7 @@
 #include "program/common/database.h"
 #include "program/common/messages.h"
 #include "program/common/terms.h"
+#include "program/grid/editedlist.h"
 
 namespace catalog {
 namespace {
@@ -40,6 +41,32 @@ void putIntoSchoolPlan(const QString& classes, const QList<Planned>& wanted) {
     plans.set(rowOf[key], "idcode", one.plan);
   }
   plans.update();
+}
+
+/// What two workstations changed since the plan was read, in one. Terms behind the last one are nobody's.
+QList<PlanUnit> joined(QList<PlanUnit> units, const QList<PlanUnit>& seen, const QList<PlanUnit>& stored,
+                       int lastTerm) {
+  const auto in = [](const QList<PlanUnit>& list, const QString& code) {
+    const auto found = std::ranges::find(list, code, &PlanUnit::code);
+    return found == list.end() ? PlanUnit{} : *found;
+  };
+  const auto termsOf = [lastTerm](const PlanUnit& unit) {
+    QSet<int> terms = unit.terms;
+    return terms.removeIf([lastTerm](int term) { return term > lastTerm; }), terms;
+  };
+  const auto isSame = [&](const PlanUnit& a, const PlanUnit& b) {
+    return termsOf(a) == termsOf(b) && a.commonExam == b.commonExam;
+  };
+  for (PlanUnit& unit : units) {
+    const PlanUnit before = in(seen, unit.code), now = in(stored, unit.code);
+    if (isSame(before, now)) continue;
+    if (!isSame(unit, before) && !isSame(unit, now))
+      throw Refusal("Kế hoạch của học phần " + now.name +
+                    " vừa được sửa ở máy khác. Hãy đọc lại rồi sửa tiếp.");
+    unit.terms = now.terms;
+    unit.commonExam = now.commonExam;
+  }
+  return units;
 }
 
 QString schoolPlanOf(int term, const QString& classCode) {
@@ -111,13 +138,16 @@ QList<PlanUnit> loadClassPlan(const QString& classCode) {
   return units;
 }
 
-void saveClassPlan(const QString& classCode, const QList<PlanUnit>& units, bool intoSchoolPlan) {
+void saveClassPlan(const QString& classCode, const QList<PlanUnit>& edited, bool intoSchoolPlan,
+                   const QList<PlanUnit>& seen) {
   const int lastTerm = GetSoHocKyNganh(classCode);
+  sql::Transaction transaction(db());
+  refuseWithout("udeLop", "Malop", classCode);
+  const QList<PlanUnit> units = joined(edited, seen, loadClassPlan(classCode), lastTerm);
   QSet<QString> classes{classCode};
   for (const PlanUnit& unit : units)
     for (const QString& other : unit.commonExam.split(',', Qt::SkipEmptyParts)) classes.insert(other);
 
-  sql::Transaction transaction(db());
   sql::Params codes;
   for (const QString& code : std::as_const(classes)) codes << code;
   sql::Recordset plans =

@@ -23,7 +23,11 @@ QList<PlanUnit> loadClassPlan(const QString& classCode);
 /// Makes the plan what these units say, all or nothing. Rows of other units, and of terms that the major
 /// doesn't have, stay as they are. Classes with a common exam get the unit, too, and lose it when they
 /// sit the exam no longer. With `intoSchoolPlan` the school's training plans follow.
-void saveClassPlan(const QString& classCode, const QList<PlanUnit>& units, bool intoSchoolPlan);
+///
+/// `seen` are the units as they were read: what the user didn't change stays as somebody else has stored it
+/// since, and a unit that both changed is refused.
+void saveClassPlan(const QString& classCode, const QList<PlanUnit>& units, bool intoSchoolPlan,
+                   const QList<PlanUnit>& seen);
 
 /// Adds the units of the major's curriculum that the class doesn't have yet, also to the school's training
 /// plans.

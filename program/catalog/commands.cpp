@@ -9,44 +9,44 @@
 #include "program/catalog/udetieuthuc.h"
 
 void catalog::addCommands(CommandRegistry& registry) {
-  constexpr int kEdit = Right::Edit | Right::Delete, kPrint = kEdit | Right::Print;
+  constexpr int kAll = Right::Edit | Right::Delete | Right::Print;
   registry.add({.key = "ql_tcdt",
                 .caption = "Hệ thống tổ chức",
                 .opens = Opens::Once,
-                .rights = kEdit,
+                .rights = kAll,
                 .icon = "unit",
                 .window = [](const TreeChoice&) { return new udeListTochuc; }});
   registry.add({.key = "sys_phong",
                 .caption = "Danh sách phòng học",
                 .opens = Opens::Once,
-                .rights = kPrint,
+                .rights = kAll,
                 .icon = "room",
                 .window = [](const TreeChoice&) { return new TKB_Phong; }});
   registry.add({.key = "ql_khung",
                 .caption = "Danh sách ngành",
                 .opens = Opens::Once,
                 .needs = Needs::Unit,
-                .rights = kEdit,
+                .rights = kAll,
                 .icon = "major",
                 .window = [](const TreeChoice& unit) { return new udeListNganh(unit); }});
   registry.add({.key = "ql_nganh",
                 .caption = "Khung chương trình",
                 .opens = Opens::NewEach,
                 .needs = Needs::Major,
-                .rights = kEdit,
+                .rights = kAll,
                 .icon = "list",
                 .window = [](const TreeChoice& major) { return new udeNganh(major); }});
   registry.add({.key = "ql_hocphan",
                 .caption = "Danh sách học phần",
                 .opens = Opens::NewEach,
                 .needs = Needs::Unit,
-                .rights = kPrint,
+                .rights = kAll,
                 .icon = "list",
                 .window = [](const TreeChoice& unit) { return new udeListHocPhan(unit); }});
   registry.add({.key = "ql_tieuthuc",
                 .caption = "Danh mục tiêu thức",
                 .opens = Opens::Once,
-                .rights = kEdit,
+                .rights = kAll,
                 .icon = "settings",
                 .window = [](const TreeChoice& choice) { return new udeTieuThuc(choice); }});
   addClassCommands(registry);

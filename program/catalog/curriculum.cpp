@@ -6,6 +6,7 @@
 #include "program/common/database.h"
 #include "program/common/messages.h"
 #include "program/common/persontables.h"
+#include "program/grid/editedlist.h"
 
 namespace catalog {
 namespace {
@@ -19,6 +20,15 @@ void setChanged(sql::Recordset& rows, int row, const char* column, const sql::Va
   if (rows.row(row)[column].text().trimmed() != value.text()) rows.set(row, column, value);
 }
 
+/// Another place for a stored row. Two clerks who add rows both move those below, which is no reason to
+/// refuse either.
+void place(sql::Recordset& rows, int row, int order, QList<sql::Params>& moved) {
+  if (rows.isAdded(row))
+    rows.set(row, "stt", order);
+  else if (rows.row(row).integer("stt") != order)
+    moved.append({order, rows.row(row)["ID"]});
+}
+
 void check(const Component& component) {
   if (component.number.trimmed().isEmpty()) throw Refusal("Chưa có mã môn tốt nghiệp");
   bool isNumber = false;
@@ -27,7 +37,7 @@ void check(const Component& component) {
   if (component.name.trimmed().isEmpty()) throw Refusal("Chưa có Tên môn tốt nghiệp");
 }
 
-void takeUnits(Curriculum& curriculum, const QList<StudiedUnit>& units) {
+void takeUnits(Curriculum& curriculum, const QList<StudiedUnit>& units, QList<sql::Params>& moved) {
   QSet<QString> elsewhere;
   for (const sql::Row row :
        db().query("select mahp from udeNganh_HocPhan where manganh = ?", {curriculum.major}))
@@ -42,13 +52,14 @@ void takeUnits(Curriculum& curriculum, const QList<StudiedUnit>& units) {
       curriculum.units.set(row, "mahp", unit.code);
     }
     setChanged(curriculum.units, row, "HocKy", unit.term);
-    setChanged(curriculum.units, row, "stt", unit.order);
+    place(curriculum.units, row, unit.order, moved);
     setChanged(curriculum.units, row, "tuChon", unit.alternatives.join(','));
   }
 }
 
 /// The rows of the components, in their order.
-QList<int> takeComponents(Curriculum& curriculum, const QList<Component>& components) {
+QList<int> takeComponents(Curriculum& curriculum, const QList<Component>& components,
+                          QList<sql::Params>& moved) {
   sql::Recordset& stored = curriculum.components;
   QSet<int> numbers;
   QList<int> rows;
@@ -70,7 +81,7 @@ QList<int> takeComponents(Curriculum& curriculum, const QList<Component>& compon
     setChanged(stored, row, "thuchanh", component.practice);
     setChanged(stored, row, "VietTat", component.shortName.trimmed());
     if (stored.row(row).flag("chuyende") != component.isTopic) stored.set(row, "chuyende", component.isTopic);
-    setChanged(stored, row, "stt", component.order);
+    place(stored, row, component.order, moved);
     rows += row;
   }
   return rows;
@@ -99,10 +110,14 @@ Curriculum loadCurriculum(const QString& major) {
 void saveCurriculum(Curriculum& curriculum, const QList<StudiedUnit>& units, QList<Component>& components) {
   Curriculum edited = curriculum;
   sql::Transaction transaction(db());
-  takeUnits(edited, units);
-  const QList<int> rows = takeComponents(edited, components);
+  refuseWithout("udeNganh", "manganh", curriculum.major);
+  QList<sql::Params> movedUnits, movedComponents;
+  takeUnits(edited, units, movedUnits);
+  const QList<int> rows = takeComponents(edited, components, movedComponents);
   edited.units.update();
   edited.components.update();
+  db().execMany("update udeNganh_HocPhan set stt = ? where ID = ?", movedUnits);
+  db().execMany("update udeNganhdiem set stt = ? where ID = ?", movedComponents);
   transaction.commit();
   curriculum = edited;
   for (int i = 0; i < components.size(); ++i)
@@ -116,9 +131,11 @@ int marksOfUnit(const QString& major, const QString& unit) {
   return int(db().value("select count(*) from " + table + " where " + column + " = ?", {unit}).integer());
 }
 
-void deleteFromCurriculum(const QString& major, const QString& unit, Marks marks) {
+void deleteFromCurriculum(Curriculum& curriculum, const QString& unit, Marks marks) {
+  const QString& major = curriculum.major;
+  sql::Recordset units = curriculum.units;
   sql::Transaction transaction(db());
-  db().exec("delete from udeNganh_HocPhan where mahp = ? and manganh = ?", {unit, major});
+  if (const int row = units.find("mahp", unit); row >= 0) units.remove(row);
   if (major.size() == kMajorCode) {
     db().exec("delete from udeHocBong where mahp = ? and left(Malop, 5) = ?", {unit, major});
     if (marks == Marks::Delete) {
@@ -128,16 +145,21 @@ void deleteFromCurriculum(const QString& major, const QString& unit, Marks marks
     }
   }
   transaction.commit();
+  curriculum.units = units;
 }
 
-void deleteComponent(const QString& major, qint64 id, Marks marks) {
+void deleteComponent(Curriculum& curriculum, qint64 id, Marks marks) {
+  sql::Recordset components = curriculum.components;
+  const int row = components.find("ID", id);
+  if (row < 0) return;
+  const QString number = components.row(row).text("MaDiem").trimmed();
   sql::Transaction transaction(db());
-  const QString number = db().value("select MaDiem from udeNganhdiem where ID = ?", {id}).text().trimmed();
-  db().exec("delete from udeNganhdiem where ID = ?", {id});
-  if (const QString table = ownMarkTable(major);
+  components.remove(row);
+  if (const QString table = ownMarkTable(curriculum.major);
       marks == Marks::Delete && !table.isEmpty() && !number.isEmpty())
     db().exec("delete from " + table + " where maheso = ?", {"TN" + number});
   transaction.commit();
+  curriculum.components = components;
 }
 
 void copyCurriculum(const QString& from, const QString& to) {

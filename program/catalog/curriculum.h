@@ -46,9 +46,10 @@ void saveCurriculum(Curriculum& curriculum, const QList<StudiedUnit>& units, QLi
 int marksOfUnit(const QString& major, const QString& unit);
 
 enum class Marks : bool { Keep, Delete };
-/// Takes a course unit out of the curriculum and of the plans of the major's classes.
-void deleteFromCurriculum(const QString& major, const QString& unit, Marks marks);
-void deleteComponent(const QString& major, qint64 id, Marks marks);
+/// Takes a course unit out of the curriculum and of the plans of the major's classes. The other rows stay as
+/// they were read, so that saving them still finds out what somebody else has changed.
+void deleteFromCurriculum(Curriculum& curriculum, const QString& unit, Marks marks);
+void deleteComponent(Curriculum& curriculum, qint64 id, Marks marks);
 
 /// Adds what a major lacks of another's curriculum.
 void copyCurriculum(const QString& from, const QString& to);

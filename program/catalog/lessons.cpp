@@ -6,6 +6,17 @@
 #include "program/grades/absences.h"
 
 namespace catalog {
+namespace {
+
+void refuseWithoutOwner(const LessonPlan& plan) {
+  constexpr int kMajorCode = 5;
+  if (plan.owner.size() == kMajorCode)
+    refuseWithout("udeNganh", "manganh", plan.owner);
+  else
+    refuseWithout("udeLop", "Malop", plan.owner);
+}
+
+}  // namespace
 
 sql::Recordset loadLessons(const LessonPlan& plan) {
   return db().query("select * from udeHocPhanCT where mahp = ? and Malop = ? order by stt, ID",
@@ -30,6 +41,7 @@ void saveLessons(sql::Recordset& lessons, const Lines& lines, const LessonPlan& 
     if (!kept.contains(lesson.index())) gone += lesson["ID"].integer();
 
   sql::Transaction transaction(db());
+  refuseWithoutOwner(plan);
   lessons.update();
   deleteLessons(gone);
   transaction.commit();
@@ -45,6 +57,7 @@ void replaceLessons(const LessonPlan& target, const LessonPlan& source) {
   constexpr char kContents[] =
       "stt, TieuDe, NoiDung, Sotiet, SotietLT, SotietTH, SotietKT, LoaiBaiGiang, Thietbi, Ghichu";
   sql::Transaction transaction(db());
+  refuseWithoutOwner(target);
   const QString ofUnit = source.unit.isEmpty() ? "" : " and mahp = ?";
   sql::Params from{source.owner};
   if (!source.unit.isEmpty()) from << source.unit;

@@ -43,6 +43,7 @@ void saveMajors(sql::Recordset& majors, const Lines& lines, const QString& facul
   numberLines(majors, lines);
 
   sql::Transaction transaction(db());
+  refuseWithout("udeDonvi", "madv", faculty);
   majors.update();
   for (const int major : lines) {
     if (major < 0) continue;

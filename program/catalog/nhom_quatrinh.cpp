@@ -137,7 +137,11 @@ void Nhom_QuaTrinh::LoadThanhVienNhom(catalog::Gender gender) {
   {
     const grid::Grid::Loading loading(*grid_);
     grid_->clear();
-    for (const GroupMember& member : members) showMember(grid_->addRow(member.code), member);
+    read_.clear();
+    for (const GroupMember& member : members) {
+      showMember(grid_->addRow(member.code), member);
+      read_.insert(member.code, member);
+    }
   }
   QString title = unitText() + '\n' + tenLop_ + "   " + dates;
   if (const int all = catalog::countMembers(Malop_); gender == catalog::Gender::All && members.size() < all)
@@ -185,14 +189,18 @@ void Nhom_QuaTrinh::filter() {
 }
 
 void Nhom_QuaTrinh::LuuThanhVienNhom() {
-  QList<GroupMember> members;
-  for (int row = 1; row <= grid_->rowCount(); ++row)
-    if (grid_->isRowChanged(row))
-      members.append({.code = grid_->rowKey(row),
-                      .progress = grid_->text(row, "quatrinh"),
-                      .note = grid_->text(row, "Ghichu"),
-                      .cancelled = grid_->isChecked(row, "huy")});
-  catalog::saveMembers(Malop_, members);
+  QList<catalog::MemberEdit> edits;
+  for (int row = 1; row <= grid_->rowCount(); ++row) {
+    if (!grid_->isRowChanged(row)) continue;
+    catalog::MemberEdit edit{.seen = read_[grid_->rowKey(row)]};
+    edit.now = {.code = grid_->rowKey(row),
+                .progress = grid_->text(row, "quatrinh"),
+                .note = grid_->text(row, "Ghichu").trimmed(),
+                .cancelled = grid_->isChecked(row, "huy")};
+    edits.append(edit);
+  }
+  catalog::saveMembers(Malop_, edits);
+  for (const auto& [seen, now] : std::as_const(edits)) read_.insert(now.code, now);
   for (int row = 1; row <= grid_->rowCount(); ++row) grid_->setRowChanged(row, false);
   setChanged(false);
 }

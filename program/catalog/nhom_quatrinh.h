@@ -36,6 +36,7 @@ class Nhom_QuaTrinh : public ChildWindow {
 
   static const ToolOf<Nhom_QuaTrinh> kTools[];
   grid::Grid* grid_;
+  QHash<QString, catalog::GroupMember> read_;  ///< by code, as stored
   QString Malop_, tenLop_;
   ui::ComboList* cbo_;
   QCheckBox* bmCheck1_;

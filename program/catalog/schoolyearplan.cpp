@@ -3,6 +3,7 @@
 #include <QHash>
 
 #include "program/common/database.h"
+#include "program/common/visibility.h"
 
 namespace catalog {
 
@@ -18,20 +19,18 @@ QList<PlannedUnit> schoolYearPlan(const QString& node, const QString& year) {
     for (const QString& classCode : row.text("Lop").split(',', Qt::SkipEmptyParts))
       exams.insert(classCode.trimmed() + row.text("mahp"), {row.date("ngaythi"), row.text("ThoiGianThi")});
 
-  QString sql =
+  const QString sql =
       "select w.ID, w.idcode, w.Malop, w.mahp, w.MaGV, w.NgayBD, w.NgayKt, w.ngaythi, w.tgThi, w.Ghichu, "
       "u.TenHP, u.VietTat, u.heso, u.sogio, u.lythuyet, u.thuchanh, u.tietkiemtra, "
       "(select min(b.stt) from udeHocBong b where b.Malop = w.Malop and b.mahp = w.mahp) as place "
       "from udeTKB w inner join udeHocPhan u on u.mahp = w.mahp inner join udeLop l on l.Malop = w.Malop "
-      "where w.Tuan is null and len(w.Malop) = 10 and w.Malop like ? "
-      "and exists (select 1 from udeHocBong b where b.Malop = w.Malop and b.mahp = w.mahp)";
-  sql::Params params{node + '%'};
-  if (!year.isEmpty()) {
-    sql += " and w.idcode like ?";
-    params << year + "___";
-  }
+      "where w.Tuan is null and len(w.Malop) = 10 "
+      "and exists (select 1 from udeHocBong b where b.Malop = w.Malop and b.mahp = w.mahp) and ";
+  Condition where = Condition{"w.Malop like ?", {node + '%'}} && visibleCodes("w.Malop");
+  if (!year.isEmpty()) where = where && Condition{"w.idcode like ?", {year + "___"}};
   QList<PlannedUnit> units;
-  for (const sql::Row row : db().query(sql + " order by w.idcode, w.Malop, place, w.ID", params)) {
+  for (const sql::Row row :
+       db().query(sql + where.sql + " order by w.idcode, w.Malop, place, w.ID", where.values)) {
     PlannedUnit unit{.id = row["ID"].integer(),
                      .plan = row.text("idcode"),
                      .classCode = row.text("Malop"),

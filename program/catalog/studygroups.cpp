@@ -9,6 +9,7 @@
 #include "program/common/recordfilters.h"
 #include "program/common/session.h"
 #include "program/common/studentmoves.h"
+#include "program/common/visibility.h"
 #include "system/numberformat.h"
 
 namespace catalog {
@@ -122,6 +123,8 @@ void deleteGroup(const QString& group) {
   sql::Transaction transaction(db());
   if (const auto payers = payersOf(group); !payers.isEmpty())
     throw Refusal(QString("Nhóm này có %1 hồ sơ đã nộp lệ phí, không được xoá.").arg(payers.size()));
+  if (!std::ranges::all_of(membersOf(group), maySee))
+    throw Refusal("Nhóm này có sinh viên ngoài phạm vi quản lý của bạn, không được xoá.");
   db().exec("delete from udeTKB_GV where makh in (select ID from udeTKB where Malop = ?)", {group});
   db().exec("delete from udeTKB where Malop = ?", {group});
   db().exec("delete from udeLopHocPhanCT where malopHP = ?", {group});
@@ -161,16 +164,33 @@ int countMembers(const QString& group) {
   return int(db().value("select count(*) from udeLopHocPhanCT where malopHP = ?", {group}).integer());
 }
 
-void saveMembers(const QString& group, const QList<GroupMember>& members) {
-  QList<sql::Params> rows;
-  for (const GroupMember& member : members)
-    rows.append({member.progress, member.note, member.cancelled, group, member.code});
-  db().execMany("update udeLopHocPhanCT set quatrinh = ?, Ghichu = ?, Huy = ? where malopHP = ? and mahs = ?",
-                rows);
+void saveMembers(const QString& group, const QList<MemberEdit>& edits) {
+  QList<sql::Params> progress, notes, cancellations;
+  for (const auto& [seen, now] : edits) {
+    if (now.progress != seen.progress) progress.append({now.progress, group, now.code, seen.progress});
+    if (now.note != seen.note) notes.append({now.note, group, now.code, seen.note});
+    if (now.cancelled != seen.cancelled)
+      cancellations.append({now.cancelled, group, now.code, seen.cancelled});
+  }
+  sql::Transaction transaction(db());
+  const auto store = [](const char* column, const char* none, const QList<sql::Params>& rows) {
+    const QString sql =
+        "update udeLopHocPhanCT set %1 = ? where malopHP = ? and mahs = ? and isnull(%1, %2) = ?";
+    if (db().execMany(sql.arg(column, none), rows) != rows.size())
+      throw Refusal(
+          "Nội dung này vừa được người khác sửa, hoặc sinh viên không còn trong nhóm. Hãy đọc lại danh sách "
+          "rồi "
+          "sửa tiếp.");
+  };
+  store("quatrinh", "''", progress);
+  store("Ghichu", "''", notes);
+  store("Huy", "0", cancellations);
+  transaction.commit();
 }
 
 int Nhom_DangKy(const QString& group, const QStringList& students) {
   sql::Transaction transaction(db());
+  refuseWithout("udeLopHocPhan", "malopHP", group);
   QSet<QString> members = membersOf(group);
   QList<sql::Params> added;
   for (const QString& student : students) {
@@ -215,6 +235,7 @@ QStringList moveMembers(const QString& from, const QString& to, const QStringLis
   if (newName.isEmpty() || from.trimmed() == to.trimmed())
     throw Refusal("Chọn một nhóm khác để chuyển đanh sách đến");
   sql::Transaction transaction(db());
+  refuseWithout("udeLopHocPhan", "malopHP", to);
   const QSet<QString> there = membersOf(to);
   QSet<QString> payers;
   for (const sql::Row row : db().query("select distinct mahs from udeChiTietHP where Khoan = ?", {from}))

@@ -41,8 +41,13 @@ enum class Gender : quint8 { Female, Male, All };
 /// statements for any number of members.
 QList<GroupMember> loadMembers(const QString& group, Gender gender = Gender::All);
 int countMembers(const QString& group);  ///< all of them
-/// Progress notes, remarks and cancellations.
-void saveMembers(const QString& group, const QList<GroupMember>& members);
+/// A member's progress note, remark and cancellation as the user saw and changed them.
+struct MemberEdit {
+  GroupMember seen, now;
+};
+/// Stores what differs. Refuses, and stores nothing, when somebody else changed the same or took the student
+/// out of the group.
+void saveMembers(const QString& group, const QList<MemberEdit>& edits);
 
 /// Adds students to a group; those who are in it stay. Gives the number of new members.
 int Nhom_DangKy(const QString& group, const QStringList& students);

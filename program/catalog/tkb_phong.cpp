@@ -37,6 +37,7 @@ const ToolOf<TKB_Phong> TKB_Phong::kTools[] = {
     {"up",     "Chuyển vị trí lên trên",                "up",      Right::Edit,   &TKB_Phong::moveUp,    true},
     {"down",   "Chuyển vị trí xuống dưới",              "down",    Right::Edit,   &TKB_Phong::moveDown},
     {"save",   "Lưu Danh sách phòng",                   "save",    Right::Edit,   &TKB_Phong::saveList,  true},
+    {"addrow", "Thêm dòng trống",                       "add",     Right::Edit,   &TKB_Phong::appendRow},
     {"copy",   "Copy thêm phòng ",                      "copy",    Right::Edit,   &TKB_Phong::copyRoom},
     {"del",    "Xóa một phòng",                         "delete",  Right::Delete, &TKB_Phong::DelPhong},
     {"excel",  "Cập nhật dữ liệu từ Windows Clipboard", "excel",   Right::Edit,   &TKB_Phong::importCells, true},

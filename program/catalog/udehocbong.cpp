@@ -1,6 +1,5 @@
 #include "program/catalog/udehocbong.h"
 
-#include "program/catalog/classplan.h"
 #include "program/catalog/udekh_nganhlop.h"
 #include "program/common/catalogue.h"
 #include "program/common/choices.h"
@@ -138,7 +137,7 @@ int udeHocBong::termOf(int column) const {
 
 void udeHocBong::Loaddata() {
   showSchoolYear(false);
-  const QList<PlanUnit> units = catalog::loadClassPlan(Malop_);
+  read_ = catalog::loadClassPlan(Malop_);
   {
     const grid::Grid::Loading loading(*grid_);
     grid_->clear();
@@ -151,7 +150,7 @@ void udeHocBong::Loaddata() {
       grid_->setRowColours(heading, kTermBack);
       grid_->setText(heading, "TenHP", QString("Học kỳ: %1").arg(term));
       int inTerm = 0;
-      for (const PlanUnit& unit : units) {
+      for (const PlanUnit& unit : std::as_const(read_)) {
         if (unit.term != term) continue;
         const int row = grid_->addRow(unit.code, term);
         grid_->setRowLevel(row, grid::Group1);
@@ -161,15 +160,19 @@ void udeHocBong::Loaddata() {
         if (unit.hasSubstitutes) grid_->setCellColours(row, "TenHP", {}, kSubstituted);
         grid_->setNumber(row, "Heso", unit.credits);
         grid_->setText(row, "VietTat", unit.shortName);
-        for (const int studied : unit.terms)
-          if (studied <= terms_) grid_->setChecked(row, QString("L%1").arg(studied), true);
-        showCommonExam(row, unit.commonExam);
+        showPlan(row, unit);
       }
     }
     grid_->sumIntoHeadings("Heso", grid::Group1);
   }
   planChanged_ = false;
   setChanged(false);
+}
+
+void udeHocBong::showPlan(int row, const PlanUnit& unit) {
+  for (int term = 1; term <= terms_; ++term)
+    grid_->setChecked(row, QString("L%1").arg(term), unit.terms.contains(term));
+  showCommonExam(row, unit.commonExam);
 }
 
 /// A unit belongs to one term: the new tick takes the others away. On a term's own row it goes to all units
@@ -209,7 +212,13 @@ bool udeHocBong::save() {
       if (grid_->isChecked(row, QString("L%1").arg(term))) unit.terms.insert(term);
     units.append(unit);
   }
-  catalog::saveClassPlan(Malop_, units, intoSchoolPlan);
+  catalog::saveClassPlan(Malop_, units, intoSchoolPlan, read_);
+  read_ = catalog::loadClassPlan(Malop_);  // with what others changed meanwhile
+  {
+    const grid::Grid::Loading loading(*grid_);
+    for (const PlanUnit& unit : std::as_const(read_))
+      if (const int row = grid_->findRow(unit.code)) showPlan(row, unit);
+  }
   planChanged_ = false;
   setChanged(false);
   return true;
@@ -274,8 +283,10 @@ void udeHocBong::LoadKeHoachNam() {
       plan = unit.plan;
       classCode.clear();
       const catalog::PlanDates term = dates.value(plan);
-      addHeading(grid::Heading, kTermBack,
-                 QString("Học kỳ %1 (%2 -> %3)").arg(++terms).arg(shown(term.begins), shown(term.ends)));
+      const QString begins = shown(term.begins), ends = shown(term.ends);
+      QString heading = "Học kỳ " + QString::number(++terms);
+      if (!begins.isEmpty() || !ends.isEmpty()) heading += QString(" (%1 -> %2)").arg(begins, ends);
+      addHeading(grid::Heading, kTermBack, heading);
     }
     if (unit.classCode != classCode) {
       classCode = unit.classCode;

@@ -1,6 +1,7 @@
 #pragma once
 #include <QStackedWidget>
 
+#include "program/catalog/classplan.h"
 #include "program/catalog/schoolyearplan.h"
 #include "program/common/childwindow.h"
 #include "widgets/combolist.h"
@@ -23,6 +24,7 @@ class udeHocBong : public ChildWindow {
   void SaveData();
   void showLessons();
   void importCells();
+  void showPlan(int row, const catalog::PlanUnit& unit);
   void showCommonExam(int row, const QString& classes);
   void LoadKeHoachNam();
   void showPlannedUnit(int row, const catalog::PlannedUnit& unit);
@@ -38,6 +40,7 @@ class udeHocBong : public ChildWindow {
   QWidget* yearChoice_;
   ui::ComboList* cboNam_;
   QString Malop_, HoTen_;
+  QList<catalog::PlanUnit> read_;  ///< as stored
   int terms_ = 0;
   bool planChanged_ = false;
 };

@@ -227,6 +227,7 @@ void udeHocBongCT::newLesson() {
   grid_->insertRow(row);
   summarise();
   grid_->setCurrentCell(row, "tieude");
+  grid_->setFocus();
 }
 
 /// What was held is only shown. Lines that were emptied are gone after saving.

@@ -101,6 +101,7 @@ void udeListNganh::addMajor() {
   const int row = grid_->addRow();
   grid_->setText(row, "manganh", code);
   grid_->setCurrentCell(row, "tennganh");
+  grid_->setFocus();
   setChanged(true);
 }
 

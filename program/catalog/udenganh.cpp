@@ -304,10 +304,9 @@ void udeNganh::deleteRow(catalog::Marks marks) {
   }
   if (!AskYesNo(question)) return;
   if (!isComponent(key))
-    catalog::deleteFromCurriculum(major_, key, marks);
+    catalog::deleteFromCurriculum(curriculum_, key, marks);
   else if (grid_->rowId(row) != 0)
-    catalog::deleteComponent(major_, grid_->rowId(row), marks);
-  curriculum_ = catalog::loadCurriculum(major_);
+    catalog::deleteComponent(curriculum_, grid_->rowId(row), marks);
 
   grid_->removeRow(row);
   while (!isComponent(key) && grid_->rowLevel(row) == grid::Group2) grid_->removeRow(row);
@@ -435,6 +434,7 @@ void udeNganh::addComponent() {
   grid_->insertRow(row, isTopic ? kTopic : kSubject);
   dressComponent(row, QString::number(isTopic ? kTopicNumber : number + 1), isTopic ? 2 : 1);
   grid_->setCurrentCell(row, "TenHP");
+  grid_->setFocus();
   TinhTongKhung();
   setChanged(true);
 }

@@ -90,6 +90,21 @@ bool showsSame(Cell kind, const sql::Value& stored, const sql::Value& shown) {
   return stored.text().trimmed() == shown.text();
 }
 
+void showValue(grid::Grid& grid, int row, int column, const sql::Value& value) {
+  const grid::Column& shown = grid.columnAt(column);
+  const QString text = value.text().trimmed();
+  if (shown.kind == Cell::Check)
+    value.isNull() ? grid.setText(row, column, {}) : grid.setChecked(row, column, value.flag());
+  else if (shown.kind == Cell::Number)
+    value.number() == 0 ? grid.setText(row, column, {}) : grid.setNumber(row, column, value.number());
+  else if (shown.kind == Cell::Date)
+    grid.setText(row, column, value.date().toString(kDate));
+  else if (shown.kind == Cell::List)
+    grid.setCell(row, column, nameIn(listOf(shown), text), text);
+  else
+    grid.setText(row, column, text);
+}
+
 }  // namespace
 
 void offerLists(grid::Grid& grid) {
@@ -106,18 +121,7 @@ void showRecord(grid::Grid& grid, int row, const sql::Row& record) {
     const grid::Column& shown = grid.columnAt(column);
     const QString field = fieldOf(shown);
     if (shown.kind == Cell::RowNumber || (shown.locked && !record.has(field))) continue;
-    const sql::Value value = record[field];
-    const QString text = value.text().trimmed();
-    if (shown.kind == Cell::Check)
-      value.isNull() ? grid.setText(row, column, {}) : grid.setChecked(row, column, value.flag());
-    else if (shown.kind == Cell::Number)
-      value.number() == 0 ? grid.setText(row, column, {}) : grid.setNumber(row, column, value.number());
-    else if (shown.kind == Cell::Date)
-      grid.setText(row, column, value.date().toString(kDate));
-    else if (shown.kind == Cell::List)
-      grid.setCell(row, column, nameIn(listOf(shown), text), text);
-    else
-      grid.setText(row, column, text);
+    showValue(grid, row, column, record[field]);
   }
   grid.setRowId(row, record.index() + 1);
 }
@@ -133,6 +137,26 @@ int takeRecord(const grid::Grid& grid, int row, sql::Recordset& records) {
     if (isNew || !showsSame(shown.kind, records.row(record)[field], value)) records.set(record, field, value);
   }
   return record;
+}
+
+QStringList joinRecord(grid::Grid& grid, int row, const sql::Row& before, const sql::Row& now) {
+  QStringList changedByBoth;
+  for (int column = 1; column <= grid.columnCount(); ++column) {
+    const grid::Column& shown = grid.columnAt(column);
+    const QString field = fieldOf(shown);
+    if (shown.kind == Cell::RowNumber || !now.has(field) || before[field] == now[field]) continue;
+    if (!shown.locked) {
+      const sql::Value own = valueOf(grid, row, column);
+      if (!showsSame(shown.kind, before[field], own) && !showsSame(shown.kind, now[field], own))
+        changedByBoth +=
+            shown.caption.simplified() +
+            (shown.kind == Cell::Check ? QString()
+                                       : QString(" (bạn đã nhập: \"%1\")").arg(grid.text(row, column)));
+    }
+    showValue(grid, row, column, now[field]);
+  }
+  grid.setRowId(row, now.index() + 1);
+  return changedByBoth;
 }
 
 bool isEmptyRow(const grid::Grid& grid, int row) {

@@ -27,5 +27,10 @@ void showRecord(grid::Grid& grid, int row, const sql::Row& record);
 /// row that is not stored yet becomes a new record with all its columns. The record's number, from 0.
 int takeRecord(const grid::Grid& grid, int row, sql::Recordset& records);
 
+/// Takes over what somebody else stored in the row's record since it was read: `now` in place of `before`.
+/// What the user changed stays, except where both changed the same; these columns are given back with what
+/// was typed there.
+QStringList joinRecord(grid::Grid& grid, int row, const sql::Row& before, const sql::Row& now);
+
 /// Nothing was typed in the row.
 bool isEmptyRow(const grid::Grid& grid, int row);

@@ -38,5 +38,7 @@ void ShowNoRightMsg() { ShowInfoMsg("Bạn không có quyền thực hiện ch�
 
 bool AskSaveChanges(bool& changed) {
   const bool ask = std::exchange(changed, false);
-  return ask && AskYesNo("Dữ liệu có thay đổi. Có lưu lại hay không ?");
+  if (!ask) return false;
+  resetPointer();
+  return ui::dialogs().decision(gTieuDe, "Dữ liệu có thay đổi. Có lưu lại hay không ?");
 }

@@ -6,8 +6,10 @@
 #include "program/common/audit.h"
 #include "program/common/codes.h"
 #include "program/common/database.h"
+#include "program/common/messages.h"
 #include "program/common/people.h"
 #include "program/common/persontables.h"
+#include "program/common/visibility.h"
 
 namespace {
 
@@ -35,6 +37,8 @@ QSet<QString> payersAmong(const QStringList& students) {
 }  // namespace
 
 QStringList DeleteHoSoSV(const QStringList& students) {
+  if (!std::ranges::all_of(students, maySee))
+    throw Refusal("Có sinh viên ngoài phạm vi quản lý của bạn, không được xoá.");
   QStringList refused, going, audit;
   QMap<QString, QStringList> ofMajors;
   sql::Transaction transaction(db());
@@ -49,7 +53,10 @@ QStringList DeleteHoSoSV(const QStringList& students) {
     ofMajors[student.left(5)] += student;
     audit += "Xóa hồ sơ học viên: " + student + " - " + name;
   }
-  if (going.isEmpty()) return refused;
+  if (going.isEmpty()) {
+    transaction.commit();  // given up, it would take the caller's work with it
+    return refused;
+  }
 
   for (const QString& table : studentTables()) deleteFrom(table, rowsOf(going));
   for (const QStringList& ofMajor : ofMajors)

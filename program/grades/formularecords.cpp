@@ -2,12 +2,20 @@
 
 #include "program/common/categories.h"
 #include "program/common/database.h"
+#include "program/common/messages.h"
 #include "program/common/settings.h"
 #include "program/grades/formula.h"
 
 namespace grades {
 namespace {
 QString extraColumnsKey(const QString& formula) { return formula + "ThemCot"; }
+
+bool isSame(const FormulaEntries& a, const FormulaEntries& b) {
+  const auto stored = [](const FormulaEntry& entry) {
+    return std::tie(entry.id, entry.component, entry.text, entry.pattern, entry.notOnline);
+  };
+  return a.extraColumns == b.extraColumns && std::ranges::equal(a.rows, b.rows, {}, stored, stored);
+}
 }  // namespace
 
 FormulaEntries LoadCongThuc(const QString& formula) {
@@ -31,8 +39,10 @@ FormulaEntries LoadCongThuc(const QString& formula) {
   return entries;
 }
 
-void SaveCongThuc(const QString& formula, FormulaEntries& entries) {
+void SaveCongThuc(const QString& formula, FormulaEntries& entries, const FormulaEntries& seen) {
   sql::Transaction transaction(db());
+  if (!isSame(LoadCongThuc(formula), seen))
+    throw Refusal("Công thức này vừa được người khác sửa. Hãy đọc lại rồi sửa tiếp.");
   sql::Recordset stored = db().query("select * from udeCongThuc where mact = ?", {formula});
   QHash<qint64, int> rows;
   for (const sql::Row row : stored) rows.insert(row["ID"].integer(), row.index());

@@ -16,8 +16,9 @@ struct FormulaEntries {
   int extraColumns = 0;  ///< columns that mark sheets add for units with this formula
 };
 FormulaEntries LoadCongThuc(const QString& formula);
-/// Stores the rows in their order, in one transaction; new ones get their id.
-void SaveCongThuc(const QString& formula, FormulaEntries& entries);
+/// Stores the rows in their order, in one transaction; new ones get their id. Refuses when the formula isn't
+/// as it was `seen` any more: half of one and half of another would grade everybody wrongly.
+void SaveCongThuc(const QString& formula, FormulaEntries& entries, const FormulaEntries& seen);
 void XoaDongCongThuc(qint64 id);
 
 /// Whether a row's formula can be used: an expression over components of the same rows that doesn't need its

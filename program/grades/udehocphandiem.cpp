@@ -116,16 +116,15 @@ void udeHocPhanDiem::chooseFormula() {
 void udeHocPhanDiem::LoadCongThuc() {
   formula_ = cboCongthuc_->currentKey();
   const bool editable = may(Right::Edit) && !formula_.isEmpty();
-  const grades::FormulaEntries stored =
-      formula_.isEmpty() ? grades::FormulaEntries() : grades::LoadCongThuc(formula_);
+  read_ = formula_.isEmpty() ? grades::FormulaEntries() : grades::LoadCongThuc(formula_);
   {
     const grid::Grid::Loading loading(*grid_);
     grid_->clear();
-    for (const FormulaEntry& entry : stored.rows) showEntry(grid_->addRow({}, entry.id), entry);
+    for (const FormulaEntry& entry : std::as_const(read_.rows)) showEntry(grid_->addRow({}, entry.id), entry);
   }
-  bmCheck4_->setChecked(stored.extraColumns != 0);
+  bmCheck4_->setChecked(read_.extraColumns != 0);
   bmCheck4_->setEnabled(editable);
-  txtCot_->setValue(stored.extraColumns);
+  txtCot_->setValue(read_.extraColumns);
   txtCot_->setEnabled(editable && bmCheck4_->isChecked());
   CboDiem_->setEnabled(editable);
   setChanged(false);
@@ -205,7 +204,8 @@ bool udeHocPhanDiem::save() {
     return false;
   }
   if (!allValid()) return false;
-  grades::SaveCongThuc(formula_, changed);
+  grades::SaveCongThuc(formula_, changed, read_);
+  read_ = grades::LoadCongThuc(formula_);
   for (int row = 1; row <= changed.rows.size(); ++row) grid_->setRowId(row, changed.rows[row - 1].id);
   setChanged(false);
   KtraCotThi();
@@ -226,6 +226,7 @@ void udeHocPhanDiem::XoaDongCongThuc() {
   if (const qint64 id = grid_->rowId(row)) {
     if (!AskYesNo("Chắc chắn xóa dòng điểm thành phần đang chọn?")) return;
     grades::XoaDongCongThuc(id);
+    read_.rows.removeIf([id](const FormulaEntry& entry) { return entry.id == id; });
   }
   grid_->removeRow(row);
 }

@@ -34,6 +34,7 @@ class udeHocPhanDiem : public ChildWindow {
 
   static const ToolOf<udeHocPhanDiem> kTools[];
   QString formula_;
+  grades::FormulaEntries read_;  ///< as stored
   ui::ComboList* cboCongthuc_;
   ui::ComboList* CboDiem_;
   QCheckBox* bmCheck4_;

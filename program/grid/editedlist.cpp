@@ -21,6 +21,11 @@ void refuseDoubles(const sql::Recordset& records, const Lines& lines, const char
   }
 }
 
+void refuseWithout(const QString& table, const char* column, const QString& code) {
+  if (db().query(QString("select top 1 %1 from %2 where %1 = ?").arg(column, table), {code}).isEmpty())
+    throw Refusal("Mã " + code + " vừa bị xóa ở máy khác, không lưu được vào đó nữa.");
+}
+
 void refuseTaken(const sql::Recordset& records, const Lines& lines, const QString& table, const char* column,
                  const QString& message) {
   sql::Params codes;

@@ -14,6 +14,10 @@ void numberLines(sql::Recordset& records, const Lines& lines);
 void refuseDoubles(const sql::Recordset& records, const Lines& lines, const char* column,
                    const QString& message);
 
+/// Refuses when the row that a list belongs to, such as the major of the classes, was deleted meanwhile:
+/// nobody would find there what is saved.
+void refuseWithout(const QString& table, const char* column, const QString& code);
+
 /// Refuses new lines with a code that the table has already, also in rows that this list doesn't show.
 void refuseTaken(const sql::Recordset& records, const Lines& lines, const QString& table, const char* column,
                  const QString& message);

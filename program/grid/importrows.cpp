@@ -83,6 +83,7 @@ ImportResult importInOrder(const QList<QStringList>& rows, const ColumnChoice& c
     if (row > destination.rowCount()) destination.addRow();
     import.addRow(rows, i, row++);
   }
+  destination.numberRows();
   import.write(result);
   return result;
 }

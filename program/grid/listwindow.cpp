@@ -1,7 +1,9 @@
 #include "program/grid/listwindow.h"
 
 #include "program/common/gridrecords.h"
+#include "program/common/messages.h"
 #include "program/grid/clipimport.h"
+#include "sql/connection.h"
 #include "widgets/progress.h"
 
 ListWindow::ListWindow(const QString& caption, int rights, const QString& layoutName,
@@ -40,6 +42,21 @@ void ListWindow::refresh() {
 bool ListWindow::isLeftOut(int row) const { return grid_->rowId(row) == 0 && isEmptyRow(*grid_, row); }
 
 bool ListWindow::save() {
+  try {
+    storeRows();
+  } catch (const sql::Error& error) {
+    if (error.kind() != sql::Error::Kind::Conflict) throw;
+    // Somebody else has saved the list since it was read. Both may have worked on different rows.
+    if (const QString lost = joinStored(); !lost.isEmpty())
+      throw Refusal("Danh sách này vừa được người khác sửa, nội dung mới đã hiện lên:\n" + lost +
+                    "\nHãy xem lại những dòng này rồi lưu.");
+    storeRows();
+  }
+  setChanged(false);
+  return true;
+}
+
+void ListWindow::storeRows() {
   // The records as read stay until all is stored, so a refused save can be mended and given again.
   sql::Recordset edited = records_;
   Lines lines;
@@ -50,10 +67,55 @@ bool ListWindow::save() {
   for (int row = 1; row <= grid_->rowCount(); ++row)
     if (const int record = lines[row - 1]; record >= 0) {
       grid_->setRowId(row, record + 1);
+      grid_->setRowChanged(row, false);
       dress(row, records_.row(record));
     }
-  setChanged(false);
-  return true;
+}
+
+/// Brings what others have stored since into the grid, around the user's own changes. Names the rows where
+/// these had to give way.
+QString ListWindow::joinStored() {
+  const sql::Recordset stored = read();
+  constexpr int kKey = 0;  // every table begins with the column that tells its rows apart
+  QHash<QString, int> recordOf;
+  for (const sql::Row record : stored) recordOf.insert(record.text(kKey), record.index());
+  QSet<QString> known;
+  for (const sql::Row record : records_) known.insert(record.text(kKey));
+
+  QStringList lost;
+  const grid::Grid::Loading loading(*grid_);
+  for (int row = grid_->rowCount(); row >= 1; --row) {
+    if (grid_->rowId(row) == 0) continue;
+    const sql::Row before = records_.row(int(grid_->rowId(row)) - 1);
+    if (const auto record = recordOf.constFind(before.text(kKey)); record != recordOf.cend()) {
+      const QStringList columns = joinRecord(*grid_, row, before, stored.row(*record));
+      if (!columns.isEmpty()) lost.prepend(QString("Dòng %1: %2").arg(row).arg(columns.join(", ")));
+    } else {
+      QString text;
+      for (int column = firstField(); text.isEmpty() && column <= grid_->columnCount(); ++column)
+        if (grid_->columnAt(column).kind == grid::Cell::Text) text = grid_->text(row, column);
+      if (grid_->isRowChanged(row)) lost.prepend("Đã bị xóa: " + text);
+      grid_->removeRow(row);
+    }
+  }
+  // New rows of others stand where they put them.
+  int behind = 0;
+  for (const sql::Row record : stored) {
+    int row = 1;
+    while (row <= grid_->rowCount() && grid_->rowId(row) != record.index() + 1) ++row;
+    if (row > grid_->rowCount()) {
+      if (known.contains(record.text(kKey))) continue;  // the user took it out of the list
+      row = behind + 1;
+      grid_->insertRow(row);
+      showRecord(*grid_, row, record);
+      dress(row, record);
+    }
+    behind = row;
+  }
+  records_ = stored;
+  grid_->numberRows();
+  summarise();
+  return lost.join('\n');
 }
 
 int ListWindow::firstField() const { return grid_->columnAt(1).kind == grid::Cell::RowNumber ? 2 : 1; }

@@ -40,6 +40,8 @@ class ListWindow : public ChildWindow {
   grid::Grid* grid_;
 
  private:
+  void storeRows();
+  QString joinStored();
   void insertRow(int row);
   int firstField() const;
   void moveRow(Move direction);

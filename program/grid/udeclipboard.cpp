@@ -107,16 +107,23 @@ void udeClipboard::openRecord() {
 
 void udeClipboard::drop() {
   const QList<int> rows = grid_->selectedRows();
-  for (auto row = rows.crbegin(); row != rows.crend(); ++row) {
-    codes().removeAll(grid_->rowKey(*row));
-    grid_->removeRow(*row);
+  QSet<QString> dropped;
+  {
+    const grid::Grid::Loading loading(*grid_);
+    for (auto row = rows.crbegin(); row != rows.crend(); ++row) {
+      dropped.insert(grid_->rowKey(*row));
+      grid_->removeRow(*row);
+    }
+    grid_->numberRows();
   }
-  grid_->numberRows();
+  codes().removeIf([&](const QString& code) { return dropped.contains(code); });
   LoadClip();
 }
 
 void udeClipboard::dropAll() {
-  for (int row = 1; row <= grid_->rowCount(); ++row) codes().removeAll(grid_->rowKey(row));
+  QSet<QString> dropped;
+  for (int row = 1; row <= grid_->rowCount(); ++row) dropped.insert(grid_->rowKey(row));
+  codes().removeIf([&](const QString& code) { return dropped.contains(code); });
   grid_->clear();
   LoadClip();
 }

@@ -1,13 +1,14 @@
 #include "program/shell/access.h"
 
 #include "program/common/session.h"
+#include "program/common/visibility.h"
 
 namespace shell {
 namespace {
 
-constexpr const char* kForEveryone[] = {"sys_pass",   "sys_gd",   "thongbao", "help_help",
-                                        "help_about", "sys_exit", "clip",     "clip_dong",
-                                        "dong",       "cay",      "frmGhiChu"};
+constexpr const char* kForEveryone[] = {"sys_pass", "sys_gd", "thongbao",  "help_help",  "help_about",
+                                        "sys_exit", "clip",   "clip_dong", "clip_dotim", "clip_sx",
+                                        "dong",     "cay",    "frmGhiChu"};
 constexpr const char* kForTeachers[] = {"ql_dd",    "ql_gg", "ql_rl",    "ql_cam",
                                         "ql_ndiem", "ql_sv", "ql_bdiem", "ql_in"};
 
@@ -26,6 +27,7 @@ bool isForTeachers(const QString& key) {
 bool mayGive(const Command& command) {
   if (gIsAdmin || isForEveryone(command.key)) return true;
   if (command.adminOnly || gAccountRight.isEmpty()) return false;
+  if (command.key.startsWith("xt_") && !maySee("2")) return false;  // about applicants
   return gAccountRight != "8888" || isForTeachers(command.key);
 }
 

@@ -5,6 +5,7 @@
 #include "program/common/catalogue.h"
 #include "program/common/categories.h"
 #include "program/common/database.h"
+#include "program/common/messages.h"
 #include "program/common/names.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
@@ -86,6 +87,7 @@ QList<Account> loadAccounts(const QString& unit) {
                      .name = row.text("Hoten"),
                      .position = GetTieuThuc(row.text("MaChucvu")),
                      .account = row.text("account"),
+                     .seenAccount = row.text("account"),
                      .scope = row.text("accountRight").trimmed(),
                      .hasPassword = row.flag("hasPassword"),
                      .hasWebPassword = row.flag("hasWebPassword"),
@@ -128,11 +130,18 @@ QList<NewPassword> saveAccounts(const QList<Account>& changed) {
   }
   QList<NewPassword> made;
   sql::Recordset records = recordsOf(staff);
-  for (const Account& person : std::as_const(accounts)) {
+  for (Account& person : accounts) {
     const int row = records.find("mahs", person.staff);
-    if (row < 0) continue;
-    records.set(row, "account", person.account);
-    records.set(row, "TKB", person.timetable);
+    if (row < 0) throw Refusal("Cán bộ " + person.staff + " vừa bị xóa ở máy khác. Hãy đọc lại danh sách.");
+    const QString stored = records.row(row).text("account").trimmed().toUpper();
+    if (person.account == person.seenAccount.trimmed().toUpper())
+      person.account = stored;
+    else if (stored != person.seenAccount.trimmed().toUpper())
+      throw Refusal(QString("Tài khoản của %1 vừa được sửa ở máy khác: '%2'. Hãy đọc lại danh sách.")
+                        .arg(records.row(row).text("Hoten"), stored));
+    else
+      records.set(row, "account", person.account);
+    if (person.timetable) records.set(row, "TKB", *person.timetable);
     const bool known = !person.account.isEmpty();
     if (!known || !person.hasWebPassword) records.set(row, "Pass", "");
     if (!known)

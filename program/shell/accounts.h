@@ -12,12 +12,15 @@ struct Account {
   QString name;
   QString position;
   QString account;  ///< in capitals; empty: cannot log in
-  QString scope;    ///< as `gAccountRight`
+  /// The account as it was read. Saving leaves alone what the user didn't change, and refuses to replace an
+  /// account that somebody else gave meanwhile.
+  QString seenAccount;
+  QString scope;  ///< as `gAccountRight`
   bool hasPassword = false;
   bool hasWebPassword = false;
-  bool timetable = false;  ///< may sign in to the timetable program
-  /// May enter marks of the classes taught. Saving leaves the right alone when this is nothing.
-  std::optional<bool> entersMarks;
+  // Rights that saving leaves alone when they are nothing.
+  std::optional<bool> timetable;    ///< may sign in to the timetable program
+  std::optional<bool> entersMarks;  ///< of the classes taught
 };
 
 /// The staff whose codes begin with a unit's, in the unit's order.

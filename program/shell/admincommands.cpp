@@ -14,7 +14,6 @@
 void shell::addAdminCommands(CommandRegistry& registry) {
   registry.add({.key = "sys_user",
                 .caption = "Quản trị người dùng",
-                .needs = Needs::Unit,
                 .adminOnly = true,
                 .icon = "users",
                 .window = [](const TreeChoice& choice) { return new sysGV(choice.code.left(3)); }});

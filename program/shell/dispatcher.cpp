@@ -38,7 +38,8 @@ QString missingChoice(const Command& command, const TreeChoice& choice) {
     case Needs::Nothing:
       return {};
     case Needs::Unit:
-      return choice.code.isEmpty() ? "Chọn một đơn vị trong cây trước." : QString();
+      // The tree's root is the whole school.
+      return choice.code.size() < 3 ? "Chọn một đơn vị trong cây trước." : QString();
     case Needs::Major:
       return isMajor || isClass ? QString() : "Chọn một ngành trong cây trước.";
     case Needs::Class:

@@ -81,20 +81,24 @@ QList<FieldPage> loadFields(Records records) {
   return pages;
 }
 
-void saveFields(const QList<Field>& fields, Records records) {
+void saveFields(const QList<Field>& fields, const QHash<qint64, Field>& seen, Records records) {
   auto [stored, rowOf] = storedFields();
   for (const Field& field : fields) {
     const int row = rowOf.value(field.id, -1);
     if (row < 0) continue;
-    stored.set(row, "TenGoi", field.caption);
-    stored.set(row, "BoSung", field.note);
-    stored.set(row, "ViewList", field.inLists);
-    stored.set(row, "Nhom", field.group);
-    stored.set(row, "stt", field.order);
+    const Field before = seen.value(field.id);
+    const auto store = [&, row = row](const char* column, auto Field::*part) {
+      if (field.*part != before.*part) stored.set(row, column, field.*part);
+    };
+    store("TenGoi", &Field::caption);
+    store("BoSung", &Field::note);
+    store("ViewList", &Field::inLists);
+    store("Nhom", &Field::group);
+    store("stt", &Field::order);
     if (records == Records::Staff) continue;
-    stored.set(row, "Tuyensinh", field.inAdmissions);
-    stored.set(row, "HocPhi", field.inFees);
-    stored.set(row, "KiemTra", field.mandatory);
+    store("Tuyensinh", &Field::inAdmissions);
+    store("HocPhi", &Field::inFees);
+    store("KiemTra", &Field::mandatory);
   }
   stored.update();
 }

@@ -34,7 +34,8 @@ struct FieldPage {
 QList<FieldPage> loadFields(Records records);
 
 /// Stores how fields show themselves, in one transaction; the right to edit them stays as it is.
-void saveFields(const QList<Field>& fields, Records records);
+/// What differs from the fields as they were `seen`, by their ids; the rest stays as others have stored it.
+void saveFields(const QList<Field>& fields, const QHash<qint64, Field>& seen, Records records);
 
 /// Who may edit a field in the record window and in the admissions lists.
 struct FieldRight {

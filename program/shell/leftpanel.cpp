@@ -3,7 +3,6 @@
 #include <QHBoxLayout>
 #include <QStackedWidget>
 #include <QToolButton>
-#include <stdexcept>
 
 #include "grid/grid.h"
 #include "program/common/cachedtable.h"
@@ -209,7 +208,7 @@ void LeftPanel::announceChoice() {
 
 void LeftPanel::FindTreeNode(const QString& code) {
   constexpr int kStaffCode = 7;
-  if (code.isEmpty()) throw std::runtime_error("Phải chọn sinh viên cần dò lớp");
+  if (code.isEmpty()) throw Refusal("Phải chọn sinh viên cần dò lớp");
   const What what = isApplicant(code) ? What::ApplicantGroups : What::Classes;
   const auto& model = models_[int(what)];
   const QString key = code.size() >= kClassCode   ? "lo" + code.left(kClassCode)
@@ -217,7 +216,7 @@ void LeftPanel::FindTreeNode(const QString& code) {
                                                   : QString();
   if (!model ||
       !trees_[int(what)]->selectPath(key.isEmpty() ? QStringList(model->root().key) : model->pathTo(key)))
-    throw std::runtime_error("Không tìm thấy trên cây tổ chức.\nKiểm tra thêm các lớp đã kết thúc.");
+    throw Refusal("Không tìm thấy trên cây tổ chức.\nKiểm tra thêm các lớp đã kết thúc.");
   showAdmissions(what == What::ApplicantGroups);
 }
 

@@ -35,6 +35,10 @@ void loadSchool() {
   gDiaChi = school.value("qeldiachi");
   gDienThoai = school.value("qeldienthoai");
   gWebSite = school.value("webtruong");
+  // The start form shows them before anything can be read from the database.
+  rememberHere("Options", "DonVi", gDonVi);
+  rememberHere("Options", "DiaChi", gDiaChi);
+  rememberHere("Options", "DienThoai", gDienThoai);
 
   clsReport& reports = gReport();
   reports.DonViCapTren(gDonViCapTren);
@@ -57,14 +61,6 @@ void readPortalLogin() {
                  .password = GetSecretConfig("qelServerSql_PasswordDK", gSqlLoginDK.password)};
 }
 
-/// What the start form shows before anything can be read from the database.
-void rememberForStart() {
-  rememberHere("Options", "user", gNhanVien);
-  rememberHere("Options", "DonVi", gDonVi);
-  rememberHere("Options", "DiaChi", gDiaChi);
-  rememberHere("Options", "DienThoai", gDienThoai);
-}
-
 /// The flag that the list of signed-in users is made of.
 void setSignedIn(bool signedIn) { SetConfig("BatDau" + gNhanVien, signedIn ? "1" : "0", GetServerNowText()); }
 
@@ -77,7 +73,7 @@ void openSession() {
   gDataTuyenSinh = GetConfig("dataTuyenSinh", gDataTuyenSinh);
   SealSecrets({"passnguoigui", "qelServerSql_PasswordDK", "qelServerSql_PasswordTN"});
   readPortalLogin();
-  rememberForStart();
+  rememberHere("Options", "user", gNhanVien);
   setSignedIn(true);
   WriteAudit("Đăng nhập chương trình");
 }

@@ -7,8 +7,8 @@ namespace shell {
 /// std::runtime_error with the text to show when they don't fit; an account without a password never opens.
 void logIn(const QString& account, const QString& password);
 
-/// Reads the institution's names and address and the program-wide options, and hands the reports what they
-/// print of them.
+/// Reads the institution's names and address and the program-wide options, and hands the reports and the next
+/// start what they show of them.
 void loadSchool();
 
 /// The user begins to work: everything that depends on him and the school is read, and he counts as signed

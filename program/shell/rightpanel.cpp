@@ -234,7 +234,9 @@ void RightPanel::LoadClip() try {
 }
 
 void RightPanel::drop(const QList<int>& rows) {
-  for (const int row : rows) gClipSV.removeOne(grid_->rowKey(row));
+  QSet<QString> dropped;
+  for (const int row : rows) dropped.insert(grid_->rowKey(row));
+  gClipSV.removeIf([&](const QString& code) { return dropped.contains(code); });
   LoadClip();
 }
 

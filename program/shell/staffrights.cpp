@@ -1,6 +1,7 @@
 #include "program/shell/staffrights.h"
 
 #include "program/common/database.h"
+#include "program/common/messages.h"
 
 namespace shell {
 namespace {
@@ -26,7 +27,7 @@ StaffRights loadRights(const QString& staff) {
   return rights;
 }
 
-void saveRights(const QString& staff, const StaffRights& rights) {
+void saveRights(const QString& staff, const StaffRights& rights, const StaffRights& seen) {
   QList<sql::Params> rows;
   for (auto right = rights.bits.cbegin(); right != rights.bits.cend(); ++right)
     if (right.value() > 0) rows.append(sql::Params{staff, right.key(), right.value()});
@@ -35,6 +36,8 @@ void saveRights(const QString& staff, const StaffRights& rights) {
         {staff, right.key, int(rights.enteredMarks.contains(right.key) != right.storedWhenForbidden)});
 
   sql::Transaction transaction(db());
+  if (loadRights(staff) != seen)
+    throw Refusal("Quyền của người này vừa được sửa ở máy khác. Hãy mở lại rồi sửa tiếp.");
   db().exec("update udeHosoGV set accountRight = ? where mahs = ?", {rights.scope, staff});
   db().exec("delete from udeRights where mahs = ?", {staff});
   db().execMany("insert into udeRights (mahs, menukey, quyen) values (?, ?, ?)", rows);

@@ -26,8 +26,9 @@ struct StaffRights {
 };
 
 StaffRights loadRights(const QString& staff);
-/// Puts these in place of all that the person had, in one transaction.
-void saveRights(const QString& staff, const StaffRights& rights);
+/// Puts these in place of all that the person had, in one transaction. Refuses when that isn't `seen` any
+/// more, because somebody else has saved other rights meanwhile.
+void saveRights(const QString& staff, const StaffRights& rights, const StaffRights& seen);
 
 /// Gives a person all rights and the scope of another.
 void copyRights(const QString& from, const QString& to);

@@ -2,6 +2,7 @@
 
 #include "program/common/catalogue.h"
 #include "program/common/database.h"
+#include "program/common/messages.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
 
@@ -53,6 +54,10 @@ MailAccount loadMailAccount() {
 }
 
 void saveMailAccount(const MailAccount& account) {
+  const MailAccount stored = loadMailAccount();
+  const bool isOther = account.address != stored.address || account.server != stored.server;
+  if (isOther && account.password.isEmpty() && !stored.password.isEmpty())
+    throw Refusal("Đã đổi Email người gửi hoặc máy chủ: nhập lại mật khẩu.");
   sql::Transaction transaction(db());
   saveSenderName(account.senderName);
   SetConfig("emailnguoigui", account.address);

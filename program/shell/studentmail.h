@@ -29,7 +29,8 @@ struct MailAccount {
   int port = 465;
 };
 MailAccount loadMailAccount();
-/// An empty password leaves the stored one as it is.
+/// An empty password leaves the stored one as it is. That one is never sent to another server than it was
+/// given for: a change of the server or the address without a password is refused.
 void saveMailAccount(const MailAccount& account);
 void saveSenderName(const QString& name);
 

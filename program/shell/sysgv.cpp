@@ -91,8 +91,9 @@ void sysGV::load(const QString& unit) {
     grid_->setText(row, "account", person.account);
     grid_->setText(row, "matkhau", person.hasPassword ? kStored : QString());
     grid_->setText(row, "pass", person.hasWebPassword ? kStored : QString());
-    grid_->setChecked(row, "TKB", person.timetable);
-    showMarkEntry(row, *person.entersMarks);
+    grid_->setChecked(row, "TKB", *person.timetable);
+    grid_->setChecked(row, "nhapdiem", *person.entersMarks);
+    noteStored(row);
     showScope(row, person.scope);
   }
   grid_->numberRows();
@@ -105,7 +106,13 @@ void sysGV::showScope(int row, const QString& scope) {
 
 void sysGV::showMarkEntry(int row, bool allowed) {
   grid_->setChecked(row, "nhapdiem", allowed);
-  grid_->setCode(row, "nhapdiem", grid_->text(row, "nhapdiem"));  // what is stored, to know a change by
+  grid_->setCode(row, "nhapdiem", grid_->text(row, "nhapdiem"));
+}
+
+/// Codes keep what is stored, so that saving knows what the user changed.
+void sysGV::noteStored(int row) {
+  for (const char* column : {"account", "matkhau", "pass", "nhapdiem", "TKB"})
+    grid_->setCode(row, column, grid_->text(row, column));
 }
 
 void sysGV::checkTyped(int row, int column, QString& text, bool& accept) {
@@ -162,13 +169,17 @@ bool sysGV::save() {
   QList<Account> changed;
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     if (!grid_->isRowChanged(row)) continue;
+    const auto isChanged = [&](const char* column) {
+      return grid_->text(row, column) != grid_->code(row, column);
+    };
+    // A password can only be taken away here; one that wasn't shown may have been made elsewhere meanwhile.
     Account person{.staff = grid_->rowKey(row),
                    .account = grid_->text(row, "account"),
-                   .hasPassword = !grid_->text(row, "matkhau").isEmpty(),
-                   .hasWebPassword = !grid_->text(row, "pass").isEmpty(),
-                   .timetable = grid_->isChecked(row, "TKB")};
-    if (grid_->text(row, "nhapdiem") != grid_->code(row, "nhapdiem"))
-      person.entersMarks = grid_->isChecked(row, "nhapdiem");
+                   .seenAccount = grid_->code(row, "account"),
+                   .hasPassword = !isChanged("matkhau"),
+                   .hasWebPassword = !isChanged("pass")};
+    if (isChanged("TKB")) person.timetable = grid_->isChecked(row, "TKB");
+    if (isChanged("nhapdiem")) person.entersMarks = grid_->isChecked(row, "nhapdiem");
     changed.append(person);
   }
   QList<shell::NewPassword> made;
@@ -186,7 +197,7 @@ bool sysGV::save() {
     const bool known = !person.account.isEmpty();
     grid_->setText(row, "matkhau", known ? kStored : QString());
     if (!known) grid_->setText(row, "pass", {});
-    showMarkEntry(row, grid_->isChecked(row, "nhapdiem"));
+    noteStored(row);
     grid_->setCellColours(row, "account", {});
     grid_->setRowChanged(row, false);
   }
@@ -204,8 +215,8 @@ void sysGV::replace(shell::PasswordFor where) {
   if (!AskYesNo(QString("Chắc chắn thay mật khẩu của %1 cán bộ đang chọn?").arg(staff.size()))) return;
   const QList<shell::NewPassword> made = shell::replacePasswords(staff, where);
   for (const shell::NewPassword& password : made)
-    grid_->setText(grid_->findRow(password.staff), where == shell::PasswordFor::Program ? "matkhau" : "pass",
-                   kStored);
+    grid_->setCell(grid_->findRow(password.staff), where == shell::PasswordFor::Program ? "matkhau" : "pass",
+                   kStored, kStored);
   shell::showNewPasswords(made);
 }
 

@@ -32,6 +32,7 @@ class sysGV : public ChildWindow {
   void checkTyped(int row, int column, QString& text, bool& accept);
   void showScope(int row, const QString& scope);
   void showMarkEntry(int row, bool allowed);
+  void noteStored(int row);
 
   static const ToolOf<sysGV> kTools[];
   QString unit_;

@@ -177,6 +177,7 @@ void sysRights::showScope(const QString& scope) {
 }
 
 void sysRights::LoadRights(const shell::StaffRights& rights) {
+  read_ = rights;
   cleared_ = false;
   {
     const grid::Grid::Loading loading(*grid_);
@@ -312,7 +313,8 @@ shell::StaffRights sysRights::entered() const {
 void sysRights::save() {
   const shell::StaffRights rights = entered();
   if (rights.scope.isEmpty()) return ShowErrorMsg("Phải xác định phạm vi tác nghiệp của tài khoản này");
-  shell::saveRights(staff_, rights);
+  shell::saveRights(staff_, rights, read_);
+  read_ = shell::loadRights(staff_);
   stored_ = rights;
   emit Phamvi(staff_, rights.scope, rights.enteredMarks.contains(shell::marks::kOwnClasses));
 }

@@ -54,6 +54,7 @@ class sysRights : public QWidget {
   QString chosenScope() const;
 
   QString staff_;
+  shell::StaffRights read_;    ///< as the database had it
   shell::StaffRights stored_;  ///< as the window showed it before the first change
   /// Rights on commands that the grid doesn't list, such as those of another version.
   QHash<QString, int> unlisted_;

@@ -183,6 +183,7 @@ void udeFormat::load() {
 }
 
 void udeFormat::addField(const Field& field, int level) {
+  read_.insert(field.id, field);
   const int row = grid_->addRow(field.name, field.id);
   grid_->setRowLevel(row, level);
   grid_->setText(row, "TenField", field.name);
@@ -282,10 +283,12 @@ bool udeFormat::save() {
                    .inFees = grid_->isChecked(row, "hocphi"),
                    .mandatory = grid_->isChecked(row, "kiemtra")});
   }
-  if (rightsView_)
+  if (rightsView_) {
     shell::saveFieldRights(rights, shownStaff_);
-  else
-    shell::saveFields(fields, records_);
+  } else {
+    shell::saveFields(fields, read_, records_);
+    for (const Field& field : std::as_const(fields)) read_.insert(field.id, field);
+  }
   for (int row = 1; row <= grid_->rowCount(); ++row) grid_->setRowChanged(row, false);
   LoadOptions();  // the student number's caption is one of these fields
   setChanged(false);

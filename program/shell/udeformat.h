@@ -34,7 +34,8 @@ class udeFormat : public ChildWindow {
   shell::Records records_ = shell::Records::Students;
   bool rightsView_ = false;
   bool severalStaff_ = false;
-  QStringList shownStaff_;  ///< whose rights the grid shows
+  QStringList shownStaff_;            ///< whose rights the grid shows
+  QHash<qint64, shell::Field> read_;  ///< by id, as stored
   QRadioButton* students_;
   QRadioButton* people_;
   QRadioButton* display_;

@@ -5,6 +5,7 @@
 #include <QPainter>
 #include <QShortcut>
 #include <QStatusBar>
+#include <QThread>
 #include <QToolTip>
 #include <QVBoxLayout>
 
@@ -22,6 +23,7 @@
 #include "program/shell/notices.h"
 #include "program/shell/webcounts.h"
 #include "program/upgrade/commands.h"
+#include "sql/waiting.h"
 #include "widgets/progress.h"
 
 namespace {
@@ -109,6 +111,12 @@ void udeMain::setHooks() {
   };
   showPhoto = [this](const QPixmap& photo, const QString& code) { banner_->showPhoto(photo, code); };
   restartCounters = [this] { startCounters(); };
+  sql::tellOfWaiting = [] {
+    if (!current || QThread::currentThread() != current->thread()) return;
+    // Drawn at once; it goes by itself when the program moves again.
+    current->statusBar()->showMessage("Đang chờ chương trình khác ghi xong dữ liệu...", 2000);
+    current->statusBar()->repaint();
+  };
 }
 
 void udeMain::connectParts() {
@@ -144,7 +152,7 @@ void udeMain::connectParts() {
 void udeMain::begin() {
   UpdateCSDL();
   try {
-    shell::openSession();
+    openSession();
     showSchool();
     UpdateTree();
     left_->setFocus();
@@ -162,6 +170,16 @@ void udeMain::begin() {
   if (gIsAdmin) return;  // who writes the notices needs not be told of them
   notices_.start();
   quietly("notice", [this] { showNotice(); });
+}
+
+/// Half a session would work without the school's settings all day, so a busy database is tried again.
+void udeMain::openSession() {
+  for (;;) try {
+      return shell::openSession();
+    } catch (const sql::Error& failure) {
+      if (!AskYesNo("Chưa đọc được dữ liệu để bắt đầu làm việc.\n" + failure.message() + "\nThử lại ?"))
+        throw;
+    }
 }
 
 void udeMain::showSchool() {
@@ -286,13 +304,19 @@ void udeMain::saveLayout() const {
 
 void udeMain::closeEvent(QCloseEvent* event) {
   if (!area_->closeAll()) return event->ignore();
+  try {
+    right_->saveNotes();
+  } catch (const std::exception& failure) {
+    if (!AskYesNo("Chưa lưu được phần nhắc việc.\n" + QString::fromUtf8(failure.what()) +
+                  "\nVẫn thoát chương trình ?"))
+      return event->ignore();
+  }
   for (QTimer* timer : {&notices_, &requests_, &marks_}) timer->stop();
   try {
     backUpOnExit();
   } catch (const std::exception& failure) {
     ShowError(failure, "BackupDatabase");
   }
-  quietly("notes", [this] { right_->saveNotes(); });
   quietly("layout", [this] { saveLayout(); });
   shell::closeSession();
   event->accept();

@@ -43,6 +43,7 @@ class udeMain : public QMainWindow {
   void closeEvent(QCloseEvent* event) override;
 
  private:
+  void openSession();
   void connectParts();
   void setHooks();
   void showTabMenu(QWidget* window, QPoint globalPos);

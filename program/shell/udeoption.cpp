@@ -216,14 +216,15 @@ void udeOption::changed(const Option& option, const QString& value) {
 
 void udeOption::save() {
   sql::Transaction transaction(db());
-  for (Control& control : controls_) {
-    const QString value = control.value();
-    if (control.option->place == Place::Workstation || value == control.stored) continue;
-    shell::writeOption(*control.option, value);
-    control.stored = value;
-  }
+  for (const Control& control : std::as_const(controls_))
+    if (const QString value = control.value();
+        control.option->place != Place::Workstation && value != control.stored)
+      shell::writeOption(*control.option, value);
   shell::savePlaceAndDate(placeAndDate());
   transaction.commit();
+  // Only now, so that a save that failed is done whole the next time.
+  for (Control& control : controls_)
+    if (control.option->place != Place::Workstation) control.stored = control.value();
   shell::loadSchool();
   shell::usePlaceAndDate(placeAndDate());
 }

@@ -40,6 +40,12 @@ udeServer::udeServer(QWidget* parent) : QDialog(parent) {
     chooseFile->setVisible(sql::Login{.server = boxes_[0]->text().trimmed()}.isEmbedded());
   };
   connect(boxes_[0], &QLineEdit::textChanged, this, showFileChoice);
+  // The stored password is for its own server only: anybody at the machine can open this window.
+  connect(boxes_[0], &QLineEdit::textEdited, this, [this] {
+    if (boxes_[3]->text().isEmpty() || boxes_[3]->text() != gSqlLogin.password) return;
+    boxes_[3]->clear();
+    boxes_[3]->setPlaceholderText("nhập lại cho máy chủ mới");
+  });
   showFileChoice();
 
   auto* buttons = new QHBoxLayout;

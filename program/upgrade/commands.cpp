@@ -46,7 +46,6 @@ void upgrade::addCommands(CommandRegistry& registry) {
   registry.add({.key = "cc_cn",
                 .caption = "Cập nhật kết quả xếp loại",
                 .opens = Opens::Floating,
-                .needs = Needs::Unit,
                 .icon = "mark",
                 .window = [](const TreeChoice& choice) { return new udeUpdate(choice); }});
   registry.add({.key = "cc_xoatkb",

@@ -8,6 +8,7 @@
 #include "program/common/database.h"
 #include "program/common/dates.h"
 #include "program/common/terms.h"
+#include "program/common/visibility.h"
 #include "widgets/progress.h"
 
 namespace upgrade {
@@ -64,7 +65,7 @@ ClassUnitList unitsOfPlan(const Candidates& candidates) {
            {candidates.plan, candidates.node + '%'})) {
     if (isElementary(row.text("macongthuc"))) continue;
     const QString unit = row.text("mahp").trimmed(), classCode = row.text("Malop").trimmed();
-    groups.add(unit, row.text("TenHP"), {classCode, unit, GetLopHPInfo(classCode)});
+    if (maySee(classCode)) groups.add(unit, row.text("TenHP"), {classCode, unit, GetLopHPInfo(classCode)});
   }
   return groups.take();
 }
@@ -80,7 +81,7 @@ ClassUnitList unitsOfTerm(const Candidates& candidates) {
     const QString classCode = row.text("Malop").trimmed(), unit = row.text("mahp").trimmed();
     const int term = GetHocKyLop(candidates.plan, classCode);
     if (row.integer("lanhb") != term || isElementary(row.text("macongthuc")) ||
-        finished.contains({classCode, unit}))
+        finished.contains({classCode, unit}) || !maySee(classCode))
       continue;
     const QString shortName = row.text("VietTat");
     groups.add(
@@ -102,7 +103,7 @@ ClassUnitList unitsOfCurriculum(const Candidates& candidates) {
     if (isElementary(row.text("macongthuc"))) continue;
     const QString unit = row.text("mahp").trimmed();
     for (const sql::Row one : classes)
-      if (const QString code = one.text("Malop").trimmed(); !finished.contains({code, unit}))
+      if (const QString code = one.text("Malop").trimmed(); !finished.contains({code, unit}) && maySee(code))
         groups.add(unit, row.text("TenHP"), {code, unit, one.text("tenlop")});
   }
   return groups.take();

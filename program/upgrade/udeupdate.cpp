@@ -4,6 +4,7 @@
 #include <QLabel>
 
 #include "program/common/messages.h"
+#include "program/common/visibility.h"
 #include "program/upgrade/recomputation.h"
 
 using grades::ResultKind;
@@ -61,8 +62,9 @@ void udeUpdate::update() {
   if (period.text.isEmpty()) return ShowErrorMsg("Phải chọn học kỳ cập nhật");
   if (!AskYesNo("Chắc chắn cập nhật lại: " + period.text + " của " + choice_.name)) return;
 
-  const upgrade::Reclassified result =
-      upgrade::reclassify(grades::studentsOf(choice_.code), kindOf(period.key), period.number);
+  const Condition seen = visibleCodes("mahs");
+  const upgrade::Reclassified result = upgrade::reclassify(
+      grades::studentsOf(choice_.code, seen.sql, seen.values), kindOf(period.key), period.number);
   ShowInfoMsg(QString("Đã cập nhật xong\n%1 lớp, %2 học sinh, %3 kết quả thay đổi")
                   .arg(result.classes)
                   .arg(result.students)

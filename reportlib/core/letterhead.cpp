@@ -37,7 +37,7 @@ int addSchool(Section& section, const Letterhead& head, int room) {
   Lines lines(section, left, width);
   lines.addAll({.font = kPlain, .align = Align::Centre, .colour = head.colour}, head.upper.toUpper());
   lines.addAll({.font = kBold, .align = Align::Centre, .colour = head.colour}, head.lower.toUpper());
-  underline(section, lines, left, width, width / 3);
+  if (!head.upper.isEmpty() || !head.lower.isEmpty()) underline(section, lines, left, width, width / 3);
   return left ? std::max(lines.top, kLogo) : lines.top;
 }
 

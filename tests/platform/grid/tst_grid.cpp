@@ -153,6 +153,16 @@ class GridTest : public QObject {
     QCOMPARE(sheet.spanAt(1, "diem"), QSize(1, 1));
   }
 
+  void longListsShowWholeRowNumbers() {
+    Grid grid;
+    grid.setColumns(QList<Column>{{"tt", "TT", 30, Cell::RowNumber}, {"ten", "Tên", 100}});
+    grid.setRowCount(20000);
+    grid.numberRows();
+    const QString last = grid.text(20000, "tt");
+    QCOMPARE(last, "20000");
+    QVERIFY(grid.headerRect("tt").width() > grid.fontMetrics().horizontalAdvance(last));
+  }
+
   void headerTakesTheMouse() {
     Sheet sheet({"Nguyễn Thị Phương Thảo Nguyên Hạnh"});
     QSignalSpy clicked(&sheet, &Grid::headerClicked), resized(&sheet, &Grid::columnResized);

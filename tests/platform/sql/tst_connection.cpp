@@ -5,6 +5,7 @@
 
 #include "engines.h"
 #include "sql/rowbuffer.h"
+#include "sql/waiting.h"
 
 using sql::Connection;
 using sql::Params;
@@ -255,6 +256,44 @@ class TestConnection : public QObject {
       for (const sql::Row save : saves) QCOMPARE(save.integer("n"), kRowsOfSave);
       saved = saves.rowCount();
     }
+  }
+
+  /// Somebody restores a backup while others work: what they save from now on must be in it.
+  void followsAReplacedFile() {
+    const engines::Database database{QString()};
+    const auto connection = database.connect();
+    connection->exec("create table a (x int)");
+    connection->copyTo(database.path() + ".backup");
+    const auto replace = [&] {
+      for (const char* part : {"", "-wal", "-shm"})
+        QFile::rename(database.path() + part, database.path() + ".old" + part);
+      QFile::copy(database.path() + ".backup", database.path());
+    };
+    replace();
+    connection->exec("insert into a values (1)");
+    QCOMPARE(database.connect()->value("select count(*) from a").integer(), 1);
+
+    for (const char* part : {"", "-wal", "-shm"}) QFile::remove(database.path() + ".old" + part);
+    Transaction transaction(*connection);
+    connection->exec("insert into a values (2)");
+    replace();
+    EXPECT_ERROR(transaction.commit(), ConnectionLost);
+  }
+
+  void waitsOnceForABusyWriter() {
+    const engines::Database database{QString()};
+    const auto connection = database.connect(), other = database.connect();
+    connection->exec("create table a (x int)");
+    Transaction writing(*other);
+    static int told = 0;
+    sql::tellOfWaiting = [] { ++told; };
+    const auto reset = qScopeGuard([] { sql::tellOfWaiting = nullptr; });
+    EXPECT_ERROR(connection->exec("insert into a values (1)"), Failed);
+    QVERIFY(told > 0);
+    QElapsedTimer second;
+    second.start();
+    EXPECT_ERROR(connection->exec("insert into a values (1)"), Failed);
+    QVERIFY(second.elapsed() < 5'000);
   }
 
   void copies() {

@@ -28,6 +28,13 @@ class TestDialogs : public QObject {
     QVERIFY(!QApplication::overrideCursor());
     answer([](QMessageBox& box) { QTest::keyClick(&box, Qt::Key_Escape); });
     QVERIFY(!ui::dialogs().question("Velmoran", "Xóa ?"));
+    answer([](QMessageBox& box) {
+      QTest::keyClick(&box, Qt::Key_Escape);
+      box.close();
+      QVERIFY(box.isVisible());
+      box.button(QMessageBox::Yes)->click();
+    });
+    QVERIFY(ui::dialogs().decision("Velmoran", "Có lưu lại hay không ?"));
   }
 
   void testsAnswerThem() {

@@ -162,6 +162,20 @@ class Catalogues : public QObject {
     QCOMPARE(count("udeNganh where tennganh = N'Tin học'"), 1);
   }
 
+  /// Most lists look for the school's units by the first digit of their codes.
+  void unitCodesOfANewSchool() {
+    Answers answers;
+    db().exec("delete from udeDonvi");
+    udeListTochuc units;
+    const int row = addRow(units.grid(), {{"madv", "CNT"}, {"tendv", "Khoa Công nghệ"}});
+    answers.expectError("'CNT' phải là số bắt đầu bằng 1");
+    units.DoToolBar("save");
+    QCOMPARE(count("udeDonvi"), 0);
+    units.grid().editCell(row, "madv", "101");
+    units.DoToolBar("save");
+    QCOMPARE(count("udeDonvi where madv = '101'"), 1);
+  }
+
   void unitsInUseStay() {
     QVERIFY_THROWS_EXCEPTION(std::exception, catalog::deleteUnit("101"));
     QVERIFY_THROWS_EXCEPTION(std::exception, catalog::deleteUnit("103"));
@@ -186,12 +200,20 @@ class Catalogues : public QObject {
     QCOMPARE(count("udeHosoSV where mahs like '10101%'"), students);
 
     db().exec("delete from udeChiTietHP where mahs like '10101%'");
+    logInAs("KHOA2025");  // works with one cohort only
+    QVERIFY_THROWS_EXCEPTION(std::exception, catalog::deleteMajor("10101"));
+    QCOMPARE(count("udeHosoSV where mahs like '10101%'"), students);
+    logInAs("ADMIN");
     catalog::deleteMajor("10101");
     for (const char* left : {"udeHosoSV where mahs like '10101%'", "udeLop where Malop like '10101%'",
                              "udeHocBong where Malop like '10101%'",
                              "udeNganh_HocPhan where manganh = '10101'", "udediem10101 where len(mahs) = 12"})
       QCOMPARE(count(left), 0);
     QVERIFY(count("udeHosoSV where mahs like '10102%'") > 0);
+
+    db().exec("insert into udeNganh (manganh, tennganh, sohk) values ('10109', N'Chưa có sinh viên', 6)");
+    catalog::deleteMajor("10109");
+    QCOMPARE(count("udeNganh where manganh = '10109'"), 0);
   }
 
   void courseUnitCodes() {
@@ -227,9 +249,11 @@ class Catalogues : public QObject {
              count("udeNganh_HocPhan where manganh = '10101'"));
     const int marks = catalog::marksOfUnit("10101", "1010001");
     QVERIFY(marks > 0);
-    catalog::deleteFromCurriculum("1010101", "1010001", catalog::Marks::Delete);
+    catalog::Curriculum specialisation = catalog::loadCurriculum("1010101");
+    catalog::deleteFromCurriculum(specialisation, "1010001", catalog::Marks::Delete);
     QCOMPARE(catalog::marksOfUnit("10101", "1010001"), marks);
-    catalog::deleteFromCurriculum("10101", "1010001", catalog::Marks::Delete);
+    catalog::Curriculum major = catalog::loadCurriculum("10101");
+    catalog::deleteFromCurriculum(major, "1010001", catalog::Marks::Delete);
     QCOMPARE(catalog::marksOfUnit("10101", "1010001"), 0);
     QCOMPARE(count("udeHocBong where mahp = '1010001' and Malop like '10101%'"), 0);
   }

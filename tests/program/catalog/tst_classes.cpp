@@ -47,6 +47,7 @@ class TestClasses : public QObject {
   void commonExamReachesTheOtherClasses();
   void ticksOfATerm();
   void schoolYearShowsTheExams();
+  void scopesNarrowClassesAndTheirPlans();
   void unitListFollowsTheUser_data();
   void unitListFollowsTheUser();
   void teacherOfASubstituteIsOfferedIt();
@@ -173,13 +174,13 @@ void TestClasses::planIsReplacedWhereItIsShown() {
   db().exec("insert into udeHocBong (Malop, mahp, lanhb) values (?, ?, 20)", {kClass, dropped});
   units[0].terms = {2, 3};
   units[1].terms = {};
-  catalog::saveClassPlan(kClass, units, false);
+  catalog::saveClassPlan(kClass, units, false, catalog::loadClassPlan(kClass));
   QCOMPARE(planOf(kClass, moved), (QStringList{"2:", "3:"}));
   QCOMPARE(planOf(kClass, dropped), QStringList{"20:"});
   QCOMPARE(planOf(kClass, foreign), QStringList{"1:"});
   QCOMPARE(catalog::loadClassPlan(kClass)[0].terms, (QSet<int>{2, 3}));
 
-  catalog::saveClassPlan(kClass, units, true);
+  catalog::saveClassPlan(kClass, units, true, catalog::loadClassPlan(kClass));
   QCOMPARE(db().value("select count(*) from udeTKB where Malop = ? and mahp = ? and Tuan is null",
                       {kClass, moved}),
            sql::Value(1));
@@ -194,13 +195,13 @@ void TestClasses::commonExamReachesTheOtherClasses() {
   const QString unit = units[0].code, exam = kClass + ',' + other;
   db().exec("delete from udeHocBong where Malop = ? and mahp = ?", {other, unit});
   units[0].commonExam = exam;
-  catalog::saveClassPlan(kClass, units, false);
+  catalog::saveClassPlan(kClass, units, false, catalog::loadClassPlan(kClass));
   QCOMPARE(planOf(kClass, unit), QStringList{"1:" + exam});
   QCOMPARE(planOf(other, unit), QStringList{':' + exam});
   QCOMPARE(db().value("select count(*) from udeHocBong where Malop = '' or Malop is null").integer(), 0);
 
   units[0].commonExam.clear();
-  catalog::saveClassPlan(kClass, units, false);
+  catalog::saveClassPlan(kClass, units, false, catalog::loadClassPlan(kClass));
   QCOMPARE(planOf(kClass, unit), QStringList{"1:"});
   QCOMPARE(planOf(other, unit), QStringList());
 }
@@ -234,6 +235,17 @@ void TestClasses::schoolYearShowsTheExams() {
   QVERIFY(unit.examIsSet);
   QCOMPARE(unit.examDate, QDate(2024, 1, 15));
   QCOMPARE(unit.examTime, QString("90 phút"));
+}
+
+void TestClasses::scopesNarrowClassesAndTheirPlans() {
+  logInAs("KHOA2025");
+  const auto isOwn = [](const QString& classCode) { return classCode.mid(5, 2) == "25"; };
+  const sql::Recordset classes = catalog::loadClasses(kMajor);
+  QVERIFY(!classes.isEmpty());
+  for (const sql::Row one : classes) QVERIFY(isOwn(one.text("Malop")));
+  const QList<catalog::PlannedUnit> plan = catalog::schoolYearPlan("1", {});  // the root of the tree
+  QVERIFY(!plan.isEmpty());
+  for (const catalog::PlannedUnit& unit : plan) QVERIFY(isOwn(unit.classCode));
 }
 
 void TestClasses::unitListFollowsTheUser_data() {

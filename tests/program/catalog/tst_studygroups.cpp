@@ -1,5 +1,6 @@
 #include <QTest>
 
+#include "program/catalog/commands.h"
 #include "program/catalog/lessons.h"
 #include "program/catalog/nhom_quatrinh.h"
 #include "program/catalog/nhom_tk.h"
@@ -48,6 +49,7 @@ class TestStudyGroups : public QObject {
   void newGroupWithMembers();
   void movingTakesAllPayments();
   void payersStay();
+  void registeringNeedsItsRight();
   void lessonsAreStoredAsShown();
   void templateIsTakenWholeOrNotAtAll();
 };
@@ -117,7 +119,28 @@ void TestStudyGroups::payersStay() {
   QCOMPARE(catalog::Nhom_XoaDangKy(group, {payer, other}), QStringList{payer});
   QCOMPARE(count("udeLopHocPhanCT where malopHP = ? and mahs in (?, ?)", {group, payer, other}), 1);
   QVERIFY_THROWS_EXCEPTION(std::runtime_error, catalog::deleteGroup(group));
+  db().exec("delete from udeChiTietHP where Khoan = ?", {group});
+  logInAs("GIAOVU2");  // of another faculty
+  QVERIFY_THROWS_EXCEPTION(std::runtime_error, catalog::deleteGroup(group));
   QCOMPARE(count("udeLopHocPhan where malopHP = ?", {group}), 1);
+}
+
+void TestStudyGroups::registeringNeedsItsRight() {
+  Answers answers;
+  CommandRegistry commands;
+  catalog::addCommands(commands);
+  const QString group = db().value("select min(malopHP) from udeLopHocPhan").text();
+  const auto members = [&] { return count("udeLopHocPhanCT where malopHP = ?", {group}); };
+  const qint64 before = members();
+  gClipSV = {kClass + "01"};
+  logInAs("HIEUTRUONG");  // may only read
+  for (const char* command : {"nh_add", "nh_lop"}) {
+    answers.shown.clear();
+    commands.find(command)->action({.kind = "nh", .code = group});
+    QCOMPARE(answers.shown, QStringList{"Bạn không có quyền thực hiện chức năng này"});
+  }
+  QCOMPARE(members(), before);
+  gClipSV.clear();
 }
 
 void TestStudyGroups::lessonsAreStoredAsShown() {

@@ -162,7 +162,7 @@ class TestAccounts : public QObject {
     shell::StaffRights broken = stored;
     broken.bits.insert(QString(60, 'x'), 2);
     broken.bits.insert(QString(60, 'X'), 2);
-    QVERIFY_THROWS_EXCEPTION(sql::Error, shell::saveRights(kClerk, broken));
+    QVERIFY_THROWS_EXCEPTION(sql::Error, shell::saveRights(kClerk, broken, stored));
     QCOMPARE(shell::loadRights(kClerk).bits, stored.bits);
 
     shell::copyRights(kClerk, kTeacher);

@@ -183,8 +183,10 @@ class TestMainWindow : public QObject {
   void rightsOfScopes() {
     const auto may = [](const char* key) { return shell::mayGive({.key = key}); };
     logInAs("GV10103");
-    QVERIFY(may("ql_ndiem") && may("sys_pass") && may("gv"));
+    QVERIFY(may("ql_ndiem") && may("sys_pass") && may("gv") && may("clip_dotim"));
     QVERIFY(!may("ql_khung") && !may("sys_option"));
+    gAccountRight = "0";
+    QVERIFY(may("ql_khung") && !may("xt_online"));
     gAccountRight.clear();
     QVERIFY(may("sys_pass") && !may("ql_ndiem"));
     QVERIFY(!shell::mayGive({.key = "sys_user", .adminOnly = true}));

@@ -61,6 +61,9 @@ class TestOutside : public QObject {
     // The window had nothing in its password box; the stored one is still there, and not to be read.
     QCOMPARE(shell::loadMailAccount().password, QString("mật khẩu"));
     QVERIFY(!GetConfig("passnguoigui").contains("mật khẩu"));
+    QVERIFY_THROWS_EXCEPTION(std::runtime_error,
+                             shell::saveMailAccount({.address = "pdt@truong.edu.vn", .server = "other"}));
+    QCOMPARE(shell::loadMailAccount().server, QString("127.0.0.1"));
   }
 
   void textsAreKeptUnderTheirTitles() {

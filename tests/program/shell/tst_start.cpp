@@ -7,6 +7,7 @@
 #include "program/common/settings.h"
 #include "program/shell/connectionfile.h"
 #include "program/shell/udemain.h"
+#include "program/shell/udeserver.h"
 #include "program/shell/udestart.h"
 #include "system/machine.h"
 #include "tests/support/answers.h"
@@ -45,6 +46,13 @@ class TestStart : public QObject {
     QCOMPARE(shell::readLogin(iniFile()).database, school);
     QCOMPARE(shell::readLogin(iniFile()).password, "mật khẩu");
     QVERIFY(!iniFile().read("qelServer", "Sql_Password").contains("mật khẩu"));
+
+    // The stored password doesn't go to another server.
+    udeServer again;
+    const auto boxes = again.findChildren<QLineEdit*>();
+    QCOMPARE(boxes[3]->text(), "mật khẩu");
+    QTest::keyClicks(boxes[0], "2");
+    QCOMPARE(boxes[3]->text(), "");
   }
 
   void leadsToTheNewsOfUpdates() {

@@ -1,0 +1,9 @@
+#pragma once
+
+namespace sql {
+
+/// Called again and again while a statement waits for another program to finish writing into the embedded
+/// file, so that the user can be told why nothing moves. In the thread of that statement.
+inline void (*tellOfWaiting)() = nullptr;
+
+}  // namespace sql

@@ -1,0 +1,193 @@
+#include <QCheckBox>
+#include <QTest>
+
+#include "program/catalog/classplan.h"
+#include "program/catalog/curriculum.h"
+#include "program/catalog/nhom_quatrinh.h"
+#include "program/catalog/tkb_phong.h"
+#include "program/catalog/udehocbong.h"
+#include "program/common/database.h"
+#include "program/common/messages.h"
+#include "program/grades/formularecords.h"
+#include "program/shell/fielddictionary.h"
+#include "program/shell/staffrights.h"
+#include "program/shell/sysgv.h"
+#include "program/subsystems/subsystems.h"
+#include "tests/support/answers.h"
+#include "tests/support/smallschool.h"
+
+namespace {
+
+const QString kClass = "1010123A21", kTeacher = "1010003";
+
+QString noteOf(const QString& room) {
+  return db().value("select GhiChu from udePhongHoc where maPhong = ?", {room}).text();
+}
+
+}  // namespace
+
+/// Two clerks have the same list open. What one saved isn't taken back by the other's save, and nobody types
+/// for nothing without being told.
+class Colleagues : public QObject {
+  Q_OBJECT
+ private slots:
+  void initTestCase() {
+    addAllCommands();
+    currentChoice = [] { return TreeChoice{"ko", "101", "Khoa"}; };
+  }
+  void init() { useSmallSchool(); }
+
+  void changesOfAListAreJoined() {
+    Answers answers;
+    TKB_Phong first, second;
+    const auto type = [](TKB_Phong& window, const QString& room, const char* column, const QString& text) {
+      grid::Grid& grid = window.grid();
+      for (int row = 1; row <= grid.rowCount(); ++row)
+        if (grid.text(row, "phong") == room) return grid.editCell(row, column, text);
+      return false;
+    };
+    const QString a = first.grid().text(1, "phong"), b = first.grid().text(2, "phong"),
+                  c = first.grid().text(3, "phong"), d = first.grid().text(4, "phong");
+
+    // One moves a room and writes notes; the other takes out a room, so that both number the rows anew.
+    first.grid().setCurrentCell(4, 2);
+    first.DoToolBar("up");
+    QVERIFY(type(first, a, "GhiChu", "một"));
+    QVERIFY(type(first, b, "GhiChu", "một"));
+    first.DoToolBar("save");
+    second.grid().setCurrentCell(3, 2);
+    answers.give(true);
+    second.DoToolBar("del");
+    QVERIFY(type(second, d, "GhiChu", "hai"));
+    second.DoToolBar("save");
+    QVERIFY(!second.hasChanges());
+    QCOMPARE(noteOf(a), "một");
+    QCOMPARE(noteOf(d), "hai");
+    QCOMPARE(second.grid().text(1, "GhiChu"), "một");
+
+    // Both write into the same cell: the one who saves last is told, and keeps what else was typed.
+    first.DoToolBar("load");
+    QVERIFY(type(first, a, "GhiChu", "ba"));
+    first.DoToolBar("save");
+    QVERIFY(type(second, a, "GhiChu", "bốn"));
+    QVERIFY(type(second, b, "GhiChu", "năm"));
+    answers.expectError("Dòng 1: Ghi chú");
+    second.DoToolBar("save");
+    QVERIFY(second.hasChanges());
+    QCOMPARE(noteOf(a), "ba");
+    second.DoToolBar("save");
+    QCOMPARE(noteOf(a), "ba");
+    QCOMPARE(noteOf(b), "năm");
+  }
+
+  void unitsOfACurriculum() {
+    const auto unitsOf = [](const catalog::Curriculum& curriculum, const QString& added) {
+      QList<catalog::StudiedUnit> units{{added, 1, 1, {}}};
+      for (const sql::Row row : curriculum.units)
+        units.append({row.text("mahp"), row.integer("HocKy"), int(units.size()) + 1,
+                      row.text("tuChon").split(',', Qt::SkipEmptyParts)});
+      return units;
+    };
+    catalog::Curriculum first = catalog::loadCurriculum("10101"), second = first;
+    QList<catalog::Component> none;
+    catalog::saveCurriculum(first, unitsOf(first, "1020001"), none);
+    catalog::saveCurriculum(second, unitsOf(second, "1020002"), none);
+    const catalog::Curriculum stored = catalog::loadCurriculum("10101");
+    QVERIFY(stored.units.find("mahp", "1020001") >= 0 && stored.units.find("mahp", "1020002") >= 0);
+
+    // Deleting a unit doesn't make the window forget what it had read of the others.
+    db().exec("update udeNganh_HocPhan set HocKy = 9 where manganh = '10101' and mahp = ?",
+              {second.units.row(1)["mahp"]});
+    const QList<catalog::StudiedUnit> before = unitsOf(second, "1020002").mid(1);
+    catalog::deleteFromCurriculum(second, second.units.row(0).text("mahp"), catalog::Marks::Keep);
+    catalog::saveCurriculum(second, before.mid(1), none);
+    QCOMPARE(catalog::loadCurriculum("10101").units.find("HocKy", 9) >= 0, true);
+  }
+
+  void formulaOfMarks() {
+    const QString formula = db().value("select min(mact) from udeCongThuc").text().trimmed();
+    const grades::FormulaEntries seen = grades::LoadCongThuc(formula);
+    grades::FormulaEntries first = seen, second = seen;
+    first.rows.last().pattern = "0.00";
+    grades::SaveCongThuc(formula, first, seen);
+    QVERIFY_THROWS_EXCEPTION(Refusal, grades::SaveCongThuc(formula, second, seen));
+    QCOMPARE(grades::LoadCongThuc(formula).rows.last().pattern, "0.00");
+  }
+
+  void captionsOfFields() {
+    const auto first = shell::loadFields(shell::Records::Students).first().fields;
+    shell::Field caption = first[1], note = first[1];
+    caption.caption = "Mới";
+    note.note = "bổ sung";
+    shell::saveFields({caption}, {{first[1].id, first[1]}}, shell::Records::Students);
+    shell::saveFields({note}, {{first[1].id, first[1]}}, shell::Records::Students);
+    const sql::Recordset stored =
+        db().query("select TenGoi, BoSung from udeSysFields where ID = ?", {first[1].id});
+    QCOMPARE(stored.first().text(0) + stored.first().text(1), "Mớibổ sung");
+  }
+
+  void planOfAClass() {
+    const QList<catalog::PlanUnit> seen = catalog::loadClassPlan(kClass);
+    QList<catalog::PlanUnit> first = seen, second = seen;
+    first[0].terms = {2};
+    second[1].terms = {3};
+    catalog::saveClassPlan(kClass, first, false, seen);
+    catalog::saveClassPlan(kClass, second, false, seen);
+    QCOMPARE(catalog::loadClassPlan(kClass)[0].terms, QSet<int>{2});
+    QCOMPARE(catalog::loadClassPlan(kClass)[1].terms, QSet<int>{3});
+    second[0].terms = {4};
+    QVERIFY_THROWS_EXCEPTION(Refusal, catalog::saveClassPlan(kClass, second, false, seen));
+    db().exec("delete from udeLop where Malop = ?", {kClass});
+    QVERIFY_THROWS_EXCEPTION(Refusal, catalog::saveClassPlan(kClass, first, false, first));
+  }
+
+  void membersOfAGroup() {
+    const QString group = db().value("select top 1 malopHP from udeLopHocPhan order by ID").text().trimmed();
+    catalog::Nhom_DangKy(group, {kClass + "01"});
+    Nhom_QuaTrinh first({.kind = "nh", .code = group}), second({.kind = "nh", .code = group});
+    const auto stored = [&](const char* column) {
+      return db()
+          .value(QString("select %1 from udeLopHocPhanCT where malopHP = ? and mahs = ?").arg(column),
+                 {group, kClass + "01"})
+          .text()
+          .trimmed();
+    };
+    const int row = first.members().findRow(kClass + "01");
+    QVERIFY(first.members().editCell(row, "quatrinh", "Chăm"));
+    QVERIFY(second.members().editCell(row, "Ghichu", "vắng"));
+    QCOMPARE(stored("quatrinh"), "Chăm");
+    QCOMPARE(stored("Ghichu"), "vắng");
+    Answers answers;
+    answers.expectError("vừa được người khác sửa");
+    QVERIFY(second.members().editCell(row, "quatrinh", "Lười"));
+    QCOMPARE(stored("quatrinh"), "Chăm");
+    catalog::Nhom_XoaDangKy(group, {kClass + "01"});
+    answers.expectError("không còn trong nhóm");
+    first.members().editCell(row, "quatrinh", "Giỏi");
+  }
+
+  void accountsAndRights() {
+    db().exec("update udeHosoGV set account = '', matkhau = '', Pass = '' where mahs = ?", {kTeacher});
+    sysGV window("101");
+    const int row = window.accounts().findRow(kTeacher);
+    db().exec("update udeHosoGV set account = 'MOI', matkhau = 'x', Pass = 'y' where mahs = ?", {kTeacher});
+    QVERIFY(window.accounts().editCell(row, "TKB", window.accounts().isChecked(row, "TKB") ? "0" : "1"));
+    window.DoToolBar("save");
+    const sql::Recordset person =
+        db().query("select account, matkhau, Pass from udeHosoGV where mahs = ?", {kTeacher});
+    QCOMPARE(person.first().text(0) + person.first().text(1) + person.first().text(2), "MOIxy");
+    Answers answers;
+    answers.expectError("vừa được sửa ở máy khác: 'MOI'");
+    QVERIFY(window.accounts().editCell(row, "account", "KHAC"));
+    window.DoToolBar("save");
+
+    const shell::StaffRights seen = shell::loadRights(kTeacher);
+    shell::StaffRights first = seen;
+    first.bits["ql_khac"] = 2;
+    shell::saveRights(kTeacher, first, seen);
+    QVERIFY_THROWS_EXCEPTION(Refusal, shell::saveRights(kTeacher, seen, seen));
+  }
+};
+
+QTEST_MAIN(Colleagues)
+#include "tst_colleagues.moc"
