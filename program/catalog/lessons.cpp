@@ -1,6 +1,7 @@
 #include "program/catalog/lessons.h"
 
 #include "program/common/categories.h"
+#include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
 #include "program/grades/absences.h"
@@ -9,7 +10,6 @@ namespace catalog {
 namespace {
 
 void refuseWithoutOwner(const LessonPlan& plan) {
-  constexpr int kMajorCode = 5;
   if (plan.owner.size() == kMajorCode)
     refuseWithout("udeNganh", "manganh", plan.owner);
   else
