@@ -1,6 +1,6 @@
 #pragma once
-// Parsed once for the whole tree: what most files include. Every file still names what it uses, and a header that only
-// some need stays out, since each compilation pays for the size of this one.
+// Parsed once for the whole tree: what most files include. Every file still names what it uses, and a header
+// that only some need stays out, since each compilation pays for the size of this one.
 #include <QtCore/QDateTime>
 #include <QtCore/QDir>
 #include <QtCore/QElapsedTimer>

@@ -206,6 +206,23 @@ int Layout::neededHeight(const Section& section, int lowest) const {
   return height + (detail && detail->visible ? detail->height : 0);
 }
 
+/// Off the full page, if the next one has room for it and the footer.
+std::optional<Layout::LastRow> Layout::takeLastRow(int footer) {
+  std::optional<LastRow> row = std::exchange(lastRow_, std::nullopt);
+  if (!row) return row;
+  int height = row->height + footer;
+  if (const Section* header = section(SectionKind::PageHeader)) height += header->height;
+  for (int group = 1; group <= row->groups; ++group)
+    if (const Section* header = section(SectionKind::GroupHeader, group); header && header->onEveryPage)
+      height += header->height;
+  if (height > bottom_ - report_.page.top) return std::nullopt;
+  page_->boxes.resize(row->boxes);
+  page_->lines.resize(row->lines);
+  page_->rules.resize(row->rules);
+  page_->text.truncate(row->text);
+  return row;
+}
+
 void Layout::place(const Section& section, const Document::Page& strip, Role role) {
   const bool before = section.newPage == NewPage::Before || section.newPage == NewPage::BeforeAndAfter;
   const bool after = section.newPage == NewPage::After || section.newPage == NewPage::BeforeAndAfter;
@@ -224,7 +241,26 @@ void Layout::place(const Section& section, const Document::Page& strip, Role rol
   const bool roomier = hasBody_ || (hasTitle_ && needed <= bottom_ - report_.page.top);  // on the next page
   const bool full = needed > bottom_ - top_ && section.keepTogether && roomier;
   breakWanted_ = breakWanted_ || (hasBody_ && before);
-  if (breakWanted_ || full || bottom_ <= top_) nextPage(false);
+  if (breakWanted_ || full || bottom_ <= top_) {
+    std::optional<LastRow> row;
+    if (section.kind == SectionKind::ReportFooter && !breakWanted_) row = takeLastRow(needed);
+    if (row) openGroups_ = row->groups;  // for their headings
+    nextPage(false);
+    if (row) {
+      openGroups_ = 0;
+      paste(row->strip, 0, INT_MAX, report_.page.left, top_, Role::Body, *page_);
+      top_ += row->height;
+    }
+  }
+  lastRow_.reset();
+  if (section.kind == SectionKind::Detail && hasBody_ && section.height <= bottom_ - top_)
+    lastRow_ = {strip,
+                section.height,
+                openGroups_,
+                page_->boxes.size(),
+                page_->lines.size(),
+                page_->rules.size(),
+                page_->text.size()};
 
   const int end = std::min(section.height, lowest);
   for (int from = 0;;) {

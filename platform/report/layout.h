@@ -41,6 +41,17 @@ class Layout {
   int openGroups_ = 0;        ///< whose headers have been printed
   QStringList groupValues_;
 
+  /// The record at the foot of the page and what the page held before it. It goes to the next page with the
+  /// report's footer: signatures alone on a sheet could belong to any list.
+  struct LastRow {
+    Document::Page strip;
+    int height, groups;
+    size_t boxes, lines, rules;
+    qsizetype text;
+  };
+  std::optional<LastRow> lastRow_;
+  std::optional<LastRow> takeLastRow(int footer);
+
   /// What footers see: the record that was printed last, while the next one is already fetched.
   class LastRecord;
   Report::Record printed_;

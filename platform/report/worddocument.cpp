@@ -37,7 +37,7 @@ QString paragraph(const Document::Page& page, const Box& box, int room) {
                style.colour == Qt::black ? QString()
                                          : QStringLiteral("<w:color w:val=\"%1\"/>").arg(hex(style.colour)),
                style.font.underline ? "<w:u w:val=\"single\"/>" : "")
-          .arg(std::lround(style.font.size * 2));
+          .arg(int(style.font.size * 2 + 0.01));  // never larger than on the page, where it just fits
   QString result =
       QStringLiteral(
           "<w:p><w:pPr><w:spacing w:line=\"%1\" w:lineRule=\"exact\"/><w:jc w:val=\"%2\"/>%3</w:pPr>")
@@ -174,12 +174,17 @@ QString WordBody::table(const Document::Page& page, const Rows& rows, int first,
       }
       column = std::max(column, end);
     };
-    for (const Cell* cell : cells) {
-      const int from = std::max(column, nearest(columns, cell->left));
-      const int to = nearest(columns, cell->right);
-      if (to <= from) continue;
-      fillTo(from);
+    for (size_t i = 0; i < cells.size(); ++i) {
+      const Cell* cell = cells[i];
       const Style& style = page.style(*cell->box);
+      const int from = std::max(column, nearest(columns, cell->left));
+      int to = nearest(columns, cell->right);
+      if (to <= from) continue;
+      // A free text gets the room up to the next one: other programs' letters may need more than ours.
+      if (!isLined(style) && style.align == Align::Left && cell->row == cell->lastRow)
+        to = std::max(to,
+                      i + 1 < cells.size() ? nearest(columns, cells[i + 1]->left) : int(columns.size()) - 1);
+      fillTo(from);
       constexpr const char* kVAligns[] = {"top", "center", "bottom"};
       QString properties;
       if (cell->lastRow > cell->row)

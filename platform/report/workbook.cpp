@@ -34,18 +34,26 @@ struct SheetCell {
   bool plain;  ///< a text without lines that begins at its left edge: it may run on into empty cells
 };
 
-/// A number as the page shows it: its value and the format that shows it so again. Codes with leading zeros
-/// and long identity numbers stay texts.
-std::optional<std::pair<double, QString>> asNumber(const QString& text) {
+/// A number or date as the page shows it: its value and the format that shows it so again. Codes stay
+/// texts: digits with leading zeros, at the left of their cell, or many of them in its middle.
+std::optional<std::pair<QVariant, QString>> asValue(const QString& text, Align align) {
+  static const QRegularExpression digits("^\\d+$");
+  constexpr int kCode = 5;
+  if ((align == Align::Left || (align == Align::Centre && text.size() >= kCode)) &&
+      digits.match(text).hasMatch())
+    return std::nullopt;
   static const QRegularExpression plain(R"(^-?(0|[1-9]\d{0,8})(\.\d+)?$)");
   static const QRegularExpression grouped(R"(^-?[1-9]\d{0,2}( \d{3})+$)");
   if (plain.match(text).hasMatch()) {
     const auto point = text.indexOf(u'.');
-    return std::pair(text.toDouble(),
+    return std::pair(QVariant(text.toDouble()),
                      point < 0 ? QString("0") : "0." + QString(text.size() - point - 1, u'0'));
   }
   if (grouped.match(text).hasMatch())
-    return std::pair(QString(text).remove(u' ').toDouble(), QString("#,##0"));
+    return std::pair(QVariant(QString(text).remove(u' ').toDouble()), QString("#,##0"));
+  if (text.size() == 10 && text[2] == u'/')
+    if (const QDate date = QDate::fromString(text, "dd/MM/yyyy"); date.isValid())
+      return std::pair(QVariant(date), QString("dd/mm/yyyy"));
   return std::nullopt;
 }
 
@@ -125,6 +133,12 @@ void SheetWriter::addPage(const Document::Page& page) {
   std::vector<int> heights(tops.size(), 0);
   std::vector<bool> lined(tops.size(), false);
   std::vector<SheetCell> cells;
+  const auto isFreeBeside = [&](const Box* box, int from, int to) {
+    return std::ranges::none_of(boxes, [&](const Box* other) {
+      return other != box && nearest(tops, other->top) == nearest(tops, box->top) && other->left < to &&
+             from < other->left + other->width - kSameColumn;
+    });
+  };
   for (const Box* box : boxes) {
     const Style& style = page.style(*box);
     const bool inTable = isLined(style);
@@ -137,11 +151,15 @@ void SheetWriter::addPage(const Document::Page& page) {
       heights[row] = std::max(heights[row], neededHeight(page, *box));
     }
     int column = std::min(nearest(columns_, box->left), int(columns_.size()) - 2);
-    const int end = std::max(column + 1, nearest(columns_, box->left + box->width));
+    int end = std::max(column + 1, nearest(columns_, box->left + box->width));
     const bool plain = !inTable && style.align == Align::Left && box->lines == 1;
     if (plain) {  // none runs out of the sheet
       const double needed = Typeface::of(style.font).width(page.textOf(*box).trimmed());
       while (column > 0 && width(column, int(columns_.size()) - 1) < needed) --column;
+    } else if (!inTable) {  // nor is cut where the nearest columns are narrower than its place on the page
+      while (end + 1 < int(columns_.size()) && width(column, end) < box->width &&
+             isFreeBeside(box, columns_[end], columns_[end + 1]))
+        ++end;
     }
     place({&style, page.textOf(*box).trimmed(), row_ + row, row_ + last, column, plain ? column : end - 1,
            box->lines > 1 || isCut(page, *box), plain},
@@ -200,7 +218,7 @@ void SheetWriter::write(const SheetCell& cell) {
   constexpr Qt::Alignment kAligns[] = {Qt::AlignLeft, Qt::AlignRight, Qt::AlignHCenter, Qt::AlignJustify};
   constexpr Qt::Alignment kVAligns[] = {Qt::AlignTop, Qt::AlignVCenter, Qt::AlignBottom};
   const Style& style = *cell.style;
-  const auto number = asNumber(cell.text);
+  const auto value = asValue(cell.text, style.align);
   const office::Format format{.font = style.font.face,
                               .size = style.font.size,
                               .bold = style.font.bold,
@@ -217,8 +235,8 @@ void SheetWriter::write(const SheetCell& cell) {
                               .rotation = style.rotation == 270  ? -90
                                           : style.rotation == 90 ? 90
                                                                  : 0,
-                              .number = number ? number->second : QString()};
-  sheet_.write(cell.row, cell.column, number ? QVariant(number->first) : QVariant(cell.text), format);
+                              .number = value ? value->second : QString()};
+  sheet_.write(cell.row, cell.column, value ? value->first : QVariant(cell.text), format);
   if (cell.lastRow > cell.row || cell.lastColumn > cell.column)
     sheet_.merge(cell.row, cell.column, cell.lastRow, cell.lastColumn);
 }

@@ -106,8 +106,8 @@ class Connection {
   QString table(const QString& name);
   QString column(QAnyStringView table, const QString& name);
 
-  /// Another number after each statement of this connection that may have written the table, so that whoever keeps
-  /// a copy of its rows knows when to read again. Two connections never give the same number.
+  /// Another number after each statement of this connection that may have written the table, so that whoever
+  /// keeps a copy of its rows knows when to read again. Two connections never give the same number.
   qint64 lastWrite(const QString& table);
 
   /// Statements sent since the connection was opened; tests and bench hold actions to it.

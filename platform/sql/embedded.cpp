@@ -18,7 +18,6 @@
 namespace sql {
 namespace {
 
-constexpr int kBusyMilliseconds = 10'000;
 constexpr int kQuietMilliseconds = 500;  ///< of a wait that nobody has to hear of
 constexpr int kStatementsKept = 500;
 
@@ -88,8 +87,8 @@ int waitForWriter(void* /*unused*/, int tries) {
   thread_local QElapsedTimer waiting;
   thread_local QDeadlineTimer waitedInVain;
   if (tries == 0) waiting.start();
-  if (waiting.hasExpired(waitedInVain.hasExpired() ? kBusyMilliseconds : kBusyMilliseconds / 10)) {
-    waitedInVain.setRemainingTime(kBusyMilliseconds / 2);
+  if (waiting.hasExpired(waitedInVain.hasExpired() ? busyMilliseconds : busyMilliseconds / 10)) {
+    waitedInVain.setRemainingTime(busyMilliseconds / 2);
     return 0;
   }
   if (tellOfWaiting && waiting.hasExpired(kQuietMilliseconds)) tellOfWaiting();
@@ -113,7 +112,7 @@ void copyAll(sqlite3* from, sqlite3* to) {
   // Another program's short lock is waited for, as with any other statement.
   int code = SQLITE_OK;
   for (int waited = 0; (code = sqlite3_backup_step(backup, -1)) == SQLITE_BUSY || code == SQLITE_LOCKED;) {
-    if (waited >= kBusyMilliseconds) break;
+    if (waited >= busyMilliseconds) break;
     waited += sqlite3_sleep(50);
   }
   sqlite3_backup_finish(backup);

@@ -1,7 +1,5 @@
 #include "program/catalog/units.h"
 
-#include <QRegularExpression>
-
 #include "program/common/database.h"
 #include "program/common/messages.h"
 #include "program/common/recorddeletion.h"
@@ -13,7 +11,7 @@ constexpr int kUnitCode = 3;
 
 /// Majors, classes and people carry the code of their unit at the head of theirs, and its first digit tells
 /// the school's own from the applicants'. What begins otherwise would be missing in most lists.
-const QRegularExpression kNewCode("^[12][0-9]+$");
+bool isOfSchoolOrApplicants(const QString& code) { return code.startsWith('1') || code.startsWith('2'); }
 
 void refuseWhileInUse(const QString& code) {
   const sql::Recordset uses = db().query(
@@ -48,10 +46,9 @@ void saveUnits(sql::Recordset& units, const Lines& lines) {
     if (codes[i].size() < kUnitCode || !codes.contains(codes[i].left(kUnitCode), Qt::CaseInsensitive))
       throw Refusal(QString("Dòng %1: mã bộ phận phải là 3 ký tự, hoặc bắt đầu bằng mã của đơn vị cấp trên")
                         .arg(i + 1));
-    if (units.isAdded(lines[i]) && !kNewCode.match(codes[i]).hasMatch())
+    if (units.isAdded(lines[i]) && !isOfSchoolOrApplicants(codes[i]))
       throw Refusal(
-          QString("Dòng %1: mã bộ phận '%2' phải là số bắt đầu bằng 1, ví dụ 101; đơn vị tuyển sinh "
-                  "bắt đầu bằng 2")
+          QString("Dòng %1: mã bộ phận '%2' phải bắt đầu bằng 1, ví dụ 101; đơn vị tuyển sinh bắt đầu bằng 2")
               .arg(i + 1)
               .arg(codes[i]));
   }

@@ -1,6 +1,7 @@
 #include "office/workbook.h"
 #include "program/grid/gridactions.h"
 #include "program/grid/gridfiles.h"
+#include "report/textfit.h"
 #include "system/numberformat.h"
 
 using namespace gridservices;
@@ -30,14 +31,26 @@ QVariant valueOf(const grid::Grid& grid, int row, const grid::Column& column) {
     case grid::Cell::RowNumber:
       if (const auto number = sys::parseNumber(text)) return *number;
       return text;
-    case grid::Cell::Date:
-      if (const QDate date = QDate::fromString(text, "dd/MM/yyyy"); date.isValid()) return date;
-      return text;
     case grid::Cell::Check:
       return text == "1" ? QString("x") : QString();
-    default:
+    default:  // days of birth stand in columns of texts, as of some only the year is known
+      if (text.size() == 10 && text[2] == u'/')
+        if (const QDate date = QDate::fromString(text, "dd/MM/yyyy"); date.isValid()) return date;
       return text;
   }
+}
+
+/// As on the screen, but texts that are cut there are seen whole, within reason: a sheet has room.
+int widthOf(const grid::Grid& grid, const QList<int>& rows, int number) {
+  constexpr int kWidest = 420, kPixel = 15, kMargins = 12;
+  const grid::Column& column = grid.columnAt(number);
+  if (column.kind == grid::Cell::Memo || column.kind == grid::Cell::Check) return column.width;
+  const report::Typeface& face = report::Typeface::of({.size = Format().size});
+  double needed = 0;
+  for (const int row : rows)
+    if (grid.spanAt(row, number) == QSize(1, 1) && !isHeadingRow(grid, row))
+      needed = std::max(needed, face.width(grid.text(row, number)));
+  return std::max(column.width, std::min(int(needed) / kPixel + kMargins, kWidest));
 }
 
 /// The grid writes thousands with blanks, "### ### ###".
@@ -93,15 +106,20 @@ void ExportGridToExcel(const grid::Grid& grid, const QString& path) {
   const QPalette screen = grid.palette();  // its own colours stay behind: the sheet has white paper
   office::Workbook book(title);
   office::Sheet& sheet = book.addSheet(title);
-  sheet.landscape = columns.size() > 10;
   int top = 0;
   if (!grid.title().isEmpty() && !columns.isEmpty()) {
     sheet.write(0, 0, grid.title(), {.size = 14, .bold = true, .align = Qt::AlignCenter});
     if (columns.size() > 1) sheet.merge(0, 0, 0, int(columns.size()) - 1);
     top = 2;
   }
-  for (qsizetype i = 0; i < columns.size(); ++i)
-    sheet.setColumnWidth(int(i), grid.columnAt(columns[i]).width);
+  int width = 0;
+  for (qsizetype i = 0; i < columns.size(); ++i) {
+    const int column = widthOf(grid, rows, columns[i]);
+    sheet.setColumnWidth(int(i), column);
+    width += column;
+  }
+  constexpr int kUpright = 900;  // pixels that can still be read on A4 paper
+  sheet.landscape = width > kUpright;
   const int captions = writeCaptions(grid, columns, top, sheet);
   sheet.repeatRows(top, top + captions - 1);
   top += captions;

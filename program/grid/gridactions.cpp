@@ -30,7 +30,17 @@ QList<ValueCount> countValues(const grid::Grid& grid, int column) {
   return values;
 }
 
+bool countsRows(const grid::Grid& grid) {
+  int numbers = 1;
+  while (numbers <= grid.columnCount() && grid.columnAt(numbers).kind != grid::Cell::RowNumber) ++numbers;
+  if (numbers > grid.columnCount()) return false;
+  for (int row = 1; row <= grid.rowCount(); ++row)
+    if (grid.isRowVisible(row) && grid.text(row, numbers).isEmpty()) return false;
+  return true;
+}
+
 void filterRows(grid::Grid& grid, int column, const QSet<QString>& kept) {
+  const bool counted = countsRows(grid);
   const grid::Grid::Loading loading(grid);
   std::set<int> levels;  // of the rows kept so far that lie under no row kept since
   for (int row = grid.rowCount(); row >= 1; --row) {
@@ -45,15 +55,16 @@ void filterRows(grid::Grid& grid, int column, const QSet<QString>& kept) {
     else
       grid.setRowVisible(row, false);
   }
-  grid.numberRows();
+  if (counted) grid.numberRows();
 }
 
 void showAll(grid::Grid& grid) {
+  const bool counted = countsRows(grid);
   const grid::Grid::Loading loading(grid);
   for (int column = 1; column <= grid.columnCount(); ++column)
     if (!grid.columnAt(column).caption.isEmpty()) grid.setColumnVisible(column, true);
   for (int row = 1; row <= grid.rowCount(); ++row) grid.setRowVisible(row, true);
-  grid.numberRows();
+  if (counted) grid.numberRows();
 }
 
 CellPlace findText(const grid::Grid& grid, const QString& text, bool exact) {

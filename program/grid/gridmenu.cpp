@@ -63,8 +63,9 @@ void find(grid::Grid& grid) {
 void sort(grid::Grid& grid) {
   GridSort window(grid, chosen.column);
   if (!ui::dialogs().run(window)) return;
+  const bool counted = countsRows(grid);
   grid.sort(window.keys());
-  grid.numberRows();
+  if (counted) grid.numberRows();
 }
 
 /// Commands that write many cells ask first where nothing tells how far they shall go.
@@ -90,8 +91,9 @@ void copyToClipboard(grid::Grid& grid) {
 void hideColumn(grid::Grid& grid) { grid.setColumnVisible(chosen.column, false); }
 
 void hideRows(grid::Grid& grid) {
+  const bool counted = countsRows(grid);
   for (const int row : grid.selectedRows()) grid.setRowVisible(row, false);
-  grid.numberRows();
+  if (counted) grid.numberRows();
 }
 
 void showHidden(grid::Grid& grid) { showAll(grid); }

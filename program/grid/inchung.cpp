@@ -81,6 +81,7 @@ void InChung::keepChoices() const {
 }
 
 void InChung::print(bool preview) {
+  if (templates_->items().isEmpty()) return ShowInfoMsg("Trường chưa có mẫu danh sách nào để in.");
   if (templates_->currentNumber() == 0) return ShowInfoMsg("Phải chọn mẫu in.");
   const int from = first_->value() - 1, count = last_->value() - from;
   if (from < 0 || count <= 0) return ShowInfoMsg("Không có dòng nào để in.");

@@ -90,7 +90,6 @@ void Sheet_TK::drawChart() {
   }
   double most = 1;
   for (const int row : bars) most = std::max(most, values_->number(row, "rows"));
-  const int captions = kWidth / 4, room = kWidth - captions - 90;
   const int line = std::min(kThickest, kAllBars / std::max(1, int(bars.size())));
 
   chart_ = QImage(kWidth, kTitle + line * int(bars.size()) + 5, QImage::Format_RGB32);
@@ -101,6 +100,10 @@ void Sheet_TK::drawChart() {
   font.setPixelSize(18);
   painter.setFont(font);
   painter.drawText(QRect(0, 0, kWidth, kTitle), Qt::AlignCenter, title);
+  int widest = 0;
+  for (const int row : bars)
+    widest = std::max(widest, painter.fontMetrics().horizontalAdvance(values_->text(row, "value")));
+  const int captions = std::clamp(widest + 12, kWidth / 4, kWidth / 2), room = kWidth - captions - 90;
   int top = kTitle;
   for (const int row : bars) {
     const QString caption =

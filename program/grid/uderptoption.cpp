@@ -97,6 +97,7 @@ udeRptOption::udeRptOption(const QString& templateFile, const QString& layoutNam
   auto* layout = new QVBoxLayout(this);
   layout->addWidget(tabs_);
   layout->addWidget(buttons);
+  findChild<QPlainTextEdit*>()->setFocus();  // not the tabs, where typing is lost
 }
 
 QFormLayout* udeRptOption::addTab(const QString& caption) {

@@ -17,6 +17,7 @@ constexpr QRgb kHeadingBack = 0xfff0f0f0;
 constexpr int kLongestUpright = 2600;  // of a caption that reads upwards
 constexpr int kMargins = 80;           // that a text keeps from the lines at its sides
 constexpr double kSmallestLetters = 6.5;
+constexpr double kSmallestWord = 0.7;  // of its letters' size, before a word is broken after all
 /// The paper's letters look smaller and take less room than the screen's of the same size: they are set
 /// larger, and columns may still lose this much before texts get tight.
 constexpr double kLarger = 1.1, kSpare = 0.9;
@@ -30,14 +31,17 @@ int longestWord(const QString& text, const Font& font) {
   return int(longest);
 }
 
-/// Sets a text as small as its cell is narrow.
+/// Sets a text as small as its cell is narrow; of one that wraps only the longest word has to fit, as a code
+/// in two pieces would be misread.
 void fitWidth(Control& cell) {
   const double room = cell.width - 2 * textMargin(cell) - 10;
   double needed = 0;
   for (const QString& line : cell.text.split(u'\n'))
     needed = std::max(needed, Typeface::of(cell.font).width(line));
-  if (needed > room && room > 0)
-    cell.font.size = std::max(1.0, std::floor(cell.font.size * room / needed * 4) / 4);
+  if (needed <= room || room <= 0) return;
+  if (cell.wrap) needed = longestWord(cell.text, cell.font);
+  if (needed <= room || (cell.wrap && room < needed * kSmallestWord)) return;
+  cell.font.size = std::max(1.0, std::floor(cell.font.size * room / needed * 4) / 4);
 }
 
 Align alignOf(grid::Align align) {
@@ -374,7 +378,7 @@ std::vector<GridTable::PlacedCell> GridTable::layOut(std::vector<Row>& rows) con
     cell.left = column.left;
     cell.width = last.left + last.width - column.left;
     if (place.columns > 1) cell.wrap = true;
-    if (!cell.wrap) fitWidth(cell);
+    fitWidth(cell);
     // What a tall cell needs beyond its rows goes to the lowest of them.
     int missing = cell.text.isEmpty() ? 0 : neededHeight(cell);
     Row* lowest = nullptr;

@@ -11,6 +11,7 @@ using namespace report;
 namespace {
 constexpr Font kLabel{.size = 11}, kValue{.size = 11, .bold = true}, kFree{.size = 12};
 constexpr int kSpace = 120, kBetween = 400, kLeading = 40;
+constexpr int kRoom = 60;  // behind a piece of a line, as other programs may set it wider
 }  // namespace
 
 void addInfoBlock(Section& section, int& top, int width, const QList<InfoPair>& pairs) {
@@ -68,7 +69,7 @@ QList<Piece> piecesOf(const QString& line) {
     Control shown{.font = kFree};
     ApplyFontSpec(text, shown);
     piece.text = text;
-    piece.width = int(Typeface::of(shown.font).width(shown.text)) + 20;
+    piece.width = int(Typeface::of(shown.font).width(shown.text)) + kRoom;
     piece.isLabel = shown.text.trimmed().endsWith(u':');
     pieces << piece;
   }

@@ -43,6 +43,12 @@ void Lines::addAll(const Control& line, const QString& text, int gap) {
   for (const QString& part : onLines(text).split(u'\n')) add(line, part, gap);
 }
 
+QString firstLine(const QString& text) {
+  Control line;
+  ApplyFontSpec(onLines(text).section(u'\n', 0, 0), line);
+  return line.text.trimmed();
+}
+
 QString onLines(QString text) { return text.remove(u'\r').replace(u'|', u'\n'); }
 
 QString brokenLines(const QString& text, const Font& font, int width) {

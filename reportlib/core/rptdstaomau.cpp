@@ -71,7 +71,7 @@ rptDSTaoMau::rptDSTaoMau(ListSubject subject, const ListTemplate& list, bool inC
       first_(subject_.students.value(0)),
       class_(common(subject_.students, kClassCode)),
       major_(common(subject_.students, kMajorCode)) {
-  title = list_.Tieude.section(u'|', 0, 0);
+  title = firstLine(list_.Tieude);
   className_ = !subject_.className.isEmpty() ? subject_.className
                : class_.isEmpty()            ? kToFillIn
                                              : GetLopHPInfo(class_);

@@ -88,7 +88,7 @@ rptTemplate::rptTemplate(const grid::Grid& grid, const GridTexts& texts, const R
       about_(grid.printInfo() == "NOHEADER" ? About() : aboutOf(grid)),
       bare_(grid.printInfo() == "NOHEADER"),
       table_(grid, layout_, settings_.intachhoten) {
-  title = titleText().section(u'|', 0, 0);
+  title = firstLine(titleText());
   if (title.isEmpty()) title = grid.title().isEmpty() ? "Danh sách" : grid.title();
   setPaper();
   table_.setWidth(width_);
@@ -162,7 +162,8 @@ void rptTemplate::addHead() {
     }
     lines.addAll({.font = kText}, texts_.rptFieldHead.isEmpty() ? layout_.Rep_TruocBC : texts_.rptFieldHead,
                  40);
-    lines.addAll({.font = kText}, about_.above, 40);
+    if (!texts_.rptHeaderCenter.contains(about_.above))  // a window's title may say it, too
+      lines.addAll({.font = kText}, about_.above, 40);
   }
   head.height = lines.top > 0 ? lines.top + 100 : 0;
 }

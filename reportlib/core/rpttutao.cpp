@@ -27,7 +27,7 @@ class rpt_TuTao : public Report {
         head_(LoadReportSettings(students.value(0))),
         isBold_(GetConfig(QString("InDam%1").arg(letter)) == "1") {
     if (stored_.isEmpty()) throw std::runtime_error("Mẫu báo cáo này không còn trong cơ sở dữ liệu.");
-    title = text("TieuDe");
+    title = firstLine(text("TieuDe"));
     page.left = 850;
     page.right = 567;
     page.top = std::clamp(GetSettingDbIni("IN", "baocao", "300", Scope::User).toInt(), 0, 8000);

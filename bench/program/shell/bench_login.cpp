@@ -3,13 +3,15 @@
 
 #include "bench/figure.h"
 #include "program/common/database.h"
+#include "program/common/session.h"
+#include "program/grid/udeclipboard.h"
 #include "program/shell/udemain.h"
 #include "program/subsystems/subsystems.h"
 #include "system/machine.h"
 #include "tests/support/smallschool.h"
 
-// From the checked password to a main window that can be used, in a school of 400 and in one of 20,000
-// students.
+// From the checked password to a main window that can be used, and every window that opens in it, in a school
+// of 400 and in one of 20,000 students.
 
 namespace {
 
@@ -32,6 +34,36 @@ void addClasses(int count) {
   transaction.commit();
 }
 
+/// Opens and closes every window; the statements that each sent, by command.
+QMap<QString, qint64> openAll(udeMain& window) {
+  const TreeChoice choices[] = {{.kind = "lo", .code = "1010123A21", .name = "CĐ CNTT 23A"},
+                                {.kind = "nh", .code = "10100012501", .name = "Nhóm 1"}};
+  QMap<QString, qint64> statements;
+  for (const Command& command : CommandRegistry::instance().all())
+    for (const TreeChoice& choice : choices) {
+      if (!command.window || command.opens == Opens::Dialog ||
+          !shell::missingChoice(command, choice).isEmpty())
+        continue;
+      const qint64 before = db().statementCount();
+      runCommand(command.key, choice);
+      statements[command.key + ' ' + choice.kind] = db().statementCount() - before;
+      if (auto* opened = window.findChild<QWidget*>(command.key); opened && !window.area().close(opened))
+        opened->close();
+      QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    }
+  return statements;
+}
+
+/// Whoever gathered the whole school takes half of it out again.
+void dropHalfOfClipboard() {
+  gClipSV.clear();
+  for (const sql::Row row : db().query("select MaHS from udeHoSoSV")) gClipSV += row.text(0);
+  udeClipboard clipboard;
+  clipboard.records().select({1, 1, clipboard.records().rowCount() / 2, 1});
+  clipboard.DoToolBar("del");
+  gClipSV.clear();
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
@@ -43,7 +75,8 @@ int main(int argc, char** argv) {
     udeMain window;
     window.begin();
   };
-  double statements[2], seconds[2];
+  double statements[2], seconds[2], dropping[2];
+  QMap<QString, qint64> opened[2];
   for (const bool large : {false, true}) {
     useSmallSchool();
     if (large) addClasses(500);
@@ -52,10 +85,26 @@ int main(int argc, char** argv) {
     begin();
     statements[large] = double(db().statementCount() - before);
     seconds[large] = bench::seconds(begin, 10);
+
+    udeMain window;
+    window.begin();
+    openAll(window);
+    opened[large] = openAll(window);
+    dropping[large] =
+        bench::seconds(dropHalfOfClipboard) / db().value("select count(*) from udeHoSoSV").number();
   }
   std::printf("main window ready after %.0f ms, in the large school %.0f ms\n", seconds[0] * 1e3,
               seconds[1] * 1e3);
   bench::atMost("login: statements", statements[1], statements[0]);
   bench::atMost("login: time, large / small school", seconds[1] / seconds[0], 3);
+  double all[2] = {};
+  for (const auto& [command, count] : opened[1].asKeyValueRange()) {
+    all[0] += double(opened[0][command]);
+    all[1] += double(count);
+    if (count > opened[0][command])
+      std::printf("more statements in the large school: %s\n", qPrintable(command));
+  }
+  bench::atMost("all windows: statements", all[1], all[0]);
+  bench::atMost("clipboard: time for each record, large / small school", dropping[1] / dropping[0], 2);
   return bench::result();
 }

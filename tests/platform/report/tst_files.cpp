@@ -1,8 +1,8 @@
-#include <QFont>
-#include <QRawFont>
 #include <quazip/quazip.h>
 #include <quazip/quazipfile.h>
 #include <sys/resource.h>
+#include <QFont>
+#include <QRawFont>
 
 #include <QDomDocument>
 #include <QPrinter>
@@ -133,16 +133,31 @@ class FilesTest : public QObject {
     QCOMPARE(cells(path).last(), "C152=5");
   }
 
+  void namesOverNarrowColumnsAreWhole() {
+    Report report;
+    Section& head = report.section(SectionKind::ReportHeader);
+    head.add({.width = 3300, .text = "TRƯỜNG CAO ĐẲNG SÔNG XANH", .align = Align::Centre});
+    head.height = 300;
+    report.detail().addRow({.height = 300, .borders = Borders::all()}, {{"a", 3000, "x"}, {"b", 1500, "y"}});
+    report.detail().height = 300;
+    const QString path = folder_.filePath("names.xlsx");
+    report.run().saveXlsx(path);
+    QVERIFY(part(path, "xl/worksheets/sheet1.xml").contains("<mergeCell ref=\"A1:B1\"/>"));
+  }
+
   void codesStayTexts() {
     Report report;
     report.detail().addRow({.height = 300, .borders = Borders::all()}, {{"a", 2000, "0912345678"},
                                                                         {"b", 2000, "079201001234"},
                                                                         {"c", 2000, "1 250 000"},
-                                                                        {"d", 2000, "7.5  "}});
+                                                                        {"d", 2000, "7.5  "},
+                                                                        {"e", 2000, "05/09/2025"},
+                                                                        {"f", 2000, "1010001"}});
     report.detail().height = 300;
     const QString path = folder_.filePath("codes.xlsx");
     report.run().saveXlsx(path);
-    QCOMPARE(cells(path), (QStringList{"A1='0912345678'", "B1='079201001234'", "C1=1250000", "D1=7.5"}));
+    QCOMPARE(cells(path), (QStringList{"A1='0912345678'", "B1='079201001234'", "C1=1250000", "D1=7.5",
+                                       "E1=45905", "F1='1010001'"}));
   }
 
   void wordDocument() {

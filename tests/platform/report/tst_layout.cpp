@@ -114,6 +114,18 @@ class LayoutTest : public QObject {
     QCOMPARE(pages(report.run()), (QStringList{"tựa", "cột dòng dòng"}));
   }
 
+  void signaturesStandUnderARow() {
+    Sample report("A1 A2 A3 A4 A5 A6 A7 A8");
+    report.band(SectionKind::GroupHeader, "cột", 100, 1).onEveryPage = true;
+    report.band(SectionKind::Detail, "dòng");
+    report.band(SectionKind::ReportFooter, "ký", 300);
+    report.control("ký").borders = Borders::all();
+    report.whenFormatted = [&](Section& section) {
+      if (section.kind == SectionKind::Detail) report.control("dòng").text = report.field("ten").toString();
+    };
+    QCOMPARE(pages(report.run()), (QStringList{"cột 1 2 3 4 5 6 7", "cột 8 ký"}));
+  }
+
   void newPages() {
     const auto run = [](NewPage rule, const QString& records) {
       Sample report(records);

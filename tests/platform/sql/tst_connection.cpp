@@ -287,13 +287,14 @@ class TestConnection : public QObject {
     Transaction writing(*other);
     static int told = 0;
     sql::tellOfWaiting = [] { ++told; };
+    const QScopedValueRollback patience(sql::busyMilliseconds, 1000);
     const auto reset = qScopeGuard([] { sql::tellOfWaiting = nullptr; });
     EXPECT_ERROR(connection->exec("insert into a values (1)"), Failed);
     QVERIFY(told > 0);
     QElapsedTimer second;
     second.start();
     EXPECT_ERROR(connection->exec("insert into a values (1)"), Failed);
-    QVERIFY(second.elapsed() < 5'000);
+    QVERIFY(second.elapsed() < 500);
   }
 
   void copies() {

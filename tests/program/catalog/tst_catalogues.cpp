@@ -168,7 +168,7 @@ class Catalogues : public QObject {
     db().exec("delete from udeDonvi");
     udeListTochuc units;
     const int row = addRow(units.grid(), {{"madv", "CNT"}, {"tendv", "Khoa Công nghệ"}});
-    answers.expectError("'CNT' phải là số bắt đầu bằng 1");
+    answers.expectError("'CNT' phải bắt đầu bằng 1");
     units.DoToolBar("save");
     QCOMPARE(count("udeDonvi"), 0);
     units.grid().editCell(row, "madv", "101");

@@ -111,6 +111,13 @@ class TestGridMenu : public QObject {
     QCOMPARE(shownTexts(*list, "~tt"), QStringList({"1", "2"}));
     choose("g_show", "hoten");
     QCOMPARE(shownTexts(*list, "hoten").size(), 5);
+    QCOMPARE(shownTexts(*list, "~tt").last(), "5");
+
+    // A list that numbers its rows under each heading keeps these numbers.
+    const QStringList numbers{"", "1", "2", "", "1"};
+    for (int row = 1; row <= list->rowCount(); ++row) list->setText(row, "~tt", numbers[row - 1]);
+    choose("g_show", "hoten");
+    QCOMPARE(shownTexts(*list, "~tt"), numbers);
   }
 
   void fillsOnlyRowsOfTheList() {

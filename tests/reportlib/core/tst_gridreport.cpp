@@ -1,3 +1,4 @@
+#include <QProcess>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -182,6 +183,20 @@ class TestGridReport : public QObject {
     page = lines(print(grid, {}, {.rptHeaderCenter = "Môn học: Toán"}));
     QVERIFY(page.contains("Từ ngày 01/02/2026") && page.contains("Môn học: Toán"));
     QVERIFY(!page.contains("Lớp:"));
+  }
+
+  void codesAreSetSmallerBeforeTheyBreak() {
+    const grid::Column columns[] = {{"viettat", "Viết tắt", 50, Cell::Text}};
+    grid::Grid grid;
+    grid.setColumns(columns);
+    grid.setText(grid.addRow(), "viettat", "HQTCSDL");
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("codes.pdf");
+    print(grid, {.layRep_NhieuTrang = true}).savePdf(path);
+    QProcess reader;
+    reader.start("pdftotext", {path, "-"});
+    QVERIFY(reader.waitForFinished());
+    QVERIFY(reader.readAllStandardOutput().contains("HQTCSDL"));
   }
 
   void tableInItsOwnSizeGoesOnOnFurtherPages() {
