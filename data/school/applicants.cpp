@@ -10,13 +10,11 @@ void addApplicants(Sample& sample) {
   const int wanted = std::max(1, sample.studentsWanted / 10 / int(sample.majors.size()));
 
   Bulk groups(sample.db, "udeLop", "Malop, ketthuc, tenLop, khoa, Namhoc, NgayBD, NhomSoGB");
-  Bulk records(
-      sample.db, "udeHoSoSV",
-      QString(
-          "mahs, sohs, stt, manganh, khoa, NopHS, ngaynopHS, hsxt_PDK, hsxt_GKS, hsxt_HOCBA, hsxt_CMND, "
-          "hsxt_ANH, Diem1, Diem2, Diem3, DiemTong, TrungTuyen, NhapHoc, NguonTin, NguyenVong1, NGUOITAO, "
-          "Ngaytao, ") +
-          kPersonalColumns);
+  Bulk records(sample.db, "udeHoSoSV",
+               QString("mahs, sohs, stt, manganh, khoa, NopHS, ngaynopHS, hsxt_PDK, hsxt_GKS, hsxt_HOCBA, "
+                       "hsxt_CMND, hsxt_ANH, Diem1, Diem2, Diem3, DiemTong, TrungTuyen, NhapHoc, NguonTin, "
+                       "NguyenVong1, NGUOITAO, Ngaytao, ") +
+                   kPersonalColumns);
   int fileNumber = 0;
   for (const Major& major : sample.majors) {
     const QString majorCode = "2" + major.code.mid(1);

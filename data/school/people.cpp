@@ -15,9 +15,7 @@ const QStringList kOccupations =
 
 const char kPersonalColumns[] =
     "Hoten, tenviet, GioiTinh, ngaySinh, NoiSinh, QueQuan, diaChi, DiaChiMa, Mobile, CMND, DanToc, TonGiao, "
-    "QuocTich, "
-    "Doituong, "
-    "tenba, namsinhba, NNBa, tenme, namsinhMe, NNMe, TNPTTH, namTN";
+    "QuocTich, Doituong, tenba, namsinhba, NNBa, tenme, namsinhMe, NNMe, TNPTTH, namTN";
 
 sql::Params personalData(Sample& sample, const Person& person, int birthYear) {
   const Place& home = sample.oneOf(sample.places);

@@ -1,7 +1,6 @@
 #include "data/school/sample.h"
 
 #include <QDate>
-#include <QFile>
 
 namespace school {
 namespace {

@@ -20,8 +20,8 @@ void createEmpty(sql::Connection& connection) {
   upgrade::markAllDone(connection);
   connection.exec("insert into countHit (SoTruyCap) values (0)");
   connection.exec(
-      "insert into udeHosoGV (mahs, Hoten, tenviet, VietTat, account, accountRight) values (?, ?, ?, ?, ?, "
-      "?)",
+      "insert into udeHosoGV (mahs, Hoten, tenviet, VietTat, account, accountRight) "
+      "values (?, ?, ?, ?, ?, ?)",
       {"0000000", "Quản trị hệ thống", NameSortKey("Quản trị hệ thống"), "Quản trị", "ADMIN", "9999"});
   transaction.commit();
 }

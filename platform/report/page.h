@@ -1,5 +1,4 @@
 #pragma once
-#include <QHash>
 #include <QPainterPath>
 
 #include "report/control.h"

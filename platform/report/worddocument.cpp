@@ -4,7 +4,6 @@
 #include <QPainter>
 
 #include "report/edges.h"
-#include "report/growth.h"
 #include "report/textfit.h"
 
 namespace report {

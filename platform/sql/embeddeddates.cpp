@@ -1,7 +1,6 @@
 #include "sql/embeddeddates.h"
 
 #include <QLocale>
-#include <array>
 
 #include "sql/tsql.h"
 

@@ -8,8 +8,6 @@
 namespace sql::tsql {
 namespace {
 
-bool sameName(const QString& a, const QString& b) { return a.compare(b, Qt::CaseInsensitive) == 0; }
-
 [[noreturn]] void refuse(const QString& why) { throw Error(Error::Kind::Failed, why); }
 
 /// Runs a statement and gives its rows as texts, Null as a null string.

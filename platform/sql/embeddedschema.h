@@ -16,6 +16,9 @@ struct sqlite3;
 
 namespace sql::tsql {
 
+/// Letter case never matters in the names of tables and columns.
+inline bool sameName(const QString& a, const QString& b) { return a.compare(b, Qt::CaseInsensitive) == 0; }
+
 struct StoredColumn {
   QString name;
   Type type;

@@ -12,8 +12,6 @@ namespace sql {
 namespace tsql {
 namespace {
 
-bool sameName(const QString& a, const QString& b) { return a.compare(b, Qt::CaseInsensitive) == 0; }
-
 class Translator {
  public:
   Translator(const SourceText& source, Schema& schema) : source_(source), schema_(schema) {}

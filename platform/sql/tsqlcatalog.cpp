@@ -9,21 +9,18 @@ namespace {
 
 constexpr char kObjects[] =
     "SELECT name COLLATE vietnamese AS name, rowid AS id, CASE type WHEN 'table' THEN 'U ' ELSE 'V ' END "
-    "COLLATE vietnamese AS "
-    "xtype, "
-    "CASE type WHEN 'table' THEN 'U ' ELSE 'V ' END COLLATE vietnamese AS type FROM sqlite_schema "
-    "WHERE type IN ('table', 'view') AND name NOT GLOB 'sqlite_*' AND name NOT GLOB '~*'";
+    "COLLATE vietnamese AS xtype, CASE type WHEN 'table' THEN 'U ' ELSE 'V ' END COLLATE vietnamese AS type "
+    "FROM sqlite_schema WHERE type IN ('table', 'view') AND name NOT GLOB 'sqlite_*' AND name NOT GLOB '~*'";
 
 constexpr char kColumns[] =
-    "SELECT c.name COLLATE vietnamese AS name, o.rowid AS id, c.cid + 1 AS colid, 1 - c.\"notnull\" AS "
-    "isnullable "
-    "FROM sqlite_schema AS o JOIN pragma_table_xinfo(o.name) AS c "
+    "SELECT c.name COLLATE vietnamese AS name, o.rowid AS id, c.cid + 1 AS colid, "
+    "1 - c.\"notnull\" AS isnullable FROM sqlite_schema AS o JOIN pragma_table_xinfo(o.name) AS c "
     "WHERE o.type IN ('table', 'view') AND o.name NOT GLOB 'sqlite_*' AND o.name NOT GLOB '~*'";
 
 constexpr char kTablesView[] =
     "SELECT 'dbo' COLLATE vietnamese AS TABLE_SCHEMA, name COLLATE vietnamese AS TABLE_NAME, "
-    "CASE type WHEN 'table' THEN 'BASE TABLE' ELSE 'VIEW' END COLLATE vietnamese AS TABLE_TYPE FROM "
-    "sqlite_schema "
+    "CASE type WHEN 'table' THEN 'BASE TABLE' ELSE 'VIEW' END COLLATE vietnamese AS TABLE_TYPE "
+    "FROM sqlite_schema "
     "WHERE type IN ('table', 'view') AND name NOT GLOB 'sqlite_*' AND name NOT GLOB '~*'";
 
 constexpr char kColumnsView[] =

@@ -4,11 +4,6 @@
 // Queries: SELECT, what it reads from, and its order.
 
 namespace sql::tsql {
-namespace {
-
-bool sameName(const QString& a, const QString& b) { return a.compare(b, Qt::CaseInsensitive) == 0; }
-
-}  // namespace
 
 Writer::Result Writer::query(const Query& query) {
   if (query.with.empty()) return body(query);

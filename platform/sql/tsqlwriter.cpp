@@ -7,8 +7,6 @@
 namespace sql::tsql {
 namespace {
 
-bool sameName(const QString& a, const QString& b) { return a.compare(b, Qt::CaseInsensitive) == 0; }
-
 /// True for every text that begins with `start`; an index on the column answers it.
 QString startsWith(const QString& column, const Written& start) {
   constexpr char32_t last = 0x10FFFF;

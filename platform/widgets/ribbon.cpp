@@ -4,7 +4,6 @@
 #include <QKeyEvent>
 #include <QTabBar>
 
-#include "widgets/icons.h"
 #include "widgets/keytips.h"
 #include "widgets/ribbonpanel.h"
 #include "widgets/style.h"

@@ -8,7 +8,6 @@
 #include "program/catalog/udelistlop.h"
 #include "program/catalog/udelistlophp.h"
 #include "program/common/catalogue.h"
-#include "program/common/mainwindow.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
 

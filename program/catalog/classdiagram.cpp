@@ -6,12 +6,13 @@
 #include <algorithm>
 #include <functional>
 
+#include "program/common/codes.h"
 #include "program/common/database.h"
 
 namespace catalog {
 namespace {
 
-constexpr int kUnitCode = 3, kMajorCode = 5;
+constexpr int kUnitCode = 3;
 
 struct OpenClass {
   QString code, name;

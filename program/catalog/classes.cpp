@@ -2,7 +2,7 @@
 
 #include "program/catalog/classplan.h"
 #include "program/catalog/uses.h"
-#include "program/common/catalogue.h"
+#include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
 #include "program/common/recorddeletion.h"
@@ -20,7 +20,6 @@ sql::Recordset loadClasses(const QString& major) {
 }
 
 QString newClassCode(const QString& major, const QString& year, const QString& letter, int level, int mode) {
-  constexpr int kClassCode = 10;
   const QString code = major + year.right(2) + letter.trimmed().toUpper() +
                        (level ? QString::number(level) : "") + (mode ? QString::number(mode) : "");
   if (code.size() != kClassCode) throw Refusal("Chưa đủ thông tin để xác lập mã lớp");

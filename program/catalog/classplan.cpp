@@ -5,6 +5,7 @@
 
 #include "program/common/catalogue.h"
 #include "program/common/classtexts.h"
+#include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
 #include "program/common/terms.h"
@@ -12,8 +13,6 @@
 
 namespace catalog {
 namespace {
-
-constexpr int kMajorCode = 5;
 
 /// A course unit that a class studies under a training plan of the school.
 struct Planned {

@@ -13,8 +13,8 @@ struct PlanUnit {
   int term = 0;  ///< in the curriculum
   bool hasSubstitutes = false;
   QSet<int> terms;  ///< in which the class studies it, counted from its first
-  QString
-      commonExam;  ///< comma list of the classes that sit one exam in it, this class first; empty when none
+  /// Comma list of the classes that sit one exam in it, this class first; empty when none.
+  QString commonExam;
 };
 
 /// The units of the major's curriculum in its order, with the terms in which the class studies them.

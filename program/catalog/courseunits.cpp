@@ -2,13 +2,12 @@
 
 #include "program/catalog/uses.h"
 #include "program/common/categories.h"
+#include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
 
 namespace catalog {
 namespace {
-
-constexpr int kUnitCode = 7;
 
 constexpr Use kUses[] = {
     {"khung chương trình", "select count(*) from udeNganh_HocPhan where mahp = ?"},
@@ -51,7 +50,7 @@ void saveCourseUnits(sql::Recordset& units, const Lines& lines) {
     if (lines[i] < 0) continue;
     const sql::Row unit = units.row(lines[i]);
     const QString code = unit.text("mahp").trimmed();
-    if (code.size() != kUnitCode)
+    if (code.size() != kCourseUnitCode)
       throw Refusal(QString("Kiểm tra lại mã học phần dòng %1\nMã học phần có đủ 7 ký tự").arg(i + 1));
     const QString before = stored.value(unit["ID"].integer());
     if (code.compare(before, Qt::CaseInsensitive) == 0) continue;

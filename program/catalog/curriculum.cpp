@@ -2,6 +2,7 @@
 
 #include <QSet>
 
+#include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
 #include "program/common/persontables.h"
@@ -9,8 +10,6 @@
 
 namespace catalog {
 namespace {
-
-constexpr int kMajorCode = 5;
 
 /// The table of marks, for a major that has classes of its own; empty for a specialisation.
 QString ownMarkTable(const QString& major) {
@@ -96,8 +95,8 @@ Curriculum loadCurriculum(const QString& major) {
   curriculum.units =
       db().query("select * from udeNganh_HocPhan where manganh = ? order by HocKy, stt, ID", {major});
   curriculum.components = db().query(
-      "select * from udeNganhdiem where manganh = ? order by case when chuyende = 1 then 1 else 0 end, stt, "
-      "ID",
+      "select * from udeNganhdiem where manganh = ? "
+      "order by case when chuyende = 1 then 1 else 0 end, stt, ID",
       {major});
   // Alternatives may come from any faculty.
   curriculum.details = db().query(R"(

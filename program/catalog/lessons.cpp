@@ -1,6 +1,7 @@
 #include "program/catalog/lessons.h"
 
 #include "program/common/categories.h"
+#include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
 #include "program/grades/absences.h"
@@ -9,7 +10,6 @@ namespace catalog {
 namespace {
 
 void refuseWithoutOwner(const LessonPlan& plan) {
-  constexpr int kMajorCode = 5;
   if (plan.owner.size() == kMajorCode)
     refuseWithout("udeNganh", "manganh", plan.owner);
   else
@@ -66,8 +66,8 @@ void replaceLessons(const LessonPlan& target, const LessonPlan& source) {
 
   if (source.unit.isEmpty()) {
     db().exec(
-        "delete from udeHocPhanCT where Malop = ? and mahp in (select mahp from udeHocPhanCT where Malop = "
-        "?)",
+        "delete from udeHocPhanCT where Malop = ? "
+        "and mahp in (select mahp from udeHocPhanCT where Malop = ?)",
         {target.owner, source.owner});
     db().exec(
         QString("insert into udeHocPhanCT (Malop, mahp, MaGV, NgayHoc, %1) select ?, mahp, MaGV, NgayHoc, %1 "

@@ -1,5 +1,6 @@
 #include "program/catalog/majors.h"
 
+#include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
 #include "program/common/recorddeletion.h"
@@ -8,7 +9,7 @@
 namespace catalog {
 namespace {
 
-constexpr int kMajorCode = 5, kSpecialisationCode = 7;
+constexpr int kSpecialisationCode = 7;
 
 QStringList studentsOfMajor(const QString& code) {
   QStringList students;

@@ -8,6 +8,7 @@
 #include "program/common/catalogue.h"
 #include "program/common/categories.h"
 #include "program/common/cliplist.h"
+#include "program/common/codes.h"
 #include "program/common/messages.h"
 #include "program/common/settings.h"
 #include "program/grid/inchung.h"
@@ -40,7 +41,6 @@ const grid::Column kColumns[] = {
 // clang-format on
 
 constexpr char kHideCancelled[] = "nhomAnHuy";
-constexpr int kUnitCode = 7;
 const QColor kArchivedBack(255, 255, 0), kArchivedFore(192, 192, 192);
 
 enum Fee : int { NotPaid = 0, Paid = 1, Any = 2 };
@@ -51,7 +51,7 @@ QString chooseGroup(const QString& group) {
   for (const sql::Row other : catalog::loadGroups({.byUnit = true, .openOnly = true})) {
     const QString code = other.text("malopHP").trimmed();
     if (code == group) continue;
-    (code.left(kUnitCode) == group.left(kUnitCode) ? same : others)
+    (code.left(kCourseUnitCode) == group.left(kCourseUnitCode) ? same : others)
         .append({.text = other.text("tenLop"), .key = code, .more = {other.text("TenHP"), code}});
   }
   auto* groups = new ui::ComboList;
@@ -152,7 +152,9 @@ void Nhom_QuaTrinh::LoadThanhVienNhom(catalog::Gender gender) {
   setChanged(false);
 }
 
-QString Nhom_QuaTrinh::unitText() const { return "Môn học: " + GetHocPhanInfo(Malop_.left(kUnitCode)).name; }
+QString Nhom_QuaTrinh::unitText() const {
+  return "Môn học: " + GetHocPhanInfo(Malop_.left(kCourseUnitCode)).name;
+}
 
 void Nhom_QuaTrinh::showMember(int row, const GroupMember& member) {
   grid_->setText(row, "mahs", member.number);
@@ -272,7 +274,7 @@ void Nhom_QuaTrinh::clipAll() { AddClipList(shown()); }
 void Nhom_QuaTrinh::printExamList() {
   (new InChung({.vKey = "Nhom_QuaTrinh",
                 .VlistMaHs = shown(),
-                .vmaHP = Malop_.left(kUnitCode),
+                .vmaHP = Malop_.left(kCourseUnitCode),
                 .VTruyenTenLop = GetTenLopHP(Malop_),
                 .VThongTinThem = grid_->printInfo()},
                this))

@@ -101,9 +101,7 @@ void Nhom_TK::LoadThamGia() {
     for (const QString& group : report.groups)
       grid_->setText(total, "hoc" + group, QString::number(members[group]));
   }
-  const QString place =
-      node.code.size() == 10 ? "Lớp: " + GetLopHPInfo(node.code) : GetNganhText(node.code.left(5), node.name);
-  grid_->setTitle(place + "  \nMôn học: " + GetHocPhanInfo(unit_).name);
+  grid_->setTitle(classOrMajor(node.code, node.name) + "  \nMôn học: " + GetHocPhanInfo(unit_).name);
   filter();
 }
 

@@ -2,6 +2,7 @@
 
 #include "program/common/audit.h"
 #include "program/common/catalogue.h"
+#include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
 #include "program/common/people.h"
@@ -13,8 +14,6 @@
 
 namespace catalog {
 namespace {
-
-constexpr int kUnitCode = 7;
 
 QString money(double amount) { return sys::formatNumber(amount, "### ### ###").trimmed(); }
 
@@ -39,7 +38,7 @@ QSet<QString> payersOf(const QString& group) {
 
 /// Fills in what the members did in the unit's other groups and what they paid for each.
 void addOtherGroups(const QString& group, QList<GroupMember>& members) {
-  const QString unit = group.left(kUnitCode) + '%';
+  const QString unit = group.left(kCourseUnitCode) + '%';
   QHash<QString, double> paid;  // by student and group
   for (const sql::Row row :
        db().query("select mahs, Khoan, sum(sotien) from udeChiTietHP where Khoan like ? and "
@@ -101,7 +100,7 @@ sql::Recordset loadGroups(const GroupChoice& choice) {
 }
 
 QString newGroupCode(const QString& unit, int year, const QString& serial) {
-  if (unit.size() != kUnitCode || !year) throw Refusal("Chọn năm và học phần của nhóm trước.");
+  if (unit.size() != kCourseUnitCode || !year) throw Refusal("Chọn năm và học phần của nhóm trước.");
   const QString start = unit + QString::number(year).right(2);
   QSet<int> used;
   for (const sql::Row row :
@@ -258,8 +257,8 @@ QStringList moveMembers(const QString& from, const QString& to, const QStringLis
   db().execMany("update udeLopHocPhanCT set malopHP = ?, Huy = 0 where malopHP = ? and mahs = ?",
                 memberships);
   db().execMany(
-      "update udeChiTietHP set Khoan = ?, Ghichu = left(isnull(Ghichu, '') + ?, 250) where mahs = ? and "
-      "Khoan = ?",
+      "update udeChiTietHP set Khoan = ?, Ghichu = left(isnull(Ghichu, '') + ?, 250) "
+      "where mahs = ? and Khoan = ?",
       payments);
   const QString text = "Nhóm củ là: " + oldName + " - sang Nhóm: " + newName + " - Người chuyển: " + gHoTen;
   QList<HistoryLine> history;

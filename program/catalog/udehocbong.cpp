@@ -4,6 +4,7 @@
 #include "program/common/catalogue.h"
 #include "program/common/choices.h"
 #include "program/common/classtexts.h"
+#include "program/common/codes.h"
 #include "program/common/gridhelpers.h"
 #include "program/common/messages.h"
 #include "program/common/people.h"
@@ -50,7 +51,6 @@ const grid::Column kYearColumns[] = {
 const QColor kTermBack(240, 158, 159), kClassBack(255, 224, 192), kExamBack(128, 255, 128),
     kSubstituted(Qt::blue);
 
-constexpr int kMajorCode = 5, kClassCode = 10;
 constexpr int kMostTogether = 18;  // classes that the stored list has room for
 
 QString creditsLabel(const QString& classCode) {
@@ -267,9 +267,7 @@ void udeHocBong::LoadKeHoachNam() {
   yearGrid_->changeColumn("heso", [&](grid::Column& column) { column.caption = creditsLabel(node); });
   const bool isClass = node.size() == kClassCode;
   const QString period = year.key.isEmpty() ? "TOÀN KHÓA" : "Năm học " + year.text;
-  const QString name =
-      isClass ? "Lớp: " + GetLopHPInfo(node) : GetNganhText(node.left(kMajorCode), choice.name);
-  yearGrid_->setTitle(name + "      " + period);
+  yearGrid_->setTitle(classOrMajor(node, choice.name) + "      " + period);
   yearGrid_->setPrintInfo(JoinLayoutValues(node, {}, period));
 
   const auto addHeading = [this](int level, const QColor& back, const QString& text) {

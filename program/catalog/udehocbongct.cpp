@@ -2,7 +2,6 @@
 
 #include "program/catalog/unitlist.h"
 #include "program/common/catalogue.h"
-#include "program/common/categories.h"
 #include "program/common/choices.h"
 #include "program/common/classtexts.h"
 #include "program/common/database.h"
@@ -150,8 +149,8 @@ void udeHocBongCT::showHead(const QString& start, const QString& teaching) {
   const auto hours = [&](const char* column) { return QString::number(unit.first().number(column)); };
   hours_->setText(unit.isEmpty()
                       ? QString()
-                      : QString("%1 lý thuyết: %2;   %1 thực hành: %3;   Số tiết thi (Kiểm tra kết thúc "
-                                "môn): %4")
+                      : QString("%1 lý thuyết: %2;   %1 thực hành: %3;   Số tiết thi "
+                                "(Kiểm tra kết thúc môn): %4")
                             .arg(start, hours("lythuyet"), hours("thuchanh"), hours("tietkiemtra")));
   grid_->setTitle(plan_.unit.isEmpty() ? ownerText_
                                        : "Học phần: " + GetHocPhanInfo(plan_.unit).name + "\n" + ownerText_);

@@ -9,6 +9,7 @@
 #include "program/common/catalogue.h"
 #include "program/common/categories.h"
 #include "program/common/choices.h"
+#include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/gridhelpers.h"
 #include "program/common/messages.h"
@@ -47,17 +48,15 @@ const grid::Column kColumns[] = {
 };
 // clang-format on
 
-bool isApplicants(const QString& code) { return code.startsWith('2'); }
-
 /// Columns that the window leaves out are neither shown nor saved.
 QList<grid::Column> columnsFor(const QString& code) {
   QList<grid::Column> columns(std::begin(kColumns), std::end(kColumns));
-  if (isApplicants(code)) {
+  if (isApplicant(code)) {
     columns[1].caption = "Mã khoá";
     columns[2].caption = "Tên khoá";
   }
   columns.removeIf([&](const grid::Column& column) {
-    return (column.key == "NhomSoGB" && !isApplicants(code)) ||
+    return (column.key == "NhomSoGB" && !isApplicant(code)) ||
            (column.key == "lock" && !(options().savedulieuloc && gIsAdmin));
   });
   return columns;

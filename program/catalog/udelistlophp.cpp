@@ -4,7 +4,6 @@
 #include <QToolButton>
 
 #include "program/catalog/studygroups.h"
-#include "program/common/catalogue.h"
 #include "program/common/categories.h"
 #include "program/common/choices.h"
 #include "program/common/database.h"

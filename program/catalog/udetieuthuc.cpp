@@ -6,6 +6,7 @@
 #include <QTimer>
 #include <QVBoxLayout>
 
+#include "program/catalog/dictionary.h"
 #include "program/common/categories.h"
 #include "program/common/messages.h"
 #include "widgets/dialogs.h"

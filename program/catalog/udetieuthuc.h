@@ -1,5 +1,4 @@
 #pragma once
-#include "program/catalog/dictionary.h"
 #include "program/grid/listwindow.h"
 
 class QLabel;

@@ -4,6 +4,7 @@
 
 #include "program/common/catalogue.h"
 #include "program/common/classtexts.h"
+#include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/regulation.h"
 #include "program/common/session.h"
@@ -11,8 +12,6 @@
 #include "program/common/visibility.h"
 
 namespace {
-
-constexpr int kMajorCode = 5;
 
 enum ItemNumber : int { Summary = 0, General = 1, Other = 2 };
 

@@ -79,8 +79,7 @@ QString GetTenNganhE(const QString& code) { return majorOf(code).nameE; }
 int GetSoHocKyNganh(const QString& code) { return majorOf(code).terms; }
 
 CourseUnit GetHocPhanInfo(const QString& code, const QString& student) {
-  constexpr int kUnitCode = 7;
-  if (code.size() >= kUnitCode) return courseUnits()[code];
+  if (code.size() >= kCourseUnitCode) return courseUnits()[code];
   return {.code = code, .name = student.size() > 5 ? GetTenDiem(student.left(5), code) : QString()};
 }
 

@@ -48,7 +48,7 @@ void ChildWindow::DoToolBar(const QString& key) {
   try {
     (*action)();
   } catch (const std::exception& failure) {
-    ShowError(failure, metaObject()->className() + QString(")-dootoolbar"));
+    ShowError(failure, metaObject()->className() + QString("-dootoolbar"));
   }
 }
 
@@ -123,7 +123,7 @@ bool ChildWindow::event(QEvent* event) {
     try {
       for (grid::Grid* grid : std::as_const(grids_)) applyChoices(*grid);
     } catch (const std::exception& failure) {
-      ShowError(failure, metaObject()->className() + QString(")-columns"));
+      ShowError(failure, metaObject()->className() + QString("-columns"));
     }
   }
   return QWidget::event(event);
@@ -176,7 +176,7 @@ void ChildWindow::closeEvent(QCloseEvent* event) {
       }
     } catch (const std::exception& failure) {
       changed_ = true;
-      ShowError(failure, metaObject()->className() + QString(")-save"));
+      ShowError(failure, metaObject()->className() + QString("-save"));
       return event->ignore();
     }
   }

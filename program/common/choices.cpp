@@ -3,7 +3,6 @@
 #include "program/common/catalogue.h"
 #include "program/common/categories.h"
 #include "program/common/database.h"
-#include "program/common/texts.h"
 #include "system/numberformat.h"
 
 ui::ComboItem allItem(const QString& key) { return {.text = "Tất cả", .key = key, .level = -1}; }

@@ -2,6 +2,7 @@
 
 #include "program/common/catalogue.h"
 #include "program/common/categories.h"
+#include "program/common/codes.h"
 #include "program/common/regulation.h"
 #include "program/common/terms.h"
 
@@ -62,7 +63,7 @@ QString GetTenHeDTE(const QString& code) {
 }
 
 QString GetMoTaLop(const QString& code) {
-  if (code.size() > 12) return {};
+  if (code.size() > kStudentCode) return {};
   const QString text = openMajor(code, majorLabel(code));
   if (LevelDigit(code) >= 3) return text + durationText(code);
   const QString level = levelName(code);
@@ -71,7 +72,7 @@ QString GetMoTaLop(const QString& code) {
 }
 
 QString GetMoTaLopQD09(const QString& code) {
-  if (code.size() > 12) return {};
+  if (code.size() > kStudentCode) return {};
   const RegulationLabels labels = GetNhanDonViHocTrinh(regulationOf(code));
   const QString text = openMajor(code, ModeDigit(code) == 3 ? ' ' + labels.major + ": " : majorLabel(code));
   if (LevelDigit(code) > 3) return text + durationText(code);
@@ -80,12 +81,16 @@ QString GetMoTaLopQD09(const QString& code) {
 }
 
 QString GetNganhText(const QString& code, const QString& otherwise) {
-  if (code.size() == 5) return "Ngành/Nghề: " + GetTenNganh(code);
-  if (code.size() != 10) return otherwise;
-  const bool isApplicants = code.startsWith('2');
-  return (isApplicants ? QString() : QString("Lớp: ")) + GetLopHPInfo(code) +
+  if (code.size() == kMajorCode) return "Ngành/Nghề: " + GetTenNganh(code);
+  if (code.size() != kClassCode) return otherwise;
+  return (isApplicant(code) ? QString() : QString("Lớp: ")) + GetLopHPInfo(code) +
          openMajor(code, majorLabel(code)) + "\nCấp đào tạo: " + GetTenCapDT(code) +
          " - Hình thức: " + GetTenHeDT(code);
+}
+
+QString classOrMajor(const QString& code, const QString& otherwise) {
+  if (code.size() == kClassCode) return "Lớp: " + GetLopHPInfo(code);
+  return GetNganhText(code.left(kMajorCode), otherwise);
 }
 
 QString GetNamHocFromMaLop(const QString& code, int term) {

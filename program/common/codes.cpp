@@ -4,13 +4,13 @@ CodeKind kindOf(const QString& code) {
   constexpr int kPaddedGroup = 13;
   if (code.size() == kPaddedGroup) return CodeKind::Group;
   switch (code.trimmed().size()) {
-    case 5:
+    case kMajorCode:
       return CodeKind::Major;
-    case 10:
+    case kClassCode:
       return CodeKind::Class;
     case 11:
       return CodeKind::Group;
-    case 12:
+    case kStudentCode:
       return CodeKind::Student;
     default:
       return CodeKind::Other;

@@ -1,6 +1,13 @@
 #pragma once
 #include <QString>
 
+// A student's code begins with the code of the class, and that one with the code of the major.
+inline constexpr int kMajorCode = 5, kClassCode = 10, kStudentCode = 12;
+inline constexpr int kCourseUnitCode = 7;
+
+/// Applicants, their groups, and the majors and units of the admissions have codes of their own.
+inline bool isApplicant(const QString& code) { return code.startsWith('2'); }
+
 /// What a code stands for where lists, plans, exams and payments take several kinds.
 enum class CodeKind : quint8 { Other, Major, Class, Student, Group };
 

@@ -2,6 +2,7 @@
 
 #include "program/common/cachedtable.h"
 #include "program/common/categories.h"
+#include "program/common/codes.h"
 #include "program/common/regulation.h"
 #include "program/common/settings.h"
 
@@ -41,8 +42,8 @@ struct Line {
 QList<Line> linesOf(const QString& student) {
   static CachedStudents<QList<Line>> table(
       "udeChiTietHP",
-      "select mahs, HocKy, Khoan, sotien, miengiam, DinhMuc, Thu from udeChiTietHP where mahs like ? order "
-      "by ID",
+      "select mahs, HocKy, Khoan, sotien, miengiam, DinhMuc, Thu from udeChiTietHP "
+      "where mahs like ? order by ID",
       [](QList<Line>& lines, const sql::Row& row) {
         lines.append({row.integer("HocKy"), row.text("Khoan").trimmed(), row.number("sotien"),
                       row.number("miengiam"), row.number("DinhMuc"), row.flag("Thu")});
@@ -103,12 +104,12 @@ QString classificationOf(const QString& student, int term) {
   return table[student].value(term);
 }
 
-bool isStudent(const QString& code) { return code.size() == 12; }
+bool isStudent(const QString& code) { return code.size() == kStudentCode; }
 
 }  // namespace
 
 double GetHocPhi(const QString& code, int term, QString* note) {
-  if (code.size() == 10) {
+  if (code.size() == kClassCode) {
     for (const FeeLevel& level : levelsOf(code))
       if (level.term == 1 && level.kind == kTuition) return level.amount;
     return 0;

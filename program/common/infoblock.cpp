@@ -4,12 +4,11 @@
 
 #include "program/common/catalogue.h"
 #include "program/common/classtexts.h"
+#include "program/common/codes.h"
 #include "program/common/people.h"
 #include "program/common/regulation.h"
 
 namespace {
-
-constexpr int kMajorCode = 5, kUnitCode = 7, kClassCode = 10, kStudentCode = 12;
 
 /// The ten places of the block before it is put together; which of them are filled depends on what is known.
 using Places = std::array<InfoPair, 10>;
@@ -60,7 +59,7 @@ Places studyGroup(const InfoSubject& about) {
   Places p;
   const RegulationLabels labels = GetNhanDonViHocTrinh(regulationOf(about.code));
   if (about.code.size() == kClassCode) {
-    const CourseUnit unit = GetHocPhanInfo(about.unit.left(kUnitCode));
+    const CourseUnit unit = GetHocPhanInfo(about.unit.left(kCourseUnitCode));
     p[0] = {labels.major + ":", GetTenNganh(about.code)};
     p[1] = {"Lớp phụ đạo (Nhóm): ", GetTenLopHP(about.unit) + "(" + about.unit + ")"};
     p[2] = {labels.unit + ":", unit.name};
@@ -111,7 +110,7 @@ Places placesOf(const InfoSubject& about) {
 }  // namespace
 
 QList<InfoPair> InPhieuCaNhan(const InfoSubject& about) {
-  if (about.code.isEmpty() && about.unit.size() == kUnitCode) return {};
+  if (about.code.isEmpty() && about.unit.size() == kCourseUnitCode) return {};
   const Places p = placesOf(about);
   QList<InfoPair> block;
   if (!p[2].value.isEmpty()) block << p[2] << p[3];

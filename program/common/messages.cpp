@@ -21,7 +21,7 @@ void ShowErrorMsg(const QString& text) {
 
 void ShowError(const std::exception& failure, const QString& tag) {
   const QString text = QString::fromUtf8(failure.what());
-  ShowErrorMsg(dynamic_cast<const Refusal*>(&failure) ? text : text + " -" + tag);
+  ShowErrorMsg(dynamic_cast<const Refusal*>(&failure) ? text : text + " - " + tag);
 }
 
 bool AskYesNo(const QString& question) {

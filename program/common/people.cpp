@@ -5,6 +5,7 @@
 #include "program/common/cachedtable.h"
 #include "program/common/catalogue.h"
 #include "program/common/categories.h"
+#include "program/common/codes.h"
 #include "program/common/picturefile.h"
 #include "program/common/texts.h"
 
@@ -76,9 +77,8 @@ int CountSVLop(const QString& classCode) {
 QString GetCongTyThucTap(const QString& student) {
   static CachedStudents<QString> companies(
       "udeThucTap",
-      "select t.mahs, d.TenDT from udeThucTap t inner join UdeDoiTac d on t.Congty = d.MaDT where t.mahs "
-      "like ? "
-      "order by t.lan",
+      "select t.mahs, d.TenDT from udeThucTap t inner join UdeDoiTac d on t.Congty = d.MaDT "
+      "where t.mahs like ? order by t.lan",
       [](QString& latest, const sql::Row& row) { latest = row.text("TenDT"); });
   return companies[student];
 }
@@ -99,12 +99,12 @@ QString GetSoVaoSoVanBang(const QString& student) {
 QString GetHinhPath(const QString& code, const QString& folder) {
   if (folder.isEmpty()) return {};
   const QDir photos(folder);
-  constexpr int kStudentCode = 12;
   if (code.size() != kStudentCode) return TimFileAnh(photos.filePath(code));
-  const QString number = code.startsWith('2') ? QString() : StripAccents(GetMaSV(code));
+  const QString number = isApplicant(code) ? QString() : StripAccents(GetMaSV(code));
   const QString file = number.isEmpty() ? GetHoSoSV(code).fileNumber : number;
   if (file.isEmpty()) return {};
-  for (const QString& place : {QString(), GetLopHPInfo(code.left(10)) + '/', code.left(10) + '/'})
+  for (const QString& place :
+       {QString(), GetLopHPInfo(code.left(kClassCode)) + '/', code.left(kClassCode) + '/'})
     if (const QString found = TimFileAnh(photos.filePath(place + file)); !found.isEmpty()) return found;
   return {};
 }

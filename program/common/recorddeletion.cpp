@@ -69,7 +69,7 @@ QStringList DeleteHoSoSV(const QStringList& students) {
 }
 
 void DeleteSVChildren(const QString& student, const QString& courseUnit) {
-  if (kindOf(student) != CodeKind::Student || courseUnit.trimmed().size() != 7) return;
+  if (kindOf(student) != CodeKind::Student || courseUnit.trimmed().size() != kCourseUnitCode) return;
   QStringList tables{"udeDiemdanh", "udeHocLai", "udeMienThi"};
   if (const QString marks = markTable(student); !marks.isEmpty()) tables += marks;
   sql::Transaction transaction(db());

@@ -4,6 +4,7 @@
 
 #include "program/common/audit.h"
 #include "program/common/catalogue.h"
+#include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/markcopies.h"
 #include "program/common/newcodes.h"
@@ -15,8 +16,7 @@ namespace {
 
 using Moves = QList<CodeChange>;
 
-bool isApplicant(const QString& code) { return code.startsWith('2'); }
-bool sameMajor(const CodeChange& move) { return move.from.left(5) == move.to.left(5); }
+bool sameMajor(const CodeChange& move) { return move.from.left(kMajorCode) == move.to.left(kMajorCode); }
 
 /// Parameters of "... set mahs = ? where mahs = ?".
 QList<sql::Params> renames(const Moves& moves) {

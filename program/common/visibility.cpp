@@ -67,7 +67,6 @@ const Teaching& teaching() {
 }
 
 bool teaches(const QString& code) {
-  constexpr int kClassCode = 10;
   const QString key = lookupKey(code);
   if (key.size() >= kClassCode)
     return teaching().classes.contains(key.left(kClassCode)) || teaching().students.contains(key);
@@ -92,7 +91,7 @@ struct FieldEditors {
 bool maySee(const QString& code) {
   const Reach reach = ::reach();
   if (reach.everything) return true;
-  if (code.startsWith('2') && reach.applicants()) return true;
+  if (isApplicant(code) && reach.applicants()) return true;
   if (std::ranges::any_of(reach.units, [&](const QString& unit) { return code.startsWith(unit); }))
     return true;
   if (!reach.cohorts.isEmpty() && (code.size() < 7 || reach.cohorts.contains(code.mid(5, 2)))) return true;

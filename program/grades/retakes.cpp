@@ -107,9 +107,8 @@ QString KhoiPhucDiemLan1(const QStringList& students, const QString& unit) {
 
 QString XoaDiemThiLai0(const QString& classCode, const QString& unit) {
   QString condition =
-      " where diem = 0 and maheso in (select f.MaDiem from udeCongThuc f inner join udeTieuthuc c on c.ma = "
-      "f.MaDiem "
-      "where len(f.CongThuc) > 0 and c.trongso in (2, 3))";
+      " where diem = 0 and maheso in (select f.MaDiem from udeCongThuc f "
+      "inner join udeTieuthuc c on c.ma = f.MaDiem where len(f.CongThuc) > 0 and c.trongso in (2, 3))";
   sql::Params values;
   if (!classCode.isEmpty()) {
     condition += " and left(mahs, ?) = ?";

@@ -1,5 +1,3 @@
-#include <QSet>
-
 #include "office/workbook.h"
 #include "program/grid/gridactions.h"
 #include "program/grid/gridfiles.h"

@@ -286,6 +286,6 @@ void DoGridMenu(const QString& key) {
   try {
     item->run(*chosen.grid);
   } catch (const std::exception& failure) {
-    ShowError(failure, key + ")-DoGridMenu");
+    ShowError(failure, key + "-DoGridMenu");
   }
 }

@@ -99,6 +99,6 @@ void InChung::print(bool preview) {
       ShowInfoMsg(printout.remarks.join('\n'));
     }
   } catch (const std::exception& failure) {
-    ShowError(failure, "InChung)-print");
+    ShowError(failure, "InChung-print");
   }
 }

@@ -10,7 +10,6 @@
 #include "program/common/messages.h"
 #include "program/grid/gridactions.h"
 #include "program/grid/showreport.h"
-#include "system/numberformat.h"
 #include "widgets/combolist.h"
 
 using grid::Cell;
@@ -125,6 +124,6 @@ void Sheet_TK::print() {
     ShowReport(source_, {.rptHeaderCenter = source_.title(), .picture = chart_});
     accept();
   } catch (const std::exception& failure) {
-    ShowError(failure, "Sheet_TK)-print");
+    ShowError(failure, "Sheet_TK-print");
   }
 }

@@ -133,7 +133,7 @@ void tmClipImport::runTool(const ui::Tool& tool) {
     if (key == "remove") removeRow();
     if (key == "clear") clearCells();
   } catch (const std::exception& failure) {
-    ShowError(failure, "tmClipImport)-" + key);
+    ShowError(failure, "tmClipImport-" + key);
   }
 }
 
@@ -292,9 +292,8 @@ void tmClipImport::update() {
   const ColumnChoice columns = choices();
   if (columns.join("").isEmpty()) return ShowInfoMsg("Chưa xác định các cột để cập nhật dữ liệu - (Dòng 1)");
   keepChoices();
-  if (!AskYesNo(
-          "Chắc chắn cập nhật dữ liệu ở đây vào bảng dữ liệu đã chọn từ vị trí dòng hiện thời trong bảng "
-          "đó?"))
+  if (!AskYesNo("Chắc chắn cập nhật dữ liệu ở đây vào bảng dữ liệu đã chọn từ vị trí "
+                "dòng hiện thời trong bảng đó?"))
     return;
 
   const ImportResult result = byCode_->isChecked()

@@ -5,7 +5,6 @@
 
 #include "program/common/catalogue.h"
 #include "program/common/commands.h"
-#include "program/common/gridhelpers.h"
 #include "program/common/mainwindow.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
@@ -65,7 +64,7 @@ void udeClipboard::show(Records kind) {
   try {
     load();
   } catch (const std::exception& failure) {
-    ShowError(failure, "udeClipboard)-load");
+    ShowError(failure, "udeClipboard-load");
   }
 }
 

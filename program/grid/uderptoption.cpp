@@ -250,7 +250,7 @@ void udeRptOption::accept() {
     SetConfig(kGivenName, QString::number(report::millimetres(givenName_)), {}, Scope::User);
     SetConfig(kInfoScale, QString::number(infoScale_), {}, Scope::User);
   } catch (const std::exception& failure) {
-    return ShowError(failure, "udeRptOption)-save");
+    return ShowError(failure, "udeRptOption-save");
   }
   QDialog::accept();
 }

@@ -20,7 +20,7 @@ class Application : public QApplication {
   bool notify(QObject* receiver, QEvent* event) override try {
     return QApplication::notify(receiver, event);
   } catch (const std::exception& failure) {
-    ShowError(failure, ")-Velmoran");
+    ShowError(failure, "Velmoran");
     return true;
   }
 };

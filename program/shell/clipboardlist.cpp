@@ -1,6 +1,7 @@
 #include "program/shell/clipboardlist.h"
 
 #include "program/common/catalogue.h"
+#include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/mainwindow.h"
 #include "program/common/names.h"
@@ -15,12 +16,11 @@ QString fileNumber(int number) { return number ? QString::number(number).rightJu
 
 ClipRecord recordOf(const sql::Row& row) {
   const QString code = row.text("mahs").trimmed();
-  const bool isApplicant = code.startsWith('2');
   return {.code = code,
           .className = GetThongTinLop(code).name,
           .name = row.text("HoTen"),
           .birthDate = row.text("ngaySinh"),
-          .number = isApplicant ? fileNumber(row.integer("sohs")) : row.text("masv"),
+          .number = isApplicant(code) ? fileNumber(row.integer("sohs")) : row.text("masv"),
           .archived = row.flag("luu")};
 }
 
@@ -76,11 +76,6 @@ QString nothingFound() {
       !gListChoice.recordKinds.isEmpty() || !gListChoice.cohorts.isEmpty() || !gListChoice.classes.isEmpty();
   return QString("Không tìm thấy hồ sơ phù hợp.") +
          (filtered ? "\nChỉ tìm trong loại hồ sơ và khoá đang chọn ở cây bên trái." : "");
-}
-
-void addToClipboard(const QStringList& codes) {
-  gClipSV += codes;
-  gClipSV.removeDuplicates();
 }
 
 void sortClipboard() {

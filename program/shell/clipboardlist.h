@@ -30,8 +30,6 @@ QStringList findRecords(const QString& field, const QString& text);
 /// For who found nothing; names the filters where they may be the reason.
 QString nothingFound();
 
-/// Puts the codes into the clipboard that are not there yet.
-void addToClipboard(const QStringList& codes);
 /// By name, as class lists are ordered.
 void sortClipboard();
 

@@ -2,11 +2,11 @@
 
 #include <QDialog>
 #include <QKeyEvent>
-#include <QPointer>
 #include <QScreen>
 
 #include "program/common/audit.h"
 #include "program/common/childwindow.h"
+#include "program/common/codes.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
 #include "program/shell/access.h"
@@ -47,7 +47,7 @@ QString missingChoice(const Command& command, const TreeChoice& choice) {
     case Needs::ClassOrMajor:
       return isClass || isMajor ? QString() : "Chọn một lớp hoặc một ngành trong cây trước.";
     case Needs::ApplicantGroup:
-      return isClass && choice.code.startsWith('2') ? QString() : "Chọn một nhóm tuyển sinh trong cây trước.";
+      return isClass && isApplicant(choice.code) ? QString() : "Chọn một nhóm tuyển sinh trong cây trước.";
     case Needs::StudyGroup:
       return choice.kind == "nh" ? QString() : "Chọn một nhóm học phần trước.";
   }
@@ -68,7 +68,7 @@ void Dispatcher::run(const QString& key, const TreeChoice& choice) {
   try {
     command->action ? command->action(choice) : open(*command, choice);
   } catch (const std::exception& failure) {
-    ShowError(failure, key + ")-RunCommand");
+    ShowError(failure, key + "-RunCommand");
   }
 }
 

@@ -36,7 +36,7 @@ frmthongbao::frmthongbao()
       try {
         (this->*run)();
       } catch (const std::exception& failure) {
-        ShowError(failure, ")-frmthongbao");
+        ShowError(failure, "frmthongbao");
       }
     });
   };

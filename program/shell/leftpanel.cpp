@@ -8,6 +8,7 @@
 #include "program/common/cachedtable.h"
 #include "program/common/categories.h"
 #include "program/common/choices.h"
+#include "program/common/codes.h"
 #include "program/common/gridhelpers.h"
 #include "program/common/gridmenu.h"
 #include "program/common/mainwindow.h"
@@ -206,9 +207,9 @@ void LeftPanel::announceChoice() {
 }
 
 void LeftPanel::FindTreeNode(const QString& code) {
-  constexpr int kClassCode = 10, kStaffCode = 7;
+  constexpr int kStaffCode = 7;
   if (code.isEmpty()) throw Refusal("Phải chọn sinh viên cần dò lớp");
-  const What what = code.startsWith('2') ? What::ApplicantGroups : What::Classes;
+  const What what = isApplicant(code) ? What::ApplicantGroups : What::Classes;
   const auto& model = models_[int(what)];
   const QString key = code.size() >= kClassCode   ? "lo" + code.left(kClassCode)
                       : code.size() == kStaffCode ? "ko" + code.left(3)
@@ -277,7 +278,7 @@ void LeftPanel::refresh() {
     LoadLookupCaches();
     UpdateTree();
   } catch (const std::exception& failure) {
-    ShowError(failure, ")-UpdateTree");
+    ShowError(failure, "UpdateTree");
   }
 }
 
@@ -304,7 +305,7 @@ void LeftPanel::LoadTreeNhom() try {
     GridNhom_->setText(row, "Magv", group.teacher);
   }
 } catch (const std::exception& failure) {
-  ShowError(failure, ")-LoadTreeNhom");
+  ShowError(failure, "LoadTreeNhom");
 }
 
 /// Nothing on the line of a year.

@@ -84,8 +84,7 @@ constexpr char kUnit[] = "ql_tcdt ql_khung ql_hocphan ql_canbo ql_gd ql_tiendo q
 constexpr char kMajor[] = "ql_nganh ql_loplist ql_baigiang ql_gd ql_ndiem ql_tl ql_tot tn_ds";
 constexpr char kClass[] =
     "ql_sv ql_song ql_kh ql_baigiang ql_dd ql_rl ql_thrl rl_tonghop ql_dk ql_cam ql_tl ql_ndiem ql_bdiem "
-    "ql_bdiemHL "
-    "ql_nam ql_chitiet ql_chitietmax ql_in";
+    "ql_bdiemHL ql_nam ql_chitiet ql_chitietmax ql_in";
 
 const Popup kOrganisationPopups[] = {
     {"ro ko bm", kUnit}, {"ks", "ql_khung"}, {"hp", "ql_hocphan"}, {"ng cn no", kMajor}, {"lo", kClass}};

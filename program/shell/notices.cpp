@@ -1,6 +1,7 @@
 #include "program/shell/notices.h"
 
 #include "program/common/audit.h"
+#include "program/common/dates.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
 
@@ -10,6 +11,14 @@ Notice readNotice() {
   return {.text = GetConfig("mailthongbao"),
           .update = GetConfig("thongbaopathupdate"),
           .sent = GetConfig("daguithongbao")};
+}
+
+bool CheckThongBao() {
+  const Notice notice = readNotice();
+  const QDateTime sent = DateFromText(notice.sent);
+  if (!sent.isValid() || notice.text.isEmpty()) return false;
+  const QDateTime seen = DateFromText(GetConfig("daxemthongbao" + gMaHs));
+  return !seen.isValid() || seen < sent;
 }
 
 void sendNotice(const QString& text, const QString& update) {

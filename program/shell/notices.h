@@ -1,8 +1,7 @@
 #pragma once
 #include <QString>
 
-// Notices from the administrator to everybody; `CheckThongBao` (program/common/notice.h) tells whether one
-// waits.
+// Notices from the administrator to everybody.
 
 namespace shell {
 
@@ -12,6 +11,8 @@ struct Notice {
   QString sent;    ///< when; tells one notice from the next
 };
 Notice readNotice();
+/// Whether one was sent that the current user hasn't read.
+bool CheckThongBao();
 void sendNotice(const QString& text, const QString& update);
 /// The current user has read this notice; one that was sent meanwhile still waits.
 void acknowledge(const Notice& notice);

@@ -10,9 +10,9 @@
 #include <QToolButton>
 
 #include "grid/grid.h"
+#include "program/common/codes.h"
 #include "program/common/commands.h"
 #include "program/common/database.h"
-#include "program/common/dates.h"
 #include "program/common/gridhelpers.h"
 #include "program/common/gridmenu.h"
 #include "program/common/mainwindow.h"
@@ -133,7 +133,7 @@ QWidget* OnlinePanel::buildFilters() {
       try {
         (this->*run)();
       } catch (const std::exception& failure) {
-        ShowError(failure, ")-tsOnline");
+        ShowError(failure, "tsOnline");
       }
     });
     return button;
@@ -255,7 +255,7 @@ void OnlinePanel::refresh() try {
   startClock();
 } catch (const std::exception& failure) {
   clock_.stop();  // or the same box would come again and again
-  ShowError(failure, ")-tsOnline");
+  ShowError(failure, "tsOnline");
 }
 
 QList<qint64> OnlinePanel::selectedIds() const {
@@ -267,7 +267,7 @@ QList<qint64> OnlinePanel::selectedIds() const {
 void OnlinePanel::takeOver() {
   if (!allows(rights_, Right::Edit)) return ShowNoRightMsg();
   const TreeChoice group = currentChoice();
-  if (group.kind != "lo" || !group.code.startsWith('2'))
+  if (group.kind != "lo" || !isApplicant(group.code))
     return ShowInfoMsg("Chọn một nhóm tuyển sinh trong cây trước.");
   ChuyenHoSoWeb(selectedIds(), group.code);
   refresh();
@@ -289,7 +289,7 @@ void OnlinePanel::saveCells() try {
                 {GridTSonline_->rowId(row)}, GridTSonline_->text(row, column));
   transaction.commit();
 } catch (const std::exception& failure) {
-  ShowError(failure, ")-tsOnline");
+  ShowError(failure, "tsOnline");
   refresh();
 }
 

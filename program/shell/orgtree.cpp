@@ -1,5 +1,6 @@
 #include "program/shell/orgtree.h"
 
+#include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/visibility.h"
 
@@ -45,9 +46,8 @@ void OrganisationTree::add(const QString& parentKey, ui::Node node) {
   children_[parentKey].append(std::move(node));
 }
 
-/// Applicants' units, majors and groups have codes of their own that begin with "2".
 bool OrganisationTree::belongsHere(const QString& code) const {
-  return code.startsWith('2') == (what_ == What::ApplicantGroups);
+  return isApplicant(code) == (what_ == What::ApplicantGroups);
 }
 
 void OrganisationTree::readUnits() {

@@ -10,6 +10,7 @@
 #include <QVBoxLayout>
 
 #include "grid/grid.h"
+#include "program/common/cliplist.h"
 #include "program/common/commands.h"
 #include "program/common/gridhelpers.h"
 #include "program/common/gridmenu.h"
@@ -179,7 +180,7 @@ void RightPanel::fillPage(int page) try {
   if (page == 1) fill(*TreeTK_, shell::recordSummary());
   if (page == 2) fill(*TreeUser_, shell::userSummary());
 } catch (const std::exception& failure) {
-  ShowError(failure, ")-RightPanel");
+  ShowError(failure, "RightPanel");
 }
 
 void RightPanel::readOwn() {
@@ -200,7 +201,7 @@ bool RightPanel::eventFilter(QObject* watched, QEvent* event) {
   if (watched == TreeTT_ && event->type() == QEvent::FocusOut) try {
       saveNotes();
     } catch (const std::exception& failure) {
-      ShowError(failure, ")-nhacviec");
+      ShowError(failure, "nhacviec");
     }
   return QWidget::eventFilter(watched, event);
 }
@@ -229,7 +230,7 @@ void RightPanel::LoadClip() try {
   for (const QString& code : clip.missing) gClipSV.removeOne(code);
   ShowErrorMsg("Không có mã sinh viên: " + clip.missing.join(", "));
 } catch (const std::exception& failure) {
-  ShowError(failure, ")-LoadClip");
+  ShowError(failure, "LoadClip");
 }
 
 void RightPanel::drop(const QList<int>& rows) {
@@ -245,8 +246,7 @@ void RightPanel::search() try {
   const QStringList found = shell::findRecords(cboFind_->currentKey(), text);
   if (found.isEmpty()) return ShowInfoMsg(shell::nothingFound());
   if (replace_->isChecked()) gClipSV.clear();
-  shell::addToClipboard(found);
-  LoadClip();
+  AddClipList(found);
 } catch (const std::exception& failure) {
-  ShowError(failure, ")-btntim");
+  ShowError(failure, "btntim");
 }

@@ -52,8 +52,8 @@ void copyRights(const QString& from, const QString& to) {
       "insert into udeRights (mahs, menukey, quyen) select ?, menukey, quyen from udeRights where mahs = ?",
       {to, from});
   db().exec(
-      "update udeHosoGV set accountRight = (select accountRight from udeHosoGV where mahs = ?) where mahs = "
-      "?",
+      "update udeHosoGV set accountRight = (select accountRight from udeHosoGV where mahs = ?) "
+      "where mahs = ?",
       {from, to});
   transaction.commit();
 }

@@ -3,6 +3,7 @@
 #include <QHBoxLayout>
 #include <QLineEdit>
 
+#include "program/common/cliplist.h"
 #include "program/common/mainwindow.h"
 #include "program/common/messages.h"
 #include "program/shell/clipboardlist.h"
@@ -85,6 +86,5 @@ void udeFind::showInTree() { FindTreeNode(grid_->rowKey(grid_->currentRow())); }
 void udeFind::toClipboard() {
   QStringList codes;
   for (const int row : grid_->selectedRows()) codes += grid_->rowKey(row);
-  shell::addToClipboard(codes);
-  LoadClip();
+  AddClipList(codes);
 }

@@ -13,7 +13,6 @@
 #include "program/common/database.h"
 #include "program/common/mainwindow.h"
 #include "program/common/messages.h"
-#include "program/common/notice.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
 #include "program/shell/appearance.h"
@@ -31,7 +30,7 @@ namespace {
 
 udeMain* current = nullptr;
 
-/// The settings file measures windows in twentieths of a point, as it always did.
+/// To a pixel: the settings file measures windows in twentieths of a point.
 constexpr int kTwips = 15;
 constexpr int kRegistrationsWidth = 430;
 
@@ -166,7 +165,7 @@ void udeMain::begin() {
                          left_, {}, 15'000);
     if (const QString advice = shell::noteVersion(); !advice.isEmpty()) ShowInfoMsg(advice);
   } catch (const std::exception& failure) {
-    ShowError(failure, ")-SetupMainWindow");
+    ShowError(failure, "SetupMainWindow");
   }
   if (gIsAdmin) return;  // who writes the notices needs not be told of them
   notices_.start();
@@ -203,7 +202,7 @@ void udeMain::startCounters() {
 }
 
 void udeMain::showNotice() {
-  if (findChild<frmthongbao*>() || !CheckThongBao()) return;
+  if (findChild<frmthongbao*>() || !shell::CheckThongBao()) return;
   if (shell::readNotice().sent != frmthongbao::gThongBaoDaXem) runCommand("thongbao", {});
 }
 
@@ -316,7 +315,7 @@ void udeMain::closeEvent(QCloseEvent* event) {
   try {
     backUpOnExit();
   } catch (const std::exception& failure) {
-    ShowError(failure, ")-BackupDatabase");
+    ShowError(failure, "BackupDatabase");
   }
   quietly("layout", [this] { saveLayout(); });
   shell::closeSession();

@@ -54,7 +54,7 @@ udeOption::udeOption(QWidget* parent)
       this->save();
       accept();
     } catch (const std::exception& failure) {
-      ShowError(failure, "Luu - ");
+      ShowError(failure, "Luu");
     }
   });
   connect(close, &QPushButton::clicked, this, &QDialog::reject);
@@ -235,5 +235,5 @@ void udeOption::showMarks() try {
   shell::showAllMarksOnWeb();
   ShowInfoMsg("Đã cho xem tất cả điểm trên web.");
 } catch (const std::exception& failure) {
-  ShowError(failure, ")-viewWeb");
+  ShowError(failure, "viewWeb");
 }

@@ -7,6 +7,7 @@
 #include "program/common/audit.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
+#include "program/upgrade/timetableremoval.h"
 
 namespace {
 

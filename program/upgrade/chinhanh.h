@@ -1,7 +1,6 @@
 #pragma once
 #include "program/common/childwindow.h"
 #include "program/common/commands.h"
-#include "program/upgrade/timetableremoval.h"
 
 class QCheckBox;
 

@@ -17,7 +17,7 @@ void makeMarkTables(const TreeChoice&) {
     upgrade::TaoBangdiem(db(), iniFile().read("Option", "dvcode").left(1));
     ShowInfoMsg("Đã tạo xong bảng điểm của các ngành.");
   } catch (const std::exception& failure) {
-    ShowError(failure, " - Không tạo được bảng điểm");
+    ShowError(failure, "Không tạo được bảng điểm");
   }
 }
 
@@ -65,7 +65,7 @@ void UpdateCSDL() {
                   " bước nâng cấp dữ liệu chưa xong, sẽ làm lại ở lần đăng nhập sau. Xem chi tiết ở Giám sát "
                   "tiến trình làm việc.");
   } catch (const std::exception& failure) {
-    ShowError(failure, ")-UpdateCSDL");
+    ShowError(failure, "UpdateCSDL");
   }
 }
 

@@ -11,11 +11,6 @@
 namespace upgrade {
 namespace {
 
-QString config(sql::Connection& connection, const QString& key, const QString& preset) {
-  const sql::Value value = connection.value("select VarValue from udeConfig where VarName = ?", {key});
-  return value.isNull() ? preset : value.text();
-}
-
 sql::Value codeOfMean(Run& run) {
   return run.db.value("select top 1 ma from udeTieuthuc where ma like 'KD%' and trongso = 98");
 }
@@ -84,11 +79,11 @@ void UpdateCSDL_ThuongXuyen(Run& run) {
   ensureColumns(run.db, "udeTKBCT", {"Ca"});
   // Students' first web passwords are the school's to choose.
   for (const QStringList& row : schema::seed("udeConfig").rows)
-    if (row[0].startsWith("matkhauweb") && config(run.db, row[0], {}).isNull())
+    if (row[0].startsWith("matkhauweb") && config(run.db, row[0]).isNull())
       run.db.exec("insert into udeConfig (VarName, VarValue, VarCapTion) values (?, ?, ?)",
                   {row[0], row[1], row[2]});
   run.db.exec("update udeHoSoSV set Pass = ? where Pass = '' or Pass is null",
-              {config(run.db, "matkhauwebmacdinh", {})});
+              {config(run.db, "matkhauwebmacdinh")});
 
   const int periods = config(run.db, "Sotiet1Buoi", "6").toInt();
   run.db.exec("update udeTKBCT set Ca = 1 where Tiet1 <= ? and Ca is null", {periods});
@@ -116,11 +111,10 @@ void CopyDiemRenLuyen(sql::Connection& connection, const QString& markTable, con
   connection.exec(
       QString(
           "update %1 set diem = (select top 1 s.diem from %1 s where s.mahs = %1.mahs and s.mahp = 'RLHK' "
-          "and "
-          "s.lan = %1.lan and s.maheso = left(%1.maheso, 2)) "
-          "where mahp = 'RLHK' and left(maheso, 1) = 'D' and len(maheso) = 3 and right(maheso, 1) = '1' and "
-          "exists (select 1 from %1 s where s.mahs = %1.mahs and s.mahp = 'RLHK' and s.lan = %1.lan and "
-          "s.maheso = left(%1.maheso, 2))%2")
+          "and s.lan = %1.lan and s.maheso = left(%1.maheso, 2)) "
+          "where mahp = 'RLHK' and left(maheso, 1) = 'D' and len(maheso) = 3 and right(maheso, 1) = '1' "
+          "and exists (select 1 from %1 s where s.mahs = %1.mahs and s.mahp = 'RLHK' and s.lan = %1.lan "
+          "and s.maheso = left(%1.maheso, 2))%2")
           .arg(table, whose),
       values);
   connection.exec(
@@ -176,8 +170,8 @@ void fillWebAccounts(Run& run) {
 void addConductCriteria2017(Run& run) {
   const schema::Rows seed = schema::seed("udeTieuthuc");
   if (run.db
-          .value("select top 1 ID from udeTieuthuc where ma = 'R102' or (trongso = 172017 and left(ma, 2) = "
-                 "'R1')")
+          .value("select top 1 ID from udeTieuthuc where ma = 'R102' "
+                 "or (trongso = 172017 and left(ma, 2) = 'R1')")
           .isNull())
     for (const QStringList& row : seed.rows)
       if (row[seed.column("ma")] == "R102")
@@ -207,9 +201,8 @@ void convertExamDates(Run& run) {
       "delete from udeKhoaThi where len(mahp) = 7 and not exists (select 1 from udeHocPhan u where u.mahp = "
       "udeKhoaThi.mahp)");
   run.db.exec(
-      "delete from udeKhoaThiCT where len(mahs) = 12 and not exists (select 1 from udeHoSoSV s where s.mahs "
-      "= "
-      "udeKhoaThiCT.mahs)");
+      "delete from udeKhoaThiCT where len(mahs) = 12 and not exists (select 1 from udeHoSoSV s "
+      "where s.mahs = udeKhoaThiCT.mahs)");
   for (const sql::ColumnInfo& column : run.db.columns("udeKhoaThi"))
     if (column.name.compare("ngaythi", Qt::CaseInsensitive) == 0 && column.type.contains("char")) {
       // An earlier step may have made the column for the typed texts already.

@@ -13,8 +13,7 @@ DatabaseLock::DatabaseLock(sql::Connection& connection) : connection_(connection
   if (!connection.isEmbedded()) {
     const sql::Value answer = connection.value(
         "declare @answer int; exec @answer = sp_getapplock @Resource = 'Velmoran.upgrade', @LockMode = "
-        "'Exclusive', "
-        "@LockOwner = 'Session', @LockTimeout = ?; select @answer",
+        "'Exclusive', @LockOwner = 'Session', @LockTimeout = ?; select @answer",
         {kPatience});
     if (answer.integer() < 0) throw std::runtime_error(kBusy);
     return;

@@ -3,10 +3,10 @@
 #include <QHash>
 #include <algorithm>
 
+#include "program/common/codes.h"
+
 namespace upgrade {
 namespace {
-
-constexpr int kMajorCode = 5;
 
 /// The larger, the better it suits the class.
 auto fitness(const QString& owner, const QString& classCode) {

@@ -37,14 +37,12 @@ constexpr Rubbish kRubbish[] = {
      "mahp = 'LAN1' and not exists (select 1 from udeMienThi r where r.mahs = %1.mahs and r.mahp = "
      "right(%1.maheso, 7) and r.Loai = 3)"},
     {"Điểm trùng, giữ dòng cũ nhất",
-     "diem is not null and exists (select 1 from %1 o where o.mahs = %1.mahs and o.mahp = %1.mahp and "
-     "o.maheso = "
-     "%1.maheso and (o.lan = %1.lan or (o.lan is null and %1.lan is null)) and o.diem is not null and o.ID < "
-     "%1.ID)"},
+     "diem is not null and exists (select 1 from %1 o where o.mahs = %1.mahs and o.mahp = %1.mahp "
+     "and o.maheso = %1.maheso and (o.lan = %1.lan or (o.lan is null and %1.lan is null)) "
+     "and o.diem is not null and o.ID < %1.ID)"},
     {"Cột điểm thêm của lớp bị trùng, giữ dòng mới nhất", ADDED_COLUMN
      " and len(maheso) > 6 and mahp <> 'LAN1' and exists (select 1 from %1 o where o.mahs = %1.mahs and "
-     "o.mahp = %1.mahp and right(o.maheso, 5) = right(%1.maheso, 5) and len(o.maheso) > 6 and o.ID > "
-     "%1.ID)"},
+     "o.mahp = %1.mahp and right(o.maheso, 5) = right(%1.maheso, 5) and len(o.maheso) > 6 and o.ID > %1.ID)"},
 };
 
 #undef ADDED_COLUMN

@@ -4,6 +4,7 @@
 
 #include "program/common/catalogue.h"
 #include "program/common/categories.h"
+#include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/dates.h"
 #include "program/common/terms.h"
@@ -12,9 +13,6 @@
 
 namespace upgrade {
 namespace {
-
-constexpr int kMajorCode = 5;
-constexpr int kClassCode = 10;
 
 /// Its marks are typed, not computed.
 bool isElementary(const QString& formula) { return GetTrongSoTieuThuc(formula) == "1"; }

@@ -41,6 +41,11 @@ bool Run::mayConvertMarks() {
   return *confirmed_;
 }
 
+QString config(sql::Connection& connection, const QString& key, const QString& preset) {
+  const sql::Value value = connection.value("select VarValue from udeConfig where VarName = ?", {key});
+  return value.isNull() ? preset : value.text();
+}
+
 Action tables(const char* names) {
   return [names](Run& run) {
     for (const QString& table : split(names)) ensureTable(run.db, table);

@@ -55,6 +55,9 @@ const std::vector<Step>& steps2012();
 /// What this release needs of every database.
 const std::vector<Step>& stepsLatest();
 
+/// A setting of the database that is brought forward, which needn't be the one that `GetConfig` asks.
+QString config(sql::Connection& connection, const QString& key, const QString& preset = {});
+
 // Names are lists with commas.
 Action tables(const char* names);
 Action columns(const char* table, const char* names);

@@ -64,10 +64,8 @@ const std::vector<Step>& steps2015() {
         columns("udeDiemdanh", "Loai"),
         fields("udeHoSoSV",
                "hsxt_PDK, hsxt_PTTCN, hsxt_GKS, hsxt_ANH, hsxt_GKSK, hsxt_HOCBA, hsxt_BangTN, hsxt_CNTN, "
-               "hsxt_QDXN, "
-               "hsxt_SoThe, hsxt_CMND, hsxt_PQN, hsxt_GiayKhac, HDhocnghe, Diem1, Diem2, Diem3, Diem4, "
-               "Diem5, Diem6, "
-               "TrungTuyen, NhapHoc"),
+               "hsxt_QDXN, hsxt_SoThe, hsxt_CMND, hsxt_PQN, hsxt_GiayKhac, HDhocnghe, Diem1, Diem2, Diem3, "
+               "Diem4, Diem5, Diem6, TrungTuyen, NhapHoc"),
         widen("udeMucHP", "manganh"),
         columns("udeSysFields", "Tuyensinh"),
         widen("TKB_RBuoc_GV", "ViTri"),

@@ -48,11 +48,10 @@ const std::vector<Step>& steps2018() {
       {"UPDATE_11.12.2017", {routines()}},
       {"UPDATE_23.11.173", {markTableColumns("viewWeb")}},
       {"UPDATE_07.10.2017",
-       {indexes("udeChiTietHP, udeCongThuc, udeDonvi, udeGioGiang, udeGioGiangCT, udeHosoGV, udeHoSoSV, "
-                "udeKehoach, "
-                "udeTKB, udeTKB_GV, udeKeHoach_TKB, udeKhoaThi, udeKhoaThiCT, udeLop, udemiengiam, "
-                "udeMienThi, udeMucHP, "
-                "udeNganh, udeNganh_HocPhan, udeNganhdiem, udeTieuthuc, udeVanBang"),
+       {indexes("udeChiTietHP, udeCongThuc, udeDonvi, udeGioGiang, udeGioGiangCT, udeHosoGV, "
+                "udeHoSoSV, udeKehoach, udeTKB, udeTKB_GV, udeKeHoach_TKB, udeKhoaThi, udeKhoaThiCT, "
+                "udeLop, udemiengiam, udeMienThi, udeMucHP, udeNganh, udeNganh_HocPhan, "
+                "udeNganhdiem, udeTieuthuc, udeVanBang"),
         markTableIndexes, views(), routines()}},
       {"UPDATE_01.10.17a1",
        {columns("udeTKBCT", "Ca"), columns("udeTieuthuc", "stt"), widen("udeHosoGV", "accountRight")}},

@@ -1,5 +1,5 @@
-#include "program/upgrade/conversions.h"
 #include "program/upgrade/shape.h"
+#include "program/upgrade/steps.h"
 
 namespace upgrade {
 

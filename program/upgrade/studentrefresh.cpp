@@ -3,6 +3,7 @@
 #include "program/common/audit.h"
 #include "program/upgrade/marktables.h"
 #include "program/upgrade/schema.h"
+#include "program/upgrade/steps.h"
 #include "widgets/progress.h"
 
 namespace upgrade {
@@ -12,10 +13,6 @@ constexpr int kCodesAtOnce = 500;
 constexpr char kRecords[] = "udeHoSoSV";
 constexpr char kEmptyPlansDone[] = "UPDATE_10.10.16";
 constexpr char kRefreshed[] = "UPDATE_23.08.16";
-
-QString config(sql::Connection& connection, const QString& key) {
-  return connection.value("select VarValue from udeConfig where VarName = ?", {key}).text();
-}
 
 void setConfig(sql::Connection& connection, const QString& key) {
   connection.exec("delete from udeConfig where VarName = ?", {key});
@@ -37,12 +34,10 @@ void removeEmptyPlans(sql::Connection& connection) {
   const QString value = config(connection, kEmptyPlansDone);
   if (!value.isEmpty() && value != "0") return;
   connection.exec(
-      "delete from udeTKB where ID in (select min(w.ID) from udeTKB w where len(w.idcode) = 7 and w.Tuan is "
-      "null and "
-      "w.NgayBD is null and w.MaGV is null and not exists (select 1 from udeTKBCT l where l.TkbID = w.ID) "
-      "and "
-      "exists (select 1 from udeTKB o where o.mahp = w.mahp and o.Malop = w.Malop and len(o.idcode) = 7 and "
-      "o.Tuan is null and o.ID <> w.ID) group by w.mahp, w.Malop)");
+      "delete from udeTKB where ID in (select min(w.ID) from udeTKB w where len(w.idcode) = 7 "
+      "and w.Tuan is null and w.NgayBD is null and w.MaGV is null and not exists (select 1 from udeTKBCT l "
+      "where l.TkbID = w.ID) and exists (select 1 from udeTKB o where o.mahp = w.mahp and o.Malop = w.Malop "
+      "and len(o.idcode) = 7 and o.Tuan is null and o.ID <> w.ID) group by w.mahp, w.Malop)");
   setConfig(connection, kEmptyPlansDone);
 }
 
@@ -113,10 +108,9 @@ QStringList refreshStudentRecords(sql::Connection& connection, const QString& co
   connection.exec("update udeHoSoSV set NguonTin = '' where NguonTin is null");
   refreshPlaces(connection, cohortYear);
   connection.exec(
-      "update udeHoSoSV set khoa = (select isnull(c.khoa, '') from udeLop c where c.Malop = "
-      "left(udeHoSoSV.mahs, 10)) where exists "
-      "(select 1 from udeLop c where c.Malop = left(udeHoSoSV.mahs, 10) and (c.ketthuc = 0 or c.ketthuc is "
-      "null))");
+      "update udeHoSoSV set khoa = (select isnull(c.khoa, '') from udeLop c "
+      "where c.Malop = left(udeHoSoSV.mahs, 10)) where exists (select 1 from udeLop c "
+      "where c.Malop = left(udeHoSoSV.mahs, 10) and (c.ketthuc = 0 or c.ketthuc is null))");
   const QStringList incomplete = refreshMajors(connection);
   connection.exec(
       "update udeHoSoSV set "

@@ -46,8 +46,7 @@ udeUpdate::udeUpdate(const TreeChoice& choice)
   auto* layout = new QFormLayout(content);
   auto* explanation = new QLabel(
       "Kết quả xếp loại học tập sẽ được lưu lại trong bảng điểm tổng hợp. Tuy nhiên, khi thay đổi điểm thành "
-      "phần "
-      "cần thực hiện chức năng này để lưu lại kết quả xếp loại.");
+      "phần cần thực hiện chức năng này để lưu lại kết quả xếp loại.");
   explanation->setWordWrap(true);
   layout->addRow(explanation);
   layout->addRow("Phạm vi:", new QLabel(choice_.name));

@@ -5,8 +5,8 @@
 
 /// The school as its papers name it, from what the login handed over.
 struct PaperNames {
-  QString DonViCapTren,
-      DonVi;  ///< the two lines at the head: parent body over school, or school over address
+  /// The two lines at the head: parent body over school, or school over address.
+  QString DonViCapTren, DonVi;
   QString diaChi;
   QString cPhone, cWebSite;
   QString TruongDaydu;  ///< in capitals

@@ -6,8 +6,8 @@
 /// What a report gives back.
 struct Printout {
   report::Document document;
-  QStringList
-      remarks;  ///< for the user, beside the pages: a student code without a record, a damaged template
+  /// For the user, beside the pages: a student code without a record, a damaged template.
+  QStringList remarks;
 };
 
 /// To the workstation's usual printer, without asking.

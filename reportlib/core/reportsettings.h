@@ -6,8 +6,8 @@
 struct ReportSettings {
   bool dvhthoclai = false;
   bool inDKmondieukien = false;  ///< print the units that are only a condition
-  double KhoanCachTenTruong =
-      150;                  ///< room at the head of a paper for a letter of the school's name, in twips
+  /// Room at the head of a paper for a letter of the school's name, in twips.
+  double KhoanCachTenTruong = 150;
   bool intachhoten = true;  ///< family and given names in two columns
   bool koinKetQua = false;
   QString LogoTruong;       ///< path of the logo; empty when none is printed

@@ -3,6 +3,7 @@
 #include "program/common/catalogue.h"
 #include "program/common/categories.h"
 #include "program/common/classtexts.h"
+#include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/fees.h"
 #include "program/common/names.h"
@@ -14,6 +15,7 @@
 #include "reportlib/core/infolines.h"
 #include "reportlib/core/letterhead.h"
 #include "reportlib/core/lines.h"
+#include "reportlib/core/students.h"
 #include "system/numberformat.h"
 
 using namespace report;
@@ -31,7 +33,6 @@ const bool built = gReport().GetDanhSachTuTao.isMadeBy(
       return printout;
     });
 
-constexpr int kMajorCode = 5, kUnitCode = 7, kClassCode = 10;
 constexpr int kPixel = 15, kGivenName = 800, kLeastHeading = 800, kLeastRow = 240;
 constexpr Font kBody{.size = 11}, kBold{.size = 11, .bold = true}, kTitle{.size = 14, .bold = true},
     kLine{.size = 12};
@@ -81,7 +82,7 @@ rptDSTaoMau::rptDSTaoMau(ListSubject subject, const ListTemplate& list, bool inC
     exam_ = {parts.value(0), parts.value(1), parts.value(2), parts.value(3), parts.value(4)};
   }
 
-  if (subject_.unit.size() == kUnitCode)
+  if (subject_.unit.size() == kCourseUnitCode)
     for (const sql::Row row :
          db().query("select Malop, LanHB from udeHocBong where mahp = ?", {subject_.unit}))
       terms_[row.text(0).trimmed()] = row.integer(1);
@@ -183,9 +184,9 @@ QList<InfoPair> rptDSTaoMau::infoPairs() const {
 
 /// The same in free lines; the numbers are places on the line.
 QString rptDSTaoMau::infoLines() const {
-  const bool isComponent = subject_.unit.size() < kUnitCode;
+  const bool isComponent = subject_.unit.size() < kCourseUnitCode;
   const CourseUnit unit = isComponent ? CourseUnit{.name = GetTenDiem(first_.left(kMajorCode), subject_.unit)}
-                                      : GetHocPhanInfo(subject_.unit.left(kUnitCode));
+                                      : GetHocPhanInfo(subject_.unit.left(kCourseUnitCode));
   const RegulationLabels labels = GetNhanDonViHocTrinh(regulationOf(first_));
   const QString unitName = unit.name.isEmpty() ? QString(28, u'.') : unit.name;
   const QString credits = unit.credits > 0 ? QString::number(unit.credits) : " .......";

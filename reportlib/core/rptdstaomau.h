@@ -2,7 +2,7 @@
 #include "program/common/infoblock.h"
 #include "reportlib/core/listtemplate.h"
 #include "reportlib/core/schoolreport.h"
-#include "reportlib/core/students.h"
+#include "sql/recordset.h"
 
 /// Who is on a list that the school designed, and what it is for.
 struct ListSubject {

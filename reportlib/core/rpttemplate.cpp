@@ -3,6 +3,7 @@
 #include "program/common/catalogue.h"
 #include "program/common/categories.h"
 #include "program/common/classtexts.h"
+#include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/infoblock.h"
 #include "report/textfit.h"
@@ -22,7 +23,6 @@ const bool built = gReport().GetTemplateReport.isMadeBy(
       return {rptTemplate(grid, texts, loaded.layout).run(), loaded.remarks};
     });
 
-constexpr int kClassCode = 10, kUnitCode = 7;
 constexpr int kLeastWidth = 7500;  // of a paper cut to its table: letterhead and signatures need it
 constexpr Font kText{.size = 11}, kNote{.face = "Courier New", .size = 10, .italic = true};
 
@@ -73,7 +73,7 @@ rptTemplate::About rptTemplate::aboutOf(const grid::Grid& grid) {
   if (!info.contains("||") && info.contains(u' ')) return {.above = info};  // words, no class
   const QStringList parts = info.split("||");
   About about{parts.value(0).trimmed(), parts.value(1).trimmed(), parts.value(3).trimmed(), parts.value(4)};
-  if (about.classCode.size() == kClassCode && about.unit.size() == kUnitCode) {
+  if (about.classCode.size() == kClassCode && about.unit.size() == kCourseUnitCode) {
     const int term =
         LookupValue("LanHB", "udeHocBong", "mahp = ? and Malop = ?", {about.unit, about.classCode}).toInt();
     about.heading = term > 0 ? GetHocKyNamHocText(term, about.classCode) : QString();

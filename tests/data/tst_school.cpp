@@ -1,7 +1,6 @@
 #include <QTest>
 
 #include "data/school/school.h"
-#include "program/common/database.h"
 #include "program/common/session.h"
 #include "system/secrets.h"
 #include "tests/support/smallschool.h"

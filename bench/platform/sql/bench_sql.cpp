@@ -16,8 +16,7 @@ constexpr int kQueries = 20'000;
 void makeMarks(sql::Connection& connection) {
   connection.exec(
       "create table marks (ID int identity(1,1) primary key, mahs nvarchar(10), mahp nvarchar(7), maheso "
-      "nvarchar(2), "
-      "diem float, diemK nvarchar(50), ketQua nvarchar(250), lan int, viewWeb bit)");
+      "nvarchar(2), diem float, diemK nvarchar(50), ketQua nvarchar(250), lan int, viewWeb bit)");
   QList<sql::Params> rows;
   for (int i = 0; i < kMarks; ++i)
     rows << sql::Params{QString("24101%1").arg(i / 20, 5, 10, QChar('0')),
@@ -29,8 +28,8 @@ void makeMarks(sql::Connection& connection) {
                         1,
                         i % 2};
   connection.execMany(
-      "insert into marks (mahs, mahp, maheso, diem, diemK, ketQua, lan, viewWeb) values (?, ?, ?, ?, ?, ?, "
-      "?, ?)",
+      "insert into marks (mahs, mahp, maheso, diem, diemK, ketQua, lan, viewWeb) "
+      "values (?, ?, ?, ?, ?, ?, ?, ?)",
       rows);
 }
 

@@ -98,43 +98,21 @@ class EditingTest : public QObject {
     QTest::addColumn<QString>("column");
     QTest::addColumn<QString>("typed");
     QTest::addColumn<QString>("kept");  // "old" when refused
-    QTest::newRow("number") << "diem"
-                            << " 7,25 "
-                            << "7.25";
-    QTest::newRow("no number") << "diem"
-                               << "7a"
-                               << "old";
-    QTest::newRow("short date") << "ngay"
-                                << "5/3/95"
-                                << "05/03/1995";
-    QTest::newRow("date without signs") << "ngay"
-                                        << "050326"
-                                        << "05/03/2026";
-    QTest::newRow("date of a database") << "ngay"
-                                        << "2024-02-29"
-                                        << "29/02/2024";
-    QTest::newRow("no such day") << "ngay"
-                                 << "29/02/2023"
-                                 << "old";
-    QTest::newRow("too long") << "hoten" << QString(21, 'x') << "old";
-    QTest::newRow("item by name") << "tinh"
-                                  << "hà nội"
-                                  << "Hà Nội";
-    QTest::newRow("item by code") << "tinh"
-                                  << "31"
-                                  << "Hải Phòng";
-    QTest::newRow("heading is no item") << "tinh"
-                                        << "Miền Bắc"
-                                        << "old";
-    QTest::newRow("tick from a spreadsheet") << "nop"
-                                             << "TRUE"
-                                             << "1";
-    QTest::newRow("locked") << "masv"
-                            << "SV9"
-                            << "old";
-    QTest::newRow("emptied") << "diem"
-                             << ""
-                             << "";
+    // clang-format off
+    QTest::newRow("number")                  << "diem"  << " 7,25 "         << "7.25";
+    QTest::newRow("no number")               << "diem"  << "7a"             << "old";
+    QTest::newRow("short date")              << "ngay"  << "5/3/95"         << "05/03/1995";
+    QTest::newRow("date without signs")      << "ngay"  << "050326"         << "05/03/2026";
+    QTest::newRow("date of a database")      << "ngay"  << "2024-02-29"     << "29/02/2024";
+    QTest::newRow("no such day")             << "ngay"  << "29/02/2023"     << "old";
+    QTest::newRow("too long")                << "hoten" << QString(21, 'x') << "old";
+    QTest::newRow("item by name")            << "tinh"  << "hà nội"         << "Hà Nội";
+    QTest::newRow("item by code")            << "tinh"  << "31"             << "Hải Phòng";
+    QTest::newRow("heading is no item")      << "tinh"  << "Miền Bắc"       << "old";
+    QTest::newRow("tick from a spreadsheet") << "nop"   << "TRUE"           << "1";
+    QTest::newRow("locked")                  << "masv"  << "SV9"            << "old";
+    QTest::newRow("emptied")                 << "diem"  << ""               << "";
+    // clang-format on
   }
   void unfitTextsAreRefused() {
     QFETCH(QString, column);

@@ -27,15 +27,14 @@ class TestDownload : public QObject {
   void failuresKeepTheOldFile_data() {
     QTest::addColumn<QString>("address");
     QTest::addColumn<QString>("reason");
-    QTest::newRow("missing") << address("/missing") << "404";
-    QTest::newRow("broken off") << address("/broken") << "127.0.0.1";
-    QTest::newRow("no server") << "http://127.0.0.1:1/"
-                               << "không trả lời";
-    QTest::newRow("a local file") << "file:///etc/hostname"
-                                  << "http";
-    QTest::newRow("led to a local file") << address("/file") << "http";
-    QTest::newRow("no address") << "rubbish here"
-                                << "rubbish";
+    // clang-format off
+    QTest::newRow("missing")             << address("/missing")    << "404";
+    QTest::newRow("broken off")          << address("/broken")     << "127.0.0.1";
+    QTest::newRow("no server")           << "http://127.0.0.1:1/"  << "không trả lời";
+    QTest::newRow("a local file")        << "file:///etc/hostname" << "http";
+    QTest::newRow("led to a local file") << address("/file")       << "http";
+    QTest::newRow("no address")          << "rubbish here"         << "rubbish";
+    // clang-format on
   }
   void failuresKeepTheOldFile() {
     QFETCH(QString, address);

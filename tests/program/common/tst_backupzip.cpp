@@ -12,19 +12,15 @@ class TestBackupZip : public QObject {
     QTest::addColumn<QString>("target");
     QTest::addColumn<bool>("zipFails");
     QTest::addColumn<QStringList>("left");
-    QTest::newRow("from the shared folder") << "shared"
-                                            << "target" << false << QStringList("target/db.zip");
-    QTest::newRow("where it lies") << "shared"
-                                   << "shared" << false << QStringList("shared/db.zip");
-    QTest::newRow("written to the target") << "target"
-                                           << "target" << false << QStringList("target/db.zip");
-    QTest::newRow("moved unpacked") << "shared"
-                                    << "target" << true << QStringList("target/db.bak");
-    QTest::newRow("stays unpacked") << "target"
-                                    << "target" << true << QStringList("target/db.bak");
-    QTest::newRow("target gone") << "shared"
-                                 << "nowhere" << true << QStringList("shared/db.bak");
-    QTest::newRow("no backup") << QString() << "target" << true << QStringList();
+    // clang-format off
+    QTest::newRow("from the shared folder") << "shared"  << "target"  << false << QStringList("target/db.zip");
+    QTest::newRow("where it lies")          << "shared"  << "shared"  << false << QStringList("shared/db.zip");
+    QTest::newRow("written to the target")  << "target"  << "target"  << false << QStringList("target/db.zip");
+    QTest::newRow("moved unpacked")         << "shared"  << "target"  << true  << QStringList("target/db.bak");
+    QTest::newRow("stays unpacked")         << "target"  << "target"  << true  << QStringList("target/db.bak");
+    QTest::newRow("target gone")            << "shared"  << "nowhere" << true  << QStringList("shared/db.bak");
+    QTest::newRow("no backup")              << QString() << "target"  << true  << QStringList();
+    // clang-format on
   }
 
   /// Whatever goes wrong, exactly one whole backup is left, and the result names it.

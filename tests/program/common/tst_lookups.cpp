@@ -6,7 +6,6 @@
 #include "program/common/classtexts.h"
 #include "program/common/database.h"
 #include "program/common/markstates.h"
-#include "program/common/notice.h"
 #include "program/common/people.h"
 #include "program/common/regulation.h"
 #include "program/common/session.h"
@@ -76,16 +75,13 @@ class TestLookups : public QObject {
   void places_data() {
     QTest::addColumn<QString>("code");
     QTest::addColumn<QString>("name");
-    QTest::newRow("province") << "02"
-                              << "TP. Hồ Chí Minh";
-    QTest::newRow("district") << "0201"
-                              << "Quận 1, TP. Hồ Chí Minh";
-    QTest::newRow("commune") << "020101"
-                             << "Phường Bến Nghé, Quận 1, TP. Hồ Chí Minh";
-    QTest::newRow("school") << "02001"
-                            << "THPT Nguyễn Du, TP. Hồ Chí Minh";
-    QTest::newRow("unknown") << "99"
-                             << "";
+    // clang-format off
+    QTest::newRow("province") << "02"     << "TP. Hồ Chí Minh";
+    QTest::newRow("district") << "0201"   << "Quận 1, TP. Hồ Chí Minh";
+    QTest::newRow("commune")  << "020101" << "Phường Bến Nghé, Quận 1, TP. Hồ Chí Minh";
+    QTest::newRow("school")   << "02001"  << "THPT Nguyễn Du, TP. Hồ Chí Minh";
+    QTest::newRow("unknown")  << "99"     << "";
+    // clang-format on
   }
   void places() {
     QFETCH(QString, code);
@@ -161,21 +157,13 @@ class TestLookups : public QObject {
     QTest::addColumn<QString>("level");
     QTest::addColumn<QString>("code");
     QTest::addColumn<QString>("name");
-    QTest::newRow("vocational") << "Trung cấp"
-                                << "1010114A33"
-                                << "Trung cấp nghề";
-    QTest::newRow("in capitals") << "TRUNG CẤP"
-                                 << "1010114A33"
-                                 << "TRUNG CẤP NGHỀ";
-    QTest::newRow("later cohort") << "Trung cấp"
-                                  << "1010116A33"
-                                  << "Trung cấp";
-    QTest::newRow("new regulation") << "Trung cấp"
-                                    << "1020114A33"
-                                    << "Trung cấp";
-    QTest::newRow("professional") << "Trung cấp"
-                                  << "1010116A31"
-                                  << "Trung cấp chuyên nghiệp";
+    // clang-format off
+    QTest::newRow("vocational")     << "Trung cấp" << "1010114A33" << "Trung cấp nghề";
+    QTest::newRow("in capitals")    << "TRUNG CẤP" << "1010114A33" << "TRUNG CẤP NGHỀ";
+    QTest::newRow("later cohort")   << "Trung cấp" << "1010116A33" << "Trung cấp";
+    QTest::newRow("new regulation") << "Trung cấp" << "1020114A33" << "Trung cấp";
+    QTest::newRow("professional")   << "Trung cấp" << "1010116A31" << "Trung cấp chuyên nghiệp";
+    // clang-format on
   }
   void levelNames() {
     QFETCH(QString, code);
@@ -224,18 +212,6 @@ class TestLookups : public QObject {
     QCOMPARE(bans, (QHash<QString, QString>{{student("02"), "C.Thi-Điểm TBKT<5"},
                                             {student("03"), "C.Thi-Thiếu cột điểm"},
                                             {student("04"), "C.Thi-Thiếu cột điểm"}}));
-  }
-
-  void notices() {
-    QVERIFY(!CheckThongBao());
-    SetConfig("daguithongbao", "09/03/2024");
-    QVERIFY(!CheckThongBao());
-    SetConfig("mailthongbao", "Họp");
-    QVERIFY(CheckThongBao());
-    SetConfig("daxemthongbao" + gMaHs, "10/2/2024 08:00:00");
-    QVERIFY(CheckThongBao());
-    SetConfig("daxemthongbao" + gMaHs, "09/03/2024");
-    QVERIFY(!CheckThongBao());
   }
 
   void categoriesByWeight() {

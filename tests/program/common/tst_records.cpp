@@ -7,7 +7,6 @@
 #include "program/common/people.h"
 #include "program/common/persontables.h"
 #include "program/common/recorddeletion.h"
-#include "program/common/session.h"
 #include "program/common/studentmoves.h"
 #include "program/common/webpassword.h"
 #include "tests/support/smallschool.h"

@@ -1,7 +1,6 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-#include "program/common/database.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
 #include "system/machine.h"

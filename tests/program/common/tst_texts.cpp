@@ -15,46 +15,18 @@ class TestTexts : public QObject {
     QTest::addColumn<QString>("written");
     QTest::addColumn<QString>("normalized");
     QTest::addColumn<QString>("words");
-    QTest::newRow("dots") << " 5.3.85\u00A0"
-                          << "05/3/1985"
-                          << "05/03/1985"
-                          << "05 March 1985";
-    QTest::newRow("January") << "1-1_1985"
-                             << "01/01/1985"
-                             << "01/01/1985"
-                             << "01 January 1985";
-    QTest::newRow("no day") << "3/85"
-                            << "3/1985"
-                            << "03/1985"
-                            << "March 1985";
-    QTest::newRow("new century") << "15/12/05"
-                                 << "15/12/2005"
-                                 << "15/12/2005"
-                                 << "15 December 2005";
-    QTest::newRow("slipped digit") << "1/3/085"
-                                   << "01/3/1985"
-                                   << "01/03/1985"
-                                   << "01 March 1985";
-    QTest::newRow("year first") << "1985-03-05"
-                                << "05/3/1985"
-                                << "05/03/1985"
-                                << "05 March 1985";
-    QTest::newRow("year alone") << "1985"
-                                << "1985"
-                                << "1985"
-                                << "1985";
-    QTest::newRow("unknown day") << "0/3/1985"
-                                 << "00/3/1985"
-                                 << "00/03/1985"
-                                 << "0/3/1985";
-    QTest::newRow("no date") << "a/3/85"
-                             << "a/3/85"
-                             << "a/3/85"
-                             << "a/3/85";
-    QTest::newRow("empty") << ""
-                           << ""
-                           << ""
-                           << "";
+    // clang-format off
+    QTest::newRow("dots")          << " 5.3.85\u00A0" << "05/3/1985"  << "05/03/1985" << "05 March 1985";
+    QTest::newRow("January")       << "1-1_1985"      << "01/01/1985" << "01/01/1985" << "01 January 1985";
+    QTest::newRow("no day")        << "3/85"          << "3/1985"     << "03/1985"    << "March 1985";
+    QTest::newRow("new century")   << "15/12/05"      << "15/12/2005" << "15/12/2005" << "15 December 2005";
+    QTest::newRow("slipped digit") << "1/3/085"       << "01/3/1985"  << "01/03/1985" << "01 March 1985";
+    QTest::newRow("year first")    << "1985-03-05"    << "05/3/1985"  << "05/03/1985" << "05 March 1985";
+    QTest::newRow("year alone")    << "1985"          << "1985"       << "1985"       << "1985";
+    QTest::newRow("unknown day")   << "0/3/1985"      << "00/3/1985"  << "00/03/1985" << "0/3/1985";
+    QTest::newRow("no date")       << "a/3/85"        << "a/3/85"     << "a/3/85"     << "a/3/85";
+    QTest::newRow("empty")         << ""              << ""           << ""           << "";
+    // clang-format on
   }
   void typedDates() {
     QFETCH(QString, typed);
@@ -107,13 +79,12 @@ class TestTexts : public QObject {
   void sortKeys_data() {
     QTest::addColumn<QString>("text");
     QTest::addColumn<QString>("key");
-    QTest::newRow("vowels") << "An an"
-                            << "a0na a1na";
-    QTest::newRow("plain letters") << "Ba ba 1"
-                                   << "baa1 baa1 1";
-    QTest::newRow("last of their families") << "ậđệịợựỵ"
-                                            << "aSd3eGi;oSuGy;";
-    QTest::newRow("combining") << QString::fromUtf8("a\u0323") << "a;";
+    // clang-format off
+    QTest::newRow("vowels")                 << "An an"                      << "a0na a1na";
+    QTest::newRow("plain letters")          << "Ba ba 1"                    << "baa1 baa1 1";
+    QTest::newRow("last of their families") << "ậđệịợựỵ"                    << "aSd3eGi;oSuGy;";
+    QTest::newRow("combining")              << QString::fromUtf8("a\u0323") << "a;";
+    // clang-format on
   }
   void sortKeys() {
     QFETCH(QString, text);

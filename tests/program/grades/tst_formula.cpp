@@ -40,22 +40,16 @@ class TestFormula : public QObject {
   void expressions_data() {
     QTest::addColumn<QString>("text");
     QTest::addColumn<QString>("value");
-    QTest::newRow("weights") << "[KD01]*0.4+[KD02]*0.6"
-                             << "4.8";
-    QTest::newRow("tabs, repeated operand") << "([DIEM1] +\t[DIEM1])*2"
-                                            << "24";
-    QTest::newRow("empty") << " \t"
-                           << "0";
-    QTest::newRow("decimal comma") << "[KD01]*0,4"
-                                   << "error";
-    QTest::newRow("open reference") << "[KD01]*[KD02"
-                                    << "error";
-    QTest::newRow("not an expression") << "[KD01]+*2"
-                                       << "error";
-    QTest::newRow("unknown word") << "r*2"
-                                  << "error";
-    QTest::newRow("division by zero") << "1/([KD01]-[KD03])"
-                                      << "error";
+    // clang-format off
+    QTest::newRow("weights")                << "[KD01]*0.4+[KD02]*0.6"  << "4.8";
+    QTest::newRow("tabs, repeated operand") << "([DIEM1] +\t[DIEM1])*2" << "24";
+    QTest::newRow("empty")                  << " \t"                    << "0";
+    QTest::newRow("decimal comma")          << "[KD01]*0,4"             << "error";
+    QTest::newRow("open reference")         << "[KD01]*[KD02"           << "error";
+    QTest::newRow("not an expression")      << "[KD01]+*2"              << "error";
+    QTest::newRow("unknown word")           << "r*2"                    << "error";
+    QTest::newRow("division by zero")       << "1/([KD01]-[KD03])"      << "error";
+    // clang-format on
   }
   void expressions() {
     QFETCH(QString, text);

@@ -10,7 +10,6 @@
 #include "program/common/listfonts.h"
 #include "program/common/mainwindow.h"
 #include "program/common/memo.h"
-#include "program/common/notice.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
 #include "program/shell/about.h"
@@ -137,12 +136,11 @@ class TestMainWindow : public QObject {
   void treeByScope_data() {
     QTest::addColumn<QString>("scope");
     QTest::addColumn<QString>("pattern");  // of all class codes in the tree
-    QTest::newRow("whole school") << "9999"
-                                  << "1.*";
-    QTest::newRow("faculty") << "101"
-                             << "101.*";
-    QTest::newRow("cohort year") << "2025"
-                                 << "1....25.*";
+    // clang-format off
+    QTest::newRow("whole school") << "9999" << "1.*";
+    QTest::newRow("faculty")      << "101"  << "101.*";
+    QTest::newRow("cohort year")  << "2025" << "1....25.*";
+    // clang-format on
   }
   void treeByScope() {
     QFETCH(QString, scope);
@@ -338,14 +336,16 @@ class TestMainWindow : public QObject {
   void noticesComeAgain() {
     shell::sendNotice("Họp lúc 8 giờ", {});
     logInAs("DAOTAO");
-    QVERIFY(CheckThongBao());
+    QVERIFY(shell::CheckThongBao());
     const shell::Notice read = shell::readNotice();
     shell::acknowledge(read);
-    QVERIFY(!CheckThongBao());
+    QVERIFY(!shell::CheckThongBao());
     SetConfig("daguithongbao", QDateTime::currentDateTime().addSecs(5).toString("dd/MM/yyyy HH:mm:ss"));
-    QVERIFY(CheckThongBao());  // a second one on the same day
-    shell::acknowledge(read);  // late, while the second one waits
-    QVERIFY(CheckThongBao());
+    QVERIFY(shell::CheckThongBao());  // a second one on the same day
+    shell::acknowledge(read);         // late, while the second one waits
+    QVERIFY(shell::CheckThongBao());
+    shell::sendNotice({}, {});  // taken back
+    QVERIFY(!shell::CheckThongBao());
   }
 
   void optionsWriteWhatChanged() {

@@ -84,22 +84,16 @@ void TestRepairs::rubbishGoes() {
 void TestRepairs::birthDates_data() {
   QTest::addColumn<QString>("typed");
   QTest::addColumn<QString>("mended");
-  QTest::newRow("short") << "5.3.85"
-                         << "05/3/1985";
-  QTest::newRow("year first") << "1985-03-12"
-                              << "12/3/1985";
-  QTest::newRow("month and year") << "3/85"
-                                  << "3/1985";
-  QTest::newRow("year") << "1985"
-                        << "1985";
-  QTest::newRow("unknown day") << "00/00/1985"
-                               << "00/00/1985";
-  QTest::newRow("no day of the calendar") << "31/2/1985"
-                                          << "";
-  QTest::newRow("three slashes") << "5/3/19/85"
-                                 << "";
-  QTest::newRow("words") << "tháng ba"
-                         << "";
+  // clang-format off
+  QTest::newRow("short")                  << "5.3.85"     << "05/3/1985";
+  QTest::newRow("year first")             << "1985-03-12" << "12/3/1985";
+  QTest::newRow("month and year")         << "3/85"       << "3/1985";
+  QTest::newRow("year")                   << "1985"       << "1985";
+  QTest::newRow("unknown day")            << "00/00/1985" << "00/00/1985";
+  QTest::newRow("no day of the calendar") << "31/2/1985"  << "";
+  QTest::newRow("three slashes")          << "5/3/19/85"  << "";
+  QTest::newRow("words")                  << "tháng ba"   << "";
+  // clang-format on
 }
 
 void TestRepairs::birthDates() {

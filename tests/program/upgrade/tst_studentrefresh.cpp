@@ -17,16 +17,13 @@ class TestStudentRefresh : public QObject {
 void TestStudentRefresh::placeCodes_data() {
   QTest::addColumn<QString>("address");
   QTest::addColumn<QString>("code");
-  QTest::newRow("district") << "12 Lê Lợi, Phường 17, Quận Gò Vấp, TP. Hồ Chí Minh"
-                            << "0203";
-  QTest::newRow("letter case and blanks") << "quận gò vấp ,  tp. hồ chí minh "
-                                          << "0203";
-  QTest::newRow("district of another province") << "Quận Gò Vấp, Đồng Nai"
-                                                << "48";
-  QTest::newRow("unknown province") << "Quận Gò Vấp, Sài Gòn"
-                                    << "";
-  QTest::newRow("empty") << ""
-                         << "";
+  // clang-format off
+  QTest::newRow("district")                     << "12 Lê Lợi, Phường 17, Quận Gò Vấp, TP. Hồ Chí Minh" << "0203";
+  QTest::newRow("letter case and blanks")       << "quận gò vấp ,  tp. hồ chí minh "                    << "0203";
+  QTest::newRow("district of another province") << "Quận Gò Vấp, Đồng Nai"                              << "48";
+  QTest::newRow("unknown province")             << "Quận Gò Vấp, Sài Gòn"                               << "";
+  QTest::newRow("empty")                        << ""                                                   << "";
+  // clang-format on
 }
 
 void TestStudentRefresh::placeCodes() {

@@ -3,7 +3,6 @@
 #include <QTest>
 
 #include "program/common/database.h"
-#include "program/common/settings.h"
 #include "reportlib/core/clsreport.h"
 #include "reportlib/core/reporttemplate.h"
 #include "tests/support/smallschool.h"

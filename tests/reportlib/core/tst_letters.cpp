@@ -24,24 +24,17 @@ class TestLetters : public QObject {
   void fillsTagsInOnePass_data() {
     QTest::addColumn<QString>("text");
     QTest::addColumn<QString>("filled");
-    QTest::newRow("none") << "Kính gửi"
-                          << "Kính gửi";
-    QTest::newRow("twice, any case") << "<<HOTEN>>, <<hoten>>"
-                                     << "Lê <<LOP>>, Lê <<LOP>>";
-    QTest::newRow("place") << "<<NOISINH>>"
-                           << "{place}";
-    QTest::newRow("tick") << "[<<GIOITINH>>]"
-                          << "[]";
-    QTest::newRow("raw number") << "<<SOGIAYBAO>>"
-                                << "15";
-    QTest::newRow("unknown") << "<<ABC>> << >>"
-                             << "<<ABC>> << >>";
-    QTest::newRow("not closed") << "a << b"
-                                << "a << b";
-    QTest::newRow("password") << "<<MATKHAU>>"
-                              << "<<MATKHAU>>";
-    QTest::newRow("statement") << "<<1 from udeHosoGV-->>"
-                               << "<<1 from udeHosoGV-->>";
+    // clang-format off
+    QTest::newRow("none")            << "Kính gửi"               << "Kính gửi";
+    QTest::newRow("twice, any case") << "<<HOTEN>>, <<hoten>>"   << "Lê <<LOP>>, Lê <<LOP>>";
+    QTest::newRow("place")           << "<<NOISINH>>"            << "{place}";
+    QTest::newRow("tick")            << "[<<GIOITINH>>]"         << "[]";
+    QTest::newRow("raw number")      << "<<SOGIAYBAO>>"          << "15";
+    QTest::newRow("unknown")         << "<<ABC>> << >>"          << "<<ABC>> << >>";
+    QTest::newRow("not closed")      << "a << b"                 << "a << b";
+    QTest::newRow("password")        << "<<MATKHAU>>"            << "<<MATKHAU>>";
+    QTest::newRow("statement")       << "<<1 from udeHosoGV-->>" << "<<1 from udeHosoGV-->>";
+    // clang-format on
   }
   void fillsTagsInOnePass() {
     QFETCH(QString, text);
@@ -89,18 +82,12 @@ class TestLetters : public QObject {
     QTest::addColumn<QString>("text");
     QTest::addColumn<QString>("shown");
     QTest::addColumn<QString>("style");
-    QTest::newRow("bold") << "[B]Lớp"
-                          << "Lớp"
-                          << "bold 11";
-    QTest::newRow("size and place") << "[14,EIUC]Lớp"
-                                    << "Lớp"
-                                    << "italic underlined centred 14";
-    QTest::newRow("none") << "Lớp [A] 2020"
-                          << "Lớp [A] 2020"
-                          << "11";
-    QTest::newRow("other words") << "[1] Ghi chú"
-                                 << "[1] Ghi chú"
-                                 << "11";
+    // clang-format off
+    QTest::newRow("bold")           << "[B]Lớp"       << "Lớp"          << "bold 11";
+    QTest::newRow("size and place") << "[14,EIUC]Lớp" << "Lớp"          << "italic underlined centred 14";
+    QTest::newRow("none")           << "Lớp [A] 2020" << "Lớp [A] 2020" << "11";
+    QTest::newRow("other words")    << "[1] Ghi chú"  << "[1] Ghi chú"  << "11";
+    // clang-format on
   }
   void marksInBracketsSetTheLetters() {
     QFETCH(QString, text);

@@ -1,7 +1,6 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-#include "program/common/database.h"
 #include "reportlib/core/reporttemplate.h"
 #include "tests/support/smallschool.h"
 
