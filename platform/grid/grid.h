@@ -54,8 +54,8 @@ class Grid : public QAbstractScrollArea {
   const Column& columnAt(Col column) const;
   void changeColumn(Col column, const std::function<void(Column&)>& change);
   void setColumnVisible(Col column, bool visible);
-  void moveColumn(Col column,
-                  Col before);  ///< on the screen, as the user does by dragging; 0 is behind the last
+  /// On the screen, as the user does by dragging; 0 is behind the last.
+  void moveColumn(Col column, Col before);
   /// Numbers of all columns as they stand on the screen, hidden ones in their places.
   QList<int> columnOrder() const;
   /// These take, in this order, the places that they have among the others.
@@ -198,8 +198,8 @@ class Grid : public QAbstractScrollArea {
   // --- Layout -------------------------------------------------------------------------------------------
   QString layoutName() const;  ///< names the layout file "<name>.bml" and the report template "<name>.brt"
   void setLayoutName(const QString& name);
-  void saveLayout(
-      const QString& path) const;  ///< order, widths, visibility, lines; throws std::runtime_error
+  /// Order, widths, visibility and lines. Throws std::runtime_error.
+  void saveLayout(const QString& path) const;
   /// Columns missing in the file keep their place. False, with everything left as it was, when the file is
   /// damaged.
   bool loadLayout(const QString& path);

@@ -1,7 +1,6 @@
 #pragma once
 #include <QString>
 #include <QStringList>
-#include <memory>
 
 #include "system/settingsfile.h"
 
@@ -17,9 +16,9 @@ extern QString gNhanVien;  ///< login account, in capitals
 extern QString gMaHs;      ///< staff code of the account; per-user settings begin with it
 extern QString gHoTen;     ///< full name
 extern QString gTenDonVi;  ///< name of the user's department
-extern QString
-    gAccountRight;  ///< scope: "9999" whole school, "8888" own teaching, "0" none, else a comma list of codes
-extern bool gIsAdmin;  ///< the account "ADMIN"
+extern bool gIsAdmin;      ///< the account "ADMIN"
+/// The scope: "9999" whole school, "8888" own teaching, "0" none, else codes with commas between them.
+extern QString gAccountRight;
 
 extern QString gMenuKey;  ///< command being carried out
 

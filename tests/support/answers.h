@@ -28,8 +28,8 @@ class Answers : public ui::Dialogs {
   /// Called with the next modal window in place of showing it; true accepts it.
   void giveDialog(std::function<bool(QDialog&)> use) { uses_.enqueue(std::move(use)); }
 
-  QStringList
-      shown;  ///< texts of all boxes in their order; titles of files, folders, fonts, colours and windows
+  /// Texts of all boxes in their order; titles of files, folders, fonts, colours and windows.
+  QStringList shown;
   QString lastTitle;
 
   void error(const QString& title, const QString& text) override;
