@@ -135,8 +135,8 @@ void TKB_Phong::loadDiagram() {
 }
 
 void TKB_Phong::copyRoom() {
-  const int row = grid_->currentRow();
-  if (row == 0 || !grid_->isEditable()) return;
+  const int row = grid_->isEditable() ? chosenRow() : 0;
+  if (row == 0) return;
   const auto count = ui::dialogs().input(windowTitle(), "Số phòng cần copy thêm", "5");
   if (!count) return;
   const auto digits = ui::dialogs().input(windowTitle(), "Số ký tự cuối là số thứ tự phòng", "3");
@@ -155,8 +155,8 @@ void TKB_Phong::copyRoom() {
 }
 
 void TKB_Phong::DelPhong() {
-  const int row = grid_->currentRow();
-  if (row == 0 || !grid_->isEditable()) return;
+  const int row = grid_->isEditable() ? chosenRow() : 0;
+  if (row == 0) return;
   const QString code = grid_->text(row, "phong");
   QString question = "Chắc chắn xóa phòng đang chọn không?\nPhòng " + code;
   if (const QStringList uses = catalog::usesOfRoom(code); !uses.isEmpty())

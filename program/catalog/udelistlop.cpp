@@ -214,14 +214,8 @@ void udeListLop::ThemLopMoi() {
   tellAudit("Thêm - " + code);
 }
 
-int udeListLop::selectedClass() const {
-  const int row = grid_->currentRow();
-  if (row == 0) ShowInfoMsg("Chọn một lớp trong danh sách trước.");
-  return row;
-}
-
 void udeListLop::XoaLop() {
-  const int row = selectedClass();
+  const int row = chosenRow();
   if (row == 0) return;
   const QString code = grid_->rowKey(row),
                 name = grid_->text(row, "malop") + '-' + grid_->text(row, "tenlop");
@@ -245,7 +239,7 @@ void udeListLop::XoaLop() {
 }
 
 void udeListLop::ChuyenDuLieuLop() {
-  const int row = selectedClass();
+  const int row = chosenRow();
   if (row == 0) return;
   const TreeChoice source = currentChoice();
   const QString target = grid_->rowKey(row);
@@ -259,7 +253,7 @@ void udeListLop::ChuyenDuLieuLop() {
 }
 
 void udeListLop::showAbsenceRules() {
-  const int row = selectedClass();
+  const int row = chosenRow();
   if (row == 0) return;
   const AbsenceRules rules = LoadQuyDinhTietVang(regulationOf(grid_->text(row, "malop")));
   const auto line = [](const QString& what, int percent) {

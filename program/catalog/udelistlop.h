@@ -26,7 +26,6 @@ class udeListLop : public ListWindow {
   void ChuyenDuLieuLop();
   void pasteRows() { grid_->paste(); }
   void showAbsenceRules();
-  int selectedClass() const;
   void tellAudit(const QString& action) const;
 
   static const ToolOf<udeListLop> kTools[];

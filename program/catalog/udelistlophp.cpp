@@ -176,7 +176,7 @@ void udeListLopHP::addGroup() {
 }
 
 void udeListLopHP::deleteGroup() {
-  const int row = grid_->currentRow();
+  const int row = chosenRow();
   if (row == 0 || !AskYesNo("Chắc chắn xóa nhóm " + grid_->text(row, "tenlop") + " và các đăng ký của nhóm?"))
     return;
   if (const QString code = grid_->rowKey(row); !code.isEmpty()) catalog::deleteGroup(code);
@@ -185,7 +185,7 @@ void udeListLopHP::deleteGroup() {
 }
 
 void udeListLopHP::showMembers() {
-  const int row = grid_->currentRow();
+  const int row = chosenRow();
   if (row && !grid_->rowKey(row).isEmpty())
     runCommand("nn_ht", {.kind = "nh", .code = grid_->rowKey(row), .name = grid_->text(row, "tenlop")});
 }

@@ -106,7 +106,7 @@ void udeListNganh::addMajor() {
 }
 
 void udeListNganh::deleteMajor() {
-  const int row = grid_->currentRow();
+  const int row = chosenRow();
   if (row == 0) return;
   if (const QString code = grid_->rowKey(row); !code.isEmpty()) {
     const catalog::MajorContents contents = catalog::contentsOfMajor(code);

@@ -66,7 +66,7 @@ void udeListTochuc::dress(int row, const sql::Row& unit) {
 }
 
 void udeListTochuc::deleteUnit() {
-  const int row = grid_->currentRow();
+  const int row = chosenRow();
   if (row == 0) return;
   if (const QString code = grid_->rowKey(row); !code.isEmpty()) {
     if (!AskYesNo(QString("Chắc chắn xóa bộ phận này và các hồ sơ trực thuộc ?\n%1: %2 hồ sơ cán bộ")

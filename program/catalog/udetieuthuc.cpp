@@ -215,7 +215,7 @@ void udeTieuThuc::dress(int row, const sql::Row& item) {
 }
 
 void udeTieuThuc::deleteItem() {
-  const int row = grid_->currentRow();
+  const int row = chosenRow();
   if (row == 0) return;
   if (const QString code = grid_->rowKey(row); !code.isEmpty()) {
     if (!AskYesNo("Chắc chắn xóa '" + code + " - " + grid_->text(row, "ten") + "' ?")) return;
@@ -225,7 +225,7 @@ void udeTieuThuc::deleteItem() {
 }
 
 void udeTieuThuc::replaceCode() {
-  const int row = grid_->currentRow();
+  const int row = chosenRow();
   if (row == 0) return;
   const QString code = grid_->rowKey(row);
   if (code.isEmpty()) return ShowInfoMsg("Mã mới! Có thể sửa dữ liệu trực tiếp");

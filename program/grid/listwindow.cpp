@@ -142,6 +142,12 @@ void ListWindow::moveRow(Move direction) {
   setChanged(true);
 }
 
+int ListWindow::chosenRow() const {
+  const int row = grid_->currentRow();
+  if (row == 0) ShowInfoMsg("Chọn một dòng trong danh sách trước.");
+  return row;
+}
+
 qint64 ListWindow::storedId(int row) const {
   return grid_->rowId(row) == 0 ? 0 : records_.row(int(grid_->rowId(row)) - 1)["ID"].integer();
 }

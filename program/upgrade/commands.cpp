@@ -27,7 +27,7 @@ void upgrade::addCommands(CommandRegistry& registry) {
   registry.add({.key = "cc_bdiem",
                 .caption = "Tạo bảng điểm",
                 .opens = Opens::Action,
-                .icon = "table",
+                .icon = "list",
                 .action = makeMarkTables});
   registry.add({.key = "ql_td",
                 .caption = "Cập nhật điểm học tập",
