@@ -44,6 +44,5 @@ int main(int argc, char* argv[]) {
   // Seen before the server is asked: an upgrade may take minutes.
   while (!window.windowHandle()->isExposed())
     application.processEvents(QEventLoop::WaitForMoreEvents | QEventLoop::ExcludeUserInputEvents);
-  window.begin();
-  return application.exec();
+  return window.begin() ? application.exec() : 1;
 }

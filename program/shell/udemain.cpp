@@ -149,10 +149,10 @@ void udeMain::connectParts() {
           [this] { quietly("marks entered online", [this] { banner_->showMarks(CountNhapDiemOnline()); }); });
 }
 
-void udeMain::begin() {
+bool udeMain::begin() {
   UpdateCSDL();
+  if (!openSession()) return false;
   try {
-    openSession();
     showSchool();
     UpdateTree();
     left_->setFocus();
@@ -167,18 +167,21 @@ void udeMain::begin() {
   } catch (const std::exception& failure) {
     ShowError(failure, "SetupMainWindow");
   }
-  if (gIsAdmin) return;  // who writes the notices needs not be told of them
+  if (gIsAdmin) return true;  // who writes the notices needs not be told of them
   notices_.start();
   quietly("notice", [this] { showNotice(); });
+  return true;
 }
 
 /// Half a session would work without the school's settings all day, so a busy database is tried again.
-void udeMain::openSession() {
+bool udeMain::openSession() {
   for (;;) try {
-      return shell::openSession();
-    } catch (const sql::Error& failure) {
-      if (!AskYesNo("Chưa đọc được dữ liệu để bắt đầu làm việc.\n" + failure.message() + "\nThử lại ?"))
-        throw;
+      shell::openSession();
+      return true;
+    } catch (const std::exception& failure) {
+      if (!AskYesNo("Chưa đọc được dữ liệu để bắt đầu làm việc.\n" + QString::fromUtf8(failure.what()) +
+                    "\nThử lại ?"))
+        return false;
     }
 }
 

@@ -21,8 +21,9 @@ class udeMain : public QMainWindow {
   /// The one that is open; the actions of the shell's commands work on it.
   static udeMain* instance();
 
-  /// After the window shows: brings the database forward, signs the user in and fills the panels.
-  void begin();
+  /// After the window shows: brings the database forward, signs the user in and fills the panels. False when
+  /// the database can't be read and the user gave up.
+  bool begin();
   /// Reads the trees anew, after units, majors or classes changed.
   void UpdateTree() { left_->UpdateTree(); }
   TreeChoice choice() const { return left_->choice(); }
@@ -43,7 +44,7 @@ class udeMain : public QMainWindow {
   void closeEvent(QCloseEvent* event) override;
 
  private:
-  void openSession();
+  bool openSession();
   void connectParts();
   void setHooks();
   void showTabMenu(QWidget* window, QPoint globalPos);
