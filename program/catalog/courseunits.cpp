@@ -16,6 +16,9 @@ constexpr Use kUses[] = {
     {"kế hoạch học của lớp", "select count(*) from udeHocBong where mahp = ?"},
     {"kế hoạch giảng dạy", "select count(*) from udeTKB where mahp = ?"},
     {"nhóm học phần", "select count(*) from udeLopHocPhan where left(malopHP, 7) = ?"},
+    {"miễn thi, học lại", "select count(*) from udeMienThi where mahp = ?"},
+    {"lịch thi", "select count(*) from udeKhoaThi where mahp = ?"},
+    {"đăng ký giảng dạy", "select count(*) from UdeHocPhan_GV where mahp = ?"},
 };
 
 /// The code that a changed unit had when it was read.

@@ -37,11 +37,16 @@ void check(const Component& component) {
   if (component.name.trimmed().isEmpty()) throw Refusal("Chưa có Tên môn tốt nghiệp");
 }
 
+/// What the major has by now, also from other workstations.
+QSet<QString> storedCodes(const QString& sql, const QString& major) {
+  QSet<QString> codes;
+  for (const sql::Row row : db().query(sql, {major})) codes += row.text(0).trimmed().toUpper();
+  return codes;
+}
+
 void takeUnits(Curriculum& curriculum, const QList<StudiedUnit>& units, QList<sql::Params>& moved) {
-  QSet<QString> elsewhere;
-  for (const sql::Row row :
-       db().query("select mahp from udeNganh_HocPhan where manganh = ?", {curriculum.major}))
-    elsewhere += row.text(0).trimmed().toUpper();
+  const QSet<QString> elsewhere =
+      storedCodes("select mahp from udeNganh_HocPhan where manganh = ?", curriculum.major);
   for (const StudiedUnit& unit : units) {
     int row = curriculum.units.find("mahp", unit.code);
     if (row < 0) {
@@ -61,6 +66,8 @@ void takeUnits(Curriculum& curriculum, const QList<StudiedUnit>& units, QList<sq
 QList<int> takeComponents(Curriculum& curriculum, const QList<Component>& components,
                           QList<sql::Params>& moved) {
   sql::Recordset& stored = curriculum.components;
+  const QSet<QString> elsewhere =
+      storedCodes("select MaDiem from udeNganhdiem where manganh = ?", curriculum.major);
   QSet<int> numbers;
   QList<int> rows;
   for (const Component& component : components) {
@@ -71,9 +78,12 @@ QList<int> takeComponents(Curriculum& curriculum, const QList<Component>& compon
 
     int row = component.id == 0 ? -1 : stored.find("ID", component.id);
     if (row < 0) {
+      const QString number = QString::number(component.number.toInt());
+      if (elsewhere.contains(number))
+        throw Refusal("Mã môn tốt nghiệp " + number + " đã được người khác thêm vào. Hãy đọc lại dữ liệu.");
       row = stored.addRow();
       stored.set(row, "manganh", curriculum.major);
-      stored.set(row, "MaDiem", QString::number(component.number.toInt()));
+      stored.set(row, "MaDiem", number);
     }
     setChanged(stored, row, "tendiem", component.name.trimmed());
     setChanged(stored, row, "heso", component.credits);

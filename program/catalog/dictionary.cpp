@@ -20,7 +20,7 @@ void giveCodes(sql::Recordset& items, const Lines& lines, const QString& group, 
   for (const int item : lines) {
     if (item < 0) continue;
     const QString code = items.row(item).text("ma").trimmed().toUpper();
-    if (digits == 0) digits = std::max(1, int(code.size()) - kGroupCode);
+    if (digits <= 0) digits = int(code.size()) - kGroupCode;  // a new line on top has no code yet
     used += code;
   }
   int number = 0;

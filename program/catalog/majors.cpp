@@ -81,7 +81,9 @@ void deleteMajor(const QString& code) {
   if (code.size() == kMajorCode) {
     if (const QStringList refused = DeleteHoSoSV(studentsOfMajor(code)); !refused.isEmpty())
       throw Refusal(refused.join('\n'));
-    for (const char* table : {"udeHocBong", "udeTKB", "udeLop"})
+    db().exec("delete from udeTKB_GV where makh in (select ID from udeTKB where left(Malop, 5) = ?)", {code});
+    // The next new major may get the same code.
+    for (const char* table : {"udeHocBong", "udeTKB", "udeHocPhanCT", "udeLop"})
       db().exec(QString("delete from %1 where left(malop, 5) = ?").arg(table), {code});
   }
   for (const char* table : {"udeNganh_HocPhan", "udeNganhdiem", "udeNganh"})

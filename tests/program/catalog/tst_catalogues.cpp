@@ -200,13 +200,14 @@ class Catalogues : public QObject {
     QCOMPARE(count("udeHosoSV where mahs like '10101%'"), students);
 
     db().exec("delete from udeChiTietHP where mahs like '10101%'");
+    db().exec("insert into udeHocPhanCT (Malop, mahp) values ('10101', '1010001')");
     logInAs("KHOA2025");  // works with one cohort only
     QVERIFY_THROWS_EXCEPTION(std::exception, catalog::deleteMajor("10101"));
     QCOMPARE(count("udeHosoSV where mahs like '10101%'"), students);
     logInAs("ADMIN");
     catalog::deleteMajor("10101");
     for (const char* left : {"udeHosoSV where mahs like '10101%'", "udeLop where Malop like '10101%'",
-                             "udeHocBong where Malop like '10101%'",
+                             "udeHocBong where Malop like '10101%'", "udeHocPhanCT where Malop like '10101%'",
                              "udeNganh_HocPhan where manganh = '10101'", "udediem10101 where len(mahs) = 12"})
       QCOMPARE(count(left), 0);
     QVERIFY(count("udeHosoSV where mahs like '10102%'") > 0);
@@ -256,6 +257,29 @@ class Catalogues : public QObject {
     catalog::deleteFromCurriculum(major, "1010001", catalog::Marks::Delete);
     QCOMPARE(catalog::marksOfUnit("10101", "1010001"), 0);
     QCOMPARE(count("udeHocBong where mahp = '1010001' and Malop like '10101%'"), 0);
+  }
+
+  /// Marks of the graduation exam hang on the number of their subject.
+  void graduationSubjectsKeepTheirMarks() {
+    catalog::Curriculum major = catalog::loadCurriculum("10101"), elsewhere = major;
+    QList<catalog::Component> subjects{{.number = "7", .name = "A", .formula = "KC01"},
+                                       {.number = "7", .name = "B", .isTopic = true}};
+    QVERIFY_THROWS_EXCEPTION(std::exception, catalog::saveCurriculum(major, {}, subjects));
+    QCOMPARE(count("udeNganhdiem where MaDiem = '7'"), 0);
+    subjects[1].number = "8";
+    catalog::saveCurriculum(major, {}, subjects);
+    QList<catalog::Component> same{{.number = "7", .name = "C"}};
+    QVERIFY_THROWS_EXCEPTION(std::exception, catalog::saveCurriculum(elsewhere, {}, same));
+
+    catalog::copyCurriculum("10101", "10102");
+    QCOMPARE(count("udeNganhdiem where manganh = '10102' and MaDiem = '7' and macongthuc = 'KC01'"), 1);
+    QCOMPARE(count("udeNganhdiem where manganh = '10102' and MaDiem = '8' and chuyende = 1"), 1);
+
+    for (const char* subject : {"TN7", "TN8"})
+      db().exec("insert into udediem10101 (mahs, mahp, maheso) values ('1010123A2101', 'TN', ?)", {subject});
+    catalog::deleteComponent(major, subjects[0].id, catalog::Marks::Delete);
+    QCOMPARE(catalog::marksOfUnit("10101", "TN7"), 0);
+    QCOMPARE(catalog::marksOfUnit("10101", "TN8"), 1);
   }
 
   void unitsMoveWithTheirAlternatives() {
@@ -348,6 +372,15 @@ class Catalogues : public QObject {
       source.close();
     }
     QCOMPARE(GetConfig("macopynganh", {}, Scope::User), "");
+  }
+
+  void newItemsGetTheFirstFreeCode() {
+    sql::Recordset sites = catalog::loadCategoryItems("VT");
+    Lines lines{sites.addRow()};  // above the others
+    for (int site = 0; site < lines[0]; ++site) lines += site;
+    sites.set(lines[0], "ten", "Cơ sở mới");
+    catalog::saveCategoryItems(sites, lines, "VT");
+    QCOMPARE(sites.row(lines[0]).text("ma"), QString("VT%1").arg(sites.rowCount(), 2, 10, QChar('0')));
   }
 
   void categories() {

@@ -44,6 +44,7 @@ class TestClasses : public QObject {
   void savingTouchesOnlyWhatChanged();
   void savingTakesWhatIsBeingTyped();
   void planIsReplacedWhereItIsShown();
+  void planIsStoredWholeOrNotAtAll();
   void commonExamReachesTheOtherClasses();
   void ticksOfATerm();
   void schoolYearShowsTheExams();
@@ -184,6 +185,16 @@ void TestClasses::planIsReplacedWhereItIsShown() {
   QCOMPARE(db().value("select count(*) from udeTKB where Malop = ? and mahp = ? and Tuan is null",
                       {kClass, moved}),
            sql::Value(1));
+}
+
+void TestClasses::planIsStoredWholeOrNotAtAll() {
+  const QList<catalog::PlanUnit> seen = catalog::loadClassPlan(kClass);
+  QList<catalog::PlanUnit> units = seen;
+  const QStringList before = planOf(kClass, units[0].code);
+  units[0].terms = {2, 3};
+  db().exec("drop table udeTKB");  // the school's plan is written last
+  QVERIFY_THROWS_EXCEPTION(std::exception, catalog::saveClassPlan(kClass, units, true, seen));
+  QCOMPARE(planOf(kClass, units[0].code), before);
 }
 
 void TestClasses::commonExamReachesTheOtherClasses() {

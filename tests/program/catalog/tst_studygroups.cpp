@@ -141,6 +141,12 @@ void TestStudyGroups::registeringNeedsItsRight() {
   }
   QCOMPARE(members(), before);
   gClipSV.clear();
+
+  answers.shown.clear();
+  Nhom_QuaTrinh window({.kind = "nh", .code = group});
+  window.members().setCurrentCell(1, "quatrinh");
+  window.DoToolBar("chuyen");
+  QCOMPARE(answers.shown, QStringList());
 }
 
 void TestStudyGroups::lessonsAreStoredAsShown() {
