@@ -282,6 +282,16 @@ class Catalogues : public QObject {
     QCOMPARE(catalog::marksOfUnit("10101", "TN8"), 1);
   }
 
+  void refusedCurriculumStaysUnsaved() {
+    Answers answers;
+    udeNganh window({"ng", "10101", {}});
+    window.grid().setCurrentCell(window.grid().findRow("x"), 2);
+    window.DoToolBar("newthi");
+    answers.expectError("Chưa có Tên môn tốt nghiệp");
+    window.DoToolBar("save");
+    QVERIFY(window.hasChanges());
+  }
+
   void unitsMoveWithTheirAlternatives() {
     Answers answers;
     udeNganh window({"ng", "10101", {}});
