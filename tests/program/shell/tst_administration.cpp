@@ -2,6 +2,7 @@
 #include <QLineEdit>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QToolButton>
 
 #include "program/common/audit.h"
 #include "program/common/backup.h"
@@ -155,8 +156,18 @@ class TestAdministration : public QObject {
     }
     QCOMPARE(db().value(editors).text(), QString(",1010001,1010002,"));
     QVERIFY(grid.editCell(grid.findRow("Hoten"), "ViewList", "0"));
+    QVERIFY(grid.editCell(grid.findRow("Hoten"), "Tuyensinh", "1"));
     window.DoToolBar("save");
-    QCOMPARE(db().value(editors).text(), QString(",1010001,"));
+    QCOMPARE(db().value(editors).text(), QString(",1010001,1010002TS,"));
+
+    // Several people get one right; what only some of them hold besides stays theirs.
+    for (auto* button : window.findChildren<QToolButton*>())
+      if (button->toolTip() == "Chọn một hoặc nhiều cán bộ") button->click();
+    window.staff().setTickedKeys({"1010001", "1010002"});
+    window.DoToolBar("refresh");
+    QVERIFY(grid.editCell(grid.findRow("Hoten"), "ViewList", "1"));
+    window.DoToolBar("save");
+    QCOMPARE(db().value(editors).text(), QString(",1010002TS,1010001,1010002,"));
     QVERIFY(db().value(lists).flag());
   }
 
