@@ -203,11 +203,17 @@ class TestAdministration : public QObject {
     refused("990", "Huyện", "Thêm", "2, 4 hoặc 6");
     press("99", "Bà Rịa - Vũng Tàu", "Lưu");
     QCOMPARE(window.tree().node("99")->caption, QString("99 - Bà Rịa - Vũng Tàu"));
+    window.tree().selectPath({"root"});
+    window.tree().selectPath({"root", "99"});
+    window.press("Lưu");  // the name as the boxes show it
+    QCOMPARE(db().value("select TenDP from udeDiaPhuong where madp = '99'").text(), "Bà Rịa - Vũng Tàu");
 
     // The districts count also when they were never shown.
     window.press("Đọc");
     window.tree().selectPath({"root", "99"});
     refused("99", "", "Xóa", "cấp dưới");
+    db().exec("insert into udeDiaPhuong (madp, TenDP, Loai) values ('99021', N'Trường', 'TR')");
+    shell::deletePlace("9902");  // a school of the province, not of this district
     QCOMPARE(shell::wayTo(shell::PlaceKind::Locality, "9901"), QStringList({"99", "9901"}));
   }
 
