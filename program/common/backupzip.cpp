@@ -1,5 +1,6 @@
 #include "program/common/backupzip.h"
 
+#include <QCryptographicHash>
 #include <QDir>
 #include <QFileInfo>
 #include <filesystem>
@@ -20,6 +21,33 @@ bool ZipFile(const QString& archive, const QString& file, const ZipProgress& pro
   return false;
 }
 
+namespace {
+
+/// Copies a file and reads the copy again. Says what went wrong, and then leaves no copy.
+QString copyChecked(const QString& from, const QString& to) {
+  QFile source(from), copy(to);
+  if (!source.open(QIODevice::ReadOnly)) return source.errorString();
+  if (!copy.open(QIODevice::WriteOnly)) return copy.errorString();
+  QCryptographicHash sent(QCryptographicHash::Blake2b_256), kept(QCryptographicHash::Blake2b_256);
+  constexpr qint64 kAtOnce = 1 << 20;
+  for (QByteArray part = source.read(kAtOnce); !part.isEmpty(); part = source.read(kAtOnce)) {
+    sent.addData(part);
+    if (copy.write(part) != part.size()) break;
+  }
+  copy.flush();
+  QString problem = source.error() != QFile::NoError ? source.errorString()
+                    : copy.error() != QFile::NoError ? copy.errorString()
+                                                     : QString();
+  copy.close();
+  if (problem.isEmpty() &&
+      !(copy.open(QIODevice::ReadOnly) && kept.addData(&copy) && kept.result() == sent.result()))
+    problem = "Bản sao không giống tệp sao lưu";
+  if (!problem.isEmpty()) copy.remove();
+  return problem;
+}
+
+}  // namespace
+
 PackedBackup ZipBackup(const QString& sharedFolder, const QString& targetFolder, const QString& baseName,
                        const ZipProgress& progress, bool compress) {
   const QString unpacked = QDir(targetFolder).filePath(baseName + ".bak");
@@ -37,10 +65,9 @@ PackedBackup ZipBackup(const QString& sharedFolder, const QString& targetFolder,
 
   // The copy gets its name when it is whole, so that it never spoils an older backup.
   const QString part = unpacked + ".part";
-  QFile::remove(part);
   std::error_code failure;
-  if (QFile copy(source); !copy.copy(part))
-    return {.path = source, .problem = (problem + "\n" + copy.errorString()).trimmed()};
+  if (const QString broken = copyChecked(source, part); !broken.isEmpty())
+    return {.path = source, .problem = (problem + "\n" + broken).trimmed()};
   std::filesystem::rename(part.toStdU16String(), unpacked.toStdU16String(), failure);
   if (failure)
     return {.path = source,

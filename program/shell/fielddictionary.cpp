@@ -113,8 +113,8 @@ void saveFieldRights(const QList<FieldRight>& fields, const QStringList& staff) 
     if (row < 0) continue;
     QStringList editors = stored.row(row).text("listacc").split(',', Qt::SkipEmptyParts);
     for (const QString& person : staff) {
-      setMember(editors, person, field.inRecord);
-      setMember(editors, person + kAdmissions, field.inAdmissions);
+      if (field.inRecord) setMember(editors, person, *field.inRecord);
+      if (field.inAdmissions) setMember(editors, person + kAdmissions, *field.inAdmissions);
     }
     const QString list = editors.isEmpty() ? QString() : "," + editors.join(',') + ",";
     if (list.size() > 500)

@@ -2,6 +2,7 @@
 #include <QList>
 #include <QString>
 #include <QStringList>
+#include <optional>
 
 namespace shell {
 
@@ -37,11 +38,11 @@ QList<FieldPage> loadFields(Records records);
 /// What differs from the fields as they were `seen`, by their ids; the rest stays as others have stored it.
 void saveFields(const QList<Field>& fields, const QHash<qint64, Field>& seen, Records records);
 
-/// Who may edit a field in the record window and in the admissions lists.
+/// Who may edit a field in the record window and in the admissions lists. Nothing leaves the right as it is.
 struct FieldRight {
   qint64 id = 0;
-  bool inRecord = false;
-  bool inAdmissions = false;
+  std::optional<bool> inRecord;
+  std::optional<bool> inAdmissions;
 };
 /// Stores the rights of these people in one transaction; those of others stay.
 void saveFieldRights(const QList<FieldRight>& fields, const QStringList& staff);

@@ -68,8 +68,10 @@ void renamePlace(const QString& code, const QString& name) {
 
 void checkDeletable(const QString& code) {
   if (code.isEmpty()) refuse("Cần xác định dữ liệu muốn xóa !");
-  if (db().value("select count(*) from udeDiaPhuong where left(madp, ?) = ? and len(madp) > ?",
-                 {code.size(), code, code.size()})
+  // A school's code may begin like a district's, but schools lie below the provinces only.
+  if (db().value("select count(*) from udeDiaPhuong where left(madp, ?) = ? and len(madp) > ? and "
+                 "(isnull(Loai, '') <> 'TR' or ? = 2)",
+                 {code.size(), code, code.size(), code.size()})
           .integer() > 0)
     refuse("Cần xóa các dữ liệu cấp dưới trước!");
 }

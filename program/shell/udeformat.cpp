@@ -200,6 +200,7 @@ void udeFormat::addField(const Field& field, int level) {
     };
     grid_->setChecked(row, "ViewList", allMayEdit({}));
     grid_->setChecked(row, "Tuyensinh", allMayEdit("TS"));
+    noteRights(row);
     return;
   }
   // Without these two no list could say whose row it is.
@@ -209,6 +210,11 @@ void udeFormat::addField(const Field& field, int level) {
   grid_->setChecked(row, "Tuyensinh", field.inAdmissions || always);
   grid_->setChecked(row, "hocphi", field.inFees);
   grid_->setChecked(row, "kiemtra", field.mandatory);
+}
+
+/// Codes keep the ticks as stored: of several people some may hold a right that isn't ticked, and keep it.
+void udeFormat::noteRights(int row) {
+  for (const char* column : {"ViewList", "Tuyensinh"}) grid_->setCode(row, column, grid_->text(row, column));
 }
 
 void udeFormat::showColumns() {
@@ -272,7 +278,12 @@ bool udeFormat::save() {
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     if (grid_->rowId(row) == 0 || !grid_->isRowChanged(row)) continue;
     const bool first = grid_->isChecked(row, "ViewList"), second = grid_->isChecked(row, "Tuyensinh");
-    rights.append({grid_->rowId(row), first, second});
+    const auto chosen = [&](const char* column, bool ticked) {
+      const bool isChanged = grid_->text(row, column) != grid_->code(row, column);
+      return isChanged ? std::optional(ticked) : std::nullopt;
+    };
+    if (rightsView_)
+      rights.append({grid_->rowId(row), chosen("ViewList", first), chosen("Tuyensinh", second)});
     fields.append({.id = grid_->rowId(row),
                    .caption = grid_->text(row, "TenGoi"),
                    .note = grid_->text(row, "BoSung"),
@@ -289,7 +300,10 @@ bool udeFormat::save() {
     shell::saveFields(fields, read_, records_);
     for (const Field& field : std::as_const(fields)) read_.insert(field.id, field);
   }
-  for (int row = 1; row <= grid_->rowCount(); ++row) grid_->setRowChanged(row, false);
+  for (int row = 1; row <= grid_->rowCount(); ++row) {
+    grid_->setRowChanged(row, false);
+    if (rightsView_) noteRights(row);
+  }
   LoadOptions();  // the student number's caption is one of these fields
   setChanged(false);
   return true;

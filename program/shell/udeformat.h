@@ -21,6 +21,7 @@ class udeFormat : public ChildWindow {
   void refresh();
   void load();
   void addField(const shell::Field& field, int level);
+  void noteRights(int row);
   void showColumns();
   void copyDown(int row, int column);
   bool save() override;

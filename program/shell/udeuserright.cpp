@@ -44,6 +44,7 @@ void udeUserRight::accept() {
   shell::Account changed = person_;
   changed.account = account_->text();
   changed.hasPassword = !newPassword_->isChecked();
+  changed.hasWebPassword = true;  // one that was made meanwhile stays
   changed.timetable = changed.entersMarks = {};
   try {
     const QList<shell::NewPassword> made = shell::saveAccounts({changed});

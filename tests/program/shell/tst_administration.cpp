@@ -2,6 +2,7 @@
 #include <QLineEdit>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QToolButton>
 
 #include "program/common/audit.h"
 #include "program/common/backup.h"
@@ -155,8 +156,18 @@ class TestAdministration : public QObject {
     }
     QCOMPARE(db().value(editors).text(), QString(",1010001,1010002,"));
     QVERIFY(grid.editCell(grid.findRow("Hoten"), "ViewList", "0"));
+    QVERIFY(grid.editCell(grid.findRow("Hoten"), "Tuyensinh", "1"));
     window.DoToolBar("save");
-    QCOMPARE(db().value(editors).text(), QString(",1010001,"));
+    QCOMPARE(db().value(editors).text(), QString(",1010001,1010002TS,"));
+
+    // Several people get one right; what only some of them hold besides stays theirs.
+    for (auto* button : window.findChildren<QToolButton*>())
+      if (button->toolTip() == "Chọn một hoặc nhiều cán bộ") button->click();
+    window.staff().setTickedKeys({"1010001", "1010002"});
+    window.DoToolBar("refresh");
+    QVERIFY(grid.editCell(grid.findRow("Hoten"), "ViewList", "1"));
+    window.DoToolBar("save");
+    QCOMPARE(db().value(editors).text(), QString(",1010002TS,1010001,1010002,"));
     QVERIFY(db().value(lists).flag());
   }
 
@@ -192,11 +203,17 @@ class TestAdministration : public QObject {
     refused("990", "Huyện", "Thêm", "2, 4 hoặc 6");
     press("99", "Bà Rịa - Vũng Tàu", "Lưu");
     QCOMPARE(window.tree().node("99")->caption, QString("99 - Bà Rịa - Vũng Tàu"));
+    window.tree().selectPath({"root"});
+    window.tree().selectPath({"root", "99"});
+    window.press("Lưu");  // the name as the boxes show it
+    QCOMPARE(db().value("select TenDP from udeDiaPhuong where madp = '99'").text(), "Bà Rịa - Vũng Tàu");
 
     // The districts count also when they were never shown.
     window.press("Đọc");
     window.tree().selectPath({"root", "99"});
     refused("99", "", "Xóa", "cấp dưới");
+    db().exec("insert into udeDiaPhuong (madp, TenDP, Loai) values ('99021', N'Trường', 'TR')");
+    shell::deletePlace("9902");  // a school of the province, not of this district
     QCOMPARE(shell::wayTo(shell::PlaceKind::Locality, "9901"), QStringList({"99", "9901"}));
   }
 

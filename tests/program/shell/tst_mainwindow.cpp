@@ -224,8 +224,12 @@ class TestMainWindow : public QObject {
       window.resize(1000, 700);
       window.toggleTree();
       window.left().showAdmissions(true);
+      iniFile().write("Option", "pathbackupAuto", "1");  // a backup that can't be made stops nothing else
+      Answers answers;
+      answers.expectError("Phải chọn đường dẫn lưu trữ");
       window.close();
     }
+    QCOMPARE(GetConfig("BatDauADMIN"), "0");
     QCOMPARE(iniFile().read("Position", "leftpan"), "0");
     QCOMPARE(iniFile().read("Position", "Rightpan"), "-1");
     udeMain window;
