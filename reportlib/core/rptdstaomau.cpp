@@ -51,7 +51,7 @@ QString common(const QStringList& codes, int length) {
 /// remarked.
 struct rptDSTaoMau::Fees {
   enum { Ignored, Remarked, Required } mode = Ignored;
-  int otherTerm = 0;  ///< of lists without a course unit
+  int otherTerm = 0;  ///< where no plan tells it
   QString remark;     ///< in place of the amount
 
   Fees() {
@@ -312,7 +312,8 @@ void rptDSTaoMau::readRows() {
     const QString code = subject_.students[place].trimmed();
     const std::optional<sql::Row> student = records.find(code);
     if (!student) continue;
-    const int term = terms_.value(code.left(kClassCode), fees.otherTerm);
+    // A class without the unit in its own plan follows its major's.
+    const int term = terms_.value(code.left(kClassCode), terms_.value(code.left(kMajorCode), fees.otherTerm));
     const double owed = fees.mode == Fees::Ignored ? 0 : GetHocPhiConLai(code, term);
     if (fees.mode == Fees::Required && owed > 0) {
       owing << GetMaSV(code);

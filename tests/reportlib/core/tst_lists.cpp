@@ -133,11 +133,18 @@ class TestLists : public QObject {
           "insert into udeMucHP (manganh, mahedt, Nam, mahocky, Loai, sotien) values (?, ?, ?, ?, '0', "
           "1000000)",
           {student.left(10), student.mid(9, 1), 2000 + student.mid(5, 2).toInt(), term});
-    const Printout printout =
-        gReport().GetDanhSachTuTao(students.join(u','), kTemplate, unit, "", "B01,B02", "", true, "");
+    const auto print = [&] {
+      return gReport().GetDanhSachTuTao(students.join(u','), kTemplate, unit, "", "B01,B02", "", true, "");
+    };
+    const Printout printout = print();
     QVERIFY(lines(printout).contains("B02") && !lines(printout).contains("B01"));
     QCOMPARE(printout.remarks.size(), 1);
     QVERIFY(printout.remarks[0].contains(students[0]));
+
+    // The other class has no plan of its own any more, but its major has one.
+    db().exec("update udeHocBong set Malop = left(Malop, 5) where mahp = ? and Malop = ?",
+              {unit, students[1].left(10)});
+    QVERIFY(lines(print()).contains("B02"));
 
     // For a graduation exam the chosen term must be paid, and what is owed of the others is remarked.
     ListTemplate graduation = examList();
