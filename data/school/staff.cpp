@@ -25,10 +25,9 @@ constexpr Clerk kClerks[] = {
 
 const QStringList kCommands =
     QString(
-        "ql_tcdt,sys_phong,ql_tieuthuc,ql_khung,ql_nganh,ql_hocphan,ql_loplist,ql_kh,nh_tao,nn_ht,nh_bc,nh_"
-        "add,nh_lop,ql_sv,ql_canbo,ql_"
-        "ndiem,"
-        "ql_diem,ql_tt,ql_dd,ql_rl,ql_lop,ql_gv,ql_phong,ql_khthi,ql_tot,xt_hs,xt_xt")
+        "ql_tcdt,sys_phong,ql_tieuthuc,ql_khung,ql_nganh,ql_hocphan,ql_loplist,ql_kh,nh_tao,"
+        "nn_ht,nh_bc,nh_add,nh_lop,ql_sv,ql_canbo,ql_ndiem,ql_diem,ql_tt,ql_dd,ql_rl,ql_lop,"
+        "ql_gv,ql_phong,ql_khthi,ql_tot,xt_hs,xt_xt")
         .split(',');
 
 constexpr struct {

@@ -214,17 +214,16 @@ QString WordBody::table(const Document::Page& page, const Rows& rows, int first,
 
 QString WordBody::anchored(const QRect& place, bool behind, const QString& graphic) {
   ++drawings_;
-  return QStringLiteral(
-             "<w:r><mc:AlternateContent><mc:Choice Requires=\"wps\"><w:drawing><wp:anchor distT=\"0\" "
-             "distB=\"0\" "
-             "distL=\"0\" distR=\"0\" simplePos=\"0\" relativeHeight=\"%1\" behindDoc=\"%2\" locked=\"0\" "
-             "layoutInCell=\"1\" allowOverlap=\"1\"><wp:simplePos x=\"0\" y=\"0\"/><wp:positionH "
-             "relativeFrom=\"page\">"
-             "<wp:posOffset>%3</wp:posOffset></wp:positionH><wp:positionV "
-             "relativeFrom=\"page\"><wp:posOffset>%4"
-             "</wp:posOffset></wp:positionV><wp:extent cx=\"%5\" cy=\"%6\"/><wp:wrapNone/>"
-             "<wp:docPr id=\"%1\" name=\"%1\"/><a:graphic>%7</a:graphic></wp:anchor></w:drawing></mc:Choice>"
-             "</mc:AlternateContent></w:r>")
+  return QStringLiteral(R"(<w:r><mc:AlternateContent><mc:Choice Requires="wps">)"
+                        R"(<w:drawing><wp:anchor distT="0" distB="0" distL="0" distR="0")"
+                        R"( simplePos="0" relativeHeight="%1" behindDoc="%2")"
+                        R"( locked="0" layoutInCell="1" allowOverlap="1">)"
+                        R"(<wp:simplePos x="0" y="0"/><wp:positionH relativeFrom="page">)"
+                        R"(<wp:posOffset>%3</wp:posOffset></wp:positionH>)"
+                        R"(<wp:positionV relativeFrom="page"><wp:posOffset>%4</wp:posOffset></wp:positionV>)"
+                        R"(<wp:extent cx="%5" cy="%6"/><wp:wrapNone/>)"
+                        R"(<wp:docPr id="%1" name="%1"/><a:graphic>%7</a:graphic>)"
+                        R"(</wp:anchor></w:drawing></mc:Choice></mc:AlternateContent></w:r>)")
       .arg(drawings_)
       .arg(behind ? 1 : 0)
       .arg(place.left() * kEmu)

@@ -12,8 +12,6 @@
 namespace catalog {
 namespace {
 
-constexpr int kUnitCode = 3;
-
 struct OpenClass {
   QString code, name;
 };

@@ -178,9 +178,8 @@ void saveMembers(const QString& group, const QList<MemberEdit>& edits) {
         "update udeLopHocPhanCT set %1 = ? where malopHP = ? and mahs = ? and isnull(%1, %2) = ?";
     if (db().execMany(sql.arg(column, none), rows) != rows.size())
       throw Refusal(
-          "Nội dung này vừa được người khác sửa, hoặc sinh viên không còn trong nhóm. Hãy đọc lại danh sách "
-          "rồi "
-          "sửa tiếp.");
+          "Nội dung này vừa được người khác sửa, hoặc sinh viên không còn trong nhóm. "
+          "Hãy đọc lại danh sách rồi sửa tiếp.");
   };
   store("quatrinh", "''", progress);
   store("Ghichu", "''", notes);

@@ -1,13 +1,12 @@
 #include "program/catalog/units.h"
 
+#include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
 #include "program/common/recorddeletion.h"
 
 namespace catalog {
 namespace {
-
-constexpr int kUnitCode = 3;
 
 /// Majors, classes and people carry the code of their unit at the head of theirs, and its first digit tells
 /// the school's own from the applicants'. What begins otherwise would be missing in most lists.

@@ -3,6 +3,7 @@
 #include <QHash>
 #include <chrono>
 
+#include "program/common/codes.h"
 #include "program/common/database.h"
 
 // Rows of the main database kept in memory. Lists look up names for every row; these ask the database once.
@@ -77,7 +78,6 @@ class CachedStudents {
   /// The students of a class, in no order. Good until the next look-up.
   const QHash<QString, Item>& ofClass(const QString& code) {
     static const QHash<QString, Item> none;
-    constexpr int kClassCode = 10;
     if (code.trimmed().size() < kClassCode) return none;
     const QString classCode = lookupKey(code).left(kClassCode);
     if (const qint64 write = db().lastWrite(table_); write != write_) {

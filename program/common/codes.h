@@ -1,8 +1,9 @@
 #pragma once
 #include <QString>
 
-// A student's code begins with the code of the class, and that one with the code of the major.
-inline constexpr int kMajorCode = 5, kClassCode = 10, kStudentCode = 12;
+// A student's code begins with the code of the class, that one with the code of the major, and that one with
+// the code of the unit.
+inline constexpr int kUnitCode = 3, kMajorCode = 5, kClassCode = 10, kStudentCode = 12;
 inline constexpr int kCourseUnitCode = 7;
 
 /// Applicants, their groups, and the majors and units of the admissions have codes of their own.

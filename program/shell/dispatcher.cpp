@@ -16,10 +16,23 @@
 namespace shell {
 namespace {
 
+/// Esc closes a floating window when nothing in it needed the key.
+class ClosedByEscape : public QObject {
+ public:
+  explicit ClosedByEscape(QWidget* window) : QObject(window) { window->installEventFilter(this); }
+  bool eventFilter(QObject* window, QEvent* event) override {
+    const bool escape =
+        event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape;
+    if (escape) static_cast<QWidget*>(window)->close();
+    return escape;
+  }
+};
+
 /// Over the middle of the main window, where dialogs appear too, and ready for typing.
 void showAbove(QWidget& owner, QWidget& window) {
   window.setParent(&owner, Qt::Dialog);
   window.setAttribute(Qt::WA_DeleteOnClose);
+  new ClosedByEscape(&window);
   if (!window.testAttribute(Qt::WA_Resized)) window.adjustSize();
   const QPoint middle = owner.frameGeometry().center() - window.rect().center();
   const QPoint corner = owner.screen()->availableGeometry().topLeft();
@@ -72,22 +85,6 @@ void Dispatcher::run(const QString& key, const TreeChoice& choice) {
   }
 }
 
-namespace {
-
-/// Esc closes a floating window when nothing in it needed the key.
-class ClosedByEscape : public QObject {
- public:
-  explicit ClosedByEscape(QWidget* window) : QObject(window) { window->installEventFilter(this); }
-  bool eventFilter(QObject* window, QEvent* event) override {
-    const bool escape =
-        event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape;
-    if (escape) static_cast<QWidget*>(window)->close();
-    return escape;
-  }
-};
-
-}  // namespace
-
 void Dispatcher::open(const Command& command, const TreeChoice& choice) {
   if (command.opens == Opens::Once)
     for (QWidget* window : area_.windows())
@@ -105,7 +102,6 @@ void Dispatcher::open(const Command& command, const TreeChoice& choice) {
 
   QWidget* window = command.window(choice);
   window->setObjectName(command.key);
-  if (command.opens == Opens::Floating || command.opens == Opens::Anew) new ClosedByEscape(window);
   switch (command.opens) {
     case Opens::Dialog: {
       const std::unique_ptr<QWidget> owner(window);

@@ -13,6 +13,7 @@
 #include "program/common/choices.h"
 #include "program/common/database.h"
 #include "program/common/dates.h"
+#include "program/common/gridhelpers.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
@@ -87,7 +88,7 @@ udeCapNhat::udeCapNhat(const TreeChoice& choice) : ChildWindow("Cập nhật đi
   grid_ = addGrid("udeCapNhat", kColumns);
   grid_->setEditable(true);
   connect(grid_, &grid::Grid::changed, this, [this](int row) {
-    if (grid_->rowLevel(row) == grid::Heading) tickGroup(row);
+    CopyUnderHeading(*grid_, row, "Loai");
     setChanged(false);  // ticks are nothing to save
   });
   layout->addWidget(grid_, 1);
@@ -218,12 +219,6 @@ void udeCapNhat::untickAll() { tick(false); }
 void udeCapNhat::tick(bool on) {
   const grid::Grid::Loading loading(*grid_);
   for (int row = 1; row <= grid_->rowCount(); ++row) grid_->setChecked(row, "Loai", on);
-}
-
-void udeCapNhat::tickGroup(int heading) {
-  const grid::Grid::Loading loading(*grid_);
-  for (int row = heading + 1; row <= grid_->rowCount() && grid_->rowLevel(row) != grid::Heading; ++row)
-    grid_->setChecked(row, "Loai", grid_->isChecked(heading, "Loai"));
 }
 
 void udeCapNhat::recompute() {

@@ -30,7 +30,6 @@ class udeCapNhat : public ChildWindow {
   void tickAll();
   void untickAll();
   void tick(bool on);
-  void tickGroup(int heading);
   bool backUp();  ///< false when it failed and the user stops there
   void XoadienNienChe();
   void fixBirthDates();

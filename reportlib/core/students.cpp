@@ -35,7 +35,7 @@ namespace {
 
 /// How the field dictionary says that a field of the student's record is stored; nothing for what is no such
 /// field.
-std::optional<QString> kindOf(const QString& field) {
+std::optional<QString> storedAs(const QString& field) {
   static CachedTable<std::optional<QString>> kinds(
       "udeSysFields", "TenField", "select TenField, Kieu from udeSysFields where Tab = 'udehososv'",
       [](std::optional<QString>& kind, const sql::Row& row) { kind = row.text("Kieu"); });
@@ -59,13 +59,13 @@ std::optional<QString> valueOf(const QString& tag, const sql::Row& student) {
   if (tag == "KHOA") return GetTieuThuc(majorOf(code).faculty);
   if (tag == "SOGIAYBAO") return student.text(tag);
   const std::optional<QString> value = studentField(student, tag);
-  return value ? std::optional(shownValue(*kindOf(tag), *value)) : std::nullopt;
+  return value ? std::optional(shownValue(*storedAs(tag), *value)) : std::nullopt;
 }
 
 }  // namespace
 
 std::optional<QString> studentField(const sql::Row& student, const QString& field) {
-  if (field.compare("matkhau", Qt::CaseInsensitive) == 0 || !kindOf(field)) return std::nullopt;
+  if (field.compare("matkhau", Qt::CaseInsensitive) == 0 || !storedAs(field)) return std::nullopt;
   return student.text(field);
 }
 
