@@ -1,6 +1,6 @@
 #include "data/school/school.h"
 
-#include "program/common/names.h"
+#include "program/common/texts/names.h"
 #include "program/upgrade/schema.h"
 #include "program/upgrade/shape.h"
 #include "program/upgrade/upgrade.h"

@@ -1,5 +1,5 @@
 #include "data/school/sample.h"
-#include "program/common/names.h"
+#include "program/common/texts/names.h"
 
 namespace school {
 namespace {

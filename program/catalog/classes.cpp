@@ -5,7 +5,7 @@
 #include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
-#include "program/common/recorddeletion.h"
+#include "program/common/persons/recorddeletion.h"
 #include "program/common/settings.h"
 #include "program/common/visibility.h"
 

@@ -3,13 +3,13 @@
 #include <QHash>
 #include <QMap>
 
-#include "program/common/catalogue.h"
-#include "program/common/classtexts.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/texts/classtexts.h"
 #include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
-#include "program/common/terms.h"
-#include "program/grid/editedlist.h"
+#include "program/common/lookups/terms.h"
+#include "program/common/editedlist.h"
 
 namespace catalog {
 namespace {

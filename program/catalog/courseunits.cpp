@@ -1,7 +1,7 @@
 #include "program/catalog/courseunits.h"
 
 #include "program/catalog/uses.h"
-#include "program/common/categories.h"
+#include "program/common/lookups/categories.h"
 #include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/grid/editedlist.h"
+#include "program/common/editedlist.h"
 
 // A course unit's code has seven characters and begins with the code of the faculty that teaches it.
 

@@ -5,8 +5,8 @@
 #include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
-#include "program/common/persontables.h"
-#include "program/grid/editedlist.h"
+#include "program/common/persons/persontables.h"
+#include "program/common/editedlist.h"
 
 namespace catalog {
 namespace {

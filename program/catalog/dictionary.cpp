@@ -3,10 +3,10 @@
 #include <QSet>
 
 #include "program/catalog/uses.h"
-#include "program/common/categories.h"
+#include "program/common/lookups/categories.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
-#include "program/common/texts.h"
+#include "program/common/texts/texts.h"
 
 namespace catalog {
 namespace {

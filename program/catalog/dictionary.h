@@ -1,5 +1,5 @@
 #pragma once
-#include "program/grid/editedlist.h"
+#include "program/common/editedlist.h"
 
 // The category dictionary: groups with a code of two characters, whose items' codes begin with it.
 

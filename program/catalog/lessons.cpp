@@ -1,6 +1,6 @@
 #include "program/catalog/lessons.h"
 
-#include "program/common/categories.h"
+#include "program/common/lookups/categories.h"
 #include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"

@@ -3,8 +3,8 @@
 #include <QHash>
 
 #include "program/common/database.h"
-#include "program/common/people.h"
-#include "program/common/recordfilters.h"
+#include "program/common/lookups/people.h"
+#include "program/common/persons/recordfilters.h"
 
 namespace catalog {
 

@@ -1,6 +1,6 @@
 #include "program/catalog/planchoices.h"
 
-#include "program/common/choices.h"
+#include "program/common/lookups/choices.h"
 #include "program/common/database.h"
 
 ui::ComboItems LoadCboGVKeHoach(const QString& plan) {

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/grid/editedlist.h"
+#include "program/common/editedlist.h"
 
 namespace catalog {
 

@@ -3,7 +3,7 @@
 #include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
-#include "program/common/recorddeletion.h"
+#include "program/common/persons/recorddeletion.h"
 
 namespace catalog {
 namespace {

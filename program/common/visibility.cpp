@@ -4,7 +4,7 @@
 #include <QSet>
 
 #include "program/common/cachedtable.h"
-#include "program/common/catalogue.h"
+#include "program/common/lookups/catalogue.h"
 #include "program/common/codes.h"
 #include "program/common/session.h"
 

@@ -5,8 +5,8 @@
 #include <optional>
 #include <vector>
 
-#include "program/common/categories.h"
-#include "program/common/regulation.h"
+#include "program/common/lookups/categories.h"
+#include "program/common/lookups/regulation.h"
 #include "program/grades/formulaset.h"
 #include "sql/value.h"
 

@@ -1,6 +1,6 @@
 #include "program/grades/scholarship.h"
 
-#include "program/common/categories.h"
+#include "program/common/lookups/categories.h"
 #include "program/grades/studystatus.h"
 #include "system/numberformat.h"
 

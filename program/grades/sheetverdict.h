@@ -1,5 +1,5 @@
 #pragma once
-#include "program/common/absencerules.h"
+#include "program/common/lookups/absencerules.h"
 #include "program/grades/marks.h"
 
 // What a row of a mark sheet comes to: whether the student may sit the exam, and whether the course unit is

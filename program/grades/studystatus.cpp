@@ -1,7 +1,7 @@
 #include "program/grades/studystatus.h"
 
 #include "program/common/database.h"
-#include "program/common/terms.h"
+#include "program/common/lookups/terms.h"
 #include "system/numberformat.h"
 
 namespace grades {

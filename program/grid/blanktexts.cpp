@@ -1,13 +1,13 @@
 #include "program/grid/blanktexts.h"
 
-#include "program/common/catalogue.h"
-#include "program/common/categories.h"
-#include "program/common/classtexts.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/lookups/categories.h"
+#include "program/common/texts/classtexts.h"
 #include "program/common/database.h"
-#include "program/common/dates.h"
+#include "program/common/texts/dates.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
-#include "program/common/texts.h"
+#include "program/common/texts/texts.h"
 #include "program/grades/classification.h"
 
 namespace gridservices {

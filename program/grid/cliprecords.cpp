@@ -1,6 +1,6 @@
 #include "program/grid/cliprecords.h"
 
-#include "program/common/catalogue.h"
+#include "program/common/lookups/catalogue.h"
 #include "program/common/database.h"
 
 using grid::Cell;

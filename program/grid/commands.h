@@ -1,5 +1,5 @@
 #pragma once
-#include "program/common/commands.h"
+#include "program/common/windows/commands.h"
 
 namespace gridservices {
 

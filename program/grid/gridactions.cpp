@@ -3,7 +3,7 @@
 #include <QCollator>
 #include <set>
 
-#include "program/common/texts.h"
+#include "program/common/texts/texts.h"
 
 namespace gridservices {
 

@@ -5,7 +5,7 @@
 #include <QVBoxLayout>
 
 #include "program/common/database.h"
-#include "program/common/gridhelpers.h"
+#include "program/common/windows/gridhelpers.h"
 
 using grid::Cell;
 

@@ -6,7 +6,7 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
-#include "program/common/texts.h"
+#include "program/common/texts/texts.h"
 #include "program/grid/gridactions.h"
 
 GridFilter::GridFilter(const grid::Grid& grid, int column) : values_(new QListWidget) {

@@ -8,7 +8,7 @@
 #include <QRegularExpression>
 
 #include "program/common/audit.h"
-#include "program/common/gridhelpers.h"
+#include "program/common/windows/gridhelpers.h"
 #include "program/common/messages.h"
 #include "program/common/rights.h"
 #include "program/grid/gridactions.h"
@@ -17,10 +17,10 @@
 #include "program/grid/gridfilter.h"
 #include "program/grid/gridfind.h"
 #include "program/grid/gridsort.h"
-#include "program/grid/sheet_tk.h"
+#include "program/grid/columnstatistics.h"
 #include "program/grid/showreport.h"
-#include "program/grid/uderptoption.h"
-#include "reportlib/core/rpttemplate.h"
+#include "program/grid/reportoptions.h"
+#include "reportlib/core/gridreport.h"
 #include "system/machine.h"
 #include "widgets/dialogs.h"
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/common/gridmenu.h"
+#include "program/common/windows/gridmenu.h"
 
 /// Remembers the grid, column and window for the commands, and pops up the menu "grdmenu" with what the user
 /// may do there.

@@ -1,6 +1,6 @@
 #include "program/grid/listwindow.h"
 
-#include "program/common/gridrecords.h"
+#include "program/common/windows/gridrecords.h"
 #include "program/common/messages.h"
 #include "program/grid/clipimport.h"
 #include "sql/connection.h"

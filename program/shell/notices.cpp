@@ -1,7 +1,7 @@
 #include "program/shell/notices.h"
 
 #include "program/common/audit.h"
-#include "program/common/dates.h"
+#include "program/common/texts/dates.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
 

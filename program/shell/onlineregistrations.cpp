@@ -1,6 +1,6 @@
 #include "program/shell/onlineregistrations.h"
 
-#include "program/common/choices.h"
+#include "program/common/lookups/choices.h"
 #include "program/common/condition.h"
 #include "program/common/database.h"
 

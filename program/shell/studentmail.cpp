@@ -1,6 +1,6 @@
 #include "program/shell/studentmail.h"
 
-#include "program/common/catalogue.h"
+#include "program/common/lookups/catalogue.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"

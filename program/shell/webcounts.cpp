@@ -1,7 +1,7 @@
 #include "program/shell/webcounts.h"
 
 #include "program/common/database.h"
-#include "program/common/dates.h"
+#include "program/common/texts/dates.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
 

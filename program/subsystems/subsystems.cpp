@@ -1,10 +1,10 @@
 #include "program/subsystems/subsystems.h"
 
-#include "program/catalog/commands.h"
-#include "program/grades/commands.h"
+#include "program/catalog/windows/commands.h"
+#include "program/grades/windows/commands.h"
 #include "program/grid/commands.h"
-#include "program/shell/commands.h"
-#include "program/upgrade/commands.h"
+#include "program/shell/windows/commands.h"
+#include "program/upgrade/windows/commands.h"
 
 void addAllCommands() {
   CommandRegistry& registry = CommandRegistry::instance();

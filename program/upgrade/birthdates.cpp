@@ -2,7 +2,7 @@
 
 #include <QRegularExpression>
 
-#include "program/common/dates.h"
+#include "program/common/texts/dates.h"
 #include "widgets/progress.h"
 
 namespace upgrade {

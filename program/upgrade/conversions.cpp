@@ -2,7 +2,7 @@
 
 #include <QDate>
 
-#include "program/common/texts.h"
+#include "program/common/texts/texts.h"
 #include "program/upgrade/marktables.h"
 #include "program/upgrade/schema.h"
 #include "program/upgrade/shape.h"

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/upgrade/steps.h"
+#include "program/upgrade/steps/steps.h"
 
 // Upgrade steps that rewrite data by rules of their own.
 

@@ -1,6 +1,6 @@
 #include "program/upgrade/markcleanup.h"
 
-#include "program/common/categories.h"
+#include "program/common/lookups/categories.h"
 #include "program/upgrade/marktables.h"
 #include "widgets/progress.h"
 

@@ -3,7 +3,7 @@
 #include "program/common/audit.h"
 #include "program/upgrade/marktables.h"
 #include "program/upgrade/schema.h"
-#include "program/upgrade/steps.h"
+#include "program/upgrade/steps/steps.h"
 #include "widgets/progress.h"
 
 namespace upgrade {

@@ -2,7 +2,7 @@
 
 #include <QFontInfo>
 
-#include "program/common/names.h"
+#include "program/common/texts/names.h"
 #include "program/common/settings.h"
 #include "report/growth.h"
 #include "report/textfit.h"

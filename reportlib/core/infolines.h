@@ -1,5 +1,5 @@
 #pragma once
-#include "program/common/infoblock.h"
+#include "program/common/texts/infoblock.h"
 #include "report/control.h"
 
 // What a list is about, under its title.

@@ -1,6 +1,6 @@
 #include "reportlib/core/reportsettings.h"
 
-#include "program/common/regulation.h"
+#include "program/common/lookups/regulation.h"
 #include "program/common/settings.h"
 
 ReportSettings LoadReportSettings(const QString& code) {

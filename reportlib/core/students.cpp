@@ -3,9 +3,9 @@
 #include <QRegularExpression>
 
 #include "program/common/cachedtable.h"
-#include "program/common/catalogue.h"
-#include "program/common/categories.h"
-#include "program/common/classtexts.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/lookups/categories.h"
+#include "program/common/texts/classtexts.h"
 
 StudentRecords::StudentRecords(const QStringList& codes) {
   constexpr int kAtOnce = 500;  // values that every server takes in one statement

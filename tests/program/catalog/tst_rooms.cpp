@@ -1,7 +1,7 @@
 #include <QtTest>
 
 #include "program/catalog/rooms.h"
-#include "program/catalog/tkb_phong.h"
+#include "program/catalog/windows/roomlist.h"
 #include "program/common/database.h"
 #include "program/common/session.h"
 #include "tests/support/answers.h"

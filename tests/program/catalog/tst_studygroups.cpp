@@ -1,12 +1,12 @@
 #include <QTest>
 
-#include "program/catalog/commands.h"
+#include "program/catalog/windows/commands.h"
 #include "program/catalog/lessons.h"
-#include "program/catalog/nhom_quatrinh.h"
-#include "program/catalog/nhom_tk.h"
-#include "program/catalog/udehocbongct.h"
-#include "program/catalog/udelistlophp.h"
-#include "program/common/catalogue.h"
+#include "program/catalog/windows/groupmembers.h"
+#include "program/catalog/windows/participationreport.h"
+#include "program/catalog/windows/plannedlessons.h"
+#include "program/catalog/windows/studygrouplist.h"
+#include "program/common/lookups/catalogue.h"
 #include "program/common/database.h"
 #include "program/common/mainwindow.h"
 #include "program/common/session.h"

@@ -1,7 +1,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-#include "program/common/backupzip.h"
+#include "program/common/backup/backupzip.h"
 
 class TestBackupZip : public QObject {
   Q_OBJECT

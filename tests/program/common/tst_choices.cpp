@@ -1,6 +1,6 @@
 #include <QTest>
 
-#include "program/common/choices.h"
+#include "program/common/lookups/choices.h"
 #include "program/common/database.h"
 #include "tests/support/smallschool.h"
 

@@ -1,7 +1,7 @@
 #include <QTest>
 
 #include "program/common/database.h"
-#include "program/common/fees.h"
+#include "program/common/lookups/fees.h"
 #include "program/common/settings.h"
 #include "tests/support/smallschool.h"
 

@@ -1,13 +1,13 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-#include "program/common/catalogue.h"
-#include "program/common/categories.h"
-#include "program/common/classtexts.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/lookups/categories.h"
+#include "program/common/texts/classtexts.h"
 #include "program/common/database.h"
-#include "program/common/markstates.h"
-#include "program/common/people.h"
-#include "program/common/regulation.h"
+#include "program/common/lookups/markstates.h"
+#include "program/common/lookups/people.h"
+#include "program/common/lookups/regulation.h"
 #include "program/common/session.h"
 #include "tests/support/smallschool.h"
 

@@ -1,11 +1,11 @@
 #include <QTest>
 
-#include "program/common/catalogue.h"
-#include "program/common/categories.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/lookups/categories.h"
 #include "program/common/database.h"
-#include "program/common/gridhelpers.h"
-#include "program/common/listfonts.h"
-#include "program/common/recordgrid.h"
+#include "program/common/windows/gridhelpers.h"
+#include "program/common/windows/listfonts.h"
+#include "program/common/windows/recordgrid.h"
 #include "program/common/settings.h"
 #include "tests/support/smallschool.h"
 

@@ -1,14 +1,14 @@
 #include <QTest>
 
-#include "program/common/categories.h"
+#include "program/common/lookups/categories.h"
 #include "program/common/database.h"
-#include "program/common/markstates.h"
-#include "program/common/newcodes.h"
-#include "program/common/people.h"
-#include "program/common/persontables.h"
-#include "program/common/recorddeletion.h"
-#include "program/common/studentmoves.h"
-#include "program/common/webpassword.h"
+#include "program/common/lookups/markstates.h"
+#include "program/common/persons/newcodes.h"
+#include "program/common/lookups/people.h"
+#include "program/common/persons/persontables.h"
+#include "program/common/persons/recorddeletion.h"
+#include "program/common/persons/studentmoves.h"
+#include "program/common/persons/webpassword.h"
 #include "tests/support/smallschool.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include <QtTest>
 
 #include "program/common/database.h"
-#include "program/common/schoolweeks.h"
+#include "program/common/lookups/schoolweeks.h"
 #include "program/common/settings.h"
 #include "tests/support/smallschool.h"
 

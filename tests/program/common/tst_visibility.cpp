@@ -2,7 +2,7 @@
 
 #include "program/common/database.h"
 #include "program/common/mainwindow.h"
-#include "program/common/recordfilters.h"
+#include "program/common/persons/recordfilters.h"
 #include "program/common/rights.h"
 #include "program/common/session.h"
 #include "program/common/visibility.h"

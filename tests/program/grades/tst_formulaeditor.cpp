@@ -1,7 +1,7 @@
 #include <QtTest>
 
 #include "program/common/database.h"
-#include "program/grades/udehocphandiem.h"
+#include "program/grades/windows/formulaeditor.h"
 #include "tests/support/answers.h"
 #include "tests/support/smallschool.h"
 

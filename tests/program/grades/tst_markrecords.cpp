@@ -2,7 +2,7 @@
 
 #include "grid/grid.h"
 #include "program/common/database.h"
-#include "program/common/markcopies.h"
+#include "program/common/persons/markcopies.h"
 #include "program/common/session.h"
 #include "program/grades/absences.h"
 #include "program/grades/conduct.h"

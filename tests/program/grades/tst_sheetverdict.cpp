@@ -1,6 +1,6 @@
 #include <QtTest>
 
-#include "program/grades/sheetgrid.h"
+#include "program/grid/marks/sheetgrid.h"
 
 using namespace grades;
 

@@ -1,9 +1,9 @@
 #include <QTest>
 
-#include "program/common/catalogue.h"
+#include "program/common/lookups/catalogue.h"
 #include "program/common/database.h"
 #include "program/common/session.h"
-#include "program/grid/udeclipboard.h"
+#include "program/grid/clipboardwindow.h"
 #include "tests/program/grid/marklist.h"
 #include "tests/support/answers.h"
 #include "tests/support/smallschool.h"

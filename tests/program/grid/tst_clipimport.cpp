@@ -3,7 +3,7 @@
 #include <QTest>
 
 #include "program/common/settings.h"
-#include "program/grid/tmclipimport.h"
+#include "program/grid/importpreview.h"
 #include "tests/program/grid/marklist.h"
 #include "tests/support/answers.h"
 #include "tests/support/smallschool.h"

@@ -3,17 +3,17 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-#include "program/common/childwindow.h"
-#include "program/common/commands.h"
+#include "program/common/windows/childwindow.h"
+#include "program/common/windows/commands.h"
 #include "program/common/database.h"
-#include "program/common/gridhelpers.h"
+#include "program/common/windows/gridhelpers.h"
 #include "program/common/rights.h"
 #include "program/grid/commands.h"
 #include "program/grid/gridactions.h"
 #include "program/grid/gridcolumns.h"
 #include "program/grid/gridfilter.h"
 #include "program/grid/gridmenu.h"
-#include "program/grid/uderptprev.h"
+#include "program/grid/reportpreview.h"
 #include "system/machine.h"
 #include "tests/program/grid/marklist.h"
 #include "tests/support/answers.h"

@@ -2,15 +2,15 @@
 #include <QLineEdit>
 #include <QTest>
 
-#include "program/common/commands.h"
+#include "program/common/windows/commands.h"
 #include "program/common/database.h"
 #include "program/common/session.h"
-#include "program/shell/login.h"
+#include "program/shell/windows/start/login.h"
 #include "program/shell/staffrights.h"
-#include "program/shell/sysgv.h"
-#include "program/shell/syspass.h"
-#include "program/shell/sysrights.h"
-#include "program/shell/udeuserright.h"
+#include "program/shell/windows/accounts/accountlist.h"
+#include "program/shell/windows/accounts/passworddialog.h"
+#include "program/shell/windows/accounts/rightseditor.h"
+#include "program/shell/windows/accounts/accountdialog.h"
 #include "program/subsystems/subsystems.h"
 #include "system/secrets.h"
 #include "tests/support/answers.h"

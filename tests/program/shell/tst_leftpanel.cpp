@@ -1,10 +1,10 @@
 #include <QTest>
 #include <stdexcept>
 
-#include "program/common/catalogue.h"
+#include "program/common/lookups/catalogue.h"
 #include "program/common/database.h"
 #include "program/common/mainwindow.h"
-#include "program/shell/leftpanel.h"
+#include "program/shell/windows/main/leftpanel.h"
 #include "tests/support/smallschool.h"
 
 class TestLeftPanel : public QObject {

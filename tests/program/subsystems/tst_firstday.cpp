@@ -3,10 +3,10 @@
 #include <QtTest>
 
 #include "data/school/school.h"
-#include "program/catalog/tkb_phong.h"
+#include "program/catalog/windows/roomlist.h"
 #include "program/common/database.h"
-#include "program/shell/udemain.h"
-#include "program/shell/udestart.h"
+#include "program/shell/windows/main/mainwindow.h"
+#include "program/shell/windows/start/startform.h"
 #include "program/subsystems/subsystems.h"
 #include "reportlib/core/clsreport.h"
 #include "system/machine.h"

@@ -1,6 +1,6 @@
 #include <QTest>
 
-#include "program/common/catalogue.h"
+#include "program/common/lookups/catalogue.h"
 #include "program/common/database.h"
 #include "program/common/settings.h"
 #include "reportlib/core/clsreport.h"

@@ -1,7 +1,0 @@
-#pragma once
-#include "program/common/commands.h"
-
-namespace catalog {
-/// Classes with their study plans, study groups and lesson plans.
-void addClassCommands(CommandRegistry& registry);
-}  // namespace catalog

@@ -1,0 +1,105 @@
+#include "program/catalog/windows/classcommands.h"
+
+#include "program/catalog/windows/groupmembers.h"
+#include "program/catalog/windows/participationreport.h"
+#include "program/catalog/windows/teacherunits.h"
+#include "program/catalog/windows/classstudyplan.h"
+#include "program/catalog/windows/plannedlessons.h"
+#include "program/catalog/windows/classlist.h"
+#include "program/catalog/windows/studygrouplist.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/messages.h"
+#include "program/common/session.h"
+
+namespace {
+
+void tellRegistered(int count, const QString& group) {
+  ShowInfoMsg(QString("Đã đăng ký %1 sinh viên vào nhóm: %2").arg(count).arg(group));
+}
+
+void registerClipboard(const TreeChoice& group) {
+  if (!allows(GetRight("nh_add"), Right::Edit)) return ShowNoRightMsg();
+  if (gClipSV.isEmpty()) return ShowInfoMsg("Clipboard chưa có hồ sơ sinh viên.");
+  if (AskYesNo(
+          QString("Đăng ký %1 sinh viên trong Clipboard vào nhóm: %2 ?").arg(gClipSV.size()).arg(group.name)))
+    tellRegistered(catalog::Nhom_DangKy(group.code, gClipSV), group.name);
+}
+
+void registerClass(const TreeChoice& group) {
+  if (!allows(GetRight("nh_lop"), Right::Edit)) return ShowNoRightMsg();
+  const TreeChoice node = currentChoice();
+  if (node.kind != "lo") return ShowInfoMsg("Chọn một lớp trên cây tổ chức");
+  if (AskYesNo(
+          QString("Đăng ký sinh viên của lớp: %1 vào nhóm: %2 ?").arg(GetLopHPInfo(node.code), group.name)))
+    tellRegistered(catalog::Nhom_DangKy_Lop(group.code, node.code), group.name);
+}
+
+}  // namespace
+
+void catalog::addClassCommands(CommandRegistry& registry) {
+  constexpr int kAll = Right::Edit | Right::Delete | Right::Print;
+  const auto classList = [&](const QString& key, const QString& caption) {
+    registry.add({.key = key,
+                  .caption = caption,
+                  .opens = Opens::Once,
+                  .needs = Needs::Major,
+                  .rights = kAll,
+                  .icon = "class",
+                  .window = [=](const TreeChoice& choice) { return new udeListLop(caption, key, choice); }});
+  };
+  classList("ql_loplist", "Danh sách lớp");
+  classList("ql_loplistxt", "Danh sách khoá");
+  registry.add({.key = "ql_kh",
+                .caption = "Kế hoạch học tập thực tế của lớp",
+                .opens = Opens::Once,
+                .needs = Needs::Class,
+                .rights = Right::Edit | Right::Print,
+                .icon = "list",
+                .window = [](const TreeChoice& choice) { return new udeHocBong(choice); }});
+  registry.add({.key = "ql_baigiang",  // with the rights on the class's plan
+                .caption = "Chi tiết học phần",
+                .opens = Opens::NewEach,
+                .needs = Needs::ClassOrMajor,
+                .icon = "list",
+                .window = [](const TreeChoice& choice) { return new udeHocBongCT(choice); }});
+  registry.add({.key = "udeGV",
+                .caption = "Kế hoạch giảng dạy",
+                .opens = Opens::Once,
+                .icon = "calendar",
+                .window = [](const TreeChoice&) { return new udeGV; }});
+
+  registry.add({.key = "nh_tao",
+                .caption = "Danh sách nhóm",
+                .opens = Opens::Once,
+                .rights = kAll,
+                .icon = "users",
+                .window = [](const TreeChoice&) { return new udeListLopHP; }});
+  registry.add({.key = "nn_ht",
+                .caption = "Quá trình học tập",
+                .opens = Opens::NewEach,
+                .needs = Needs::StudyGroup,
+                .rights = Right::Edit | Right::Print,
+                .icon = "users",
+                .window = [](const TreeChoice& group) { return new Nhom_QuaTrinh(group); }});
+  registry.add({.key = "nh_bc",
+                .caption = "Báo cáo tham gia lớp học",
+                .opens = Opens::Once,
+                .needs = Needs::StudyGroup,
+                .rights = Right::Edit | Right::Print,
+                .icon = "chart",
+                .window = [](const TreeChoice& group) { return new Nhom_TK(group); }});
+  registry.add({.key = "nh_add",
+                .caption = "Đăng ký hồ sơ trong Clipboard vào nhóm",
+                .opens = Opens::Action,
+                .needs = Needs::StudyGroup,
+                .rights = Right::Edit,
+                .icon = "paste",
+                .action = registerClipboard});
+  registry.add({.key = "nh_lop",
+                .caption = "Đăng ký sinh viên của lớp vào nhóm",
+                .opens = Opens::Action,
+                .needs = Needs::StudyGroup,
+                .rights = Right::Edit,
+                .icon = "class",
+                .action = registerClass});
+}

@@ -1,0 +1,7 @@
+#pragma once
+#include "program/common/windows/commands.h"
+
+namespace catalog {
+/// Classes with their study plans, study groups and lesson plans.
+void addClassCommands(CommandRegistry& registry);
+}  // namespace catalog

@@ -1,0 +1,324 @@
+#include "program/catalog/windows/classstudyplan.h"
+
+#include "program/grid/pickers/classpicker.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/lookups/choices.h"
+#include "program/common/texts/classtexts.h"
+#include "program/common/codes.h"
+#include "program/common/windows/gridhelpers.h"
+#include "program/common/messages.h"
+#include "program/common/lookups/people.h"
+#include "program/common/lookups/regulation.h"
+#include "program/common/settings.h"
+#include "program/grid/clipimport.h"
+#include "widgets/dialogs.h"
+
+using catalog::PlanUnit;
+using grid::Cell;
+using grid::Locked;
+
+namespace {
+
+// clang-format off
+const grid::Column kColumns[] = {
+    {"~tt",     "TT",           60,  Cell::Text,   Locked, grid::Centred},
+    {"MaHP",    "Mã HP",        65,  Cell::Text,   Locked},
+    {"TenHP",   "Tên học phần", 210, Cell::Text,   Locked},
+    {"Heso",    "",             45,  Cell::Number, Locked},
+    {"VietTat", "Viết tắt",     60,  Cell::Text,   Locked},
+};
+const grid::Column kCommonExam = {"thichung", "Thi chung", 130, Cell::Button, Locked};  // by its button only
+
+const grid::Column kYearColumns[] = {
+    {"tt",          "TT",                   60,  Cell::Text,   Locked, grid::Centred},
+    {"mahp",        "Mã số",                80,  Cell::Text,   Locked},
+    {"tenhp",       "Tên học phần/Tên lớp", 250, Cell::Text,   Locked},
+    {"VietTat",     "Viết tắt",             100, Cell::Text,   Locked},
+    {"heso",        "",                     45,  Cell::Number, Locked, grid::Format("0")},
+    {"sogio",       "Tổng số tiết",         45,  Cell::Number, Locked, grid::Format("0")},
+    {"LyThuyet",    "Lý thuyết",            45,  Cell::Number, Locked, grid::Format("0")},
+    {"ThucHanh",    "Thực hành",            45,  Cell::Number, Locked, grid::Format("0")},
+    {"tietKiemTra", "Ôn/Kiểm tra",          50,  Cell::Number, Locked, grid::Format("0")},
+    {"magv",        "Giáo viên",            130, Cell::Text,   Locked},
+    {"ngaybd",      "Ngày bắt đầu",         80,  Cell::Text,   Locked, grid::Back(255, 224, 192)},
+    {"ngaykt",      "Ngày kết thúc",        80,  Cell::Text,   Locked, grid::Back(255, 224, 192)},
+    {"ngaythi",     "ngày thi",             80,  Cell::Text,   Locked},
+    {"tgThi",       "Thời gian thi",        90,  Cell::Text,   Locked},
+    {"ghichu",      "Ghi chú",              90,  Cell::Text,   Locked},
+};
+// clang-format on
+
+const QColor kTermBack(240, 158, 159), kClassBack(255, 224, 192), kExamBack(128, 255, 128),
+    kSubstituted(Qt::blue);
+
+constexpr int kMostTogether = 18;  // classes that the stored list has room for
+
+QString creditsLabel(const QString& classCode) {
+  return GetNhanDonViHocTrinh(regulationOf(classCode)).credits;
+}
+QString shown(const QDate& date) { return date.toString("dd/MM/yyyy"); }
+
+}  // namespace
+
+// clang-format off
+const ToolOf<udeHocBong> udeHocBong::kTools[] = {
+    {"open",    "Đọc kế hoạch thực tế cho lớp",          "refresh",  Right::None, &udeHocBong::open},
+    {"chuyen",  "Chuyển kế hoạch của ngành cho lớp",     "copy",     Right::Edit, &udeHocBong::ChuyenKhungNganh, true},
+    {"save",    "Cập nhật kế hoạch cho lớp",             "save",     Right::Edit, &udeHocBong::SaveData,         true},
+    {"ct",      "Xem kế hoạch chi tiết học phần",        "list",     Right::None, &udeHocBong::showLessons,      true},
+    {"excel",   "Cập nhật dữ liệu từ Windows Clipboard", "paste",    Right::Edit, &udeHocBong::importCells},
+    {"opennam", "Đọc kế hoạch thực tế theo Năm học",     "calendar", Right::None, &udeHocBong::LoadKeHoachNam,   true},
+};
+// clang-format on
+
+udeHocBong::udeHocBong(const TreeChoice& choice)
+    : ChildWindow("Kế hoạch học tập thực tế của lớp", GetRight("ql_kh")),
+      views_(new QStackedWidget),
+      cboNam_(new ui::ComboList) {
+  setTools(kTools);
+  cboNam_->setObjectName("cboNam");
+  grid_ = addGrid("udeKeHoachLop", kColumns);
+  yearGrid_ = addGrid("udelistkhLop", kYearColumns);
+  yearGrid_->setEditable(false);
+  views_->addWidget(grid_);
+  views_->addWidget(yearGrid_);
+
+  yearChoice_ = addChoices({{"Năm học:", cboNam_}});
+  setContent(views_);
+  setFocusProxy(grid_);
+
+  connect(grid_, &grid::Grid::changed, this, &udeHocBong::tickTerm);
+  connect(grid_, &grid::Grid::buttonClicked, this, &udeHocBong::chooseCommonExam);
+  connect(grid_, &grid::Grid::activated, this, [this](int row, int column) {
+    column == grid_->column(kCommonExam.key) ? chooseCommonExam(row, column) : DoToolBar("ct");
+  });
+  connect(cboNam_, &ui::ComboList::chosen, this, [this] { DoToolBar("opennam"); });
+  choose(choice);
+}
+
+void udeHocBong::choose(const TreeChoice& choice) {
+  if (!mayLeaveRows()) return;
+  Malop_ = choice.code;
+  HoTen_ = GetLopHPInfo(Malop_);
+  cboNam_->setItems(withAll(FillNamKeHoach("20" + Malop_.mid(5, 2))));
+  LoadComboSetting("udeHocBong", *cboNam_);
+  if (cboNam_->current().text.isEmpty()) cboNam_->selectKey("");
+  setupColumns();
+  Loaddata();
+}
+
+void udeHocBong::open() {
+  const TreeChoice choice = currentChoice();
+  if (choice.kind != "lo") return ShowErrorMsg("Chọn một lớp trên cây tổ chức");
+  choose(choice);
+}
+
+void udeHocBong::showSchoolYear(bool on) {
+  for (const char* key : {"chuyen", "save", "ct", "excel"}) toolBar().setVisible(key, !on);
+  yearChoice_->setVisible(on);
+  views_->setCurrentWidget(on ? yearGrid_ : grid_);
+}
+
+void udeHocBong::setupColumns() {
+  terms_ = GetSoHocKyNganh(Malop_);
+  QList<grid::Column> columns(std::begin(kColumns), std::end(kColumns));
+  columns[3].caption = creditsLabel(Malop_);
+  for (int term = 1; term <= terms_; ++term)
+    columns.append({QString("L%1").arg(term), QString("HK %1").arg(term), 42, Cell::Check});
+  columns.append(kCommonExam);
+  setColumns(*grid_, columns);
+  grid_->setFrozen(0, 3);
+}
+
+int udeHocBong::termOf(int column) const {
+  const QString key = grid_->columnAt(column).key;
+  return key.startsWith('L') ? key.mid(1).toInt() : 0;
+}
+
+void udeHocBong::Loaddata() {
+  showSchoolYear(false);
+  read_ = catalog::loadClassPlan(Malop_);
+  {
+    const grid::Grid::Loading loading(*grid_);
+    grid_->clear();
+    grid_->setTitle(QString("%1 - %2 - %3").arg(Malop_, HoTen_, GetTenNganh(Malop_)));
+    grid_->setPrintInfo(JoinLayoutValues(Malop_, {}, {}));
+    int count = 0;
+    for (int term = 1; term <= terms_; ++term) {
+      const int heading = grid_->addRow();
+      grid_->setRowLevel(heading, grid::Heading);
+      grid_->setRowColours(heading, kTermBack);
+      grid_->setText(heading, "TenHP", QString("Học kỳ: %1").arg(term));
+      int inTerm = 0;
+      for (const PlanUnit& unit : std::as_const(read_)) {
+        if (unit.term != term) continue;
+        const int row = grid_->addRow(unit.code, term);
+        grid_->setRowLevel(row, grid::Group1);
+        grid_->setText(row, "~tt", QString("%1.%2").arg(++count).arg(++inTerm));
+        grid_->setText(row, "MaHP", unit.code);
+        grid_->setText(row, "TenHP", unit.name + (unit.hasSubstitutes ? " + HP thay thế" : ""));
+        if (unit.hasSubstitutes) grid_->setCellColours(row, "TenHP", {}, kSubstituted);
+        grid_->setNumber(row, "Heso", unit.credits);
+        grid_->setText(row, "VietTat", unit.shortName);
+        showPlan(row, unit);
+      }
+    }
+    grid_->sumIntoHeadings("Heso", grid::Group1);
+  }
+  planChanged_ = false;
+  setChanged(false);
+}
+
+void udeHocBong::showPlan(int row, const PlanUnit& unit) {
+  for (int term = 1; term <= terms_; ++term)
+    grid_->setChecked(row, QString("L%1").arg(term), unit.terms.contains(term));
+  showCommonExam(row, unit.commonExam);
+}
+
+/// A unit belongs to one term: the new tick takes the others away. On a term's own row it goes to all units
+/// below. Only an imported table may have a unit in several terms.
+void udeHocBong::tickTerm(int row, int column) {
+  planChanged_ = true;
+  if (gClipImportActive) return;
+  const int ticked = termOf(column);
+  const bool on = grid_->isChecked(row, column), isHeading = grid_->rowLevel(row) == grid::Heading;
+  if (!ticked || !(on || isHeading)) return;
+  int last = row;
+  while (isHeading && last < grid_->rowCount() && grid_->rowLevel(last + 1) != grid::Heading) ++last;
+  for (; row <= last; ++row)
+    for (int term = 1; term <= terms_; ++term)
+      grid_->setChecked(row, QString("L%1").arg(term), on && term == ticked);
+}
+
+void udeHocBong::ChuyenKhungNganh() {
+  const grid::Grid::Loading loading(*grid_);
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    for (int term = 1; term <= terms_; ++term)
+      if (grid_->rowLevel(row) != grid::Heading)
+        grid_->setChecked(row, QString("L%1").arg(term), term == grid_->rowId(row));
+  planChanged_ = true;
+  setChanged(true);
+}
+
+void udeHocBong::SaveData() { save(); }
+
+bool udeHocBong::save() {
+  const bool intoSchoolPlan = planChanged_ && AskYesNo("Thêm vào kế hoạch toàn trường.");
+  QList<PlanUnit> units;
+  for (int row = 1; row <= grid_->rowCount(); ++row) {
+    if (grid_->rowLevel(row) == grid::Heading) continue;
+    PlanUnit unit{.code = grid_->rowKey(row), .commonExam = grid_->code(row, "thichung")};
+    for (int term = 1; term <= terms_; ++term)
+      if (grid_->isChecked(row, QString("L%1").arg(term))) unit.terms.insert(term);
+    units.append(unit);
+  }
+  catalog::saveClassPlan(Malop_, units, intoSchoolPlan, read_);
+  read_ = catalog::loadClassPlan(Malop_);  // with what others changed meanwhile
+  {
+    const grid::Grid::Loading loading(*grid_);
+    for (const PlanUnit& unit : std::as_const(read_))
+      if (const int row = grid_->findRow(unit.code)) showPlan(row, unit);
+  }
+  planChanged_ = false;
+  setChanged(false);
+  return true;
+}
+
+void udeHocBong::showLessons() {
+  const int row = grid_->currentRow();
+  if (row && !grid_->rowKey(row).isEmpty())
+    runCommand("ql_baigiang", {.kind = "lo", .code = Malop_, .name = HoTen_, .unit = grid_->rowKey(row)});
+}
+
+void udeHocBong::importCells() { openClipImport(*grid_); }
+
+void udeHocBong::chooseCommonExam(int row, int column) {
+  const QString unit = grid_->rowKey(row);
+  if (unit.isEmpty() || !grid_->isEditable()) return;
+  udeKH_NganhLop picker(catalog::classesWithUnit(unit, Malop_));
+  picker.tick(grid_->code(row, column).split(','));
+  if (!ui::dialogs().run(picker)) return;
+  QStringList classes = picker.ChonLop().codes;
+  if (classes.size() >= kMostTogether)
+    return ShowErrorMsg(QString("Chỉ thi chung được tối đa %1 lớp.").arg(kMostTogether));
+  if (!classes.isEmpty()) classes.prepend(Malop_);
+  showCommonExam(row, classes.join(','));
+  planChanged_ = true;
+  setChanged(true);
+}
+
+void udeHocBong::showCommonExam(int row, const QString& classes) {
+  grid_->setCell(row, "thichung", GetLopHPListText(classes), classes);
+  grid_->fitRow(row);
+}
+
+void udeHocBong::LoadKeHoachNam() {
+  if (!mayLeaveRows()) return;
+  const TreeChoice choice = currentChoice();
+  const QString node = choice.code.isEmpty() ? Malop_ : choice.code;
+  const ui::ComboItem year = cboNam_->current();
+  SaveComboSetting("udeHocBong", *cboNam_);
+  const QList<catalog::PlannedUnit> units = catalog::schoolYearPlan(node, year.key);
+  const auto dates = catalog::planDates();
+
+  showSchoolYear(true);
+  const grid::Grid::Loading loading(*yearGrid_);
+  yearGrid_->clear();
+  yearGrid_->changeColumn("heso", [&](grid::Column& column) { column.caption = creditsLabel(node); });
+  const bool isClass = node.size() == kClassCode;
+  const QString period = year.key.isEmpty() ? "TOÀN KHÓA" : "Năm học " + year.text;
+  yearGrid_->setTitle(classOrMajor(node, choice.name) + "      " + period);
+  yearGrid_->setPrintInfo(JoinLayoutValues(node, {}, period));
+
+  const auto addHeading = [this](int level, const QColor& back, const QString& text) {
+    const int row = yearGrid_->addRow();
+    yearGrid_->setRowLevel(row, level);
+    yearGrid_->setRowColours(row, back);
+    yearGrid_->setText(row, "tenhp", text);
+  };
+  QString plan, classCode;
+  int terms = 0, number = 0;
+  for (const catalog::PlannedUnit& unit : units) {
+    if (unit.plan != plan) {
+      plan = unit.plan;
+      classCode.clear();
+      const catalog::PlanDates term = dates.value(plan);
+      const QString begins = shown(term.begins), ends = shown(term.ends);
+      QString heading = "Học kỳ " + QString::number(++terms);
+      if (!begins.isEmpty() || !ends.isEmpty()) heading += QString(" (%1 -> %2)").arg(begins, ends);
+      addHeading(grid::Heading, kTermBack, heading);
+    }
+    if (unit.classCode != classCode) {
+      classCode = unit.classCode;
+      number = 0;
+      if (!isClass) addHeading(grid::Group1, kClassBack, GetLopHPInfo(classCode));
+    }
+    const int row = yearGrid_->addRow(unit.unit, unit.id);
+    yearGrid_->setRowLevel(row, isClass ? grid::Group1 : grid::Group2);
+    yearGrid_->setText(row, "tt", QString::number(++number));
+    showPlannedUnit(row, unit);
+  }
+  for (const char* column : {"heso", "sogio", "LyThuyet", "ThucHanh"}) {
+    if (!isClass) yearGrid_->sumIntoHeadings(column, grid::Group2);
+    yearGrid_->sumIntoHeadings(column, grid::Group1);
+  }
+}
+
+void udeHocBong::showPlannedUnit(int row, const catalog::PlannedUnit& unit) {
+  yearGrid_->setCode(row, "tt", unit.classCode);
+  yearGrid_->setText(row, "mahp", unit.unit);
+  yearGrid_->setText(row, "tenhp", unit.name);
+  yearGrid_->setText(row, "VietTat", unit.shortName);
+  yearGrid_->setNumber(row, "heso", unit.credits);
+  yearGrid_->setNumber(row, "sogio", unit.hours);
+  yearGrid_->setNumber(row, "LyThuyet", unit.theory);
+  yearGrid_->setNumber(row, "ThucHanh", unit.practice);
+  yearGrid_->setNumber(row, "tietKiemTra", unit.tests);
+  yearGrid_->setCell(row, "magv", GetHoTenGV(unit.teacher), unit.teacher);
+  yearGrid_->setText(row, "ngaybd", shown(unit.begins));
+  yearGrid_->setText(row, "ngaykt", shown(unit.ends));
+  yearGrid_->setText(row, "ngaythi", shown(unit.examDate));
+  yearGrid_->setText(row, "tgThi", unit.examTime);
+  if (unit.examIsSet) yearGrid_->setCellColours(row, "ngaythi", kExamBack);
+  yearGrid_->setCell(row, "ghichu", unit.note, unit.plan);
+}

@@ -1,0 +1,46 @@
+#pragma once
+#include <QStackedWidget>
+
+#include "program/catalog/classplan.h"
+#include "program/catalog/schoolyearplan.h"
+#include "program/common/windows/childwindow.h"
+#include "widgets/combolist.h"
+
+/// "Kế hoạch học tập thực tế của lớp": in which of its terms a class studies the units of its major's
+/// curriculum, and beside that what the school's training plans hold for it in a school year.
+class udeHocBong : public ChildWindow {
+  Q_OBJECT
+ public:
+  explicit udeHocBong(const TreeChoice& choice);
+  void choose(const TreeChoice& choice) override;
+  grid::Grid& plan() { return *grid_; }
+  grid::Grid& schoolYear() { return *yearGrid_; }
+
+ private:
+  void open();
+  void Loaddata();
+  void setupColumns();
+  void ChuyenKhungNganh();
+  void SaveData();
+  void showLessons();
+  void importCells();
+  void showPlan(int row, const catalog::PlanUnit& unit);
+  void showCommonExam(int row, const QString& classes);
+  void LoadKeHoachNam();
+  void showPlannedUnit(int row, const catalog::PlannedUnit& unit);
+  void showSchoolYear(bool on);
+  void tickTerm(int row, int column);
+  void chooseCommonExam(int row, int column);
+  bool save() override;
+  int termOf(int column) const;
+
+  static const ToolOf<udeHocBong> kTools[];
+  grid::Grid *grid_, *yearGrid_;
+  QStackedWidget* views_;
+  QWidget* yearChoice_;
+  ui::ComboList* cboNam_;
+  QString Malop_, HoTen_;
+  QList<catalog::PlanUnit> read_;  ///< as stored
+  int terms_ = 0;
+  bool planChanged_ = false;
+};

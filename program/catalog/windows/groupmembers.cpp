@@ -1,0 +1,286 @@
+#include "program/catalog/windows/groupmembers.h"
+
+#include <QDialog>
+#include <QDialogButtonBox>
+#include <QLabel>
+#include <QVBoxLayout>
+
+#include "program/common/lookups/catalogue.h"
+#include "program/common/lookups/categories.h"
+#include "program/common/persons/cliplist.h"
+#include "program/common/codes.h"
+#include "program/common/messages.h"
+#include "program/common/settings.h"
+#include "program/grid/designedlist.h"
+#include "program/grid/showreport.h"
+#include "widgets/dialogs.h"
+
+using catalog::GroupMember;
+using grid::Cell;
+using grid::Locked;
+
+namespace {
+
+// clang-format off
+const grid::Column kColumns[] = {
+    {"~stt",      "TT",                30,  Cell::RowNumber, grid::Centred, grid::Back(192, 192, 192)},
+    {"mahs",      "Mã SV",             105, Cell::Text,   Locked},
+    {"lop",       "Tên lớp",           100, Cell::Text,   Locked},
+    {"hoten",     "Họ và Tên",         150, Cell::Text,   Locked},
+    {"Gioi_Tinh", "Giới tính",         50,  Cell::Text,   Locked},
+    {"ngaysinh",  "Ngày sinh",         80,  Cell::Text,   Locked},
+    {"NoiSinh",   "Nơi sinh",          130, Cell::Text,   Locked},
+    {"DiaChi",    "Đia chỉ thường trú", 130, Cell::Text,  Locked},
+    {"CMND",      "CMND",              95,  Cell::Text,   Locked},
+    {"dathamgia", "Đã tham gia",       150, Cell::Text,   Locked},
+    {"quatrinh",  "Quá trình học tập", 150, Cell::Text,   grid::MaxLength(250), grid::Back(255, 224, 192), grid::Tag("202")},
+    {"Ghichu",    "Ghi chú",           80,  Cell::Text,   grid::MaxLength(10), grid::Back(255, 224, 192), grid::Tag("202")},
+    {"Noptien",   "Nộp tiền",          70,  Cell::Number, Locked, grid::Format("### ### ###"), grid::Back(188, 207, 249)},
+    {"huy",       "Huỹ",               50,  Cell::Check,  grid::Back(255, 224, 192), grid::Tag("202")},
+};
+// clang-format on
+
+constexpr char kHideCancelled[] = "nhomAnHuy";
+const QColor kArchivedBack(255, 255, 0), kArchivedFore(192, 192, 192);
+
+enum Fee : int { NotPaid = 0, Paid = 1, Any = 2 };
+
+/// Lets the user choose another open group, those of the same unit first.
+QString chooseGroup(const QString& group) {
+  ui::ComboItems same, others;
+  for (const sql::Row other : catalog::loadGroups({.byUnit = true, .openOnly = true})) {
+    const QString code = other.text("malopHP").trimmed();
+    if (code == group) continue;
+    (code.left(kCourseUnitCode) == group.left(kCourseUnitCode) ? same : others)
+        .append({.text = other.text("tenLop"), .key = code, .more = {other.text("TenHP"), code}});
+  }
+  auto* groups = new ui::ComboList;
+  groups->setHeader({"Tên Nhóm", "Tên học phần", "Mã Nhóm"});
+  groups->setItems(same + others);
+  groups->setMinimumWidth(420);
+  auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+
+  QDialog dialog;
+  dialog.setWindowTitle("Chuyển nhóm khác");
+  auto* rows = new QVBoxLayout(&dialog);
+  rows->addWidget(new QLabel("Chuyển những sinh viên đang chọn vào nhóm:"));
+  rows->addWidget(groups);
+  rows->addWidget(buttons);
+  QObject::connect(buttons, &QDialogButtonBox::accepted, &dialog, &QDialog::accept);
+  QObject::connect(buttons, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);
+  if (!ui::dialogs().run(dialog)) return {};
+  if (groups->currentKey().isEmpty()) ShowErrorMsg("Chọn một nhóm khác để chuyển đanh sách đến");
+  return groups->currentKey();
+}
+
+}  // namespace
+
+// clang-format off
+const ToolOf<Nhom_QuaTrinh> Nhom_QuaTrinh::kTools[] = {
+    {"refresh",    "Danh sách sinh viên",             "refresh", Right::None,  &Nhom_QuaTrinh::loadAll},
+    {"refresh1",   "Đọc lại dữ liệu Nam",             "user",    Right::None,  &Nhom_QuaTrinh::loadMen,       true},
+    {"refresh0",   "Đọc lại dữ liệu Nữ",              "user",    Right::None,  &Nhom_QuaTrinh::loadWomen,     true},
+    {"copy",       "Copy cột từ dòng đang chọn",      "copy",    Right::Edit,  &Nhom_QuaTrinh::copyDown,      true},
+    {"inthilai",   "In danh sách thi",                "exam",    Right::None,  &Nhom_QuaTrinh::printExamList, true},
+    {"del",        "Xoá sinh viên",                   "delete",  Right::Edit,  &Nhom_QuaTrinh::removeMembers, true},
+    {"chuyen",     "Chuyển nhóm khác",                "swap",    Right::Edit,  &Nhom_QuaTrinh::moveMembers,   true},
+    {"clipsel",    "Chọn hồ sơ vào Clipboard",        "paste",   Right::None,  &Nhom_QuaTrinh::clipSelected,  true},
+    {"clipselall", "Chọn tất cả hồ sơ vào Clipboard", "paste",   Right::None,  &Nhom_QuaTrinh::clipAll},
+    {"in",         "In Danh sách",                    "print",   Right::Print, &Nhom_QuaTrinh::print,         true},
+};
+// clang-format on
+
+Nhom_QuaTrinh::Nhom_QuaTrinh(const TreeChoice& group)
+    : ChildWindow("Quá trình học tập", GetRight("nn_ht")),
+      Malop_(group.code.trimmed()),
+      tenLop_("Nhóm: " + group.name),
+      cbo_(new ui::ComboList),
+      bmCheck1_(new QCheckBox("Ẩn/Hiện sinh viên huỹ")) {
+  setTools(kTools);
+  grid_ = addGrid("NhomQuaTrinh", kColumns);
+  grid_->setFrozen(0, 4);
+  if (const QString caption = options().tenGoiMaSV; !caption.isEmpty())
+    grid_->changeColumn("mahs", [&](grid::Column& column) { column.caption = caption; });
+  cbo_->setItems({{.text = "Tất cả", .number = Any},
+                  {.text = "Đã thu", .number = Paid},
+                  {.text = "Chưa thu", .number = NotPaid}});
+  cbo_->selectNumber(Any);
+  bmCheck1_->setChecked(GetConfig(kHideCancelled, "1", Scope::User) == "1");
+
+  addChoices({{"Lọc theo lệ phí:", cbo_}, {"", bmCheck1_}});
+  setContent(grid_);
+
+  connect(cbo_, &ui::ComboList::chosen, this, &Nhom_QuaTrinh::filter);
+  connect(bmCheck1_, &QCheckBox::toggled, this, [this](bool hide) {
+    SetConfig(kHideCancelled, hide ? "1" : "0", {}, Scope::User);
+    filter();
+  });
+  connect(grid_, &grid::Grid::changesFinished, this, [this] {
+    try {
+      LuuThanhVienNhom();
+    } catch (const std::exception& failure) {
+      ShowError(failure, "LuuThanhVienNhom");
+    }
+  });
+  loadAll();
+}
+
+void Nhom_QuaTrinh::LoadThanhVienNhom(catalog::Gender gender) {
+  const QList<GroupMember> members = catalog::loadMembers(Malop_, gender);
+  QString dates;
+  for (const sql::Row group : catalog::loadGroups({.code = Malop_})) {
+    if (const QDate begins = group.date("NgayBD"); begins.isValid())
+      dates = "Từ ngày " + begins.toString("dd/MM/yyyy");
+    if (const QDate ends = group.date("NgayKt"); ends.isValid())
+      dates += " đến ngày " + ends.toString("dd/MM/yyyy");
+  }
+  {
+    const grid::Grid::Loading loading(*grid_);
+    grid_->clear();
+    read_.clear();
+    for (const GroupMember& member : members) {
+      showMember(grid_->addRow(member.code), member);
+      read_.insert(member.code, member);
+    }
+  }
+  QString title = unitText() + '\n' + tenLop_ + "   " + dates;
+  if (const int all = catalog::countMembers(Malop_); gender == catalog::Gender::All && members.size() < all)
+    title += QString("   (%1/%2 sinh viên theo bộ lọc hồ sơ)").arg(members.size()).arg(all);
+  grid_->setTitle(title);
+  grid_->setPrintInfo(dates);
+  filter();
+  setChanged(false);
+}
+
+QString Nhom_QuaTrinh::unitText() const {
+  return "Môn học: " + GetHocPhanInfo(Malop_.left(kCourseUnitCode)).name;
+}
+
+void Nhom_QuaTrinh::showMember(int row, const GroupMember& member) {
+  grid_->setText(row, "mahs", member.number);
+  grid_->setText(row, "lop", GetLopHPInfo(member.code.left(10)));
+  grid_->setText(row, "hoten", member.name);
+  grid_->setText(row, "Gioi_Tinh", member.isMale ? "Nam" : "Nữ");
+  grid_->setText(row, "ngaysinh", member.birthDate);
+  grid_->setText(row, "NoiSinh", GetTenDiaPhuong(member.birthplace));
+  grid_->setText(row, "DiaChi", member.address);
+  grid_->setText(row, "CMND", member.identityCard);
+  grid_->setCell(row, "dathamgia", member.otherGroups, member.cancelledGroup);
+  grid_->setText(row, "quatrinh", member.progress);
+  grid_->setText(row, "Ghichu", member.note);
+  grid_->setNumber(row, "Noptien", member.paid);
+  grid_->setChecked(row, "huy", member.cancelled);
+  if (!member.archived) return;
+  const QString weight = GetTrongSoTieuThuc(member.archiveReason);
+  grid_->setRowColours(row, kArchivedBack);
+  grid_->setCode(row, "lop", weight);
+  grid_->setCellColours(row, "lop", {}, weight == "10" ? QColor(Qt::black) : kArchivedFore);
+}
+
+void Nhom_QuaTrinh::filter() {
+  const int fee = cbo_->currentNumber();
+  const grid::Grid::Loading loading(*grid_);
+  for (int row = 1; row <= grid_->rowCount(); ++row) {
+    const bool paid = grid_->number(row, "Noptien") > 0;
+    grid_->setRowVisible(row, (fee == Any || paid == (fee == Paid)) &&
+                                  !(bmCheck1_->isChecked() && grid_->isChecked(row, "huy")));
+  }
+  grid_->numberRows();
+}
+
+void Nhom_QuaTrinh::LuuThanhVienNhom() {
+  QList<catalog::MemberEdit> edits;
+  for (int row = 1; row <= grid_->rowCount(); ++row) {
+    if (!grid_->isRowChanged(row)) continue;
+    catalog::MemberEdit edit{.seen = read_[grid_->rowKey(row)]};
+    edit.now = {.code = grid_->rowKey(row),
+                .progress = grid_->text(row, "quatrinh"),
+                .note = grid_->text(row, "Ghichu").trimmed(),
+                .cancelled = grid_->isChecked(row, "huy")};
+    edits.append(edit);
+  }
+  catalog::saveMembers(Malop_, edits);
+  for (const auto& [seen, now] : std::as_const(edits)) read_.insert(now.code, now);
+  for (int row = 1; row <= grid_->rowCount(); ++row) grid_->setRowChanged(row, false);
+  setChanged(false);
+}
+
+bool Nhom_QuaTrinh::save() {
+  LuuThanhVienNhom();
+  return true;
+}
+
+void Nhom_QuaTrinh::copyDown() {
+  const int row = grid_->currentRow(), column = grid_->currentColumn();
+  if (row == 0 || column == 0 || grid_->columnAt(column).tag != "202")
+    return ShowErrorMsg("xác định ô (cell) Copy");
+  QList<grid::Grid::Edit> edits;
+  for (int below = row + 1; below <= grid_->rowCount(); ++below)
+    if (grid_->isRowVisible(below)) edits.append({below, column, grid_->text(row, column)});
+  grid_->editCells(edits);
+}
+
+QStringList Nhom_QuaTrinh::chosen() const {
+  QStringList students;
+  for (const int row : grid_->selectedRows())
+    if (grid_->isRowVisible(row)) students.append(grid_->rowKey(row));
+  return students;
+}
+
+QStringList Nhom_QuaTrinh::shown() const {
+  QStringList students;
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (grid_->isRowVisible(row)) students.append(grid_->rowKey(row));
+  return students;
+}
+
+QString Nhom_QuaTrinh::namesOf(const QStringList& students) const {
+  QStringList names;
+  for (const QString& student : students) names += grid_->text(grid_->findRow(student), "hoten");
+  return names.join('\n');
+}
+
+void Nhom_QuaTrinh::hideStudents(const QStringList& students) {
+  for (int row = grid_->rowCount(); row >= 1; --row)
+    if (students.contains(grid_->rowKey(row))) grid_->removeRow(row);
+  grid_->numberRows();
+}
+
+void Nhom_QuaTrinh::removeMembers() {
+  QStringList students = chosen();
+  if (students.isEmpty() || !AskYesNo("Chắc chắn xóa những đăng ký đang chọn?")) return;
+  const QStringList refused = catalog::Nhom_XoaDangKy(Malop_, students);
+  students.removeIf([&](const QString& student) { return refused.contains(student); });
+  hideStudents(students);
+  if (!refused.isEmpty()) ShowErrorMsg("Hồ sơ này đã nộp lệ phí, không được xoá.\n" + namesOf(refused));
+}
+
+void Nhom_QuaTrinh::moveMembers() {
+  QStringList students = chosen();
+  if (students.isEmpty()) return ShowInfoMsg("Chọn sinh viên cần chuyển trước.");
+  const QString target = chooseGroup(Malop_);
+  if (target.isEmpty() || !AskYesNo("chuyển những sinh viên đang chọn vào nhóm: " + GetTenLopHP(target)))
+    return;
+  const QStringList refused = catalog::moveMembers(Malop_, target, students);
+  students.removeIf([&](const QString& student) { return refused.contains(student); });
+  hideStudents(students);
+  if (!refused.isEmpty()) ShowErrorMsg("Đã có trong nhóm " + GetTenLopHP(target) + ":\n" + namesOf(refused));
+}
+
+void Nhom_QuaTrinh::clipSelected() { AddClipList(chosen()); }
+
+void Nhom_QuaTrinh::clipAll() { AddClipList(shown()); }
+
+void Nhom_QuaTrinh::printExamList() {
+  (new InChung({.vKey = "Nhom_QuaTrinh",
+                .VlistMaHs = shown(),
+                .vmaHP = Malop_.left(kCourseUnitCode),
+                .VTruyenTenLop = GetTenLopHP(Malop_),
+                .VThongTinThem = grid_->printInfo()},
+               this))
+      ->show();
+}
+
+void Nhom_QuaTrinh::print() {
+  ShowReport(*grid_, {.TenBaoCao = "QUÁ TRÌNH HỌC TẬP", .rptHeaderCenter = unitText() + '|' + tenLop_});
+}

@@ -1,0 +1,43 @@
+#pragma once
+#include <QCheckBox>
+
+#include "program/catalog/studygroups.h"
+#include "program/common/windows/childwindow.h"
+
+/// "Quá trình học tập": the members of a study group with their notes, payments and cancellations. Notes are
+/// saved as they are typed.
+class Nhom_QuaTrinh : public ChildWindow {
+  Q_OBJECT
+ public:
+  explicit Nhom_QuaTrinh(const TreeChoice& group);
+  grid::Grid& members() { return *grid_; }
+
+ private:
+  void LoadThanhVienNhom(catalog::Gender gender);
+  void loadAll() { LoadThanhVienNhom(catalog::Gender::All); }
+  void loadMen() { LoadThanhVienNhom(catalog::Gender::Male); }
+  void loadWomen() { LoadThanhVienNhom(catalog::Gender::Female); }
+  QString unitText() const;
+  void showMember(int row, const catalog::GroupMember& member);
+  void filter();
+  void LuuThanhVienNhom();
+  bool save() override;
+  void copyDown();
+  void removeMembers();
+  void moveMembers();
+  void clipSelected();
+  void clipAll();
+  void printExamList();
+  void print();
+  QStringList chosen() const;  ///< selected students
+  QStringList shown() const;
+  QString namesOf(const QStringList& students) const;
+  void hideStudents(const QStringList& students);
+
+  static const ToolOf<Nhom_QuaTrinh> kTools[];
+  grid::Grid* grid_;
+  QHash<QString, catalog::GroupMember> read_;  ///< by code, as stored
+  QString Malop_, tenLop_;
+  ui::ComboList* cbo_;
+  QCheckBox* bmCheck1_;
+};

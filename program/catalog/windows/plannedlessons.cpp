@@ -1,0 +1,314 @@
+#include "program/catalog/windows/plannedlessons.h"
+
+#include "program/catalog/unitlist.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/lookups/choices.h"
+#include "program/common/texts/classtexts.h"
+#include "program/common/database.h"
+#include "program/common/windows/gridhelpers.h"
+#include "program/common/windows/gridrecords.h"
+#include "program/common/messages.h"
+#include "program/common/lookups/people.h"
+#include "program/common/settings.h"
+
+using catalog::LessonPlan;
+using grid::Cell;
+using grid::Locked;
+using grid::Tag;
+
+namespace {
+
+// clang-format off
+const grid::Column kColumns[] = {
+    {"~tt",          "TT",                        40,  Cell::Text,   Locked, grid::Centred, grid::Back(224, 233, 233)},
+    {"tieude",       "Tên bài giảng",             230, Cell::Memo,   grid::MaxLength(500)},
+    {"Noidung",      "Nội dung",                  300, Cell::Memo,   grid::MaxLength(1000)},
+    {"SotietLT",     "LT",                        50,  Cell::Number, grid::Format("0")},
+    {"SotietTH",     "TH",                        50,  Cell::Number, grid::Format("0")},
+    {"SotietKT",     "KT",                        50,  Cell::Number, grid::Format("0")},
+    {"LoaiBaiGiang", "Loại bài giảng",            90,  Cell::List,   Tag("TI")},
+    {"magv",         "Giáo viên dự kiến",         130, Cell::List,   Tag("staff")},
+    {"ngayhoc",      "Ngày học dự kiến",          95,  Cell::Date},
+    {"_sotiet",      "Số tiết TKB",               60,  Cell::Number, Locked, grid::Hidden, grid::Format("0"), grid::Back(255, 224, 192)},
+    {"_magv",        "Giáo viên",                 130, Cell::Text,   Locked, grid::Hidden, grid::Back(255, 224, 192)},
+    {"_ngayhoc",     "Ngày học",                  95,  Cell::Text,   Locked, grid::Hidden, grid::Back(255, 224, 192)},
+    {"_vang",        "Số SV vắng",                60,  Cell::Number, Locked, grid::Hidden, grid::Back(255, 224, 192)},
+    {"thietbi",      "Thiết bị, đồ dùng học tập", 120, Cell::Text,   grid::MaxLength(250)},
+    {"_chuky",       "Chữ ký giáo viên",          80,  Cell::Text,   Locked, grid::Hidden},
+    {"DiemDanh",     "GV điểm danh",              70,  Cell::Check,  Locked, grid::Hidden},
+    {"Ghichu",       "Ghi chú",                   100, Cell::Text,   grid::MaxLength(250)},
+};
+// clang-format on
+
+constexpr const char* kHeldColumns[] = {"_sotiet", "_magv", "_ngayhoc", "_vang", "_chuky", "DiemDanh"};
+const QColor kTotalBack(188, 207, 249);
+constexpr char kTotal[] = "total";  // key of the last row
+
+/// The plan that "Copy" remembered, for any window of its kind.
+LessonPlan copiedPlan;
+
+QString shown(const QDate& date) { return date.toString("dd/MM/yyyy"); }
+
+/// Who teaches the unit and when, for the head of the printed list.
+QString teachingLines(const catalog::Teaching& teaching) {
+  if (teaching.teacher.isEmpty()) return {};
+  return QString(
+             "[B]Giáo viên phụ trách:    %1\n[EI]Thời gian học:                Từ ngày  %2  đến ngày  %3\n")
+      .arg(GetHoTenGV(teaching.teacher).toUpper(), shown(teaching.begins), shown(teaching.ends));
+}
+
+}  // namespace
+
+// clang-format off
+const ToolOf<udeHocBongCT> udeHocBongCT::kTools[] = {
+    {"open",  "Đọc bài giảng chi tiết",         "refresh",  Right::None, &udeHocBongCT::open},
+    {"open1", "Đọc bài giảng thực tế",          "calendar", Right::None, &udeHocBongCT::LoadBaiGiangThucTe, true},
+    {"new",   "Thêm mới bài giảng chi tiết",    "add",      Right::Edit, &udeHocBongCT::newLesson,          true},
+    {"save",  "Cập nhật bài giảng chi tiết",    "save",     Right::Edit, &udeHocBongCT::saveList,           true},
+    {"copy",  "Copy bài giảng chi tiết",        "copy",     Right::Edit, &udeHocBongCT::copyPlan,           true},
+    {"paste", "Paste bài giảng chi tiết",       "paste",    Right::Edit, &udeHocBongCT::pastePlan},
+    {"up",    "Chuyển vị trí hồ sơ lên trên",   "up",       Right::Edit, &udeHocBongCT::moveUp},
+    {"down",  "Chuyển vị trí hồ sơ xuống dưới", "down",     Right::Edit, &udeHocBongCT::moveDown},
+    {"xoa",   "Xoá bài giảng",                  "delete",   Right::Edit, &udeHocBongCT::removeLessons},
+};
+// clang-format on
+
+udeHocBongCT::udeHocBongCT(const TreeChoice& choice)
+    : ListWindow("Chi tiết học phần", GetRight("ql_kh"), "udeBaigiangCT", kColumns),
+      cboHocPhan_(new ui::ComboList),
+      hours_(new QLabel) {
+  const bool isClass = choice.kind == "lo";
+  plan_.owner = isClass ? choice.code : choice.code.left(5);
+  ownerText_ = isClass ? GetNganhText(plan_.owner).section('\n', 0, 0) : "Ngành: " + GetTenNganh(plan_.owner);
+
+  setTools(kTools);
+  if (isClass) {
+    addTool(
+        {.key = "savenganh", .caption = "Cập nhật bài giảng Chi tiết cho ngành", .icon = "major"},
+        Right::Edit, [this] { SaveBaiGiangNganh(); }, true);
+    addTool({.key = "getnganh", .caption = "Lấy bài giảng Chi tiết của ngành", .icon = "major"}, Right::Edit,
+            [this] { GetBaiGiangNganh(); });
+  }
+  addTool(
+      {.key = "excel", .caption = "Cập nhật dữ liệu từ Windows Clipboard", .icon = "excel"}, Right::Edit,
+      [this] { importLessons(); }, true);
+  showTools();
+
+  grid_->setFrozen(0, 2);
+  cboHocPhan_->setObjectName("cboHocPhan");
+  cboHocPhan_->setHeader(unitListCaptions(plan_.owner));
+  cboHocPhan_->setItems(LoadHocPhanLop(plan_.owner) + ui::ComboItems{allItem()});
+  cboHocPhan_->setMinimumWidth(300);
+  LoadComboSetting("udeHocBongCT", *cboHocPhan_);
+  if (cboHocPhan_->currentIndex() < 0) cboHocPhan_->selectKey(cboHocPhan_->items().first().key);
+  if (!choice.unit.isEmpty()) selectUnit(choice.unit);
+
+  addChoices({{"Học phần:", cboHocPhan_}});
+  addChoices({{"", hours_}});
+  connect(cboHocPhan_, &ui::ComboList::chosen, this, [this] { DoToolBar("open"); });
+  plan_.unit = unitInKey(cboHocPhan_->currentKey());
+  LoadBaiGiangCT();
+}
+
+void udeHocBongCT::selectUnit(const QString& unit) {
+  for (const ui::ComboItem& item : cboHocPhan_->items())
+    if (unitInKey(item.key) == unit) return void(cboHocPhan_->selectKey(item.key));
+}
+
+/// Goes over to the chosen course unit; back to the old one while its lessons can't be saved.
+bool udeHocBongCT::takeUnit() {
+  const auto keepInStep = qScopeGuard([this] { selectUnit(plan_.unit); });
+  const QString unit = unitInKey(cboHocPhan_->currentKey());
+  if (!mayLeaveRows()) return false;
+  if (unit != plan_.unit) SaveComboSetting("udeHocBongCT", *cboHocPhan_);
+  plan_.unit = unit;
+  return true;
+}
+
+void udeHocBongCT::open() {
+  if (takeUnit()) LoadBaiGiangCT();
+}
+
+/// Either view has a layout of its own.
+void udeHocBongCT::showHeld(bool held) {
+  showsHeld_ = held;
+  for (const char* key :
+       {"new", "save", "copy", "paste", "up", "down", "xoa", "savenganh", "getnganh", "excel"})
+    toolBar().setVisible(key, !held);
+  grid_->setEditable(!held && may(Right::Edit) && !plan_.unit.isEmpty());
+  const QString layout = held ? "udeBaigiangCT_In" : "udeBaigiangCT";
+  if (layout == grid_->layoutName()) return;
+  grid_->setLayoutName(layout);
+  for (const char* column : kHeldColumns) grid_->setColumnVisible(column, held);
+  LoadGridLayout(*grid_);
+}
+
+void udeHocBongCT::showHead(const QString& start, const QString& teaching) {
+  const sql::Recordset unit =
+      db().query("select lythuyet, thuchanh, tietkiemtra from udeHocPhan where mahp = ?", {plan_.unit});
+  const auto hours = [&](const char* column) { return QString::number(unit.first().number(column)); };
+  hours_->setText(unit.isEmpty()
+                      ? QString()
+                      : QString("%1 lý thuyết: %2;   %1 thực hành: %3;   Số tiết thi "
+                                "(Kiểm tra kết thúc môn): %4")
+                            .arg(start, hours("lythuyet"), hours("thuchanh"), hours("tietkiemtra")));
+  grid_->setTitle(plan_.unit.isEmpty() ? ownerText_
+                                       : "Học phần: " + GetHocPhanInfo(plan_.unit).name + "\n" + ownerText_);
+  grid_->setPrintInfo(JoinLayoutValues(plan_.owner, plan_.unit, {}, teaching + "[EI]" + hours_->text()));
+}
+
+sql::Recordset udeHocBongCT::read() { return catalog::loadLessons(plan_); }
+
+void udeHocBongCT::store(sql::Recordset& lessons, const Lines& lines) {
+  catalog::saveLessons(lessons, lines, plan_);
+}
+
+void udeHocBongCT::dress(int row, const sql::Row&) { grid_->fitRow(row); }
+
+bool udeHocBongCT::isLeftOut(int row) const {
+  return grid_->text(row, "tieude").trimmed().isEmpty() && grid_->text(row, "Noidung").trimmed().isEmpty();
+}
+
+/// Counts the lessons and adds up their hours in the last row.
+void udeHocBongCT::summarise() {
+  int total = grid_->findRow(kTotal);
+  if (total == 0) {
+    total = grid_->addRow(kTotal);
+    grid_->setRowColours(total, kTotalBack);
+    for (int column = 1; column <= grid_->columnCount(); ++column) grid_->setCellLocked(total, column, true);
+  }
+  // Sorting takes it along.
+  for (; total < grid_->rowCount(); ++total) grid_->swapRows(total, total + 1);
+  for (int row = 1; row < total; ++row) grid_->setText(row, "~tt", QString::number(row));
+  for (const char* column : {"SotietLT", "SotietTH", "SotietKT", "_sotiet"}) {
+    double sum = 0;
+    for (int row = 1; row < total; ++row) sum += grid_->number(row, column);
+    grid_->setNumber(total, column, sum);
+  }
+}
+
+void udeHocBongCT::LoadBaiGiangCT() {
+  showHeld(false);
+  showHead("Số tiết");
+  load();
+}
+
+void udeHocBongCT::LoadBaiGiangThucTe() {
+  if (!takeUnit() || plan_.unit.isEmpty()) return;
+  showHeld(true);
+  showHead("Tổng số tiết", teachingLines(catalog::teachingOf(plan_)));
+
+  const sql::Recordset planned = catalog::loadLessons(plan_);
+  const QList<catalog::HeldLesson> held = catalog::loadHeldLessons(plan_);
+  const grid::Grid::Loading loading(*grid_);
+  grid_->clear();
+  for (int i = 0; i < std::max<int>(planned.rowCount(), held.size()); ++i) {
+    const int row = grid_->addRow();
+    if (i < planned.rowCount()) showRecord(*grid_, row, planned.row(i));
+    if (i < held.size()) showHeldLesson(row, held[i]);
+    grid_->fitRow(row);
+  }
+  summarise();
+  setChanged(false);
+}
+
+void udeHocBongCT::showHeldLesson(int row, const catalog::HeldLesson& lesson) {
+  const QString teacher = GetHoTenGV(lesson.teacher);
+  if (lesson.periods > 0) grid_->setNumber(row, "_sotiet", lesson.periods);
+  grid_->setText(row, "_magv", teacher.toUpper() == "ADMIN" ? QString() : teacher);
+  grid_->setText(row, "_ngayhoc", shown(lesson.date));
+  grid_->setNumber(row, "_vang", lesson.absences);
+  grid_->setChecked(row, "DiemDanh", lesson.rollCalled);
+}
+
+void udeHocBongCT::newLesson() {
+  if (plan_.unit.isEmpty()) return ShowInfoMsg("Chọn một học phần trước.");
+  const int row = grid_->findRow(kTotal);
+  grid_->insertRow(row);
+  summarise();
+  grid_->setCurrentCell(row, "tieude");
+  grid_->setFocus();
+}
+
+/// What was held is only shown. Lines that were emptied are gone after saving.
+bool udeHocBongCT::save() {
+  if (showsHeld_) return true;
+  ListWindow::save();
+  load();
+  return true;
+}
+
+QString udeHocBongCT::unitLine() const {
+  return plan_.unit.isEmpty() ? "TẤT CẢ MÔN HỌC CỦA LỚP"
+                              : "MÔN: " + GetHocPhanInfo(plan_.unit).name.toUpper();
+}
+
+/// What is copied is what was saved.
+void udeHocBongCT::copyPlan() {
+  if (!mayLeaveRows()) return;
+  copiedPlan = plan_;
+  LoadBaiGiangCT();
+}
+
+void udeHocBongCT::pastePlan() {
+  if (copiedPlan.unit.isEmpty() || plan_.unit.isEmpty() || copiedPlan == plan_)
+    return ShowErrorMsg("Chọn lớp/HP khác để Paste kế hoạch chi tiết.");
+  if (!AskYesNo("Xóa bài giảng chi tiết của HP này và Paste bài giảng chi tiết của HP: " +
+                GetHocPhanInfo(copiedPlan.unit).name + " vào?\n\nChắc chắn copy?"))
+    return;
+  catalog::replaceLessons(plan_, copiedPlan);
+  LoadBaiGiangCT();
+}
+
+void udeHocBongCT::moveUp() { move(-1); }
+void udeHocBongCT::moveDown() { move(1); }
+
+bool udeHocBongCT::isLesson(int row) const {
+  return row >= 1 && row <= grid_->rowCount() && grid_->rowKey(row) != kTotal;
+}
+
+/// The order is kept by the next save.
+void udeHocBongCT::move(int step) {
+  const int row = grid_->currentRow();
+  if (!isLesson(row) || !isLesson(row + step)) return;
+  grid_->swapRows(row, row + step);
+  summarise();
+  grid_->setCurrentCell(row + step, grid_->currentColumn());
+  setChanged(true);
+}
+
+void udeHocBongCT::removeLessons() {
+  QList<int> rows = grid_->selectedRows();
+  rows.removeIf([this](int row) { return !isLesson(row); });
+  if (rows.isEmpty() || !AskYesNo("Chắc chắn xoá bài giảng đang chọn?")) return;
+  QList<qint64> ids;
+  for (const int row : std::as_const(rows))
+    if (const qint64 id = storedId(row)) ids.append(id);
+  catalog::deleteLessons(ids);
+  std::ranges::sort(rows, std::greater());
+  for (const int row : std::as_const(rows)) removeRow(row);
+}
+
+void udeHocBongCT::GetBaiGiangNganh() {
+  if (!AskYesNo("Chắc chắn lấy bài giảng chi tiết của NGÀNH cho lớp này?") ||
+      !AskYesNo("Xóa tất cả nội dung bài giảng của lớp\nCopy dữ liệu về bài giảng của ngành cho lớp\n\n" +
+                unitLine()))
+    return;
+  catalog::replaceLessons(plan_, {plan_.unit, plan_.owner.left(5)});
+  LoadBaiGiangCT();
+}
+
+void udeHocBongCT::SaveBaiGiangNganh() {
+  if (!AskYesNo("Chắn chắn cập nhật bài giảng chi tiết cho NGÀNH?") ||
+      !AskYesNo("Xóa tất cả nội dung bài giảng của ngành\nCopy dữ liệu về bài giảng của lớp cho ngành\n\n" +
+                unitLine()) ||
+      !mayLeaveRows())
+    return;
+  catalog::replaceLessons({plan_.unit, plan_.owner.left(5)}, plan_);
+  LoadBaiGiangCT();
+}
+
+void udeHocBongCT::importLessons() {
+  if (!grid_->isEditable()) return ShowErrorMsg("Không có quyền thêm hồ sơ sinh viên");
+  importCells();
+}

@@ -1,0 +1,48 @@
+#include "program/catalog/windows/regulationlist.h"
+
+#include <QDialogButtonBox>
+#include <QVBoxLayout>
+
+#include "grid/grid.h"
+#include "program/common/lookups/categories.h"
+#include "program/common/lookups/regulation.h"
+
+namespace {
+
+// clang-format off
+const grid::Column kColumns[] = {
+    {"cap",  "Cấp đào tạo",       100},
+    {"ht",   "Hình thức",         200},
+    {"cu",   "Quy định cũ",       185},
+    {"moi",  "Quy định mới",      215},
+};
+// clang-format on
+
+}  // namespace
+
+fQuyChe::fQuyChe() {
+  setWindowTitle("Quy chế đào tạo đang áp dụng");
+  auto* regulations = new grid::Grid;
+  regulations->setColumns(kColumns);
+  regulations->setEditable(false);
+  for (const Category& level : categories("CD"))
+    for (const Category& mode : categories("HT")) {
+      Regulation regulation{.level = int(level.weight), .mode = int(mode.weight)};
+      if (!regulation.level || !regulation.mode) continue;
+      const QString before = GetQuyCheText(regulation);
+      regulation.isNew = true;
+      const QString after = GetQuyCheText(regulation);
+      if (before == after && !before.startsWith("QĐ")) continue;
+      const int row = regulations->addRow();
+      regulations->setText(row, "cap", level.name);
+      regulations->setText(row, "ht", mode.name);
+      regulations->setText(row, "cu", before);
+      regulations->setText(row, "moi", after);
+    }
+  auto* buttons = new QDialogButtonBox(QDialogButtonBox::Close);
+  connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+  auto* rows = new QVBoxLayout(this);
+  rows->addWidget(regulations);
+  rows->addWidget(buttons);
+  resize(850, 560);
+}

@@ -1,0 +1,191 @@
+#include "program/catalog/windows/studygrouplist.h"
+
+#include <QDate>
+#include <QToolButton>
+
+#include "program/catalog/studygroups.h"
+#include "program/common/lookups/categories.h"
+#include "program/common/lookups/choices.h"
+#include "program/common/database.h"
+#include "program/common/windows/gridhelpers.h"
+#include "program/common/mainwindow.h"
+#include "program/common/messages.h"
+#include "program/common/settings.h"
+#include "widgets/icons.h"
+
+using grid::Cell;
+using grid::Tag;
+
+namespace {
+
+// clang-format off
+const grid::Column kColumns[] = {
+    {"~tt",        "TT",                 30,  Cell::RowNumber, grid::Centred, grid::Back(224, 233, 233)},
+    {"tenHP",      "Tên học phần",       150, Cell::Text,   grid::Locked},
+    {"malopHP",    "Mã Nhóm",            100, Cell::Text},
+    {"tenlop",     "Tên Nhóm",           170, Cell::Text,   grid::MaxLength(50)},
+    {"lephi",      "Lệ phí",             75,  Cell::Number, grid::Format("### ### ###"), grid::Back(240, 158, 159)},
+    {"ngaybdNop",  "Ngày bắt đầu nộp",   80,  Cell::Date,   grid::Back(240, 158, 159)},
+    {"ngayktNop",  "Ngày kết thúc nộp",  80,  Cell::Date,   grid::Back(240, 158, 159)},
+    {"magv",       "Giáo viên quản lý ", 150, Cell::List,   Tag("staff")},
+    {"ngaybd",     "Ngày bắt đầu",       80,  Cell::Date},
+    {"ngaykt",     "Ngày kết thúc",      80,  Cell::Date},
+    {"diadiemhoc", "Địa điểm học",       90,  Cell::List,   Tag("VT")},
+    {"Ketthuc",    "Kết thúc",           60,  Cell::Check},
+    {"vang",       "Vắng (%)",           60,  Cell::Number},
+    {"ghichu",     "Ghi chú",            120, Cell::Text,   grid::MaxLength(255)},
+};
+// clang-format on
+
+constexpr char kAllKinds[] = "0";
+constexpr char kKindSetting[] = "LoaiNhom";  // the group panel remembers the same choice
+
+}  // namespace
+
+// clang-format off
+const ToolOf<udeListLopHP> udeListLopHP::kTools[] = {
+    {"xem",   "Xem",               "refresh", Right::None,   &udeListLopHP::LoadNhom},
+    {"new",   "Thêm",              "add",     Right::Edit,   &udeListLopHP::addGroup, true},
+    {"save",  "Lưu",               "save",    Right::Edit,   &udeListLopHP::saveList},
+    {"del",   "Xóa",               "delete",  Right::Delete, &udeListLopHP::deleteGroup},
+    {"paste", "Paste",             "paste",   Right::Edit,   &udeListLopHP::pasteRows},
+    {"ht",    "Quá trình học tập", "users",   Right::None,   &udeListLopHP::showMembers, true},
+};
+// clang-format on
+
+udeListLopHP::udeListLopHP()
+    : ListWindow("Danh sách nhóm", GetRight("nh_tao"), "listlopHP", kColumns),
+      cboKhoa_(new ui::ComboList),
+      cboHP_(new ui::ComboList),
+      cboNhom_(new ui::ComboList),
+      bmSText2_(new QLineEdit),
+      bmOption1_(new QRadioButton("Theo thời gian")),
+      bmOption2_(new QRadioButton("Theo tên môn học")),
+      bmCheck1_(new QCheckBox("Ẩn/Hiện các lớp đã kết thúc")) {
+  setTools(kTools);
+  grid_->setFrozen(0, 4);
+  fillChoices();
+
+  connect(cboNhom_, &ui::ComboList::chosen, this, [this] {
+    SaveComboSetting(kKindSetting, *cboNhom_);
+    DoToolBar("xem");
+  });
+  connect(cboKhoa_, &ui::ComboList::chosen, this, [this] { DoToolBar("xem"); });
+  connect(bmOption1_, &QRadioButton::toggled, this, [this] { DoToolBar("xem"); });
+  connect(bmCheck1_, &QCheckBox::toggled, this, &udeListLopHP::hideEnded);
+  connect(grid_, &grid::Grid::activated, this, [this] { DoToolBar("ht"); });
+  LoadNhom();
+}
+
+void udeListLopHP::fillChoices() {
+  cboKhoa_->setItems(yearItems());
+  cboKhoa_->selectNumber(QDate::currentDate().year());
+  cboNhom_->setObjectName("CboNhom");
+  cboNhom_->setItems(withAll(categoryItems("N1"), kAllKinds));
+  if (LoadComboSetting(kKindSetting, *cboNhom_).isEmpty()) cboNhom_->selectKey(kAllKinds);
+  cboHP_->setHeader({"Tên học phần", "Mã"});
+  cboHP_->setMinimumWidth(cboHP_->fontMetrics().averageCharWidth() * 20);
+  cboHP_->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+  loadUnits();
+  bmSText2_->setMaxLength(2);
+  bmSText2_->setFixedWidth(bmSText2_->fontMetrics().averageCharWidth() * 6);
+  bmOption1_->setChecked(true);
+  bmCheck1_->setChecked(true);
+  auto* readUnits = new QToolButton;
+  readUnits->setIcon(ui::icon("tree"));
+  readUnits->setToolTip("Đọc danh sách học phần theo cây tổ chức");
+  connect(readUnits, &QToolButton::clicked, this, &udeListLopHP::loadUnits);
+
+  addChoices({{"Năm:", cboKhoa_},
+              {"Học phần:", cboHP_},
+              {"", readUnits},
+              {"Thứ tự:", bmSText2_},
+              {"Loại nhóm:", cboNhom_}});
+  addChoices({{"Sắp xếp:", bmOption1_}, {"", bmOption2_}, {"", bmCheck1_}});
+}
+
+/// The units of the faculty that is chosen in the tree; all when it teaches none.
+void udeListLopHP::loadUnits() {
+  const QString chosen = cboHP_->currentKey();
+  const auto unitsOf = [](const QString& faculty) {
+    return db().query("select mahp, TenHP from udeHocPhan where mahp like ? order by TenHP, mahp",
+                      {faculty + '%'});
+  };
+  sql::Recordset units = unitsOf(currentChoice().code.left(3));
+  if (units.isEmpty()) units = unitsOf({});
+  ui::ComboItems items;
+  for (const sql::Row unit : units)
+    items.append({.text = unit.text("TenHP"), .key = unit.text("mahp"), .more = {unit.text("mahp")}});
+  cboHP_->setItems(items);
+  cboHP_->selectKey(chosen);
+}
+
+sql::Recordset udeListLopHP::read() {
+  return catalog::loadGroups(
+      {.kind = cboNhom_->currentKey(), .year = cboKhoa_->currentNumber(), .byUnit = bmOption2_->isChecked()});
+}
+
+void udeListLopHP::store(sql::Recordset& groups, const Lines& lines) {
+  for (const int group : lines)
+    if (group >= 0 && groups.isAdded(group))
+      groups.set(group, "Nhom", newKinds_.value(groups.row(group).text("malopHP")));
+  catalog::saveGroups(groups, lines);
+  updateStudyGroups();
+}
+
+void udeListLopHP::dress(int row, const sql::Row& group) {
+  grid_->setRowKey(row, group.text("malopHP").trimmed());
+  grid_->setCellLocked(row, "malopHP", true);
+}
+
+void udeListLopHP::LoadNhom() {
+  if (!mayLeaveRows()) return;
+  load();
+  grid_->setTitle("Danh sách nhóm - Năm " + cboKhoa_->current().text);
+  hideEnded();
+}
+
+void udeListLopHP::hideEnded() { HideTickedRows(*grid_, "Ketthuc", bmCheck1_->isChecked()); }
+
+void udeListLopHP::addGroup() {
+  const ui::ComboItem unit = cboHP_->current();
+  QString kind = cboNhom_->currentKey();
+  if (kind == kAllKinds) kind = GetDefaultTieuThuc("N1");
+  // Groups that aren't saved yet count, too.
+  QString code = catalog::newGroupCode(unit.key, cboKhoa_->currentNumber(), bmSText2_->text());
+  const auto isShown = [&] {
+    for (int row = 1; row <= grid_->rowCount(); ++row)
+      if (grid_->text(row, "malopHP") == code) return true;
+    return false;
+  };
+  for (int serial = code.right(2).toInt(); isShown();) {
+    if (!bmSText2_->text().isEmpty()) return ShowErrorMsg("Mã nhóm này đã có");
+    code = catalog::newGroupCode(unit.key, cboKhoa_->currentNumber(), QString::number(++serial));
+  }
+  const int row = grid_->addRow();
+  grid_->setText(row, "malopHP", code);
+  grid_->setCellLocked(row, "malopHP", true);
+  grid_->setText(row, "tenHP", unit.text);
+  grid_->setText(row, "tenlop",
+                 (unit.text.left(40) + " - nhóm " + QString::number(code.right(2).toInt())).left(50));
+  newKinds_.insert(code, kind);
+  grid_->numberRows();
+  grid_->setCurrentCell(row, "tenlop");
+  grid_->setFocus();
+  setChanged(true);
+}
+
+void udeListLopHP::deleteGroup() {
+  const int row = chosenRow();
+  if (row == 0 || !AskYesNo("Chắc chắn xóa nhóm " + grid_->text(row, "tenlop") + " và các đăng ký của nhóm?"))
+    return;
+  if (const QString code = grid_->rowKey(row); !code.isEmpty()) catalog::deleteGroup(code);
+  removeRow(row);
+  updateStudyGroups();
+}
+
+void udeListLopHP::showMembers() {
+  const int row = chosenRow();
+  if (row && !grid_->rowKey(row).isEmpty())
+    runCommand("nn_ht", {.kind = "nh", .code = grid_->rowKey(row), .name = grid_->text(row, "tenlop")});
+}

@@ -1,0 +1,40 @@
+#include "program/common/editedlist.h"
+
+#include <QSet>
+
+#include "program/common/database.h"
+#include "program/common/messages.h"
+
+void numberLines(sql::Recordset& records, const Lines& lines) {
+  for (int i = 0; i < lines.size(); ++i)
+    if (lines[i] >= 0 && records.row(lines[i]).integer("stt") != i + 1) records.set(lines[i], "stt", i + 1);
+}
+
+void refuseDoubles(const sql::Recordset& records, const Lines& lines, const char* column,
+                   const QString& message) {
+  QSet<QString> seen;
+  for (const int record : lines) {
+    if (record < 0) continue;
+    const QString code = records.row(record).text(column).trimmed();
+    if (seen.contains(code.toUpper())) throw Refusal(message.arg(code));
+    if (!code.isEmpty()) seen.insert(code.toUpper());
+  }
+}
+
+void refuseWithout(const QString& table, const char* column, const QString& code) {
+  if (db().query(QString("select top 1 %1 from %2 where %1 = ?").arg(column, table), {code}).isEmpty())
+    throw Refusal("Mã " + code + " vừa bị xóa ở máy khác, không lưu được vào đó nữa.");
+}
+
+void refuseTaken(const sql::Recordset& records, const Lines& lines, const QString& table, const char* column,
+                 const QString& message) {
+  sql::Params codes;
+  for (const int record : lines)
+    if (record >= 0 && records.isAdded(record)) codes += records.row(record)[column];
+  if (codes.isEmpty()) return;
+  const sql::Recordset taken =
+      db().query(QString("select %1 from %2 where %1 in (%3)")
+                     .arg(db().column(table, column), db().table(table), sql::placeholders(codes.size())),
+                 codes);
+  for (const sql::Row row : taken) throw Refusal(message.arg(row.text(0).trimmed()));
+}

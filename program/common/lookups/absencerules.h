@@ -1,0 +1,14 @@
+#pragma once
+#include <QString>
+
+#include "program/common/lookups/regulation.h"
+
+/// What a level and study mode allow students to miss, in per cent of a course unit's periods.
+struct AbsenceRules {
+  int theory = 20;
+  int practice = 0;
+  int examBan = 20;    ///< judged by the sum of all absences: no first sitting above this
+  int restudy = 0;     ///< the unit must be studied again above this
+  bool bySum = false;  ///< whether theory and practice are judged together
+};
+AbsenceRules LoadQuyDinhTietVang(const Regulation& regulation);

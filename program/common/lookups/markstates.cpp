@@ -1,0 +1,66 @@
+#include "program/common/lookups/markstates.h"
+
+#include "program/common/database.h"
+
+namespace {
+
+/// Rows of the unit in the mark tables of the students' majors.
+void eachMark(const QStringList& students, const QString& unit, const char* columns, const char* condition,
+              const auto& use) {
+  QHash<QString, QStringList> majors;
+  for (const QString& student : students) majors[student.left(5)] << student;
+  for (auto major = majors.cbegin(); major != majors.cend(); ++major) {
+    const QString table = "udeDiem" + major.key();
+    if (!db().tableExists(table)) continue;
+    constexpr qsizetype kAtOnce = 1000;
+    for (qsizetype from = 0; from < major->size(); from += kAtOnce) {
+      const QStringList some = major->mid(from, kAtOnce);
+      sql::Params values{unit};
+      for (const QString& student : some) values << student;
+      for (const sql::Row row : db().query("select " + QLatin1String(columns) + " from " + db().table(table) +
+                                               " where mahp = ? and " + condition + " and mahs in (" +
+                                               sql::placeholders(some.size()) + ')',
+                                           values))
+        use(row);
+    }
+  }
+}
+
+}  // namespace
+
+QHash<QString, QString> GetKetQuaMon(const QStringList& students, const QString& unit) {
+  QHash<QString, QString> results;
+  eachMark(students, unit, "mahs, ketqua", "lan = 100",
+           [&](const sql::Row& row) { results[row.text("mahs")] = row.text("ketqua"); });
+  return results;
+}
+
+QHash<QString, QString> GetCamThiText(const QStringList& students, const QString& unit) {
+  struct Tests {
+    bool averaged = false, failed = false, banned = false;
+  };
+  QHash<QString, Tests> found;
+  eachMark(students, unit, "mahs, lan, diem", "(lan = 98 or (maheso = 'CAMTHI' and diem = 1))",
+           [&](const sql::Row& row) {
+             Tests& tests = found[row.text("mahs")];
+             const bool isAverage = row.integer("lan") == 98;
+             (isAverage ? tests.averaged : tests.banned) = true;
+             if (isAverage && row.number("diem") < 5) tests.failed = true;
+           });
+  QHash<QString, QString> bans;
+  for (const QString& student : students) {
+    const Tests tests = found.value(student);
+    if (tests.failed) {
+      bans[student] = "C.Thi-Điểm TBKT<5";
+    } else if (tests.banned || !tests.averaged) {
+      bans[student] = "C.Thi-Thiếu cột điểm";
+    }
+  }
+  return bans;
+}
+
+bool IsLockedRL(const QString& classCode, const QString& term) {
+  for (const sql::Row row : db().query("select ListHK from udeLockRL where Malop = ?", {classCode}))
+    if (row.text(0).split(',').contains(term, Qt::CaseInsensitive)) return true;
+  return false;
+}

@@ -1,0 +1,146 @@
+#include "program/common/lookups/orgtree.h"
+
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/visibility.h"
+
+namespace shell {
+
+OrganisationTree::OrganisationTree(What what) : what_(what) {
+  readUnits();
+  readMajors();
+  readClasses();
+  countPeople();
+  settle(root().key);
+}
+
+ui::Node OrganisationTree::root() const {
+  const bool classes = what_ == What::Classes;
+  return {.key = classes ? "ro1" : "ro2",
+          .caption = classes ? "Hệ thống tổ chức" : "Tuyển sinh",
+          .icon = "unit",
+          .bold = true,
+          .hasChildren = true};
+}
+
+QList<ui::Node> OrganisationTree::children(const ui::Node& parent) const {
+  return children_.value(parent.key);
+}
+
+QString OrganisationTree::keyNow(const QString& key) const {
+  if (key.startsWith("no"))
+    for (const QString& classCode : key.mid(2).split(','))
+      if (const QString cohort = parents_.value("lo" + classCode); !cohort.isEmpty()) return cohort;
+  return key;
+}
+
+QStringList OrganisationTree::pathTo(const QString& key) const {
+  QStringList path{key};
+  while (parents_.contains(path.first())) path.prepend(parents_.value(path.first()));
+  return path;
+}
+
+void OrganisationTree::add(const QString& parentKey, ui::Node node) {
+  parents_.insert(node.key, parentKey);
+  names_.insert(node.key, node.caption);
+  children_[parentKey].append(std::move(node));
+}
+
+bool OrganisationTree::belongsHere(const QString& code) const {
+  return isApplicant(code) == (what_ == What::ApplicantGroups);
+}
+
+void OrganisationTree::readUnits() {
+  for (const sql::Row unit :
+       db().query("select madv, tendv, IsDaotao from udeDonvi where an = 0 or an is null "
+                  "order by stt, madv")) {
+    const QString code = unit.text("madv").trimmed();
+    if (!belongsHere(code)) continue;
+    const bool isDepartment = code.size() > 3;
+    add(isDepartment ? "ko" + code.left(3) : root().key, {.key = (isDepartment ? "bm" : "ko") + code,
+                                                          .caption = unit.text("tendv"),
+                                                          .icon = "unit",
+                                                          .tag = unit.integer("IsDaotao")});
+  }
+}
+
+void OrganisationTree::readMajors() {
+  for (const sql::Row major : db().query("select manganh, tennganh, Mota from udeNganh where ketthuc = 0 or "
+                                         "ketthuc is null order by stt, manganh")) {
+    const QString code = major.text("manganh").trimmed();
+    if (!belongsHere(code)) continue;
+    const bool isSpecialisation = code.size() > 5;
+    const QString description = major.text("Mota");
+    add(isSpecialisation ? "ng" + code.left(5) : "ko" + code.left(3),
+        {.key = (isSpecialisation ? "cn" : "ng") + code,
+         .caption = major.text("tennganh") + (description.isEmpty() ? QString() : " (" + description + ")"),
+         .icon = "major"});
+  }
+}
+
+void OrganisationTree::readClasses() {
+  struct Cohort {
+    QString major, name;
+    QList<ui::Node> classes;
+  };
+  QList<Cohort> cohorts;
+  QHash<QString, qsizetype> known;
+  for (const sql::Row row : db().query(
+           "select Malop, Tenlop, Khoa from udeLop where ketthuc = 0 or ketthuc is null order by Malop")) {
+    const QString code = row.text("Malop").trimmed();
+    if (!belongsHere(code)) continue;
+    const QString typed = row.text("Khoa").trimmed();
+    const QString name = typed.isEmpty() ? "Khoá 20" + code.mid(5, 2) : typed;
+    const QString key = code.left(5) + name;
+    if (!known.contains(key)) {
+      known.insert(key, cohorts.size());
+      cohorts.append({.major = code.left(5), .name = name});
+    }
+    cohorts[known[key]].classes.append({.key = "lo" + code, .caption = row.text("Tenlop"), .icon = "class"});
+  }
+  for (const Cohort& cohort : cohorts) {
+    QStringList codes;
+    for (const ui::Node& node : cohort.classes) codes += node.key.mid(2);
+    const QString key = "no" + codes.join(',');
+    add("ng" + cohort.major, {.key = key, .caption = cohort.name, .icon = "calendar"});
+    for (const ui::Node& node : cohort.classes) add(key, node);
+  }
+}
+
+void OrganisationTree::countPeople() {
+  const bool applicants = what_ == What::ApplicantGroups;
+  for (const sql::Row row :
+       db().query(applicants ? "select left(MaHS, 10), NhapHoc, count(*) from udeHoSoSV "
+                               "where MaHS like '2%' and HoTen <> '' group by left(MaHS, 10), NhapHoc"
+                             : "select left(MaHS, 10), NhapHoc, count(*) from udeHoSoSV "
+                               "where MaHS like '1%' and (luu = 0 or luu is null) "
+                               "group by left(MaHS, 10), NhapHoc")) {
+    Count& count = counts_[row.text(0)];
+    count.all += row.integer(2);
+    if (row.flag(1)) count.enrolled += row.integer(2);
+  }
+}
+
+OrganisationTree::Count OrganisationTree::settle(const QString& key) {
+  Count total = key.startsWith("lo") ? counts_.value(key.mid(2)) : Count();
+  QList<ui::Node> kept;
+  const bool seesUnits = maySee("2");  // a teacher gets classes and the way to them, no empty units
+  for (ui::Node node : children_.take(key)) {
+    const Count below = settle(node.key);
+    node.hasChildren = children_.contains(node.key);
+    if (!node.hasChildren && !(maySee(node.key.mid(2)) && (node.key.startsWith("lo") || seesUnits))) continue;
+    if (below.all > 0)
+      node.caption += what_ == What::Classes
+                          ? QString(" (%1)").arg(below.all)
+                          : QString("   (%1/%2)")
+                                .arg(below.enrolled ? QString::number(below.enrolled) : "_")
+                                .arg(below.all);
+    total.all += below.all;
+    total.enrolled += below.enrolled;
+    kept.append(std::move(node));
+  }
+  if (!kept.isEmpty()) children_.insert(key, kept);
+  return total;
+}
+
+}  // namespace shell

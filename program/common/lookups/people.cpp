@@ -1,0 +1,149 @@
+#include "program/common/lookups/people.h"
+
+#include <QDir>
+
+#include "program/common/cachedtable.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/lookups/categories.h"
+#include "program/common/codes.h"
+#include "program/common/lookups/picturefile.h"
+#include "program/common/texts/texts.h"
+
+namespace {
+
+CachedStudents<Student>& students() {
+  static CachedStudents<Student> table(
+      "udeHoSoSV",
+      "select mahs, masv, Hoten, sohs, ngaySinh, NoiSinh, MaChucvu, ChucVu, diaChi, Mobile, Email, btvh, luu "
+      "from udeHoSoSV where mahs like ?",
+      [](Student& student, const sql::Row& row) {
+        student = {.code = row.text("mahs"),
+                   .name = row.text("Hoten"),
+                   .number = row.text("masv"),
+                   .fileNumber = row.text("sohs"),
+                   .birthDate = row.text("ngaySinh"),
+                   .birthplace = row.text("NoiSinh"),
+                   .office = row.text("MaChucvu"),
+                   .position = row.text("ChucVu"),
+                   .address = row.text("diaChi"),
+                   .mobile = row.text("Mobile"),
+                   .email = row.text("Email"),
+                   .takesGeneral = row.flag("btvh"),
+                   .archived = row.flag("luu")};
+      });
+  return table;
+}
+
+struct Diploma {
+  QString decision, bookNumber;
+};
+
+Diploma diplomaOf(const QString& student) {
+  static CachedStudents<Diploma> table("udeVanBang",
+                                       "select mahs, SoQD, SoVaoSo from udeVanBang where mahs like ?",
+                                       [](Diploma& diploma, const sql::Row& row) {
+                                         diploma = {row.text("SoQD"), row.text("SoVaoSo")};
+                                       });
+  return table[student];
+}
+
+}  // namespace
+
+Student GetHoSoSV(const QString& code) { return students()[code]; }
+
+QString GetMaSV(const QString& code) { return options().ma58 ? GetHoSoSV(code).number : code; }
+
+QString GetMaSVFromRs(const sql::Row& student) { return student.text(options().ma58 ? "masv" : "mahs"); }
+
+QString GetMaHsBySV(const QString& shown) {
+  if (!options().ma58 || shown.isEmpty()) return shown;
+  return db().value("select mahs from udeHoSoSV where masv = ?", {shown}).text();
+}
+
+Student GetCanBoLop(const QString& classCode) {
+  const Category* monitor = findCategory("CO", 1);
+  if (monitor)
+    for (const Student& student : students().ofClass(classCode))
+      if (student.office == monitor->code) return student;
+  return {};
+}
+
+int CountSVLop(const QString& classCode) {
+  return int(db().value("select count(*) from udeHoSoSV where (luu = 0 or luu is null) and mahs like ?",
+                        {classCode + '%'})
+                 .integer());
+}
+
+QString GetCongTyThucTap(const QString& student) {
+  static CachedStudents<QString> companies(
+      "udeThucTap",
+      "select t.mahs, d.TenDT from udeThucTap t inner join UdeDoiTac d on t.Congty = d.MaDT "
+      "where t.mahs like ? order by t.lan",
+      [](QString& latest, const sql::Row& row) { latest = row.text("TenDT"); });
+  return companies[student];
+}
+
+QString GetSoQDVanBang(const QString& student) {
+  const QString decision = diplomaOf(student).decision;
+  return decision.isEmpty() ? options().SoQD : decision;
+}
+
+QString GetSoVaoSoVanBang(const QString& student) {
+  static CachedTable<QString> otherwise(
+      "udeConfig", "VarName", "select VarName, VarValue from udeConfig where VarName = 'CNTNM3'",
+      [](QString& text, const sql::Row& row) { text = row.text("VarValue"); });
+  const QString number = diplomaOf(student).bookNumber;
+  return number.isEmpty() ? otherwise["CNTNM3"] : "Số vào sổ: " + number;
+}
+
+QString GetHinhPath(const QString& code, const QString& folder) {
+  if (folder.isEmpty()) return {};
+  const QDir photos(folder);
+  if (code.size() != kStudentCode) return TimFileAnh(photos.filePath(code));
+  const QString number = isApplicant(code) ? QString() : StripAccents(GetMaSV(code));
+  const QString file = number.isEmpty() ? GetHoSoSV(code).fileNumber : number;
+  if (file.isEmpty()) return {};
+  for (const QString& place :
+       {QString(), GetLopHPInfo(code.left(kClassCode)) + '/', code.left(kClassCode) + '/'})
+    if (const QString found = TimFileAnh(photos.filePath(place + file)); !found.isEmpty()) return found;
+  return {};
+}
+
+QString GetHoSoNumberFilter(int fileNumber, const QString& applicant) {
+  struct Package {
+    double from = 0, to = 0;
+    QString text;
+  };
+  static CachedTable<QList<Package>> packages(
+      "udeGoiHS", "Nam", "select Nam, Tuso, Denso, Thongtin from udeGoiHS",
+      [](QList<Package>& year, const sql::Row& row) {
+        year.append({row.number("Tuso"), row.number("Denso"), row.text("Thongtin")});
+      });
+  if (fileNumber > 0)
+    for (const Package& package : packages["20" + applicant.mid(5, 2)])
+      if (package.from <= fileNumber && fileNumber <= package.to) return package.text;
+  return {};
+}
+
+Staff staffOf(const QString& code) {
+  static CachedTable<Staff> table(
+      "udeHosoGV", "mahs", "select mahs, Hoten, VietTat, GioChuan from udeHosoGV",
+      [](Staff& one, const sql::Row& row) {
+        one = {row.text("mahs"), row.text("Hoten"), row.text("VietTat"), row.number("GioChuan")};
+      });
+  return table[code];
+}
+
+QString GetHoTenGV(const QString& code) { return staffOf(code).name; }
+
+QString GetVietTatHoSoGV(const QString& code) {
+  const Staff one = staffOf(code);
+  return one.shortName.isEmpty() ? one.name : one.shortName;
+}
+
+QString GetMaHsByAccount(const QString& account) {
+  static CachedTable<QString> codes("udeHosoGV", "account",
+                                    "select account, mahs from udeHosoGV where account <> ''",
+                                    [](QString& code, const sql::Row& row) { code = row.text("mahs"); });
+  return codes[account];
+}

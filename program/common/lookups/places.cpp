@@ -1,0 +1,125 @@
+#include "program/common/lookups/places.h"
+
+#include <QSet>
+
+#include "program/common/lookups/categories.h"
+#include "program/common/database.h"
+
+namespace shell {
+namespace {
+
+constexpr qsizetype kSchoolCode = 5;
+constexpr const char* kStored[] = {"DP", "TR", "DQ"};
+
+const char* storedKind(PlaceKind kind) { return kStored[int(kind)]; }
+
+/// The rows of the kind's own tree. Rows of old versions have no kind: they are localities. Schools lie below
+/// the provinces.
+QString shownIn(PlaceKind kind) {
+  const QString own = QString("isnull(nullif(Loai, ''), 'DP') = '%1'").arg(storedKind(kind));
+  return kind == PlaceKind::School
+             ? "(" + own + " or (" + shownIn(PlaceKind::Locality) + " and len(madp) = 2))"
+             : own;
+}
+
+[[noreturn]] void refuse(const char* reason) { throw std::runtime_error(reason); }
+
+bool exists(const QString& code) {
+  return db().value("select count(*) from udeDiaPhuong where madp = ?", {code}).integer() > 0;
+}
+
+}  // namespace
+
+QList<Place> placesBelow(PlaceKind kind, const QString& code) {
+  QList<Place> places;
+  for (const sql::Row row : db().query("select madp, TenDP from udeDiaPhuong where " + shownIn(kind) +
+                                           " and left(madp, ?) = ? and len(madp) > ? order by madp",
+                                       {code.size(), code, code.size()})) {
+    const QString found = row.text(0).trimmed();
+    if (!places.isEmpty() && found.startsWith(places.last().code))
+      places.last().hasParts |= found != places.last().code;  // whatever lies below a place follows it
+    else
+      places.append({found, row.text(1)});
+  }
+  return places;
+}
+
+void addPlace(PlaceKind kind, const QString& code, const QString& name) {
+  if (code.isEmpty()) refuse("Phải có mã địa phương");
+  if (name.isEmpty()) refuse("Phải có tên địa phương");
+  if (exists(code)) refuse("Mã địa phương này đã có");
+  if (kind == PlaceKind::School) {
+    if (code.size() != kSchoolCode) refuse("Mã truong phải 5 ký tự");
+  } else if (code.size() != 2 && code.size() != 4 && code.size() != 6) {
+    refuse("Mã địa phương phải là 2, 4 hoặc 6 ký tự");
+  }
+  if (code.size() >= 4 && wayTo(kind, code.left(2)).isEmpty())
+    refuse("Không có mã Tỉnh - Thành phố tương ứng");
+  if (code.size() == 6 && wayTo(kind, code.left(4)).isEmpty()) refuse("Không có mã Quận - Huyện tương ứng");
+  db().exec("insert into udeDiaPhuong (madp, TenDP, Loai) values (?, ?, ?)", {code, name, storedKind(kind)});
+}
+
+void renamePlace(const QString& code, const QString& name) {
+  if (code.isEmpty()) refuse("Phải có mã địa phương");
+  if (name.isEmpty()) refuse("Phải có tên địa phương");
+  if (db().exec("update udeDiaPhuong set TenDP = ? where madp = ?", {name, code}) == 0)
+    refuse("Mã địa phương này chưa có");
+}
+
+void checkDeletable(const QString& code) {
+  if (code.isEmpty()) refuse("Cần xác định dữ liệu muốn xóa !");
+  // A school's code may begin like a district's, but schools lie below the provinces only.
+  if (db().value("select count(*) from udeDiaPhuong where left(madp, ?) = ? and len(madp) > ? and "
+                 "(isnull(Loai, '') <> 'TR' or ? = 2)",
+                 {code.size(), code, code.size(), code.size()})
+          .integer() > 0)
+    refuse("Cần xóa các dữ liệu cấp dưới trước!");
+}
+
+void deletePlace(const QString& code) {
+  checkDeletable(code);
+  db().exec("delete from udeDiaPhuong where madp = ?", {code});
+}
+
+QStringList wayTo(PlaceKind kind, const QString& code) {
+  QStringList way;
+  for (const sql::Row row :
+       db().query("select madp from udeDiaPhuong where " + shownIn(kind) +
+                      " and madp <> '' and left(?, len(madp)) = madp group by madp order by len(madp)",
+                  {code}))
+    way += row.text(0).trimmed();
+  return way.isEmpty() || way.last().size() < code.size() ? QStringList() : way;
+}
+
+int takeSchoolsFromCategories(bool replace) {
+  const QList<Category> schools = categories("H9");
+  sql::Transaction transaction(db());
+  sql::Recordset stored = db().query("select * from udeDiaPhuong where Loai = 'TR'");
+  QHash<QString, int> rowOf;
+  for (const sql::Row row : stored) rowOf.insert(row.text("madp").trimmed().toUpper(), row.index());
+  QSet<QString> taken;
+  for (const Category& school : schools) {
+    const QString code = school.code.mid(2).toUpper();
+    if (code.size() != kSchoolCode)
+      continue;  // other items of the group are no schools with a code of their own
+    const auto known = rowOf.constFind(code);
+    const int row = known == rowOf.constEnd() ? stored.addRow() : *known;
+    stored.set(row, "madp", code);
+    stored.set(row, "TenDP", school.name);
+    stored.set(row, "maHuyen", QString::number(int(school.weight)).rightJustified(2, '0').right(2));
+    stored.set(row, "Loai", "TR");
+    rowOf.insert(code, row);
+    taken.insert(code);
+  }
+  stored.update();
+  if (replace && !taken.isEmpty()) {
+    QList<sql::Params> gone;
+    for (auto school = rowOf.cbegin(); school != rowOf.cend(); ++school)
+      if (!taken.contains(school.key())) gone.append(sql::Params{school.key()});
+    db().execMany("delete from udeDiaPhuong where madp = ? and Loai = 'TR'", gone);
+  }
+  transaction.commit();
+  return int(taken.size());
+}
+
+}  // namespace shell

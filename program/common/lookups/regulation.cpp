@@ -1,0 +1,113 @@
+#include "program/common/lookups/regulation.h"
+
+#include "program/common/cachedtable.h"
+
+namespace {
+
+/// Which regulation holds for a level and a study mode, before and after the unit's change to the new one.
+struct Assignment {
+  const char* levels;
+  const char* modes;  ///< empty: every mode
+  int before;
+  int after;
+};
+// clang-format off
+constexpr Assignment kAssignments[] = {
+    // level, mode, before, after
+    {"12", "15",  1,  1},
+    {"12", "2",   5,  5},
+    {"12", "36",  3,  9},
+    {"3",  "1",   2,  2},
+    {"3",  "2",   4,  9},
+    {"3",  "3",   3,  9},
+    {"3",  "6",   6,  6},
+    {"3",  "78",  7,  7},
+    {"4",  "3",  42, 42},
+    {"4",  "",    3,  3},
+    {"5",  "",    3,  3},
+};
+// clang-format on
+
+int regulationNumber(QChar level, QChar mode, bool isNew) {
+  for (const Assignment& line : kAssignments)
+    if (QLatin1StringView(line.levels).contains(level) &&
+        (!*line.modes || QLatin1StringView(line.modes).contains(mode)))
+      return isNew ? line.after : line.before;
+  return 0;
+}
+
+int digitAt(const QString& code, int index) {
+  return code.size() > index ? std::max(0, code[index].digitValue()) : 0;
+}
+
+}  // namespace
+
+int LevelDigit(const QString& code) { return digitAt(code, 8); }
+int ModeDigit(const QString& code) { return digitAt(code, 9); }
+
+Regulation regulationOf(const QString& code, bool isNew) {
+  const int number = code.size() < 10 ? 0 : regulationNumber(code[8], code[9], isNew);
+  return {number, LevelDigit(code), ModeDigit(code), isNew};
+}
+
+Regulation regulationOf(const QString& code) { return regulationOf(code, IsQuyDinhMoi(code)); }
+
+int GetQuyChe(const QString& code) { return regulationOf(code).number; }
+
+bool IsQuyDinhMoi(const QString& code) {
+  static CachedTable<bool> units("udeDonvi", "madv", "select madv, Quydinhmoi from udeDonvi",
+                                 [](bool& isNew, const sql::Row& row) { isNew = row.flag("Quydinhmoi"); });
+  return units[code.left(3)];
+}
+
+PassMarks passMarks(const Regulation& regulation, bool byNewRules) {
+  if (regulation.mode == 7 || regulation.mode == 8) return {4, 4};
+  if (byNewRules) return {0, 5};
+  switch (regulation.number) {
+    case 1:
+    case 2:
+    case 4:
+    case 5:
+    case 7:
+      return {0, 0};
+    default:
+      return {5, 5};
+  }
+}
+
+RegulationLabels GetNhanDonViHocTrinh(const Regulation& regulation) {
+  if (regulation.isNew) return {"Số tín chỉ", "Ngành/Nghề", "Trình độ", "Môn học/Mô đun"};
+  switch (regulation.number) {
+    case 1:
+    case 2:
+    case 5:
+    case 7:
+      return {"Số ĐVHT", "Ngành", "Trình độ", "Học phần"};
+    default:
+      return {"Số ĐVHT", "Nghề", "Hệ", "Môn học/Mô đun"};
+  }
+}
+
+QString GetQuyCheText(const Regulation& regulation) {
+  struct Decision {
+    const char *pairs, *before, *after;
+  };
+  constexpr auto kNone = "Chưa có";
+  static constexpr Decision kDecisions[] = {
+      {"11 15 21 25", "QĐ số: 25 BGD-ĐT", "QĐ số: 25 BGD-ĐT"},
+      {"12 22", "QĐ số: 36 BGD-ĐT", "QĐ số: 36 BGD-ĐT"},
+      {"13 23 33", "QĐ số: 14 BLĐ-TBXH", "QĐ số: 09/2017 BLĐ-TBXH"},
+      {"16 26", kNone, "QĐ số: 31-09/2017 BLĐ-TBXH"},
+      {"31", "QĐ số: 40 BGD-ĐT", "QĐ số: 40 BGD-ĐT"},
+      {"32", "QĐ số: 13 BGD-ĐT", "QĐ số: 09/2017 BLĐ-TBXH"},
+      {"36", "QĐ số: 46 BGD-ĐT", "QĐ số: 46 BGD-ĐT"},
+      {"37 38", "QĐ số: 22 BGD-ĐT", "QĐ số: 22 BGD-ĐT"},
+      {"43", "QĐ số: 42/2015 BLĐ-TBXH", "QĐ số: 34/2018 BLĐ-TBXH"},
+      {"53", "QĐ số: 43/2015 BLĐ-TBXH", "QĐ số: 34/2018 BLĐ-TBXH"},
+  };
+  const QString pair = QString::number(regulation.pair());
+  for (const Decision& decision : kDecisions)
+    if (QString(decision.pairs).split(' ').contains(pair))
+      return regulation.isNew ? decision.after : decision.before;
+  return kNone;
+}

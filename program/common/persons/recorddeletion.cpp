@@ -1,0 +1,89 @@
+#include "program/common/persons/recorddeletion.h"
+
+#include <QMap>
+#include <stdexcept>
+
+#include "program/common/audit.h"
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/messages.h"
+#include "program/common/lookups/people.h"
+#include "program/common/persons/persontables.h"
+#include "program/common/visibility.h"
+
+namespace {
+
+QList<sql::Params> rowsOf(const QStringList& codes, const QString& suffix = {}) {
+  QList<sql::Params> rows;
+  for (const QString& code : codes) rows += {code + suffix};
+  return rows;
+}
+
+void deleteFrom(const QString& table, const QList<sql::Params>& codes) {
+  db().execMany("delete from " + table + " where mahs = ?", codes);
+}
+
+/// Those who have fee lines, of the classes of these students.
+QSet<QString> payersAmong(const QStringList& students) {
+  QSet<QString> classes, payers;
+  for (const QString& student : students) classes += student.left(10);
+  for (const QString& classCode : classes)
+    for (const sql::Row row :
+         db().query("select distinct mahs from udeChiTietHP where mahs like ?", {classCode + '%'}))
+      payers += row.text(0).trimmed().toLower();
+  return payers;
+}
+
+}  // namespace
+
+QStringList DeleteHoSoSV(const QStringList& students) {
+  if (!std::ranges::all_of(students, maySee))
+    throw Refusal("Có sinh viên ngoài phạm vi quản lý của bạn, không được xoá.");
+  QStringList refused, going, audit;
+  QMap<QString, QStringList> ofMajors;
+  sql::Transaction transaction(db());
+  const QSet<QString> payers = payersAmong(students);
+  for (const QString& student : students) {
+    const QString name = GetHoSoSV(student).name;
+    if (payers.contains(student.trimmed().toLower())) {
+      refused += "Đã thu học phí cho hồ sơ: " + name + ". Nên không thể xoá được";
+      continue;
+    }
+    going += student;
+    ofMajors[student.left(5)] += student;
+    audit += "Xóa hồ sơ học viên: " + student + " - " + name;
+  }
+  if (going.isEmpty()) {
+    transaction.commit();  // given up, it would take the caller's work with it
+    return refused;
+  }
+
+  for (const QString& table : studentTables()) deleteFrom(table, rowsOf(going));
+  for (const QStringList& ofMajor : ofMajors)
+    if (const QString marks = markTable(ofMajor.constFirst()); !marks.isEmpty())
+      deleteFrom(marks, rowsOf(ofMajor));
+  db().execMany("update udeLop set loptruong = null where loptruong = ?", rowsOf(going));
+  transaction.commit();
+  WriteAudit(audit);
+  return refused;
+}
+
+void DeleteSVChildren(const QString& student, const QString& courseUnit) {
+  if (kindOf(student) != CodeKind::Student || courseUnit.trimmed().size() != kCourseUnitCode) return;
+  QStringList tables{"udeDiemdanh", "udeHocLai", "udeMienThi"};
+  if (const QString marks = markTable(student); !marks.isEmpty()) tables += marks;
+  sql::Transaction transaction(db());
+  for (const QString& table : tables)
+    db().exec("delete from " + table + " where mahs = ? and mahp = ?", {student, courseUnit});
+  db().exec("delete from udeLopHocPhanCT where mahs = ? and left(MaLopHP, 7) = ?", {student, courseUnit});
+  transaction.commit();
+  WriteAudit("Huy ket qua hoc tap: MaHS:" + student + " -> Ma Mon: " + courseUnit);
+}
+
+void DeleteHoSoGV(const QStringList& staff) {
+  if (staff.contains(GetMaHsByAccount("ADMIN"))) throw std::runtime_error("Không xóa được người dùng ADMIN");
+  sql::Transaction transaction(db());
+  for (const QString& table : staffTables()) deleteFrom(table, rowsOf(staff));
+  deleteFrom("udeRights", rowsOf(staff, "TKB"));
+  transaction.commit();
+}

@@ -1,0 +1,56 @@
+#include "program/common/persons/recordfilters.h"
+
+#include "program/common/mainwindow.h"
+#include "program/common/visibility.h"
+#include "sql/connection.h"
+
+namespace {
+
+/// Of several ticked kinds "all" and "archived" leave the others behind them out.
+Condition recordKinds(const QString& table, const QString& reasonColumn) {
+  const QString archived = table + ".luu = 1";
+  QList<Condition> kinds;
+  for (const QString& kind : gListChoice.recordKinds) {
+    if (kind == "TC") break;
+    if (kind == "LT") return {archived};
+    if (kind == "HT")
+      kinds += Condition{"isnull(" + table + ".luu, 0) = 0"};
+    else
+      kinds += Condition{'(' + archived + " and " + table + '.' + reasonColumn + " = ?)", {kind}};
+  }
+  return kinds.isEmpty() ? Condition() : anyOf(kinds);
+}
+
+Condition cohorts() {
+  QList<Condition> chosen;
+  for (const ui::ComboItem& cohort : gListChoice.cohorts) {
+    if (cohort.number == 0) continue;  // "all", and classes without a cohort
+    Condition one{"substring(udeHoSoSV.mahs, 6, 2) = ?", {QString::number(cohort.number).right(2)}};
+    if (!cohort.key.isEmpty()) one = one && Condition{"udeHoSoSV.khoa = ?", {cohort.key}};
+    chosen += one;
+  }
+  return chosen.isEmpty() ? Condition() : anyOf(chosen);
+}
+
+Condition classes() {
+  const QStringList& codes = gListChoice.classes;
+  if (codes.isEmpty()) return {};
+  return {"left(udeHoSoSV.mahs, 10) in (" + sql::placeholders(codes.size()) + ')',
+          sql::Params(codes.begin(), codes.end())};
+}
+
+}  // namespace
+
+Condition BuildHoSoFilter() {
+  return recordKinds("udeHoSoSV", "lydoluu") && cohorts() && classes() && visibleCodes("udeHoSoSV.mahs");
+}
+
+Condition BuildHoSoGVFilter() { return recordKinds("udeHosoGV", "lydo"); }
+
+Condition GetKeHoachFilter(const QString& table, QDate begins, QDate ends) {
+  return {QString("((%1.NgayKT is null or %1.NgayKT >= ?) and %1.NgayBD <= ?)").arg(table), {begins, ends}};
+}
+
+Condition GetKeHoachFilter(const QString& table, const QString& planPrefix) {
+  return {QString("left(%1.IDcode, %2) = ?").arg(table).arg(planPrefix.size()), {planPrefix}};
+}

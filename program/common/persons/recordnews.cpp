@@ -1,0 +1,6 @@
+#include "program/common/persons/recordnews.h"
+
+RecordNews& recordNews() {
+  static RecordNews news;
+  return news;
+}

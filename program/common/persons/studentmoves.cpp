@@ -1,0 +1,198 @@
+#include "program/common/persons/studentmoves.h"
+
+#include <QMap>
+
+#include "program/common/audit.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/persons/markcopies.h"
+#include "program/common/persons/newcodes.h"
+#include "program/common/lookups/people.h"
+#include "program/common/persons/persontables.h"
+#include "program/common/session.h"
+
+namespace {
+
+using Moves = QList<CodeChange>;
+
+bool sameMajor(const CodeChange& move) { return move.from.left(kMajorCode) == move.to.left(kMajorCode); }
+
+/// Parameters of "... set mahs = ? where mahs = ?".
+QList<sql::Params> renames(const Moves& moves) {
+  QList<sql::Params> rows;
+  for (const auto& [from, to] : moves) rows += {to, from};
+  return rows;
+}
+
+void rename(const QString& table, const Moves& moves) {
+  db().execMany("update " + table + " set mahs = ? where mahs = ?", renames(moves));
+}
+
+void copyRows(const QString& table, const Moves& moves) {
+  QStringList columns;
+  for (const sql::ColumnInfo& column : db().columns(table))
+    if (!column.identity && column.name.compare("mahs", Qt::CaseInsensitive) != 0)
+      columns += db().column(table, column.name);
+  const QString names = columns.join(", ");
+  db().execMany("insert into " + table + " (mahs, " + names + ") select ?, " + names + " from " + table +
+                    " where mahs = ?",
+                renames(moves));
+}
+
+void moveRecords(const Moves& moves) {
+  for (const QString& table : studentTables()) rename(table, moves);
+}
+
+void copyRecords(const Moves& moves) {
+  const QStringList fees = feeTables();
+  for (const QString& table : studentTables())
+    if (fees.contains(table))
+      rename(table, moves);
+    else
+      copyRows(table, moves);
+  QList<sql::Params> left;
+  for (const CodeChange& move : moves) left += {move.from};
+  db().execMany("update udeHoSoSV set masv = masv + '_C', Account = masv + '_C' where mahs = ?", left);
+}
+
+/// Marks and the classes' added test columns. Applicants have none.
+void moveMarks(const Moves& moves) {
+  Moves within, across;
+  for (const CodeChange& move : moves)
+    if (!isApplicant(move.from)) (sameMajor(move) ? within : across) += move;
+  if (!within.isEmpty()) rename(markTable(within.constFirst().to), within);
+  GetDiemRowId(across);
+  QMap<QString, QList<sql::Params>> withdrawn;  // nothing else stays under their old codes
+  for (const CodeChange& move : across)
+    if (isApplicant(move.to)) withdrawn[markTable(move.from)] += {move.from};
+  for (const auto& [marks, students] : withdrawn.asKeyValueRange())
+    if (!marks.isEmpty()) db().execMany("delete from " + marks + " where mahs = ?", students);
+
+  QMap<QString, CodeChange> oldClasses;
+  for (const CodeChange& move : within + across) oldClasses[move.from.left(10)] = move;
+  for (const auto& [from, to] : oldClasses)
+    if (!markTable(from).isEmpty()) GetMaHeSo(to, from);
+}
+
+HistoryLine historyOf(const CodeChange& move, const QString& happened) {
+  const QString oldClass = GetLopHPInfo(move.from.left(10));
+  const bool enrolled = isApplicant(move.from) || isApplicant(move.to);
+  const QString note = enrolled ? "Nhóm củ: %1 - Mă HS củ: %2 -  Người chuyển: %3"
+                                : "Lớp củ là: %1 - Mă HS củ: %2 - Người chuyển: %3";
+  return {.student = move.to,
+          .happened = !happened.isEmpty() ? happened
+                      : enrolled          ? "Xếp lớp"
+                                          : "Chuyển lớp",
+          .note = note.arg(oldClass, move.from, GetHoTenGV(gMaHs))};
+}
+
+/// Another workstation may have given the same codes out since they were chosen.
+void requireOwnCodes(const QString& classCode) {
+  const sql::Recordset doubled = db().query(
+      "select mahs from udeHoSoSV where left(mahs, 10) = ? group by mahs having count(*) > 1", {classCode});
+  if (!doubled.isEmpty())
+    throw sql::Error(sql::Error::Kind::Conflict,
+                     "Mã hồ sơ " + doubled.first().text(0) + " vừa được cấp ở máy khác. Hãy chuyển lại.");
+}
+
+/// The class is the same for all.
+void moveTogether(const Moves& moves, const QString& happened) {
+  Moves renamed, copied;
+  for (const CodeChange& move : moves)
+    (isApplicant(move.from) || isApplicant(move.to) || sameMajor(move) ? renamed : copied) += move;
+  QList<HistoryLine> history;
+  for (const CodeChange& move : moves) history += historyOf(move, happened);
+
+  sql::Transaction transaction(db());
+  if (!renamed.isEmpty()) moveRecords(renamed);
+  if (!copied.isEmpty()) copyRecords(copied);
+  requireOwnCodes(moves.constFirst().to.left(10));
+  moveMarks(moves);
+  QList<sql::Params> left;
+  for (const CodeChange& move : moves) left += {move.from};
+  db().execMany("update udeLop set loptruong = null where loptruong = ?", left);
+  AddQTHT(history);
+  transaction.commit();
+}
+
+void writeAudit(const QString& what, const Moves& moves) {
+  QStringList texts;
+  for (const auto& [from, to] : moves) texts += what + from + " -> " + to;
+  WriteAudit(texts);
+}
+
+/// The students' accounts on the online-test site follow their codes.
+void renameAccounts(const Moves& moves) {
+  if (gSqlLoginTN.server.isEmpty() || moves.isEmpty()) return;
+  dbTracNghiem().execMany("update mdl_user set MaHS = ? where MaHS = ?", renames(moves));
+  writeAudit("Mooodle: ", moves);
+}
+
+}  // namespace
+
+MoveResult ChangeMaHsAll(const QStringList& students, const QString& classCode, const QString& happened) {
+  MoveResult result;
+  const auto fail = [&](const QString& student, const QString& why) {
+    result.failed += GetHoSoSV(student).name + " (" + student + "): " + why;
+  };
+  QStringList coming;
+  for (const QString& student : students) {
+    if (student.left(10).compare(classCode, Qt::CaseInsensitive) == 0) continue;
+    if (GetHoSoSV(student).code.isEmpty())
+      fail(student, "không còn hồ sơ này");
+    else if (!isApplicant(student) && markTable(classCode).isEmpty())
+      fail(student, "Chưa có bảng điểm Udediem" + classCode.left(5) +
+                        "\nPhải sử dụng chức năng tạo cấu trúc bảng điểm để Copy bảng điểm");
+    else
+      coming += student;
+  }
+  const QStringList codes = nextStudentCodes(classCode, int(coming.size()));
+  Moves moves;
+  for (int i = 0; i < coming.size(); ++i)
+    if (i < codes.size())
+      moves += CodeChange{coming[i], codes[i]};
+    else
+      fail(coming[i], "lớp không còn mã hồ sơ trống");
+  if (moves.isEmpty()) return result;
+
+  Moves done;
+  try {
+    moveTogether(moves, happened);
+    done = moves;
+  } catch (const sql::Error& error) {
+    if (error.kind() == sql::Error::Kind::ConnectionLost) throw;
+    for (const CodeChange& move : moves) try {
+        moveTogether({move}, happened);
+        done += move;
+      } catch (const sql::Error& alone) {
+        fail(move.from, alone.message());
+      }
+  }
+  result.moved = int(done.size());
+  Moves ofStudents;
+  for (const CodeChange& move : done)
+    if (!isApplicant(move.from)) ofStudents += move;
+  writeAudit("Chuyển lớp: ", ofStudents);
+  try {
+    renameAccounts(done);
+  } catch (const std::exception& error) {  // the students have moved all the same
+    result.failed += "Tài khoản thi trắc nghiệm chưa đổi mã: " + QString::fromUtf8(error.what());
+  }
+  return result;
+}
+
+void AddQTHT(const QList<HistoryLine>& lines) {
+  const QString now = GetServerNowText();
+  QList<sql::Params> rows;
+  for (const HistoryLine& line : lines)
+    rows += {line.student, now, GetLopHPInfo(line.student.left(10)), line.happened, line.note};
+  db().execMany("insert into udeQTHT (mahs, ThoiGian, NoiHocTap, noidunghoc, Ghichu) values (?, ?, ?, ?, ?)",
+                rows);
+}
+
+void AddQTHT2(const QString& student, const QString& happened, QDate day) {
+  db().exec("insert into udeQTHT (mahs, ThoiGian, NoiHocTap, noidunghoc, Ghichu) values (?, ?, ?, ?, ?)",
+            {student, day.toString("dd/MM/yyyy"), GetLopHPInfo(student.left(10)), happened,
+             "Acc: " + GetHoTenGV(gMaHs) + "- (Ngày: " + GetServerNowText() + ")"});
+}

@@ -1,6 +1,0 @@
-#include "program/common/recordnews.h"
-
-RecordNews& recordNews() {
-  static RecordNews news;
-  return news;
-}

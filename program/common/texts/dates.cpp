@@ -1,0 +1,92 @@
+#include "program/common/texts/dates.h"
+
+#include <QLocale>
+#include <QRegularExpression>
+#include <optional>
+
+namespace {
+
+struct TypedDate {
+  int day = 0, month = 0, year = 0;
+};
+
+/// The numbers of a text of two or three parts. They need not be a date of the calendar: records hold days
+/// such as 00.
+std::optional<TypedDate> read(const QStringList& parts) {
+  TypedDate date;
+  bool whole = parts.size() == 2 || parts.size() == 3;
+  for (const QString& part : parts) {
+    bool isNumber = false;
+    date = {date.month, date.year, part.toInt(&isNumber)};
+    whole &= isNumber;
+  }
+  if (!whole) return {};
+  if (parts.last().size() < 4) date.year = date.year % 100 + (date.year % 100 < 30 ? 2000 : 1900);
+  return date;
+}
+
+QStringList partsOf(QString typed) {
+  static const QRegularExpression blanks("[\\s\u00A0]"), separators("[._-]");
+  QStringList parts = typed.remove(blanks).replace(separators, "/").split('/');
+  if (parts.size() == 3 && parts[0].size() == 4) std::ranges::reverse(parts);  // "1985-03-05"
+  return parts;
+}
+
+QString twoDigits(int number) { return QString::number(number).rightJustified(2, '0'); }
+
+QString write(const QString& typed, int lastPaddedMonth) {
+  const QStringList parts = partsOf(typed);
+  if (parts.size() == 1) return parts[0];
+  if (parts.size() > 3) return {};
+  const std::optional<TypedDate> date = read(parts);
+  if (!date) return typed.trimmed();
+  const QString month =
+      date->month <= lastPaddedMonth ? twoDigits(date->month) : QString::number(date->month);
+  return (parts.size() == 3 ? twoDigits(date->day) + '/' : QString()) + month + '/' +
+         QString::number(date->year);
+}
+
+}  // namespace
+
+QString ParseDateText(const QString& typed) { return write(typed, 2); }
+
+QString NormalizeDateText(const QString& typed) { return write(typed, 12); }
+
+QDateTime DateFromText(const QString& text) {
+  const QString day = text.trimmed().section(' ', 0, 0);
+  const std::optional<TypedDate> date = read(partsOf(day));
+  if (!date) return {};
+  const QString time = text.trimmed().section(' ', 1);
+  const QTime clock =
+      time.isEmpty() ? QTime(0, 0) : QTime::fromString(time, time.count(':') == 2 ? "H:m:s" : "H:m");
+  const QDate calendar(date->year, date->month, date->day);
+  return calendar.isValid() && clock.isValid() ? QDateTime(calendar, clock) : QDateTime();
+}
+
+QString DateToWords(const QString& typed, const QString& format) {
+  const QStringList parts = partsOf(typed);
+  if (parts.size() == 1) return parts[0];
+  const std::optional<TypedDate> date = read(parts);
+  const bool hasDay = parts.size() == 3;
+  const QDate calendar = date ? QDate(date->year, date->month, hasDay ? date->day : 1) : QDate();
+  if (!calendar.isValid()) return typed.trimmed();
+  QString form = QString(format).replace('m', 'M');
+  if (!hasDay) form = form.remove("dd").trimmed();
+  return QLocale(QLocale::English).toString(calendar, form);
+}
+
+QString GetThuText(QDate date, const QString& tail) {
+  const int day = GetThuTrongTuan(date);
+  return (day ? QString("Thứ %1 ").arg(day) : QString("  CN  ")) + tail;
+}
+
+int GetThuTrongTuan(QDate date) { return date.dayOfWeek() == Qt::Sunday ? 0 : date.dayOfWeek() + 1; }
+
+QDate GetThuNgay(QDate date) { return date.addDays(1 - date.dayOfWeek()); }
+
+qint64 DateToSeconds(const QDateTime& moment) {
+  constexpr int kHoursAheadOfUtc = 7;
+  return DateToSeconds(moment.date()) + moment.time().msecsSinceStartOfDay() / 1000 - kHoursAheadOfUtc * 3600;
+}
+
+qint64 DateToSeconds(QDate date) { return QDate(1970, 1, 1).daysTo(date) * 86400; }

@@ -1,0 +1,55 @@
+#include "program/common/texts/texts.h"
+
+#include <QHash>
+#include <QStringList>
+
+QString StripAccents(const QString& text) {
+  QString plain;
+  plain.reserve(text.size());
+  for (const QChar letter : text.normalized(QString::NormalizationForm_D)) {
+    if (letter == u'đ') {
+      plain += 'd';
+    } else if (letter == u'Đ' || letter == u'Ð' || letter == u'ð') {  // the Icelandic letters look like it
+      plain += 'D';
+    } else if (letter.category() != QChar::Mark_NonSpacing) {
+      plain += letter;
+    }
+  }
+  return plain.normalized(QString::NormalizationForm_C);
+}
+
+namespace {
+
+/// Two characters for each letter: the family's small letter, which orders the families, and the place within
+/// it. Letters without relatives have the same key in both cases.
+QHash<QChar, QString> sortKeys() {
+  const QString families =
+      "AÀẢÃÁẠĂẰẲẴẮẶÂẦẨẪẤẬ B C DĐ EÈẺẼÉẸÊỀỂỄẾỆ F G H IÌỈĨÍỊ J K L M N OÒỎÕÓỌÔỒỔỖỐỘƠỜỞỠỚỢ P Q R S T "
+      "UÙỦŨÚỤƯỪỬỮỨỰ V W X YỲỶỸÝỴ Z";
+  QHash<QChar, QString> keys;
+  for (const QString& family : families.split(' ')) {
+    char16_t place = u'0';
+    for (const QChar capital : family)
+      for (const QChar letter : {capital, capital.toLower()})
+        keys[letter] = QString(family[0].toLower()) + (family.size() == 1 ? QChar(u'a') : QChar(place++));
+  }
+  return keys;
+}
+
+}  // namespace
+
+QString VnSortKey(const QString& text) {
+  static const QHash<QChar, QString> keys = sortKeys();
+  QString key;
+  key.reserve(2 * text.size());
+  for (const QChar letter : text.normalized(QString::NormalizationForm_C)) {
+    const auto found = keys.constFind(letter);
+    found == keys.cend() ? key += letter : key += *found;
+  }
+  return key;
+}
+
+QString SplitLines(const QString& text, int* height) {
+  if (height && !text.isEmpty()) *height = 360 * int(text.count('|') + 1);
+  return QString(text).replace('|', '\n');
+}

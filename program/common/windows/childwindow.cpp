@@ -1,0 +1,185 @@
+#include "program/common/windows/childwindow.h"
+
+#include <QApplication>
+#include <QCloseEvent>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QVBoxLayout>
+
+#include "program/common/audit.h"
+#include "program/common/windows/gridhelpers.h"
+#include "program/common/windows/listfonts.h"
+#include "program/common/messages.h"
+#include "widgets/flowlayout.h"
+
+namespace {
+
+/// A text that is still being typed in a cell counts, though neither tools nor their shortcuts take the
+/// focus.
+void finishTyping(const QWidget& window) {
+  QWidget* place = QApplication::focusWidget();
+  if (!place || !window.isAncestorOf(place)) return;
+  while (place != &window && !qobject_cast<grid::Grid*>(place)) place = place->parentWidget();
+  if (place != &window) place->setFocus();
+}
+
+}  // namespace
+
+ChildWindow::ChildWindow(const QString& caption, int rights)
+    : bar_(new ui::CommandBar(this)), rights_(rights) {
+  setWindowTitle(caption);
+  setAttribute(Qt::WA_DeleteOnClose);
+  setAutoFillBackground(true);
+  auto* layout = new QVBoxLayout(this);
+  layout->setContentsMargins(0, 0, 0, 0);
+  layout->setSpacing(0);
+  layout->addWidget(bar_);
+  connect(bar_, &ui::CommandBar::triggered, this, [this](const ui::Tool& tool) { DoToolBar(tool.key); });
+}
+
+void ChildWindow::DoToolBar(const QString& key) {
+  const auto action = actions_.constFind(key);
+  if (action == actions_.constEnd()) return;
+  finishTyping(*this);
+  const auto tool =
+      std::find_if(tools_.begin(), tools_.end(), [&](const ui::Tool& t) { return t.key == key; });
+  const QString subject = auditSubject();
+  WriteAudit(windowTitle() + " -> " + (subject.isEmpty() ? "" : subject + " -> ") + tool->caption);
+  try {
+    (*action)();
+  } catch (const std::exception& failure) {
+    ShowError(failure, metaObject()->className() + QString("-dootoolbar"));
+  }
+}
+
+void ChildWindow::addTool(ui::Tool tool, int rights, std::function<void()> run, bool separatorBefore) {
+  if (!may(rights)) return;
+  if (separatorBefore && !tools_.isEmpty()) tools_.append({.kind = ui::Tool::Kind::Separator});
+  actions_.insert(tool.key, std::move(run));
+  tools_.append(std::move(tool));
+}
+
+void ChildWindow::showTools() { bar_->setTools(tools_); }
+
+QWidget* ChildWindow::addChoices(std::initializer_list<Choice> choices) {
+  auto* line = new QWidget;
+  auto* places = new ui::FlowLayout(line);
+  places->setContentsMargins(8, 4, 8, 4);
+  places->setSpacing(14);
+  for (const Choice& choice : choices) {
+    if (choice.caption.isEmpty()) {
+      places->addWidget(choice.box);
+      continue;
+    }
+    auto* captioned = new QWidget;
+    auto* parts = new QHBoxLayout(captioned);
+    parts->setContentsMargins({});
+    auto* label = new QLabel(choice.caption);
+    label->setBuddy(choice.box);
+    parts->addWidget(label);
+    parts->addWidget(choice.box);
+    places->addWidget(captioned);
+  }
+  auto* column = static_cast<QVBoxLayout*>(layout());
+  column->insertWidget(content_ ? column->indexOf(content_) : -1, line);
+  return line;
+}
+
+void ChildWindow::setContent(QWidget* content) {
+  content_ = content;
+  static_cast<QVBoxLayout*>(layout())->addWidget(content, 1);
+  setFocusProxy(content);
+}
+
+grid::Grid* ChildWindow::addGrid(const QString& layoutName, std::span<const grid::Column> columns) {
+  auto* grid = new grid::Grid(this);
+  grid->setFont(listFont(ListFont::Rows));
+  grid->setLayoutName(layoutName);
+  grids_ << grid;
+  grid->setObjectName(grids_.size() == 1 ? QString("Grid") : QString("Grid%1").arg(grids_.size()));
+  setColumns(*grid, columns);
+  grid->setEditable(may(Right::Edit));
+  grid->setCopyAllowed(may(Right::Print));
+  connect(grid, &grid::Grid::changed, this, [this] { setChanged(true); });
+  connect(grid, &grid::Grid::menuRequested, this,
+          [this, grid](int, int column, QPoint at) { openGridMenu(menuCall(*grid, column, at)); });
+  return grid;
+}
+
+void ChildWindow::setColumns(grid::Grid& grid, std::span<const grid::Column> columns) const {
+  grid.setColumns(columns);
+  LoadGridLayout(grid);
+  if (stands_) applyChoices(grid);
+}
+
+void ChildWindow::applyChoices(grid::Grid& grid) const {
+  ApplyColCaptions(grid, metaObject()->className());
+  ApplyColVisibility(grid, metaObject()->className());
+}
+
+/// What is kept for a window is known by its class, and that is not settled while its base is being built.
+bool ChildWindow::event(QEvent* event) {
+  if (event->type() == QEvent::Polish && !std::exchange(stands_, true)) {
+    try {
+      for (grid::Grid* grid : std::as_const(grids_)) applyChoices(*grid);
+    } catch (const std::exception& failure) {
+      ShowError(failure, metaObject()->className() + QString("-columns"));
+    }
+  }
+  return QWidget::event(event);
+}
+
+GridMenuCall ChildWindow::menuCall(grid::Grid& grid, int column, QPoint at) {
+  return {.grid = grid,
+          .column = column,
+          .rights = rights_,
+          .window = metaObject()->className(),
+          .at = at,
+          .tools = tools_,
+          .runTool = [this](const QString& key) { DoToolBar(key); }};
+}
+
+/// Only keys arrive here that neither a tool nor the grid takes.
+void ChildWindow::keyPressEvent(QKeyEvent* event) {
+  auto* grid = qobject_cast<grid::Grid*>(focusWidget());
+  const char* command = event->matches(QKeySequence::Find)    ? "g_find"
+                        : event->matches(QKeySequence::Print) ? "g_print"
+                                                              : nullptr;
+  if (grid && command)
+    runGridMenu(menuCall(*grid, grid->currentColumn()), command);
+  else
+    QWidget::keyPressEvent(event);
+}
+
+bool ChildWindow::mayLeaveRows() {
+  finishTyping(*this);
+  if (!changed_ || !AskSaveChanges(changed_)) return true;
+  try {
+    changed_ = !save();
+  } catch (...) {
+    changed_ = true;
+    throw;
+  }
+  return !changed_;
+}
+
+void ChildWindow::closeEvent(QCloseEvent* event) {
+  finishTyping(*this);
+  QString action = " -> Đóng cửa sổ";
+  if (changed_) {
+    const bool keep = AskSaveChanges(changed_);
+    action += keep ? " -> Có lưu lại thay đổi" : " -> Không lưu";
+    try {
+      if (keep && !save()) {
+        changed_ = true;
+        return event->ignore();
+      }
+    } catch (const std::exception& failure) {
+      changed_ = true;
+      ShowError(failure, metaObject()->className() + QString("-save"));
+      return event->ignore();
+    }
+  }
+  WriteAudit(windowTitle() + action);
+  event->accept();
+}

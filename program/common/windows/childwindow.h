@@ -1,0 +1,107 @@
+#pragma once
+#include <QWidget>
+#include <functional>
+#include <span>
+
+#include "grid/grid.h"
+#include "program/common/windows/commands.h"
+#include "program/common/windows/gridmenu.h"
+#include "widgets/commandbar.h"
+
+/// Base of every window inside the main window: its tools and their rights, its unsaved changes, its audit
+/// rows.
+///
+/// A window names its tools in a table, in the order of the screen; a tool whose rights the user lacks is
+/// left out:
+///
+///     const ToolOf<TKB_Phong> kTools[] = {
+///         {"load", "Đọc danh sách phòng",  "refresh", Right::None, &TKB_Phong::LoadPhong},
+///         {"save", "Lưu Danh sách phòng", "save",    Right::Edit, &TKB_Phong::SavePhong},
+///     };
+///
+/// Every tool runs inside one guard: the failure of its action is shown once and the window stays open.
+template <class Window>
+struct ToolOf {
+  const char* key;
+  const char* caption;
+  const char* icon;
+  int rights;
+  void (Window::*run)();
+  bool separatorBefore = false;
+};
+
+class ChildWindow : public QWidget {
+  Q_OBJECT
+ public:
+  /// `rights` is what the user may do here, usually `GetRight` of the window's command key.
+  ChildWindow(const QString& caption, int rights);
+
+  /// Runs one of the window's tools by its key, as a click does. Unknown keys do nothing.
+  void DoToolBar(const QString& key);
+  const QList<ui::Tool>& tools() const { return tools_; }
+  int rights() const { return rights_; }
+  bool may(int bits) const { return allows(rights_, bits); }
+  bool hasChanges() const { return changed_; }
+
+  /// The window's command was given again while it is open, perhaps for another node of the tree. A window
+  /// that shows the rows of a node reads them anew here, after `mayLeaveRows`.
+  virtual void choose(const TreeChoice&) {}
+
+ protected:
+  template <class Window, size_t N>
+  void setTools(const ToolOf<Window> (&table)[N]) {
+    for (const ToolOf<Window>& tool : table)
+      addTool(
+          {.kind = ui::Tool::Kind::Button, .key = tool.key, .caption = tool.caption, .icon = tool.icon},
+          tool.rights, [this, run = tool.run] { (static_cast<Window*>(this)->*run)(); },
+          tool.separatorBefore);
+    showTools();
+  }
+  void addTool(ui::Tool tool, int rights, std::function<void()> run, bool separatorBefore = false);
+  void showTools();
+  ui::CommandBar& toolBar() { return *bar_; }
+
+  struct Choice {
+    QString caption;  ///< may be empty
+    QWidget* box;
+  };
+  /// A line of boxes between the toolbar and the content, which choose what is shown; it breaks where the
+  /// window is narrow. The line can be hidden.
+  QWidget* addChoices(std::initializer_list<Choice> choices);
+  /// Puts a widget under the toolbar; it takes the room that is left.
+  void setContent(QWidget* content);
+  /// A grid that follows the window's rights, marks the window as changed when edited, and offers the grid
+  /// menu and the window's tools on a right click. Ctrl+F finds in it and Ctrl+P prints it, unless the window
+  /// has tools of its own for that.
+  grid::Grid* addGrid(const QString& layoutName, std::span<const grid::Column> columns);
+  /// Gives such a grid its columns, or others in their place: in the layout and with the captions that are
+  /// kept for this window, which are seen when it is shown.
+  void setColumns(grid::Grid& grid, std::span<const grid::Column> columns) const;
+
+  /// For windows that show lists with rights of their own; tools that are shown already stay.
+  void setRights(int rights) { rights_ = rights; }
+  void setChanged(bool changed) { changed_ = changed; }
+  /// What the audit row of a command names besides the window, such as the chosen record.
+  virtual QString auditSubject() const { return {}; }
+  /// Before other rows take the place of changed ones: asks whether to save and does it. False when the user
+  /// has to mend something first.
+  bool mayLeaveRows();
+  /// Saves and clears the changed mark; false, with a message shown, when something must be mended first.
+  virtual bool save() { return true; }
+  bool event(QEvent* event) override;
+  void closeEvent(QCloseEvent* event) override;
+  void keyPressEvent(QKeyEvent* event) override;
+
+ private:
+  GridMenuCall menuCall(grid::Grid& grid, int column, QPoint at = {});
+  void applyChoices(grid::Grid& grid) const;
+
+  QList<ui::Tool> tools_;
+  QHash<QString, std::function<void()>> actions_;
+  ui::CommandBar* bar_;
+  QWidget* content_ = nullptr;
+  int rights_;
+  QList<grid::Grid*> grids_;
+  bool stands_ = false;  ///< it is about to be shown for the first time, or was
+  bool changed_ = false;
+};

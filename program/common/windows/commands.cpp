@@ -1,0 +1,24 @@
+#include "program/common/windows/commands.h"
+
+#include <QWidget>
+
+std::function<void(QWidget*)> ShowChildForm = [](QWidget* window) { window->show(); };
+std::function<void(const QString&, const TreeChoice&)> runCommand = [](const QString&, const TreeChoice&) {};
+std::function<TreeChoice()> currentChoice = [] { return TreeChoice(); };
+std::function<void()> updateTrees = [] {};
+
+CommandRegistry& CommandRegistry::instance() {
+  static CommandRegistry registry;
+  return registry;
+}
+
+void CommandRegistry::add(Command command) {
+  Q_ASSERT_X(!find(command.key), "CommandRegistry::add", qPrintable("second command " + command.key));
+  commands_.append(std::move(command));
+}
+
+const Command* CommandRegistry::find(const QString& key) const {
+  const auto found =
+      std::find_if(commands_.begin(), commands_.end(), [&](const Command& c) { return c.key == key; });
+  return found == commands_.end() ? nullptr : &*found;
+}

@@ -1,0 +1,196 @@
+#include "program/common/windows/gridhelpers.h"
+
+#include <QFileInfo>
+#include <functional>
+
+#include "program/common/database.h"
+#include "program/common/messages.h"
+#include "program/common/session.h"
+#include "program/common/settings.h"
+#include "system/machine.h"
+
+namespace {
+
+constexpr QRgb kHeaderBack = 0xffe0e0e0;
+constexpr int kWidestColumn = 5000;  // that a stored width is taken for
+/// The sheet of component marks is printed alike on every workstation: its column widths lie in the database,
+/// too.
+const QString kSharedLayout = "InbangdiemThanhPhan";
+
+QString captionKey(const grid::Grid& grid, const QString& window) {
+  return "ingrid" + window + grid.objectName();
+}
+
+QString visibilityKey(const grid::Grid& grid, const QString& window) {
+  return "inCotgrid" + window + grid.objectName();
+}
+
+/// Hands over what is stored under `key` for the columns of the grid: the school's values first, so that the
+/// user's own ones take their places.
+void eachStored(const grid::Grid& grid, const QString& key,
+                const std::function<void(int column, const QString& value)>& take) {
+  const QString own = gMaHs + key;
+  const sql::Recordset stored =
+      db().query("select VarName, VarValue from udeConfig where left(VarName, ?) = ? or left(VarName, ?) = ?",
+                 {int(key.size()), key, int(own.size()), own});
+  for (const QString& start : {key, own})
+    for (const sql::Row row : stored) {
+      const QString name = row.text("VarName"), value = row.text("VarValue");
+      const int column =
+          name.startsWith(start, Qt::CaseInsensitive) ? grid.column(name.mid(start.size())) : 0;
+      if (column > 0 && !value.isEmpty()) take(column, value);
+    }
+}
+
+void keepSharedLayout(const grid::Grid& grid) {
+  QList<sql::Params> columns;
+  for (const int number : grid.columnOrder())
+    if (const grid::Column& column = grid.columnAt(number); !column.hidden)
+      columns << sql::Params{kSharedLayout, column.key, column.caption.left(50), column.width};
+  sql::Transaction transaction(db());
+  db().exec("delete from udeGridRong where Tenmau = ?", {kSharedLayout});
+  db().execMany("insert into udeGridRong (Tenmau, MaCot, TenCot, Rong) values (?, ?, ?, ?)", columns);
+  transaction.commit();
+}
+
+void loadSharedLayout(grid::Grid& grid) {
+  const sql::Recordset stored =
+      db().query("select MaCot, Rong from udeGridRong where Tenmau = ? order by ID", {kSharedLayout});
+  if (stored.isEmpty()) return;
+  for (int column = 1; column <= grid.columnCount(); ++column) grid.setColumnVisible(column, false);
+  for (const sql::Row row : stored) {
+    grid.changeColumn(row.text("MaCot"), [&](grid::Column& column) {
+      column.hidden = false;
+      if (const int width = row.integer("Rong"); width > 0) column.width = width;
+    });
+    grid.moveColumn(row.text("MaCot"), 0);
+  }
+}
+
+}  // namespace
+
+void ApplyColCaptions(grid::Grid& grid, const QString& window) {
+  ApplyColCaptionsOutside(grid, window, grid.columnCount() + 1, grid.columnCount() + 1);
+}
+
+void ApplyColCaptionsOutside(grid::Grid& grid, const QString& window, int first, int last) {
+  grid.setHeaderColour(QColor::fromRgb(kHeaderBack));
+  eachStored(grid, captionKey(grid, window), [&](int column, const QString& caption) {
+    if (column < first || column >= last)
+      grid.changeColumn(column, [&](grid::Column& changed) { changed.caption = caption; });
+  });
+}
+
+void KeepColCaption(const grid::Grid& grid, const QString& window, const QString& column,
+                    const QString& caption) {
+  SetConfig(captionKey(grid, window) + column, caption, {}, Scope::User);
+}
+
+void ApplyColVisibility(grid::Grid& grid, const QString& window) {
+  QHash<int, int> places;
+  eachStored(grid, visibilityKey(grid, window), [&](int column, const QString& value) {
+    // Width, "1" for a shown column, and its place, which older versions did not keep.
+    const QStringList parts = value.split("||");
+    if (parts.size() < 2) return;
+    grid.changeColumn(column, [&](grid::Column& changed) {
+      if (const int width = int(parts[0].toDouble()); width > 0 && width <= kWidestColumn)
+        changed.width = width;
+      changed.hidden = parts[1].trimmed() != "1";
+    });
+    if (const int place = parts.value(2).toInt(); place > 0) places[column] = place;
+  });
+  QList<int> order = places.keys();
+  std::ranges::sort(order, {}, [&](int column) { return std::pair(places[column], column); });
+  grid.setColumnOrder(order);
+}
+
+void KeepColVisibility(const grid::Grid& grid, const QString& window) {
+  const QString key = gMaHs + visibilityKey(grid, window);
+  sql::Params names;
+  QList<sql::Params> kept;
+  for (const int number : grid.columnOrder()) {
+    const grid::Column& column = grid.columnAt(number);
+    names << key + column.key;
+    kept << sql::Params{names.back(),
+                        QString("%1||%2||%3").arg(column.width).arg(int(!column.hidden)).arg(names.size())};
+  }
+  if (kept.isEmpty()) return;
+  sql::Transaction transaction(db());
+  db().exec("delete from udeConfig where VarName in (" + sql::placeholders(names.size()) + ")", names);
+  db().execMany("insert into udeConfig (VarName, VarValue) values (?, ?)", kept);
+  transaction.commit();
+}
+
+void ResetGridColWidths(grid::Grid& grid, int extra) {
+  constexpr int kGap = 3;
+  for (int column = 2; column <= grid.columnCount(); ++column) {
+    grid.fitColumn(column);
+    grid.changeColumn(column, [&](grid::Column& changed) {
+      changed.width = changed.caption.isEmpty() ? kGap : changed.width + extra;
+    });
+  }
+}
+
+QString JoinLayoutValues(const QString& classCode, const QString& unit, const QString& heading,
+                         const QString& above) {
+  return QStringList{classCode, unit, " ", heading, above}.join("||");
+}
+
+QString gridLayoutFile(const grid::Grid& grid) { return sys::appFolder() + grid.layoutName() + ".bml"; }
+
+void KeepGridLayout(const grid::Grid& grid) {
+  grid.layoutName() == kSharedLayout ? keepSharedLayout(grid) : grid.saveLayout(gridLayoutFile(grid));
+}
+
+void LoadGridLayout(grid::Grid& grid) {
+  if (grid.layoutName() == kSharedLayout) return loadSharedLayout(grid);
+  const QString path = gridLayoutFile(grid);
+  if (grid.layoutName().isEmpty() || !QFileInfo::exists(path) || grid.loadLayout(path)) return;
+  static QSet<QString> told;  // a window that is opened ten times a day tells it once
+  if (told.contains(path)) return;
+  told << path;
+  ShowInfoMsg(QString("Định dạng lưới trong tệp %1 bị hỏng, đã dùng định dạng mặc định. Lệnh \"Lưu định dạng "
+                      "lưới\" sẽ thay tệp đó.")
+                  .arg(QFileInfo(path).fileName()));
+}
+
+void MoveGridRow(grid::Grid& grid, Move direction, bool inGroup) {
+  const int row = grid.currentRow(), rows = grid.rowCount();
+  if (row == 0 || rows < 2) return;
+  const int target = direction == Move::Up ? (row == 1 ? rows : row - 1) : (row == rows ? 1 : row + 1);
+  if (inGroup && grid.rowLevel(row) != grid.rowLevel(target)) return;
+  grid.swapRows(row, target);
+  grid.setCurrentCell(target, grid.currentColumn());
+}
+
+void CopyUnderHeading(grid::Grid& grid, int row, grid::Grid::Col column) {
+  const grid::Grid::Loading loading(grid);
+  const int level = grid.rowLevel(row);
+  for (int below = row + 1; below <= grid.rowCount() && grid.rowLevel(below) > level; ++below) {
+    grid.setText(below, column, grid.text(row, column));
+    grid.setRowChanged(below, true);
+  }
+}
+
+void TickHeadings(grid::Grid& grid, grid::Grid::Col column) {
+  const grid::Grid::Loading loading(grid);
+  for (int row = grid.rowCount(); row >= 1; --row) {  // from below: the headings in between are right already
+    bool all = true;
+    int below = row + 1;
+    for (; below <= grid.rowCount() && grid.rowLevel(below) > grid.rowLevel(row); ++below)
+      all = all && grid.isChecked(below, column);
+    if (below > row + 1) grid.setChecked(row, column, all);
+  }
+}
+
+void MarkHocBongRows(grid::Grid& grid, bool onlyThose, int firstRow) {
+  for (int row = firstRow; row <= grid.rowCount(); ++row)
+    grid.setRowVisible(row, !onlyThose || !grid.text(row, "muchb").isEmpty());
+}
+
+void HideTickedRows(grid::Grid& grid, const char* tick, bool hide) {
+  const grid::Grid::Loading loading(grid);
+  for (int row = 1; row <= grid.rowCount(); ++row)
+    grid.setRowVisible(row, !(hide && grid.isChecked(row, tick)));
+  grid.numberRows();
+}

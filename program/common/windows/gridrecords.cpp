@@ -1,0 +1,167 @@
+#include "program/common/windows/gridrecords.h"
+
+#include "program/common/cachedtable.h"
+#include "program/common/lookups/categories.h"
+#include "program/common/lookups/choices.h"
+#include "program/common/texts/dates.h"
+#include "program/common/lookups/people.h"
+
+using grid::Cell;
+
+namespace {
+
+constexpr char kDate[] = "dd/MM/yyyy";
+
+QString fieldOf(const grid::Column& column) {
+  const bool isNamed = column.kind == Cell::List ? column.tag.contains('/') : !column.tag.isEmpty();
+  return isNamed ? column.tag.section('/', 0, 0) : column.key;
+}
+
+/// Empty for a column without a list.
+QString listOf(const grid::Column& column) {
+  return column.kind == Cell::List ? column.tag.section('/', -1) : QString();
+}
+
+/// Print templates of the admission letters.
+ui::ComboItems letterItems() {
+  ui::ComboItems items = LoadCboMauIn("9");
+  for (ui::ComboItem& item : items) item.key = QString::number(item.number);
+  return items;
+}
+
+QString letterName(const QString& id) {
+  static CachedTable<QString> names("udemauIn", "ID", "select ID, tenthe from udemauIn",
+                                    [](QString& name, const sql::Row& row) { name = row.text("tenthe"); });
+  return names[id];
+}
+
+QString scheduleName(const QString& code) {
+  for (const ui::ComboItem& pattern : scheduleItems())
+    if (pattern.key == code) return pattern.text;
+  return {};
+}
+
+/// The lists beside the category dictionary.
+struct List {
+  const char* name;
+  ui::ComboItems (*items)();
+  QString (*nameOf)(const QString& code);
+};
+constexpr List kLists[] = {
+    {"staff", staffItems, GetHoTenGV},
+    {"rooms", roomItems, [](const QString& code) { return code; }},
+    {"schedules", scheduleItems, scheduleName},
+    {"letters", letterItems, letterName},
+};
+
+const List* findList(const QString& name) {
+  const auto list = std::ranges::find_if(kLists, [&](const List& one) { return name == one.name; });
+  return list == std::end(kLists) ? nullptr : list;
+}
+
+QString nameIn(const QString& list, const QString& code) {
+  const List* known = findList(list);
+  return code.isEmpty() ? QString() : known ? known->nameOf(code) : GetTieuThuc(code);
+}
+
+sql::Value valueOf(const grid::Grid& grid, int row, int column) {
+  const grid::Column& shown = grid.columnAt(column);
+  const QString text = grid.text(row, column).trimmed(), code = grid.code(row, column);
+  switch (shown.kind) {
+    case Cell::Check:
+      return grid.isChecked(row, column);
+    case Cell::Number:
+      return grid.number(row, column);
+    case Cell::Date:
+      return DateFromText(text);
+    case Cell::List:
+      if (listOf(shown).isEmpty()) return code.isEmpty() ? sql::Value() : sql::Value(code.toInt());
+      return code;
+    default:
+      return text;
+  }
+}
+
+/// Whether both show the same: Null, 0 and an empty text do.
+bool showsSame(Cell kind, const sql::Value& stored, const sql::Value& shown) {
+  if (kind == Cell::Check) return stored.flag() == shown.flag();
+  if (kind == Cell::Number) return stored.number() == shown.number();
+  if (kind == Cell::Date) return stored.date() == shown.date();
+  return stored.text().trimmed() == shown.text();
+}
+
+void showValue(grid::Grid& grid, int row, int column, const sql::Value& value) {
+  const grid::Column& shown = grid.columnAt(column);
+  const QString text = value.text().trimmed();
+  if (shown.kind == Cell::Check)
+    value.isNull() ? grid.setText(row, column, {}) : grid.setChecked(row, column, value.flag());
+  else if (shown.kind == Cell::Number)
+    value.number() == 0 ? grid.setText(row, column, {}) : grid.setNumber(row, column, value.number());
+  else if (shown.kind == Cell::Date)
+    grid.setText(row, column, value.date().toString(kDate));
+  else if (shown.kind == Cell::List)
+    grid.setCell(row, column, nameIn(listOf(shown), text), text);
+  else
+    grid.setText(row, column, text);
+}
+
+}  // namespace
+
+void offerLists(grid::Grid& grid) {
+  for (int column = 1; column <= grid.columnCount(); ++column)
+    if (const QString name = listOf(grid.columnAt(column)); !name.isEmpty())
+      grid.setListItems(column, [name](int) {
+        const List* known = findList(name);
+        return known ? known->items() : categoryItems(name);
+      });
+}
+
+void showRecord(grid::Grid& grid, int row, const sql::Row& record) {
+  for (int column = 1; column <= grid.columnCount(); ++column) {
+    const grid::Column& shown = grid.columnAt(column);
+    const QString field = fieldOf(shown);
+    if (shown.kind == Cell::RowNumber || (shown.locked && !record.has(field))) continue;
+    showValue(grid, row, column, record[field]);
+  }
+  grid.setRowId(row, record.index() + 1);
+}
+
+int takeRecord(const grid::Grid& grid, int row, sql::Recordset& records) {
+  const bool isNew = grid.rowId(row) == 0;
+  const int record = isNew ? records.addRow() : int(grid.rowId(row)) - 1;
+  for (int column = 1; column <= grid.columnCount(); ++column) {
+    const grid::Column& shown = grid.columnAt(column);
+    if (shown.kind == Cell::RowNumber || shown.locked) continue;
+    const QString field = fieldOf(shown);
+    const sql::Value value = valueOf(grid, row, column);
+    if (isNew || !showsSame(shown.kind, records.row(record)[field], value)) records.set(record, field, value);
+  }
+  return record;
+}
+
+QStringList joinRecord(grid::Grid& grid, int row, const sql::Row& before, const sql::Row& now) {
+  QStringList changedByBoth;
+  for (int column = 1; column <= grid.columnCount(); ++column) {
+    const grid::Column& shown = grid.columnAt(column);
+    const QString field = fieldOf(shown);
+    if (shown.kind == Cell::RowNumber || !now.has(field) || before[field] == now[field]) continue;
+    if (!shown.locked) {
+      const sql::Value own = valueOf(grid, row, column);
+      if (!showsSame(shown.kind, before[field], own) && !showsSame(shown.kind, now[field], own))
+        changedByBoth +=
+            shown.caption.simplified() +
+            (shown.kind == Cell::Check ? QString()
+                                       : QString(" (bạn đã nhập: \"%1\")").arg(grid.text(row, column)));
+    }
+    showValue(grid, row, column, now[field]);
+  }
+  grid.setRowId(row, now.index() + 1);
+  return changedByBoth;
+}
+
+bool isEmptyRow(const grid::Grid& grid, int row) {
+  for (int column = 1; column <= grid.columnCount(); ++column)
+    if (const Cell kind = grid.columnAt(column).kind; kind != Cell::RowNumber && kind != Cell::Check)
+      if (!grid.text(row, column).trimmed().isEmpty()) return false;
+  return true;
+}

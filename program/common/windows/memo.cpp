@@ -1,0 +1,70 @@
+#include "program/common/windows/memo.h"
+
+#include <QDate>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QToolTip>
+#include <QVBoxLayout>
+
+#include "program/common/session.h"
+#include "widgets/dialogs.h"
+
+udeMemo::udeMemo(const QString& text, QWidget* parent) : QDialog(parent), editor_(new QPlainTextEdit(text)) {
+  setWindowTitle("Cập nhật thông tin");
+  editor_->setTabChangesFocus(true);
+  editor_->moveCursor(QTextCursor::End);
+
+  auto* addLine = new QPushButton("&Chèn ngày");
+  auto* accept = new QPushButton("&Xong");
+  auto* cancel = new QPushButton("&Bỏ qua");
+  addLine->setToolTip("Chèn ngày hiện tại vào dòng cuối");
+  accept->setDefault(true);
+  for (QPushButton* button : {addLine, cancel}) button->setAutoDefault(false);
+
+  auto* buttons = new QHBoxLayout;
+  buttons->addWidget(addLine);
+  buttons->addStretch();
+  buttons->addWidget(accept);
+  buttons->addWidget(cancel);
+  auto* layout = new QVBoxLayout(this);
+  layout->addWidget(editor_);
+  layout->addLayout(buttons);
+  resize(fontMetrics().averageCharWidth() * 80, fontMetrics().height() * 22);
+
+  connect(addLine, &QPushButton::clicked, this, &udeMemo::addSignedLine);
+  connect(accept, &QPushButton::clicked, this, &QDialog::accept);
+  connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
+  editor_->setFocus();
+}
+
+QString udeMemo::text() const {
+  QString text = editor_->toPlainText();
+  while (!text.isEmpty() && text.back().isSpace()) text.chop(1);
+  return text;
+}
+
+void udeMemo::addSignedLine() {
+  const QString before = text();
+  editor_->moveCursor(QTextCursor::End);
+  editor_->insertPlainText((before.isEmpty() ? QString() : "\n" + QString(59, '_') + "\n") +
+                           QDate::currentDate().toString("dd/MM/yyyy") + " - " + gHoTen + "\n\n");
+  editor_->setFocus();
+}
+
+void limitLength(QPlainTextEdit& editor, int longest) {
+  QObject::connect(&editor, &QPlainTextEdit::textChanged, &editor, [&editor, longest] {
+    const int excess = int(editor.toPlainText().size()) - longest;
+    if (excess <= 0) return;
+    QTextCursor added = editor.textCursor();
+    added.setPosition(std::max(added.position() - excess, 0), QTextCursor::KeepAnchor);
+    added.removeSelectedText();
+    QToolTip::showText(editor.mapToGlobal(editor.cursorRect().bottomLeft()),
+                       QString("Chỉ ghi được %1 ký tự").arg(longest), &editor);
+  });
+}
+
+std::optional<QString> editMemo(const QString& text, QWidget* parent) {
+  udeMemo memo(text, parent);
+  if (!ui::dialogs().run(memo)) return {};
+  return memo.text();
+}

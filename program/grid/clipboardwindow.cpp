@@ -1,0 +1,129 @@
+#include "program/grid/clipboardwindow.h"
+
+#include <QHBoxLayout>
+#include <QRadioButton>
+
+#include "program/common/lookups/catalogue.h"
+#include "program/common/windows/commands.h"
+#include "program/common/mainwindow.h"
+#include "program/common/messages.h"
+#include "program/common/session.h"
+#include "widgets/progress.h"
+
+using gridservices::ClipRecord;
+using gridservices::Records;
+
+namespace {
+
+constexpr char kPrintCentre[] = "rep_rpt", kRecord[] = "udeHoso";
+
+}  // namespace
+
+// clang-format off
+const ToolOf<udeClipboard> udeClipboard::kTools[] = {
+    {"del",     "Loại bỏ hồ sơ",            "delete",  Right::None, &udeClipboard::drop, true},
+    {"delall",  "Loại bỏ tất cả hồ sơ",     "clear",   Right::None, &udeClipboard::dropAll},
+    {"refresh", "Đọc lại dữ liệu",          "refresh", Right::None, &udeClipboard::load, true},
+};
+// clang-format on
+
+udeClipboard::udeClipboard()
+    : ChildWindow("Clipboard", Right::None),
+      students_(new QRadioButton("Sinh viên")),
+      staff_(new QRadioButton("Giảng viên")) {
+  // Windows of other subsystems are offered once they are there.
+  const auto offer = [this](const char* command, const ui::Tool& tool, void (udeClipboard::*run)()) {
+    if (CommandRegistry::instance().find(command))
+      addTool(tool, Right::None, [this, run] { (this->*run)(); });
+  };
+  offer(kPrintCentre, {.key = "in", .caption = "In Mẫu biểu", .icon = "print"}, &udeClipboard::print);
+  offer(kRecord, {.key = "edit", .caption = "Xem - Hiệu chỉnh hồ sơ", .icon = "edit"},
+        &udeClipboard::openRecord);
+  setTools(kTools);
+  auto* kinds = new QWidget;
+  auto* line = new QHBoxLayout(kinds);
+  line->addWidget(students_);
+  line->addWidget(staff_);
+  line->addStretch();
+  students_->setChecked(true);
+  connect(students_, &QRadioButton::clicked, this, [this] { show(Records::Students); });
+  connect(staff_, &QRadioButton::clicked, this, [this] { show(Records::Staff); });
+  layout()->addWidget(kinds);
+  grid_ = addGrid({}, {});
+  grid_->setEditable(false);
+  connect(grid_, &grid::Grid::activated, this, [this] { DoToolBar("edit"); });
+  setContent(grid_);
+  load();
+}
+
+QStringList& udeClipboard::codes() const { return kind_ == Records::Students ? gClipSV : gClipGV; }
+
+void udeClipboard::show(Records kind) {
+  kind_ = kind;
+  (kind == Records::Students ? students_ : staff_)->setChecked(true);
+  try {
+    load();
+  } catch (const std::exception& failure) {
+    ShowError(failure, "udeClipboard-load");
+  }
+}
+
+void udeClipboard::load() {
+  // The list is the user's own; whether it may be copied and printed is a right of the lists it was gathered
+  // from.
+  setRights(GetRight(kind_ == Records::Students ? "ql_sv" : "ql_canbo") & Right::Print);
+  grid_->setCopyAllowed(may(Right::Print));
+  const QList<grid::Column> columns = gridservices::recordColumns(kind_);
+  const QList<ClipRecord> records = gridservices::loadClipRecords(kind_, codes(), columns);
+  grid_->setLayoutName(gridservices::recordTable(kind_));
+  grid_->setWindowTitle(kind_ == Records::Students ? "Danh sách sinh viên" : "Danh sách giảng viên");
+  setColumns(*grid_, columns);
+
+  ui::Progress progress(records.size(), "Danh sách");
+  const grid::Grid::Loading loading(*grid_);
+  for (const ClipRecord& record : records) {
+    const int row = grid_->addRow(record.code);
+    grid_->setText(row, "mahs", record.code);
+    grid_->setText(row, "lop", record.className);
+    for (int i = 0; i < record.values.size(); ++i) {
+      const QString& value = record.values[i];
+      const QString& kind = columns[i + 3].tag;
+      bool isNumber = false;
+      kind.toInt(&isNumber);
+      const QString shown = kind == "MNG" ? GetTenNganh(value) : FormatFieldValue(kind, value);
+      grid_->setCell(row, i + 4, shown, isNumber ? QString() : value);
+    }
+    progress.step();
+  }
+  grid_->numberRows();
+}
+
+void udeClipboard::print() { runCommand(kPrintCentre, currentChoice()); }
+
+void udeClipboard::openRecord() {
+  const QString code = grid_->rowKey(grid_->currentRow());
+  if (!code.isEmpty()) runCommand(kRecord, {.kind = kind_ == Records::Students ? "sv" : "gv", .code = code});
+}
+
+void udeClipboard::drop() {
+  const QList<int> rows = grid_->selectedRows();
+  QSet<QString> dropped;
+  {
+    const grid::Grid::Loading loading(*grid_);
+    for (auto row = rows.crbegin(); row != rows.crend(); ++row) {
+      dropped.insert(grid_->rowKey(*row));
+      grid_->removeRow(*row);
+    }
+    grid_->numberRows();
+  }
+  codes().removeIf([&](const QString& code) { return dropped.contains(code); });
+  LoadClip();
+}
+
+void udeClipboard::dropAll() {
+  QSet<QString> dropped;
+  for (int row = 1; row <= grid_->rowCount(); ++row) dropped.insert(grid_->rowKey(row));
+  codes().removeIf([&](const QString& code) { return dropped.contains(code); });
+  grid_->clear();
+  LoadClip();
+}

@@ -1,0 +1,104 @@
+#include "program/grid/designedlist.h"
+
+#include <QDialogButtonBox>
+#include <QFormLayout>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QSpinBox>
+
+#include "program/common/lookups/choices.h"
+#include "program/common/messages.h"
+#include "program/common/settings.h"
+#include "program/grid/showreport.h"
+#include "reportlib/core/clsreport.h"
+#include "widgets/combolist.h"
+
+namespace {
+
+constexpr const char* kListTemplates = "10";
+constexpr const char* kExam[] = {"Giờ thi", "Ngày thi", "Phòng thi", "Thời gian (phút)", "Đợt thi"};
+
+}  // namespace
+
+InChung::InChung(ListPrint list, QWidget* owner)
+    : QDialog(owner),
+      list_(std::move(list)),
+      templates_(new ui::ComboList),
+      first_(new QSpinBox),
+      last_(new QSpinBox) {
+  setWindowTitle("In danh sách");
+  setAttribute(Qt::WA_DeleteOnClose);
+  const ui::ComboItems templates = LoadCboMauIn(kListTemplates);
+  templates_->setItems(templates);
+  if (!templates_->selectNumber(GetConfig("InChung" + list_.vKey, {}, Scope::User).toInt()) &&
+      templates.size() == 1)
+    templates_->selectNumber(templates[0].number);
+  templates_->setMinimumWidth(fontMetrics().averageCharWidth() * 50);
+  const int rows = int(list_.VlistMaHs.size());
+  for (QSpinBox* box : {first_, last_}) box->setRange(std::min(1, rows), rows);
+  last_->setValue(rows);
+
+  auto* form = new QFormLayout(this);
+  form->addRow("Mẫu in", templates_);
+  auto* range = new QHBoxLayout;
+  range->addWidget(first_);
+  range->addWidget(new QLabel("đến"));
+  range->addWidget(last_);
+  range->addStretch();
+  form->addRow("Từ dòng", range);
+  const QStringList exam =
+      (list_.VThoiGianThi.isEmpty() ? GetConfig("InChungThi" + list_.vKey, {}, Scope::User)
+                                    : list_.VThoiGianThi)
+          .split('|');
+  for (size_t i = 0; i < exam_.size(); ++i) {
+    exam_[i] = new QLineEdit(exam.value(qsizetype(i)));
+    form->addRow(kExam[i], exam_[i]);
+  }
+
+  auto* buttons = new QDialogButtonBox(QDialogButtonBox::Close);
+  form->addRow(buttons);  // a button outside the window could not become its default
+  const auto add = [&](const QString& caption, bool preview) {
+    QPushButton* button = buttons->addButton(caption, QDialogButtonBox::ActionRole);
+    button->setDefault(preview);
+    connect(button, &QPushButton::clicked, this, [this, preview] { print(preview); });
+  };
+  add("Xem trước", true);
+  add("In ngay", false);
+  connect(buttons, &QDialogButtonBox::rejected, this, &QWidget::close);
+}
+
+QString InChung::typedExam() const {
+  QStringList parts;
+  for (const QLineEdit* box : exam_) parts << box->text().trimmed();
+  return parts.join("").isEmpty() ? QString() : parts.join('|');
+}
+
+void InChung::keepChoices() const {
+  SetConfig("InChung" + list_.vKey, QString::number(templates_->currentNumber()), {}, Scope::User);
+  if (list_.VThoiGianThi.isEmpty()) SetConfig("InChungThi" + list_.vKey, typedExam(), {}, Scope::User);
+}
+
+void InChung::print(bool preview) {
+  if (templates_->items().isEmpty()) return ShowInfoMsg("Trường chưa có mẫu danh sách nào để in.");
+  if (templates_->currentNumber() == 0) return ShowInfoMsg("Phải chọn mẫu in.");
+  const int from = first_->value() - 1, count = last_->value() - from;
+  if (from < 0 || count <= 0) return ShowInfoMsg("Không có dòng nào để in.");
+  try {
+    keepChoices();
+    const QString typed = typedExam(), exam = typed.isEmpty() ? list_.VThongTinThem : typed;
+    const auto part = [&](const QStringList& all) { return all.mid(from, count).join(','); };
+    const Printout printout =
+        gReport().GetDanhSachTuTao(part(list_.VlistMaHs), templates_->currentNumber(), list_.vmaHP, exam,
+                                   part(list_.VstrSBD), part(list_.VstrPhach), preview, list_.VTruyenTenLop);
+    if (preview) {
+      ShowPrintout(printout, "In danh sách");
+      close();  // it would lie over the pages
+    } else if (!printout.remarks.isEmpty()) {
+      ShowInfoMsg(printout.remarks.join('\n'));
+    }
+  } catch (const std::exception& failure) {
+    ShowError(failure, "InChung-print");
+  }
+}

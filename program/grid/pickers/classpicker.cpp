@@ -1,0 +1,116 @@
+#include "program/grid/pickers/classpicker.h"
+
+#include <QDialogButtonBox>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+using catalog::DiagramRow;
+using grid::Cell;
+
+namespace {
+
+// clang-format off
+const grid::Column kColumns[] = {
+    {"TT",   " ",          75,  Cell::Text,   grid::Locked},
+    {"KN",   "Khoa/Ngành", 415, Cell::Text,   grid::Locked},
+    {"SL",   "Số lượng",   60,  Cell::Number, grid::Locked},
+    {"chon", "Chọn",       50,  Cell::Check,  grid::Back(255, 224, 192)},
+};
+// clang-format on
+
+const QColor kUnitBack(188, 207, 249);
+
+}  // namespace
+
+udeKH_NganhLop::udeKH_NganhLop(const QList<DiagramRow>& rows, Numbers numbers) : grid_(new grid::Grid) {
+  using Kind = DiagramRow::Kind;
+  setWindowTitle("Sơ đồ ngành - lớp");
+  grid_->setLayoutName("KH_NganhLop");
+  grid_->setColumns(kColumns);
+  grid_->setColumnVisible("SL", numbers == Numbers::Shown);
+  grid_->setEditable(true);
+  char unitLetter = 'A';
+  int major = 0;
+  for (const DiagramRow& one : rows) {
+    const int row = grid_->addRow(one.code);
+    switch (one.kind) {
+      case Kind::Unit:
+        major = 0;
+        grid_->setRowLevel(row, grid::Group1);
+        grid_->setRowColours(row, kUnitBack);
+        grid_->setText(row, "TT", QString(QChar(unitLetter++)));
+        grid_->setText(row, "KN", numbers == Numbers::Shown ? one.code + " - " + one.name : one.name);
+        break;
+      case Kind::Major:
+        grid_->setRowLevel(row, grid::Group2);
+        grid_->setText(row, "TT", QString::number(++major));
+        grid_->setText(row, "KN", '(' + one.code + ") " + one.name);
+        break;
+      case Kind::Cohort:
+        grid_->setRowLevel(row, grid::Group3);
+        grid_->setText(row, "KN", "    + " + one.name);
+        break;
+      case Kind::Class:
+        grid_->setRowLevel(row, grid::Group4);
+        grid_->setCell(row, "KN", "        - " + one.code + " - " + one.name, one.name);
+        grid_->setNumber(row, "SL", one.students);
+    }
+  }
+  grid_->setCurrentCell(1, "chon");
+  connect(grid_, &grid::Grid::changed, this, &udeKH_NganhLop::spreadTick);
+
+  auto* buttons = new QDialogButtonBox;
+  buttons->addButton("Chọn", QDialogButtonBox::AcceptRole);
+  buttons->addButton("Đóng", QDialogButtonBox::RejectRole);
+  connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+  connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+  auto* content = new QVBoxLayout(this);
+  content->addWidget(grid_);
+  content->addWidget(buttons);
+  resize(640, 560);
+}
+
+/// A tick on a heading goes to everything under it.
+void udeKH_NganhLop::spreadTick(int row) {
+  for (int below = row + 1; below <= lastUnder(row); ++below)
+    grid_->setChecked(below, "chon", grid_->isChecked(row, "chon"));
+  tickHeadings();
+}
+
+void udeKH_NganhLop::tick(const QStringList& classes) {
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (isClass(row)) grid_->setChecked(row, "chon", classes.contains(grid_->rowKey(row)));
+  tickHeadings();
+}
+
+/// A heading is ticked while all classes under it are.
+void udeKH_NganhLop::tickHeadings() {
+  for (int row = 1; row <= grid_->rowCount(); ++row) {
+    if (isClass(row)) continue;
+    int classes = 0, ticked = 0;
+    for (int below = row + 1; below <= lastUnder(row); ++below) {
+      classes += isClass(below);
+      ticked += isClass(below) && grid_->isChecked(below, "chon");
+    }
+    grid_->setChecked(row, "chon", classes > 0 && ticked == classes);
+  }
+}
+
+bool udeKH_NganhLop::isClass(int row) const { return grid_->rowLevel(row) == grid::Group4; }
+
+int udeKH_NganhLop::lastUnder(int row) const {
+  int last = row;
+  while (last < grid_->rowCount() && grid_->rowLevel(last + 1) > grid_->rowLevel(row)) ++last;
+  return last;
+}
+
+udeKH_NganhLop::Choice udeKH_NganhLop::ChonLop() const {
+  Choice choice;
+  for (int row = 1; row <= grid_->rowCount(); ++row) {
+    if (!isClass(row) || !grid_->isChecked(row, "chon")) continue;
+    choice.codes.append(grid_->rowKey(row));
+    choice.names.append(grid_->code(row, "KN"));
+    choice.students += int(grid_->number(row, "SL"));
+  }
+  return choice;
+}

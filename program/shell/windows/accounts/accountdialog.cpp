@@ -1,0 +1,58 @@
+#include "program/shell/windows/accounts/accountdialog.h"
+
+#include <QCheckBox>
+#include <QDialogButtonBox>
+#include <QFormLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+
+#include "program/common/audit.h"
+#include "program/common/messages.h"
+#include "program/shell/windows/accounts/newpasswords.h"
+
+udeUserRight::udeUserRight(const QString& staff, QWidget* parent)
+    : QDialog(parent), account_(new QLineEdit), newPassword_(new QCheckBox("Cấp mật khẩu mới khi lưu")) {
+  const QList<shell::Account> found = shell::loadAccounts(staff);
+  if (staff.isEmpty() || found.size() != 1) throw std::runtime_error("Chọn một cán bộ trước.");
+  person_ = found.first();
+
+  setWindowTitle("Tài khoản và quyền truy cập");
+  account_->setText(person_.account);
+  account_->setMaxLength(50);
+  account_->setMinimumWidth(260);
+  newPassword_->setChecked(!person_.hasPassword);
+  newPassword_->setEnabled(person_.hasPassword);
+  const QString scope = shell::scopeName(person_.scope);
+
+  auto* layout = new QFormLayout(this);
+  layout->addRow("Cán bộ", new QLabel(person_.staff + " - " + person_.name));
+  layout->addRow("Phạm vi", new QLabel(scope.isEmpty() ? "Không phân quyền" : scope));
+  layout->addRow("Tài khoản", account_);
+  layout->addRow("Mật khẩu", newPassword_);
+  auto* buttons = new QDialogButtonBox;
+  buttons->addButton("&Lưu", QDialogButtonBox::AcceptRole);
+  buttons->addButton("X&ong", QDialogButtonBox::RejectRole);
+  connect(buttons, &QDialogButtonBox::accepted, this, &udeUserRight::accept);
+  connect(buttons, &QDialogButtonBox::rejected, this, &udeUserRight::reject);
+  layout->addRow(buttons);
+}
+
+void udeUserRight::accept() {
+  WriteAudit(windowTitle() + " -> " + person_.name + " -> Lưu");
+  if (account_->text().trimmed().isEmpty()) return ShowErrorMsg("Phải có tài khoản truy cập");
+  shell::Account changed = person_;
+  changed.account = account_->text();
+  changed.hasPassword = !newPassword_->isChecked();
+  changed.hasWebPassword = true;  // one that was made meanwhile stays
+  changed.timetable = changed.entersMarks = {};
+  try {
+    const QList<shell::NewPassword> made = shell::saveAccounts({changed});
+    QDialog::accept();
+    shell::showNewPasswords(made);
+  } catch (const shell::AccountTaken&) {
+    ShowErrorMsg("Tài khoản truy cập này đã có");
+  } catch (const std::exception& failure) {
+    ShowError(failure, "udeUserRight");
+  }
+}

@@ -1,0 +1,58 @@
+#include "program/shell/windows/accounts/passworddialog.h"
+
+#include <QDialogButtonBox>
+#include <QFormLayout>
+#include <QLabel>
+#include <QPushButton>
+
+#include "program/common/audit.h"
+#include "program/common/messages.h"
+#include "program/shell/accounts.h"
+#include "sql/connection.h"
+#include "widgets/passwordbox.h"
+
+sysPass::sysPass(QWidget* parent)
+    : QDialog(parent),
+      old_(new ui::PasswordBox),
+      fresh_(new ui::PasswordBox),
+      repeated_(new ui::PasswordBox) {
+  setWindowTitle("Đổi mật khẩu");
+  auto* layout = new QFormLayout(this);
+  if (shell::mustChangePassword())
+    layout->addRow(new QLabel("Mật khẩu này do quản trị cấp: bạn hãy đổi trước khi làm việc."));
+  layout->addRow("Mật khẩu cũ", old_);
+  layout->addRow("Mật khẩu mới", fresh_);
+  layout->addRow("Gõ lại", repeated_);
+  old_->setMinimumWidth(260);
+  auto* buttons = new QDialogButtonBox;
+  buttons->addButton("&Chấp nhận", QDialogButtonBox::AcceptRole);
+  buttons->addButton("&Hủy", QDialogButtonBox::RejectRole);
+  connect(buttons, &QDialogButtonBox::accepted, this, &sysPass::accept);
+  connect(buttons, &QDialogButtonBox::rejected, this, &sysPass::reject);
+  layout->addRow(buttons);
+}
+
+void sysPass::type(const QString& old, const QString& fresh, const QString& repeated) {
+  old_->setText(old);
+  fresh_->setText(fresh);
+  repeated_->setText(repeated);
+}
+
+void sysPass::accept() {
+  WriteAudit(windowTitle() + " -> Chấp nhận");
+  if (fresh_->text() != repeated_->text()) {
+    fresh_->clear();
+    repeated_->clear();
+    fresh_->setFocus();
+    return ShowInfoMsg("Mật khẩu mới gõ bị sai");
+  }
+  try {
+    shell::changeOwnPassword(old_->text(), fresh_->text());
+  } catch (const sql::Error& failure) {
+    return ShowError(failure, "sysPass");
+  } catch (const std::runtime_error& refusal) {
+    return ShowInfoMsg(QString::fromUtf8(refusal.what()));
+  }
+  ShowInfoMsg("Mật khẩu đã được thay đổi");
+  QDialog::accept();
+}

@@ -1,0 +1,122 @@
+#include "program/shell/windows/dispatcher.h"
+
+#include <QDialog>
+#include <QKeyEvent>
+#include <QScreen>
+
+#include "program/common/audit.h"
+#include "program/common/windows/childwindow.h"
+#include "program/common/codes.h"
+#include "program/common/messages.h"
+#include "program/common/session.h"
+#include "program/shell/windows/access.h"
+#include "widgets/dialogs.h"
+#include "widgets/windowarea.h"
+
+namespace shell {
+namespace {
+
+/// Esc closes a floating window when nothing in it needed the key.
+class ClosedByEscape : public QObject {
+ public:
+  explicit ClosedByEscape(QWidget* window) : QObject(window) { window->installEventFilter(this); }
+  bool eventFilter(QObject* window, QEvent* event) override {
+    const bool escape =
+        event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape;
+    if (escape) static_cast<QWidget*>(window)->close();
+    return escape;
+  }
+};
+
+/// Over the middle of the main window, where dialogs appear too, and ready for typing.
+void showAbove(QWidget& owner, QWidget& window) {
+  window.setParent(&owner, Qt::Dialog);
+  window.setAttribute(Qt::WA_DeleteOnClose);
+  new ClosedByEscape(&window);
+  if (!window.testAttribute(Qt::WA_Resized)) window.adjustSize();
+  const QPoint middle = owner.frameGeometry().center() - window.rect().center();
+  const QPoint corner = owner.screen()->availableGeometry().topLeft();
+  window.move(std::max(middle.x(), corner.x()), std::max(middle.y(), corner.y()));
+  window.show();
+  // A notice comes by itself and must not take the keyboard from somebody who is typing.
+  if (!window.testAttribute(Qt::WA_ShowWithoutActivating)) window.activateWindow();
+}
+
+}  // namespace
+
+QString missingChoice(const Command& command, const TreeChoice& choice) {
+  const bool isClass = choice.kind == "lo";
+  const bool isMajor = choice.kind == "ng" || choice.kind == "cn" || choice.kind == "no";
+  switch (command.needs) {
+    case Needs::Nothing:
+      return {};
+    case Needs::Unit:
+      // The tree's root is the whole school.
+      return choice.code.size() < 3 ? "Chọn một đơn vị trong cây trước." : QString();
+    case Needs::Major:
+      return isMajor || isClass ? QString() : "Chọn một ngành trong cây trước.";
+    case Needs::Class:
+      return isClass ? QString() : "Chọn một lớp trong cây trước.";
+    case Needs::ClassOrMajor:
+      return isClass || isMajor ? QString() : "Chọn một lớp hoặc một ngành trong cây trước.";
+    case Needs::ApplicantGroup:
+      return isClass && isApplicant(choice.code) ? QString() : "Chọn một nhóm tuyển sinh trong cây trước.";
+    case Needs::StudyGroup:
+      return choice.kind == "nh" ? QString() : "Chọn một nhóm học phần trước.";
+  }
+  return {};
+}
+
+void Dispatcher::run(const QString& key, const TreeChoice& choice) {
+  const Command* command = CommandRegistry::instance().find(key);
+  if (!command) return;
+  if (!mayGive(*command)) return ShowNoRightMsg();
+  if (const QString missing = missingChoice(*command, choice); !missing.isEmpty()) {
+    ShowInfoMsg(missing);
+    return showTree_();
+  }
+
+  gMenuKey = key;
+  WriteAudit("Chương trình chính -> " + choice.name + " -> " + command->caption);
+  try {
+    command->action ? command->action(choice) : open(*command, choice);
+  } catch (const std::exception& failure) {
+    ShowError(failure, key + "-RunCommand");
+  }
+}
+
+void Dispatcher::open(const Command& command, const TreeChoice& choice) {
+  if (command.opens == Opens::Once)
+    for (QWidget* window : area_.windows())
+      if (window->objectName() == command.key) {
+        area_.activate(window);
+        if (auto* child = qobject_cast<ChildWindow*>(window)) child->choose(choice);
+        return;
+      }
+
+  if (auto* open = area_.window()->findChild<QWidget*>(command.key, Qt::FindDirectChildrenOnly);
+      open && (command.opens == Opens::Floating || !open->close())) {
+    open->raise();
+    return open->activateWindow();
+  }
+
+  QWidget* window = command.window(choice);
+  window->setObjectName(command.key);
+  switch (command.opens) {
+    case Opens::Dialog: {
+      const std::unique_ptr<QWidget> owner(window);
+      ui::dialogs().run(*qobject_cast<QDialog*>(window));
+      return;
+    }
+    case Opens::Floating:
+    case Opens::Anew:
+      return showAbove(*area_.window(), *window);
+    case Opens::NewEach:
+      window->setWindowTitle(window->windowTitle() + " - " + choice.name);
+      [[fallthrough]];
+    default:
+      area_.add(window);
+  }
+}
+
+}  // namespace shell

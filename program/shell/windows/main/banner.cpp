@@ -1,0 +1,128 @@
+#include "program/shell/windows/main/banner.h"
+
+#include <QFileInfo>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QPushButton>
+#include <QToolButton>
+
+#include "program/common/windows/commands.h"
+#include "program/common/session.h"
+#include "program/common/settings.h"
+#include "program/shell/windows/tools/photoviewer.h"
+#include "system/machine.h"
+#include "widgets/dialogs.h"
+#include "widgets/icons.h"
+
+namespace {
+
+constexpr int kHeight = 46;
+constexpr int kRoomForNames = 860;  ///< in a narrower window the place belongs to what waits for the user
+
+QToolButton* pictureButton(const QString& tip) {
+  auto* button = new QToolButton;
+  button->setAutoRaise(true);
+  button->setFixedSize(kHeight, kHeight);
+  button->setIconSize({kHeight - 6, kHeight - 6});
+  button->setToolTip(tip);
+  button->setFocusPolicy(Qt::NoFocus);
+  return button;
+}
+
+QPushButton* counter(const char* icon, const QString& tip, const QString& command) {
+  auto* button = new QPushButton;
+  button->setIcon(ui::icon(icon));
+  button->setToolTip(tip);
+  button->setFocusPolicy(Qt::NoFocus);
+  button->hide();
+  QObject::connect(button, &QPushButton::clicked, button, [command] { runCommand(command, {}); });
+  return button;
+}
+
+}  // namespace
+
+Banner::Banner()
+    : logo_(pictureButton("Chọn Logo 100x100")),
+      name_(new QLabel),
+      address_(new QLabel),
+      header_(new QLabel),
+      user_(new QLabel),
+      butYeucau_(counter("mail", "Yêu cầu mới trên web", "sys_web")),
+      butDiem_(counter("mark", "Điểm mới nhập qua web", "ql_tdonline")),
+      photo_(pictureButton("Xem ảnh")) {
+  QFont font = name_->font();
+  font.setPointSizeF(font.pointSizeF() * 1.35);
+  font.setBold(true);
+  name_->setFont(font);
+  name_->setMinimumWidth(0);
+  name_->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+  address_->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+  address_->setForegroundRole(QPalette::Dark);
+  user_->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+  photo_->hide();
+
+  auto* school = new QVBoxLayout;
+  school->setSpacing(0);
+  school->addStretch();
+  school->addWidget(name_);
+  school->addWidget(address_);
+  school->addStretch();
+  auto* layout = new QHBoxLayout(this);
+  layout->setContentsMargins(8, 3, 10, 3);
+  layout->addWidget(logo_);
+  layout->addLayout(school, 1);
+  layout->addWidget(header_);
+  layout->addWidget(butYeucau_);
+  layout->addWidget(butDiem_);
+  layout->addWidget(user_);
+  layout->addWidget(photo_);
+
+  connect(logo_, &QToolButton::clicked, this, &Banner::chooseLogo);
+  connect(photo_, &QToolButton::clicked, this, [this] {
+    ViewHinh view(photoOf_, photo_->icon().pixmap(600), this);
+    ui::dialogs().run(view);
+  });
+}
+
+void Banner::showSchool() {
+  const QString shortName = GetConfig("tengoitruong");
+  name_->setText((shortName.isEmpty() ? QString(gDonVi).replace('|', ' ') : shortName).toUpper());
+  address_->setText(gDiaChi);
+  user_->setText(gHoTen + "\n" + gTenDonVi);
+  const QPixmap logo(iniFile().read("Option", "LogoTruong"));
+  logo_->setIcon(logo.isNull() ? ui::icon("unit") : QIcon(logo));
+}
+
+void Banner::showHeader(const QPixmap& picture) {
+  header_->setPixmap(picture.isNull() ? picture
+                                      : picture.scaled(kRoomForNames / 2, kHeight, Qt::KeepAspectRatio,
+                                                       Qt::SmoothTransformation));
+}
+
+void Banner::chooseLogo() {
+  const QString path =
+      ui::dialogs().openFile("Chọn Logo 100x100", "Picture (*.gif *.bmp *.jpg *.png)", sys::appFolder());
+  if (!QFileInfo::exists(path)) return;
+  iniFile().write("Option", "LogoTruong", path);
+  showSchool();
+}
+
+void Banner::showPhoto(const QPixmap& photo, const QString& code) {
+  photoOf_ = code;
+  photo_->setIcon(photo);
+  photo_->setVisible(!photo.isNull());
+}
+
+void Banner::showRequests(int count) { showCounter(butYeucau_, count); }
+void Banner::showMarks(int count) { showCounter(butDiem_, count); }
+
+void Banner::showCounter(QPushButton* button, int count) {
+  button->setText("(" + QString::number(count) + ")");
+  button->show();
+  photo_->hide();
+}
+
+void Banner::resizeEvent(QResizeEvent* event) {
+  QWidget::resizeEvent(event);
+  for (QLabel* label : {name_, address_, header_}) label->setVisible(width() >= kRoomForNames);
+}

@@ -1,0 +1,331 @@
+#include "program/shell/windows/main/leftpanel.h"
+
+#include <QHBoxLayout>
+#include <QStackedWidget>
+#include <QToolButton>
+
+#include "grid/grid.h"
+#include "program/common/cachedtable.h"
+#include "program/common/lookups/categories.h"
+#include "program/common/lookups/choices.h"
+#include "program/common/codes.h"
+#include "program/common/windows/gridhelpers.h"
+#include "program/common/windows/gridmenu.h"
+#include "program/common/mainwindow.h"
+#include "program/common/messages.h"
+#include "program/common/session.h"
+#include "program/common/settings.h"
+#include "program/common/visibility.h"
+#include "program/shell/windows/menu.h"
+#include "program/shell/studygroups.h"
+#include "program/upgrade/windows/commands.h"
+#include "widgets/icons.h"
+#include "widgets/style.h"
+#include "widgets/tabstrip.h"
+
+using shell::OrganisationTree;
+using What = OrganisationTree::What;
+
+namespace {
+
+constexpr const char* kTabs[] = {"tree", "admissions", "groups"};
+constexpr const char* kLastNode[] = {"khoidongnodetree", "khoidongnodetreeTS"};
+
+// clang-format off
+const grid::Column kGroupColumns[] = {
+    {"stt",     "TT",      54,  grid::Cell::Text, grid::Centred},
+    {"tenlop",  "Tên",     170, grid::Cell::Text},
+    {"ghichu",  "Ghi chú", 110, grid::Cell::Text},
+    {"Magv",    "Quản lý", 120, grid::Cell::Text},
+};
+// clang-format on
+
+/// The states of a record, and the reasons for which records are archived.
+ui::ComboItems recordKinds() {
+  ui::ComboItems items{{.text = "Tất cả", .key = "TC"},
+                       {.text = "Đang theo học", .key = "HT"},
+                       {.text = "Hồ sơ lưu trữ", .key = "LT"}};
+  for (const ui::ComboItem& reason : categoryItems("LD"))
+    items.append({.text = reason.text, .key = reason.key, .more = {reason.key}});
+  return items;
+}
+
+ui::ComboItems groupYears() {
+  ui::ComboItems years{{.text = "Tất cả"}};
+  for (int year = QDate::currentDate().year() + 1, i = 0; i < 8; ++i, --year)
+    years.append({.text = QString::number(year), .key = QString::number(year)});
+  return years;
+}
+
+QWidget* bar(std::initializer_list<QWidget*> parts) {
+  auto* bar = new QWidget;
+  auto* layout = new QHBoxLayout(bar);
+  layout->setContentsMargins(4, 4, 4, 4);
+  layout->setSpacing(4);
+  for (QWidget* part : parts) layout->addWidget(part, part->sizePolicy().horizontalStretch());
+  return bar;
+}
+
+ui::ComboList* list(const QString& name, const QString& tip, int stretch) {
+  auto* list = new ui::ComboList;
+  list->setObjectName(name);
+  list->setToolTip(tip);
+  list->setPlaceholderText(tip);
+  list->setMinimumWidth(40);
+  QSizePolicy policy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+  policy.setHorizontalStretch(stretch);
+  list->setSizePolicy(policy);
+  return list;
+}
+
+QToolButton* refreshButton(const QString& tip) {
+  auto* button = new QToolButton;
+  button->setIcon(ui::icon("refresh"));
+  button->setToolTip(tip);
+  button->setAutoRaise(true);
+  return button;
+}
+
+}  // namespace
+
+LeftPanel::LeftPanel() : tabs_(new ui::TabStrip), filters_(new QStackedWidget), pages_(new QStackedWidget) {
+  tabs_->addTab(kTabs[0], "Tổ chức", "unit");
+  tabs_->addTab(kTabs[1], "Tuyển sinh", "users");
+  tabs_->addTab(kTabs[2], "Nhóm", "class");
+
+  filters_->addWidget(buildRecordFilters());
+  filters_->addWidget(buildGroupFilters());
+  filters_->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
+  trees_ = {buildTree(What::Classes), buildTree(What::ApplicantGroups)};
+  GridNhom_ = buildGroups();
+  for (QWidget* page :
+       {static_cast<QWidget*>(trees_[0]), static_cast<QWidget*>(trees_[1]), static_cast<QWidget*>(GridNhom_)})
+    pages_->addWidget(page);
+  setFocusProxy(trees_[0]);
+
+  auto* layout = new QVBoxLayout(this);
+  layout->setContentsMargins(0, 0, 0, 0);
+  layout->setSpacing(0);
+  layout->addWidget(tabs_);
+  layout->addWidget(filters_);
+  layout->addWidget(pages_, 1);
+  connect(tabs_, &ui::TabStrip::chosen, this, &LeftPanel::showTab);
+}
+
+QWidget* LeftPanel::buildRecordFilters() {
+  cboKetqua_ = list("cboKetqua", "Loại hồ sơ", 3);
+  cboKetqua_->setHeader({"Loại", "Mã"});
+  cboKhoa_ = list("cboKhoa", "Khoá", 2);
+  for (ui::ComboList* filter : {cboKetqua_, cboKhoa_}) {
+    filter->setTickMode(true);
+    connect(filter, &ui::ComboList::ticksChanged, this, &LeftPanel::takeFilters);
+  }
+  QToolButton* again = refreshButton("Đọc lại cây");
+  connect(again, &QToolButton::clicked, this, &LeftPanel::refresh);
+  return bar({cboKetqua_, cboKhoa_, again});
+}
+
+QWidget* LeftPanel::buildGroupFilters() {
+  CboNhom_ = list("CboNhom", "Loại nhóm", 3);
+  cboKhoaNhom_ = list("cboKhoaNhom", "Năm", 2);
+  connect(CboNhom_, &ui::ComboList::chosen, this, [this] {
+    SaveComboSetting("LoaiNhom", *CboNhom_);
+    LoadTreeNhom();
+  });
+  connect(cboKhoaNhom_, &ui::ComboList::chosen, this, &LeftPanel::LoadTreeNhom);
+  QToolButton* again = refreshButton("Đọc lại danh sách nhóm");
+  connect(again, &QToolButton::clicked, this, &LeftPanel::LoadTreeNhom);
+  return bar({CboNhom_, cboKhoaNhom_, again});
+}
+
+ui::Tree* LeftPanel::buildTree(What what) {
+  auto* tree = new ui::Tree;
+  const int index = int(what);
+  tree->setFrameShape(QFrame::NoFrame);
+  tree->setChildren([this, index](const ui::Node& parent) { return models_[index]->children(parent); });
+  connect(tree, &ui::Tree::nodeSelected, this, [this, index] {
+    lastTree_ = index;
+    announceChoice();
+  });
+  connect(tree, &ui::Tree::menuRequested, this, [this, index](const QString& key, QPoint pos) {
+    ui::CommandBar::popup(shell::treePopup(shell::TreeKind(index), key.left(2)), pos,
+                          [this](const ui::Tool& tool) { runCommand(tool.key, choice()); });
+  });
+  return tree;
+}
+
+grid::Grid* LeftPanel::buildGroups() {
+  auto* grid = new grid::Grid;
+  grid->setFrameShape(QFrame::NoFrame);
+  grid->setObjectName("GridNhom");
+  grid->setLayoutName("nhomlophp");
+  grid->setColumns(kGroupColumns);
+  LoadGridLayout(*grid);
+  grid->setEditable(false);
+  connect(grid, &grid::Grid::menuRequested, this,
+          [this](int row, int column, QPoint at) { showGroupMenu(row, column, at); });
+  connect(grid, &grid::Grid::activated, this, [this](int row) {
+    if (const TreeChoice group = groupIn(row); !group.code.isEmpty()) runCommand("nn_ht", group);
+  });
+  return grid;
+}
+
+void LeftPanel::UpdateTree() {
+  // Who sees no applicants is a teacher, for whom the own classes are enough.
+  const bool isTeacher = !maySee("2");
+  tabs_->setTabShown(kTabs[1], !isTeacher);
+  tabs_->setTabShown(kTabs[2], !isTeacher);
+  fillFilters();
+  const int lastTree = lastTree_;
+  fillTree(What::Classes);
+  if (!isTeacher) fillTree(What::ApplicantGroups);
+  lastTree_ = lastTree;
+  announceChoice();
+}
+
+void LeftPanel::fillTree(What what) {
+  ui::Tree& tree = *trees_[int(what)];
+  auto& model = models_[int(what)];
+  model = std::make_unique<OrganisationTree>(what);
+  const ui::Node root = model->root();
+  const auto chosen = tree.currentNode();
+  const QString key = chosen ? chosen->key : iniFile().read("option", kLastNode[int(what)], root.key);
+  const QStringList open = tree.openKeys();
+  tree.clearNodes();
+  tree.addNode(root);
+  tree.open(root.key);
+  for (const QString& node : open) tree.open(model->keyNow(node));
+  if (!tree.selectPath(model->pathTo(model->keyNow(key)))) tree.select(root.key);
+}
+
+/// What was chosen last also narrows the lists of records.
+void LeftPanel::announceChoice() {
+  gListChoice.classes = choice().classes;
+  const auto node = trees_[lastTree_]->currentNode();
+  // 0 is an office, 2 a faculty that only teaches.
+  emit nodeChosen(!node || node->tag.isNull() || node->tag.toInt() == 1);
+}
+
+void LeftPanel::FindTreeNode(const QString& code) {
+  constexpr int kStaffCode = 7;
+  if (code.isEmpty()) throw Refusal("Phải chọn sinh viên cần dò lớp");
+  const What what = isApplicant(code) ? What::ApplicantGroups : What::Classes;
+  const auto& model = models_[int(what)];
+  const QString key = code.size() >= kClassCode   ? "lo" + code.left(kClassCode)
+                      : code.size() == kStaffCode ? "ko" + code.left(3)
+                                                  : QString();
+  if (!model ||
+      !trees_[int(what)]->selectPath(key.isEmpty() ? QStringList(model->root().key) : model->pathTo(key)))
+    throw Refusal("Không tìm thấy trên cây tổ chức.\nKiểm tra thêm các lớp đã kết thúc.");
+  showAdmissions(what == What::ApplicantGroups);
+}
+
+void LeftPanel::fillFilters() {
+  const auto fill = [](ui::ComboList& filter, const ui::ComboItems& items, const QStringList& ticked) {
+    const QSignalBlocker quiet(filter);
+    filter.setItems(items);
+    filter.setTickedKeys(ticked);
+  };
+  const bool first = cboKetqua_->items().isEmpty();
+  fill(*cboKetqua_, recordKinds(),
+       first ? iniFile().read("Option", "LocKetQua").split(',', Qt::SkipEmptyParts)
+             : cboKetqua_->tickedKeys());
+  fill(*cboKhoa_, FillKhoaTree(), cboKhoa_->tickedKeys());
+  takeFilters();
+  if (!first) return;
+  CboNhom_->setItems(withAll(categoryItems("N1"), "0"));
+  if (LoadComboSetting("LoaiNhom", *CboNhom_).isEmpty()) CboNhom_->selectKey("0");
+  cboKhoaNhom_->setItems(groupYears());
+  cboKhoaNhom_->selectText("Tất cả");
+}
+
+void LeftPanel::takeFilters() {
+  gListChoice.recordKinds = cboKetqua_->tickedKeys();
+  gListChoice.cohorts = cboKhoa_->tickedItems();
+  rememberHere("Option", "LocKetQua", gListChoice.recordKinds.join(','));
+}
+
+TreeChoice LeftPanel::choice() const {
+  const auto node = trees_[lastTree_]->currentNode();
+  if (!node) return {};
+  TreeChoice choice{
+      .kind = node->key.left(2), .code = node->key.mid(2), .name = models_[lastTree_]->name(node->key)};
+  if (choice.kind == "no") {
+    choice.classes = choice.code.split(',');
+    choice.code.truncate(5);
+  }
+  return choice;
+}
+
+void LeftPanel::showTab(const QString& key) {
+  const int page = key == kTabs[0] ? 0 : key == kTabs[1] ? 1 : 2;
+  pages_->setCurrentIndex(page);
+  filters_->setCurrentIndex(page == 2);
+  if (page < 2) {
+    lastTree_ = page;
+    announceChoice();
+  } else if (GridNhom_->rowCount() == 0) {
+    LoadTreeNhom();
+  }
+}
+
+bool LeftPanel::isAdmissionsShown() const { return tabs_->currentKey() == kTabs[1]; }
+void LeftPanel::showAdmissions(bool shown) { tabs_->select(kTabs[shown]); }
+
+void LeftPanel::refresh() {
+  if (!isAdmissionsShown()) UpdateCSDL();
+  try {
+    LoadLookupCaches();
+    UpdateTree();
+  } catch (const std::exception& failure) {
+    ShowError(failure, "UpdateTree");
+  }
+}
+
+void LeftPanel::LoadTreeNhom() try {
+  const grid::Grid::Loading loading(*GridNhom_);
+  GridNhom_->clear();
+  QString year;
+  int number = 0;
+  for (const shell::StudyGroup& group :
+       shell::openStudyGroups(CboNhom_->currentKey(), cboKhoaNhom_->currentKey())) {
+    if (group.year != year) {
+      year = group.year;
+      number = 0;
+      const int heading = GridNhom_->addRow();
+      GridNhom_->setRowLevel(heading, grid::Heading);
+      GridNhom_->setText(heading, "tenlop", year);
+      GridNhom_->setRowColours(heading, ui::blend(ui::accentColour(), Qt::white, 0.15));
+    }
+    const int row = GridNhom_->addRow(group.code);
+    GridNhom_->setRowLevel(row, grid::Group1);
+    GridNhom_->setText(row, "stt", QString::number(++number));
+    GridNhom_->setText(row, "tenlop", group.name);
+    GridNhom_->setText(row, "ghichu", group.note);
+    GridNhom_->setText(row, "Magv", group.teacher);
+  }
+} catch (const std::exception& failure) {
+  ShowError(failure, "LoadTreeNhom");
+}
+
+/// Nothing on the line of a year.
+TreeChoice LeftPanel::groupIn(int row) const {
+  const QString code = GridNhom_->rowKey(row);
+  if (code.isEmpty()) return {};
+  return {.kind = "nh", .code = code, .name = GridNhom_->text(row, "tenlop")};
+}
+
+void LeftPanel::showGroupMenu(int row, int column, QPoint at) {
+  openGridMenu({.grid = *GridNhom_,
+                .column = column,
+                .rights = Right::All,
+                .window = "udeMain",
+                .at = at,
+                .tools = shell::studyGroupPopup(),
+                .runTool = [group = groupIn(row)](const QString& key) { runCommand(key, group); }});
+}
+
+void LeftPanel::saveChosenNodes() const {
+  for (int i = 0; i < 2; ++i)
+    if (const auto node = trees_[i]->currentNode()) iniFile().write("option", kLastNode[i], node->key);
+}

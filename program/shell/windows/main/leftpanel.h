@@ -1,0 +1,65 @@
+#pragma once
+#include <QWidget>
+#include <array>
+#include <memory>
+
+#include "program/common/windows/commands.h"
+#include "program/common/lookups/orgtree.h"
+#include "widgets/combolist.h"
+
+class QStackedWidget;
+namespace grid {
+class Grid;
+}
+namespace ui {
+class TabStrip;
+}
+
+/// The main window's left side: the organisation tree, the admissions tree and the study groups, with the
+/// filters that all lists of records follow.
+class LeftPanel : public QWidget {
+  Q_OBJECT
+ public:
+  LeftPanel();
+
+  /// Reads both trees within the user's scope; open and chosen nodes stay so.
+  void UpdateTree();
+  /// The node chosen last, also while the study groups are in front.
+  TreeChoice choice() const;
+  void LoadTreeNhom();
+
+  ui::Tree& tree(shell::OrganisationTree::What what) { return *trees_[int(what)]; }
+  bool isAdmissionsShown() const;
+  void showAdmissions(bool shown);
+  /// See mainwindow.h.
+  void FindTreeNode(const QString& code);
+  /// Keeps the chosen nodes for the next start.
+  void saveChosenNodes() const;
+
+ signals:
+  /// `trains` is false for a unit that has no students.
+  void nodeChosen(bool trains);
+
+ private:
+  QWidget* buildRecordFilters();
+  QWidget* buildGroupFilters();
+  ui::Tree* buildTree(shell::OrganisationTree::What what);
+  grid::Grid* buildGroups();
+  void fillTree(shell::OrganisationTree::What what);
+  void fillFilters();
+  void showTab(const QString& key);
+  void takeFilters();
+  void announceChoice();
+  void refresh();
+  TreeChoice groupIn(int row) const;
+  void showGroupMenu(int row, int column, QPoint at);
+
+  ui::TabStrip* tabs_;
+  QStackedWidget* filters_;
+  QStackedWidget* pages_;
+  std::array<ui::Tree*, 2> trees_{};
+  std::array<std::unique_ptr<shell::OrganisationTree>, 2> models_;
+  ui::ComboList *cboKetqua_, *cboKhoa_, *CboNhom_, *cboKhoaNhom_;
+  grid::Grid* GridNhom_;
+  int lastTree_ = 0;
+};

@@ -1,0 +1,326 @@
+#include "program/shell/windows/main/mainwindow.h"
+
+#include <QCloseEvent>
+#include <QLabel>
+#include <QPainter>
+#include <QShortcut>
+#include <QStatusBar>
+#include <QThread>
+#include <QToolTip>
+#include <QVBoxLayout>
+
+#include "program/common/backup/backup.h"
+#include "program/common/database.h"
+#include "program/common/mainwindow.h"
+#include "program/common/messages.h"
+#include "program/common/session.h"
+#include "program/common/settings.h"
+#include "program/shell/windows/appearance.h"
+#include "program/shell/connectionfile.h"
+#include "program/shell/windows/tools/noticewindow.h"
+#include "program/shell/windows/start/login.h"
+#include "program/shell/windows/menu.h"
+#include "program/shell/notices.h"
+#include "program/shell/webcounts.h"
+#include "program/upgrade/windows/commands.h"
+#include "sql/waiting.h"
+#include "widgets/progress.h"
+
+namespace {
+
+udeMain* current = nullptr;
+
+/// To a pixel: the settings file measures windows in twentieths of a point.
+constexpr int kTwips = 15;
+constexpr int kRegistrationsWidth = 430;
+
+/// A job of the clock: what goes wrong is logged, as nobody asked for it just now.
+template <class Job>
+void quietly(const char* name, Job job) {
+  try {
+    job();
+  } catch (const std::exception& failure) {
+    qWarning("%s: %s", name, failure.what());
+  }
+}
+
+}  // namespace
+
+udeMain* udeMain::instance() { return current; }
+
+udeMain::udeMain()
+    : banner_(new Banner),
+      ribbon_(new ui::Ribbon),
+      band_(new ui::CommandBar),
+      left_(new LeftPanel),
+      right_(new RightPanel),
+      online_(new OnlinePanel),
+      area_(new ui::WindowArea),
+      onlineSplitter_(new ui::SideSplitter(online_, area_, ui::SideSplitter::Side::Right)),
+      rightSplitter_(new ui::SideSplitter(right_, onlineSplitter_, ui::SideSplitter::Side::Right)),
+      leftSplitter_(new ui::SideSplitter(left_, rightSplitter_)),
+      dispatcher_(*area_, [this] {
+        leftSplitter_->setPanelShown(true);
+        left_->setFocus();
+      }) {
+  current = this;
+  setWindowTitle(gTieuDe);
+  setMinimumSize(667, 533);
+
+  auto* centre = new QWidget;
+  auto* layout = new QVBoxLayout(centre);
+  layout->setContentsMargins(0, 0, 0, 0);
+  layout->setSpacing(0);
+  for (QWidget* part :
+       {static_cast<QWidget*>(banner_), static_cast<QWidget*>(ribbon_), static_cast<QWidget*>(band_)})
+    layout->addWidget(part);
+  layout->addWidget(leftSplitter_, 1);
+  setCentralWidget(centre);
+  // The registrations' panel has a button to close it; without it the window keeps no bar at its side.
+  online_->hide();
+  onlineSplitter_->setPanelWidth(kRegistrationsWidth);
+
+  auto* progress = new QWidget;
+  progress->setMinimumWidth(320);
+  statusBar()->addPermanentWidget(progress);
+  ui::Progress::setHost(progress);
+  statusBar()->addWidget(new QLabel(shell::connectionLine(gSqlLogin)));
+
+  ribbon_->setTabs(shell::ribbonTabs());
+  band_->setTools(shell::commandBand());
+  setHooks();
+  connectParts();
+  restoreLayout();
+}
+
+udeMain::~udeMain() { current = nullptr; }
+
+void udeMain::setHooks() {
+  ShowChildForm = [this](QWidget* window) { area_->add(window); };
+  runCommand = [this](const QString& key, const TreeChoice& choice) { dispatcher_.run(key, choice); };
+  currentChoice = [this] { return choice(); };
+  updateTrees = [this] { UpdateTree(); };
+  updateStudyGroups = [this] { left_->LoadTreeNhom(); };
+  LoadClip = [this] {
+    right_->LoadClip();
+    rightSplitter_->setPanelShown(true);
+  };
+  ::FindTreeNode = [this](const QString& code) {
+    left_->FindTreeNode(code);
+    leftSplitter_->setPanelShown(true);
+  };
+  showPhoto = [this](const QPixmap& photo, const QString& code) { banner_->showPhoto(photo, code); };
+  restartCounters = [this] { startCounters(); };
+  sql::tellOfWaiting = [] {
+    if (!current || QThread::currentThread() != current->thread()) return;
+    // Drawn at once; it goes by itself when the program moves again.
+    current->statusBar()->showMessage("Đang chờ chương trình khác ghi xong dữ liệu...", 2000);
+    current->statusBar()->repaint();
+  };
+}
+
+void udeMain::connectParts() {
+  const auto run = [this](const ui::Tool& tool) { dispatcher_.run(tool.key, choice()); };
+  connect(ribbon_, &ui::Ribbon::triggered, this, run);
+  connect(band_, &ui::CommandBar::triggered, this, run);
+  connect(ribbon_, &ui::Ribbon::foldedChanged, banner_, &QWidget::setHidden);
+  connect(ribbon_, &ui::Ribbon::escaped, this, [this] {
+    QWidget* back = area_->current() ? area_->current() : left_;
+    if (back->focusWidget()) back = back->focusWidget();  // where the keyboard was
+    back->setFocus();
+  });
+  connect(left_, &LeftPanel::nodeChosen, this, [this](bool trains) { band_->setVisible("ql_sv", trains); });
+  connect(online_, &OnlinePanel::closed, online_, &QWidget::hide);
+  connect(online_, &OnlinePanel::widened, this, [this](bool wide) {
+    wide ? onlineSplitter_->setSizes({0, onlineSplitter_->width()})
+         : onlineSplitter_->setPanelWidth(kRegistrationsWidth);
+  });
+  connect(area_, &ui::WindowArea::currentChanged, online_, &OnlinePanel::narrow);
+  connect(area_, &ui::WindowArea::tabMenuRequested, this, &udeMain::showTabMenu);
+  connect(new QShortcut(QKeySequence::HelpContents, this, nullptr, nullptr, Qt::ApplicationShortcut),
+          &QShortcut::activated, this, [] { runCommand("help_help", {}); });
+  area_->setBackground([this](QPainter& painter, const QRect& area) { paintBackground(painter, area); });
+
+  notices_.setInterval(std::chrono::minutes(1));
+  connect(&notices_, &QTimer::timeout, this, [this] { quietly("notice", [this] { showNotice(); }); });
+  connect(&requests_, &QTimer::timeout, this,
+          [this] { quietly("new web requests", [this] { banner_->showRequests(CountYeuCauMoi()); }); });
+  connect(&marks_, &QTimer::timeout, this,
+          [this] { quietly("marks entered online", [this] { banner_->showMarks(CountNhapDiemOnline()); }); });
+}
+
+bool udeMain::begin() {
+  UpdateCSDL();
+  if (!openSession()) return false;
+  try {
+    showSchool();
+    UpdateTree();
+    left_->setFocus();
+    right_->readOwn();
+    right_->LoadClip();
+    startCounters();
+    if (!right_->notes().isEmpty())
+      QToolTip::showText(left_->mapToGlobal(left_->rect().center()),
+                         "<b>Nhắc việc</b><br>" + right_->notes().toHtmlEscaped().replace('\n', "<br>"),
+                         left_, {}, 15'000);
+    if (const QString advice = shell::noteVersion(); !advice.isEmpty()) ShowInfoMsg(advice);
+  } catch (const std::exception& failure) {
+    ShowError(failure, "SetupMainWindow");
+  }
+  if (gIsAdmin) return true;  // who writes the notices needs not be told of them
+  notices_.start();
+  quietly("notice", [this] { showNotice(); });
+  return true;
+}
+
+/// Half a session would work without the school's settings all day, so a busy database is tried again.
+bool udeMain::openSession() {
+  for (;;) try {
+      shell::openSession();
+      return true;
+    } catch (const std::exception& failure) {
+      if (!AskYesNo("Chưa đọc được dữ liệu để bắt đầu làm việc.\n" + QString::fromUtf8(failure.what()) +
+                    "\nThử lại ?"))
+        return false;
+    }
+}
+
+void udeMain::showSchool() {
+  const shell::Appearance appearance = shell::readAppearance(gNhanVien);
+  shell::applyAppearance(appearance);
+  ribbon_->setColour(appearance.standard ? QColor() : shell::styleColour(appearance.menuStyle));
+  background_.load(appearance.standard ? iniFile().read("Option", "NenTruong") : appearance.background);
+  banner_->showSchool();
+  banner_->showHeader(QPixmap(appearance.standard ? QString() : appearance.header));
+  area_->update();
+}
+
+void udeMain::startCounters() {
+  const auto start = [](QTimer& timer, const char* key) {
+    const int minutes = GetConfig(key, "0").toInt();
+    minutes > 0 ? timer.start(std::chrono::minutes(minutes)) : timer.stop();
+  };
+  start(requests_, "yeucau_canhbaoPhut");
+  start(marks_, "nhapdiem_canhbaoPhut");
+}
+
+void udeMain::showNotice() {
+  if (findChild<frmthongbao*>() || !shell::CheckThongBao()) return;
+  if (shell::readNotice().sent != frmthongbao::gThongBaoDaXem) runCommand("thongbao", {});
+}
+
+void udeMain::toggleTree() { leftSplitter_->setPanelShown(!leftSplitter_->isPanelShown()); }
+void udeMain::toggleClipboard() {
+  rightSplitter_->setPanelShown(!rightSplitter_->isPanelShown());
+  if (rightSplitter_->isPanelShown()) right_->LoadClip();
+}
+
+void udeMain::toggleRegistrations() {
+  online_->setVisible(online_->isHidden());
+  if (!online_->isHidden()) online_->open();
+}
+
+void udeMain::closeCurrentWindow() {
+  if (QWidget* window = area_->current()) area_->close(window);
+}
+
+void udeMain::showTabMenu(QWidget* window, QPoint globalPos) {
+  ui::CommandBar::popup({{.key = "this", .caption = "Đóng", .icon = "close"},
+                         {.key = "others", .caption = "Đóng các cửa sổ khác"},
+                         {.key = "all", .caption = "Đóng tất cả"}},
+                        globalPos, [this, window](const ui::Tool& tool) {
+                          for (QWidget* open : area_->windows())
+                            if (tool.key == "all" || (open == window) == (tool.key == "this"))
+                              if (!area_->close(open)) return;
+                        });
+}
+
+void udeMain::paintBackground(QPainter& painter, const QRect& area) const {
+  painter.fillRect(area, palette().base());
+  if (!background_.isNull()) painter.drawTiledPixmap(area, background_);
+  // On a picture only white letters with a dark edge can be read everywhere.
+  const bool plain = background_.isNull();
+  const QColor edge = plain ? Qt::white : Qt::black;
+  const QColor strong = plain ? QColor(0, 64, 128) : QColor(Qt::white);
+  const QColor soft = plain ? QColor(120, 128, 136) : QColor(Qt::white);
+  const auto line = [&](int top, const QString& text, int pointSize, bool bold, const QColor& colour) {
+    QFont font(painter.font());
+    font.setPointSize(pointSize);
+    font.setBold(bold);
+    painter.save();
+    painter.setFont(font);
+    const int width = painter.fontMetrics().horizontalAdvance(text) + 2, room = area.width() - 20;
+    painter.translate(area.center().x(), top);
+    if (width > room) painter.scale(double(room) / width, double(room) / width);
+    for (const auto& [offset, pen] : {std::pair(1, edge), std::pair(0, colour)}) {
+      painter.setPen(pen);
+      painter.drawText(QRect(offset - width / 2, offset, width, 40), Qt::AlignHCenter | Qt::AlignTop, text);
+    }
+    painter.restore();
+  };
+  line(area.top() + 28, gDonViCapTren.toUpper(), 15, true, soft);
+  line(area.top() + 58, QString(gDonVi).replace('|', ' ').toUpper(), 16, true, strong);
+  const QString phone = gDienThoai.isEmpty() ? QString() : " - Tel: " + gDienThoai;
+  if (!gDiaChi.isEmpty()) line(area.top() + 92, "Địa chỉ: " + gDiaChi + phone, 10, false, soft);
+  line(area.bottom() - 89, gTenPhanMem, 16, true, strong);
+  line(area.bottom() - 58, "Velmoran " + gVersion, 15, true, soft);
+}
+
+void udeMain::restoreLayout() {
+  const auto number = [](const char* key, const char* preset) {
+    return iniFile().read("Position", key, preset).toInt();
+  };
+  const QString state = iniFile().read("Position", "state");
+  const QRect place(number("left", "0") / kTwips, number("top", "0") / kTwips,
+                    number("width", "19200") / kTwips, number("height", "12000") / kTwips);
+  // The screen that it stood on may be gone.
+  if (!state.isEmpty() && QGuiApplication::screenAt(place.center()))
+    setGeometry(place);
+  else
+    resize(place.size().boundedTo(screen()->availableSize() -
+                                  QSize(0, style()->pixelMetric(QStyle::PM_TitleBarHeight))));
+  if (state.toInt() == 2) setWindowState(Qt::WindowMaximized);
+  leftSplitter_->setPanelWidth(std::max(number("pleft", "4275") / kTwips, 120));
+  leftSplitter_->setPanelShown(number("leftpan", "1") == 0);
+  rightSplitter_->setPanelWidth(std::max(number("pright", "4500") / kTwips, 120));
+  rightSplitter_->setPanelShown(number("Rightpan", "1") == 0);
+  left_->showAdmissions(number("Tuyensinh", "0") == 1);
+}
+
+void udeMain::saveLayout() const {
+  const auto write = [](const char* key, int value) {
+    iniFile().write("Position", key, QString::number(value));
+  };
+  const QRect place = isMaximized() ? normalGeometry() : geometry();
+  write("left", place.x() * kTwips);
+  write("top", place.y() * kTwips);
+  write("width", place.width() * kTwips);
+  write("height", place.height() * kTwips);
+  write("state", isMaximized() ? 2 : 0);
+  write("leftpan", leftSplitter_->isPanelShown() ? 0 : -1);
+  write("Rightpan", rightSplitter_->isPanelShown() ? 0 : -1);
+  write("pleft", leftSplitter_->panelWidth() * kTwips);
+  write("pright", rightSplitter_->panelWidth() * kTwips);
+  write("Tuyensinh", left_->isAdmissionsShown());
+  left_->saveChosenNodes();
+}
+
+void udeMain::closeEvent(QCloseEvent* event) {
+  if (!area_->closeAll()) return event->ignore();
+  try {
+    right_->saveNotes();
+  } catch (const std::exception& failure) {
+    if (!AskYesNo("Chưa lưu được phần nhắc việc.\n" + QString::fromUtf8(failure.what()) +
+                  "\nVẫn thoát chương trình ?"))
+      return event->ignore();
+  }
+  for (QTimer* timer : {&notices_, &requests_, &marks_}) timer->stop();
+  try {
+    backUpOnExit();
+  } catch (const std::exception& failure) {
+    ShowError(failure, "BackupDatabase");
+  }
+  quietly("layout", [this] { saveLayout(); });
+  shell::closeSession();
+  event->accept();
+}

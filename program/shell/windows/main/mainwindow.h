@@ -1,0 +1,68 @@
+#pragma once
+#include <QMainWindow>
+#include <QTimer>
+
+#include "program/shell/windows/main/banner.h"
+#include "program/shell/windows/dispatcher.h"
+#include "program/shell/windows/main/leftpanel.h"
+#include "program/shell/windows/main/onlinepanel.h"
+#include "program/shell/windows/main/rightpanel.h"
+#include "widgets/ribbon.h"
+#include "widgets/sidesplitter.h"
+#include "widgets/windowarea.h"
+
+/// The main window: banner, ribbon and command band, trees at the left, clipboard at the right, and the area
+/// in which every other window opens.
+class udeMain : public QMainWindow {
+  Q_OBJECT
+ public:
+  udeMain();
+  ~udeMain() override;
+  /// The one that is open; the actions of the shell's commands work on it.
+  static udeMain* instance();
+
+  /// After the window shows: brings the database forward, signs the user in and fills the panels. False when
+  /// the database can't be read and the user gave up.
+  bool begin();
+  /// Reads the trees anew, after units, majors or classes changed.
+  void UpdateTree() { left_->UpdateTree(); }
+  TreeChoice choice() const { return left_->choice(); }
+
+  void toggleTree();
+  void toggleClipboard();
+  void toggleRegistrations();
+  void closeCurrentWindow();
+  /// After options or appearance changed.
+  void showSchool();
+
+  ui::WindowArea& area() { return *area_; }
+  ui::Tree& tree() { return left_->tree(shell::OrganisationTree::What::Classes); }
+  LeftPanel& left() { return *left_; }
+  RightPanel& right() { return *right_; }
+
+ protected:
+  void closeEvent(QCloseEvent* event) override;
+
+ private:
+  bool openSession();
+  void connectParts();
+  void setHooks();
+  void showTabMenu(QWidget* window, QPoint globalPos);
+  void paintBackground(QPainter& painter, const QRect& area) const;
+  void restoreLayout();
+  void saveLayout() const;
+  void startCounters();
+  void showNotice();
+
+  Banner* banner_;
+  ui::Ribbon* ribbon_;
+  ui::CommandBar* band_;
+  LeftPanel* left_;
+  RightPanel* right_;
+  OnlinePanel* online_;
+  ui::WindowArea* area_;
+  ui::SideSplitter *onlineSplitter_, *rightSplitter_, *leftSplitter_;
+  shell::Dispatcher dispatcher_;
+  QTimer notices_, requests_, marks_;
+  QPixmap background_;
+};

@@ -1,0 +1,40 @@
+#include "program/shell/windows/main/placeanddate.h"
+
+#include <QRegularExpression>
+
+#include "program/common/session.h"
+#include "program/common/settings.h"
+#include "reportlib/core/clsreport.h"
+
+namespace shell {
+
+QString placeOf(const QString& typed) {
+  static const QRegularExpression date("[,\\s]*(\\bngày\\b.*)?$",
+                                       QRegularExpression::CaseInsensitiveOption |
+                                           QRegularExpression::UseUnicodePropertiesOption |
+                                           QRegularExpression::DotMatchesEverythingOption);
+  return typed.left(date.match(typed).capturedStart()).trimmed();
+}
+
+QString placeAndDate(const QString& typed, QDate today, bool fillIn) {
+  const QString place = placeOf(typed);
+  return (place.isEmpty() ? QString() : place + ", ") +
+         today.toString(fillIn ? "'ngày' dd 'tháng' MM 'năm' yyyy" : "'ngày ... tháng ... năm' yyyy");
+}
+
+PlaceAndDate readPlaceAndDate() {
+  const QString school = GetConfig("cuoibc0000000", "TPHCM, ngày   tháng   năm 20...");
+  return {.typed = GetConfig("cuoibc" + gMaHs, school), .fillIn = GetConfig("cuoibcHT" + gMaHs) == "1"};
+}
+
+void savePlaceAndDate(const PlaceAndDate& line) {
+  SetConfig("cuoibc" + gMaHs, line.typed);
+  SetConfig("cuoibcHT" + gMaHs, line.fillIn ? "1" : "0");
+}
+
+void usePlaceAndDate(const PlaceAndDate& line) {
+  gCuoiBC = placeAndDate(line.typed, QDate::currentDate(), line.fillIn);
+  gReport().CuoiBC(gCuoiBC);
+}
+
+}  // namespace shell

@@ -1,0 +1,174 @@
+#include "program/shell/windows/settings/placelist.h"
+
+#include <QGridLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+
+#include "program/common/audit.h"
+#include "program/common/messages.h"
+#include "program/common/rights.h"
+#include "widgets/tabstrip.h"
+#include "widgets/tree.h"
+
+using shell::PlaceKind;
+
+namespace {
+
+const QString kRoot = "root";
+constexpr char kTransfer[] = "Chuyển";
+
+ui::Node nodeOf(const shell::Place& place) {
+  return {.key = place.code,
+          .caption = place.code + " - " + place.name,
+          .icon = "unit",
+          .tag = place.name,
+          .hasChildren = place.hasParts};
+}
+
+}  // namespace
+
+tmBrowseDP::tmBrowseDP()
+    : tabs_(new ui::TabStrip), tree_(new ui::Tree), code_(new QLineEdit), name_(new QLineEdit) {
+  setWindowTitle("Hệ thống địa phương hành chính");
+  resize(620, 620);
+  const std::pair<PlaceKind, const char*> kinds[] = {{PlaceKind::Locality, "Địa phương"},
+                                                     {PlaceKind::School, "Trường PTTH"},
+                                                     {PlaceKind::MilitaryUnit, "Đợn vị Quân đội"}};
+  for (const auto& [kind, caption] : kinds) tabs_->addTab(QString::number(int(kind)), caption);
+  tree_->setHeaderHidden(true);
+  tree_->setChildren([this](const ui::Node& parent) {
+    QList<ui::Node> nodes;
+    for (const shell::Place& place : shell::placesBelow(kind_, parent.key == kRoot ? QString() : parent.key))
+      nodes.append(nodeOf(place));
+    return nodes;
+  });
+  code_->setToolTip("Nhập Mã và nhấn Enter để tìm");
+  code_->setMaxLength(7);
+  name_->setMaxLength(250);
+  auto* codeLabel = new QLabel("&Mã:");
+  auto* nameLabel = new QLabel("Tê&n:");
+  codeLabel->setBuddy(code_);
+  nameLabel->setBuddy(name_);
+
+  auto* layout = new QGridLayout(this);
+  layout->addWidget(tabs_, 0, 0, 1, 4);
+  layout->addWidget(tree_, 1, 0, 1, 4);
+  layout->addWidget(codeLabel, 2, 0);
+  layout->addWidget(code_, 2, 1);
+  layout->addWidget(nameLabel, 2, 2);
+  layout->addWidget(name_, 2, 3);
+  layout->setColumnStretch(3, 1);
+  code_->setFixedWidth(code_->fontMetrics().horizontalAdvance("0000000") + 30);
+  auto* buttons = new QHBoxLayout;
+  layout->addLayout(buttons, 3, 0, 1, 4);
+  const int rights = GetRight("sys_dp");
+  const auto add = [&](const char* caption, int needed, Action action) {
+    auto* button = new QPushButton(caption);
+    button->setEnabled(allows(rights, needed));
+    const QString plain = QString(caption).remove('&');
+    connect(button, &QPushButton::clicked, this, [this, plain, action] {
+      WriteAudit(windowTitle() + " -> " + plain);
+      run(action);
+    });
+    buttons->addWidget(button);
+    buttons_.insert(plain, button);
+  };
+  add("&Thêm", Right::Edit, &tmBrowseDP::AddDP);
+  add("&Lưu", Right::Edit, &tmBrowseDP::UpdateDP);
+  add("&Xóa", Right::Delete, &tmBrowseDP::deleteSelected);
+  add("Đọ&c", Right::None, &tmBrowseDP::reload);
+  add(kTransfer, Right::Edit | Right::Delete, &tmBrowseDP::transferSchools);
+  auto* close = new QPushButton("X&ong");
+  buttons->addWidget(close);
+  connect(close, &QPushButton::clicked, this, &QWidget::close);
+
+  connect(tree_, &ui::Tree::nodeSelected, this, &tmBrowseDP::showNode);
+  connect(code_, &QLineEdit::returnPressed, this, [this] { run(&tmBrowseDP::findCode); });
+  connect(tabs_, &ui::TabStrip::chosen, this, [this](const QString& key) {
+    kind_ = PlaceKind(key.toInt());
+    run(&tmBrowseDP::reload);
+  });
+  reload();
+}
+
+void tmBrowseDP::showKind(PlaceKind kind) { tabs_->select(QString::number(int(kind))); }
+
+void tmBrowseDP::type(const QString& code, const QString& name) {
+  code_->setText(code);
+  name_->setText(name);
+}
+
+void tmBrowseDP::press(const QString& caption) { buttons_.value(caption)->click(); }
+
+void tmBrowseDP::run(Action action) {
+  try {
+    (this->*action)();
+  } catch (const std::exception& failure) {
+    ShowErrorMsg(QString::fromUtf8(failure.what()));
+  }
+}
+
+void tmBrowseDP::reload() {
+  type({}, {});
+  tree_->clearNodes();
+  tree_->addNode({.key = kRoot,
+                  .caption = "Việt nam",
+                  .icon = "tree",
+                  .colour = QColor(Qt::blue),
+                  .bold = true,
+                  .hasChildren = true});
+  tree_->selectPath({kRoot});
+  tree_->expandToDepth(0);
+  buttons_.value(kTransfer)->setVisible(kind_ == PlaceKind::School);
+}
+
+void tmBrowseDP::showNode(const QString& key) {
+  const std::optional<ui::Node> node = tree_->node(key);
+  if (key == kRoot || !node) return type({}, {});
+  type(key, node->tag.toString());
+}
+
+void tmBrowseDP::findCode() {
+  const QStringList way = shell::wayTo(kind_, code_->text().trimmed());
+  if (!way.isEmpty() && tree_->selectPath(QStringList(kRoot) + way)) return;
+  code_->clear();
+  ShowErrorMsg("Không tìm thấy mã địa phương này");
+}
+
+void tmBrowseDP::AddDP() {
+  const QString code = code_->text().trimmed(), name = name_->text().trimmed();
+  shell::addPlace(kind_, code, name);
+  reload();
+  tree_->selectPath(QStringList(kRoot) + shell::wayTo(kind_, code));
+  code_->setFocus();  // for the next one
+  code_->selectAll();
+}
+
+void tmBrowseDP::UpdateDP() {
+  const QString code = code_->text().trimmed(), name = name_->text().trimmed();
+  shell::renamePlace(code, name);
+  if (std::optional<ui::Node> node = tree_->node(code)) {
+    node->caption = code + " - " + name;
+    node->tag = name;
+    tree_->updateNode(*node);
+  }
+}
+
+void tmBrowseDP::deleteSelected() {
+  const std::optional<ui::Node> node = tree_->currentNode();
+  if (!node || node->key == kRoot) return ShowErrorMsg("Cần xác định dữ liệu muốn xóa !");
+  shell::checkDeletable(node->key);
+  if (!AskYesNo("Chắc chắn xóa dữ liệu về địa phương hành chính này")) return;
+  shell::deletePlace(node->key);
+  tree_->removeNode(node->key);
+  type({}, {});
+}
+
+void tmBrowseDP::transferSchools() {
+  if (!AskYesNo("Cập nhật danh mục trường PTTH theo danh mục tiêu thức?")) return;
+  const bool replace = AskYesNo("Xóa các trường không có trong danh mục tiêu thức?");
+  const int schools = shell::takeSchoolsFromCategories(replace);
+  reload();
+  ShowInfoMsg(QString("Đã cập nhật %1 trường PTTH").arg(schools));
+}

@@ -1,0 +1,108 @@
+#include "program/shell/windows/start/login.h"
+
+#include <QVersionNumber>
+#include <stdexcept>
+
+#include "program/common/audit.h"
+#include "program/common/currentuser.h"
+#include "program/common/database.h"
+#include "program/common/lookups/schoolweeks.h"
+#include "program/common/session.h"
+#include "program/common/settings.h"
+#include "program/shell/windows/main/placeanddate.h"
+#include "reportlib/core/clsreport.h"
+#include "system/secrets.h"
+
+namespace shell {
+
+void logIn(const QString& typedAccount, const QString& password) {
+  const QString account = typedAccount.trimmed().toUpper();
+  if (account.isEmpty()) throw std::runtime_error("Phải có tên người sử dụng");
+
+  const sql::Recordset staff = accountRecord(account);
+  if (staff.isEmpty()) sys::hashPassword(password);  // or the answer's time would tell which names exist
+  if (staff.isEmpty() || !sys::checkPassword(password, staff.first().text("matkhau")))
+    throw std::runtime_error("Kiểm tra lại tên người dùng và mật khẩu truy cập");
+
+  setCurrentUser(staff.first());
+}
+
+void loadSchool() {
+  LoadOptions();
+  const StoredSettings school({"DonViCapTren", "DonVi", "qeldiachi", "qeldienthoai", "webtruong"});
+  gDonViCapTren = school.value("DonViCapTren");
+  gDonVi = school.value("DonVi");
+  gDiaChi = school.value("qeldiachi");
+  gDienThoai = school.value("qeldienthoai");
+  gWebSite = school.value("webtruong");
+  // The start form shows them before anything can be read from the database.
+  rememberHere("Options", "DonVi", gDonVi);
+  rememberHere("Options", "DiaChi", gDiaChi);
+  rememberHere("Options", "DienThoai", gDienThoai);
+
+  clsReport& reports = gReport();
+  reports.DonViCapTren(gDonViCapTren);
+  reports.DonVi(gDonVi);
+  reports.diaChi(gDiaChi);  // after the two names, whose lines it may move
+  reports.cPhone(gDienThoai);
+  reports.cWebSite(gWebSite);
+  reports.TruongDaydu(QString(gDonVi).replace(u'|', u' '));
+  reports.TruongXD(gDonVi);
+}
+
+namespace {
+
+/// The school's web portal, whose connection the portal windows edit.
+void readPortalLogin() {
+  const StoredSettings portal({"qelServerSql_ServerDK", "qelServerSql_DatabaseDK", "qelServerSql_UserDK"});
+  gSqlLoginDK = {.server = portal.value("qelServerSql_ServerDK", gSqlLoginDK.server),
+                 .database = portal.value("qelServerSql_DatabaseDK", gSqlLoginDK.database),
+                 .user = portal.value("qelServerSql_UserDK", gSqlLoginDK.user),
+                 .password = GetSecretConfig("qelServerSql_PasswordDK", gSqlLoginDK.password)};
+}
+
+/// The flag that the list of signed-in users is made of.
+void setSignedIn(bool signedIn) { SetConfig("BatDau" + gNhanVien, signedIn ? "1" : "0", GetServerNowText()); }
+
+}  // namespace
+
+void openSession() {
+  loadSchool();
+  prepareYearWeeks(GetServerDate().date());
+  usePlaceAndDate(readPlaceAndDate());
+  gDataTuyenSinh = GetConfig("dataTuyenSinh", gDataTuyenSinh);
+  SealSecrets({"passnguoigui", "qelServerSql_PasswordDK", "qelServerSql_PasswordTN"});
+  readPortalLogin();
+  rememberHere("Options", "user", gNhanVien);
+  setSignedIn(true);
+  WriteAudit("Đăng nhập chương trình");
+}
+
+void closeSession() {
+  WriteAudit("Kết thúc chương trình");
+  gClipSV.clear();
+  gClipGV.clear();
+  try {
+    SetConfig("Mahstim", {});
+    setSignedIn(false);
+  } catch (const sql::Error& error) {
+    qWarning("still counted as signed in: %s", error.what());
+  }
+}
+
+QString versionAdvice(const QString& own, const QString& administrators) {
+  if (administrators.isEmpty() || own == administrators) return {};
+  const bool older = QVersionNumber::fromString(own) < QVersionNumber::fromString(administrators);
+  return "Bạn đang sử dụng phiên bản Velmoran " + own + "\nADMIN đang sử dụng Phiên bản Velmoran " +
+         administrators + "\n" +
+         (older ? "Bạn liên hệ ADMIN để được hỗ trợ nâng cấp nhé."
+                : "Nên sử dụng cùng phiên bản để khai thát phần mềm tốt hơn.") +
+         "\nCảm ơn nhiều.";
+}
+
+QString noteVersion() {
+  SetConfig(gIsAdmin ? QString("VerApp") : "VerApp" + gMaHs, gVersion);
+  return gIsAdmin ? QString() : versionAdvice(gVersion, GetConfig("VerApp"));
+}
+
+}  // namespace shell

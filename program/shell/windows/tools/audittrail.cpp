@@ -1,0 +1,202 @@
+#include "program/shell/windows/tools/audittrail.h"
+
+#include <QCheckBox>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+
+#include "program/common/audit.h"
+#include "program/common/messages.h"
+#include "program/shell/activity.h"
+#include "widgets/datebox.h"
+#include "widgets/progress.h"
+
+using grid::Cell;
+
+namespace {
+
+// clang-format off
+const grid::Column kColumns[] = {
+    {"~tt",     "TT",                 40,  Cell::RowNumber, grid::Centred, grid::Back(224, 233, 233)},
+    {"ngay",    "Thời gian",          140, Cell::Text, grid::Locked},
+    {"noidung", "Công việc",          370, Cell::Text, grid::Locked},
+    {"cv",      "Người sử dụng",      110, Cell::Text, grid::Locked},
+    {"maytinh", "Máy tính/Ứng dụng",  160, Cell::Text, grid::Locked},
+    {"IP",      "IP",                 110, Cell::Text, grid::Locked},
+};
+// clang-format on
+
+const QColor kMarked(128, 255, 128);
+/// Behind the computer's name of the rows that the timetable program wrote.
+const QString kTimetable = "TKB";
+
+}  // namespace
+
+// clang-format off
+const ToolOf<udeGiamSat> udeGiamSat::kTools[] = {
+    {"refresh", "Đọc dữ liệu",           "refresh",  Right::None,   &udeGiamSat::LoadGiamSat},
+    {"del",     "Xoá dữ liệu",           "delete",   Right::Delete, &udeGiamSat::deleteRows, true},
+    {"del1",    "Xem dữ liệu theo ngày", "calendar", Right::Delete, &udeGiamSat::openDays,   true},
+};
+// clang-format on
+
+udeGiamSat::udeGiamSat() : ChildWindow("Giám sát tiến trình làm việc", GetRight("sys_gs")) {
+  setTools(kTools);
+  auto* content = new QWidget;
+  auto* layout = new QVBoxLayout(content);
+  layout->setContentsMargins(0, 0, 0, 0);
+  layout->setSpacing(0);
+  layout->addWidget(buildFilters());
+  layout->addWidget(days_ = buildDays());
+  layout->addWidget(grid_ = addGrid("GiamSat", kColumns), 1);
+  days_->hide();
+  grid_->setEditable(false);
+  content->setFocusProxy(grid_);
+  setContent(content);
+
+  LoadGiamSat();
+  ui::ComboItems users = {{.text = "Tất cả"}};
+  if (rights() != Right::None)
+    for (const QString& user : shell::activeUsers()) users.append({.text = user, .key = user});
+  user_->setItems(users);
+  user_->selectKey({});
+}
+
+QWidget* udeGiamSat::buildFilters() {
+  user_ = new ui::ComboList;
+  day_ = new ui::DateBox;
+  day_->setDate(QDate::currentDate());
+  text_ = new QLineEdit;
+  text_->setPlaceholderText("Tìm công việc, rồi Enter");
+  marked_ = new QLineEdit;
+  marked_->setPlaceholderText("Tô màu dòng có chữ, rồi Enter");
+  school_ = new QCheckBox("Quản lý trường học");
+  timetable_ = new QCheckBox("Thời khóa biểu");
+  for (QCheckBox* box : {school_, timetable_}) {
+    box->setChecked(true);
+    connect(box, &QCheckBox::clicked, this, &udeGiamSat::showPrograms);
+  }
+  const auto load = [this] { run(&udeGiamSat::LoadGiamSat); };
+  connect(user_, &ui::ComboList::chosen, this, load);
+  connect(day_, &ui::DateBox::dateChanged, this, load);
+  connect(text_, &QLineEdit::returnPressed, this, load);
+  connect(marked_, &QLineEdit::returnPressed, this, &udeGiamSat::highlight);
+
+  auto* row = new QWidget;
+  auto* layout = new QHBoxLayout(row);
+  layout->setContentsMargins(6, 4, 6, 4);
+  layout->addWidget(new QLabel("Ngày"));
+  layout->addWidget(day_);
+  layout->addWidget(user_);
+  layout->addWidget(text_, 1);
+  layout->addWidget(marked_, 1);
+  layout->addWidget(school_);
+  layout->addWidget(timetable_);
+  day_->setFixedWidth(day_->fontMetrics().horizontalAdvance("00/00/0000") + 50);
+  return row;
+}
+
+QWidget* udeGiamSat::buildDays() {
+  from_ = new ui::DateBox;
+  to_ = new ui::DateBox;
+  auto* show = new QPushButton("Xem");
+  auto* erase = new QPushButton("Xóa các ngày này");
+  auto* close = new QPushButton("Đóng");
+  connect(show, &QPushButton::clicked, this, [this] { run(&udeGiamSat::LoadGiamSat); });
+  connect(erase, &QPushButton::clicked, this, [this] { run(&udeGiamSat::deleteDays); });
+  connect(close, &QPushButton::clicked, this, [this] {
+    days_->hide();
+    day_->setEnabled(true);
+    run(&udeGiamSat::LoadGiamSat);
+  });
+
+  auto* row = new QWidget;
+  auto* layout = new QHBoxLayout(row);
+  layout->setContentsMargins(6, 0, 6, 4);
+  layout->addWidget(new QLabel("Từ ngày"));
+  layout->addWidget(from_);
+  layout->addWidget(new QLabel("đến ngày"));
+  layout->addWidget(to_);
+  for (QPushButton* button : {show, erase, close}) layout->addWidget(button);
+  layout->addStretch(1);
+  for (ui::DateBox* box : {from_, to_})
+    box->setFixedWidth(box->fontMetrics().horizontalAdvance("00/00/0000") + 50);
+  return row;
+}
+
+void udeGiamSat::run(void (udeGiamSat::*action)()) {
+  try {
+    (this->*action)();
+  } catch (const std::exception& failure) {
+    ShowError(failure, "udeGiamSat");
+  }
+}
+
+void udeGiamSat::LoadGiamSat() {
+  if (rights() == Right::None) return ShowInfoMsg("Bạn không có quyền xem.");
+  const bool severalDays = !days_->isHidden();
+  const QList<shell::Activity> activities =
+      shell::loadActivities({.from = severalDays ? from_->date() : day_->date(),
+                             .to = severalDays ? to_->date() : day_->date(),
+                             .text = text_->text().trimmed(),
+                             .user = user_->currentKey()});
+  ui::Progress progress(activities.size());
+  const grid::Grid::Loading loading(*grid_);
+  grid_->clear();
+  for (const shell::Activity& activity : activities) {
+    const int row = grid_->addRow(QString::number(activity.id), activity.id);
+    grid_->setText(row, "ngay", activity.time);
+    grid_->setText(row, "noidung", activity.text);
+    grid_->setText(row, "cv", activity.user);
+    grid_->setCell(row, "maytinh", activity.machine, activity.byTimetable ? kTimetable : QString());
+    grid_->setText(row, "IP", activity.address);
+    progress.step();
+  }
+  showPrograms();
+}
+
+void udeGiamSat::showPrograms() {
+  const grid::Grid::Loading loading(*grid_);
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    grid_->setRowVisible(row,
+                         (grid_->code(row, "maytinh") == kTimetable ? timetable_ : school_)->isChecked());
+  grid_->numberRows();
+}
+
+void udeGiamSat::highlight() {
+  const QString typed = marked_->text().trimmed();
+  const grid::Grid::Loading loading(*grid_);
+  for (int row = 1; row <= grid_->rowCount(); ++row) {
+    const bool found = !typed.isEmpty() && grid_->text(row, "noidung").contains(typed, Qt::CaseInsensitive);
+    grid_->setRowColours(row, found ? kMarked : QColor());
+  }
+}
+
+void udeGiamSat::deleteRows() {
+  QList<int> rows = grid_->selectedRows();
+  QList<qint64> ids;
+  for (int row : rows) ids += grid_->rowId(row);
+  shell::deleteActivities(ids);
+  const grid::Grid::Loading loading(*grid_);
+  while (!rows.isEmpty())
+    grid_->removeRow(rows.takeLast());  // from below, so that the others keep their place
+  grid_->numberRows();
+}
+
+void udeGiamSat::openDays() {
+  from_->setDate(day_->date());
+  to_->setDate(day_->date());
+  day_->setEnabled(false);
+  days_->show();
+  from_->setFocus();
+}
+
+void udeGiamSat::deleteDays() {
+  const QString days = "từ ngày " + from_->text() + " đến ngày " + to_->text();
+  if (!from_->date().isValid() || !to_->date().isValid()) return ShowErrorMsg("Ngày không đúng");
+  if (!AskYesNo("Chắc chắn xóa dữ liệu giám sát " + days)) return;
+  const qint64 deleted = shell::deleteActivities(from_->date(), to_->date());
+  WriteAudit(windowTitle() + QString(" -> Xóa %1 dòng ").arg(deleted) + days);
+  LoadGiamSat();
+}

@@ -1,0 +1,269 @@
+#include "program/shell/windows/tools/mailwindow.h"
+
+#include <QComboBox>
+#include <QFormLayout>
+#include <QIntValidator>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QProgressDialog>
+#include <QPushButton>
+#include <QSplitter>
+
+#include "grid/grid.h"
+#include "program/common/audit.h"
+#include "program/common/database.h"
+#include "program/common/messages.h"
+#include "program/common/session.h"
+#include "widgets/passwordbox.h"
+
+namespace {
+
+// clang-format off
+const grid::Column kColumns[] = {
+    {"a",  "TT",     30,  grid::Cell::RowNumber, grid::Centred},
+    {"a3", "Mã SV",  110},
+    {"a2", "Tên",    160},
+    {"a4", "Email",  200},
+};
+// clang-format on
+
+const QColor kSent(128, 255, 128), kFailed(255, 180, 255), kArchived(235, 235, 235);
+
+QPushButton* button(const char* caption, QLayout& layout) {
+  auto* made = new QPushButton(caption);
+  layout.addWidget(made);
+  return made;
+}
+
+void tellFailures(const QStringList& failures) {
+  constexpr qsizetype kShown = 10;
+  QString text = "Gửi không thành công cho địa chỉ email: \n" + failures.mid(0, kShown).join('\n');
+  if (failures.size() > kShown) text += QString("\n... và %1 địa chỉ khác").arg(failures.size() - kShown);
+  ShowErrorMsg(text);
+}
+
+}  // namespace
+
+GuiEmail::GuiEmail(const QStringList& students) {
+  setWindowTitle("Gửi Email");
+  resize(1060, 620);
+  auto* left = new QWidget;
+  auto* leftLayout = new QVBoxLayout(left);
+  leftLayout->setContentsMargins(0, 0, 0, 0);
+  leftLayout->addWidget(buildAccount());
+  leftLayout->addWidget(buildText(), 1);
+  auto* splitter = new QSplitter;
+  splitter->addWidget(left);
+  splitter->addWidget(buildRecipients());
+  splitter->setSizes({440, 620});
+  auto* layout = new QVBoxLayout(this);
+  layout->addWidget(splitter);
+
+  const shell::MailAccount account = shell::loadMailAccount();
+  sender_->setText(account.senderName);
+  address_->setText(account.address);
+  password_->setPlaceholderText(account.password.isEmpty() ? QString() : "(đã lưu)");
+  server_->setText(account.server);
+  port_->setText(QString::number(account.port));
+  LoadRecipients(students);
+  run(&GuiEmail::loadTitles);
+}
+
+QWidget* GuiEmail::buildAccount() {
+  auto* box = new QWidget;
+  auto* layout = new QFormLayout(box);
+  layout->setContentsMargins(0, 0, 0, 0);
+  layout->addRow("Người gửi:", sender_ = new QLineEdit);
+  layout->addRow("Email:", address_ = new QLineEdit);
+  layout->addRow("Pass:", password_ = new ui::PasswordBox);
+  layout->addRow("Host mail server:", server_ = new QLineEdit);
+  layout->addRow("Port SMTP:", port_ = new QLineEdit);
+  port_->setValidator(new QIntValidator(1, 65535, port_));
+  return box;
+}
+
+QWidget* GuiEmail::buildText() {
+  auto* box = new QWidget;
+  auto* layout = new QVBoxLayout(box);
+  layout->setContentsMargins(0, 0, 0, 0);
+  title_ = new QComboBox;
+  title_->setEditable(true);
+  title_->lineEdit()->setMaxLength(250);
+  title_->setInsertPolicy(QComboBox::NoInsert);
+  title_->setCompleter(nullptr);  // a new title that begins like an old one must not become it
+  layout->addWidget(new QLabel("Tiêu đề:"));
+  layout->addWidget(title_);
+  layout->addWidget(new QLabel("1. Nội dung email:"));
+  layout->addWidget(opening_ = new QPlainTextEdit, 1);
+  layout->addWidget(new QLabel("2. Nội dung email:"));
+  layout->addWidget(text_ = new QPlainTextEdit, 2);
+  auto* buttons = new QHBoxLayout;
+  layout->addLayout(buttons);
+  connect(title_, &QComboBox::activated, this, [this] { run(&GuiEmail::chooseTemplate); });
+  connect(button("SAVE  EMAIL", *buttons), &QPushButton::clicked, this,
+          [this] { run(&GuiEmail::saveTemplate); });
+  connect(button("Xóa mẫu", *buttons), &QPushButton::clicked, this,
+          [this] { run(&GuiEmail::deleteTemplate); });
+  buttons->addStretch(1);
+  return box;
+}
+
+QWidget* GuiEmail::buildRecipients() {
+  auto* box = new QWidget;
+  auto* layout = new QVBoxLayout(box);
+  layout->setContentsMargins(0, 0, 0, 0);
+  layout->addWidget(new QLabel("Danh sách người nhận:"));
+  grid_ = new grid::Grid;
+  grid_->setColumns(kColumns);
+  grid_->setEditable(false);
+  layout->addWidget(grid_, 1);
+  auto* buttons = new QHBoxLayout;
+  layout->addLayout(buttons);
+  connect(button("Xóa", *buttons), &QPushButton::clicked, this, &GuiEmail::dropSelected);
+  buttons->addWidget(account_ = new QLabel, 1);
+  connect(button("GỬI EMAIL", *buttons), &QPushButton::clicked, this, [this] { run(&GuiEmail::send); });
+  connect(button("Xong", *buttons), &QPushButton::clicked, this, &QWidget::close);
+  return box;
+}
+
+void GuiEmail::run(void (GuiEmail::*action)()) {
+  try {
+    (this->*action)();
+  } catch (const std::exception& failure) {
+    ShowErrorMsg(QString::fromUtf8(failure.what()));
+  }
+}
+
+void GuiEmail::LoadRecipients(const QStringList& students) {
+  people_ = shell::recipientsOf(students);
+  const grid::Grid::Loading loading(*grid_);
+  grid_->clear();
+  for (const shell::Recipient& person : std::as_const(people_)) {
+    const int row = grid_->addRow(person.student);
+    grid_->setText(row, "a3", person.shownCode);
+    grid_->setSecondLine(row, "a3", person.className);
+    grid_->setText(row, "a2", person.name);
+    grid_->setSecondLine(row, "a2", person.major);
+    grid_->setText(row, "a4", person.email);
+    if (person.archived) grid_->setRowColours(row, kArchived);
+  }
+  countRecipients();
+}
+
+void GuiEmail::countRecipients() {
+  grid_->numberRows();
+  int reachable = 0;
+  for (int row = 1; row <= grid_->rowCount(); ++row) reachable += grid_->text(row, "a4").contains('@');
+  account_->setText(QString("%1 người nhận, %2 có Email").arg(grid_->rowCount()).arg(reachable));
+}
+
+void GuiEmail::loadTitles() {
+  // A school without a web portal has no place for templates, and can send all the same.
+  const QStringList titles = gSqlLoginDK.server.isEmpty() ? QStringList() : shell::mailTemplates();
+  const QString title = title_->currentText();
+  title_->clear();
+  title_->addItems(titles);
+  title_->setCurrentText(title);
+}
+
+void GuiEmail::chooseTemplate() { write(shell::loadMailTemplate(title_->currentText())); }
+
+void GuiEmail::write(const shell::MailTemplate& mail) {
+  title_->setCurrentText(mail.title);
+  opening_->setPlainText(mail.opening);
+  text_->setPlainText(mail.text);
+}
+
+shell::MailTemplate GuiEmail::written() const {
+  return {title_->currentText().trimmed(), opening_->toPlainText(), text_->toPlainText()};
+}
+
+shell::MailAccount GuiEmail::account() const {
+  return {.senderName = sender_->text().trimmed(),
+          .address = address_->text().trimmed(),
+          .password = password_->text(),
+          .server = server_->text().trimmed(),
+          .port = port_->text().toInt()};
+}
+
+void GuiEmail::saveTemplate() {
+  shell::saveSenderName(account().senderName);
+  if (written().title.isEmpty()) title_->setFocus();
+  shell::saveMailTemplate(written());
+  loadTitles();
+  ShowInfoMsg("Da luu noi dung email");
+}
+
+void GuiEmail::deleteTemplate() {
+  const QString title = title_->currentText();
+  if (title.isEmpty() || !AskYesNo("Chắc chắn xóa mẫu email: " + title)) return;
+  shell::deleteMailTemplate(title);
+  write({});
+  loadTitles();
+}
+
+void GuiEmail::dropSelected() {
+  const QList<int> rows = grid_->selectedRows();
+  for (auto row = rows.crbegin(); row != rows.crend(); ++row) grid_->removeRow(*row);
+  countRecipients();
+}
+
+void GuiEmail::send() {
+  shell::MailAccount with = account();
+  shell::saveMailAccount(with);
+  with.password = shell::loadMailAccount().password;
+  if (!with.password.isEmpty()) password_->setPlaceholderText("(đã lưu)");
+  password_->clear();
+  if (with.address.isEmpty()) return ShowInfoMsg("Chưa có Email người gửi.");
+  if (with.password.isEmpty()) return ShowInfoMsg("Chưa có Mật khẩu người gửi.");
+  if (written().title.isEmpty()) {
+    ShowInfoMsg("Mail chưa có tiêu đề.");
+    return title_->setFocus();
+  }
+  WriteAudit(windowTitle() + QString(" -> %1 người nhận -> ").arg(grid_->rowCount()) + written().title);
+  sendAll(with);
+}
+
+void GuiEmail::sendAll(const shell::MailAccount& account) {
+  sys::MailSender sender({.host = account.server,
+                          .port = account.port,
+                          .user = account.address,
+                          .password = account.password,
+                          .certificates = iniFile().read("Option", "mailCertificates")});
+  const shell::MailTemplate mail = written();
+  QHash<QString, const shell::Recipient*> person;
+  for (const shell::Recipient& one : std::as_const(people_)) person.insert(one.student, &one);
+
+  // After a pause or a failure the same mail goes on to the others.
+  const QString text = mail.title + '\n' + mail.opening + '\n' + mail.text;
+  if (std::exchange(sent_, text) != text) reached_.clear();
+  const bool again = reached_.isEmpty() ||
+                     AskYesNo(QString("%1 người đã nhận thư này. Gửi lại cho cả họ?").arg(reached_.size()));
+  int sent = 0;
+  QStringList failures;
+  QProgressDialog progress({}, "Dừng", 0, grid_->rowCount(), this);
+  progress.setWindowTitle(windowTitle());
+  progress.setWindowModality(Qt::WindowModal);
+  progress.setMinimumDuration(0);
+  progress.setMinimumWidth(360);
+  for (int row = 1; row <= grid_->rowCount(); ++row) {
+    const shell::Recipient& recipient = *person.value(grid_->rowKey(row));
+    if (!recipient.email.contains('@') || (!again && reached_.contains(recipient.student))) continue;
+    progress.setLabelText(recipient.email + "...");
+    progress.setValue(row - 1);
+    if (progress.wasCanceled()) break;
+    try {
+      sender.send(shell::mailTo(recipient, mail, account));
+      grid_->setRowColours(row, kSent);
+      reached_.insert(recipient.student);
+      ++sent;
+    } catch (const std::runtime_error& failure) {
+      grid_->setRowColours(row, kFailed);
+      failures += recipient.email + " - " + QString::fromUtf8(failure.what());
+    }
+  }
+  progress.reset();
+  account_->setText(QString("Đã gửi %1 thư, %2 thư không gửi được").arg(sent).arg(failures.size()));
+  if (!failures.isEmpty()) tellFailures(failures);
+}

@@ -1,0 +1,85 @@
+#include "program/shell/windows/tools/noticewindow.h"
+
+#include <QLabel>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+#include "program/common/audit.h"
+#include "program/common/windows/memo.h"
+#include "program/common/messages.h"
+#include "program/common/session.h"
+#include "program/common/settings.h"
+#include "program/shell/windows/tools/updatedownload.h"
+
+QString frmthongbao::gThongBaoDaXem;
+
+frmthongbao::frmthongbao()
+    : text_(new QPlainTextEdit), txtPath_(new QLineEdit), notice_(shell::readNotice()) {
+  setWindowTitle("Thông báo");
+  text_->setPlainText(notice_.text);
+  text_->setReadOnly(!gIsAdmin);
+  // It comes up by itself, perhaps while somebody types marks.
+  setAttribute(Qt::WA_ShowWithoutActivating, !gIsAdmin);
+  limitLength(*text_, kLongestSetting);
+  txtPath_->setText(notice_.update);
+  txtPath_->setMaxLength(kLongestSetting);
+  txtPath_->setReadOnly(!gIsAdmin);
+  txtPath_->setPlaceholderText("Đường dẫn hoặc địa chỉ web của bộ cài nâng cấp");
+
+  auto* buttons = new QHBoxLayout;
+  const auto addButton = [&](const QString& caption, void (frmthongbao::*run)()) {
+    auto* button = new QPushButton(caption);
+    buttons->addWidget(button);
+    connect(button, &QPushButton::clicked, this, [this, run] {
+      try {
+        (this->*run)();
+      } catch (const std::exception& failure) {
+        ShowError(failure, "frmthongbao");
+      }
+    });
+  };
+  const bool canUpdate = !notice_.update.isEmpty();
+  if (canUpdate && !gIsAdmin) addButton("Nâng cấp", &frmthongbao::update);
+  buttons->addStretch();
+  if (gIsAdmin) {
+    addButton("Gửi thông báo", &frmthongbao::send);
+  } else {
+    addButton("Đã xem", &frmthongbao::acknowledge);
+    addButton("Để sau", &frmthongbao::postpone);
+  }
+
+  auto* layout = new QVBoxLayout(this);
+  layout->addWidget(text_, 1);
+  if (gIsAdmin) layout->addWidget(new QLabel("Bộ cài nâng cấp kèm theo"));
+  layout->addWidget(txtPath_);
+  txtPath_->setVisible(gIsAdmin || canUpdate);
+  layout->addLayout(buttons);
+  resize(fontMetrics().averageCharWidth() * 75, fontMetrics().height() * 20);
+}
+
+void frmthongbao::send() {
+  shell::sendNotice(text_->toPlainText().trimmed(), txtPath_->text().trimmed());
+  finish("Gửi thông báo");
+}
+
+void frmthongbao::acknowledge() {
+  shell::acknowledge(notice_);
+  finish("Đã xem");
+}
+
+void frmthongbao::postpone() {
+  gThongBaoDaXem = notice_.sent;
+  finish("Để sau");
+}
+
+void frmthongbao::update() {
+  WriteAudit(windowTitle() + " -> Nâng cấp");
+  frmDnLoad::ShowDownLoad(txtPath_->text(), this);
+}
+
+void frmthongbao::finish(const QString& button) {
+  WriteAudit(windowTitle() + " -> " + button);
+  close();
+}

@@ -1,0 +1,16 @@
+#include "program/shell/windows/tools/photoviewer.h"
+
+#include <QLabel>
+#include <QVBoxLayout>
+
+#include "program/common/codes.h"
+#include "program/common/lookups/people.h"
+
+ViewHinh::ViewHinh(const QString& code, const QPixmap& photo, QWidget* parent) : QDialog(parent) {
+  setWindowTitle(kindOf(code) == CodeKind::Student ? GetHoSoSV(code).name : GetHoTenGV(code));
+  auto* picture = new QLabel;
+  picture->setPixmap(photo);
+  picture->setAlignment(Qt::AlignCenter);
+  auto* layout = new QVBoxLayout(this);
+  layout->addWidget(picture);
+}

@@ -1,0 +1,72 @@
+#include "program/upgrade/windows/resultupdate.h"
+
+#include <QFormLayout>
+#include <QLabel>
+
+#include "program/common/messages.h"
+#include "program/common/visibility.h"
+#include "program/upgrade/recomputation.h"
+
+using grades::ResultKind;
+
+namespace {
+
+constexpr int kTerms = 16;
+
+/// Terms, each school year after its second term, and the whole course; the key is the kind of result.
+ui::ComboItems periodItems() {
+  ui::ComboItems items;
+  for (int term = 1; term <= kTerms; ++term) {
+    items.append(ui::ComboItem{.text = QString("Học kỳ %1").arg(term), .key = "HK", .number = term});
+    if (term % 2 == 0)
+      items.append(
+          ui::ComboItem{.text = QString("Năm thứ %1").arg(term / 2), .key = "nam", .number = term / 2});
+  }
+  items.append(ui::ComboItem{.text = "Toàn khóa học", .key = "KHOA"});
+  return items;
+}
+
+ResultKind kindOf(const QString& key) {
+  return key == "HK" ? ResultKind::Term : key == "nam" ? ResultKind::Year : ResultKind::Course;
+}
+
+}  // namespace
+
+// clang-format off
+const ToolOf<udeUpdate> udeUpdate::kTools[] = {
+    {"capnhat", "Cập nhật", "save", Right::None, &udeUpdate::update},
+    {"xong",    "Xong",     "exit", Right::None, &udeUpdate::finish},
+};
+// clang-format on
+
+udeUpdate::udeUpdate(const TreeChoice& choice)
+    : ChildWindow("Cập nhật kết quả xếp loại", Right::None), choice_(choice) {
+  setTools(kTools);
+  auto* content = new QWidget;
+  auto* layout = new QFormLayout(content);
+  auto* explanation = new QLabel(
+      "Kết quả xếp loại học tập sẽ được lưu lại trong bảng điểm tổng hợp. Tuy nhiên, khi thay đổi điểm thành "
+      "phần cần thực hiện chức năng này để lưu lại kết quả xếp loại.");
+  explanation->setWordWrap(true);
+  layout->addRow(explanation);
+  layout->addRow("Phạm vi:", new QLabel(choice_.name));
+  periods_ = new ui::ComboList;
+  periods_->setItems(periodItems());
+  layout->addRow("Học kỳ:", periods_);
+  setContent(content);
+  resize(460, 220);
+}
+
+void udeUpdate::update() {
+  const ui::ComboItem period = periods_->current();
+  if (period.text.isEmpty()) return ShowErrorMsg("Phải chọn học kỳ cập nhật");
+  if (!AskYesNo("Chắc chắn cập nhật lại: " + period.text + " của " + choice_.name)) return;
+
+  const Condition seen = visibleCodes("mahs");
+  const upgrade::Reclassified result = upgrade::reclassify(
+      grades::studentsOf(choice_.code, seen.sql, seen.values), kindOf(period.key), period.number);
+  ShowInfoMsg(QString("Đã cập nhật xong\n%1 lớp, %2 học sinh, %3 kết quả thay đổi")
+                  .arg(result.classes)
+                  .arg(result.students)
+                  .arg(result.changed));
+}

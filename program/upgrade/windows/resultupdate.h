@@ -1,0 +1,20 @@
+#pragma once
+#include "program/common/windows/childwindow.h"
+#include "program/common/windows/commands.h"
+
+/// "Cập nhật kết quả xếp loại": computes the stored results of a term, a school year or the whole course anew
+/// for the class or unit chosen in the tree.
+class udeUpdate : public ChildWindow {
+  Q_OBJECT
+ public:
+  explicit udeUpdate(const TreeChoice& choice);
+  ui::ComboList& periods() { return *periods_; }
+
+ private:
+  void update();
+  void finish() { close(); }
+
+  static const ToolOf<udeUpdate> kTools[];
+  TreeChoice choice_;
+  ui::ComboList* periods_;
+};

@@ -1,0 +1,67 @@
+#include "program/upgrade/windows/timetabledeletion.h"
+
+#include <QCheckBox>
+#include <QFormLayout>
+#include <QLabel>
+
+#include "program/common/audit.h"
+#include "program/common/database.h"
+#include "program/common/messages.h"
+#include "program/upgrade/timetableremoval.h"
+
+namespace {
+
+constexpr char kAll[] = "all";
+
+/// The class's study plan, and what is only in its timetable.
+ui::ComboItems unitItems(const QString& classCode) {
+  ui::ComboItems items;
+  for (const sql::Row row : db().query(
+           "select mahp, TenHP from udeHocPhan where mahp in (select mahp from udeHocBong where Malop = ?) "
+           "or mahp in (select mahp from udeTKB where Malop = ?) order by TenHP",
+           {classCode, classCode}))
+    items.append(ui::ComboItem{.text = row.text(1), .key = row.text(0).trimmed()});
+  items.append(ui::ComboItem{.text = "Tat ca", .key = kAll});
+  return items;
+}
+
+}  // namespace
+
+// clang-format off
+const ToolOf<ChiNhanh> ChiNhanh::kTools[] = {
+    {"xoa",  "Xóa",  "delete", Right::None, &ChiNhanh::remove},
+    {"xong", "Xong", "exit",   Right::None, &ChiNhanh::finish},
+};
+// clang-format on
+
+ChiNhanh::ChiNhanh(const TreeChoice& choice) : ChildWindow("Du lieu TKB", Right::None), choice_(choice) {
+  setTools(kTools);
+  auto* content = new QWidget;
+  auto* layout = new QFormLayout(content);
+  layout->addRow("Lớp:", new QLabel(choice_.name));
+  units_ = new ui::ComboList;
+  units_->setItems(unitItems(choice_.code));
+  layout->addRow("Danh mục học phần:", units_);
+  withPlans_ = new QCheckBox("Xóa kế hoạch đào tạo");
+  layout->addRow({}, withPlans_);
+  setContent(content);
+  resize(460, 180);
+}
+
+void ChiNhanh::remove() {
+  const ui::ComboItem unit = units_->current();
+  if (unit.key.isEmpty()) return ShowErrorMsg("Kiểm tra tên lớp và tên môn học.");
+  const upgrade::TimetablePart part{choice_.code, unit.key == kAll ? QString() : unit.key,
+                                    withPlans_->isChecked()};
+  const upgrade::TimetableRows rows = upgrade::countTimetable(db(), part);
+  QString question = QString("Chắc chắc xóa lịch của lớp: %1\nMôn: %2\n\nCo: %3 TUAN, %4 buổi học")
+                         .arg(choice_.name, unit.text)
+                         .arg(rows.weeks)
+                         .arg(rows.lessons);
+  if (rows.paidLessons > 0)
+    question += QString(", trong đó %1 buổi đã tính tiền giảng dạy").arg(rows.paidLessons);
+  if (!AskYesNo(question)) return;
+  const qint64 removed = upgrade::removeTimetable(db(), part);
+  WriteAudit(QString("Xoa TKB lop: %1; Mon: %2: Data: %3").arg(choice_.name, unit.text).arg(removed));
+  ShowInfoMsg(QString("Đã xóa %1 dòng thời khóa biểu.").arg(removed));
+}

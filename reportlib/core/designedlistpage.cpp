@@ -1,0 +1,403 @@
+#include "reportlib/core/designedlistpage.h"
+
+#include "program/common/lookups/catalogue.h"
+#include "program/common/lookups/categories.h"
+#include "program/common/texts/classtexts.h"
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/lookups/fees.h"
+#include "program/common/texts/names.h"
+#include "program/common/lookups/people.h"
+#include "program/common/settings.h"
+#include "program/grades/markbook.h"
+#include "report/growth.h"
+#include "reportlib/core/clsreport.h"
+#include "reportlib/core/infolines.h"
+#include "reportlib/core/letterhead.h"
+#include "reportlib/core/lines.h"
+#include "reportlib/core/students.h"
+#include "system/numberformat.h"
+
+using namespace report;
+
+namespace {
+
+const bool built = gReport().GetDanhSachTuTao.isMadeBy(
+    [](QString VstrCode, int IDmau, QString mahp, QString vThongtinThi, QString VstrSBD, QString VstrPhach,
+       bool view, QString TruyenTenLop) -> Printout {
+      rptDSTaoMau list({VstrCode.split(u',', Qt::SkipEmptyParts), mahp, vThongtinThi, VstrSBD.split(u','),
+                        VstrPhach.split(u','), TruyenTenLop},
+                       LoadMauDS(IDmau), GetConfig("inthongtincanhtrai", "0") == "1");
+      const Printout printout{list.run(), list.remarks()};
+      if (!view) printAtOnce(printout.document);
+      return printout;
+    });
+
+constexpr int kPixel = 15, kGivenName = 800, kLeastHeading = 800, kLeastRow = 240;
+constexpr Font kBody{.size = 11}, kBold{.size = 11, .bold = true}, kTitle{.size = 14, .bold = true},
+    kLine{.size = 12};
+const QString kToFillIn(48, u'.');
+
+/// What the first characters of all codes are; empty when they differ.
+QString common(const QStringList& codes, int length) {
+  const QString first = codes.value(0).left(length);
+  return std::ranges::all_of(codes, [&](const QString& code) { return code.startsWith(first); }) ? first
+                                                                                                 : QString();
+}
+
+}  // namespace
+
+/// The school may leave out who owes tuition for the term in which the class studies the unit, or have it
+/// remarked.
+struct rptDSTaoMau::Fees {
+  enum { Ignored, Remarked, Required } mode = Ignored;
+  int otherTerm = 0;  ///< where no plan tells it
+  QString remark;     ///< in place of the amount
+
+  Fees() {
+    const auto option = [](const char* key) { return GetSettingDbIni("Options", key, "0", Scope::User); };
+    if (option("KTHP") != "1") return;
+    mode = option("GhiChuHP") == "1" ? Remarked : Required;
+    otherTerm = option("Inhocky").toInt();
+    remark = GetSettingDbIni("Options", "txtnohp", {}, Scope::User);
+  }
+};
+
+rptDSTaoMau::rptDSTaoMau(ListSubject subject, const ListTemplate& list, bool inColumns)
+    : SchoolReport(subject.students.value(0)),
+      subject_(std::move(subject)),
+      list_(list),
+      inColumns_(inColumns),
+      first_(subject_.students.value(0)),
+      class_(common(subject_.students, kClassCode)),
+      major_(common(subject_.students, kMajorCode)) {
+  title = firstLine(list_.Tieude);
+  className_ = !subject_.className.isEmpty() ? subject_.className
+               : class_.isEmpty()            ? kToFillIn
+                                             : GetLopHPInfo(class_);
+  majorName_ = major_.isEmpty() ? kToFillIn : GetTenNganh(major_);
+  if (major_.isEmpty() && list_.TotNghiep) major_ = first_.left(kMajorCode);
+  if (subject_.exam.contains(u'|')) {
+    const QStringList parts = subject_.exam.split(u'|');
+    exam_ = {parts.value(0), parts.value(1), parts.value(2), parts.value(3), parts.value(4)};
+  }
+
+  if (subject_.unit.size() == kCourseUnitCode)
+    for (const sql::Row row :
+         db().query("select Malop, LanHB from udeHocBong where mahp = ?", {subject_.unit}))
+      terms_[row.text(0).trimmed()] = row.integer(1);
+
+  page.landscape = list_.LoaiGiay == "91";
+  page.top = list_.CaoTren > 0 ? list_.CaoTren : 400;
+  page.bottom = 400;
+  chooseColumns();
+  addHead();
+  addHeadings();
+  addCells();
+  readRows();
+  addFoot();
+}
+
+void rptDSTaoMau::chooseColumns() {
+  double natural = 0;
+  for (int i = 0; i < int(list_.columns.size()); ++i) {
+    const ListTemplate::Column& column = list_.columns[i];
+    const QString code = column.code.trimmed().toUpper();
+    const bool isComputedMark = code == "DTBKT" || code == "DTK";
+    if (!column.printed || (isComputedMark && !inColumns_)) continue;
+    columns_.push_back({QString("c%1").arg(i), i == 0 ? "STT" : code, column.caption, int(natural),
+                        std::max(1, column.width) * kPixel,
+                        i >= ListTemplate::kFirstMark && i <= ListTemplate::kLastMark});
+    natural += columns_.back().width;
+  }
+  if (columns_.empty()) throw std::runtime_error("Mẫu danh sách chưa chọn cột nào để in.");
+  const double stretch = page.printableWidth() / natural;
+  for (Column& column : columns_) {
+    const int right = int((column.left + column.width) * stretch);
+    column.left = int(column.left * stretch);
+    column.width = right - column.left;
+  }
+}
+
+// --- Above the table -------------------------------------------------------------------------------------
+
+void rptDSTaoMau::addHead() {
+  Section& head = section(SectionKind::ReportHeader);
+  const int width = page.printableWidth();
+  Letterhead letterhead(settings_);
+  letterhead.placeAndDate.clear();  // it stands above the signatures
+  if (inColumns_ && list_.InTenKhoa && !major_.isEmpty()) {
+    letterhead.upper = gReport().names().DonVi;
+    letterhead.lower = GetTieuThuc(majorOf(major_).faculty);
+    letterhead.motto = false;
+  }
+  Lines lines(head, 0, width, addLetterhead(head, letterhead, width) + 250);
+  const Control centred{.font = kLine, .align = Align::Centre};
+  lines.addAll({.font = kTitle, .align = Align::Centre}, list_.Tieude);
+  QString term = list_.HocKy;
+  if (term.isEmpty() && inColumns_) term = termLine().toUpper();
+  if (!term.isEmpty()) lines.addAll(centred, "[B]" + term);
+  lines.top += 80;
+
+  if (inColumns_) {
+    addInfoBlock(head, lines.top, width, infoPairs());
+    if (!subject_.exam.contains(u'|')) lines.addAll(centred, subject_.exam);
+    lines.addAll(centred, list_.ThongtinTruoc);
+  } else {
+    addInfoLines(head, lines.top, width, infoLines());
+  }
+  head.height = lines.top + 100;
+}
+
+/// Classes that study the unit in different school years have no line in common.
+QString rptDSTaoMau::termLine() const {
+  QSet<QString> lines;
+  for (const QString& student : subject_.students)
+    if (const int term = terms_.value(student.left(kClassCode)); term > 0)
+      lines << GetHocKyNamHocText(term, student);
+  return lines.size() == 1 ? *lines.begin() : QString();
+}
+
+QList<InfoPair> rptDSTaoMau::infoPairs() const {
+  InfoSubject about{.code = class_.isEmpty() ? major_ : class_,
+                    .unit = subject_.unit,
+                    .period = exam_.batch,
+                    .room = exam_.room,
+                    .date = exam_.start.isEmpty() ? exam_.date : exam_.start + ", " + exam_.date,
+                    .time = exam_.duration,
+                    .levelAndMode = !list_.KhongInCapdaotao,
+                    .student = first_,
+                    .major = majorName_};
+  QList<InfoPair> pairs = InPhieuCaNhan(about);
+  if (!pairs.isEmpty()) return pairs;
+  // Students of several majors: only the unit and the exam are common to them.
+  const RegulationLabels labels = GetNhanDonViHocTrinh(regulationOf(first_));
+  const CourseUnit unit = GetHocPhanInfo(subject_.unit);
+  pairs = {{labels.unit + ":", unit.name}, {labels.credits + ":", QString::number(unit.credits)}};
+  for (const InfoPair& pair : {InfoPair{"Kỳ thi:", about.period},
+                               {"Phòng thi:", about.room},
+                               {"Ngày thi:", about.date},
+                               {"Thời gian thi:", about.time}})
+    if (!pair.value.isEmpty()) pairs << pair;
+  return pairs;
+}
+
+/// The same in free lines; the numbers are places on the line.
+QString rptDSTaoMau::infoLines() const {
+  const bool isComponent = subject_.unit.size() < kCourseUnitCode;
+  const CourseUnit unit = isComponent ? CourseUnit{.name = GetTenDiem(first_.left(kMajorCode), subject_.unit)}
+                                      : GetHocPhanInfo(subject_.unit.left(kCourseUnitCode));
+  const RegulationLabels labels = GetNhanDonViHocTrinh(regulationOf(first_));
+  const QString unitName = unit.name.isEmpty() ? QString(28, u'.') : unit.name;
+  const QString credits = unit.credits > 0 ? QString::number(unit.credits) : " .......";
+  const QString level = GetTenCapDT(first_);
+  QString text;
+  if (list_.TotNghiep) {
+    text = "Môn thi: ^@2000@[B]" + unitName;
+    if (!exam_.batch.isEmpty()) text += "^@8000@Đợt thi: ^[B]" + exam_.batch;
+    text += "|" + labels.major + ": ^@2000@[B]" + majorName_ + "^@8000@" + labels.level + ": ^[B]" + level;
+  } else {
+    text = (ModeDigit(first_) == 3 ? "MH/MĐ" : "Học phần") + QString(": ^@1800@[B]") + unitName + "^@5100@" +
+           labels.credits + ": ^[B]" + credits;
+    if (!exam_.batch.isEmpty()) text += "^   Đợt thi: ^[B]" + exam_.batch;
+    text += "|Lớp: ^@1800@[B]" + className_ + "^@5100@" + labels.major + ": ^[B]" + majorName_;
+    const bool standsAlone = !majorName_.startsWith("...") && (majorName_.size() > 30 || level.size() > 10);
+    text += (standsAlone ? "|" + labels.level + ": ^@1800@[B]" : "^   " + labels.level + ": ^[B]") + level;
+  }
+  if (!subject_.exam.contains(u'|')) {
+    if (!subject_.exam.isEmpty()) text += "|" + subject_.exam;
+  } else {
+    QStringList parts;
+    if (!exam_.date.isEmpty()) parts << "Ngày thi: ^@1800@" + exam_.date;
+    if (!exam_.duration.isEmpty()) parts << "* Thời gian thi: " + exam_.duration;
+    if (!exam_.start.isEmpty()) parts << "* Bắt đầu thi lúc: " + exam_.start;
+    if (!exam_.room.isEmpty()) parts << "* Phòng: " + exam_.room;
+    if (!parts.isEmpty()) text += "|" + parts.join("      ");
+  }
+  if (!list_.ThongtinTruoc.isEmpty()) text += "|" + list_.ThongtinTruoc;
+  return text;
+}
+
+// --- The table -------------------------------------------------------------------------------------------
+
+void rptDSTaoMau::addHeadings() {
+  Section& headings = section(SectionKind::GroupHeader, 1);
+  headings.onEveryPage = true;
+  const bool inWhite = GetSettingDbIni("Options", "inmau", "0", Scope::User) == "1";
+  const Control pattern{.font = kBold,
+                        .align = Align::Centre,
+                        .valign = VAlign::Middle,
+                        .back = inWhite ? QColor() : QColor(0xf0, 0xf0, 0xf0),
+                        .borders = Borders::all()};
+  const auto heading = [&](const QString& caption, int left, int width) {
+    Control cell = pattern;
+    cell.left = left;
+    cell.width = width;
+    cell.text = brokenLines(onLines(caption), cell.font, width - 2 * textMargin(cell));
+    return cell;
+  };
+  int marksLeft = 0, marksWidth = 0;
+  int height = std::max(list_.TieuDeCao * 20, kLeastHeading), band = 0;
+  for (const Column& column : columns_) {
+    height = std::max(height, neededHeight(heading(column.caption, column.left, column.width)) + 60);
+    if (!column.isMark || list_.AnCotDiem) continue;
+    if (band == 0) marksLeft = column.left;
+    marksWidth += column.width;
+    band = 320;
+  }
+  if (band > 0) height = std::max(height, 2 * band + 200);
+  for (const Column& column : columns_) {
+    Control cell = heading(column.caption, column.left, column.width);
+    cell.top = column.isMark ? band : 0;
+    cell.height = height - cell.top;
+    headings.add(cell);
+  }
+  if (band > 0) {
+    Control marks = heading(list_.txtDiem.isEmpty() ? "Điểm" : list_.txtDiem, marksLeft, marksWidth);
+    marks.height = band;
+    headings.add(marks);
+  }
+  headings.height = height;
+}
+
+void rptDSTaoMau::addCells() {
+  Section& row = detail();
+  row.height = std::max(list_.CaoDong, kLeastRow);
+  for (const Column& column : columns_) {
+    Control cell{.kind = Kind::Field,
+                 .name = column.field,
+                 .left = column.left,
+                 .width = column.width,
+                 .height = row.height,
+                 .field = column.field,
+                 .font = kBody,
+                 .align = Align::Centre,
+                 .valign = VAlign::Middle,
+                 .borders = Borders::all(),
+                 .canGrow = true,
+                 .fullHeight = true};
+    if (column.code.startsWith("GHICHU")) cell.font.size = 8;
+    if (column.code == "HOTEN") {
+      cell.align = Align::Left;
+      if (settings_.intachhoten && column.width > 2 * kGivenName) {
+        Control given = cell;
+        given.name = given.field = "ten";
+        given.left = cell.left + cell.width - kGivenName;
+        given.width = kGivenName;
+        given.borders.left = Line::None;
+        cell.width -= kGivenName;
+        cell.borders.right = Line::None;
+        row.add(given);
+      }
+    }
+    row.add(cell);
+  }
+}
+
+void rptDSTaoMau::readRows() {
+  const StudentRecords records(subject_.students);
+  remarks_ = records.missing(subject_.students);
+  const Fees fees;
+  const bool withMarks = std::ranges::any_of(
+      columns_, [](const Column& column) { return column.code == "DTBKT" || column.code == "DTK"; });
+  const grades::MarkBook marks =
+      withMarks ? grades::loadMarks(subject_.students, {.units = {subject_.unit}}) : grades::MarkBook();
+  const auto apart = [&](const QString& name) {
+    return SplitHoTen(name, section(SectionKind::Detail).find("ten") != nullptr);
+  };
+
+  QList<Record> rows;
+  QStringList owing;
+  for (int place = 0; place < int(subject_.students.size()); ++place) {
+    const QString code = subject_.students[place].trimmed();
+    const std::optional<sql::Row> student = records.find(code);
+    if (!student) continue;
+    // A class without the unit in its own plan follows its major's.
+    const int term = terms_.value(code.left(kClassCode), terms_.value(code.left(kMajorCode), fees.otherTerm));
+    const double owed = fees.mode == Fees::Ignored ? 0 : GetHocPhiConLai(code, term);
+    if (fees.mode == Fees::Required && owed > 0) {
+      owing << GetMaSV(code);
+      continue;
+    }
+    Record row;
+    for (const Column& column : columns_) {
+      QVariant value;
+      if (column.code == "STT") {
+        value = rows.size() + 1;
+      } else if (column.code == "HOTEN") {
+        const HoTen name = apart(student->text("Hoten"));
+        value = name.family;
+        row["ten"] = name.given;
+      } else if (column.code == "DTBKT" || column.code == "DTK") {
+        const grades::StudentMarks* own = marks.find(code);
+        const int lan = column.code == "DTK" ? grades::Lan::Final : grades::Lan::Assessment;
+        const auto mark = own ? grades::LayDiemMon22(*own, subject_.unit).mark(lan) : std::nullopt;
+        if (mark) value = sys::formatNumber(*mark, "0.0");
+      } else if (column.code.startsWith("GHICHU") && fees.mode != Fees::Ignored) {
+        // Who graduates has to settle all terms.
+        if (const double rest = list_.TotNghiep ? GetHocPhiConLai(code, 0) : owed; rest > 0)
+          value = fees.remark.isEmpty() ? sys::formatNumber(rest, "### ### ### ###") : fees.remark;
+      } else {
+        value = valueOf(column, *student, place);
+      }
+      row[column.field] = value;
+    }
+    rows << row;
+  }
+  if (!owing.isEmpty()) remarks_ << "Không in vì còn nợ học phí: " + owing.join(", ");
+  if (rows.isEmpty() && !subject_.students.isEmpty())
+    throw std::runtime_error(("Danh sách không còn sinh viên nào.\n" + remarks_.join(u'\n')).toStdString());
+  for (int i = 0; i < list_.DongTrong; ++i) {
+    Record blank;
+    for (const Column& column : columns_)
+      if (column.code == "STT") blank[column.field] = rows.size() + 1;
+    rows << blank;
+  }
+  setRecords(rows);
+}
+
+/// What a column's code names; columns to be filled in by hand have codes of their own and stay empty.
+QVariant rptDSTaoMau::valueOf(const Column& column, const sql::Row& student, int place) const {
+  const QString& code = column.code;
+  if (code == "GIOITINH") return student.flag("GioiTinh") ? "Nam" : "Nữ";
+  if (code == "LOP") return GetLopHPInfo(student.text("mahs"));
+  if (code == "SOHS") return sys::formatNumber(student.number("sohs"), "00000");
+  if (code == "SBD") return subject_.candidateNumbers.value(place);
+  if (code == "PHACH") return subject_.anonymisationCodes.value(place);
+  if (code == "NOISINH") return GetTenDiaPhuong(student.text("NoiSinh"));
+  return studentField(student, code).value_or(QString());
+}
+
+// --- Below the table -------------------------------------------------------------------------------------
+
+void rptDSTaoMau::addFoot() {
+  Section& foot = section(SectionKind::ReportFooter);
+  const int width = page.printableWidth(), third = width / 3;
+  Lines lines(foot, 0, width, 120);
+  lines.addAll({.font = kLine}, list_.ThongtinSau);
+
+  int top = lines.top;
+  bool dated = false;
+  for (const auto& row : list_.signatures) {
+    if (std::ranges::all_of(row, [](const auto& one) { return one.title.isEmpty() && one.name.isEmpty(); }))
+      continue;
+    if (!std::exchange(dated, true) && !gReport().names().CuoiBC.isEmpty()) {
+      Lines date(foot, width - third - 600, third + 600, top + 60);
+      date.add({.font = {.size = 11, .italic = true}, .align = Align::Centre}, gReport().names().CuoiBC);
+      top = date.top;
+    }
+    int lowest = top;
+    for (int i = 0; i < int(row.size()); ++i) {
+      const Control centred{.font = kBold, .align = Align::Centre};
+      Lines block(foot, i * third, third, top + 40);
+      block.addAll(centred, row[i].title);
+      block.top = std::max(block.top, top + 300) + 1100;  // to sign in
+      block.addAll(centred, row[i].name);
+      lowest = std::max(lowest, block.top);
+    }
+    top = lowest + 60;
+  }
+  foot.height = top;
+
+  addPageNumbers();
+}
