@@ -6,7 +6,10 @@ set(CMAKE_CXX_STANDARD_REQUIRED ON)
 set(CMAKE_CXX_EXTENSIONS OFF)
 set(CMAKE_POSITION_INDEPENDENT_CODE ON)
 set(CMAKE_CXX_COMPILE_OPTIONS_PIE "-fPIC") # the same code model everywhere, so that all share one precompiled header
+set(CMAKE_LINK_DEPENDS_NO_SHARED ON) # a changed library doesn't link again all that stands on it
+set(CMAKE_CXX_FLAGS_RELEASE "-O2 -DNDEBUG")
 set(CMAKE_AUTOMOC ON)
+set(CMAKE_AUTOMOC_COMPILER_PREDEFINES OFF)
 set(CMAKE_AUTORCC ON)
 set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
 set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/lib)
@@ -22,7 +25,7 @@ find_program(CCACHE ccache)
 if(CCACHE)
   # A file that uses a precompiled header is taken from the cache only so, and also by another checkout of this tree:
   # the header is known by a sum of what it is made from instead of its own bytes, and paths count from the top.
-  set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1
+  set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_DEPEND=1
       CCACHE_PCH_EXTSUM=1 CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
   file(SHA256 ${CMAKE_SOURCE_DIR}/cmake/precompiled.h header)
   file(WRITE ${CMAKE_BINARY_DIR}/CMakeFiles/precompiled.dir/cmake_pch.hxx.gch.sum
@@ -45,7 +48,7 @@ target_link_libraries(Zint INTERFACE ${ZINT_LIBRARY})
 add_library(velmoran_common INTERFACE)
 target_include_directories(velmoran_common INTERFACE ${CMAKE_SOURCE_DIR} ${CMAKE_SOURCE_DIR}/platform)
 target_compile_definitions(velmoran_common INTERFACE QT_NO_CAST_TO_ASCII QT_NO_FOREACH)
-target_compile_options(velmoran_common INTERFACE -Wall -Wextra -Wno-missing-field-initializers -Winvalid-pch)
+target_compile_options(velmoran_common INTERFACE -Wall -Wextra -Wno-maybe-uninitialized -Wno-missing-field-initializers -Winvalid-pch)
 target_link_libraries(velmoran_common INTERFACE
   Qt6::Core Qt6::Gui Qt6::Widgets Qt6::PrintSupport Qt6::Svg Qt6::Network Qt6::Xml)
 
@@ -68,6 +71,11 @@ function(velmoran_moc_again name)
   endif()
 endfunction()
 
+# For code that spends its time in the libraries below it: the optimiser would only make the build longer.
+function(velmoran_build_quickly name)
+  target_compile_options(${name} PRIVATE $<$<CONFIG:Release>:-Og>)
+endfunction()
+
 function(velmoran_target name)
   velmoran_moc_again(${name})
   cmake_parse_arguments(ARG "" "" "USES;LIBS" ${ARGN})
@@ -77,15 +85,12 @@ function(velmoran_target name)
 endfunction()
 
 # velmoran_library(<name> <folder> USES <libraries of this tree> LIBS <outside libraries>)
-# A folder that holds only headers becomes an interface library; "<folder>;<folder>" makes one library of several.
+# With its sub-folders, but for windows/, which is a library of its own. A folder that holds only headers becomes an
+# interface library.
 function(velmoran_library name folder)
-  list(TRANSFORM folder PREPEND ${CMAKE_SOURCE_DIR}/)
-  set(patterns)
-  foreach(pattern *.cpp *.h *.qrc)
-    list(TRANSFORM folder APPEND /${pattern} OUTPUT_VARIABLE places)
-    list(APPEND patterns ${places})
-  endforeach()
-  file(GLOB sources CONFIGURE_DEPENDS ${patterns})
+  set(top ${CMAKE_SOURCE_DIR}/${folder})
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${top}/*.cpp ${top}/*.h ${top}/*.qrc)
+  list(FILTER sources EXCLUDE REGEX "/${folder}/windows/")
   if(NOT "${sources}" MATCHES "\\.cpp")
     cmake_parse_arguments(ARG "" "" "USES;LIBS" ${ARGN})
     add_library(${name} INTERFACE)
@@ -95,6 +100,10 @@ function(velmoran_library name folder)
   add_library(${name} SHARED ${sources})
   set_target_properties(${name} PROPERTIES OUTPUT_NAME velmoran-${name})
   velmoran_target(${name} ${ARGN})
+  target_link_options(${name} PRIVATE LINKER:--no-undefined) # what it calls stands on a floor below
+  if(folder MATCHES "/windows$|^reportlib|^data")
+    velmoran_build_quickly(${name})
+  endif()
 endfunction()
 
 # velmoran_bench(<folder> USES ... LIBS ...): each bench_*.cpp of the folder is a program that prints its figures.
@@ -117,8 +126,11 @@ function(velmoran_program name folder)
 endfunction()
 
 # velmoran_tests(<folder> USES ... LIBS ...): each tst_*.cpp of the folder is a program of its own and one CTest
-# entry named <folder>/<file without tst_>; the folder's other files are shared by them.
+# entry named <folder>/<file without tst_>; the folder's other files are shared by them. The target tests-<folder>,
+# with dashes, builds them all.
 function(velmoran_tests folder)
+  string(REPLACE "/" "-" group "tests-${folder}")
+  add_custom_target(${group})
   file(GLOB tests CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/${folder}/tst_*.cpp)
   file(GLOB shared CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/${folder}/*.cpp)
   list(REMOVE_ITEM shared ${tests} "")
@@ -128,8 +140,10 @@ function(velmoran_tests folder)
     string(REPLACE "tst_" "" short ${stem})
     add_executable(${target} ${file} ${shared})
     velmoran_target(${target} ${ARGN})
+    velmoran_build_quickly(${target})
     target_link_libraries(${target} PRIVATE Qt6::Test)
     set_target_properties(${target} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
+    add_dependencies(${group} ${target})
     add_test(NAME ${folder}/${short} COMMAND ${target})
     set_tests_properties(${folder}/${short} PROPERTIES TIMEOUT 300
       ENVIRONMENT "QT_QPA_PLATFORM=offscreen;VELMORAN_BUILD=${CMAKE_BINARY_DIR};VELMORAN_SOURCE=${CMAKE_SOURCE_DIR}")

@@ -6,7 +6,8 @@ namespace school {
 
 /// The next intake: one applicant group for each major, a tenth as many applicants as there are students.
 void addApplicants(Sample& sample) {
-  constexpr int kIntake = kSchoolYear + 1, kGroupSize = 90;
+  constexpr int kGroupSize = 90;
+  const int intake = schoolYear() + 1;
   const int wanted = std::max(1, sample.studentsWanted / 10 / int(sample.majors.size()));
 
   Bulk groups(sample.db, "udeLop", "Malop, ketthuc, tenLop, khoa, Namhoc, NgayBD, NhomSoGB");
@@ -22,14 +23,14 @@ void addApplicants(Sample& sample) {
     for (int i = 0; i < wanted; ++i) {
       if (i % kGroupSize == 0) {
         const QChar letter('A' + i / kGroupSize);
-        group = majorCode + QString::number(kIntake % 100) + letter + QString::number(major.level) +
+        group = majorCode + QString::number(intake % 100) + letter + QString::number(major.level) +
                 QString::number(major.mode);
-        groups.add({group, false, QString("TS %1 %2%3").arg(major.shortName).arg(kIntake).arg(letter),
-                    "Tuyển sinh " + QString::number(kIntake), QString::number(kIntake),
-                    QDate(kSchoolYear, 11, 3), "N901"});
+        groups.add({group, false, QString("TS %1 %2%3").arg(major.shortName).arg(intake).arg(letter),
+                    "Tuyển sinh " + QString::number(intake), QString::number(intake),
+                    QDate(schoolYear(), 11, 3), "N901"});
       }
       const int number = i % kGroupSize + 1;
-      const QDateTime handedIn(QDate(kSchoolYear, 11, 3).addDays(sample.number(60)),
+      const QDateTime handedIn(QDate(schoolYear(), 11, 3).addDays(sample.number(60)),
                                QTime(8 + sample.number(9), 0));
       const bool complete = sample.chance(80);
       double marks[3];
@@ -40,7 +41,7 @@ void addApplicants(Sample& sample) {
                               ++fileNumber,
                               number,
                               majorCode,
-                              "Tuyển sinh " + QString::number(kIntake),
+                              "Tuyển sinh " + QString::number(intake),
                               complete,
                               handedIn,
                               true,
@@ -58,7 +59,7 @@ void addApplicants(Sample& sample) {
                               major.name,
                               "1140001",
                               handedIn} +
-                  personalData(sample, sample.person(), kIntake - 18));
+                  personalData(sample, sample.person(), intake - 18));
     }
   }
   groups.finish();

@@ -14,7 +14,7 @@ constexpr char kLetters[] = "ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789";
 void layOutClasses(Sample& sample) {
   std::vector<Class> cohorts;
   int shares = 0;
-  for (int cohort = kSchoolYear - kCohorts + 1; cohort <= kSchoolYear; ++cohort)
+  for (int cohort = schoolYear() - kCohorts + 1; cohort <= schoolYear(); ++cohort)
     for (const Major& major : sample.majors) {
       cohorts.push_back({.code = {}, .name = {}, .major = &major, .cohort = cohort});
       shares += cohorts.back().hasEnded() ? 1 : 2;

@@ -14,7 +14,7 @@ QDate termEnd(int year, int term) { return term == 1 ? QDate(year + 1, 1, 10) : 
 
 void addPlans(Sample& sample) {
   Bulk heads(sample.db, "udeKehoach", "idcode, NgayBD, NgayKt, Ghichu");
-  for (int year = kSchoolYear - 4; year <= kSchoolYear; ++year)
+  for (int year = schoolYear() - 4; year <= schoolYear(); ++year)
     for (int term : {1, 2}) heads.add({planCode(year, term), termStart(year, term), termEnd(year, term), ""});
   heads.finish();
 

@@ -2,6 +2,8 @@
 
 #include <QDate>
 
+#include "system/clock.h"
+
 namespace school {
 namespace {
 
@@ -27,7 +29,36 @@ const QStringList kGivenFemale = QString(
                                      .split(',');
 constexpr int kPortion = 20000;
 
+/// Each may lean on those before it.
+// clang-format off
+constexpr std::pair<const char*, void (*)(Sample&)> kSubjects[] = {
+    {"curricula",         addCurricula},
+    {"classes",           addClasses},
+    {"plans",             addPlans},
+    {"lessons",           addLessons},
+    {"timetable",         addTimetable},
+    {"marks",             addMarks},
+    {"mark entry",        addMarkEntry},
+    {"conduct",           addConduct},
+    {"study groups",      addStudyGroups},
+    {"register",          addRegister},
+    {"attendance",        addAttendance},
+    {"records",           addRecords},
+    {"fees",              addFees},
+    {"exams",             addExams},
+    {"results",           addResults},
+    {"diplomas",          addDiplomas},
+    {"applicants",        addApplicants},
+    {"print templates",   addPrintTemplates},
+    {"stored reports",    addStoredReports},
+};
+// clang-format on
+
 }  // namespace
+
+int schoolYear() { return sys::today().addMonths(-8).year(); }
+
+void Sample::begin(QByteArrayView subject) { random_.seed(seed_ << 16 | qChecksum(subject)); }
 
 Person Sample::person() {
   const bool male = chance(55);
@@ -62,17 +93,14 @@ schema::Rows sampleRows(const QString& file, const QString& table) {
 QList<Account> fillSample(sql::Connection& connection, int students, quint32 seed) {
   Sample sample(connection, students, seed);
   sql::Transaction transaction(connection);
+  sample.begin("organisation");
   addOrganisation(sample);
+  sample.begin("staff");
   const QList<Account> accounts = addStaff(sample);
-  addCurricula(sample);
-  addClasses(sample);
-  addPlans(sample);
-  addLessons(sample);
-  addMarks(sample);
-  addConduct(sample);
-  addStudyGroups(sample);
-  addApplicants(sample);
-  addPrintTemplates(sample);
+  for (const auto& [name, add] : kSubjects) {
+    sample.begin(name);
+    add(sample);
+  }
   transaction.commit();
   return accounts;
 }

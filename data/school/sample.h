@@ -11,7 +11,7 @@
 namespace school {
 
 /// The sample's "now": the first term of this school year is running.
-inline constexpr int kSchoolYear = 2025;
+int schoolYear();
 
 struct CourseUnit {
   QString code;
@@ -41,7 +41,7 @@ struct Class {
   int studentCount = 0;
 
   /// Terms begun, the running one included; above the major's number of terms when the class has ended.
-  int termsBegun() const { return 1 + 2 * (kSchoolYear - cohort); }
+  int termsBegun() const { return 1 + 2 * (schoolYear() - cohort); }
   bool hasEnded() const { return termsBegun() > int(major->terms.size()); }
 };
 
@@ -78,7 +78,10 @@ struct Person {
 class Sample {
  public:
   Sample(sql::Connection& connection, int students, quint32 seed)
-      : db(connection), studentsWanted(students), random_(seed) {}
+      : db(connection), studentsWanted(students), seed_(seed) {}
+
+  /// Every subject draws its own numbers, so that a new one doesn't change the others.
+  void begin(QByteArrayView subject);
 
   sql::Connection& db;
   const int studentsWanted;
@@ -107,6 +110,7 @@ class Sample {
   QString date(int firstYear, int years);
 
  private:
+  quint32 seed_;
   QRandomGenerator random_;
 };
 
@@ -136,10 +140,20 @@ void addCurricula(Sample& sample);        ///< course units, formulas, majors, f
 void addClasses(Sample& sample);          ///< classes, their students and study plans
 void addPlans(Sample& sample);            ///< training plans with the teachers of every course unit
 void addLessons(Sample& sample);          ///< planned lessons of the majors and of the running term
-void addMarks(Sample& sample);            ///< marks that agree with the formulas, graduation, diplomas
+void addMarks(Sample& sample);            ///< marks that agree with the formulas, graduation marks
 void addConduct(Sample& sample);          ///< conduct marks, discipline, rewards
 void addStudyGroups(Sample& sample);      ///< re-study groups of those who failed
 void addApplicants(Sample& sample);
 void addPrintTemplates(Sample& sample);  ///< the list for signing in at an exam
+void addTimetable(Sample& sample);       ///< weeks, the weekly timetable and the lessons that were held
+void addMarkEntry(Sample& sample);       ///< locks, substitutes and marks that were set aside
+void addRegister(Sample& sample);        ///< exemptions, deferrals, bans and retakes
+void addAttendance(Sample& sample);      ///< absences and the parts of conduct marks
+void addRecords(Sample& sample);         ///< the pages of personal records, internships, the archive
+void addFees(Sample& sample);            ///< fee levels and receipts
+void addExams(Sample& sample);           ///< rounds, candidates and rooms
+void addResults(Sample& sample);         ///< stored results of terms, years and courses
+void addDiplomas(Sample& sample);        ///< the diploma register and a designed blank
+void addStoredReports(Sample& sample);   ///< stored letters, lists and searches
 
 }  // namespace school

@@ -21,12 +21,12 @@ void addStudyGroups(Sample& sample) {
       serial = failure.unit == unit ? serial + 1 : 1;
       unit = failure.unit;
       inGroup = 0;
-      group = unit + QString::number(kSchoolYear % 100) + QString::number(serial).rightJustified(2, '0');
+      group = unit + QString::number(schoolYear() % 100) + QString::number(serial).rightJustified(2, '0');
       const Teacher* teacher = &sample.oneOf(sample.teachers);
       while (teacher->faculty != unit.left(3)) teacher = &sample.oneOf(sample.teachers);
       groups.add({group, unitNames[unit].left(40) + " - nhóm " + QString::number(serial), "N101",
-                  QString::number(kSchoolYear) + "111", "", teacher->code, QDate(kSchoolYear, 10, 6),
-                  QDate(kSchoolYear, 12, 26), "VT01", false, 70});
+                  QString::number(schoolYear()) + "111", "", teacher->code, QDate(schoolYear(), 10, 6),
+                  QDate(schoolYear(), 12, 26), "VT01", false, 70});
     }
     members.add({group, failure.student, ++inGroup, false});
   }

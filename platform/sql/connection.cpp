@@ -274,4 +274,16 @@ QString placeholders(qsizetype count) {
   return QString("?, ").repeated(count).chopped(2);
 }
 
+QList<InList> inLists(const Params& values) {
+  constexpr qsizetype kAtOnce = 1000;  // leaves room for a second list and the statement's other values
+  QList<InList> lists;
+  for (qsizetype first = 0; first < values.size(); first += kAtOnce) {
+    Params some = values.mid(first, kAtOnce);
+    lists.append({'(' + placeholders(some.size()) + ')', std::move(some)});
+  }
+  return lists;
+}
+
+QList<InList> inLists(const QStringList& values) { return inLists(Params(values.begin(), values.end())); }
+
 }  // namespace sql

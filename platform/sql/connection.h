@@ -147,4 +147,16 @@ class Transaction {
 /// "?, ?, ?" for a condition `in (...)`; 2,000 values at the most.
 QString placeholders(qsizetype count);
 
+/// A list of any length for conditions `in (...)`, in portions that one statement can carry:
+///
+///     for (const sql::InList& some : sql::inLists(students))
+///       read(db().query("select ... where mahp = ? and mahs in " + some.sql, sql::Params{unit} +
+///       some.values));
+struct InList {
+  QString sql;  ///< "(?, ?, ?)"
+  Params values;
+};
+QList<InList> inLists(const Params& values);
+QList<InList> inLists(const QStringList& values);
+
 }  // namespace sql

@@ -4,6 +4,7 @@
 #include <QKeyEvent>
 #include <QScreen>
 
+#include "system/clock.h"
 #include "widgets/icons.h"
 
 namespace ui {
@@ -14,7 +15,7 @@ constexpr const char* kFormat = "dd/MM/yyyy";
 /// Clerks type the births of decades ago more often than dates far ahead.
 int fullYear(int year) {
   if (year >= 100) return year;
-  const int latest = QDate::currentDate().year() + 10;
+  const int latest = sys::today().year() + 10;
   return year + 2000 <= latest ? year + 2000 : year + 1900;
 }
 
@@ -36,8 +37,7 @@ QDate DateBox::read(const QString& typed) {
   QRegularExpressionMatch match = parts.match(text);
   if (!match.hasMatch()) match = digits.match(text);
   if (!match.hasMatch()) return QDate::fromString(text, Qt::ISODate);
-  const int year =
-      match.captured(3).isEmpty() ? QDate::currentDate().year() : fullYear(match.captured(3).toInt());
+  const int year = match.captured(3).isEmpty() ? sys::today().year() : fullYear(match.captured(3).toInt());
   return {year, match.captured(2).toInt(), match.captured(1).toInt()};
 }
 
@@ -76,7 +76,7 @@ void DateBox::openCalendar() {
   calendar->setLocale(QLocale(QLocale::Vietnamese, QLocale::Vietnam));
   calendar->setFirstDayOfWeek(Qt::Monday);
   calendar->setVerticalHeaderFormat(QCalendarWidget::NoVerticalHeader);
-  calendar->setSelectedDate(date().isValid() ? date() : QDate::currentDate());
+  calendar->setSelectedDate(date().isValid() ? date() : sys::today());
   auto* today = new QPushButton("Hôm nay", popup);
   auto* none = new QPushButton("Để trống", popup);
   auto* layout = new QGridLayout(popup);
@@ -91,7 +91,7 @@ void DateBox::openCalendar() {
   };
   connect(calendar, &QCalendarWidget::clicked, this, take);
   connect(calendar, &QCalendarWidget::activated, this, take);
-  connect(today, &QPushButton::clicked, this, [take] { take(QDate::currentDate()); });
+  connect(today, &QPushButton::clicked, this, [take] { take(sys::today()); });
   connect(none, &QPushButton::clicked, this, [take] { take({}); });
 
   popup->adjustSize();

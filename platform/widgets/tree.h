@@ -4,18 +4,9 @@
 #include <functional>
 #include <optional>
 
-namespace ui {
+#include "widgets/treenode.h"
 
-struct Node {
-  QString key;
-  QString caption;
-  QString icon;
-  QColor colour;
-  bool bold = false;
-  QVariant tag;
-  bool hasChildren = false;  ///< asked for when the node is opened the first time
-  bool ticked = false;       ///< in a tree with ticks
-};
+namespace ui {
 
 /// A tree whose nodes are found by key, whatever its letter case. Deeper levels are read when they are
 /// opened. Typing goes to the next node that fits, with or without accents.

@@ -3,13 +3,13 @@
 #include <QHash>
 #include <QMap>
 
-#include "program/common/lookups/catalogue.h"
-#include "program/common/texts/classtexts.h"
 #include "program/common/codes.h"
 #include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/lookups/terms.h"
 #include "program/common/editedlist.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/lookups/terms.h"
+#include "program/common/messages.h"
+#include "program/common/texts/classtexts.h"
 
 namespace catalog {
 namespace {

@@ -1,9 +1,9 @@
 #include "program/catalog/courseunits.h"
 
 #include "program/catalog/uses.h"
-#include "program/common/lookups/categories.h"
 #include "program/common/codes.h"
 #include "program/common/database.h"
+#include "program/common/lookups/categories.h"
 #include "program/common/messages.h"
 
 namespace catalog {

@@ -4,9 +4,9 @@
 
 #include "program/common/codes.h"
 #include "program/common/database.h"
+#include "program/common/editedlist.h"
 #include "program/common/messages.h"
 #include "program/common/persons/persontables.h"
-#include "program/common/editedlist.h"
 
 namespace catalog {
 namespace {

@@ -3,8 +3,8 @@
 #include <QSet>
 
 #include "program/catalog/uses.h"
-#include "program/common/lookups/categories.h"
 #include "program/common/database.h"
+#include "program/common/lookups/categories.h"
 #include "program/common/messages.h"
 #include "program/common/texts/texts.h"
 

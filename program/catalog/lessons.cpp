@@ -1,8 +1,8 @@
 #include "program/catalog/lessons.h"
 
-#include "program/common/lookups/categories.h"
 #include "program/common/codes.h"
 #include "program/common/database.h"
+#include "program/common/lookups/categories.h"
 #include "program/common/messages.h"
 #include "program/grades/absences.h"
 

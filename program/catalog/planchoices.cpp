@@ -1,7 +1,7 @@
 #include "program/catalog/planchoices.h"
 
-#include "program/common/lookups/choices.h"
 #include "program/common/database.h"
+#include "program/common/lookups/choices.h"
 
 ui::ComboItems LoadCboGVKeHoach(const QString& plan) {
   constexpr int kYearAndTerm = 5;

@@ -1,5 +1,5 @@
 #pragma once
-#include "widgets/combolist.h"
+#include "widgets/comboitem.h"
 
 // Choices for those who plan teaching.
 

@@ -1,7 +1,7 @@
 #include "program/catalog/rooms.h"
 
-#include "program/common/lookups/categories.h"
 #include "program/common/database.h"
+#include "program/common/lookups/categories.h"
 #include "program/common/messages.h"
 
 namespace catalog {

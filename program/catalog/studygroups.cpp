@@ -1,14 +1,14 @@
 #include "program/catalog/studygroups.h"
 
 #include "program/common/audit.h"
-#include "program/common/lookups/catalogue.h"
 #include "program/common/codes.h"
 #include "program/common/database.h"
-#include "program/common/messages.h"
+#include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/people.h"
+#include "program/common/messages.h"
 #include "program/common/persons/recordfilters.h"
-#include "program/common/session.h"
 #include "program/common/persons/studentmoves.h"
+#include "program/common/session.h"
 #include "program/common/visibility.h"
 #include "system/numberformat.h"
 

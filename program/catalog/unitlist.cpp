@@ -2,13 +2,13 @@
 
 #include <QSet>
 
-#include "program/common/lookups/catalogue.h"
-#include "program/common/texts/classtexts.h"
 #include "program/common/codes.h"
 #include "program/common/database.h"
+#include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/regulation.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
+#include "program/common/texts/classtexts.h"
 #include "program/common/visibility.h"
 
 namespace {

@@ -1,5 +1,5 @@
 #pragma once
-#include "widgets/combolist.h"
+#include "widgets/comboitem.h"
 
 // The list from which the windows of marks, attendance, exams and teaching hours choose a course unit of a
 // class.

@@ -4,6 +4,7 @@
 #include <QFileInfo>
 
 #include "program/common/messages.h"
+#include "system/clock.h"
 
 sql::Login gSqlLogin;
 sql::Login gSqlLoginTN;
@@ -180,7 +181,7 @@ QDateTime GetServerDate() {
   sql::Recordset rs;
   const bool answered = OpenRs(rs, "select CUR_DATE=getdate()");
   const QDateTime now = answered ? rs.first().dateTime("CUR_DATE") : QDateTime();
-  return now.isValid() ? now : QDateTime::currentDateTime();
+  return now.isValid() ? now : sys::now();
 }
 
 QString LookupValue(const QString& column, const QString& table, const QString& where,

@@ -2,7 +2,7 @@
 #include <QStringList>
 #include <functional>
 
-#include "widgets/combolist.h"
+#include "widgets/comboitem.h"
 
 class QPixmap;
 

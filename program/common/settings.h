@@ -2,12 +2,6 @@
 #include <QHash>
 #include <QStringList>
 
-class QCheckBox;
-class QLineEdit;
-namespace ui {
-class ComboList;
-}
-
 // School-wide options live in the table `udeConfig`, one row a key; what belongs to one workstation lives in
 // the per-machine settings file (`iniFile()`).
 
@@ -55,15 +49,6 @@ QString GetSettingDbIni(const QString& section, const QString& key, const QStrin
                         Scope scope = Scope::School);
 void SetSettingDb(const QString& section, const QString& key, const QString& value,
                   Scope scope = Scope::School);
-
-// The last choices of a window's boxes, kept under the window's name and the box's object name.
-void SaveTextSetting(const QString& name, const QLineEdit& box, Scope scope = Scope::User);
-void LoadTextSetting(const QString& name, QLineEdit& box, Scope scope = Scope::User);
-void SaveCheckSetting(const QString& name, const QCheckBox& box, Scope scope = Scope::User);
-void LoadCheckSetting(const QString& name, QCheckBox& box, Scope scope = Scope::User);
-void SaveComboSetting(const QString& name, const ui::ComboList& box, Scope scope = Scope::User);
-/// The key or number that was chosen again; empty when none.
-QString LoadComboSetting(const QString& name, ui::ComboList& box, Scope scope = Scope::User);
 
 /// The program-wide options, read at start-up and whenever they are saved.
 struct Options {

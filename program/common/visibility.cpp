@@ -4,8 +4,8 @@
 #include <QSet>
 
 #include "program/common/cachedtable.h"
-#include "program/common/lookups/catalogue.h"
 #include "program/common/codes.h"
+#include "program/common/lookups/catalogue.h"
 #include "program/common/session.h"
 
 namespace {

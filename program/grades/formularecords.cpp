@@ -1,7 +1,7 @@
 #include "program/grades/formularecords.h"
 
-#include "program/common/lookups/categories.h"
 #include "program/common/database.h"
+#include "program/common/lookups/categories.h"
 #include "program/common/messages.h"
 #include "program/common/settings.h"
 #include "program/grades/formula.h"

@@ -1,6 +1,7 @@
 #include "program/grades/markentry.h"
 
 #include "program/common/database.h"
+#include "program/common/rights.h"
 #include "program/common/session.h"
 
 namespace grades {
@@ -58,9 +59,9 @@ QString GetKhoaDauDangHoc(const QString& levelAndMode) {
 bool CoQuyenNhapDiemTN(const QString& staff, const QString& classCode) {
   if (gIsAdmin || !db().value("select KhoaTN from udeLop where malop = ?", {classCode.left(10)}).flag())
     return true;
-  return holdsRight(staff, "nhapdiemTN");
+  return holdsRight(staff, EntryRight::kGraduation);
 }
 
-bool CoQuyenNhapDiemDaKhoa(const QString& staff) { return holdsRight(staff, "nhapdiemDaKhoa"); }
+bool CoQuyenNhapDiemDaKhoa(const QString& staff) { return holdsRight(staff, EntryRight::kLocked); }
 
 }  // namespace grades

@@ -1,6 +1,5 @@
 #include "program/grades/rankstatistics.h"
 
-#include "grid/grid.h"
 #include "system/numberformat.h"
 
 namespace grades {
@@ -56,32 +55,6 @@ QString ThongKeXepLoai(const QList<RankedStudent>& students, const RankSections&
     }
   }
   return text;
-}
-
-QString ThongKeXepLoai(const grid::Grid& list, int firstRow, const QString& academicColumn,
-                       const QString& conductColumn, const QString& graduationColumn, bool studyingOnly) {
-  QList<RankedStudent> students;
-  for (int row = firstRow; row <= list.rowCount(); ++row)
-    if (list.isRowVisible(row))
-      students.append({list.text(row, academicColumn), list.text(row, conductColumn),
-                       list.text(row, graduationColumn),
-                       studyingOnly && list.number(row, list.columnCount()) == 9999});
-
-  RankSections sections;
-  const Scale academic = loadScale("HA");
-  const auto names = [](const Scale& scale, double from = 0) {
-    QStringList names;
-    for (const Category& item : scale)
-      if (item.weight >= from) names.append(item.name);
-    return names;
-  };
-  if (!academicColumn.isEmpty()) sections.academic = names(academic);
-  if (!conductColumn.isEmpty()) {
-    const bool rules2017 = list.rowCount() >= firstRow && GetQuyChe(list.rowKey(firstRow)) == 9;
-    sections.conduct = names(loadScale(rules2017 ? "R3" : "RL"));
-  }
-  if (!graduationColumn.isEmpty()) sections.graduation = names(academic, 5) << "Không đạt";
-  return ThongKeXepLoai(students, sections);
 }
 
 }  // namespace grades

@@ -1,10 +1,6 @@
 #pragma once
 #include "program/grades/markbook.h"
 
-namespace grid {
-class Grid;
-}
-
 // The statistics block under printed lists of results: how many students have which classification, conduct
 // rank and graduation outcome.
 
@@ -25,10 +21,5 @@ struct RankSections {
   std::optional<QStringList> graduation;
 };
 QString ThongKeXepLoai(const QList<RankedStudent>& students, const RankSections& sections);
-
-/// The same from the visible rows of a list. An empty column key leaves its section out; with `studyingOnly`
-/// rows whose last column holds the number 9999 are listed but not counted.
-QString ThongKeXepLoai(const grid::Grid& list, int firstRow, const QString& academicColumn,
-                       const QString& conductColumn, const QString& graduationColumn, bool studyingOnly);
 
 }  // namespace grades

@@ -1,31 +1,10 @@
 #include "program/grades/regulation22.h"
 
-#include "grid/grid.h"
 #include "program/grades/graduation.h"
 #include "system/numberformat.h"
 
 namespace grades {
 namespace {
-
-// clang-format off
-const grid::Column kSummaryColumns[] = {
-    {"DTB1",      "TBCHT1",             60, grid::Cell::Text,   grid::Right, grid::Back(255, 224, 192)},
-    {"xeploaiL1", "Xếp loại (Lần 1)",   60, grid::Cell::Text,   grid::Centred},
-    {"DTB",       "TBCHT",              60, grid::Cell::Text,   grid::Right, grid::Back(255, 224, 192)},
-    {"xeploai",   "Xếp loại học tập",   60, grid::Cell::Text,   grid::Centred},
-    {"DTBTL",     "ĐTBCTL",             60, grid::Cell::Number, grid::Centred, grid::Format("0.0")},
-    {"no_TL",     "ĐVHT chưa TL",       50, grid::Cell::Text,   grid::Centred},
-    {"tbhs",      "HP TBHS<3",          60, grid::Cell::Text,   grid::Right},
-    {"sono1",     "ĐVHT TK1<5",         60, grid::Cell::Text,   grid::Right},
-    {"sono",      "ĐVHT TK<5",          60, grid::Cell::Text,   grid::Right},
-    {"sonothi",   "ĐVHT Thi<5",         60, grid::Cell::Text,   grid::Right},
-    {"thilai",    "ĐVHT Thi lại",       60, grid::Cell::Text,   grid::Right},
-    {"hoclai",    "HP Học lại",         60, grid::Cell::Text,   grid::Right},
-    {"diemrl",    "Điểm rèn luyện",     60, grid::Cell::Text,   grid::Right},
-    {"xeploairl", "Xếp loại rèn luyện", 60, grid::Cell::Text,   grid::Centred},
-    {"kyluat",    "Kỷ luật",            60, grid::Cell::Text,   grid::Left},
-};
-// clang-format on
 
 struct CountedMarks {
   CountingUnit unit;
@@ -165,11 +144,6 @@ QString XetHocTiep22(const GradeOptions& options, double average, double accumul
   if (lower < 5 || notAccumulated > 25) return "Điều chỉnh tiến độ";
   if (disciplineLevel == 2) return "Điều chỉnh tiến độ (KL)";
   return options.hocTiep;
-}
-
-void ThemCotTongHop22(grid::Grid& transcript) {
-  transcript.setHeaderHeight(100);
-  for (const grid::Column& column : kSummaryColumns) transcript.addColumn(column);
 }
 
 }  // namespace grades

@@ -4,10 +4,6 @@
 // Regulation 22 (level 3, study modes 7 and 8): a course unit counts with the best unit of its substitution
 // group, exam and continuous assessment have pass marks of their own, and retakes lower the classification.
 
-namespace grid {
-class Grid;
-}
-
 namespace grades {
 
 /// The course unit that counts for a planned one.
@@ -58,8 +54,5 @@ Classification KiemTraThiLaiTN(const StudentMarks& student, double average, doub
 /// Study status.
 QString XetHocTiep22(const GradeOptions& options, double average, double accumulatedAverage,
                      double notAccumulated, int disciplineLevel);
-
-/// Appends the columns in which transcripts under this regulation show a student's summary.
-void ThemCotTongHop22(grid::Grid& transcript);
 
 }  // namespace grades

@@ -2,7 +2,6 @@
 
 #include <map>
 
-#include "grid/grid.h"
 #include "program/common/database.h"
 #include "program/grades/conduct.h"
 #include "program/grades/graduation.h"
@@ -187,30 +186,6 @@ void FillXepLoaiColumns(const QList<TranscriptResult>& results, ResultKind kind,
           sql::placeholders(12) + ')',
       rows);
   transaction.commit();
-}
-
-void FillXepLoaiColumns(const grid::Grid& transcript, ResultKind kind, int number) {
-  const bool course = kind == ResultKind::Course;
-  const auto text = [&](int row, const char* key) -> std::optional<QString> {
-    const int column = transcript.column(key);
-    return column > 0 ? std::optional(transcript.text(row, column)) : std::nullopt;
-  };
-  const char* const classification = course ? "XLOAITK" : "XEPLOAI";
-  QList<TranscriptResult> results;
-  for (int row = 3; row <= transcript.rowCount(); ++row) {
-    TranscriptResult result{.student = transcript.rowKey(row),
-                            .xepLoai = text(row, classification),
-                            .DiemTB = text(row, course ? "DIEMTK" : "DTB"),
-                            .ketqua = text(row, "KETQUA"),
-                            .khenthuong = text(row, "DANHHIEU"),
-                            .khenthuongxet = text(row, "KHENTHUONGXET"),
-                            .kyLuatxet = text(row, "KYLUATXET"),
-                            .Ghichu = text(row, "GHICHU")};
-    if (transcript.column("XEPLOAIL1") > 0) result.xeploai1 = transcript.code(row, "XEPLOAIL1");
-    if (result.xepLoai) result.xepLoaiso = int(transcript.number(row, classification));
-    results.append(std::move(result));
-  }
-  FillXepLoaiColumns(results, kind, number);
 }
 
 void PurgeEmptyResults() {

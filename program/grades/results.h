@@ -4,10 +4,6 @@
 // Results of a term, a school year or the whole course, as lists, statistics and the web portal read them:
 // the average and the classification, under the regulation that the student's level and mode select.
 
-namespace grid {
-class Grid;
-}
-
 namespace grades {
 
 enum class ResultKind : quint8 { Term = 1, Year = 2, Course = 3 };
@@ -43,8 +39,6 @@ struct TranscriptResult {
 };
 /// Replaces the students' stored results of the period, in one transaction.
 void FillXepLoaiColumns(const QList<TranscriptResult>& results, ResultKind kind, int number);
-/// The same from a transcript list whose students begin at row 3.
-void FillXepLoaiColumns(const grid::Grid& transcript, ResultKind kind, int number);
 
 /// Classification of an average under the regulation of the window that asks. `pattern` is how the window
 /// shows averages. Regulation 22 computes the average itself.

@@ -1,6 +1,5 @@
 #include "program/grades/transcriptrow.h"
 
-#include "grid/grid.h"
 #include "program/grades/averages.h"
 #include "system/numberformat.h"
 
@@ -198,18 +197,6 @@ TranscriptRow TinhDiemTB(const StudentMarks& student, const QList<TranscriptColu
     if (restudied && !view.retakeDetail && cell.back == kBelow5) cell.fore = kRestudiedText;
   }
   return row;
-}
-
-void showTranscript(grid::Grid& list, int row, int firstColumn, const TranscriptRow& transcript) {
-  for (qsizetype i = 0; i < transcript.cells.size(); ++i) {
-    const TranscriptCell& cell = transcript.cells[i];
-    if (!cell.written) continue;
-    const int column = firstColumn + int(i);
-    list.setCell(row, column, cell.text, cell.firstSitting);
-    list.setNumber(row, column, int(cell.state));
-    list.setCellColours(row, column, cell.back, cell.fore);
-  }
-  if (transcript.deferred) list.setCode(row, list.columnCount(), "C");
 }
 
 }  // namespace grades

@@ -3,10 +3,6 @@
 
 #include "program/grades/marks.h"
 
-namespace grid {
-class Grid;
-}
-
 // One student's line of a whole-course transcript: a mark for each course unit, coloured by what it means,
 // and the totals beside them.
 
@@ -56,8 +52,5 @@ TranscriptRow GetDiemCaoNhat(const StudentMarks& student, const QList<Transcript
 /// Under regulation 22: shows the marks of one sitting (`Lan`); only `cells` and `deferred` are filled.
 TranscriptRow TinhDiemTB(const StudentMarks& student, const QList<TranscriptColumn>& columns, int lan,
                          const TranscriptView& view);
-
-/// Writes the cells into a list, from `firstColumn` on.
-void showTranscript(grid::Grid& list, int row, int firstColumn, const TranscriptRow& transcript);
 
 }  // namespace grades

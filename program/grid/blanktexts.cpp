@@ -1,12 +1,12 @@
 #include "program/grid/blanktexts.h"
 
+#include "program/common/database.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/categories.h"
-#include "program/common/texts/classtexts.h"
-#include "program/common/database.h"
-#include "program/common/texts/dates.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
+#include "program/common/texts/classtexts.h"
+#include "program/common/texts/dates.h"
 #include "program/common/texts/texts.h"
 #include "program/grades/classification.h"
 

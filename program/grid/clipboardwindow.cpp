@@ -4,10 +4,10 @@
 #include <QRadioButton>
 
 #include "program/common/lookups/catalogue.h"
-#include "program/common/windows/commands.h"
 #include "program/common/mainwindow.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
+#include "program/common/windows/commands.h"
 #include "widgets/progress.h"
 
 using gridservices::ClipRecord;

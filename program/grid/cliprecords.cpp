@@ -1,7 +1,7 @@
 #include "program/grid/cliprecords.h"
 
-#include "program/common/lookups/catalogue.h"
 #include "program/common/database.h"
+#include "program/common/lookups/catalogue.h"
 
 using grid::Cell;
 

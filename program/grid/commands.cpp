@@ -1,7 +1,7 @@
 #include "program/grid/commands.h"
 
-#include "program/grid/gridmenu.h"
 #include "program/grid/clipboardwindow.h"
+#include "program/grid/gridmenu.h"
 
 void gridservices::addCommands(CommandRegistry& registry) {
   openGridMenu = [](const GridMenuCall& call) { CheckGridMenu(call); };

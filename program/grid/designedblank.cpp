@@ -1,8 +1,8 @@
 #include "program/grid/designedblank.h"
 
 #include "program/common/database.h"
-#include "program/common/texts/encodings.h"
 #include "program/common/settings.h"
+#include "program/common/texts/encodings.h"
 #include "program/grid/blanktexts.h"
 #include "report/report.h"
 

@@ -1,7 +1,7 @@
 #include "program/grid/listwindow.h"
 
-#include "program/common/windows/gridrecords.h"
 #include "program/common/messages.h"
+#include "program/common/windows/gridrecords.h"
 #include "program/grid/clipimport.h"
 #include "sql/connection.h"
 #include "widgets/progress.h"

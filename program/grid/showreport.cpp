@@ -3,8 +3,8 @@
 #include <QMainWindow>
 
 #include "grid/grid.h"
-#include "program/common/windows/commands.h"
 #include "program/common/messages.h"
+#include "program/common/windows/commands.h"
 #include "program/grid/reportpreview.h"
 #include "reportlib/core/clsreport.h"
 #include "system/machine.h"

@@ -2,14 +2,14 @@
 
 #include <QtConcurrentMap>
 
+#include "program/common/database.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/categories.h"
-#include "program/common/database.h"
 #include "program/common/messages.h"
-#include "program/common/texts/names.h"
+#include "program/common/persons/webpassword.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
-#include "program/common/persons/webpassword.h"
+#include "program/common/texts/names.h"
 #include "system/secrets.h"
 #include "widgets/progress.h"
 

@@ -1,12 +1,12 @@
 #include "program/shell/clipboardlist.h"
 
-#include "program/common/lookups/catalogue.h"
 #include "program/common/codes.h"
 #include "program/common/database.h"
+#include "program/common/lookups/catalogue.h"
 #include "program/common/mainwindow.h"
-#include "program/common/texts/names.h"
 #include "program/common/persons/recordfilters.h"
 #include "program/common/session.h"
+#include "program/common/texts/names.h"
 
 namespace shell {
 namespace {

@@ -3,7 +3,7 @@
 #include <QList>
 #include <QStringList>
 
-#include "widgets/combolist.h"
+#include "widgets/comboitem.h"
 
 namespace shell {
 

@@ -1,9 +1,9 @@
 #include "program/shell/notices.h"
 
 #include "program/common/audit.h"
-#include "program/common/texts/dates.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
+#include "program/common/texts/dates.h"
 
 namespace shell {
 

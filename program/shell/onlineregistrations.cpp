@@ -1,8 +1,8 @@
 #include "program/shell/onlineregistrations.h"
 
-#include "program/common/lookups/choices.h"
 #include "program/common/condition.h"
 #include "program/common/database.h"
+#include "program/common/lookups/choices.h"
 
 namespace shell {
 

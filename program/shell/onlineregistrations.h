@@ -2,7 +2,7 @@
 #include <QDate>
 
 #include "sql/recordset.h"
-#include "widgets/combolist.h"
+#include "widgets/comboitem.h"
 
 // Applications that came in through the outside admissions site, in its own database.
 

@@ -10,9 +10,9 @@ struct MarkRight {
   const char* key;
   bool storedWhenForbidden;
 };
-constexpr MarkRight kMarkRights[] = {{marks::kOwnClasses, false}, {marks::kGraduation, false},
-                                     {marks::kLocked, false},     {marks::kComponents, true},
-                                     {marks::kExams, true},       {marks::kFaculty, false}};
+constexpr MarkRight kMarkRights[] = {{EntryRight::kOwnClasses, false}, {EntryRight::kGraduation, false},
+                                     {EntryRight::kLocked, false},     {EntryRight::kComponents, true},
+                                     {EntryRight::kExams, true},       {EntryRight::kFaculty, false}};
 
 }  // namespace
 

@@ -3,25 +3,16 @@
 #include <QSet>
 #include <QString>
 
-#include "widgets/combolist.h"
+#include "program/common/rights.h"
+#include "widgets/comboitem.h"
 
 namespace shell {
-
-/// Rights on entering marks, which belong to no window of their own.
-namespace marks {
-inline constexpr char kOwnClasses[] = "nhapdiem";
-inline constexpr char kGraduation[] = "nhapdiemTN";
-inline constexpr char kLocked[] = "nhapdiemDaKhoa";
-inline constexpr char kComponents[] = "nhapdiemVPK";  ///< stored where it is forbidden
-inline constexpr char kExams[] = "nhapdiemPDT";       ///< stored where it is forbidden
-inline constexpr char kFaculty[] = "nhapdiemKHOA";
-}  // namespace marks
 
 /// What a person may reach: the scope, the rights on each command, and the kinds of marks.
 struct StaffRights {
   QString scope;               ///< as `gAccountRight`
   QHash<QString, int> bits;    ///< `Right::Bits` by command key
-  QSet<QString> enteredMarks;  ///< those of `marks` that are allowed
+  QSet<QString> enteredMarks;  ///< those of `EntryRight` that are allowed
   bool operator==(const StaffRights&) const = default;
 };
 

@@ -1,7 +1,7 @@
 #include "program/shell/studentmail.h"
 
-#include "program/common/lookups/catalogue.h"
 #include "program/common/database.h"
+#include "program/common/lookups/catalogue.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"

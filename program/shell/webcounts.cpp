@@ -1,9 +1,9 @@
 #include "program/shell/webcounts.h"
 
 #include "program/common/database.h"
-#include "program/common/texts/dates.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
+#include "program/common/texts/dates.h"
 
 namespace {
 

@@ -2,12 +2,12 @@
 
 #include <map>
 
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/categories.h"
 #include "program/common/codes.h"
 #include "program/common/database.h"
-#include "program/common/texts/dates.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/lookups/categories.h"
 #include "program/common/lookups/terms.h"
+#include "program/common/texts/dates.h"
 #include "program/common/visibility.h"
 #include "widgets/progress.h"
 

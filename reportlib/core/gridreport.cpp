@@ -1,10 +1,10 @@
 #include "reportlib/core/gridreport.h"
 
+#include "program/common/codes.h"
+#include "program/common/database.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/categories.h"
 #include "program/common/texts/classtexts.h"
-#include "program/common/codes.h"
-#include "program/common/database.h"
 #include "program/common/texts/infoblock.h"
 #include "report/textfit.h"
 #include "reportlib/core/clsreport.h"
@@ -12,6 +12,7 @@
 #include "reportlib/core/letterhead.h"
 #include "reportlib/core/lines.h"
 #include "reportlib/core/signatures.h"
+#include "system/clock.h"
 
 using namespace report;
 
@@ -269,6 +270,6 @@ void rptTemplate::addFoot() {
     Section& pageFoot = section(SectionKind::PageFooter);
     Lines(pageFoot, 0, width_, 50)
         .add({.font = {.size = 9, .italic = true}, .align = Align::Right},
-             "In lúc " + QDateTime::currentDateTime().toString("HH:mm dd/MM/yyyy"));
+             "In lúc " + sys::now().toString("HH:mm dd/MM/yyyy"));
   }
 }

@@ -2,8 +2,8 @@
 
 #include <QFontInfo>
 
-#include "program/common/texts/names.h"
 #include "program/common/settings.h"
+#include "program/common/texts/names.h"
 #include "report/growth.h"
 #include "report/textfit.h"
 #include "reportlib/core/lines.h"

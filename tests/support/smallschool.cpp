@@ -9,16 +9,16 @@
 #include "data/school/school.h"
 #include "program/common/currentuser.h"
 #include "program/common/database.h"
+#include "system/clock.h"
 
 namespace {
 
 /// Named after the libraries that it was made with.
 QString fileName(const QDir& build) {
   qint64 newest = 0;
-  for (const char* library : {"school", "upgrade", "sql"})
-    newest = std::max(newest, QFileInfo(build.filePath(QString("lib/libvelmoran-%1.so").arg(library)))
-                                  .lastModified()
-                                  .toMSecsSinceEpoch());
+  for (const QFileInfo& library : QDir(build.filePath("lib")).entryInfoList({"libvelmoran-*.so"}))
+    if (!library.fileName().contains("-windows"))
+      newest = std::max(newest, library.lastModified().toMSecsSinceEpoch());
   return build.filePath(QString("smallschool-%1.db").arg(newest));
 }
 
@@ -54,6 +54,7 @@ QString readySchool() {
 }  // namespace
 
 std::unique_ptr<sql::Connection> smallSchool() {
+  sys::setToday(kSmallSchoolDay);
   static const QString path = readySchool();
   return sql::Connection::memoryCopyOf(path);
 }

@@ -1,7 +1,11 @@
 #pragma once
+#include <QDate>
 #include <memory>
 
 #include "sql/connection.h"
+
+/// The day on which the small school is made and, whatever the calendar says, its tests run.
+inline const QDate kSmallSchoolDay(2025, 11, 20);
 
 /// The sample school with 400 students, ready for tests: made once for a build and again when the code that
 /// makes schools changes. Each test works on a copy of its own in memory, which takes milliseconds.

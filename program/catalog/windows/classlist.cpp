@@ -4,17 +4,18 @@
 
 #include "program/catalog/classes.h"
 #include "program/catalog/windows/regulationlist.h"
-#include "program/common/lookups/absencerules.h"
 #include "program/common/audit.h"
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/lookups/absencerules.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/categories.h"
 #include "program/common/lookups/choices.h"
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/windows/gridhelpers.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
+#include "program/common/windows/gridhelpers.h"
+#include "system/clock.h"
 #include "widgets/dialogs.h"
 
 using grid::Cell;
@@ -109,7 +110,7 @@ udeListLop::udeListLop(const QString& caption, const QString& menuKey, const Tre
     showTools();
   }
   cboKhoa_->setItems(yearItems());
-  cboKhoa_->selectNumber(QDate::currentDate().year());
+  cboKhoa_->selectNumber(sys::today().year());
   cboCapDT_->setHeader({"Tên", "Mã", ""});
   cboCapDT_->setItems(itemsWithDigit("CD"));
   cboHinhThuc_->setHeader({"Tên", "QĐ", ""});

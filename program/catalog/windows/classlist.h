@@ -4,6 +4,7 @@
 #include <QPushButton>
 
 #include "program/grid/listwindow.h"
+#include "widgets/combolist.h"
 
 /// "Danh sách lớp": the classes of a major, or as "Danh sách khoá" the applicant groups, whose codes begin
 /// with "2".

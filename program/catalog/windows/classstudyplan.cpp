@@ -1,16 +1,17 @@
 #include "program/catalog/windows/classstudyplan.h"
 
-#include "program/grid/pickers/classpicker.h"
+#include "program/common/codes.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/choices.h"
-#include "program/common/texts/classtexts.h"
-#include "program/common/codes.h"
-#include "program/common/windows/gridhelpers.h"
-#include "program/common/messages.h"
 #include "program/common/lookups/people.h"
 #include "program/common/lookups/regulation.h"
+#include "program/common/messages.h"
 #include "program/common/settings.h"
+#include "program/common/texts/classtexts.h"
+#include "program/common/windows/boxsettings.h"
+#include "program/common/windows/gridhelpers.h"
 #include "program/grid/clipimport.h"
+#include "program/grid/pickers/classpicker.h"
 #include "widgets/dialogs.h"
 
 using catalog::PlanUnit;

@@ -1,12 +1,12 @@
 #include "program/catalog/windows/commands.h"
 
+#include "program/catalog/windows/categorylist.h"
 #include "program/catalog/windows/classcommands.h"
-#include "program/catalog/windows/roomlist.h"
 #include "program/catalog/windows/courseunitlist.h"
+#include "program/catalog/windows/curriculumeditor.h"
 #include "program/catalog/windows/majorlist.h"
 #include "program/catalog/windows/organisationlist.h"
-#include "program/catalog/windows/curriculumeditor.h"
-#include "program/catalog/windows/categorylist.h"
+#include "program/catalog/windows/roomlist.h"
 
 void catalog::addCommands(CommandRegistry& registry) {
   constexpr int kAll = Right::Edit | Right::Delete | Right::Print;

@@ -1,12 +1,12 @@
 #include "program/catalog/windows/courseunitlist.h"
 
 #include "program/catalog/courseunits.h"
-#include "program/catalog/windows/teachingregistration.h"
 #include "program/catalog/windows/majorsofunit.h"
+#include "program/catalog/windows/teachingregistration.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/categories.h"
-#include "program/common/messages.h"
 #include "program/common/lookups/regulation.h"
+#include "program/common/messages.h"
 #include "program/common/settings.h"
 #include "widgets/dialogs.h"
 

@@ -2,17 +2,17 @@
 
 #include <QCloseEvent>
 
-#include "program/grid/pickers/courseunitpicker.h"
 #include "program/common/audit.h"
+#include "program/common/database.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/categories.h"
-#include "program/common/database.h"
-#include "program/common/windows/gridhelpers.h"
-#include "program/common/windows/gridrecords.h"
+#include "program/common/lookups/regulation.h"
 #include "program/common/mainwindow.h"
 #include "program/common/messages.h"
-#include "program/common/lookups/regulation.h"
 #include "program/common/settings.h"
+#include "program/common/windows/gridhelpers.h"
+#include "program/common/windows/gridrecords.h"
+#include "program/grid/pickers/courseunitpicker.h"
 #include "widgets/dialogs.h"
 
 using grid::Cell;

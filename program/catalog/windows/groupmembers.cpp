@@ -5,11 +5,11 @@
 #include <QLabel>
 #include <QVBoxLayout>
 
+#include "program/common/codes.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/categories.h"
-#include "program/common/persons/cliplist.h"
-#include "program/common/codes.h"
 #include "program/common/messages.h"
+#include "program/common/persons/cliplist.h"
 #include "program/common/settings.h"
 #include "program/grid/designedlist.h"
 #include "program/grid/showreport.h"

@@ -3,6 +3,7 @@
 
 #include "program/catalog/studygroups.h"
 #include "program/common/windows/childwindow.h"
+#include "widgets/combolist.h"
 
 /// "Quá trình học tập": the members of a study group with their notes, payments and cancellations. Notes are
 /// saved as they are typed.

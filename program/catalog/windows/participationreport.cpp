@@ -2,10 +2,10 @@
 
 #include "program/catalog/participation.h"
 #include "program/common/lookups/catalogue.h"
-#include "program/common/texts/classtexts.h"
-#include "program/common/persons/cliplist.h"
 #include "program/common/messages.h"
+#include "program/common/persons/cliplist.h"
 #include "program/common/settings.h"
+#include "program/common/texts/classtexts.h"
 #include "program/grid/designedlist.h"
 #include "program/grid/showreport.h"
 

@@ -1,5 +1,6 @@
 #pragma once
 #include "program/common/windows/childwindow.h"
+#include "widgets/combolist.h"
 
 /// "Báo cáo tham gia lớp học": the students of the node chosen in the tree, with a column for each study
 /// group of a course unit.

@@ -1,15 +1,16 @@
 #include "program/catalog/windows/plannedlessons.h"
 
 #include "program/catalog/unitlist.h"
+#include "program/common/database.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/choices.h"
+#include "program/common/lookups/people.h"
+#include "program/common/messages.h"
+#include "program/common/settings.h"
 #include "program/common/texts/classtexts.h"
-#include "program/common/database.h"
+#include "program/common/windows/boxsettings.h"
 #include "program/common/windows/gridhelpers.h"
 #include "program/common/windows/gridrecords.h"
-#include "program/common/messages.h"
-#include "program/common/lookups/people.h"
-#include "program/common/settings.h"
 
 using catalog::LessonPlan;
 using grid::Cell;

@@ -3,6 +3,7 @@
 
 #include "program/catalog/lessons.h"
 #include "program/grid/listwindow.h"
+#include "widgets/combolist.h"
 
 /// "Chi tiết học phần": the planned lessons of a course unit for a class, or a major's template of them, and
 /// beside them the lessons that were held.

@@ -2,9 +2,9 @@
 
 #include "program/catalog/rooms.h"
 #include "program/common/lookups/categories.h"
+#include "program/common/messages.h"
 #include "program/common/windows/gridrecords.h"
 #include "program/common/windows/listfonts.h"
-#include "program/common/messages.h"
 #include "widgets/dialogs.h"
 
 using grid::Cell;

@@ -4,13 +4,15 @@
 #include <QToolButton>
 
 #include "program/catalog/studygroups.h"
+#include "program/common/database.h"
 #include "program/common/lookups/categories.h"
 #include "program/common/lookups/choices.h"
-#include "program/common/database.h"
-#include "program/common/windows/gridhelpers.h"
 #include "program/common/mainwindow.h"
 #include "program/common/messages.h"
 #include "program/common/settings.h"
+#include "program/common/windows/boxsettings.h"
+#include "program/common/windows/gridhelpers.h"
+#include "system/clock.h"
 #include "widgets/icons.h"
 
 using grid::Cell;
@@ -79,7 +81,7 @@ udeListLopHP::udeListLopHP()
 
 void udeListLopHP::fillChoices() {
   cboKhoa_->setItems(yearItems());
-  cboKhoa_->selectNumber(QDate::currentDate().year());
+  cboKhoa_->selectNumber(sys::today().year());
   cboNhom_->setObjectName("CboNhom");
   cboNhom_->setItems(withAll(categoryItems("N1"), kAllKinds));
   if (LoadComboSetting(kKindSetting, *cboNhom_).isEmpty()) cboNhom_->selectKey(kAllKinds);

@@ -4,6 +4,7 @@
 #include <QRadioButton>
 
 #include "program/grid/listwindow.h"
+#include "widgets/combolist.h"
 
 /// "Danh sách nhóm": the study groups of a year.
 class udeListLopHP : public ListWindow {

@@ -2,9 +2,9 @@
 
 #include "program/catalog/teacherplan.h"
 #include "program/common/lookups/catalogue.h"
-#include "program/common/windows/gridrecords.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
+#include "program/common/windows/gridrecords.h"
 
 using grid::Cell;
 using grid::Locked;

@@ -6,10 +6,10 @@
 
 #include "program/catalog/courseunits.h"
 #include "program/catalog/teachingchoices.h"
-#include "program/common/lookups/catalogue.h"
 #include "program/common/database.h"
-#include "program/common/messages.h"
+#include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/people.h"
+#include "program/common/messages.h"
 
 using grid::Cell;
 

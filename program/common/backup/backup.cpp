@@ -7,13 +7,14 @@
 #include "program/common/database.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
+#include "system/clock.h"
 
 namespace {
 
 QString baseName(const sql::Login& login) {
   static const QRegularExpression unfit(R"([^\w.-])", QRegularExpression::UseUnicodePropertiesOption);
   QString database = login.isEmbedded() ? QFileInfo(login.database).completeBaseName() : login.database;
-  return database.remove(unfit) + QDateTime::currentDateTime().toString("_dd.MM.yyyy_hh.mm.ss");
+  return database.remove(unfit) + sys::now().toString("_dd.MM.yyyy_hh.mm.ss");
 }
 
 /// Reads something of every table, so that a copy that broke off is found out.

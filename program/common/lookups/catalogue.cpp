@@ -1,8 +1,8 @@
 #include "program/common/lookups/catalogue.h"
 
 #include "program/common/cachedtable.h"
-#include "program/common/lookups/categories.h"
 #include "program/common/codes.h"
+#include "program/common/lookups/categories.h"
 #include "program/common/lookups/people.h"
 #include "program/common/settings.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 #include <QString>
 
-#include "widgets/combolist.h"
+#include "widgets/comboitem.h"
 
 /// One item of the category dictionary: what a coded field of a record can hold.
 struct Category {

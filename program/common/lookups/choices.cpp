@@ -1,8 +1,9 @@
 #include "program/common/lookups/choices.h"
 
+#include "program/common/database.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/categories.h"
-#include "program/common/database.h"
+#include "system/clock.h"
 #include "system/numberformat.h"
 
 ui::ComboItem allItem(const QString& key) { return {.text = "Tất cả", .key = key, .level = -1}; }
@@ -248,7 +249,7 @@ ui::ComboItems FillKhoaTree() {
 ui::ComboItems yearItems() {
   constexpr int kFirst = 2005, kAhead = 2;
   ui::ComboItems items;
-  for (int year = kFirst; year <= QDate::currentDate().year() + kAhead; ++year)
+  for (int year = kFirst; year <= sys::today().year() + kAhead; ++year)
     items.append({.text = QString::number(year), .key = QString::number(year), .number = year});
   return items;
 }

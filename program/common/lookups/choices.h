@@ -1,5 +1,5 @@
 #pragma once
-#include "widgets/combolist.h"
+#include "widgets/comboitem.h"
 
 // The choices that windows offer in drop-down lists. What a function returns goes to `ComboList::setItems`;
 // further columns are named beside it. Items of the category dictionary come from `categoryItems`.

@@ -1,8 +1,8 @@
 #include "program/common/lookups/fees.h"
 
 #include "program/common/cachedtable.h"
-#include "program/common/lookups/categories.h"
 #include "program/common/codes.h"
+#include "program/common/lookups/categories.h"
 #include "program/common/lookups/regulation.h"
 #include "program/common/settings.h"
 

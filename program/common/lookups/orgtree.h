@@ -1,7 +1,7 @@
 #pragma once
 #include <QHash>
 
-#include "widgets/tree.h"
+#include "widgets/treenode.h"
 
 namespace shell {
 

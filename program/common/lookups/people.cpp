@@ -3,9 +3,9 @@
 #include <QDir>
 
 #include "program/common/cachedtable.h"
+#include "program/common/codes.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/categories.h"
-#include "program/common/codes.h"
 #include "program/common/lookups/picturefile.h"
 #include "program/common/texts/texts.h"
 

@@ -2,8 +2,8 @@
 
 #include <QSet>
 
-#include "program/common/lookups/categories.h"
 #include "program/common/database.h"
+#include "program/common/lookups/categories.h"
 
 namespace shell {
 namespace {

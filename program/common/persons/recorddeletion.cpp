@@ -6,8 +6,8 @@
 #include "program/common/audit.h"
 #include "program/common/codes.h"
 #include "program/common/database.h"
-#include "program/common/messages.h"
 #include "program/common/lookups/people.h"
+#include "program/common/messages.h"
 #include "program/common/persons/persontables.h"
 #include "program/common/visibility.h"
 

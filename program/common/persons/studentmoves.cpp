@@ -3,12 +3,12 @@
 #include <QMap>
 
 #include "program/common/audit.h"
-#include "program/common/lookups/catalogue.h"
 #include "program/common/codes.h"
 #include "program/common/database.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/lookups/people.h"
 #include "program/common/persons/markcopies.h"
 #include "program/common/persons/newcodes.h"
-#include "program/common/lookups/people.h"
 #include "program/common/persons/persontables.h"
 #include "program/common/session.h"
 

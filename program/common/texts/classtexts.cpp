@@ -1,8 +1,8 @@
 #include "program/common/texts/classtexts.h"
 
+#include "program/common/codes.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/categories.h"
-#include "program/common/codes.h"
 #include "program/common/lookups/regulation.h"
 #include "program/common/lookups/terms.h"
 

@@ -2,11 +2,11 @@
 
 #include <array>
 
-#include "program/common/lookups/catalogue.h"
-#include "program/common/texts/classtexts.h"
 #include "program/common/codes.h"
+#include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/people.h"
 #include "program/common/lookups/regulation.h"
+#include "program/common/texts/classtexts.h"
 
 namespace {
 

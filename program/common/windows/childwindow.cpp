@@ -7,9 +7,9 @@
 #include <QVBoxLayout>
 
 #include "program/common/audit.h"
+#include "program/common/messages.h"
 #include "program/common/windows/gridhelpers.h"
 #include "program/common/windows/listfonts.h"
-#include "program/common/messages.h"
 #include "widgets/flowlayout.h"
 
 namespace {

@@ -30,7 +30,7 @@ struct ToolOf {
   bool separatorBefore = false;
 };
 
-class ChildWindow : public QWidget {
+class ChildWindow : public QWidget, public TakesChoice {
   Q_OBJECT
  public:
   /// `rights` is what the user may do here, usually `GetRight` of the window's command key.
@@ -43,9 +43,8 @@ class ChildWindow : public QWidget {
   bool may(int bits) const { return allows(rights_, bits); }
   bool hasChanges() const { return changed_; }
 
-  /// The window's command was given again while it is open, perhaps for another node of the tree. A window
-  /// that shows the rows of a node reads them anew here, after `mayLeaveRows`.
-  virtual void choose(const TreeChoice&) {}
+  /// A window that shows the rows of a node reads them anew here, after `mayLeaveRows`.
+  void choose(const TreeChoice&) override {}
 
  protected:
   template <class Window, size_t N>

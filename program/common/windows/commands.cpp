@@ -13,7 +13,7 @@ CommandRegistry& CommandRegistry::instance() {
 }
 
 void CommandRegistry::add(Command command) {
-  Q_ASSERT_X(!find(command.key), "CommandRegistry::add", qPrintable("second command " + command.key));
+  if (find(command.key)) throw std::logic_error("second command " + command.key.toStdString());
   commands_.append(std::move(command));
 }
 

@@ -14,7 +14,24 @@ struct TreeChoice {
   QString code;  ///< unit, major, class or applicant group; of a cohort its major
   QString name;
   QStringList classes;  ///< of a cohort
-  QString unit;         ///< course unit, when a window opens another one for it
+
+  // What one window hands to another besides; a window reads what it has a use for.
+  QString unit;          ///< course unit
+  QStringList students;  ///< or applicants; in place of the node's, in this order
+  QStringList staff;
+  QString plan;
+  QString teacher;
+  QString print;     ///< kind of print, or the item to print
+  qint64 saved = 0;  ///< a stored row to open: a saved search, an exam round, a template
+};
+
+/// A window whose command can be given again while it is open, perhaps for another node of the tree.
+class TakesChoice {
+ public:
+  virtual void choose(const TreeChoice& choice) = 0;
+
+ protected:
+  ~TakesChoice() = default;
 };
 
 /// How a command shows itself.
@@ -22,13 +39,32 @@ enum class Opens : quint8 {
   Once,      ///< one window; the next command brings it to the front
   NewEach,   ///< a new window for each command, bound to the chosen node, whose name its caption carries
   Dialog,    ///< modal
-  Floating,  ///< one window of its own above the main window
+  Floating,  ///< one window of its own above the main window; an open one gets the new choice
   Anew,      ///< the same, but an open one makes room for a window on what is chosen now
   Action,    ///< no window
 };
 
 /// What must be chosen in the tree before a command can run.
-enum class Needs : quint8 { Nothing, Unit, Major, Class, ClassOrMajor, ApplicantGroup, StudyGroup };
+enum class Needs : quint8 {
+  Nothing,
+  Unit,
+  Major,
+  Class,
+  ClassOrMajor,
+  ClassOrGroup,  ///< a class or a study group
+  ClassMajorOrGroup,
+  ApplicantGroup,
+  StudyGroup,
+};
+
+/// Who may give a command at all; each admits those before it too. What may be done in its window is a matter
+/// of the rights there.
+enum class Audience : quint8 {
+  Admin,
+  Clerks,    ///< whose scope is the school, units or cohorts
+  Teachers,  ///< whose scope is their own teaching
+  Everyone,  ///< also an account without a scope
+};
 
 /// One command of the program. Subsystems register theirs in their `commands.cpp`; the ribbon, the popups,
 /// the dispatcher and the rights window are all drawn from the registry, so a key without a window shows
@@ -43,7 +79,7 @@ struct Command {
   Opens opens = Opens::Once;
   Needs needs = Needs::Nothing;
   int rights = Right::None;  ///< the bits that the rights window offers for it
-  bool adminOnly = false;
+  Audience audience = Audience::Clerks;
   QString icon;
   std::function<QWidget*(const TreeChoice&)> window;
   std::function<void(const TreeChoice&)> action;
@@ -52,6 +88,7 @@ struct Command {
 class CommandRegistry {
  public:
   static CommandRegistry& instance();
+  /// Throws when the key is taken.
   void add(Command command);
   const Command* find(const QString& key) const;
   const QList<Command>& all() const { return commands_; }
@@ -65,7 +102,7 @@ class CommandRegistry {
 extern std::function<void(QWidget* window)> ShowChildForm;
 
 /// Runs a command as a click in the ribbon does: scope and rights are tested, failures shown. Windows use it
-/// to open a window of another subsystem. Set by the shell.
+/// to open a window of another subsystem. A key that nobody registered is such a failure. Set by the shell.
 extern std::function<void(const QString& key, const TreeChoice& choice)> runCommand;
 /// The node that is chosen in the main window's tree now, for windows that read again after another one was
 /// chosen. Set by the shell.

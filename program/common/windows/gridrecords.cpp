@@ -3,8 +3,8 @@
 #include "program/common/cachedtable.h"
 #include "program/common/lookups/categories.h"
 #include "program/common/lookups/choices.h"
-#include "program/common/texts/dates.h"
 #include "program/common/lookups/people.h"
+#include "program/common/texts/dates.h"
 
 using grid::Cell;
 

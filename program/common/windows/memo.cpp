@@ -7,6 +7,7 @@
 #include <QVBoxLayout>
 
 #include "program/common/session.h"
+#include "system/clock.h"
 #include "widgets/dialogs.h"
 
 udeMemo::udeMemo(const QString& text, QWidget* parent) : QDialog(parent), editor_(new QPlainTextEdit(text)) {
@@ -47,7 +48,7 @@ void udeMemo::addSignedLine() {
   const QString before = text();
   editor_->moveCursor(QTextCursor::End);
   editor_->insertPlainText((before.isEmpty() ? QString() : "\n" + QString(59, '_') + "\n") +
-                           QDate::currentDate().toString("dd/MM/yyyy") + " - " + gHoTen + "\n\n");
+                           sys::today().toString("dd/MM/yyyy") + " - " + gHoTen + "\n\n");
   editor_->setFocus();
 }
 

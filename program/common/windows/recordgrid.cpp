@@ -1,12 +1,12 @@
 #include "program/common/windows/recordgrid.h"
 
+#include "program/common/database.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/categories.h"
 #include "program/common/lookups/choices.h"
-#include "program/common/database.h"
-#include "program/common/windows/listfonts.h"
 #include "program/common/lookups/people.h"
 #include "program/common/settings.h"
+#include "program/common/windows/listfonts.h"
 
 namespace {
 

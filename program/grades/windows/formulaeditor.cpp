@@ -5,8 +5,8 @@
 #include <QVBoxLayout>
 
 #include "program/common/lookups/categories.h"
-#include "program/common/windows/gridhelpers.h"
 #include "program/common/messages.h"
+#include "program/common/windows/gridhelpers.h"
 #include "program/grades/markbook.h"
 
 using grades::FormulaEntry;

@@ -4,6 +4,7 @@
 
 #include "program/common/windows/childwindow.h"
 #include "program/grades/formularecords.h"
+#include "widgets/combolist.h"
 
 /// "Công thức tính điểm": the mark components of a grading formula and how they are computed.
 class udeHocPhanDiem : public ChildWindow {

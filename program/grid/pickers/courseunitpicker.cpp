@@ -7,11 +7,11 @@
 
 #include "program/catalog/courseunits.h"
 #include "program/catalog/units.h"
+#include "program/common/messages.h"
+#include "program/common/rights.h"
 #include "program/common/windows/gridhelpers.h"
 #include "program/common/windows/gridmenu.h"
 #include "program/common/windows/gridrecords.h"
-#include "program/common/messages.h"
-#include "program/common/rights.h"
 
 using grid::Cell;
 

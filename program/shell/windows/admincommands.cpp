@@ -1,31 +1,32 @@
 #include "program/shell/windows/admincommands.h"
 
 #include "program/common/session.h"
-#include "program/shell/windows/tools/mailwindow.h"
+#include "program/shell/windows/accounts/accountdialog.h"
 #include "program/shell/windows/accounts/accountlist.h"
 #include "program/shell/windows/accounts/passworddialog.h"
-#include "program/shell/windows/settings/placelist.h"
-#include "program/shell/windows/tools/backuprequest.h"
-#include "program/shell/windows/tools/backupdialog.h"
 #include "program/shell/windows/settings/fieldformats.h"
+#include "program/shell/windows/settings/placelist.h"
 #include "program/shell/windows/tools/audittrail.h"
-#include "program/shell/windows/accounts/accountdialog.h"
+#include "program/shell/windows/tools/backupdialog.h"
+#include "program/shell/windows/tools/backuprequest.h"
+#include "program/shell/windows/tools/mailwindow.h"
 
 void shell::addAdminCommands(CommandRegistry& registry) {
   registry.add({.key = "sys_user",
                 .caption = "Quản trị người dùng",
-                .adminOnly = true,
+                .audience = Audience::Admin,
                 .icon = "users",
                 .window = [](const TreeChoice& choice) { return new sysGV(choice.code.left(3)); }});
   registry.add({.key = "sysaccount",  // from the staff list, with a staff code
                 .caption = "Tài khoản và quyền truy cập",
                 .opens = Opens::Dialog,
-                .adminOnly = true,
+                .audience = Audience::Admin,
                 .icon = "key",
                 .window = [](const TreeChoice& choice) { return new udeUserRight(choice.code); }});
   registry.add({.key = "sys_pass",
                 .caption = "Đổi mật khẩu",
                 .opens = Opens::Dialog,
+                .audience = Audience::Everyone,
                 .icon = "key",
                 .window = [](const TreeChoice&) { return new sysPass; }});
   registry.add({.key = "sys_gs",

@@ -3,16 +3,16 @@
 #include <QApplication>
 
 #include "program/common/mainwindow.h"
-#include "program/shell/windows/tools/about.h"
-#include "program/shell/windows/admincommands.h"
 #include "program/shell/clipboardlist.h"
-#include "program/shell/windows/tools/colourlegend.h"
-#include "program/shell/windows/tools/noticewindow.h"
-#include "program/shell/windows/tools/helpwindow.h"
-#include "program/shell/windows/settings/appearancedialog.h"
-#include "program/shell/windows/tools/recordfinder.h"
+#include "program/shell/windows/admincommands.h"
 #include "program/shell/windows/main/mainwindow.h"
+#include "program/shell/windows/settings/appearancedialog.h"
 #include "program/shell/windows/settings/optionsdialog.h"
+#include "program/shell/windows/tools/about.h"
+#include "program/shell/windows/tools/colourlegend.h"
+#include "program/shell/windows/tools/helpwindow.h"
+#include "program/shell/windows/tools/noticewindow.h"
+#include "program/shell/windows/tools/recordfinder.h"
 
 namespace {
 
@@ -42,7 +42,12 @@ void sortClip(const TreeChoice&) {
 void shell::addCommands(CommandRegistry& registry) {
   const auto add = [&](const char* key, const char* caption, const char* icon,
                        std::function<void(const TreeChoice&)> action) {
-    registry.add({.key = key, .caption = caption, .opens = Opens::Action, .icon = icon, .action = action});
+    registry.add({.key = key,
+                  .caption = caption,
+                  .opens = Opens::Action,
+                  .audience = Audience::Everyone,
+                  .icon = icon,
+                  .action = action});
   };
   add("sys_exit", "Thoát", "exit", [](const TreeChoice&) { QApplication::closeAllWindows(); });
   add("dong", "Đóng cửa sổ", "close", on(&udeMain::closeCurrentWindow));
@@ -51,7 +56,11 @@ void shell::addCommands(CommandRegistry& registry) {
   add("clip_dong", "Đóng danh sách Clipboard", "close", on(&udeMain::toggleClipboard));
   add("clip_dotim", "Dò tìm trên cây", "tree", [](const TreeChoice& record) { FindTreeNode(record.code); });
   add("clip_sx", "Sắp xếp theo tên", "down", sortClip);
-  add("nh_ds", "Đọc lại danh sách nhóm", "refresh", [](const TreeChoice&) { updateStudyGroups(); });
+  registry.add({.key = "nh_ds",
+                .caption = "Đọc lại danh sách nhóm",
+                .opens = Opens::Action,
+                .icon = "refresh",
+                .action = [](const TreeChoice&) { updateStudyGroups(); }});
   registry.add({.key = "xt_online",
                 .caption = "Đăng ký trực tuyến",
                 .opens = Opens::Action,
@@ -68,21 +77,25 @@ void shell::addCommands(CommandRegistry& registry) {
   registry.add({.key = "sys_gd",
                 .caption = "Giao diện",
                 .opens = Opens::Dialog,
+                .audience = Audience::Everyone,
                 .icon = "picture",
                 .window = [](const TreeChoice&) { return followed<qelSkin>(); }});
   registry.add({.key = "thongbao",
                 .caption = "Thông báo",
                 .opens = Opens::Floating,
+                .audience = Audience::Everyone,
                 .icon = "bell",
                 .window = [](const TreeChoice&) { return new frmthongbao; }});
   registry.add({.key = "help_help",
                 .caption = "Trợ giúp",
                 .opens = Opens::Floating,
+                .audience = Audience::Everyone,
                 .icon = "help",
                 .window = [](const TreeChoice&) { return new HelpWindow; }});
   registry.add({.key = "help_about",
                 .caption = "Giới thiệu",
                 .opens = Opens::Dialog,
+                .audience = Audience::Everyone,
                 .icon = "info",
                 .window = [](const TreeChoice&) { return new about; }});
   registry.add({.key = "rep_tim", .caption = "Tìm hồ sơ", .icon = "search", .window = [](const TreeChoice&) {
@@ -91,6 +104,7 @@ void shell::addCommands(CommandRegistry& registry) {
   registry.add({.key = "frmGhiChu",
                 .caption = "Ghi chú màu",
                 .opens = Opens::Floating,
+                .audience = Audience::Everyone,
                 .icon = "info",
                 .window = [](const TreeChoice&) { return new frmGhiChu; }});
   addAdminCommands(registry);

@@ -5,7 +5,6 @@
 #include <QScreen>
 
 #include "program/common/audit.h"
-#include "program/common/windows/childwindow.h"
 #include "program/common/codes.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
@@ -42,11 +41,16 @@ void showAbove(QWidget& owner, QWidget& window) {
   if (!window.testAttribute(Qt::WA_ShowWithoutActivating)) window.activateWindow();
 }
 
+void handOver(const TreeChoice& choice, QWidget& window) {
+  if (auto* taker = dynamic_cast<TakesChoice*>(&window)) taker->choose(choice);
+}
+
 }  // namespace
 
 QString missingChoice(const Command& command, const TreeChoice& choice) {
   const bool isClass = choice.kind == "lo";
   const bool isMajor = choice.kind == "ng" || choice.kind == "cn" || choice.kind == "no";
+  const bool isGroup = choice.kind == "nh";
   switch (command.needs) {
     case Needs::Nothing:
       return {};
@@ -59,17 +63,22 @@ QString missingChoice(const Command& command, const TreeChoice& choice) {
       return isClass ? QString() : "Chọn một lớp trong cây trước.";
     case Needs::ClassOrMajor:
       return isClass || isMajor ? QString() : "Chọn một lớp hoặc một ngành trong cây trước.";
+    case Needs::ClassOrGroup:
+      return isClass || isGroup ? QString() : "Chọn một lớp hoặc một nhóm học phần trước.";
+    case Needs::ClassMajorOrGroup:
+      return isClass || isMajor || isGroup ? QString()
+                                           : "Chọn một lớp, một ngành hoặc một nhóm học phần trước.";
     case Needs::ApplicantGroup:
       return isClass && isApplicant(choice.code) ? QString() : "Chọn một nhóm tuyển sinh trong cây trước.";
     case Needs::StudyGroup:
-      return choice.kind == "nh" ? QString() : "Chọn một nhóm học phần trước.";
+      return isGroup ? QString() : "Chọn một nhóm học phần trước.";
   }
   return {};
 }
 
 void Dispatcher::run(const QString& key, const TreeChoice& choice) {
   const Command* command = CommandRegistry::instance().find(key);
-  if (!command) return;
+  if (!command) return ShowErrorMsg("Không có chức năng \"" + key + "\".");
   if (!mayGive(*command)) return ShowNoRightMsg();
   if (const QString missing = missingChoice(*command, choice); !missing.isEmpty()) {
     ShowInfoMsg(missing);
@@ -90,14 +99,15 @@ void Dispatcher::open(const Command& command, const TreeChoice& choice) {
     for (QWidget* window : area_.windows())
       if (window->objectName() == command.key) {
         area_.activate(window);
-        if (auto* child = qobject_cast<ChildWindow*>(window)) child->choose(choice);
-        return;
+        return handOver(choice, *window);
       }
 
   if (auto* open = area_.window()->findChild<QWidget*>(command.key, Qt::FindDirectChildrenOnly);
       open && (command.opens == Opens::Floating || !open->close())) {
     open->raise();
-    return open->activateWindow();
+    open->activateWindow();
+    if (command.opens == Opens::Floating) handOver(choice, *open);
+    return;
   }
 
   QWidget* window = command.window(choice);

@@ -128,7 +128,7 @@ QList<RightsGroup> rightsGroups() {
     return RightsEntry{command.key, command.caption, command.rights};
   };
   const auto offersRights = [](const Command* command) {
-    return command && command->rights != Right::None && !command->adminOnly;
+    return command && command->rights != Right::None && command->audience != Audience::Admin;
   };
   for (const Tab& tab : tabs()) {
     RightsGroup group{QString::fromUtf8(tab.caption), {}};

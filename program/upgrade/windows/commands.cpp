@@ -3,12 +3,10 @@
 #include "program/common/database.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
-#include "program/upgrade/windows/timetabledeletion.h"
 #include "program/upgrade/marktables.h"
-#include "program/upgrade/studentrefresh.h"
 #include "program/upgrade/windows/markupdate.h"
 #include "program/upgrade/windows/resultupdate.h"
-#include "program/upgrade/upgrade.h"
+#include "program/upgrade/windows/timetabledeletion.h"
 
 namespace {
 
@@ -52,38 +50,7 @@ void upgrade::addCommands(CommandRegistry& registry) {
                 .caption = "Du lieu TKB",
                 .opens = Opens::Floating,
                 .needs = Needs::Class,
-                .adminOnly = true,
+                .audience = Audience::Admin,
                 .icon = "delete",
                 .window = [](const TreeChoice& choice) { return new ChiNhanh(choice); }});
-}
-
-void UpdateCSDL() {
-  try {
-    const upgrade::Result result = upgrade::run(db(), UpgradeWarning);
-    if (gIsAdmin && !result.failures.isEmpty())
-      ShowInfoMsg("Có " + QString::number(result.failures.size()) +
-                  " bước nâng cấp dữ liệu chưa xong, sẽ làm lại ở lần đăng nhập sau. Xem chi tiết ở Giám sát "
-                  "tiến trình làm việc.");
-  } catch (const std::exception& failure) {
-    ShowError(failure, "UpdateCSDL");
-  }
-}
-
-bool UpgradeWarning() {
-  return AskYesNo(
-      "Hệ thống tự động phát hiện có NÂNG CẤP DỮ LIỆU.\n"
-      "Trước khi nâng cấp cần tạo backup dữ liệu phòng hờ.\n"
-      "Nếu không tạo backup, nhà sản xuất không chịu trách nhiệm về việc mất dữ liệu của quý trường.\n"
-      "Chắc chắc nâng cấp dữ liệu?");
-}
-
-void UpdateHoSoKhoa(const QString& cohortYear) {
-  const QStringList broken = upgrade::shortStudentCodes(db());
-  if (!broken.isEmpty() &&
-      AskYesNo("Có " + QString::number(broken.size()) +
-               " hồ sơ có mã ngắn hơn 12 ký tự.\nXóa các hồ sơ này cùng dữ liệu liên quan?"))
-    upgrade::removeStudents(db(), broken);
-  const QStringList incomplete = upgrade::refreshStudentRecords(db(), cohortYear);
-  if (!incomplete.isEmpty())
-    ShowErrorMsg("Nganh: " + incomplete.join("\nNganh: ") + "\n Chua cap Nhat: Khoa quan ly/ Ma nganh");
 }

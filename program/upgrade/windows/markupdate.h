@@ -2,6 +2,7 @@
 #include "program/common/windows/childwindow.h"
 #include "program/common/windows/commands.h"
 #include "program/upgrade/recomputation.h"
+#include "widgets/combolist.h"
 
 class QButtonGroup;
 class QCheckBox;

@@ -1,6 +1,7 @@
 #pragma once
 #include "program/common/windows/childwindow.h"
 #include "program/common/windows/commands.h"
+#include "widgets/combolist.h"
 
 /// "Cập nhật kết quả xếp loại": computes the stored results of a term, a school year or the whole course anew
 /// for the class or unit chosen in the tree.

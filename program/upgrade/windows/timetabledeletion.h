@@ -1,6 +1,7 @@
 #pragma once
 #include "program/common/windows/childwindow.h"
 #include "program/common/windows/commands.h"
+#include "widgets/combolist.h"
 
 class QCheckBox;
 

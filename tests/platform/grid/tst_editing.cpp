@@ -287,3 +287,4 @@ class EditingTest : public QObject {
 
 QTEST_MAIN(EditingTest)
 #include "tst_editing.moc"
+#include "widgets/combolist.h"

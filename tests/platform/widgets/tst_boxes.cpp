@@ -13,7 +13,7 @@ class TestBoxes : public QObject {
   void typedDates_data() {
     QTest::addColumn<QString>("typed");
     QTest::addColumn<QDate>("date");
-    const int year = QDate::currentDate().year();
+    const int year = sys::today().year();
     const auto row = [](const char* typed, QDate date) { QTest::newRow(typed) << QString(typed) << date; };
     row("5/3/2026", {2026, 3, 5});
     row("05.03.26", {2026, 3, 5});
@@ -91,4 +91,5 @@ class TestBoxes : public QObject {
 };
 
 QTEST_MAIN(TestBoxes)
+#include "system/clock.h"
 #include "tst_boxes.moc"

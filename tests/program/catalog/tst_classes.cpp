@@ -3,9 +3,9 @@
 #include "program/catalog/classes.h"
 #include "program/catalog/classplan.h"
 #include "program/catalog/schoolyearplan.h"
-#include "program/catalog/windows/classstudyplan.h"
-#include "program/catalog/windows/classlist.h"
 #include "program/catalog/unitlist.h"
+#include "program/catalog/windows/classlist.h"
+#include "program/catalog/windows/classstudyplan.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
@@ -59,7 +59,7 @@ void TestClasses::newClassTakesItsPlanFromTheCurriculum() {
   udeListLop window("Danh sách lớp", "ql_loplist", {"ng", kMajor, "Công nghệ thông tin"});
   grid::Grid& grid = window.grid();
   const int before = grid.rowCount();
-  const QString code = kMajor + QString::number(QDate::currentDate().year()).right(2) + "Z21";
+  const QString code = kMajor + QString::number(sys::today().year()).right(2) + "Z21";
 
   answers.expectError("Chưa đủ thông tin để xác lập mã lớp");
   window.DoToolBar("new");
@@ -297,4 +297,6 @@ void TestClasses::teacherOfASubstituteIsOfferedIt() {
 }
 
 QTEST_MAIN(TestClasses)
+#include "system/clock.h"
 #include "tst_classes.moc"
+#include "widgets/combolist.h"

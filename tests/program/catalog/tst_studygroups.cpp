@@ -1,13 +1,13 @@
 #include <QTest>
 
-#include "program/catalog/windows/commands.h"
 #include "program/catalog/lessons.h"
+#include "program/catalog/windows/commands.h"
 #include "program/catalog/windows/groupmembers.h"
 #include "program/catalog/windows/participationreport.h"
 #include "program/catalog/windows/plannedlessons.h"
 #include "program/catalog/windows/studygrouplist.h"
-#include "program/common/lookups/catalogue.h"
 #include "program/common/database.h"
+#include "program/common/lookups/catalogue.h"
 #include "program/common/mainwindow.h"
 #include "program/common/session.h"
 #include "program/grid/clipimport.h"
@@ -191,3 +191,4 @@ void TestStudyGroups::templateIsTakenWholeOrNotAtAll() {
 
 QTEST_MAIN(TestStudyGroups)
 #include "tst_studygroups.moc"
+#include "widgets/combolist.h"

@@ -1,7 +1,7 @@
 #include <QTest>
 
-#include "program/common/lookups/choices.h"
 #include "program/common/database.h"
+#include "program/common/lookups/choices.h"
 #include "tests/support/smallschool.h"
 
 namespace {

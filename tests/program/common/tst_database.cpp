@@ -30,7 +30,7 @@ class TestDatabase : public QObject {
     QVERIFY(!ExecSqlOk("insert into rooms values ('A1', 1, null)"));
     QVERIFY(ExecSqlOk("delete from rooms"));
     QCOMPARE(answers.shown.size(), 2);
-    QVERIFY(qAbs(GetServerDate().secsTo(QDateTime::currentDateTime())) < 60);
+    QVERIFY(qAbs(GetServerDate().secsTo(sys::now())) < 60);
   }
 
   void singleValues() {
@@ -70,4 +70,5 @@ class TestDatabase : public QObject {
 };
 
 QTEST_MAIN(TestDatabase)
+#include "system/clock.h"
 #include "tst_database.moc"

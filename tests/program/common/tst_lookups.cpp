@@ -1,14 +1,14 @@
 #include <QTemporaryDir>
 #include <QTest>
 
+#include "program/common/database.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/categories.h"
-#include "program/common/texts/classtexts.h"
-#include "program/common/database.h"
 #include "program/common/lookups/markstates.h"
 #include "program/common/lookups/people.h"
 #include "program/common/lookups/regulation.h"
 #include "program/common/session.h"
+#include "program/common/texts/classtexts.h"
 #include "tests/support/smallschool.h"
 
 namespace {

@@ -1,12 +1,12 @@
 #include <QTest>
 
+#include "program/common/database.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/categories.h"
-#include "program/common/database.h"
+#include "program/common/settings.h"
 #include "program/common/windows/gridhelpers.h"
 #include "program/common/windows/listfonts.h"
 #include "program/common/windows/recordgrid.h"
-#include "program/common/settings.h"
 #include "tests/support/smallschool.h"
 
 class TestRecordGrid : public QObject {

@@ -1,10 +1,10 @@
 #include <QTest>
 
-#include "program/common/lookups/categories.h"
 #include "program/common/database.h"
+#include "program/common/lookups/categories.h"
 #include "program/common/lookups/markstates.h"
-#include "program/common/persons/newcodes.h"
 #include "program/common/lookups/people.h"
+#include "program/common/persons/newcodes.h"
 #include "program/common/persons/persontables.h"
 #include "program/common/persons/recorddeletion.h"
 #include "program/common/persons/studentmoves.h"

@@ -1,10 +1,10 @@
 #include <QTest>
 
+#include "program/common/persons/webpassword.h"
 #include "program/common/texts/dates.h"
 #include "program/common/texts/encodings.h"
 #include "program/common/texts/names.h"
 #include "program/common/texts/texts.h"
-#include "program/common/persons/webpassword.h"
 
 class TestTexts : public QObject {
   Q_OBJECT

@@ -222,4 +222,5 @@ class TestMarkRecords : public QObject {
 };
 
 QTEST_MAIN(TestMarkRecords)
+#include "program/grid/marks/transcriptgrid.h"
 #include "tst_markrecords.moc"

@@ -113,4 +113,5 @@ class TestTranscriptRow : public QObject {
 };
 
 QTEST_GUILESS_MAIN(TestTranscriptRow)
+#include "program/grid/marks/transcriptgrid.h"
 #include "tst_transcriptrow.moc"

@@ -1,7 +1,7 @@
 #include <QTest>
 
-#include "program/common/lookups/catalogue.h"
 #include "program/common/database.h"
+#include "program/common/lookups/catalogue.h"
 #include "program/common/session.h"
 #include "program/grid/clipboardwindow.h"
 #include "tests/program/grid/marklist.h"

@@ -3,11 +3,11 @@
 #include <QTemporaryDir>
 #include <QTest>
 
+#include "program/common/database.h"
+#include "program/common/rights.h"
 #include "program/common/windows/childwindow.h"
 #include "program/common/windows/commands.h"
-#include "program/common/database.h"
 #include "program/common/windows/gridhelpers.h"
-#include "program/common/rights.h"
 #include "program/grid/commands.h"
 #include "program/grid/gridactions.h"
 #include "program/grid/gridcolumns.h"

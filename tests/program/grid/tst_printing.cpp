@@ -4,15 +4,15 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-#include "program/common/windows/commands.h"
 #include "program/common/database.h"
-#include "program/common/windows/gridhelpers.h"
 #include "program/common/settings.h"
+#include "program/common/windows/commands.h"
+#include "program/common/windows/gridhelpers.h"
 #include "program/grid/designedblank.h"
 #include "program/grid/designedlist.h"
-#include "program/grid/showreport.h"
 #include "program/grid/reportoptions.h"
 #include "program/grid/reportpreview.h"
+#include "program/grid/showreport.h"
 #include "system/machine.h"
 #include "tests/program/grid/marklist.h"
 #include "tests/support/answers.h"

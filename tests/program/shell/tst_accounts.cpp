@@ -2,15 +2,15 @@
 #include <QLineEdit>
 #include <QTest>
 
-#include "program/common/windows/commands.h"
 #include "program/common/database.h"
 #include "program/common/session.h"
-#include "program/shell/windows/start/login.h"
+#include "program/common/windows/commands.h"
 #include "program/shell/staffrights.h"
+#include "program/shell/windows/accounts/accountdialog.h"
 #include "program/shell/windows/accounts/accountlist.h"
 #include "program/shell/windows/accounts/passworddialog.h"
 #include "program/shell/windows/accounts/rightseditor.h"
-#include "program/shell/windows/accounts/accountdialog.h"
+#include "program/shell/windows/start/login.h"
 #include "program/subsystems/subsystems.h"
 #include "system/secrets.h"
 #include "tests/support/answers.h"
@@ -94,7 +94,7 @@ class TestAccounts : public QObject {
     QVERIFY(grid.editCell(row, "TKB", "1"));
     window.DoToolBar("save");
     QCOMPARE(storedPassword(kTeacher), before);
-    QCOMPARE(shell::loadRights(kTeacher).enteredMarks.contains(shell::marks::kOwnClasses), false);
+    QCOMPARE(shell::loadRights(kTeacher).enteredMarks.contains(EntryRight::kOwnClasses), false);
 
     QVERIFY(!grid.editCell(row, "matkhau", "typed"));
     QVERIFY(grid.editCell(row, "account", ""));
@@ -145,8 +145,8 @@ class TestAccounts : public QObject {
     QVERIFY(grid.isChecked(rowOf("sys_phong|n"), "value"));
     QVERIFY(grid.editCell(rowOf("sys_phong"), "value", "0"));  // takes its three rights with it
     QVERIFY(grid.editCell(rowOf("ql_lap|p"), "value", "1"));
-    window.markOption(shell::marks::kExams).setChecked(false);
-    window.markOption(shell::marks::kGraduation).setChecked(true);
+    window.markOption(EntryRight::kExams).setChecked(false);
+    window.markOption(EntryRight::kGraduation).setChecked(true);
     QString scope;
     connect(&window, &sysRights::Phamvi, this, [&](const QString&, const QString& saved) { scope = saved; });
     press(window, "Lưu");
@@ -181,11 +181,11 @@ class TestAccounts : public QObject {
     answers.give(true);
     QVERIFY(window.CheckUser(kTeacher, "GV10103", "Giảng viên"));
     QVERIFY(shell::loadRights(kClerk).bits.isEmpty());
-    window.markOption(shell::marks::kLocked).click();
+    window.markOption(EntryRight::kLocked).click();
     answers.give(false);
     press(window, "Xong");
     QVERIFY(!window.isVisible());
-    QVERIFY(!shell::loadRights(kTeacher).enteredMarks.contains(shell::marks::kLocked));
+    QVERIFY(!shell::loadRights(kTeacher).enteredMarks.contains(EntryRight::kLocked));
   }
 
   void scopesOfSeveralUnits() {
@@ -207,7 +207,7 @@ class TestAccounts : public QObject {
     press(window, "Lưu");
     const shell::StaffRights stored = shell::loadRights(kTeacher);
     QCOMPARE(stored.scope, QString("8888"));
-    QVERIFY(stored.enteredMarks.contains(shell::marks::kOwnClasses));
+    QVERIFY(stored.enteredMarks.contains(EntryRight::kOwnClasses));
   }
 
   void theStaffListOpensOneAccount() {

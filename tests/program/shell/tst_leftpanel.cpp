@@ -1,8 +1,8 @@
 #include <QTest>
 #include <stdexcept>
 
-#include "program/common/lookups/catalogue.h"
 #include "program/common/database.h"
+#include "program/common/lookups/catalogue.h"
 #include "program/common/mainwindow.h"
 #include "program/shell/windows/main/leftpanel.h"
 #include "tests/support/smallschool.h"

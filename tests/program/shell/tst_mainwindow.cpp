@@ -5,24 +5,24 @@
 
 #include "data/school/school.h"
 #include "grid/grid.h"
-#include "program/common/windows/commands.h"
 #include "program/common/database.h"
-#include "program/common/windows/listfonts.h"
 #include "program/common/mainwindow.h"
-#include "program/common/windows/memo.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
-#include "program/shell/windows/tools/about.h"
-#include "program/shell/windows/access.h"
-#include "program/shell/windows/main/banner.h"
+#include "program/common/windows/commands.h"
+#include "program/common/windows/listfonts.h"
+#include "program/common/windows/memo.h"
 #include "program/shell/clipboardlist.h"
-#include "program/shell/windows/start/login.h"
 #include "program/shell/notices.h"
 #include "program/shell/onlineregistrations.h"
-#include "program/shell/windows/main/placeanddate.h"
 #include "program/shell/summaries.h"
+#include "program/shell/windows/access.h"
+#include "program/shell/windows/main/banner.h"
 #include "program/shell/windows/main/mainwindow.h"
+#include "program/shell/windows/main/placeanddate.h"
 #include "program/shell/windows/settings/optionsdialog.h"
+#include "program/shell/windows/start/login.h"
+#include "program/shell/windows/tools/about.h"
 #include "program/subsystems/subsystems.h"
 #include "reportlib/core/clsreport.h"
 #include "system/machine.h"
@@ -83,7 +83,7 @@ class TestMainWindow : public QObject {
     SetConfig("cuoibc" + gMaHs, "Buôn Ma Thuột, Đắk Lắk, ngày 1 tháng 2 năm 2020");
     SetConfig("cuoibcHT" + gMaHs, "1");
     shell::openSession();
-    const QString today = QDate::currentDate().toString("'ngày' dd 'tháng' MM 'năm' yyyy");
+    const QString today = sys::today().toString("'ngày' dd 'tháng' MM 'năm' yyyy");
     QCOMPARE(gReport().names().CuoiBC, "Buôn Ma Thuột, Đắk Lắk, " + today);
     QCOMPARE(GetConfig("cuoibc" + gMaHs), "Buôn Ma Thuột, Đắk Lắk, ngày 1 tháng 2 năm 2020");
     QCOMPARE(GetConfig("BatDauADMIN"), "1");
@@ -189,7 +189,7 @@ class TestMainWindow : public QObject {
     QVERIFY(may("ql_khung") && !may("xt_online"));
     gAccountRight.clear();
     QVERIFY(may("sys_pass") && !may("ql_ndiem"));
-    QVERIFY(!shell::mayGive({.key = "sys_user", .adminOnly = true}));
+    QVERIFY(!shell::mayGive({.key = "sys_user", .audience = Audience::Admin}));
   }
 
   /// From login to a main window that can be used, with five times as many classes.
@@ -344,7 +344,7 @@ class TestMainWindow : public QObject {
     const shell::Notice read = shell::readNotice();
     shell::acknowledge(read);
     QVERIFY(!shell::CheckThongBao());
-    SetConfig("daguithongbao", QDateTime::currentDateTime().addSecs(5).toString("dd/MM/yyyy HH:mm:ss"));
+    SetConfig("daguithongbao", sys::now().addSecs(5).toString("dd/MM/yyyy HH:mm:ss"));
     QVERIFY(shell::CheckThongBao());  // a second one on the same day
     shell::acknowledge(read);         // late, while the second one waits
     QVERIFY(shell::CheckThongBao());
@@ -411,4 +411,5 @@ class TestMainWindow : public QObject {
 };
 
 QTEST_MAIN(TestMainWindow)
+#include "system/clock.h"
 #include "tst_mainwindow.moc"

@@ -65,7 +65,7 @@ class TestStart : public QObject {
       if (label->text().contains("cập nhật")) emit label->linkActivated("update");
     QDesktopServices::unsetUrlHandler("https");
     QCOMPARE(browsed_, QUrl("https://school.example/news"));
-    QCOMPARE(GetConfig("xemupdate"), QDate::currentDate().toString("dd/MM/yyyy"));
+    QCOMPARE(GetConfig("xemupdate"), sys::today().toString("dd/MM/yyyy"));
     if (const QString folder = qEnvironmentVariable("VELMORAN_GRABS"); !folder.isEmpty())
       start.grab().save(folder + "/start.png");
   }
@@ -90,4 +90,5 @@ class TestStart : public QObject {
 };
 
 QTEST_MAIN(TestStart)
+#include "system/clock.h"
 #include "tst_start.moc"

@@ -1,15 +1,15 @@
 #include <QTemporaryDir>
 #include <QtTest>
 
-#include "program/catalog/windows/groupmembers.h"
-#include "program/catalog/windows/classstudyplan.h"
 #include "program/catalog/windows/classlist.h"
-#include "program/catalog/windows/studygrouplist.h"
-#include "program/catalog/windows/majorlist.h"
+#include "program/catalog/windows/classstudyplan.h"
 #include "program/catalog/windows/curriculumeditor.h"
-#include "program/grid/pickers/courseunitpicker.h"
+#include "program/catalog/windows/groupmembers.h"
+#include "program/catalog/windows/majorlist.h"
+#include "program/catalog/windows/studygrouplist.h"
 #include "program/common/mainwindow.h"
 #include "program/grid/gridmenu.h"
+#include "program/grid/pickers/courseunitpicker.h"
 #include "program/grid/reportpreview.h"
 #include "program/shell/windows/main/mainwindow.h"
 #include "program/subsystems/subsystems.h"
@@ -223,3 +223,4 @@ void ClerksDay::cleanupTestCase() { QVERIFY(main_->close()); }
 
 QTEST_MAIN(ClerksDay)
 #include "tst_clerksday.moc"
+#include "widgets/combolist.h"

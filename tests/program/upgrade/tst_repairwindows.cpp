@@ -1,14 +1,14 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-#include "program/common/windows/commands.h"
 #include "program/common/database.h"
-#include "program/common/texts/dates.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
-#include "program/upgrade/windows/timetabledeletion.h"
+#include "program/common/texts/dates.h"
+#include "program/common/windows/commands.h"
 #include "program/upgrade/windows/markupdate.h"
 #include "program/upgrade/windows/resultupdate.h"
+#include "program/upgrade/windows/timetabledeletion.h"
 #include "system/machine.h"
 #include "tests/support/answers.h"
 #include "tests/support/smallschool.h"

@@ -1,7 +1,7 @@
 #include <QTest>
 
-#include "program/common/lookups/catalogue.h"
 #include "program/common/database.h"
+#include "program/common/lookups/catalogue.h"
 #include "program/common/settings.h"
 #include "reportlib/core/clsreport.h"
 #include "reportlib/core/lines.h"

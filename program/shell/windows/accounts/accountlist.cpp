@@ -5,11 +5,11 @@
 #include <QToolTip>
 
 #include "program/common/lookups/catalogue.h"
-#include "program/common/windows/commands.h"
-#include "program/common/messages.h"
 #include "program/common/lookups/people.h"
-#include "program/shell/windows/accounts/newpasswords.h"
+#include "program/common/messages.h"
+#include "program/common/windows/commands.h"
 #include "program/shell/staffrights.h"
+#include "program/shell/windows/accounts/newpasswords.h"
 #include "program/shell/windows/accounts/rightseditor.h"
 
 using grid::Cell;
@@ -254,5 +254,5 @@ void sysGV::PasteRights() {
   shell::copyRights(copied_, staff);
   const shell::StaffRights rights = shell::loadRights(staff);
   showScope(row, rights.scope);
-  showMarkEntry(row, rights.enteredMarks.contains(shell::marks::kOwnClasses));
+  showMarkEntry(row, rights.enteredMarks.contains(EntryRight::kOwnClasses));
 }

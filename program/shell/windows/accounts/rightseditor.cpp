@@ -11,10 +11,10 @@
 
 #include "grid/grid.h"
 #include "program/common/audit.h"
-#include "program/common/windows/gridhelpers.h"
-#include "program/common/windows/gridmenu.h"
 #include "program/common/messages.h"
 #include "program/common/rights.h"
+#include "program/common/windows/gridhelpers.h"
+#include "program/common/windows/gridmenu.h"
 #include "program/shell/windows/access.h"
 #include "program/shell/windows/menu.h"
 #include "widgets/icons.h"
@@ -29,12 +29,12 @@ struct MarkOption {
 
 // clang-format off
 constexpr MarkOption kMarkOptions[] = {
-    {shell::marks::kOwnClasses, "Cho phép nhập điểm các lớp giảng dạy",        false},
-    {shell::marks::kGraduation, "Cho cập nhật điểm tốt nghiệp khi đã khóa",    false},
-    {shell::marks::kLocked,     "Cập nhật điểm học tập khi đã khoá",           false},
-    {shell::marks::kComponents, "Nhập điểm thành phần",                        true},
-    {shell::marks::kExams,      "Nhập điểm thi",                               true},
-    {shell::marks::kFaculty,    "Nhập điểm theo khoa",                         true},
+    {EntryRight::kOwnClasses, "Cho phép nhập điểm các lớp giảng dạy",        false},
+    {EntryRight::kGraduation, "Cho cập nhật điểm tốt nghiệp khi đã khóa",    false},
+    {EntryRight::kLocked,     "Cập nhật điểm học tập khi đã khoá",           false},
+    {EntryRight::kComponents, "Nhập điểm thành phần",                        true},
+    {EntryRight::kExams,      "Nhập điểm thi",                               true},
+    {EntryRight::kFaculty,    "Nhập điểm theo khoa",                         true},
 };
 
 const grid::Column kColumns[] = {
@@ -150,7 +150,7 @@ bool sysRights::CheckUser(const QString& staff, const QString& account, const QS
   const shell::StaffRights rights = shell::loadRights(staff);
   showScope(rights.scope);
   LoadRights(rights);
-  markOption(shell::marks::kGraduation).setVisible(true);
+  markOption(EntryRight::kGraduation).setVisible(true);
   if (rights.scope == "8888") limitToTeaching();
   stored_ = entered();
   return true;
@@ -230,7 +230,7 @@ QString sysRights::chosenScope() const {
 
 void sysRights::chooseScope() {
   const QString scope = chosenScope();
-  markOption(shell::marks::kGraduation).setVisible(scope != "8888");
+  markOption(EntryRight::kGraduation).setVisible(scope != "8888");
   if (scope == "8888") {
     limitToTeaching();
   } else if (scope == "0" && !severalScopes_) {
@@ -253,8 +253,8 @@ void sysRights::limitToTeaching() {
     if (!kept) grid_->setChecked(row, "value", false);
   }
   unlisted_.removeIf([](const auto& right) { return !shell::isForTeachers(right.key()); });
-  markOption(shell::marks::kGraduation).setChecked(false);
-  markOption(shell::marks::kGraduation).setVisible(false);
+  markOption(EntryRight::kGraduation).setChecked(false);
+  markOption(EntryRight::kGraduation).setVisible(false);
   cleared_ = true;
 }
 
@@ -316,5 +316,5 @@ void sysRights::save() {
   shell::saveRights(staff_, rights, read_);
   read_ = shell::loadRights(staff_);
   stored_ = rights;
-  emit Phamvi(staff_, rights.scope, rights.enteredMarks.contains(shell::marks::kOwnClasses));
+  emit Phamvi(staff_, rights.scope, rights.enteredMarks.contains(EntryRight::kOwnClasses));
 }

@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "program/shell/staffrights.h"
+#include "widgets/combolist.h"
 
 class QCheckBox;
 class QLabel;

@@ -6,9 +6,9 @@
 #include <QPushButton>
 #include <QToolButton>
 
-#include "program/common/windows/commands.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
+#include "program/common/windows/commands.h"
 #include "program/shell/windows/tools/photoviewer.h"
 #include "system/machine.h"
 #include "widgets/dialogs.h"

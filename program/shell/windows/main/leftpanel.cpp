@@ -6,19 +6,21 @@
 
 #include "grid/grid.h"
 #include "program/common/cachedtable.h"
+#include "program/common/codes.h"
 #include "program/common/lookups/categories.h"
 #include "program/common/lookups/choices.h"
-#include "program/common/codes.h"
-#include "program/common/windows/gridhelpers.h"
-#include "program/common/windows/gridmenu.h"
 #include "program/common/mainwindow.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
 #include "program/common/visibility.h"
-#include "program/shell/windows/menu.h"
+#include "program/common/windows/boxsettings.h"
+#include "program/common/windows/gridhelpers.h"
+#include "program/common/windows/gridmenu.h"
+#include "program/grid/dataupkeep.h"
 #include "program/shell/studygroups.h"
-#include "program/upgrade/windows/commands.h"
+#include "program/shell/windows/menu.h"
+#include "system/clock.h"
 #include "widgets/icons.h"
 #include "widgets/style.h"
 #include "widgets/tabstrip.h"
@@ -52,7 +54,7 @@ ui::ComboItems recordKinds() {
 
 ui::ComboItems groupYears() {
   ui::ComboItems years{{.text = "Tất cả"}};
-  for (int year = QDate::currentDate().year() + 1, i = 0; i < 8; ++i, --year)
+  for (int year = sys::today().year() + 1, i = 0; i < 8; ++i, --year)
     years.append({.text = QString::number(year), .key = QString::number(year)});
   return years;
 }

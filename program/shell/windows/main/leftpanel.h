@@ -3,9 +3,10 @@
 #include <array>
 #include <memory>
 
-#include "program/common/windows/commands.h"
 #include "program/common/lookups/orgtree.h"
+#include "program/common/windows/commands.h"
 #include "widgets/combolist.h"
+#include "widgets/tree.h"
 
 class QStackedWidget;
 namespace grid {

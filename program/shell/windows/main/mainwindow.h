@@ -2,13 +2,14 @@
 #include <QMainWindow>
 #include <QTimer>
 
-#include "program/shell/windows/main/banner.h"
 #include "program/shell/windows/dispatcher.h"
+#include "program/shell/windows/main/banner.h"
 #include "program/shell/windows/main/leftpanel.h"
 #include "program/shell/windows/main/onlinepanel.h"
 #include "program/shell/windows/main/rightpanel.h"
 #include "widgets/ribbon.h"
 #include "widgets/sidesplitter.h"
+#include "widgets/tree.h"
 #include "widgets/windowarea.h"
 
 /// The main window: banner, ribbon and command band, trees at the left, clipboard at the right, and the area

@@ -11,15 +11,17 @@
 
 #include "grid/grid.h"
 #include "program/common/codes.h"
-#include "program/common/windows/commands.h"
 #include "program/common/database.h"
-#include "program/common/windows/gridhelpers.h"
-#include "program/common/windows/gridmenu.h"
 #include "program/common/mainwindow.h"
 #include "program/common/messages.h"
 #include "program/common/rights.h"
 #include "program/common/settings.h"
+#include "program/common/windows/boxsettings.h"
+#include "program/common/windows/commands.h"
+#include "program/common/windows/gridhelpers.h"
+#include "program/common/windows/gridmenu.h"
 #include "program/shell/onlineregistrations.h"
+#include "system/clock.h"
 #include "widgets/combolist.h"
 #include "widgets/datebox.h"
 #include "widgets/icons.h"
@@ -210,7 +212,7 @@ void OnlinePanel::open() {
   GridTSonline_->setEditable(allows(rights_, Right::Edit));
   GridTSonline_->setCopyAllowed(allows(rights_, Right::Print));
   ApplyColCaptions(*GridTSonline_, "udeMain");
-  const QDate today = QDate::currentDate();
+  const QDate today = sys::today();
   bmNgay1_->setDate(today.addMonths(-1));
   bmNgay2_->setDate(today);
   LoadCheckSetting(kWindow, *bmCheck2_);

@@ -5,6 +5,7 @@
 #include "program/common/session.h"
 #include "program/common/settings.h"
 #include "reportlib/core/clsreport.h"
+#include "system/clock.h"
 
 namespace shell {
 
@@ -33,7 +34,7 @@ void savePlaceAndDate(const PlaceAndDate& line) {
 }
 
 void usePlaceAndDate(const PlaceAndDate& line) {
-  gCuoiBC = placeAndDate(line.typed, QDate::currentDate(), line.fillIn);
+  gCuoiBC = placeAndDate(line.typed, sys::today(), line.fillIn);
   gReport().CuoiBC(gCuoiBC);
 }
 

@@ -6,8 +6,8 @@
 #include <QRadioButton>
 #include <QToolButton>
 
-#include "program/common/lookups/catalogue.h"
 #include "program/common/database.h"
+#include "program/common/lookups/catalogue.h"
 #include "program/common/messages.h"
 #include "program/common/settings.h"
 #include "widgets/icons.h"

@@ -1,7 +1,8 @@
 #pragma once
+#include "program/common/lookups/fielddictionary.h"
 #include "program/common/windows/childwindow.h"
 #include "program/common/windows/gridhelpers.h"
-#include "program/common/lookups/fielddictionary.h"
+#include "widgets/combolist.h"
 
 class QRadioButton;
 

@@ -12,13 +12,14 @@
 #include <QToolButton>
 
 #include "program/common/audit.h"
-#include "program/common/lookups/choices.h"
 #include "program/common/database.h"
-#include "program/common/windows/listfonts.h"
+#include "program/common/lookups/choices.h"
 #include "program/common/messages.h"
 #include "program/common/rights.h"
 #include "program/common/session.h"
+#include "program/common/windows/listfonts.h"
 #include "program/shell/windows/start/login.h"
+#include "system/clock.h"
 #include "widgets/combolist.h"
 #include "widgets/dialogs.h"
 #include "widgets/icons.h"
@@ -193,7 +194,7 @@ QWidget* udeOption::buildPlaceAndDate() {
   auto* printed = new QLabel;
   const auto show = [this, printed] {
     const shell::PlaceAndDate line = placeAndDate();
-    printed->setText(shell::placeAndDate(line.typed, QDate::currentDate(), line.fillIn));
+    printed->setText(shell::placeAndDate(line.typed, sys::today(), line.fillIn));
   };
   connect(place_, &QLineEdit::textChanged, this, show);
   connect(chkNgay_, &QCheckBox::toggled, this, show);

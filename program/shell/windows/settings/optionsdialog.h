@@ -2,8 +2,8 @@
 #include <QDialog>
 #include <functional>
 
-#include "program/shell/windows/main/placeanddate.h"
 #include "program/shell/schooloptions.h"
+#include "program/shell/windows/main/placeanddate.h"
 
 class QCheckBox;
 class QGridLayout;

@@ -2,6 +2,7 @@
 #include <QWidget>
 
 #include "program/common/lookups/places.h"
+#include "widgets/tree.h"
 
 class QLineEdit;
 class QPushButton;

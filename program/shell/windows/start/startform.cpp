@@ -14,9 +14,10 @@
 #include "program/common/settings.h"
 #include "program/shell/accounts.h"
 #include "program/shell/connectionfile.h"
-#include "program/shell/windows/start/login.h"
 #include "program/shell/windows/accounts/passworddialog.h"
 #include "program/shell/windows/start/connectiondialog.h"
+#include "program/shell/windows/start/login.h"
+#include "system/clock.h"
 #include "system/machine.h"
 #include "widgets/dialogs.h"
 #include "widgets/passwordbox.h"
@@ -111,7 +112,7 @@ void udeStart::askConnection() {
 void udeStart::showUpdatePage(const QString& address) {
   if (!sys::openExternally(address)) ShowErrorMsg("Không mở được trang " + address);
   try {
-    SetConfig("xemupdate", QDate::currentDate().toString("dd/MM/yyyy"));
+    SetConfig("xemupdate", sys::today().toString("dd/MM/yyyy"));
   } catch (const sql::Error& failure) {
     // The page can be read without a database, too.
     qWarning("xemupdate: %s", failure.what());

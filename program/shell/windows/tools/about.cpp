@@ -6,9 +6,9 @@
 #include <QSysInfo>
 #include <QVBoxLayout>
 
-#include "program/common/windows/commands.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
+#include "program/common/windows/commands.h"
 #include "system/machine.h"
 
 about::about(QWidget* parent) : QDialog(parent) {

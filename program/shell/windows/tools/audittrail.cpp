@@ -9,6 +9,7 @@
 #include "program/common/audit.h"
 #include "program/common/messages.h"
 #include "program/shell/activity.h"
+#include "system/clock.h"
 #include "widgets/datebox.h"
 #include "widgets/progress.h"
 
@@ -66,7 +67,7 @@ udeGiamSat::udeGiamSat() : ChildWindow("Giám sát tiến trình làm việc", G
 QWidget* udeGiamSat::buildFilters() {
   user_ = new ui::ComboList;
   day_ = new ui::DateBox;
-  day_->setDate(QDate::currentDate());
+  day_->setDate(sys::today());
   text_ = new QLineEdit;
   text_->setPlaceholderText("Tìm công việc, rồi Enter");
   marked_ = new QLineEdit;

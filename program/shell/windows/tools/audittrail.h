@@ -1,5 +1,6 @@
 #pragma once
 #include "program/common/windows/childwindow.h"
+#include "widgets/combolist.h"
 
 class QCheckBox;
 class QLineEdit;

@@ -7,10 +7,10 @@
 #include <QVBoxLayout>
 
 #include "program/common/audit.h"
-#include "program/common/windows/memo.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
+#include "program/common/windows/memo.h"
 #include "program/shell/windows/tools/updatedownload.h"
 
 QString frmthongbao::gThongBaoDaXem;

@@ -3,9 +3,9 @@
 #include <QHBoxLayout>
 #include <QLineEdit>
 
-#include "program/common/persons/cliplist.h"
 #include "program/common/mainwindow.h"
 #include "program/common/messages.h"
+#include "program/common/persons/cliplist.h"
 #include "program/shell/clipboardlist.h"
 #include "widgets/combolist.h"
 

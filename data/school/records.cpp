@@ -1,0 +1,7 @@
+#include "data/school/sample.h"
+
+namespace school {
+
+void addRecords(Sample&) {}
+
+}  // namespace school

@@ -1,0 +1,7 @@
+#include "data/school/sample.h"
+
+namespace school {
+
+void addRegister(Sample&) {}
+
+}  // namespace school

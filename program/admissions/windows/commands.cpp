@@ -1,0 +1,3 @@
+#include "program/admissions/windows/commands.h"
+
+void admissions::addCommands(CommandRegistry&) {}

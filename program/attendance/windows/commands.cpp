@@ -1,0 +1,3 @@
+#include "program/attendance/windows/commands.h"
+
+void attendance::addCommands(CommandRegistry&) {}

@@ -1,0 +1,3 @@
+#include "program/cards/windows/commands.h"
+
+void cards::addCommands(CommandRegistry&) {}

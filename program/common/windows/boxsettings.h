@@ -1,0 +1,17 @@
+#pragma once
+#include "program/common/settings.h"
+
+class QCheckBox;
+class QLineEdit;
+namespace ui {
+class ComboList;
+}
+
+// The last choices of a window's boxes, kept under the window's name and the box's object name.
+void SaveTextSetting(const QString& name, const QLineEdit& box, Scope scope = Scope::User);
+void LoadTextSetting(const QString& name, QLineEdit& box, Scope scope = Scope::User);
+void SaveCheckSetting(const QString& name, const QCheckBox& box, Scope scope = Scope::User);
+void LoadCheckSetting(const QString& name, QCheckBox& box, Scope scope = Scope::User);
+void SaveComboSetting(const QString& name, const ui::ComboList& box, Scope scope = Scope::User);
+/// The key or number that was chosen again; empty when none.
+QString LoadComboSetting(const QString& name, ui::ComboList& box, Scope scope = Scope::User);

@@ -1,0 +1,3 @@
+#include "program/exams/windows/commands.h"
+
+void exams::addCommands(CommandRegistry&) {}

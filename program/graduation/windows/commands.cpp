@@ -1,0 +1,3 @@
+#include "program/graduation/windows/commands.h"
+
+void graduation::addCommands(CommandRegistry&) {}

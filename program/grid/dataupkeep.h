@@ -1,0 +1,13 @@
+#pragma once
+#include <QString>
+
+// Upkeep of the database, with its questions to the user, that windows of several subsystems start.
+
+/// Brings the database forward after a login or a refresh. A failure is told to ADMIN and never stops the
+/// user.
+void UpdateCSDL();
+/// Advises a backup before stored marks are converted; true when the user goes on.
+bool UpgradeWarning();
+/// Refreshes what admissions statistics count by, after a question about records with broken codes.
+/// `cohortYear` (two digits) limits the addresses.
+void UpdateHoSoKhoa(const QString& cohortYear = {});

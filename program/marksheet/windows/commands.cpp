@@ -1,0 +1,3 @@
+#include "program/marksheet/windows/commands.h"
+
+void marksheet::addCommands(CommandRegistry&) {}

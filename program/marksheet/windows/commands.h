@@ -1,0 +1,6 @@
+#pragma once
+#include "program/common/windows/commands.h"
+
+namespace marksheet {
+void addCommands(CommandRegistry& registry);
+}

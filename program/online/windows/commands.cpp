@@ -1,0 +1,3 @@
+#include "program/online/windows/commands.h"
+
+void online::addCommands(CommandRegistry&) {}

@@ -1,0 +1,3 @@
+#include "program/plans/windows/commands.h"
+
+void plans::addCommands(CommandRegistry&) {}

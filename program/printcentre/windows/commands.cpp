@@ -1,0 +1,3 @@
+#include "program/printcentre/windows/commands.h"
+
+void printcentre::addCommands(CommandRegistry&) {}

@@ -1,0 +1,3 @@
+#include "program/records/windows/commands.h"
+
+void records::addCommands(CommandRegistry&) {}

@@ -1,0 +1,3 @@
+#include "program/statistics/windows/commands.h"
+
+void statistics::addCommands(CommandRegistry&) {}

@@ -1,0 +1,3 @@
+#include "program/timetable/windows/commands.h"
+
+void timetable::addCommands(CommandRegistry&) {}

@@ -1,0 +1,6 @@
+#pragma once
+#include "program/common/windows/commands.h"
+
+namespace timetable {
+void addCommands(CommandRegistry& registry);
+}

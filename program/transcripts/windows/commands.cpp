@@ -1,0 +1,3 @@
+#include "program/transcripts/windows/commands.h"
+
+void transcripts::addCommands(CommandRegistry&) {}
