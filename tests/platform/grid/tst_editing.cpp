@@ -5,6 +5,7 @@
 #include <QTest>
 
 #include "grid/grid.h"
+#include "widgets/combolist.h"
 
 using namespace grid;
 
@@ -287,4 +288,3 @@ class EditingTest : public QObject {
 
 QTEST_MAIN(EditingTest)
 #include "tst_editing.moc"
-#include "widgets/combolist.h"

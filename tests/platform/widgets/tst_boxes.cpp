@@ -1,6 +1,7 @@
 #include <QCalendarWidget>
 #include <QtTest>
 
+#include "system/clock.h"
 #include "widgets/datebox.h"
 #include "widgets/passwordbox.h"
 #include "widgets/sidesplitter.h"
@@ -91,5 +92,4 @@ class TestBoxes : public QObject {
 };
 
 QTEST_MAIN(TestBoxes)
-#include "system/clock.h"
 #include "tst_boxes.moc"

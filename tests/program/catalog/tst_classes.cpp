@@ -10,8 +10,10 @@
 #include "program/common/messages.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
+#include "system/clock.h"
 #include "tests/support/answers.h"
 #include "tests/support/smallschool.h"
+#include "widgets/combolist.h"
 
 namespace {
 
@@ -297,6 +299,4 @@ void TestClasses::teacherOfASubstituteIsOfferedIt() {
 }
 
 QTEST_MAIN(TestClasses)
-#include "system/clock.h"
 #include "tst_classes.moc"
-#include "widgets/combolist.h"

@@ -13,6 +13,7 @@
 #include "program/grid/clipimport.h"
 #include "tests/support/answers.h"
 #include "tests/support/smallschool.h"
+#include "widgets/combolist.h"
 
 using catalog::LessonPlan;
 
@@ -191,4 +192,3 @@ void TestStudyGroups::templateIsTakenWholeOrNotAtAll() {
 
 QTEST_MAIN(TestStudyGroups)
 #include "tst_studygroups.moc"
-#include "widgets/combolist.h"

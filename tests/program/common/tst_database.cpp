@@ -1,6 +1,7 @@
 #include <QtTest>
 
 #include "program/common/database.h"
+#include "system/clock.h"
 #include "tests/support/answers.h"
 
 /// The program's connections, and how their failures are shown.
@@ -70,5 +71,4 @@ class TestDatabase : public QObject {
 };
 
 QTEST_MAIN(TestDatabase)
-#include "system/clock.h"
 #include "tst_database.moc"

@@ -13,6 +13,7 @@
 #include "program/grades/retakes.h"
 #include "program/grades/sheetverdict.h"
 #include "program/grades/studystatus.h"
+#include "program/grid/marks/transcriptgrid.h"
 #include "tests/support/smallschool.h"
 
 using namespace grades;
@@ -222,5 +223,4 @@ class TestMarkRecords : public QObject {
 };
 
 QTEST_MAIN(TestMarkRecords)
-#include "program/grid/marks/transcriptgrid.h"
 #include "tst_markrecords.moc"

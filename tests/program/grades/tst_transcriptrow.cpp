@@ -3,6 +3,7 @@
 #include "oneclass.h"
 #include "program/grades/rankstatistics.h"
 #include "program/grades/transcriptrow.h"
+#include "program/grid/marks/transcriptgrid.h"
 
 using namespace grades;
 
@@ -113,5 +114,4 @@ class TestTranscriptRow : public QObject {
 };
 
 QTEST_GUILESS_MAIN(TestTranscriptRow)
-#include "program/grid/marks/transcriptgrid.h"
 #include "tst_transcriptrow.moc"

@@ -25,6 +25,7 @@
 #include "program/shell/windows/tools/about.h"
 #include "program/subsystems/subsystems.h"
 #include "reportlib/core/clsreport.h"
+#include "system/clock.h"
 #include "system/machine.h"
 #include "system/secrets.h"
 #include "tests/support/answers.h"
@@ -411,5 +412,4 @@ class TestMainWindow : public QObject {
 };
 
 QTEST_MAIN(TestMainWindow)
-#include "system/clock.h"
 #include "tst_mainwindow.moc"

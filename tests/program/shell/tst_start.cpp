@@ -9,6 +9,7 @@
 #include "program/shell/windows/main/mainwindow.h"
 #include "program/shell/windows/start/connectiondialog.h"
 #include "program/shell/windows/start/startform.h"
+#include "system/clock.h"
 #include "system/machine.h"
 #include "tests/support/answers.h"
 #include "tests/support/smallschool.h"
@@ -90,5 +91,4 @@ class TestStart : public QObject {
 };
 
 QTEST_MAIN(TestStart)
-#include "system/clock.h"
 #include "tst_start.moc"

@@ -16,6 +16,7 @@
 #include "system/machine.h"
 #include "tests/support/answers.h"
 #include "tests/support/smallschool.h"
+#include "widgets/combolist.h"
 
 namespace {
 
@@ -223,4 +224,3 @@ void ClerksDay::cleanupTestCase() { QVERIFY(main_->close()); }
 
 QTEST_MAIN(ClerksDay)
 #include "tst_clerksday.moc"
-#include "widgets/combolist.h"
