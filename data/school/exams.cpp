@@ -56,8 +56,8 @@ qint64 addRound(Sample& sample, const Round& round) {
   return sample.db.insert(
       "insert into udeKhoaThi (ten, TotNghiep, thiTuyen, tcThi, hoanthanh, [view], ngaythi, GioThi, "
       "ThoiGianThi, Lop, manganh, Ghichu) values (?, ?, ?, ?, 0, 1, ?, '7h30', ?, ?, ?, ?)",
-      {round.name, round.graduation, round.entrance, round.held, sys::today().addDays(round.inDays), "90 phút",
-       round.classes.join(','), round.classes.first().left(5),
+      {round.name, round.graduation, round.entrance, round.held, sys::today().addDays(round.inDays),
+       "90 phút", round.classes.join(','), round.classes.first().left(5),
        QString("Năm học %1 - %2").arg(schoolYear()).arg(schoolYear() + 1)});
 }
 
@@ -86,8 +86,10 @@ void addCourseRounds(Sample& sample, Seating& seating) {
 void addGraduationRound(Sample& sample, Seating& seating) {
   const auto ended = std::ranges::find_if(sample.classes, &Class::hasEnded);
   if (ended == sample.classes.end()) return;
-  const qint64 round = addRound(sample, {"Thi tốt nghiệp " + ended->name, true, false, true, -60, {ended->code}});
-  for (const char* component : {"1", "2", "3"}) seating.seat(round, component, studentsIn(sample, *ended), true);
+  const qint64 round =
+      addRound(sample, {"Thi tốt nghiệp " + ended->name, true, false, true, -60, {ended->code}});
+  for (const char* component : {"1", "2", "3"})
+    seating.seat(round, component, studentsIn(sample, *ended), true);
 }
 
 void addEntranceRound(Sample& sample, Seating& seating) {
@@ -97,8 +99,9 @@ void addEntranceRound(Sample& sample, Seating& seating) {
        sample.db.query("select mahs from udeHoSoSV where left(mahs, 10) = ? order by stt", {group}))
     applicants += row.text(0);
   if (applicants.isEmpty()) return;
-  seating.seat(addRound(sample, {QString("Thi tuyển sinh %1").arg(schoolYear() + 1), false, true, false, 25, {group}}),
-               "Diem1", applicants, true);
+  seating.seat(
+      addRound(sample, {QString("Thi tuyển sinh %1").arg(schoolYear() + 1), false, true, false, 25, {group}}),
+      "Diem1", applicants, true);
 }
 
 /// Every running class has the list of one exam; a second one is only planned.

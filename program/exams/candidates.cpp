@@ -46,11 +46,10 @@ QHash<qint64, QList<ExamRoom>> roomsOfExams(const QList<qint64>& exams) {
   const Condition visible = visibleCodes("mahs");
   QHash<qint64, QList<ExamRoom>> rooms;
   for (const sql::InList& some : sql::inLists(sql::Params(exams.begin(), exams.end())))
-    for (const sql::Row row :
-         db().query("select maKT, phong, isnull(MaGV, ''), count(*) from udeKhoaThiCT where maKT in " +
-                        some.sql + " and " + visible.sql +
-                        " group by maKT, phong, isnull(MaGV, '') order by maKT, phong",
-                    some.values + visible.values))
+    for (const sql::Row row : db().query(
+             "select maKT, phong, isnull(MaGV, ''), count(*) from udeKhoaThiCT where maKT in " + some.sql +
+                 " and " + visible.sql + " group by maKT, phong, isnull(MaGV, '') order by maKT, phong",
+             some.values + visible.values))
       rooms[row[0].integer()] += ExamRoom{row.text(1), row.text(2).trimmed(), row.integer(3)};
   return rooms;
 }
@@ -58,9 +57,10 @@ QHash<qint64, QList<ExamRoom>> roomsOfExams(const QList<qint64>& exams) {
 QStringList roomsOf(qint64 exam, const QString& subject) {
   const Condition where = visibleIn(exam, subject);
   QStringList rooms;
-  for (const sql::Row row : db().query(
-           "select distinct c.phong from udeKhoaThiCT c where c.phong <> '' and " + where.sql + " order by c.phong",
-           where.values))
+  for (const sql::Row row :
+       db().query("select distinct c.phong from udeKhoaThiCT c where c.phong <> '' and " + where.sql +
+                      " order by c.phong",
+                  where.values))
     rooms += row.text(0);
   return rooms;
 }
@@ -77,12 +77,15 @@ QList<Envelope> envelopesOf(qint64 exam, const QString& subject) {
 
 QString GetPhongThiSV(const QString& student, const QString& unit, const QString& column) {
   const sql::Recordset rows = db().query(
-      "select top 1 e.ngaythi, e.GioThi, c.phong from udeKhoaThiCT c inner join udeKhoaThi e on e.ID = c.maKT "
+      "select top 1 e.ngaythi, e.GioThi, c.phong from udeKhoaThiCT c inner join udeKhoaThi e on e.ID = "
+      "c.maKT "
       "where e.ma = ? and e.mahp = ? and c.mahs = ? order by e.ID desc",
       {column, unit, student});
   if (rows.isEmpty()) return {};
   const sql::Row exam = rows.first();
-  const auto part = [](const char* label, const QString& text) { return text.isEmpty() ? text : label + text; };
+  const auto part = [](const char* label, const QString& text) {
+    return text.isEmpty() ? text : label + text;
+  };
   return part("Ngày thi: ", exam.date(0).toString("dd/MM/yyyy")) + part("; Giờ: ", exam.text(1)) +
          part("; Phòng: ", exam.text(2));
 }

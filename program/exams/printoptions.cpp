@@ -68,10 +68,12 @@ QString titleCode(const QString& name) {
 PrintOptions loadPrintOptions(bool graduation, Paper paper) {
   const Keys keys(graduation, paper);
   PrintOptions options;
-  options.title = titleName(GetSettingDbIni(keys.section, "TieuDeTN" + keys.suffix, {}, keys.titleScope).trimmed());
+  options.title =
+      titleName(GetSettingDbIni(keys.section, "TieuDeTN" + keys.suffix, {}, keys.titleScope).trimmed());
   options.blankRows = GetSettingDbIni(keys.section, "SoDongTN", "0", Scope::User).toInt();
   options.rowHeight = GetSettingDbIni(keys.section, "CaoTN", "200", Scope::User).toInt();
-  for (const auto& [key, text, preset] : kTexts) options.*text = GetConfig(keys.prefix + key + keys.suffix, preset);
+  for (const auto& [key, text, preset] : kTexts)
+    options.*text = GetConfig(keys.prefix + key + keys.suffix, preset);
   for (const auto& [key, on, scope] : kSwitches)
     options.*on = (scope == Scope::User ? GetSettingDbIni(keys.section, key, "0", scope)
                                         : GetConfig(keys.prefix + key)) == "1";

@@ -114,7 +114,8 @@ QList<Subject> examinedUnits(qint64 round) {
 
 QString subjectName(const Exam& exam, const QString& subject) {
   if (exam.kind == Kind::Graduation || exam.kind == Kind::Entrance)
-    for (const Subject& one : exam.kind == Kind::Entrance ? entranceSubjects() : graduationSubjects(exam.majors))
+    for (const Subject& one :
+         exam.kind == Kind::Entrance ? entranceSubjects() : graduationSubjects(exam.majors))
       if (one.code.compare(subject, Qt::CaseInsensitive) == 0) return one.name;
   return GetHocPhanInfo(subject.left(kCourseUnitCode)).name;
 }
