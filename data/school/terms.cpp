@@ -5,10 +5,7 @@
 
 namespace school {
 
-Term Term::running() {
-  const Class newest{.cohort = schoolYear()};
-  return of(newest, newest.termsBegun());
-}
+Term Term::running() { return {schoolYear(), termOfYear()}; }
 
 Term Term::of(const Class& one, int number) { return {one.cohort + (number - 1) / 2, 2 - number % 2}; }
 

@@ -4,6 +4,7 @@
 #include "data/school/terms.h"
 #include "program/common/lookups/schoolweeks.h"
 #include "program/common/texts/dates.h"
+#include "program/plans/planheads.h"
 #include "system/clock.h"
 
 namespace school {
@@ -158,11 +159,8 @@ class Timetable {
 }  // namespace
 
 void addTimetable(Sample& sample) {
-  for (const sql::Row plan :
-       sample.db.query("select idcode, NgayBD, NgayKt from udeKehoach where MaHocPhan is null"))
-    writeWeeks(sample.db, plan.text(0), plan.date(1), plan.date(2));
-  for (const int year : {schoolYear(), schoolYear() + 1})
-    writeWeeks(sample.db, QString::number(year) + '0', QDate(year, 1, 1), QDate(year, 12, 30));
+  for (const plans::PlanHead& plan : plans::planHeads()) plans::TaoTuanKeHoach(plan.code);
+  for (const int year : {schoolYear(), schoolYear() + 1}) TaoTuanNamHoc(year);
 
   std::vector<Room> rooms;
   for (const sql::Row row : sample.db.query("select ID, maPhong from udePhongHoc order by stt"))

@@ -30,7 +30,7 @@ void TaoTuanKeHoach(const QString& plan) {
   const auto head = std::ranges::find(heads, plan, &PlanHead::code);
   if (plan.isEmpty() || head == heads.end()) return;
   const QDate begins = head->begins.isValid() ? head->begins : sys::today();
-  writeWeeks(db(), plan, begins, head->ends.isValid() ? head->ends : begins.addMonths(12));
+  writeWeeks(plan, begins, head->ends.isValid() ? head->ends : begins.addMonths(12));
 }
 
 }  // namespace plans

@@ -4,7 +4,7 @@
 #include "program/common/settings.h"
 #include "program/common/texts/dates.h"
 
-void writeWeeks(sql::Connection& connection, const QString& key, QDate from, QDate end) {
+void writeWeeks(const QString& key, QDate from, QDate end) {
   constexpr int kMostWeeks = 60;
   QList<sql::Params> names, weeks;
   QDate monday = GetThuNgay(from);
@@ -16,14 +16,14 @@ void writeWeeks(sql::Connection& connection, const QString& key, QDate from, QDa
     weeks += sql::Params{name, QString("%1 (%2)").arg(number, 2, 10, QChar('0')).arg(days),
                          QString("%1   %2").arg(number).arg(monday.toString("dd/MM/yyyy"))};
   }
-  sql::Transaction transaction(connection);
-  connection.execMany("delete from udeConfig where VarName = ?", names);
-  connection.execMany("insert into udeConfig (VarName, VarValue, VarCapTion) values (?, ?, ?)", weeks);
+  sql::Transaction transaction(db());
+  db().execMany("delete from udeConfig where VarName = ?", names);
+  db().execMany("insert into udeConfig (VarName, VarValue, VarCapTion) values (?, ?, ?)", weeks);
   transaction.commit();
 }
 
 void TaoTuanNamHoc(int year) {
-  writeWeeks(db(), QString::number(year) + "0", QDate(year, 1, 1), QDate(year, 12, 30));
+  writeWeeks(QString::number(year) + "0", QDate(year, 1, 1), QDate(year, 12, 30));
 }
 
 void prepareYearWeeks(QDate today) {
