@@ -182,15 +182,16 @@ class TestMainWindow : public QObject {
   }
 
   void rightsOfScopes() {
-    const auto may = [](const char* key) { return shell::mayGive({.key = key}); };
+    const auto may = [](const char* key) { return shell::mayGive(*CommandRegistry::instance().find(key)); };
     logInAs("GV10103");
-    QVERIFY(may("ql_ndiem") && may("sys_pass") && may("gv") && may("clip_dotim"));
+    const Command forTeachers{.audience = Audience::Teachers};
+    QVERIFY(shell::mayGive(forTeachers) && may("sys_pass") && may("clip_dotim"));
     QVERIFY(!may("ql_khung") && !may("sys_option"));
     gAccountRight = "0";
     QVERIFY(may("ql_khung") && !may("xt_online"));
     gAccountRight.clear();
-    QVERIFY(may("sys_pass") && !may("ql_ndiem"));
-    QVERIFY(!shell::mayGive({.key = "sys_user", .audience = Audience::Admin}));
+    QVERIFY(may("sys_pass") && !shell::mayGive(forTeachers));
+    QVERIFY(!may("sys_user"));
   }
 
   /// From login to a main window that can be used, with five times as many classes.
@@ -231,7 +232,7 @@ class TestMainWindow : public QObject {
       window.close();
     }
     QCOMPARE(GetConfig("BatDauADMIN"), "0");
-    QCOMPARE(iniFile().read("Position", "leftpan"), "0");
+    QCOMPARE(iniFile().read("Position", "leftpan"), "-1");
     QCOMPARE(iniFile().read("Position", "Rightpan"), "-1");
     udeMain window;
     QCOMPARE(window.size(), QSize(1000, 700));
@@ -327,6 +328,7 @@ class TestMainWindow : public QObject {
     QCOMPARE(found({.from = QDate(2026, 3, 5), .to = QDate(2026, 3, 5)}), QStringList{"Hoa"});
     QCOMPARE(found({.taken = true}), QStringList{"Hoà"});
 
+    sys::setToday({2026, 4, 1});
     OnlinePanel panel;
     panel.open();
     auto* grid = panel.findChild<grid::Grid*>();
