@@ -164,27 +164,15 @@ void UnitSheet::readTests(const QStringList& students) {
 }
 
 void UnitSheet::readRegister(const QStringList& students) {
-  const QString group = isGroup(owner_) ? owner_ : unit_;
-  QHash<QString, Missed> inGroup;
-  for (const sql::InList& some : sql::inLists(students))
-    for (const sql::Row row :
-         db().query("select mahs, mahp, Loai, Ghichu, vangLT, vangLTK, vangTH, vangTHK from udeMienThi "
-                    "where mahs in " +
-                        some.sql + " and mahp in (?, ?) order by ID",
-                    some.values + sql::Params{unit_, group})) {
-      MarkLine& line = lines_[index_.value(row.text(0).trimmed())];
-      const bool ofUnit = row.text(1).trimmed().compare(unit_, Qt::CaseInsensitive) == 0;
-      const Missed missed{row.integer(4) + row.integer(5), row.integer(6) + row.integer(7)};
-      if (missed.theory + missed.practice > 0) (ofUnit ? line.missed : inGroup[line.student]) = missed;
-      const int kind = row.isNull(2) ? int(Process::Normal) : row.integer(2);
-      if (kind == 4) line.retakes = true;
-      if (!ofUnit) continue;
-      if (kind >= 0 && kind < 4 && line.state == Process::Normal) line.state = Process(kind);
-      if (line.note.isEmpty()) line.note = row.text(3);
-    }
+  const StudyRegister ofUnit(students, unit_);
+  const StudyRegister ofGroup = isGroup(owner_) ? StudyRegister(students, owner_) : StudyRegister();
   for (MarkLine& line : lines_) {
-    if (line.state == Process::Restudied) line.missedAtFirst = std::exchange(line.missed, {});
-    line.missed = inGroup.value(line.student, line.missed);
+    const RegisterEntry entry = ofUnit.entry(line.student, unit_), inGroup = ofGroup.entry(line.student, owner_);
+    line.state = entry.state;
+    line.retakes = entry.retake || inGroup.retake;
+    line.note = entry.note;
+    (entry.state == Process::Restudied ? line.missedAtFirst : line.missed) = entry.absences;
+    if (inGroup.absences.total() > 0) line.missed = inGroup.absences;
   }
 }
 
@@ -205,8 +193,8 @@ void UnitSheet::judge(MarkLine& line) {
   stored.units.insert(unit_, rows_->rows(line.student, unit_));
   SheetRow row{.stored = LayDiemMon22(stored, unit_),
                .exempt = line.state == Process::Exempt,
-               .theoryMissed = double(line.missed.theory),
-               .practiceMissed = double(line.missed.practice)};
+               .theoryMissed = double(line.missed.theory()),
+               .practiceMissed = double(line.missed.practice())};
   for (const MarkColumn& column : std::as_const(columns_)) row.cells += column.text(markOf(line.marks, column.key));
   line.verdict = GetKetQuaRow(*layout_, row, rulesOf(line.student));
   for (const int place : std::as_const(line.verdict.clear)) line.marks.remove(columns_[place].key);

@@ -1,6 +1,7 @@
 #pragma once
 #include "program/grades/marktable.h"
 #include "program/grades/sheetverdict.h"
+#include "program/grades/studyregister.h"
 
 // The marks of some students in one course unit, as every window that enters them shows them.
 
@@ -23,11 +24,6 @@ struct MarkColumn {
   QString text(std::optional<double> mark) const;
 };
 
-/// Periods missed, with and without permission.
-struct Missed {
-  int theory = 0, practice = 0;
-};
-
 struct MarkLine {
   QString student;
   /// As shown: averages that say nothing yet, such as those before the first sitting, are left out.
@@ -35,7 +31,7 @@ struct MarkLine {
   Marks firstStudy;  ///< set aside, of a student who studies the unit again
   Process state = Process::Normal;
   bool retakes = false;
-  Missed missed, missedAtFirst;
+  Absences missed, missedAtFirst;
   QString note;
   SheetVerdict verdict;
   bool formulaFailed = false;  ///< at the last entry; the column kept its mark
