@@ -36,11 +36,13 @@ void addLocks(Sample& sample) {
 void addGroupTeaching(Sample& sample) {
   sample.db.exec(
       "insert into udeTKB (idcode, mahp, MaGV, hoanthanh, Malop, NgayBD, NgayKt) "
-      "select g.idcode, left(g.malopHP, 7), g.MaGV, 0, rtrim(g.malopHP), g.NgayBD, g.NgayKt from udeLopHocPhan g "
+      "select g.idcode, left(g.malopHP, 7), g.MaGV, 0, rtrim(g.malopHP), g.NgayBD, g.NgayKt from "
+      "udeLopHocPhan g "
       "where not exists (select 1 from udeTKB p where p.Malop = g.malopHP)");
   sample.db.exec(
       "insert into udeTKB_GV (makh, MaGV, Them) select p.ID, p.MaGV, 1 from udeTKB p "
-      "where len(p.Malop) > 10 and p.Tuan is null and not exists (select 1 from udeTKB_GV t where t.makh = p.ID)");
+      "where len(p.Malop) > 10 and p.Tuan is null and not exists (select 1 from udeTKB_GV t where t.makh = "
+      "p.ID)");
 }
 
 /// In each major somebody studies a failed unit again with a younger class, and has a first test there.
@@ -57,7 +59,8 @@ void addRestudies(Sample& sample) {
     done += host.major;
     const auto& [unit, student] = *failure;
     sample.db.exec("insert into udeHocLai (mahs, Malop, mahp) values (?, ?, ?)", {student, host.code, unit});
-    sample.db.exec("insert into udeMienThi (mahs, mahp, Loai, solan, LePhi) values (?, ?, 3, 1, 0)", {student, unit});
+    sample.db.exec("insert into udeMienThi (mahs, mahp, Loai, solan, LePhi) values (?, ?, 3, 1, 0)",
+                   {student, unit});
     grades::ChuyenDiemLan1({student}, unit);
   }
 }
@@ -67,7 +70,8 @@ void addGeneralEducation(Sample& sample) {
   int order = 900;
   for (const auto& unit : kGeneralUnits)
     sample.db.exec(
-        "insert into udeHocPhan (mahp, TenHP, VietTat, heso, lythuyet, thuchanh, sogio, macongthuc, btvh, stt) "
+        "insert into udeHocPhan (mahp, TenHP, VietTat, heso, lythuyet, thuchanh, sogio, macongthuc, btvh, "
+        "stt) "
         "values (?, ?, ?, 4, 60, 0, 60, 'KC01', 1, ?)",
         {unit.code, unit.name, unit.shortName, ++order});
   QList<sql::Params> takers;

@@ -27,8 +27,9 @@ bool teachingSuffices() {
 
 EntryGate::EntryGate(MarkEntry entry, const QStringList& students) : entry_(std::move(entry)) {
   entry_.owner = entry_.owner.trimmed();
-  for (const sql::Row row : db().query(
-           "select menukey from udeRights where mahs = ? and quyen = 1 and menukey like 'nhapdiem%'", {gMaHs}))
+  for (const sql::Row row :
+       db().query("select menukey from udeRights where mahs = ? and quyen = 1 and menukey like 'nhapdiem%'",
+                  {gMaHs}))
     rights_ += row.text(0).trimmed();
   edits_ = allows(GetRight(entry_.command), Right::Edit);
   passesLocks_ = gIsAdmin || rights_.contains(EntryRight::kLocked);
@@ -57,11 +58,11 @@ void EntryGate::readStudents(const QStringList& students) {
       if (!row.isNull(3)) guests_ += student;
     }
     if (!entry_.owner.isEmpty() || entry_.unit.size() != kCourseUnitCode) continue;
-    for (const sql::Row row :
-         db().query("select m.mahs, m.malopHP from udeLopHocPhanCT m join udeLopHocPhan g on g.malopHP = m.malopHP "
-                    "where m.malopHP like ? and isnull(m.Huy, 0) = 0 and isnull(g.ketthuc, 0) = 0 and m.mahs in " +
-                        some.sql + " order by m.malopHP",
-                    sql::Params{entry_.unit + '%'} + some.values))
+    for (const sql::Row row : db().query(
+             "select m.mahs, m.malopHP from udeLopHocPhanCT m join udeLopHocPhan g on g.malopHP = m.malopHP "
+             "where m.malopHP like ? and isnull(m.Huy, 0) = 0 and isnull(g.ketthuc, 0) = 0 and m.mahs in " +
+                 some.sql + " order by m.malopHP",
+             sql::Params{entry_.unit + '%'} + some.values))
       groups_.insert(row.text(0).trimmed(), row.text(1).trimmed());
   }
 }
@@ -69,11 +70,11 @@ void EntryGate::readStudents(const QStringList& students) {
 void EntryGate::readTeaching(const QStringList& owners) {
   QSet<QString> unlimited;
   for (const sql::InList& some : sql::inLists(owners))
-    for (const sql::Row row :
-         db().query("select p.Malop, p.hoanthanh, t.ID, t.Them, t.Cotdiem from udeTKB p left join udeTKB_GV t "
-                    "on t.makh = p.ID and t.MaGV = ? where p.mahp = ? and p.Malop in " +
-                        some.sql,
-                    sql::Params{gMaHs, entry_.unit} + some.values)) {
+    for (const sql::Row row : db().query(
+             "select p.Malop, p.hoanthanh, t.ID, t.Them, t.Cotdiem from udeTKB p left join udeTKB_GV t "
+             "on t.makh = p.ID and t.MaGV = ? where p.mahp = ? and p.Malop in " +
+                 some.sql,
+             sql::Params{gMaHs, entry_.unit} + some.values)) {
       const QString owner = row.text(0).trimmed();
       Teaching& teaching = teaching_[owner];
       teaching.finished |= row.flag(1);
@@ -89,10 +90,11 @@ void EntryGate::readTeaching(const QStringList& owners) {
 
 void EntryGate::readGraduationLocks(const QStringList& classes) {
   for (const sql::InList& some : sql::inLists(classes))
-    for (const sql::Row row : db().query("select c.Malop, c.KhoaTN, k.ListHK from udeLop c left join udeLockRL k "
-                                         "on k.Malop = c.Malop where c.Malop in " +
-                                             some.sql,
-                                         some.values)) {
+    for (const sql::Row row :
+         db().query("select c.Malop, c.KhoaTN, k.ListHK from udeLop c left join udeLockRL k "
+                    "on k.Malop = c.Malop where c.Malop in " +
+                        some.sql,
+                    some.values)) {
       if (row.flag(1)) graduationClosed_ += row.text(0).trimmed();
       if (row.text(2).contains("TN", Qt::CaseInsensitive)) graduationLocked_ += row.text(0).trimmed();
     }
@@ -116,14 +118,16 @@ QString EntryGate::refusalOf(const QString& owner, bool mindFinished) const {
   const bool asTeacher =
       onSheet && teaching.assigned && rights_.contains(EntryRight::kOwnClasses) && teachingSuffices();
   if ((!edits_ && !asTeacher) || entry_.owner.size() == kMajorCode) return kNoRight;
-  if (ownTeachingOnly() && !teaching.assigned && !entry_.examiner) return "Chỉ nhập được điểm của học phần mình dạy.";
+  if (ownTeachingOnly() && !teaching.assigned && !entry_.examiner)
+    return "Chỉ nhập được điểm của học phần mình dạy.";
   if (teaching.finished && mindFinished) return "Học phần đã hoàn thành, không thể sửa điểm.";
   return {};
 }
 
 QString EntryGate::scopeRefusal(const QString& student) const {
   if (!known_.contains(student)) return "Không tìm thấy học viên này";
-  if (!entry_.examiner && !maySee(student) && !(guests_.contains(student) && maySee(entry_.owner))) return kNoRight;
+  if (!entry_.examiner && !maySee(student) && !(guests_.contains(student) && maySee(entry_.owner)))
+    return kNoRight;
   if (archived_.contains(student) && !passesLocks_) return "Hồ sơ đã lưu, không thể nhập điểm.";
   return {};
 }
@@ -134,8 +138,9 @@ QString EntryGate::refusalOf(const QStringList& owners, const MarkColumn& column
     for (const QString& owner : owners)
       if (closed_->IsDiemLocked(owner, entry_.unit, column.key, gMaHs, study))
         return "Cột điểm đã khóa: " + column.caption;
-  const bool forbidden = column.isExam() ? rights_.contains(EntryRight::kExams) && entry_.command != kExamRoomCommand
-                                         : rights_.contains(EntryRight::kComponents);
+  const bool forbidden = column.isExam()
+                             ? rights_.contains(EntryRight::kExams) && entry_.command != kExamRoomCommand
+                             : rights_.contains(EntryRight::kComponents);
   if (forbidden) return "Không có quyền nhập cột điểm: " + column.caption;
   if (const auto own = teaching_.value(owners.first()).columns; own && !own->contains(column.key))
     return "Không được phân công nhập cột điểm: " + column.caption;

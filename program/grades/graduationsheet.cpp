@@ -117,11 +117,13 @@ void GraduationSheet::recompute(const QString& student) {
   const Marks stored = rows_->marks(student, kGraduation);
   for (const GraduationSubject& subject : subjects_.at(student.left(kMajorCode)))
     for (int attempt = 1; attempt <= kGraduationAttempts; ++attempt)
-      if (const QString key = attemptKey(attempt, subject.code); markOf(line.marks, key) != markOf(stored, key))
+      if (const QString key = attemptKey(attempt, subject.code);
+          markOf(line.marks, key) != markOf(stored, key))
         rows_->put(student, kGraduation, key, Lan::None, markOf(line.marks, key));
   const MarkRow total{
       .component = line.retaken ? "9999" : "", .lan = Lan::Final, .value = line.mean, .result = line.note};
-  rows_->put(student, kGraduation, isTotal, line.mean || !line.note.isEmpty() ? std::optional(total) : std::nullopt);
+  rows_->put(student, kGraduation, isTotal,
+             line.mean || !line.note.isEmpty() ? std::optional(total) : std::nullopt);
 }
 
 }  // namespace grades

@@ -12,13 +12,14 @@ struct MarkLock {
   QString classCode;  ///< class or course-unit group
   QString unit;
   QString component;  ///< of an added test its key, with or without the caption
-  QString teacher;  ///< counts only where the school locks marks teacher by teacher
+  QString teacher;    ///< counts only where the school locks marks teacher by teacher
   Study study = Study::First;
   bool locked = false;
 };
 
 /// Writes locks with the time and the account that made them. A lock is the same whatever the training plan
-/// under which it was made, which may be empty. It tests no right: windows go through marksheet/columnlocks.h.
+/// under which it was made, which may be empty. It tests no right: windows go through
+/// marksheet/columnlocks.h.
 void GetMaDiemLopHP(const QString& plan, const QList<MarkLock>& locks, const QString& account);
 
 /// The school locks marks teacher by teacher.

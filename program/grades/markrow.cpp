@@ -9,11 +9,11 @@ namespace grades {
 namespace {
 
 /// The two parts of an exam: weights at the first and at the second sitting.
-constexpr struct {
-  double first, second;
-} kParts[] = {{0.1, 1.1}, {0.2, 1.2}};
+constexpr struct { double first, second; } kParts[] = {{0.1, 1.1}, {0.2, 1.2}};
 
-bool isSitting(double weight) { return weight == Lan::First || weight == Lan::Second || weight == Lan::Third; }
+bool isSitting(double weight) {
+  return weight == Lan::First || weight == Lan::Second || weight == Lan::Third;
+}
 
 double rounded(double mark, const FormulaRow& row) { return sys::formatNumber(mark, row.pattern).toDouble(); }
 
@@ -33,7 +33,9 @@ std::optional<double> markOf(const Marks& marks, const QString& key) {
 
 int testCoefficient(const QString& column) {
   const QStringView key = QStringView(column).trimmed().right(kTestKey);
-  return key.startsWith(u"KDZZ", Qt::CaseInsensitive) ? 1 : key.startsWith(u"KD~~", Qt::CaseInsensitive) ? 2 : 0;
+  return key.startsWith(u"KDZZ", Qt::CaseInsensitive)   ? 1
+         : key.startsWith(u"KD~~", Qt::CaseInsensitive) ? 2
+                                                        : 0;
 }
 
 QString columnKey(const QString& stored) {

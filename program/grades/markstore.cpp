@@ -40,8 +40,8 @@ QString auditText(const MarkEdit& edit, std::optional<double> before, const QStr
   if (options.audit) return options.audit(edit, before);
   const QString heading =
       options.heading.isEmpty() ? GetThongTinLop(edit.student).name + '-' + subject : options.heading;
-  return heading + " :" + GetHoSoSV(edit.student).name.leftJustified(30, ' ', true) + " - Cột: " + column.caption +
-         " -> Điểm: " + column.text(edit.mark);
+  return heading + " :" + GetHoSoSV(edit.student).name.leftJustified(30, ' ', true) +
+         " - Cột: " + column.caption + " -> Điểm: " + column.text(edit.mark);
 }
 
 UnitSheet sheetToWrite(const MarkEntry& entry, const QStringList& students) {
@@ -75,7 +75,8 @@ std::optional<double> typedMark(const QString& text) {
   return *number > 100 ? 0 : *number > kBestMark ? *number / 10 : *number;
 }
 
-QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits, const StoreOptions& options) {
+QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
+                           const StoreOptions& options) {
   if (edits.isEmpty()) return {};
   const QStringList students = studentsIn(edits);
   sql::Transaction transaction(db());
@@ -131,14 +132,17 @@ QList<GraduationLine> storeGraduationMarks(const MarkEntry& entry, const QList<M
   for (const MarkEdit& edit : edits) {
     const QString key = columnKey(edit.column);
     const GraduationSubject* subject = sheet.subject(edit.student, key);
-    QString reason = subject ? gate.graduationRefusal(edit.student) : "Bảng điểm không có cột: " + edit.column;
-    if (reason.isEmpty() && subject->computed) reason = "Môn này nhập điểm theo công thức riêng: " + subject->name;
+    QString reason =
+        subject ? gate.graduationRefusal(edit.student) : "Bảng điểm không có cột: " + edit.column;
+    if (reason.isEmpty() && subject->computed)
+      reason = "Môn này nhập điểm theo công thức riêng: " + subject->name;
     if (!admitted(edit, reason, options)) continue;
     const std::optional<double> before = markOf(sheet.line(edit.student).marks, key);
     if (before && options.keepEntered) continue;
     sheet.enter(edit.student, key, edit.mark);
     const QString attempt = key.startsWith("TN") ? "1" : key.mid(1, 1);
-    audit += auditText(edit, before, "Tốt nghiệp", {.caption = subject->shortName + " (L" + attempt + ')'}, options);
+    audit += auditText(edit, before, "Tốt nghiệp", {.caption = subject->shortName + " (L" + attempt + ')'},
+                       options);
   }
   sheet.save();
   WriteAudit(audit);
@@ -163,14 +167,15 @@ void recomputeGraduation(const MarkEntry& entry, const QStringList& students) {
   const EntryGate gate({entry.command, "TN", entry.owner, entry.examiner}, students);
   GraduationSheet sheet(students);
   for (const QString& student : students)
-    if (gate.graduationRefusal(student).isEmpty() && !sheet.line(student).marks.isEmpty()) sheet.recompute(student);
+    if (gate.graduationRefusal(student).isEmpty() && !sheet.line(student).marks.isEmpty())
+      sheet.recompute(student);
   sheet.save();
   transaction.commit();
 }
 
 QString conductRefusal(const QString& command, const QString& classCode, int term, int rights) {
-  const bool byRight =
-      allows(GetRight(command), rights) && (gIsAdmin || gAccountRight.trimmed() != "8888") && maySee(classCode);
+  const bool byRight = allows(GetRight(command), rights) && (gIsAdmin || gAccountRight.trimmed() != "8888") &&
+                       maySee(classCode);
   if (!byRight && !IsGVChuNhiem(classCode)) return "Không có quyền cập nhật";
   if (IsLockedRL(classCode, QString::number(term))) return "Điểm rèn luyện của học kỳ này đã khóa.";
   return {};
@@ -186,7 +191,8 @@ void storeConductMarks(const QString& command, int term, const QList<ConductMark
   QStringList classes;
   for (const QString& student : students) classes += student.left(kClassCode);
   classes.removeDuplicates();
-  for (const QString& classCode : std::as_const(classes)) requireConduct(command, classCode, term, Right::Edit);
+  for (const QString& classCode : std::as_const(classes))
+    requireConduct(command, classCode, term, Right::Edit);
 
   MarkRows rows(students, kPoints + kWords);
   QMap<QString, QStringList> written;
@@ -215,8 +221,9 @@ void deleteConductMarks(const QString& command, const QString& classCode, int te
   sql::Transaction transaction(db());
   lockMarks({classCode});
   requireConduct(command, classCode, term, Right::Delete);
-  db().exec("delete from " + markTable(classCode) + " where left(mahs, 10) = ? and mahp like 'RL%' and lan = ?",
-            {classCode, term});
+  db().exec(
+      "delete from " + markTable(classCode) + " where left(mahs, 10) = ? and mahp like 'RL%' and lan = ?",
+      {classCode, term});
   WriteAudit(QString("Xóa điểm rèn luyện học kỳ %1 - %2").arg(term).arg(classCode));
   transaction.commit();
 }

@@ -30,7 +30,8 @@ struct StoreOptions {
 };
 
 /// Marks of a course unit, in the order given. Returns the students' lines as they stand afterwards.
-QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits, const StoreOptions& options = {});
+QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
+                           const StoreOptions& options = {});
 /// Computes the rows anew in which the user may enter anything.
 QList<MarkLine> recomputeMarks(const MarkEntry& entry, const QStringList& students);
 

@@ -37,10 +37,10 @@ MarkRows::MarkRows(const QStringList& students, const QStringList& codes) {
   const sql::Params wanted(codes.begin(), codes.end());
   for (const auto& [major, ofMajor] : majors)
     for (const sql::InList& some : sql::inLists(ofMajor))
-      for (const sql::Row row :
-           db().query("select ID, mahs, mahp, maheso, lan, diem, ketqua from " + markTable(major) +
-                          " where mahs in " + some.sql + " and mahp in (" + sql::placeholders(codes.size()) + ')',
-                      some.values + wanted))
+      for (const sql::Row row : db().query("select ID, mahs, mahp, maheso, lan, diem, ketqua from " +
+                                               markTable(major) + " where mahs in " + some.sql +
+                                               " and mahp in (" + sql::placeholders(codes.size()) + ')',
+                                           some.values + wanted))
         read_[{row.text(1).trimmed(), row.text(2).trimmed().toUpper()}].push_back(
             {.id = row[0].integer(),
              .component = row.text(3),
@@ -52,7 +52,8 @@ MarkRows::MarkRows(const QStringList& students, const QStringList& codes) {
 const UnitMarks& MarkRows::rows(const QString& student, const QString& code) const {
   static const UnitMarks none;
   for (const auto* known : {&changed_, &read_})
-    if (const auto found = known->find({student, code.toUpper()}); found != known->end()) return found->second;
+    if (const auto found = known->find({student, code.toUpper()}); found != known->end())
+      return found->second;
   return none;
 }
 
@@ -81,7 +82,8 @@ void MarkRows::put(const QString& student, const QString& code, const QString& k
   const auto is = [&](const MarkRow& row) { return columnKey(row.component) == key; };
   const UnitMarks& now = rows(student, code);
   const auto old = std::ranges::find_if(now, is);
-  const MarkRow row{.component = key, .lan = lan, .value = mark, .result = old == now.end() ? "" : old->result};
+  const MarkRow row{
+      .component = key, .lan = lan, .value = mark, .result = old == now.end() ? "" : old->result};
   put(student, code, is, mark ? std::optional(row) : std::nullopt);
 }
 
@@ -111,8 +113,9 @@ void MarkRows::save() const {
       db().execMany("update " + table + " set maheso = ?, lan = ?, diem = ?, ketqua = ? where ID = ?",
                     changes.changed);
     if (!changes.added.isEmpty())
-      db().execMany("insert into " + table + " (maheso, lan, diem, ketqua, mahs, mahp) values (?, ?, ?, ?, ?, ?)",
-                    changes.added);
+      db().execMany(
+          "insert into " + table + " (maheso, lan, diem, ketqua, mahs, mahp) values (?, ?, ?, ?, ?, ?)",
+          changes.added);
   }
 }
 

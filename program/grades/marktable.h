@@ -28,7 +28,8 @@ class MarkRows {
   void put(const QString& student, const QString& code, const std::function<bool(const MarkRow&)>& is,
            const std::optional<MarkRow>& row);
   /// The same for a column; an empty mark leaves no row.
-  void put(const QString& student, const QString& code, const QString& key, int lan, std::optional<double> mark);
+  void put(const QString& student, const QString& code, const QString& key, int lan,
+           std::optional<double> mark);
   /// Writes what differs from what was read. Once.
   void save() const;
 

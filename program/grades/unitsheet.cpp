@@ -24,8 +24,8 @@ SheetLayout layoutOf(const QList<MarkColumn>& columns) {
 
 }  // namespace
 
-const QStringList kConditionNames{"Tất cả", "Đủ điều kiện dự thi", "Không đủ điều kiện dự thi", "Cấm thi lần 1",
-                                  "Buộc Học lại"};
+const QStringList kConditionNames{"Tất cả", "Đủ điều kiện dự thi", "Không đủ điều kiện dự thi",
+                                  "Cấm thi lần 1", "Buộc Học lại"};
 const QStringList kOutcomeNames{"Thi lại", "Học lại", "Đạt (Tích luỹ)"};
 
 QString MarkColumn::text(std::optional<double> mark) const {
@@ -51,7 +51,8 @@ UnitSheet::UnitSheet(const QString& unit, const QString& owner, const QStringLis
     lines_.append({.student = student});
   }
   readRegister(students);
-  const bool anyAgain = std::ranges::any_of(lines_, [](auto& line) { return line.state == Process::Restudied; });
+  const bool anyAgain =
+      std::ranges::any_of(lines_, [](auto& line) { return line.state == Process::Restudied; });
   rows_.emplace(students, anyAgain ? QStringList{unit, "LAN1"} : QStringList{unit});
   readFormula((owner.isEmpty() || isGroup(owner) ? students.value(0) : owner).left(kMajorCode));
   if (columns_.isEmpty()) return;
@@ -59,7 +60,8 @@ UnitSheet::UnitSheet(const QString& unit, const QString& owner, const QStringLis
   readTests(students);
   layout_ = layoutOf(columns_);
   if (isGroup(owner))
-    shared_.groupAllowance = int(db().value("select Vang from udeLopHocPhan where malopHP = ?", {owner}).integer());
+    shared_.groupAllowance =
+        int(db().value("select Vang from udeLopHocPhan where malopHP = ?", {owner}).integer());
   for (MarkLine& line : lines_) {
     if (line.state == Process::Restudied) line.firstStudy = rows_->marks(line.student, unit, true);
     line.marks = formulas_.shown(rows_->marks(line.student, unit));
@@ -85,8 +87,10 @@ void UnitSheet::readFormula(const QString& major) {
   const sql::Recordset rows =
       isGraduationUnit(unit_)
           ? db().query(
-                "select f.mact, f.MaDiem, f.CongThuc, f.fMat, 0 as lythuyet, 0 as thuchanh from udeNganhdiem s "
-                "join udeCongThuc f on f.mact = s.macongthuc where s.manganh = ? and s.MaDiem = ? order by f.stt",
+                "select f.mact, f.MaDiem, f.CongThuc, f.fMat, 0 as lythuyet, 0 as thuchanh from udeNganhdiem "
+                "s "
+                "join udeCongThuc f on f.mact = s.macongthuc where s.manganh = ? and s.MaDiem = ? order by "
+                "f.stt",
                 {major, unit_.mid(2)})
           : db().query(
                 "select f.mact, f.MaDiem, f.CongThuc, f.fMat, u.lythuyet, u.thuchanh from udeHocPhan u "
@@ -145,7 +149,8 @@ void UnitSheet::readTests(const QStringList& students) {
         const QString holder = row.text(0).trimmed(), name = row.text(1).trimmed();
         if (testCoefficient(name) == 0) continue;
         const bool own = owner_.isEmpty() || holder == owner_.trimmed() || holder == major;
-        if (Test& test = tests[columnKey(name)]; !test.own) test = {name.chopped(kTestKey), row.integer(2), own};
+        if (Test& test = tests[columnKey(name)]; !test.own)
+          test = {name.chopped(kTestKey), row.integer(2), own};
       }
   // A test that holds marks counts in the mean, so it shows, whoever added it.
   for (const QString& student : students)
@@ -155,8 +160,9 @@ void UnitSheet::readTests(const QStringList& students) {
   QList<MarkColumn> added;
   for (const auto& [key, test] : tests)
     if (test.own || test.marked)
-      added.append({.key = key,
-                    .caption = test.caption.isEmpty() ? QString("HS%1").arg(testCoefficient(key)) : test.caption});
+      added.append(
+          {.key = key,
+           .caption = test.caption.isEmpty() ? QString("HS%1").arg(testCoefficient(key)) : test.caption});
   std::ranges::stable_sort(added, {}, [&](const MarkColumn& column) {
     return std::pair(testCoefficient(column.key), tests[column.key].place);
   });
@@ -167,7 +173,8 @@ void UnitSheet::readRegister(const QStringList& students) {
   const StudyRegister ofUnit(students, unit_);
   const StudyRegister ofGroup = isGroup(owner_) ? StudyRegister(students, owner_) : StudyRegister();
   for (MarkLine& line : lines_) {
-    const RegisterEntry entry = ofUnit.entry(line.student, unit_), inGroup = ofGroup.entry(line.student, owner_);
+    const RegisterEntry entry = ofUnit.entry(line.student, unit_),
+                        inGroup = ofGroup.entry(line.student, owner_);
     line.state = entry.state;
     line.retakes = entry.retake || inGroup.retake;
     line.note = entry.note;
@@ -183,7 +190,8 @@ const SheetRules& UnitSheet::rulesOf(const QString& student) {
   SheetRules rules = shared_;
   rules.absences = own.absences;
   rules.pass = own.pass;
-  rules.countAbsences = GetConfig(absenceSetting(owner_.isEmpty() ? student.left(kClassCode) : owner_), "1") == "1";
+  rules.countAbsences =
+      GetConfig(absenceSetting(owner_.isEmpty() ? student.left(kClassCode) : owner_), "1") == "1";
   return *rules_.insert(kind, rules);
 }
 
@@ -195,7 +203,8 @@ void UnitSheet::judge(MarkLine& line) {
                .exempt = line.state == Process::Exempt,
                .theoryMissed = double(line.missed.theory()),
                .practiceMissed = double(line.missed.practice())};
-  for (const MarkColumn& column : std::as_const(columns_)) row.cells += column.text(markOf(line.marks, column.key));
+  for (const MarkColumn& column : std::as_const(columns_))
+    row.cells += column.text(markOf(line.marks, column.key));
   line.verdict = GetKetQuaRow(*layout_, row, rulesOf(line.student));
   for (const int place : std::as_const(line.verdict.clear)) line.marks.remove(columns_[place].key);
 }
@@ -215,7 +224,8 @@ std::optional<double> UnitSheet::stored(const QString& student, const QString& k
 }
 
 void UnitSheet::enter(const QString& student, const MarkColumn& column, std::optional<double> mark) {
-  change(student, [&](Marks& marks, double passMark) { return formulas_.enter(marks, column.key, mark, passMark); });
+  change(student,
+         [&](Marks& marks, double passMark) { return formulas_.enter(marks, column.key, mark, passMark); });
 }
 
 void UnitSheet::recompute(const QString& student) {
@@ -233,12 +243,15 @@ void UnitSheet::change(const QString& student, const std::function<bool(Marks&, 
       rows_->put(student, unit_, column.key, column.lan(), mark);
   judge(line);
 
-  const auto isFinal = [](const MarkRow& row) { return row.lan == Lan::Final && row.component.startsWith("KD"); };
+  const auto isFinal = [](const MarkRow& row) {
+    return row.lan == Lan::Final && row.component.startsWith("KD");
+  };
   const UnitMarks& rows = rows_->rows(student, unit_);
   if (const auto final = std::ranges::find_if(rows, isFinal); final != rows.end()) {
     MarkRow row = *final;
     row.result = line.outcomeText();
-    rows_->put(student, unit_, [&](const MarkRow& other) { return other.component == row.component; }, row);
+    rows_->put(
+        student, unit_, [&](const MarkRow& other) { return other.component == row.component; }, row);
   }
 }
 

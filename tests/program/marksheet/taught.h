@@ -12,8 +12,10 @@ struct Taught {
   explicit Taught(const QString& formula = "KC01", const QString& major = "10101") {
     const sql::Recordset plan = db().query(
         "select p.Malop, p.mahp, p.MaGV, g.account from udeTKB p join udeHocPhan u on u.mahp = p.mahp "
-        "join udeHosoGV g on g.mahs = p.MaGV where p.Tuan is null and p.hoanthanh = 0 and len(p.Malop) = 10 and "
-        "p.Malop like ? and substring(p.Malop, 8, 1) = 'A' and u.macongthuc = ? order by p.Malop desc, p.mahp",
+        "join udeHosoGV g on g.mahs = p.MaGV where p.Tuan is null and p.hoanthanh = 0 and len(p.Malop) = 10 "
+        "and "
+        "p.Malop like ? and substring(p.Malop, 8, 1) = 'A' and u.macongthuc = ? order by p.Malop desc, "
+        "p.mahp",
         {major + '%', formula});
     classCode = plan.first().text(0).trimmed();
     unit = plan.first().text(1).trimmed();

@@ -42,18 +42,42 @@ class MarkStore : public QObject {
     QTest::addColumn<QString>("formula");
     QTest::addColumn<QString>("typed");
     QTest::addColumn<QString>("marks");
-    QTest::newRow("mean") << "" << "KD~~0=8 KDZZ0=5" << "KD10=2.8 KD98=7 KD99=2.8 KDZZ0=5 KD~~0=8";
-    QTest::newRow("nothing left") << "" << "KDZZ0=5 KDZZ0=" << "";
-    QTest::newRow("typed mean stays") << "" << "KD98=7.26 KD01=5" << "KD01=5 KD10=5.9 KD98=7.3 KD99=5.9";
-    QTest::newRow("better retake") << "" << "KD98=5 KD01=4 KD02=6" << "KD01=4 KD02=6 KD10=5.6 KD97=5.6 KD98=5 KD99=4.4";
-    QTest::newRow("worse retake") << "" << "KD98=5 KD01=4 KD02=2" << "KD01=4 KD02=2 KD10=4.4 KD97=3.2 KD98=5 KD99=4.4";
-    QTest::newRow("retake emptied") << "" << "KD98=5 KD01=4 KD02=6 KD02=" << "KD01=4 KD10=4.4 KD98=5 KD99=4.4";
-    QTest::newRow("typed final") << "" << "KD01=4 KD10=9" << "KD01=4 KD10=9 KD99=2.4";
-    QTest::newRow("no value keeps the mark") << "dividing" << "KD01=2 KD98=8 KD01=0" << "KD01=0 KD10=4 KD98=8 KD99=4";
-    QTest::newRow("elementary") << "elementary" << "KDZZ0=5 KD~~0=8 KD01=9" << "KD01=9 KD10=8 KD98=7 KDZZ0=5 KD~~0=8";
-    QTest::newRow("elementary mean") << "elementary" << "KD98=4 KD01=9" << "KD01=9 KD10=7 KD98=4";
-    QTest::newRow("passed part carried") << "parts" << "KDA=6 KDB=2 KDD=8" << "KD01=4 KD02=7 KD10=7 KDA=6 KDB=2 KDD=8";
-    QTest::newRow("failed part is not") << "parts" << "KDA=4 KDB=2 KDD=8" << "KD01=3 KD10=3 KDA=4 KDB=2 KDD=8";
+    QTest::newRow("mean") << ""
+                          << "KD~~0=8 KDZZ0=5"
+                          << "KD10=2.8 KD98=7 KD99=2.8 KDZZ0=5 KD~~0=8";
+    QTest::newRow("nothing left") << ""
+                                  << "KDZZ0=5 KDZZ0="
+                                  << "";
+    QTest::newRow("typed mean stays") << ""
+                                      << "KD98=7.26 KD01=5"
+                                      << "KD01=5 KD10=5.9 KD98=7.3 KD99=5.9";
+    QTest::newRow("better retake") << ""
+                                   << "KD98=5 KD01=4 KD02=6"
+                                   << "KD01=4 KD02=6 KD10=5.6 KD97=5.6 KD98=5 KD99=4.4";
+    QTest::newRow("worse retake") << ""
+                                  << "KD98=5 KD01=4 KD02=2"
+                                  << "KD01=4 KD02=2 KD10=4.4 KD97=3.2 KD98=5 KD99=4.4";
+    QTest::newRow("retake emptied") << ""
+                                    << "KD98=5 KD01=4 KD02=6 KD02="
+                                    << "KD01=4 KD10=4.4 KD98=5 KD99=4.4";
+    QTest::newRow("typed final") << ""
+                                 << "KD01=4 KD10=9"
+                                 << "KD01=4 KD10=9 KD99=2.4";
+    QTest::newRow("no value keeps the mark") << "dividing"
+                                             << "KD01=2 KD98=8 KD01=0"
+                                             << "KD01=0 KD10=4 KD98=8 KD99=4";
+    QTest::newRow("elementary") << "elementary"
+                                << "KDZZ0=5 KD~~0=8 KD01=9"
+                                << "KD01=9 KD10=8 KD98=7 KDZZ0=5 KD~~0=8";
+    QTest::newRow("elementary mean") << "elementary"
+                                     << "KD98=4 KD01=9"
+                                     << "KD01=9 KD10=7 KD98=4";
+    QTest::newRow("passed part carried") << "parts"
+                                         << "KDA=6 KDB=2 KDD=8"
+                                         << "KD01=4 KD02=7 KD10=7 KDA=6 KDB=2 KDD=8";
+    QTest::newRow("failed part is not") << "parts"
+                                        << "KDA=4 KDB=2 KDD=8"
+                                        << "KD01=3 KD10=3 KDA=4 KDB=2 KDD=8";
   }
   void computesARow() {
     QFETCH(QString, formula);
@@ -84,8 +108,9 @@ class MarkStore : public QObject {
     const MarkLine line = storeMarks(onSheet(taught), {{student, "KD01", 4}}).first();
     QCOMPARE(taught.stored(0), "KD01=4 KD10=4.4 KD98=5 KD99=4.4 KDZZ0=5 KD~~0=5");
     QCOMPARE(line.outcomeText(), "Thi lại");
-    QCOMPARE(LookupValue("ketqua", "udediem10101", "mahs = ? and mahp = ? and lan = 100", {student, taught.unit}),
-             "Thi lại");
+    QCOMPARE(
+        LookupValue("ketqua", "udediem10101", "mahs = ? and mahp = ? and lan = 100", {student, taught.unit}),
+        "Thi lại");
     QVERIFY(db().value("select top 1 NoiDung from udeGiamSat order by ID desc")
                 .text()
                 .endsWith(" - Cột: Thi lần 1 -> Điểm: 4.0"));
@@ -96,7 +121,8 @@ class MarkStore : public QObject {
       const Taught taught(formula, major);
       QList<MarkEdit> edits;
       for (int i = 0; i < taught.students.size(); ++i) {
-        edits += {{taught.students[i], "KDZZ0", 1 + i * 7 % 90 / 10.0}, {taught.students[i], "KD~~0", 3.3 + i % 6}};
+        edits += {{taught.students[i], "KDZZ0", 1 + i * 7 % 90 / 10.0},
+                  {taught.students[i], "KD~~0", 3.3 + i % 6}};
         if (i % 4) edits += {taught.students[i], "KD01", i * 13 % 100 / 10.0};
         if (i % 3 == 1 && formula != QLatin1String("KC03")) edits += {taught.students[i], "KD02", 4.5};
       }
@@ -113,13 +139,20 @@ class MarkStore : public QObject {
     QTest::newRow("lock") << "insert into udeDiemLock (Malop, mahp, MaDiem, Loai, lock) select Malop, mahp, "
                              "'HS1KDZZ0', 1, 1 from udeTKB where MaGV = ?"
                           << "đã khóa";
-    QTest::newRow("finished") << "update udeTKB set hoanthanh = 1 where MaGV = ?" << "hoàn thành";
-    QTest::newRow("colleague's") << "update udeTKB_GV set Cotdiem = 'KD01,KDZZ01' where MaGV = ?" << "phân công";
-    QTest::newRow("kind") << "insert into udeRights (mahs, menukey, quyen) values (?, 'nhapdiemVPK', 1)" << "quyền nhập";
-    QTest::newRow("right") << "update udeRights set quyen = 8 where mahs = ? and quyen = 10" << "quyền cập nhật";
-    QTest::newRow("not his") << "delete from udeTKB_GV where MaGV = ?" << "mình dạy";
-    QTest::newRow("archived") << "update udeHosoSV set luu = 1, lydoluu = 'LD02' where mahs = ?" << "đã lưu";
-    QTest::newRow("exempt") << "insert into udeMienThi (mahs, mahp, Loai) select ?, mahp, 0 from udeHocPhan" << "miễn";
+    QTest::newRow("finished") << "update udeTKB set hoanthanh = 1 where MaGV = ?"
+                              << "hoàn thành";
+    QTest::newRow("colleague's") << "update udeTKB_GV set Cotdiem = 'KD01,KDZZ01' where MaGV = ?"
+                                 << "phân công";
+    QTest::newRow("kind") << "insert into udeRights (mahs, menukey, quyen) values (?, 'nhapdiemVPK', 1)"
+                          << "quyền nhập";
+    QTest::newRow("right") << "update udeRights set quyen = 8 where mahs = ? and quyen = 10"
+                           << "quyền cập nhật";
+    QTest::newRow("not his") << "delete from udeTKB_GV where MaGV = ?"
+                             << "mình dạy";
+    QTest::newRow("archived") << "update udeHosoSV set luu = 1, lydoluu = 'LD02' where mahs = ?"
+                              << "đã lưu";
+    QTest::newRow("exempt") << "insert into udeMienThi (mahs, mahp, Loai) select ?, mahp, 0 from udeHocPhan"
+                            << "miễn";
   }
   void refuses() {
     QFETCH(QString, statement);
@@ -140,7 +173,8 @@ class MarkStore : public QObject {
   void keepsToTheScopeAndToTheStudysOwnLocks() {
     const Taught taught;
     taught.lock("KD01", 2);
-    db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 3)", {taught.students[1], taught.unit});
+    db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 3)",
+              {taught.students[1], taught.unit});
     const QList<MarkEdit> edits{{taught.students[0], "KD01", 4}, {taught.students[1], "KD01", 5}};
     QStringList refused;
     logInAs("GIAOVU2");
