@@ -429,6 +429,10 @@ std::vector<OrderTerm> Parser::orderTerms() {
   std::vector<OrderTerm> terms;
   do {
     OrderTerm term{sum()};
+    if (acceptAll({"collate", "Vietnamese_CI_AS"}))
+      term.collation = OrderTerm::Collation::Vietnamese;
+    else if (acceptAll({"collate", "Latin1_General_BIN"}))
+      term.collation = OrderTerm::Collation::Binary;
     term.descending = accept("desc");
     if (!term.descending) accept("asc");
     terms.push_back(std::move(term));

@@ -165,7 +165,9 @@ QString Writer::order(const std::vector<OrderTerm>& terms, const QList<ColumnInf
   for (const OrderTerm& term : terms) {
     const Expr& by = *term.value;
     QList<qsizetype> positions;
-    if (by.form == Expr::Form::Column && by.qualifier.isEmpty())
+    const bool plain =
+        term.collation == OrderTerm::Collation::None;  // else it is a value computed from the tables
+    if (plain && by.form == Expr::Form::Column && by.qualifier.isEmpty())
       for (qsizetype i = 0; i < result.size(); ++i)
         if (sameName(result[i].name, by.name)) positions << i + 1;
     QString each;
@@ -176,9 +178,9 @@ QString Writer::order(const std::vector<OrderTerm>& terms, const QList<ColumnInf
       each = by.name;
     } else {
       const Written key = operand(by);
-      if (only && !only->contains(key.sql))
+      if (only && !(plain && only->contains(key.sql)))
         source_.refuse(by.at, u"Với DISTINCT, chỉ sắp xếp được theo các cột đã chọn"_qs);
-      each = collated(key);
+      each = term.collation == OrderTerm::Collation::Binary ? key.sql + u" COLLATE BINARY"_qs : collated(key);
     }
     all << each + (term.descending ? u" DESC"_qs : QString());
   }

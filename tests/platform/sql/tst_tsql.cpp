@@ -107,6 +107,8 @@ const Case kAnswers[] = {
     {"select nhom + '.' from sv where nhom = 'n1' and lan = 1", "n1    ."},
 
     // How much, in what order, under which name
+    {"select top 1 tenlop from lop order by tenlop collate Vietnamese_CI_AS desc", "Điện B "},
+    {"select top 1 hoten from sv order by hoten collate Latin1_General_BIN desc", "đỗ văn An"},
     {"select top 1 malop from lop order by malop desc", "1020121301"},
     {"select top(2) mahs from sv order by diem desc", "101012130102; 101012130101"},
     {"select DISTINCT TOP 100 PERCENT left(malop, 3) as Nam from dbo.lop order by Nam", "101; 102"},

@@ -86,7 +86,7 @@ void TestClasses::newClassTakesItsPlanFromTheCurriculum() {
   QCOMPARE(db().value("select count(*) from udeHocBong where Malop = ?", {code}).integer(), units);
   QCOMPARE(db().value("select count(*) from udeTKB where Malop = ? and Tuan is null", {code}).integer(),
            units);
-  QCOMPARE(LoadHocPhanLop(code, {.term = 1}).size(),
+  QCOMPARE(LoadHocPhanLop(code, {.term = 1}).size() - 2,
            db().value("select count(*) from udeNganh_HocPhan where manganh = ? and HocKy = 1", {kMajor})
                .integer());
 
@@ -294,8 +294,9 @@ void TestClasses::teacherOfASubstituteIsOfferedIt() {
   const qint64 plan = db().insert("insert into udeTKB (Malop, mahp) values (?, ?)", {kClass, substitute});
   db().exec("insert into udeTKB_GV (makh, MaGV) values (?, ?)", {plan, gMaHs});
   const ui::ComboItems items = LoadHocPhanLop(kClass);
-  QCOMPARE(items.size(), 1);
+  QCOMPARE(items.size(), 3);
   QCOMPARE(unitInKey(items[0].key), substitute);
+  QVERIFY(items[1].text.isEmpty() && items[2].text.isEmpty());
 }
 
 QTEST_MAIN(TestClasses)

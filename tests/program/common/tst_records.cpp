@@ -160,6 +160,11 @@ class TestRecords : public QObject {
     QCOMPARE(ChangeMaHsAll({student}, group, "Thôi học").moved, 1);
     QVERIFY(rowsUnder(student).isEmpty());
     QCOMPARE(rowsUnder(code)["udediem" + group.left(5)], marks);
+
+    const QString again = NextMaHs(kClass);
+    QCOMPARE(ChangeMaHsAll({code}, kClass).moved, 1);
+    QVERIFY(rowsUnder(code).isEmpty());
+    QCOMPARE(rowsUnder(again)["udediem10101"], marks);
   }
 
   void statementsDontGrowWithTheStudents() {
