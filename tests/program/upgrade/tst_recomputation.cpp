@@ -1,6 +1,9 @@
+#include <QScopedValueRollback>
 #include <QTest>
 
 #include "program/common/database.h"
+#include "program/common/mainwindow.h"
+#include "program/common/messages.h"
 #include "program/upgrade/recomputation.h"
 #include "tests/support/smallschool.h"
 
@@ -193,6 +196,4 @@ void TestRecomputation::statementsDoNotGrowWithStudents() {
 }
 
 QTEST_MAIN(TestRecomputation)
-#include "program/common/mainwindow.h"
-#include "program/common/messages.h"
 #include "tst_recomputation.moc"
