@@ -17,7 +17,7 @@ inline constexpr QColor kLow(255, 128, 128);         ///< an average, a debt or 
 inline constexpr QColor kSittingBelow5(255, 17, 128);
 
 struct TranscriptColumn {
-  QString unit;  ///< course unit; a column whose key is no number belongs to the one before it (re-study)
+  QString unit;   ///< course unit; a column whose key is no number belongs to the one before it (re-study)
   int order = 0;  ///< its number among the transcript's course units
   double credits = 0;
   bool supplementary = false;  ///< counts only for students who take the general-education programme

@@ -14,9 +14,9 @@
 #include "program/grades/results.h"
 #include "program/grades/retakes.h"
 #include "program/grades/sheetverdict.h"
+#include "program/grades/storedresults.h"
 #include "program/grades/studyregister.h"
 #include "program/grades/studystatus.h"
-#include "program/grades/storedresults.h"
 #include "program/grid/marks/transcriptgrid.h"
 #include "tests/support/smallschool.h"
 

@@ -13,8 +13,7 @@ QList<TranscriptColumn> columnsOf(const OneClass& c, bool withRestudy = false) {
   QList<TranscriptColumn> columns;
   int order = 0;
   for (const PlannedUnit& planned : c.plan->plan) {
-    columns.append({planned.course.code, ++order, planned.course.credits,
-                    planned.course.generalCulture});
+    columns.append({planned.course.code, ++order, planned.course.credits, planned.course.generalCulture});
     if (withRestudy) columns.append({planned.course.code + "HL", 0, 0, false});
   }
   return columns;
