@@ -1,6 +1,7 @@
 #include <QDateTime>
 
 #include "data/school/sample.h"
+#include "system/clock.h"
 
 namespace school {
 
@@ -64,6 +65,29 @@ void addApplicants(Sample& sample) {
   }
   groups.finish();
   records.finish();
+}
+
+/// Those of the last three weeks, which nobody has taken over yet.
+void addApplications(Sample& sample, sql::Connection& site) {
+  const sql::Recordset majors =
+      sample.db.query("select MaNganhDT, tennganh from udeNganh where manganh like '2%' order by manganh");
+  Bulk applications(
+      site, "rozedor_Registration",
+      "firstname, LastName, BirthDate, Sex, Phone, Address, GraduatedYear, MajorCode, Major, Method, "
+      "Score_1, Score_2, Score_3, Score_Average, CreatedDate");
+  for (int i = 0; i < 24; ++i) {
+    const Person person = sample.person();
+    const sql::Row major = majors.row(i % majors.rowCount());
+    const double marks[] = {5 + sample.number(9) / 2.0, 5 + sample.number(9) / 2.0,
+                            5 + sample.number(9) / 2.0};
+    applications.add({person.name.section(' ', 0, -2), person.name.section(' ', -1),
+                      QDate(schoolYear() - 17, 1, 1).addDays(sample.number(365)), int(person.male),
+                      QString("090%1").arg(5550000 + sample.number(9999)),
+                      QString("%1 Đường số %2, Thành phố Thủ Đức").arg(1 + sample.number(200)).arg(1 + i),
+                      schoolYear() + 1, major.text(0), major.text(1), "Xét học bạ", marks[0], marks[1],
+                      marks[2], marks[0] + marks[1] + marks[2], sys::now().addDays(-sample.number(21))});
+  }
+  applications.finish();
 }
 
 }  // namespace school

@@ -10,6 +10,32 @@ constexpr int kCohorts = 5;
 constexpr int kClassSize = 40;
 constexpr char kLetters[] = "ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789";
 
+/// Levels and modes that no major has by itself, but that choose windows and papers of their own.
+constexpr struct {
+  const char* major;
+  const char* levelAndMode;
+  const char* name;
+} kOtherCourses[] = {{"10102", "13", "ĐH"},    {"10102", "22", "CĐ VLVH"},   {"10102", "25", "CĐ LT"},
+                     {"10103", "31", "TC CQ"}, {"10103", "32", "TC VLVH"},   {"10103", "33", "TC nghề"},
+                     {"10103", "36", "TC LT"}, {"10103", "38", "TC VLVH22"}, {"10203", "53", "ĐTTX"}};
+constexpr int kOtherClassSize = 4;
+
+/// Of each a small class in its last year, and one that has ended.
+void layOutOtherClasses(Sample& sample) {
+  for (const auto& course : kOtherCourses) {
+    const Major& major = *std::ranges::find(sample.majors, QString(course.major), &Major::code);
+    const int years = (int(major.terms.size()) + 1) / 2;
+    for (const int cohort : {schoolYear() - years, schoolYear() - years + 1}) {
+      const QString year = QString::number(cohort % 100);
+      sample.classes.push_back({.code = major.code + year + 'Z' + course.levelAndMode,
+                                .name = QString("%1 %2 %3").arg(course.name, major.shortName, year),
+                                .major = &major,
+                                .cohort = cohort,
+                                .studentCount = kOtherClassSize});
+    }
+  }
+}
+
 /// Splits the students over majors and cohorts; classes that still run are twice as large.
 void layOutClasses(Sample& sample) {
   std::vector<Class> cohorts;
@@ -41,6 +67,7 @@ void layOutClasses(Sample& sample) {
 
 void addClasses(Sample& sample) {
   layOutClasses(sample);
+  layOutOtherClasses(sample);
   Bulk classes(sample.db, "udeLop",
                "Malop, ketthuc, tenLop, khoa, Namhoc, NgayBD, NgayKt, LichHoc, diadiemhoc, phong, MaGV, "
                "loptruong, vweb");

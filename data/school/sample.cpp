@@ -2,6 +2,7 @@
 
 #include <QDate>
 
+#include "program/common/borrowedconnection.h"
 #include "system/clock.h"
 
 namespace school {
@@ -58,6 +59,8 @@ constexpr std::pair<const char*, void (*)(Sample&)> kSubjects[] = {
 
 int schoolYear() { return sys::today().addMonths(-8).year(); }
 
+int termOfYear() { return sys::today() < QDate(schoolYear() + 1, 1, 20) ? 1 : 2; }
+
 void Sample::begin(QByteArrayView subject) { random_.seed(seed_ << 16 | qChecksum(subject)); }
 
 Person Sample::person() {
@@ -91,6 +94,7 @@ schema::Rows sampleRows(const QString& file, const QString& table) {
 }
 
 QList<Account> fillSample(sql::Connection& connection, int students, quint32 seed) {
+  const BorrowedConnection borrowed(connection);
   Sample sample(connection, students, seed);
   sql::Transaction transaction(connection);
   sample.begin("organisation");

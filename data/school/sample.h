@@ -7,11 +7,12 @@
 
 /// The sample school: what its subjects know of each other. Each subject fills its tables in a file of its
 /// own and leaves here what later ones need; a new subject gets a file, a function below and a line in
-/// `fillSample`.
+/// `kSubjects`. Meanwhile `db()` is the sample's connection, so the program's rules can be used.
 namespace school {
 
-/// The sample's "now": the first term of this school year is running.
+/// The sample stands around today: this term, 1 or 2, of the school year that began in this year is running.
 int schoolYear();
+int termOfYear();
 
 struct CourseUnit {
   QString code;
@@ -33,7 +34,7 @@ struct Major {
 };
 
 struct Class {
-  QString code;
+  QString code;  ///< ends with its level and mode, which in a few small classes aren't the major's
   QString name;
   const Major* major = nullptr;
   int cohort = 0;        ///< four digits
@@ -41,7 +42,7 @@ struct Class {
   int studentCount = 0;
 
   /// Terms begun, the running one included; above the major's number of terms when the class has ended.
-  int termsBegun() const { return 1 + 2 * (schoolYear() - cohort); }
+  int termsBegun() const { return termOfYear() + 2 * (schoolYear() - cohort); }
   bool hasEnded() const { return termsBegun() > int(major->terms.size()); }
 };
 
@@ -155,5 +156,8 @@ void addExams(Sample& sample);           ///< rounds, candidates and rooms
 void addResults(Sample& sample);         ///< stored results of terms, years and courses
 void addDiplomas(Sample& sample);        ///< the diploma register and a designed blank
 void addStoredReports(Sample& sample);   ///< stored letters, lists and searches
+
+// What lies beside the school's database; see `addSurroundings`.
+void addApplications(Sample& sample, sql::Connection& site);  ///< of the outside admissions site
 
 }  // namespace school

@@ -25,6 +25,10 @@ struct Account {
 /// school. One transaction. `students` are those in classes; applicants come on top.
 QList<Account> fillSample(sql::Connection& connection, int students, quint32 seed = 1);
 
+/// Lays into a folder what a sample school has beside its database, and names it in the school's settings:
+/// photos, and the databases of the admissions site, the portal and the online tests as embedded files.
+void addSurroundings(sql::Connection& connection, const QString& folder);
+
 /// Sets a login password. Throws when no member of staff has the account.
 void setPassword(sql::Connection& connection, const QString& account, const QString& password);
 

@@ -25,10 +25,16 @@ constexpr Clerk kClerks[] = {
 
 const QStringList kCommands =
     QString(
-        "ql_tcdt,sys_phong,ql_tieuthuc,ql_khung,ql_nganh,ql_hocphan,ql_loplist,ql_kh,nh_tao,"
-        "nn_ht,nh_bc,nh_add,nh_lop,ql_sv,ql_canbo,ql_ndiem,ql_diem,ql_tt,ql_dd,ql_rl,ql_lop,"
-        "ql_gv,ql_phong,ql_khthi,ql_tot,xt_hs,xt_xt")
-        .split(',');
+        "ql_tcdt sys_phong ql_tieuthuc ql_khung ql_nganh ql_hocphan ql_loplist ql_loplistxt ql_kh nh_tao "
+        "nn_ht nh_bc nh_add nh_lop ql_sv ql_canbo ql_song ql_uutien rep_uutien ql_tt ql_luutru ql_ndiem "
+        "ql_diem ql_bdiem ql_bdiemHL ql_nam ql_chitiet ql_chitietmax ql_gd kh_lap gv ql_tiendo ql_view "
+        "ql_lop ql_gv ql_phong ql_trung ql_khthi ql_dk ql_cam ql_tl ql_thi ql_dst ql_nd ql_mauin bc_vang "
+        "tk_tlai nh_thilai ql_lap ql_taophach ql_tot tn_ds tn_tk tn_in ql_dd nh_dd ql_ddanh bc_dd ql_rl "
+        "rl_ct rl_tonghop ql_thrl rl_tc rl_capnhat rl_quantri rep_rl xt_hs xt_xt ts_tinh ts_tk ts_goi "
+        "ql_tbao sys_tn sys_ks sys_web rep_tke rep_tkeHS bc_th tsonline rep_nl rep_KhaGioi rep_kg "
+        "rep_LenLop ql_llop ql_in rep_rpt rep_user")
+        .split(' ');
+const QStringList kTeachersCommands = {"ql_ndiem", "ql_dd", "nh_dd", "ql_rl", "rl_ct", "gv"};
 
 constexpr struct {
   const char* faculty;
@@ -70,7 +76,7 @@ QList<Account> addStaff(Sample& sample) {
       const Teacher teacher = add(faculty, account, "8888", i == 1 ? "CV06" : i == 2 ? "CV07" : "CV01");
       sample.teachers.push_back(teacher);
       rights.add({teacher.code, "nhapdiem", 1});
-      rights.add({teacher.code, "ql_ndiem", 10});
+      for (const QString& command : kTeachersCommands) rights.add({teacher.code, command, 10});
     }
   accounts += Account{"GV10103", "giảng viên"};
   staff.finish();

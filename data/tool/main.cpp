@@ -1,6 +1,7 @@
 #include <QCommandLineParser>
 #include <QCoreApplication>
 #include <QElapsedTimer>
+#include <QFileInfo>
 #include <iostream>
 
 #include "data/school/school.h"
@@ -55,6 +56,8 @@ void run(const QCommandLineParser& options) {
     accounts =
         school::fillSample(connection, options.value("students").toInt(), options.value("seed").toUInt());
   transaction.commit();
+  if (command == "sample" && login.isEmbedded())
+    school::addSurroundings(connection, QFileInfo(login.database).absolutePath());
   say(QString("%1: ready after %2 s. Passwords, shown only now:")
           .arg(login.database)
           .arg(timer.elapsed() / 1000.0, 0, 'f', 1));

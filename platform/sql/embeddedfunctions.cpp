@@ -8,6 +8,7 @@
 #include "sql/embeddeddates.h"
 #include "sql/embeddedlike.h"
 #include "sql/tsql.h"
+#include "system/clock.h"
 
 // The functions that translations call where SQLite has none that answers as the server does. A conversion
 // that the server refuses is an error here as well.
@@ -444,6 +445,12 @@ void isDate(Context context, int, Args args) {
                      isText(args[0]) && !trimmed(textOf(args[0])).empty() && readMoment(textOf(args[0])));
 }
 
+/// To the second.
+void present(Context context, int, Args) {
+  const QDateTime now = sys::now();
+  give(context, stored({now.date(), now.time().msecsSinceStartOfDay() / 1000 * 1000}));
+}
+
 // Identities
 
 /// The table that SET IDENTITY_INSERT was last turned on for; one for each connection, as on a server.
@@ -517,6 +524,8 @@ void prepareEmbedded(sqlite3* database) {
   for (const Function& function : kFunctions)
     check(database, sqlite3_create_function_v2(database, function.name, function.args, kPure, nullptr,
                                                function.run, nullptr, nullptr, nullptr));
+  check(database, sqlite3_create_function_v2(database, "present", 0, SQLITE_UTF8 | SQLITE_INNOCUOUS, nullptr,
+                                             present, nullptr, nullptr, nullptr));
   check(database, sqlite3_create_collation_v2(
                       database, "vietnamese", SQLITE_UTF8, nullptr,
                       [](void*, int sizeA, const void* a, int sizeB, const void* b) {

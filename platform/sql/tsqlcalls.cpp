@@ -50,7 +50,7 @@ constexpr Listed kListed[] = {
     {QLatin1String("datepart"), "pd", "date_part(%1, %2)", kInt},
     {QLatin1String("datediff"), "pdd", "date_difference(%1, %2, %3)", kInt},
     {QLatin1String("dateadd"), "pnd", "date_plus(%1, %2, %3)", kDateTime},
-    {QLatin1String("getdate"), "", "date_of(datetime('now', 'localtime'))", kDateTime},
+    {QLatin1String("getdate"), "", "present()", kDateTime},
     {QLatin1String("scope_identity"), "", "last_insert_rowid()", {Kind::BigInt}},
 };
 

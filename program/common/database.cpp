@@ -3,7 +3,9 @@
 #include <QDir>
 #include <QFileInfo>
 
+#include "program/common/borrowedconnection.h"
 #include "program/common/messages.h"
+#include "program/common/session.h"
 #include "system/clock.h"
 
 sql::Login gSqlLogin;
@@ -14,6 +16,7 @@ QString gDataTuyenSinh;
 namespace {
 
 std::unique_ptr<sql::Connection> gMain, gTuyenSinh, gTracNghiem, gDangKy;
+sql::Connection* gBorrowed = nullptr;
 
 sql::Error failed(const QString& message) { return {sql::Error::Kind::Failed, message}; }
 
@@ -76,7 +79,19 @@ bool update(sql::Connection& (*connection)(), const QString& column, const QStri
 
 }  // namespace
 
+BorrowedConnection::BorrowedConnection(sql::Connection& connection)
+    : before_(std::exchange(gBorrowed, &connection)),
+      wasAdmin_(std::exchange(gIsAdmin, true)),
+      scope_(std::exchange(gAccountRight, "9999")) {}
+
+BorrowedConnection::~BorrowedConnection() {
+  gBorrowed = before_;
+  gIsAdmin = wasAdmin_;
+  gAccountRight = scope_;
+}
+
 sql::Connection& db() {
+  if (gBorrowed) return *gBorrowed;
   if (!gMain) gMain = std::make_unique<sql::Connection>(gSqlLogin);
   return *gMain;
 }

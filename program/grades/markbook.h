@@ -5,6 +5,7 @@
 #include <optional>
 #include <vector>
 
+#include "program/common/condition.h"
 #include "program/common/lookups/categories.h"
 #include "program/common/lookups/regulation.h"
 #include "program/grades/formulaset.h"
@@ -173,8 +174,10 @@ QHash<QString, QStringList> LoadHocPhanTuChon(const QString& major);
 /// Without a student: for windows that only rank, name or describe.
 std::shared_ptr<const MajorRules> loadMajorRules(const QString& code);
 
-/// Codes of the students whose code begins with `prefix` (a class, a cohort, a major), in order. `condition`
-/// narrows them further: a condition on `udeHosoSV` with its values.
-QStringList studentsOf(const QString& prefix, const QString& condition = {}, const sql::Params& values = {});
+/// Codes of the students within the user's scope whose code begins with `prefix` (a class, a cohort, a
+/// major), in order. `narrowed` is a condition on `udeHosoSV`.
+QStringList studentsOf(const QString& prefix, const Condition& narrowed = {});
+/// The same whoever asks, for rules that have tested the user's right in their own way.
+QStringList studentsBeyondScope(const QString& prefix, const Condition& narrowed = {});
 
 }  // namespace grades

@@ -2,6 +2,7 @@
 #include <map>
 
 #include "program/common/database.h"
+#include "program/common/visibility.h"
 #include "program/grades/markbook.h"
 #include "system/numberformat.h"
 
@@ -265,14 +266,17 @@ MarkBook loadMarks(const QStringList& students, const LoadChoices& choices) {
   return MarkBook(std::move(ordered));
 }
 
-QStringList studentsOf(const QString& prefix, const QString& condition, const sql::Params& values) {
-  const QString narrowed = condition.trimmed().isEmpty() ? QString() : " and (" + condition + ')';
+QStringList studentsBeyondScope(const QString& prefix, const Condition& narrowed) {
+  const Condition where = Condition{"mahs between ? and ?", {prefix, prefix + "zz"}} && narrowed;
   QStringList students;
   for (const sql::Row row :
-       db().query("select mahs from udeHosoSV where mahs between ? and ?" + narrowed + " order by mahs",
-                  sql::Params{prefix, prefix + "zz"} + values))
+       db().query("select mahs from udeHosoSV where " + where.sql + " order by mahs", where.values))
     students.append(row.text(0).trimmed());
   return students;
+}
+
+QStringList studentsOf(const QString& prefix, const Condition& narrowed) {
+  return studentsBeyondScope(prefix, narrowed && visibleCodes("mahs"));
 }
 
 }  // namespace grades

@@ -63,8 +63,8 @@ void udeUpdate::update() {
   if (!AskYesNo("Chắc chắn cập nhật lại: " + period.text + " của " + choice_.name)) return;
 
   const Condition seen = visibleCodes("mahs");
-  const upgrade::Reclassified result = upgrade::reclassify(
-      grades::studentsOf(choice_.code, seen.sql, seen.values), kindOf(period.key), period.number);
+  const upgrade::Reclassified result =
+      upgrade::reclassify(grades::studentsOf(choice_.code, seen), kindOf(period.key), period.number);
   ShowInfoMsg(QString("Đã cập nhật xong\n%1 lớp, %2 học sinh, %3 kết quả thay đổi")
                   .arg(result.classes)
                   .arg(result.students)

@@ -4,8 +4,10 @@
 #include <cstdio>
 
 #include "engines.h"
+#include "sql/lock.h"
 #include "sql/rowbuffer.h"
 #include "sql/waiting.h"
+#include "system/clock.h"
 
 using sql::Connection;
 using sql::Params;
@@ -194,10 +196,19 @@ class TestConnection : public QObject {
     QVERIFY(!connection->tableExists("udeTieuthuc2"));
   }
 
+  void theFileLivesOnTheProgramsDay() {
+    const auto back = qScopeGuard([today = sys::today()] { sys::setToday(today); });
+    sys::setToday({2001, 2, 3});
+    QCOMPARE(Connection({sql::kEmbeddedServer, ":memory:"}).value("select getdate()").date(),
+             QDate(2001, 2, 3));
+  }
+
+  void severalProgramsWrite_data() { engines::addAll(); }
   void severalProgramsWrite() {
-    const engines::Database database{QString()};
+    const engines::Database database;
     const auto connection = database.connect();
-    connection->exec("create table counter (n int)");
+    EXPECT_ERROR(sql::Lock(*connection, "counter"), Failed);
+    database.makeTable(*connection, "counter", "n int");
     connection->exec("insert into counter values (0)");
     std::atomic<int> failures = 0;
     std::vector<std::unique_ptr<QThread>> programs;
@@ -207,6 +218,7 @@ class TestConnection : public QObject {
           const auto own = database.connect();
           for (int save = 0; save < 50; ++save) {
             Transaction transaction(*own);
+            const sql::Lock lock(*own, "counter");
             const qint64 n = own->value("select n from counter").integer();
             own->exec("update counter set n = ?", {n + 1});
             transaction.commit();

@@ -58,6 +58,7 @@ class TestGridMenu : public QObject {
   void initTestCase() {
     useSmallSchool();
     sys::setAppFolder(folder.path() + '/');
+    addCommands(CommandRegistry::instance());
   }
   void init() {
     list = std::make_unique<grid::Grid>();
@@ -66,7 +67,6 @@ class TestGridMenu : public QObject {
   }
 
   void windowsOfferTheirToolsWithTheMenu() {
-    addCommands(CommandRegistry::instance());
     ListWindow window;
     emit window.list->menuRequested(1, 1, {});
     auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
@@ -82,7 +82,6 @@ class TestGridMenu : public QObject {
   }
 
   void keyPrintsTheListUnderItsWindowsName() {
-    addCommands(CommandRegistry::instance());
     std::unique_ptr<QWidget> preview;
     ShowChildForm = [&](QWidget* window) { preview.reset(window); };
     ListWindow window;

@@ -182,15 +182,16 @@ class TestMainWindow : public QObject {
   }
 
   void rightsOfScopes() {
-    const auto may = [](const char* key) { return shell::mayGive({.key = key}); };
+    const auto may = [](const char* key) { return shell::mayGive(*CommandRegistry::instance().find(key)); };
     logInAs("GV10103");
-    QVERIFY(may("ql_ndiem") && may("sys_pass") && may("gv") && may("clip_dotim"));
+    const Command forTeachers{.audience = Audience::Teachers};
+    QVERIFY(shell::mayGive(forTeachers) && may("sys_pass") && may("clip_dotim"));
     QVERIFY(!may("ql_khung") && !may("sys_option"));
     gAccountRight = "0";
     QVERIFY(may("ql_khung") && !may("xt_online"));
     gAccountRight.clear();
-    QVERIFY(may("sys_pass") && !may("ql_ndiem"));
-    QVERIFY(!shell::mayGive({.key = "sys_user", .audience = Audience::Admin}));
+    QVERIFY(may("sys_pass") && !shell::mayGive(forTeachers));
+    QVERIFY(!may("sys_user"));
   }
 
   /// From login to a main window that can be used, with five times as many classes.

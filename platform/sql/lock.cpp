@@ -1,0 +1,22 @@
+#include "sql/lock.h"
+
+namespace sql {
+namespace {
+constexpr int kPatienceMilliseconds = 60'000;
+}
+
+Lock::Lock(Connection& connection, const QString& name) {
+  if (!connection.inTransaction())
+    throw Error(Error::Kind::Failed, QString("Khóa \"%1\" chỉ dùng được trong một giao dịch.").arg(name));
+  // A transaction on the file holds its one write lock from the start.
+  if (connection.isEmbedded()) return;
+  // The server tells names apart by case, which codes don't.
+  const Value answer = connection.value(
+      "declare @answer int; exec @answer = sp_getapplock @Resource = ?, @LockMode = 'Exclusive', "
+      "@LockOwner = 'Transaction', @LockTimeout = ?; select @answer",
+      {"Velmoran." + name.trimmed().toLower(), kPatienceMilliseconds});
+  if (answer.isNull() || answer.integer() < 0)
+    throw Error(Error::Kind::Failed, "Một máy khác đang ghi cùng dữ liệu này. Hãy thử lại sau ít phút.");
+}
+
+}  // namespace sql
