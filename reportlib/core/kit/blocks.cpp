@@ -102,21 +102,25 @@ void addParticulars(Block& block, const Particulars& lines, const QList<Tabs>& c
 }
 
 void addSummary(Block& block, const Summary& lines, Tabs first, Tabs second, int width) {
-  constexpr Font kPlain{}, kBold{.bold = true};
+  constexpr Font kPlain{}, kBold{.bold = true}, kHeading{.size = 11.5, .bold = true},
+      kNote{.size = 10, .italic = true};
   constexpr int kIndent = 135;
   for (const SummaryLine& one : lines) {
     if (one.caption.isEmpty() && one.secondCaption.isEmpty()) continue;
-    if (one.look >= SummaryLine::Heading) {
-      const bool note = one.look == SummaryLine::Note;
-      addText(block, one.caption,
-              {.left = kIndent,
-               .width = width - 2 * kIndent,
-               .font = {.size = note ? 10 : 11.5, .bold = !note, .italic = note},
-               .align = one.look == SummaryLine::Title ? Align::Centre : Align::Left},
-              60);
+    if (one.look >= SummaryLine::Title) {
+      Control look{.left = first.caption, .width = width - first.caption};
+      if (one.look == SummaryLine::Title) look = {.width = width, .font = kHeading, .align = Align::Centre};
+      if (one.look == SummaryLine::Note) look = {.left = kIndent, .width = width - kIndent, .font = kNote};
+      addText(block, one.caption, look, 60);
       continue;
     }
     TextLine line(block);
+    if (one.look == SummaryLine::Heading) {
+      const int end = std::min(width, kIndent + int(Typeface::of(kHeading).width(one.caption)) + kColon);
+      line.add(one.caption, kIndent, end, kHeading);
+      line.add(one.value, end, width, kPlain);
+      continue;
+    }
     const auto addFigure = [&](const QString& caption, const QString& value, Tabs tabs, int right) {
       if (caption.isEmpty()) return;
       line.add(withoutColon(caption), tabs.caption, tabs.value - kColon, kPlain);

@@ -60,9 +60,10 @@ struct SummaryLine {
   enum Look : quint8 {
     Figures,  ///< "caption : value", once or twice
     Wide,     ///< one caption across both columns, its value in the second
-    Heading,  ///< the caption alone, bold
-    Title,    ///< the same in the middle
-    Note,     ///< the caption alone, in italics
+    Heading,  ///< bold, with its value, if it has one, right after it
+    Title,    ///< the caption alone, bold in the middle
+    Text,     ///< the caption alone
+    Note,     ///< the same in italics
   };
   QString caption, value = {};  ///< the colon is added
   QString secondCaption = {}, secondValue = {};

@@ -93,7 +93,7 @@ Printout printStudents(const QString& VstrCode, const std::function<StudentPaper
   QHash<StudentPaper*, QStringList> readers;
   for (const QString& code : codes) {
     StudentPaper* paper = &paperOf(code);
-    if (runs.isEmpty() || runs.last().first != paper) runs.append({paper, {}});
+    if (runs.isEmpty() || runs.last().first != paper) runs.emplaceBack(paper, QStringList());
     runs.last().second << code;
     readers[paper] << code;
   }
