@@ -1,55 +1,45 @@
 #include "program/grades/absences.h"
 
-#include <stdexcept>
-
+#include "program/common/codes.h"
+#include "program/common/condition.h"
 #include "program/common/database.h"
-#include "program/grades/studyregister.h"
 
 namespace grades {
-namespace {
 
-/// The register's column for a kind of absence.
-QString totalColumn(const QString& kind) {
-  static const QHash<QString, QString> columns{
-      {"PLT", "vangLT"}, {"KLT", "vangLTK"}, {"PTH", "vangTH"}, {"KTH", "vangTHK"}};
-  const QString column = columns.value(kind.toUpper());
-  if (column.isEmpty()) throw std::runtime_error(("Loại vắng không hợp lệ: " + kind).toStdString());
-  return column;
+QHash<QString, Absences> recordedAbsences(const QStringList& students, const QString& unit) {
+  QHash<QString, Absences> totals;
+  for (const sql::InList& some : sql::inLists(students))
+    for (const sql::Row row :
+         db().query("select mahs, Loai, sum(SoTietVang) from udeDiemdanh where mahp = ? and SoTietVang > 0 "
+                    "and mahs in " +
+                        some.sql + " group by mahs, Loai",
+                    sql::Params{unit} + some.values))
+      for (const AbsenceKind& kind : kAbsenceKinds)
+        if (row.text(1).trimmed().compare(QLatin1String(kind.code), Qt::CaseInsensitive) == 0)
+          totals[row.text(0).trimmed()].*kind.count += row.integer(2);
+  return totals;
 }
 
-}  // namespace
-
-QHash<QString, int> CapNhatTietVang(const QStringList& students, const QString& unit, const QString& kind) {
-  const QString column = totalColumn(kind);
-  QHash<QString, int> totals;
-  if (students.isEmpty()) return totals;
-  const QString ofStudents = " and mahs in (" + sql::placeholders(students.size()) + ')';
-  const sql::Params codes(students.begin(), students.end());
-
+QHash<QString, Absences> CapNhatTietVang(const QStringList& students, const QString& unit) {
   sql::Transaction transaction(db());
-  for (const sql::Row row : db().query(
-           "select mahs, sum(SoTietVang) from udeDiemdanh where mahp = ? and Loai = ? and SoTietVang > 0" +
-               ofStudents + " group by mahs",
-           sql::Params{unit, kind} + codes))
-    totals.insert(row.text(0).trimmed(), row.integer(1));
-
-  sql::Recordset entries = db().query("select * from udeMienThi where mahp = ?" + ofStudents + " order by ID",
-                                      sql::Params{unit} + codes);
-  for (const QString& student : students) {
-    const int row = registerRow(entries, student, unit);
-    entries.set(row, column, totals.value(student));
-  }
-  entries.update();
+  const QHash<QString, Absences> totals = recordedAbsences(students, unit);
+  QList<RegisterChange> changes;
+  for (const QString& student : students)
+    changes.append(
+        {student, unit, [total = totals.value(student)](RegisterEntry& entry) { entry.absences = total; }});
+  saveRegister(changes);
   transaction.commit();
   return totals;
 }
 
 QMap<QDate, int> DemTietVangTheoNgay(const QString& unit, const QString& classCode) {
+  const Condition whose =
+      isGroup(classCode) ? Condition{"mahp = ?", {classCode.trimmed()}}
+                         : Condition{"mahp = ? and mahs like ?", {unit, classCode.left(kClassCode) + '%'}};
   QMap<QDate, int> entries;
-  for (const sql::Row row :
-       db().query("select ngay, count(*) from udeDiemdanh where mahp = ? and mahs between ? and ? "
-                  "and SoTietVang > 0 group by ngay",
-                  {unit, classCode.left(10), classCode.left(10) + "zz"}))
+  for (const sql::Row row : db().query(
+           "select ngay, count(*) from udeDiemdanh where " + whose.sql + " and SoTietVang > 0 group by ngay",
+           whose.values))
     entries[row.date(0)] += row.integer(1);
   return entries;
 }

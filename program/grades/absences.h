@@ -1,17 +1,17 @@
 #pragma once
-#include <QDate>
-#include <QHash>
 #include <QMap>
-#include <QStringList>
+
+#include "program/grades/studyregister.h"
 
 namespace grades {
 
-/// Adds up what the students missed of a course unit and stores it in the study-process register. `kind` is
-/// PLT or KLT for theory, PTH or KTH for practice, with (P) or without (K) permission. Returns the totals
-/// above 0 by student.
-QHash<QString, int> CapNhatTietVang(const QStringList& students, const QString& unit, const QString& kind);
+/// Adds up what the students missed of a course unit or study group, by the attendance records. Students who
+/// missed nothing are left out.
+QHash<QString, Absences> recordedAbsences(const QStringList& students, const QString& unit);
+/// The same, and stores it in the study-process register.
+QHash<QString, Absences> CapNhatTietVang(const QStringList& students, const QString& unit);
 
-/// Number of absence entries of a class in a course unit, by day.
+/// Number of absence entries of a class in a course unit, or of a study group, by day.
 QMap<QDate, int> DemTietVangTheoNgay(const QString& unit, const QString& classCode);
 
 }  // namespace grades

@@ -46,22 +46,14 @@ QStringList namesOf(const QStringList& students) {
 }  // namespace
 
 void DangKyThiLai(const QStringList& students, const QString& unit, Repetition repetition, int attempt) {
-  if (students.isEmpty()) return;
-  const bool restudy = repetition == Repetition::Restudy;
-  sql::Transaction transaction(db());
-  sql::Recordset entries = db().query("select * from udeMienThi where mahp = ? and mahs in (" +
-                                          sql::placeholders(students.size()) + ')' +
-                                          (restudy ? "" : " and (Loai = 4 or Loai is null)") + " order by ID",
-                                      sql::Params{unit} + sql::Params(students.begin(), students.end()));
-  for (const QString& student : students) {
-    const int row = registerRow(entries, student, unit);
-    entries.set(row, "Loai", restudy ? 3 : 4);
-    entries.set(row, "solan", std::max(attempt, 1));
-    if (entries.row(row).isNull("LePhi")) entries.set(row, "LePhi", 0);
-  }
-  entries.update();
-  if (restudy) ChuyenDiemLan1(students, unit);
-  transaction.commit();
+  const auto enter = [=](RegisterEntry& entry) {
+    if (repetition == Repetition::Restudy) entry.state = Process::Restudied;
+    if (repetition == Repetition::Retake && !entry.retake) entry.retake.emplace();
+    (repetition == Repetition::Restudy ? entry.restudy : *entry.retake).attempt = std::max(attempt, 1);
+  };
+  QList<RegisterChange> changes;
+  for (const QString& student : students) changes.append({student, unit, enter});
+  saveRegister(changes);
 }
 
 void ChuyenDiemLan1(const QStringList& students, const QString& unit) {

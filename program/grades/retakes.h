@@ -7,7 +7,7 @@ namespace grades {
 
 enum class Repetition : bool { Retake, Restudy };
 
-/// Registers students in the study-process register, each with one row for the course unit. Before a unit is
+/// Registers students in the study-process register; a fee that they have there stays. Before a unit is
 /// studied again, the marks of its first study are set aside.
 void DangKyThiLai(const QStringList& students, const QString& unit, Repetition repetition, int attempt = 1);
 

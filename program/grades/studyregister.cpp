@@ -1,10 +1,191 @@
 #include "program/grades/studyregister.h"
 
-int grades::registerRow(sql::Recordset& entries, const QString& student, const QString& unit) {
-  int row = entries.find("mahs", student);
-  if (row >= 0) return row;
-  row = entries.addRow();
-  entries.set(row, "mahs", student);
-  entries.set(row, "mahp", unit);
-  return row;
+#include <map>
+
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/messages.h"
+#include "program/common/visibility.h"
+#include "program/grades/retakes.h"
+#include "sql/lock.h"
+
+namespace grades {
+namespace {
+
+constexpr int kRetakeKind = 4;
+const QString kExempt = "Miễn";
+
+/// An entry and the rows that it was read from.
+struct Stored {
+  RegisterEntry entry;
+  QList<qint64> stateRows, retakeRows;
+};
+using StoredEntries = std::map<std::pair<QString, QString>, Stored>;
+
+Registration registrationOf(const sql::Row& row) {
+  return {std::max(row.integer("solan"), 1), row.number("LePhi"), row.date("NgayBDNop"),
+          row.date("NgayKTNop")};
 }
+
+/// Older releases left several state rows, and absences in retake rows: the first row that tells something
+/// counts.
+void take(Stored& stored, const sql::Row& row, const QString& unit) {
+  RegisterEntry& entry = stored.entry;
+  const bool hasKind = !row.isNull("Loai");
+  const int kind = row.integer("Loai");
+  if (kind == kRetakeKind) {
+    if (!entry.retake) entry.retake = registrationOf(row);
+    stored.retakeRows += row.integer("ID");
+  } else {
+    if (entry.state == Process::Normal) {
+      if (hasKind && kind >= 0 && kind < kRetakeKind) entry.state = Process(kind);
+      if (!hasKind && isGraduationComponent(unit)) entry.state = Process::Exempt;
+      entry.restudy = registrationOf(row);
+    }
+    stored.stateRows += row.integer("ID");
+  }
+  if (entry.absences.total() == 0)
+    entry.absences = {row.integer("vangLT"), row.integer("vangLTK"), row.integer("vangTH"),
+                      row.integer("vangTHK")};
+  if (entry.note.isEmpty()) entry.note = row.text("Ghichu");
+  if (entry.printedNote.isEmpty()) entry.printedNote = row.text("GhiChuIn");
+}
+
+StoredEntries read(const QStringList& students, const QString& onlyUnit) {
+  StoredEntries entries;
+  const Condition ofUnit = onlyUnit.isEmpty() ? Condition{} : Condition{"mahp = ?", {onlyUnit}};
+  for (const sql::InList& some : sql::inLists(students))
+    for (const sql::Row row : db().query("select * from udeMienThi where " + ofUnit.sql + " and mahs in " +
+                                             some.sql + " order by case when Loai = 4 then 1 else 0 end, ID",
+                                         ofUnit.values + some.values)) {
+      const QString unit = row.text("mahp").trimmed();
+      take(entries[{row.text("mahs").trimmed(), unit}], row, unit);
+    }
+  return entries;
+}
+
+/// The rows that one action writes.
+class Rows {
+ public:
+  void put(const QString& student, const QString& unit, const Stored& stored, const RegisterEntry& now) {
+    const bool graduation = isGraduationComponent(unit);
+    // Of a graduation component a row without a kind is the exemption, so it can't stay to hold a note.
+    const bool hasState = now.state != Process::Normal ||
+                          (!graduation && (!stored.stateRows.isEmpty() || now.absences.total() != 0 ||
+                                           !now.note.isEmpty() || !now.printedNote.isEmpty()));
+    const bool kindless = now.state == Process::Normal || (graduation && now.state == Process::Exempt);
+    put(student, unit, stored.stateRows,
+        hasState ? values(kindless ? sql::Value() : sql::Value(int(now.state)), now, now.restudy)
+                 : sql::Params());
+    put(student, unit, stored.retakeRows, now.retake ? values(kRetakeKind, {}, *now.retake) : sql::Params());
+  }
+
+  void write() const {
+    for (const sql::InList& some : sql::inLists(deleted_))
+      db().exec("delete from udeMienThi where ID in " + some.sql, some.values);
+    const QStringList columns{"Loai",     "vangLT", "vangLTK", "vangTH",    "vangTHK",  "Ghichu",
+                              "GhiChuIn", "solan",  "LePhi",   "NgayBDNop", "NgayKTNop"};
+    if (!changed_.isEmpty())
+      db().execMany("update udeMienThi set " + columns.join(" = ?, ") + " = ? where ID = ?", changed_);
+    if (!added_.isEmpty())
+      db().execMany("insert into udeMienThi (" + columns.join(", ") + ", mahs, mahp) values (" +
+                        sql::placeholders(columns.size() + 2) + ')',
+                    added_);
+  }
+
+ private:
+  static sql::Params values(const sql::Value& kind, const RegisterEntry& entry, const Registration& fee) {
+    sql::Params row{kind};
+    for (const AbsenceKind& absence : kAbsenceKinds) row += entry.absences.*absence.count;
+    return row + sql::Params{entry.note, entry.printedNote, std::max(fee.attempt, 1),
+                             fee.fee,    fee.payFrom,       fee.payTo};
+  }
+
+  /// Leaves one row with the values, or none without any.
+  void put(const QString& student, const QString& unit, QList<qint64> ids, const sql::Params& values) {
+    if (!values.isEmpty() && ids.isEmpty()) added_ += values + sql::Params{student, unit};
+    if (!values.isEmpty() && !ids.isEmpty()) changed_ += values + sql::Params{ids.takeFirst()};
+    for (const qint64 id : std::as_const(ids)) deleted_ += id;
+  }
+
+  QList<sql::Params> added_, changed_;
+  sql::Params deleted_;
+};
+
+/// Students of one major whose state in one course unit changed.
+struct StateChanges {
+  QStringList restudying, restudyEnded, exempted, exemptionEnded;
+};
+
+QString followInMarks(const QString& major, const QString& unit, const StateChanges& students) {
+  if (!db().tableExists("udediem" + major)) return {};
+  const sql::Lock lock(db(), "marks " + major);
+  const QString remark = KhoiPhucDiemLan1(students.restudyEnded, unit);
+  const QString update =
+      "update " + db().table("udediem" + major) + " set ketqua = ? where mahp = ? and lan = 100 and ";
+  for (const sql::InList& some : sql::inLists(students.exempted))
+    db().exec(update + "mahs in " + some.sql, sql::Params{kExempt, unit} + some.values);
+  for (const sql::InList& some : sql::inLists(students.exemptionEnded))
+    db().exec(update + "ketqua = ? and mahs in " + some.sql, sql::Params{"", unit, kExempt} + some.values);
+  ChuyenDiemLan1(students.restudying, unit);
+  return remark;
+}
+
+}  // namespace
+
+Absences& Absences::operator+=(const Absences& more) {
+  for (const AbsenceKind& kind : kAbsenceKinds) this->*kind.count += more.*kind.count;
+  return *this;
+}
+
+StudyRegister::StudyRegister(const QStringList& students, const QString& unit) {
+  for (const auto& [key, stored] : read(students, unit)) entries_[key.first].insert(key.second, stored.entry);
+}
+
+RegisterEntry StudyRegister::entry(const QString& student, const QString& unit) const {
+  return entries_.value(student).value(unit.trimmed());
+}
+
+QString saveRegister(const QList<RegisterChange>& changes) {
+  QStringList students, units;
+  for (const RegisterChange& change : changes) {
+    if (!maySee(change.student))
+      throw Refusal("Học viên " + change.student + " không thuộc phạm vi quản lý của bạn.");
+    students += change.student;
+    units += change.unit.trimmed();
+  }
+  if (changes.isEmpty()) return {};
+  students.removeDuplicates();
+  units.removeDuplicates();
+
+  sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "study register");
+  StoredEntries stored = read(students, units.size() == 1 ? units.first() : QString());
+  std::map<std::pair<QString, QString>, RegisterEntry> entries;
+  for (const RegisterChange& change : changes) {
+    const std::pair key(change.student, change.unit.trimmed());
+    change.change(entries.try_emplace(key, stored[key].entry).first->second);
+  }
+
+  Rows rows;
+  std::map<std::pair<QString, QString>, StateChanges> states;
+  for (const auto& [key, now] : entries) {
+    const auto& [student, unit] = key;
+    const Process before = stored[key].entry.state;
+    if (now != stored[key].entry) rows.put(student, unit, stored[key], now);
+    if (now.state == before || unit.size() != kCourseUnitCode || isGraduationComponent(unit)) continue;
+    StateChanges& changed = states[{student.left(kMajorCode), unit}];
+    if (now.state == Process::Restudied) changed.restudying += student;
+    if (before == Process::Restudied) changed.restudyEnded += student;
+    if (now.state == Process::Exempt) changed.exempted += student;
+    if (before == Process::Exempt) changed.exemptionEnded += student;
+  }
+  rows.write();
+  QStringList remarks;
+  for (const auto& [key, changed] : states) remarks += followInMarks(key.first, key.second, changed);
+  transaction.commit();
+  remarks.removeAll(QString());
+  return remarks.join('\n');
+}
+
+}  // namespace grades

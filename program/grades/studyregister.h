@@ -1,9 +1,82 @@
 #pragma once
-#include "sql/recordset.h"
+#include <QDate>
+
+#include "program/grades/markbook.h"
+
+// The study-process register `udeMienThi`: what stands between a student and the normal exam of a course
+// unit. For each student and unit it keeps one state row, with the absences and the notes, and beside it one
+// row for a retake. A "unit" here is also a study group's code, or "TN" and a graduation component.
 
 namespace grades {
 
-/// The student's row among the entries of one course unit in the study-process register, added when missing.
-int registerRow(sql::Recordset& entries, const QString& student, const QString& unit);
+/// Periods missed, with (P) and without (K) permission.
+struct Absences {
+  int theoryExcused = 0, theoryUnexcused = 0, practiceExcused = 0, practiceUnexcused = 0;
+
+  int theory() const { return theoryExcused + theoryUnexcused; }
+  int practice() const { return practiceExcused + practiceUnexcused; }
+  int total() const { return theory() + practice(); }
+  Absences& operator+=(const Absences& more);
+  friend bool operator==(const Absences&, const Absences&) = default;
+};
+
+/// The four counts in the order of all lists, by the codes that attendance records carry.
+struct AbsenceKind {
+  const char* code;
+  int Absences::*count;
+};
+inline constexpr AbsenceKind kAbsenceKinds[] = {{"PLT", &Absences::theoryExcused},
+                                                {"KLT", &Absences::theoryUnexcused},
+                                                {"PTH", &Absences::practiceExcused},
+                                                {"KTH", &Absences::practiceUnexcused}};
+
+/// What a retake or a re-study costs, and when it is paid.
+struct Registration {
+  int attempt = 1;
+  double fee = 0;
+  QDate payFrom, payTo;
+  friend bool operator==(const Registration&, const Registration&) = default;
+};
+
+/// Everything about one student in one unit. An exemption from a graduation component reads as `Exempt`.
+struct RegisterEntry {
+  Process state = Process::Normal;
+  Absences absences;
+  QString note, printedNote;
+  Registration restudy;  ///< counts while the state is `Restudied`
+  std::optional<Registration> retake;
+  friend bool operator==(const RegisterEntry&, const RegisterEntry&) = default;
+};
+
+inline bool isGraduationComponent(const QString& unit) { return unit.startsWith(QLatin1String("TN")); }
+
+/// The entries of some students, read with one statement: all of them, or those of one unit.
+class StudyRegister {
+ public:
+  StudyRegister() = default;
+  explicit StudyRegister(const QStringList& students, const QString& unit = {});
+
+  /// The normal course where nothing is registered.
+  RegisterEntry entry(const QString& student, const QString& unit) const;
+  /// By unit.
+  QHash<QString, RegisterEntry> entriesOf(const QString& student) const { return entries_.value(student); }
+
+ private:
+  QHash<QString, QHash<QString, RegisterEntry>> entries_;
+};
+
+/// `change` gets the entry as it is stored at that moment, so that what it doesn't touch stays:
+///
+///     saveRegister({{student, unit, [&](RegisterEntry& entry) { entry.note = typed; }}});
+struct RegisterChange {
+  QString student, unit;
+  std::function<void(RegisterEntry&)> change;
+};
+/// Stores all or nothing, in batches. The marks follow the state: a re-study sets those of the first study
+/// aside and its end brings them back; the final mark's result reads "Miễn" while the student is exempt.
+/// Refuses students outside the user's scope; the right is that of the caller's command.
+///
+/// Gives a text to show when somebody's first marks could not come back, else an empty one.
+QString saveRegister(const QList<RegisterChange>& changes);
 
 }  // namespace grades

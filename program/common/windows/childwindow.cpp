@@ -135,12 +135,14 @@ bool ChildWindow::event(QEvent* event) {
 }
 
 GridMenuCall ChildWindow::menuCall(grid::Grid& grid, int column, QPoint at) {
+  QList<ui::Tool> tools = tools_;
+  for (ui::Tool& tool : tools) tool.enabled = !isDisabled(bar_->tools(), tool.key);
   return {.grid = grid,
           .column = column,
           .rights = rights_,
           .window = metaObject()->className(),
           .at = at,
-          .tools = bar_->tools(),
+          .tools = tools,
           .runTool = [this](const QString& key) { DoToolBar(key); }};
 }
 

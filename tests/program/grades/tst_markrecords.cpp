@@ -2,6 +2,8 @@
 
 #include "grid/grid.h"
 #include "program/common/database.h"
+#include "program/common/lookups/markstates.h"
+#include "program/common/messages.h"
 #include "program/common/persons/markcopies.h"
 #include "program/common/session.h"
 #include "program/grades/absences.h"
@@ -12,6 +14,7 @@
 #include "program/grades/results.h"
 #include "program/grades/retakes.h"
 #include "program/grades/sheetverdict.h"
+#include "program/grades/studyregister.h"
 #include "program/grades/studystatus.h"
 #include "program/grid/marks/transcriptgrid.h"
 #include "tests/support/smallschool.h"
@@ -46,6 +49,44 @@ class TestMarkRecords : public QObject {
     unit_ = db().value("select mahp from udeHocBong where malop = ? and lanhb = 1 order by mahp",
                        {students_[0].left(10)})
                 .text();
+    db().exec("delete from udeMienThi");
+  }
+
+  void stateChangesKeepTheRest() {
+    const QString student = students_[0];
+    const auto change = [&](const std::function<void(RegisterEntry&)>& how) {
+      saveRegister({{student, unit_, how}});
+      return StudyRegister({student}).entry(student, unit_);
+    };
+    const auto result = [&] { return GetKetQuaMon({student}, unit_).value(student); };
+    const Registration fee{2, 50000, QDate(2025, 11, 3), QDate(2025, 11, 28)};
+    db().exec("update udediem10101 set ketqua = N'Đạt' where mahs = ? and lan = 100", {student});
+    change([&](RegisterEntry& entry) { entry.retake = fee; });
+    QCOMPARE(change([](RegisterEntry& entry) { entry.state = Process::Banned; }).retake, fee);
+    QCOMPARE(result(), "Đạt");
+    change([](RegisterEntry& entry) { entry.state = Process::Exempt; });
+    QCOMPARE(result(), "Miễn");
+    QCOMPARE(change([](RegisterEntry& entry) { entry.state = Process::Normal; }).retake, fee);
+    QCOMPARE(result(), "");
+
+    // Absences that an older release left in the retake row outlive it.
+    db().exec("delete from udeMienThi where Loai is null");
+    db().exec("update udeMienThi set vangTH = 4");
+    QCOMPARE(change([](RegisterEntry& entry) { entry.retake.reset(); }).absences.practice(), 4);
+
+    logInAs("GIAOVU2");
+    QVERIFY_THROWS_EXCEPTION(Refusal, change([](RegisterEntry& entry) { entry.note = "x"; }));
+  }
+
+  void graduationExemptionIsARowWithoutKind() {
+    const QString student = students_[0];
+    DangKyThiLai({student}, "TN1", Repetition::Retake);
+    saveRegister({{student, "TN1", [](RegisterEntry& entry) { entry.state = Process::Exempt; }},
+                  {student, "TN2", [](RegisterEntry& entry) { entry.note = "no exemption"; }}});
+    const char* const entries = "select mahp, isnull(Loai, -1) from udeMienThi order by 2";
+    QCOMPARE(rows(entries, {}), (QStringList{"TN1 -1", "TN1 4"}));
+    saveRegister({{student, "TN1", [](RegisterEntry& entry) { entry.state = Process::Normal; }}});
+    QCOMPARE(rows(entries, {}), QStringList("TN1 4"));
   }
 
   void setAsideAndBroughtBack() {
@@ -94,11 +135,11 @@ class TestMarkRecords : public QObject {
     for (const int periods : {2, 3, 0})
       db().exec("insert into udeDiemdanh (mahs, mahp, ngay, Loai, SoTietVang) values (?, ?, ?, 'KLT', ?)",
                 {students_[0], unit_, day, periods});
-    const QHash<QString, int> totals = CapNhatTietVang(students_, unit_, "KLT");
-    QCOMPARE(totals.value(students_[0]), 5);
-    QCOMPARE(rows("select vangLTK from udeMienThi where mahp = ? and mahs in (?, ?) order by mahs",
-                  {unit_, students_[0], students_[1]}),
-             (QStringList{"5", "0"}));
+    DangKyThiLai({students_[0]}, unit_, Repetition::Retake);
+    QCOMPARE(CapNhatTietVang(students_, unit_).value(students_[0]).theoryUnexcused, 5);
+    QCOMPARE(rows("select isnull(Loai, -1), vangLTK from udeMienThi where mahp = ? and mahs = ? order by 1",
+                  {unit_, students_[0]}),
+             (QStringList{"-1 5", "4 0"}));
     QCOMPARE(DemTietVangTheoNgay(unit_, students_[0].left(10)).value(day), 2);
   }
 

@@ -12,7 +12,6 @@
 #include "program/shell/windows/access.h"
 #include "program/shell/windows/main/mainwindow.h"
 #include "program/shell/windows/menu.h"
-#include "program/shell/windows/start/login.h"
 #include "program/subsystems/subsystems.h"
 #include "system/machine.h"
 #include "tests/support/grabs.h"
@@ -172,8 +171,7 @@ void Sweep::everyCommand() {
   main_->setWindowState(Qt::WindowNoState);
   main_->resize(1366, 700);
   main_->show();
-  shell::openSession();
-  main_->UpdateTree();
+  QVERIFY(main_->begin());
 
   strangers_.clear();
   for (const sql::Row student : db().query("select mahs, masv from udeHoSoSV where mahs like '1%'"))

@@ -1,0 +1,76 @@
+#include "program/attendance/criteria.h"
+
+#include <QSet>
+
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/lookups/regulation.h"
+#include "program/common/messages.h"
+#include "program/common/rights.h"
+
+namespace attendance {
+namespace {
+
+QList<Criterion> criteriaOf(const sql::Recordset& rows) {
+  QList<Criterion> criteria;
+  for (const sql::Row row : rows)
+    criteria.append({row.text(0).trimmed(), row.text(1), row.text(2), row.number(3), row.integer(4)});
+  return criteria;
+}
+
+bool hasScores(const QString& set) {
+  for (const sql::Row major :
+       db().query("select manganh from udeNganh where len(manganh) = ?", {kMajorCode})) {
+    const QString table = "udediem" + major.text(0).trimmed();
+    if (criteriaSetOf(major.text(0)) == set && db().tableExists(table) &&
+        !db().query("select top 1 1 from " + db().table(table) +
+                    " where mahp = 'RLHK' and maheso like 'D%' and diem is not null")
+             .isEmpty())
+      return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+QString criteriaSetOf(const QString& code) { return IsQuyDinhMoi(code) ? "R102" : "R101"; }
+
+QList<Criterion> loadCriteria(const QString& set) {
+  return criteriaOf(db().query(
+      "select MaTieuChi, Tieuchi, TieuchiCT, diem, stt from udeTieuChi where maloai = ? order by stt, ID",
+      {set}));
+}
+
+QList<Criterion> loadSubCriteria(const QString& set) {
+  return criteriaOf(db().query(
+      "select MaTieuChi, NoiDung, '', diem, stt from udetieuChiCT where MaTieuChi = ? order by stt, ID",
+      {set}));
+}
+
+void saveCriteria(const QString& set, const QList<Criterion>& criteria, const QList<Criterion>& seen,
+                  const QString& command) {
+  if (!allows(GetRight(command), Right::Edit)) throw Refusal("Bạn không có quyền sửa tiêu chí rèn luyện.");
+  sql::Transaction transaction(db());
+  sql::Recordset stored = db().query("select * from udeTieuChi where maloai = ?", {set});
+  QSet<int> places;
+  bool moved = false;
+  for (const Criterion& now : criteria) {
+    if (now.number < 1 || places.contains(now.number))
+      throw Refusal("Mỗi tiêu chí phải có một số thứ tự riêng, từ 1 trở lên.");
+    places += now.number;
+    const auto before = std::ranges::find(seen, now.code, &Criterion::code);
+    const int row = stored.find("MaTieuChi", now.code);
+    if (before == seen.end() || row < 0) throw Refusal("Tiêu chí " + now.code + " không còn nữa.");
+    if (now.text != before->text) stored.set(row, "Tieuchi", now.text);
+    if (now.details != before->details) stored.set(row, "TieuchiCT", now.details);
+    if (now.maximum != before->maximum) stored.set(row, "diem", now.maximum);
+    if (now.number != before->number) stored.set(row, "stt", now.number);
+    moved |= now.number != before->number;
+  }
+  if (moved && hasScores(set))
+    throw Refusal("Đã có điểm rèn luyện nhập theo thứ tự này nên không đổi được thứ tự các tiêu chí.");
+  stored.update();
+  transaction.commit();
+}
+
+}  // namespace attendance
