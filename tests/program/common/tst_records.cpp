@@ -101,7 +101,7 @@ class TestRecords : public QObject {
   void partnerCompaniesOutliveStudents() {
     const QString student = studentsOf(kClass).constFirst();
     forgetFees(student);
-    db().exec("insert into UdeDoiTac (MaDT, TenDT, mahs) values ('DT99', 'Công ty A', ?)", {student});
+    db().exec("insert into UdeDoiTac (MaDT, TenDT, mahs) values ('DT99', N'Công ty A', ?)", {student});
     QVERIFY(DeleteHoSoSV({student}).isEmpty());
     QCOMPARE(db().value("select count(*) from UdeDoiTac where MaDT = 'DT99'").integer(), 1);
   }
