@@ -50,7 +50,7 @@ class TestLetters : public QObject {
   void writesAPageForEachStudentWithARecord() {
     const int letter = int(
         db().insert("insert into udeBaoCao (Loai, TieuDe, NoiDung, ten) values (0, N'THÔNG BÁO', N'Mời em "
-                    "<<HOTEN>> đến trường.', 'Ký|Trần Ánh')"));
+                    "<<HOTEN>> đến trường.', N'Ký|Trần Ánh')"));
     const QString codes = students_[0] + ",999999999999," + students_[1];
     const Printout printout = gReport().InBaoCao(codes, letter);
     QCOMPARE(printout.document.pageCount(), 2);
