@@ -8,7 +8,7 @@ namespace exams {
 
 /// The commands whose rights the rules test.
 inline constexpr char kRoomsCommand[] = "ql_thi", kListsCommand[] = "ql_dst", kPlanCommand[] = "ql_khthi",
-                      kTemplatesCommand[] = "ql_mauin", kMarksCommand[] = "ql_nd";
+                      kTemplatesCommand[] = "ql_mauin";
 
 void requireRight(const QString& command, int bits);
 /// Students, classes or majors.
