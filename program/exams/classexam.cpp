@@ -125,6 +125,7 @@ QList<Candidate> proposeList(const ClassExamKey& key, const QStringList& student
 qint64 saveClassExam(const ClassExamKey& key, const ListChanges& changes, ListDuty duty) {
   requireRight(commandOf(duty), Right::Edit);
   requireInScope(changes.removed);
+  if (kindOf(key.classCode) == CodeKind::Class) requireInScope({key.classCode});
   sql::Transaction transaction(db());
   const qint64 exam = storeHead(key, changes);
   QHash<QString, Candidate> others = storedRows(exam, key.courseUnit());

@@ -30,7 +30,7 @@ const grid::Column kStudentColumns[] = {
     {"mahs",     "SBD",       60,  Cell::Text,   grid::Centred},
     {"hoten",    "Họ và tên", 150, Cell::Text},
     {"ngaySinh", "Ngày sinh", 80,  Cell::Text,   grid::Centred},
-    {"NoiSinh",  "Nơi sinh",  70,  Cell::Text},
+    {"NoiSinh",  "Nơi sinh",  100, Cell::Text},
     {"Lop",      "Lớp",       100, Cell::Text},
     {"diem",     "Điểm",      45,  Cell::Number, grid::Format("0.0")},
 };
@@ -260,6 +260,7 @@ void QL_udePhongThi::roundChosen() {
   followHeld();
   withMarks_->setVisible(round_.kind == Kind::Graduation);
   students_->clear();
+  subjects_->setItems({});
   ui::ComboItems items = exams::subjectItems(
       round_.kind == Kind::Graduation ? exams::graduationSubjects(round_.majors)
       : round_.kind == Kind::Entrance ? exams::entranceSubjects()
@@ -271,10 +272,10 @@ void QL_udePhongThi::roundChosen() {
 void QL_udePhongThi::listSubjects(const ui::ComboItems& items) {
   const QString chosen = subjects_->currentKey();
   subjects_->setItems(items);
-  if (const QList<exams::Subject> examined = exams::examinedUnits(round_.id); examined.size() == 1)
-    subjects_->selectKey(examined.first().code);
-  else if (!chosen.isEmpty())
+  if (!chosen.isEmpty())
     subjects_->selectKey(chosen);
+  else if (const QList<exams::Subject> examined = exams::examinedUnits(round_.id); examined.size() == 1)
+    subjects_->selectKey(examined.first().code);
   subjectChosen();
 }
 

@@ -96,6 +96,7 @@ QWidget* udeKhoaThi::makeForm() {
   note_ = new QLineEdit;
   note_->setMaxLength(250);
   date_ = new ui::DateBox;
+  date_->setFixedWidth(date_->sizeHint().width());
   time_ = exams::shortBox(6);
   duration_ = exams::shortBox(8);
   majors_ = new ui::ComboList;

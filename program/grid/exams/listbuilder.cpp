@@ -38,6 +38,19 @@ const grid::Column kColumns[] = {
     {"Phong",    "Phòng",     75,  Cell::List},
     {"GhiChu",   "Ghi chú",   140, Cell::Text,   grid::MaxLength(250)},
 };
+
+const QHash<QString, QString> kTips = {
+    {"xem",         "Xem danh sách khoá thi"},
+    {"setupin",     "Tùy chọn danh sách thi"},
+    {"SBD",         "Phát sinh số báo danh"},
+    {"phach",       "Phát sinh số phách"},
+    {"del",         "Ẩn dòng đang chọn"},
+    {"copy",        "Copy từ vị trí hiện tại cho các dòng tiếp theo"},
+    {"in",          "In danh sách thi "},
+    {"inphach",     "In danh sách đối chiếu phách(Phòng)"},
+    {"inphachdiem", "In bảng chấm điểm phách"},
+    {"xong",        "Đóng cửa sổ"},
+};
 // clang-format on
 
 const QColor kStoredRoom(200, 245, 200), kNotHandedOver(255, 205, 255), kIncomplete(255, 170, 170);
@@ -73,7 +86,10 @@ TaoKhoathi::TaoKhoathi(const ExamListRequest& request)
       students_(request.students),
       duty_(exams::dutyOf(request.rightsKey)),
       grid_(addGrid("xepPhongThi", kColumns)) {
-  setTools(kTools);
+  for (const auto& [key, caption, icon, rights, run, separatorBefore] : kTools)
+    addTool({.key = key, .caption = caption, .icon = icon, .tip = kTips.value(key)}, rights,
+            std::bind(run, this), separatorBefore);
+  showTools();
   // Only in the list's menu.
   addTool(
       {.key = "in3", .caption = "In danh sách ký tên (M1)"}, Right::Print, [this] { printRoom(true); }, true);
@@ -106,13 +122,12 @@ void TaoKhoathi::makeBoxes() {
   date_ = new ui::DateBox;
   time_ = exams::shortBox(6);
   duration_ = exams::shortBox(8);
-  note_ = exams::shortBox(40, 250);
+  note_ = exams::shortBox(24, 250);
   for (QLineEdit* box : {static_cast<QLineEdit*>(date_), time_, duration_, note_}) {
     box->setReadOnly(!may(Right::Edit));
     connect(box, &QLineEdit::textEdited, this, [this] { setChanged(true); });
   }
   connect(date_, &ui::DateBox::dateChanged, this, [this] { setChanged(may(Right::Edit)); });
-  addChoices({{"Ngày thi:", date_}, {"Giờ:", time_}, {"tgian:", duration_}, {"Ghi chú:", note_}});
 
   const ui::ComboItems rooms = LoadCboPhongXepLich();
   grid_->setListItems("Phong", rooms);
@@ -138,7 +153,8 @@ void TaoKhoathi::makeBoxes() {
   connect(byName, &QRadioButton::clicked, this, [this] { SapXepHoTen(*grid_); });
   connect(byClass, &QRadioButton::clicked, this, [this] { DoToolBar("xem"); });
   numbers_ = new exams::NumberBoxes;
-  addChoices({{{}, numbers_}, {"Phòng:", rooms_}, {"GV Nhập điểm:", teachers_}, {{}, byName}, {{}, byClass}});
+  addChoices({{"Ngày thi:", date_}, {"Giờ:", time_}, {"tgian:", duration_}, {"Ghi chú:", note_}, {{}, byClass}, {{}, byName}});
+  addChoices({{{}, numbers_}, {"Phòng:", rooms_}, {"GV Nhập điểm:", teachers_}});
 }
 
 /// Leaves the user what is his duty, in an exam that hasn't been held.
