@@ -15,18 +15,22 @@ namespace results {
 namespace {
 
 /// `graduation` counts for the whole course only. `hideRank`: that of the course's average.
-kit::Summary summary(const Case& one, const Figure& average, const Figure& graduation, bool hideRank = false) {
+kit::Summary summary(const Case& one, const Figure& average, const Figure& graduation,
+                     bool hideRank = false) {
   if (!one.isWholeCourse())
     return {conductLine(one),
-            {"- Điểm trung bình các môn học", average.mark, average.rank.isEmpty() ? "" : "- Xếp loại", average.rank}};
-  return {rewardsLine(one),
-          conductLine(one),
-          {"- Điểm trung bình chung toàn khóa", average.mark, hideRank ? "" : "- Xếp loại học tập", average.rank},
-          {"- Điểm xếp loại tốt nghiệp", graduation.mark, "- Xếp loại tốt nghiệp", graduation.rank}};
+            {"- Điểm trung bình các môn học", average.mark, average.rank.isEmpty() ? "" : "- Xếp loại",
+             average.rank}};
+  return {
+      rewardsLine(one),
+      conductLine(one),
+      {"- Điểm trung bình chung toàn khóa", average.mark, hideRank ? "" : "- Xếp loại học tập", average.rank},
+      {"- Điểm xếp loại tốt nghiệp", graduation.mark, "- Xếp loại tốt nghiệp", graduation.rank}};
 }
 
 kit::Summary baseSummary(const Case& one, bool hideRank = false) {
-  return summary(one, byStudyMode(one), graduationByStudyMode(one, graduationMark(one, averageOf(one))), hideRank);
+  return summary(one, byStudyMode(one), graduationByStudyMode(one, graduationMark(one, averageOf(one))),
+                 hideRank);
 }
 
 kit::Particulars baseParticulars(const kit::Student& student, const kit::Particular& name) {
@@ -77,7 +81,8 @@ std::optional<double> tradeMark(const Case& one) {
   for (const GraduationComponent& subject : one.marks.major().components) {
     if (kit::isExempt(one.marks, subject)) continue;
     const double first = GetDiemThiTN(one.marks, subject.code, GraduationSitting::First).number();
-    const double mark = GetDiemThiTN(one.marks, subject.code, GraduationSitting::Retake).value.value_or(first);
+    const double mark =
+        GetDiemThiTN(one.marks, subject.code, GraduationSitting::Retake).value.value_or(first);
     sum += subject.weight * sys::roundHalfUp(mark, 1);
     weights += subject.weight;
   }
@@ -109,13 +114,15 @@ Transcript model2(const Case& one) {
     particulars[3] = {level};
   }
   const kit::Rows units = twoMarkRows(one, one.marks.options().dvhthoclai);
-  return {.decision = one.request.SoQD,
-          .particulars = particulars,
-          .sectionTitle = one.request.printsRewards ? sectionTitle(one, "I. ", labels.unit.toUpper()) : QString(),
-          .columns = twoMarkColumns(one, {360, 450, 2850, 525, 900}, labels.unit, withSex ? "ĐV HT" : labels.credits),
-          .units = units,
-          .last = examRows(one, graduationSubjects(one), units.size(), {.bothSittings = true}),
-          .summary = model2Summary(one)};
+  return {
+      .decision = one.request.SoQD,
+      .particulars = particulars,
+      .sectionTitle = one.request.printsRewards ? sectionTitle(one, "I. ", labels.unit.toUpper()) : QString(),
+      .columns =
+          twoMarkColumns(one, {360, 450, 2850, 525, 900}, labels.unit, withSex ? "ĐV HT" : labels.credits),
+      .units = units,
+      .last = examRows(one, graduationSubjects(one), units.size(), {.bothSittings = true}),
+      .summary = model2Summary(one)};
 }
 
 Transcript model3(const Case& one) {
@@ -125,7 +132,8 @@ Transcript model3(const Case& one) {
           .particulars = {{fullName(student), {"Nơi sinh", student.birthplace}},
                           {{"Ngày sinh", student.born}, {"Lớp", student.className}},
                           {majorOrTrade(student), {"Khóa học", student.years}},
-                          {{"Hình thức", "Chính quy tập trung"}, {"Thời gian đào tạo", majorOf(student.code).duration}}},
+                          {{"Hình thức", "Chính quy tập trung"},
+                           {"Thời gian đào tạo", majorOf(student.code).duration}}},
           .sectionTitle = sectionTitle(one),
           .columns = twoMarkColumns(one, {360, 540, 2790, 405, 900}, unitCaption(one) + u':', kCredits),
           .units = units,

@@ -34,7 +34,9 @@ QString rankName(const StudentMarks& marks, int code, bool graduation) {
   return TenXepLoaiHocLuc(marks.major().academic, code, graduation).name;
 }
 
-double averageOf(const Case& one) { return sys::roundHalfUp(TinhDiemTBToanKhoa(one.marks, one.period).value, 1); }
+double averageOf(const Case& one) {
+  return sys::roundHalfUp(TinhDiemTBToanKhoa(one.marks, one.period).value, 1);
+}
 
 Figure byTermRule(const Case& one) {
   const double average = averageOf(one);
@@ -54,7 +56,8 @@ Figure byBands(const Case& one) {
 
 Figure byRegulation22(const Case& one) {
   const TongHop22 totals = TinhDiemTBToanKhoa22(one.marks, one.period);
-  const int code = KiemTraThiLaiTN(one.marks, totals.finalAverage(), totals.retakeRatio(), disciplineLevel(one)).code;
+  const int code =
+      KiemTraThiLaiTN(one.marks, totals.finalAverage(), totals.retakeRatio(), disciplineLevel(one)).code;
   return {markText(totals.finalAverage()), totals.SoTC > 0 ? rankName(one.marks, code) : QString()};
 }
 
@@ -71,7 +74,8 @@ std::optional<double> graduationMark(const Case& one, double average) {
 
 Figure graduationByTermRule(const Case& one, std::optional<double> mark) {
   if (!mark) return {};
-  return graduated(one, *mark, XepLoaiTotNghiep(one.marks, *mark, TinhDiemTBToanKhoa(one.marks).failedCredits).code);
+  return graduated(one, *mark,
+                   XepLoaiTotNghiep(one.marks, *mark, TinhDiemTBToanKhoa(one.marks).failedCredits).code);
 }
 
 Figure graduationByStudyMode(const Case& one, std::optional<double> mark) {
@@ -87,8 +91,9 @@ Figure graduationByRegulation22(const Case& one) {
   for (const GraduationComponent& subject : one.marks.major().components)
     if (!kit::isExempt(one.marks, subject) && GetDiemThiTN(one.marks, subject.code).number() < kPass)
       owed += subject.weight;
-  return graduated(one, *mark,
-                   KiemTraThiLaiTN(one.marks, *mark, totals.retakeRatio(), disciplineLevel(one), true, owed).code);
+  return graduated(
+      one, *mark,
+      KiemTraThiLaiTN(one.marks, *mark, totals.retakeRatio(), disciplineLevel(one), true, owed).code);
 }
 
 bool hasExam(const Case& one) { return one.student.showsGraduation && kit::isExamined(one.marks); }
@@ -105,8 +110,8 @@ Figure tradeGraduation(const Case& one, bool strict) {
 Figure collegeGraduation(const Case& one, const QString& format) {
   if (!hasExam(one)) return {};
   const Average average = TinhDiemTBToanKhoa(one.marks, Period::all(), true);
-  return graduated(one, average.value, XepLoaiHocLuc(one.marks, average.value, true, average.failedCredits).code,
-                   format);
+  return graduated(one, average.value,
+                   XepLoaiHocLuc(one.marks, average.value, true, average.failedCredits).code, format);
 }
 
 Figure orCourseAverage(const Case& one, const Figure& graduation, const QString& format) {

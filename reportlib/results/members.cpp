@@ -11,7 +11,9 @@ const Model& firstModel(const QString& code) {
   return LevelDigit(code) == 3 && hasModeOf22(code) ? rptKetQua22 : rptKetQua;
 }
 
-const Model& secondModel(const QString& code) { return hasModeOf22(code) ? rptKetQua22_Mau2 : rptKetQua_Mau2; }
+const Model& secondModel(const QString& code) {
+  return hasModeOf22(code) ? rptKetQua22_Mau2 : rptKetQua_Mau2;
+}
 
 const bool built[] = {
     gReport().InKetQuaHT.isMadeBy(printByChoice<firstModel>),

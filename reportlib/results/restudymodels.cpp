@@ -68,7 +68,8 @@ class StudyColumns {
     for (const kit::Cell& cell : FormatDiemTBToanKhoa())
       if (!cell.text.isEmpty()) last = cell.text;
     if (!last.isEmpty() && last != rankedBy)
-      qWarning("Lech diem TB Toan khoa: %s (%s, %s)", qPrintable(marks_.code), qPrintable(last), qPrintable(rankedBy));
+      qWarning("Lech diem TB Toan khoa: %s (%s, %s)", qPrintable(marks_.code), qPrintable(last),
+               qPrintable(rankedBy));
     return last;
   }
 
@@ -103,8 +104,8 @@ Cells FormatDiemTN(const QStringList& sittings) {
 
 const QStringList kSittings{"Lần 1", "Lần 2", "Lần 3", "Lần 4"};
 
-/// Heading, subjects and mean of the graduation exam. `before` columns stand left of the marks, name and weight
-/// being the last of them.
+/// Heading, subjects and mean of the graduation exam. `before` columns stand left of the marks, name and
+/// weight being the last of them.
 kit::Rows examBlock(const Case& one, int before, const QString& heading, const QStringList& sittings,
                     const QString& mean) {
   const Subjects subjects = graduationSubjects(one);
@@ -118,7 +119,8 @@ kit::Rows examBlock(const Case& one, int before, const QString& heading, const Q
     cells << (kit::isExempt(one.marks, subject) ? kit::kExempt : QString());
     rows.append({cells, Row::Bold});
   }
-  rows.append({{{mean, before, Align::Left}, {markText(kit::graduationResult(one.marks)), kPlaces}}, Row::Total});
+  rows.append(
+      {{{mean, before, Align::Left}, {markText(kit::graduationResult(one.marks)), kPlaces}}, Row::Total});
   return rows;
 }
 
@@ -151,7 +153,8 @@ Transcript withNotes(const Case& one, const NotedModel& model) {
   const bool conditional = markConditional(one, units, rows);
 
   const QString last = study.lastAverage(model.average.mark);
-  Cells averages{{one.isWholeCourse() ? "* ĐIỂM TRUNG BÌNH CHUNG TOÀN KHÓA" : model.periodCaption, 4, Align::Left}};
+  Cells averages{
+      {one.isWholeCourse() ? "* ĐIỂM TRUNG BÌNH CHUNG TOÀN KHÓA" : model.periodCaption, 4, Align::Left}};
   averages += model.oneAverage ? Cells{{last, kPlaces}} : study.FormatDiemTBToanKhoa();
   averages << (!one.isWholeCourse() ? model.periodRank : conditional ? kConditionalLegend : QString());
 
@@ -163,7 +166,8 @@ Transcript withNotes(const Case& one, const NotedModel& model) {
 
   QList<kit::Column> columns = unitColumns(one, {360, 540, 4050, 405, 0}).first(4);
   for (const char* group : {"ĐIỂM LẦN 1", "ĐIỂM H.LẠI"})
-    for (const char* caption : {"TBC1", "TBC2"}) columns.append({.caption = caption, .width = 675, .group = group});
+    for (const char* caption : {"TBC1", "TBC2"})
+      columns.append({.caption = caption, .width = 675, .group = group});
   columns.append({"Ghi chú", 2745, Align::Left});
   return {.decision = one.request.SoQD,
           .particulars = particulars(one.student, one.student.birthplace),
@@ -186,7 +190,8 @@ Transcript model2(const Case& one) {
   says.decision = onLines(says.decision);
   // A school that has emptied its usual line wants each student's own.
   if (kit::SummaryLine& rewards = says.summary[0]; rewards.look == rewards.Title && rewards.caption.isEmpty())
-    rewards.caption = "II. Khen thưởng: " + orNone(one.notes.reward) + ";  Kỷ luật: " + orNone(one.notes.discipline);
+    rewards.caption =
+        "II. Khen thưởng: " + orNone(one.notes.reward) + ";  Kỷ luật: " + orNone(one.notes.discipline);
   return says;
 }
 
@@ -205,12 +210,14 @@ Transcript model8(const Case& one) {
 Row model9Row(const Case& one, qsizetype number, const Course& course, StudyColumns& study) {
   const bool exempt = GetLoaiMienThi(one.marks, course.code) == Process::Exempt;
   const QString weight = weightText(course.credits) + u'/' + weightText(GetHocPhanInfo(course.code).hours);
-  Cells cells{QString::number(number), course.name, course.conditional && one.request.inDKmondieukien ? "" : weight};
+  Cells cells{QString::number(number), course.name,
+              course.conditional && one.request.inDKmondieukien ? "" : weight};
   if (!exempt && !course.conditional) return {cells + study.FormatDiemHocPhan(course)};
   const Mark final = GetDiemMon(one.marks, course.code, MarkKind::Final);
   const bool conditionMet = course.conditional && final.number() > 0;
   cells += Cells(kPlaces);
-  cells << (course.conditional ? QString() : final.text()) << (exempt && !conditionMet ? kit::kExempt : final.text());
+  cells << (course.conditional ? QString() : final.text())
+        << (exempt && !conditionMet ? kit::kExempt : final.text());
   return {cells};
 }
 
@@ -283,8 +290,8 @@ Model oneColumn(Model model) {
 const Model rptKetQua22_Mau2 = oneColumn(
     {.InKetQua1SV = model2, .suffix = "M2", .left = 400, .signatures = Signed::SchoolFiles, .namesAt = 1340});
 
-const Model rptKetQua_Mau8 =
-    oneColumn({.InKetQua1SV = model8, .suffix = "M8", .left = 500, .right = 0, .lowered = 20, .namesAt = 2030});
+const Model rptKetQua_Mau8 = oneColumn(
+    {.InKetQua1SV = model8, .suffix = "M8", .left = 500, .right = 0, .lowered = 20, .namesAt = 2030});
 
 const Model rptKetQua22_Mau9 =
     oneColumn({.InKetQua1SV = model9, .suffix = "M9", .left = 500, .headingHeight = 880, .namesAt = 1400});

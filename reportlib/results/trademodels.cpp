@@ -14,28 +14,31 @@ namespace results {
 namespace {
 
 kit::Particulars particulars(const kit::Student& student, const QString& trade, bool withMode) {
-  return {{fullName(student), {"Giới tính", student.sex}},
-          {{"Ngày sinh", student.born}, {"Nơi sinh", student.birthplace}},
-          {{trade, student.major}, {"Trình độ", student.level}},
-          {{"Lớp", student.className},
-           withMode ? kit::Particular{"Hình thức", student.mode} : kit::Particular{"Khóa học", student.years}}};
+  return {
+      {fullName(student), {"Giới tính", student.sex}},
+      {{"Ngày sinh", student.born}, {"Nơi sinh", student.birthplace}},
+      {{trade, student.major}, {"Trình độ", student.level}},
+      {{"Lớp", student.className},
+       withMode ? kit::Particular{"Hình thức", student.mode} : kit::Particular{"Khóa học", student.years}}};
 }
 
-QList<kit::Column> columns(const Case& one, std::array<int, 5> widths, const QString& name, const QString& credits) {
+QList<kit::Column> columns(const Case& one, std::array<int, 5> widths, const QString& name,
+                           const QString& credits) {
   QList<kit::Column> all = unitColumns(one, widths, name, credits);
   all[1].caption = "Học kỳ";
   all[4].caption = "Điểm tổng kết";
   return all;
 }
 
-/// Elementary courses of the old regulation tell the course's average beside the graduation mark, and what was
-/// failed counts for their rank.
+/// Elementary courses of the old regulation tell the course's average beside the graduation mark, and what
+/// was failed counts for their rank.
 bool isOldElementary(const Case& one) { return one.level() == 4 && !one.isNewRegulation(); }
 
 /// The first study's mark stands in while the re-study has none.
 QString moduleMark(const Case& one, const QString& unit) {
   const Mark firstStudy = GetDiemMon(one.marks, unit, MarkKind::Final, true);
-  const bool waiting = !CoMienThi(one.marks, unit) && GetDiemMon(one.marks, unit, MarkKind::Final).number() == 0;
+  const bool waiting =
+      !CoMienThi(one.marks, unit) && GetDiemMon(one.marks, unit, MarkKind::Final).number() == 0;
   return waiting && firstStudy.value ? firstStudy.text() : kit::finalMarkText(one.marks, unit);
 }
 
@@ -60,9 +63,10 @@ kit::Summary sheetSummary(const Case& one) {
   }
   const Figure graduation = tradeGraduation(one, isOldElementary(one));
   if (isOldElementary(one))
-    return {conductLine(one),
-            {"- Điểm trung bình chung toàn khóa", kit::markText(averageOf(one))},
-            {"- Điểm đánh giá xếp loại tốt nghiệp", graduation.mark, "- Xếp loại tốt nghiệp", graduation.rank}};
+    return {
+        conductLine(one),
+        {"- Điểm trung bình chung toàn khóa", kit::markText(averageOf(one))},
+        {"- Điểm đánh giá xếp loại tốt nghiệp", graduation.mark, "- Xếp loại tốt nghiệp", graduation.rank}};
   const Figure course = orCourseAverage(one, graduation, "0.0");
   return {conductLine(one), {"- Điểm tổng kết khóa học", course.mark, "- Xếp loại tốt nghiệp", course.rank}};
 }
@@ -70,13 +74,16 @@ kit::Summary sheetSummary(const Case& one) {
 Transcript sheet(const Case& one) {
   const RegulationLabels labels = GetNhanDonViHocTrinh(one.marks.regulation());
   const bool isNew = one.isNewRegulation();
-  const kit::Rows units = unitRows(unitsOf(one), [&](const QString& unit) { return Cells{moduleMark(one, unit)}; });
-  return {.decision = one.isWholeCourse() ? onLines(one.notes.decision) : QString(),
-          .particulars = particulars(one.student, isNew ? labels.major : "Nghề đào tạo", one.request.thaykhoahinhthuc),
-          .columns = columns(one, {360, 450, 3375, 540, 585}, "Môn học/Mô-đun", isNew ? labels.credits : "Hệ số"),
-          .units = units,
-          .last = sheetExam(one, units.size()),
-          .summary = sheetSummary(one)};
+  const kit::Rows units =
+      unitRows(unitsOf(one), [&](const QString& unit) { return Cells{moduleMark(one, unit)}; });
+  return {
+      .decision = one.isWholeCourse() ? onLines(one.notes.decision) : QString(),
+      .particulars =
+          particulars(one.student, isNew ? labels.major : "Nghề đào tạo", one.request.thaykhoahinhthuc),
+      .columns = columns(one, {360, 450, 3375, 540, 585}, "Môn học/Mô-đun", isNew ? labels.credits : "Hệ số"),
+      .units = units,
+      .last = sheetExam(one, units.size()),
+      .summary = sheetSummary(one)};
 }
 
 /// In the order that the major gave them.
@@ -86,7 +93,8 @@ Subjects orderedSubjects(const Case& one) {
       [](QStringList& codes, const sql::Row& row) { codes << row.text("MaDiem").trimmed(); });
   const QStringList order = orders[one.marks.major().major];
   Subjects subjects = graduationSubjects(one);
-  std::ranges::stable_sort(subjects, {}, [&](const GraduationComponent& subject) { return order.indexOf(subject.code); });
+  std::ranges::stable_sort(subjects, {},
+                           [&](const GraduationComponent& subject) { return order.indexOf(subject.code); });
   return subjects;
 }
 
@@ -115,14 +123,16 @@ kit::Summary model5Summary(const Case& one) {
     const Figure average = byBands(one);
     return {{"- Điểm trung bình chung học tập", average.mark}, {"- Xếp loại học tập", average.rank}};
   }
-  const Figure graduation = tradeGraduation(one, isOldElementary(one)), conduct = conductOf(one.marks, one.period);
+  const Figure graduation = tradeGraduation(one, isOldElementary(one)),
+               conduct = conductOf(one.marks, one.period);
   return model5Exam(one) +
          kit::Summary{
              {.caption = "XẾP LOẠI TỐT NGHIỆP", .look = SummaryLine::Heading},
              {isOldElementary(one) ? "- Điểm trung bình chung toàn khoá" : "", kit::markText(averageOf(one))},
              {"- Điểm đánh giá xếp loại tốt nghiệp", graduation.mark},
              {"- Xếp loại tốt nghiệp", graduation.rank},
-             {.caption = graduation.reason.isEmpty() ? "" : u'(' + graduation.reason + u')', .look = SummaryLine::Text},
+             {.caption = graduation.reason.isEmpty() ? "" : u'(' + graduation.reason + u')',
+              .look = SummaryLine::Text},
              {"- Kết quả rèn luyện:                   - Điểm", conduct.mark, "- Xếp loại", conduct.rank},
              {.caption = onLines(one.notes.decision), .look = SummaryLine::Note}};
 }

@@ -20,13 +20,13 @@ QHash<QString, Notes> readNotes(const QStringList& students, const QString& usua
     notes[student] = {usualDecision, course.reviewedReward, course.reviewedDiscipline, {}};
   }
   for (const sql::InList& some : sql::inLists(students)) {
-    for (const sql::Row row :
-         db().query("select mahs, SoQD from udeVanBang where len(SoQD) > 0 and mahs in " + some.sql, some.values))
-      notes[row.text(0).trimmed()].decision = row.text(1);
     for (const sql::Row row : db().query(
-             "select mahs, mahp, GhiChuIn from udeMienThi where len(GhiChuIn) > 0 and mahs in " + some.sql +
-                 " order by ID desc",
-             some.values))
+             "select mahs, SoQD from udeVanBang where len(SoQD) > 0 and mahs in " + some.sql, some.values))
+      notes[row.text(0).trimmed()].decision = row.text(1);
+    for (const sql::Row row :
+         db().query("select mahs, mahp, GhiChuIn from udeMienThi where len(GhiChuIn) > 0 and mahs in " +
+                        some.sql + " order by ID desc",
+                    some.values))
       notes[row.text(0).trimmed()].ofUnit.insert(row.text(1).trimmed(), row.text(2));
   }
   return notes;
@@ -64,8 +64,12 @@ class TranscriptPaper : public kit::StudentPaper {
     const Transcript says = model_.InKetQua1SV({request_, student, *notes_.constFind(student.code)});
     if (hasBackground()) {
       const QRect& place = model_.background;
-      sheet.page().add({.kind = report::Kind::Picture, .left = place.left(), .top = place.top(),
-                        .width = place.width(), .height = place.height(), .picture = stationery_.background,
+      sheet.page().add({.kind = report::Kind::Picture,
+                        .left = place.left(),
+                        .top = place.top(),
+                        .width = place.width(),
+                        .height = place.height(),
+                        .picture = stationery_.background,
                         .stretch = false});
     }
     sheet.add(head(says));
@@ -101,7 +105,9 @@ class TranscriptPaper : public kit::StudentPaper {
       kit::addHeading(block, stationery_, request_.title, width, model_.titleTop);
     }
     kit::addText(block, says.decision,
-                 {.width = width, .font = {.size = says.decision.contains(u'\n') ? 10 : 11.5}, .align = Align::Centre});
+                 {.width = width,
+                  .font = {.size = says.decision.contains(u'\n') ? 10 : 11.5},
+                  .align = Align::Centre});
     block.height = std::max(block.height + 90, model_.particularsTop);
     kit::addParticulars(block, says.particulars, model_.particulars, model_.colon, width);
     const int left = model_.particulars[0].caption;
@@ -136,13 +142,18 @@ class TranscriptPaper : public kit::StudentPaper {
     const bool framed = model_.shape == Shape::Years && !says.summary.isEmpty();
     kit::Block block;
     block.height = framed ? 2 * kGap : kGap;
-    kit::addSummary(block, says.summary, model_.firstFigure, model_.secondFigure, framed ? width - kGap : width);
+    kit::addSummary(block, says.summary, model_.firstFigure, model_.secondFigure,
+                    framed ? width - kGap : width);
     if (framed)
-      block.add({.kind = report::Kind::Rectangle, .left = model_.tableLeft, .top = kGap,
-                 .width = width - model_.tableLeft, .height = block.height - kGap});
+      block.add({.kind = report::Kind::Rectangle,
+                 .left = model_.tableLeft,
+                 .top = kGap,
+                 .width = width - model_.tableLeft,
+                 .height = block.height - kGap});
     block.height += kGap;
     kit::addText(block, dateAtFoot_,
-                 {.left = width / 2, .width = width / 2, .font = {.italic = true}, .align = Align::Centre}, 30);
+                 {.left = width / 2, .width = width / 2, .font = {.italic = true}, .align = Align::Centre},
+                 30);
     kit::addSignatures(block, signers_, width, model_.namesAt);
     return block;
   }
@@ -173,7 +184,8 @@ Request::Request(const QString& HocKy, bool withConduct, const QString& suffix)
       thaykhoahinhthuc(kit::printOption("thaykhoahinhthuc") != "0"),
       Incaclanthitn(kit::printOption("Incaclanthitn", {}) == "1") {
   const QString titleKey = "TenBCdsToanKhoa" + suffix, sizeKey = "fontdsToanKhoa" + suffix;
-  const StoredSettings stored({titleKey, sizeKey, "SoQD", "noidungkhenky", "tengoitruong", "inDKmondieukien"});
+  const StoredSettings stored(
+      {titleKey, sizeKey, "SoQD", "noidungkhenky", "tengoitruong", "inDKmondieukien"});
   title = stored.value(titleKey, "BẢNG ĐIỂM");
   nameSize = within(stored.value(sizeKey), 4, 36, 10);
   SoQD = stored.value("SoQD");

@@ -7,7 +7,8 @@
 #include "reportlib/core/kit/tables.h"
 
 // A student's transcript. All models are one paper: a `Model` tells where things stand and names the function
-// that says, as a `Transcript`, what they are. Those functions are put together from unitrows.h and figures.h.
+// that says, as a `Transcript`, what they are. Those functions are put together from unitrows.h and
+// figures.h.
 
 namespace results {
 
@@ -19,8 +20,8 @@ struct Transcript {
   QString sectionTitle;  ///< above the table
   QList<kit::Column> columns;
   kit::Rows units;
-  kit::Rows last;           ///< averages and the graduation exam, at the table's end
-  QList<kit::Side> years;   ///< in place of both, for `Shape::Years`
+  kit::Rows last;          ///< averages and the graduation exam, at the table's end
+  QList<kit::Side> years;  ///< in place of both, for `Shape::Years`
   kit::Summary summary;
 };
 

@@ -25,7 +25,8 @@ kit::Side yearTable(const Case& one, int year) {
   });
   for (kit::Row& row : rows) row.cells.removeAt(1);  // the term
 
-  const double first = TinhDiemTBNamHoc(one.marks, year, MarkKind::FirstAverage, Restudied::FirstAttempt).value;
+  const double first =
+      TinhDiemTBNamHoc(one.marks, year, MarkKind::FirstAverage, Restudied::FirstAttempt).value;
   const Average final = TinhDiemTBNamHoc(one.marks, year);
   rows.append({{{"TBC " + yearName(year), 2},
                 weightText(final.credits),
@@ -44,11 +45,12 @@ YearResults resultsOf(const StudentMarks& marks, int year) {
   const Period period = Period::year(year);
   const Average average = TinhDiemTBNamHoc(marks, year);
   if (average.value <= 0) return {};
-  const int code = XepLoaiHocLucKy(marks, average.value, period).code, conduct = GetDiemRenLuyenNam(marks, year);
+  const int code = XepLoaiHocLucKy(marks, average.value, period).code,
+            conduct = GetDiemRenLuyenNam(marks, year);
   const DisciplineSummary discipline = GetKyLuat(marks, period, true);
   const double failed = TinhDiemTBTichLuy(marks, Period::upToYear(year)).failedCredits;
-  return {rankName(marks, code), conductOf(marks, period).rank, rankName(marks, XetDanhHieuNam(marks, year, code)),
-          discipline.text,
+  return {rankName(marks, code), conductOf(marks, period).rank,
+          rankName(marks, XetDanhHieuNam(marks, year, code)), discipline.text,
           year == 1 ? GetTinhTrangHocTap(average.value, failed, conduct, discipline.level)
                     : TextDuDieuKienDuThi(average.value, failed) + " tốt nghiệp"};
 }
@@ -82,12 +84,14 @@ kit::Summary summary(const Case& one) {
   const auto both = [&](const char* caption, QString YearResults::*text) {
     return SummaryLine{caption, first.*text, caption, second.*text};
   };
-  return kit::Summary{both("Xếp loại HT", &YearResults::rank),
-                      both("Rèn luyện", &YearResults::conduct),
-                      both("Khen thưởng", &YearResults::reward),
-                      both("Kỷ luật", &YearResults::discipline),
-                      {"Kết quả xét năm thứ nhất", first.standing, "Kết quả xét năm thứ hai", second.standing}} +
-         graduationLines(one) + kit::Summary{{.caption = onLines(one.request.SoQD), .look = SummaryLine::Note}};
+  return kit::Summary{
+             both("Xếp loại HT", &YearResults::rank),
+             both("Rèn luyện", &YearResults::conduct),
+             both("Khen thưởng", &YearResults::reward),
+             both("Kỷ luật", &YearResults::discipline),
+             {"Kết quả xét năm thứ nhất", first.standing, "Kết quả xét năm thứ hai", second.standing}} +
+         graduationLines(one) +
+         kit::Summary{{.caption = onLines(one.request.SoQD), .look = SummaryLine::Note}};
 }
 
 Transcript model6(const Case& one) {
@@ -100,8 +104,8 @@ Transcript model6(const Case& one) {
                           {{"Ngày sinh", student.born}, {"Nơi sinh", student.birthplace}},
                           {{"Dân tộc", GetTieuThuc(student.record.text("DanToc"))},
                            {"Hộ khẩu", student.record.text("diaChi")}}},
-          .sentence = "Đã hoàn thành chương trình đào tạo ngành " + student.major + " hệ chính quy khóa học " +
-                      student.years,
+          .sentence = "Đã hoàn thành chương trình đào tạo ngành " + student.major +
+                      " hệ chính quy khóa học " + student.years,
           .columns = columns,
           .years = {yearTable(one, 1), yearTable(one, 2)},
           .summary = one.isWholeCourse() ? summary(one) : kit::Summary()};

@@ -40,7 +40,8 @@ kit::Rows unitRows(const Units& units, const std::function<Cells(const QString&)
 }
 
 kit::Rows finalMarkRows(const Case& one, const Units& units, const QString& format) {
-  return unitRows(units, [&](const QString& unit) { return Cells{kit::finalMarkText(one.marks, unit, format)}; });
+  return unitRows(units,
+                  [&](const QString& unit) { return Cells{kit::finalMarkText(one.marks, unit, format)}; });
 }
 
 bool markConditional(const Case& one, const Units& units, kit::Rows& rows) {
@@ -86,8 +87,10 @@ kit::Rows examRows(const Case& one, const Subjects& subjects, qsizetype units, c
   for (const GraduationComponent& subject : subjects) {
     const Cells marks = how.bothSittings ? sittingCells(one, subject, how.format)
                                          : Cells{kit::graduationMarkText(one.marks, subject, how.format)};
-    rows.append({Cells{QString::number(++units), "", subject.name, how.weights ? weightText(subject.weight) : ""} + marks,
-                 kit::Row::Bold});
+    rows.append(
+        {Cells{QString::number(++units), "", subject.name, how.weights ? weightText(subject.weight) : ""} +
+             marks,
+         kit::Row::Bold});
   }
   if (how.mean) {
     Cells cells{{kExamMean, 4}, markText(kit::graduationResult(one.marks))};

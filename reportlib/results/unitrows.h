@@ -33,7 +33,8 @@ struct Attempts {
 /// With `firstStudy`, a unit that was studied again counts as retaken and begins with its first study.
 Attempts attemptsOf(const grades::StudentMarks& marks, const QString& unit, bool firstStudy = false);
 /// Both, or "Miễn" across them.
-Cells attemptCells(const Case& one, const QString& unit, const Attempts& attempts, const QString& format = "0.0");
+Cells attemptCells(const Case& one, const QString& unit, const Attempts& attempts,
+                   const QString& format = "0.0");
 
 /// The major's graduation subjects; none unless this is the whole course and the user may see them.
 Subjects graduationSubjects(const Case& one);
@@ -48,6 +49,7 @@ struct ExamRows {
 /// A heading, the subjects numbered on from the units, and the mean; nothing without subjects.
 kit::Rows examRows(const Case& one, const Subjects& subjects, qsizetype units, const ExamRows& how);
 /// A subject's first sitting and its retake, or "Miễn" across both.
-Cells sittingCells(const Case& one, const grades::GraduationComponent& subject, const QString& format = "0.0");
+Cells sittingCells(const Case& one, const grades::GraduationComponent& subject,
+                   const QString& format = "0.0");
 
 }  // namespace results

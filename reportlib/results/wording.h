@@ -27,8 +27,8 @@ inline const QString kExamHeading = QStringLiteral("KẾT QUẢ THI TỐT NGHI�
 inline const QString kExamMean = QStringLiteral("ĐIỂM TRUNG BÌNH THI TỐT NGHIỆP");
 
 /// Number, term, name and credits, which begin most tables, and a column for the mark.
-QList<kit::Column> unitColumns(const Case& one, std::array<int, 5> widths, const QString& name = "TÊN HỌC PHẦN",
-                               const QString& credits = kCredits);
+QList<kit::Column> unitColumns(const Case& one, std::array<int, 5> widths,
+                               const QString& name = "TÊN HỌC PHẦN", const QString& credits = kCredits);
 /// The same with the mark's column split for the first attempt and the final mark.
 QList<kit::Column> twoMarkColumns(const Case& one, std::array<int, 5> widths, const QString& name,
                                   const QString& credits, const QString& first = "TBC1",

@@ -42,7 +42,8 @@ struct WeightedMarks {
 };
 
 /// Of the units that are listed and of the exam; the course's alone while no subject counts.
-std::optional<double> courseMark(const StudentMarks& marks, const WeightedMarks& units, const WeightedMarks& exam) {
+std::optional<double> courseMark(const StudentMarks& marks, const WeightedMarks& units,
+                                 const WeightedMarks& exam) {
   if (units.weights <= 0) return {};
   if (marks.regulation().level >= 4)
     return exam.weights > 0 ? (units.sum + exam.sum / exam.weights * 2) / (units.weights + 2)
@@ -60,7 +61,8 @@ class rptDiemSongNgu : public kit::StudentPaper {
 
   void read(const QStringList& students) override {
     for (const sql::InList& some : sql::inLists(students))
-      for (const sql::Row row : db().query("select * from udeHoSoSVe where mahs in " + some.sql, some.values)) {
+      for (const sql::Row row :
+           db().query("select * from udeHoSoSVe where mahs in " + some.sql, some.values)) {
         const QString code = row.text("mahs").trimmed();
         english_[code] = {row.text("HoTenE").toUpper(), row.text("NgaySinhE"), row.text("NoiSinhE"),
                           row.text("DiaChiE"),          GetTenNganhE(code),    GetNamHocLop(code)};
@@ -75,7 +77,8 @@ class rptDiemSongNgu : public kit::StudentPaper {
     std::optional<double> mark = student.showsGraduation ? courseMark(marks, units, exam) : std::nullopt;
     if (mark) mark = sys::roundHalfUp(*mark, 1);
 
-    kit::Summary lines{{"- Điểm trung bình chung toàn khóa", markText(mark, {})}, {"- Average marks", markText(mark, {})}};
+    kit::Summary lines{{"- Điểm trung bình chung toàn khóa", markText(mark, {})},
+                       {"- Average marks", markText(mark, {})}};
     if (mark && exam.weights > 0) {
       const int code = XepLoaiTN(marks, *mark, TinhDiemTBToanKhoaTN(marks).failed, true).code;
       lines[0].secondCaption = "- Xếp loại";
@@ -91,8 +94,13 @@ class rptDiemSongNgu : public kit::StudentPaper {
 
     sheet.add(InThongTinSV(student));
     kit::addTable(sheet,
-                  {.columns = kColumns, .left = kLeft, .headingHeight = 680, .rowHeight = 231, .size = 9.5,
-                   .between = report::Line::Solid, .shaded = shaded_},
+                  {.columns = kColumns,
+                   .left = kLeft,
+                   .headingHeight = 680,
+                   .rowHeight = 231,
+                   .size = 9.5,
+                   .between = report::Line::Solid,
+                   .shaded = shaded_},
                   rows, closing.height);
     sheet.add(std::move(closing));
     sheet.numberPages("Mã: " + student.number + ": " + student.name, kWidth);
@@ -104,7 +112,11 @@ class rptDiemSongNgu : public kit::StudentPaper {
     const QString place = line.left(line.indexOf(u',') + 1), capitals = place.toUpper();
     const QDate today = sys::today();
     const QString english = capitals == "TPHCM," || capitals == "TP.HCM," ? "HCMC," : StripAccents(place);
-    return place + QString(" Ngày %1 tháng %2 năm %3\n").arg(today.toString("dd")).arg(today.month()).arg(today.year()) +
+    return place +
+           QString(" Ngày %1 tháng %2 năm %3\n")
+               .arg(today.toString("dd"))
+               .arg(today.month())
+               .arg(today.year()) +
            english + u' ' + QLocale::c().toString(today, "dd MMM yyyy");
   }
 
@@ -113,8 +125,10 @@ class rptDiemSongNgu : public kit::StudentPaper {
     kit::Block block;
     block.add({.left = kLeft, .width = 3500, .height = 280, .text = "Số:  " + QString(39, u'.')});
     kit::addText(block, placeAndDate(),
-                 {.left = 4000, .width = kWidth - 4000, .font = {.italic = true}, .align = Align::Right}, 240);
-    kit::addText(block, title, {.width = kWidth, .font = {.size = 16, .bold = true}, .align = Align::Centre}, 200);
+                 {.left = 4000, .width = kWidth - 4000, .font = {.italic = true}, .align = Align::Right},
+                 240);
+    kit::addText(block, title, {.width = kWidth, .font = {.size = 16, .bold = true}, .align = Align::Centre},
+                 200);
     kit::addParticulars(block,
                         {{{"Họ và tên", student.name.toUpper(), 0, true}},
                          {{"Full name", english.name, 0, true}},
@@ -125,7 +139,8 @@ class rptDiemSongNgu : public kit::StudentPaper {
                          {{"Lớp", student.major}, {"Niên khóa", student.years}},
                          {{"Class", english.major}, {"School year", english.years}}},
                         {{kLeft, 1600}, {5200, 6600}}, kit::Colon::BeforeValue, kWidth, 11);
-    kit::addText(block, "With the following results:", {.left = kLeft, .width = kWidth - kLeft, .font = {.italic = true}}, 90);
+    kit::addText(block, "With the following results:",
+                 {.left = kLeft, .width = kWidth - kLeft, .font = {.italic = true}}, 90);
     return block;
   }
 
@@ -139,9 +154,10 @@ class rptDiemSongNgu : public kit::StudentPaper {
         counted.add(mark, course.credits);
       }
       const CourseUnit details = GetHocPhanInfo(course.code);
-      rows.append({{QString::number(rows.size() + 1),
-                    details.nameE.isEmpty() ? course.name : course.name + u'(' + details.nameE + u')',
-                    weightText(course.credits), weightText(details.hours), kit::finalMarkText(marks, course.code)}});
+      rows.append(
+          {{QString::number(rows.size() + 1),
+            details.nameE.isEmpty() ? course.name : course.name + u'(' + details.nameE + u')',
+            weightText(course.credits), weightText(details.hours), kit::finalMarkText(marks, course.code)}});
     }
     return counted;
   }
@@ -154,7 +170,8 @@ class rptDiemSongNgu : public kit::StudentPaper {
         if (mark <= 0) continue;
         counted.add(mark, subject.weight);
       }
-      rows.append({{QString::number(rows.size() + 1), subject.name, "", "", kit::graduationMarkText(marks, subject)}});
+      rows.append({{QString::number(rows.size() + 1), subject.name, "", "",
+                    kit::graduationMarkText(marks, subject)}});
     }
     return counted;
   }
@@ -165,8 +182,9 @@ class rptDiemSongNgu : public kit::StudentPaper {
   QHash<QString, English> english_;
 };
 
-const bool built = gReport().InKetQuaSongNgu.isMadeBy(
-    [](QString VstrCode, int cao, double diem) { return kit::printStudents(VstrCode, rptDiemSongNgu(cao, diem)); });
+const bool built = gReport().InKetQuaSongNgu.isMadeBy([](QString VstrCode, int cao, double diem) {
+  return kit::printStudents(VstrCode, rptDiemSongNgu(cao, diem));
+});
 
 }  // namespace
 }  // namespace results

@@ -41,8 +41,9 @@ kit::Summary unweightedLines(const Case& one, const QString& dash = "- ") {
     const GraduationMark retake = GetDiemThiTN(one.marks, subject.code, GraduationSitting::Retake);
     const GraduationMark last = retake.value ? retake : GetDiemThiTN(one.marks, subject.code);
     lines.append({.caption = dash + subject.name,
-                  .value = kit::isExempt(one.marks, subject) ? kit::kExempt
-                                                             : markText(last.value, one.request.InRL ? kShortest : "0.0"),
+                  .value = kit::isExempt(one.marks, subject)
+                               ? kit::kExempt
+                               : markText(last.value, one.request.InRL ? kShortest : "0.0"),
                   .look = SummaryLine::Wide});
   }
   return lines;
@@ -60,8 +61,8 @@ kit::Summary summary(const Case& one, const kit::Summary& unweighted, const Figu
   const bool whole = one.isWholeCourse();
   return kit::Summary{rewardsLine(one)} + unweighted +
          kit::Summary{conductLine(one),
-                      {whole ? "- Điểm trung bình chung toàn khóa" : "- Điểm trung bình các môn học", result.mark,
-                       whole ? graduationRank : "- Xếp loại học tập", result.rank}};
+                      {whole ? "- Điểm trung bình chung toàn khóa" : "- Điểm trung bình các môn học",
+                       result.mark, whole ? graduationRank : "- Xếp loại học tập", result.rank}};
 }
 
 /// Of the models 2, 6 and 7.
@@ -87,12 +88,15 @@ Transcript model1(const Case& one) {
                            .look = SummaryLine::Note};
   const qsizetype letters = one.student.name.size();
   return {.decision = one.isWholeCourse() ? onLines(one.notes.decision) : QString(),
-          .particulars = specialityParticulars(one.student, letters < 30 ? 12 : letters < 35 ? 10 : 7),
+          .particulars = specialityParticulars(one.student, letters < 30   ? 12
+                                                            : letters < 35 ? 10
+                                                                           : 7),
           .sectionTitle = sectionTitle(one),
           .columns = unitColumns(one, {360, 405, 3240, 540, 585}),
           .units = rows,
-          .last = examRows(one, weightedSubjects(one), rows.size(),
-                           {.format = kShortest, .weights = !one.request.KoHeSo, .mean = !one.request.koinTongTN}),
+          .last = examRows(
+              one, weightedSubjects(one), rows.size(),
+              {.format = kShortest, .weights = !one.request.KoHeSo, .mean = !one.request.koinTongTN}),
           .summary = kit::Summary{legend} + summary(one, unweightedLines(one), resultBy(one, one.isTrade()))};
 }
 
@@ -119,10 +123,12 @@ Transcript model2(const Case& one) {
   Figure result = resultBy(one, isNew);
   // An elementary course is ranked by its closing exam, for those who had to sit one.
   if (isNew && one.level() == 4 && one.isWholeCourse() && hasExam(one))
-    if (const ZeroWeightMark exam = GetDiemTotNghiep(one.marks); !exam.code.isEmpty() && !CoMienThi(one.marks, exam.code))
+    if (const ZeroWeightMark exam = GetDiemTotNghiep(one.marks);
+        !exam.code.isEmpty() && !CoMienThi(one.marks, exam.code))
       result.rank = rankName(one.marks, XepLoaiTN(one.marks, exam.mark).code, true);
-  return withTwoMarks(one, markFormat(isNew), twoMarkColumns(one, kTwoMarkWidths, "TÊN HỌC PHẦN", "ĐV HT"),
-                      summary(one, unweightedLines(one), result, isNew ? "- Xếp loại tốt nghiệp" : "- Xếp hạng tốt nghiệp"));
+  return withTwoMarks(
+      one, markFormat(isNew), twoMarkColumns(one, kTwoMarkWidths, "TÊN HỌC PHẦN", "ĐV HT"),
+      summary(one, unweightedLines(one), result, isNew ? "- Xếp loại tốt nghiệp" : "- Xếp hạng tốt nghiệp"));
 }
 
 Transcript model4(const Case& one) {
@@ -139,7 +145,8 @@ Transcript model4(const Case& one) {
 }
 
 Transcript model6(const Case& one) {
-  return withTwoMarks(one, "0", twoMarkColumns(one, kTwoMarkWidths, unitCaption(one) + u':', "ĐV HT", "L1", "L2"),
+  return withTwoMarks(one, "0",
+                      twoMarkColumns(one, kTwoMarkWidths, unitCaption(one) + u':', "ĐV HT", "L1", "L2"),
                       summary(one, unweightedLines(one, {}), resultBy(one, false)));
 }
 
@@ -155,9 +162,10 @@ Transcript model7(const Case& one) {
                                    {.format = kShortest, .weights = !one.request.KoHeSo})};
   if (!one.isWholeCourse()) return says;
   const Figure graduation = collegeGraduation(one);
-  says.summary = kit::Summary{rewardsLine(one)} + unweightedLines(one) +
-                 kit::Summary{{"- Điểm trung bình chung học tập", byCollegeRule(one).mark},
-                              {"- Điểm xếp hạng tốt nghiệp", graduation.mark, "- Xếp hạng tốt nghiệp", graduation.rank}};
+  says.summary =
+      kit::Summary{rewardsLine(one)} + unweightedLines(one) +
+      kit::Summary{{"- Điểm trung bình chung học tập", byCollegeRule(one).mark},
+                   {"- Điểm xếp hạng tốt nghiệp", graduation.mark, "- Xếp hạng tốt nghiệp", graduation.rank}};
   return says;
 }
 

@@ -1,4 +1,5 @@
-// The detailed mark sheet: tests, exam sittings and final mark of each course unit, two school years to a page.
+// The detailed mark sheet: tests, exam sittings and final mark of each course unit, two school years to a
+// page.
 
 #include "program/common/settings.h"
 #include "program/grades/studystatus.h"
@@ -42,13 +43,19 @@ class rptLL_DiemChitiet : public kit::StudentPaper {
     kit::Block signatures;
     signatures.height = 240;
     kit::addSignatures(signatures, signers_, kWidth);
-    const kit::Table table{.columns = kColumns, .left = 360, .secondLeft = 5720, .headingHeight = 1100,
-                           .rowHeight = 240, .size = 9, .shaded = !stationery_.onWhite};
+    const kit::Table table{.columns = kColumns,
+                           .left = 360,
+                           .secondLeft = 5720,
+                           .headingHeight = 1100,
+                           .rowHeight = 240,
+                           .size = 9,
+                           .shaded = !stationery_.onWhite};
     for (int year = 1; year == 1 || year <= years; year += 2) {
       if (year > 1) sheet.turn();
       sheet.add(InThongTinSV(student, year == 1));
       kit::addSideBySide(sheet, table, InBangDiem(student, year, year <= years),
-                         InBangDiem(student, year + 1, year < years), year + 2 > years ? signatures.height : 0);
+                         InBangDiem(student, year + 1, year < years),
+                         year + 2 > years ? signatures.height : 0);
     }
     sheet.add(std::move(signatures));
     sheet.numberPages("Mã: " + student.number + ": " + student.name, kWidth);
@@ -81,8 +88,9 @@ class rptLL_DiemChitiet : public kit::StudentPaper {
     for (const PlannedUnit& unit : listed ? unitsOf(marks, Period::year(year)) : Units()) {
       const QString& code = unit.course.code;
       const QStringList sittings = kit::GetCacLanThi(marks, code);
-      rows.append({{QString("%1. ").arg(rows.size() + 1) + unit.course.name, tests_.GetDiemThanhPhan(marks, code),
-                    sittings[0], sittings[1], kit::finalMarkText(marks, code).replace("10.0", "10")}});
+      rows.append(
+          {{QString("%1. ").arg(rows.size() + 1) + unit.course.name, tests_.GetDiemThanhPhan(marks, code),
+            sittings[0], sittings[1], kit::finalMarkText(marks, code).replace("10.0", "10")}});
     }
     return {QString("NĂM THỨ %1  (NIÊN KHÓA  %2)").arg(year).arg(student.schoolYear(year)),
             rows + resultRows(marks, year, listed)};
@@ -96,7 +104,8 @@ class rptLL_DiemChitiet : public kit::StudentPaper {
       texts = {rankName(marks, XepLoaiHocLuc(marks, average).code), conductOf(marks, Period::year(year)).rank,
                GetKyLuat(marks, Period::year(year), true).text, XetTinhTrangHocTap(marks, year)};
     kit::Rows rows;
-    for (const char* caption : {"Xếp loại học tập:", "Xếp loại rèn luyện:", "Khen thưởng, kỷ luật:", "Kết quả:"})
+    for (const char* caption :
+         {"Xếp loại học tập:", "Xếp loại rèn luyện:", "Khen thưởng, kỷ luật:", "Kết quả:"})
       rows.append({{caption, {texts[rows.size()], 4, Align::Left}}, kit::Row::Heading});
     if (!wanted) rows.removeLast();
     return rows;
