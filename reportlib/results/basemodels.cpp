@@ -79,7 +79,7 @@ std::optional<double> tradeMark(const Case& one) {
   if (!hasExam(one)) return {};
   double sum = 3 * averageOf(one), weights = 3;
   for (const GraduationComponent& subject : one.marks.major().components) {
-    if (kit::isExempt(one.marks, subject)) continue;
+    if (isExemptFrom(one.marks, subject)) continue;
     const double first = GetDiemThiTN(one.marks, subject.code, GraduationSitting::First).number();
     const double mark =
         GetDiemThiTN(one.marks, subject.code, GraduationSitting::Retake).value.value_or(first);

@@ -89,7 +89,7 @@ Figure graduationByRegulation22(const Case& one) {
   if (!mark || totals.SoTC <= 0) return {markText(mark), {}};
   double owed = totals.SoNo;
   for (const GraduationComponent& subject : one.marks.major().components)
-    if (!kit::isExempt(one.marks, subject) && GetDiemThiTN(one.marks, subject.code).number() < kPass)
+    if (!isExemptFrom(one.marks, subject) && GetDiemThiTN(one.marks, subject.code).number() < kPass)
       owed += subject.weight;
   return graduated(
       one, *mark,

@@ -116,7 +116,7 @@ kit::Rows examBlock(const Case& one, int before, const QString& heading, const Q
     cells.resize(before - 2);
     cells << subject.name << (one.request.KoHeSo ? QString() : weightText(subject.weight));
     cells += FormatDiemTN(kit::GetCacLanThiTN(one.marks, subject.code));
-    cells << (kit::isExempt(one.marks, subject) ? kit::kExempt : QString());
+    cells << (isExemptFrom(one.marks, subject) ? kit::kExempt : QString());
     rows.append({cells, Row::Bold});
   }
   rows.append(

@@ -76,7 +76,7 @@ Subjects graduationSubjects(const Case& one) {
 }
 
 Cells sittingCells(const Case& one, const GraduationComponent& subject, const QString& format) {
-  if (kit::isExempt(one.marks, subject)) return {{kit::kExempt, 2}};
+  if (isExemptFrom(one.marks, subject)) return {{kit::kExempt, 2}};
   return {markText(GetDiemThiTN(one.marks, subject.code, GraduationSitting::First).value, format),
           markText(GetDiemThiTN(one.marks, subject.code, GraduationSitting::Retake).value, format)};
 }

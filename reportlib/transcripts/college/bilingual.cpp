@@ -165,7 +165,7 @@ class rptDiemSongNgu : public kit::StudentPaper {
   static WeightedMarks listExam(const StudentMarks& marks, kit::Rows& rows) {
     WeightedMarks counted;
     for (const GraduationComponent& subject : marks.major().components) {
-      if (!kit::isExempt(marks, subject)) {
+      if (!isExemptFrom(marks, subject)) {
         const double mark = GetDiemThiTN(marks, subject.code).number();
         if (mark <= 0) continue;
         counted.add(mark, subject.weight);

@@ -41,7 +41,7 @@ kit::Summary unweightedLines(const Case& one, const QString& dash = "- ") {
     const GraduationMark retake = GetDiemThiTN(one.marks, subject.code, GraduationSitting::Retake);
     const GraduationMark last = retake.value ? retake : GetDiemThiTN(one.marks, subject.code);
     lines.append({.caption = dash + subject.name,
-                  .value = kit::isExempt(one.marks, subject)
+                  .value = isExemptFrom(one.marks, subject)
                                ? kit::kExempt
                                : markText(last.value, one.request.InRL ? kShortest : "0.0"),
                   .look = SummaryLine::Wide});
@@ -134,7 +134,7 @@ Transcript model2(const Case& one) {
 Transcript model4(const Case& one) {
   const kit::Rows rows = finalMarkRows(one, listedUnits(one), markFormat(one.isTrade()));
   Subjects subjects = graduationSubjects(one);
-  subjects.removeIf([&](const GraduationComponent& subject) { return kit::isExempt(one.marks, subject); });
+  subjects.removeIf([&](const GraduationComponent& subject) { return isExemptFrom(one.marks, subject); });
   return {.decision = onLines(one.notes.decision),
           .particulars = specialityParticulars(one.student, 0),
           .sectionTitle = sectionTitle(one),

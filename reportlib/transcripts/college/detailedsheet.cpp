@@ -19,8 +19,8 @@ constexpr int kWidth = 11070;
 const QList<kit::Column> kColumns{
     {"Môn học/Mô đun", 2700, Align::Left},
     {"Kiểm tra định kỳ", 1100, Align::Centre, "Kết quả học tập MH/MĐ"},
-    {"Kiểm tra hết môn\nLần1", 530, Align::Centre, "Kết quả học tập MH/MĐ"},
-    {"Kiểm tra hết môn\nLần2", 530, Align::Centre, "Kết quả học tập MH/MĐ"},
+    {"Lần1", 530, Align::Centre, "Kết quả học tập MH/MĐ|Kiểm tra hết môn"},
+    {"Lần2", 530, Align::Centre, "Kết quả học tập MH/MĐ|Kiểm tra hết môn"},
     {"Tổng kết", 500, Align::Centre, "Kết quả học tập MH/MĐ"},
 };
 
@@ -46,7 +46,7 @@ class rptLL_DiemChitiet : public kit::StudentPaper {
     const kit::Table table{.columns = kColumns,
                            .left = 360,
                            .secondLeft = 5720,
-                           .headingHeight = 1100,
+                           .headingHeight = 1170,
                            .rowHeight = 240,
                            .size = 9,
                            .shaded = !stationery_.onWhite};
@@ -97,21 +97,21 @@ class rptLL_DiemChitiet : public kit::StudentPaper {
   }
 
   kit::Rows resultRows(const StudentMarks& marks, int year, bool listed) const {
-    const bool wanted = !stationery_.settings.koinKetQua;
     const double average = TinhDiemTBNamHoc(marks, year).value;
     QStringList texts(4);
-    if (wanted && listed && average > 0)
+    if (withResults_ && listed && average > 0)
       texts = {rankName(marks, XepLoaiHocLuc(marks, average).code), conductOf(marks, Period::year(year)).rank,
                GetKyLuat(marks, Period::year(year), true).text, XetTinhTrangHocTap(marks, year)};
     kit::Rows rows;
     for (const char* caption :
          {"Xếp loại học tập:", "Xếp loại rèn luyện:", "Khen thưởng, kỷ luật:", "Kết quả:"})
       rows.append({{caption, {texts[rows.size()], 4, Align::Left}}, kit::Row::Heading});
-    if (!wanted) rows.removeLast();
+    if (!withResults_) rows.removeLast();
     return rows;
   }
 
   const Period period_;
+  const bool withResults_ = kit::printOption("koinKetQua") != "1";
   const kit::Stationery stationery_;
   const kit::Signers signers_;
   kit::ClassTests tests_;

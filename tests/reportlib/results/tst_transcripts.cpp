@@ -160,6 +160,24 @@ class TestTranscripts : public QObject {
     QVERIFY(last.last().endsWith(QString("; Trang:%1/%1").arg(document.pageCount())));
   }
 
+  void anExemptionOfKindZeroCountsToo() {
+    const QString student = addTranscriptClass("31") + "01";
+    const QString withoutKind = gReport().InKetQuaHT(student, "", true).document.pageText(0);
+    db().exec("update udeMienThi set Loai = 0 where mahs = ? and mahp = 'TN1'", {student});
+    QCOMPARE(gReport().InKetQuaHT(student, "", true).document.pageText(0), withoutKind);
+  }
+
+  /// There the exam counts as two credits: (43 + 2 x 8) / 8.
+  void elementaryCoursesTellBothMarks() {
+    const QString student = addTranscriptClass("43") + "01";
+    for (const Paper* paper : {&gReport().InKetQuaHT, &gReport().InKetQuaNghe})
+      QCOMPARE(row((*paper)(student, "", true).document, "- Điểm đánh giá xếp loại tốt nghiệp", 1), "7.4");
+    QCOMPARE(row(gReport().InKetQuaHT(student, "", true).document, "- Điểm trung bình chung toàn khóa", 1),
+             "7.2");
+    db().exec("update udeDonVi set Quydinhmoi = 1");
+    QCOMPARE(row(gReport().InKetQuaHT(student, "", true).document, "- Điểm tổng kết khóa học", 1), "7.4");
+  }
+
   void eachStudentGetsHisOwnModel() {
     const QString base = addTranscriptClass("31") + "01", trade = addTranscriptClass("33") + "01";
     const report::Document mixed = gReport().InKetQuaHT(trade + ',' + base + ',' + trade, "", false).document;
@@ -210,12 +228,15 @@ class TestTranscripts : public QObject {
   void agreesWithTheResultsOfEveryClassOfTheSchool() {
     useSmallSchool();
     QStringList students;
-    for (const sql::Row first : db().query("select min(mahs) from udeHoSoSV where substring(mahs, 9, 2) in "
-                                           "('31', '32', '33', '36', '37', '38') group by left(mahs, 10)"))
+    for (const sql::Row first : db().query(
+             "select min(mahs) from udeHoSoSV where substring(mahs, 9, 2) in "
+             "('31', '32', '33', '36', '37', '38') and left(mahs, 10) in (select malop from udeHocBong) "
+             "group by left(mahs, 10)"))
       students << first.text(0).trimmed();
     QVERIFY(students.size() > 5);
     for (const grades::StudentMarks& student : grades::loadMarks(students)) {
       const grades::PeriodResult result = grades::resultOf(student, grades::ResultKind::Year, 1);
+      QVERIFY2(result.average, qPrintable(student.code));
       const QStringList line = pages::beside(gReport().InKetQuaHT(student.code, "Năm 1", true).document,
                                              "- Điểm trung bình các môn học", 3);
       QCOMPARE(line.first(), sys::formatNumber(result.average.value(), "0.0"));

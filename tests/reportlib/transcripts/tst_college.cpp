@@ -126,6 +126,15 @@ class TestCollege : public QObject {
     QCOMPARE(row(print("bilingual", student_), "- Average marks", 3), "6.5");
   }
 
+  void anElementaryCourseIsRankedByItsClosingExamUnlessExempt() {
+    db().exec("update udeDonVi set Quydinhmoi = 1");
+    const QString student = addTranscriptClass("43") + "01";
+    QCOMPARE(row(print("m2", student), "- Xếp loại tốt nghiệp", 1), "Khá");
+    db().exec("delete from udeMienThi where mahs = ? and mahp = 'TN1'", {student});
+    db().exec("insert into udediem10101 (mahs, mahp, maheso, diem) values (?, 'TN', 'TN1', 8.5)", {student});
+    QCOMPARE(row(print("m2", student), "- Xếp loại tốt nghiệp", 1), "Giỏi");
+  }
+
   void leavesOutWhatItShould() {
     db().exec("update udeHocPhan set tuChon = 1 where mahp = '9990003'");
     SetSettingDb("Options", "koinTongTN", "1");
@@ -136,7 +145,7 @@ class TestCollege : public QObject {
 
   void tradeCoursesGetTheirOwnSheet() {
     db().exec("update udeDonVi set Quydinhmoi = 1");
-    const report::Document document = print("m1", student_ + ',' + addTranscriptClass("24") + "01");
+    const report::Document document = print("m1", student_ + ',' + addTranscriptClass("23") + "01");
     QVERIFY(!document.pageText(0).contains("Môn học/Mô-đun"));
     QVERIFY(document.pageText(1).contains("Môn học/Mô-đun"));
   }
