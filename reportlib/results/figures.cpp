@@ -21,6 +21,7 @@ int disciplineLevel(const Case& one) { return GetKyLuat(one.marks, one.period, t
 
 Figure conductOf(const StudentMarks& marks, Period period) {
   const int mark = GetDiemRenLuyen(marks, period);
+  if (mark == 0) return {};  // not assessed yet, which is no bad conduct
   return {QString::number(mark), XepLoaiRenLuyen(marks, mark, GetKyLuat(marks, period, true).level).name};
 }
 

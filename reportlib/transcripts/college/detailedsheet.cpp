@@ -14,7 +14,7 @@ using report::Align;
 namespace results {
 namespace {
 
-constexpr int kWidth = 11070;
+constexpr int kWidth = 10720;
 
 const QList<kit::Column> kColumns{
     {"Môn học/Mô đun", 2700, Align::Left},
@@ -29,7 +29,7 @@ int yearOfTerm(int term) { return (term + 1) / 2; }
 class rptLL_DiemChitiet : public kit::StudentPaper {
  public:
   explicit rptLL_DiemChitiet(const QString& Nam) : period_(periodFromText(Nam)) {
-    page = {.left = 100, .top = kit::printLength("diemchitiet", 750), .right = 100, .bottom = 100};
+    page = {.left = 460, .top = kit::printLength("diemchitiet", 750), .right = 100, .bottom = 100};
     title = GetConfig("TenBCdiemchitiet", "BẢNG ĐIỂM");
   }
 
@@ -44,8 +44,8 @@ class rptLL_DiemChitiet : public kit::StudentPaper {
     signatures.height = 240;
     kit::addSignatures(signatures, signers_, kWidth);
     const kit::Table table{.columns = kColumns,
-                           .left = 360,
-                           .secondLeft = 5720,
+                           .left = 0,
+                           .secondLeft = 5360,
                            .headingHeight = 1170,
                            .rowHeight = 240,
                            .size = 9,
@@ -73,7 +73,7 @@ class rptLL_DiemChitiet : public kit::StudentPaper {
                          {{"Ngày sinh", student.born}, {"Khóa học", student.years}},
                          {majorOrTrade(student), {"Hình thức", student.mode}},
                          {specialityOrClass(student), {"Trình độ", student.level}}},
-                        {{495, 1935}, {6300, 7290}}, kit::Colon::BeforeValue, kWidth);
+                        {{135, 1575}, {5940, 6930}}, kit::Colon::BeforeValue, kWidth);
     block.height += 120;
     if (firstPage)
       kit::addText(block, "KẾT QUẢ HỌC TẬP TỪNG NĂM",

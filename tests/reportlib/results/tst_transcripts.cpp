@@ -2,6 +2,7 @@
 #include <QTest>
 
 #include "program/grades/results.h"
+#include "program/transcripts/figures.h"
 #include "system/numberformat.h"
 #include "tests/support/pages.h"
 #include "tests/support/transcriptclass.h"
@@ -62,6 +63,7 @@ class TestTranscripts : public QObject {
         {"base",    "= 1",   "Sử",                                  "?"},
         {"base",    "= 1",   "Thực hành nghề",                      "?"},
         {"base",    "Năm 2", "- Điểm rèn luyện",                    "90"},
+        {"base",    "= 5",   "- Điểm rèn luyện",                    "- Xếp loại rèn luyện"},
         {"base",    "< 3",   "- Điểm rèn luyện",                    "80"},
         {"base22",  "",      "- Điểm trung bình chung toàn khóa",   "7.2|- Xếp loại học tập|Khá"},
         {"trade",   "",      "- Điểm tổng kết khóa học",            "7.6|- Xếp loại tốt nghiệp|Khá"},
@@ -241,6 +243,15 @@ class TestTranscripts : public QObject {
                                              "- Điểm trung bình các môn học", 3);
       QCOMPARE(line.first(), sys::formatNumber(result.average.value(), "0.0"));
       QCOMPARE(line.last(), result.classification.trimmed());
+
+      // Trade courses are ranked by another rule on paper than in the window.
+      if (student.regulation().mode == 3 || grades::GetDiemTN(student).number() == 0) continue;
+      const transcripts::Review review{.regulation = transcripts::sheetRegulation(student.code.left(10)),
+                                       .goal = transcripts::Goal::Graduation};
+      if (review.regulation == 9) continue;
+      const transcripts::Graduation shown = transcripts::figuresOf(student, review).graduation.value();
+      QCOMPARE(row(gReport().InKetQuaHT(student.code, "", true).document, "- Điểm xếp loại tốt nghiệp", 3),
+               sys::formatNumber(shown.mark, "0.0") + "|- Xếp loại tốt nghiệp|" + shown.rank.name);
     }
     for (const Model& model : kModels) {
       const report::Document document = model.member(students.join(u','), "", true).document;
