@@ -153,7 +153,12 @@ void TaoKhoathi::makeBoxes() {
   connect(byName, &QRadioButton::clicked, this, [this] { SapXepHoTen(*grid_); });
   connect(byClass, &QRadioButton::clicked, this, [this] { DoToolBar("xem"); });
   numbers_ = new exams::NumberBoxes;
-  addChoices({{"Ngày thi:", date_}, {"Giờ:", time_}, {"tgian:", duration_}, {"Ghi chú:", note_}, {{}, byClass}, {{}, byName}});
+  addChoices({{"Ngày thi:", date_},
+              {"Giờ:", time_},
+              {"tgian:", duration_},
+              {"Ghi chú:", note_},
+              {{}, byClass},
+              {{}, byName}});
   addChoices({{{}, numbers_}, {"Phòng:", rooms_}, {"GV Nhập điểm:", teachers_}});
 }
 
