@@ -170,6 +170,35 @@ class ExamWindows : public QObject {
              }).isEmpty());
   }
 
+  void showsTheFirstStudyUnderWhoStudiesAgain() {
+    Answers answers;
+    SetConfig("dvhthoclai", "1");
+    LoadOptions();
+    const QString student = studentsIn(kFirstYear).first(), unit = firstUnit();
+    db().exec("delete from udeMienThi where mahs = ?", {student});
+    db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 3)", {student, unit});
+    db().exec("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, 'LAN1', ?, 3, 1)",
+              {student, "KD01 " + unit});
+    placeInRoom({addRound(), {unit}}, {{student, "1"}}, {"A101"});
+    udeDiemNhapPhongThi window;
+    open(window);
+    pick(window, "cboKhoa", "Thi thử");
+    QCOMPARE(window.grid().text(2, "mahs") + ' ' + window.grid().text(2, "KD01"), "Học lần 1 3.0");
+    QVERIFY(!window.grid().editCell(2, "KD01", "9"));
+    window.DoToolBar("in");
+  }
+
+  void aGraduationSubjectWithAFormulaKeepsItsMarksApart() {
+    Answers answers;
+    db().exec("update udeNganhdiem set macongthuc = 'KC01' where MaDiem = '2'");
+    udeDiemNhapPhongThi window;
+    open(window);
+    pick(window, "cboKhoa", "Thi tốt nghiệp");
+    pick(window, "cboHocPhan", "Lý thuyết tổng hợp (điểm thành phần)");
+    window.grid().editCells({{1, "KD98", "5"}, {1, "KD01", "10"}});
+    QCOMPARE(finalMark(window.grid().rowKey(1), "L12"), 8.0);
+  }
+
   void makesAndManagesTheListOfAClass() {
     Answers answers;
     const QStringList students = studentsIn(kFirstYear);
