@@ -4,8 +4,7 @@
 
 #include "program/common/codes.h"
 #include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/visibility.h"
+#include "program/common/requireright.h"
 #include "program/grades/retakes.h"
 #include "sql/lock.h"
 
@@ -149,8 +148,7 @@ RegisterEntry StudyRegister::entry(const QString& student, const QString& unit) 
 QString saveRegister(const QList<RegisterChange>& changes) {
   QStringList students, units;
   for (const RegisterChange& change : changes) {
-    if (!maySee(change.student))
-      throw Refusal("Học viên " + change.student + " không thuộc phạm vi quản lý của bạn.");
+    requireScope(change.student);
     students += change.student;
     units += change.unit.trimmed();
   }
