@@ -219,22 +219,32 @@ struct CommandBar::Private {
     return needed;
   }
 
-  /// A window saves and reads in one way only, so these pictures say all.
-  void showPlainCaptions(bool shown) {
-    for (qsizetype i = 0; i < tools.size(); ++i)
-      if (auto* button = qobject_cast<QToolButton*>(widgets[i]);
-          button && (tools[i].icon == "save" || tools[i].icon == "refresh"))
-        button->setToolButtonStyle(shown ? Qt::ToolButtonTextBesideIcon : Qt::ToolButtonIconOnly);
+  /// The buttons that have a picture, in the order in which they give up their captions: first those whose
+  /// picture says all, since a window saves, reads and prints in one way only; last those that share theirs.
+  QList<QToolButton*> pictureButtons() const {
+    QList<QToolButton*> ranks[3];
+    for (qsizetype i = tools.size() - 1; i >= 0; --i) {
+      auto* button = qobject_cast<QToolButton*>(widgets[i]);
+      if (!button || button->icon().isNull()) continue;
+      const QString& picture = tools[i].icon;
+      const bool shared = std::ranges::count(tools, picture, &Tool::icon) > 1;
+      const bool plain =
+          picture == "save" || picture == "refresh" || picture == "print" || picture == "excel";
+      ranks[shared ? 2 : plain ? 0 : 1].append(button);
+    }
+    return ranks[0] + ranks[1] + ranks[2];
   }
 
-  /// Puts the tools side by side, the plain ones without captions when room is short; those that still don't
-  /// fit hide and stand in the menu of the last button.
+  /// Puts the tools side by side, as many without captions as the room asks for; those that still don't fit
+  /// hide and stand in the menu of the last button.
   void arrange() {
     const int height = bar.height() - 2 * kEdge, end = bar.width() - kEdge;
     const int moreWidth = more->sizeHint().width();
-    showPlainCaptions(true);
+    const QList<QToolButton*> pictured = pictureButtons();
+    for (QToolButton* button : pictured) button->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     wantedWidth = neededWidth();
-    if (wantedWidth > end + kEdge) showPlainCaptions(false);
+    for (QToolButton* button : pictured)
+      if (neededWidth() > end + kEdge) button->setToolButtonStyle(Qt::ToolButtonIconOnly);
     const bool all = neededWidth() <= end + kEdge;
     int x = kEdge;
     bool room = true, afterTool = false;

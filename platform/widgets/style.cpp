@@ -4,6 +4,7 @@
 #include <QProxyStyle>
 #include <QStyleOption>
 #include <QTabBar>
+#include <mutex>
 
 #include "widgets/icons.h"
 #include "widgets/vietnamese.h"
@@ -307,6 +308,9 @@ QColor accentColour() { return accent; }
 void applyStyle(const QColor& colour) {
   accent = colour.isValid() ? colour : kCalmBlue;
   speakVietnamese();
+  // As compact as a desktop's usual font; each of these has all Vietnamese letters.
+  static std::once_flag fontSet;
+  std::call_once(fontSet, [] { QApplication::setFont(QFont(QStringList{"Segoe UI", "Arimo"}, 9)); });
   QApplication::setStyle(new CalmStyle);
   QPalette palette = lightPalette();
   QApplication::setPalette(palette);

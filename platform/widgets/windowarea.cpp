@@ -32,6 +32,7 @@ struct WindowArea::Private {
     QString title = window->windowTitle();
     title.replace("[*]", window->isWindowModified() ? "*" : "");
     tabs->setTabText(tab, plainCaption(title));
+    tabs->setTabToolTip(tab, title);
     if (window->testAttribute(Qt::WA_SetWindowIcon)) tabs->setTabIcon(tab, window->windowIcon());
   }
 
@@ -73,6 +74,7 @@ WindowArea::WindowArea(QWidget* parent) : QWidget(parent), d(std::make_unique<Pr
   d->tabs->setDocumentMode(true);
   d->tabs->setDrawBase(false);
   d->tabs->setExpanding(false);
+  d->tabs->setElideMode(Qt::ElideMiddle);  // the end names the class
   d->tabs->setMovable(true);
   d->tabs->setTabsClosable(true);
   d->tabs->setFocusPolicy(Qt::NoFocus);

@@ -4,7 +4,6 @@
 #include "program/common/database.h"
 #include "program/common/lookups/categories.h"
 #include "program/common/messages.h"
-#include "program/grades/absences.h"
 
 namespace catalog {
 namespace {
@@ -85,22 +84,6 @@ void replaceLessons(const LessonPlan& target, const LessonPlan& source) {
               {target.owner, target.unit, source.owner, source.unit});
   }
   transaction.commit();
-}
-
-QList<HeldLesson> loadHeldLessons(const LessonPlan& plan) {
-  QList<HeldLesson> lessons;
-  const QMap<QDate, int> absences = grades::DemTietVangTheoNgay(plan.unit, plan.owner);
-  for (const sql::Row row : db().query(
-           "select c.NgayHoc, c.Tiet1, c.Tiet2, c.MaGV, w.MaGV as mainTeacher, c.DiemDanh from udeTKBCT c "
-           "inner join udeTKB w on w.ID = c.TkbID where w.mahp = ? and w.Malop = ? and c.NgayHoc is not null "
-           "order by c.NgayHoc, c.Tiet1",
-           {plan.unit, plan.owner}))
-    lessons.append({.date = row.date("NgayHoc"),
-                    .periods = row.integer("Tiet2") - row.integer("Tiet1") + 1,
-                    .teacher = row.text(row.text("MaGV").isEmpty() ? "mainTeacher" : "MaGV"),
-                    .absences = absences.value(row.date("NgayHoc")),
-                    .rollCalled = row.flag("DiemDanh")});
-  return lessons;
 }
 
 Teaching teachingOf(const LessonPlan& plan) {

@@ -24,17 +24,6 @@ void deleteLessons(const QList<qint64>& ids);
 /// are; throws when it has none at all.
 void replaceLessons(const LessonPlan& target, const LessonPlan& source);
 
-/// A lesson of the timetable.
-struct HeldLesson {
-  QDate date;
-  int periods = 0;
-  QString teacher;
-  int absences = 0;  ///< of the class on that day
-  bool rollCalled = false;
-};
-/// By date, to stand beside the planned ones.
-QList<HeldLesson> loadHeldLessons(const LessonPlan& plan);
-
 /// Who teaches a unit to a class, and when.
 struct Teaching {
   QString teacher;

@@ -69,6 +69,10 @@ class clsReport {
       InPhach{"Bảng đối chiếu phách"};
   Member<Printout(int maKhoa, QString mahp, QString phong, int Tui, QString sMahs, QString TruyenTenLop)>
       InPhachDiem{"Bảng điểm theo phách"};
+  // `Mon` is the subject's code, then blanks and its name.
+  Member<Printout(QString VstrCode, int KhoaThi, QString phong, QString Mon)> TheDuthi{"Thẻ dự thi"};
+  Member<Printout(QString VstrCode, int KhoaThi, QString phong, QString Mon)> DoiChieuHinh{
+      "Danh sách đối chiếu hình"};
   Member<Printout(QString Malop, int DongCao)> InBangTN{"Sổ cấp bằng tốt nghiệp"};
   Member<Printout(QString Malop, int DongCao)> InLuuThe{"Sổ cấp thẻ sinh viên"};
   Member<Printout(int ID)> InPhieuThu{"Phiếu thu"};

@@ -60,7 +60,7 @@ void catalog::addClassCommands(CommandRegistry& registry) {
                 .caption = "Chi tiết học phần",
                 .opens = Opens::NewEach,
                 .needs = Needs::ClassOrMajor,
-                .icon = "list",
+                .icon = "clock",
                 .window = [](const TreeChoice& choice) { return new udeHocBongCT(choice); }});
   registry.add({.key = "udeGV",
                 .caption = "Kế hoạch giảng dạy",

@@ -7,6 +7,19 @@
 #include "program/catalog/windows/majorlist.h"
 #include "program/catalog/windows/organisationlist.h"
 #include "program/catalog/windows/roomlist.h"
+#include "program/common/codes.h"
+#include "program/common/lookups/catalogue.h"
+
+namespace {
+
+/// A class stands for its major.
+TreeChoice majorNode(const TreeChoice& choice) {
+  if (choice.kind != "lo") return choice;
+  const QString major = choice.code.left(kMajorCode);
+  return {"ng", major, GetTenNganh(major)};
+}
+
+}  // namespace
 
 void catalog::addCommands(CommandRegistry& registry) {
   constexpr int kAll = Right::Edit | Right::Delete | Right::Print;
@@ -34,8 +47,8 @@ void catalog::addCommands(CommandRegistry& registry) {
                 .opens = Opens::NewEach,
                 .needs = Needs::Major,
                 .rights = kAll,
-                .icon = "list",
-                .window = [](const TreeChoice& major) { return new udeNganh(major); }});
+                .icon = "calendar",
+                .window = [](const TreeChoice& choice) { return new udeNganh(majorNode(choice)); }});
   registry.add({.key = "ql_hocphan",
                 .caption = "Danh sách học phần",
                 .opens = Opens::NewEach,

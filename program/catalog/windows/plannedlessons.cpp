@@ -11,6 +11,7 @@
 #include "program/common/windows/boxsettings.h"
 #include "program/common/windows/gridhelpers.h"
 #include "program/common/windows/gridrecords.h"
+#include "program/grades/absences.h"
 
 using catalog::LessonPlan;
 using grid::Cell;
@@ -200,26 +201,27 @@ void udeHocBongCT::LoadBaiGiangThucTe() {
   showHead("Tổng số tiết", teachingLines(catalog::teachingOf(plan_)));
 
   const sql::Recordset planned = catalog::loadLessons(plan_);
-  const QList<catalog::HeldLesson> held = catalog::loadHeldLessons(plan_);
+  const timetable::LessonLog log = timetable::LoadBaiGiang(plan_.unit, plan_.owner);
+  const QMap<QDate, int> absences = grades::DemTietVangTheoNgay(plan_.unit, plan_.owner);
   const grid::Grid::Loading loading(*grid_);
   grid_->clear();
-  for (int i = 0; i < std::max<int>(planned.rowCount(), held.size()); ++i) {
+  for (int i = 0; i < log.size(); ++i) {
     const int row = grid_->addRow();
     if (i < planned.rowCount()) showRecord(*grid_, row, planned.row(i));
-    if (i < held.size()) showHeldLesson(row, held[i]);
+    if (log[i].ViTri) showHeldLesson(row, log[i], absences.value(log[i].NgayHoc));
     grid_->fitRow(row);
   }
   summarise();
   setChanged(false);
 }
 
-void udeHocBongCT::showHeldLesson(int row, const catalog::HeldLesson& lesson) {
-  const QString teacher = GetHoTenGV(lesson.teacher);
-  if (lesson.periods > 0) grid_->setNumber(row, "_sotiet", lesson.periods);
+void udeHocBongCT::showHeldLesson(int row, const timetable::BaiGiangRec& lesson, int absences) {
+  const QString teacher = GetHoTenGV(lesson.MaGV);
+  if (lesson.SoGio > 0) grid_->setNumber(row, "_sotiet", lesson.SoGio);
   grid_->setText(row, "_magv", teacher.toUpper() == "ADMIN" ? QString() : teacher);
-  grid_->setText(row, "_ngayhoc", shown(lesson.date));
-  grid_->setNumber(row, "_vang", lesson.absences);
-  grid_->setChecked(row, "DiemDanh", lesson.rollCalled);
+  grid_->setText(row, "_ngayhoc", shown(lesson.NgayHoc));
+  grid_->setNumber(row, "_vang", absences);
+  grid_->setChecked(row, "DiemDanh", lesson.DiemDanh);
 }
 
 void udeHocBongCT::newLesson() {

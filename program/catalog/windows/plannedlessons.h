@@ -3,6 +3,7 @@
 
 #include "program/catalog/lessons.h"
 #include "program/grid/listwindow.h"
+#include "program/timetable/lessonlog.h"
 #include "widgets/combolist.h"
 
 /// "Chi tiết học phần": the planned lessons of a course unit for a class, or a major's template of them, and
@@ -24,7 +25,7 @@ class udeHocBongCT : public ListWindow {
   void open();
   void LoadBaiGiangCT();
   void LoadBaiGiangThucTe();
-  void showHeldLesson(int row, const catalog::HeldLesson& lesson);
+  void showHeldLesson(int row, const timetable::BaiGiangRec& lesson, int absences);
   void showHeld(bool held);
   void showHead(const QString& start, const QString& teaching = {});
   void newLesson();

@@ -8,10 +8,11 @@ void writeWeeks(const QString& key, QDate from, QDate end) {
   constexpr int kMostWeeks = 60;
   QList<sql::Params> names, weeks;
   QDate monday = GetThuNgay(from);
-  for (int number = 1; number <= kMostWeeks && monday < end; ++number, monday = monday.addDays(7)) {
+  for (int number = 1; number <= kMostWeeks; ++number, monday = monday.addDays(7)) {
     const QString name = "Tuan" + key + QString::number(number);
-    const QString days = monday.toString("dd/MM/yy") + " - " + monday.addDays(6).toString("dd/MM/yy");
     names += sql::Params{name};
+    if (monday >= end) continue;
+    const QString days = monday.toString("dd/MM/yy") + " - " + monday.addDays(6).toString("dd/MM/yy");
     weeks += sql::Params{name, QString("%1 (%2)").arg(number, 2, 10, QChar('0')).arg(days),
                          QString("%1   %2").arg(number).arg(monday.toString("dd/MM/yyyy"))};
   }

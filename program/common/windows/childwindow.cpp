@@ -23,6 +23,12 @@ void finishTyping(const QWidget& window) {
   if (place != &window) place->setFocus();
 }
 
+bool isDisabled(const QList<ui::Tool>& tools, const QString& key) {
+  return std::ranges::any_of(tools, [&](const ui::Tool& tool) {
+    return tool.key == key ? !tool.enabled : isDisabled(tool.tools, key);
+  });
+}
+
 }  // namespace
 
 ChildWindow::ChildWindow(const QString& caption, int rights)
@@ -39,10 +45,9 @@ ChildWindow::ChildWindow(const QString& caption, int rights)
 
 void ChildWindow::DoToolBar(const QString& key) {
   const auto action = actions_.constFind(key);
-  if (action == actions_.constEnd()) return;
+  if (action == actions_.constEnd() || isDisabled(bar_->tools(), key)) return;
   finishTyping(*this);
-  const auto tool =
-      std::find_if(tools_.begin(), tools_.end(), [&](const ui::Tool& t) { return t.key == key; });
+  const auto tool = std::ranges::find(tools_, key, &ui::Tool::key);
   const QString subject = auditSubject();
   WriteAudit(windowTitle() + " -> " + (subject.isEmpty() ? "" : subject + " -> ") + tool->caption);
   try {
@@ -130,12 +135,14 @@ bool ChildWindow::event(QEvent* event) {
 }
 
 GridMenuCall ChildWindow::menuCall(grid::Grid& grid, int column, QPoint at) {
+  QList<ui::Tool> tools = tools_;
+  for (ui::Tool& tool : tools) tool.enabled = !isDisabled(bar_->tools(), tool.key);
   return {.grid = grid,
           .column = column,
           .rights = rights_,
           .window = metaObject()->className(),
           .at = at,
-          .tools = tools_,
+          .tools = tools,
           .runTool = [this](const QString& key) { DoToolBar(key); }};
 }
 

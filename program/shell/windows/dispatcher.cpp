@@ -8,6 +8,7 @@
 #include "program/common/codes.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
+#include "program/common/visibility.h"
 #include "program/shell/windows/access.h"
 #include "widgets/dialogs.h"
 #include "widgets/windowarea.h"
@@ -79,7 +80,7 @@ QString missingChoice(const Command& command, const TreeChoice& choice) {
 void Dispatcher::run(const QString& key, const TreeChoice& choice) {
   const Command* command = CommandRegistry::instance().find(key);
   if (!command) return ShowErrorMsg("Không có chức năng \"" + key + "\".");
-  if (!mayGive(*command)) return ShowNoRightMsg();
+  if (!mayGive(*command) || (choice.kind == "lo" && !maySee(choice.code))) return ShowNoRightMsg();
   if (const QString missing = missingChoice(*command, choice); !missing.isEmpty()) {
     ShowInfoMsg(missing);
     return showTree_();

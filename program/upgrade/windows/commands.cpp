@@ -44,7 +44,7 @@ void upgrade::addCommands(CommandRegistry& registry) {
   registry.add({.key = "cc_cn",
                 .caption = "Cập nhật kết quả xếp loại",
                 .opens = Opens::Floating,
-                .icon = "mark",
+                .icon = "chart",
                 .window = [](const TreeChoice& choice) { return new udeUpdate(choice); }});
   registry.add({.key = "cc_xoatkb",
                 .caption = "Du lieu TKB",

@@ -31,7 +31,7 @@ class TestChoices : public QObject {
     QCOMPARE(shown(FillNganhList("10102")).size(), 1);
     QCOMPARE(shown(FillNganhGrid(2)).first(), "Tất cả=00");
     QVERIFY(FillNganhGrid(2).size() > 1);
-    QCOMPARE(FillNganhGrid(5).size(), 1);
+    QCOMPARE(FillNganhGrid(6).size(), 1);
   }
 
   void placesUnderTheirProvinces() {
@@ -87,6 +87,7 @@ class TestChoices : public QObject {
   }
 
   void receiptBooks() {
+    db().exec("delete from udeQuyenThu");
     db().exec(
         "insert into udeQuyenThu (ma, ten, Nam) values ('A', 'a', 2020), ('B', 'b', 2021), ('C', 'c', 2022), "
         "('D', 'd', 2023), ('E', 'e', 2023)");
@@ -117,7 +118,7 @@ class TestChoices : public QObject {
     QVERIFY(!FillSVLop("1010123A21").isEmpty());
     QCOMPARE(FillTinhTrangHoSo().size(), 4);
     QVERIFY(shown(FillLoaiHoSo()).contains("Khoản thu khác="));
-    QCOMPARE(shown(FillNhanVienThu()), QStringList("Tất cả="));
+    QCOMPARE(FillNhanVienThu().size(), 2);  // all, and the one who collects
     QVERIFY(!FillTieuThucT8().isEmpty());
     LoadCboMauIn();
   }

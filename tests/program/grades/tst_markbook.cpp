@@ -51,6 +51,7 @@ class TestMarkBook : public QObject {
 
   // The sample's marks agree with their formulas, so recomputing them changes nothing.
   void recomputingAgreesWithTheSample() {
+    db().exec("delete from udeMienThi");  // registered after the marks were given
     const QStringList students = studentsOf(kMajor + "23");
     QVERIFY(students.size() > 10);
     const MarkBook book = loadMarks(students);

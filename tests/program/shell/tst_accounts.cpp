@@ -138,6 +138,7 @@ class TestAccounts : public QObject {
 
   void rightsComeBackAsTheyWereSaved() {
     db().exec("insert into udeRights (mahs, menukey, quyen) values (?, 'ql_khac', 6)", {kClerk});
+    db().exec("delete from udeRights where menukey = 'ql_lap'");
     sysRights window(nullptr);
     window.CheckUser(kClerk, "GIAOVU1", "Giáo vụ");
     grid::Grid& grid = window.commands();

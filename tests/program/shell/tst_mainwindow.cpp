@@ -232,7 +232,7 @@ class TestMainWindow : public QObject {
       window.close();
     }
     QCOMPARE(GetConfig("BatDauADMIN"), "0");
-    QCOMPARE(iniFile().read("Position", "leftpan"), "0");
+    QCOMPARE(iniFile().read("Position", "leftpan"), "-1");
     QCOMPARE(iniFile().read("Position", "Rightpan"), "-1");
     udeMain window;
     QCOMPARE(window.size(), QSize(1000, 700));
@@ -328,6 +328,7 @@ class TestMainWindow : public QObject {
     QCOMPARE(found({.from = QDate(2026, 3, 5), .to = QDate(2026, 3, 5)}), QStringList{"Hoa"});
     QCOMPARE(found({.taken = true}), QStringList{"Hoà"});
 
+    sys::setToday({2026, 4, 1});
     OnlinePanel panel;
     panel.open();
     auto* grid = panel.findChild<grid::Grid*>();

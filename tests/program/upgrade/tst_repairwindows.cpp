@@ -58,7 +58,7 @@ void TestRepairWindows::recomputesTheTickedUnits() {
 
 void TestRepairWindows::onlineEntriesAreOfferedUntilAllRan() {
   db().exec(
-      "update udeTKB_GV set NgayNhapDiem = '01/02/2026 10:00:00' where makh in (select top 3 ID from udeTKB "
+      "update udeTKB_GV set NgayNhapDiem = '01/11/2025 10:00:00' where makh in (select top 3 ID from udeTKB "
       "where Malop = ? order by ID)",
       {kClass.code});
   Answers answers;

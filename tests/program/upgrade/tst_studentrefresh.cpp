@@ -38,8 +38,9 @@ void TestStudentRefresh::refreshFillsWhatStatisticsCount() {
   db().exec("insert into udeChiTietHP (mahs, Khoan, Thu) values ('1010125A2101', '0', 1)");
   db().exec(
       "insert into udeTKB (idcode, mahp, Malop) select idcode, mahp, Malop from udeTKB where Malop = "
-      "'1010125A21'");
-  const qint64 plans = db().value("select count(*) from udeTKB where Malop = '1010125A21'").integer();
+      "'1010125A21' and Tuan is null");
+  const qint64 plans =
+      db().value("select count(*) from udeTKB where Malop = '1010125A21' and Tuan is null").integer();
 
   QCOMPARE(upgrade::refreshStudentRecords(db()), QStringList{"Điện công nghiệp - Ma: 10102"});
 
@@ -51,7 +52,9 @@ void TestStudentRefresh::refreshFillsWhatStatisticsCount() {
   QCOMPARE(student.text("HocPhi") + student.text("LePhi"), QString("10"));
   QCOMPARE(student.text("MaNganhDT"), QString("6480201"));
   QCOMPARE(student.integer("place"), 4);
-  QCOMPARE(db().value("select count(*) from udeTKB where Malop = '1010125A21'").integer() * 2, plans);
+  QCOMPARE(
+      db().value("select count(*) from udeTKB where Malop = '1010125A21' and Tuan is null").integer() * 2,
+      plans);
 }
 
 void TestStudentRefresh::brokenCodesGoWithTheirRows() {

@@ -128,6 +128,7 @@ class TestLists : public QObject {
         db().value("select LanHB from udeHocBong where mahp = ? and Malop = ?", {unit, students[0].left(10)})
             .integer();
     db().exec("delete from udeMucHP");
+    db().exec("delete from udeChiTietHP");
     for (const QString& student : students)
       db().exec(
           "insert into udeMucHP (manganh, mahedt, Nam, mahocky, Loai, sotien) values (?, ?, ?, ?, '0', "

@@ -16,14 +16,14 @@
 
 namespace {
 
-constexpr int kHeight = 46;
-constexpr int kRoomForNames = 860;  ///< in a narrower window the place belongs to what waits for the user
+constexpr int kHeight = 28;
+constexpr int kRoomForNames = 400;  ///< in a narrower window the place belongs to what waits for the user
 
 QToolButton* pictureButton(const QString& tip) {
   auto* button = new QToolButton;
   button->setAutoRaise(true);
   button->setFixedSize(kHeight, kHeight);
-  button->setIconSize({kHeight - 6, kHeight - 6});
+  button->setIconSize({kHeight - 4, kHeight - 4});
   button->setToolTip(tip);
   button->setFocusPolicy(Qt::NoFocus);
   return button;
@@ -44,33 +44,23 @@ QPushButton* counter(const char* icon, const QString& tip, const QString& comman
 Banner::Banner()
     : logo_(pictureButton("Chọn Logo 100x100")),
       name_(new QLabel),
-      address_(new QLabel),
       header_(new QLabel),
       user_(new QLabel),
       butYeucau_(counter("mail", "Yêu cầu mới trên web", "sys_web")),
       butDiem_(counter("mark", "Điểm mới nhập qua web", "ql_tdonline")),
       photo_(pictureButton("Xem ảnh")) {
   QFont font = name_->font();
-  font.setPointSizeF(font.pointSizeF() * 1.35);
   font.setBold(true);
   name_->setFont(font);
   name_->setMinimumWidth(0);
   name_->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
-  address_->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
-  address_->setForegroundRole(QPalette::Dark);
   user_->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
   photo_->hide();
 
-  auto* school = new QVBoxLayout;
-  school->setSpacing(0);
-  school->addStretch();
-  school->addWidget(name_);
-  school->addWidget(address_);
-  school->addStretch();
   auto* layout = new QHBoxLayout(this);
-  layout->setContentsMargins(8, 3, 10, 3);
+  layout->setContentsMargins(8, 0, 10, 0);
   layout->addWidget(logo_);
-  layout->addLayout(school, 1);
+  layout->addWidget(name_, 1);
   layout->addWidget(header_);
   layout->addWidget(butYeucau_);
   layout->addWidget(butDiem_);
@@ -87,8 +77,9 @@ Banner::Banner()
 void Banner::showSchool() {
   const QString shortName = GetConfig("tengoitruong");
   name_->setText((shortName.isEmpty() ? QString(gDonVi).replace('|', ' ') : shortName).toUpper());
-  address_->setText(gDiaChi);
-  user_->setText(gHoTen + "\n" + gTenDonVi);
+  name_->setToolTip(gDiaChi);
+  user_->setText(gHoTen);
+  user_->setToolTip(gTenDonVi);
   const QPixmap logo(iniFile().read("Option", "LogoTruong"));
   logo_->setIcon(logo.isNull() ? ui::icon("unit") : QIcon(logo));
 }
@@ -124,5 +115,5 @@ void Banner::showCounter(QPushButton* button, int count) {
 
 void Banner::resizeEvent(QResizeEvent* event) {
   QWidget::resizeEvent(event);
-  for (QLabel* label : {name_, address_, header_}) label->setVisible(width() >= kRoomForNames);
+  for (QLabel* label : {name_, header_}) label->setVisible(width() >= kRoomForNames);
 }

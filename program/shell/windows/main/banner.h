@@ -5,7 +5,7 @@ class QLabel;
 class QPushButton;
 class QToolButton;
 
-/// The strip over the ribbon: logo, name and address of the school, what waits for the user, and the photo of
+/// The strip beside the command band: logo and name of the school, what waits for the user, and the photo of
 /// the person whose record is in front.
 class Banner : public QWidget {
   Q_OBJECT
@@ -28,7 +28,7 @@ class Banner : public QWidget {
   void showCounter(QPushButton* button, int count);
 
   QToolButton* logo_;
-  QLabel *name_, *address_, *header_, *user_;
+  QLabel *name_, *header_, *user_;
   QPushButton *butYeucau_, *butDiem_;
   QToolButton* photo_;
   QString photoOf_;

@@ -71,9 +71,11 @@ udeMain::udeMain()
   auto* layout = new QVBoxLayout(centre);
   layout->setContentsMargins(0, 0, 0, 0);
   layout->setSpacing(0);
-  for (QWidget* part :
-       {static_cast<QWidget*>(banner_), static_cast<QWidget*>(ribbon_), static_cast<QWidget*>(band_)})
-    layout->addWidget(part);
+  layout->addWidget(ribbon_);
+  auto* line = new QHBoxLayout;
+  line->addWidget(band_, 3);
+  line->addWidget(banner_, 2);
+  layout->addLayout(line);
   layout->addWidget(leftSplitter_, 1);
   setCentralWidget(centre);
   // The registrations' panel has a button to close it; without it the window keeps no bar at its side.
@@ -123,7 +125,6 @@ void udeMain::connectParts() {
   const auto run = [this](const ui::Tool& tool) { dispatcher_.run(tool.key, choice()); };
   connect(ribbon_, &ui::Ribbon::triggered, this, run);
   connect(band_, &ui::CommandBar::triggered, this, run);
-  connect(ribbon_, &ui::Ribbon::foldedChanged, banner_, &QWidget::setHidden);
   connect(ribbon_, &ui::Ribbon::escaped, this, [this] {
     QWidget* back = area_->current() ? area_->current() : left_;
     if (back->focusWidget()) back = back->focusWidget();  // where the keyboard was
@@ -279,9 +280,9 @@ void udeMain::restoreLayout() {
   else
     resize(place.size().boundedTo(screen()->availableSize() -
                                   QSize(0, style()->pixelMetric(QStyle::PM_TitleBarHeight))));
-  if (state.toInt() == 2) setWindowState(Qt::WindowMaximized);
-  leftSplitter_->setPanelWidth(std::max(number("pleft", "4275") / kTwips, 120));
-  leftSplitter_->setPanelShown(number("leftpan", "1") == 0);
+  if (state.isEmpty() || state.toInt() == 2) setWindowState(Qt::WindowMaximized);
+  leftSplitter_->setPanelWidth(std::max(number("pleft", "3750") / kTwips, 120));
+  leftSplitter_->setPanelShown(number("leftpan", "0") == 0);
   rightSplitter_->setPanelWidth(std::max(number("pright", "4500") / kTwips, 120));
   rightSplitter_->setPanelShown(number("Rightpan", "1") == 0);
   left_->showAdmissions(number("Tuyensinh", "0") == 1);

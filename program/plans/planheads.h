@@ -1,0 +1,32 @@
+#pragma once
+#include <QDate>
+#include <QList>
+
+// The school's training plans, one for a term. A plan's code is the first year of the school year, the term,
+// the training form and the kind of class: "2025111".
+
+namespace plans {
+
+inline constexpr int kPlanCode = 7;
+/// What weekly timetable rows keep of a plan's code.
+inline constexpr int kYearAndTerm = 5;
+
+struct PlanHead {
+  QString code;
+  QDate begins, ends;
+  QString note;
+
+  int year() const { return code.left(4).toInt(); }
+  QString term() const { return code.mid(4, 1); }
+};
+
+/// By code, each once; also those whose code is too short to be offered anywhere.
+QList<PlanHead> planHeads();
+/// The plan that runs on a day; between two terms the one that began last. Its code is empty when none began.
+PlanHead planAt(QDate day);
+
+/// Writes the weeks of a plan from its dates and deletes those beyond its end. A plan without dates begins
+/// today and lasts a year.
+void TaoTuanKeHoach(const QString& plan);
+
+}  // namespace plans

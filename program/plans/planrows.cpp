@@ -1,0 +1,97 @@
+#include "program/plans/planrows.h"
+
+#include "program/common/database.h"
+#include "program/common/messages.h"
+
+namespace plans {
+
+Condition ofPlan(const QString& prefix) { return {"w.idcode like ?", {prefix + '%'}}; }
+Condition ofClasses(const QString& prefix) { return {"w.Malop like ?", {prefix + '%'}}; }
+
+Condition ofClassAndUnit(const QString& classCode, const QString& unit) {
+  return {"(w.Malop = ? and w.mahp = ?)", {classCode, unit}};
+}
+
+Condition taughtBy(const QString& teacher) {
+  return {"w.ID in (select makh from udeTKB_GV where MaGV = ?)", {teacher}};
+}
+
+Condition completed(bool is) { return {"isnull(w.hoanthanh, 0) = ?", {is}}; }
+
+QList<PlanRow> planRows(const Condition& where) {
+  QList<PlanRow> rows;
+  for (const sql::Row row : db().query("select w.* from udeTKB w where w.Tuan is null and " + where.sql +
+                                           " order by w.idcode, w.Malop, w.mahp, w.ID",
+                                       where.values))
+    rows.append({.id = row["ID"].integer(),
+                 .plan = row.text("idcode"),
+                 .classCode = row.text("Malop"),
+                 .unit = row.text("mahp").trimmed(),
+                 .teacher = row.text("MaGV").trimmed(),
+                 .begins = row.date("NgayBD"),
+                 .ends = row.date("NgayKt"),
+                 .room = row.integer("Phonghoc"),
+                 .taught = row.flag("DaHoc"),
+                 .handedOver = row.flag("Giaodiem"),
+                 .webLocked = row.flag("KhoaDiem"),
+                 .completed = row.flag("hoanthanh"),
+                 .testDate = row.date("ngayKiemTra"),
+                 .examDate = row.date("ngaythi"),
+                 .testRoom = row.text("PhongKiemTra"),
+                 .testTime = row.text("TGKiemTra"),
+                 .examRooms = row.text("LichThi"),
+                 .examTime = row.text("tgThi"),
+                 .note = row.text("Ghichu")});
+  return rows;
+}
+
+PlanRow planRow(qint64 id) {
+  const QList<PlanRow> rows = planRows({"w.ID = ?", {id}});
+  if (rows.isEmpty()) throw Refusal("Dòng kế hoạch này không còn nữa. Hãy đọc lại dữ liệu.");
+  return rows.first();
+}
+
+QHash<qint64, QList<Share>> sharesOf(const Condition& where) {
+  QHash<qint64, QList<Share>> shares;
+  for (const sql::Row row : db().query(
+           "select s.* from udeTKB_GV s inner join udeTKB w on w.ID = s.makh where w.Tuan is null and " +
+               where.sql + " order by s.ID",
+           where.values))
+    shares[row["makh"].integer()].append({.id = row["ID"].integer(),
+                                          .planRow = row["makh"].integer(),
+                                          .teacher = row.text("MaGV").trimmed(),
+                                          .theory = row.number("LT"),
+                                          .practice = row.number("TH"),
+                                          .students = row.number("soSV"),
+                                          .setting = row.number("rade"),
+                                          .invigilating = row.number("coithi"),
+                                          .marking = row.number("ChamThi"),
+                                          .other = row.number("Khac"),
+                                          .columns = row.text("Cotdiem").split(',', Qt::SkipEmptyParts),
+                                          .mayAddColumns = row.flag("Them"),
+                                          .note = row.text("Ghichu")});
+  return shares;
+}
+
+QStringList teachersOf(const QString& classCode, const QString& unit) {
+  const Condition where = ofClassAndUnit(classCode, unit);
+  const QList<PlanRow> rows = planRows(where);
+  if (rows.isEmpty()) return {};
+  QStringList teachers{rows.last().teacher};
+  for (const Share& share : sharesOf(where).value(rows.last().id)) teachers += share.teacher;
+  teachers.removeAll(QString());
+  teachers.removeDuplicates();
+  return teachers;
+}
+
+bool IsHocPhanHoanThanh(const QString& classCode, const QString& unit) {
+  return !db().value("select top 1 ID from udeTKB where Malop = ? and mahp = ? and hoanthanh = 1",
+                     {classCode, unit})
+              .isNull();
+}
+
+bool QuyChuanDaDung(const QString& rule) {
+  return !db().value("select top 1 ID from udeGioGiangCT where machuan = ?", {rule}).isNull();
+}
+
+}  // namespace plans

@@ -1,0 +1,69 @@
+#include "program/timetable/weeks.h"
+
+#include "program/common/database.h"
+#include "program/common/settings.h"
+#include "program/plans/planheads.h"
+
+namespace timetable {
+namespace {
+
+QList<Week> storedWeeks(const QString& namePattern) {
+  QList<Week> weeks;
+  for (const sql::Row row :
+       db().query("select VarCapTion from udeConfig where VarName like ? order by VarName", {namePattern})) {
+    const QString caption = row.text(0).trimmed();
+    const Week week{caption.left(3).trimmed().toInt(), QDate::fromString(caption.right(10), "dd/MM/yyyy")};
+    if (week.number > 0 && week.monday.isValid()) weeks += week;
+  }
+  return weeks;
+}
+
+Week firstOf(const QList<Week>& weeks, auto isIt) {
+  const auto found = std::ranges::find_if(weeks, isIt);
+  return found == weeks.end() ? Week{} : *found;
+}
+
+}  // namespace
+
+QString Week::text() const {
+  return QString("%1 (%2 - %3)")
+      .arg(number, 2, 10, QChar('0'))
+      .arg(monday.toString("dd/MM/yy"), sunday().toString("dd/MM/yy"));
+}
+
+bool byCalendarYear() { return GetConfig("xemlichhoctheotime") == "1"; }
+
+QString termCodeOf(const QString& plan) {
+  return byCalendarYear() ? plan.left(4) + '0' : plan.left(plans::kYearAndTerm);
+}
+
+QList<Week> weeksOf(const QString& plan) {
+  if (plan.size() < plans::kYearAndTerm) return {};
+  QList<Week> weeks = storedWeeks("Tuan" + (byCalendarYear() ? plan.left(4) + '0' : plan) + '%');
+  std::ranges::stable_sort(weeks, {}, &Week::number);
+  const auto same =
+      std::ranges::unique(weeks, {}, [](const Week& w) { return std::pair(w.number, w.monday); });
+  weeks.erase(same.begin(), same.end());
+  return weeks;
+}
+
+Week weekOf(const QString& plan, int number) {
+  return firstOf(weeksOf(plan), [number](const Week& week) { return week.number == number; });
+}
+
+Week weekAt(const QString& plan, QDate date) {
+  return firstOf(weeksOf(plan), [date](const Week& week) { return week.holds(date); });
+}
+
+QDate GetNgayHoc(const QString& plan, int week, int weekday) { return weekOf(plan, week).day(weekday); }
+
+QString GetTuanText(const QString& plan, int week) {
+  const Week found = weekOf(plan, week);
+  return found.number ? found.monday.toString("dd/MM") + " -" + found.sunday().toString("dd/MM") : QString();
+}
+
+int GetTuanCuaNgay(QDate date) {
+  return firstOf(storedWeeks("Tuan____0%"), [date](const Week& week) { return week.holds(date); }).number;
+}
+
+}  // namespace timetable

@@ -1,0 +1,302 @@
+#include <QDialog>
+#include <QPushButton>
+#include <QTemporaryDir>
+#include <QtTest>
+
+#include "data/school/school.h"
+#include "program/common/database.h"
+#include "program/common/session.h"
+#include "program/common/visibility.h"
+#include "program/common/windows/childwindow.h"
+#include "program/grid/reportpreview.h"
+#include "program/shell/windows/access.h"
+#include "program/shell/windows/main/mainwindow.h"
+#include "program/shell/windows/menu.h"
+#include "program/subsystems/subsystems.h"
+#include "system/machine.h"
+#include "tests/support/grabs.h"
+#include "tests/support/smallschool.h"
+#include "widgets/dialogs.h"
+#include "widgets/style.h"
+
+// Every command of the registry is given by four kinds of user, and every tool and button of its window is
+// used. One of them alone: tst_sweep everyCommand:GIAOVU1/ql_sv
+
+namespace {
+
+constexpr char kReader[] = "HIEUTRUONG";
+constexpr const char* kAccounts[] = {"ADMIN", kReader, "GIAOVU1", "GV10103"};
+
+/// They end the program, or wait for a service beside the server.
+const QStringList kLeftOut = {"sys_exit", "help_bk"};
+
+/// Says yes to every question, opens no file, and keeps the error boxes that aren't refusals.
+class WillingUser : public ui::Dialogs {
+ public:
+  explicit WillingUser(const QString& folder) : folder_(folder) { ui::setDialogs(this); }
+  ~WillingUser() override { ui::setDialogs(nullptr); }
+
+  QString doing;
+  QStringList faults;
+  std::function<void(QDialog&)> useDialog;
+
+  void fault(const QString& text) { faults += doing + ": " + text; }
+  void error(const QString&, const QString& text) override {
+    static const QRegularExpression tagged(R"( - [A-Za-z_]{3}[\w:-]*$|dbquery|Không đọc được dữ liệu)");
+    if (text.contains(tagged)) fault(text);
+  }
+  void information(const QString&, const QString&) override {}
+  bool question(const QString&, const QString&) override { return true; }
+  std::optional<QString> input(const QString&, const QString&, const QString& preset) override {
+    return preset;
+  }
+  QString openFile(const QString&, const QString&, const QString&) override { return {}; }
+  QString saveFile(const QString&, const QString&, const QString& preset) override {
+    return folder_ + "/saved-" + QFileInfo(preset).fileName();
+  }
+  QString chooseFolder(const QString&, const QString&) override { return folder_; }
+  std::optional<QFont> chooseFont(const QFont&) override { return {}; }
+  std::optional<QColor> chooseColour(const QColor&) override { return {}; }
+  bool run(QDialog& dialog) override {
+    if (inDialog_) return false;
+    const QScopedValueRollback inside(inDialog_, true);
+    dialog.show();
+    useDialog(dialog);
+    dialog.hide();
+    return dialog.result() == QDialog::Accepted;
+  }
+
+ private:
+  const QString folder_;
+  bool inDialog_ = false;
+};
+
+/// The rows of a table as texts, each with the value that says whose it is.
+QHash<QString, QString> rowsOf(sql::Connection& school, const QString& table) {
+  QHash<QString, QString> owners;
+  if (!school.tableExists(table)) return owners;
+  const int columns = int(school.columns(table).size());
+  for (const sql::Row row : school.query("select * from " + school.table(table))) {
+    QString text;
+    for (int column = 0; column < columns; ++column) text += row.text(column) + '|';
+    owners[text] = row.has("mahs") ? row.text("mahs") : row.has("malop") ? row.text("malop") : row.text(0);
+  }
+  return owners;
+}
+
+/// What the tree would offer the user for a command, with all that windows hand each other.
+TreeChoice choiceFor(const Command& command) {
+  const auto first = [](const QString& select, const QString& column) {
+    const Condition seen = visibleCodes(column);
+    const sql::Recordset rows = db().query(select.arg(seen.sql), seen.values);
+    return rows.isEmpty() ? std::pair<QString, QString>()
+                          : std::pair(rows.first().text(0), rows.first().text(1));
+  };
+  const auto [code, name] =
+      first("select malop, tenlop from udeLop where malop like '1%' and ketthuc = 0 and %1 order by malop",
+            "malop");
+  if (command.needs == Needs::ApplicantGroup || command.key.startsWith("xt_") ||
+      command.key.startsWith("ts_")) {
+    const auto [group, caption] =
+        first("select malop, tenlop from udeLop where malop like '2%' and %1 order by malop", "malop");
+    return {"lo", group, caption};
+  }
+  if (command.needs == Needs::StudyGroup) {
+    const auto [group, caption] = first(
+        "select g.malopHP, g.tenlop from udeLopHocPhan g inner join udeLopHocPhanCT m on m.malopHP = "
+        "g.malopHP where %1 order by g.malopHP",
+        "m.mahs");
+    return {"nh", group, caption};
+  }
+  if (command.key == "udeHoso") return {"sv", code + "01", name};
+  if (command.key == "sysaccount") return {"gv", "1010003", name};
+  if (command.key.startsWith("clip_")) return {"hs", code + "01", name};
+  return {"lo", code, name};
+}
+
+}  // namespace
+
+class Sweep : public QObject {
+  Q_OBJECT
+ private slots:
+  void initTestCase();
+  void everyCommand_data();
+  void everyCommand();
+  void neighboursHaveDifferentPictures();
+
+ private:
+  void use(QWidget& window);
+  void lookAt(QWidget& window);
+  void closeOthers(const QWidget* kept);
+  QList<QWidget*> openWindows() const;
+  void compareTables(const QHash<QString, qint64>& writes);
+
+  QTemporaryDir folder_, surroundings_;
+  std::unique_ptr<sql::Connection> school_;
+  std::unique_ptr<WillingUser> user_;
+  std::unique_ptr<udeMain> main_;
+  QSet<QString> strangers_;  ///< codes and numbers of the students outside the user's scope
+};
+
+void Sweep::initTestCase() {
+  QStandardPaths::setTestModeEnabled(true);
+  sys::setAppFolder(folder_.path());
+  ui::applyStyle();
+  addAllCommands();
+  school_ = smallSchool();
+  school::addSurroundings(*school_, surroundings_.path());
+  school_->copyTo(surroundings_.filePath("school.db"));
+}
+
+void Sweep::everyCommand_data() {
+  QTest::addColumn<QString>("account");
+  QTest::addColumn<QString>("key");
+  useSmallSchool();
+  for (const char* account : kAccounts) {
+    logInAs(account);
+    for (const Command& command : CommandRegistry::instance().all())
+      if (shell::mayGive(command) && !kLeftOut.contains(command.key))
+        QTest::addRow("%s/%s", account, qPrintable(command.key)) << account << command.key;
+  }
+}
+
+void Sweep::everyCommand() {
+  QFETCH(QString, account);
+  QFETCH(QString, key);
+  useConnection(sql::Connection::memoryCopyOf(surroundings_.filePath("school.db")));
+  logInAs(account);
+  user_ = std::make_unique<WillingUser>(folder_.path());
+  user_->useDialog = [this](QDialog& dialog) { use(dialog); };
+  main_ = std::make_unique<udeMain>();
+  main_->setWindowState(Qt::WindowNoState);
+  main_->resize(1366, 700);
+  main_->show();
+  QVERIFY(main_->begin());
+
+  strangers_.clear();
+  for (const sql::Row student : db().query("select mahs, masv from udeHoSoSV where mahs like '1%'"))
+    if (!maySee(student.text(0))) strangers_ << student.text(0) << student.text(1);
+  const TreeChoice choice = choiceFor(*CommandRegistry::instance().find(key));
+  gClipSV = {choice.code.left(10) + "01", choice.code.left(10) + "02"};
+  if (choice.kind == "nh") gClipSV.clear();
+  db().copyTo(folder_.filePath("before.db"));
+  QHash<QString, qint64> writes;
+  for (const QString& table : db().tables()) writes[table] = db().lastWrite(table);
+
+  user_->doing = key;
+  runCommand(key, choice);
+  for (const QPointer<QWidget> window : openWindows().mid(0, 1)) {
+    grab(window->isWindow() ? *window : *main_, account + '-' + key);
+    use(*window);
+  }
+  closeOthers(nullptr);
+  main_.reset();
+  if (!gIsAdmin) compareTables(writes);
+  QFile::remove(folder_.filePath("before.db"));
+  const QStringList faults = user_->faults;
+  user_.reset();
+  QVERIFY2(faults.isEmpty(), qPrintable('\n' + faults.mid(0, 6).join('\n')));
+}
+
+QList<QWidget*> Sweep::openWindows() const {
+  QList<QWidget*> windows = main_->area().windows();
+  for (QWidget* window : QApplication::topLevelWidgets())
+    if (window->isVisible() && window != main_.get() && !window->isModal()) windows += window;
+  return windows;
+}
+
+void Sweep::closeOthers(const QWidget* kept) {
+  for (QWidget* window : openWindows())
+    if (window != kept) {
+      lookAt(*window);
+      if (!window->close()) window->deleteLater();  // what was typed here can't be saved
+    }
+  QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+}
+
+/// Types into each list, then runs every tool and presses every button.
+void Sweep::use(QWidget& widget) {
+  const QPointer<QWidget> window = &widget;
+  const QScopedValueRollback doing(user_->doing);
+  const QString begun = user_->doing;
+  const auto step = [&](const QString& name, const auto& action) {
+    if (!window || window->isHidden()) return;
+    user_->doing = begun + " > " + name;
+    try {
+      for (grid::Grid* list : window->findChildren<grid::Grid*>())
+        if (const int row = std::min(list->rowCount(), 3);
+            row > 0 && list->columnCount() > 0 && list->currentRow() <= 1)
+          list->setCurrentCell(row, 1);
+      action();
+    } catch (const std::exception& failure) {
+      user_->fault(failure.what());
+    }
+    if (window) lookAt(*window);
+    if (begun.count('>') == 0 && openWindows().contains(window)) closeOthers(window);
+  };
+
+  step("typing", [&] {
+    for (const QPointer<grid::Grid> list : window->findChildren<grid::Grid*>())
+      for (int column = list ? list->columnCount() : 0, typed = 0; list && column > 0 && typed < 3; --column)
+        if (list->currentRow() > 0) typed += list->editCell(list->currentRow(), column, "1");
+  });
+  if (auto* child = qobject_cast<ChildWindow*>(window))
+    for (const ui::Tool& tool : QList(child->tools()))
+      if (!tool.key.isEmpty()) step(tool.key, [&] { child->DoToolBar(tool.key); });
+  if (!window) return;
+  const QList<QPushButton*> buttons = window->findChildren<QPushButton*>();
+  for (const QPointer<QPushButton>& button : QList<QPointer<QPushButton>>(buttons.begin(), buttons.end()))
+    if (button && button->isVisible() && !button->menu()) step(button->text(), [&] { button->click(); });
+}
+
+void Sweep::lookAt(QWidget& window) {
+  if (strangers_.isEmpty()) return;
+  QStringList texts;
+  for (const grid::Grid* list : window.findChildren<grid::Grid*>())
+    for (int row = 1; row <= list->rowCount(); ++row) {
+      texts += list->rowKey(row);
+      for (int column = 1; column <= std::min(list->columnCount(), 8); ++column)
+        texts += list->text(row, column);
+    }
+  if (const auto* preview = qobject_cast<udeRptPrev*>(&window))
+    for (int page = 0; page < preview->document().pageCount(); ++page)
+      texts += preview->document().pageText(page).simplified().split(' ');
+  for (const QString& text : std::as_const(texts))
+    if (!text.isEmpty() && strangers_.contains(text))
+      return user_->fault("shows " + text + ", who is outside the scope");
+}
+
+void Sweep::compareTables(const QHash<QString, qint64>& writes) {
+  const auto before = sql::Connection::memoryCopyOf(folder_.filePath("before.db"));
+  user_->doing = "afterwards";
+  for (const QString& table : db().tables()) {
+    if (db().lastWrite(table) == writes.value(table) || table.toLower() == "udegiamsat") continue;
+    const QHash<QString, QString> was = rowsOf(*before, table), is = rowsOf(db(), table);
+    const auto isForbidden = [&](const QString& owner) {
+      if (gNhanVien != kReader)
+        return strangers_.contains(owner) ||
+               (owner.size() == 10 && owner[0] == '1' && strangers_.contains(owner + "01") && !maySee(owner));
+      return table.toLower() != "udeconfig" || !(owner.contains(gMaHs) || owner.contains(gNhanVien));
+    };
+    for (const auto& [rows, others] : {std::pair(&was, &is), std::pair(&is, &was)})
+      for (const auto [row, owner] : rows->asKeyValueRange())
+        if (!others->contains(row) && isForbidden(owner)) {
+          user_->fault(table + " changed: " + row.left(120));
+          break;
+        }
+  }
+}
+
+void Sweep::neighboursHaveDifferentPictures() {
+  useSmallSchool();
+  QStringList same;
+  for (const ui::RibbonTab& tab : shell::ribbonTabs())
+    for (const ui::RibbonGroup& group : tab.groups)
+      for (const ui::Tool& tool : group.tools)
+        if (tool.icon.isEmpty() || std::ranges::count(group.tools, tool.icon, &ui::Tool::icon) > 1)
+          same += tool.key + '=' + tool.icon;
+  QVERIFY2(same.isEmpty(), qPrintable(same.join(' ')));
+}
+
+QTEST_MAIN(Sweep)
+#include "tst_sweep.moc"

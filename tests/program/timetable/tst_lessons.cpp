@@ -1,0 +1,71 @@
+#include <QtTest>
+
+#include "program/common/database.h"
+#include "program/common/lookups/schoolweeks.h"
+#include "program/common/settings.h"
+#include "program/plans/planheads.h"
+#include "program/timetable/lessonlog.h"
+#include "program/timetable/weeks.h"
+#include "tests/support/smallschool.h"
+
+using namespace timetable;
+
+class Lessons : public QObject {
+  Q_OBJECT
+ private slots:
+  void init() { useSmallSchool(); }
+
+  void aPlansWeeksFollowItsDates() {
+    db().exec("insert into udeKehoach (idcode, NgayBD, NgayKt) values ('2034111', ?, ?)",
+              {QDate(2024, 9, 4), QDate(2025, 1, 20)});
+    plans::TaoTuanKeHoach("2034111");
+    QCOMPARE(weeksOf("2034111").size(), 20);
+    QCOMPARE(weeksOf("20341").last().text(), "20 (13/01/25 - 19/01/25)");
+    QCOMPARE(GetNgayHoc("2034111", 1, kSunday), QDate(2024, 9, 8));
+    QCOMPARE(GetTuanText("2034111", 1), "02/09 -08/09");
+    QCOMPARE(weekAt("2034111", QDate(2024, 11, 10)).number, 10);
+
+    db().exec("update udeKehoach set NgayBD = ? where idcode = '2034111'", {QDate(2024, 12, 2)});
+    plans::TaoTuanKeHoach("2034111");
+    QCOMPARE(weeksOf("2034111").size(), 7);
+    QVERIFY(!GetNgayHoc("2034111", 8, kMonday).isValid());
+
+    SetConfig("xemlichhoctheotime", "1");
+    TaoTuanNamHoc(2034);
+    QCOMPARE(GetNgayHoc("2034111", 3, kMonday), QDate(2034, 1, 9));
+    QCOMPARE(GetTuanCuaNgay(QDate(2034, 1, 11)), 3);
+  }
+
+  void theLogPairsLessonsByPosition() {
+    db().execMany(
+        "insert into udeHocPhanCT (Malop, mahp, stt, TieuDe, SotietLT, SotietTH) values ('X', 'U', ?, ?, ?, "
+        "1)",
+        {{2, "hai", 2.5}, {1, "một", 1.5}});
+    QCOMPARE(LoadBaiGiang("U", "X").last().ViTri, 0);
+
+    const qint64 week = db().insert(
+        "insert into udeTKB (idcode, Tuan, Malop, mahp, MaGV) values ('20251', 1, 'X', 'U', '1010001')");
+    const QDate day(2025, 9, 8);
+    db().execMany(
+        "insert into udeTKBCT (TkbID, NgayHoc, Tiet1, Tiet2, MaGV, DiemDanh) values (?, ?, ?, ?, ?, 1)",
+        {{week, day.addDays(1), 7, 8, ""}, {week, day, 4, 6, "1020001"}, {week, day, 1, 2, "12"}});
+    const LessonLog log = LoadBaiGiang("U", "X");
+    QStringList entries;
+    for (const BaiGiangRec& e : log)
+      entries += QString("%1 %2 %3 %4 %5").arg(e.TieuDe).arg(e.SoTiet).arg(e.SoGio).arg(e.Ca).arg(e.MaGV);
+    QCOMPARE(entries, (QStringList{"một 2 2 1 1010001", "hai 4 3 1 1020001", " 0 2 2 1010001"}));
+    QVERIFY(log.last().DiemDanh);
+    QCOMPARE(FindBaiGiangNgay(day, log).ViTri, 1);
+    QCOMPARE(FindBaiGiangNgay(day.addDays(2), log).ViTri, 0);
+  }
+
+  void theSampleHasLessonsAroundTodayAndOneClash() {
+    QCOMPARE(plans::planAt(kSmallSchoolDay).code, "2025111");
+    QCOMPARE(db().value("select count(*) from View_LichTrung").integer(), 1);
+    QCOMPARE(db().value("select Tuan from View_LichTrung").integer(),
+             weekAt("2025111", kSmallSchoolDay).number);
+  }
+};
+
+QTEST_MAIN(Lessons)
+#include "tst_lessons.moc"
