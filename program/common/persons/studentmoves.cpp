@@ -87,6 +87,14 @@ HistoryLine historyOf(const CodeChange& move, const QString& happened) {
           .note = note.arg(oldClass, move.from, GetHoTenGV(gMaHs))};
 }
 
+void addHistory(const QList<HistoryLine>& lines, const QString& when) {
+  QList<sql::Params> rows;
+  for (const HistoryLine& line : lines)
+    rows += {line.student, when, GetLopHPInfo(line.student.left(10)), line.happened, line.note};
+  db().execMany("insert into udeQTHT (mahs, ThoiGian, NoiHocTap, noidunghoc, Ghichu) values (?, ?, ?, ?, ?)",
+                rows);
+}
+
 /// Another workstation may have given the same codes out since they were chosen.
 void requireOwnCodes(const QString& classCode) {
   const sql::Recordset doubled = db().query(
@@ -182,17 +190,11 @@ MoveResult ChangeMaHsAll(const QStringList& students, const QString& classCode, 
   return result;
 }
 
-void AddQTHT(const QList<HistoryLine>& lines) {
-  const QString now = GetServerNowText();
-  QList<sql::Params> rows;
-  for (const HistoryLine& line : lines)
-    rows += {line.student, now, GetLopHPInfo(line.student.left(10)), line.happened, line.note};
-  db().execMany("insert into udeQTHT (mahs, ThoiGian, NoiHocTap, noidunghoc, Ghichu) values (?, ?, ?, ?, ?)",
-                rows);
-}
+void AddQTHT(const QList<HistoryLine>& lines) { addHistory(lines, GetServerNowText()); }
 
-void AddQTHT2(const QString& student, const QString& happened, QDate day) {
-  db().exec("insert into udeQTHT (mahs, ThoiGian, NoiHocTap, noidunghoc, Ghichu) values (?, ?, ?, ?, ?)",
-            {student, day.toString("dd/MM/yyyy"), GetLopHPInfo(student.left(10)), happened,
-             "Acc: " + GetHoTenGV(gMaHs) + "- (Ngày: " + GetServerNowText() + ")"});
+void AddQTHT2(const QStringList& students, const QString& happened, QDate day) {
+  const QString signature = "Acc: " + GetHoTenGV(gMaHs) + "- (Ngày: " + GetServerNowText() + ")";
+  QList<HistoryLine> lines;
+  for (const QString& student : students) lines.append({student, happened, signature});
+  addHistory(lines, day.toString("dd/MM/yyyy"));
 }
