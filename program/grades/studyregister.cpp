@@ -145,6 +145,16 @@ RegisterEntry StudyRegister::entry(const QString& student, const QString& unit) 
   return entries_.value(student).value(unit.trimmed());
 }
 
+Absences StudyRegister::missedInGroup(const QString& student, const QString& unit) const {
+  const QHash<QString, RegisterEntry> entries = entriesOf(student);
+  QString latest;  // a group's code is the unit's, the year and a serial number
+  for (auto entry = entries.begin(); entry != entries.end(); ++entry)
+    if (entry.key().size() > kCourseUnitCode && entry.key().left(kCourseUnitCode) == unit &&
+        entry->absences.total() > 0)
+      latest = std::max(latest, entry.key());
+  return entries.value(latest).absences;
+}
+
 QString saveRegister(const QList<RegisterChange>& changes) {
   QStringList students, units;
   for (const RegisterChange& change : changes) {

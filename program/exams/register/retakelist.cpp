@@ -30,46 +30,45 @@ auto& registrationOf(auto& entry, Repetition repetition) {
   return repetition == Repetition::Restudy ? entry.restudy : *entry.retake;
 }
 
+void addUnitMarks(Retakes& retakes, const RetakeList& list, const QStringList& students) {
+  const grades::UnitSheet sheet(courseUnitOf(list), list.node.size() < kMajorCode ? QString() : list.node,
+                                students);
+  if (sheet.columns().isEmpty()) throw Refusal(sheet.faultText());
+  retakes.columns = sheet.columns();
+  for (RegisteredStudent& one : retakes.students) one.marks = sheet.line(one.student.code).marks;
+}
+
+void addGraduationMarks(Retakes& retakes, const RetakeList& list, const QStringList& students) {
+  retakes.columns = {{.key = "diem", .caption = "Điểm thi"}};
+  const grades::MarkBook book = grades::loadMarks(students, {.units = {"TN"}});
+  for (RegisteredStudent& one : retakes.students)
+    if (const grades::StudentMarks* marks = book.find(one.student.code))
+      if (const std::optional<double> mark = grades::GetDiemThiTN(*marks, list.unit).value)
+        one.marks.insert("diem", *mark);
+}
+
 }  // namespace
 
-MarkColumns retakeColumns(const RetakeList& list) {
+Retakes loadRetakes(const RetakeList& list) {
   const bool isOfOneMajor = list.node.size() >= kMajorCode && !isGroup(list.node);
   if (isOfOneMajor && !db().tableExists("udediem" + list.node.left(kMajorCode)))
     throw Refusal("Chưa có bảng điểm cho ngành học này");
-  if (isGraduation(list)) return {{.component = "diem", .name = "Điểm thi"}};
-  const QString unit = courseUnitOf(list);
-  const MarkColumns columns = formulaColumns({unit}).value(unit);
-  if (columns.isEmpty()) throw Refusal("Chưa xác định cấu trúc điểm của học phần này");
-  return testColumns(list.node, unit) + columns;
-}
-
-QList<RegisteredStudent> loadRetakes(const RetakeList& list, const MarkColumns& columns) {
-  const bool restudy = list.repetition == Repetition::Restudy;
   const QList<ListedStudent> students =
       listStudents(isGroup(list.node) ? QString() : list.node,
                    {"udeHoSoSV.mahs in (select mahs from udeMienThi where mahp = ? and Loai = ?)",
-                    {list.unit, restudy ? 3 : 4}});
+                    {list.unit, list.repetition == Repetition::Restudy ? 3 : 4}});
   const grades::StudyRegister entries(codesOf(students), list.unit);
-  const QString marksUnder = isGraduation(list) ? "TN" : courseUnitOf(list);
-  const grades::MarkBook book = grades::loadMarks(codesOf(students), {.units = {marksUnder}});
-
-  QList<RegisteredStudent> registered;
-  for (const ListedStudent& student : students) {
-    const RegisterEntry entry = entries.entry(student.code, list.unit);
-    if (!isRegistered(entry, list.repetition)) continue;
-    RegisteredStudent one{.student = student,
-                          .registration = registrationOf(entry, list.repetition),
-                          .note = entry.note,
-                          .deferred = entry.state == Process::Deferred,
-                          .paid = hasPaid(student.code, list.unit, list.repetition)};
-    if (const grades::StudentMarks* marks = book.find(student.code))
-      for (const MarkColumn& column : columns)
-        if (const auto mark = isGraduation(list) ? grades::GetDiemThiTN(*marks, list.unit).value
-                                                 : markIn(marks->marks(marksUnder), column))
-          one.marks.insert(column.component, *mark);
-    registered += one;
-  }
-  return registered;
+  Retakes retakes;
+  for (const ListedStudent& student : students)
+    if (const RegisterEntry entry = entries.entry(student.code, list.unit);
+        isRegistered(entry, list.repetition))
+      retakes.students.append({.student = student,
+                               .registration = registrationOf(entry, list.repetition),
+                               .note = entry.note,
+                               .deferred = entry.state == Process::Deferred,
+                               .paid = hasPaid(student.code, list.unit, list.repetition)});
+  (isGraduation(list) ? addGraduationMarks : addUnitMarks)(retakes, list, codesOf(students));
+  return retakes;
 }
 
 bool isRegistered(const RegisterEntry& entry, Repetition repetition) {

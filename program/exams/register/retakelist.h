@@ -1,8 +1,7 @@
 #pragma once
 #include "program/common/persons/listedstudents.h"
-#include "program/exams/register/markcolumns.h"
 #include "program/grades/retakes.h"
-#include "program/grades/studyregister.h"
+#include "program/grades/unitsheet.h"
 
 // Those who are registered to sit an exam again or to study a course unit again, and what they pay for it.
 
@@ -20,12 +19,14 @@ struct RegisteredStudent {
   QString note;
   bool deferred = false;
   bool paid = false;
-  QHash<QString, double> marks;  ///< by the component of `retakeColumns`
+  grades::Marks marks;
 };
-
-/// Refuses a course unit without a formula, and a major without a table of marks.
-MarkColumns retakeColumns(const RetakeList& list);
-QList<RegisteredStudent> loadRetakes(const RetakeList& list, const MarkColumns& columns);
+struct Retakes {
+  QList<grades::MarkColumn> columns;
+  QList<RegisteredStudent> students;
+};
+/// Refuses a course unit without a sound formula, and a major without a table of marks.
+Retakes loadRetakes(const RetakeList& list);
 
 bool isRegistered(const grades::RegisterEntry& entry, grades::Repetition repetition);
 bool hasPaid(const QString& student, const QString& unit, grades::Repetition repetition);

@@ -2,9 +2,10 @@
 
 #include "program/catalog/unitlist.h"
 #include "program/common/lookups/choices.h"
-#include "program/common/lookups/runningterm.h"
 #include "program/common/lookups/terms.h"
 #include "program/common/windows/boxsettings.h"
+#include "program/plans/planheads.h"
+#include "system/clock.h"
 
 UnitChoice::UnitChoice(QString window, ui::ComboList* terms, ui::ComboList* units)
     : terms(terms), units(units), window_(std::move(window)) {
@@ -16,7 +17,8 @@ void UnitChoice::setClass(const QString& classCode, const ui::ComboItems& more) 
   class_ = classCode;
   more_ = more;
   terms->setItems(FillNamKy(classCode));
-  if (LoadComboSetting(window_, *terms).isEmpty() && !terms->selectKey(runningTerm()))
+  if (LoadComboSetting(window_, *terms).isEmpty() &&
+      !terms->selectKey(plans::planAt(sys::today()).code.left(plans::kYearAndTerm)))
     terms->setCurrentIndex(0);
   units->setHeader(unitListCaptions(classCode));
   listUnits();

@@ -17,10 +17,6 @@ using grid::Locked;
 
 namespace {
 
-/// By `grades::Condition`, and by `grades::Outcome` from the retake on.
-const QStringList kConditions{"Tất cả", "Đủ điều kiện dự thi", "Không đủ điều kiện dự thi", "Cấm thi lần 1",
-                              "Buộc Học lại"};
-const QStringList kOutcomes{"Thi lại", "Học lại", "Đạt (Tích luỹ)"};
 constexpr std::pair<Standing, const char*> kStandings[] = {
     {Standing::Normal, "Bình thường"}, {Standing::Exempt, "Miễn thi"}, {Standing::Deferred, "Chưa thi"},
     {Standing::Banned, "Cấm thi"},     {Standing::Restudy, "Học lại"}, {Standing::Retake, "Thi lại"}};
@@ -72,7 +68,7 @@ ude_DKDT::ude_DKDT(const TreeChoice& theClass)
                        })),
       countAbsences_(makeBox("bmCheck1", "Xét vắng (Phép + không)",
                              [this] {
-                               remember(exams::absencesCountKey(class_),
+                               remember(grades::absenceSetting(class_),
                                         countAbsences_->isChecked() ? "1" : "0");
                                LoadDanhSachDKDT();
                              })),
@@ -82,10 +78,10 @@ ude_DKDT::ude_DKDT(const TreeChoice& theClass)
   const bool rightsApart = GetConfig("tachquyenlamdanhsachthi", "0") == "1";
   setTools(kTools, {"loc"}, rightsApart ? QStringList() : QStringList{"xepphongphach"});
   grid_->setEditable(false);
-  countAbsences_->setChecked(exams::absencesCount(class_));
+  countAbsences_->setChecked(GetConfig(grades::absenceSetting(class_), "1") == "1");
   for (const auto& [standing, name] : kStandings) standings_->addItem(numbered(name, int(standing)));
-  for (int outcome = 1; outcome <= kOutcomes.size(); ++outcome)
-    outcomes_->addItem(numbered(kOutcomes[outcome - 1], outcome));
+  for (int outcome = 1; outcome <= grades::kOutcomeNames.size(); ++outcome)
+    outcomes_->addItem(numbered(grades::kOutcomeNames[outcome - 1], outcome));
   for (ui::ComboList* ticks : {standings_, outcomes_}) {
     ticks->setTickMode(true);
     ticks->setPlaceholderText("Tất cả");
@@ -117,7 +113,7 @@ void ude_DKDT::LoadDanhSachDKDT() {
   conditions_->setItems({});
   for (int number = 0;
        number <= int(rules.bySum ? grades::Condition::MustRestudy : grades::Condition::NotEligible); ++number)
-    conditions_->addItem(numbered(kConditions[number], number));
+    conditions_->addItem(numbered(grades::kConditionNames[number], number));
   if (!conditions_->selectNumber(condition)) conditions_->selectNumber(0);
 
   const grid::Grid::Loading loading(*grid_);
@@ -137,9 +133,9 @@ void ude_DKDT::layOutList(bool bySum) {
   columns[0].width = 50;
   columns[2] = {"hoten1", "Tên HP/Họ và Tên", 160, Cell::Text, Locked};
   columns.insert(2, {"lop", "Lớp", 100, Cell::Text, Locked});
-  for (const exams::MarkColumn& mark : std::as_const(list_.columns)) {
-    columns.append({mark.component, mark.name, 44, Cell::Number, Locked, grid::Centred});
-    columns.last().format = unit_.isEmpty() ? "0.0" : mark.format;
+  for (const grades::MarkColumn& mark : std::as_const(list_.columns)) {
+    columns.append({mark.key, mark.caption, 44, Cell::Number, Locked, grid::Centred});
+    columns.last().format = unit_.isEmpty() ? "0.0" : mark.pattern;
   }
   // clang-format off
   columns += {{"vLT", bySum ? "Vắng" : "Vắng LT", 44,  Cell::Number, Locked, grid::Centred},
@@ -164,33 +160,30 @@ void ude_DKDT::addHeading(const exams::StudiedUnit& unit) {
 }
 
 void ude_DKDT::addJudged(const exams::StudiedUnit& unit, const exams::JudgedStudent& one, bool bySum) {
+  const grades::MarkLine& line = one.line;
   const int row = addStudent(one.student, "hoten1");
   grid_->setRowLevel(row, grid::Group1);
-  grid_->setRowId(row, int(one.standing));
+  grid_->setRowId(row, int(one.standing()));
   grid_->setCode(row, "~stt", unit.code);
   grid_->setText(row, "lop", GetLopHPInfo(one.student.code.left(kClassCode)));
-  grid_->setCellColours(row, "lop", exams::colourOf(one.entry.retake ? Standing::Retake : one.standing));
-  if (one.verdict.carriedOver) grid_->setRowColours(row, kCarriedOver);
+  grid_->setCellColours(row, "lop", exams::colourOf(line.retakes ? Standing::Retake : one.standing()));
+  if (line.verdict.carriedOver) grid_->setRowColours(row, kCarriedOver);
 
   const Regulation regulation = regulationOf(one.student.code);
   const PassMarks pass = passMarks(regulation, regulation.isNew);
-  for (const exams::MarkColumn& column : std::as_const(list_.columns))
-    if (const auto mark = one.marks.find(column.component); mark != one.marks.end()) {
-      showMark(row, column.component, *mark);
+  for (const grades::MarkColumn& column : std::as_const(list_.columns))
+    if (const auto mark = line.marks.find(column.key); mark != line.marks.end()) {
+      showMark(row, column.key, *mark);
       if (*mark < (column.weight == grades::Lan::Assessment ? pass.process : pass.exam))
-        grid_->setCellColours(row, column.component, kBelowMinimum);
+        grid_->setCellColours(row, column.key, kBelowMinimum);
     }
-  showCount(row, "vLT", bySum ? one.missed.total() : one.missed.theory());
-  showCount(row, "vTH", one.missed.practice());
-  grid_->setText(row, "DK",
-                 one.verdict.condition == grades::Condition::None && one.verdict.conditionText.isEmpty()
-                     ? QString()
-                     : grades::conditionText(one.verdict, kConditions));
-  grid_->setNumber(row, "DK", int(one.verdict.condition));
-  grid_->setCell(row, "kq", grades::outcomeText(one.verdict, kOutcomes),
-                 QString::number(one.verdict.failedComponents));
-  grid_->setNumber(row, "kq", int(one.verdict.outcome));
-  grid_->setText(row, "Gc", one.entry.note);
+  showCount(row, "vLT", bySum ? line.missed.total() : line.missed.theory());
+  showCount(row, "vTH", line.missed.practice());
+  grid_->setText(row, "DK", line.conditionText());
+  grid_->setNumber(row, "DK", int(line.verdict.condition));
+  grid_->setCell(row, "kq", line.outcomeText(), QString::number(line.verdict.failedComponents));
+  grid_->setNumber(row, "kq", int(line.verdict.outcome));
+  grid_->setText(row, "Gc", line.note);
 }
 
 // --- Filters

@@ -104,10 +104,7 @@ void udeDiem_ThiLai::unitChosen() {
   layOut({}, {});
   const QString code = isGroup(list_.node) ? list_.node.trimmed() : unitInKey(units_->currentKey());
   if (code.isEmpty()) return;
-  exams::RetakeList list = list_;
-  list.unit = code.size() < kCourseUnitCode ? "TN" + code : code;
-  marks_ = exams::retakeColumns(list);
-  list_ = list;
+  list_.unit = code.size() < kCourseUnitCode ? "TN" + code : code;
   grid_->setTitle(unitTitle(list_.node, units_->current().text) + '\n' +
                   (kindOf(list_.node) == CodeKind::Class ? classTitle(list_.node) : name_));
   LoadDanhSachThiLai();
@@ -115,11 +112,11 @@ void udeDiem_ThiLai::unitChosen() {
 
 void udeDiem_ThiLai::SetupGridThiLai() {
   QList<grid::Column> columns;
-  for (const exams::MarkColumn& mark : std::as_const(marks_)) {
-    grid::Column column(mark.component, mark.name, 44, Cell::Number, Locked, grid::Centred);
-    column.format = mark.format;
-    if (mark.component.startsWith("KDZZ")) column.back = kCountsOnce;
-    if (mark.component.startsWith("KD~~")) column.back = kCountsTwice;
+  for (const grades::MarkColumn& mark : std::as_const(marks_)) {
+    grid::Column column(mark.key, mark.caption, 44, Cell::Number, Locked, grid::Centred);
+    column.format = mark.pattern;
+    if (grades::testCoefficient(mark.key) == 1) column.back = kCountsOnce;
+    if (grades::testCoefficient(mark.key) == 2) column.back = kCountsTwice;
     columns += column;
   }
   const bool graduation = grades::isGraduationComponent(list_.unit);
@@ -140,7 +137,8 @@ void udeDiem_ThiLai::showRestudies() {
 
 void udeDiem_ThiLai::LoadDanhSachThiLai() {
   if (list_.unit.isEmpty()) throw Refusal("Chọn một học phần.");
-  const QList<exams::RegisteredStudent> students = exams::loadRetakes(list_, marks_);
+  const exams::Retakes retakes = exams::loadRetakes(list_);
+  marks_ = retakes.columns;
   const bool restudy = list_.repetition == Repetition::Restudy;
   heading_->setText(restudy ? "DANH SÁCH HỌC LẠI" : "DANH SÁCH THI LẠI");
   heading_->setStyleSheet(restudy ? "font-weight: bold; color: red" : "font-weight: bold; color: blue");
@@ -148,7 +146,7 @@ void udeDiem_ThiLai::LoadDanhSachThiLai() {
   const grid::Grid::Loading loading(*grid_);
   SetupGridThiLai();
   students_.clear();
-  for (const exams::RegisteredStudent& one : students) {
+  for (const exams::RegisteredStudent& one : retakes.students) {
     students_.insert(one.student.code, one);
     const int row = addStudent(one.student);
     if (one.deferred) grid_->setCellColours(row, "hoten", exams::colourOf(exams::Standing::Deferred));
@@ -180,8 +178,8 @@ grades::Registration udeDiem_ThiLai::registrationAt(int row) const {
 }
 
 void udeDiem_ThiLai::showMarkColumns() {
-  for (const exams::MarkColumn& mark : std::as_const(marks_))
-    grid_->setColumnVisible(mark.component, showsMarks_->isChecked());
+  for (const grades::MarkColumn& mark : std::as_const(marks_))
+    grid_->setColumnVisible(mark.key, showsMarks_->isChecked());
 }
 
 /// Somebody whose exam is deferred owes nothing.

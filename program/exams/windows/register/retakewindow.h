@@ -38,7 +38,7 @@ class udeDiem_ThiLai : public StudentListWindow {
   ui::ComboList *units_, *payments_;
   QCheckBox* showsMarks_;
   QLabel* heading_;
-  exams::MarkColumns marks_;
+  QList<grades::MarkColumn> marks_;
   QHash<QString, exams::RegisteredStudent> students_;  ///< as they are stored
   QList<std::pair<int, int>> edited_;                  ///< cells of the action that is being typed or pasted
 };
