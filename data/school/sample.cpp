@@ -46,10 +46,10 @@ constexpr std::pair<const char*, void (*)(Sample&)> kSubjects[] = {
     {"attendance",        addAttendance},
     {"records",           addRecords},
     {"fees",              addFees},
-    {"exams",             addExams},
     {"results",           addResults},
     {"diplomas",          addDiplomas},
     {"applicants",        addApplicants},
+    {"exams",             addExams},
     {"print templates",   addPrintTemplates},
     {"stored reports",    addStoredReports},
 };

@@ -6,6 +6,7 @@
 #include "program/grades/conduct.h"
 #include "program/grades/graduation.h"
 #include "program/grades/regulation22.h"
+#include "program/grades/storedresults.h"
 #include "system/numberformat.h"
 
 namespace grades {
@@ -165,7 +166,7 @@ int TinhKetQuaHocKy(const QStringList& students, ResultKind kind, int number,
 }
 
 void FillXepLoaiColumns(const QList<TranscriptResult>& results, ResultKind kind, int number) {
-  const char* const code = kind == ResultKind::Term ? "HK" : kind == ResultKind::Year ? "NH" : "TK";
+  const char* const code = kindCode(kind);
   if (kind == ResultKind::Course) number = 0;
   QList<sql::Params> old, rows;
   for (const TranscriptResult& result : results) {

@@ -193,6 +193,7 @@ class TestLookups : public QObject {
   }
 
   void locksNameWholeTerms() {
+    db().exec("delete from udeLockRL");
     db().exec("insert into udeLockRL (Malop, ListHK) values (?, ',11,TN,')", {kClass});
     QVERIFY(IsLockedRL(kClass, "11") && IsLockedRL(kClass, "TN"));
     QVERIFY(!IsLockedRL(kClass, "1"));
