@@ -5,6 +5,7 @@
 #include "program/common/codes.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/categories.h"
+#include "program/common/lookups/choices.h"
 #include "program/common/messages.h"
 #include "program/common/persons/cliplist.h"
 #include "program/common/settings.h"
@@ -193,6 +194,12 @@ QString classTitle(const QString& classCode) {
 QString unitTitle(const QString& classCode, const QString& unitName) {
   return (classCode.size() > kClassCode || classCode.mid(9, 1) == "3" ? "Môn học/Module: " : "Học phần: ") +
          unitName;
+}
+
+void listPeriods(ui::ComboList& list, const QString& classCode) {
+  const QString chosen = list.current().text;
+  list.setItems(GetMoTaNganh(classCode.left(kMajorCode), true));
+  if (chosen.isEmpty() || !list.selectText(chosen)) list.selectKey("KHOA");
 }
 
 grades::Period periodOf(const ui::ComboItem& item) {

@@ -87,5 +87,7 @@ class StudentListWindow : public ChildWindow {
 QString classTitle(const QString& classCode);
 /// "Học phần: " or what the class's study mode calls a unit, and its name.
 QString unitTitle(const QString& classCode, const QString& unitName);
-/// What an item of `GetMoTaNganh` stands for.
+/// Offers the terms, years and whole course of a class. The choice stays; at first it is the whole course.
+void listPeriods(ui::ComboList& list, const QString& classCode);
+/// What an item of such a list stands for.
 grades::Period periodOf(const ui::ComboItem& item);

@@ -4,7 +4,6 @@
 
 #include "program/common/codes.h"
 #include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/choices.h"
 #include "program/common/messages.h"
 #include "program/common/windows/listfonts.h"
 #include "program/exams/register/retakelist.h"
@@ -28,10 +27,8 @@ ClassStatistics::ClassStatistics(const QString& caption, const QString& command)
 
 void ClassStatistics::choose(const TreeChoice& node) {
   if (kindOf(node.code) != CodeKind::Class) return;
-  const int chosen = periods_->currentIndex();
   class_ = node.code;
-  periods_->setItems(GetMoTaNganh(class_.left(kMajorCode), true));
-  periods_->setCurrentIndex(chosen >= 0 && chosen < periods_->count() ? chosen : periods_->count() - 1);
+  listPeriods(*periods_, class_);
   refresh();
 }
 
