@@ -5,8 +5,8 @@
 #include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
+#include "program/common/persons/markcopies.h"
 #include "program/grades/markstore.h"
-#include "program/grades/marktable.h"
 #include "system/numberformat.h"
 
 using grades::ConductMark;
@@ -180,7 +180,7 @@ void storeConduct(const QString& command, const QString& classCode, int term,
   }
   if (edits.isEmpty()) return;
   sql::Transaction transaction(db());
-  grades::lockMarks({classCode});
+  lockMarks({classCode});
   requireConduct(command, classCode, term);
   storeWords(term, edits, ofStudent.keys());
   QList<ConductMark> marks;
@@ -200,7 +200,7 @@ QHash<QString, QString> criterionReasons(const QString& student, int term) {
 
 void saveCriterionReason(const QString& student, int term, const QString& criterion, const QString& reason) {
   sql::Transaction transaction(db());
-  grades::lockMarks({student});
+  lockMarks({student});
   requireConduct("rl_ct", student, term);
   grades::SaveLyDoRenLuyen(term, criterion, {{student, reason}});
   transaction.commit();

@@ -4,6 +4,7 @@
 
 #include "program/common/codes.h"
 #include "program/common/database.h"
+#include "program/common/persons/markcopies.h"
 #include "program/common/requireright.h"
 #include "program/grades/retakes.h"
 #include "sql/lock.h"
@@ -118,7 +119,7 @@ struct StateChanges {
 
 QString followInMarks(const QString& major, const QString& unit, const StateChanges& students) {
   if (!db().tableExists("udediem" + major)) return {};
-  const sql::Lock lock(db(), "marks " + major);
+  lockMarks({major});
   const QString remark = KhoiPhucDiemLan1(students.restudyEnded, unit);
   const QString update =
       "update " + db().table("udediem" + major) + " set ketqua = ? where mahp = ? and lan = 100 and ";
