@@ -179,8 +179,9 @@ class Conduct : public QObject {
   }
 
   void theFormTeacherAndTheLock() {
-    db().exec("update udeLop set MaGV = case when Malop = ? then '1010003' end", {class_.code});
-    db().exec("delete from udeRights where mahs = '1010003'");
+    const sql::Value teacher = db().value("select mahs from udeHosoGV where account = 'GV10103'");
+    db().exec("update udeLop set MaGV = case when Malop = ? then ? end", {class_.code, teacher});
+    db().exec("delete from udeRights where mahs = ?", {teacher});
     for (const char* account : {"HIEUTRUONG", "GIAOVU2", "GV10104"}) {
       logInAs(account);
       QVERIFY_THROWS_EXCEPTION(Refusal, score(0, 80));

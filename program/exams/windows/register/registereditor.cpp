@@ -99,7 +99,7 @@ void udeCamThi::choose(const TreeChoice& theClass) {
   ui::ComboItems more;
   if (std::ranges::any_of(LoadHocPhanLop(class_, {.graduation = true}),
                           [](const ui::ComboItem& item) { return item.key == kGraduation; }))
-    more.append({.text = "Miễn thi môn Tốt nghiệp", .key = kGraduation});
+    more.append(ui::ComboItem{.text = "Miễn thi môn Tốt nghiệp", .key = kGraduation});
   choice_.setClass(class_, more);
   load();
 }
