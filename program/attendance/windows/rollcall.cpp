@@ -59,7 +59,7 @@ const ToolOf<udeDiemdanh> udeDiemdanh::kTools[] = {
     {"an",         "Ẩn/Hiện Nội dung bài giảng",      "eye",      Right::None,  &udeDiemdanh::toggleContents, true},
     {"clipsel",    "Chọn hồ sơ vào Clipboard",        "user",     Right::Print, &udeDiemdanh::clipSelected, true},
     {"clipselall", "Chọn tất cả hồ sơ vào Clipboard", "users",    Right::Print, &udeDiemdanh::clipAll},
-    {"in",         "In danh sách",                    "print",    Right::Print, &udeDiemdanh::print, true},
+    {"in",         "In danh sách",                    "print",    Right::Print, &udeDiemdanh::printRoll, true},
     {"H",          "Trợ giúp",                        "help",     Right::None,  &udeDiemdanh::help},
 };
 // clang-format on
@@ -240,7 +240,7 @@ void udeDiemdanh::layOutSittings(const QList<Sitting>& sittings) {
       const QString weekday = GetThuText(sitting.day).trimmed(), day = sitting.day.toString("dd/MM");
       grid::Column column((practice ? 'T' : 'N') + sitting.day.toString("dd/MM/yyyy") + shift,
                           withPractice ? (practice ? "TH" : "LT") : weekday + '\n' + day + shift,
-                          withPractice ? 42 : 56, Cell::Text, grid::Centred);
+                          withPractice ? 38 : 56, Cell::Text, grid::Centred);
       if (withPractice) column.group = weekday + ' ' + day + shift;
       column.back = colourOfDay(sitting.day);
       if (locked_.contains(sitting.day)) column.fore = kLockedText;
@@ -436,6 +436,12 @@ void udeDiemdanh::toggleContents() {
   const bool shown = toggle("an");
   contents_->grid().setVisible(shown);
   rememberHere("options", "diemdanhanhien", shown ? "1" : "0");
+}
+
+void udeDiemdanh::printRoll() {
+  grid_->setRowVisible(kMarkerRow, false);
+  const auto showAgain = qScopeGuard([this] { grid_->setRowVisible(kMarkerRow, true); });
+  print();
 }
 
 void udeDiemdanh::help() {

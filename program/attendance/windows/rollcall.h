@@ -48,6 +48,7 @@ class udeDiemdanh : public StudentListWindow {
   void fillWithPeriods();
   void fillColumn(const QString& text);
   void toggleContents();
+  void printRoll();
   void help();
 
   static const ToolOf<udeDiemdanh> kTools[];

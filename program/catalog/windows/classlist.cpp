@@ -10,6 +10,7 @@
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/categories.h"
 #include "program/common/lookups/choices.h"
+#include "program/common/lookups/regulation.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"

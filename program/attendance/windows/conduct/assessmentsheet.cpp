@@ -201,10 +201,10 @@ void RL_NhapDiemCT::BuildPhieuDanhGia() {
   double maximum = 0;
   for (const attendance::Criterion& criterion :
        attendance::loadCriteria(attendance::criteriaSetOf(student_))) {
-    const int row = addLine(QString::number(sheet_->rowCount() + 1), criterion.text);
+    const int row = addLine(QString::number(sheet_->rowCount() + 1),
+                            (criterion.text + '\n' + criterion.details).trimmed());
     sheet_->setRowKey(row, criterion.code);
     sheet_->setCellLocked(row, "lydo", false);
-    sheet_->setSecondLine(row, "NoiDung", criterion.details);
     sheet_->setText(row, "Diem", textOf(criterion.maximum));
     for (const char* column : {"NoiDung", "Diem"}) sheet_->setCellColours(row, column, {}, Qt::blue);
     sheet_->setText(row, "Dhs", textOf(conduct.pointsOf(attendance::selfScore(criterion.number))));

@@ -31,10 +31,10 @@ const QList<grid::Column> kTotals = {
     {"TongLop", "Lớp",               44,  Cell::Number, Locked, Centred, Group(" Điểm tổng cộng")},
     {"TongHS",  "HS/SV",             44,  Cell::Number, Locked, Centred, Group(" Điểm tổng cộng")},
     {"TDKT",    "Điểm khen thưởng",  54,  Cell::Number, Centred, Back(226, 246, 226)},
-    {"GCKT",    "Lý do khen thưởng", 90,  Cell::Text,   MaxLength(1000)},
+    {"GCKT",    "Lý do khen thưởng", 76,  Cell::Text,   MaxLength(1000)},
     {"TDKL",    "Điểm Kỷ luật",      50,  Cell::Number, Centred, Back(255, 230, 230)},
-    {"MKL",     "Mức Kỷ luật",       80,  Cell::List},
-    {"GCKL",    "Lý do Kỷ luật",     90,  Cell::Text,   MaxLength(250)},
+    {"MKL",     "Mức Kỷ luật",       70,  Cell::List},
+    {"GCKL",    "Lý do Kỷ luật",     76,  Cell::Text,   MaxLength(250)},
     {"TC",      "Tổng công",         44,  Cell::Number, Locked, Centred},
     {"XL",      "Xếp loại",          96,  Cell::Text,   Locked},
     {"GC",      "Ghi chú",           80,  Cell::Text,   MaxLength(20)},
@@ -134,7 +134,7 @@ void RL_NhapDiem::layOutScores() {
         criterion == criteria_.end() ? QString() : sys::formatNumber(criterion->maximum, {});
     for (const auto& [key, who] : {std::pair(attendance::classScore(number), "Lớp"),
                                    std::pair(attendance::selfScore(number), "HS/SV")}) {
-      grid::Column column(key, who + (maximum.isEmpty() ? QString() : "\n[" + maximum + ']'), 48,
+      grid::Column column(key, who + (maximum.isEmpty() ? QString() : "\n[" + maximum + ']'), 44,
                           Cell::Number, Centred);
       column.group = QString(" Điểm  (TC%1)").arg(number);
       column.tag = maximum;
@@ -174,7 +174,7 @@ void RL_NhapDiem::showStored(const QStringList& students, attendance::WithAverag
     grid_->setText(row, "GCKT", conduct.rewardReason);
     grid_->setCell(row, "MKL", conduct.discipline.formName, conduct.discipline.form);
     grid_->setText(row, "GCKL", conduct.disciplineReason);
-    showRank(row, "XL", conduct.rank);
+    showRank(row, "XL", conduct.score ? conduct.rank : grades::ConductRank());
     grid_->setText(row, "GC", conduct.note);
   }
   setChanged(false);

@@ -26,6 +26,11 @@ const QColor kFaculty(221, 231, 250);
 
 QString termKey(int term) { return "HK0" + QString::number(term); }
 
+/// Many schools have the word in the cohort's name.
+QString cohortText(const QString& cohort) {
+  return (cohort.startsWith("Kh") ? "    + " : "    + Khoá ") + cohort;
+}
+
 QList<grid::Column> allColumns() {
   QList<grid::Column> columns = kColumns;
   for (int term = 1; term <= attendance::kOnlineTerms; ++term)
@@ -96,8 +101,8 @@ void RL_QuanlyNhapDiem::addMajor(const attendance::LockedMajor& major, int numbe
   addHeading(grid::Group2, "  " + QString::number(number), major.name);
   QMap<QString, QList<attendance::LockedClass>> groups;
   for (const attendance::LockedClass& one : major.classes)
-    groups[byCohort_->isChecked() ? "    + Khoá " + one.cohort
-                                  : "    + Năm " + one.code.mid(kMajorCode, 2)] += one;
+    groups[byCohort_->isChecked() ? cohortText(one.cohort) : "    + Năm " + one.code.mid(kMajorCode, 2)] +=
+        one;
   for (const auto& [group, classes] : groups.asKeyValueRange()) {
     grid_->setRowColours(addHeading(grid::Group3, {}, group), {}, Qt::blue);
     for (const attendance::LockedClass& one : std::as_const(classes)) {

@@ -94,6 +94,7 @@ ude_DKDT::ude_DKDT(const TreeChoice& theClass)
               {"Lọc điều kiện dự thi:", conditions_},
               {"Kết quả:", outcomes_}});
   setContent(grid_);
+  choice_.units->setPlaceholderText("Tất cả học phần");
   choice_.setClass(class_, {{.text = "Tất cả học phần"}});
   guarded([this] { LoadDanhSachDKDT(); });
 }
@@ -130,7 +131,7 @@ void ude_DKDT::LoadDanhSachDKDT() {
 
 void ude_DKDT::layOutList(bool bySum) {
   QList<grid::Column> columns = studentColumns();
-  columns[0].width = 50;
+  if (unit_.isEmpty()) columns[1].width += 32;  // stands in under the headings
   columns[2] = {"hoten1", "Tên HP/Họ và Tên", 160, Cell::Text, Locked};
   columns.insert(2, {"lop", "Lớp", 100, Cell::Text, Locked});
   for (const grades::MarkColumn& mark : std::as_const(list_.columns)) {
@@ -140,7 +141,7 @@ void ude_DKDT::layOutList(bool bySum) {
   // clang-format off
   columns += {{"vLT", bySum ? "Vắng" : "Vắng LT", 44,  Cell::Number, Locked, grid::Centred},
               {"vTH", "Vắng TH",                  44,  Cell::Number, Locked, grid::Centred},
-              {"DK",  "Xét dự thi",               160, Cell::Text,   Locked},
+              {"DK",  "Xét dự thi",               150, Cell::Text,   Locked},
               {"kq",  "Kết quả",                  150, Cell::Text,   Locked},
               {"Gc",  "Ghi Chú",                  170, Cell::Text,   Locked}};
   // clang-format on
@@ -223,6 +224,7 @@ void ude_DKDT::renumber() {
     if (studentAt(row).isEmpty()) {
       heading = row;
       students = 0;
+      grid_->setFolded(row, false);
       grid_->setRowVisible(row, false);
     } else if (grid_->isRowVisible(row)) {
       grid_->setText(row, "~stt", QString::number(++students));

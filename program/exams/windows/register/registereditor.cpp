@@ -129,8 +129,10 @@ void udeCamThi::LoadDanhSachCamThi() {
   const QList<ListedStudent> students = listStudents(class_);
   seen_ = grades::StudyRegister(codesOf(students), unit_.code);
   QList<grid::Column> columns(std::begin(kColumns), std::end(kColumns));
-  for (int tick = 0; tick <= kRetake - kFirstState; ++tick)
-    columns[tick].back = exams::colourOf(exams::Standing(tick)).lighter(112);
+  for (int tick = 0; tick <= kRetake - kFirstState; ++tick) {
+    const QColor colour = exams::colourOf(exams::Standing(tick));  // paler, for a whole column
+    columns[tick].back = QColor::fromHslF(colour.hslHueF(), colour.hslSaturationF(), 0.9F);
+  }
   layOut("udeCamThi", columns);
   view_ = View::Unit;
   for (const ListedStudent& student : students) {
@@ -169,7 +171,7 @@ void udeCamThi::showAbsences() {
   const grades::StudyRegister entries(codesOf(students));
   QList<grid::Column> columns;
   for (const exams::StudiedUnit& unit : units)
-    columns.append({unit.code, unit.caption, 56, Cell::Text, Locked, grid::Centred});
+    columns.append({unit.code, unit.caption, 64, Cell::Text, Locked, grid::Centred});
   columns.append({"Tong", "Tổng khóa", 60, Cell::Text, Locked, grid::Centred});
 
   const grid::Grid::Loading loading(*grid_);

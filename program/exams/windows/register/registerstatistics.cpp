@@ -51,7 +51,7 @@ void ClassStatistics::layOutUnits(const QString& layoutName, const QList<exams::
                                   const QList<grid::Column>& totals) {
   QList<grid::Column> columns;
   for (const exams::StudiedUnit& unit : units)
-    columns.append({unit.code, unit.caption, 56, Cell::Text, Locked, Centred});
+    columns.append({unit.code, unit.caption, 64, Cell::Text, Locked, Centred});
   layOut(layoutName + class_.left(kMajorCode) + QString::number(periodOf(periods_->current()).number()),
          columns + totals);
 }
