@@ -19,7 +19,9 @@ Letterhead Certificate::letterhead(bool dated, const QString& number) const {
   return head;
 }
 
-void Certificate::addTitle(Form& form, int top) const { form.centred(top, title, kTitle, stationery_.titleColour()); }
+void Certificate::addTitle(Form& form, int top) const {
+  form.centred(top, title, kTitle, stationery_.titleColour());
+}
 
 Signing Certificate::signing(int left, int top, int nameTop, bool dated) const {
   return {.left = left,

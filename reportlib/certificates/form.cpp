@@ -45,8 +45,11 @@ kit::Block rowOf(const QList<Entry>& entries, int right, bool colons) {
   kit::Block block;
   const auto put = [&](const QString& text, int from, int to, const Font& font) {
     if (text.trimmed().isEmpty()) return;
-    Control control{
-        .left = from, .width = to - from, .height = Typeface::of(font).lineHeight(), .text = text, .font = font};
+    Control control{.left = from,
+                    .width = to - from,
+                    .height = Typeface::of(font).lineHeight(),
+                    .text = text,
+                    .font = font};
     block.height = std::max(block.height, kit::makeRoom(control));
     block.add(std::move(control));
   };
@@ -54,7 +57,8 @@ kit::Block rowOf(const QList<Entry>& entries, int right, bool colons) {
     const Entry& entry = entries[i];
     if (entry.caption.isEmpty()) continue;
     const int end = i + 1 < entries.size() ? entries[i + 1].left - kGap : right;
-    const int needed = entry.left + int(Typeface::of(entry.captionFont).width(entry.caption.trimmed())) + kGap;
+    const int needed =
+        entry.left + int(Typeface::of(entry.captionFont).width(entry.caption.trimmed())) + kGap;
     int value = std::max(entry.valueLeft, std::min(needed, end - kLeastValue));
     put(entry.caption, entry.left, value, entry.captionFont);
     if (colons && !entry.caption.endsWith(u':')) {
@@ -92,8 +96,8 @@ void Form::sign(const Signing& signing) {
 
   // The room to sign in is given up before the signature leaves its page.
   const int top = std::max(signing.top, foot());
-  const int nameTop =
-      std::max(lines.top + kLeastRoom, std::min(signing.nameTop - signing.top, sheet_.height() - top - name.height));
+  const int nameTop = std::max(lines.top + kLeastRoom,
+                               std::min(signing.nameTop - signing.top, sheet_.height() - top - name.height));
   if (!signing.picture.isNull())
     block.add({.kind = Kind::Picture,
                .left = signing.left + (width - kPictureWidth) / 2,
@@ -136,7 +140,8 @@ Control at(const QRect& place, Control control) {
 }  // namespace
 
 void Form::picture(const QRect& place, const QImage& image, bool stretch) {
-  if (!image.isNull()) sheet_.page().add(at(place, {.kind = Kind::Picture, .picture = image, .stretch = stretch}));
+  if (!image.isNull())
+    sheet_.page().add(at(place, {.kind = Kind::Picture, .picture = image, .stretch = stretch}));
 }
 
 void Form::frame(const QRect& place, Line line, const QColor& colour) {

@@ -15,14 +15,16 @@
 namespace certificates {
 
 inline constexpr report::Font kPlain{.size = 12}, kBold{.size = 12, .bold = true},
-    kItalic{.size = 12, .italic = true}, kSmall{.size = 10, .italic = true}, kHeading{.size = 14, .bold = true},
-    kTitle{.size = 18, .bold = true};
+    kItalic{.size = 12, .italic = true}, kSmall{.size = 10, .italic = true},
+    kHeading{.size = 14, .bold = true}, kTitle{.size = 18, .bold = true};
 
 inline const QString kSignHere = QStringLiteral("(Ký và ghi rõ họ tên)");
 
 /// To write on by hand.
 inline QString dots(int count) { return {count, u'.'}; }
-inline QString orDots(const QString& text, int count) { return text.trimmed().isEmpty() ? dots(count) : text; }
+inline QString orDots(const QString& text, int count) {
+  return text.trimmed().isEmpty() ? dots(count) : text;
+}
 
 /// A caption and its value, which runs up to the next entry of the row.
 struct Entry {
@@ -58,9 +60,9 @@ struct Signing {
   QList<Aside> beside = {};
 };
 
-/// Writes a paper from top to bottom between two edges. Everything stands at the `top` that it is given, unless
-/// what is above has needed that room: then it moves down, at last onto a new page. Nothing is cut, and an
-/// empty text takes no room.
+/// Writes a paper from top to bottom between two edges. Everything stands at the `top` that it is given,
+/// unless what is above has needed that room: then it moves down, at last onto a new page. Nothing is cut,
+/// and an empty text takes no room.
 class Form {
  public:
   Form(kit::Sheet& sheet, int left, int right) : left(left), right(right), sheet_(sheet) {}
@@ -76,7 +78,8 @@ class Form {
   void motto(int top, Letterhead head);
   void text(int top, const QString& text, const report::Font& font = kPlain,
             report::Align align = report::Align::Left, const QColor& colour = Qt::black);
-  void centred(int top, const QString& text, const report::Font& font = kBold, const QColor& colour = Qt::black);
+  void centred(int top, const QString& text, const report::Font& font = kBold,
+               const QColor& colour = Qt::black);
   void row(int top, const QList<Entry>& entries);
   /// "|" ends a line in its texts.
   void sign(const Signing& signing);

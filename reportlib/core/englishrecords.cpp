@@ -23,5 +23,6 @@ TodayInBoth::TodayInBoth() {
   const QString line = gReport().names().CuoiBC;
   const QString place = line.left(line.indexOf(u',') + 1), capitals = place.toUpper();
   vietnamese = place + sys::today().toString("' Ngày 'dd' tháng 'M' năm 'yyyy");
-  english = (capitals == "TPHCM," || capitals == "TP.HCM," ? "HCMC," : StripAccents(place)) + u' ' + englishDate(sys::today());
+  english = (capitals == "TPHCM," || capitals == "TP.HCM," ? "HCMC," : StripAccents(place)) + u' ' +
+            englishDate(sys::today());
 }

@@ -17,11 +17,14 @@ class rpt_RenLuyen : public Certificate {
  public:
   explicit rpt_RenLuyen(bool Eng)
       : Certificate({.left = 450, .top = kit::printLength("renluyen", 300), .right = 400, .bottom = 10},
-                    Eng ? "TRANSCRIPT OF ACADEMIC RECODRD" : GetConfig("TieuDeRLrenluyen", "BẢNG ĐIỂM KẾT QUẢ RÈN LUYỆN")),
+                    Eng ? "TRANSCRIPT OF ACADEMIC RECODRD"
+                        : GetConfig("TieuDeRLrenluyen", "BẢNG ĐIỂM KẾT QUẢ RÈN LUYỆN")),
         english_(Eng) {}
 
  private:
-  QString said(const QString& vietnamese, const QString& english) const { return english_ ? english : vietnamese; }
+  QString said(const QString& vietnamese, const QString& english) const {
+    return english_ ? english : vietnamese;
+  }
 
   void read(const QStringList& students) override {
     if (english_) records_ = englishRecords(students);
@@ -38,8 +41,9 @@ class rpt_RenLuyen : public Certificate {
     sheet.top += 200;
     addTerms(sheet, student.marks);
     const results::Figure course = results::conductOf(student.marks, Period::all());
-    form.row(form.foot() + 250, {{135, said("Kết quả rèn luyện toàn khóa", "Whole course"), 3375, course.mark, kBold},
-                                 {5445, said("Xếp loại", "Grade"), 6795, course.rank, kBold}});
+    form.row(form.foot() + 250,
+             {{135, said("Kết quả rèn luyện toàn khóa", "Whole course"), 3375, course.mark, kBold},
+              {5445, said("Xếp loại", "Grade"), 6795, course.rank, kBold}});
     form.sign(form.foot() + 500, form.foot() + 2570, signers_);
   }
 
@@ -50,9 +54,10 @@ class rpt_RenLuyen : public Certificate {
       form.row(top, {{180, caption, 2205, value, font}, {6075, second, 7500, secondValue}});
     };
     form.colons = true;
-    add(2610, said("Họ và tên", "Name"), said(student.name.toUpper(), record.name), said("Nơi sinh", "Place of birth"),
-        said(student.birthplace, record.birthplace), kBold);
-    add(3015, said("Ngày sinh", "date of birth"), said(student.born, record.born), said("Lớp", "Class"), student.className);
+    add(2610, said("Họ và tên", "Name"), said(student.name.toUpper(), record.name),
+        said("Nơi sinh", "Place of birth"), said(student.birthplace, record.birthplace), kBold);
+    add(3015, said("Ngày sinh", "date of birth"), said(student.born, record.born), said("Lớp", "Class"),
+        student.className);
     add(3420, said(learnsTrade(student) ? "Nghề đào tạo" : "Ngành đào tạo", "Specialty"),
         said(student.major, GetTenNganhE(student.code)), said("Khóa", "Started year"),
         said(student.years, "20" + student.code.mid(5, 2)));

@@ -79,32 +79,37 @@ class TermSheet : public Certificate {
     form.row(2520, {{90, "Lớp:", 1250, own(student.className)},
                     {5200, "Khóa:", 6350, student.years},
                     {7900, "Chức vụ:", 9050, own(GetTieuThuc(record.text("MaChucvu")))}});
-    form.row(2840, {{90, "Ngành:", 1250, student.major}, {7900, "Điện thoại:", 9050, own(record.text("Mobile"))}});
+    form.row(2840,
+             {{90, "Ngành:", 1250, student.major}, {7900, "Điện thoại:", 9050, own(record.text("Mobile"))}});
     form.row(3160, {{90, "Địa chỉ:", 1250, own(record.text("diaChi"))}});
   }
 
   Totals addCriteria(kit::Sheet& sheet, const kit::Student& student) const {
-    kit::Table table{.columns = {{"Nội dung đánh giá", 6300, Align::Left, {}, size_ >= 4 && size_ <= 72 ? size_ : 12},
-                                 {"Điểm tối đa", 615},
-                                 {"Tự đánh giá", 615},
-                                 {"HSSV xem hướng dẫn và ghi lại lý do trừ điểm (nếu có)", 2565, Align::Left, {}, 10},
-                                 {"Đánh giá của lớp", 615}},
-                     .headingHeight = 900,
-                     .rowHeight = 6000 / model_.places,
-                     .size = 12,
-                     .between = report::Line::Solid,
-                     .shaded = !stationery_.onWhite};
+    kit::Table table{
+        .columns = {{"Nội dung đánh giá", 6300, Align::Left, {}, size_ >= 4 && size_ <= 72 ? size_ : 12},
+                    {"Điểm tối đa", 615},
+                    {"Tự đánh giá", 615},
+                    {"HSSV xem hướng dẫn và ghi lại lý do trừ điểm (nếu có)", 2565, Align::Left, {}, 10},
+                    {"Đánh giá của lớp", 615}},
+        .headingHeight = 900,
+        .rowHeight = 6000 / model_.places,
+        .size = 12,
+        .between = report::Line::Solid,
+        .shaded = !stationery_.onWhite};
     kit::Rows rows;
     double most = 0, own = 0, ofClass = 0;
     for (const Criterion& criterion : criteria_) {
       most += criterion.maximum;
       if (criterion.number < 1 || criterion.number > model_.places) continue;
       const QString component = QString("D%1").arg(criterion.number);
-      const std::optional<double> claimed = score(student, component + u'1'), given = score(student, component);
+      const std::optional<double> claimed = score(student, component + u'1'),
+                                  given = score(student, component);
       own += claimed.value_or(0);
       ofClass += given.value_or(0);
-      rows.append({{(QString::number(criterion.number) + ". " + criterion.text + u'\n' + criterion.details).trimmed(),
-                    scoreText(criterion.maximum), scoreText(claimed), reason(student, criterion.code), scoreText(given)}});
+      rows.append(
+          {{(QString::number(criterion.number) + ". " + criterion.text + u'\n' + criterion.details).trimmed(),
+            scoreText(criterion.maximum), scoreText(claimed), reason(student, criterion.code),
+            scoreText(given)}});
     }
     const Totals totals = blank_ ? Totals{dots(7), dots(7)} : Totals{scoreText(own), scoreText(ofClass)};
 
@@ -114,22 +119,27 @@ class TermSheet : public Certificate {
     table.headingHeight = 0;
     table.rowHeight = kTotals;
     for (kit::Column& column : table.columns) column.caption.clear();
-    sheet.add(kit::tableBlock(
-        table, {{{model_.totalCaption, scoreText(most), totals.own, blank_ ? dots(7) : QString(), totals.ofClass}, kit::Row::Total}}));
+    sheet.add(kit::tableBlock(table, {{{model_.totalCaption, scoreText(most), totals.own,
+                                        blank_ ? dots(7) : QString(), totals.ofClass},
+                                       kit::Row::Total}}));
     return totals;
   }
 
   void addSummary(Form& form, const kit::Student& student, const Totals& totals) const {
     const results::Figure result =
         blank_ ? results::Figure{dots(14), dots(14)} : results::conductOf(student.marks, Period::term(term_));
-    const auto add = [&](const QString& caption, const QString& value, const QString& second, const QString& secondValue) {
-      form.row(form.foot() + 60, {{90, caption, 3100, value, kBold}, {4500, second, 4500, secondValue, kBold}});
+    const auto add = [&](const QString& caption, const QString& value, const QString& second,
+                         const QString& secondValue) {
+      form.row(form.foot() + 60,
+               {{90, caption, 3100, value, kBold}, {4500, second, 4500, secondValue, kBold}});
     };
     add("Tổng điểm tự đánh giá:", totals.own, "Tổng điểm lớp đánh giá:", totals.ofClass);
-    add("Điểm cộng khen thưởng:", blank_ ? dots(7) : scoreText(score(student, "TDKT")), "Lý do: " + reason(student, "KT"), {});
+    add("Điểm cộng khen thưởng:", blank_ ? dots(7) : scoreText(score(student, "TDKT")),
+        "Lý do: " + reason(student, "KT"), {});
     add("Điểm trừ kỷ luật:", scoreText(score(student, "TDKL")), "Lý do: " + reason(student, "KL"), {});
     add("Điểm rèn luyện học kỳ:", result.mark, "Xếp loại rèn luyện:", result.rank);
-    form.add(form.foot() + 200, placesToSign({"Lớp trưởng", "Học sinh, sinh viên", "Giáo viên chủ nhiệm"}, 0, kWidth));
+    form.add(form.foot() + 200,
+             placesToSign({"Lớp trưởng", "Học sinh, sinh viên", "Giáo viên chủ nhiệm"}, 0, kWidth));
   }
 
   const Model& model_;

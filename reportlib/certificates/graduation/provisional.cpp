@@ -45,7 +45,8 @@ class FramedCertificate : public GraduationCertificate {
     form.left = 540;
     form.row(2295, {{540, isMale(student) ? "Anh:" : "Chị:", 2160, student.name.toUpper(), kBold}});
     form.row(2610, {{540, "Sinh ngày:", 2160, student.born}, {6480, "Tại:", 7065, student.birthplace}});
-    form.row(2925, {{540, "Đã tốt nghiệp chương trình:", 3285, student.level}, {6480, "Hình thức:", 7560, student.mode}});
+    form.row(2925, {{540, "Đã tốt nghiệp chương trình:", 3285, student.level},
+                    {6480, "Hình thức:", 7560, student.mode}});
     form.row(3240, {{540, "Ngành đào tạo:", 2160, student.major, kBold},
                     {6480, tellsYears() ? "Khóa học:" : "", 7560, student.years}});
     addResults(form, caseOf(student));
@@ -81,7 +82,8 @@ class rptCNTN_TC : public FramedCertificate {
   };
 
   void addResults(Form& form, const Case& one) const override {
-    if (!one.student.speciality.isEmpty()) form.row(3555, {{540, "Chuyên ngành:", 2160, one.student.speciality}});
+    if (!one.student.speciality.isEmpty())
+      form.row(3555, {{540, "Chuyên ngành:", 2160, one.student.speciality}});
     form.text(3870, "Với kết quả học tập như sau:");
     int top = 4185;
     for (const ResultRow& row : one.isTrade() ? tradeRows(one) : examRows(one)) {
@@ -103,8 +105,8 @@ class rptCNTN_TC : public FramedCertificate {
   static QList<ResultRow> examRows(const Case& one) {
     const bool by22 = one.mode() == 8 || byRegulation22(one);
     const Figure course = by22 ? results::byRegulation22(one) : byStudyMode(one);
-    const Figure end =
-        by22 ? graduationByRegulation22(one) : graduationByStudyMode(one, graduationMark(one, averageOf(one)));
+    const Figure end = by22 ? graduationByRegulation22(one)
+                            : graduationByStudyMode(one, graduationMark(one, averageOf(one)));
     const std::optional<double> exam = examResult(one);
     QString examRank;
     if (exam && !by22) {
@@ -112,9 +114,10 @@ class rptCNTN_TC : public FramedCertificate {
       examRank = rankName(one.marks, one.mode() == 2 ? XepLoaiNamHoc(one.marks, mark, one.period).code
                                                      : XepLoaiHocLucKy(one.marks, mark, one.period).code);
     }
-    return {{"- Điểm trung bình thi tốt nghiệp:", kit::markText(exam), "- Xếp loại thi tốt nghiệp:", examRank},
-            {"- Điểm trung bình chung toàn khóa:", course.mark, "- Xếp loại học tập:", course.rank},
-            {"- Điểm xếp loại tốt nghiệp:", end.mark, "- Xếp loại tốt nghiệp:", end.rank}};
+    return {
+        {"- Điểm trung bình thi tốt nghiệp:", kit::markText(exam), "- Xếp loại thi tốt nghiệp:", examRank},
+        {"- Điểm trung bình chung toàn khóa:", course.mark, "- Xếp loại học tập:", course.rank},
+        {"- Điểm xếp loại tốt nghiệp:", end.mark, "- Xếp loại tốt nghiệp:", end.rank}};
   }
 };
 
@@ -129,8 +132,8 @@ class rptCNTN_DHCD : public FramedCertificate {
     const bool trade = byTradeRules(one);
     const Figure end = trade ? passedOrNot(one) : collegeGraduation(one);
     form.text(3870, "Với kết quả học tập như sau:");
-    form.row(4320, {{540, trade ? "- Điểm đánh giá xếp loại tốt nghiệp" : "- Điểm trung bình chung toàn khóa", 4410,
-                     end.mark, kBold}});
+    form.row(4320, {{540, trade ? "- Điểm đánh giá xếp loại tốt nghiệp" : "- Điểm trung bình chung toàn khóa",
+                     4410, end.mark, kBold}});
     form.row(4680, {{540, "- Xếp hạng tốt nghiệp:", 4410, end.rank, kBold}});
   }
 };
@@ -152,10 +155,12 @@ class rptCNTN_VU : public GraduationCertificate {
     form.centred(3645, "CHỨNG NHẬN", kHeading);
     form.left = 270;
     form.row(4545, {{270, "Anh(Chị):", 1620, student.name.toUpper(), kBold}});
-    form.row(5040, {{270, "Sinh ngày:", 1620, student.born}, {3900, "Nơi sinh:", 4950, student.birthplace.toUpper()}});
+    form.row(5040, {{270, "Sinh ngày:", 1620, student.born},
+                    {3900, "Nơi sinh:", 4950, student.birthplace.toUpper()}});
     form.row(5490, {{270, "Lớp:", 1620, student.major}});
     form.row(5940, {{270, "Niên khóa:", 1620, student.years}});
-    form.row(6390, {{270, "Đã tốt nghiệp chương trình:", 3150, student.level}, {5900, "Hệ:", 6350, student.mode}});
+    form.row(6390,
+             {{270, "Đã tốt nghiệp chương trình:", 3150, student.level}, {5900, "Hệ:", 6350, student.mode}});
     form.row(6840, {{270, "Điểm trung bình chung toàn khóa:", 3900, end.mark, kBold}});
     form.row(7290, {{270, "Xếp loại tốt nghiệp:", 3900, end.rank, kBold}});
     form.text(7740, request_.SoQD);

@@ -74,15 +74,17 @@ class rptCNTN_TCM2 : public SubjectCertificate {
     addTitle(form, 1440);
     form.centred(2205, "HIỆU TRƯỞNG " + school_);
     form.centred(2565, "CHỨNG NHẬN", kHeading);
-    form.row(3330, {{2070, "Họ và tên:", 3285, student.name.toUpper(), kBold}, {7650, "Giới tính:", 8685, student.sex}});
+    form.row(3330, {{2070, "Họ và tên:", 3285, student.name.toUpper(), kBold},
+                    {7650, "Giới tính:", 8685, student.sex}});
     form.row(3780, {{2070, "Ngày sinh:", 3285, student.born}, {5850, "Nơi sinh:", 6885, student.birthplace}});
     form.left = 405;
     form.row(photo.bottom() + 226,
-             {{405, byTradeRules(one) ? "Đã dự kỳ thi tốt nghiệp nghề:" : "Đã dự kỳ thi tốt nghiệp ngành:", 3870,
-               student.major, kBold}});
+             {{405, byTradeRules(one) ? "Đã dự kỳ thi tốt nghiệp nghề:" : "Đã dự kỳ thi tốt nghiệp ngành:",
+               3870, student.major, kBold}});
     form.row(4725, {{405, "Bậc:", 1035, student.level}, {6570, "Hệ:", 7110, "Chính quy"}});
-    form.row(5175, {{405, "Kỳ thi ngày:", 1800,
-                     group.examPlace.isEmpty() ? group.examDate : group.examDate + " tại " + group.examPlace}});
+    form.row(5175,
+             {{405, "Kỳ thi ngày:", 1800,
+               group.examPlace.isEmpty() ? group.examDate : group.examDate + " tại " + group.examPlace}});
     form.text(5625, "Với kết quả học tập như sau:");
     addResults(form, one);
     form.text(std::max(8235, form.foot() + 150), "Đủ điều kiện công nhận tốt nghiệp theo " + request_.SoQD);
@@ -92,7 +94,9 @@ class rptCNTN_TCM2 : public SubjectCertificate {
   }
 
   static void addResults(Form& form, const Case& one) {
-    const auto add = [&](const QList<Entry>& entries) { form.row(std::max(6075, form.foot() + 110), entries); };
+    const auto add = [&](const QList<Entry>& entries) {
+      form.row(std::max(6075, form.foot() + 110), entries);
+    };
     const Rules rules = rulesOf(one);
     const Figure end = graduationOf(one);
     if (rules != Rules::Trade)
@@ -140,9 +144,9 @@ class rptCNTN_TCM3 : public SubjectCertificate {
     middle.centred(2385, "HIỆU TRƯỞNG", kHeading);
     middle.centred(2745, school_, kHeading);
     form.left = 405;
-    form.row(photo.bottom() + 60,
-             {{405, college ? "Chứng nhận sinh viên:" : "Chứng nhận học sinh:", 2925, student.name.toUpper(), kBold},
-              {7785, "Giới tính:", 9090, student.sex}});
+    form.row(photo.bottom() + 60, {{405, college ? "Chứng nhận sinh viên:" : "Chứng nhận học sinh:", 2925,
+                                    student.name.toUpper(), kBold},
+                                   {7785, "Giới tính:", 9090, student.sex}});
     form.row(3645, {{405, "Ngày sinh:", 2925, student.born}});
     form.row(4050, {{405, "Nơi sinh:", 2925, student.birthplace}});
     form.row(4455, {{405, college ? "Là sinh viên lớp:" : "Là học sinh lớp:", 2925, student.className},
@@ -163,9 +167,8 @@ class rptCNTN_TCM3 : public SubjectCertificate {
   static void addResults(Form& form, const Case& one) {
     constexpr int kShortName = 32;
     const auto subjects = subjectsOf(one.student);
-    const bool near = std::ranges::all_of(subjects, [](const auto& subject) {
-      return subjectCaption(subject.first).size() <= kShortName;
-    });
+    const bool near = std::ranges::all_of(
+        subjects, [](const auto& subject) { return subjectCaption(subject.first).size() <= kShortName; });
     int top = 7200;
     const auto add = [&](const QString& caption, const QString& value, const report::Font& font = kPlain) {
       form.row(std::exchange(top, top + 405), {{1395, caption, near ? 6500 : 8100, value, font, font}});
@@ -182,8 +185,8 @@ class rptCNTN_TCM3 : public SubjectCertificate {
   static QString subjectCaption(const QString& name) { return "  - " + name + u':'; }
 };
 
-const bool built =
-    gReport().InCNTN_TC2.isMadeBy(printAs<rptCNTN_TCM2>) && gReport().InCNTN_TC3.isMadeBy(printAs<rptCNTN_TCM3>);
+const bool built = gReport().InCNTN_TC2.isMadeBy(printAs<rptCNTN_TCM2>) &&
+                   gReport().InCNTN_TC3.isMadeBy(printAs<rptCNTN_TCM3>);
 
 }  // namespace
 }  // namespace certificates

@@ -30,7 +30,8 @@ class rptTrungTuyen : public Certificate {
     form.row(3600, {{0, "Ngày sinh", kPerson, student.born}});
     form.row(4050, {{0, "Nơi sinh", kPerson, student.birthplace}});
     form.text(4500, text("nd"), kBold);
-    form.row(4950, {{0, "Ngành", kPerson, student.major.isEmpty() ? GetTenDonViMa(student.code) : student.major, kBold}});
+    form.row(4950, {{0, "Ngành", kPerson,
+                     student.major.isEmpty() ? GetTenDonViMa(student.code) : student.major, kBold}});
     form.row(5400, {{0, "Khóa học", kPerson, GetKhoaLop(student.code)}});
     form.row(5850, {{0, "Đến làm thủ tục nhập học từ", kDates, text("tgiankg")}});
     form.row(6300, {{0, "Ngày khai giảng", kDates, text("ngaykg")}});

@@ -66,10 +66,13 @@ class BilingualCertificate : public Certificate {
     form.row(5460, {english(0, "Date of Birth", kValues, record.born)});
     form.row(6090, {{0, "Địa chỉ thường trú", kValues, own.text("diaChi")}});
     form.row(6480, {english(0, "Address", kValues, record.address)});
-    form.row(7065, {{0, "Số CMND", 1150, card}, {3050, "Ngày cấp", 4250, own.text("NgayCap")}, {5900, "Tại:", 6400, own.text("NoiCap")}});
-    form.row(7515, {english(0, "ID No", 1150, card),
-                    english(3050, "issued date", 4250, issued.isValid() ? englishDate(issued) : record.cardIssued),
-                    english(5900, "at:", 6400, record.cardIssuer)});
+    form.row(7065, {{0, "Số CMND", 1150, card},
+                    {3050, "Ngày cấp", 4250, own.text("NgayCap")},
+                    {5900, "Tại:", 6400, own.text("NoiCap")}});
+    form.row(7515,
+             {english(0, "ID No", 1150, card),
+              english(3050, "issued date", 4250, issued.isValid() ? englishDate(issued) : record.cardIssued),
+              english(5900, "at:", 6400, record.cardIssuer)});
     addCourse(form, student, record);
     form.sign(11385, 13400, signers_);
   }
@@ -78,8 +81,13 @@ class BilingualCertificate : public Certificate {
     const TodayInBoth today;
     kit::Block dates;
     const auto add = [&](int left, int top, const QString& text, const report::Font& font) {
-      dates.add({.left = left, .top = top, .width = left ? kWidth - left : 3600, .height = 300, .text = text.trimmed(),
-                 .font = font, .align = left ? report::Align::Right : report::Align::Left});
+      dates.add({.left = left,
+                 .top = top,
+                 .width = left ? kWidth - left : 3600,
+                 .height = 300,
+                 .text = text.trimmed(),
+                 .font = font,
+                 .align = left ? report::Align::Right : report::Align::Left});
     };
     add(3600, 0, today.vietnamese, kItalic);
     add(3600, 315, today.english, kItalic);
@@ -94,14 +102,16 @@ class BilingualCertificate : public Certificate {
 
 class rptCNDangHoc : public BilingualCertificate {
  public:
-  explicit rptCNDangHoc(int cao) : BilingualCertificate({2500, 39, "CERTIFICATE OF ATTENDANCE", "Full name"}, cao) {}
+  explicit rptCNDangHoc(int cao)
+      : BilingualCertificate({2500, 39, "CERTIFICATE OF ATTENDANCE", "Full name"}, cao) {}
 
  private:
   void addCourse(Form& form, const kit::Student& student, const EnglishRecord& record) const override {
     constexpr int kCourse = 3600;
     const SchoolClass course = GetThongTinLop(student.code);
     form.row(8100, {{0, "Đang theo học khóa", kCourse, student.major, kBold}});
-    form.row(8505, {english(0, "Has been studying in the course of", kCourse, GetTenNganhE(student.code), true)});
+    form.row(8505,
+             {english(0, "Has been studying in the course of", kCourse, GetTenNganhE(student.code), true)});
     if (isShortCourse(student)) {
       form.row(9150, {{0, "Thời gian đào tạo", kCourse,
                        "Từ ngày " + dateText(course.begins) + "  đến ngày " + dateText(course.ends)}});
@@ -119,14 +129,16 @@ class rptCNDangHoc : public BilingualCertificate {
 
 class rptCNSongNgu : public BilingualCertificate {
  public:
-  explicit rptCNSongNgu(int cao) : BilingualCertificate({2300, 25, "CERTIFICATE", "This is to certify that"}, cao) {}
+  explicit rptCNSongNgu(int cao)
+      : BilingualCertificate({2300, 25, "CERTIFICATE", "This is to certify that"}, cao) {}
 
  private:
   void addCourse(Form& form, const kit::Student& student, const EnglishRecord& record) const override {
     constexpr int kCourse = 4400;
     form.photo({0, 2340, 1200, 1520}, {}, "Hinh");
     form.row(8100, {{0, "Đã hoàn tất khóa học:", kCourse, student.major, kBold}});
-    form.row(8505, {english(0, "Has successfully completed the course on:", kCourse, GetTenNganhE(student.code), true)});
+    form.row(8505, {english(0, "Has successfully completed the course on:", kCourse,
+                            GetTenNganhE(student.code), true)});
     if (isShortCourse(student)) return addShortCourse(form, student);
     form.row(9150, {{0, "Niên khóa:", kCourse, student.years}});
     form.row(9540, {english(0, "School year:", kCourse, student.years)});
@@ -135,16 +147,21 @@ class rptCNSongNgu : public BilingualCertificate {
 
   static void addShortCourse(Form& form, const kit::Student& student) {
     const SchoolClass course = GetThongTinLop(student.code);
-    form.row(9150, {{0, "Thời gian đào tạo:", 2100, {}}, {2300, "Từ ngày:", 4100, dateText(course.begins)},
+    form.row(9150, {{0, "Thời gian đào tạo:", 2100, {}},
+                    {2300, "Từ ngày:", 4100, dateText(course.begins)},
                     {5900, "Đến ngày:", 7100, dateText(course.ends)}});
-    form.row(9540, {english(0, "Training period:", 2100, {}), english(2300, "From:", 4100, englishDate(course.begins)),
+    form.row(9540, {english(0, "Training period:", 2100, {}),
+                    english(2300, "From:", 4100, englishDate(course.begins)),
                     english(5900, "To:", 7100, englishDate(course.ends))});
     const grades::Average average = grades::TinhDiemTBToanKhoa(student.marks);
     const double mark = sys::roundHalfUp(average.value, 1);
     const int rank = grades::XepLoaiTN(student.marks, mark, average.failedUnits, true).code;
-    form.row(10128, {{0, "Kết quả thi:", 2100, {}}, {2300, "Điểm trung bình:", 4100, kit::markText(mark), kBold},
-                     {5900, "- Xếp loại:", 7100, grades::TenXepLoaiHocLuc(student.marks.major().academic, rank, true).name, kBold}});
-    form.row(10530, {english(0, "Exam result:", 2100, {}), english(2300, "Average marks:", 4100, kit::markText(mark), true),
+    form.row(10128, {{0, "Kết quả thi:", 2100, {}},
+                     {2300, "Điểm trung bình:", 4100, kit::markText(mark), kBold},
+                     {5900, "- Xếp loại:", 7100,
+                      grades::TenXepLoaiHocLuc(student.marks.major().academic, rank, true).name, kBold}});
+    form.row(10530, {english(0, "Exam result:", 2100, {}),
+                     english(2300, "Average marks:", 4100, kit::markText(mark), true),
                      english(5900, "- Grade:", 7100, grades::GetXepLoaiEnglish(rank), true)});
   }
 };

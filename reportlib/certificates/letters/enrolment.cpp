@@ -23,7 +23,12 @@ class ShortLetter : public Certificate {
  private:
   static report::PageSetup paper() {
     const int margin = std::min(kit::printLength("CNdanghocA5", 250), 2000);
-    return {.paper = report::Paper::A5, .landscape = true, .left = 500, .top = margin, .right = 180, .bottom = margin};
+    return {.paper = report::Paper::A5,
+            .landscape = true,
+            .left = 500,
+            .top = margin,
+            .right = 180,
+            .bottom = margin};
   }
 
   void InKetQua1SV(kit::Sheet& sheet, const kit::Student& student) const override {
@@ -92,24 +97,29 @@ class rptCNNVQS : public Certificate {
     form.row(photo.bottom() + 226,
              {{0, "Ngày, tháng, năm sinh:", 2400, student.born}, {6200, "Giới tính:", 7300, student.sex}});
     form.row(4005, {{0, "Nơi sinh:", 2400, student.birthplace}});
-    form.row(4545, {{0, "Số CMND:", 1300, record.text("CMND").trimmed()}, {3500, "Ngày cấp:", 4600, record.text("NgayCap")},
+    form.row(4545, {{0, "Số CMND:", 1300, record.text("CMND").trimmed()},
+                    {3500, "Ngày cấp:", 4600, record.text("NgayCap")},
                     {6200, "Nơi cấp:", 7300, record.text("NoiCap")}});
-    form.row(5085, {{0, "Lớp:", 1300, student.className}, {3500, "Khóa:", 4600, student.years},
+    form.row(5085, {{0, "Lớp:", 1300, student.className},
+                    {3500, "Khóa:", 4600, student.years},
                     {6200, "Số thẻ:", 7300, student.number}});
     form.row(5625, {{0, learnsTrade(student) ? "Nghề học:" : "Ngành học:", 1300, student.major},
                     {6200, "Khoa:", 7300, GetTieuThuc(majorOf(student.code).faculty)}});
-    form.row(6165, {{0, "Hệ đào tạo:", 1300, student.level}, {6200, "Hình thức đào tạo:", 8150, student.mode}});
-    form.text(6750, (isCollege(student) ? "Xác nhận sinh viên " : "Xác nhận học sinh ") + name + u' ' + statement_);
+    form.row(6165,
+             {{0, "Hệ đào tạo:", 1300, student.level}, {6200, "Hình thức đào tạo:", 8150, student.mode}});
+    form.text(6750,
+              (isCollege(student) ? "Xác nhận sinh viên " : "Xác nhận học sinh ") + name + u' ' + statement_);
     form.sign(7605, 9810, signers_);
   }
 
   const QString statement_ = GetConfig("CNQS");
 };
 
-const bool built = gReport().InDangHocA5.isMadeBy(printAs<rptCNDangHocA5>) &&
-                   gReport().InGioiThieu.isMadeBy(printAs<rptCNThucTap>) &&
-                   // The room above it is its top margin, which the same setting gives.
-                   gReport().InCNQS.isMadeBy([](QString VstrCode, int) { return printAs<rptCNNVQS>(VstrCode); });
+const bool built =
+    gReport().InDangHocA5.isMadeBy(printAs<rptCNDangHocA5>) &&
+    gReport().InGioiThieu.isMadeBy(printAs<rptCNThucTap>) &&
+    // The room above it is its top margin, which the same setting gives.
+    gReport().InCNQS.isMadeBy([](QString VstrCode, int) { return printAs<rptCNNVQS>(VstrCode); });
 
 }  // namespace
 }  // namespace certificates

@@ -15,7 +15,8 @@ class FeeForm : public Certificate {
  protected:
   /// `key` names its top margin; `term` counts from the class's first.
   FeeForm(const QString& key, const QString& name, int term)
-      : Certificate({.left = 850, .top = kit::printLength(key, 300), .right = 400, .bottom = 400}, name), term_(term) {}
+      : Certificate({.left = 850, .top = kit::printLength(key, 300), .right = 400, .bottom = 400}, name),
+        term_(term) {}
 
   QString fee(const kit::Student& student) const {
     return moneyText(monthly_ ? monthlyFee_ : GetHocPhi(student.code, term_)) + " VNĐ";
@@ -45,11 +46,14 @@ class rptCNVayVon : public FeeForm {
     Form beside(sheet, 1575, photo.left() - 90);
     addTitle(beside, 2115);
     beside.row(2835, {{0, "Họ và tên học sinh/sinh viên:", 3100, student.name.toUpper(), kBold}});
-    form.row(photo.bottom() + 1, {{0, "Ngày sinh:", 1300, student.born}, {5600, "Giới tính:", 6700, student.sex}});
+    form.row(photo.bottom() + 1,
+             {{0, "Ngày sinh:", 1300, student.born}, {5600, "Giới tính:", 6700, student.sex}});
     addStudies(form, student);
     addTicks(form);
-    form.text(9990, "       - Trong thời gian học tại Trường, " + addressed(student) +
-                        " không bị xử phạt hành chính trở lên về các hành vi: Cờ bạc, nghiện hút, trộm cắp, buôn lậu.");
+    form.text(
+        9990,
+        "       - Trong thời gian học tại Trường, " + addressed(student) +
+            " không bị xử phạt hành chính trở lên về các hành vi: Cờ bạc, nghiện hút, trộm cắp, buôn lậu.");
     form.text(10800, closing_);
     form.sign(11790, 13700, signers_);
   }
@@ -61,7 +65,8 @@ class rptCNVayVon : public FeeForm {
     form.row(3555, {{0, "Số CMND:", 1300, orDots(record.text("CMND").trimmed(), 24)},
                     {3100, "Ngày cấp:", 4200, orDots(record.text("NgayCap"), 18)},
                     {5600, "Nơi cấp:", 6700, orDots(record.text("NoiCap"), 17)}});
-    form.row(3915, {{0, "Mã trường theo học (Mã quy ước trong tuyển sinh ĐH, CĐ, TCCN):", 6700, admissionCode_, kBold}});
+    form.row(3915, {{0, "Mã trường theo học (Mã quy ước trong tuyển sinh ĐH, CĐ, TCCN):", 6700,
+                     admissionCode_, kBold}});
     form.row(4275, {{0, "Tên trường:", 1300, school_, kBold}});
     form.row(4635, {{0, learnsTrade(student) ? "Nghề học:" : "Ngành học:", 1300, student.major}});
     form.row(4995, {{0, "Hệ đào tạo (Đại học, Cao đẳng, Dạy nghề):", 4400, student.level}});
@@ -100,7 +105,8 @@ class rptCNVayVon : public FeeForm {
 
 class rptDeNghiMien : public FeeForm {
  public:
-  explicit rptDeNghiMien(int HocKy) : FeeForm("denghi", GetConfig("TenBCdenghi", "GIẤY ĐỀ NGHỊ XIN VAY VỐN"), HocKy) {
+  explicit rptDeNghiMien(int HocKy)
+      : FeeForm("denghi", GetConfig("TenBCdenghi", "GIẤY ĐỀ NGHỊ XIN VAY VỐN"), HocKy) {
     if (title.isEmpty()) title = "ĐƠN ĐỀ NGHỊ CẤP TIỀN HỖ TRỢ MIỄN, GIẢM HỌC PHÍ";
   }
 
@@ -124,14 +130,16 @@ class rptDeNghiMien : public FeeForm {
     form.row(3015, {{0, "Họ và tên:", 1300, student.name.toUpper(), kBold}});
     form.row(3375, {{0, "Ngày sinh:", 1300, student.born}, {6500, "Giới tính:", 7600, student.sex}});
     form.row(3735, {{0, "Nơi sinh:", 1300, student.birthplace}});
-    form.row(4095, {{0, "Họ tên Cha/Mẹ học sinh, sinh viên:", 3600, father.isEmpty() ? record.text("tenme") : father}});
+    form.row(4095, {{0, "Họ tên Cha/Mẹ học sinh, sinh viên:", 3600,
+                     father.isEmpty() ? record.text("tenme") : father}});
     form.row(4455, {{0, "Hộ khẩu thường trú:", 2200, record.text("diaChi")}});
     form.row(4815, {{0, "Ngành học:", 1300, student.major}, {6500, "Số thẻ:", 7600, student.number}});
     form.row(5175, {{0, "Đối tượng (Theo Thông tư 49):", 3200, GetTieuThuc(record.text("Doituong"))}});
-    form.text(5580,
-              "          Căn cứ vào nghị định số 49/2010/NĐ-CP ngày 14 tháng 5 năm 2010 của chính phủ. Tôi làm đơn "
-              "này đề nghị được xem xét, giải quyết để được cấp tiền hỗ trợ miễn giảm học phí theo quy định và chế "
-              "độ hiện hành.");
+    form.text(
+        5580,
+        "          Căn cứ vào nghị định số 49/2010/NĐ-CP ngày 14 tháng 5 năm 2010 của chính phủ. Tôi làm đơn "
+        "này đề nghị được xem xét, giải quyết để được cấp tiền hỗ trợ miễn giảm học phí theo quy định và chế "
+        "độ hiện hành.");
     form.sign({.left = 5040,
                .top = 6300,
                .nameTop = 8200,
@@ -147,15 +155,20 @@ class rptDeNghiMien : public FeeForm {
     form.row(9135, {{0, "Trường:", 2000, school_, kBold}});
     form.row(9495, {{0, "Xác nhận anh/chị:", 2000, student.name.toUpper(), kBold}});
     form.row(9855, {{0, "Hiện là học sinh/sinh viên năm thứ:", 3600,
-                     QString("%1      Học kỳ: %2        Năm học: %3").arg(year).arg(2 - term_ % 2).arg(student.schoolYear(year))}});
+                     QString("%1      Học kỳ: %2        Năm học: %3")
+                         .arg(year)
+                         .arg(2 - term_ % 2)
+                         .arg(student.schoolYear(year))}});
     form.row(10215, {{0, "Khóa:", 700, student.years},
                      {2300, "Thời gian khóa học:", 4350, majorOf(student.code).duration},
                      {6500, "Hệ đào tạo:", 7750, student.level}});
     form.row(10575, {{0, "Hình thức đào tạo:", 2000, student.mode + " của nhà trường"}});
     form.row(10935, {{0, "Kỹ luật:", 2000, discipline.isEmpty() ? "Không có" : discipline}});
-    form.row(11295, {{0, monthly_ ? "Số tiền học phí hàng tháng:" : "Số tiền học phí học kỳ:", 2800, fee(student), kBold}});
+    form.row(11295, {{0, monthly_ ? "Số tiền học phí hàng tháng:" : "Số tiền học phí học kỳ:", 2800,
+                      fee(student), kBold}});
     form.text(11700,
-              "          Đề nghị Phòng Lao động - Thương binh và Xã hội xem xét cấp tiền hỗ trợ miễn, giảm học phí cho " +
+              "          Đề nghị Phòng Lao động - Thương binh và Xã hội xem xét cấp tiền hỗ trợ miễn, giảm "
+              "học phí cho " +
                   addressed(student) + " theo đúng quy định và chế độ hiện hành./.");
     Signing foot = signing(5040, 12375, 14400, true);
     foot.picture = {};
@@ -165,8 +178,8 @@ class rptDeNghiMien : public FeeForm {
   const QString addressee_ = GetConfig("denghi");
 };
 
-const bool built =
-    gReport().InVayVon.isMadeBy(printAs<rptCNVayVon, int>) && gReport().InDeNghi.isMadeBy(printAs<rptDeNghiMien, int>);
+const bool built = gReport().InVayVon.isMadeBy(printAs<rptCNVayVon, int>) &&
+                   gReport().InDeNghi.isMadeBy(printAs<rptDeNghiMien, int>);
 
 }  // namespace
 }  // namespace certificates

@@ -128,15 +128,22 @@ class Notice {
     QStringList addressee;
     for (const Control& part : caption) addressee << part.text;
     const Font font = caption.isEmpty() ? kPlain : caption.first().font;
-    Entry name{kLeft, addressee.isEmpty() ? " " : addressee.join(u'\n'), 2835, person_.text("Hoten"),
-               {.size = font.size, .bold = true}, font};
+    Entry name{kLeft,
+               addressee.isEmpty() ? " " : addressee.join(u'\n'),
+               2835,
+               person_.text("Hoten"),
+               {.size = font.size, .bold = true},
+               font};
     const auto details =
         layout_.model == NoticeModel::Training
-            ? QStringList{"Mã:", GetMaSVFromRs(person_), "Ngành đào tạo:", GetTenNganh(code_), "Lớp:", GetThongTinLop(code_).name}
-            : QStringList{"Nam/nữ:", person_.flag("GioiTinh") ? "Nam" : "Nữ", "Ngày sinh:", person_.text("ngaySinh"),
-                          "Nơi sinh:", GetTenDiaPhuong(person_.text("NoiSinh").trimmed())};
-    for (const QList<Entry>& entries : {QList<Entry>{name, {6840, details[0], 7840, details[1]}},
-                                        {{kLeft, details[2], 2835, details[3]}, {6840, details[4], 7840, details[5]}}})
+            ? QStringList{"Mã:",  GetMaSVFromRs(person_),    "Ngành đào tạo:", GetTenNganh(code_),
+                          "Lớp:", GetThongTinLop(code_).name}
+            : QStringList{"Nam/nữ:",    person_.flag("GioiTinh") ? "Nam" : "Nữ",
+                          "Ngày sinh:", person_.text("ngaySinh"),
+                          "Nơi sinh:",  GetTenDiaPhuong(person_.text("NoiSinh").trimmed())};
+    for (const QList<Entry>& entries :
+         {QList<Entry>{name, {6840, details[0], 7840, details[1]}},
+          {{kLeft, details[2], 2835, details[3]}, {6840, details[4], 7840, details[5]}}})
       blocks_.emplace_back(rowOf(entries, design_.width)).height += spacing();
     blocks_.back().height += 90;
   }
@@ -149,13 +156,16 @@ class Notice {
     kit::Rows rows;
     // Term 0 would be the whole course; here it means that the student did not study then.
     for (int term = first; first > 0 && term < first + std::min(asked.captured(3).toInt(), 2); ++term) {
-      const double fee = GetHocPhi(code_, term), spared = GetMienGiam(code_, term), paid = SumDaNopHocPhi(code_, term);
-      rows.append({{QString("%1 : %2").arg(GetNamHocTuHocKy(term, code_).term).arg(GetNamHocFromMaLop(code_, term)),
-                    moneyText(fee), moneyText(spared), moneyText(fee - spared), moneyText(paid),
-                    moneyText(fee - spared - paid)}});
+      const double fee = GetHocPhi(code_, term), spared = GetMienGiam(code_, term),
+                   paid = SumDaNopHocPhi(code_, term);
+      rows.append(
+          {{QString("%1 : %2").arg(GetNamHocTuHocKy(term, code_).term).arg(GetNamHocFromMaLop(code_, term)),
+            moneyText(fee), moneyText(spared), moneyText(fee - spared), moneyText(paid),
+            moneyText(fee - spared - paid)}});
     }
     if (rows.isEmpty()) return;
-    kit::Table table{.left = 405, .headingHeight = 290, .rowHeight = 270, .between = Line::Solid, .shaded = false};
+    kit::Table table{
+        .left = 405, .headingHeight = 290, .rowHeight = 270, .between = Line::Solid, .shaded = false};
     for (const char* caption : {"Học kỳ", "Học phí", "Miễn giảm", "Phải nộp", "Đã nộp", "Còn lại"})
       table.columns.append({caption, 1530});
     kit::place(blocks_.emplace_back(), kit::tableBlock(table, rows), 0, 30);
@@ -168,8 +178,10 @@ class Notice {
     bool roomLeft = false;  // by empty lines of the school's own
     for (const int number : {NoticePlace::SignerTitle, NoticePlace::SignerDeputy, NoticePlace::SignerName}) {
       const QList<Control> parts = partsOf(number, {.font = kBold, .align = Align::Centre});
-      roomLeft |= std::ranges::any_of(parts, [](const Control& part) { return part.text.trimmed().isEmpty(); });
-      if (number == NoticePlace::SignerName && !roomLeft && signer.top > 60) block.height = signer.top += kRoomToSign;
+      roomLeft |=
+          std::ranges::any_of(parts, [](const Control& part) { return part.text.trimmed().isEmpty(); });
+      if (number == NoticePlace::SignerName && !roomLeft && signer.top > 60)
+        block.height = signer.top += kRoomToSign;
       for (const Control& part : parts) signer.add(part, part.text);
     }
     for (const Control& part : partsOf(NoticePlace::Note, {.font = kSmall})) note.add(part, part.text);
@@ -194,7 +206,11 @@ void makeWay(kit::Sheet& sheet, const Design& design, int height) {
       // Cut along the line, both halves look alike.
       const int middle = design.page.size().height() / 2, cut = middle - design.page.top;
       if (sheet.top > cut || middle + height > sheet.height()) return sheet.turn();
-      sheet.page().add({.kind = Kind::Line, .left = 180, .top = cut, .width = 9990, .height = 0,
+      sheet.page().add({.kind = Kind::Line,
+                        .left = 180,
+                        .top = cut,
+                        .width = 9990,
+                        .height = 0,
                         .borders = {.top = Line::Dotted}});
       sheet.top = middle;
       return;
@@ -210,15 +226,16 @@ Printout rptThongbao(QString VstrCode, QString maThongBao) {
   const QStringList codes = codesOf(VstrCode);
   const StudentRecords records(codes);
   const QString title = firstLine(design.layout.line(NoticePlace::Title).text);
-  Printout printout = kit::printSheet(design.page, title.isEmpty() ? "Thông báo" : title, [&](kit::Sheet& sheet) {
-    for (const QString& code : codes) {
-      const std::optional<sql::Row> person = records.find(code);
-      if (!person) continue;
-      Notice notice(design, *person);
-      if (sheet.top > 0) makeWay(sheet, design, notice.height());
-      notice.moveTo(sheet);
-    }
-  });
+  Printout printout =
+      kit::printSheet(design.page, title.isEmpty() ? "Thông báo" : title, [&](kit::Sheet& sheet) {
+        for (const QString& code : codes) {
+          const std::optional<sql::Row> person = records.find(code);
+          if (!person) continue;
+          Notice notice(design, *person);
+          if (sheet.top > 0) makeWay(sheet, design, notice.height());
+          notice.moveTo(sheet);
+        }
+      });
   printout.remarks = records.missing(codes);
   return printout;
 }

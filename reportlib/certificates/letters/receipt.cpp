@@ -22,13 +22,13 @@ class rptPhieuThu {
   explicit rptPhieuThu(const Receipt& receipt) : receipt_(receipt), records_({receipt.student}) {}
 
   Printout print() const {
-    Printout printout =
-        kit::printSheet({.left = 600, .top = 600, .right = 480, .bottom = 0}, "PHIẾU THU", [&](kit::Sheet& sheet) {
-          InPhieu(sheet, 1, 0);
-          if (sheet.top <= kCopy) return InPhieu(sheet, 2, kCopy);
-          sheet.turn();
-          InPhieu(sheet, 2, 0);
-        });
+    Printout printout = kit::printSheet({.left = 600, .top = 600, .right = 480, .bottom = 0}, "PHIẾU THU",
+                                        [&](kit::Sheet& sheet) {
+                                          InPhieu(sheet, 1, 0);
+                                          if (sheet.top <= kCopy) return InPhieu(sheet, 2, kCopy);
+                                          sheet.turn();
+                                          InPhieu(sheet, 2, 0);
+                                        });
     if (!records_.find(receipt_.student)) printout.remarks << "Chưa có hồ sơ: " + receipt_.student;
     return printout;
   }
@@ -45,10 +45,13 @@ class rptPhieuThu {
     form.row(top + 2160, {{1215, "Mã SV:", 2500, payer ? GetMaSVFromRs(*payer) : QString()}});
     form.row(top + 2520, {{1215, "Họ và Tên:", 2500, of("Hoten"), kBold},
                           {6000, "Lớp:", 7100, payer ? GetThongTinLop(receipt_.student).name : QString()}});
-    form.row(top + 2880, {{1215, "Ngày sinh:", 2500, of("ngaySinh")}, {6000, "Nơi sinh:", 7100, GetTenDiaPhuong(of("NoiSinh"))}});
+    form.row(top + 2880, {{1215, "Ngày sinh:", 2500, of("ngaySinh")},
+                          {6000, "Nơi sinh:", 7100, GetTenDiaPhuong(of("NoiSinh"))}});
     form.row(top + 3240, {{1215, "Lý do thu:", 2500, receipt_.reason()}});
-    form.row(top + 3600, {{1215, "Số tiền thực thu", 4000, receipt_.total() == 0 ? "0" : moneyText(receipt_.total()), kBold}});
-    form.row(top + 3960, {{1215, "Số tiền thực thu bằng chữ:", 4000, amountInWords(receipt_.total()), kItalic}});
+    form.row(top + 3600, {{1215, "Số tiền thực thu", 4000,
+                           receipt_.total() == 0 ? "0" : moneyText(receipt_.total()), kBold}});
+    form.row(top + 3960,
+             {{1215, "Số tiền thực thu bằng chữ:", 4000, amountInWords(receipt_.total()), kItalic}});
     form.row(top + 4320, {{1215, "Ghi chú:", 2500, receipt_.note}});
 
     form.add(top + 4860, placesToSign({"Người nộp tiền", "Người thu tiền", "Thủ quỹ"}, 225, 10440));

@@ -50,7 +50,8 @@ int chosenTerm(const QString& code) {
   constexpr int kFirstMonth = 8;
   const int year = printOption("Innam", {}).toInt();
   const int running = sys::today().year() - (sys::today().month() < kFirstMonth);
-  return GetHocKyLop(QString::number(year > 0 ? 2000 + year % 100 : running) + printOption("Inhocky", {}), code);
+  return GetHocKyLop(QString::number(year > 0 ? 2000 + year % 100 : running) + printOption("Inhocky", {}),
+                     code);
 }
 
 /// What the four exam lists of a class share.
@@ -88,7 +89,9 @@ class ClassList : public List {
     const QString line = caption + u' ' + GetHocPhanInfo(unit_).name;
     return credits > 0 ? line + " - SỐ ĐVHT: " + sys::formatNumber(credits, {}) : line;
   }
-  QString unitLine() const { return unitLine(GetConfig("MonThi", "Học phần:"), GetHocPhanInfo(unit_).credits); }
+  QString unitLine() const {
+    return unitLine(GetConfig("MonThi", "Học phần:"), GetHocPhanInfo(unit_).credits);
+  }
 
   QString majorLine(const QString& tradeCaption) const {
     const QString major = GetTenNganh(first);
@@ -123,8 +126,9 @@ class ClassList : public List {
     const bool withFees = notes.fees && printOption("KTHP") == "1";
     const bool onlyPaid = withFees && printOption("GhiChuHP") != "1";
     const bool withClass = printOption("ghichuten") == "1";
-    const ExamNotes states =
-        hasUnit() && printOption("ghichucam") == "1" ? ExamNotes(students_.codes, unit_, notes.wording) : ExamNotes();
+    const ExamNotes states = hasUnit() && printOption("ghichucam") == "1"
+                                 ? ExamNotes(students_.codes, unit_, notes.wording)
+                                 : ExamNotes();
     QStringList owing;
     for (const sql::Row& student : students_.found) {
       const QString code = student.text("mahs").trimmed();
@@ -148,11 +152,12 @@ class ClassList : public List {
 
   void addInvigilators(bool checked) {
     const StoredSettings stored({"slbaithi", "coi1", "coi2", "NguoiKyThi", "cham1", "cham2", "NguoiKyThi1"});
-    foot = std::bind_front(&ListFoot::block,
-                           ListFoot{stored.value("slbaithi"),
-                                    {stored.value("coi1"), stored.value("coi2"), stored.value("NguoiKyThi")},
-                                    {stored.value("cham1"), stored.value("cham2"), stored.value("NguoiKyThi1")},
-                                    checked ? "Người kiểm tra" : ""});
+    foot =
+        std::bind_front(&ListFoot::block,
+                        ListFoot{stored.value("slbaithi"),
+                                 {stored.value("coi1"), stored.value("coi2"), stored.value("NguoiKyThi")},
+                                 {stored.value("cham1"), stored.value("cham2"), stored.value("NguoiKyThi1")},
+                                 checked ? "Người kiểm tra" : ""});
   }
 
  private:
@@ -170,24 +175,33 @@ class ClassList : public List {
 
 const Columns kSheetsAndQuestions{{"Số tờ", 360}, {"Đề", 360}};
 
-Printout rptDanhsach(const QString& VstrCode, bool TotNghiep, const QString& MonThi, const QString& TieuDe, bool numbers) {
+Printout rptDanhsach(const QString& VstrCode, bool TotNghiep, const QString& MonThi, const QString& TieuDe,
+                     bool numbers) {
   ClassList list(VstrCode, TotNghiep, MonThi, numbers ? "dsthi2" : "dsthi");
   list.setTitle(TieuDe);
   list.setLines(GetThongTinLop(list.first).name, list.majorLine("Nghề: "), list.unitLine());
   if (numbers) {
     list.table.left = 45;
-    list.table.columns = Columns{{"STT", 450}, {LookupValue("TenGoi", "udeSysFields", "Tab = ? and TenField = ?", {"udehososv", "masv"}), 1400, Align::Centre, {}, 10}} +
-                         list.nameColumns(2835) + Columns{{"Ngày sinh", 1170}} + kSheetsAndQuestions +
-                         markColumns(540, 1215) + Columns{{"Chữ ký", 1165}, noteColumn(1755)};
-    list.addStudents({.wording = ExamNotes::Wording::ByMode, .separator = "; "}, [&](const sql::Row& student) {
-      return Cells{isApplicant(student.text("mahs")) ? student.text("sohs") : GetMaSVFromRs(student)} +
-             list.nameCells(student.text("Hoten")) + Cells{student.text("ngaySinh")};
-    });
+    list.table.columns =
+        Columns{{"STT", 450},
+                {LookupValue("TenGoi", "udeSysFields", "Tab = ? and TenField = ?", {"udehososv", "masv"}),
+                 1400,
+                 Align::Centre,
+                 {},
+                 10}} +
+        list.nameColumns(2835) + Columns{{"Ngày sinh", 1170}} + kSheetsAndQuestions + markColumns(540, 1215) +
+        Columns{{"Chữ ký", 1165}, noteColumn(1755)};
+    list.addStudents(
+        {.wording = ExamNotes::Wording::ByMode, .separator = "; "}, [&](const sql::Row& student) {
+          return Cells{isApplicant(student.text("mahs")) ? student.text("sohs") : GetMaSVFromRs(student)} +
+                 list.nameCells(student.text("Hoten")) + Cells{student.text("ngaySinh")};
+        });
   } else {
     list.table.columns = Columns{{"STT", 450}} + list.nameColumns(2700) +
                          Columns{{"Ngày sinh", 1200}, birthplaceColumn(2040)} + kSheetsAndQuestions +
                          markColumns(630, 1080) + Columns{{"Chữ ký", 1110}, noteColumn(1080)};
-    list.addStudents({ExamNotes::Wording::ByMode}, [&](const sql::Row& student) { return list.nameAndBirth(student); });
+    list.addStudents({ExamNotes::Wording::ByMode},
+                     [&](const sql::Row& student) { return list.nameAndBirth(student); });
   }
   list.addInvigilators(TotNghiep);
   return list.print("Danh sách thi");
@@ -197,14 +211,16 @@ Printout rptDSThiTH(QString VstrCode, bool TotNghiep, QString MonThi, QString Ti
   ClassList list(VstrCode, TotNghiep, MonThi, "dsthi");
   list.setTitle(TieuDe);
   const QString typed = list.hasUnit() ? QString() : GetConfig("tenhocphanIndanhsach" + gMaHs);
-  list.setLines(GetThongTinLop(list.first).name, levelLine(list.first), typed.isEmpty() ? list.unitLine() : typed);
+  list.setLines(GetThongTinLop(list.first).name, levelLine(list.first),
+                typed.isEmpty() ? list.unitLine() : typed);
   Columns& columns = list.table.columns;
   columns = Columns{{"STT", 450}} + list.nameColumns(2700) +
             Columns{{"Ngày sinh", 1200}, birthplaceColumn(2040), {"Số tờ", 360}};
   const QStringList parts = GetConfig("cotmauthuchanh", "TH|LT|TC").split(u'|');
   for (int part = 0; part < 3; ++part) columns.append({parts.value(part), 660, Align::Centre, "Điểm"});
   columns += Columns{{"Chữ ký", 1200}, noteColumn(1080)};
-  list.addStudents({ExamNotes::Wording::Plain}, [&](const sql::Row& student) { return list.nameAndBirth(student); });
+  list.addStudents({ExamNotes::Wording::Plain},
+                   [&](const sql::Row& student) { return list.nameAndBirth(student); });
   list.addInvigilators(false);
   return list.print("Danh sách thi thực hành");
 }
@@ -219,11 +235,13 @@ kit::Block markingScheme(int width) {
   return block;
 }
 
-Printout rptThucHanh(QString VstrCode, QString TieuDe, QString, bool TotNghiep, QString MonThi, QString heso) {
+Printout rptThucHanh(QString VstrCode, QString TieuDe, QString, bool TotNghiep, QString MonThi,
+                     QString heso) {
   ClassList list(VstrCode, TotNghiep, MonThi, "dsthi");
   list.title = TieuDe;
   list.setLines(GetTenNganh(list.first), list.majorLine("Ngành: "),
-                list.unitLine(ModeDigit(list.first) == 3 ? "Môn học/Module:" : "Học phần:", sys::parseNumber(heso).value_or(0)));
+                list.unitLine(ModeDigit(list.first) == 3 ? "Môn học/Module:" : "Học phần:",
+                              sys::parseNumber(heso).value_or(0)));
   list.table.columns = Columns{{"STT", 450}, {"Họ và tên", 2745, Align::Left}} + Columns(4, {{}, 1260}) +
                        markColumns(765, 900) + Columns{noteColumn(1125)};
   list.addStudents({.wording = ExamNotes::Wording::Plain, .fees = false},
@@ -242,15 +260,16 @@ QString teachingLine(const SchoolClass& group) {
   return "Giảng viên: " + dots(38) + "- Ngày bắt đầu: " + dots(23) + " - Ngày kết thúc: " + dots(23);
 }
 
-Printout rpt_DiemDanh(QString VstrCode, QString, QString, bool, int SoDongTrong, int DongCao, QString MonThi, QString,
-                      QString tenMonThi) {
+Printout rpt_DiemDanh(QString VstrCode, QString, QString, bool, int SoDongTrong, int DongCao, QString MonThi,
+                      QString, QString tenMonThi) {
   constexpr int kWeeks = 12, kLessons = 3;
   const Students students(VstrCode);
   const SchoolClass group = GetThongTinLop(students.codes.value(0));
   List list;
   list.title = "BẢNG ĐIỂM DANH";
   if (!MonThi.isEmpty()) list.lines << tenMonThi + GetHocPhanInfo(MonThi).name;
-  if (!group.code.isEmpty()) list.lines << "Lớp: " + group.name + " - " + GetTenNganh(group.code) + " - " + group.cohort;
+  if (!group.code.isEmpty())
+    list.lines << "Lớp: " + group.name + " - " + GetTenNganh(group.code) + " - " + group.cohort;
   list.lines << teachingLine(group);
   list.table.columns = Columns{{"STT", 450}} + list.nameColumns(2610, "Tuần");
   // The weeks' headings are written by hand; their blanks only tell one week from the next.
@@ -263,12 +282,11 @@ Printout rpt_DiemDanh(QString VstrCode, QString, QString, bool, int SoDongTrong,
   return list.print({});
 }
 
-const bool built =
-    gReport().GetDanhSach.isMadeBy([](QString VstrCode, bool TotNghiep, QString MonThi, bool Defa, int mau, QString TieuDe) {
-      return rptDanhsach(VstrCode, TotNghiep, MonThi, TieuDe, Defa ? printOption("defdsthi") != "1" : mau != 1);
-    }) &&
-    gReport().GetDanhSachTH.isMadeBy(rptDSThiTH) && gReport().GetThucHanh.isMadeBy(rptThucHanh) &&
-    gReport().InDiemDanh.isMadeBy(rpt_DiemDanh);
+const bool built = gReport().GetDanhSach.isMadeBy([](QString VstrCode, bool TotNghiep, QString MonThi,
+                                                     bool Defa, int mau, QString TieuDe) {
+  return rptDanhsach(VstrCode, TotNghiep, MonThi, TieuDe, Defa ? printOption("defdsthi") != "1" : mau != 1);
+}) && gReport().GetDanhSachTH.isMadeBy(rptDSThiTH) &&
+                   gReport().GetThucHanh.isMadeBy(rptThucHanh) && gReport().InDiemDanh.isMadeBy(rpt_DiemDanh);
 
 }  // namespace
 }  // namespace certificates

@@ -81,7 +81,8 @@ class ExamList : public List {
   QString examLine(const QString& room, int envelope = 0) const {
     return "Ngày thi: " + orDots(exam.dateText(), 30) + "    *Thời gian thi: " + orDots(exam.duration, 19) +
            "    *Bắt đầu thi lúc: " + orDots(exam.time, 21) +
-           (envelope > 0 ? "    * Số túi: " + QString::number(envelope) : "    * Phòng thi: " + orDots(room, 7));
+           (envelope > 0 ? "    * Số túi: " + QString::number(envelope)
+                         : "    * Phòng thi: " + orDots(room, 7));
   }
 
   void useHalves() {
@@ -115,17 +116,17 @@ Columns columnsOf(const ExamList& list, RoomList kind) {
   switch (kind) {
     case RoomList::Candidates:
       return Columns{{"STT", 450}, {"SBD", 990}} + list.nameColumns(2700) +
-             Columns{{"Ngày sinh", 1200}, birthplaceColumn(2295)} + sheetColumns(list.options, 450, 450, 1170) +
-             Columns{noteColumn(1305, notes)};
+             Columns{{"Ngày sinh", 1200}, birthplaceColumn(2295)} +
+             sheetColumns(list.options, 450, 450, 1170) + Columns{noteColumn(1305, notes)};
     case RoomList::Signatures:
-      return Columns{{"STT", 450}, {"SBD", 1125}} + list.nameColumns(3645) + sheetColumns(list.options, 630, 720, 2025) +
-             Columns{noteColumn(1980, notes)};
+      return Columns{{"STT", 450}, {"SBD", 1125}} + list.nameColumns(3645) +
+             sheetColumns(list.options, 630, 720, 2025) + Columns{noteColumn(1980, notes)};
     case RoomList::Marks:
       break;
   }
   return Columns{{"STT", 450}, {"SBD", 990}} + list.nameColumns(2700) +
-         Columns{{"Ngày sinh", 1200}, birthplaceColumn(1620), {"Số tờ", 360}, {"Đề", 360}} + markColumns(540, 855) +
-         Columns{{"Chữ ký", 855}, noteColumn(1080, notes)};
+         Columns{{"Ngày sinh", 1200}, birthplaceColumn(1620), {"Số tờ", 360}, {"Đề", 360}} +
+         markColumns(540, 855) + Columns{{"Chữ ký", 855}, noteColumn(1080, notes)};
 }
 
 /// `Mon` is the subject's code, then blanks and its name.
@@ -138,7 +139,8 @@ Printout printRoom(int KhoaThi, QString phong, QString Mon) {
 
   QString caption = "Môn thi:";
   if (kind == RoomList::Candidates && !list.hasSubjects()) caption = list.unitCaption();
-  if (kind != RoomList::Candidates && list.exam.kind != Kind::Entrance) caption = GetConfig("MonThi", caption);
+  if (kind != RoomList::Candidates && list.exam.kind != Kind::Entrance)
+    caption = GetConfig("MonThi", caption);
   list.lines = {list.subjectLine(caption, Mon.trimmed().mid(code.size()).trimmed()), levelLine(list.first()),
                 list.examLine(phong)};
   list.table.columns = columnsOf(list, kind);
@@ -183,7 +185,8 @@ Printout rptDSDanPhong(int maKhoa, QString mahp, QString phong) {
 /// places in that list are then their codes.
 class CodeList : public ExamList {
  public:
-  CodeList(exams::Paper paper, int maKhoa, const QString& mahp, const QString& phong, int Tui, const QString& sMahs)
+  CodeList(exams::Paper paper, int maKhoa, const QString& mahp, const QString& phong, int Tui,
+           const QString& sMahs)
       : ExamList(examOf(maKhoa), mahp, paper) {
     useHalves();
     if (sMahs.trimmed().isEmpty()) {
@@ -193,7 +196,8 @@ class CodeList : public ExamList {
       return;
     }
     QList<Candidate> listed;
-    for (const QString& code : ::codesOf(sMahs)) listed.append({.student = code, .code = int(listed.size()) + 1});
+    for (const QString& code : ::codesOf(sMahs))
+      listed.append({.student = code, .code = int(listed.size()) + 1});
     take(listed);
     subtitle.clear();
   }
@@ -206,9 +210,9 @@ class CodeList : public ExamList {
       return orDots(same ? name : QString(), 48);
     };
     const RegulationLabels words = labels();
-    return "Lớp: " + (className.isEmpty() ? shared(kClassCode, GetThongTinLop(first()).name) : className) + "   *" +
-           words.major + ": " + shared(kMajorCode, GetTenNganh(first())) + "   *" + words.level + ": " +
-           GetTenCapDT(first());
+    return "Lớp: " + (className.isEmpty() ? shared(kClassCode, GetThongTinLop(first()).name) : className) +
+           "   *" + words.major + ": " + shared(kMajorCode, GetTenNganh(first())) + "   *" + words.level +
+           ": " + GetTenCapDT(first());
   }
   RegulationLabels labels() const { return GetNhanDonViHocTrinh(regulationOf(first())); }
 };
@@ -217,24 +221,28 @@ Printout rptDSPhach(int maKhoa, QString mahp, QString phong, int Tui, QString sM
   CodeList list(exams::Paper::Codes, maKhoa, mahp, phong, Tui, sMahs);
   list.lines = {list.subjectLine(list.hasSubjects() ? "Môn thi:" : list.labels().unit + u':'),
                 list.classLine(TruyenTenLop, list.labels().level), list.examLine(phong, Tui)};
-  list.table.columns = Columns{{"TT", 405}, {"SBD", 1125}} + list.nameColumns(2565) + Columns{{"Phách", 675}, noteColumn(630)};
+  list.table.columns =
+      Columns{{"TT", 405}, {"SBD", 1125}} + list.nameColumns(2565) + Columns{{"Phách", 675}, noteColumn(630)};
   for (const Candidate& one : list.candidates)
     list.addRow(Cells{one.number} + list.nameCells(list.recordOf(one).text("Hoten")) + Cells{one.codeText()});
   return list.print("Bảng đối chiếu phách");
 }
 
 /// The markers' sheet. Neither a cell nor the order of its rows may tell whose a script is.
-Printout rptDSPhach_Diem(int maKhoa, QString mahp, QString phong, int Tui, QString sMahs, QString TruyenTenLop) {
+Printout rptDSPhach_Diem(int maKhoa, QString mahp, QString phong, int Tui, QString sMahs,
+                         QString TruyenTenLop) {
   CodeList list(exams::Paper::Marks, maKhoa, mahp, phong, Tui, sMahs);
   if (list.title.isEmpty()) list.title = "DANH SÁCH PHÁCH - ĐIỂM";
   list.lines = {list.subjectLine(list.hasSubjects() ? "Môn thi:" : list.unitCaption()),
                 list.classLine(TruyenTenLop, "Cấp đào tạo"), list.examLine(phong, Tui)};
   list.table.size = 11;
-  list.table.columns = Columns{{"Phách", 675}} + markColumns(810, 945) + markColumns(765, 990, "Điểm sửa") + Columns{noteColumn(1215)};
+  list.table.columns = Columns{{"Phách", 675}} + markColumns(810, 945) + markColumns(765, 990, "Điểm sửa") +
+                       Columns{noteColumn(1215)};
   for (const Candidate& one : list.candidates) list.rows.append({{one.codeText()}});
   list.signers.checker = list.options.ktra;
   if (list.options.tnNguoiKy.isEmpty())
-    list.signers.lower.last() = exams::loadPrintOptions(list.exam.kind == Kind::Graduation, exams::Paper::List).tnNguoiKy;
+    list.signers.lower.last() =
+        exams::loadPrintOptions(list.exam.kind == Kind::Graduation, exams::Paper::List).tnNguoiKy;
   return list.print({});
 }
 

@@ -34,7 +34,8 @@ QString ExamNotes::addedTo(const QString& note, const QString& student, const QS
       break;
     case Process::Restudied:
       remark = withReason ? "-H.Lại do Nghĩ học" : "-Học lại";
-      if (wording_ == Wording::Signing && ModeDigit(student) == 7 && note.isEmpty()) remark = "Ko đủ ĐK dự thi";
+      if (wording_ == Wording::Signing && ModeDigit(student) == 7 && note.isEmpty())
+        remark = "Ko đủ ĐK dự thi";
       break;
     case Process::Normal:
       remark = bans_.value(student);

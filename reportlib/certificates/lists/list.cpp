@@ -29,7 +29,9 @@ kit::Block ListFoot::block(int width) const {
   return block;
 }
 
-List::List(const QString& options) { table.shaded = GetSettingDbIni(options, "inmau", "0", Scope::User) != "1"; }
+List::List(const QString& options) {
+  table.shaded = GetSettingDbIni(options, "inmau", "0", Scope::User) != "1";
+}
 
 QList<kit::Column> List::nameColumns(int width, const QString& group) const {
   constexpr int kGivenName = 830;
@@ -63,29 +65,31 @@ void List::setRowHeight(int twips) { table.rowHeight = std::clamp(twips, 270, 50
 
 Printout List::print(const QString& name) const {
   const int width = (inHalves ? table.secondLeft : table.left) + kit::widthOf(table.columns);
-  Printout printout = kit::printSheet(page, title.isEmpty() ? name : firstLine(title), [&](kit::Sheet& sheet) {
-    Letterhead head = stationery_.letterhead;
-    if (!dated) head.placeAndDate.clear();
-    Form form(sheet, 0, width);
-    form.head(0, head);
-    sheet.top += 180;
-    form.centred(0, title, {.size = 16, .bold = true}, stationery_.titleColour());
-    form.centred(0, subtitle);
-    kit::Block above;
-    above.height = 60;
-    for (const QString& line : lines) kit::addText(above, line, {.width = width, .align = Align::Centre}, 70);
-    above.height += 30;
-    sheet.add(std::move(above));
+  Printout printout =
+      kit::printSheet(page, title.isEmpty() ? name : firstLine(title), [&](kit::Sheet& sheet) {
+        Letterhead head = stationery_.letterhead;
+        if (!dated) head.placeAndDate.clear();
+        Form form(sheet, 0, width);
+        form.head(0, head);
+        sheet.top += 180;
+        form.centred(0, title, {.size = 16, .bold = true}, stationery_.titleColour());
+        form.centred(0, subtitle);
+        kit::Block above;
+        above.height = 60;
+        for (const QString& line : lines)
+          kit::addText(above, line, {.width = width, .align = Align::Centre}, 70);
+        above.height += 30;
+        sheet.add(std::move(above));
 
-    kit::Block below = foot ? foot(width) : kit::Block();
-    if (inHalves)
-      kit::addHalves(sheet, table, rows, {}, below.height);
-    else
-      kit::addTable(sheet, table, rows, below.height);
-    form.add(0, std::move(below));
-    sheet.addFeet([](int number) { return QString::number(number); },
-                  {.width = width, .font = {.size = 9}, .align = Align::Centre});
-  });
+        kit::Block below = foot ? foot(width) : kit::Block();
+        if (inHalves)
+          kit::addHalves(sheet, table, rows, {}, below.height);
+        else
+          kit::addTable(sheet, table, rows, below.height);
+        form.add(0, std::move(below));
+        sheet.addFeet([](int number) { return QString::number(number); },
+                      {.width = width, .font = {.size = 9}, .align = Align::Centre});
+      });
   printout.remarks = remarks;
   return printout;
 }

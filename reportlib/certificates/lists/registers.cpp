@@ -14,9 +14,11 @@ namespace certificates {
 namespace {
 
 /// A row for each student of the class, in its own order.
-Printout printRegister(List& list, const QString& Malop, int DongCao, const std::function<Cells(const sql::Row&)>& cellsOf) {
+Printout printRegister(List& list, const QString& Malop, int DongCao,
+                       const std::function<Cells(const sql::Row&)>& cellsOf) {
   QStringList codes;
-  for (const sql::Row row : db().query("select mahs from udeHoSoSV where left(mahs, 10) = ? order by stt, mahs", {Malop}))
+  for (const sql::Row row :
+       db().query("select mahs from udeHoSoSV where left(mahs, 10) = ? order by stt, mahs", {Malop}))
     codes << row.text(0).trimmed();
   const StudentRecords records(codes);
   list.lines = {"Lớp: " + GetThongTinLop(Malop).name + " (" + GetMoTaLop(Malop).trimmed() + u')'};
@@ -29,17 +31,19 @@ Printout printRegister(List& list, const QString& Malop, int DongCao, const std:
   return list.print({});
 }
 
-QString placeIn(const sql::Row& student, const char* field) { return GetTenDiaPhuong(student.text(field).trimmed()); }
+QString placeIn(const sql::Row& student, const char* field) {
+  return GetTenDiaPhuong(student.text(field).trimmed());
+}
 
 Printout rptBangTN(QString Malop, int DongCao) {
   List list;
   list.page = {.landscape = true, .left = 1200, .top = 567, .right = 567, .bottom = 200};
   list.title = "SỔ LƯU BẰNG TỐT NGHIỆP";
-  list.table.columns = {{"Số vào sổ", 1200},  {"Họ và tên", 2310, Align::Left},
-                        {"Ngày sinh", 1215},  birthplaceColumn(1320),
-                        {"Ảnh", 1965},        {"Lớp, Ngành , Hệ đào tạo", 2419},
-                        {"Số bằng", 1786},    {"Người nhân (ký)", 2131}};
-  const QString course = GetThongTinLop(Malop).name + u'\n' + GetTenNganh(Malop) + "\n\n" + GetTenCapDT(Malop);
+  list.table.columns = {
+      {"Số vào sổ", 1200}, {"Họ và tên", 2310, Align::Left},  {"Ngày sinh", 1215}, birthplaceColumn(1320),
+      {"Ảnh", 1965},       {"Lớp, Ngành , Hệ đào tạo", 2419}, {"Số bằng", 1786},   {"Người nhân (ký)", 2131}};
+  const QString course =
+      GetThongTinLop(Malop).name + u'\n' + GetTenNganh(Malop) + "\n\n" + GetTenCapDT(Malop);
   return printRegister(list, Malop, DongCao, [&](const sql::Row& student) {
     return Cells{student.text("Hoten"), student.text("ngaySinh"), placeIn(student, "NoiSinh"), "", course};
   });
@@ -55,8 +59,9 @@ Printout rptLuuTheSV(QString Malop, int DongCao) {
                         {"Ảnh", 1620},
                         {"Ghi chú", 2340}};
   return printRegister(list, Malop, DongCao, [](const sql::Row& student) {
-    return Cells{student.text("Hoten") + u'\n' + student.text("ngaySinh") + "\n*" + placeIn(student, "NoiSinh") + " - " +
-                     placeIn(student, "QueQuan") + "\n*" + student.text("DiaChi"),
+    return Cells{student.text("Hoten") + u'\n' + student.text("ngaySinh") + "\n*" +
+                     placeIn(student, "NoiSinh") + " - " + placeIn(student, "QueQuan") + "\n*" +
+                     student.text("DiaChi"),
                  student.text("mahs")};
   });
 }
