@@ -110,7 +110,7 @@ class TestLookups : public QObject {
 
   void diplomaNumbers() {
     const QString graduate = QString(kClass) + "01", other = QString(kClass) + "02";
-    db().exec("insert into udeVanBang (mahs, SoQD, SoVaoSo) values (?, '77/QĐ', 'B12')", {graduate});
+    db().exec("insert into udeVanBang (mahs, SoQD, SoVaoSo) values (?, N'77/QĐ', 'B12')", {graduate});
     SetConfig("CNTNM3", "Vào sổ sau");
     QCOMPARE(GetSoQDVanBang(graduate), "77/QĐ");
     QCOMPARE(GetSoVaoSoVanBang(graduate), "Số vào sổ: B12");
