@@ -29,7 +29,8 @@ void saveLocks(const QList<MarkLock>& locks, const QString& plan) {
     refuseFor(EntryGate({kMarkSheetCommand, unit, owner}, {}).refusal());
     const ClosedColumns closed({owner}, unit);
     for (const MarkLock& lock : locks)
-      if (!lock.locked && closed.IsDiemLocked(lock.classCode, lock.unit, lock.component, lock.teacher, lock.study))
+      if (!lock.locked &&
+          closed.IsDiemLocked(lock.classCode, lock.unit, lock.component, lock.teacher, lock.study))
         throw Refusal("Không có quyền mở khóa cột điểm.");
   }
   GetMaDiemLopHP(plan, locks, gNhanVien);
@@ -38,8 +39,9 @@ void saveLocks(const QList<MarkLock>& locks, const QString& plan) {
 
 std::map<std::pair<QString, Study>, LockState> DocKhoaCot(const QString& owner, const QString& unit) {
   std::map<std::pair<QString, Study>, LockState> locks;
-  for (const sql::Row row : db().query(
-           "select MaDiem, Loai, lock, NGAYLOCK, USERS from udeDiemLock where Malop = ? and mahp = ?", {owner, unit}))
+  for (const sql::Row row :
+       db().query("select MaDiem, Loai, lock, NGAYLOCK, USERS from udeDiemLock where Malop = ? and mahp = ?",
+                  {owner, unit}))
     if (LockState& state = locks[{columnKey(row.text(0)), Study(row.integer(1))}]; !state.locked)
       state = {row.flag(2), row.dateTime(3), row.text(4)};
   return locks;
@@ -55,27 +57,29 @@ std::map<OwnerAndUnit, QList<LockableColumn>> lockableColumns(const QList<OwnerA
   units.removeDuplicates();
   for (const sql::InList& some : sql::inLists(groups))
     for (const sql::Row row : db().query(
-             "select distinct left(mahs, 5), malopHP from udeLopHocPhanCT where malopHP in " + some.sql, some.values))
+             "select distinct left(mahs, 5), malopHP from udeLopHocPhanCT where malopHP in " + some.sql,
+             some.values))
       holders[row.text(0)] += row.text(1).trimmed();
 
   QHash<QString, QList<LockableColumn>> components;
   for (const sql::InList& some : sql::inLists(units))
     for (const sql::Row row :
          db().query("select u.mahp, f.MaDiem from udeHocPhan u join udeCongThuc f on f.mact = u.macongthuc "
-                    "where u.mahp in " + some.sql + " order by f.stt",
+                    "where u.mahp in " +
+                        some.sql + " order by f.stt",
                     some.values))
       components[row.text(0).trimmed()].append({columnKey(row.text(1)), GetTieuThuc(row.text(1))});
   std::map<OwnerAndUnit, QList<LockableColumn>> columns;
-  for (const OwnerAndUnit& sheet : sheets)
-    columns[sheet] = components.value(sheet.second);
+  for (const OwnerAndUnit& sheet : sheets) columns[sheet] = components.value(sheet.second);
 
   for (auto& [major, owners] : holders) {
     if (!db().tableExists("udediem" + major)) continue;
     owners.removeDuplicates();
     for (const sql::InList& some : sql::inLists(owners))
-      for (const sql::Row row : db().query("select mahs, mahp, maheso from " + markTable(major) + " where mahs in " +
-                                               some.sql + " and len(maheso) > 5 order by lan",
-                                           some.values)) {
+      for (const sql::Row row :
+           db().query("select mahs, mahp, maheso from " + markTable(major) + " where mahs in " + some.sql +
+                          " and len(maheso) > 5 order by lan",
+                      some.values)) {
         const auto sheet = columns.find({row.text(0).trimmed(), row.text(1).trimmed()});
         const QString name = row.text(2).trimmed(), key = columnKey(name);
         if (sheet != columns.end() && testCoefficient(name) > 0 &&

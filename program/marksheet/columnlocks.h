@@ -12,8 +12,8 @@ inline constexpr char kLockCommand[] = "ql_diem";
 
 /// Whether the user may take a stored lock away.
 bool mayUnlock();
-/// Stores locks of classes and study groups within the user's scope. Whoever enters a sheet's marks may lock its
-/// columns; opening one that is locked needs the edit right on the lock plan.
+/// Stores locks of classes and study groups within the user's scope. Whoever enters a sheet's marks may lock
+/// its columns; opening one that is locked needs the edit right on the lock plan.
 void saveLocks(const QList<grades::MarkLock>& locks, const QString& plan = {});
 
 struct LockState {

@@ -26,12 +26,13 @@ QList<ClassLocks> loadConductLocks(const QString& node) {
   const QString prefix = node.size() == kUnitCode || node.size() == kMajorCode ? node : "1";
   const Condition where = Condition{"c.Malop like ?", {prefix + '%'}} && visibleCodes("c.Malop");
   QList<ClassLocks> classes;
-  for (const sql::Row row : db().query(
-           "select c.Malop, c.tenLop, k.ListHK, k.Ghichu from udeLop c join udeNganh n on n.manganh = left(c.Malop, 5) "
-           "join udeDonvi d on d.madv = left(c.Malop, 3) left join udeLockRL k on k.Malop = c.Malop "
-           "where d.isDaoTao = 1 and isnull(c.ketthuc, 0) = 0 and isnull(n.ketthuc, 0) = 0 and " +
-               where.sql + " order by d.stt, c.Malop",
-           where.values)) {
+  for (const sql::Row row :
+       db().query("select c.Malop, c.tenLop, k.ListHK, k.Ghichu from udeLop c join udeNganh n on n.manganh = "
+                  "left(c.Malop, 5) "
+                  "join udeDonvi d on d.madv = left(c.Malop, 3) left join udeLockRL k on k.Malop = c.Malop "
+                  "where d.isDaoTao = 1 and isnull(c.ketthuc, 0) = 0 and isnull(n.ketthuc, 0) = 0 and " +
+                      where.sql + " order by d.stt, c.Malop",
+                  where.values)) {
     const QString code = row.text(0).trimmed();
     if (classes.isEmpty() || classes.last().code != code)
       classes.append({code.left(kUnitCode), code.left(kMajorCode), code, row.text(1), {}, row.text(3)});

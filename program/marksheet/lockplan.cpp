@@ -9,7 +9,9 @@
 #include "program/common/visibility.h"
 #include "program/marksheet/owners.h"
 
-using namespace grades;
+using grades::ClosedColumns;
+using grades::MarkLock;
+using grades::Study;
 
 namespace marksheet {
 
@@ -23,11 +25,12 @@ QList<Assignment> loadAssignments(const PlanChoice& choice) {
   QList<Assignment> assignments;
   QList<OwnerAndUnit> sheets;
   QStringList owners;
-  for (const sql::Row row : db().query(
-           "select w.idcode, w.Malop, w.mahp, t.ID, t.MaGV, t.LT, t.TH, t.soSV, t.Them, t.NgayNhapDiem, g.MaChucvu "
-           "from udeTKB w left join udeTKB_GV t on t.makh = w.ID left join udeHosoGV g on g.mahs = t.MaGV where " +
-               where.sql + " order by w.Malop, w.mahp, t.ID",
-           where.values)) {
+  for (const sql::Row row : db().query("select w.idcode, w.Malop, w.mahp, t.ID, t.MaGV, t.LT, t.TH, t.soSV, "
+                                       "t.Them, t.NgayNhapDiem, g.MaChucvu "
+                                       "from udeTKB w left join udeTKB_GV t on t.makh = w.ID left join "
+                                       "udeHosoGV g on g.mahs = t.MaGV where " +
+                                           where.sql + " order by w.Malop, w.mahp, t.ID",
+                                       where.values)) {
     assignments.append({.share = row["ID"].integer(),
                         .plan = row.text("idcode").trimmed(),
                         .owner = row.text("Malop").trimmed(),
@@ -48,7 +51,8 @@ QList<Assignment> loadAssignments(const PlanChoice& choice) {
   for (Assignment& one : assignments) {
     one.columns = columns[{one.owner, one.unit}];
     for (const LockableColumn& column : std::as_const(one.columns))
-      if (closed.IsDiemLocked(one.owner, one.unit, column.key, one.teacher, choice.study)) one.locked += column.key;
+      if (closed.IsDiemLocked(one.owner, one.unit, column.key, one.teacher, choice.study))
+        one.locked += column.key;
   }
   return assignments;
 }
@@ -61,7 +65,8 @@ void saveAssignments(const QList<AssignmentEdit>& edits, Study study) {
   for (const AssignmentEdit& edit : edits) {
     const auto& [seen, now] = edit;
     requireOwner(seen.owner);
-    if (now.theory < 0 || now.practice < 0 || now.students < 0) throw Refusal("Số giờ và số sinh viên không được âm.");
+    if (now.theory < 0 || now.practice < 0 || now.students < 0)
+      throw Refusal("Số giờ và số sinh viên không được âm.");
     for (const LockableColumn& column : seen.columns)
       if (const bool locked = now.locked.contains(column.key); locked != seen.locked.contains(column.key))
         locks[seen.plan].append({seen.owner, seen.unit, column.key, seen.teacher, study, locked});

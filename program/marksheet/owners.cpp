@@ -11,9 +11,10 @@ namespace marksheet {
 QStringList everybodyOf(const QString& owner, const QString& unit) {
   const sql::Recordset rows =
       isGroup(owner) ? db().query("select mahs from udeLopHocPhanCT where malopHP = ? order by mahs", {owner})
-                     : db().query("select mahs from udeHosoSV where mahs like ? union "
-                                  "select mahs from udeHocLai where Malop = ? and mahp = ?",
-                                  {owner + '%', owner, unit});
+                     : db().query(
+                           "select mahs from udeHosoSV where mahs like ? union "
+                           "select mahs from udeHocLai where Malop = ? and mahp = ?",
+                           {owner + '%', owner, unit});
   QStringList students;
   for (const sql::Row row : rows) students += row.text(0).trimmed();
   return students;

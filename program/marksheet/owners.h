@@ -5,8 +5,8 @@
 
 namespace marksheet {
 
-/// Everybody who has marks on the owner's sheet, whatever the lists hide: with those of other classes who study
-/// the unit again there, and beyond the user's scope.
+/// Everybody who has marks on the owner's sheet, whatever the lists hide: with those of other classes who
+/// study the unit again there, and beyond the user's scope.
 QStringList everybodyOf(const QString& owner, const QString& unit);
 
 /// Refuses unless the owner as a whole is within the user's scope.

@@ -45,9 +45,10 @@ int ChuyenThiLaiHocLai(const MarkEntry& entry, const QStringList& students, Repe
   refuseFor(gate.refusal());
   Registrations registrations;
   for (const MarkLine& line : sheet.lines())
-    if (line.verdict.outcome == (restudy ? Outcome::Restudy : Outcome::Retake) && gate.refusal(line).isEmpty() &&
-        maySee(line.student))
-      registrations[{isGroup(entry.owner) ? entry.owner : entry.unit, line.verdict.failedComponents}] += line.student;
+    if (line.verdict.outcome == (restudy ? Outcome::Restudy : Outcome::Retake) &&
+        gate.refusal(line).isEmpty() && maySee(line.student))
+      registrations[{isGroup(entry.owner) ? entry.owner : entry.unit, line.verdict.failedComponents}] +=
+          line.student;
   const int count = enrol(registrations, kind);
   transaction.commit();
   return count;
@@ -65,7 +66,8 @@ int registerGraduationRetakes(const MarkEntry& entry, const QStringList& student
       for (int attempt = 1; attempt <= kGraduationAttempts; ++attempt)
         if (const auto mark = markOf(line.marks, attemptKey(attempt, subject.code)))
           failedAt = *mark < kPass ? attempt : 0;
-      if (failedAt > 0 && !line.exempt.contains(subject.code) && gate.graduationRefusal(line.student).isEmpty())
+      if (failedAt > 0 && !line.exempt.contains(subject.code) &&
+          gate.graduationRefusal(line.student).isEmpty())
         registrations[{attemptKey(1, subject.code), failedAt}] += line.student;
     }
   const int count = enrol(registrations, Repetition::Retake);
@@ -76,10 +78,10 @@ int registerGraduationRetakes(const MarkEntry& entry, const QStringList& student
 QList<ListedStudent> LoadDanhSachHocLai(const QString& classCode, const QString& unit) {
   QList<ListedStudent> students;
   if (!maySee(classCode)) return students;
-  for (const sql::Row row :
-       db().query("select mahs, masv, Hoten, ngaySinh, luu, lydoluu from udeHoSoSV where mahs in (select mahs "
-                  "from udeHocLai where Malop = ? and mahp = ?) order by left(mahs, 10), stt",
-                  {classCode, unit}))
+  for (const sql::Row row : db().query(
+           "select mahs, masv, Hoten, ngaySinh, luu, lydoluu from udeHoSoSV where mahs in (select mahs "
+           "from udeHocLai where Malop = ? and mahp = ?) order by left(mahs, 10), stt",
+           {classCode, unit}))
     students.append({.code = row.text("mahs").trimmed(),
                      .name = row.text("Hoten"),
                      .number = GetMaSVFromRs(row),
@@ -108,7 +110,8 @@ void DangKyHocLai(const MarkEntry& entry, const QStringList& students) {
 void removeRestudy(const MarkEntry& entry, const QString& student) {
   requireHostClass(entry);
   requireScope(student);
-  db().exec("delete from udeHocLai where mahs = ? and mahp = ? and Malop = ?", {student, entry.unit, entry.owner});
+  db().exec("delete from udeHocLai where mahs = ? and mahp = ? and Malop = ?",
+            {student, entry.unit, entry.owner});
 }
 
 }  // namespace marksheet

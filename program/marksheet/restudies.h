@@ -3,8 +3,8 @@
 #include "program/grades/entrygate.h"
 #include "program/grades/retakes.h"
 
-// From the mark sheet into the study-process register, and the students of other classes who study a unit again
-// with a class (`udeHocLai`).
+// From the mark sheet into the study-process register, and the students of other classes who study a unit
+// again with a class (`udeHocLai`).
 
 namespace marksheet {
 

@@ -19,7 +19,8 @@ namespace marksheet {
 namespace {
 
 /// The table of each major with its students among these.
-void eachTable(const QStringList& students, const std::function<void(const QString&, const sql::InList&)>& use) {
+void eachTable(const QStringList& students,
+               const std::function<void(const QString&, const sql::InList&)>& use) {
   std::map<QString, QStringList> majors;
   for (const QString& student : students) majors[student.left(kMajorCode)] += student;
   for (const auto& [major, ofMajor] : majors)
@@ -85,10 +86,10 @@ void LuuGhiChu(const MarkEntry& entry, const QMap<QString, QString>& notesByStud
 }  // namespace
 
 QList<MarkLine> storeEntries(const MarkEntry& entry, const QList<MarkEdit>& marks,
-                             const QMap<QString, QString>& notesByStudent, const QString& heading) {
+                             const QMap<QString, QString>& notesByStudent, const StoreOptions& options) {
   sql::Transaction transaction(db());
   LuuGhiChu(entry, notesByStudent);
-  const QList<MarkLine> lines = storeMarks(entry, marks, {.heading = heading});
+  const QList<MarkLine> lines = storeMarks(entry, marks, options);
   transaction.commit();
   return lines;
 }
@@ -111,21 +112,20 @@ void LuuKetQua(const MarkEntry& entry, const QStringList& students) {
 QSet<QString> columnsOnWeb(const QString& unit, const QStringList& students) {
   QSet<QString> columns;
   eachTable(students, [&](const QString& table, const sql::InList& some) {
-    for (const sql::Row row :
-         db().query("select distinct maheso from " + table + " where mahs in " + some.sql + " and mahp = ? and viewWeb = 1",
-                    some.values + sql::Params{unit}))
+    for (const sql::Row row : db().query("select distinct maheso from " + table + " where mahs in " +
+                                             some.sql + " and mahp = ? and viewWeb = 1",
+                                         some.values + sql::Params{unit}))
       columns += columnKey(row.text(0));
   });
   return columns;
 }
 
-void LuuViewWeb(const MarkEntry& entry, QStringList students, bool wholeCohort, const QList<WebChange>& changes,
-                const QString& heading) {
+void LuuViewWeb(const MarkEntry& entry, QStringList students, bool wholeCohort,
+                const QList<WebChange>& changes, const QString& heading) {
   constexpr int kCohortCode = 7;
   if (changes.isEmpty()) return;
   requireRight(entry.command, Right::Edit);
-  if (!isGroup(entry.owner))
-    students = studentsOf(wholeCohort ? entry.owner.left(kCohortCode) : entry.owner);
+  if (!isGroup(entry.owner)) students = studentsOf(wholeCohort ? entry.owner.left(kCohortCode) : entry.owner);
   students.removeIf([](const QString& student) { return !maySee(student); });
   QString audit = (wholeCohort ? "(KHÓA) Luu viewweb: " : "(LỚP) Luu viewweb: ") + heading + ": ";
   sql::Transaction transaction(db());

@@ -33,6 +33,7 @@ bool storeSupplementaryMarks(const QMap<QString, QList<MarkEdit>>& edits) {
     for (const MarkEdit& edit : ofUnit) {
       const MarkColumn* column = sheet.column(edit.column);
       if (!units.contains(unit) || !column) throw Refusal("Bảng điểm không có cột: " + edit.column);
+      if (edit.mark && !(*edit.mark >= 0 && *edit.mark <= 10)) throw Refusal("Điểm phải từ 0 đến 10.");
       sheet.enter(edit.student, *column, edit.mark);
       computed &= !sheet.line(edit.student).formulaFailed;
     }

@@ -29,7 +29,10 @@ QList<MarkColumn> testsOf(const UnitSheet& sheet) {
 /// A sheet whose tests are about to change.
 struct OpenSheet {
   explicit OpenSheet(const MarkEntry& entry)
-      : entry(entry), students(everybodyOf(entry.owner, entry.unit)), transaction(db()), gate(entry, students) {
+      : entry(entry),
+        students(everybodyOf(entry.owner, entry.unit)),
+        transaction(db()),
+        gate(entry, students) {
     lockMarks(isGroup(entry.owner) ? students : students + QStringList(entry.owner));
     sheet = UnitSheet(entry.unit, entry.owner, students);
     requireOwner(entry.owner);
@@ -64,8 +67,10 @@ struct OpenSheet {
       QStringList columns = shares.row(row).text("Cotdiem").split(',', Qt::SkipEmptyParts);
       columns.removeIf([&](const QString& column) { return columnKey(column) == removed; });
       for (const MarkColumn& test : added)
-        if (std::ranges::find(columns, test.key, columnKey) == columns.end()) columns += test.caption + test.key;
-      if (columns.join(',').size() > kLongestColumnList) std::ranges::transform(columns, columns.begin(), columnKey);
+        if (std::ranges::find(columns, test.key, columnKey) == columns.end())
+          columns += test.caption + test.key;
+      if (columns.join(',').size() > kLongestColumnList)
+        std::ranges::transform(columns, columns.begin(), columnKey);
       shares.set(row, "Cotdiem", columns.join(','));
     }
     shares.update();
@@ -97,7 +102,8 @@ QString ThemCotKiemTra(const MarkEntry& entry, const NewTests& wanted) {
       throw Refusal("Đã có tên cột này");
   for (int serial = 0; serial < kMostTests && added.size() < wanted.count; ++serial)
     if (const QString key = prefix + QString::number(serial); !open.sheet.column(key))
-      added.append({.key = key, .caption = wanted.count == 1 ? title : title + '.' + QString::number(serial + 1)});
+      added.append(
+          {.key = key, .caption = wanted.count == 1 ? title : title + '.' + QString::number(serial + 1)});
 
   const bool among = testCoefficient(wanted.before) == wanted.coefficient;
   const qsizetype place =
@@ -105,7 +111,8 @@ QString ThemCotKiemTra(const MarkEntry& entry, const NewTests& wanted) {
   open.define(tests.first(place) + added + tests.sliced(place));
   open.GhiCotGiangVien(added);
   open.transaction.commit();
-  return added.size() < wanted.count ? QString("Chỉ thêm được 10 cột hệ số %1").arg(wanted.coefficient) : QString();
+  return added.size() < wanted.count ? QString("Chỉ thêm được 10 cột hệ số %1").arg(wanted.coefficient)
+                                     : QString();
 }
 
 bool addUsualTests(const MarkEntry& entry, const UnitSheet& sheet, const EntryGate& gate) {

@@ -17,7 +17,8 @@ struct NewTests {
 QString ThemCotKiemTra(const grades::MarkEntry& entry, const NewTests& tests);
 
 /// Gives a sheet without tests those that the school set for its formula, if the user may. True when it did.
-bool addUsualTests(const grades::MarkEntry& entry, const grades::UnitSheet& sheet, const grades::EntryGate& gate);
+bool addUsualTests(const grades::MarkEntry& entry, const grades::UnitSheet& sheet,
+                   const grades::EntryGate& gate);
 
 /// With its marks; what was computed from them is computed anew.
 void XoaCotKiemTra(const grades::MarkEntry& entry, const QString& key);

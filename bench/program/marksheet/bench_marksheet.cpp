@@ -56,7 +56,8 @@ double typingIn(int students, const QString& file) {
   return bench::seconds(
              [&] {
                ++round;
-               for (int row = 1; row <= kSize; ++row) sheet.grid().editCell(row, "KD01", QString::number(round));
+               for (int row = 1; row <= kSize; ++row)
+                 sheet.grid().editCell(row, "KD01", QString::number(round));
              },
              8) /
          kSize;
@@ -71,7 +72,8 @@ int main(int argc, char** argv) {
   const Statements few = countFor(20), many = countFor(200);
   bench::atMost("opening a sheet of 200: statements", many.opening, few.opening);
   bench::atMost("pasting a column of 200: statements", many.pasting, few.pasting);
-  const double small = typingIn(400, folder.filePath("small.db")), large = typingIn(20000, folder.filePath("large.db"));
+  const double small = typingIn(400, folder.filePath("small.db")),
+               large = typingIn(20000, folder.filePath("large.db"));
   std::printf("typing a mark: %.2f ms among 400 students, %.2f ms among 20,000\n", small * 1e3, large * 1e3);
   bench::atMost("typing a mark: large school / small school", large / small, 1.5);
   return bench::result();

@@ -6,7 +6,8 @@
 
 class QLabel;
 
-/// "Quản lý khóa điểm": the locks of one class or study group in one course unit, with who changed them and when.
+/// "Quản lý khóa điểm": the locks of one class or study group in one course unit, with who changed them and
+/// when.
 class udeDiemNhap_KhoaCot : public QDialog {
   Q_OBJECT
  public:

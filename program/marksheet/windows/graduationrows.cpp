@@ -1,7 +1,9 @@
 #include <QCheckBox>
 
 #include "program/common/codes.h"
+#include "program/common/database.h"
 #include "program/common/messages.h"
+#include "program/common/settings.h"
 #include "program/common/texts/classtexts.h"
 #include "program/common/windows/gridhelpers.h"
 #include "program/marksheet/windows/marksheet.h"
@@ -27,8 +29,9 @@ void udeDiemNhap_QD22::TaoBangDiemTotNghiep() {
   QList<grid::Column> columns{{kRetaken, "Thi lại", 45, Cell::Check, grid::Locked}};
   for (int attempt = 1; attempt <= grades::kGraduationAttempts; ++attempt)
     for (const GraduationSubject& subject : subjects) {
-      grid::Column column(grades::attemptKey(attempt, subject.code), QString("%1 (L%2)").arg(subject.shortName).arg(attempt),
-                          46, Cell::Number, grid::Centred, grid::Format("0.0"));
+      grid::Column column(grades::attemptKey(attempt, subject.code),
+                          QString("%1 (L%2)").arg(subject.shortName).arg(attempt), 46, Cell::Number,
+                          grid::Centred, grid::Format("0.0"));
       column.back = subject.topic ? colour::kRetake : kAttemptColours[attempt - 1];
       column.locked = subject.computed;
       columns += column;
@@ -40,13 +43,15 @@ void udeDiemNhap_QD22::TaoBangDiemTotNghiep() {
   grid_->setTitle(GetNganhText(owner_).trimmed());
   grid_->setPrintInfo(JoinLayoutValues(owner_, {}, {}));
 
+  if (!db().tableExists("udediem" + owner_.left(kMajorCode))) throw Refusal("Bảng điểm cho ngành học này chưa có");
   const QStringList codes = codesOf(students_);
   const grades::GraduationSheet sheet(codes);
   const grades::StudyRegister entries(codes, "TN");
   gate_.emplace(entry_, codes);
   const grid::Grid::Loading loading(*grid_);
   for (const ListedStudent& student : std::as_const(students_))
-    if (const int row = addStudent(student); entries.entry(student.code, "TN").state != grades::Process::Restudied)
+    if (const int row = addStudent(student);
+        entries.entry(student.code, "TN").state != grades::Process::Restudied)
       grid_->setRowColours(row, colour::of(entries.entry(student.code, "TN").state));
   showGraduation(sheet.lines());
 }
@@ -71,10 +76,14 @@ void udeDiemNhap_QD22::SavediemTotNghiepDong(const QList<marksheet::EditedCell>&
   QList<grades::MarkEdit> edits;
   for (const marksheet::EditedCell& cell : cells)
     edits.append({studentAt(cell.row), cell.column, grades::typedMark(cell.text)});
-  showGraduation(grades::storeGraduationMarks(entry_, edits, {.heading = tenLop_ + '-' + unit_.text}));
+  const auto seen = [this](const grades::MarkEdit& edit) { return grades::markOf(graduation_[edit.student].marks, edit.column); };
+  showGraduation(grades::storeGraduationMarks(entry_, edits, {.heading = tenLop_ + '-' + unit_.text, .seen = seen}));
 
-  const auto isBroken = [](const grades::MarkEdit& edit) { return edit.mark && *edit.mark != int(*edit.mark); };
-  if (!isCollege(owner_) || std::ranges::none_of(edits, isBroken) || GetConfig("diemtn" + owner_, "0") != "0") return;
+  const auto isBroken = [](const grades::MarkEdit& edit) {
+    return edit.mark && *edit.mark != int(*edit.mark);
+  };
+  if (!isCollege(owner_) || std::ranges::none_of(edits, isBroken) || GetConfig("diemtn" + owner_, "0") != "0")
+    return;
   SetConfig("diemtn" + owner_, "1");
   ShowInfoMsg("CHÚ Ý: Điểm tốt nghiệp hệ Cao đẳng, Đại học là một số nguyên.");
 }

@@ -27,12 +27,12 @@ namespace {
 constexpr char kAll[] = "Chon", kAddsTests[] = "Them";
 constexpr grid::Trait kPink = grid::Back(240, 158, 159);
 constexpr int kMostTerms = 10;
-const QColor kLockable(248, 248, 24);
+const QColor kLockable(255, 248, 150);
 
 // The mark columns stand between the two tables, and so do the terms.
 // clang-format off
 const QList<grid::Column> kAssignmentColumns{
-    {"~stt",   "TT",             34,  Cell::Text,   Locked, grid::Centred},
+    {"~stt",   "TT",             72,  Cell::Text,   Locked},
     {"Lop",    "Tên lớp",        190, Cell::Text,   Locked},
     {"magv",   "Mã GV",          62,  Cell::Text,   Locked},
     {"GV",     "Tên giảng viên", 140, Cell::Text,   Locked},
@@ -116,7 +116,8 @@ void Plan::choose(const TreeChoice& node) {
 void Plan::listUnits() {
   QMap<QString, ui::ComboItem> units;
   if (!cboKH_->currentKey().isEmpty())
-    for (const plans::PlanRow& row : plans::planRows(plans::ofPlan(cboKH_->currentKey()) && visibleCodes("w.Malop"))) {
+    for (const plans::PlanRow& row :
+         plans::planRows(plans::ofPlan(cboKH_->currentKey()) && visibleCodes("w.Malop"))) {
       const CourseUnit unit = GetHocPhanInfo(row.unit);
       units[unit.name + unit.code] = {.text = unit.name, .key = row.unit, .more = {unit.shortName, row.unit}};
     }
@@ -126,7 +127,8 @@ void Plan::listUnits() {
 
 void Plan::load(Mode mode) {
   if (!mayLeaveRows()) return;
-  if (const TreeChoice now = currentChoice ? currentChoice() : TreeChoice(); !now.code.isEmpty()) node_ = now.code;
+  if (const TreeChoice now = currentChoice ? currentChoice() : TreeChoice(); !now.code.isEmpty())
+    node_ = now.code;
   if (mode != Mode::Conduct && cboKH_->currentKey().isEmpty() && node_.size() != kClassCode)
     return ShowInfoMsg("Chọn học kỳ.");
   mode_ = mode;
@@ -155,18 +157,23 @@ QList<grid::Column> Plan::markColumns() const {
   for (const Assignment& assignment : assignments_)
     for (const marksheet::LockableColumn& column : assignment.columns) {
       const int test = grades::testCoefficient(column.key);
-      captions.try_emplace({test > 0 ? test : 3, GetTrongSoTieuThuc(column.key).toDouble(), column.key}, column.caption);
+      captions.try_emplace({test > 0 ? test : 3, GetTrongSoTieuThuc(column.key).toDouble(), column.key},
+                           column.caption);
     }
   QList<grid::Column> columns;
-  for (const auto& [order, caption] : captions) columns.append({std::get<2>(order), caption, 44, Cell::Check});
+  for (const auto& [order, caption] : captions)
+    columns.append({std::get<2>(order), caption, 44, Cell::Check});
   return columns;
 }
 
 void Plan::loadMarkLocks() {
   const bool byUnit = mode_ == Mode::ByUnit;
   study_ = restudy_->isChecked() ? grades::Study::Again : grades::Study::First;
-  assignments_ = marksheet::loadAssignments({cboKH_->currentKey(), node_, cboMon_->currentKey(), byUnit, study_});
-  const auto groupOf = [&](const Assignment& one) { return byUnit ? GetHocPhanInfo(one.unit).name + one.unit : one.owner; };
+  assignments_ =
+      marksheet::loadAssignments({cboKH_->currentKey(), node_, cboMon_->currentKey(), byUnit, study_});
+  const auto groupOf = [&](const Assignment& one) {
+    return byUnit ? GetHocPhanInfo(one.unit).name + one.unit : one.owner;
+  };
   std::ranges::stable_sort(assignments_, {}, [&](const Assignment& one) {
     return std::pair(groupOf(one), byTeacher_->isChecked() ? one.teacher : QString());
   });
@@ -186,7 +193,7 @@ void Plan::loadMarkLocks() {
     if (i == 0 || groupOf(one) != groupOf(assignments_[i - 1])) {
       const CourseUnit unit = GetHocPhanInfo(one.unit);
       addHeading(grid::Group1, QString::number(++groups),
-                                 byUnit ? unit.name + " [" + unit.shortName + ']' : GetLopHPInfo(one.owner));
+                 byUnit ? unit.name + " [" + unit.shortName + ']' : GetLopHPInfo(one.owner));
       number = 0;
     }
     addAssignment(i, ++number);
@@ -210,7 +217,8 @@ void Plan::addAssignment(qsizetype index, int number) {
   grid_->setText(row, "SoSV", hours(one.students));
   grid_->setChecked(row, kAddsTests, one.addsTests);
   grid_->setText(row, "ngay", one.enteredOnline);
-  for (const char* ofTeacher : {"LT", "TH", "SoSV", kAddsTests}) grid_->setCellLocked(row, ofTeacher, one.share == 0);
+  for (const char* ofTeacher : {"LT", "TH", "SoSV", kAddsTests})
+    grid_->setCellLocked(row, ofTeacher, one.share == 0);
   for (int column = grid_->column(kAll) + 1; column < grid_->column(kAddsTests); ++column)
     grid_->setCellLocked(row, column, true);
   for (const marksheet::LockableColumn& column : one.columns) {
@@ -223,7 +231,8 @@ void Plan::addAssignment(qsizetype index, int number) {
 void Plan::loadConductLocks() {
   classes_ = marksheet::loadConductLocks(node_);
   int terms = 0;
-  for (const marksheet::ClassLocks& one : std::as_const(classes_)) terms = std::max(terms, GetSoHocKyNganh(one.major));
+  for (const marksheet::ClassLocks& one : std::as_const(classes_))
+    terms = std::max(terms, GetSoHocKyNganh(one.major));
   terms = std::min(terms, kMostTerms);
   QList<grid::Column> columns = kClassColumns;
   for (int term = 1; term <= terms; ++term)
@@ -241,7 +250,8 @@ void Plan::loadConductLocks() {
       majors = 0;
     }
     if (i == 0 || one.major != classes_[i - 1].major)
-      addHeading(grid::Group2, QString::number(++majors), '(' + one.major + ") " + GetTenNganh(one.major, true));
+      addHeading(grid::Group2, QString::number(++majors),
+                 '(' + one.major + ") " + GetTenNganh(one.major, true));
     const int row = grid_->addRow(one.code, i + 1);
     grid_->setRowLevel(row, grid::Group4);
     grid_->setText(row, "KN", "        - " + one.code + " - " + one.name);
@@ -263,9 +273,10 @@ void Plan::loadConductLocks() {
 void Plan::spread(int row, int column) {
   if (grid_->columnAt(column).kind != Cell::Check) return;
   const bool on = grid_->isChecked(row, column), across = grid_->columnAt(column).key == kAll;
-  for (int below = row; below <= grid_->rowCount() && (below == row || grid_->rowLevel(below) > grid_->rowLevel(row));
-       ++below)
-    for (int one = column; one == column || (across && one < grid_->column(kAddsTests)); ++one) tick(below, one, on);
+  for (int below = row;
+       below <= grid_->rowCount() && (below == row || grid_->rowLevel(below) > grid_->rowLevel(row)); ++below)
+    for (int one = column; one == column || (across && one < grid_->column(kAddsTests)); ++one)
+      tick(below, one, on);
 }
 
 void Plan::tick(int row, int column, bool on) {
@@ -277,7 +288,8 @@ void Plan::tick(int row, int column, bool on) {
 void Plan::tickSelected(bool on) {
   if (mode_ == Mode::Conduct) return;
   for (const int row : grid_->selectedRows())
-    for (int column = grid_->column(kAll); column <= grid_->column(kAddsTests); ++column) tick(row, column, on);
+    for (int column = grid_->column(kAll); column <= grid_->column(kAddsTests); ++column)
+      tick(row, column, on);
 }
 
 void Plan::copyTick() {
@@ -298,7 +310,8 @@ bool Plan::save() {
     if (mode_ == Mode::Conduct) {
       for (int column = grid_->column("KN") + 1; column <= grid_->column("TN"); ++column)
         if (const QString item = itemOf(grid_->columnAt(column).key);
-            !grid_->isCellLocked(row, column) && grid_->isChecked(row, column) != classes_[index].locked.contains(item))
+            !grid_->isCellLocked(row, column) &&
+            grid_->isChecked(row, column) != classes_[index].locked.contains(item))
           conduct.append({classes_[index].code, item, grid_->isChecked(row, column)});
       continue;
     }

@@ -5,8 +5,8 @@
 
 class QCheckBox;
 
-/// "Kế hoạch nhập điểm": the locks of a plan's mark columns, assignment by assignment; or, in the same grid, the
-/// locks of the classes' conduct and graduation marks.
+/// "Kế hoạch nhập điểm": the locks of a plan's mark columns, assignment by assignment; or, in the same grid,
+/// the locks of the classes' conduct and graduation marks.
 class udeKeHoach_Diem : public ChildWindow {
   Q_OBJECT
  public:
@@ -18,7 +18,9 @@ class udeKeHoach_Diem : public ChildWindow {
   enum class Mode : quint8 { ByUnit, ByClass, Conduct };
 
   template <Mode mode>
-  void open() { load(mode); }
+  void open() {
+    load(mode);
+  }
   void load(Mode mode);
   void listUnits();
   void loadMarkLocks();

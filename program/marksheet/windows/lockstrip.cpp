@@ -38,7 +38,8 @@ void LockStrip::load(const QString& owner, const QString& unit, const QStringLis
   }
   setColumns(columns);
   setFrozen(0, sheet_.column("ngaysinh") - 1);
-  for (const auto& [caption, ink] : {std::pair("Khóa điểm Học lần 1:", Qt::blue), {"Khóa điểm Học lại:", Qt::red}}) {
+  for (const auto& [caption, ink] :
+       {std::pair("Khóa điểm Học lần 1:", Qt::blue), {"Khóa điểm Học lại:", Qt::red}}) {
     const int row = addRow();
     setText(row, 1, QString::number(row));
     setText(row, "hoten", caption);

@@ -45,21 +45,22 @@ void takeMarks(grid::Grid& grid, const std::function<void(const QList<EditedCell
     bool telling = false;
   };
   const auto state = std::make_shared<State>();
-  QObject::connect(&grid, &grid::Grid::changing, &grid, [&grid, state](int, int column, QString& text, bool& accept) {
-    if (grid.columnAt(column).kind != grid::Cell::Number) return;
-    try {
-      const std::optional<double> mark = grades::typedMark(text);
-      text = mark ? sys::formatNumber(*mark, grid.columnAt(column).format) : QString();
-    } catch (const Refusal& refusal) {
-      accept = false;
-      // Once for a whole pasted block, and not while the cell's editor is closing.
-      if (gClipImportActive || std::exchange(state->telling, true)) return;
-      QTimer::singleShot(0, &grid, [state, reason = QString(refusal.what())] {
-        ShowInfoMsg(reason);
-        state->telling = false;
-      });
-    }
-  });
+  QObject::connect(&grid, &grid::Grid::changing, &grid,
+                   [&grid, state](int, int column, QString& text, bool& accept) {
+                     if (grid.columnAt(column).kind != grid::Cell::Number) return;
+                     try {
+                       const std::optional<double> mark = grades::typedMark(text);
+                       text = mark ? sys::formatNumber(*mark, grid.columnAt(column).format) : QString();
+                     } catch (const Refusal& refusal) {
+                       accept = false;
+                       // Once for a whole pasted block, and not while the cell's editor is closing.
+                       if (gClipImportActive || std::exchange(state->telling, true)) return;
+                       QTimer::singleShot(0, &grid, [state, reason = QString(refusal.what())] {
+                         ShowInfoMsg(reason);
+                         state->telling = false;
+                       });
+                     }
+                   });
   QObject::connect(&grid, &grid::Grid::changed, &grid, [&grid, state](int row, int column) {
     state->edited.append({row, grid.columnAt(column).key, grid.text(row, column)});
   });

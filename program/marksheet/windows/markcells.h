@@ -24,8 +24,8 @@ struct EditedCell {
   QString column;
   QString text;
 };
-/// Makes the number columns of a grid take marks only, 75 for 7.5 too, and hands over the cells that one action
-/// of the user changed.
+/// Makes the number columns of a grid take marks only, 75 for 7.5 too, and hands over the cells that one
+/// action of the user changed.
 void takeMarks(grid::Grid& grid, const std::function<void(const QList<EditedCell>&)>& store);
 
 }  // namespace marksheet

@@ -4,9 +4,11 @@
 #include <QCheckBox>
 #include <QLabel>
 #include <QPushButton>
+#include <QScrollBar>
 
 #include "program/catalog/unitlist.h"
 #include "program/common/codes.h"
+#include "program/common/database.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/choices.h"
 #include "program/common/lookups/terms.h"
@@ -63,7 +65,8 @@ bool isTicked(const ui::ComboList& list, int number) {
 
 udeDiemNhap_QD22::udeDiemNhap_QD22(const TreeChoice& choice)
     : StudentListWindow("Cập nhật điểm", GetRight(kMarkSheetCommand)),
-      owner_(choice.code.trimmed().size() < kClassCode ? choice.code.left(kMajorCode) : choice.code.trimmed()),
+      owner_(choice.code.trimmed().size() < kClassCode ? choice.code.left(kMajorCode)
+                                                       : choice.code.trimmed()),
       tenLop_(isGroup(owner_) && !choice.name.startsWith("Nhóm") ? "Nhóm: " + choice.name : choice.name),
       entry_{.command = kMarkSheetCommand, .owner = owner_} {
   addTools();
@@ -71,7 +74,8 @@ udeDiemNhap_QD22::udeDiemNhap_QD22(const TreeChoice& choice)
   addSheet();
   listUnits();
   ApDungQuyenNhap();
-  if (const QString unit = isGroup(owner_) ? owner_.left(kCourseUnitCode) : unitInKey(choice.unit); !unit.isEmpty())
+  if (const QString unit = isGroup(owner_) ? owner_.left(kCourseUnitCode) : unitInKey(choice.unit);
+      !unit.isEmpty())
     guarded([&] { chooseUnit(unit); });
   else
     setFocusProxy(cboHocPhan_);
@@ -95,13 +99,16 @@ void udeDiemNhap_QD22::addLists() {
   cboKythi_ = makeList("cboKythi", [this] { LoadPhongThi(); });
   cboPhong_ = makeList("CboPhong", [this] { showRows(Rows::ExamRoom); });
   roomButton_ = new QPushButton("Nhập theo phòng");
-  connect(roomButton_, &QPushButton::clicked, this, [this] { guarded([this] { showRows(Rows::ExamRoom); }); });
+  connect(roomButton_, &QPushButton::clicked, this,
+          [this] { guarded([this] { showRows(Rows::ExamRoom); }); });
   restudyButton_ = new QPushButton;
   restudyButton_->setToolTip("Ẩn/Hiện Danh sách học lại");
-  connect(restudyButton_, &QPushButton::clicked, this, [this] { restudies_->setVisible(restudies_->isHidden()); });
+  connect(restudyButton_, &QPushButton::clicked, this,
+          [this] { restudies_->setVisible(restudies_->isHidden()); });
 
   const QList<ListedStudent> members = isGroup(owner_) ? listStudents(owner_) : QList<ListedStudent>();
-  const bool bySum = LoadQuyDinhTietVang(regulationOf(members.isEmpty() ? owner_ : members.first().code)).bySum;
+  const bool bySum =
+      LoadQuyDinhTietVang(regulationOf(members.isEmpty() ? owner_ : members.first().code)).bySum;
   cboDkien_ = makeList("cboDkien", [this] { filterRows(); });
   cboDkien_->setItems(numbered(grades::kConditionNames.first(bySum ? 5 : 3), 0));
   cboDkien_->setCurrentIndex(0);
@@ -119,7 +126,8 @@ void udeDiemNhap_QD22::addLists() {
   cboWeb_->setPlaceholderText("Không cột nào");
 
   // The boxes stand for settings, which the sheet is read by.
-  const auto settingBox = [this](const char* name, const char* caption, const QString& key, const char* preset) {
+  const auto settingBox = [this](const char* name, const char* caption, const QString& key,
+                                 const char* preset) {
     QCheckBox* box = makeBox(name, caption);
     box->setChecked(GetConfig(key, preset) == "1");
     connect(box, &QCheckBox::clicked, this, [this, key](bool on) {
@@ -130,7 +138,8 @@ void udeDiemNhap_QD22::addLists() {
     });
     return box;
   };
-  QCheckBox* absences = settingBox("bmCheck1", "Xét vắng (Phép + không)", grades::absenceSetting(owner_), "1");
+  QCheckBox* absences =
+      settingBox("bmCheck1", "Xét vắng (Phép + không)", grades::absenceSetting(owner_), "1");
   absences->setToolTip("Không đủ điều kiện dự thi nếu:\nSố tiết vắng LT>20%.\nSố tiết vắng TH>0");
   absences->setEnabled(may(Right::Edit));
   blank_ = makeBox("bmCheck2", "In danh sách trống", [this] { reload(); });
@@ -178,7 +187,8 @@ void udeDiemNhap_QD22::addSheet() {
   content->setFocusProxy(grid_);
   setContent(content);
 
-  connect(restudies_, &RestudyPanel::sheetWanted, this, [this] { guarded([this] { showRows(Rows::Restudying); }); });
+  connect(restudies_, &RestudyPanel::sheetWanted, this,
+          [this] { guarded([this] { showRows(Rows::Restudying); }); });
   connect(restudies_, &RestudyPanel::printWanted, this, &udeDiemNhap_QD22::InDanhSach);
   connect(restudies_, &RestudyPanel::listChanged, this, [this] { guarded([this] { reload(); }); });
   connect(grid_, &grid::Grid::editing, this, [this](int row, int column, bool& allow) {
@@ -229,13 +239,15 @@ void udeDiemNhap_QD22::ChonHocPhan() {
 
 void udeDiemNhap_QD22::LoadKyThi() {
   ui::ComboItems items;
-  const Condition ofSheet = isGroup(owner_) ? Condition{"mahp = ?", {owner_}}
-                                            : Condition{"mahp = ? and Lop like ?", {entry_.unit, '%' + owner_ + '%'}};
+  const Condition ofSheet = isGroup(owner_)
+                                ? Condition{"mahp = ?", {owner_}}
+                                : Condition{"mahp = ? and Lop like ?", {entry_.unit, '%' + owner_ + '%'}};
   for (const exams::Exam& exam : exams::examsWhere(ofSheet))
     items.append({.text = GetTieuThuc(exam.column), .key = exam.column, .number = int(exam.id)});
   cboKythi_->setItems(items);
   cboPhong_->setItems({});
-  for (QWidget* part : {cboKythi_->parentWidget(), cboPhong_->parentWidget(), static_cast<QWidget*>(roomButton_)})
+  for (QWidget* part :
+       {cboKythi_->parentWidget(), cboPhong_->parentWidget(), static_cast<QWidget*>(roomButton_)})
     part->setHidden(items.isEmpty());
   if (items.size() != 1) return;
   cboKythi_->setCurrentIndex(0);
@@ -255,8 +267,9 @@ QList<ListedStudent> udeDiemNhap_QD22::readStudents() const {
   if (rows_ == Rows::Owner)
     return listStudents(owner_, unit_.number == kGeneralEducation ? Condition{"btvh = 1"} : Condition{});
   QList<ListedStudent> nameless;
-  for (const exams::Candidate& candidate : exams::candidatesOf(
-           cboKythi_->currentNumber(), entry_.unit, {.room = cboPhong_->currentKey(), .order = exams::Among::Order::Code}))
+  for (const exams::Candidate& candidate :
+       exams::candidatesOf(cboKythi_->currentNumber(), entry_.unit,
+                           {.room = cboPhong_->currentKey(), .order = exams::Among::Order::Code}))
     nameless.append({.code = candidate.student, .number = candidate.codeText()});
   return nameless;
 }
@@ -267,7 +280,8 @@ void udeDiemNhap_QD22::showRows(Rows rows) {
     return ShowInfoMsg("Chọn kỳ thi/phòng thi");
   rows_ = rows;
   entry_.command = rows == Rows::ExamRoom ? kExamRoomCommand : kMarkSheetCommand;
-  const QString student = studentAt(grid_->currentRow()), column = grid_->columnAt(grid_->currentColumn()).key;
+  const QString student = studentAt(grid_->currentRow()),
+                column = grid_->columnAt(grid_->currentColumn()).key;
 
   // A sheet that could not be read is empty, and never another unit's.
   grid_->clear();
@@ -278,7 +292,8 @@ void udeDiemNhap_QD22::showRows(Rows rows) {
   for (const char* filter : {"thilai", "thilai2"}) setTicked(filter, false);
   cboWeb_->parentWidget()->hide();
   const auto settle = qScopeGuard([this] { ApDungQuyenNhap(); });
-  if (laTotNghiep() && !grades::CoQuyenNhapDiemTN(gMaHs, owner_)) throw Refusal("Không có quyền xem điểm tốt nghiệp");
+  if (laTotNghiep() && !grades::CoQuyenNhapDiemTN(gMaHs, owner_))
+    throw Refusal("Không có quyền xem điểm tốt nghiệp");
   students_ = readStudents();
   laTotNghiep() ? TaoBangDiemTotNghiep() : loadDiem();
   filterRows();
@@ -287,8 +302,10 @@ void udeDiemNhap_QD22::showRows(Rows rows) {
   restudyButton_->setText(QString("Học lại (%1)").arg(again));
   restudyButton_->setHidden(again == 0);
   const int row = student.isEmpty() ? 0 : grid_->findRow(student);
+  const bool stays = row > 0 && grid_->column(column) > 0 && !grid_->columnAt(column).hidden;
   if (grid_->rowCount() > 0)
-    grid_->setCurrentCell(std::max(row, 1), row && grid_->column(column) ? grid_->column(column) : firstMarkColumn());
+    grid_->setCurrentCell(std::max(row, 1), stays ? grid_->column(column) : firstMarkColumn());
+  if (!stays) grid_->horizontalScrollBar()->setValue(0);
 }
 
 int udeDiemNhap_QD22::firstMarkColumn() const {
@@ -301,7 +318,8 @@ int udeDiemNhap_QD22::firstMarkColumn() const {
 void udeDiemNhap_QD22::ApDungQuyenNhap() {
   QString reason = gate_ ? gate_->refusal() : "Chọn học phần nhập điểm";
   if (reason.isEmpty() && laTotNghiep() && owner_.size() == kClassCode && !students_.isEmpty() &&
-      std::ranges::none_of(students_, [&](auto& one) { return gate_->graduationRefusal(one.code).isEmpty(); }))
+      std::ranges::none_of(students_,
+                           [&](auto& one) { return gate_->graduationRefusal(one.code).isEmpty(); }))
     reason = gate_->graduationRefusal(students_.first().code);
   if (reason.isEmpty() && blank_->isChecked()) reason = "Đang xem danh sách trống.";
   const bool editable = reason.isEmpty();
@@ -311,7 +329,7 @@ void udeDiemNhap_QD22::ApDungQuyenNhap() {
   grid_->setEditable(editable);
   grid_->setCopyAllowed(may(Right::Print));
   strip_->setEditable(editable);
-  strip_->setHidden(sheet_.columns().isEmpty() || owner_.size() == kMajorCode || grades::locksByTeacher());
+  strip_->setHidden(sheet_.columns().isEmpty() || rows_ == Rows::ExamRoom || owner_.size() == kMajorCode || grades::locksByTeacher());
   if (!editable || laTotNghiep()) restudies_->hide();
   for (const char* tool : kPrintingTools) toolBar().setEnabled(tool, gate_ && may(Right::Print));
   for (const char* tool : kEditingTools) toolBar().setEnabled(tool, editable);
@@ -330,8 +348,10 @@ bool udeDiemNhap_QD22::passesFilters(int row) const {
   const MarkLine line = lines_.value(studentAt(row));
   const Eligibility wanted = Eligibility(cboDkien_->currentNumber()), is = line.verdict.condition;
   if (wanted == Eligibility::Eligible && line.state == Process::Deferred) return false;
-  if (wanted != Eligibility::None && (wanted == Eligibility::NotEligible ? is < wanted : is != wanted)) return false;
-  if (!isTicked(*cboLoai_, registerKind(line)) || !isTicked(*cboKetqua_, int(line.verdict.outcome))) return false;
+  if (wanted != Eligibility::None && (wanted == Eligibility::NotEligible ? is < wanted : is != wanted))
+    return false;
+  if (!isTicked(*cboLoai_, registerKind(line)) || !isTicked(*cboKetqua_, int(line.verdict.outcome)))
+    return false;
   if (line.state == Process::Exempt && (isToolDown("thilai") || !partsFilter_.isEmpty())) return false;
   const auto failed = [&](const QString& column) { return line.marks.value(column) < grades::kPass; };
   return passesMarkFilter(row) && (partsFilter_.isEmpty() || std::ranges::any_of(partsFilter_, failed));
@@ -343,15 +363,23 @@ void udeDiemNhap_QD22::filterRows() {
   showOnly([this](int row) { return passesFilters(row); });
 }
 
-QString udeDiemNhap_QD22::auditSubject() const { return unit_.text.isEmpty() ? QString() : "HP: " + unit_.text; }
+QString udeDiemNhap_QD22::auditSubject() const {
+  return unit_.text.isEmpty() ? QString() : "HP: " + unit_.text;
+}
 
 void udeDiemNhap_QD22::store(const QList<marksheet::EditedCell>& cells) {
   setChanged(false);
   if (guarded([&] { laTotNghiep() ? SavediemTotNghiepDong(cells) : Savediem(cells); })) return;
-  // The old marks come back from memory, since the database may be what failed.
-  for (const marksheet::EditedCell& cell : cells)
-    if (const QString student = studentAt(cell.row); laTotNghiep())
-      showGraduation({graduation_.value(student)});
-    else
-      showLine(cell.row, lines_.value(student));
+  QStringList students;
+  for (const marksheet::EditedCell& cell : cells) students += studentAt(cell.row);
+  students.removeDuplicates();
+  // The old marks come back from memory first, since the database may be what failed.
+  for (const QString& student : std::as_const(students))
+    laTotNghiep() ? showGraduation({graduation_.value(student)}) : showLine(grid_->findRow(student), lines_.value(student));
+  try {
+    laTotNghiep() ? showGraduation(grades::GraduationSheet(students).lines())
+                  : showLines(grades::UnitSheet(entry_.unit, owner_, students).lines());
+  } catch (const sql::Error& failure) {
+    qWarning("marks not read again: %s", failure.what());  // the user was told a moment ago
+  }
 }

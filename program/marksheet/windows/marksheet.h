@@ -10,7 +10,8 @@ class RestudyPanel;
 class udeDiemNhap_KhoaCot;
 
 /// "Cập nhật điểm": the marks of a class, a whole major or a study group in one course unit, or those of its
-/// graduation exam. Every entry is stored at once; only the ticks of the locks and of the web wait for "save".
+/// graduation exam. Every entry is stored at once; only the ticks of the locks and of the web wait for
+/// "save".
 ///
 /// marksheet.cpp has the lists that choose, unitrows.cpp and graduationrows.cpp the two kinds of sheet,
 /// sheettools.cpp the tools.
@@ -67,7 +68,9 @@ class udeDiemNhap_QD22 : public StudentListWindow {
   void requireUnit() const;
   void refresh();
   template <int coefficient>
-  void addTests() { ThemCotKiemTra(coefficient); }
+  void addTests() {
+    ThemCotKiemTra(coefficient);
+  }
   void ThemCotKiemTra(int coefficient);
   void XoaCotKiemTra();
   void showAbsenceRules();

@@ -57,21 +57,24 @@ RestudyPanel::RestudyPanel()
     };
   };
   auto* places = new QGridLayout(this);
-  const auto addButton = [&](int row, int column, const char* caption, const char* tip, std::function<void()> run) {
+  const auto addButton = [&](int row, int column, const char* caption, const char* tip,
+                             std::function<void()> run) {
     auto* button = new QPushButton(caption);
     button->setToolTip(tip);
     connect(button, &QPushButton::clicked, this, guarded(std::move(run)));
     places->addWidget(button, row, column);
   };
   places->addWidget(typed_, 0, 0, 1, 2);
-  addButton(0, 2, "Danh sách", "Sinh viên của lớp hoặc ngành đang chọn trong cây", [this] { LoadSinhVien(); });
+  addButton(0, 2, "Danh sách", "Sinh viên của lớp hoặc ngành đang chọn trong cây",
+            [this] { LoadSinhVien(); });
   places->addWidget(cboSV_, 1, 0, 1, 3);
   places->addWidget(lblTen_, 2, 0, 1, 3);
   addButton(3, 0, "Đăng ký", "Đăng ký học lại cho sinh viên đang chọn", [this] {
     if (cboSV_->currentKey().isEmpty()) throw Refusal("Không tìm thấy học viên này");
     enrol({cboSV_->currentKey()});
   });
-  addButton(3, 1, "Đăng ký Clip", "Đăng ký học lại cho sinh viên trong Clipboard", [this] { enrol(gClipSV); });
+  addButton(3, 1, "Đăng ký Clip", "Đăng ký học lại cho sinh viên trong Clipboard",
+            [this] { enrol(gClipSV); });
   addButton(3, 2, "Xoá", "Xoá sinh viên đang chọn khỏi danh sách học lại", [this] { remove(); });
   places->addWidget(gridHL_, 4, 0, 1, 3);
   places->setRowStretch(4, 1);
@@ -107,7 +110,8 @@ void RestudyPanel::LoadSinhVien() {
   std::ranges::stable_sort(students, {}, &ListedStudent::name);
   ui::ComboItems items;
   for (const ListedStudent& student : std::as_const(students))
-    if (student.code.left(kClassCode) != entry_.owner) items += itemOf(student.code, student.name, student.birthDate);
+    if (student.code.left(kClassCode) != entry_.owner)
+      items += itemOf(student.code, student.name, student.birthDate);
   cboSV_->setItems(items);
   cboSV_->setFocus();
 }

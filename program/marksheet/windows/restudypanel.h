@@ -7,7 +7,8 @@
 class QLabel;
 class QLineEdit;
 
-/// "Quản lý học lại", beside a class's mark sheet: the students of other classes who study the unit again there.
+/// "Quản lý học lại", beside a class's mark sheet: the students of other classes who study the unit again
+/// there.
 class RestudyPanel : public QGroupBox {
   Q_OBJECT
  public:

@@ -12,6 +12,7 @@
 #include "program/common/windows/gridhelpers.h"
 #include "program/grid/designedlist.h"
 #include "program/grid/exams/examlist.h"
+#include "program/grid/showreport.h"
 #include "program/marksheet/sheetactions.h"
 #include "program/marksheet/testcolumns.h"
 #include "program/marksheet/windows/columnlockwindow.h"
@@ -99,7 +100,8 @@ void Sheet::refresh() {
 
 void Sheet::ThemCotKiemTra(int coefficient) {
   if (grid_->currentColumn() <= grid_->column("ngaysinh")) throw Refusal("Chọn vị trí để thêm cột");
-  marksheet::NewTests tests{.coefficient = coefficient, .before = grid_->columnAt(grid_->currentColumn()).key};
+  marksheet::NewTests tests{.coefficient = coefficient,
+                            .before = grid_->columnAt(grid_->currentColumn()).key};
   if (!askForTests(tests)) return;
   const QString remark = marksheet::ThemCotKiemTra(entry_, tests);
   refresh();
@@ -158,7 +160,9 @@ void Sheet::InDanhSach() {
       ->show();
 }
 
-void Sheet::placeByNumber() { LapDanhSachThi(*grid_, isGroup(owner_) ? owner_ : entry_.unit, owner_, {}, "ql_lap"); }
+void Sheet::placeByNumber() {
+  LapDanhSachThi(*grid_, isGroup(owner_) ? owner_ : entry_.unit, owner_, {}, "ql_lap");
+}
 
 void Sheet::placeByCode() {
   requireUnit();
@@ -168,9 +172,11 @@ void Sheet::placeByCode() {
 void Sheet::copyUnit() { maHPSaoChep_ = laTotNghiep() ? QString() : entry_.unit; }
 
 void Sheet::pasteUnit() {
-  if (laTotNghiep() || maHPSaoChep_.isEmpty()) throw Refusal("Copy điểm của một học phần, rồi chọn học phần nhận điểm.");
+  if (laTotNghiep() || maHPSaoChep_.isEmpty())
+    throw Refusal("Copy điểm của một học phần, rồi chọn học phần nhận điểm.");
   if (!AskYesNo("CHÚ Ý: NÊN TẠO BACKUP DỮ LIỆU TRƯỚC KHI THỰC HIỆN CHỨC NĂNG NÀY.\n"
-                "Khi PASTE điểm, dữ liệu điểm củ sẽ bị đè.\nCopy cả danh sách Miễn/Cấm thi theo.\nChắc chắn chuyển?"))
+                "Khi PASTE điểm, dữ liệu điểm củ sẽ bị đè.\nCopy cả danh sách Miễn/Cấm thi theo.\nChắc chắn "
+                "chuyển?"))
     return;
   QStringList leftOut = marksheet::PasteDiem(entry_, maHPSaoChep_, codesOf(students_));
   refresh();
@@ -192,9 +198,11 @@ void Sheet::transferRestudies() {
 }
 
 void Sheet::ChuyenThiLaiHocLai(bool restudy) {
-  if (!AskYesNo(QString("Chắc chắn chuyển vào %1 theo kết quả xét?").arg(restudy ? "HỌC LẠI" : "THI LẠI"))) return;
-  const int count = laTotNghiep() ? marksheet::registerGraduationRetakes(entry_, codesOf(students_))
-                                  : marksheet::ChuyenThiLaiHocLai(entry_, codesOf(students_), grades::Repetition(restudy));
+  if (!AskYesNo(QString("Chắc chắn chuyển vào %1 theo kết quả xét?").arg(restudy ? "HỌC LẠI" : "THI LẠI")))
+    return;
+  const int count =
+      laTotNghiep() ? marksheet::registerGraduationRetakes(entry_, codesOf(students_))
+                    : marksheet::ChuyenThiLaiHocLai(entry_, codesOf(students_), grades::Repetition(restudy));
   reload();
   notice_->setText(QString("Đã chuyển %1 lượt đăng ký.").arg(count));
 }
@@ -212,7 +220,8 @@ void Sheet::saveResults() {
 
 void Sheet::showLockWindow() {
   if (!gate_ || laTotNghiep()) return ShowInfoMsg("Cần chọn môn học.");
-  const QString owner = owner_.size() == kMajorCode ? studentAt(grid_->currentRow()).left(kClassCode) : owner_;
+  const QString owner =
+      owner_.size() == kMajorCode ? studentAt(grid_->currentRow()).left(kClassCode) : owner_;
   if (owner.isEmpty()) return ShowInfoMsg("Cần chọn 1 SV.");
   if (!lockWindow_) {
     lockWindow_ = new udeDiemNhap_KhoaCot(this);
@@ -230,10 +239,11 @@ void Sheet::showRestudies() {
 }
 
 void Sheet::printByCondition() {
-  if (cboDkien_->currentNumber() == 0 || laTotNghiep()) return print();
-  print("DANH SÁCH " + cboDkien_->current().text.remove(" dự thi").toUpper() +
-            (owner_.mid(8, 2) == "43" ? "|DỰ THI KẾT THÚC MÔN HỌC" : "|DỰ THI KẾT THÚC HỌC PHẦN"),
-        {});
+  GridTexts texts{.usualTitle = "BẢNG ĐIỂM", .rptHeaderCenter = grid_->title().replace('\n', '|')};
+  if (cboDkien_->currentNumber() > 0 && !laTotNghiep())
+    texts.TenBaoCao = "DANH SÁCH " + cboDkien_->current().text.remove(" dự thi").toUpper() +
+                      (owner_.mid(8, 2) == "43" ? "|DỰ THI KẾT THÚC MÔN HỌC" : "|DỰ THI KẾT THÚC HỌC PHẦN");
+  ShowReport(*grid_, texts);
 }
 
 void Sheet::ApMauInThanhPhan() {

@@ -38,7 +38,8 @@ udeBTVH::udeBTVH() : StudentListWindow("Bảng điểm BTVH", GetRight(marksheet
   });
   addChoices({{"", blank_}});
   setContent(grid_);
-  connect(grid_, &grid::Grid::editing, this, [this](int row, int, bool& allow) { allow = !studentAt(row).isEmpty(); });
+  connect(grid_, &grid::Grid::editing, this,
+          [this](int row, int, bool& allow) { allow = !studentAt(row).isEmpty(); });
   marksheet::takeMarks(*grid_, [this](const QList<marksheet::EditedCell>& cells) { store(cells); });
   refresh();
 }
@@ -58,7 +59,8 @@ void udeBTVH::refresh() {
       faults += sheet.faultText() + (sheet.fault() == UnitSheet::Fault::NoFormula ? ": " + name : QString());
     for (const MarkColumn& mark : sheet.columns()) {
       if (mark.isTest()) continue;
-      grid::Column column(unit + mark.key, mark.caption, 46, grid::Cell::Number, grid::Centred, grid::Format("0.0"));
+      grid::Column column(unit + mark.key, mark.caption, 46, grid::Cell::Number, grid::Centred,
+                          grid::Format("0.0"));
       column.group = name;
       column.formula = mark.formula;
       columns += column;
@@ -67,7 +69,8 @@ void udeBTVH::refresh() {
   layOut("udeBangdiembtvh", columns);
   for (const QString& code : std::as_const(students_)) {
     const Student student = GetHoSoSV(code);
-    const int row = addStudent({.code = code, .name = student.name, .number = GetMaSV(code), .birthDate = student.birthDate});
+    const int row = addStudent(
+        {.code = code, .name = student.name, .number = GetMaSV(code), .birthDate = student.birthDate});
     grid_->setText(row, "~stt", QString::number(gClipSV.indexOf(code) + 1));
   }
   showMarks();

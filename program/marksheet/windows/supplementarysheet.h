@@ -3,8 +3,8 @@
 #include "program/grid/students/studentlistwindow.h"
 #include "program/marksheet/windows/markcells.h"
 
-/// "Bảng điểm BTVH": all supplementary general-education units side by side, for the students on the program's
-/// clipboard. Every entry is stored at once.
+/// "Bảng điểm BTVH": all supplementary general-education units side by side, for the students on the
+/// program's clipboard. Every entry is stored at once.
 class udeBTVH : public StudentListWindow {
   Q_OBJECT
  public:

@@ -7,6 +7,7 @@
 #include "program/common/lookups/catalogue.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
+#include "program/common/settings.h"
 #include "program/common/texts/classtexts.h"
 #include "program/common/windows/gridhelpers.h"
 #include "program/grades/markentry.h"
@@ -27,15 +28,16 @@ namespace Lan = grades::Lan;
 namespace {
 
 constexpr char kNote[] = "Ghichu", kLockLegend[] = "locks", kPrintedBy[] = "printed", kCohort[] = "KHOA";
+constexpr QChar kNoNumber(0x2060);  ///< unseen; keeps a column from showing "1" as a mark
 constexpr grid::Trait kGrey = grid::Back(224, 224, 224);
 
 // clang-format off
 const grid::Column kLastColumns[] = {
     {"vLT", "Vắng LT",    42,  Cell::Text, Locked, kGrey, grid::Centred},
     {"vTH", "Vắng TH",    42,  Cell::Text, Locked, kGrey, grid::Centred},
-    {"DK",  "Xét dự thi", 125, Cell::Text, Locked, kGrey},
+    {"DK",  "Xét dự thi", 150, Cell::Text, Locked, kGrey},
     {"kq",  "Kết quả",    105, Cell::Text, Locked, kGrey},
-    {kNote, "Ghi chú",    130, Cell::Text, grid::MaxLength(250)},
+    {kNote, "Ghi chú",    110, Cell::Text, grid::MaxLength(250)},
 };
 // clang-format on
 
@@ -43,22 +45,27 @@ grid::Column columnOf(const MarkColumn& mark) {
   grid::Column column(mark.key, mark.caption, mark.isTest() ? 42 : 50, Cell::Number, grid::Centred);
   column.format = mark.pattern;
   column.formula = mark.formula;
-  column.back = mark.weight == Lan::Final              ? colour::kFinal
-                : mark.isComputed()                    ? colour::kComputed
+  column.back = mark.weight == Lan::Final                ? colour::kFinal
+                : mark.isComputed()                      ? colour::kComputed
                 : grades::testCoefficient(mark.key) == 1 ? QColor(255, 192, 192)
-                : mark.isTest()                        ? QColor(192, 255, 192)
-                                                       : QColor();
+                : mark.isTest()                          ? QColor(192, 255, 192)
+                                                         : QColor();
   return column;
 }
 
-bool sumsAbsences(const QString& owner) { return !isGroup(owner) && LoadQuyDinhTietVang(regulationOf(owner)).bySum; }
+bool sumsAbsences(const QString& owner) {
+  return !isGroup(owner) && LoadQuyDinhTietVang(regulationOf(owner)).bySum;
+}
 
-void showMarks(grid::Grid& grid, int row, const UnitSheet& sheet, const grades::Marks& marks, const QString& student) {
+void showMarks(grid::Grid& grid, int row, const UnitSheet& sheet, const grades::Marks& marks,
+               const QString& student) {
   const Regulation regulation = regulationOf(student);
   const PassMarks pass = passMarks(regulation, regulation.isNew);
   for (const MarkColumn& column : sheet.columns())
-    if (const auto mark = grades::markOf(marks, column.key); column.isExam() || column.weight == Lan::Assessment)
-      marksheet::putMark(grid, row, column.key, mark, column.isExam() ? pass.exam : pass.process, colour::kBelowPass);
+    if (const auto mark = grades::markOf(marks, column.key);
+        column.isExam() || column.weight == Lan::Assessment)
+      marksheet::putMark(grid, row, column.key, mark, column.isExam() ? pass.exam : pass.process,
+                         colour::kBelowPass);
     else
       marksheet::putMark(grid, row, column.key, mark);
 }
@@ -152,7 +159,8 @@ void udeDiemNhap_QD22::setTitles() {
 void udeDiemNhap_QD22::addLine(const ListedStudent& student, const MarkLine& line) {
   const int row = addStudent(student);
   const bool retakes = line.retakes && line.state != Process::Restudied && line.state != Process::Deferred;
-  if (!student.archived) grid_->setCellColours(row, "hoten", retakes ? colour::kRetake : colour::of(line.state));
+  if (!student.archived)
+    grid_->setCellColours(row, "hoten", retakes ? colour::kRetake : colour::of(line.state));
   showLine(row, line);
   if (line.state != Process::Restudied || !firstStudies_->isChecked() || rows_ == Rows::ExamRoom) return;
 
@@ -173,6 +181,9 @@ void udeDiemNhap_QD22::showLine(int row, const MarkLine& line) {
   showAbsences(*grid_, row, line.missed);
   grid_->setText(row, "DK", line.conditionText());
   grid_->setText(row, "kq", line.outcomeText());
+  // A pass needs no words, so what stands in the column reads as notes.
+  if (line.verdict.outcome == grades::Outcome::Passed && grid_->columnAt("kq").caption == "Kết quả")
+    grid_->changeColumn("kq", [](grid::Column& column) { column.caption = "Ghi chú"; });
   grid_->setText(row, kNote, line.note);
   grid_->setRowColours(row, line.verdict.carriedOver ? colour::kNeutral : QColor());
 }
@@ -195,11 +206,12 @@ void udeDiemNhap_QD22::showLocks() {
   const int legend = grid_->findRow(kLockLegend), printed = grid_->findRow(kPrintedBy);
   if (legend == 0) return;
   for (const QString& key : std::as_const(keys)) {
-    grid_->setText(legend, key, strip_->legend(key));
+    grid_->setText(legend, key, strip_->legend(key) + kNoNumber);
     all = all && strip_->legend(key) == "12";
   }
-  grid_->setText(printed, 1, (all ? "Đã khóa tất cả.  " : "") + ("- Người in: " + gHoTen) +
-                                 "   - Thời gian in: " + GetServerNowText());
+  grid_->setText(printed, 1,
+                 (all ? "Đã khóa tất cả.  " : "") + ("- Người in: " + gHoTen) +
+                     "   - Thời gian in: " + GetServerNowText());
 }
 
 void udeDiemNhap_QD22::listWebColumns() {
@@ -210,7 +222,8 @@ void udeDiemNhap_QD22::listWebColumns() {
   if (owner_.size() == kClassCode)
     items.append({.text = "Khóa: 20" + owner_.mid(5, 2) + " - " + GetTenNganh(owner_), .key = kCohort});
   items.append({.text = "Tất cả"});
-  for (const MarkColumn& column : sheet_.columns()) items.append({.text = column.caption, .key = column.key, .level = 1});
+  for (const MarkColumn& column : sheet_.columns())
+    items.append({.text = column.caption, .key = column.key, .level = 1});
   items.last().text += " + Kết quả";
   onWeb_ = marksheet::columnsOnWeb(entry_.unit, codesOf(students_));
   cboWeb_->setItems(items);
@@ -234,7 +247,8 @@ QString udeDiemNhap_QD22::entryRefusal(int row, const QString& key) {
   const QString student = studentAt(row);
   if (student.isEmpty() || !gate_) return "Dòng này không nhập được.";
   if (laTotNghiep())
-    return grid_->text(row, key) == "M" ? "Học viên được miễn thi môn này." : gate_->graduationRefusal(student);
+    return grid_->text(row, key) == "M" ? "Học viên được miễn thi môn này."
+                                        : gate_->graduationRefusal(student);
   MarkLine& line = lines_[student];
   const MarkColumn* column = sheet_.column(key);
   if (!column) return gate_->refusal(line);
@@ -254,7 +268,8 @@ void udeDiemNhap_QD22::Savediem(const QList<marksheet::EditedCell>& cells) {
       notes.insert(studentAt(cell.row), cell.text);
     else
       marks.append({studentAt(cell.row), cell.column, grades::typedMark(cell.text)});
-  const QList<MarkLine> stored = marksheet::storeEntries(entry_, marks, notes, tenLop_ + '-' + unit_.text);
+  const auto seen = [this](const grades::MarkEdit& edit) { return grades::markOf(lines_[edit.student].marks, edit.column); };
+  const QList<MarkLine> stored = marksheet::storeEntries(entry_, marks, notes, {.heading = tenLop_ + '-' + unit_.text, .seen = seen});
   for (const auto& [student, note] : notes.asKeyValueRange()) lines_[student].note = note;
   showLines(stored);
 }

@@ -18,8 +18,9 @@ namespace {
 /// "KD01/1=1": column, study and state of each stored row.
 QString locksOf(const Taught& taught) {
   QStringList locks;
-  for (const sql::Row row : db().query("select MaDiem, Loai, lock from udeDiemLock where Malop = ? and mahp = ?",
-                                       {taught.classCode, taught.unit}))
+  for (const sql::Row row :
+       db().query("select MaDiem, Loai, lock from udeDiemLock where Malop = ? and mahp = ?",
+                  {taught.classCode, taught.unit}))
     locks += row.text(0) + '/' + row.text(1) + '=' + row.text(2);
   locks.sort();
   return locks.join(' ');
@@ -28,8 +29,8 @@ QString locksOf(const Taught& taught) {
 bool mayEnter(const Taught& taught, const char* column) {
   logInAs(taught.account);
   QStringList refused;
-  grades::storeMarks({grades::kMarkSheetCommand, taught.unit, taught.classCode}, {{taught.students[0], column, 5}},
-                     {.refused = &refused});
+  grades::storeMarks({grades::kMarkSheetCommand, taught.unit, taught.classCode},
+                     {{taught.students[0], column, 5}}, {.refused = &refused});
   logInAs("DAOTAO");
   return refused.isEmpty();
 }
@@ -104,8 +105,9 @@ class Locks : public QObject {
   void teachersCanHaveLocksOfTheirOwn() {
     const Taught taught;
     SetConfig("quyennhapdiemmotmon", "1");
-    marksheet::saveLocks({{taught.classCode, taught.unit, "KD01", "1019999", grades::Study::First, true},
-                          {taught.classCode, taught.unit, "KD02", taught.teacher, grades::Study::First, true}});
+    marksheet::saveLocks(
+        {{taught.classCode, taught.unit, "KD01", "1019999", grades::Study::First, true},
+         {taught.classCode, taught.unit, "KD02", taught.teacher, grades::Study::First, true}});
     QVERIFY(mayEnter(taught, "KD01") && !mayEnter(taught, "KD02"));
   }
 
@@ -121,7 +123,8 @@ class Locks : public QObject {
     plan.resize(1120, 560);
     grab(plan, "conductlocks");
     plan.DoToolBar("save");
-    QCOMPARE(LookupValue("ListHK", "udeLockRL", "Malop = ? and Ghichu = 'note'", {taught.classCode}), "2,TN,");
+    QCOMPARE(LookupValue("ListHK", "udeLockRL", "Malop = ? and Ghichu = 'note'", {taught.classCode}),
+             "2,TN,");
     QCOMPARE(db().value("select count(*) from udeLockRL where Malop not like '10101%'").integer(), 0);
     grid.editCell(2, "RL2", "1");
     grid.editCell(2, "RL2", "0");

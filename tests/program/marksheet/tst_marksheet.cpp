@@ -7,6 +7,7 @@
 #include <QtTest>
 
 #include "program/common/session.h"
+#include "program/common/settings.h"
 #include "program/grid/clipimport.h"
 #include "program/grid/reportpreview.h"
 #include "program/marksheet/windows/marksheet.h"
@@ -22,7 +23,8 @@
 namespace {
 
 struct Sheet : udeDiemNhap_QD22 {
-  Sheet(const QString& owner, const QString& unit) : udeDiemNhap_QD22({.code = owner, .name = owner, .unit = unit}) {
+  Sheet(const QString& owner, const QString& unit)
+      : udeDiemNhap_QD22({.code = owner, .name = owner, .unit = unit}) {
     setAttribute(Qt::WA_DeleteOnClose, false);
     resize(1120, 560);
   }
@@ -89,7 +91,7 @@ class MarkSheet : public QObject {
     QTRY_COMPARE(answers.shown, QStringList("Nhập dữ liệu kiểu số [0,1..9] và dấu [.]"));
     sheet.paste(1, "KD~~0", "8\t\t9\n6\t\t2\n");
     sheet.paste(1, "Ghichu", "một\nhai\n");
-    QCOMPARE(sheet.cells(2, "KD01 kq Ghichu"), "2.0|Học lại|hai");
+    QCOMPARE(sheet.cells(2, "KD01 kq Ghichu"), "2.0|Thi lại|hai");
     QCOMPARE(Sheet(taught).cells(2, "KD01 Ghichu"), "2.0|hai");
     QVERIFY(!sheet.hasChanges());
   }
@@ -100,6 +102,25 @@ class MarkSheet : public QObject {
     one.grid().editCell(1, "KDZZ0", "5");
     other.grid().editCell(1, "KD01", "10");
     QCOMPARE(other.cells(1, "KDZZ0 KD01 KD10"), "5.0|10.0|8.0");
+
+    Answers answers;
+    answers.expectError("vừa được người khác sửa thành 10");
+    one.grid().editCell(1, "KD01", "3");
+    QCOMPARE(one.cells(1, "KD01"), "10.0");
+    one.grid().editCell(1, "KD01", "3");
+    QVERIFY(taught.stored(0).startsWith("KD01=3"));
+  }
+
+  void showsTheVerdict() {
+    const Taught taught;
+    Sheet sheet(taught);
+    sheet.grid().editCell(1, "KD98", "6");
+    QCOMPARE(sheet.cells(1, "KD99 KD10 DK kq"), "||Đủ điều kiện dự thi|Chưa thi lần 1");
+    sheet.grid().editCell(2, "KD10", "8");
+    QCOMPARE(sheet.cells(2, "DK"), "Điểm chuyển");
+    QCOMPARE(sheet.grid().columnAt("kq").caption, "Ghi chú");
+    QVERIFY(!sheet.grid().editCell(2, "KD01", "5"));
+    QVERIFY(sheet.grid().editCell(2, "KD01", "5"));
   }
 
   void aLockSetMeanwhileRefusesEverything() {
@@ -137,7 +158,7 @@ class MarkSheet : public QObject {
         dialog.findChild<QSpinBox*>()->setValue(number);
         return true;
       });
-      sheet.run("them1", "KDZZ0");
+      sheet.run("them1", sheet.grid().column("KDZZ0") ? "KDZZ0" : "KD98");
     };
     add("T", 2);
     QCOMPARE(sheet.grid().columnAt(5).caption + sheet.grid().columnAt(7).caption, "T.2HS1");
@@ -172,7 +193,8 @@ class MarkSheet : public QObject {
     for (const QString& student : {here.students[0], there.students[0]})
       db().exec("insert into udeLopHocPhanCT (malopHP, mahs) values (?, ?)", {group, student});
     db().exec("insert into udeTKB (Malop, mahp) values (?, ?)", {group, here.unit});
-    db().exec("insert into udeTKB_GV (makh, MaGV, Them) select ID, ?, 1 from udeTKB where Malop = ?", {here.teacher, group});
+    db().exec("insert into udeTKB_GV (makh, MaGV, Them) select ID, ?, 1 from udeTKB where Malop = ?",
+              {here.teacher, group});
     logInAs(here.account);
     Answers answers;
     Sheet sheet(group, {});
@@ -235,7 +257,8 @@ class MarkSheet : public QObject {
     Answers answers;
     Sheet sheet(taught);
     sheet.paste(1, "KDZZ0", "6");
-    db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 0)", {taught.students[1], taught.unit});
+    db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 0)",
+              {taught.students[1], taught.unit});
     sheet.DoToolBar("copy");
     sheet.chooseUnit(target.unit);
     target.lock("KD98");
@@ -256,7 +279,8 @@ class MarkSheet : public QObject {
     for (const auto& [key, value] : {std::pair("quydinhCachXet", "1"), {"quydinhsotietvangHocLai", "30"}})
       for (const QString& kind : {QString(), taught.classCode.right(2)}) SetConfig(key + kind, value);
     Sheet(taught).paste(1, "KD02", "7\n6");
-    db().exec("insert into udeMienThi (mahs, mahp, vangLT) values (?, ?, 99)", {taught.students[0], taught.unit});
+    db().exec("insert into udeMienThi (mahs, mahp, vangLT) values (?, ?, 99)",
+              {taught.students[0], taught.unit});
     db().exec("update udediem10101 set viewWeb = 1 where mahs = ?", {taught.students[0]});
     const QString before = taught.stored(0);
     logInAs("HIEUTRUONG");
@@ -268,8 +292,12 @@ class MarkSheet : public QObject {
     QVERIFY(taught.stored(0).startsWith("KD01=0 KD02=7"));
     sheet.list("cboWeb").setTickedKeys(sheet.list("cboWeb").tickedKeys() << "KD01");
     sheet.chooseUnit(taught.unit);
-    QCOMPARE(count("udediem10101 where mahs = ? and mahp = ? and viewWeb = 1", {taught.students[1], taught.unit}), 0);
-    QCOMPARE(count("udediem10101 where mahs = ? and mahp = ? and viewWeb = 1 and lan = 1", {taught.students[0], taught.unit}), 1);
+    QCOMPARE(
+        count("udediem10101 where mahs = ? and mahp = ? and viewWeb = 1", {taught.students[1], taught.unit}),
+        0);
+    QCOMPARE(count("udediem10101 where mahs = ? and mahp = ? and viewWeb = 1 and lan = 1",
+                   {taught.students[0], taught.unit}),
+             1);
   }
 
   void aBadFormulaLeavesNoRows() {
@@ -283,7 +311,8 @@ class MarkSheet : public QObject {
   void entersByExamRoom() {
     const Taught taught;
     db().exec("delete from udeKhoaThi");
-    const qint64 exam = db().insert("insert into udeKhoaThi (ma, mahp, Lop) values ('KD01', ?, ?)", {taught.unit, taught.classCode});
+    const qint64 exam = db().insert("insert into udeKhoaThi (ma, mahp, Lop) values ('KD01', ?, ?)",
+                                    {taught.unit, taught.classCode});
     for (const int i : {0, 1})
       db().exec("insert into udeKhoaThiCT (maKT, mahs, mahp, phong, Phach) values (?, ?, ?, 'A101', ?)",
                 {exam, taught.students[i], taught.unit, 20 - i});
@@ -314,17 +343,20 @@ class MarkSheet : public QObject {
   }
 
   void printsWithItsLocks() {
-    const sql::Recordset locked = db().query("select Malop, mahp from udeDiemLock where Malop like '10101__A%' order by ID");
+    const sql::Recordset locked =
+        db().query("select Malop, mahp from udeDiemLock where Malop like '10101__A%' order by ID");
     logInAs("DAOTAO");
     std::unique_ptr<QWidget> preview;
-    const QScopedValueRollback<std::function<void(QWidget*)>> shown(ShowChildForm, [&](QWidget* window) { preview.reset(window); });
+    const QScopedValueRollback<std::function<void(QWidget*)>> shown(
+        ShowChildForm, [&](QWidget* window) { preview.reset(window); });
     Sheet sheet(locked.first().text(0), locked.first().text(1));
     grab(sheet, "finished");
     sheet.DoToolBar("in");
     const auto& document = static_cast<udeRptPrev&>(*preview).document();
     pages::grab(document, "marksheet");
     const QString text = document.pageText(0);
-    QVERIFY(text.contains(sheet.cells(1, "mahs")) && text.contains("Khóa cột điểm") && text.contains("Người in"));
+    QVERIFY(text.contains(sheet.cells(1, "mahs")) && text.contains("Khóa cột điểm") &&
+            text.contains("Người in"));
   }
 
   void supplementaryMarks() {
