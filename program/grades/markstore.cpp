@@ -38,7 +38,8 @@ bool admitted(const MarkEdit& edit, QString reason, const StoreOptions& options)
 void requireUnchanged(const MarkEdit& edit, std::optional<double> stored, const StoreOptions& options) {
   if (!options.seen || stored == options.seen(edit) || stored == edit.mark) return;
   throw Refusal("Điểm của " + GetHoSoSV(edit.student).name + " vừa được người khác " +
-                (stored ? "sửa thành " + sys::formatNumber(*stored, {}) : "xóa") + ". Hãy xem lại rồi nhập lại.");
+                (stored ? "sửa thành " + sys::formatNumber(*stored, {}) : "xóa") +
+                ". Hãy xem lại rồi nhập lại.");
 }
 
 QString auditText(const MarkEdit& edit, std::optional<double> before, const QString& subject,

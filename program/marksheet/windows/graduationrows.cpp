@@ -43,7 +43,8 @@ void udeDiemNhap_QD22::TaoBangDiemTotNghiep() {
   grid_->setTitle(GetNganhText(owner_).trimmed());
   grid_->setPrintInfo(JoinLayoutValues(owner_, {}, {}));
 
-  if (!db().tableExists("udediem" + owner_.left(kMajorCode))) throw Refusal("Bảng điểm cho ngành học này chưa có");
+  if (!db().tableExists("udediem" + owner_.left(kMajorCode)))
+    throw Refusal("Bảng điểm cho ngành học này chưa có");
   const QStringList codes = codesOf(students_);
   const grades::GraduationSheet sheet(codes);
   const grades::StudyRegister entries(codes, "TN");
@@ -76,8 +77,11 @@ void udeDiemNhap_QD22::SavediemTotNghiepDong(const QList<marksheet::EditedCell>&
   QList<grades::MarkEdit> edits;
   for (const marksheet::EditedCell& cell : cells)
     edits.append({studentAt(cell.row), cell.column, grades::typedMark(cell.text)});
-  const auto seen = [this](const grades::MarkEdit& edit) { return grades::markOf(graduation_[edit.student].marks, edit.column); };
-  showGraduation(grades::storeGraduationMarks(entry_, edits, {.heading = tenLop_ + '-' + unit_.text, .seen = seen}));
+  const auto seen = [this](const grades::MarkEdit& edit) {
+    return grades::markOf(graduation_[edit.student].marks, edit.column);
+  };
+  showGraduation(
+      grades::storeGraduationMarks(entry_, edits, {.heading = tenLop_ + '-' + unit_.text, .seen = seen}));
 
   const auto isBroken = [](const grades::MarkEdit& edit) {
     return edit.mark && *edit.mark != int(*edit.mark);

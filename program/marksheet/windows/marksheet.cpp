@@ -329,7 +329,8 @@ void udeDiemNhap_QD22::ApDungQuyenNhap() {
   grid_->setEditable(editable);
   grid_->setCopyAllowed(may(Right::Print));
   strip_->setEditable(editable);
-  strip_->setHidden(sheet_.columns().isEmpty() || rows_ == Rows::ExamRoom || owner_.size() == kMajorCode || grades::locksByTeacher());
+  strip_->setHidden(sheet_.columns().isEmpty() || rows_ == Rows::ExamRoom || owner_.size() == kMajorCode ||
+                    grades::locksByTeacher());
   if (!editable || laTotNghiep()) restudies_->hide();
   for (const char* tool : kPrintingTools) toolBar().setEnabled(tool, gate_ && may(Right::Print));
   for (const char* tool : kEditingTools) toolBar().setEnabled(tool, editable);
@@ -375,7 +376,8 @@ void udeDiemNhap_QD22::store(const QList<marksheet::EditedCell>& cells) {
   students.removeDuplicates();
   // The old marks come back from memory first, since the database may be what failed.
   for (const QString& student : std::as_const(students))
-    laTotNghiep() ? showGraduation({graduation_.value(student)}) : showLine(grid_->findRow(student), lines_.value(student));
+    laTotNghiep() ? showGraduation({graduation_.value(student)})
+                  : showLine(grid_->findRow(student), lines_.value(student));
   try {
     laTotNghiep() ? showGraduation(grades::GraduationSheet(students).lines())
                   : showLines(grades::UnitSheet(entry_.unit, owner_, students).lines());

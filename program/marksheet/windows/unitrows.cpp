@@ -268,8 +268,11 @@ void udeDiemNhap_QD22::Savediem(const QList<marksheet::EditedCell>& cells) {
       notes.insert(studentAt(cell.row), cell.text);
     else
       marks.append({studentAt(cell.row), cell.column, grades::typedMark(cell.text)});
-  const auto seen = [this](const grades::MarkEdit& edit) { return grades::markOf(lines_[edit.student].marks, edit.column); };
-  const QList<MarkLine> stored = marksheet::storeEntries(entry_, marks, notes, {.heading = tenLop_ + '-' + unit_.text, .seen = seen});
+  const auto seen = [this](const grades::MarkEdit& edit) {
+    return grades::markOf(lines_[edit.student].marks, edit.column);
+  };
+  const QList<MarkLine> stored =
+      marksheet::storeEntries(entry_, marks, notes, {.heading = tenLop_ + '-' + unit_.text, .seen = seen});
   for (const auto& [student, note] : notes.asKeyValueRange()) lines_[student].note = note;
   showLines(stored);
 }
