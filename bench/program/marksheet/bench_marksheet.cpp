@@ -71,7 +71,8 @@ int main(int argc, char** argv) {
   sys::setAppFolder(folder.path());
   const Statements few = countFor(20), many = countFor(200);
   bench::atMost("opening a sheet of 200: statements", many.opening, few.opening);
-  bench::atMost("pasting a column of 200: statements", many.pasting, few.pasting);
+  // 600 new rows have more values than a server takes at once, so they travel in two batches.
+  bench::atMost("pasting a column of 200: statements", many.pasting, few.pasting + 1);
   const double small = typingIn(400, folder.filePath("small.db")),
                large = typingIn(20000, folder.filePath("large.db"));
   std::printf("typing a mark: %.2f ms among 400 students, %.2f ms among 20,000\n", small * 1e3, large * 1e3);

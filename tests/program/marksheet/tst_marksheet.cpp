@@ -111,6 +111,38 @@ class MarkSheet : public QObject {
     QVERIFY(taught.stored(0).startsWith("KD01=3"));
   }
 
+  void aFailedSavePutsTheOldMarkBack() {
+    const Taught taught;
+    Sheet sheet(taught);
+    sheet.grid().editCell(1, "KD98", "6");
+    db().exec("drop table udeMienThi");
+    Answers answers;
+    answers.expectError("udeMienThi");
+    sheet.grid().editCell(1, "KD98", "9");
+    QCOMPARE(sheet.cells(1, "KD98"), "6.0");
+    QVERIFY(taught.stored(0).contains("KD98=6"));
+  }
+
+  void anExamOfTwoParts() {
+    const Taught taught;
+    db().exec("insert into udeTieuthuc (ma, ten, trongso) values ('KDLT', 'LT', 0.1), ('KDTH', 'TH', 0.2)");
+    db().exec(
+        "insert into udeCongThuc (mact, MaDiem, fMat, stt) values ('KC01', 'KDLT', '0.0', 1), ('KC01', "
+        "'KDTH', '0.0', 1)");
+    db().exec(
+        "update udeCongThuc set CongThuc = '([KDLT]+[KDTH])/2' where mact = 'KC01' and MaDiem = 'KD01'");
+    Answers answers;
+    Sheet sheet(taught);
+    sheet.grid().editCells({{1, "KDLT", "6"}, {1, "KDTH", "8"}, {2, "KDLT", "9"}, {2, "KDTH", "4"}});
+    QCOMPARE(sheet.cells(1, "KD01"), "7.0");
+    QCOMPARE(count("udediem10101 where maheso = 'KDLT' and lan = 4"), 2);
+    answers.give(true);
+    sheet.run("thilai2", "KDLT");
+    QCOMPARE(sheet.shown(), taught.students.mid(1));
+    sheet.DoToolBar("thilai2");
+    QCOMPARE(sheet.shown(), taught.students);
+  }
+
   void showsTheVerdict() {
     const Taught taught;
     Sheet sheet(taught);
