@@ -36,7 +36,7 @@ List::List(const QString& options) {
 QList<kit::Column> List::nameColumns(int width, const QString& group) const {
   constexpr int kGivenName = 830;
   return {{"Họ và tên", width - kGivenName, Align::Left, group},
-          {.width = kGivenName, .align = Align::Left, .group = group, .joined = true}};
+          {.width = kGivenName, .align = Align::Left, .group = group, .continues = true}};
 }
 
 QList<kit::Cell> List::nameCells(const QString& name) const {

@@ -1,4 +1,5 @@
 #pragma once
+#include "report/report.h"
 #include "reportlib/certificates/form.h"
 #include "reportlib/core/kit/tables.h"
 #include "reportlib/core/member.h"
