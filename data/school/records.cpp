@@ -24,13 +24,14 @@ constexpr struct {
 QString partnerCode(int index) { return QString("DT%1").arg(index + 1, 2, 10, QChar('0')); }
 QString phone(Sample& sample) { return QString("09%1").arg(sample.number(100000000), 8, 10, QChar('0')); }
 
-/// The clerks who keep records may edit all their fields.
+/// The clerks who keep records may edit the fields of the lists; the others are open to all with the right.
 void giveFieldRights(Sample& sample) {
   QString editors = ",";
   for (const sql::Row clerk : sample.db.query(
            "select mahs from udeRights where menukey = 'ql_sv' and quyen in (10, 14) order by mahs"))
     editors += clerk.text(0) + ',' + clerk.text(0) + "TS,";
   sample.db.exec("update udeSysFields set listacc = ?", {editors});
+  sample.db.exec("update udeSysFields set trich = 1 where ViewList = 0 and hidden = 0");
   sample.db.exec("delete from udeConfig where VarName = 'UPDATE_18.07.16'");
   sample.db.exec("insert into udeConfig (VarName, VarValue) values ('UPDATE_18.07.16', '1')");
 }
