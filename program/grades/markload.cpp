@@ -102,6 +102,16 @@ void readFormulas(MajorRules& rules) {
   }
 }
 
+/// Old databases may hold a mark twice. The oldest row with a value counts, in whatever order they come.
+void addOnce(UnitMarks& marks, MarkRow mark) {
+  const auto twin = std::ranges::find_if(
+      marks, [&](const MarkRow& row) { return row.lan == mark.lan && row.component == mark.component; });
+  if (twin == marks.end())
+    marks.push_back(std::move(mark));
+  else if (std::pair(!mark.value, mark.id) < std::pair(!twin->value, twin->id))
+    *twin = std::move(mark);
+}
+
 void readMarks(QHash<QString, StudentMarks*>& students, const MajorRules& rules, const StudentRanges& ranges,
                const QString& markTable, const QStringList& units) {
   QString wanted = ranges.condition();
@@ -147,7 +157,7 @@ void readMarks(QHash<QString, StudentMarks*>& students, const MajorRules& rules,
       const FormulaSet* set = rules.formulasOf(unit);
       mark.computed = set && set->computes(mark.component);
     }
-    marks->push_back(std::move(mark));
+    addOnce(*marks, std::move(mark));
   }
 }
 

@@ -1,11 +1,8 @@
 #include "program/grades/marktable.h"
 
-#include <set>
-
 #include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
-#include "sql/lock.h"
 
 namespace grades {
 namespace {
@@ -23,12 +20,6 @@ QString markTable(const QString& code) {
   const QString table = "udediem" + code.left(kMajorCode);
   if (!db().tableExists(table)) throw Refusal("Chưa có bảng điểm cho ngành học này");
   return db().table(table);
-}
-
-void lockMarks(const QStringList& students) {
-  std::set<QString> majors;
-  for (const QString& student : students) majors.insert(student.left(kMajorCode));
-  for (const QString& major : majors) sql::Lock lock(db(), "marks " + major);
 }
 
 MarkRows::MarkRows(const QStringList& students, const QStringList& codes) {

@@ -1,6 +1,7 @@
 #pragma once
 #include <map>
 
+#include "program/common/persons/markcopies.h"
 #include "program/grades/markbook.h"
 #include "program/grades/markrow.h"
 
@@ -11,9 +12,6 @@ namespace grades {
 
 /// The bracketed name of the mark table of the major that a code begins with; refuses when there is none.
 QString markTable(const QString& code);
-/// Makes everybody else wait who writes marks of these students' majors, until the transaction ends.
-void lockMarks(const QStringList& students);
-
 /// Rows of some students under some codes (course units, "TN", "RLHK" ...), read with one statement for each
 /// major, and the changes to them, written with three.
 class MarkRows {

@@ -39,8 +39,9 @@ class TestMarkRecords : public QObject {
     return texts;
   }
   QStringList marks(const QString& student) {
-    return rows("select mahp, maheso, diem, lan from udediem10101 where mahs = ? order by mahp, maheso",
-                {student});
+    return rows(
+        "select mahp, maheso, diem, lan from udediem10101 where mahs = ? order by mahp, maheso, lan, diem",
+        {student});
   }
 
  private slots:
