@@ -53,15 +53,17 @@ void refuseTakenNumbers(const Edits& edits, const QList<int>& changed) {
     const QString number = edits.now.row(record).text("masv");
     if (number.isEmpty() || !edits.changed(record, "masv")) continue;
     if (taken.contains(lookupKey(number)))
-      throw Refusal(QString("Mã này đã tồn tại: %1 (dòng %2)").arg(number).arg(edits.lines.indexOf(record) + 1));
+      throw Refusal(
+          QString("Mã này đã tồn tại: %1 (dòng %2)").arg(number).arg(edits.lines.indexOf(record) + 1));
     taken += lookupKey(number);
   }
 }
 
 /// Who names no school came from the one that got the package of application files.
 void takeSchoolsOfPackages(const QString& classCode, sql::Recordset& students, const QList<int>& changed) {
-  for (const sql::Row package : db().query("select Tuso, Denso, truong from udeGoiHS where Nam = ? and truong <> ''",
-                                           {2000 + classCode.mid(kMajorCode, 2).toInt()}))
+  for (const sql::Row package :
+       db().query("select Tuso, Denso, truong from udeGoiHS where Nam = ? and truong <> ''",
+                  {2000 + classCode.mid(kMajorCode, 2).toInt()}))
     for (const int record : changed)
       if (const double file = students.row(record).number("sohs");
           file > 0 && file >= package.number("Tuso") && file <= package.number("Denso") &&
@@ -83,14 +85,16 @@ QList<HistoryLine> newArchiveReasons(const Edits& edits, const QList<int>& chang
 
 Condition studentsUnder(const QString& code) {
   const Condition under =
-      isGroup(code) ? Condition{"udeHoSoSV.mahs in (select mahs from udeLopHocPhanCT where malopHP = ?)", {code}}
-                    : Condition{"udeHoSoSV.mahs like ?", {code + '%'}};
-  return (code.size() < kClassCode ? BuildHoSoFilter() : filterWithoutCohortNode()) && under;
+      isGroup(code)
+          ? Condition{"udeHoSoSV.mahs in (select mahs from udeLopHocPhanCT where malopHP = ?)", {code}}
+          : Condition{"udeHoSoSV.mahs like ?", {code + '%'}};
+  return (code.size() < kClassCode ? BuildHoSoFilter() : filterOfOwnList()) && under;
 }
 
 sql::Recordset loadStudents(const Condition& which) {
-  return db().query(selectRecords(kStudentTable) + " where " + which.sql + " order by left(mahs, 10), stt, mahs",
-                    which.values);
+  return db().query(
+      selectRecords(kStudentTable) + " where " + which.sql + " order by left(mahs, 10), stt, mahs",
+      which.values);
 }
 
 bool isCodeOfClass(const QString& code, const QString& classCode) {
@@ -142,7 +146,8 @@ QStringList deleteStudents(const QList<StoredStudent>& students) {
   // A code may have been given to somebody else since the list was read.
   QHash<QString, QSet<qint64>> stored;
   for (const sql::InList& some : sql::inLists(codes))
-    for (const sql::Row row : db().query("select mahs, ID from udeHoSoSV where mahs in " + some.sql, some.values))
+    for (const sql::Row row :
+         db().query("select mahs, ID from udeHoSoSV where mahs in " + some.sql, some.values))
       stored[lookupKey(row.text(0))] += row[1].integer();
   QStringList whole;
   QList<sql::Params> doubles;
@@ -152,7 +157,7 @@ QStringList deleteStudents(const QList<StoredStudent>& students) {
     if (ofCode.isEmpty())
       whole += student.code;
     else
-      doubles += {student.id};
+      doubles += sql::Params{student.id};
   }
   db().execMany("delete from udeHoSoSV where ID = ?", doubles);
   const QStringList refused = DeleteHoSoSV(whole);
@@ -172,11 +177,14 @@ MoveResult moveStudents(const QStringList& students, const QString& classCode, c
 
 GroupMarks groupMarks(const QString& group) {
   GroupMarks marks;
-  marks.monitor =
-      db().value("select mahs from udeLopHocPhanCT where malopHP = ? and loptruong = 1", {group}).text().trimmed();
-  for (const sql::Row row : db().query("select Malop from udeHocBong where mahp = ?", {group.left(kCourseUnitCode)}))
+  marks.monitor = db().value("select mahs from udeLopHocPhanCT where malopHP = ? and loptruong = 1", {group})
+                      .text()
+                      .trimmed();
+  for (const sql::Row row :
+       db().query("select Malop from udeHocBong where mahp = ?", {group.left(kCourseUnitCode)}))
     marks.planningClasses += row.text(0).trimmed();
-  for (const sql::Row row : db().query("select NgayBD, NgayKt from udeLopHocPhan where malopHP = ?", {group})) {
+  for (const sql::Row row :
+       db().query("select NgayBD, NgayKt from udeLopHocPhan where malopHP = ?", {group})) {
     marks.begins = row.date(0);
     marks.ends = row.date(1);
   }
@@ -186,9 +194,10 @@ GroupMarks groupMarks(const QString& group) {
 void chooseMonitor(const QString& group, const QString& student) {
   requireRight(kStudentList, Right::Edit);
   requireScope(student);
-  db().exec("update udeLopHocPhanCT set loptruong = case when mahs = ? then 1 else 0 end "
-            "where malopHP = ? and (mahs = ? or loptruong = 1)",
-            {student, group, student});
+  db().exec(
+      "update udeLopHocPhanCT set loptruong = case when mahs = ? then 1 else 0 end "
+      "where malopHP = ? and (mahs = ? or loptruong = 1)",
+      {student, group, student});
 }
 
 QStringList leaveGroup(const QString& group, const QStringList& students, int rights) {

@@ -83,7 +83,8 @@ QWidget* udeHoso::sidePanel() {
   name_->setAlignment(Qt::AlignCenter);
   name_->setWordWrap(true);
   auto* panel = new QWidget;
-  panel->setFixedWidth(fontMetrics().horizontalAdvance("Học phí, Các khoản thu") + fontMetrics().height() * 4);
+  panel->setFixedWidth(fontMetrics().horizontalAdvance("Học phí, Các khoản thu") +
+                       fontMetrics().height() * 4);
   auto* parts = new QVBoxLayout(panel);
   parts->setContentsMargins(6, 6, 0, 6);
   parts->addWidget(photo_, 0, Qt::AlignHCenter);
@@ -130,7 +131,9 @@ void udeHoso::openPage(const QString& key) {
     ShowError(failure, "udeHoso-" + key);
   }
   const QSignalBlocker quiet(pages_);
-  pages_->setCurrentIndex(pages_->model()->match(pages_->model()->index(0, 0), Qt::UserRole, page_, 1, Qt::MatchExactly).value(0));
+  pages_->setCurrentIndex(pages_->model()
+                              ->match(pages_->model()->index(0, 0), Qt::UserRole, page_, 1, Qt::MatchExactly)
+                              .value(0));
 }
 
 void udeHoso::SetupPage() {
@@ -162,7 +165,8 @@ void udeHoso::SetupPage() {
 }
 
 void udeHoso::enableTools() {
-  const bool edits = may(Right::Edit) && !maHoso_.isEmpty() && (table_ == records::kStaffTable || mayChange(maHoso_));
+  const bool edits =
+      may(Right::Edit) && !maHoso_.isEmpty() && (table_ == records::kStaffTable || mayChange(maHoso_));
   const bool lists = edits && isOnListPage(), cancels = edits && page_ == kResultsPage && may(Right::Delete);
   grid().setEditable(edits && (isOnSheet() || lists || cancels));
   grid().setCopyAllowed(may(Right::Print));
@@ -174,7 +178,9 @@ void udeHoso::enableTools() {
 
 void udeHoso::LoadHoso() {
   record_ = maHoso_.isEmpty() ? sql::Recordset() : records::loadRecord(maHoso_);
-  name_->setText(maHoso_.isEmpty() ? "Hồ sơ mới" : record_.isEmpty() ? maHoso_ : record_.first().text("Hoten"));
+  name_->setText(maHoso_.isEmpty()   ? "Hồ sơ mới"
+                 : record_.isEmpty() ? maHoso_
+                                     : record_.first().text("Hoten"));
   if (isOnSheet()) sheet_->show(table_, record_);
   showPhotoOfRecord();
 }
@@ -183,10 +189,10 @@ void udeHoso::showPhotoOfRecord() {
   QImage photo = chosenPhoto_;
   if (photo.isNull() && !record_.isEmpty()) photo = records::photoOf(maHoso_);
   if (photo.isNull() && !record_.isEmpty())
-    photo.load(sys::appFolder() + (record_.first().flag("GioiTinh") ? "/man.gif" : "/woman.gif"));
+    photo.load(sys::appFolder() + (record_.first().flag("GioiTinh") ? "man.gif" : "woman.gif"));
   if (photo.isNull()) return photo_->setText("Ảnh 4 x 6");
-  photo_->setPixmap(
-      QPixmap::fromImage(photo.scaled(photo_->contentsRect().size(), Qt::KeepAspectRatio, Qt::SmoothTransformation)));
+  photo_->setPixmap(QPixmap::fromImage(
+      photo.scaled(photo_->contentsRect().size(), Qt::KeepAspectRatio, Qt::SmoothTransformation)));
 }
 
 void udeHoso::LoadTabHoso() {
@@ -253,8 +259,9 @@ void udeHoso::HuyKetQua() {
   QStringList units;
   for (int row = 1; row <= pageGrid_->rowCount(); ++row)
     if (pageGrid_->isChecked(row, kCancelColumn)) units += pageGrid_->rowKey(row);
-  if (!units.isEmpty() && AskYesNo("Chắc chắn hủy kết quả học tập của nhưng môn học đang chọn?\n  -  Xóa điểm.\n"
-                                   "  -   Xóa điểm danh.\n  -  Xóa quá trình học tập.\n  -  Xóa nhóm đăng ký."))
+  if (!units.isEmpty() &&
+      AskYesNo("Chắc chắn hủy kết quả học tập của nhưng môn học đang chọn?\n  -  Xóa điểm.\n"
+               "  -   Xóa điểm danh.\n  -  Xóa quá trình học tập.\n  -  Xóa nhóm đăng ký."))
     records::HuyKetQua(maHoso_, units);
 }
 
@@ -292,7 +299,8 @@ void udeHoso::moveRow(Move direction) {
 }
 
 void udeHoso::ChonAnh() {
-  const QString file = ui::dialogs().openFile("Chọn ảnh", "Ảnh (*.bmp *.gif *.jpg *.jpeg *.png);;Mọi tệp (*)", {});
+  const QString file =
+      ui::dialogs().openFile("Chọn ảnh", "Ảnh (*.bmp *.gif *.jpg *.jpeg *.png);;Mọi tệp (*)", {});
   if (file.isEmpty()) return;
   chosenPhoto_ = records::readPhoto(file);
   showPhotoOfRecord();
