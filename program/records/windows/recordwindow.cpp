@@ -247,12 +247,7 @@ void udeHoso::SaveTabHoso() {
   Lines lines;
   for (int row = 1; row <= pageGrid_->rowCount(); ++row)
     lines += isEmptyRow(*pageGrid_, row) ? -1 : takeRecord(*pageGrid_, row, edited);
-  try {
-    records::savePage(maHoso_, {page_, rows_, edited, lines});
-  } catch (const sql::Error& error) {
-    if (error.kind() == sql::Error::Kind::Conflict) throw Refusal(error.message());
-    throw;
-  }
+  records::savePage(maHoso_, {page_, rows_, edited, lines});
 }
 
 void udeHoso::HuyKetQua() {

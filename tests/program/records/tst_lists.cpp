@@ -241,8 +241,10 @@ class Lists : public QObject {
   }
 
   void pagesAreEditedAndResultsCancelled() {
-    const QString student =
-        one("select min(mahs) from udeDiemdanh where mahs like ?", {runningClass().code + '%'});
+    const QString student = runningClass().code + "01";
+    db().exec("insert into udeDiemdanh (mahs, mahp, ngay, Loai, SoTietVang, HPChiTiet) "
+              "select top 2 ?, mahp, ?, 'KLT', 2, stt from udeHocPhanCT where Malop = ? order by ID",
+              {student, kSmallSchoolDay, runningClass().code});
     Answers answers;
     udeHoso record({"sv", student});
     record.resize(1100, 520);
