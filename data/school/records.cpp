@@ -109,6 +109,19 @@ void addStaffPages(Sample& sample) {
   for (Bulk* rows : {&studies, &languages, &career, &rewards, &discipline, &family}) rows->finish();
 }
 
+/// Who belongs to a group that has a fee level gets its reduction in every term so far.
+void addReductions(Sample& sample) {
+  QHash<QString, int> termsOf;
+  for (const Class& one : sample.classes)
+    termsOf[one.code] = std::min<int>(one.termsBegun(), one.major->terms.size());
+  Bulk reductions(sample.db, "udemiengiam", "mahs, HocKy, Doituong, Ghichu");
+  for (const sql::Row student : sample.db.query(
+           "select mahs, Doituong from udeHoSoSV where Doituong in ('DO02', 'DO03', 'DO04') order by mahs"))
+    for (int term = 1; term <= termsOf.value(student.text(0).left(10)); ++term)
+      reductions.add({student[0], term, student[1], "Có giấy xác nhận"});
+  reductions.finish();
+}
+
 /// Classes in their last year are placed, but for a few; those that have ended were.
 void addInternships(Sample& sample) {
   Bulk partners(sample.db, "UdeDoiTac", "MaDT, TenDT, diaChi, DienThoai, DaiDien, Mobile, TuTuc");
@@ -148,6 +161,7 @@ void addRecords(Sample& sample) {
   addStudentPages(sample);
   completeArchive(sample);
   addStaffPages(sample);
+  addReductions(sample);
   addInternships(sample);
 }
 

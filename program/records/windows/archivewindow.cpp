@@ -34,7 +34,7 @@ QList<grid::Column> studentColumns() {
           {"mahs",     options().tenGoiMaSV, 105, Cell::Text, Locked, kFixed},
           {"hoten",    "Họ và Tên",          150, Cell::Text, Locked, kFixed},
           {"ngaysinh", "Ngày sinh",          80,  Cell::Text, Locked, kFixed},
-          {"NoiSinh",  "Nơi sinh",           90,  Cell::Text, Locked}};
+          {"NoiSinh",  "Nơi sinh",           100, Cell::Text, Locked}};
 }
 const QList<grid::Column> kArchiveColumns = {
     {"lydo",   "Lý do",    110, Cell::List},
@@ -106,7 +106,7 @@ udeLuuTru::udeLuuTru(const TreeChoice& choice)
   auto* both = new QSplitter;
   both->addWidget(studying_);
   both->addWidget(archived_);
-  both->setSizes({4000, 6000});
+  both->setSizes({4600, 5400});
   setContent(both);
 
   for (ui::ComboList* list : {majors_, years_})
@@ -132,7 +132,8 @@ void udeLuuTru::guarded(void (udeLuuTru::*action)()) {
 }
 
 bool udeLuuTru::eventFilter(QObject* watched, QEvent* event) {
-  if (event->type() == QEvent::MouseButtonRelease && static_cast<QMouseEvent*>(event)->button() == Qt::LeftButton)
+  if (event->type() == QEvent::MouseButtonRelease &&
+      static_cast<QMouseEvent*>(event)->button() == Qt::LeftButton)
     QTimer::singleShot(0, this, [this] { guarded(&udeLuuTru::returnIntoCurrentClass); });
   return ChildWindow::eventFilter(watched, event);
 }
@@ -163,12 +164,13 @@ void udeLuuTru::loadYear() {
 }
 
 void udeLuuTru::showMajor() {
-  fill(*studying_, major_.key.isEmpty() ? QList<records::ArchiveClass>() : records::studyingOf(major_.key, year_));
+  fill(*studying_,
+       major_.key.isEmpty() ? QList<records::ArchiveClass>() : records::studyingOf(major_.key, year_));
   showArchived();
 }
 
 void udeLuuTru::showArchived() {
-  fill(*archived_, ofAllMajors_            ? records::archivedIn(year_)
+  fill(*archived_, ofAllMajors_           ? records::archivedIn(year_)
                    : major_.key.isEmpty() ? QList<records::ArchiveClass>()
                                           : records::archivedOf(major_.key, year_));
   filterByReason();
@@ -215,11 +217,11 @@ bool udeLuuTru::save() {
   QList<records::ArchiveEntry> entries;
   for (int row = 1; row <= archived_->rowCount(); ++row) {
     if (!archived_->isRowChanged(row)) continue;
-    const records::ArchiveEntry& entry = entries.emplaceBack(
-        records::ArchiveEntry{.code = archived_->rowKey(row),
-                              .reason = archived_->code(row, "lydo"),
-                              .day = DateFromText(archived_->text(row, "ngay")).date(),
-                              .note = archived_->text(row, "GhiChu")});
+    const records::ArchiveEntry& entry =
+        entries.emplaceBack(records::ArchiveEntry{.code = archived_->rowKey(row),
+                                                  .reason = archived_->code(row, "lydo"),
+                                                  .day = DateFromText(archived_->text(row, "ngay")).date(),
+                                                  .note = archived_->text(row, "GhiChu")});
     if (!entry.reason.isEmpty() && entry.day.isValid()) continue;
     archived_->setCurrentCell(row, entry.reason.isEmpty() ? "lydo" : "ngay");
     throw Refusal(QString("Phải chọn lý do lưu và ngày lưu tại dòng %1").arg(row));

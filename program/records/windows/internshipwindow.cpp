@@ -1,5 +1,6 @@
 #include "program/records/windows/internshipwindow.h"
 
+#include <QCloseEvent>
 #include <QSplitter>
 #include <QStackedWidget>
 
@@ -29,7 +30,8 @@ namespace {
 constexpr grid::Trait kTyped = grid::Back(255, 224, 192), kShare = grid::Back(224, 224, 224);
 constexpr char kDate[] = "dd/MM/yyyy", kAllCompanies[] = "all";
 constexpr int kAttempts = 3;
-const QColor kRepeated(240, 158, 159), kUnitRow(188, 207, 249), kMajorRow(255, 224, 192), kTotalRow(159, 186, 226);
+const QColor kRepeated(240, 158, 159), kUnitRow(188, 207, 249), kMajorRow(255, 224, 192),
+    kTotalRow(159, 186, 226);
 
 // clang-format off
 QList<grid::Column> registrationColumns() {
@@ -117,14 +119,16 @@ TT_ThucTap::TT_ThucTap(const TreeChoice& node)
   byCompany->addWidget(companies_);
   byCompany->addWidget(interns_);
   byCompany->setSizes({3200, 6800});
-  for (QWidget* page : std::initializer_list<QWidget*>{registered_, byCompany, counts_}) pages_->addWidget(page);
+  for (QWidget* page : std::initializer_list<QWidget*>{registered_, byCompany, counts_})
+    pages_->addWidget(page);
   setContent(pages_);
 
   connect(tabs_, &ui::TabStrip::chosen, this, &TT_ThucTap::guardedLoad);
   connect(companies_, &grid::Grid::currentChanged, this, &TT_ThucTap::LoadHosoCty);
   connect(groups_, &ui::ComboList::chosen, this, &TT_ThucTap::LoadHosoCty);
   connect(registered_, &grid::Grid::changed, this, [this](int row, int column) {
-    if (column == registered_->column("congty")) showPartner(*registered_, row, registered_->code(row, column));
+    if (column == registered_->column("congty"))
+      showPartner(*registered_, row, registered_->code(row, column));
   });
   load();
 }
@@ -155,7 +159,8 @@ void TT_ThucTap::makeBoxes() {
   connect(attempts_, &ui::ComboList::chosen, this, &TT_ThucTap::guardedLoad);
   for (QCheckBox* box : {placed_, unplaced_, withoutCompany_, withoutDays_, inPeriod_})
     connect(box, &QCheckBox::clicked, this, &TT_ThucTap::guardedLoad);
-  for (ui::DateBox* box : {from_, to_}) connect(box, &ui::DateBox::dateChanged, this, &TT_ThucTap::guardedLoad);
+  for (ui::DateBox* box : {from_, to_})
+    connect(box, &ui::DateBox::dateChanged, this, &TT_ThucTap::guardedLoad);
 }
 
 TT_ThucTap::Tab TT_ThucTap::tab() const { return Tab(pages_->currentIndex()); }
@@ -185,7 +190,8 @@ void TT_ThucTap::load() {
   registrationBoxes_->setVisible(tab() == Registration);
   companyBoxes_->setVisible(tab() == Companies);
   periodBoxes_->setVisible(tab() != Counts);
-  for (QWidget* box : std::initializer_list<QWidget*>{from_, to_, withoutDays_}) box->setEnabled(inPeriod_->isChecked());
+  for (QWidget* box : std::initializer_list<QWidget*>{from_, to_, withoutDays_})
+    box->setEnabled(inPeriod_->isChecked());
   toolBar().setEnabled("save", tab() == Registration);
   toolBar().setEnabled("inthi", tab() == Companies);
   readPartners();
@@ -198,15 +204,18 @@ void TT_ThucTap::readPartners() {
   for (const sql::Row partner : partners_)
     items.append({.text = partner.text("TenDT"),
                   .key = partner.text("MaDT").trimmed(),
-                  .more = {partner.text("MaDT"), partner.text("diaChi"), partner.text("DienThoai"), partner.text("DaiDien")}});
+                  .more = {partner.text("MaDT"), partner.text("diaChi"), partner.text("DienThoai"),
+                           partner.text("DaiDien")}});
   registered_->setListItems("congty", items);
 }
 
 QList<ListedStudent> TT_ThucTap::students() const {
-  return listStudents(node_.code, {"left(udeHoSoSV.mahs, 10) in (select Malop from udeLop where isnull(ketthuc, 0) = 0)"});
+  return listStudents(
+      node_.code, {"left(udeHoSoSV.mahs, 10) in (select Malop from udeLop where isnull(ketthuc, 0) = 0)"});
 }
 
-void TT_ThucTap::showStudent(grid::Grid& grid, int row, const ListedStudent& student, const Internship& internship) {
+void TT_ThucTap::showStudent(grid::Grid& grid, int row, const ListedStudent& student,
+                             const Internship& internship) {
   grid.setText(row, "masv", student.number);
   grid.setText(row, "lop", GetLopHPInfo(student.code.left(kClassCode)));
   grid.setText(row, "HoTen", student.name);
@@ -224,7 +233,9 @@ void TT_ThucTap::showStudent(grid::Grid& grid, int row, const ListedStudent& stu
 
 void TT_ThucTap::showPartner(grid::Grid& grid, int row, const QString& code) {
   const int partner = code.isEmpty() ? -1 : partners_.find("MaDT", code);
-  const auto field = [&](const char* name) { return partner < 0 ? QString() : partners_.row(partner).text(name); };
+  const auto field = [&](const char* name) {
+    return partner < 0 ? QString() : partners_.row(partner).text(name);
+  };
   grid.setCell(row, "congty", partner < 0 ? code : field("TenDT"), code);
   for (const char* column : {"DiaChi", "dienthoai", "daidien", "mobile", "ghichu"})
     grid.setText(row, column, field(column));
@@ -258,10 +269,11 @@ bool TT_ThucTap::save() {
   QList<records::InternshipEdit> edits;
   for (int row = 1; row <= grid.rowCount(); ++row)
     if (grid.isRowChanged(row))
-      edits.append({seen_.value(grid.rowKey(row)),
-                    {grid.rowKey(row), attempt_, grid.code(row, "congty"), grid.text(row, "Nhom").trimmed(),
-                     DateFromText(grid.text(row, "ngayBD")).date(), DateFromText(grid.text(row, "ngayKT")).date(),
-                     grid.text(row, "Noidung"), grid.isChecked(row, "lock"), grid.text(row, "GhichuTT")}});
+      edits.append(
+          {seen_.value(grid.rowKey(row)),
+           {grid.rowKey(row), attempt_, grid.code(row, "congty"), grid.text(row, "Nhom").trimmed(),
+            DateFromText(grid.text(row, "ngayBD")).date(), DateFromText(grid.text(row, "ngayKT")).date(),
+            grid.text(row, "Noidung"), grid.isChecked(row, "lock"), grid.text(row, "GhichuTT")}});
   records::saveInternships(attempt_, edits);
   for (const records::InternshipEdit& edit : edits) {
     seen_.insert(edit.now.student, edit.now);
@@ -305,13 +317,15 @@ void TT_ThucTap::loadCongty() {
     companies_->clear();
     for (const auto& [company, count] : counts.asKeyValueRange()) {
       const int row = companies_->addRow(company), partner = partners_.find("MaDT", company);
-      companies_->setText(row, "a2", company.isEmpty() ? "(Chưa bố trí công ty)"
-                                     : partner < 0     ? company
-                                                       : partners_.row(partner).text("TenDT"));
+      companies_->setText(row, "a2",
+                          company.isEmpty() ? "(Chưa bố trí công ty)"
+                          : partner < 0     ? company
+                                            : partners_.row(partner).text("TenDT"));
       companies_->setNumber(row, "st", count);
     }
     companies_->sort({{"a2"}});
-    for (int row = 1; row <= companies_->rowCount(); ++row) companies_->setText(row, "a1", QString::number(row));
+    for (int row = 1; row <= companies_->rowCount(); ++row)
+      companies_->setText(row, "a1", QString::number(row));
     const int all = companies_->addRow(kAllCompanies);
     companies_->setText(all, "a2", "Tất cả");
     companies_->setNumber(all, "st", double(ofCompanies_.size()));
@@ -354,13 +368,15 @@ void TT_ThucTap::showCounts() {
     } else {
       counts_->setText(row, "KN", line.name);
       counts_->setRowFont(row, listFont(ListFont::Heading));
-      counts_->setRowColours(row, line.level == Level::Unit ? kUnitRow : line.level == Level::Major ? kMajorRow : kTotalRow);
+      counts_->setRowColours(row, line.level == Level::Unit    ? kUnitRow
+                                  : line.level == Level::Major ? kMajorRow
+                                                               : kTotalRow);
     }
     counts_->setNumber(row, "SL", line.students);
     if (line.students == 0) continue;
-    for (const auto& [column, share, count] : {std::tuple("datt", "pt1", line.placedBySchool),
-                                               std::tuple("datttt", "pt2", line.selfArranged),
-                                               std::tuple("conlai", "pt3", line.without)}) {
+    for (const auto& [column, share, count] :
+         {std::tuple("datt", "pt1", line.placedBySchool), std::tuple("datttt", "pt2", line.selfArranged),
+          std::tuple("conlai", "pt3", line.without)}) {
       counts_->setNumber(row, column, count);
       counts_->setNumber(row, share, 100.0 * count / line.students);
     }
@@ -377,6 +393,12 @@ void TT_ThucTap::openPartners() {
   }
   partnerList_->show();
   partnerList_->activateWindow();
+}
+
+/// The list of partners goes with this window, and may have something to save.
+void TT_ThucTap::closeEvent(QCloseEvent* event) {
+  if (partnerList_ && !partnerList_->close()) return event->ignore();
+  ChildWindow::closeEvent(event);
 }
 
 void TT_ThucTap::print() {

@@ -21,6 +21,9 @@ class TT_ThucTap : public ChildWindow {
   explicit TT_ThucTap(const TreeChoice& node);
   void choose(const TreeChoice& node) override;
 
+ protected:
+  void closeEvent(QCloseEvent* event) override;
+
  private:
   enum Tab : int { Registration, Companies, Counts };
   Tab tab() const;
@@ -30,7 +33,8 @@ class TT_ThucTap : public ChildWindow {
   void load();
   void readPartners();
   QList<ListedStudent> students() const;
-  void showStudent(grid::Grid& grid, int row, const ListedStudent& student, const records::Internship& internship);
+  void showStudent(grid::Grid& grid, int row, const ListedStudent& student,
+                   const records::Internship& internship);
   void showPartner(grid::Grid& grid, int row, const QString& code);
 
   void LoadHoso();

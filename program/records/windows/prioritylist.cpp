@@ -26,10 +26,10 @@ const QColor kTotal(17, 192, 192);
 const QList<grid::Column> kFirstColumns = {
     {"~tt",      "TT",        32,  Cell::Text, Locked, grid::Centred},
     {"mahs",     "Mã",        105, Cell::Text, Locked},
-    {"Hoten",    "Họ Tên",    160, Cell::Text, Locked},
+    {"Hoten",    "Họ Tên",    145, Cell::Text, Locked},
     {"ngaysinh", "Ngày sinh", 80,  Cell::Text, Locked, grid::Centred},
     {"NoiSinh",  "Nơi sinh",  100, Cell::Text, Locked},
-    {"DoiTuong", "Đối tượng", 150, Cell::Text, Locked},
+    {"DoiTuong", "Đối tượng", 155, Cell::Text, Locked},
 };
 const QList<grid::Column> kLastColumns = {
     {"sotien", "Số tiền Miễn giảm", 90,  Cell::Number, Locked, grid::Format("### ### ### ###")},
@@ -84,7 +84,7 @@ void UdeListUuTien::LoadHoSoMienGiam() {
   QList<grid::Column> ticks;
   groups_.clear();
   for (const Category& group : groups) {
-    ticks.emplaceBack(group.code, group.name, 75, Cell::Check);
+    ticks.emplaceBack(group.code, group.name, 62, Cell::Check);
     groups_ += group.code;
   }
   layOutAll("udeHPHosomg", kFirstColumns + ticks + kLastColumns);
@@ -109,7 +109,8 @@ void UdeListUuTien::LoadHoSoMienGiam() {
     grid_->setText(row, "ngaysinh", student.text("ngaySinh"));
     grid_->setText(row, "NoiSinh", GetTenDiaPhuong(student.text("NoiSinh")));
     grid_->setText(row, "DoiTuong", GetTieuThuc(student.text("Doituong")));
-    for (const QString& group : std::as_const(groups_)) grid_->setChecked(row, group, group == reduction.group);
+    for (const QString& group : std::as_const(groups_))
+      grid_->setChecked(row, group, group == reduction.group);
     if (reduction.group.isEmpty()) continue;
     grid_->setNumber(row, "sotien", GetMienGiam(code, term_));
     grid_->setText(row, "GhiChu", reduction.note);
@@ -130,15 +131,18 @@ void UdeListUuTien::keepOneGroup(int row, int column) {
   if (!isGroupColumn(column)) return;
   grid_->setText(row, "sotien", {});  // known again when it is saved
   if (!grid_->isChecked(row, column)) return;
-  for (const QString& group : std::as_const(groups_)) grid_->setChecked(row, group, grid_->column(group) == column);
+  for (const QString& group : std::as_const(groups_))
+    grid_->setChecked(row, group, grid_->column(group) == column);
 }
 
 bool UdeListUuTien::save() {
   QList<records::Reduction> reductions;
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     if (!grid_->isRowChanged(row)) continue;
-    const auto group = std::ranges::find_if(groups_, [&](const QString& one) { return grid_->isChecked(row, one); });
-    reductions.append({studentAt(row), term_, group == groups_.end() ? QString() : *group, grid_->text(row, "GhiChu")});
+    const auto group =
+        std::ranges::find_if(groups_, [&](const QString& one) { return grid_->isChecked(row, one); });
+    reductions.append(
+        {studentAt(row), term_, group == groups_.end() ? QString() : *group, grid_->text(row, "GhiChu")});
   }
   records::saveReductions(kCommand, reductions);
   const int row = grid_->currentRow(), column = grid_->currentColumn();

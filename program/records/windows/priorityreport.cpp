@@ -43,7 +43,8 @@ void udeUuTien::offerTerms() {
   ui::ComboItems periods;
   for (int term = 1; term <= terms_; ++term)
     periods.append({.text = QString("Học kỳ %1").arg(term), .key = "HK", .number = term});
-  periods_->setItems(periods << ui::ComboItem{.text = "Toàn khóa học", .key = kWholeCourse, .number = terms_});
+  periods_->setItems(
+      periods << ui::ComboItem{.text = "Toàn khóa học", .key = kWholeCourse, .number = terms_});
   periods_->selectKey(kWholeCourse);
 }
 
@@ -56,8 +57,10 @@ void udeUuTien::load() {
   const int last = periods_->currentNumber(), first = periods_->currentKey() == kWholeCourse ? 1 : last;
 
   QList<grid::Column> columns{{"NoiSinh", "Nơi sinh", 100}};
-  for (int term = first; term <= last; ++term) columns.emplaceBack(termColumn(term), QString("Học kỳ %1").arg(term), 100);
-  columns.emplaceBack("mg", "Miển giảm", 95, Cell::Number, grid::Format("### ### ### ###"), grid::Back(255, 223, 192));
+  for (int term = first; term <= last; ++term)
+    columns.emplaceBack(termColumn(term), QString("Học kỳ %1").arg(term), 85);
+  columns.emplaceBack("mg", "Miển giảm", 95, Cell::Number, grid::Format("### ### ### ###"),
+                      grid::Back(255, 223, 192));
   columns.emplaceBack("GH", "Ghi chú", 110);
   layOut("udeUuTien", columns);
   grid_->setTitle(node_.name);

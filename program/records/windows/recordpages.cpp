@@ -53,8 +53,10 @@ void LoadDiemDanh(grid::Grid& grid, const QString& student) {
   int units = 0;
   for (const records::MissedLesson& lesson : records::missedLessons(student)) {
     if (std::exchange(unit, lesson.unit) != lesson.unit)
-      grid.setText(addLine(grid, grid::Heading, "tieude", lesson.unitName, kHeading), "~stt", QString::number(++units));
-    const int row = addLine(grid, grid::Group1, "Hoten", lesson.title.isEmpty() ? "Chưa cập nhật..." : lesson.title);
+      grid.setText(addLine(grid, grid::Heading, "tieude", lesson.unitName, kHeading), "~stt",
+                   QString::number(++units));
+    const int row =
+        addLine(grid, grid::Group1, "Hoten", lesson.title.isEmpty() ? "Chưa cập nhật..." : lesson.title);
     showAmount(grid, row, "sotiet", lesson.lessonPeriods);
     showAmount(grid, row, "sotietvang", lesson.periods);
     grid.setText(row, "Loai", lesson.kind);
@@ -68,22 +70,22 @@ void LoadDiemDanh(grid::Grid& grid, const QString& student) {
 
 QList<grid::Column> resultColumns() {
   // clang-format off
-  QList<grid::Column> columns{{"~tt",     "TT",           55,  Cell::Text,   Locked, Centred, kNumberBack},
+  QList<grid::Column> columns{{"~tt",     "TT",           66,  Cell::Text,   Locked, Centred, kNumberBack},
                               {"MaHP",    "Mã HP",        70,  Cell::Text,   Locked},
-                              {"TenHP",   "Tên học phần", 250, Cell::Text,   Locked},
-                              {"VietTat", "Viết tắt",     75,  Cell::Text,   Locked, Centred},
+                              {"TenHP",   "Tên học phần", 235, Cell::Text,   Locked},
+                              {"VietTat", "Viết tắt",     60,  Cell::Text,   Locked, Centred},
                               {"Heso",    "ĐVHT",         48,  Cell::Number, Locked}};
   // clang-format on
   const auto addMarks = [&](const QString& key, const QString& caption, QColor back, int width) {
     columns.emplaceBack(key, caption, width, Cell::Text, Locked, Centred).back = back;
   };
   for (int test = 0; test < kTestsOfAKind; ++test)
-    addMarks(QString("KDZZ%1").arg(test), QString("HS1.%1").arg(test), {255, 192, 192}, 48);
+    addMarks(QString("KDZZ%1").arg(test), QString("HS1.%1").arg(test), {255, 192, 192}, 46);
   for (int test = 0; test < kTestsOfAKind; ++test)
-    addMarks(QString("KD~~%1").arg(test), QString("HS2.%1").arg(test), {192, 255, 192}, 48);
+    addMarks(QString("KD~~%1").arg(test), QString("HS2.%1").arg(test), {192, 255, 192}, 46);
   for (const Category& component : categories("KD"))
     addMarks(component.code, component.name, component.weight > 95 ? kSummary : QColor(),
-             component.weight == kFinalWeight ? 100 : 52);
+             component.weight == kFinalWeight ? 95 : 42);
   columns.emplaceBack(kCancelColumn, "Hũy", 45, Cell::Check, grid::Back(192, 64, 0));
   return columns;
 }
@@ -123,8 +125,10 @@ void LoaddataDiem(grid::Grid& grid, const QString& student) {
       grid.setText(row, "~tt", QString("%1.%2").arg(++inCourse).arg(++inTerm));
       showUnit(grid, row, unit);
     }
-    summary(grid::Group1, QString("Điểm rèn luyện học kỳ %1").arg(term), QString::number(shown.conduct), kNeutral);
-    summary(grid::Group1, QString("Điểm trung bình chung học kỳ %1").arg(term++), average(shown.average), kNeutral);
+    summary(grid::Group1, QString("Điểm rèn luyện học kỳ %1").arg(term), QString::number(shown.conduct),
+            kNeutral);
+    summary(grid::Group1, QString("Điểm trung bình chung học kỳ %1").arg(term++), average(shown.average),
+            kNeutral);
   }
   summary(grid::Heading, "Điểm rèn luyện toàn khoá", QString::number(results.conduct), kSummary);
   summary(grid::Heading, "Điểm trung bình chung toàn khoá", average(results.average), kOverall);
@@ -137,11 +141,13 @@ void LoaddataDiem(grid::Grid& grid, const QString& student) {
     if (component.mark) grid.setText(row, final, sys::formatNumber(*component.mark, kMark));
     if (component.retaken) grid.setCellColours(row, final, kRetaken);
   }
-  summary(grid::Heading, "Điểm Trung bình thi Tốt nghiệp", average(results.graduationAverage), kGraduationMean);
+  summary(grid::Heading, "Điểm Trung bình thi Tốt nghiệp", average(results.graduationAverage),
+          kGraduationMean);
   summary(grid::Heading, "Điểm xếp loại tốt nghiệp", average(results.classifyingMark), kOverall);
   summary(grid::Heading, "Xếp loại tốt nghiệp", results.classification, kSummary);
   grid.sumIntoHeadings("Heso", grid::Group1);
-  for (int row = 1; row <= grid.rowCount(); ++row) grid.setCellLocked(row, kCancelColumn, grid.rowKey(row).isEmpty());
+  for (int row = 1; row <= grid.rowCount(); ++row)
+    grid.setCellLocked(row, kCancelColumn, grid.rowKey(row).isEmpty());
 }
 
 // --- Fees

@@ -8,6 +8,7 @@
 #include "program/common/persons/webpassword.h"
 #include "program/common/session.h"
 #include "program/grid/clipimport.h"
+#include "program/grid/reportpreview.h"
 #include "program/records/photos.h"
 #include "program/records/staff.h"
 #include "program/records/studentnumbers.h"
@@ -17,6 +18,7 @@
 #include "program/records/windows/studentlist.h"
 #include "tests/support/answers.h"
 #include "tests/support/grabs.h"
+#include "tests/support/pages.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
 
@@ -181,6 +183,39 @@ class Lists : public QObject {
     QVERIFY(count("udeGiaDinh where mahs = ?", {lop.code + "02"}) > 0);
   }
 
+  void aStudyGroupIsReadAndGetsItsMonitor() {
+    const QString group =
+        one("select top 1 malopHP from udeLopHocPhanCT group by malopHP order by count(*) desc");
+    Answers answers;
+    udeListHosoSV list({"nh", group, "Nhóm"});
+    const int members = list.grid().rowCount();
+    QVERIFY(members > 1 && !list.grid().isEditable());
+    for (const int row : {1, 2}) {
+      list.grid().setCurrentCell(row, "Hoten");
+      list.DoToolBar("loptruong");
+    }
+    QCOMPARE(one("select mahs from udeLopHocPhanCT where malopHP = ? and loptruong = 1", {group}),
+             list.grid().rowKey(2));
+    answers.give(true);
+    list.DoToolBar("del");
+    QCOMPARE(count("udeLopHocPhanCT where malopHP = ?", {group}), members - 1);
+    list.DoToolBar("refresh0");
+    const int women = list.grid().rowCount();
+    list.DoToolBar("refresh1");
+    QCOMPARE(women + list.grid().rowCount(), members - 1);
+  }
+
+  void theClassIsPrinted() {
+    std::unique_ptr<QWidget> preview;
+    const QScopedValueRollback shown(ShowChildForm,
+                                     std::function([&](QWidget* window) { preview.reset(window); }));
+    udeListHosoSV list(runningClass());
+    list.DoToolBar("in");
+    const report::Document& document = qobject_cast<udeRptPrev*>(preview.get())->document();
+    pages::grab(document, "records-print");
+    QVERIFY(pages::texts(document).contains(list.grid().text(1, "masv")));
+  }
+
   void numbersAndFirstPasswords() {
     using namespace records;
     QCOMPARE(PhatSinhMaSV(prefixPattern("12", "SV", 1), 2, {"sv00000001"}),
@@ -242,9 +277,10 @@ class Lists : public QObject {
 
   void pagesAreEditedAndResultsCancelled() {
     const QString student = runningClass().code + "01";
-    db().exec("insert into udeDiemdanh (mahs, mahp, ngay, Loai, SoTietVang, HPChiTiet) "
-              "select top 2 ?, mahp, ?, 'KLT', 2, stt from udeHocPhanCT where Malop = ? order by ID",
-              {student, kSmallSchoolDay, runningClass().code});
+    db().exec(
+        "insert into udeDiemdanh (mahs, mahp, ngay, Loai, SoTietVang, HPChiTiet) "
+        "select top 2 ?, mahp, ?, 'KLT', 2, stt from udeHocPhanCT where Malop = ? order by ID",
+        {student, kSmallSchoolDay, runningClass().code});
     Answers answers;
     udeHoso record({"sv", student});
     record.resize(1100, 520);
