@@ -93,7 +93,7 @@ class Grid : public QAbstractScrollArea {
   void setRowVisible(int row, bool visible);
   void setRowHeight(int row, int pixels);  ///< 0 is the height of its lines
   int rowHeight(int row) const;
-  void fitRow(int row);  ///< as high as its longest wrapped text
+  void fitRow(int row);  ///< as high as its longest wrapped text; merged rows share what their cell needs
   void setRowColours(int row, QColor back, QColor fore = {});
   void setRowFont(int row, const QFont& font);
   /// Set by every user edit of the row, cleared by the owner after saving.
@@ -127,6 +127,8 @@ class Grid : public QAbstractScrollArea {
   /// As shown: the cell's own, else the row's, else the column's.
   QColor cellBack(int row, Col column) const;
   QColor cellFore(int row, Col column) const;
+  /// Fills a share of the cell, 0 to 1 from its left edge, behind the text: how far something has got.
+  void setCellBar(int row, Col column, double share, QColor colour);
   void setCellFont(int row, Col column, const QFont& font);
   QFont cellFont(int row, Col column) const;
   void setCellAlign(int row, Col column, Align align);

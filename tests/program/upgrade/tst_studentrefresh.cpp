@@ -37,9 +37,11 @@ void TestStudentRefresh::refreshFillsWhatStatisticsCount() {
   db().exec("update udeNganh set MaNganhDT = '' where manganh = '10102'");
   db().exec("insert into udeChiTietHP (mahs, Khoan, Thu) values ('1010125A2101', '0', 1)");
   db().exec(
-      "insert into udeTKB (idcode, mahp, Malop) select idcode, mahp, Malop from udeTKB where Malop = "
+      "insert into udeTKB (idcode, mahp, Malop) select idcode, mahp, Malop from udeTKB where Tuan is null "
+      "and Malop = "
       "'1010125A21'");
-  const qint64 plans = db().value("select count(*) from udeTKB where Malop = '1010125A21'").integer();
+  const qint64 plans =
+      db().value("select count(*) from udeTKB where Tuan is null and Malop = '1010125A21'").integer();
 
   QCOMPARE(upgrade::refreshStudentRecords(db()), QStringList{"Điện công nghiệp - Ma: 10102"});
 
@@ -51,7 +53,9 @@ void TestStudentRefresh::refreshFillsWhatStatisticsCount() {
   QCOMPARE(student.text("HocPhi") + student.text("LePhi"), QString("10"));
   QCOMPARE(student.text("MaNganhDT"), QString("6480201"));
   QCOMPARE(student.integer("place"), 4);
-  QCOMPARE(db().value("select count(*) from udeTKB where Malop = '1010125A21'").integer() * 2, plans);
+  QCOMPARE(
+      db().value("select count(*) from udeTKB where Tuan is null and Malop = '1010125A21'").integer() * 2,
+      plans);
 }
 
 void TestStudentRefresh::brokenCodesGoWithTheirRows() {
