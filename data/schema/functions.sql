@@ -4,7 +4,7 @@
 -- The classification that a mark falls into: the band with the highest lower bound that the mark reaches.
 create function GetXepLoai(@diem float) returns nvarchar(10) as
 begin
-  return (select top 1 ma from udeTieuthuc where left(ma, 2) = 'HA' and len(ma) > 2 and trongso <= @diem order by trongso desc)
+  return (select top 1 ma from udeTieuthuc where left(ma, 2) = 'HA' and len(ma) > 2 and trongso <= cast(@diem as real) order by trongso desc)
 end
 GO
 

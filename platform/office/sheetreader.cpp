@@ -16,9 +16,10 @@ namespace office {
 
 namespace {
 
-constexpr qint64 kLargestPart = 256 << 20;
+// A small file may unpack to any size. These limits leave room for 20,000 records of 60 columns.
+constexpr qint64 kLargestPart = 64 << 20;
 constexpr int kRows = 1 << 20, kColumns = 1 << 14;  // that a sheet can have
-constexpr qsizetype kMostCells = 20'000'000;
+constexpr qsizetype kMostCells = 2'000'000;
 
 [[noreturn]] void fail(const QString& path, const QString& why) {
   throw std::runtime_error(
@@ -36,6 +37,7 @@ class Book {
     if (!zip_.setCurrentFile(name, QuaZip::csInsensitive)) return {};
     QuaZipFile file(&zip_);
     if (!file.open(QIODevice::ReadOnly)) fail(path_, "tệp bị hỏng.");
+    if (file.usize() > kLargestPart) fail(path_, "bảng tính quá lớn.");
     const QByteArray content = file.read(kLargestPart);
     if (!file.atEnd()) fail(path_, "bảng tính quá lớn.");
     file.close();
@@ -68,8 +70,10 @@ class Book {
   QStringList sharedTexts() {
     QStringList texts;
     QXmlStreamReader xml(part("xl/sharedStrings.xml"));
-    while (!xml.atEnd())
+    while (!xml.atEnd()) {
       if (xml.readNext() == QXmlStreamReader::StartElement && xml.name() == u"si") texts << textIn(xml);
+      if (texts.size() > kMostCells) fail(path_, "bảng tính quá lớn.");
+    }
     return texts;
   }
 

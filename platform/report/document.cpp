@@ -49,6 +49,8 @@ Document::~Document() = default;
 
 int Document::pageCount() const { return int(d->pages.size()); }
 QSize Document::pageSize(int page) const { return d->pages.at(page)->size; }
+const Document::Page& Document::page(int page) const { return *d->pages.at(size_t(page)); }
+
 QString Document::title() const { return d->title; }
 
 namespace {

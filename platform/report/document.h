@@ -25,6 +25,7 @@ class Document {
   int pageCount() const;
   QSize pageSize(int page) const;  ///< twips; pages count from 0
   QString title() const;
+  const Page& page(int page) const;  ///< what stands on it, see page.h
   /// All texts of a page from top to bottom, left to right, a line each: for searching and tests.
   QString pageText(int page) const;
   struct Place {

@@ -44,6 +44,7 @@ struct Connection::Private {
   QHash<QString, qint64> writes;  ///< of the tables that somebody keeps a copy of
 
   int schemaVersion = -1;
+  int schemaAtBegin = 0;  ///< the driver's version when the outermost transaction began
   QStringList tables;
   QHash<QString, QList<ColumnInfo>> columns;  ///< by the name in small letters
 
@@ -94,15 +95,25 @@ struct Connection::Private {
       if (concerns(write.key())) *write = nextWrite();
   }
 
-  std::vector<Effect> run(const Login& login, const QString& sql, std::span<const Params> rows,
-                          RowBuffer* result, bool identities) {
-    ++statements;
+  void noteStatement(const QString& sql) {
     if (!onlyReads(sql))
       noteWrites([&](const QString& table) { return sql.contains(table, Qt::CaseInsensitive); });
-    return ask(login, sql, [&](Driver& engine) {
+  }
+
+  Effect run(const Login& login, const Command& command, RowBuffer* result) {
+    ++statements;
+    noteStatement(command.sql);
+    return ask(login, command.sql, [&](Driver& engine) {
       if (result) *result = {};
-      return engine.run(sql, rows, result, identities);
+      return engine.run(command, result);
     });
+  }
+
+  std::vector<Effect> runTrip(const Login& login, std::span<const Command> trip) {
+    ++statements;
+    for (size_t i = 0; i < trip.size(); ++i)
+      if (i == 0 || trip[i].sql != trip[i - 1].sql) noteStatement(trip[i].sql);
+    return ask(login, trip.front().sql, [&](Driver& engine) { return engine.runTrip(trip); });
   }
 
   void refreshSchema(const Login& login) {
@@ -124,34 +135,39 @@ Connection::~Connection() = default;
 
 Recordset Connection::query(const QString& sql, const Params& params) {
   RowBuffer rows;
-  d->run(login_, sql, {&params, 1}, &rows, false);
+  d->run(login_, {sql, params}, &rows);
   return {std::move(rows), sql, d->self};
 }
 
 Value Connection::value(const QString& sql, const Params& params) {
   RowBuffer rows;
-  d->run(login_, sql, {&params, 1}, &rows, false);
+  d->run(login_, {sql, params}, &rows);
   return rows.cells.empty() ? Value() : rows.value(rows.cells.front());
 }
 
 qint64 Connection::exec(const QString& sql, const Params& params) {
-  return d->run(login_, sql, {&params, 1}, nullptr, false).front().affected;
+  return d->run(login_, {sql, params}, nullptr).affected;
 }
 
 qint64 Connection::insert(const QString& sql, const Params& params) {
-  return d->run(login_, sql, {&params, 1}, nullptr, true).front().identity;
+  return d->run(login_, {sql, params, true}, nullptr).identity;
 }
 
 qint64 Connection::execMany(const QString& sql, const QList<Params>& rows) {
+  std::vector<Command> commands;
+  commands.reserve(size_t(rows.size()));
+  for (const Params& row : rows) commands.push_back({sql, row});
   qint64 affected = 0;
-  for (const Effect& effect : runEach(sql, rows)) affected += effect.affected;
+  for (const Effect& effect : runEach(commands)) affected += effect.affected;
   return affected;
 }
 
-std::vector<Effect> Connection::runEach(const QString& sql, const QList<Params>& rows, bool identities) {
-  if (rows.isEmpty()) return {};
+std::vector<Effect> Connection::runEach(const std::vector<Command>& commands) {
+  if (commands.empty()) return {};
   Transaction transaction(*this);
-  auto effects = d->run(login_, sql, {rows.constData(), size_t(rows.size())}, nullptr, identities);
+  std::vector<Effect> effects;
+  for (const std::span<const Command> trip : tripsOf(commands))
+    std::ranges::copy(d->runTrip(login_, trip), std::back_inserter(effects));
   transaction.commit();
   return effects;
 }
@@ -231,6 +247,7 @@ Transaction::Transaction(Connection& connection)
       d.connect(connection_.login_);
       d.driver->begin();
     }
+    d.schemaAtBegin = d.driver->schemaVersion();
   }
   ++d.transactions;
 }
@@ -244,6 +261,7 @@ Transaction::~Transaction() {
     return;
   }
   d.noteWrites([](const QString&) { return true; });  // copies may hold what is taken back now
+  if (d.driver && d.driver->schemaVersion() != d.schemaAtBegin) d.driver->forgetSchema();
   try {
     if (d.driver && d.driver->inTransaction()) d.driver->rollback();
   } catch (const Error&) {

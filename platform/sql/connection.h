@@ -57,6 +57,7 @@ struct ColumnInfo {
 };
 
 class Driver;
+struct Command;
 struct Effect;
 /// Opens an engine; tests put their own behind a connection with it.
 using DriverFactory = std::function<std::unique_ptr<Driver>(const Login&)>;
@@ -88,7 +89,8 @@ class Connection {
   Value value(const QString& sql, const Params& params = {});
   /// Runs a statement and gives the number of rows it touched.
   qint64 exec(const QString& sql, const Params& params = {});
-  /// Runs one statement for many rows of parameters, prepared once and counted once.
+  /// Runs one INSERT, UPDATE or DELETE of any form for many rows of parameters, in their order and in one
+  /// transaction. About 2,000 values travel in one round trip.
   qint64 execMany(const QString& sql, const QList<Params>& rows);
   /// Runs an INSERT and gives the new row's identity.
   qint64 insert(const QString& sql, const Params& params = {});
@@ -110,7 +112,8 @@ class Connection {
   /// keeps a copy of its rows knows when to read again. Two connections never give the same number.
   qint64 lastWrite(const QString& table);
 
-  /// Statements sent since the connection was opened; tests and bench hold actions to it.
+  /// Round trips for statements since the connection was opened, on the file as a server would get them;
+  /// tests and bench hold actions to it.
   qint64 statementCount() const;
 
   /// Embedded file only: an online copy to `path`, and a fresh in-memory database filled from such a copy.
@@ -123,7 +126,7 @@ class Connection {
   friend class Transaction;
   friend class Recordset;
   struct Private;
-  std::vector<Effect> runEach(const QString& sql, const QList<Params>& rows, bool identities = false);
+  std::vector<Effect> runEach(const std::vector<Command>& commands);
   Login login_;
   std::unique_ptr<Private> d;
 };

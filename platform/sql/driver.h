@@ -2,6 +2,7 @@
 #include <span>
 #include <vector>
 
+#include "sql/batch.h"
 #include "sql/connection.h"
 
 namespace sql {
@@ -20,9 +21,14 @@ struct Effect {
 class Driver {
  public:
   virtual ~Driver() = default;
-  /// Runs the statement once for each entry of `rows`. The rows it reads go to `result` when there is one.
-  virtual std::vector<Effect> run(const QString& sql, std::span<const Params> rows, RowBuffer* result,
-                                  bool identities) = 0;
+  /// The rows that the statement reads go to `result` when there is one.
+  virtual Effect run(const Command& command, RowBuffer* result) = 0;
+  /// Runs one of `tripsOf`, inside a transaction.
+  virtual std::vector<Effect> runTrip(std::span<const Command> trip) {
+    std::vector<Effect> effects;
+    for (const Command& command : trip) effects.push_back(run(command, nullptr));
+    return effects;
+  }
   virtual void begin() = 0;
   virtual void commit() = 0;
   virtual void rollback() = 0;
@@ -36,6 +42,8 @@ class Driver {
   virtual QList<ColumnInfo> columns(const QString& table) = 0;
   /// Another number after each change of the schema that the driver saw.
   virtual int schemaVersion() const = 0;
+  /// Such a change was taken back.
+  virtual void forgetSchema() = 0;
 
   virtual void copyTo(const QString& path) = 0;
 };

@@ -125,30 +125,30 @@ class EmbeddedDriver final : public Driver {
     prepareEmbedded(database_.get());
   }
 
-  std::vector<Effect> run(const QString& sql, std::span<const Params> rows, RowBuffer* result,
-                          bool identities) override {
+  Effect run(const Command& command, RowBuffer* result) override {
+    const QString& sql = command.sql;
     if (std::exchange(schemaChanged_, false)) statements_.clear();
     try {
-      if (Prepared* known = statements_.object(sql)) return runPrepared(*known, rows, result, identities);
+      if (Prepared* known = statements_.object(sql)) return runPrepared(*known, command, result);
       const Translation translation = translate(sql, database_.get());
       if (translation.backupParam >= 0) {
-        copyTo(rows.front().value(translation.backupParam).text());
-        return {Effect()};
+        copyTo(command.params.value(translation.backupParam).text());
+        return {};
       }
       if (!translation.backupPath.isEmpty()) {
         copyTo(translation.backupPath);
-        return {Effect()};
+        return {};
       }
       if (translation.statements.size() == 1 && !translation.changesSchema) {
         auto prepared = std::make_unique<Prepared>(prepare(translation.statements.front()));
         Prepared* kept = prepared.get();
         statements_.insert(sql, prepared.release());
-        return runPrepared(*kept, rows, result, identities);
+        return runPrepared(*kept, command, result);
       }
-      return runSteps(translation, rows, result, identities);
+      return runSteps(translation, command, result);
     } catch (const Error& error) {
       // Another program may have changed the schema that a translation was made for.
-      if (error.number() == SQLITE_ERROR) noteSchemaChange();
+      if (error.number() == SQLITE_ERROR) forgetSchema();
       throw;
     }
   }
@@ -180,6 +180,10 @@ class EmbeddedDriver final : public Driver {
   QList<ColumnInfo> columns(const QString& table) override { return embeddedColumns(database_.get(), table); }
 
   int schemaVersion() const override { return schemaVersion_; }
+  void forgetSchema() override {
+    ++schemaVersion_;
+    schemaChanged_ = true;
+  }
 
   void copyTo(const QString& path) override {
     if (inTransaction())
@@ -204,11 +208,6 @@ class EmbeddedDriver final : public Driver {
     std::shared_ptr<const ColumnNames> names;
     std::vector<bool> dates;  ///< which columns of the result hold dates
   };
-
-  void noteSchemaChange() {
-    ++schemaVersion_;
-    schemaChanged_ = true;
-  }
 
   Statement prepareText(const QByteArray& sql) {
     sqlite3_stmt* handle = nullptr;
@@ -307,31 +306,24 @@ class EmbeddedDriver final : public Driver {
     }
   }
 
-  std::vector<Effect> runPrepared(Prepared& prepared, std::span<const Params> rows, RowBuffer* result,
-                                  bool identities) {
+  Effect runPrepared(Prepared& prepared, const Command& command, RowBuffer* result) {
     sqlite3_stmt* handle = prepared.handle.get();
     const auto reset = qScopeGuard([&] {
       sqlite3_reset(handle);
       sqlite3_clear_bindings(handle);
     });
-    std::vector<Effect> effects;
-    effects.reserve(rows.size());
-    for (const Params& values : rows) {
-      sqlite3_reset(handle);
-      bind(prepared, values);
-      const qint64 changesBefore = sqlite3_total_changes64(database_.get());
-      bool more = step(handle);
-      if (sqlite3_stmt_status(handle, SQLITE_STMTSTATUS_REPREPARE, 1)) noteSchemaChange();
-      if (result && !result->columns) result->columns = prepared.names;
-      for (; more; more = step(handle))
-        if (result) read(prepared, *result);
-      Effect effect;
-      if (sqlite3_total_changes64(database_.get()) != changesBefore)
-        effect.affected = sqlite3_changes64(database_.get());
-      if (identities) effect.identity = sqlite3_last_insert_rowid(database_.get());
-      effects.push_back(effect);
-    }
-    return effects;
+    bind(prepared, command.params);
+    const qint64 changesBefore = sqlite3_total_changes64(database_.get());
+    bool more = step(handle);
+    if (sqlite3_stmt_status(handle, SQLITE_STMTSTATUS_REPREPARE, 1)) forgetSchema();
+    if (result && !result->columns) result->columns = prepared.names;
+    for (; more; more = step(handle))
+      if (result) read(prepared, *result);
+    Effect effect;
+    if (sqlite3_total_changes64(database_.get()) != changesBefore)
+      effect.affected = sqlite3_changes64(database_.get());
+    if (command.givesIdentity) effect.identity = sqlite3_last_insert_rowid(database_.get());
+    return effect;
   }
 
   /// The one value of a condition.
@@ -341,31 +333,25 @@ class EmbeddedDriver final : public Driver {
   }
 
   /// A text that became several statements happens whole or not at all, as on a server.
-  std::vector<Effect> runSteps(const Translation& translation, std::span<const Params> rows,
-                               RowBuffer* result, bool identities) {
+  Effect runSteps(const Translation& translation, const Command& command, RowBuffer* result) {
     const bool inner = inTransaction();
     execute(database_.get(), inner ? "savepoint steps" : "begin immediate");
-    std::vector<Effect> effects;
+    Effect whole;
     try {
-      for (const Params& values : rows) {
-        Effect whole;
-        for (qsizetype i = 0; i < translation.statements.size(); ++i) {
-          const EmbeddedStatement& source = translation.statements[i];
-          if (source.action) {
-            source.action(database_.get());
-            continue;
-          }
-          Prepared prepared = prepare(source);
-          if (source.passOver > 0) {
-            if (!isTrue(prepared, values)) i += source.passOver;
-            continue;
-          }
-          RowBuffer* const rowsOfStep = source.returnsRows ? result : nullptr;
-          const Effect effect = runPrepared(prepared, {&values, 1}, rowsOfStep, identities).front();
-          whole.affected += effect.affected;
-          whole.identity = effect.identity;
+      for (qsizetype i = 0; i < translation.statements.size(); ++i) {
+        const EmbeddedStatement& source = translation.statements[i];
+        if (source.action) {
+          source.action(database_.get());
+          continue;
         }
-        effects.push_back(whole);
+        Prepared prepared = prepare(source);
+        if (source.passOver > 0) {
+          if (!isTrue(prepared, command.params)) i += source.passOver;
+          continue;
+        }
+        const Effect effect = runPrepared(prepared, command, source.returnsRows ? result : nullptr);
+        whole.affected += effect.affected;
+        whole.identity = effect.identity;
       }
       execute(database_.get(), inner ? "release steps" : "commit");
     } catch (const Error&) {
@@ -374,8 +360,8 @@ class EmbeddedDriver final : public Driver {
                      nullptr, nullptr);
       throw;
     }
-    if (translation.changesSchema) noteSchemaChange();
-    return effects;
+    if (translation.changesSchema) forgetSchema();
+    return whole;
   }
 
   Database database_;

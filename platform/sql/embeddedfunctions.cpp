@@ -134,6 +134,17 @@ void integerOf(Context context, int, Args args) {
   refuse(context, u"Số %1 quá lớn"_qs.arg(asDouble(*number)));
 }
 
+/// number_beside(x, type): a text that meets a whole number takes its type; a number stays what it is.
+void numberBeside(Context context, int count, Args args) {
+  if (isText(args[0])) return integerOf(context, count, args);
+  sqlite3_result_value(context, args[0]);
+}
+
+/// A `real` that meets a `float` shows its error: 0.1 is 0.10000000149.
+void widened(Context context, int count, Args args) {
+  if (!anyNull(count, args)) sqlite3_result_double(context, float(sqlite3_value_double(args[0])));
+}
+
 /// Single precision, kept as the shortest decimal number that stands for it: 0.1 is 0.1.
 void realOf(Context context, int, Args args) {
   if (sqlite3_value_type(args[0]) == SQLITE_NULL) return;
@@ -215,6 +226,14 @@ void textOfValue(Context context, int, Args args) {
   if (sqlite3_value_type(args[0]) == SQLITE_FLOAT)
     return give(context, writtenNumber(sqlite3_value_double(args[0])));
   if (sqlite3_value_type(args[0]) != SQLITE_NULL) give(context, textOf(args[0]));
+}
+
+/// code_of(x, column): a text, never a number.
+void codeOf(Context context, int count, Args args) {
+  const int type = sqlite3_value_type(args[0]);
+  if (type != SQLITE_INTEGER && type != SQLITE_FLOAT) return textOfValue(context, count, args);
+  refuse(context, u"Cột \"%1\" là chuỗi, không so sánh được với số %2"_qs.arg(
+                      QString::fromUtf8(textOf(args[1]).data()), QString::fromUtf8(textOf(args[0]).data())));
 }
 
 size_t lengthOf(std::string_view text) {
@@ -451,6 +470,22 @@ void present(Context context, int, Args) {
   give(context, stored({now.date(), now.time().msecsSinceStartOfDay() / 1000 * 1000}));
 }
 
+// only_value(x): the value of a query that may give one row at the most.
+
+void takeOnlyValue(Context context, int, Args args) {
+  auto* kept = static_cast<sqlite3_value**>(sqlite3_aggregate_context(context, sizeof(sqlite3_value*)));
+  if (!kept) return sqlite3_result_error_nomem(context);
+  if (*kept) return refuse(context, u"Truy vấn con cho nhiều hơn một giá trị"_qs);
+  *kept = sqlite3_value_dup(args[0]);
+}
+
+void giveOnlyValue(Context context) {
+  auto* kept = static_cast<sqlite3_value**>(sqlite3_aggregate_context(context, 0));
+  if (!kept || !*kept) return;
+  sqlite3_result_value(context, *kept);
+  sqlite3_value_free(*kept);
+}
+
 // Identities
 
 /// The table that SET IDENTITY_INSERT was last turned on for; one for each connection, as on a server.
@@ -485,7 +520,10 @@ struct Function {
 constexpr Function kFunctions[] = {
     {"number_of", 1, numberOf},
     {"integer_of", 2, integerOf},
+    {"number_beside", 2, numberBeside},
     {"real_of", 1, realOf},
+    {"widened", 1, widened},
+    {"code_of", 2, codeOf},
     {"decimal_of", 2, decimalOf},
     {"round_to", 3, roundTo},
     {"divisor", 1, divisor},
@@ -526,6 +564,8 @@ void prepareEmbedded(sqlite3* database) {
                                                function.run, nullptr, nullptr, nullptr));
   check(database, sqlite3_create_function_v2(database, "present", 0, SQLITE_UTF8 | SQLITE_INNOCUOUS, nullptr,
                                              present, nullptr, nullptr, nullptr));
+  check(database, sqlite3_create_function_v2(database, "only_value", 1, kPure, nullptr, nullptr,
+                                             takeOnlyValue, giveOnlyValue, nullptr));
   check(database, sqlite3_create_collation_v2(
                       database, "vietnamese", SQLITE_UTF8, nullptr,
                       [](void*, int sizeA, const void* a, int sizeB, const void* b) {

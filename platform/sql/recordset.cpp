@@ -207,20 +207,6 @@ struct Target {
   QHash<int, ColumnInfo> fields;  ///< by the recordset's column number
 };
 
-/// Rows that the same statement writes.
-struct Batch {
-  QString sql;
-  QList<Params> params;
-  QList<int> rows;
-};
-
-void addToBatch(std::vector<Batch>& batches, const QString& sql, const Params& params, int row) {
-  auto batch = std::find_if(batches.begin(), batches.end(), [&](const Batch& b) { return b.sql == sql; });
-  if (batch == batches.end()) batch = batches.insert(batch, Batch{sql});
-  batch->params << params;
-  batch->rows << row;
-}
-
 /// A changed row must be there exactly once.
 void requireOne(qint64 affected) {
   if (affected == 0)
@@ -304,49 +290,48 @@ void Recordset::update() {
   const Data& data = *std::as_const(d);
   if (data.changes.empty()) return;
   const Target target(data.sql, data.connection, *this);
-  std::vector<Batch> inserts, updates;
+  // Added rows come last in a recordset, so a changed row has freed its key before they want it.
+  std::vector<Command> commands;
   for (const auto& [row, change] : data.changes) {
-    QStringList columns;
+    const auto present = [&, row = row](int number) { return data.rows.value(data.rows.cell(row, number)); };
+    Command& command = commands.emplace_back();
+    QStringList columns, values;
     QList<int> changed;
-    Params params;
     for (const auto& [number, old] : change.before) {
-      const Value now = data.rows.value(data.rows.cell(row, number));
-      // A Null travels as a text, which binary columns refuse.
-      columns << target.column(number) + QLatin1String(change.added ? "" : now.isNull() ? " = null" : " = ?");
+      const Value now = present(number);
       changed << number;
-      if (change.added || !now.isNull()) params << now;
+      columns << target.column(number);
+      // A bound Null travels as a text, which binary columns refuse.
+      values << (now.isNull() ? u"null"_qs : u"?"_qs);
+      if (!now.isNull()) command.params << now;
     }
     if (change.added) {
-      const QString values =
-          columns.isEmpty()
-              ? " default values"
-              : QString(" (%1) values (%2)").arg(columns.join(u", "), placeholders(columns.size()));
-      addToBatch(inserts, "insert into " + target.table + values, params, row);
+      command.sql =
+          "insert into " + target.table +
+          (columns.isEmpty() ? u" default values"_qs
+                             : u" (%1) values (%2)"_qs.arg(columns.join(u", "), values.join(u", ")));
+      command.givesIdentity = target.identity >= 0;
     } else {
+      for (qsizetype i = 0; i < columns.size(); ++i) columns[i] += " = " + values[i];
       QString where;
-      target.addWhere(where, params, changed, [&, &before = change.before](int number) {
+      target.addWhere(where, command.params, changed, [&, &before = change.before](int number) {
         const auto old = before.find(number);
-        return old == before.end() ? data.rows.value(data.rows.cell(row, number)) : old->second;
+        return old == before.end() ? present(number) : old->second;
       });
-      addToBatch(updates, QString("update %1 set ").arg(target.table) + columns.join(u", ") + where, params,
-                 row);
+      command.sql = "update " + target.table + " set " + columns.join(u", ") + where;
     }
   }
 
-  QHash<int, qint64> identities;
   Transaction transaction(*target.connection);
-  for (const Batch& batch : updates)
-    for (const Effect& effect : target.connection->runEach(batch.sql, batch.params))
-      requireOne(effect.affected);
-  for (const Batch& batch : inserts) {
-    const auto effects = target.connection->runEach(batch.sql, batch.params, target.identity >= 0);
-    for (qsizetype i = 0; i < batch.rows.size(); ++i) identities[batch.rows[i]] = effects[size_t(i)].identity;
-  }
+  const std::vector<Effect> effects = target.connection->runEach(commands);
+  for (const Effect& effect : effects) requireOne(effect.affected);
   transaction.commit();
 
-  if (target.identity >= 0)
-    for (const auto [row, identity] : identities.asKeyValueRange())
-      d->rows.set(row, target.identity, identity);
+  auto effect = effects.begin();
+  for (const auto& [row, change] : d->changes) {
+    if (change.added && target.identity >= 0) d->rows.set(row, target.identity, effect->identity);
+    ++effect;
+  }
   d->changes.clear();
 }
 
@@ -363,7 +348,7 @@ void Recordset::remove(int row) {
       return this->row(row)[number];
     });
     Transaction transaction(*target.connection);
-    requireOne(target.connection->runEach("delete from " + target.table + where, {params})[0].affected);
+    requireOne(target.connection->runEach({{"delete from " + target.table + where, params}})[0].affected);
     transaction.commit();
   }
   auto& cells = d->rows.cells;

@@ -4,6 +4,7 @@
 #include <QFileInfo>
 #include <QLibraryInfo>
 #include <charconv>
+#include <cmath>
 
 #include "sql/driver.h"
 #include "sql/rowbuffer.h"
@@ -20,6 +21,8 @@ constexpr int kLostNumbers[] = {20004, 20006, 20009, 20017, 20047};
 constexpr int kLongestShortText =
     4000;  ///< characters of an nvarchar(n); longer texts travel as nvarchar(max)
 constexpr int kLongestShortBlob = 8000;
+constexpr int kLongestDecimal = 9;  ///< characters; a `real` holds no more
+constexpr int kDecimalDigits = 18;
 
 SQLWCHAR* wide(const QString& text) { return const_cast<SQLWCHAR*>(text.utf16()); }
 
@@ -93,6 +96,17 @@ class BoundParams {
         }
         case Value::Type::Real: {
           const double number = value.number();
+          // Again as a literal: 3.2 as a decimal equals the 3.2 of a `real` column, as a float it doesn't.
+          slot.blob = QByteArray::number(number, 'f', QLocale::FloatingPointShortest);
+          if (std::isfinite(number) && slot.blob.contains('.') && slot.blob.size() <= kLongestDecimal) {
+            from = SQL_C_CHAR;
+            to = SQL_NUMERIC;
+            size = kDecimalDigits;
+            digits = SQLSMALLINT(slot.blob.size() - slot.blob.indexOf('.') - 1);
+            slot.length = slot.blob.size();
+            data = slot.blob.data();
+            break;
+          }
           from = SQL_C_DOUBLE;
           to = SQL_DOUBLE;
           size = 53;
@@ -254,19 +268,28 @@ class ServerDriver final : public Driver {
   }
   ~ServerDriver() override { SQLDisconnect(connection_); }
 
-  std::vector<Effect> run(const QString& sql, std::span<const Params> rows, RowBuffer* result,
-                          bool identities) override {
+  Effect run(const Command& command, RowBuffer* result) override {
     static const QRegularExpression changesSchema(R"(\b(create|alter|drop|sp_rename|into)\b)",
                                                   QRegularExpression::CaseInsensitiveOption);
-    const QString text = identities ? sql + "\n;select cast(scope_identity() as bigint)" : sql;
+    if (command.givesIdentity) return runTrip({&command, 1}).front();
+    const qint64 affected = execute(command.sql, command.params, result);
+    if (!command.sql.startsWith(u"insert", Qt::CaseInsensitive) && command.sql.contains(changesSchema))
+      forgetSchema();
+    return {affected};
+  }
+
+  std::vector<Effect> runTrip(std::span<const Command> trip) override {
+    const Command script = scriptOf(trip);
     std::vector<Effect> effects;
-    for (const Params& values : rows) {
-      RowBuffer identity;
-      const qint64 affected = execute(text, values, identities ? &identity : result);
-      effects.push_back(
-          {affected, identity.cells.empty() ? 0 : identity.value(identity.cells.front()).integer()});
-    }
-    if (!sql.startsWith(u"insert", Qt::CaseInsensitive) && sql.contains(changesSchema)) ++schemaVersion_;
+    execute(script.sql, script.params, [&](SQLHANDLE statement, SQLSMALLINT columns) {
+      RowBuffer answer;
+      readRows(statement, columns, answer);
+      if (answer.cells.size() == 2)
+        effects.push_back({answer.value(answer.cells[0]).integer(), answer.value(answer.cells[1]).integer()});
+    });
+    if (effects.size() != trip.size())
+      throw Error(Error::Kind::Failed,
+                  QString("Máy chủ dữ liệu trả lời %1 trong %2 lệnh.").arg(effects.size()).arg(trip.size()));
     return effects;
   }
 
@@ -327,15 +350,23 @@ class ServerDriver final : public Driver {
   }
 
   int schemaVersion() const override { return schemaVersion_; }
+  void forgetSchema() override { ++schemaVersion_; }
 
   void copyTo(const QString&) override {
     throw Error(Error::Kind::Failed, "Dữ liệu trên máy chủ được sao lưu bằng lệnh BACKUP DATABASE.");
   }
 
  private:
-  /// Runs a text to its last result, since a later statement of it may still fail; the first rows go to
-  /// `result`.
+  /// The first rows go to `result`.
   qint64 execute(const QString& sql, const Params& values = {}, RowBuffer* result = nullptr) {
+    return execute(sql, values, [&](SQLHANDLE statement, SQLSMALLINT columns) {
+      if (result && !result->columns) readRows(statement, columns, *result);
+    });
+  }
+
+  /// Runs a text to its last result, since a later statement of it may still fail.
+  qint64 execute(const QString& sql, const Params& values,
+                 const std::function<void(SQLHANDLE, SQLSMALLINT)>& takeRows) {
     const StatementHandle statement(connection_);
     const BoundParams bound(statement, values);
     check(SQLExecDirectW(statement, wide(sql), SQL_NTS), SQL_HANDLE_STMT, statement);
@@ -345,7 +376,7 @@ class ServerDriver final : public Driver {
       SQLLEN count = 0;
       check(SQLNumResultCols(statement, &columns), SQL_HANDLE_STMT, statement);
       if (columns > 0) {
-        if (result && !result->columns) readRows(statement, columns, *result);
+        takeRows(statement, columns);
       } else if (SQL_SUCCEEDED(SQLRowCount(statement, &count)) && count > 0) {
         affected += count;
       }

@@ -1,7 +1,5 @@
 #include "sql/tsql.h"
 
-#include <QSet>
-
 #include "sql/embeddedschema.h"
 #include "sql/tsqlparser.h"
 #include "sql/tsqlwriter.h"
@@ -310,19 +308,13 @@ class Translator {
 
   void write(const CreateView& view) {
     Writer writer(source_, schema_);
-    Writer::Result made = writer.query(*view.query);
+    Writer::Result made = writer.inner(*view.query);
     if (writer.paramCount()) source_.fail(view.at, u"Khung nhìn không thể có tham số"_qs);
     if (!view.columns.isEmpty() && view.columns.size() != made.columns.size())
       refuse(view.at,
              u"Khung nhìn có %1 tên cho %2 cột"_qs.arg(view.columns.size()).arg(made.columns.size()));
-    QSet<QString> names;
-    for (qsizetype i = 0; i < made.columns.size(); ++i) {
-      if (!view.columns.isEmpty()) made.columns[i].name = view.columns[i];
-      const QString& name = made.columns[i].name;
-      if (name.isEmpty() || names.contains(name.toLower()))
-        refuse(view.at, u"Mỗi cột của khung nhìn phải có tên riêng (cột %1)"_qs.arg(i + 1));
-      names << name.toLower();
-    }
+    for (qsizetype i = 0; i < view.columns.size(); ++i) made.columns[i].name = view.columns[i];
+    writer.requireNames(made.columns, view.at);
     QString list;
     if (!view.columns.isEmpty()) {
       QStringList quotedNames;

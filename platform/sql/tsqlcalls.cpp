@@ -1,5 +1,7 @@
 #include "sql/tsqlcalls.h"
 
+#include <QScopedValueRollback>
+
 #include "sql/embeddeddates.h"
 #include "sql/tsqlparser.h"
 
@@ -101,6 +103,7 @@ std::optional<Written> Calls::listed() {
         continue;
       }
       Written each = arg(i);
+      if (known.name != QLatin1String("charindex")) writer_.requireComparable(each.type, call_.at);
       if (known.args[i] == 't') each = asText(std::move(each));
       if (known.args[i] == 'n') each = asNumber(std::move(each));
       if (known.args[i] == 'd') each = asDate(std::move(each));
@@ -149,7 +152,7 @@ std::optional<Written> Calls::special() {
 
 /// LEFT and RIGHT
 Written Calls::part(bool fromLeft) {
-  const Written text = asText(arg(0)), length = asNumber(arg(1));
+  const Written text = asText(writer_.operand(*call_.args[0])), length = asNumber(arg(1));
   const int known = knownCount(length);
   Written made{called(fromLeft ? "left_part" : "right_part", {text.sql, length.sql}),
                {Kind::NVarChar, text.type.length}};
@@ -207,6 +210,9 @@ std::optional<Written> Calls::aggregate() {
     return std::nullopt;
   if (call_.args.size() != 1) fail(u"Hàm \"%1\" nhận số tham số khác"_qs.arg(name));
 
+  if (writer_.summing_)
+    writer_.source_.refuse(call_.at, u"Hàm tổng hợp không được nằm trong hàm tổng hợp hoặc GROUP BY"_qs);
+
   Writer::Scope* const scope = writer_.scope_;
   const size_t strays = scope->strays_.size();
   Written made{{}, kInt};
@@ -214,10 +220,14 @@ std::optional<Written> Calls::aggregate() {
     if (name != u"count") fail(u"Chỉ COUNT nhận *"_qs);
     made.sql = u"count(*)"_qs;
   } else {
-    Written inner = arg(0);
+    const QScopedValueRollback summing(writer_.summing_, !call_.windowed);
+    Written inner = writer_.operand(*call_.args[0]);
+    if (name != u"count" && inner.type.kind == Kind::Bit)
+      writer_.source_.refuse(call_.at, u"Hàm \"%1\" không nhận kiểu bit, hãy CAST sang int"_qs.arg(name));
     if (name == u"sum" || name == u"avg") inner = asNumber(std::move(inner));
     if (name != u"count") made.type = inner.type;
     if (name == u"sum" && inner.type.kind == Kind::Real) made.type = kFloat;
+    if (name == u"sum" && inner.type.isInteger()) made.type = commonType(inner.type, kInt);
     made.sql = name + u'(' + (call_.distinct ? u"DISTINCT "_qs : QString()) + collated(inner) + u')';
   }
   if (call_.windowed) {
@@ -228,12 +238,12 @@ std::optional<Written> Calls::aggregate() {
   }
   // The mean of whole numbers is a whole number.
   if (name == u"avg" && made.type.isInteger()) made.sql = u"CAST("_qs + made.sql + u" AS INTEGER)"_qs;
-  return made;
+  return name == u"sum" ? inRange(made) : made;
 }
 
 QString Calls::window() {
   QStringList partition;
-  for (const ExprPtr& each : call_.partition) partition << collated(writer_.value(*each));
+  for (const ExprPtr& each : call_.partition) partition << collated(writer_.operand(*each));
   QString sql = u" OVER ("_qs;
   if (!partition.isEmpty()) sql += u"PARTITION BY "_qs + partition.join(u", ");
   return sql + writer_.order(call_.order, {}) + u')';

@@ -17,6 +17,13 @@ constexpr char kColumns[] =
     "1 - c.\"notnull\" AS isnullable FROM sqlite_schema AS o JOIN pragma_table_xinfo(o.name) AS c "
     "WHERE o.type IN ('table', 'view') AND o.name NOT GLOB 'sqlite_*' AND o.name NOT GLOB '~*'";
 
+/// An index is stored under its table's name and its own. None is clustered, which would be indid 1.
+constexpr char kIndexes[] =
+    "SELECT substr(i.name, length(o.name) + 2) COLLATE vietnamese AS name, o.rowid AS id, 2 AS indid "
+    "FROM sqlite_schema AS i JOIN sqlite_schema AS o ON o.type = 'table' AND o.name = i.tbl_name COLLATE "
+    "NOCASE "
+    "WHERE i.type = 'index' AND i.name NOT GLOB 'sqlite_*'";
+
 constexpr char kTablesView[] =
     "SELECT 'dbo' COLLATE vietnamese AS TABLE_SCHEMA, name COLLATE vietnamese AS TABLE_NAME, "
     "CASE type WHEN 'table' THEN 'BASE TABLE' ELSE 'VIEW' END COLLATE vietnamese AS TABLE_TYPE "
@@ -45,6 +52,9 @@ std::vector<CatalogView> views() {
        QLatin1String(kColumns),
        {columnOf(u"name"_qs, name), columnOf(u"id"_qs, kInt), columnOf(u"colid"_qs, kInt),
         columnOf(u"isnullable"_qs, kInt)}},
+      {u"sysindexes"_qs,
+       QLatin1String(kIndexes),
+       {columnOf(u"name"_qs, name), columnOf(u"id"_qs, kInt), columnOf(u"indid"_qs, kInt)}},
       {u"information_schema.tables"_qs,
        QLatin1String(kTablesView),
        {columnOf(u"TABLE_SCHEMA"_qs, name), columnOf(u"TABLE_NAME"_qs, name),

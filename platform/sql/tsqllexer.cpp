@@ -1,5 +1,7 @@
 #include "sql/tsqllexer.h"
 
+#include "sql/batch.h"
+
 namespace sql::tsql {
 namespace {
 
@@ -54,12 +56,14 @@ class Lexer {
     if ((c == u'N' || c == u'n') && peek(1) == u'\'') ++at_;
     switch (peek().unicode()) {
       case u'\'':
-        return {Token::Kind::String, start, quoted(u'\'')};
+        return {Token::Kind::String, start, quoted(u'\''), 0, c != u'\''};
       case u'"':
         return {Token::Kind::Name, start, quoted(u'"')};
       case u'[':
         return {Token::Kind::Name, start, quoted(u']')};
       case u'?':
+        if (params_ == kMostParams)
+          source_.refuse(start, u"Một lệnh chỉ nhận %1 giá trị"_qs.arg(kMostParams));
         ++at_;
         return {Token::Kind::Param, start, {}, params_++};
       case u'@':

@@ -14,6 +14,8 @@ class SourceText {
   /// Throws with the line and the words around `at`.
   [[noreturn]] void fail(int at, const QString& why, Error::Kind kind = Error::Kind::Untranslatable,
                          int number = 0) const;
+  /// The same for what a server refuses as well.
+  [[noreturn]] void refuse(int at, const QString& why) const { fail(at, why, Error::Kind::Failed); }
 
  private:
   QString text_;
@@ -26,8 +28,9 @@ struct Token {
   enum class Kind : quint8 { End, Word, Name, String, Number, Binary, Param, Variable, Symbol };
   Kind kind = Kind::End;  ///< `Name` is an identifier in brackets or double quotes, never a keyword
   int at = 0;
-  QString text;   ///< without quotes and brackets
-  int index = 0;  ///< of a parameter, its number from 0
+  QString text;           ///< without quotes and brackets
+  int index = 0;          ///< of a parameter, its number from 0
+  bool national = false;  ///< a string with N before it
 
   bool isWord(QLatin1String word) const {
     return kind == Kind::Word && text.compare(word, Qt::CaseInsensitive) == 0;

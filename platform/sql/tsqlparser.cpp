@@ -14,6 +14,26 @@ constexpr const char* kReserved[] = {
     "offset",  "on",     "option",    "or",     "order",  "outer",  "over",   "right",   "select", "set",
     "then",    "top",    "truncate",  "union",  "update", "use",    "values", "when",    "where",  "with"};
 
+/// The rest of the server's reserved words: nothing here stumbles over them, but it takes them as names only
+/// in brackets.
+bool serverReserves(const Token& token) {
+  static const QStringList words =
+      u"all any authorization break browse bulk cascade check checkpoint close clustered coalesce collate "
+      "column commit compute constraint contains containstable continue convert current current_date "
+      "current_time current_timestamp current_user cursor database deallocate declare default deny distinct "
+      "distributed double errlvl escape exit external file fillfactor foreign freetext freetexttable "
+      "function "
+      "goto grant holdlock identity identity_insert identitycol index key kill lineno merge national nocheck "
+      "nonclustered nullif of off offsets open opendatasource openquery openrowset openxml percent pivot "
+      "plan "
+      "primary print proc procedure public raiserror read readtext reconfigure references replication "
+      "restore "
+      "restrict return revert revoke rollback rowcount rowguidcol rule save schema session_user setuser "
+      "shutdown some statistics system_user table tablesample textsize to tran transaction trigger tsequal "
+      "unique unpivot updatetext user varying view waitfor while writetext"_qs.split(u' ');
+  return token.kind == Token::Kind::Word && words.contains(token.text, Qt::CaseInsensitive);
+}
+
 bool isReserved(const Token& token) {
   return std::any_of(std::begin(kReserved), std::end(kReserved),
                      [&](const char* word) { return token.isWord(QLatin1String(word)); });
@@ -60,6 +80,9 @@ bool Parser::atName() const {
 
 QString Parser::name() {
   if (!atName()) unexpected();
+  const bool called = ahead().isSymbol(QLatin1String("("));
+  if (!called && serverReserves(now()))
+    source_.refuse(now().at, u"\"%1\" là từ dành riêng, hãy viết [%1]"_qs.arg(now().text));
   return tokens_[next_++].text;
 }
 
@@ -249,6 +272,9 @@ ExprPtr Parser::primary() {
       ++next_;
       return make(Expr::Form::Number, token.at, token.text);
     case Token::Kind::String:
+      // A server would turn the letters that its code page lacks into others.
+      if (!token.national && std::ranges::any_of(token.text, [](QChar c) { return c.unicode() > 127; }))
+        source_.refuse(token.at, u"Chuỗi có dấu phải viết là N'…'"_qs);
       ++next_;
       return make(Expr::Form::String, token.at, token.text);
     case Token::Kind::Variable:
@@ -403,6 +429,10 @@ std::vector<OrderTerm> Parser::orderTerms() {
   std::vector<OrderTerm> terms;
   do {
     OrderTerm term{sum()};
+    if (acceptAll({"collate", "Vietnamese_CI_AS"}))
+      term.collation = OrderTerm::Collation::Vietnamese;
+    else if (acceptAll({"collate", "Latin1_General_BIN"}))
+      term.collation = OrderTerm::Collation::Binary;
     term.descending = accept("desc");
     if (!term.descending) accept("asc");
     terms.push_back(std::move(term));

@@ -77,6 +77,8 @@ Select Parser::select() {
 Top Parser::top() {
   Top made;
   if (!accept("top")) return made;
+  if (now().kind != Token::Kind::Number && !isSymbol("("))
+    source_.refuse(now().at, u"Giá trị của TOP phải nằm trong ngoặc"_qs);
   made.count = primary();
   made.percent = accept("percent");
   return made;
@@ -173,6 +175,7 @@ std::unique_ptr<Source> Parser::singleSource() {
     skipHints();
   }
   made->alias = aliasOf();
+  if (made->query && made->alias.isEmpty()) source_.refuse(made->at, u"Truy vấn trong FROM phải có tên"_qs);
   skipHints();
   return made;
 }
@@ -193,6 +196,9 @@ Statement Parser::insert() {
   accept("into");
   made.table = objectName();
   if (isSymbol("(") && !ahead().isWord(QLatin1String("select"))) made.columns = names();
+  for (qsizetype i = 1; i < made.columns.size(); ++i)
+    if (made.columns.first(i).contains(made.columns[i], Qt::CaseInsensitive))
+      source_.refuse(made.at, u"Cột \"%1\" có hai lần"_qs.arg(made.columns[i]));
   if (acceptAll({"default", "values"})) {
     made.rows.emplace_back();
     return made;
@@ -226,6 +232,9 @@ Statement Parser::update() {
     term.at = now().at;
     term.column = name();
     while (acceptSymbol(".")) term.column = name();
+    for (const SetTerm& earlier : made.set)
+      if (earlier.column.compare(term.column, Qt::CaseInsensitive) == 0)
+        source_.refuse(term.at, u"Cột \"%1\" có hai lần"_qs.arg(term.column));
     expectSymbol("=");
     term.value = sum();
     made.set.push_back(std::move(term));

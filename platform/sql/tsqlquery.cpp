@@ -1,3 +1,6 @@
+#include <QScopedValueRollback>
+#include <QSet>
+
 #include "sql/tsqlcatalog.h"
 #include "sql/tsqlwriter.h"
 
@@ -10,7 +13,7 @@ Writer::Result Writer::query(const Query& query) {
   const auto outside = named_;
   QStringList parts;
   for (const NamedQuery& each : query.with) {
-    Result made = this->query(*each.query);
+    Result made = inner(*each.query);
     if (!each.columns.isEmpty() && each.columns.size() != made.columns.size())
       source_.fail(query.parts.front().at, u"\"%1\" có số cột khác"_qs.arg(each.name), Error::Kind::Failed);
     QStringList names;
@@ -18,6 +21,7 @@ Writer::Result Writer::query(const Query& query) {
       made.columns[i].name = each.columns[i];
       names << quotedName(each.columns[i]);
     }
+    requireNames(made.columns, each.query->parts.front().at);
     parts << quotedName(each.name) + (names.isEmpty() ? QString() : u'(' + names.join(u", ") + u')') +
                  u" AS ("_qs + made.sql + u')';
     named_.insert(each.name.toLower(), made.columns);
@@ -26,6 +30,21 @@ Writer::Result Writer::query(const Query& query) {
   made.sql = u"WITH "_qs + parts.join(u", ") + u' ' + made.sql;
   named_ = outside;
   return made;
+}
+
+Writer::Result Writer::inner(const Query& query) {
+  if (!query.order.empty() && !query.parts.front().top.count && !query.offset && !query.oneText)
+    source_.refuse(query.order.front().value->at, u"Trong truy vấn con và khung nhìn, ORDER BY cần TOP"_qs);
+  return this->query(query);
+}
+
+void Writer::requireNames(const QList<ColumnInfo>& columns, int at) const {
+  QSet<QString> names;
+  for (const ColumnInfo& column : columns) {
+    if (column.name.isEmpty() || names.contains(column.name.toLower()))
+      source_.refuse(at, u"Cột thứ %1 của truy vấn phải có tên riêng"_qs.arg(names.size() + 1));
+    names << column.name.toLower();
+  }
 }
 
 Writer::Result Writer::body(const Query& query) {
@@ -52,7 +71,7 @@ Writer::Result Writer::united(const Query& query) {
     Scope scope(*this);
     const Result made = select(part, {});
     if (i == 0) {
-      all = made;
+      all = {made.sql, made.columns};
       continue;
     }
     if (made.columns.size() != all.columns.size())
@@ -63,6 +82,7 @@ Writer::Result Writer::united(const Query& query) {
       if (!left.isUnknown() && !right.isUnknown() &&
           (left.isText() != right.isText() || left.isDate() != right.isDate()))
         source_.fail(part.at, u"Các phần của UNION phải có cùng kiểu cột, hãy dùng CAST"_qs);
+      if (query.joints[i - 1] != u"UNION ALL") requireComparable(common, part.at);
       all.columns[c] = columnOf(all.columns[c].name, common);
     }
     all.sql += u' ' + query.joints[i - 1] + u' ' + made.sql;
@@ -77,7 +97,8 @@ Writer::Result Writer::oneText(const Query& query, Result rows) const {
     source_.fail(query.parts.front().at, u"FOR XML PATH('') cần đúng một cột không tên"_qs);
   return {u"WITH \"~rows\"(\"text\") AS ("_qs + rows.sql +
               u") SELECT group_concat(\"text\", '') FROM \"~rows\""_qs,
-          {columnOf({}, kAnyText)}};
+          {columnOf({}, kAnyText)},
+          true};
 }
 
 Writer::Result Writer::select(const Select& select, const std::vector<OrderTerm>& terms) {
@@ -88,17 +109,20 @@ Writer::Result Writer::select(const Select& select, const std::vector<OrderTerm>
 
   QStringList groups;
   for (const ExprPtr& each : select.groupBy) {
-    const Written group = value(*each);
+    const QScopedValueRollback summing(summing_, true);
+    const Written group = operand(*each);
     scope.groups_ << group.sql;
     groups << collated(group);
   }
   scope.strays_.clear();
   scope.aggregated_ = !groups.isEmpty();
 
-  QStringList items;
+  QStringList items, selected;
   const auto add = [&](const Written& item, const QString& alias) {
     const bool bare = alias.isEmpty() && !item.column.isEmpty();  // SQLite names it as its table does
     const QString name = bare ? item.column : alias;
+    if (select.distinct) requireComparable(item.type, select.at);
+    selected << item.sql;
     made.columns << columnOf(name, item.type);
     items << collated(item) + (bare ? QString() : u" AS "_qs + quotedName(name));
   };
@@ -118,7 +142,7 @@ Writer::Result Writer::select(const Select& select, const std::vector<OrderTerm>
 
   QString having;
   if (select.having) having = u" HAVING "_qs + condition(*select.having);
-  const QString ordered = order(terms, made.columns);
+  const QString ordered = order(terms, made.columns, select.distinct ? &selected : nullptr);
   if (scope.aggregated_ && !scope.strays_.empty()) {
     const Expr& stray = *scope.strays_.front();
     source_.fail(stray.at,
@@ -129,25 +153,35 @@ Writer::Result Writer::select(const Select& select, const std::vector<OrderTerm>
       u"SELECT "_qs + (select.distinct ? u"DISTINCT "_qs : QString()) + items.join(u", ") + sources + where;
   if (!groups.isEmpty()) made.sql += u" GROUP BY "_qs + groups.join(u", ");
   made.sql += having + ordered + limit(select.top);
+  const bool first = select.top.count && !select.top.percent && select.top.count->name == u"1";
+  made.oneRow = first || select.from.empty() || (scope.aggregated_ && groups.isEmpty());
   return made;
 }
 
 /// A name that the result has once means that column of it, any other a column of the tables.
-QString Writer::order(const std::vector<OrderTerm>& terms, const QList<ColumnInfo>& result) {
+QString Writer::order(const std::vector<OrderTerm>& terms, const QList<ColumnInfo>& result,
+                      const QStringList* only) {
   QStringList all;
   for (const OrderTerm& term : terms) {
     const Expr& by = *term.value;
     QList<qsizetype> positions;
-    if (by.form == Expr::Form::Column && by.qualifier.isEmpty())
+    const bool plain =
+        term.collation == OrderTerm::Collation::None;  // else it is a value computed from the tables
+    if (plain && by.form == Expr::Form::Column && by.qualifier.isEmpty())
       for (qsizetype i = 0; i < result.size(); ++i)
         if (sameName(result[i].name, by.name)) positions << i + 1;
     QString each;
-    if (positions.size() == 1)
+    if (positions.size() == 1) {
+      requireComparable(typeOf(result[positions.front() - 1]), by.at);
       each = QString::number(positions.front());
-    else if (by.form == Expr::Form::Number)
+    } else if (by.form == Expr::Form::Number) {
       each = by.name;
-    else
-      each = collated(value(by));
+    } else {
+      const Written key = operand(by);
+      if (only && !(plain && only->contains(key.sql)))
+        source_.refuse(by.at, u"Với DISTINCT, chỉ sắp xếp được theo các cột đã chọn"_qs);
+      each = term.collation == OrderTerm::Collation::Binary ? key.sql + u" COLLATE BINARY"_qs : collated(key);
+    }
     all << each + (term.descending ? u" DESC"_qs : QString());
   }
   return all.isEmpty() ? QString() : u" ORDER BY "_qs + all.join(u", ");
@@ -185,10 +219,11 @@ QString Writer::source(const Source& source) {
   if (source.query) {
     // What is inside can't see its neighbours.
     Scope* const outer = std::exchange(scope_, scope_->outer_);
-    const Result inner = query(*source.query);
+    const Result rows = inner(*source.query);
     scope_ = outer;
-    table.columns = inner.columns;
-    sql = u'(' + inner.sql + u')';
+    requireNames(rows.columns, source.at);
+    table.columns = rows.columns;
+    sql = u'(' + rows.sql + u')';
   } else if (const CatalogView* catalog = catalogView(source.table)) {
     table.columns = catalog->columns;
     const bool more = sameName(catalog->name, u"sysobjects"_qs) && schema_.hasRoutines();

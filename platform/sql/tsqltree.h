@@ -16,8 +16,11 @@ using ExprPtr = std::unique_ptr<Expr>;
 using QueryPtr = std::unique_ptr<Query>;
 
 struct OrderTerm {
+  /// COLLATE Vietnamese_CI_AS, which is the file's own order, and Latin1_General_BIN, that of sort keys.
+  enum class Collation : quint8 { None, Vietnamese, Binary };
   ExprPtr value;
   bool descending = false;
+  Collation collation = Collation::None;
 };
 
 /// A value or a condition.

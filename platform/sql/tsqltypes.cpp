@@ -62,7 +62,8 @@ QString declarationOf(Type type) {
 
 Type typeDeclared(const QString& declaration) {
   const QString numbers = declaration.section(u'(', 1).section(u')', 0, 0);
-  const int length = numbers.section(u',', 0, 0).toInt();
+  const bool any = numbers.trimmed().compare(u"max", Qt::CaseInsensitive) == 0;
+  const int length = any ? -1 : numbers.section(u',', 0, 0).toInt();
   return typeNamed(declaration.section(u'(', 0, 0), length, numbers.section(u',', 1).toInt())
       .value_or(Type());
 }

@@ -38,6 +38,8 @@ struct Type {
 
   bool isUnknown() const { return kind == Kind::Unknown; }
   bool isText() const { return kind >= Kind::Char && kind <= Kind::NText; }
+  /// `text` and `ntext`, which a server keeps but doesn't compare or compute with.
+  bool isLongText() const { return kind == Kind::Text || kind == Kind::NText; }
   bool isPadded() const { return kind == Kind::Char || kind == Kind::NChar; }
   bool isInteger() const { return kind >= Kind::Bit && kind <= Kind::BigInt; }
   bool isNumber() const { return kind >= Kind::Bit && kind <= Kind::Float; }

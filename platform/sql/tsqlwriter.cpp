@@ -18,6 +18,15 @@ QString startsWith(const QString& column, const Written& start) {
   return u"%1 >= %2 AND %1 < rtrim(%2) || char(%3)"_qs.arg(column, start.sql, QString::number(last));
 }
 
+/// A parameter that is compared with a column wide enough for long codes. Were it a number, a server would
+/// turn every code into one, and fail at the first that is too long or has a letter.
+Written besideCodes(Written value, const Written& column) {
+  constexpr int kDigitsOfInt = 10;
+  const bool wide = column.type.isText() && !column.column.isEmpty() && column.type.length >= kDigitsOfInt;
+  if (!wide || !value.sql.startsWith(u'?')) return value;
+  return {.sql = called("code_of", {value.sql, quoted(column.column)}), .type = kAnyText, .simple = true};
+}
+
 }  // namespace
 
 Written Writer::value(const Expr& expr) {
@@ -26,6 +35,17 @@ Written Writer::value(const Expr& expr) {
   // The columns inside an expression that the query is grouped by are used rightly.
   if (scope_ && scope_->strays_.size() > strays && scope_->groups_.contains(made.sql))
     scope_->strays_.resize(strays);
+  return made;
+}
+
+void Writer::requireComparable(Type type, int at) const {
+  if (type.isLongText())
+    source_.refuse(at, u"Kiểu %1 không dùng được ở đây, hãy CAST sang nvarchar(max)"_qs.arg(nameOf(type)));
+}
+
+Written Writer::operand(const Expr& expr) {
+  Written made = value(expr);
+  requireComparable(made.type, expr.at);
   return made;
 }
 
@@ -110,7 +130,8 @@ Written Writer::column(const Expr& expr) {
       }
     }
     if (!found) continue;
-    if (scope == scope_) scope->strays_.push_back(&expr);
+    if (scope == scope_ || (!summing_ && !scope->groups_.contains(found->sql)))
+      scope->strays_.push_back(&expr);
     return *found;
   }
   source_.fail(expr.at, u"Không có cột \"%1\""_qs.arg(full), Error::Kind::Failed);
@@ -126,7 +147,7 @@ Written Writer::joinedTexts(Written left, Written right) {
 }
 
 Written Writer::arithmetic(const Expr& expr) {
-  Written left = value(*expr.args[0]), right = value(*expr.args[1]);
+  Written left = operand(*expr.args[0]), right = operand(*expr.args[1]);
   const QChar sign = expr.name[0];
   const Type common = commonType(left.type, right.type);
   if (common.isUnknown() && sign == u'+')
@@ -145,8 +166,8 @@ Written Writer::arithmetic(const Expr& expr) {
   }
 
   const bool param = left.type.isUnknown() || right.type.isUnknown();
-  left = asNumber(std::move(left));
-  right = asNumber(std::move(right));
+  for (Written* side : {&left, &right})
+    *side = side->type.isText() && common.isInteger() ? meeting(*side, common) : asNumber(*side);
   Type type = commonType(left.type, right.type);
   if (type.kind == Kind::Bit) type.kind = Kind::Int;
   if (type.kind == Kind::Decimal) type.length = -1;
@@ -162,7 +183,8 @@ Written Writer::arithmetic(const Expr& expr) {
       left.sql = u"CAST(%1 AS REAL)"_qs.arg(left.sql);
     if (!right.constant || right.constant->toDouble() == 0) right.sql = u"divisor(%1)"_qs.arg(right.sql);
   }
-  return {u"(%1 %2 %3)"_qs.arg(left.sql, QString(sign), right.sql), type};
+  const Written made{u"(%1 %2 %3)"_qs.arg(left.sql, QString(sign), right.sql), type};
+  return sign == u'+' || sign == u'-' || sign == u'*' ? inRange(made) : made;
 }
 
 Written Writer::caseOf(const Expr& expr) {
@@ -184,11 +206,22 @@ Written Writer::caseOf(const Expr& expr) {
   return {sql + u" END"_qs, common};
 }
 
-Written Writer::scalar(const Query& inner) {
-  const Result made = query(inner);
+Writer::Result Writer::subquery(const Query& query) {
+  if (summing_)
+    source_.refuse(query.parts.front().at,
+                   u"Truy vấn con không được nằm trong hàm tổng hợp hoặc GROUP BY"_qs);
+  return inner(query);
+}
+
+Written Writer::scalar(const Query& query) {
+  const Result made = subquery(query);
   if (made.columns.size() != 1)
-    source_.fail(inner.parts.front().at, u"Truy vấn con phải có đúng một cột"_qs, Error::Kind::Failed);
-  return {u'(' + made.sql + u')', typeOf(made.columns.front())};
+    source_.refuse(query.parts.front().at, u"Truy vấn con phải có đúng một cột"_qs);
+  return {
+      made.oneRow
+          ? u'(' + made.sql + u')'
+          : u"(WITH \"~one\"(\"value\") AS (%1) SELECT only_value(\"value\") FROM \"~one\")"_qs.arg(made.sql),
+      typeOf(made.columns.front())};
 }
 
 QString Writer::condition(const Expr& expr) {
@@ -201,7 +234,7 @@ QString Writer::condition(const Expr& expr) {
     case Form::Not:
       return u"NOT (%1)"_qs.arg(condition(*expr.args[0]));
     case Form::Compare:
-      return compare(expr.name, value(*expr.args[0]), value(*expr.args[1]));
+      return compare(expr.name, operand(*expr.args[0]), operand(*expr.args[1]));
     case Form::IsNull:
       return value(*expr.args[0]).sql + u" IS NULL"_qs;
     case Form::Like:
@@ -209,9 +242,9 @@ QString Writer::condition(const Expr& expr) {
     case Form::In:
       return in(expr);
     case Form::Exists:
-      return u"EXISTS (%1)"_qs.arg(query(*expr.query).sql);
+      return u"EXISTS (%1)"_qs.arg(subquery(*expr.query).sql);
     case Form::Between: {
-      Written middle = value(*expr.args[0]), low = value(*expr.args[1]), high = value(*expr.args[2]);
+      Written middle = operand(*expr.args[0]), low = value(*expr.args[1]), high = value(*expr.args[2]);
       const Type common = commonType(commonType(middle.type, low.type), high.type);
       return u"%1 BETWEEN %2 AND %3"_qs.arg(collated(meeting(middle, common)), meeting(low, common).sql,
                                             meeting(high, common).sql);
@@ -229,6 +262,7 @@ QString Writer::chain(const Expr& expr, const QString& word) {
 
 QString Writer::compare(const QString& sign, Written left, Written right) {
   const Type common = commonType(left.type, right.type);
+  right = besideCodes(std::move(right), left);
   left = meeting(std::move(left), common);
   right = meeting(std::move(right), common);
   const QString plain = collated(left) + u' ' + sign + u' ' + right.sql;
@@ -260,9 +294,9 @@ QString Writer::like(const Expr& expr) {
 }
 
 QString Writer::in(const Expr& expr) {
-  Written left = value(*expr.args[0]);
+  Written left = operand(*expr.args[0]);
   if (expr.query) {
-    const Result inner = query(*expr.query);
+    const Result inner = subquery(*expr.query);
     if (inner.columns.size() != 1)
       source_.fail(expr.at, u"Truy vấn con phải có đúng một cột"_qs, Error::Kind::Failed);
     const Type type = typeOf(inner.columns.front());
@@ -281,7 +315,7 @@ QString Writer::in(const Expr& expr) {
   }
   left = meeting(std::move(left), common);
   QStringList list;
-  for (const Written& each : values) list << meeting(each, common).sql;
+  for (const Written& each : values) list << meeting(besideCodes(each, left), common).sql;
   return u"%1 IN (%2)"_qs.arg(collated(left), list.join(u", "));
 }
 

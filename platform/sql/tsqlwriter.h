@@ -18,8 +18,13 @@ class Writer {
   struct Result {
     QString sql;
     QList<ColumnInfo> columns;
+    bool oneRow = false;  ///< at the most, whatever the tables hold
   };
   Result query(const Query& query);
+  /// A query inside another one or behind a view.
+  Result inner(const Query& query);
+  /// The columns of a view or of a query that is read as a table must each have a name of their own.
+  void requireNames(const QList<ColumnInfo>& columns, int at) const;
   Written value(const Expr& expr);
   QString condition(const Expr& expr);
 
@@ -73,6 +78,10 @@ class Writer {
   Written joinedTexts(Written left, Written right);
   Written caseOf(const Expr& expr);
   Written scalar(const Query& query);
+  Result subquery(const Query& query);
+  /// The value of something that is compared, sorted, grouped or computed with.
+  Written operand(const Expr& expr);
+  void requireComparable(Type type, int at) const;
   QString compare(const QString& sign, Written left, Written right);
   QString like(const Expr& expr);
   QString in(const Expr& expr);
@@ -83,13 +92,16 @@ class Writer {
   Result united(const Query& query);
   Result oneText(const Query& query, Result rows) const;
   Result select(const Select& select, const std::vector<OrderTerm>& order);
-  QString order(const std::vector<OrderTerm>& terms, const QList<ColumnInfo>& result);
+  /// `only` holds the values that may be ordered by, where not all may.
+  QString order(const std::vector<OrderTerm>& terms, const QList<ColumnInfo>& result,
+                const QStringList* only = nullptr);
 
   const SourceText& source_;
   const Schema& schema_;
   Scope* scope_ = nullptr;
 
   int paramCount_ = 0;
+  bool summing_ = false;  ///< inside an aggregate or GROUP BY, where no query and no aggregate may stand
   QHash<QString, QList<ColumnInfo>> named_;  ///< queries of WITH that can be read here
   QHash<QString, Written> variables_;
   QString aliasPrefix_;  ///< keeps the tables of a function's body apart from those around its call

@@ -100,9 +100,21 @@ Written meeting(Written value, Type other) {
   if (common.isDate()) return asDate(std::move(value));
   if (common.kind == Kind::Real && value.type.isUnknown() && !isNull(value))
     return computed(called("real_of", {value.sql}), common);
+  if (common.kind == Kind::Float && value.type.kind == Kind::Real)
+    return computed(called("widened", {value.sql}), common);
+  if (common.isInteger() && !value.type.isNumber() && !isNull(value)) {
+    bool small = false;
+    if (value.constant) value.constant->toShort(&small);
+    if (!small) return computed(called("number_beside", {value.sql, quoted(nameOf(common))}), common);
+  }
   if (common.isNumber()) return asNumber(std::move(value));
   if (common.isText()) return asText(std::move(value));
   return value;
+}
+
+Written inRange(Written value) {
+  if (!value.type.isInteger() || value.type.kind == Kind::BigInt) return value;
+  return computed(called("integer_of", {value.sql, quoted(nameOf(value.type))}), value.type);
 }
 
 Written as(Written value, Type type) {

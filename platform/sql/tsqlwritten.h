@@ -32,6 +32,9 @@ Written asNumber(Written value);
 Written asDate(Written value);
 Written meeting(Written value, Type other);
 
+/// A computed whole number, which is an error when it has outgrown its type.
+Written inRange(Written value);
+
 /// The value in the type that a CASE, COALESCE or UNION gives.
 Written as(Written value, Type type);
 

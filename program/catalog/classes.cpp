@@ -8,6 +8,7 @@
 #include "program/common/persons/recorddeletion.h"
 #include "program/common/settings.h"
 #include "program/common/visibility.h"
+#include "sql/lock.h"
 
 namespace catalog {
 
@@ -15,7 +16,7 @@ sql::Recordset loadClasses(const QString& major) {
   const Condition where = Condition{"left(Malop, 5) = ?", {major}} && visibleCodes("Malop");
   return db().query("select * from udeLop where " + where.sql +
                         (options().locdulieuloc ? " and (lock = 0 or lock is null)" : "") +
-                        " order by tenLop, Malop",
+                        " order by tenLop collate Vietnamese_CI_AS, Malop",
                     where.values);
 }
 
@@ -29,8 +30,9 @@ QString newClassCode(const QString& major, const QString& year, const QString& l
 }
 
 void saveClasses(sql::Recordset& classes, const Lines& lines, const QString& major) {
-  refuseTaken(classes, lines, "udeLop", "Malop", "Mã lớp này đã có: %1");
   sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "class codes");
+  refuseTaken(classes, lines, "udeLop", "Malop", "Mã lớp này đã có: %1");
   refuseWithout("udeNganh", "manganh", major);
   QHash<QString, QString> cohorts;
   for (const sql::Row row : db().query("select Malop, khoa from udeLop where left(Malop, 5) = ?", {major}))

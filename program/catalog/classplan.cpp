@@ -10,6 +10,7 @@
 #include "program/common/lookups/terms.h"
 #include "program/common/messages.h"
 #include "program/common/texts/classtexts.h"
+#include "sql/lock.h"
 
 namespace catalog {
 namespace {
@@ -204,6 +205,7 @@ void saveClassPlan(const QString& classCode, const QList<PlanUnit>& edited, bool
 
 void ChepKhungVaoLop(const QString& major, const QString& classCode) {
   sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "class plan " + classCode);
   QSet<QString> known;
   for (const sql::Row row : db().query("select mahp from udeHocBong where Malop = ?", {classCode}))
     known.insert(row.text("mahp"));

@@ -7,6 +7,7 @@
 #include "program/common/lookups/categories.h"
 #include "program/common/messages.h"
 #include "program/common/texts/texts.h"
+#include "sql/lock.h"
 
 namespace catalog {
 namespace {
@@ -40,9 +41,9 @@ void checkCode(const QString& code, const QString& group) {
     throw Refusal("Sai mã nhóm thông tin' " + code + "' .mã nhóm phải bắt đầu bằng '" + group + "'");
 }
 
-bool isTooLong(const QString& code, const QString& group) { return group != "H9" && code.size() > kLongest; }
-
 }  // namespace
+
+bool isTooLong(const QString& code, const QString& group) { return group != "H9" && code.size() > kLongest; }
 
 QList<CategoryGroup> categoryGroups() {
   QList<CategoryGroup> groups;
@@ -59,6 +60,8 @@ sql::Recordset loadCategoryItems(const QString& group) {
 
 void saveCategoryItems(sql::Recordset& items, const Lines& lines, const QString& group) {
   const QString prefix = group.toUpper();
+  sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "categories " + prefix);
   QHash<QString, qint64> stored;
   for (const sql::Row item : db().query("select ma, ID from udeTieuthuc where left(ma, 2) = ?", {group}))
     stored.insert(item.text(0).trimmed().toUpper(), item[1].integer());
@@ -79,6 +82,7 @@ void saveCategoryItems(sql::Recordset& items, const Lines& lines, const QString&
   refuseDoubles(items, lines, "ma", kDouble);
   numberLines(items, lines);
   items.update();
+  transaction.commit();
 }
 
 QStringList usesOfCategory(const QString& code) {

@@ -13,6 +13,9 @@ QList<CategoryGroup> categoryGroups();
 
 sql::Recordset loadCategoryItems(const QString& group);
 
+/// Whether the code has more characters than items of the group may have.
+bool isTooLong(const QString& code, const QString& group);
+
 /// Stores the group's items in this order. New items without a code get the smallest number that is free.
 void saveCategoryItems(sql::Recordset& items, const Lines& lines, const QString& group);
 

@@ -10,6 +10,7 @@
 #include "program/common/persons/studentmoves.h"
 #include "program/common/session.h"
 #include "program/common/visibility.h"
+#include "sql/lock.h"
 #include "system/numberformat.h"
 
 namespace catalog {
@@ -96,7 +97,8 @@ sql::Recordset loadGroups(const GroupChoice& choice) {
     params << choice.code;
   }
   if (choice.openOnly) sql += " and (ketthuc = 0 or ketthuc is null)";
-  return db().query(sql + (choice.byUnit ? " order by TenHP, malopHP" : " order by ID"), params);
+  return db().query(
+      sql + (choice.byUnit ? " order by TenHP collate Vietnamese_CI_AS, malopHP" : " order by ID"), params);
 }
 
 QString newGroupCode(const QString& unit, int year, const QString& serial) {
@@ -115,8 +117,11 @@ QString newGroupCode(const QString& unit, int year, const QString& serial) {
 }
 
 void saveGroups(sql::Recordset& groups, const Lines& lines) {
+  sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "group codes");
   refuseTaken(groups, lines, "udeLopHocPhan", "malopHP", "Mã nhóm này đã có: %1");
   groups.update();
+  transaction.commit();
 }
 
 void deleteGroup(const QString& group) {
@@ -189,6 +194,7 @@ void saveMembers(const QString& group, const QList<MemberEdit>& edits) {
 
 int Nhom_DangKy(const QString& group, const QStringList& students) {
   sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "group " + group);
   refuseWithout("udeLopHocPhan", "malopHP", group);
   QSet<QString> members = membersOf(group);
   QList<sql::Params> added;
@@ -213,6 +219,7 @@ int Nhom_DangKy_Lop(const QString& group, const QString& classCode) {
 
 QStringList Nhom_XoaDangKy(const QString& group, const QStringList& students) {
   sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "group " + group);
   const QSet<QString> payers = payersOf(group);
   QStringList refused;
   QList<sql::Params> removed;
@@ -234,6 +241,7 @@ QStringList moveMembers(const QString& from, const QString& to, const QStringLis
   if (newName.isEmpty() || from.trimmed() == to.trimmed())
     throw Refusal("Chọn một nhóm khác để chuyển đanh sách đến");
   sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "group " + to);
   refuseWithout("udeLopHocPhan", "malopHP", to);
   const QSet<QString> there = membersOf(to);
   QSet<QString> payers;

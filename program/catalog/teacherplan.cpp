@@ -12,7 +12,8 @@ sql::Recordset loadTeacherPlan(const QString& teacher, bool finished) {
               where s.mahs like Malop + '%' and (s.luu = 0 or s.luu is null)) as students
       from udeTKB where Tuan is null and len(Malop) = 10 and MaGV = ? and )";
   return db().query(sql + (finished ? "hoanthanh = 1" : "(hoanthanh = 0 or hoanthanh is null)") +
-                        " order by TenHP, mahp, Malop",
+                        " order by (select TenHP from udeHocPhan u where u.mahp = udeTKB.mahp) collate "
+                        "Vietnamese_CI_AS, mahp, Malop",
                     {teacher});
 }
 

@@ -1,6 +1,7 @@
 #include "program/catalog/teachingchoices.h"
 
 #include "program/common/database.h"
+#include "sql/lock.h"
 
 namespace catalog {
 
@@ -14,6 +15,7 @@ QHash<QString, QStringList> teachersOfUnits(const QString& faculty) {
 
 void registerTeacher(const QString& teacher, const QString& courseUnit, bool teaches) {
   sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "units of " + teacher);
   db().exec("delete from UdeHocPhan_GV where mahs = ? and mahp = ?", {teacher, courseUnit});
   if (teaches)
     db().exec(

@@ -5,6 +5,7 @@
 #include "program/common/database.h"
 #include "program/common/machinesealer.h"
 #include "program/common/session.h"
+#include "sql/lock.h"
 #include "system/machine.h"
 
 QString GetConfig(const QString& key, const QString& preset, Scope scope, QString* caption) {
@@ -21,6 +22,7 @@ QString GetConfig(const QString& key, const QString& preset, Scope scope, QStrin
 void SetConfig(const QString& key, const QString& value, const QString& caption, Scope scope) {
   const QString name = scope == Scope::User ? gMaHs + key : key;
   sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "setting " + name);
   if (db().exec("update udeConfig set VarValue = ?, VarCapTion = ? where VarName = ?",
                 {value, caption, name}) == 0)
     db().exec("insert into udeConfig (VarName, VarValue, VarCapTion) values (?, ?, ?)",

@@ -1,5 +1,6 @@
 #include "program/common/database.h"
 #include "program/grades/conduct.h"
+#include "sql/lock.h"
 
 namespace grades {
 
@@ -17,6 +18,8 @@ QHash<QString, QString> GetLyDoRenLuyen(const QStringList& students, int term, c
 void SaveLyDoRenLuyen(int term, const QString& criterion, const QHash<QString, QString>& reasons) {
   if (reasons.isEmpty()) return;
   const QStringList students = reasons.keys();
+  sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "conduct reasons");
   sql::Recordset stored =
       db().query("select * from udeRenluyen where HocKy = ? and MaTieuChi = ? and mahs in (" +
                      sql::placeholders(students.size()) + ')',
@@ -32,6 +35,7 @@ void SaveLyDoRenLuyen(int term, const QString& criterion, const QHash<QString, Q
     stored.set(row, "lydo", reason);
   }
   stored.update();
+  transaction.commit();
 }
 
 void SaveKyLuat(int term, const QList<DisciplineEntry>& entries) {
@@ -43,6 +47,7 @@ void SaveKyLuat(int term, const QList<DisciplineEntry>& entries) {
   }
   if (students.isEmpty()) return;
   sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "discipline");
   if (!removed.isEmpty()) db().execMany("delete from udeKyLuat where mahs = ? and HocKy = ?", removed);
   sql::Recordset stored = db().query("select * from udeKyLuat where HocKy = ? and mahs in (" +
                                          sql::placeholders(students.size()) + ") order by ID",

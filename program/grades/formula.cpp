@@ -26,19 +26,21 @@ struct Formula::Compiled {
   std::vector<double> values;  ///< one for each operand; the parser reads them in place
   QString text;
 
+  [[noreturn]] void fail(const mu::ParserError& error) const {
+    throw FormulaError(
+        QString("Công thức không hợp lệ: %1 (%2)").arg(text, QString::fromStdString(error.GetMsg())));
+  }
+
   double evaluate() {
-    double result = 0;
     try {
       int results = 0;
       const double* all = parser.Eval(results);
       // "0,4" with a decimal comma would be two expressions, of which the second counts.
       if (results != 1) throw FormulaError(QString("Công thức không hợp lệ: %1").arg(text));
-      result = all[0];
+      return all[0];
     } catch (const mu::ParserError& error) {
-      throw FormulaError(
-          QString("Công thức không hợp lệ: %1 (%2)").arg(text, QString::fromStdString(error.GetMsg())));
+      fail(error);
     }
-    return result;
   }
 };
 
@@ -62,7 +64,11 @@ Formula::Formula(const QString& text) {
   compiled->values.assign(size_t(compiled->operands.size()), 5.0);  // any mark will do to try the expression
   for (size_t i = 0; i < compiled->values.size(); ++i)
     compiled->parser.DefineVar("operand" + std::to_string(i), &compiled->values[i]);
-  compiled->parser.SetExpr(translated.toStdString());
+  try {
+    compiled->parser.SetExpr(translated.toStdString());
+  } catch (const mu::ParserError& error) {
+    compiled->fail(error);
+  }
   compiled->evaluate();
   d = std::move(compiled);
 }

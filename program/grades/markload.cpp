@@ -102,6 +102,16 @@ void readFormulas(MajorRules& rules) {
   }
 }
 
+/// Old databases may hold a mark twice. The oldest row with a value counts, in whatever order they come.
+void addOnce(UnitMarks& marks, MarkRow mark) {
+  const auto twin = std::ranges::find_if(
+      marks, [&](const MarkRow& row) { return row.lan == mark.lan && row.component == mark.component; });
+  if (twin == marks.end())
+    marks.push_back(std::move(mark));
+  else if (std::pair(!mark.value, mark.id) < std::pair(!twin->value, twin->id))
+    *twin = std::move(mark);
+}
+
 void readMarks(QHash<QString, StudentMarks*>& students, const MajorRules& rules, const StudentRanges& ranges,
                const QString& markTable, const QStringList& units) {
   QString wanted = ranges.condition();
@@ -147,7 +157,7 @@ void readMarks(QHash<QString, StudentMarks*>& students, const MajorRules& rules,
       const FormulaSet* set = rules.formulasOf(unit);
       mark.computed = set && set->computes(mark.component);
     }
-    marks->push_back(std::move(mark));
+    addOnce(*marks, std::move(mark));
   }
 }
 
@@ -163,6 +173,9 @@ void readProcess(QHash<QString, StudentMarks*>& students, const StudentRanges& r
     } else if (const int kind = row.integer(2); kind < 4 && entry.state == Process::Normal) {
       entry.state = Process(kind);
       entry.note = row.text(3);
+      // Both ways of writing an exemption from a graduation component mean the same to every rule.
+      if (entry.state == Process::Exempt && row.text(1).startsWith(QLatin1String("TN")))
+        entry.withoutKind = true;
     }
   }
 }

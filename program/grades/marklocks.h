@@ -11,20 +11,24 @@ enum class Study : quint8 { First = 1, Again = 2 };
 struct MarkLock {
   QString classCode;  ///< class or course-unit group
   QString unit;
-  QString component;
-  QString teacher;  ///< counts only where the school locks marks teacher by teacher
+  QString component;  ///< of an added test its key, with or without the caption
+  QString teacher;    ///< counts only where the school locks marks teacher by teacher
   Study study = Study::First;
   bool locked = false;
 };
 
-/// Writes locks made under a training plan, one row for each column, with the time and the account that made
-/// them.
+/// Writes locks with the time and the account that made them. A lock is the same whatever the training plan
+/// under which it was made, which may be empty. It tests no right: windows go through
+/// marksheet/columnlocks.h.
 void GetMaDiemLopHP(const QString& plan, const QList<MarkLock>& locks, const QString& account);
 
-/// The closed columns of some classes, read once.
+/// The school locks marks teacher by teacher.
+bool locksByTeacher();
+
+/// The closed columns of some classes, read once: of one course unit, or of all.
 class ClosedColumns {
  public:
-  explicit ClosedColumns(const QStringList& classes);
+  explicit ClosedColumns(const QStringList& classes, const QString& unit = {});
   bool IsDiemLocked(const QString& classCode, const QString& unit, const QString& component,
                     const QString& teacher, Study study) const;
 

@@ -4,6 +4,7 @@
 #include <map>
 
 #include "program/common/database.h"
+#include "program/common/persons/markcopies.h"
 #include "program/grades/marks.h"
 #include "system/numberformat.h"
 
@@ -106,6 +107,13 @@ MarkFormulas::~MarkFormulas() = default;
 MarkFormulas::MarkFormulas(MarkFormulas&&) noexcept = default;
 
 UnitMarks MarkFormulas::recompute(UnitMarks rows, bool aside, QHash<QString, QString>& failures) const {
+  const bool isTaught = std::ranges::any_of(rows, [&](const MarkRow& row) {
+    return row.value && std::ranges::none_of(steps_, [&](const Step& step) {
+             // Without tests their mean is a typed mark.
+             return step.weight != Lan::Assessment &&
+                    step.component.compare(row.component, Qt::CaseInsensitive) == 0;
+           });
+  });
   for (const Step& step : steps_) {
     const int lan = int(step.weight);
     const auto row = findRow(rows, step.component);
@@ -113,6 +121,7 @@ UnitMarks MarkFormulas::recompute(UnitMarks rows, bool aside, QHash<QString, QSt
       if (row != rows.end() && row->lan == lan) rows.erase(row);
       continue;
     }
+    if (row == rows.end() && !isTaught) continue;
     std::optional<double> value;
     try {
       value = step.value(rows, aside);
@@ -136,25 +145,27 @@ UnitMarks MarkFormulas::recompute(UnitMarks rows, bool aside, QHash<QString, QSt
 
 namespace {
 
-/// What a student's recomputed rows change in the mark table.
+/// What a student's recomputed rows change in the mark table. Rows are found by what they mean, not by their
+/// number, so that the twin of a doubled one changes with it.
 struct TableChanges {
   QList<sql::Params> added, changed, removed;
 
   void collect(const StudentMarks& student, const QString& unit, bool aside, const UnitMarks& before,
                const UnitMarks& after) {
+    const auto keyOf = [&](const MarkRow& row) {
+      return aside ? sql::Params{student.code, "LAN1", row.component + ' ' + unit}
+                   : sql::Params{student.code, unit, row.component};
+    };
     for (const MarkRow& row : after) {
-      if (row.id == 0) {
-        if (aside)
-          added.append({student.code, "LAN1", row.component + ' ' + unit, row.lan, *row.value});
-        else
-          added.append({student.code, unit, row.component, row.lan, *row.value});
-        continue;
-      }
       const auto old = std::ranges::find(before, row.id, &MarkRow::id);
-      if (old->value != row.value || old->lan != row.lan) changed.append({*row.value, row.lan, row.id});
+      if (old == before.end())
+        added.append(sql::Params{*row.value, row.lan} + keyOf(row));
+      else if (old->value != row.value || old->lan != row.lan)
+        changed.append(sql::Params{*row.value, row.lan} + keyOf(row));
     }
     for (const MarkRow& row : before)
-      if (std::ranges::find(after, row.id, &MarkRow::id) == after.end()) removed.append(sql::Params{row.id});
+      if (std::ranges::find(after, row.id, &MarkRow::id) == after.end())
+        removed.append(sql::Params{row.lan} + keyOf(row));
   }
 
   int count() const { return int(added.size() + changed.size() + removed.size()); }
@@ -162,11 +173,10 @@ struct TableChanges {
   void save(const QString& major) const {
     if (count() == 0) return;
     const QString table = db().table("udediem" + major);
-    if (!removed.isEmpty()) db().execMany("delete from " + table + " where ID = ?", removed);
-    if (!changed.isEmpty()) db().execMany("update " + table + " set diem = ?, lan = ? where ID = ?", changed);
-    if (!added.isEmpty())
-      db().execMany("insert into " + table + " (mahs, mahp, maheso, lan, diem) values (?, ?, ?, ?, ?)",
-                    added);
+    const QString ofKey = "mahs = ? and mahp = ? and maheso = ?";
+    db().execMany("delete from " + table + " where lan = ? and " + ofKey, removed);
+    db().execMany("update " + table + " set diem = ?, lan = ? where " + ofKey, changed);
+    db().execMany("insert into " + table + " (diem, lan, mahs, mahp, maheso) values (?, ?, ?, ?, ?)", added);
   }
 };
 
@@ -174,6 +184,8 @@ struct TableChanges {
 
 QList<FormulaFailure> TinhLaiDiemLop(const QStringList& students, const QStringList& units, bool withSetAside,
                                      int* changedMarks) {
+  sql::Transaction transaction(db());
+  lockMarks(students);
   const MarkBook book = loadMarks(students, {.units = units});
   std::map<QString, MarkFormulas> compiled;  // by formula code
   std::map<QString, TableChanges> changes;   // by major
@@ -196,7 +208,6 @@ QList<FormulaFailure> TinhLaiDiemLop(const QStringList& students, const QStringL
     for (const auto& [component, reason] : failed.asKeyValueRange())
       failures.append({unit, component, reason});
   }
-  sql::Transaction transaction(db());
   int changed = 0;
   for (const auto& [major, rows] : changes) {
     rows.save(major);

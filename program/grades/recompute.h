@@ -16,6 +16,7 @@ class MarkFormulas {
   /// Brings the computed components of a student's rows up to date, operands before the components that need
   /// them. The final mark takes the best exam sitting. Where a formula has no value the stored mark stays and
   /// the component is added to `failures` with the reason. `aside` stands for a set-aside first attempt.
+  /// Nothing is added for a student without any entered mark: the unit may not have been taught yet.
   UnitMarks recompute(UnitMarks rows, bool aside, QHash<QString, QString>& failures) const;
 
  private:

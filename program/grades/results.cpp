@@ -3,9 +3,12 @@
 #include <map>
 
 #include "program/common/database.h"
+#include "program/common/persons/markcopies.h"
 #include "program/grades/conduct.h"
 #include "program/grades/graduation.h"
 #include "program/grades/regulation22.h"
+#include "program/grades/storedresults.h"
+#include "sql/lock.h"
 #include "system/numberformat.h"
 
 namespace grades {
@@ -141,6 +144,7 @@ int TinhKetQuaHocKy(const QStringList& students, ResultKind kind, int number,
 
   int done = 0, changed = 0;
   sql::Transaction transaction(db());
+  lockMarks(students);
   for (const auto& [major, ofMajor] : majors) {
     QList<sql::Params> old, computed;
     for (const StudentMarks& student : loadMarks(ofMajor)) {
@@ -165,7 +169,7 @@ int TinhKetQuaHocKy(const QStringList& students, ResultKind kind, int number,
 }
 
 void FillXepLoaiColumns(const QList<TranscriptResult>& results, ResultKind kind, int number) {
-  const char* const code = kind == ResultKind::Term ? "HK" : kind == ResultKind::Year ? "NH" : "TK";
+  const char* const code = kindCode(kind);
   if (kind == ResultKind::Course) number = 0;
   QList<sql::Params> old, rows;
   for (const TranscriptResult& result : results) {
@@ -178,6 +182,7 @@ void FillXepLoaiColumns(const QList<TranscriptResult>& results, ResultKind kind,
   }
   if (rows.isEmpty()) return;
   sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "results");
   db().execMany("delete from udeKetQua where mahs = ? and HocKy = ? and (left(Loai, 2) = ? or Loai is null)",
                 old);
   db().execMany(

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "program/common/database.h"
+#include "program/common/persons/markcopies.h"
 #include "program/grades/studyregister.h"
 
 namespace grades {
@@ -58,6 +59,7 @@ void DangKyThiLai(const QStringList& students, const QString& unit, Repetition r
 
 void ChuyenDiemLan1(const QStringList& students, const QString& unit) {
   sql::Transaction transaction(db());
+  lockMarks(students);
   for (const MajorStudents& major : byMajor(students))
     db().exec("update " + major.table +
                   " set maheso = isnull(maheso, '') + ?, mahp = 'LAN1' where mahp = ? and " +
@@ -70,6 +72,7 @@ void ChuyenDiemLan1(const QStringList& students, const QString& unit) {
 QString KhoiPhucDiemLan1(const QStringList& students, const QString& unit) {
   QStringList refused;
   sql::Transaction transaction(db());
+  lockMarks(students);
   for (MajorStudents& major : byMajor(students)) {
     QSet<QString> aside, marked;
     for (const sql::Row row : db().query("select mahs, mahp, diem from " + major.table + " where " +

@@ -4,6 +4,7 @@
 
 #include "program/common/database.h"
 #include "program/grades/formula.h"
+#include "sql/lock.h"
 #include "system/numberformat.h"
 
 namespace grades {
@@ -237,6 +238,7 @@ void saveOutcomes(const QString& unit, const QList<StoredOutcome>& outcomes) {
   for (const StoredOutcome& outcome : outcomes) majors[outcome.student.left(5)].append(outcome);
   sql::Transaction transaction(db());
   for (const auto& [major, students] : majors) {
+    const sql::Lock lock(db(), "marks " + major);
     const QString table = db().table("udediem" + major);
     QList<sql::Params> texts, exempt;
     for (const StoredOutcome& outcome : students) {

@@ -6,13 +6,7 @@
 namespace grades {
 namespace {
 
-const QColor kProcess(0, 255, 0);  ///< exempt, deferred, re-studied
-const QColor kBelow5(240, 158, 159);
-const QColor kPassMarkMissed(255, 0, 0);  ///< regulation 22: exam or continuous assessment
-const QColor kNoPass(255, 0, 255);        ///< 5 or more, but the result says otherwise
-const QColor kNoSitting(255, 128, 128);
-const QColor kSittingBelow5(255, 17, 128);
-const QColor kRestudiedText(0, 128, 0);
+constexpr QColor kRestudiedText(0, 128, 0);
 
 bool isUnit(const TranscriptColumn& column) {
   bool number = false;
@@ -33,7 +27,7 @@ bool showProcess(TranscriptRow& row, TranscriptCell& cell, Process state) {
   return true;
 }
 
-/// Counts and credits of failures: "03 / 9".
+/// Credits and count of failures: "9 / 03".
 struct Failures {
   int count = 0;
   double credits = 0;
@@ -43,7 +37,7 @@ struct Failures {
   }
   QString text() const {
     if (count == 0) return {};
-    return QString::number(count).rightJustified(2, '0') + " / " + sys::formatNumber(credits, {});
+    return sys::formatNumber(credits, {}) + " / " + QString::number(count).rightJustified(2, '0');
   }
 };
 
@@ -61,7 +55,7 @@ TranscriptRow GetDiemCaoNhat(const StudentMarks& student, const QList<Transcript
   TranscriptRow row;
   row.cells.resize(columns.size());
   Failures failed, failedFirstAverage, failedFirstSitting;
-  QStringList restudiedNames;
+  QStringList restudiedUnits;
 
   for (qsizetype i = 0; i < columns.size(); ++i) {
     const TranscriptColumn& column = columns[i];
@@ -100,12 +94,12 @@ TranscriptRow GetDiemCaoNhat(const StudentMarks& student, const QList<Transcript
     }
 
     if (restudied) {
-      restudiedNames.append(column.shortName);
+      restudiedUnits.append(QString::number(column.order));
       cell.back = kProcess;
     }
     if (checkSittings && rules.mode == 3) {
       const Mark best = read(MarkKind::BestSitting);
-      if (!best.value && final.number() < kPass) cell.back = kNoSitting;
+      if (!best.value && final.number() < kPass) cell.back = kLow;
       if (best.value && *best.value < kPass) {
         cell.back = kSittingBelow5;
         ++row.sittingsBelow5;
@@ -130,8 +124,8 @@ TranscriptRow GetDiemCaoNhat(const StudentMarks& student, const QList<Transcript
   row.failed = failed.text();
   row.failedFirstAverage = failedFirstAverage.text();
   row.failedFirstSitting = failedFirstSitting.text();
-  if (!restudiedNames.isEmpty())
-    row.restudied = QString("%1(%2)").arg(restudiedNames.size()).arg(restudiedNames.join(','));
+  if (!restudiedUnits.isEmpty())
+    row.restudied = QString("%1(%2)").arg(restudiedUnits.size()).arg(restudiedUnits.join(','));
   return row;
 }
 

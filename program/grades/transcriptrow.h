@@ -8,9 +8,17 @@
 
 namespace grades {
 
+/// What the ground of a mark tells.
+inline constexpr QColor kProcess(0, 255, 0);  ///< exempt, deferred, re-studied
+inline constexpr QColor kBelow5(240, 158, 159);
+inline constexpr QColor kPassMarkMissed(255, 0, 0);  ///< regulation 22: exam or continuous assessment
+inline constexpr QColor kNoPass(255, 0, 255);        ///< 5 or more, but the result says otherwise
+inline constexpr QColor kLow(255, 128, 128);         ///< an average, a debt or a graduation mark below 5
+inline constexpr QColor kSittingBelow5(255, 17, 128);
+
 struct TranscriptColumn {
-  QString unit;  ///< course unit; a column whose key is no number belongs to the one before it (re-study)
-  QString shortName;
+  QString unit;   ///< course unit; a column whose key is no number belongs to the one before it (re-study)
+  int order = 0;  ///< its number among the transcript's course units
   double credits = 0;
   bool supplementary = false;  ///< counts only for students who take the general-education programme
 };
@@ -37,11 +45,11 @@ struct TranscriptRow {
   bool twoMarks = false;        ///< some cell shows a retake
   double credits = 0;
   double sum = 0;  ///< credits x mark
-  // Counts and credits as "03 / 9", empty without any.
+  // Credits and units as "9 / 03", empty without any.
   QString failed;
   QString failedFirstAverage;
   QString failedFirstSitting;
-  QString restudied;       ///< "2(Toán,Lý)"
+  QString restudied;       ///< their count and their order numbers: "2(3,7)"
   int sittingsBelow5 = 0;  ///< vocational modes: units whose best exam sitting failed
 };
 

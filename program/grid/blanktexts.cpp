@@ -14,8 +14,6 @@ namespace gridservices {
 
 namespace {
 
-constexpr int kCodesAtOnce = 1000;
-
 QString day(QDate date) { return date.toString("dd"); }
 /// Only January and February take a zero, so that nobody makes October of them.
 QString month(QDate date) {
@@ -104,17 +102,16 @@ void addDiploma(BlankTexts& texts, const sql::Row& row, const School& school) {
 QHash<QString, BlankTexts> blankTexts(const QStringList& students) {
   const School school;
   QHash<QString, BlankTexts> all;
-  for (qsizetype from = 0; from < students.size(); from += kCodesAtOnce) {
-    const QStringList some = students.mid(from, kCodesAtOnce);
+  for (const sql::InList& some : sql::inLists(students)) {
     for (const sql::Row row : db().query("select s.mahs, s.Hoten, s.ngaySinh, s.NoiSinh, s.GioiTinh, "
                                          "s.DanToc, s.QuocTich, s.ChuyenNganhChinh, "
                                          "d.ID as diploma, d.namTN, d.xeploai, d.XeploaiE, d.DanhHieu, "
                                          "d.SoQD, d.sohieu, d.SoVaoSo, d.ngayVaoSo, "
                                          "d.NgayCap, d.lanCap, d.NguoiKy1, d.NguoiKy2, d.CvNguoiKy from "
                                          "udehososv s left join udeVanBang d on "
-                                         "d.mahs = s.mahs where s.mahs in (" +
-                                             sql::placeholders(some.size()) + ")",
-                                         sql::Params(some.begin(), some.end()))) {
+                                         "d.mahs = s.mahs where s.mahs in " +
+                                             some.sql,
+                                         some.values)) {
       const QString code = row.text("mahs");
       BlankTexts texts(kBlankFields);
       texts[1] = GetTenCapDT(code);

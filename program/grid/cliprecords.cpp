@@ -9,7 +9,7 @@ namespace gridservices {
 
 namespace {
 
-constexpr int kFixedColumns = 3, kCodesAtOnce = 1000;
+constexpr int kFixedColumns = 3;
 
 Cell cellOf(const QString& kind) {
   if (kind == "11") return Cell::Check;
@@ -44,11 +44,9 @@ QList<ClipRecord> loadClipRecords(Records kind, const QStringList& codes,
   for (const grid::Column& column : columns.mid(kFixedColumns)) names << db().column(table, column.key);
 
   QHash<QString, ClipRecord> found;
-  for (qsizetype from = 0; from < codes.size(); from += kCodesAtOnce) {
-    const QStringList some = codes.mid(from, kCodesAtOnce);
-    for (const sql::Row row : db().query(QString("select %1 from %2 where mahs in (%3)")
-                                             .arg(names.join(", "), table, sql::placeholders(some.size())),
-                                         sql::Params(some.begin(), some.end()))) {
+  for (const sql::InList& some : sql::inLists(codes)) {
+    for (const sql::Row row : db().query(
+             "select " + names.join(", ") + " from " + table + " where mahs in " + some.sql, some.values)) {
       ClipRecord record{row.text(0).trimmed(), GetLopHPInfo(row.text(0).trimmed())};
       for (int i = 1; i < names.size(); ++i) record.values << row.text(i);
       found[record.code.toUpper()] = record;

@@ -72,8 +72,6 @@ void ListWindow::storeRows() {
     }
 }
 
-/// Brings what others have stored since into the grid, around the user's own changes. Names the rows where
-/// these had to give way.
 QString ListWindow::joinStored() {
   const sql::Recordset stored = read();
   constexpr int kKey = 0;  // every table begins with the column that tells its rows apart

@@ -38,12 +38,16 @@ class ListWindow : public ChildWindow {
   qint64 storedId(int row) const;
   void removeRow(int row);  ///< from the grid only
   bool save() override;
+  /// The records as they were last read or stored; a row's id counts them from 1.
+  const sql::Recordset& records() const { return records_; }
+  /// Brings what others have stored since into the grid, around the user's own changes. Names the rows where
+  /// these had to give way.
+  QString joinStored();
 
   grid::Grid* grid_;
 
  private:
   void storeRows();
-  QString joinStored();
   void insertRow(int row);
   int firstField() const;
   void moveRow(Move direction);

@@ -36,16 +36,12 @@ Condition holds(const QString& field, const QString& text) {
 }  // namespace
 
 ClipRecords readClipRecords(const QStringList& codes) {
-  constexpr int kAtOnce = 1000;
   QHash<QString, ClipRecord> found;
-  for (int from = 0; from < codes.size(); from += kAtOnce) {
-    const QStringList some = codes.mid(from, kAtOnce);
+  for (const sql::InList& some : sql::inLists(codes))
     for (const sql::Row row :
-         db().query("select mahs, HoTen, ngaySinh, sohs, masv, luu from udeHoSoSV where mahs in (" +
-                        sql::placeholders(some.size()) + ')',
-                    sql::Params(some.begin(), some.end())))
+         db().query("select mahs, HoTen, ngaySinh, sohs, masv, luu from udeHoSoSV where mahs in " + some.sql,
+                    some.values))
       found.insert(row.text("mahs").trimmed().toUpper(), recordOf(row));
-  }
   ClipRecords result;
   for (const QString& code : codes)
     if (const auto record = found.constFind(code.trimmed().toUpper()); record != found.cend())
@@ -65,8 +61,9 @@ ui::ComboItems searchFields() {
 QStringList findRecords(const QString& field, const QString& text) {
   const Condition where = BuildHoSoFilter() && holds(field, text);
   QStringList codes;
-  for (const sql::Row row :
-       db().query("select mahs from udeHoSoSV where " + where.sql + " order by tenviet, mahs", where.values))
+  for (const sql::Row row : db().query("select mahs from udeHoSoSV where " + where.sql +
+                                           " order by tenviet collate Latin1_General_BIN, mahs",
+                                       where.values))
     codes += row.text(0).trimmed();
   return codes;
 }

@@ -2,7 +2,9 @@
 
 #include "program/common/database.h"
 #include "program/common/lookups/catalogue.h"
+#include "program/common/lostsecret.h"
 #include "program/common/messages.h"
+#include "program/common/rights.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
 
@@ -17,17 +19,17 @@ QString lines(const QString& text, const QString& before, const QString& after) 
   return html;
 }
 
+void requireEditing() {
+  if (!mayEditMail()) throw Refusal("Bạn không có quyền sửa tài khoản và mẫu email của trường.");
+}
+
 }  // namespace
 
 QList<Recipient> recipientsOf(const QStringList& students) {
   QHash<QString, Recipient> found;
-  constexpr qsizetype kAtOnce = 1000;
-  for (qsizetype from = 0; from < students.size(); from += kAtOnce) {
-    const QStringList part = students.mid(from, kAtOnce);
-    for (const sql::Row row :
-         db().query("select mahs, masv, Hoten, Email, luu from udeHoSoSV where mahs in (" +
-                        sql::placeholders(part.size()) + ")",
-                    sql::Params(part.begin(), part.end()))) {
+  for (const sql::InList& some : sql::inLists(students)) {
+    for (const sql::Row row : db().query(
+             "select mahs, masv, Hoten, Email, luu from udeHoSoSV where mahs in " + some.sql, some.values)) {
       const QString code = row.text(0).trimmed();
       found.insert(code.toUpper(), {.student = code,
                                     .shownCode = row.text(1),
@@ -53,17 +55,29 @@ MailAccount loadMailAccount() {
           .port = GetConfig("emailport", "465").toInt()};
 }
 
-void saveMailAccount(const MailAccount& account) {
+bool isMailPasswordLost() { return isSecretLost(kPassword); }
+
+bool mayEditMail() { return allows(GetRight("clip_email"), Right::Edit); }
+
+MailAccount withStoredPassword(MailAccount typed) {
+  if (!typed.password.isEmpty()) return typed;
   const MailAccount stored = loadMailAccount();
-  const bool isOther = account.address != stored.address || account.server != stored.server;
-  if (isOther && account.password.isEmpty() && !stored.password.isEmpty())
+  const bool isOther = typed.address != stored.address || typed.server != stored.server;
+  if (isOther && !stored.password.isEmpty())
     throw Refusal("Đã đổi Email người gửi hoặc máy chủ: nhập lại mật khẩu.");
+  typed.password = stored.password;
+  return typed;
+}
+
+void saveMailAccount(const MailAccount& account) {
+  requireEditing();
+  const QString password = withStoredPassword(account).password;
   sql::Transaction transaction(db());
   saveSenderName(account.senderName);
   SetConfig("emailnguoigui", account.address);
   SetConfig("emailserver", account.server);
   SetConfig("emailport", QString::number(account.port));
-  if (!account.password.isEmpty()) SetSecretConfig(kPassword, account.password);
+  if (!password.isEmpty()) SetSecretConfig(kPassword, password);
   transaction.commit();
 }
 
@@ -71,7 +85,8 @@ void saveSenderName(const QString& name) { SetConfig("TTnguoigui", name, {}, Sco
 
 QStringList mailTemplates() {
   QStringList titles;
-  for (const sql::Row row : dbDangKy().query("select TieuDe from NoiDungMail order by TieuDe"))
+  for (const sql::Row row :
+       dbDangKy().query("select TieuDe from NoiDungMail order by TieuDe collate Vietnamese_CI_AS"))
     titles += row.text(0);
   return titles;
 }
@@ -84,6 +99,7 @@ MailTemplate loadMailTemplate(const QString& title) {
 }
 
 void saveMailTemplate(const MailTemplate& mail) {
+  requireEditing();
   if (mail.title.isEmpty()) throw std::runtime_error("Phải có tiêu để để lưu.");
   sql::Recordset rows = dbDangKy().query("select * from NoiDungMail where TieuDe = ?", {mail.title});
   const int row = rows.isEmpty() ? rows.addRow() : 0;
@@ -94,6 +110,7 @@ void saveMailTemplate(const MailTemplate& mail) {
 }
 
 void deleteMailTemplate(const QString& title) {
+  requireEditing();
   dbDangKy().exec("delete from NoiDungMail where TieuDe = ?", {title});
 }
 

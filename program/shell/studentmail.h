@@ -29,8 +29,14 @@ struct MailAccount {
   int port = 465;
 };
 MailAccount loadMailAccount();
-/// An empty password leaves the stored one as it is. That one is never sent to another server than it was
-/// given for: a change of the server or the address without a password is refused.
+/// A password is stored, but can't be opened here.
+bool isMailPasswordLost();
+/// Whether the user may store the school's account and templates; anybody may send.
+bool mayEditMail();
+/// Fills an empty password with the stored one. That one is never sent to another server than it was given
+/// for: a change of the server or the address without a password is refused.
+MailAccount withStoredPassword(MailAccount typed);
+/// An empty password leaves the stored one as it is, under the same condition.
 void saveMailAccount(const MailAccount& account);
 void saveSenderName(const QString& name);
 

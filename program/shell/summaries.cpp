@@ -30,7 +30,7 @@ QList<SummaryRow> staffByUnit() {
   for (const sql::Row row : db().query("select udeDonvi.tendv, count(*) from udeHosoGV "
                                        "inner join udeDonvi on udeDonvi.madv = left(udeHosoGV.mahs, 3) "
                                        "where isnull(udeHosoGV.account, '') <> 'ADMIN' group by "
-                                       "udeDonvi.tendv order by udeDonvi.tendv")) {
+                                       "udeDonvi.tendv order by udeDonvi.tendv collate Vietnamese_CI_AS")) {
     rows.append({Kind::Data, QString::number(++number), row.text(0), row.text(1)});
     total += row.integer(1);
   }

@@ -2,6 +2,7 @@
 
 #include <QDate>
 
+#include "program/common/texts/names.h"
 #include "program/common/texts/texts.h"
 #include "program/upgrade/marktables.h"
 #include "program/upgrade/schema.h"
@@ -165,6 +166,17 @@ void fillWebAccounts(Run& run) {
   for (const sql::Row student : run.db.query("select ID, masv from udeHoSoSV where len(masv) > 0"))
     accounts += {StripAccents(student.text(1)), student[0]};
   run.db.execMany("update udeHoSoSV set account = ? where ID = ?", accounts);
+}
+
+void renewNameKeys(Run& run) {
+  constexpr int kLongestKey = 250;
+  for (const QString table : {"udeHoSoSV", "udeHosoGV"}) {
+    QList<sql::Params> renewed;
+    for (const sql::Row person : run.db.query("select mahs, Hoten, tenviet from " + table))
+      if (const QString key = NameSortKey(person.text(1)).left(kLongestKey); key != person.text(2))
+        renewed += {key, person[0]};
+    run.db.execMany("update " + table + " set tenviet = ? where mahs = ?", renewed);
+  }
 }
 
 void addConductCriteria2017(Run& run) {

@@ -18,6 +18,8 @@ void convertConductMarks(Run& run);
 
 void fillFeeNorms(Run& run);
 void fillWebAccounts(Run& run);
+/// Earlier releases made the keys that order names otherwise, and no list may mix both kinds.
+void renewNameKeys(Run& run);
 void addConductCriteria2017(Run& run);
 void addConductCriteria2015(Run& run);
 void addDisciplineKinds(Run& run);

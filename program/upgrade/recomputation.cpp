@@ -7,6 +7,10 @@
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/categories.h"
 #include "program/common/lookups/terms.h"
+#include "program/common/mainwindow.h"
+#include "program/common/messages.h"
+#include "program/common/persons/recordfilters.h"
+#include "program/common/rights.h"
 #include "program/common/texts/dates.h"
 #include "program/common/visibility.h"
 #include "widgets/progress.h"
@@ -45,27 +49,51 @@ class Grouping {
   ClassUnitList list_;
 };
 
+/// Those that the main window's lists show.
 QStringList studentsOfGroup(const QString& group) {
-  QStringList students;
-  for (const sql::Row row :
-       db().query("select mahs from udeLopHocPhanCT where malopHP = ? and (Huy = 0 or Huy is null)", {group}))
-    students.append(row.text(0).trimmed());
-  return students;
+  return grades::studentsOf(
+      {},
+      BuildHoSoFilter() &&
+          Condition{
+              "mahs in (select m.mahs from udeLopHocPhanCT m where m.malopHP = ? and isnull(m.Huy, 0) = 0)",
+              {group}});
+}
+
+/// Within the scope, and within the cohort that is chosen in the tree. Groups belong to no cohort.
+bool isListed(const QString& classCode) {
+  return maySee(classCode) && (gListChoice.classes.isEmpty() || classCode.size() != kClassCode ||
+                               gListChoice.classes.contains(classCode, Qt::CaseInsensitive));
 }
 
 }  // namespace
 
+int markRights(const QString& command) { return (GetRight(command) | GetRight("ql_ndiem")) & Right::Edit; }
+
+void requireMarkRights(const QString& command) {
+  if (markRights(command) == Right::None) throw Refusal("Bạn không có quyền sửa điểm.");
+}
+
+bool listsWholeSchool() {
+  return visibleCodes("mahs").isEmpty() && gListChoice.classes.isEmpty() &&
+         std::ranges::all_of(gListChoice.cohorts,
+                             [](const ui::ComboItem& cohort) { return cohort.number == 0; });
+}
+
 ClassUnitList unitsOfPlan(const Candidates& candidates) {
+  // A faculty answers for the units that it teaches, in whoever's classes.
+  const QString owned = candidates.node.size() < kMajorCode ? "w.mahp" : "w.Malop";
   Grouping groups;
-  for (const sql::Row row : db().query(
-           "select distinct u.TenHP, w.mahp, w.Malop, u.macongthuc from udeTKB w inner join udeHocPhan u on "
-           "u.mahp = w.mahp where w.idcode = ? and w.Malop like ? and len(w.Malop) >= 10" +
-               QString(candidates.withFinished ? "" : " and (w.hoanthanh = 0 or w.hoanthanh is null)") +
-               " order by u.TenHP, w.mahp, w.Malop",
-           {candidates.plan, candidates.node + '%'})) {
+  for (const sql::Row row :
+       db().query("select u.TenHP, w.mahp, w.Malop, u.macongthuc from udeTKB w inner join udeHocPhan u on "
+                  "u.mahp = w.mahp where w.idcode = ? and " +
+                      owned + " like ? and len(w.Malop) >= 10" +
+                      (candidates.withFinished ? "" : " and (w.hoanthanh = 0 or w.hoanthanh is null)") +
+                      " group by u.TenHP, w.mahp, w.Malop, u.macongthuc order by u.TenHP collate "
+                      "Vietnamese_CI_AS, w.mahp, w.Malop",
+                  {candidates.plan, candidates.node + '%'})) {
     if (isElementary(row.text("macongthuc"))) continue;
     const QString unit = row.text("mahp").trimmed(), classCode = row.text("Malop").trimmed();
-    if (maySee(classCode)) groups.add(unit, row.text("TenHP"), {classCode, unit, GetLopHPInfo(classCode)});
+    if (isListed(classCode)) groups.add(unit, row.text("TenHP"), {classCode, unit, GetLopHPInfo(classCode)});
   }
   return groups.take();
 }
@@ -76,12 +104,13 @@ ClassUnitList unitsOfTerm(const Candidates& candidates) {
   for (const sql::Row row : db().query(
            "select c.tenlop, h.Malop, h.mahp, h.lanhb, u.TenHP, u.VietTat, u.macongthuc from udeHocBong h "
            "inner join udeHocPhan u on u.mahp = h.mahp inner join udeLop c on c.Malop = h.Malop "
-           "where h.Malop like ? and h.lanhb > 0 order by c.tenlop, h.Malop, h.stt, h.ID",
+           "where h.Malop like ? and h.lanhb > 0 order by c.tenlop collate Vietnamese_CI_AS, h.Malop, h.stt, "
+           "h.ID",
            {candidates.node + '%'})) {
     const QString classCode = row.text("Malop").trimmed(), unit = row.text("mahp").trimmed();
     const int term = GetHocKyLop(candidates.plan, classCode);
     if (row.integer("lanhb") != term || isElementary(row.text("macongthuc")) ||
-        finished.contains({classCode, unit}) || !maySee(classCode))
+        finished.contains({classCode, unit}) || !isListed(classCode))
       continue;
     const QString shortName = row.text("VietTat");
     groups.add(
@@ -103,7 +132,8 @@ ClassUnitList unitsOfCurriculum(const Candidates& candidates) {
     if (isElementary(row.text("macongthuc"))) continue;
     const QString unit = row.text("mahp").trimmed();
     for (const sql::Row one : classes)
-      if (const QString code = one.text("Malop").trimmed(); !finished.contains({code, unit}) && maySee(code))
+      if (const QString code = one.text("Malop").trimmed();
+          !finished.contains({code, unit}) && isListed(code))
         groups.add(unit, row.text("TenHP"), {code, unit, one.text("tenlop")});
   }
   return groups.take();
@@ -116,6 +146,7 @@ ClassUnitList unitsEnteredOnline(const QDateTime& since) {
     const QDateTime entered = DateFromText(row.text("NgayNhapDiem"));
     if (entered.isValid() && entered < since) continue;
     const QString unit = row.text("mahp").trimmed(), classCode = row.text("Malop").trimmed();
+    if (!isListed(classCode)) continue;
     groups.add(
         unit, GetHocPhanInfo(unit).name,
         {classCode, unit, GetLopHPInfo(classCode), row.text("NgayNhapDiem").trimmed(), entered.isValid()});
@@ -124,14 +155,17 @@ ClassUnitList unitsEnteredOnline(const QDateTime& since) {
 }
 
 Recomputed recomputeClass(const QString& classCode, const QStringList& units, bool withSetAside) {
-  const QStringList students =
-      classCode.size() > kClassCode ? studentsOfGroup(classCode) : grades::studentsOf(classCode);
+  requireMarkRights("ql_td");
+  const QStringList students = classCode.size() > kClassCode
+                                   ? studentsOfGroup(classCode)
+                                   : grades::studentsOf(classCode, BuildHoSoFilter());
   Recomputed result{.students = int(students.size())};
   result.failures = grades::TinhLaiDiemLop(students, units, withSetAside, &result.changedMarks);
   return result;
 }
 
 Reclassified reclassify(const QStringList& students, grades::ResultKind kind, int number) {
+  requireMarkRights("cc_cn");
   std::map<QString, QStringList> classes;
   for (const QString& student : students) classes[student.left(kClassCode)].append(student);
   ui::Progress progress(qint64(classes.size()), "Xếp loại");

@@ -9,6 +9,14 @@
 
 namespace upgrade {
 
+/// `Right::Edit` for those who hold it on the command or on mark entry, else none.
+int markRights(const QString& command);
+/// Refuses the others.
+void requireMarkRights(const QString& command);
+
+/// Whether neither the user's scope nor the main window's choice of cohorts leaves classes out of the lists.
+bool listsWholeSchool();
+
 /// One course unit of a class, whose marks may be computed anew.
 struct ClassUnit {
   QString classCode;  ///< or a course-unit group
@@ -32,7 +40,7 @@ struct Candidates {
 
 // Units whose formula only takes over a typed mark are in none of these lists.
 
-/// What a plan teaches, by course unit.
+/// What a plan teaches, by course unit. Under a faculty: the units that are its own.
 ClassUnitList unitsOfPlan(const Candidates& candidates);
 /// What each class studies in the plan's term, by class.
 ClassUnitList unitsOfTerm(const Candidates& candidates);
@@ -46,7 +54,8 @@ struct Recomputed {
   int changedMarks = 0;
   QList<grades::FormulaFailure> failures;
 };
-/// Computes the units' marks of all students of a class or a course-unit group.
+/// Computes the units' marks of the students of a class or a course-unit group, as far as the main window's
+/// lists show them.
 Recomputed recomputeClass(const QString& classCode, const QStringList& units, bool withSetAside);
 
 struct Reclassified {

@@ -32,19 +32,22 @@ const sql::ColumnInfo* find(const QList<sql::ColumnInfo>& columns, const QString
   return nullptr;
 }
 
-/// Errors that say that an index or a key is there already, or gone.
-bool saysAlreadyDone(const sql::Error& error) {
-  constexpr int kNumbers[] = {1902 /* a clustered index */, 1913 /* the index */, 3728 /* no such key */};
-  return std::ranges::find(kNumbers, error.number()) != std::end(kNumbers) ||
-         error.message().contains("already exists");
-}
+/// The names of a table's indexes and keys. They are asked for, since a statement that fails because its work
+/// is done already takes the whole transaction with it on a server.
+struct Indexes {
+  QStringList names;
+  QString clustered;
+};
 
-void runUnlessDone(sql::Connection& connection, const QString& statement) {
-  try {
-    connection.exec(statement);
-  } catch (const sql::Error& error) {
-    if (!saysAlreadyDone(error)) throw;
+Indexes indexesOf(sql::Connection& connection, const QString& table) {
+  Indexes found;
+  for (const sql::Row index : connection.query(
+           "select i.name, i.indid from sysindexes i inner join sysobjects o on o.id = i.id where o.name = ?",
+           {table})) {
+    found.names += index.text("name");
+    if (index.integer("indid") == 1) found.clustered = index.text("name");
   }
+  return found;
 }
 
 void renameFormerColumns(sql::Connection& connection, const QString& table) {
@@ -111,11 +114,16 @@ void widenColumn(sql::Connection& connection, const QString& table, const QStrin
 
 void ensureIndexes(sql::Connection& connection, const QString& table) {
   const schema::Table wanted = schema::table(table);
+  const Indexes present = indexesOf(connection, table);
   for (const QString& index : wanted.indexes) {
-    if (index.startsWith("create clustered") && !wanted.create.contains("primary key") &&
-        !connection.isEmbedded())
-      runUnlessDone(connection, QString("alter table %1 drop constraint PK_%1").arg(table));
-    runUnlessDone(connection, index);
+    if (present.names.contains(index.section(" index ", 1).section(' ', 0, 0), Qt::CaseInsensitive)) continue;
+    if (index.startsWith("create clustered") && !present.clustered.isEmpty()) {
+      // A table has one clustered index; one that the school made stays.
+      const bool isKey = present.clustered.compare("PK_" + table, Qt::CaseInsensitive) == 0;
+      if (!isKey || wanted.create.contains("primary key")) continue;
+      connection.exec(QString("alter table %1 drop constraint PK_%1").arg(table));
+    }
+    connection.exec(index);
   }
 }
 

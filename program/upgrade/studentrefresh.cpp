@@ -9,7 +9,6 @@
 namespace upgrade {
 namespace {
 
-constexpr int kCodesAtOnce = 500;
 constexpr char kRecords[] = "udeHoSoSV";
 constexpr char kEmptyPlansDone[] = "UPDATE_10.10.16";
 constexpr char kRefreshed[] = "UPDATE_23.08.16";
@@ -85,10 +84,8 @@ QStringList shortStudentCodes(sql::Connection& connection) {
 
 void removeStudents(sql::Connection& connection, const QStringList& codes) {
   sql::Transaction transaction(connection);
-  for (qsizetype from = 0; from < codes.size(); from += kCodesAtOnce) {
-    const QStringList some = codes.mid(from, kCodesAtOnce);
-    const sql::Params values(some.begin(), some.end());
-    const QString which = " where mahs in (" + sql::placeholders(values.size()) + ")";
+  for (const auto& [list, values] : sql::inLists(codes)) {
+    const QString which = " where mahs in " + list;
     // Rows under a class's own code belong to the class, those under none to nobody in particular.
     const QString ofStudent = which + " and mahs <> '' and mahs not in (select Malop from udeLop)";
     for (const QString& table : markTables(connection))

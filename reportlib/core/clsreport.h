@@ -1,5 +1,6 @@
 #pragma once
 #include "grid/grid.h"
+#include "program/common/condition.h"
 #include "reportlib/core/gridtexts.h"
 #include "reportlib/core/member.h"
 
@@ -69,6 +70,10 @@ class clsReport {
       InPhach{"Bảng đối chiếu phách"};
   Member<Printout(int maKhoa, QString mahp, QString phong, int Tui, QString sMahs, QString TruyenTenLop)>
       InPhachDiem{"Bảng điểm theo phách"};
+  // `Mon` is the subject's code, then blanks and its name.
+  Member<Printout(QString VstrCode, int KhoaThi, QString phong, QString Mon)> TheDuthi{"Thẻ dự thi"};
+  Member<Printout(QString VstrCode, int KhoaThi, QString phong, QString Mon)> DoiChieuHinh{
+      "Danh sách đối chiếu hình"};
   Member<Printout(QString Malop, int DongCao)> InBangTN{"Sổ cấp bằng tốt nghiệp"};
   Member<Printout(QString Malop, int DongCao)> InLuuThe{"Sổ cấp thẻ sinh viên"};
   Member<Printout(int ID)> InPhieuThu{"Phiếu thu"};
@@ -134,31 +139,33 @@ class clsReport {
   Member<Printout(QString VstrCode, QString Namhoc, bool Qd23)> InSLL_GVA4{"Sổ lên lớp A4: giảng viên"};
   Member<Printout(QString VstrCode)> InSLL_NDung{"Sổ lên lớp: nội dung"};
   Member<Printout(QString mahp, QString Malop)> InSLL_NDungCo{"Sổ lên lớp: nội dung giảng dạy"};
-  Member<Printout(QString VstrCode, QString DieuKienCodeSV)> InSLL_DiemDanh{"Sổ lên lớp: điểm danh"};
-  Member<Printout(QString VstrCode, QString DieuKienCodeSV)> InSLLA4_DiemDanh{"Sổ lên lớp A4: điểm danh"};
-  Member<Printout(QString VstrCode, QString vmaHP, QString DieuKienCodeSV)> InSLL_DiemHP{
+  Member<Printout(QString VstrCode, Condition DieuKienCodeSV)> InSLL_DiemDanh{"Sổ lên lớp: điểm danh"};
+  Member<Printout(QString VstrCode, Condition DieuKienCodeSV)> InSLLA4_DiemDanh{"Sổ lên lớp A4: điểm danh"};
+  Member<Printout(QString VstrCode, QString vmaHP, Condition DieuKienCodeSV)> InSLL_DiemHP{
       "Sổ lên lớp: điểm học phần"};
-  Member<Printout(QString VstrCode, QString vmaHP, QString DieuKienCodeSV)> InSLLA4_DiemHP{
+  Member<Printout(QString VstrCode, QString vmaHP, Condition DieuKienCodeSV)> InSLLA4_DiemHP{
       "Sổ lên lớp A4: điểm học phần"};
-  Member<Printout(QString VstrCode, bool Isnam, QString DieuKienCodeSV)> InSLL_DiemNam{
+  Member<Printout(QString VstrCode, bool Isnam, Condition DieuKienCodeSV)> InSLL_DiemNam{
       "Sổ lên lớp: tổng kết năm, khóa"};
-  Member<Printout(QString VstrCode, QString DieuKienCodeSV, int ky)> InSLL_RL{"Sổ lên lớp: rèn luyện"};
-  Member<Printout(QString VstrCode, QString DieuKienCodeSV, int ky)> InSLLA4_RL23{"Sổ lên lớp A4: rèn luyện"};
+  Member<Printout(QString VstrCode, Condition DieuKienCodeSV, int ky)> InSLL_RL{"Sổ lên lớp: rèn luyện"};
+  Member<Printout(QString VstrCode, Condition DieuKienCodeSV, int ky)> InSLLA4_RL23{
+      "Sổ lên lớp A4: rèn luyện"};
 
   // Teacher's handbook.
   Member<Printout(QString VstrCode, QString vmaHP, QString HocKy, QString vNamhoc)> Inbia_SotayGV{
       "Sổ tay giảng viên: bìa"};
-  Member<Printout(QString VstrCode, QString vmaHP, QString DieuKienCodeSV)> Indiem_SotayGV{
+  Member<Printout(QString VstrCode, QString vmaHP, Condition DieuKienCodeSV)> Indiem_SotayGV{
       "Sổ tay giảng viên: điểm học tập"};
-  Member<Printout(QString VstrCode, QString DieuKienCodeSV)> InsoTay_Diem{"Sổ tay giảng viên: điểm"};
-  Member<Printout(QString VstrCode, QString DieuKienCodeSV, QString mahp)> InSoTay_diemTP{
+  Member<Printout(QString VstrCode, Condition DieuKienCodeSV)> InsoTay_Diem{"Sổ tay giảng viên: điểm"};
+  Member<Printout(QString VstrCode, Condition DieuKienCodeSV, QString mahp)> InSoTay_diemTP{
       "Sổ tay giảng viên: điểm thành phần"};
-  Member<Printout(QString VstrCode, QString DieuKienCodeSV, QString mahp, QString sKey)> InSoTay_diemTP1{
+  Member<Printout(QString VstrCode, Condition DieuKienCodeSV, QString mahp, QString sKey)> InSoTay_diemTP1{
       "Sổ tay giảng viên: điểm thành phần theo loại"};
-  Member<Printout(QString VstrCode, QString DieuKienCodeSV)> InsoTay_DiemDanh{"Sổ tay giảng viên: điểm danh"};
-  Member<Printout(QString VstrCode, QString DieuKienCodeSV, QString mahp)> InsoTay_DiemDanh23{
+  Member<Printout(QString VstrCode, Condition DieuKienCodeSV)> InsoTay_DiemDanh{
+      "Sổ tay giảng viên: điểm danh"};
+  Member<Printout(QString VstrCode, Condition DieuKienCodeSV, QString mahp)> InsoTay_DiemDanh23{
       "Sổ tay giảng viên: điểm danh học phần"};
-  Member<Printout(QString VstrCode, QString DieuKienCodeSV)> InsoTay_DiemDanhThang{
+  Member<Printout(QString VstrCode, Condition DieuKienCodeSV)> InsoTay_DiemDanhThang{
       "Sổ tay giảng viên: điểm danh tháng"};
   Member<Printout(QString VstrCode, QString mahp)> InsoTay_NhanXet{"Sổ tay giảng viên: nhận xét, đánh giá"};
   Member<Printout(QString mahp, QString Malop)> InSoTay_BaiGiang{"Sổ tay giảng viên: nhật ký giảng dạy"};

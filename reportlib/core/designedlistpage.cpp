@@ -99,6 +99,7 @@ rptDSTaoMau::rptDSTaoMau(ListSubject subject, const ListTemplate& list, bool inC
 }
 
 void rptDSTaoMau::chooseColumns() {
+  const int shift = inColumns_ ? 0 : 2;  // the model with free lines has two ordinary columns less
   double natural = 0;
   for (int i = 0; i < int(list_.columns.size()); ++i) {
     const ListTemplate::Column& column = list_.columns[i];
@@ -107,7 +108,7 @@ void rptDSTaoMau::chooseColumns() {
     if (!column.printed || (isComputedMark && !inColumns_)) continue;
     columns_.push_back({QString("c%1").arg(i), i == 0 ? "STT" : code, column.caption, int(natural),
                         std::max(1, column.width) * kPixel,
-                        i >= ListTemplate::kFirstMark && i <= ListTemplate::kLastMark});
+                        i + shift >= ListTemplate::kFirstMark && i + shift <= ListTemplate::kLastMark});
     natural += columns_.back().width;
   }
   if (columns_.empty()) throw std::runtime_error("Mẫu danh sách chưa chọn cột nào để in.");

@@ -8,12 +8,11 @@
 #include "program/common/texts/classtexts.h"
 
 StudentRecords::StudentRecords(const QStringList& codes) {
-  constexpr int kAtOnce = 500;  // values that every server takes in one statement
-  for (qsizetype from = 0; from < codes.size(); from += kAtOnce) {
-    sql::Params some;
-    for (const QString& code : codes.mid(from, kAtOnce)) some << code.trimmed();
+  QStringList trimmed;
+  for (const QString& code : codes) trimmed << code.trimmed();
+  for (const sql::InList& some : sql::inLists(trimmed)) {
     read_.push_back(std::make_unique<const sql::Recordset>(
-        db().query("select * from udeHoSoSV where MaHS in (" + sql::placeholders(some.size()) + ")", some)));
+        db().query("select * from udeHoSoSV where MaHS in " + some.sql, some.values)));
     for (const sql::Row row : *read_.back()) rows_.insert(lookupKey(row.text("mahs")), row);
   }
 }

@@ -17,7 +17,7 @@ namespace {
 
 // clang-format off
 const grid::Column kColumns[] = {
-    {"ma",      "Mã",            70,  Cell::Text,   grid::MaxLength(6)},
+    {"ma",      "Mã",            70,  Cell::Text},
     {"ten",     "Tên gọi",       320, Cell::Text,   grid::MaxLength(255)},
     {"tenE",    "Tên tiếng Anh", 220, Cell::Text,   grid::MaxLength(255)},
     {"trongso", "Trọng số",      90,  Cell::Number},
@@ -181,7 +181,6 @@ void udeTieuThuc::layOut() {
   }
   if (group_ == "TO" || group_ == "T9")
     grid_->changeColumn("tenE", [](grid::Column& column) { column.kind = Cell::Check; });
-  if (group_ == "H9") grid_->changeColumn("ma", [](grid::Column& column) { column.maxLength = 7; });
   if (group_ == "T8") {
     grid_->changeColumn("trongso", [](grid::Column& column) { column.kind = Cell::List; });
     grid_->setListItems("trongso", [](int) {
@@ -202,6 +201,21 @@ sql::Recordset udeTieuThuc::read() { return catalog::loadCategoryItems(group_); 
 
 void udeTieuThuc::store(sql::Recordset& items, const Lines& lines) {
   catalog::saveCategoryItems(items, lines, group_);
+}
+
+bool udeTieuThuc::hasLongCode(int row) const {
+  return grid_->rowId(row) == 0 && catalog::isTooLong(grid_->text(row, "ma").trimmed(), group_);
+}
+
+bool udeTieuThuc::isLeftOut(int row) const { return hasLongCode(row) || ListWindow::isLeftOut(row); }
+
+bool udeTieuThuc::save() {
+  if (!ListWindow::save()) return false;
+  QStringList left;
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (hasLongCode(row)) left += QString("Mã dòng %1 > 6 ký tự.").arg(row);
+  if (!left.isEmpty()) ShowInfoMsg(left.join('\n'));
+  return true;
 }
 
 void udeTieuThuc::dress(int row, const sql::Row& item) {

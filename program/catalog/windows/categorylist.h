@@ -18,6 +18,10 @@ class udeTieuThuc : public ListWindow {
   sql::Recordset read() override;
   void store(sql::Recordset& items, const Lines& lines) override;
   void dress(int row, const sql::Row& item) override;
+  /// A new row with too long a code is named and stays unsaved; the others are saved.
+  bool save() override;
+  bool isLeftOut(int row) const override;
+  bool hasLongCode(int row) const;
   void offerGroups(const QString& codes);
   void showGroup(const QString& code);
   void layOut();

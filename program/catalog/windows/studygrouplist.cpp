@@ -110,8 +110,9 @@ void udeListLopHP::fillChoices() {
 void udeListLopHP::loadUnits() {
   const QString chosen = cboHP_->currentKey();
   const auto unitsOf = [](const QString& faculty) {
-    return db().query("select mahp, TenHP from udeHocPhan where mahp like ? order by TenHP, mahp",
-                      {faculty + '%'});
+    return db().query(
+        "select mahp, TenHP from udeHocPhan where mahp like ? order by TenHP collate Vietnamese_CI_AS, mahp",
+        {faculty + '%'});
   };
   sql::Recordset units = unitsOf(currentChoice().code.left(3));
   if (units.isEmpty()) units = unitsOf({});

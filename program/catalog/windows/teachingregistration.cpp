@@ -31,8 +31,9 @@ udeHocPhanGV::udeHocPhanGV(const QString& faculty, QWidget* parent)
     : QDialog(parent), faculty_(faculty), teachers_(new ui::ComboList), grid_(new grid::Grid) {
   setWindowTitle("Đăng ký giảng dạy: " + GetTenDonViMa(faculty));
   ui::ComboItems teachers;
-  for (const sql::Row staff :
-       db().query("select mahs, HoTen from udeHosoGV where left(mahs, 3) = ? order by tenviet", {faculty}))
+  for (const sql::Row staff : db().query("select mahs, HoTen from udeHosoGV where left(mahs, 3) = ? order by "
+                                         "tenviet collate Latin1_General_BIN",
+                                         {faculty}))
     teachers.append({.text = staff.text("HoTen"),
                      .key = staff.text("mahs").trimmed(),
                      .more = {staff.text("mahs").trimmed()}});

@@ -89,9 +89,10 @@ ui::ComboItems FillDiaPhuongCon(const QString& parent) {
   ui::ComboItems items;
   const QString above = parent.trimmed();
   if (above.size() > 4) return items;
-  for (const sql::Row row : db().query("select madp, TenDP from udeDiaPhuong where isnull(Loai, 'DP') = 'DP' "
-                                       "and len(madp) = ? and madp like ? order by TenDP",
-                                       {above.size() + 2, above + '%'}))
+  for (const sql::Row row :
+       db().query("select madp, TenDP from udeDiaPhuong where isnull(Loai, 'DP') = 'DP' "
+                  "and len(madp) = ? and madp like ? order by TenDP collate Vietnamese_CI_AS",
+                  {above.size() + 2, above + '%'}))
     items.append({.text = row.text(1), .key = row.text(0).trimmed()});
   return items;
 }
@@ -102,7 +103,7 @@ ui::ComboItems SetDiaPhuongText(const QString& code) {
   const QString name = GetTenDiaPhuong(province);
   ui::ComboItems items;
   for (const sql::Row row : db().query("select madp, TenDP from udeDiaPhuong where Loai = 'TR' and len(madp) "
-                                       "> 2 and madp like ? order by TenDP",
+                                       "> 2 and madp like ? order by TenDP collate Vietnamese_CI_AS",
                                        {province + '%'}))
     items.append(
         {.text = row.text(1) + (name.isEmpty() ? QString() : ", " + name), .key = row.text(0).trimmed()});
@@ -256,9 +257,9 @@ ui::ComboItems yearItems() {
 
 ui::ComboItems FillSVLop(const QString& classCode) {
   ui::ComboItems items;
-  for (const sql::Row row :
-       db().query("select mahs, Hoten, masv from udeHoSoSV where mahs like ? order by tenviet, Hoten",
-                  {classCode.left(10) + '%'}))
+  for (const sql::Row row : db().query("select mahs, Hoten, masv from udeHoSoSV where mahs like ? order by "
+                                       "tenviet collate Latin1_General_BIN, Hoten",
+                                       {classCode.left(10) + '%'}))
     items.append({.text = row.text("Hoten"), .key = row.text("mahs"), .more = {row.text("masv")}});
   return items;
 }
@@ -272,8 +273,8 @@ ui::ComboItems FillTinhTrangHoSo() {
 
 ui::ComboItems staffItems() {
   ui::ComboItems items;
-  for (const sql::Row row :
-       db().query("select Hoten, mahs from udeHosoGV where mahs <> '0000000' order by tenviet, mahs"))
+  for (const sql::Row row : db().query("select Hoten, mahs from udeHosoGV where mahs <> '0000000' order by "
+                                       "tenviet collate Latin1_General_BIN, mahs"))
     items.append(
         {.text = row.text(0), .key = row.text(1), .more = {row.text(1), GetTenDonViMa(row.text(1))}});
   return items;
@@ -349,7 +350,7 @@ ui::ComboItems LoadCboMauIn(const QString& kind) {
   ui::ComboItems items;
   for (const sql::Row row :
        db().query("select ID, tenthe from udemauIn where isnull(Loai, '') = ? and tenthe <> '' "
-                  "order by tenthe",
+                  "order by tenthe collate Vietnamese_CI_AS",
                   {kind}))
     items.append({.text = row.text("tenthe"), .number = row.integer("ID")});
   return items;

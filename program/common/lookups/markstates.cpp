@@ -12,17 +12,13 @@ void eachMark(const QStringList& students, const QString& unit, const char* colu
   for (auto major = majors.cbegin(); major != majors.cend(); ++major) {
     const QString table = "udeDiem" + major.key();
     if (!db().tableExists(table)) continue;
-    constexpr qsizetype kAtOnce = 1000;
-    for (qsizetype from = 0; from < major->size(); from += kAtOnce) {
-      const QStringList some = major->mid(from, kAtOnce);
-      sql::Params values{unit};
-      for (const QString& student : some) values << student;
-      for (const sql::Row row : db().query("select " + QLatin1String(columns) + " from " + db().table(table) +
-                                               " where mahp = ? and " + condition + " and mahs in (" +
-                                               sql::placeholders(some.size()) + ')',
-                                           values))
+    for (const sql::InList& some : sql::inLists(*major))
+      for (const sql::Row row :
+           db().query("select " + QLatin1String(columns) + " from " + db().table(table) +
+                          " where mahp = ? and " + condition + " and mahs in " + some.sql +
+                          " order by ID desc",  // of doubled rows the oldest counts
+                      sql::Params{unit} + some.values))
         use(row);
-    }
   }
 }
 

@@ -1,9 +1,17 @@
 #include "program/common/persons/markcopies.h"
 
 #include <QMap>
+#include <set>
 
 #include "program/common/database.h"
 #include "program/common/persons/persontables.h"
+#include "sql/lock.h"
+
+void lockMarks(const QStringList& codes) {
+  std::set<QString> majors;  // in one order for everybody
+  for (const QString& code : codes) majors.insert(code.left(5));
+  for (const QString& major : majors) sql::Lock lock(db(), "marks " + major);
+}
 
 void GetDiemRowId(const QList<CodeChange>& students) {
   const QString columns = "mahp, maheso, diem, diemK, ketqua, lan, viewWeb, _Ngay, _Name";

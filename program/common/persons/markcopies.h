@@ -1,12 +1,16 @@
 #pragma once
 #include <QList>
-#include <QString>
+#include <QStringList>
 
 // What follows students whose codes change: marks lie in a table of the student's major.
 
 struct CodeChange {
   QString from, to;
 };
+
+/// Inside a transaction, before marks are read in order to be written: waits for whoever else writes the
+/// marks of the majors that these students or classes belong to.
+void lockMarks(const QStringList& codes);
 
 /// Copies all mark rows of the old codes under the new ones, into the tables of the new majors. The old rows
 /// stay. One statement for each pair of majors.

@@ -1,6 +1,7 @@
 #include "program/common/persons/studentmoves.h"
 
 #include <QMap>
+#include <QSet>
 
 #include "program/common/audit.h"
 #include "program/common/codes.h"
@@ -56,16 +57,38 @@ void copyRecords(const Moves& moves) {
   db().execMany("update udeHoSoSV set masv = masv + '_C', Account = masv + '_C' where mahs = ?", left);
 }
 
-/// Marks and the classes' added test columns. Applicants have none.
+/// Of the applicants only those have marks who were students before.
+bool bringsMarks(const QString& code, const QSet<QString>& formerStudents) {
+  return !isApplicant(code) || formerStudents.contains(code);
+}
+
+QSet<QString> formerStudentsAmong(const QStringList& codes) {
+  QMap<QString, QStringList> applicants;  // by mark table
+  for (const QString& code : codes)
+    if (isApplicant(code) && !markTable(code).isEmpty()) applicants[markTable(code)] += code;
+  QSet<QString> found;
+  for (const auto& [table, ofTable] : applicants.asKeyValueRange())
+    for (const sql::InList& some : sql::inLists(ofTable))
+      for (const sql::Row row :
+           db().query("select distinct mahs from " + table + " where mahs in " + some.sql, some.values))
+        found += row.text(0).trimmed();
+  return found;
+}
+
+/// Marks and the classes' added test columns.
 void moveMarks(const Moves& moves) {
+  QStringList old;
+  for (const CodeChange& move : moves) old += move.from;
+  lockMarks(old + QStringList{moves.constFirst().to});
+  const QSet<QString> formerStudents = formerStudentsAmong(old);
   Moves within, across;
   for (const CodeChange& move : moves)
-    if (!isApplicant(move.from)) (sameMajor(move) ? within : across) += move;
+    if (bringsMarks(move.from, formerStudents)) (sameMajor(move) ? within : across) += move;
   if (!within.isEmpty()) rename(markTable(within.constFirst().to), within);
   GetDiemRowId(across);
   QMap<QString, QList<sql::Params>> withdrawn;  // nothing else stays under their old codes
   for (const CodeChange& move : across)
-    if (isApplicant(move.to)) withdrawn[markTable(move.from)] += {move.from};
+    if (isApplicant(move.from) || isApplicant(move.to)) withdrawn[markTable(move.from)] += {move.from};
   for (const auto& [marks, students] : withdrawn.asKeyValueRange())
     if (!marks.isEmpty()) db().execMany("delete from " + marks + " where mahs = ?", students);
 
@@ -85,6 +108,14 @@ HistoryLine historyOf(const CodeChange& move, const QString& happened) {
                       : enrolled          ? "Xếp lớp"
                                           : "Chuyển lớp",
           .note = note.arg(oldClass, move.from, GetHoTenGV(gMaHs))};
+}
+
+void addHistory(const QList<HistoryLine>& lines, const QString& when) {
+  QList<sql::Params> rows;
+  for (const HistoryLine& line : lines)
+    rows += {line.student, when, GetLopHPInfo(line.student.left(10)), line.happened, line.note};
+  db().execMany("insert into udeQTHT (mahs, ThoiGian, NoiHocTap, noidunghoc, Ghichu) values (?, ?, ?, ?, ?)",
+                rows);
 }
 
 /// Another workstation may have given the same codes out since they were chosen.
@@ -136,12 +167,13 @@ MoveResult ChangeMaHsAll(const QStringList& students, const QString& classCode, 
   const auto fail = [&](const QString& student, const QString& why) {
     result.failed += GetHoSoSV(student).name + " (" + student + "): " + why;
   };
+  const QSet<QString> formerStudents = formerStudentsAmong(students);
   QStringList coming;
   for (const QString& student : students) {
     if (student.left(10).compare(classCode, Qt::CaseInsensitive) == 0) continue;
     if (GetHoSoSV(student).code.isEmpty())
       fail(student, "không còn hồ sơ này");
-    else if (!isApplicant(student) && markTable(classCode).isEmpty())
+    else if (bringsMarks(student, formerStudents) && markTable(classCode).isEmpty())
       fail(student, "Chưa có bảng điểm Udediem" + classCode.left(5) +
                         "\nPhải sử dụng chức năng tạo cấu trúc bảng điểm để Copy bảng điểm");
     else
@@ -182,17 +214,11 @@ MoveResult ChangeMaHsAll(const QStringList& students, const QString& classCode, 
   return result;
 }
 
-void AddQTHT(const QList<HistoryLine>& lines) {
-  const QString now = GetServerNowText();
-  QList<sql::Params> rows;
-  for (const HistoryLine& line : lines)
-    rows += {line.student, now, GetLopHPInfo(line.student.left(10)), line.happened, line.note};
-  db().execMany("insert into udeQTHT (mahs, ThoiGian, NoiHocTap, noidunghoc, Ghichu) values (?, ?, ?, ?, ?)",
-                rows);
-}
+void AddQTHT(const QList<HistoryLine>& lines) { addHistory(lines, GetServerNowText()); }
 
-void AddQTHT2(const QString& student, const QString& happened, QDate day) {
-  db().exec("insert into udeQTHT (mahs, ThoiGian, NoiHocTap, noidunghoc, Ghichu) values (?, ?, ?, ?, ?)",
-            {student, day.toString("dd/MM/yyyy"), GetLopHPInfo(student.left(10)), happened,
-             "Acc: " + GetHoTenGV(gMaHs) + "- (Ngày: " + GetServerNowText() + ")"});
+void AddQTHT2(const QStringList& students, const QString& happened, QDate day) {
+  const QString signature = "Acc: " + GetHoTenGV(gMaHs) + "- (Ngày: " + GetServerNowText() + ")";
+  QList<HistoryLine> lines;
+  for (const QString& student : students) lines.append({student, happened, signature});
+  addHistory(lines, day.toString("dd/MM/yyyy"));
 }

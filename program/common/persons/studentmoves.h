@@ -28,5 +28,8 @@ struct HistoryLine {
 };
 /// Adds lines with the current time and the students' classes.
 void AddQTHT(const QList<HistoryLine>& lines);
-/// Of a given day, signed by the current user.
-void AddQTHT2(const QString& student, const QString& happened, QDate day);
+/// Lines of a given day, signed by the current user.
+void AddQTHT2(const QStringList& students, const QString& happened, QDate day);
+inline void AddQTHT2(const QString& student, const QString& happened, QDate day) {
+  AddQTHT2(QStringList{student}, happened, day);
+}

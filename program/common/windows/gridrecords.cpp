@@ -5,6 +5,7 @@
 #include "program/common/lookups/choices.h"
 #include "program/common/lookups/people.h"
 #include "program/common/texts/dates.h"
+#include "program/common/windows/recordgrid.h"
 
 using grid::Cell;
 
@@ -12,7 +13,18 @@ namespace {
 
 constexpr char kDate[] = "dd/MM/yyyy";
 
+/// Its tag is a kind of the field dictionary. Those of the category groups are lists like any other.
+bool isOfDictionary(const grid::Column& column) {
+  return !column.tag.isEmpty() && fieldKind(column.tag) != FieldKind::Category;
+}
+
+/// A password stays as it is stored until another is typed.
+bool keepsSecret(const grid::Grid& grid, int row, int column) {
+  return isSecretField(grid.columnAt(column).key) && grid.code(row, column).isEmpty();
+}
+
 QString fieldOf(const grid::Column& column) {
+  if (isOfDictionary(column)) return column.key;
   const bool isNamed = column.kind == Cell::List ? column.tag.contains('/') : !column.tag.isEmpty();
   return isNamed ? column.tag.section('/', 0, 0) : column.key;
 }
@@ -67,6 +79,7 @@ QString nameIn(const QString& list, const QString& code) {
 sql::Value valueOf(const grid::Grid& grid, int row, int column) {
   const grid::Column& shown = grid.columnAt(column);
   const QString text = grid.text(row, column).trimmed(), code = grid.code(row, column);
+  if (isOfDictionary(shown) && (isCoded(fieldKind(shown.tag)) || isSecretField(shown.key))) return code;
   switch (shown.kind) {
     case Cell::Check:
       return grid.isChecked(row, column);
@@ -93,7 +106,9 @@ bool showsSame(Cell kind, const sql::Value& stored, const sql::Value& shown) {
 void showValue(grid::Grid& grid, int row, int column, const sql::Value& value) {
   const grid::Column& shown = grid.columnAt(column);
   const QString text = value.text().trimmed();
-  if (shown.kind == Cell::Check)
+  if (isOfDictionary(shown))
+    showField(grid, row, column, shown.key, shown.tag, value);
+  else if (shown.kind == Cell::Check)
     value.isNull() ? grid.setText(row, column, {}) : grid.setChecked(row, column, value.flag());
   else if (shown.kind == Cell::Number)
     value.number() == 0 ? grid.setText(row, column, {}) : grid.setNumber(row, column, value.number());
@@ -112,7 +127,7 @@ void offerLists(grid::Grid& grid) {
     if (const QString name = listOf(grid.columnAt(column)); !name.isEmpty())
       grid.setListItems(column, [name](int) {
         const List* known = findList(name);
-        return known ? known->items() : categoryItems(name);
+        return known ? known->items() : fieldItems(name);
       });
 }
 
@@ -131,7 +146,7 @@ int takeRecord(const grid::Grid& grid, int row, sql::Recordset& records) {
   const int record = isNew ? records.addRow() : int(grid.rowId(row)) - 1;
   for (int column = 1; column <= grid.columnCount(); ++column) {
     const grid::Column& shown = grid.columnAt(column);
-    if (shown.kind == Cell::RowNumber || shown.locked) continue;
+    if (shown.kind == Cell::RowNumber || shown.locked || keepsSecret(grid, row, column)) continue;
     const QString field = fieldOf(shown);
     const sql::Value value = valueOf(grid, row, column);
     if (isNew || !showsSame(shown.kind, records.row(record)[field], value)) records.set(record, field, value);
@@ -145,7 +160,7 @@ QStringList joinRecord(grid::Grid& grid, int row, const sql::Row& before, const 
     const grid::Column& shown = grid.columnAt(column);
     const QString field = fieldOf(shown);
     if (shown.kind == Cell::RowNumber || !now.has(field) || before[field] == now[field]) continue;
-    if (!shown.locked) {
+    if (!shown.locked && !keepsSecret(grid, row, column)) {
       const sql::Value own = valueOf(grid, row, column);
       if (!showsSame(shown.kind, before[field], own) && !showsSame(shown.kind, now[field], own))
         changedByBoth +=

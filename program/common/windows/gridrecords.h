@@ -14,6 +14,9 @@
 // window offers the items itself, and the field holds their numbers. What stands in a locked column is only
 // shown; the record need not have its field.
 //
+// A tag can also be a kind of the field dictionary, as `fieldColumn` (recordgrid.h) writes it: the column
+// then shows and stores the field of its key by that kind.
+//
 // A row's id is the number of its record in the recordset, counted from 1, and 0 for a row that is not stored
 // yet.
 

@@ -1,6 +1,6 @@
 #pragma once
 #include "grid/grid.h"
-#include "program/common/condition.h"
+#include "program/common/lookups/fieldkinds.h"
 #include "sql/recordset.h"
 
 // Lists that show records by the field dictionary, and rows of grouped lists.
@@ -13,9 +13,14 @@ void HighlightGridRows(grid::Grid& grid, const QString& value, int column = 0);
 int AddGridGroupRow(grid::Grid& grid, int level, const QString& key, grid::Grid::Col column,
                     const QString& text);
 
+/// The column that shows a field: its editor fits the field, and its tag is the field's kind.
+grid::Column fieldColumn(const RecordField& field);
+/// Shows a stored value in a cell, with its code behind it where it has one.
+void showField(grid::Grid& grid, int row, int column, const QString& field, const QString& kind,
+               const sql::Value& value);
+
 /// Adds a column for each field that the field dictionary has for a table and that meets the condition
-/// ("ViewList = 1"), without code and name, which every list has. Its editor fits the field; its tag is the
-/// field's kind.
+/// ("ViewList = 1"), without code and name, which every list has.
 void FillHoSoFields(grid::Grid& grid, const Condition& fields, const QString& table = "udeHoSoSV");
 
 /// Shows records, a row each from `firstRow` on, in the columns that are named after their fields: names in

@@ -59,6 +59,7 @@ void shell::addAdminCommands(CommandRegistry& registry) {
   registry.add({.key = "clip_email",  // to a comma list of students, or to those in the clipboard
                 .caption = "Gửi Email",
                 .opens = Opens::Anew,
+                .rights = Right::Edit,
                 .icon = "mail",
                 .window = [](const TreeChoice& choice) {
                   return new GuiEmail(choice.kind == "sv" ? choice.code.split(',', Qt::SkipEmptyParts)

@@ -1,3 +1,4 @@
+#include "program/upgrade/conversions.h"
 #include "program/upgrade/marktables.h"
 #include "program/upgrade/schema.h"
 #include "program/upgrade/shape.h"
@@ -22,6 +23,7 @@ const std::vector<Step>& stepsLatest() {
       {"UPDATE_11.1.2", {completeTables}},
       {"UPDATE_11.1.2_index", {completeIndexes}},
       {"UPDATE_11.1.2_view", {views(), routines()}},
+      {"UPDATE_11.1.2_tenviet", {renewNameKeys}},
   };
   return steps;
 }

@@ -4,6 +4,7 @@
 #include "program/common/messages.h"
 #include "program/common/session.h"
 #include "program/upgrade/marktables.h"
+#include "program/upgrade/recomputation.h"
 #include "program/upgrade/windows/markupdate.h"
 #include "program/upgrade/windows/resultupdate.h"
 #include "program/upgrade/windows/timetabledeletion.h"
@@ -12,6 +13,7 @@ namespace {
 
 void makeMarkTables(const TreeChoice&) {
   try {
+    upgrade::requireMarkRights("cc_bdiem");
     upgrade::TaoBangdiem(db(), iniFile().read("Option", "dvcode").left(1));
     ShowInfoMsg("Đã tạo xong bảng điểm của các ngành.");
   } catch (const std::exception& failure) {
@@ -25,11 +27,13 @@ void upgrade::addCommands(CommandRegistry& registry) {
   registry.add({.key = "cc_bdiem",
                 .caption = "Tạo bảng điểm",
                 .opens = Opens::Action,
+                .rights = Right::Edit,
                 .icon = "list",
                 .action = makeMarkTables});
   registry.add({.key = "ql_td",
                 .caption = "Cập nhật điểm học tập",
                 .opens = Opens::Floating,
+                .rights = Right::Edit,
                 .icon = "mark",
                 .window = [](const TreeChoice& choice) { return new udeCapNhat(choice); }});
   registry.add({.key = "ql_tdonline",
@@ -44,6 +48,7 @@ void upgrade::addCommands(CommandRegistry& registry) {
   registry.add({.key = "cc_cn",
                 .caption = "Cập nhật kết quả xếp loại",
                 .opens = Opens::Floating,
+                .rights = Right::Edit,
                 .icon = "chart",
                 .window = [](const TreeChoice& choice) { return new udeUpdate(choice); }});
   registry.add({.key = "cc_xoatkb",

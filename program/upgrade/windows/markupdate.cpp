@@ -69,7 +69,7 @@ const ToolOf<udeCapNhat> udeCapNhat::kTools[] = {
     {"xem",      "Xem",          "refresh", Right::None, &udeCapNhat::showList},
     {"chon",     "Chọn all",     "check",   Right::None, &udeCapNhat::tickAll,   true},
     {"bochon",   "Bỏ chọn all",  "clear", Right::None, &udeCapNhat::untickAll},
-    {"capnhat",  "Cập nhật",     "save",    Right::None, &udeCapNhat::recompute, true},
+    {"capnhat",  "Cập nhật",     "save",    Right::Edit, &udeCapNhat::recompute, true},
 };
 const ToolOf<udeCapNhat> udeCapNhat::kAdminTools[] = {
     {"xoarac",   "Xóa rác",        "delete", Right::None, &udeCapNhat::XoadienNienChe, true},
@@ -78,7 +78,8 @@ const ToolOf<udeCapNhat> udeCapNhat::kAdminTools[] = {
 };
 // clang-format on
 
-udeCapNhat::udeCapNhat(const TreeChoice& choice) : ChildWindow("Cập nhật điểm học tập", Right::None) {
+udeCapNhat::udeCapNhat(const TreeChoice& choice)
+    : ChildWindow("Cập nhật điểm học tập", upgrade::markRights("ql_td")) {
   setTools(kTools);
   if (gIsAdmin) setTools(kAdminTools);
 
@@ -94,7 +95,7 @@ udeCapNhat::udeCapNhat(const TreeChoice& choice) : ChildWindow("Cập nhật đi
   layout->addWidget(grid_, 1);
   setContent(content);
   showLastRun();
-  setChoice(choice);
+  choose(choice);
   resize(900, 640);
 }
 
@@ -140,7 +141,8 @@ QWidget* udeCapNhat::makeChoices() {
   return box;
 }
 
-void udeCapNhat::setChoice(const TreeChoice& choice) {
+void udeCapNhat::choose(const TreeChoice& choice) {
+  if (choice.code != choice_.code && !onlineReadAt_.isValid()) show({});  // the list was of the other node
   choice_ = choice;
   if (choice_.code.isEmpty()) choice_.name = "Toàn trường";
   scope_->setText("Phạm vi: " + choice_.name);
@@ -158,7 +160,7 @@ void udeCapNhat::choosePlan(const QString& plan) { plans_->selectKey(plan); }
 void udeCapNhat::showLastRun() { lastRun_->setText("Lần cuối: " + GetConfig(kLastRun)); }
 
 void udeCapNhat::showList() {
-  if (const TreeChoice now = currentChoice(); !now.code.isEmpty()) setChoice(now);
+  if (const TreeChoice now = currentChoice(); !now.code.isEmpty()) choose(now);
   const auto list = List(lists_->checkedId());
   const upgrade::Candidates candidates{plans_->currentKey(), choice_.code, withFinished_->isChecked()};
   if (list == List::Curriculum && choice_.code.size() != 5 && choice_.code.size() != 10)
@@ -258,7 +260,7 @@ void udeCapNhat::recompute() {
   failures.removeDuplicates();
 
   const bool online = onlineReadAt_.isValid();
-  if (online && all) {
+  if (online && all && upgrade::listsWholeSchool()) {
     // Later entries are offered the next time; so are all of these while one of them is left out.
     SetConfig(kLastRun, onlineReadAt_.toString(kMoment));
     showLastRun();

@@ -18,13 +18,13 @@ class udeCapNhat : public ChildWindow {
   explicit udeCapNhat(const TreeChoice& choice);
   /// Opens for the marks that came in over the web.
   void showOnlineEntries();
+  void choose(const TreeChoice& choice) override;
   void choose(List list);
   void choosePlan(const QString& plan);
   grid::Grid& candidates() { return *grid_; }
 
  private:
   QWidget* makeChoices();
-  void setChoice(const TreeChoice& choice);
   void showList();
   void show(const upgrade::ClassUnitList& list);
   void recompute();

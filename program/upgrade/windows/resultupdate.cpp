@@ -4,7 +4,7 @@
 #include <QLabel>
 
 #include "program/common/messages.h"
-#include "program/common/visibility.h"
+#include "program/common/persons/recordfilters.h"
 #include "program/upgrade/recomputation.h"
 
 using grades::ResultKind;
@@ -34,13 +34,13 @@ ResultKind kindOf(const QString& key) {
 
 // clang-format off
 const ToolOf<udeUpdate> udeUpdate::kTools[] = {
-    {"capnhat", "Cập nhật", "save", Right::None, &udeUpdate::update},
+    {"capnhat", "Cập nhật", "save", Right::Edit, &udeUpdate::update},
     {"xong",    "Xong",     "exit", Right::None, &udeUpdate::finish},
 };
 // clang-format on
 
 udeUpdate::udeUpdate(const TreeChoice& choice)
-    : ChildWindow("Cập nhật kết quả xếp loại", Right::None), choice_(choice) {
+    : ChildWindow("Cập nhật kết quả xếp loại", upgrade::markRights("cc_cn")), choice_(choice) {
   setTools(kTools);
   auto* content = new QWidget;
   auto* layout = new QFormLayout(content);
@@ -49,7 +49,7 @@ udeUpdate::udeUpdate(const TreeChoice& choice)
       "phần cần thực hiện chức năng này để lưu lại kết quả xếp loại.");
   explanation->setWordWrap(true);
   layout->addRow(explanation);
-  layout->addRow("Phạm vi:", new QLabel(choice_.name));
+  layout->addRow("Phạm vi:", scope_ = new QLabel(choice_.name));
   periods_ = new ui::ComboList;
   periods_->setItems(periodItems());
   layout->addRow("Học kỳ:", periods_);
@@ -57,14 +57,19 @@ udeUpdate::udeUpdate(const TreeChoice& choice)
   resize(460, 220);
 }
 
+void udeUpdate::choose(const TreeChoice& choice) {
+  choice_ = choice;
+  scope_->setText(choice_.name);
+}
+
 void udeUpdate::update() {
+  if (const TreeChoice now = currentChoice(); !now.code.isEmpty()) choose(now);
   const ui::ComboItem period = periods_->current();
   if (period.text.isEmpty()) return ShowErrorMsg("Phải chọn học kỳ cập nhật");
   if (!AskYesNo("Chắc chắn cập nhật lại: " + period.text + " của " + choice_.name)) return;
 
-  const Condition seen = visibleCodes("mahs");
-  const upgrade::Reclassified result =
-      upgrade::reclassify(grades::studentsOf(choice_.code, seen), kindOf(period.key), period.number);
+  const upgrade::Reclassified result = upgrade::reclassify(
+      grades::studentsOf(choice_.code, BuildHoSoFilter()), kindOf(period.key), period.number);
   ShowInfoMsg(QString("Đã cập nhật xong\n%1 lớp, %2 học sinh, %3 kết quả thay đổi")
                   .arg(result.classes)
                   .arg(result.students)

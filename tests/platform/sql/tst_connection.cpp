@@ -22,15 +22,15 @@ constexpr int kRowsOfSave = 400;
 /// the parent after each. It waits for an answer in the middle of the save `pauseAt`.
 int saveUntilKilled(const QString& path, int pauseAt) {
   Connection connection({sql::kEmbeddedServer, path});
-  for (int save = connection.value("select isnull(max(save), 0) from marks").integer() + 1;; ++save) {
+  for (int save = connection.value("select isnull(max(round), 0) from marks").integer() + 1;; ++save) {
     QList<Params> half;
     for (int i = 0; i < kRowsOfSave / 2; ++i) half << Params{save, QString(200, QChar('a' + i % 26))};
     Transaction transaction(connection);
-    connection.execMany("insert into marks (save, note) values (?, ?)", half);
+    connection.execMany("insert into marks (round, note) values (?, ?)", half);
     std::printf("half %d\n", save);
     std::fflush(stdout);
     if (save == pauseAt) std::getchar();
-    connection.execMany("insert into marks (save, note) values (?, ?)", half);
+    connection.execMany("insert into marks (round, note) values (?, ?)", half);
     transaction.commit();
     std::printf("saved %d\n", save);
     std::fflush(stdout);
@@ -47,15 +47,14 @@ struct Server {
 class LosableDriver final : public sql::Driver {
  public:
   explicit LosableDriver(Server& server) : server_(server) { ++server_.connections; }
-  std::vector<sql::Effect> run(const QString& sql, std::span<const Params>, sql::RowBuffer* result,
-                               bool) override {
-    server_.ran << sql;
+  sql::Effect run(const sql::Command& command, sql::RowBuffer* result) override {
+    server_.ran << command.sql;
     if (std::exchange(server_.lost, false)) throw sql::Error(sql::Error::Kind::ConnectionLost, "lost");
     if (result) {
       result->columns = std::make_shared<sql::ColumnNames>(QStringList{"x"});
       result->addInteger(server_.connections);
     }
-    return {{1, 0}};
+    return {1, 0};
   }
   void begin() override { open_ = true; }
   void commit() override { open_ = false; }
@@ -64,6 +63,7 @@ class LosableDriver final : public sql::Driver {
   QStringList tables() override { return {}; }
   QList<sql::ColumnInfo> columns(const QString&) override { return {}; }
   int schemaVersion() const override { return 0; }
+  void forgetSchema() override {}
   void copyTo(const QString&) override {}
 
  private:
@@ -149,6 +149,18 @@ class TestConnection : public QObject {
     QCOMPARE(count(), 5);
   }
 
+  void aTripIsOneText() {
+    const std::vector<sql::Command> commands{{"delete from a where x = ? and y = '?' -- why?", {1, "spare"}},
+                                             {"insert into a values (?)", {2}, true}};
+    const sql::Command script = sql::scriptOf(commands);
+    QCOMPARE(script.params, Params({1, 2}));
+    QCOMPARE(script.sql,
+             "delete from a where x = ? and y = '?' -- why?\n;select @@rowcount, 0;\n"
+             "insert into a values (?)\n;select @@rowcount, cast(scope_identity() as bigint);\n");
+    const sql::Command lacking{"insert into a values (?, ?)", {2}};
+    EXPECT_ERROR(sql::scriptOf({&lacking, 1}), Failed);
+  }
+
   void lostConnections() {
     Server server;
     Connection connection({"server"},
@@ -194,6 +206,13 @@ class TestConnection : public QObject {
     QCOMPARE(connection->column("udeTieuthuc2", "ten"), "[ten]");
     connection->exec("drop table udeTieuthuc2");
     QVERIFY(!connection->tableExists("udeTieuthuc2"));
+    {
+      const Transaction takenBack(*connection);
+      connection->exec("create table udeTieuthuc2 (ma int)");
+      QCOMPARE(connection->columns("udeTieuthuc2").size(), 1);
+    }
+    QVERIFY(!connection->tableExists("udeTieuthuc2"));
+    QVERIFY(connection->columns("udeTieuthuc2").isEmpty());
   }
 
   void theFileLivesOnTheProgramsDay() {
@@ -238,7 +257,7 @@ class TestConnection : public QObject {
   void killedWhileSaving() {
     const engines::Database database{QString()};
     database.connect()->exec(
-        "create table marks (ID int identity(1,1) primary key, save int, note nvarchar(250))");
+        "create table marks (ID int identity(1,1) primary key, round int, note nvarchar(250))");
     int saved = 0;
     // First in the middle of a save for certain, then wherever it happens to be.
     for (int run = 0; run < 8; ++run) {
@@ -262,7 +281,7 @@ class TestConnection : public QObject {
 
       const auto connection = database.connect();
       const auto saves =
-          connection->query("select save, count(*) as n from marks group by save order by save");
+          connection->query("select round, count(*) as n from marks group by round order by round");
       QVERIFY2(saves.rowCount() >= saved, "a committed save is gone");
       if (pauseAt > 0) QCOMPARE(saves.rowCount(), pauseAt - 1);
       for (const sql::Row save : saves) QCOMPARE(save.integer("n"), kRowsOfSave);

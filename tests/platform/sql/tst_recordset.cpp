@@ -81,7 +81,7 @@ class TestRecordset : public QObject {
     Recordset rooms = mine->query("select * from rooms order by ID");
 
     // Another column of the same row is no conflict, and stays as the other one wrote it.
-    other->exec("update rooms set ghichu = 'khác' where maPhong = 'A101'");
+    other->exec("update rooms set ghichu = N'khác' where maPhong = 'A101'");
     rooms.set(0, "tang", 7);
     rooms.update();
     QCOMPARE(mine->value("select ghichu from rooms where tang = 7").text(), "khác");
@@ -96,6 +96,31 @@ class TestRecordset : public QObject {
     other->exec("delete from rooms");
     EXPECT_ERROR(rooms.remove(0), Conflict);
     QCOMPARE(rooms.rowCount(), 2);
+  }
+
+  void manyRowsInFewTrips_data() { engines::addAll(); }
+  void manyRowsInFewTrips() {
+    const engines::Database database;
+    const auto connection = database.connect();
+    database.makeTable(*connection, "cards",
+                       "ID int identity(1,1) primary key, so int, ten nvarchar(9), anh image");
+    Recordset cards = connection->query("select * from cards");
+    for (int i = 0; i < 2000; ++i) {
+      cards.set(cards.addRow(), "so", i);
+      cards.set(i, "ten", i % 3 ? Value("x") : Value());
+      cards.set(i, "anh", i % 2 ? Value(QByteArray("x")) : Value());
+    }
+    const qint64 before = connection->statementCount();
+    cards.update();
+    QCOMPARE(connection->statementCount() - before, 3);
+    for (int i = 0; i < 2000; ++i) cards.set(i, "so", -i);
+    cards.update();  // finds each row by the identity that it got
+    QCOMPARE(connection->statementCount() - before, 6);
+
+    connection->exec("delete from cards where so = -1500");
+    for (int i = 0; i < 2000; ++i) cards.set(i, "so", 1);
+    EXPECT_ERROR(cards.update(), Conflict);
+    QCOMPARE(connection->value("select max(so) from cards").integer(), 0);
   }
 
   void withoutKey_data() { engines::addAll(); }

@@ -66,6 +66,7 @@ const Case kAnswers[] = {
     {"select mahs from sv where lan='2' and gt =0", "101012130102"},
     {"select mahs from sv where lan = ? and diem > ?", "101012130102", {"2", "7.9"}},
     {"select count(*) from sv where trongso = 0.1 or trongso = ?", "2", {0.2}},
+    {"select count(*) from sv where trongso = cast(0.1 as float)", "0"},
     {"select count(*) from lop where siso in ('30', 25) and malop in ('1010121301', '1010121302')", "2"},
 
     // Dates in every form
@@ -106,6 +107,8 @@ const Case kAnswers[] = {
     {"select nhom + '.' from sv where nhom = 'n1' and lan = 1", "n1    ."},
 
     // How much, in what order, under which name
+    {"select top 1 tenlop from lop order by tenlop collate Vietnamese_CI_AS desc", "Điện B "},
+    {"select top 1 hoten from sv order by hoten collate Latin1_General_BIN desc", "đỗ văn An"},
     {"select top 1 malop from lop order by malop desc", "1020121301"},
     {"select top(2) mahs from sv order by diem desc", "101012130102; 101012130101"},
     {"select DISTINCT TOP 100 PERCENT left(malop, 3) as Nam from dbo.lop order by Nam", "101; 102"},
@@ -140,6 +143,11 @@ const Case kAnswers[] = {
     {"with dat(malop, cao) as (select left(mahs, 10), max(diem) from sv group by left(mahs, 10)) "
      "select lop.tenlop, cao from lop inner join dat on dat.malop = lop.malop where cao > 5",
      "Điện A|8"},
+    {"select (select mahs from sv where lan = 2 and left(mahs, 10) = malop) from lop group by malop order by "
+     "malop",
+     "101012130102; null; null"},
+    {"select (select gt + '' from sv where lan = 1 for xml path(''), type).value('.', 'nvarchar(max)')",
+     "11"},
     {"select count(*) from sysobjects where xtype = 'U' and left(name, 2) = 'SV'", "1"},
     {"select column_name, data_type, character_maximum_length from information_schema.columns where "
      "table_name = 'lop' and ordinal_position < 4 order by ordinal_position",
@@ -222,9 +230,10 @@ const Change kChanges[] = {
 };
 
 struct Refused {
-  const char* sql;
+  QString sql;
   sql::Error::Kind kind;
   const char* words;  ///< in the message of the embedded file
+  Params params = {};
 };
 
 constexpr auto kFailed = sql::Error::Kind::Failed;
@@ -242,6 +251,32 @@ const Refused kRefused[] = {
     {"select *\nfrom lop\nwhere tenlp = 'a'", kFailed, "dòng 3"},
     {"select * from lopp", kFailed, "lopp"},
     {"alter table lop add siso int, moi int", kFailed, "siso"},
+    {"select (select mahs from sv where lan = 1)", kFailed, "nhiều hơn một"},
+    {"select distinct tenlop from lop order by malop", kFailed, "DISTINCT"},
+    {"select max(ketthuc) from lop", kFailed, "bit"},
+    {"select siso * 100000000 from lop", kFailed, "quá lớn"},
+    {"select sum(siso * 50000000) from lop", kFailed, "quá lớn"},
+    {"select * from sv where mahs = 5", kFailed, "quá lớn"},
+    {"select * from sv where mahs = ?", kFailed, "mahs", {5}},
+    {"select * from sv where lan = ?", kFailed, "quá lớn", {"101012130101"}},
+    {"select * from sv where lan in (" + QString("?, ").repeated(2100) + "?)", kFailed, "2098",
+     Params(2101, 1)},
+    {"select top ? * from sv", kFailed, "TOP", {1}},
+    {"select malop as key from lop", kFailed, "[key]"},
+    {"select * from lop plan", kFailed, "[plan]"},
+    {"select * from lop where malop in (select mahs from sv order by mahs)", kFailed, "ORDER BY"},
+    {"create view v_sv as select mahs from sv order by mahs", kFailed, "ORDER BY"},
+    {"select * from (select malop from lop)", kFailed, "phải có tên"},
+    {"select * from (select count(*) from lop) t", kFailed, "tên riêng"},
+    {"select * from (select lop.ID, sv.ID from lop, sv) t", kFailed, "tên riêng"},
+    {"select sum((select 1 from sv where lan = 2)) from lop", kFailed, "hàm tổng hợp"},
+    {"select (select count(*) from sv where lan = siso) from lop group by malop", kFailed, "siso"},
+    {"update lop set siso = 1, SiSo = 2", kFailed, "hai lần"},
+    {"insert into lop (malop, malop) values ('a', 'b')", kFailed, "hai lần"},
+    {"select * from sv where ghichu = ''", kFailed, "ntext"},
+    {"select * from sv order by ghichu", kFailed, "ntext"},
+    {"select count(*) from sv group by ghichu", kFailed, "ntext"},
+    {"select ghichu + 'x' from sv", kFailed, "ntext"},
 };
 
 }  // namespace
@@ -307,7 +342,7 @@ class TestTsql : public QObject {
   }
 
   void refused_data() {
-    addCases(std::size(kRefused), [](size_t i) { return QString(kRefused[i].sql); });
+    addCases(std::size(kRefused), [](size_t i) { return kRefused[i].sql.left(100); });
   }
   void refused() {
     QFETCH(QString, server);
@@ -315,7 +350,7 @@ class TestTsql : public QObject {
     const Refused& expected = kRefused[number];
     Connection& school = number == 0 ? newSchool(server) : *schools_[server].second;
     try {
-      school.query(expected.sql);
+      school.query(expected.sql, expected.params);
       QFAIL("must be refused");
     } catch (const sql::Error& error) {
       QCOMPARE(error.kind(), expected.kind);
@@ -337,6 +372,9 @@ class TestTsql : public QObject {
       }
     }
   }
+
+  /// A server would store "Ði?n" without a word.
+  void accentsNeedN() { EXPECT_ERROR(newSchool({}).exec("update lop set tenlop = 'Điện'"), Failed); }
 
   void backup() {
     Connection& school = newSchool({});

@@ -404,6 +404,13 @@ class Catalogues : public QObject {
     const QString code = window.grid().text(last + 1, "ma");
     QCOMPARE(GetTieuThuc(code), "Dân tộc mới");
 
+    addRow(window.grid(), {{"ma", "DT12345"}, {"ten", "Quá dài"}});
+    addRow(window.grid(), {{"ma", "DT1234"}, {"ten", "Vừa"}});
+    window.DoToolBar("save");
+    QCOMPARE(answers.shown.last(), QString("Mã dòng %1 > 6 ký tự.").arg(last + 2));
+    QCOMPARE(count("udeTieuthuc where ten = N'Quá dài'"), 0);
+    QCOMPARE(GetTieuThuc("DT1234"), "Vừa");
+
     // Another code goes to the records, too; an item in use stays.
     const QString used = window.grid().text(1, "ma");
     const QStringList uses = catalog::usesOfCategory(used);

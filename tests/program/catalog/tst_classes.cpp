@@ -86,7 +86,7 @@ void TestClasses::newClassTakesItsPlanFromTheCurriculum() {
   QCOMPARE(db().value("select count(*) from udeHocBong where Malop = ?", {code}).integer(), units);
   QCOMPARE(db().value("select count(*) from udeTKB where Malop = ? and Tuan is null", {code}).integer(),
            units);
-  QCOMPARE(LoadHocPhanLop(code, {.term = 1}).size(),
+  QCOMPARE(LoadHocPhanLop(code, {.term = 1}).size() - 2,
            db().value("select count(*) from udeNganh_HocPhan where manganh = ? and HocKy = 1", {kMajor})
                .integer());
 
@@ -144,14 +144,14 @@ void TestClasses::savingTouchesOnlyWhatChanged() {
   Answers answers;
   udeListLop window("Danh sách lớp", "ql_loplist", {"lo", kClass, "CNTT 23A"});
   grid::Grid& grid = window.grid();
-  db().exec("update udeLop set Mota = 'từ máy khác' where left(Malop, 5) = ?", {kMajor});
+  db().exec("update udeLop set Mota = N'từ máy khác' where left(Malop, 5) = ?", {kMajor});
   const int row = grid.findRow(kClass);
   QVERIFY(grid.editCell(row, "Khoa", "K23"));
   const qint64 statements = db().statementCount();
   window.DoToolBar("save");
   QVERIFY(db().statementCount() - statements < 12);
   QCOMPARE(
-      db().value("select count(*) from udeLop where Mota = 'từ máy khác' and left(Malop, 5) = ?", {kMajor}),
+      db().value("select count(*) from udeLop where Mota = N'từ máy khác' and left(Malop, 5) = ?", {kMajor}),
       db().value("select count(*) from udeLop where left(Malop, 5) = ?", {kMajor}));
   QCOMPARE(db().value("select count(*) from udeHoSoSV where khoa = 'K23'"),
            db().value("select count(*) from udeHoSoSV where left(mahs, 10) = ?", {kClass}));
@@ -242,7 +242,7 @@ void TestClasses::ticksOfATerm() {
 void TestClasses::schoolYearShowsTheExams() {
   const catalog::PlannedUnit before = catalog::schoolYearPlan(kClass, {}).constFirst();
   db().exec("delete from udeKhoaThi where Lop like ?", {'%' + kClass + '%'});
-  db().exec("insert into udeKhoaThi (Lop, mahp, ngaythi, ThoiGianThi) values (?, ?, ?, '90 phút')",
+  db().exec("insert into udeKhoaThi (Lop, mahp, ngaythi, ThoiGianThi) values (?, ?, ?, N'90 phút')",
             {"1010123B21," + kClass, before.unit, QDate(2024, 1, 15)});
   const catalog::PlannedUnit unit = catalog::schoolYearPlan(kClass, {}).constFirst();
   QVERIFY(unit.examIsSet);
@@ -294,8 +294,9 @@ void TestClasses::teacherOfASubstituteIsOfferedIt() {
   const qint64 plan = db().insert("insert into udeTKB (Malop, mahp) values (?, ?)", {kClass, substitute});
   db().exec("insert into udeTKB_GV (makh, MaGV) values (?, ?)", {plan, gMaHs});
   const ui::ComboItems items = LoadHocPhanLop(kClass);
-  QCOMPARE(items.size(), 1);
+  QCOMPARE(items.size(), 3);
   QCOMPARE(unitInKey(items[0].key), substitute);
+  QVERIFY(items[1].text.isEmpty() && items[2].text.isEmpty());
 }
 
 QTEST_MAIN(TestClasses)

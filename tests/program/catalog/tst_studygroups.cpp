@@ -84,7 +84,7 @@ void TestStudyGroups::newGroupWithMembers() {
   QVERIFY(members.members().editCell(1, "quatrinh", "Chăm"));
   members.members().setCurrentCell(1, "quatrinh");
   members.DoToolBar("copy");
-  QCOMPARE(count("udeLopHocPhanCT where malopHP = ? and quatrinh = 'Chăm'", {code}), studying);
+  QCOMPARE(count("udeLopHocPhanCT where malopHP = ? and quatrinh = N'Chăm'", {code}), studying);
 
   gListChoice.recordKinds = {"LT"};
   QCOMPARE(catalog::loadMembers(code).size(), 0);
@@ -109,7 +109,8 @@ void TestStudyGroups::movingTakesAllPayments() {
   QCOMPARE(
       db().value("select sum(sotien) from udeChiTietHP where Khoan = ? and mahs = ?", {to, student}).number(),
       300);
-  QCOMPARE(count("udeQTHT where mahs = ? and noidunghoc in ('Chuyển Nhóm', 'Chuyển lệ phí')", {student}), 2);
+  QCOMPARE(count("udeQTHT where mahs = ? and noidunghoc in (N'Chuyển Nhóm', N'Chuyển lệ phí')", {student}),
+           2);
 }
 
 void TestStudyGroups::payersStay() {

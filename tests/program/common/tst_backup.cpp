@@ -10,20 +10,20 @@ namespace {
 class PoorServer final : public sql::Driver {
  public:
   explicit PoorServer(bool here) : here_(here) {}
-  std::vector<sql::Effect> run(const QString& sql, std::span<const sql::Params> rows, sql::RowBuffer*,
-                               bool) override {
+  sql::Effect run(const sql::Command& command, sql::RowBuffer*) override {
+    const QString& sql = command.sql;
     const auto fail = [](const char* why, int number) {
       throw sql::Error(sql::Error::Kind::Failed, why, number);
     };
     if (sql.startsWith("DBCC")) fail("not the owner", 7983);
     if (sql.startsWith("RESTORE")) fail("CREATE DATABASE permission denied", 262);
     if (sql.startsWith("BACKUP")) {
-      const QString path = rows[0][1].text();
+      const QString path = command.params[1].text();
       if (path.startsWith("\\\\")) fail("Cannot open backup device", 3201);
       QFile file(path);
       if (here_ && (!file.open(QIODevice::WriteOnly) || file.write("school") < 0)) fail("disk full", 112);
     }
-    return {{}};
+    return {};
   }
   void begin() override {}
   void commit() override {}
@@ -32,6 +32,7 @@ class PoorServer final : public sql::Driver {
   QStringList tables() override { return {}; }
   QList<sql::ColumnInfo> columns(const QString&) override { return {}; }
   int schemaVersion() const override { return 0; }
+  void forgetSchema() override {}
   void copyTo(const QString&) override {}
 
  private:

@@ -42,7 +42,7 @@ class TestDatabase : public QObject {
     QVERIFY(UpdateValue("ghichu", "rooms", "maPhong = ?", {"A1"}, "một"));
     QVERIFY(!UpdateValue("ghichu", "rooms", "maPhong = ?", {"C1"}, "không"));
     QVERIFY(!UpdateValue("ghichu", "rooms", "tang = ?", {1}, "cả hai"));
-    QCOMPARE(db().value("select count(*) from rooms where ghichu = 'cả hai'").integer(), 2);
+    QCOMPARE(db().value("select count(*) from rooms where ghichu = N'cả hai'").integer(), 2);
   }
 
   void optionalConnections() {

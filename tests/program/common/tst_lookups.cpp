@@ -110,7 +110,7 @@ class TestLookups : public QObject {
 
   void diplomaNumbers() {
     const QString graduate = QString(kClass) + "01", other = QString(kClass) + "02";
-    db().exec("insert into udeVanBang (mahs, SoQD, SoVaoSo) values (?, '77/QĐ', 'B12')", {graduate});
+    db().exec("insert into udeVanBang (mahs, SoQD, SoVaoSo) values (?, N'77/QĐ', 'B12')", {graduate});
     SetConfig("CNTNM3", "Vào sổ sau");
     QCOMPARE(GetSoQDVanBang(graduate), "77/QĐ");
     QCOMPARE(GetSoVaoSoVanBang(graduate), "Số vào sổ: B12");
@@ -193,6 +193,7 @@ class TestLookups : public QObject {
   }
 
   void locksNameWholeTerms() {
+    db().exec("delete from udeLockRL");
     db().exec("insert into udeLockRL (Malop, ListHK) values (?, ',11,TN,')", {kClass});
     QVERIFY(IsLockedRL(kClass, "11") && IsLockedRL(kClass, "TN"));
     QVERIFY(!IsLockedRL(kClass, "1"));

@@ -101,7 +101,7 @@ class TestRecords : public QObject {
   void partnerCompaniesOutliveStudents() {
     const QString student = studentsOf(kClass).constFirst();
     forgetFees(student);
-    db().exec("insert into UdeDoiTac (MaDT, TenDT, mahs) values ('DT99', 'Công ty A', ?)", {student});
+    db().exec("insert into UdeDoiTac (MaDT, TenDT, mahs) values ('DT99', N'Công ty A', ?)", {student});
     QVERIFY(DeleteHoSoSV({student}).isEmpty());
     QCOMPARE(db().value("select count(*) from UdeDoiTac where MaDT = 'DT99'").integer(), 1);
   }
@@ -160,6 +160,11 @@ class TestRecords : public QObject {
     QCOMPARE(ChangeMaHsAll({student}, group, "Thôi học").moved, 1);
     QVERIFY(rowsUnder(student).isEmpty());
     QCOMPARE(rowsUnder(code)["udediem" + group.left(5)], marks);
+
+    const QString again = NextMaHs(kClass);
+    QCOMPARE(ChangeMaHsAll({code}, kClass).moved, 1);
+    QVERIFY(rowsUnder(code).isEmpty());
+    QCOMPARE(rowsUnder(again)["udediem10101"], marks);
   }
 
   void statementsDontGrowWithTheStudents() {

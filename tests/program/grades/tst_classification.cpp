@@ -98,7 +98,7 @@ class TestClassification : public QObject {
   }
 
   void names() {
-    const Scale& academic = OneClass("11").major->academic;
+    const Scale academic = OneClass("11").major->academic;
     const auto name = [&](int code, bool graduation = false) {
       return TenXepLoaiHocLuc(academic, code, graduation).name;
     };

@@ -48,6 +48,7 @@ class TestFormula : public QObject {
     QTest::newRow("open reference")         << "[KD01]*[KD02"           << "error";
     QTest::newRow("not an expression")      << "[KD01]+*2"              << "error";
     QTest::newRow("unknown word")           << "r*2"                    << "error";
+    QTest::newRow("endless")                << QString("1+").repeated(20000) + "1" << "error";
     QTest::newRow("division by zero")       << "1/([KD01]-[KD03])"      << "error";
     // clang-format on
   }

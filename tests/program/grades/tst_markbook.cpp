@@ -44,6 +44,7 @@ class TestMarkBook : public QObject {
     const qint64 forOne = statementsOf([&] { loadMarks(one); });
     QCOMPARE(statementsOf([&] { loadMarks(oneClass); }), forOne);
     QCOMPARE(statementsOf([&] { loadMarks(major); }), forOne);
+    db().exec("delete from " + kTable + " where mahp = 'KQTK'");
     const qint64 results = statementsOf([&] { TinhKetQuaHocKy(oneClass, ResultKind::Course, 0); });
     QVERIFY2(results < 20, qPrintable(QString::number(results)));
     QCOMPARE(statementsOf([&] { TinhKetQuaHocKy(major, ResultKind::Course, 0); }), results);
@@ -51,6 +52,7 @@ class TestMarkBook : public QObject {
 
   // The sample's marks agree with their formulas, so recomputing them changes nothing.
   void recomputingAgreesWithTheSample() {
+    db().exec("delete from udeMienThi");  // registered after the marks were given
     const QStringList students = studentsOf(kMajor + "23");
     QVERIFY(students.size() > 10);
     const MarkBook book = loadMarks(students);
@@ -117,6 +119,7 @@ class TestMarkBook : public QObject {
   // What goes wrong on the way leaves all results as they were.
   void stoppedHalfWay() {
     const QStringList students = studentsOf(kMajor + "23");
+    db().exec("delete from " + kTable + " where mahp = 'KQNH'");
     TinhKetQuaHocKy(students, ResultKind::Year, 1);
     const QStringList before = storedMarks(students[0]);
     QVERIFY(before.filter("KQNH").size() == 1);

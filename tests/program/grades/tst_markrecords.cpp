@@ -14,6 +14,7 @@
 #include "program/grades/results.h"
 #include "program/grades/retakes.h"
 #include "program/grades/sheetverdict.h"
+#include "program/grades/storedresults.h"
 #include "program/grades/studyregister.h"
 #include "program/grades/studystatus.h"
 #include "program/grid/marks/transcriptgrid.h"
@@ -38,8 +39,9 @@ class TestMarkRecords : public QObject {
     return texts;
   }
   QStringList marks(const QString& student) {
-    return rows("select mahp, maheso, diem, lan from udediem10101 where mahs = ? order by mahp, maheso",
-                {student});
+    return rows(
+        "select mahp, maheso, diem, lan from udediem10101 where mahs = ? order by mahp, maheso, lan, diem",
+        {student});
   }
 
  private slots:
@@ -215,6 +217,10 @@ class TestMarkRecords : public QObject {
                   "Loai = 'NH' and HocKy = 2",
                   {students_[0]}),
              QStringList("NH 2 7.5 Khá 5 -"));
+    const StoredResults stored(students_);
+    QCOMPARE(stored.value(students_[0], ResultKind::Year, 2).average, 7.5);
+    QCOMPARE(stored.value(students_[0], ResultKind::Year, 2).classificationCode, 5);
+    QVERIFY(!stored.find(students_[0], ResultKind::Year, 7));
   }
 
   void substitutes() {

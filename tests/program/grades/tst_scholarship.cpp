@@ -11,7 +11,8 @@ class TestScholarship : public QObject {
   void levels_data() {
     useSmallSchool();
     db().exec("delete from udeTieuthuc where left(ma, 2) = 'HB' and len(ma) > 2");
-    db().exec("insert into udeTieuthuc (ma, ten, trongso) values ('HB01', 'Khá', 7), ('HB02', 'Giỏi', 8.5)");
+    db().exec(
+        "insert into udeTieuthuc (ma, ten, trongso) values ('HB01', N'Khá', 7), ('HB02', N'Giỏi', 8.5)");
     QTest::addColumn<double>("average");
     QTest::addColumn<double>("conduct");
     QTest::addColumn<QString>("failures");

@@ -11,10 +11,10 @@ namespace {
 
 QList<TranscriptColumn> columnsOf(const OneClass& c, bool withRestudy = false) {
   QList<TranscriptColumn> columns;
+  int order = 0;
   for (const PlannedUnit& planned : c.plan->plan) {
-    columns.append({planned.course.code, planned.course.shortName, planned.course.credits,
-                    planned.course.generalCulture});
-    if (withRestudy) columns.append({planned.course.code + "HL", {}, 0, false});
+    columns.append({planned.course.code, ++order, planned.course.credits, planned.course.generalCulture});
+    if (withRestudy) columns.append({planned.course.code + "HL", 0, 0, false});
   }
   return columns;
 }
@@ -56,10 +56,10 @@ class TestTranscriptRow : public QObject {
     QVERIFY(row.deferred);
     QCOMPARE(row.credits, 10.0);
     QCOMPARE(row.sum, 57.0);
-    QCOMPARE(row.failed, "02 / 7");
-    QCOMPARE(row.failedFirstAverage, "01 / 3");
-    QCOMPARE(row.failedFirstSitting, "02 / 4");
-    QCOMPARE(row.restudied, "1(M7)");
+    QCOMPARE(row.failed, "7 / 02");
+    QCOMPARE(row.failedFirstAverage, "3 / 01");
+    QCOMPARE(row.failedFirstSitting, "4 / 02");
+    QCOMPARE(row.restudied, "1(7)");
   }
 
   void retakesAndRestudy() {

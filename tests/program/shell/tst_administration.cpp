@@ -140,6 +140,7 @@ class TestAdministration : public QObject {
     QCOMPARE(db().value(unchecked, {1}).integer(), 0);
     QVERIFY(db().value(unchecked, {2}).integer() > 0);
 
+    db().exec("update udeSysFields set listacc = null");
     const QString lists = "select ViewList from udeSysFields where tab = 'udehososv' and TenField = 'Hoten'";
     const QString editors = "select listacc from udeSysFields where tab = 'udehososv' and TenField = 'Hoten'";
     window.view(shell::Records::Students, true);

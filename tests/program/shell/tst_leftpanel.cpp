@@ -54,7 +54,7 @@ class TestLeftPanel : public QObject {
     QString added = classCode;
     added.replace(7, 3, "A00");
     db().exec(
-        "insert into udeLop (Malop, Tenlop, khoa) select ?, 'Lớp mới', khoa from udeLop where Malop = ?",
+        "insert into udeLop (Malop, Tenlop, khoa) select ?, N'Lớp mới', khoa from udeLop where Malop = ?",
         {added, classCode});
     panel.UpdateTree();
     QCOMPARE(panel.choice().classes, QStringList(added) + before);

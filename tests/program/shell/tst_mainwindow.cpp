@@ -257,7 +257,7 @@ class TestMainWindow : public QObject {
   }
 
   void savedRecordKindsAreWholeKeys() {
-    db().exec("insert into udetieuthuc (ma, ten) values ('LD0', 'Khác')");
+    db().exec("insert into udetieuthuc (ma, ten) values ('LD0', N'Khác')");
     iniFile().write("Option", "LocKetQua", "HT,LD01");
     LeftPanel panel;
     panel.UpdateTree();

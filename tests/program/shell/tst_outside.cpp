@@ -14,6 +14,7 @@
 #include "system/machine.h"
 #include "tests/platform/system/mailserver.h"
 #include "tests/support/answers.h"
+#include "widgets/passwordbox.h"
 #include "tests/support/smallschool.h"
 
 /// What reaches other machines: mails and updates.
@@ -64,6 +65,18 @@ class TestOutside : public QObject {
     QVERIFY_THROWS_EXCEPTION(std::runtime_error,
                              shell::saveMailAccount({.address = "pdt@truong.edu.vn", .server = "other"}));
     QCOMPARE(shell::loadMailAccount().server, QString("127.0.0.1"));
+
+    // A reader sends with an account of his own, which the school doesn't keep.
+    logInAs("HIEUTRUONG");
+    GuiEmail readers({});
+    readers.findChild<ui::PasswordBox*>()->setText("khác");
+    readers.send();
+    QCOMPARE(shell::loadMailAccount().password, QString("mật khẩu"));
+
+    SetConfig("passnguoigui", "sealed:by another key");
+    GuiEmail elsewhere({});
+    elsewhere.send();
+    QVERIFY(answers.shown.last().contains("không mở được"));
   }
 
   void textsAreKeptUnderTheirTitles() {

@@ -1,6 +1,9 @@
+#include <QScopedValueRollback>
 #include <QTest>
 
 #include "program/common/database.h"
+#include "program/common/mainwindow.h"
+#include "program/common/messages.h"
 #include "program/upgrade/recomputation.h"
 #include "tests/support/smallschool.h"
 
@@ -14,6 +17,10 @@ class TestRecomputation : public QObject {
   void listsAgree();
   void onlineEntriesSinceTheLastRun();
   void onlyDifferentMarksChange();
+  void untaughtUnitsGetNoMarks();
+  void doubledRowsCountOnce();
+  void rightsScopeAndFilterHold();
+  void aFacultyListsWhatItTeaches();
   void onlyDifferentResultsChange();
   void statementsDoNotGrowWithStudents();
 };
@@ -96,13 +103,77 @@ void TestRecomputation::onlyDifferentMarksChange() {
   QCOMPARE(upgrade::recomputeClass(kClass, {unit}, false).changedMarks, 0);
 }
 
+void TestRecomputation::untaughtUnitsGetNoMarks() {
+  const QString unit = someUnit();
+  db().exec("delete from udediem10101 where mahp = ? and (mahs <> '1010124A2101' or lan <> 1)", {unit});
+  upgrade::recomputeClass(kClass, {unit}, false);
+  QCOMPARE(db().value("select (select mahs from udediem10101 where mahp = ? and lan = 100)", {unit}).text(),
+           "1010124A2101");
+}
+
+void TestRecomputation::doubledRowsCountOnce() {
+  const QString unit = someUnit();
+  upgrade::recomputeClass(kClass, {unit}, false);
+  db().exec(
+      "insert into udediem10101 (mahs, mahp, maheso, lan, diem) select mahs, mahp, maheso, lan, 0.5 "
+      "from udediem10101 where mahs = '1010124A2101' and mahp = ?",
+      {unit});
+  QCOMPARE(upgrade::recomputeClass(kClass, {unit}, false).changedMarks, 0);
+
+  db().exec("update udediem10101 set diem = 0.5 where mahs = '1010124A2101' and mahp = ? and lan = 100",
+            {unit});
+  upgrade::recomputeClass(kClass, {unit}, false);
+  QCOMPARE(db().value("select count(*) from udediem10101 where mahp = ? and lan = 100 and diem = 0.5", {unit})
+               .integer(),
+           0);
+}
+
+void TestRecomputation::rightsScopeAndFilterHold() {
+  const QString unit = someUnit();
+  const auto changed = [&] {
+    db().exec("update udediem10101 set diem = 0.5 where mahs = '1010124A2101' and mahp = ? and lan = 100",
+              {unit});
+    upgrade::recomputeClass(kClass, {unit}, false);
+    return db().value("select diem from udediem10101 where mahs = '1010124A2101' and mahp = ? and lan = 100",
+                      {unit})
+               .number() != 0.5;
+  };
+  db().exec("update udeTKB_GV set NgayNhapDiem = '01/02/2026 10:00:00'");
+  const auto isOffered = [] { return !unitsOf(upgrade::unitsEnteredOnline({}), kClass).isEmpty(); };
+
+  logInAs("HIEUTRUONG");
+  QVERIFY_THROWS_EXCEPTION(Refusal, changed());
+  QVERIFY_THROWS_EXCEPTION(Refusal, upgrade::reclassify({"1010124A2101"}, ResultKind::Term, 1));
+  logInAs("GIAOVU2");
+  QVERIFY(!changed() && !isOffered());
+  logInAs("GIAOVU1");
+  QVERIFY(changed() && isOffered() && !upgrade::listsWholeSchool());
+
+  const QScopedValueRollback before(gListChoice);
+  gListChoice.classes = QStringList{"1010123A21"};
+  QVERIFY(!changed() && !isOffered());
+  gListChoice.classes.clear();
+  gListChoice.recordKinds = QStringList{"HT"};
+  db().exec("update udeHoSoSV set luu = 1 where mahs = '1010124A2101'");
+  QVERIFY(!changed());
+}
+
+void TestRecomputation::aFacultyListsWhatItTeaches() {
+  db().exec("insert into udeHocPhan (mahp, TenHP, macongthuc) values ('1990001', N'Chung', 'KC01')");
+  db().exec("insert into udeTKB (idcode, Malop, mahp) values ('20301', ?, '1990001')", {kClass});
+  QCOMPARE(unitsOf(upgrade::unitsOfPlan({"20301", "199"}), kClass), QStringList{"1990001"});
+}
+
 void TestRecomputation::onlyDifferentResultsChange() {
   const QStringList students = grades::studentsOf("10101");
   for (const auto& [kind, number, code] : {std::tuple(ResultKind::Term, 1, "KQHK"),
                                            {ResultKind::Year, 1, "KQNH"},
                                            {ResultKind::Course, 0, "KQTK"}}) {
     upgrade::reclassify(students, kind, number);
-    db().exec("update udediem10101 set maheso = 'Sai' where mahs = '1010124A2101' and mahp = ?", {code});
+    db().exec(
+        "update udediem10101 set maheso = 'Sai' where mahs = '1010124A2101' and mahp = ? and isnull(lan, 0) "
+        "= ?",
+        {code, number});
     const upgrade::Reclassified second = upgrade::reclassify(students, kind, number);
     QCOMPARE(second.students, int(students.size()));
     QVERIFY(second.classes > 1);

@@ -37,11 +37,10 @@ void TestStudentRefresh::refreshFillsWhatStatisticsCount() {
   db().exec("update udeNganh set MaNganhDT = '' where manganh = '10102'");
   db().exec("insert into udeChiTietHP (mahs, Khoan, Thu) values ('1010125A2101', '0', 1)");
   db().exec(
-      "insert into udeTKB (idcode, mahp, Malop) select idcode, mahp, Malop from udeTKB where Tuan is null "
-      "and Malop = "
-      "'1010125A21'");
+      "insert into udeTKB (idcode, mahp, Malop) select idcode, mahp, Malop from udeTKB where Malop = "
+      "'1010125A21' and Tuan is null");
   const qint64 plans =
-      db().value("select count(*) from udeTKB where Tuan is null and Malop = '1010125A21'").integer();
+      db().value("select count(*) from udeTKB where Malop = '1010125A21' and Tuan is null").integer();
 
   QCOMPARE(upgrade::refreshStudentRecords(db()), QStringList{"Điện công nghiệp - Ma: 10102"});
 
@@ -54,7 +53,7 @@ void TestStudentRefresh::refreshFillsWhatStatisticsCount() {
   QCOMPARE(student.text("MaNganhDT"), QString("6480201"));
   QCOMPARE(student.integer("place"), 4);
   QCOMPARE(
-      db().value("select count(*) from udeTKB where Tuan is null and Malop = '1010125A21'").integer() * 2,
+      db().value("select count(*) from udeTKB where Malop = '1010125A21' and Tuan is null").integer() * 2,
       plans);
 }
 

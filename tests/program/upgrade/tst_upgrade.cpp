@@ -83,6 +83,16 @@ void TestUpgrade::batch_data() {
   QTest::addColumn<QString>("answer");
   const QString list2018 = "UPDATE_27.9.2019", chain = "UPDATE_20.2.18";
 
+  QTest::newRow("name keys")
+      << QStringList{"UPDATE_11.1.2_tenviet"}
+      << QStringList{"insert into udeHoSoSV (mahs, Hoten, tenviet) values ('999999999901', N'An Văn Yên', 'a'), "
+                     "('999999999902', N'Vũ Ân', 'v')"}
+      << "select Hoten from udeHoSoSV where mahs like '999%' order by tenviet"
+      << "Vũ Ân;An Văn Yên";
+  QTest::newRow("a mark on the bound of a band")
+      << QStringList{} << QStringList{"update udeTieuthuc set trongso = 3.2 where ma = 'HA03'"}
+      << "select dbo.GetXepLoai(3.2)"
+      << "HA03";
   QTest::newRow("2019: locks learn their plan")
       << QStringList{"UPDATE_2019_04.11.2019"}
       << QStringList{"drop index idclu on udeDiemLock",

@@ -39,7 +39,7 @@ class TestLetters : public QObject {
   void fillsTagsInOnePass() {
     QFETCH(QString, text);
     QFETCH(QString, filled);
-    db().exec("update udeHoSoSV set Hoten = 'Lê <<LOP>>', SoGiayBao = 15, matkhau = 'secret' where MaHS = ?",
+    db().exec("update udeHoSoSV set Hoten = N'Lê <<LOP>>', SoGiayBao = 15, matkhau = 'secret' where MaHS = ?",
               {students_[0]});
     const StudentRecords records(students_);
     const sql::Row student = *records.find(students_[0]);
@@ -48,9 +48,9 @@ class TestLetters : public QObject {
   }
 
   void writesAPageForEachStudentWithARecord() {
-    const int letter =
-        int(db().insert("insert into udeBaoCao (Loai, TieuDe, NoiDung, ten) values (0, 'THÔNG BÁO', 'Mời em "
-                        "<<HOTEN>> đến trường.', 'Ký|Trần Ánh')"));
+    const int letter = int(
+        db().insert("insert into udeBaoCao (Loai, TieuDe, NoiDung, ten) values (0, N'THÔNG BÁO', N'Mời em "
+                    "<<HOTEN>> đến trường.', N'Ký|Trần Ánh')"));
     const QString codes = students_[0] + ",999999999999," + students_[1];
     const Printout printout = gReport().InBaoCao(codes, letter);
     QCOMPARE(printout.document.pageCount(), 2);

@@ -118,6 +118,20 @@ class TestLists : public QObject {
     QVERIFY(printout.remarks[0].contains("999999999999"));
   }
 
+  void eachModelHasItsOwnMarkColumns() {
+    for (const auto& [inColumns, place, isMark] :
+         {std::tuple("0", 13, true), {"0", 19, false}, {"1", 13, false}, {"1", 19, true}}) {
+      SetConfig("inthongtincanhtrai", inColumns);
+      ListTemplate list;
+      list.columns[place - 1] = {"D1", "Cột", 50, true};
+      SaveMauDS(kTemplate, list);
+      const auto [students, unit] = twoClasses();
+      QCOMPARE(lines(gReport().GetDanhSachTuTao(students[0], kTemplate, unit, "", "", "", true, ""))
+                   .contains("Điểm"),
+               isMark);
+    }
+  }
+
   /// Both classes are asked for tuition in the first one's term only, in which the other doesn't study the
   /// unit.
   void leavesOutWhoOwesForTheTermOfTheirClass() {

@@ -7,6 +7,8 @@
 #include "program/common/currentuser.h"
 #include "program/common/database.h"
 #include "program/common/lookups/schoolweeks.h"
+#include "program/common/lostsecret.h"
+#include "program/common/messages.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
 #include "program/shell/windows/main/placeanddate.h"
@@ -59,6 +61,8 @@ void readPortalLogin() {
                  .database = portal.value("qelServerSql_DatabaseDK", gSqlLoginDK.database),
                  .user = portal.value("qelServerSql_UserDK", gSqlLoginDK.user),
                  .password = GetSecretConfig("qelServerSql_PasswordDK", gSqlLoginDK.password)};
+  if (gIsAdmin && isSecretLost("qelServerSql_PasswordDK"))
+    ShowInfoMsg(lostSecretText("Mật khẩu dữ liệu đăng ký online"));
 }
 
 /// The flag that the list of signed-in users is made of.

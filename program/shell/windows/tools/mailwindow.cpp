@@ -13,6 +13,7 @@
 #include "grid/grid.h"
 #include "program/common/audit.h"
 #include "program/common/database.h"
+#include "program/common/lostsecret.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
 #include "widgets/passwordbox.h"
@@ -63,7 +64,9 @@ GuiEmail::GuiEmail(const QStringList& students) {
   const shell::MailAccount account = shell::loadMailAccount();
   sender_->setText(account.senderName);
   address_->setText(account.address);
-  password_->setPlaceholderText(account.password.isEmpty() ? QString() : "(đã lưu)");
+  password_->setPlaceholderText(!account.password.isEmpty()   ? "(đã lưu)"
+                                : shell::isMailPasswordLost() ? "(không mở được, hãy nhập lại)"
+                                                              : "");
   server_->setText(account.server);
   port_->setText(QString::number(account.port));
   LoadRecipients(students);
@@ -210,13 +213,20 @@ void GuiEmail::dropSelected() {
 }
 
 void GuiEmail::send() {
-  shell::MailAccount with = account();
-  shell::saveMailAccount(with);
-  with.password = shell::loadMailAccount().password;
-  if (!with.password.isEmpty()) password_->setPlaceholderText("(đã lưu)");
-  password_->clear();
+  const shell::MailAccount with = shell::withStoredPassword(account());
+  if (shell::mayEditMail()) {
+    shell::saveMailAccount(with);
+    if (!with.password.isEmpty()) password_->setPlaceholderText("(đã lưu)");
+    password_->clear();
+  } else {
+    shell::saveSenderName(with.senderName);
+  }
   if (with.address.isEmpty()) return ShowInfoMsg("Chưa có Email người gửi.");
-  if (with.password.isEmpty()) return ShowInfoMsg("Chưa có Mật khẩu người gửi.");
+  if (with.password.isEmpty()) {
+    ShowInfoMsg(shell::isMailPasswordLost() ? lostSecretText("Mật khẩu người gửi")
+                                            : "Chưa có Mật khẩu người gửi.");
+    return password_->setFocus();
+  }
   if (written().title.isEmpty()) {
     ShowInfoMsg("Mail chưa có tiêu đề.");
     return title_->setFocus();

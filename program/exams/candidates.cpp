@@ -1,0 +1,93 @@
+#include "program/exams/candidates.h"
+
+#include "program/common/database.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/visibility.h"
+
+namespace exams {
+namespace {
+
+Condition visibleIn(qint64 exam, const QString& subject) {
+  return Condition{"c.maKT = ? and c.mahp = ?", {exam, subject}} && visibleCodes("c.mahs");
+}
+
+}  // namespace
+
+QList<Candidate> candidatesOf(qint64 exam, const QString& subject, const Among& among) {
+  Condition where = visibleIn(exam, subject);
+  if (among.room) where = where && Condition{"c.phong = ?", {*among.room}};
+  if (among.envelope != 0) where = where && Condition{"c.tui = ?", {among.envelope}};
+  const char* first = among.order == Among::Order::Code       ? "c.Phach, "
+                      : among.order == Among::Order::Envelope ? "isnull(c.tui, 0), "
+                                                              : "";
+  QList<Candidate> candidates;
+  for (const sql::Row row : db().query(
+           "select c.ID, c.mahs, c.SBD, c.phong, c.Phach, c.tui, c.Ghichu, c.MaGV, s.Hoten, s.ngaySinh, "
+           "s.NoiSinh, s.DiaChi, s.sohs from udeKhoaThiCT c left join udeHoSoSV s on s.mahs = c.mahs where " +
+               where.sql + " order by " + first + "c.SBD, c.mahs",
+           where.values))
+    candidates += Candidate{.id = row["ID"].integer(),
+                            .student = row.text("mahs").trimmed(),
+                            .number = row.text("SBD"),
+                            .room = row.text("phong"),
+                            .code = row.integer("Phach"),
+                            .envelope = row.integer("tui"),
+                            .note = row.text("Ghichu"),
+                            .teacher = row.text("MaGV").trimmed(),
+                            .name = row.text("Hoten"),
+                            .birthDate = row.text("ngaySinh"),
+                            .birthplace = GetTenDiaPhuong(row.text("NoiSinh")),
+                            .address = row.text("DiaChi"),
+                            .fileNumber = row.text("sohs")};
+  return candidates;
+}
+
+QHash<qint64, QList<ExamRoom>> roomsOfExams(const QList<qint64>& exams) {
+  const Condition visible = visibleCodes("mahs");
+  QHash<qint64, QList<ExamRoom>> rooms;
+  for (const sql::InList& some : sql::inLists(sql::Params(exams.begin(), exams.end())))
+    for (const sql::Row row : db().query(
+             "select maKT, phong, isnull(MaGV, ''), count(*) from udeKhoaThiCT where maKT in " + some.sql +
+                 " and " + visible.sql + " group by maKT, phong, isnull(MaGV, '') order by maKT, phong",
+             some.values + visible.values))
+      rooms[row[0].integer()] += ExamRoom{row.text(1), row.text(2).trimmed(), row.integer(3)};
+  return rooms;
+}
+
+QStringList roomsOf(qint64 exam, const QString& subject) {
+  const Condition where = visibleIn(exam, subject);
+  QStringList rooms;
+  for (const sql::Row row :
+       db().query("select distinct c.phong from udeKhoaThiCT c where c.phong <> '' and " + where.sql +
+                      " order by c.phong",
+                  where.values))
+    rooms += row.text(0);
+  return rooms;
+}
+
+QList<Envelope> envelopesOf(qint64 exam, const QString& subject) {
+  const Condition where = visibleIn(exam, subject);
+  QList<Envelope> envelopes;
+  for (const sql::Row row : db().query("select c.tui, count(c.SBD) from udeKhoaThiCT c where c.tui > 0 and " +
+                                           where.sql + " group by c.tui order by c.tui",
+                                       where.values))
+    envelopes += Envelope{row.integer(0), row.integer(1)};
+  return envelopes;
+}
+
+QString GetPhongThiSV(const QString& student, const QString& unit, const QString& column) {
+  const sql::Recordset rows = db().query(
+      "select top 1 e.ngaythi, e.GioThi, c.phong from udeKhoaThiCT c inner join udeKhoaThi e on e.ID = "
+      "c.maKT "
+      "where e.ma = ? and e.mahp = ? and c.mahs = ? order by e.ID desc",
+      {column, unit, student});
+  if (rows.isEmpty()) return {};
+  const sql::Row exam = rows.first();
+  const auto part = [](const char* label, const QString& text) {
+    return text.isEmpty() ? text : label + text;
+  };
+  return part("Ngày thi: ", exam.date(0).toString("dd/MM/yyyy")) + part("; Giờ: ", exam.text(1)) +
+         part("; Phòng: ", exam.text(2));
+}
+
+}  // namespace exams

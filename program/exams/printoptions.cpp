@@ -1,0 +1,116 @@
+#include "program/exams/printoptions.h"
+
+#include "program/common/database.h"
+#include "program/common/lookups/categories.h"
+#include "program/common/rights.h"
+#include "program/common/settings.h"
+
+namespace exams {
+namespace {
+
+// clang-format off
+constexpr struct {
+  const char* key;
+  QString PrintOptions::*text;
+  const char* preset;
+} kTexts[] = {
+    {"QuanLyKyThi", &PrintOptions::QuanLyKyThi, "Chủ tịch hội đồng"},
+    {"tnNguoiKy",   &PrintOptions::tnNguoiKy,   ""},
+    {"coi1",        &PrintOptions::coi1,        "Cán bộ coi thi 1"},
+    {"coi2",        &PrintOptions::coi2,        "Cán bộ coi thi 2"},
+    {"cham1",       &PrintOptions::cham1,       "Cán bộ chấm thi 1"},
+    {"cham2",       &PrintOptions::cham2,       "Cán bộ chấm thi 2"},
+    {"ktra",        &PrintOptions::ktra,        "Cán bộ kiểm tra"},
+    {"tnhocky",     &PrintOptions::tnhocky,     ""},
+    {"slbaithi",    &PrintOptions::slbaithi,    "Số lượng có mặt: ................. * Vắng mặt:.................... "
+                                                "* Tổng số bài thi:............... * Tổng số tờ giấy thi:..............."},
+};
+
+/// The user's lie in the section "Options".
+constexpr struct {
+  const char* key;
+  bool PrintOptions::*on;
+  Scope scope;
+} kSwitches[] = {
+    {"tenLopTN",          &PrintOptions::withClass,          Scope::User},
+    {"CotGhiChuTN",       &PrintOptions::withGraduationNote, Scope::User},
+    {"ghichuCamthiTN",    &PrintOptions::withBans,           Scope::User},
+    {"khonginngaysinhTN", &PrintOptions::withoutBirth,       Scope::User},
+    {"sotoTN",            &PrintOptions::withoutSheets,      Scope::School},
+    {"sodeTN",            &PrintOptions::withoutQuestions,   Scope::School},
+};
+// clang-format on
+
+struct Keys {
+  Keys(bool graduation, Paper paper)
+      : prefix(graduation ? "TN" : ""),
+        section(prefix + "Options"),
+        suffix(paper == Paper::List ? QString() : QString::number(int(paper))),
+        titleScope(paper == Paper::List ? Scope::User : Scope::School) {}
+
+  const QString prefix, section, suffix;
+  const Scope titleScope;
+};
+
+/// A title is kept by its code; older settings hold its name.
+QString titleName(const QString& stored) {
+  const Category* item = findCategory(stored);
+  return item ? item->name : stored;
+}
+
+QString titleCode(const QString& name) {
+  for (const Category& item : categories("TD"))
+    if (item.name == name) return item.code;
+  return name;
+}
+
+}  // namespace
+
+PrintOptions loadPrintOptions(bool graduation, Paper paper) {
+  const Keys keys(graduation, paper);
+  PrintOptions options;
+  options.title =
+      titleName(GetSettingDbIni(keys.section, "TieuDeTN" + keys.suffix, {}, keys.titleScope).trimmed());
+  options.blankRows = GetSettingDbIni(keys.section, "SoDongTN", "0", Scope::User).toInt();
+  options.rowHeight = GetSettingDbIni(keys.section, "CaoTN", "200", Scope::User).toInt();
+  for (const auto& [key, text, preset] : kTexts)
+    options.*text = GetConfig(keys.prefix + key + keys.suffix, preset);
+  for (const auto& [key, on, scope] : kSwitches)
+    options.*on = (scope == Scope::User ? GetSettingDbIni(keys.section, key, "0", scope)
+                                        : GetConfig(keys.prefix + key)) == "1";
+  return options;
+}
+
+void savePrintOptions(bool graduation, Paper paper, const PrintOptions& options) {
+  const Keys keys(graduation, paper);
+  const auto keep = [forSchool = maySetPapers()](const QString& key, const QString& value, Scope scope) {
+    if (forSchool || scope == Scope::User) SetConfig(key, value, {}, scope);
+  };
+  sql::Transaction transaction(db());
+  keep(keys.section + "TieuDeTN" + keys.suffix, titleCode(options.title), keys.titleScope);
+  keep(keys.section + "SoDongTN", QString::number(options.blankRows), Scope::User);
+  keep(keys.section + "CaoTN", QString::number(options.rowHeight), Scope::User);
+  for (const auto& [key, text, preset] : kTexts)
+    if (paper != Paper::List || text != &PrintOptions::tnhocky)
+      keep(keys.prefix + key + keys.suffix, options.*text, Scope::School);
+  for (const auto& [key, on, scope] : kSwitches)
+    keep((scope == Scope::User ? keys.section : keys.prefix) + key, options.*on ? "1" : "0", scope);
+  transaction.commit();
+}
+
+bool maySetPapers() {
+  return std::ranges::any_of(std::array{"ql_thi", "ql_dst", "ql_ndiem", "ql_lap", "ql_taophach"},
+                             [](const char* command) { return allows(GetRight(command), Right::Edit); });
+}
+
+CodeOptions loadCodeOptions() {
+  return {.random = GetConfig("ChonPhach") == "1",
+          .block = GetSettingDbIni("Options", "SoDoan", "5", Scope::User).toInt()};
+}
+
+void saveCodeOptions(const CodeOptions& options) {
+  if (maySetPapers()) SetConfig("ChonPhach", options.random ? "1" : "0");
+  SetSettingDb("Options", "SoDoan", QString::number(options.block), Scope::User);
+}
+
+}  // namespace exams

@@ -1,0 +1,123 @@
+#include "program/exams/rounds.h"
+
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/visibility.h"
+
+namespace exams {
+namespace {
+
+QStringList codesOf(const QString& list) {
+  QStringList codes;
+  for (const QString& code : list.split(','))
+    if (!code.trimmed().isEmpty()) codes += code.trimmed();
+  return codes;
+}
+
+Kind kindOfExam(const sql::Row& row) {
+  if (row.flag("thiTuyen")) return Kind::Entrance;
+  if (row.flag("TotNghiep")) return Kind::Graduation;
+  return row.isNull("TotNghiep") && row.isNull("mahp") ? Kind::RoomsOnly : Kind::CourseUnit;
+}
+
+Exam examOf(const sql::Row& row) {
+  return {.id = row["ID"].integer(),
+          .name = row.text("ten"),
+          .kind = kindOfExam(row),
+          .majors = codesOf(row.text("manganh")),
+          .classes = codesOf(row.text("Lop")),
+          .unit = row.text("mahp").trimmed(),
+          .column = row.text("ma").trimmed(),
+          .date = row.date("ngaythi"),
+          .time = row.text("GioThi"),
+          .duration = row.text("ThoiGianThi"),
+          .note = row.text("Ghichu"),
+          .held = row.flag("tcThi"),
+          .completed = row.flag("hoanthanh"),
+          .published = row.flag("view")};
+}
+
+bool concernsUser(const Exam& exam) {
+  const QStringList& codes = exam.classes.isEmpty() ? exam.majors : exam.classes;
+  return codes.isEmpty() || std::ranges::any_of(codes, maySee);
+}
+
+QList<Subject> subjectsOf(const sql::Recordset& rows) {
+  QList<Subject> subjects;
+  for (const sql::Row row : rows) subjects += Subject{row.text(0).trimmed(), row.text(1)};
+  return subjects;
+}
+
+QList<Subject> unitsOf(const sql::Recordset& rows) {
+  QList<Subject> units;
+  for (const sql::Row row : rows)
+    units += Subject{row.text(0).trimmed(),
+                     row.text(1) + (row.text(2).isEmpty() ? QString() : " [" + row.text(2) + ']')};
+  return units;
+}
+
+}  // namespace
+
+QString Exam::timeText(const QString& room, const QString& label) const {
+  return QStringList{time, dateText(), room, duration, label}.join('|');
+}
+
+std::optional<Exam> findExam(qint64 id) {
+  const sql::Recordset rows = db().query("select * from udeKhoaThi where ID = ?", {id});
+  if (rows.isEmpty()) return {};
+  return examOf(rows.first());
+}
+
+QList<Exam> examsWhere(const Condition& condition, const QString& order) {
+  QList<Exam> found;
+  for (const sql::Row row :
+       db().query("select * from udeKhoaThi where " + condition.sql + " order by " + order, condition.values))
+    if (Exam exam = examOf(row); concernsUser(exam)) found += std::move(exam);
+  return found;
+}
+
+QList<Exam> allRounds() { return examsWhere({"mahp is null"}, "isnull(tcThi, 0), ID desc"); }
+
+QList<Exam> openRounds() {
+  QList<Exam> rounds = allRounds();
+  rounds.removeIf([](const Exam& round) { return round.completed; });
+  return rounds;
+}
+
+QList<Subject> graduationSubjects(const QStringList& majors) {
+  if (majors.isEmpty()) return {};
+  return subjectsOf(db().query("select distinct MaDiem, tendiem from udeNganhdiem where manganh in (" +
+                                   sql::placeholders(majors.size()) + ") order by MaDiem, tendiem",
+                               sql::Params(majors.begin(), majors.end())));
+}
+
+QList<Subject> entranceSubjects() {
+  return subjectsOf(db().query(
+      "select TenField, TenGoi from udeSysFields where tab = 'udehososv' and left(TenField, 4) = 'diem' "
+      "order by stt"));
+}
+
+QList<Subject> curriculumSubjects(const QString& major) {
+  return unitsOf(db().query(
+      "select u.mahp, u.TenHP, u.VietTat from udeNganh_HocPhan c inner join udeHocPhan u on c.mahp = u.mahp "
+      "where c.manganh = ? order by c.stt",
+      {major.left(kMajorCode)}));
+}
+
+QList<Subject> examinedUnits(qint64 round) {
+  return unitsOf(
+      db().query("select mahp, TenHP, VietTat from udeHocPhan "
+                 "where mahp in (select mahp from udeKhoaThiCT where maKT = ?) order by TenHP",
+                 {round}));
+}
+
+QString subjectName(const Exam& exam, const QString& subject) {
+  if (exam.kind == Kind::Graduation || exam.kind == Kind::Entrance)
+    for (const Subject& one :
+         exam.kind == Kind::Entrance ? entranceSubjects() : graduationSubjects(exam.majors))
+      if (one.code.compare(subject, Qt::CaseInsensitive) == 0) return one.name;
+  return GetHocPhanInfo(subject.left(kCourseUnitCode)).name;
+}
+
+}  // namespace exams

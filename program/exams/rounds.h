@@ -1,0 +1,56 @@
+#pragma once
+#include <QDate>
+#include <QStringList>
+#include <optional>
+
+#include "program/common/condition.h"
+
+// Examinations (`udeKhoaThi`). A round is made for several classes and subjects; the exam of a class fills
+// one mark column of one course unit.
+namespace exams {
+
+enum class Kind : quint8 { Graduation, CourseUnit, RoomsOnly, Entrance };
+
+struct Exam {
+  qint64 id = 0;
+  QString name;
+  Kind kind = Kind::CourseUnit;
+  QStringList majors;   ///< of a round
+  QStringList classes;  ///< or study groups
+  QString unit;         ///< course unit or study group of a class exam; empty for a round
+  QString column;       ///< mark column of a class exam, category "KD"
+  QDate date;
+  QString time, duration, note;  ///< as typed
+  bool held = false;             ///< rooms, numbers, codes and envelopes are final
+  bool completed = false;        ///< a round leaves the working lists; a class exam takes no marks online
+  bool published = false;
+
+  bool isRound() const { return unit.isEmpty(); }
+  QString dateText() const { return date.toString("dd/MM/yyyy"); }
+  /// Start, date, room, duration and the label with "|" between them, as designed lists take it.
+  QString timeText(const QString& room, const QString& label) const;
+};
+
+/// Nothing when there is no such exam.
+std::optional<Exam> findExam(qint64 id);
+/// Those of which the user may see a class or a major, and those that name neither yet.
+QList<Exam> examsWhere(const Condition& condition, const QString& order = "ID");
+
+QList<Exam> allRounds();   ///< those not held first
+QList<Exam> openRounds();  ///< the same without the completed ones
+
+/// What is examined: a course unit, a graduation component, or a score field of the applicants' records.
+struct Subject {
+  QString code, name;
+};
+/// Of these majors, each once.
+QList<Subject> graduationSubjects(const QStringList& majors);
+QList<Subject> entranceSubjects();
+/// Course units of a major in the order of its curriculum; the short name stands behind the name.
+QList<Subject> curriculumSubjects(const QString& major);
+/// The course units for which a round has candidates, by name.
+QList<Subject> examinedUnits(qint64 round);
+/// For papers; empty for an unknown code.
+QString subjectName(const Exam& exam, const QString& subject);
+
+}  // namespace exams

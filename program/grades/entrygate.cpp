@@ -1,0 +1,187 @@
+#include "program/grades/entrygate.h"
+
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/rights.h"
+#include "program/common/session.h"
+#include "program/common/visibility.h"
+
+namespace grades {
+namespace {
+
+/// Weight of the reasons for archiving under which a student still gets marks.
+constexpr double kStillMarked = 10;
+
+const QString kNoRight = "Không có quyền cập nhật";
+
+bool ownTeachingOnly() { return !gIsAdmin && gAccountRight.trimmed() == "8888"; }
+
+/// With these scopes, teaching a unit is right enough.
+bool teachingSuffices() {
+  const QString scope = gAccountRight.trimmed();
+  return scope == "9999" || scope == "0" || scope.size() == kUnitCode;
+}
+
+}  // namespace
+
+EntryGate::EntryGate(MarkEntry entry, const QStringList& students) : entry_(std::move(entry)) {
+  entry_.owner = entry_.owner.trimmed();
+  for (const sql::Row row :
+       db().query("select menukey from udeRights where mahs = ? and quyen = 1 and menukey like 'nhapdiem%'",
+                  {gMaHs}))
+    rights_ += row.text(0).trimmed();
+  edits_ = allows(GetRight(entry_.command), Right::Edit);
+  passesLocks_ = gIsAdmin || rights_.contains(EntryRight::kLocked);
+  readStudents(students);
+
+  QStringList owners = groups_.values();
+  if (!entry_.owner.isEmpty()) owners += entry_.owner;
+  for (const QString& student : students) owners += student.left(kClassCode);
+  owners.removeDuplicates();
+  if (entry_.unit.size() < kCourseUnitCode) readGraduationLocks(owners);
+  readTeaching(owners);
+  closed_.emplace(owners, entry_.unit);
+}
+
+void EntryGate::readStudents(const QStringList& students) {
+  for (const sql::InList& some : sql::inLists(students)) {
+    for (const sql::Row row :
+         db().query("select s.mahs, s.luu, s.lydoluu, h.ID from udeHosoSV s left join udeHocLai h on "
+                    "h.mahs = s.mahs and h.Malop = ? and h.mahp = ? where s.mahs in " +
+                        some.sql,
+                    sql::Params{entry_.owner, entry_.unit} + some.values)) {
+      const QString student = row.text(0).trimmed();
+      known_ += student;
+      const Category* reason = findCategory(row.text(2));
+      if (row.flag(1) && !(reason && reason->weight == kStillMarked)) archived_ += student;
+      if (!row.isNull(3)) guests_ += student;
+    }
+    if (!entry_.owner.isEmpty() || entry_.unit.size() != kCourseUnitCode) continue;
+    for (const sql::Row row : db().query(
+             "select m.mahs, m.malopHP from udeLopHocPhanCT m join udeLopHocPhan g on g.malopHP = m.malopHP "
+             "where m.malopHP like ? and isnull(m.Huy, 0) = 0 and isnull(g.ketthuc, 0) = 0 and m.mahs in " +
+                 some.sql + " order by m.malopHP",
+             sql::Params{entry_.unit + '%'} + some.values))
+      groups_.insert(row.text(0).trimmed(), row.text(1).trimmed());
+  }
+}
+
+void EntryGate::readTeaching(const QStringList& owners) {
+  QSet<QString> unlimited;
+  for (const sql::InList& some : sql::inLists(owners))
+    for (const sql::Row row : db().query(
+             "select p.Malop, p.hoanthanh, t.ID, t.Them, t.Cotdiem from udeTKB p left join udeTKB_GV t "
+             "on t.makh = p.ID and t.MaGV = ? where p.mahp = ? and p.Malop in " +
+                 some.sql,
+             sql::Params{gMaHs, entry_.unit} + some.values)) {
+      const QString owner = row.text(0).trimmed();
+      Teaching& teaching = teaching_[owner];
+      teaching.finished |= row.flag(1);
+      if (row.isNull(2)) continue;
+      teaching.assigned = true;
+      teaching.addsTests |= row.flag(3);
+      if (row.isNull(4)) unlimited += owner;
+      if (!teaching.columns) teaching.columns.emplace();
+      for (const QString& column : row.text(4).split(',')) *teaching.columns += columnKey(column);
+    }
+  for (const QString& owner : std::as_const(unlimited)) teaching_[owner].columns.reset();
+}
+
+void EntryGate::readGraduationLocks(const QStringList& classes) {
+  for (const sql::InList& some : sql::inLists(classes))
+    for (const sql::Row row :
+         db().query("select c.Malop, c.KhoaTN, k.ListHK from udeLop c left join udeLockRL k "
+                    "on k.Malop = c.Malop where c.Malop in " +
+                        some.sql,
+                    some.values)) {
+      if (row.flag(1)) graduationClosed_ += row.text(0).trimmed();
+      if (row.text(2).contains("TN", Qt::CaseInsensitive)) graduationLocked_ += row.text(0).trimmed();
+    }
+}
+
+bool EntryGate::teaches() const {
+  return rights_.contains(EntryRight::kOwnClasses) && teaching_.value(entry_.owner).assigned;
+}
+
+bool EntryGate::addsTests() const { return !ownTeachingOnly() || teaching_.value(entry_.owner).addsTests; }
+
+QString EntryGate::ownerOf(const QString& student) const {
+  const bool ofClass = entry_.owner.isEmpty() || entry_.owner.size() == kMajorCode;
+  return ofClass ? groups_.value(student, student.left(kClassCode)) : entry_.owner;
+}
+
+QString EntryGate::refusalOf(const QString& owner, bool mindFinished) const {
+  const bool onSheet = entry_.command == kMarkSheetCommand;
+  if (passesLocks_ && (edits_ || onSheet)) return {};
+  const Teaching teaching = teaching_.value(owner);
+  const bool asTeacher =
+      onSheet && teaching.assigned && rights_.contains(EntryRight::kOwnClasses) && teachingSuffices();
+  if ((!edits_ && !asTeacher) || entry_.owner.size() == kMajorCode) return kNoRight;
+  if (ownTeachingOnly() && !teaching.assigned && !entry_.examiner)
+    return "Chỉ nhập được điểm của học phần mình dạy.";
+  if (teaching.finished && mindFinished) return "Học phần đã hoàn thành, không thể sửa điểm.";
+  return {};
+}
+
+QString EntryGate::scopeRefusal(const QString& student) const {
+  if (!known_.contains(student)) return "Không tìm thấy học viên này";
+  if (!entry_.examiner && !maySee(student) && !(guests_.contains(student) && maySee(entry_.owner)))
+    return kNoRight;
+  if (archived_.contains(student) && !passesLocks_) return "Hồ sơ đã lưu, không thể nhập điểm.";
+  return {};
+}
+
+QString EntryGate::refusalOf(const QStringList& owners, const MarkColumn& column, Study study) const {
+  if (passesLocks_) return {};
+  if (!rights_.contains(EntryRight::kFaculty))
+    for (const QString& owner : owners)
+      if (closed_->IsDiemLocked(owner, entry_.unit, column.key, gMaHs, study))
+        return "Cột điểm đã khóa: " + column.caption;
+  const bool forbidden = column.isExam()
+                             ? rights_.contains(EntryRight::kExams) && entry_.command != kExamRoomCommand
+                             : rights_.contains(EntryRight::kComponents);
+  if (forbidden) return "Không có quyền nhập cột điểm: " + column.caption;
+  if (const auto own = teaching_.value(owners.first()).columns; own && !own->contains(column.key))
+    return "Không được phân công nhập cột điểm: " + column.caption;
+  return {};
+}
+
+QString EntryGate::refusal() const {
+  if (!isGroup(entry_.owner) && !maySee(entry_.owner)) return kNoRight;
+  return refusalOf(entry_.owner, true);
+}
+
+QString EntryGate::refusal(const MarkLine& line) const {
+  const QString owner = ownerOf(line.student);
+  // Whoever studies a unit again does so after his own class has finished it.
+  const bool leftBehind = entry_.owner.isEmpty() && line.state == Process::Restudied && !isGroup(owner);
+  if (const QString reason = refusalOf(owner, !leftBehind); !reason.isEmpty()) return reason;
+  return isGraduationUnit(entry_.unit) ? graduationRefusal(line.student) : scopeRefusal(line.student);
+}
+
+QString EntryGate::refusal(const MarkLine& line, const MarkColumn& column) const {
+  if (const QString reason = refusal(line); !reason.isEmpty()) return reason;
+  if (line.state == Process::Exempt && column.weight != Lan::Final)
+    return "Học viên được miễn học phần, chỉ nhập được điểm tổng kết.";
+  return refusalOf({ownerOf(line.student), line.student.left(kClassCode)}, column,
+                   line.state == Process::Restudied ? Study::Again : Study::First);
+}
+
+QString EntryGate::refusal(const MarkColumn& column) const {
+  const QString reason = refusal();
+  return reason.isEmpty() ? refusalOf({entry_.owner}, column, Study::First) : reason;
+}
+
+QString EntryGate::graduationRefusal(const QString& student) const {
+  const QString classCode = student.left(kClassCode);
+  if (const QString reason = refusalOf(classCode, false); !reason.isEmpty()) return reason;
+  if (const QString reason = scopeRefusal(student); !reason.isEmpty()) return reason;
+  if (graduationClosed_.contains(classCode) && !gIsAdmin && !rights_.contains(EntryRight::kGraduation))
+    return kNoRight;
+  if (graduationLocked_.contains(classCode) && !(passesLocks_ && entry_.command == kMarkSheetCommand))
+    return "Điểm thi tốt nghiệp đã khóa, không thể sửa, cập nhật được";
+  return {};
+}
+
+}  // namespace grades

@@ -1,0 +1,68 @@
+#pragma once
+#include "program/grades/marklocks.h"
+#include "program/grades/unitsheet.h"
+
+// Who may enter which mark.
+
+namespace grades {
+
+inline constexpr char kMarkSheetCommand[] = "ql_ndiem";
+/// Whoever may edit under it enters exam marks, whatever the kinds of column that are allowed to him.
+inline constexpr char kExamRoomCommand[] = "ql_nd";
+
+/// Where marks are entered.
+struct MarkEntry {
+  QString command;  ///< whose edit right the user needs
+  QString unit;     ///< as `UnitSheet` takes it; not needed for the graduation exam
+  QString owner;    ///< the class, major or study group whose sheet it is; empty for an exam room or a test
+  /// The caller has made sure that the user is named to mark these students, whom he needn't teach.
+  bool examiner = false;
+};
+
+/// The user's rights and what is closed, as they stand now, read with a fixed number of statements. Windows
+/// keep one to spare the user typing in vain; the store reads its own. Answers are the reason to show, empty
+/// when the user may.
+class EntryGate {
+ public:
+  EntryGate(MarkEntry entry, const QStringList& students);
+
+  /// May write into locked columns and finished units, and for archived students.
+  bool passesLocks() const { return passesLocks_; }
+  /// Teaches the unit to the owner, with the right to enter the marks of his classes.
+  bool teaches() const;
+  bool addsTests() const;
+
+  /// Anything at all on the owner's sheet.
+  QString refusal() const;
+  /// Anything of a student.
+  QString refusal(const MarkLine& line) const;
+  QString refusal(const MarkLine& line, const MarkColumn& column) const;
+  /// A column as a whole, whoever has marks in it.
+  QString refusal(const MarkColumn& column) const;
+  QString graduationRefusal(const QString& student) const;
+
+ private:
+  /// A class's or group's plan for the unit, and the user's part in it.
+  struct Teaching {
+    bool finished = false, assigned = false, addsTests = false;
+    std::optional<QSet<QString>> columns;  ///< nothing: no limit
+  };
+  void readStudents(const QStringList& students);
+  void readTeaching(const QStringList& owners);
+  void readGraduationLocks(const QStringList& classes);
+  QString ownerOf(const QString& student) const;
+  QString refusalOf(const QString& owner, bool mindFinished) const;
+  QString refusalOf(const QStringList& owners, const MarkColumn& column, Study study) const;
+  QString scopeRefusal(const QString& student) const;
+
+  MarkEntry entry_;
+  QSet<QString> rights_;  ///< of `EntryRight`, those with a row
+  bool edits_ = false, passesLocks_ = false;
+  QSet<QString> known_, archived_, guests_;
+  QHash<QString, QString> groups_;  ///< where students take the unit, when the entry has no owner
+  QHash<QString, Teaching> teaching_;
+  QSet<QString> graduationLocked_, graduationClosed_;
+  std::optional<ClosedColumns> closed_;
+};
+
+}  // namespace grades

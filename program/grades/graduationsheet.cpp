@@ -1,0 +1,129 @@
+#include "program/grades/graduationsheet.h"
+
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "system/numberformat.h"
+
+namespace grades {
+namespace {
+
+const QString kGraduation = "TN";
+
+QString ownSheet(int attempt, const QString& subject) { return 'L' + QString::number(attempt) + subject; }
+bool isTotal(const MarkRow& row) { return row.lan == Lan::Final; }
+
+}  // namespace
+
+QString attemptKey(int attempt, const QString& subject) {
+  return (attempt == 1 ? kGraduation : 'T' + QString::number(attempt)) + subject;
+}
+
+QList<GraduationSubject> GraduationSheet::subjectsOf(const QString& code) {
+  QList<GraduationSubject> subjects;
+  for (const sql::Row row :
+       db().query("select * from udeNganhdiem where manganh = ? order by MaDiem", {code.left(kMajorCode)}))
+    subjects.append({row.text("MaDiem").trimmed().toUpper(), row.text("tendiem"), row.text("VietTat"),
+                     row.number("heso"), !row.text("macongthuc").trimmed().isEmpty(), row.flag("chuyende")});
+  return subjects;
+}
+
+GraduationSheet::GraduationSheet(const QStringList& students) {
+  QStringList codes{kGraduation};
+  for (const QString& student : students) {
+    if (index_.contains(student)) continue;
+    index_.insert(student, lines_.size());
+    lines_.append({.student = student});
+    const QString major = student.left(kMajorCode);
+    if (subjects_.contains(major)) continue;
+    for (const GraduationSubject& subject : subjects_[major] = subjectsOf(major))
+      for (int attempt = 1; subject.computed && attempt <= kGraduationAttempts; ++attempt)
+        codes += ownSheet(attempt, subject.code);
+  }
+  codes.removeDuplicates();
+  rows_.emplace(students, codes);
+  for (const sql::InList& some : sql::inLists(students))
+    for (const sql::Row row : db().query("select mahs, mahp from udeMienThi where mahs in " + some.sql +
+                                             " and mahp like 'TN%' and isnull(Loai, 0) = 0",
+                                         some.values))
+      lines_[index_.value(row.text(0).trimmed())].exempt += row.text(1).trimmed().mid(2).toUpper();
+
+  for (GraduationLine& line : lines_) {
+    const Marks stored = rows_->marks(line.student, kGraduation);
+    for (const GraduationSubject& subject : subjects_[line.student.left(kMajorCode)])
+      for (int attempt = 1; attempt <= kGraduationAttempts; ++attempt) {
+        const QString key = attemptKey(attempt, subject.code);
+        std::optional<double> mark = markOf(stored, key);
+        if (subject.computed) {
+          const UnitMarks& own = rows_->rows(line.student, ownSheet(attempt, subject.code));
+          const auto final = std::ranges::find_if(own, isTotal);
+          if (final != own.end()) mark = final->value;
+        }
+        if (mark) line.marks.insert(key, sys::roundHalfUp(*mark, 1));
+      }
+    for (const MarkRow& row : rows_->rows(line.student, kGraduation))
+      if (isTotal(row)) line.note = row.result;
+    diemTongKetTotNghiep(line);
+  }
+}
+
+const GraduationSubject* GraduationSheet::subject(const QString& student, const QString& key) const {
+  for (const GraduationSubject& subject : subjects_.at(student.left(kMajorCode)))
+    for (int attempt = 1; attempt <= kGraduationAttempts; ++attempt)
+      if (attemptKey(attempt, subject.code) == key) return &subject;
+  return nullptr;
+}
+
+void GraduationSheet::diemTongKetTotNghiep(GraduationLine& line) const {
+  line.retaken = false;
+  for (const auto& [key, mark] : std::as_const(line.marks).asKeyValueRange())
+    line.retaken |= !key.startsWith(kGraduation) && mark > 0;
+  double sum = 0, weight = 0;
+  std::optional<double> topic;
+  for (const GraduationSubject& subject : subjects_.at(line.student.left(kMajorCode))) {
+    if (line.exempt.contains(subject.code)) continue;
+    double best = 0;
+    for (int attempt = 1; attempt <= kGraduationAttempts; ++attempt)
+      best = std::max(best, line.marks.value(attemptKey(attempt, subject.code)));
+    if (!subject.topic) {
+      sum += best * subject.weight;
+      weight += subject.weight;
+    } else if (best > 0) {
+      topic = best;
+    }
+  }
+  if (line.marks.isEmpty())
+    line.mean.reset();
+  else
+    line.mean = topic.value_or(weight > 0 ? sys::roundHalfUp(sum / weight, 1) : 0);
+}
+
+void GraduationSheet::enter(const QString& student, const QString& key, std::optional<double> mark) {
+  Marks& marks = lines_[index_.value(student)].marks;
+  if (mark)
+    marks[key] = sys::roundHalfUp(*mark, 1);
+  else
+    marks.remove(key);
+  recompute(student);
+}
+
+void GraduationSheet::setNote(const QString& student, const QString& note) {
+  lines_[index_.value(student)].note = note;
+  recompute(student);
+}
+
+void GraduationSheet::recompute(const QString& student) {
+  GraduationLine& line = lines_[index_.value(student)];
+  diemTongKetTotNghiep(line);
+  const Marks stored = rows_->marks(student, kGraduation);
+  for (const GraduationSubject& subject : subjects_.at(student.left(kMajorCode)))
+    for (int attempt = 1; attempt <= kGraduationAttempts; ++attempt)
+      if (const QString key = attemptKey(attempt, subject.code);
+          markOf(line.marks, key) != markOf(stored, key))
+        rows_->put(student, kGraduation, key, Lan::None, markOf(line.marks, key));
+  const MarkRow total{
+      .component = line.retaken ? "9999" : "", .lan = Lan::Final, .value = line.mean, .result = line.note};
+  rows_->put(student, kGraduation, isTotal,
+             line.mean || !line.note.isEmpty() ? std::optional(total) : std::nullopt);
+}
+
+}  // namespace grades

@@ -1,0 +1,58 @@
+#pragma once
+#include <QSet>
+
+#include "program/grades/marktable.h"
+
+// The marks of the graduation exam, as the windows that enter them show them.
+
+namespace grades {
+
+inline constexpr int kGraduationAttempts = 4;
+/// The column of a subject at an attempt from 1 on: "TN", "T2", "T3" or "T4" and the subject's code.
+QString attemptKey(int attempt, const QString& subject);
+
+struct GraduationSubject {
+  QString code, name, shortName;
+  double weight = 0;
+  bool computed = false;  ///< takes the final mark of a sheet of its own, "L" + attempt + code
+  bool topic = false;     ///< its mark alone is the mean
+};
+
+struct GraduationLine {
+  QString student;
+  Marks marks;           ///< by `attemptKey`
+  QSet<QString> exempt;  ///< subjects
+  bool retaken = false;
+  std::optional<double> mean;
+  QString note;
+};
+
+class GraduationSheet {
+ public:
+  /// The students may be of several majors.
+  explicit GraduationSheet(const QStringList& students);
+
+  /// Of the major that the code begins with, by their codes.
+  static QList<GraduationSubject> subjectsOf(const QString& code);
+  const QList<GraduationLine>& lines() const { return lines_; }
+  const GraduationLine& line(const QString& student) const { return lines_[index_.value(student)]; }
+  /// The subject of a column of the student's major; nothing when it has none such.
+  const GraduationSubject* subject(const QString& student, const QString& key) const;
+
+  // For markstore.h, which has tested that the user may.
+  void enter(const QString& student, const QString& key, std::optional<double> mark);
+  void setNote(const QString& student, const QString& note);
+  /// Takes over the marks of computed subjects and writes the mean.
+  void recompute(const QString& student);
+  void save() const { rows_->save(); }
+
+ private:
+  void diemTongKetTotNghiep(GraduationLine& line) const;
+
+  std::map<QString, QList<GraduationSubject>> subjects_;  ///< by major
+  std::optional<MarkRows> rows_;
+  QList<GraduationLine> lines_;
+  QHash<QString, qsizetype> index_;
+};
+
+}  // namespace grades

@@ -1,0 +1,232 @@
+#include "program/grades/markrow.h"
+
+#include <algorithm>
+
+#include "program/grades/markbook.h"
+#include "system/numberformat.h"
+
+namespace grades {
+namespace {
+
+/// The two parts of an exam: weights at the first and at the second sitting.
+constexpr struct { double first, second; } kParts[] = {{0.1, 1.1}, {0.2, 1.2}};
+
+bool isSitting(double weight) {
+  return weight == Lan::First || weight == Lan::Second || weight == Lan::Third;
+}
+
+double rounded(double mark, const FormulaRow& row) { return sys::formatNumber(mark, row.pattern).toDouble(); }
+
+/// "[KD98]+[KD01]*3": the exam counts three times.
+int examCoefficient(const QString& formula) {
+  static const QRegularExpression factor(R"(^[^*]*\*\s*(\d*))");
+  const QRegularExpressionMatch match = factor.match(formula);
+  return match.hasMatch() ? match.captured(1).toInt() : 1;
+}
+
+}  // namespace
+
+std::optional<double> markOf(const Marks& marks, const QString& key) {
+  const auto mark = marks.constFind(key);
+  return mark == marks.cend() ? std::nullopt : std::optional(*mark);
+}
+
+int testCoefficient(const QString& column) {
+  const QStringView key = QStringView(column).trimmed().right(kTestKey);
+  return key.startsWith(u"KDZZ", Qt::CaseInsensitive)   ? 1
+         : key.startsWith(u"KD~~", Qt::CaseInsensitive) ? 2
+                                                        : 0;
+}
+
+QString columnKey(const QString& stored) {
+  const QString key = stored.trimmed().toUpper();
+  return testCoefficient(key) > 0 ? key.right(kTestKey) : key;
+}
+
+RowFormulas::RowFormulas(FormulaSet set) : set_(std::move(set)) {
+  QStringList placed;
+  const std::function<void(const FormulaRow&)> place = [&](const FormulaRow& row) {
+    if (!row.isComputed() || placed.contains(row.component)) return;
+    placed += row.component;
+    for (const QString& operand : operandsOf(row.text))
+      if (const FormulaRow* needed = set_.find(operand)) place(*needed);
+    if (set_.needsItself(row.component)) throw FormulaError(row.text);
+
+    Step step{row, {}, {}};
+    for (size_t i = 0; i < step.formulas.size(); ++i) {
+      const FormulaRow* sitting = row.weight == Lan::Final ? set_.ofWeight(Lan::First + int(i)) : nullptr;
+      if (!sitting && i > 0) continue;
+      const QString text = sitting ? set_.finalWithBestSitting(row, sitting->component) : row.text;
+      try {
+        step.formulas[i] = Formula(text);
+      } catch (const FormulaError&) {
+        throw FormulaError(row.text);
+      }
+      step.examCoefficients[i] = examCoefficient(text);
+    }
+    steps_.push_back(std::move(step));
+  };
+  // The final mark comes last in any case: it looks at all sittings, whatever it names.
+  for (const bool final : {false, true})
+    for (const FormulaRow& row : std::as_const(set_.rows))
+      if ((row.weight == Lan::Final) == final) place(row);
+
+  if (const FormulaRow* mean = set_.ofWeight(Lan::Assessment))
+    mean_ = *mean;
+  else if (!set_.rows.isEmpty() && set_.rows.first().weight > Lan::Third && !set_.rows.first().isComputed())
+    mean_ = set_.rows.first();
+}
+
+bool RowFormulas::hasUnknownOperands() const {
+  return std::ranges::any_of(set_.rows, [&](const FormulaRow& row) {
+    return std::ranges::any_of(operandsOf(row.text), [&](const QString& operand) {
+      return !set_.find(operand) && testCoefficient(operand) == 0;
+    });
+  });
+}
+
+bool RowFormulas::enter(Marks& marks, const QString& key, std::optional<double> mark, double passMark) const {
+  const FormulaRow* row = set_.find(key);
+  if (mark)
+    marks[key] = row ? rounded(*mark, *row) : sys::roundHalfUp(*mark, 1);
+  else
+    marks.remove(key);
+  if (row && row->isComputed()) {
+    if (!marks.contains(keyOf(Lan::Second))) marks.remove(keyOf(Lan::AfterRetake));
+    return true;
+  }
+  const Tests tests = TinhDiemTBKiemTra(marks, key);
+  return TinhDiemDong(marks, tests, passMark);
+}
+
+bool RowFormulas::recompute(Marks& marks, double passMark) const {
+  bool computed = true;
+  if (hasTypedMark(marks)) {
+    const Tests tests = TinhDiemTBKiemTra(marks, {});
+    computed = TinhDiemDong(marks, tests, passMark);
+  }
+  // Zeros that formulas left where nobody sat an exam.
+  const bool sat = marks.contains(keyOf(Lan::First));
+  for (const FormulaRow& row : set_.rows) {
+    const bool retake = row.isComputed() && (row.weight == Lan::Second || row.weight == Lan::Third);
+    const bool average = !sat && (row.weight == Lan::FirstAverage || row.weight == Lan::Final);
+    if ((retake || average) && markOf(marks, row.component) == 0.0) marks.remove(row.component);
+  }
+  return computed;
+}
+
+Marks RowFormulas::shown(Marks marks) const {
+  const Tests tests = TinhDiemTBKiemTra(marks, {});
+  if (steps_.empty() || steps_.back().row.weight != Lan::Final || bestSitting(marks) == 0) return marks;
+  try {
+    marks[steps_.back().row.component] = tinhdiemTKHP(steps_.back(), marks, tests);
+  } catch (const FormulaError&) {
+    // The stored mark shows; the next entry in the row tells the user.
+  }
+  return marks;
+}
+
+QString RowFormulas::keyOf(double weight) const {
+  const auto row = std::ranges::find(set_.rows, weight, &FormulaRow::weight);
+  return row == set_.rows.end() ? QString() : row->component;
+}
+
+bool RowFormulas::hasTypedMark(const Marks& marks) const {
+  return std::any_of(marks.keyBegin(), marks.keyEnd(), [&](const QString& key) {
+    const FormulaRow* row = set_.find(key);
+    return row ? !row->isComputed() : testCoefficient(key) > 0;
+  });
+}
+
+int RowFormulas::bestSitting(const Marks& marks) const {
+  int best = 0;
+  for (const int sitting : {1, 2})
+    if (marks.value(keyOf(Lan::First + sitting)) > marks.value(keyOf(Lan::First + best))) best = sitting;
+  return best;
+}
+
+RowFormulas::Tests RowFormulas::TinhDiemTBKiemTra(Marks& marks, const QString& edited) const {
+  Tests tests;
+  if (mean_.component.isEmpty()) return tests;
+  if (edited != mean_.component)
+    for (const auto& [key, mark] : std::as_const(marks).asKeyValueRange()) {
+      tests.sum += testCoefficient(key) * mark;
+      tests.count += testCoefficient(key);
+    }
+  if (tests.count > 0)
+    marks[mean_.component] = rounded(tests.sum / tests.count, mean_);
+  else if (testCoefficient(edited) > 0)
+    marks.remove(mean_.component);
+  else if (const auto typed = markOf(marks, mean_.component))
+    tests = {2 * *typed, 2};  // a typed mean counts as one test of coefficient 2
+  return tests;
+}
+
+Marks RowFormulas::ChuyenDiemThanhPhan(Marks marks, double passMark) const {
+  int passed = 0, satAgain = 0;
+  for (const auto& part : kParts) {
+    if (keyOf(part.first).isEmpty() || keyOf(part.second).isEmpty()) return marks;
+    passed += marks.value(keyOf(part.first)) >= passMark;
+    satAgain += marks.contains(keyOf(part.second));
+  }
+  if (satAgain != 1 || (passed == 2 && passMark > 0)) return marks;
+  for (const auto& part : kParts)
+    if (const auto first = markOf(marks, keyOf(part.first));
+        first && *first >= passMark && !marks.contains(keyOf(part.second)))
+      marks[keyOf(part.second)] = *first;
+  return marks;
+}
+
+bool RowFormulas::staysEmpty(const Step& step, const Marks& marks) const {
+  const QStringList& operands = step.formulas[0].operands();
+  const auto given = [&](const QString& operand) { return marks.contains(columnKey(operand)); };
+  const double weight = step.row.weight;
+  if (weight == Lan::AfterRetake && !marks.contains(keyOf(Lan::Second))) return true;
+  // A second sitting made of parts counts only when it is complete.
+  if ((weight == Lan::Second || weight == Lan::AfterRetake) && set_.computes(keyOf(Lan::Second)))
+    return !std::ranges::all_of(operands, given);
+  return isSitting(weight) && !operands.isEmpty() && std::ranges::none_of(operands, given);
+}
+
+bool RowFormulas::TinhDiemDong(Marks& marks, const Tests& tests, double passMark) const {
+  const bool typed = hasTypedMark(marks);
+  Marks operands = ChuyenDiemThanhPhan(marks, passMark);
+  bool computed = true;
+  for (const Step& step : steps_) {
+    const QString& key = step.row.component;
+    if (!typed || staysEmpty(step, operands)) {
+      marks.remove(key);
+      operands.remove(key);
+      continue;
+    }
+    try {
+      const double mark = tinhdiemTKHP(step, operands, tests);
+      marks[key] = operands[key] = mark;
+    } catch (const FormulaError&) {
+      computed = false;
+    }
+  }
+  if (!marks.contains(keyOf(Lan::Second))) marks.remove(keyOf(Lan::AfterRetake));
+  return computed;
+}
+
+double RowFormulas::tinhdiemTKHP(const Step& step, const Marks& marks, const Tests& tests) const {
+  const double weight = step.row.weight;
+  const size_t sitting = weight == Lan::Final ? size_t(bestSitting(marks)) : 0;
+  bool countsTests = false;
+  double mark = step.formulas[sitting].value([&](const QString& operand) {
+    const QString key = columnKey(operand);
+    if (!set_.find(key) && testCoefficient(key) == 0) throw FormulaError(step.row.text);
+    if (!set_.elementary || key != mean_.component) return marks.value(key);
+    countsTests = true;
+    return tests.sum;
+  });
+  if (countsTests && (weight == Lan::AfterRetake || weight == Lan::FirstAverage || weight == Lan::Final)) {
+    const int divisor = step.examCoefficients[sitting] + tests.count;
+    if (divisor == 0) throw FormulaError(step.row.text);
+    mark /= divisor;
+  }
+  return rounded(mark, step.row);
+}
+
+}  // namespace grades

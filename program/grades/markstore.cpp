@@ -1,0 +1,231 @@
+#include "program/grades/markstore.h"
+
+#include "program/common/audit.h"
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/lookups/markstates.h"
+#include "program/common/lookups/people.h"
+#include "program/common/messages.h"
+#include "program/common/rights.h"
+#include "program/common/session.h"
+#include "program/common/visibility.h"
+#include "system/numberformat.h"
+
+namespace grades {
+namespace {
+
+constexpr double kBestMark = 10;
+const QString kNoNumber = "Nhập dữ liệu kiểu số [0,1..9] và dấu [.]";
+
+QStringList studentsIn(const auto& edits) {
+  QStringList students;
+  for (const auto& edit : edits) students += edit.student;
+  students.removeDuplicates();
+  return students;
+}
+
+/// Whether an edit goes ahead. Without a list for the reasons, one that doesn't ends the action.
+bool admitted(const MarkEdit& edit, QString reason, const StoreOptions& options) {
+  if (reason.isEmpty() && edit.mark && !(*edit.mark >= 0 && *edit.mark <= kBestMark))
+    reason = "Điểm phải từ 0 đến 10: " + sys::formatNumber(*edit.mark, {});
+  if (reason.isEmpty()) return true;
+  if (!options.refused) throw Refusal(reason);
+  *options.refused += reason;
+  return false;
+}
+
+QString auditText(const MarkEdit& edit, std::optional<double> before, const QString& subject,
+                  const MarkColumn& column, const StoreOptions& options) {
+  if (options.audit) return options.audit(edit, before);
+  const QString heading =
+      options.heading.isEmpty() ? GetThongTinLop(edit.student).name + '-' + subject : options.heading;
+  return heading + " :" + GetHoSoSV(edit.student).name.leftJustified(30, ' ', true) +
+         " - Cột: " + column.caption + " -> Điểm: " + column.text(edit.mark);
+}
+
+UnitSheet sheetToWrite(const MarkEntry& entry, const QStringList& students) {
+  lockMarks(students);
+  UnitSheet sheet(entry.unit, entry.owner, students);
+  if (sheet.columns().isEmpty()) throw Refusal(sheet.faultText());
+  return sheet;
+}
+
+/// The final mark of a graduation subject's own sheet is that subject's mark.
+void passOnToGraduation(const QString& unit, const UnitSheet& from, const QStringList& students) {
+  const MarkColumn* final = from.columnOfWeight(Lan::Final);
+  if (!isGraduationUnit(unit) || !final || students.isEmpty()) return;
+  GraduationSheet sheet(students);
+  for (const QString& student : students)
+    sheet.enter(student, attemptKey(unit.mid(1, 1).toInt(), unit.mid(2)), from.stored(student, final->key));
+  sheet.save();
+}
+
+void requireConduct(const QString& command, const QString& classCode, int term, int rights) {
+  if (const QString reason = conductRefusal(command, classCode, term, rights); !reason.isEmpty())
+    throw Refusal(reason);
+}
+
+}  // namespace
+
+std::optional<double> typedMark(const QString& text) {
+  if (text.trimmed().isEmpty()) return {};
+  const std::optional<double> number = sys::parseNumber(text.trimmed());
+  if (!number || *number < 0) throw Refusal(kNoNumber);
+  return *number > 100 ? 0 : *number > kBestMark ? *number / 10 : *number;
+}
+
+QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
+                           const StoreOptions& options) {
+  if (edits.isEmpty()) return {};
+  const QStringList students = studentsIn(edits);
+  sql::Transaction transaction(db());
+  UnitSheet sheet = sheetToWrite(entry, students);
+  const EntryGate gate(entry, students);
+  QStringList audit, changed;
+  for (const MarkEdit& edit : edits) {
+    const MarkColumn* column = sheet.column(edit.column);
+    const QString reason =
+        column ? gate.refusal(sheet.line(edit.student), *column) : "Bảng điểm không có cột: " + edit.column;
+    if (!admitted(edit, reason, options)) continue;
+    const std::optional<double> before = sheet.stored(edit.student, column->key);
+    if (before && options.keepEntered) continue;
+    sheet.enter(edit.student, *column, edit.mark);
+    changed += edit.student;
+    audit += auditText(edit, before, GetHocPhanInfo(entry.unit).name, *column, options);
+  }
+  sheet.save();
+  passOnToGraduation(entry.unit, sheet, changed);
+  WriteAudit(audit);
+  transaction.commit();
+  return sheet.lines();
+}
+
+QList<MarkLine> recomputeMarks(const MarkEntry& entry, const QStringList& students) {
+  if (students.isEmpty()) return {};
+  sql::Transaction transaction(db());
+  UnitSheet sheet = sheetToWrite(entry, students);
+  const EntryGate gate(entry, students);
+  QStringList changed;
+  for (const QString& student : students) {
+    const MarkLine line = sheet.line(student);
+    const auto open = [&](const MarkColumn& column) { return gate.refusal(line, column).isEmpty(); };
+    if (line.state == Process::Exempt || std::ranges::none_of(sheet.columns(), open)) continue;
+    sheet.recompute(student);
+    changed += student;
+  }
+  sheet.save();
+  passOnToGraduation(entry.unit, sheet, changed);
+  transaction.commit();
+  return sheet.lines();
+}
+
+QList<GraduationLine> storeGraduationMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
+                                           const StoreOptions& options) {
+  if (edits.isEmpty()) return {};
+  const QStringList students = studentsIn(edits);
+  sql::Transaction transaction(db());
+  lockMarks(students);
+  GraduationSheet sheet(students);
+  const EntryGate gate({entry.command, "TN", entry.owner, entry.examiner}, students);
+  QStringList audit;
+  for (const MarkEdit& edit : edits) {
+    const QString key = columnKey(edit.column);
+    const GraduationSubject* subject = sheet.subject(edit.student, key);
+    QString reason =
+        subject ? gate.graduationRefusal(edit.student) : "Bảng điểm không có cột: " + edit.column;
+    if (reason.isEmpty() && subject->computed)
+      reason = "Môn này nhập điểm theo công thức riêng: " + subject->name;
+    if (!admitted(edit, reason, options)) continue;
+    const std::optional<double> before = markOf(sheet.line(edit.student).marks, key);
+    if (before && options.keepEntered) continue;
+    sheet.enter(edit.student, key, edit.mark);
+    const QString attempt = key.startsWith("TN") ? "1" : key.mid(1, 1);
+    audit += auditText(edit, before, "Tốt nghiệp", {.caption = subject->shortName + " (L" + attempt + ')'},
+                       options);
+  }
+  sheet.save();
+  WriteAudit(audit);
+  transaction.commit();
+  return sheet.lines();
+}
+
+void storeGraduationNote(const MarkEntry& entry, const QString& student, const QString& note) {
+  sql::Transaction transaction(db());
+  lockMarks({student});
+  const EntryGate gate({entry.command, "TN", entry.owner, entry.examiner}, {student});
+  if (const QString reason = gate.graduationRefusal(student); !reason.isEmpty()) throw Refusal(reason);
+  GraduationSheet sheet({student});
+  sheet.setNote(student, note);
+  sheet.save();
+  transaction.commit();
+}
+
+void recomputeGraduation(const MarkEntry& entry, const QStringList& students) {
+  sql::Transaction transaction(db());
+  lockMarks(students);
+  const EntryGate gate({entry.command, "TN", entry.owner, entry.examiner}, students);
+  GraduationSheet sheet(students);
+  for (const QString& student : students)
+    if (gate.graduationRefusal(student).isEmpty() && !sheet.line(student).marks.isEmpty())
+      sheet.recompute(student);
+  sheet.save();
+  transaction.commit();
+}
+
+QString conductRefusal(const QString& command, const QString& classCode, int term, int rights) {
+  const bool byRight = allows(GetRight(command), rights) && (gIsAdmin || gAccountRight.trimmed() != "8888") &&
+                       maySee(classCode);
+  if (!byRight && !IsGVChuNhiem(classCode)) return "Không có quyền cập nhật";
+  if (IsLockedRL(classCode, QString::number(term))) return "Điểm rèn luyện của học kỳ này đã khóa.";
+  return {};
+}
+
+void storeConductMarks(const QString& command, int term, const QList<ConductMark>& marks) {
+  static const QStringList kPoints{"RLHK", "RLLO", "RLSV"}, kWords{"RLXL", "RLGCGC"};
+  constexpr int kLongestNote = 20;
+  if (term <= 0 || marks.isEmpty()) return;
+  const QStringList students = studentsIn(marks);
+  sql::Transaction transaction(db());
+  lockMarks(students);
+  QStringList classes;
+  for (const QString& student : students) classes += student.left(kClassCode);
+  classes.removeDuplicates();
+  for (const QString& classCode : std::as_const(classes))
+    requireConduct(command, classCode, term, Right::Edit);
+
+  MarkRows rows(students, kPoints + kWords);
+  QMap<QString, QStringList> written;
+  for (const ConductMark& mark : marks) {
+    const bool words = kWords.contains(mark.code);
+    if (!words && !kPoints.contains(mark.code)) throw std::invalid_argument("no code of conduct marks");
+    if (mark.component.size() > kLongestNote) throw Refusal("Ghi chú chỉ được dài 20 ký tự.");
+    MarkRow row{.component = mark.component, .lan = term};
+    if (mark.points) row.value = sys::roundHalfUp(*mark.points, 0);
+    const auto is = [&](const MarkRow& old) {
+      return old.lan == term && (words || columnKey(old.component) == columnKey(mark.component));
+    };
+    rows.put(mark.student, mark.code, is, row);
+    written[mark.student] += mark.code + ' ' + mark.component +
+                             (words || !row.value ? QString() : " = " + sys::formatNumber(*row.value, "0"));
+  }
+  rows.save();
+  QStringList audit;
+  for (const auto& [student, texts] : written.asKeyValueRange())
+    audit += QString("Điểm rèn luyện học kỳ %1 - %2: %3").arg(term).arg(student, texts.join("; "));
+  WriteAudit(audit);
+  transaction.commit();
+}
+
+void deleteConductMarks(const QString& command, const QString& classCode, int term) {
+  sql::Transaction transaction(db());
+  lockMarks({classCode});
+  requireConduct(command, classCode, term, Right::Delete);
+  db().exec(
+      "delete from " + markTable(classCode) + " where left(mahs, 10) = ? and mahp like 'RL%' and lan = ?",
+      {classCode, term});
+  WriteAudit(QString("Xóa điểm rèn luyện học kỳ %1 - %2").arg(term).arg(classCode));
+  transaction.commit();
+}
+
+}  // namespace grades

@@ -1,0 +1,63 @@
+#pragma once
+#include "program/grades/entrygate.h"
+#include "program/grades/graduationsheet.h"
+
+// The one way by which marks get into the mark tables. Each function is one transaction that tests right,
+// scope and locks as they stand now, reads the students' marks anew, writes, computes what depends on the
+// marks, and leaves the audit rows. What may not be done is a `Refusal`, and then nothing is written. The
+// number of statements depends on the majors among the students only.
+
+namespace grades {
+
+struct MarkEdit {
+  QString student;
+  QString column;              ///< key of a `MarkColumn`, or an `attemptKey` of the graduation exam
+  std::optional<double> mark;  ///< from 0 to 10; nothing empties the cell
+};
+
+/// A typed text as a mark: 75 stands for 7.5, and more than 100 for 0. Nothing for an empty text; refuses
+/// what is no number or below 0.
+std::optional<double> typedMark(const QString& text);
+
+struct StoreOptions {
+  /// Begins the audit rows; without it the names of the student's class and of the course unit.
+  QString heading;
+  /// Words an audit row in place of the sheet's wording.
+  std::function<QString(const MarkEdit& edit, std::optional<double> before)> audit;
+  /// With it, edits that may not be made are passed over, and the reasons land here, one for each.
+  QStringList* refused = nullptr;
+  bool keepEntered = false;  ///< fills empty cells only
+};
+
+/// Marks of a course unit, in the order given. Returns the students' lines as they stand afterwards.
+QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
+                           const StoreOptions& options = {});
+/// Computes the rows anew in which the user may enter anything.
+QList<MarkLine> recomputeMarks(const MarkEntry& entry, const QStringList& students);
+
+/// Marks of the graduation exam, with the mean and the sign of a retake.
+QList<GraduationLine> storeGraduationMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
+                                           const StoreOptions& options = {});
+/// The text beside a student's graduation result.
+void storeGraduationNote(const MarkEntry& entry, const QString& student, const QString& note);
+/// Writes the computed subjects and the means of those students whose marks the user may enter.
+void recomputeGraduation(const MarkEntry& entry, const QStringList& students);
+
+/// A row of a term's conduct. "RLHK", "RLLO" and "RLSV" have one for each component; "RLXL" and "RLGCGC" have
+/// one, which holds the rank's code or the note in `component`.
+struct ConductMark {
+  QString student;
+  QString code;
+  QString component;
+  std::optional<double> points;  ///< stored as a whole number; nothing keeps the row, empty
+};
+/// Why the user may not enter a class's conduct of a term; empty when he may: the term isn't locked, and he
+/// is the form teacher or holds the `rights` on the command with a scope beyond his own teaching.
+QString conductRefusal(const QString& command, const QString& classCode, int term, int rights = 2);
+/// Totals and ranks are the caller's; who derives them from stored points reads those in a transaction of its
+/// own after `lockMarks`. Nothing is written for term 0.
+void storeConductMarks(const QString& command, int term, const QList<ConductMark>& marks);
+/// All conduct marks of a class in a term; needs the right to delete.
+void deleteConductMarks(const QString& command, const QString& classCode, int term);
+
+}  // namespace grades

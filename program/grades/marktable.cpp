@@ -1,0 +1,113 @@
+#include "program/grades/marktable.h"
+
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/messages.h"
+
+namespace grades {
+namespace {
+
+/// Component, sitting, mark and result, as they are stored.
+sql::Params valuesOf(const MarkRow& row) {
+  return {row.component, row.lan == Lan::None ? sql::Value() : row.lan,
+          row.value ? sql::Value(*row.value) : sql::Value(),
+          row.result.isEmpty() ? sql::Value() : sql::Value(row.result)};
+}
+
+}  // namespace
+
+QString markTable(const QString& code) {
+  const QString table = "udediem" + code.left(kMajorCode);
+  if (!db().tableExists(table)) throw Refusal("Chưa có bảng điểm cho ngành học này");
+  return db().table(table);
+}
+
+MarkRows::MarkRows(const QStringList& students, const QStringList& codes) {
+  std::map<QString, QStringList> majors;
+  for (const QString& student : students) majors[student.left(kMajorCode)] += student;
+  const sql::Params wanted(codes.begin(), codes.end());
+  for (const auto& [major, ofMajor] : majors)
+    for (const sql::InList& some : sql::inLists(ofMajor))
+      for (const sql::Row row : db().query("select ID, mahs, mahp, maheso, lan, diem, ketqua from " +
+                                               markTable(major) + " where mahs in " + some.sql +
+                                               " and mahp in (" + sql::placeholders(codes.size()) + ')',
+                                           some.values + wanted))
+        read_[{row.text(1).trimmed(), row.text(2).trimmed().toUpper()}].push_back(
+            {.id = row[0].integer(),
+             .component = row.text(3),
+             .lan = row.isNull(4) ? Lan::None : row.integer(4),
+             .value = row.isNull(5) ? std::nullopt : std::optional(row.number(5)),
+             .result = row.text(6)});
+}
+
+const UnitMarks& MarkRows::rows(const QString& student, const QString& code) const {
+  static const UnitMarks none;
+  for (const auto* known : {&changed_, &read_})
+    if (const auto found = known->find({student, code.toUpper()}); found != known->end())
+      return found->second;
+  return none;
+}
+
+Marks MarkRows::marks(const QString& student, const QString& unit, bool aside) const {
+  Marks marks;
+  const QString behind = aside ? ' ' + unit : QString();
+  for (const MarkRow& row : rows(student, aside ? "LAN1" : unit))
+    if (row.value && row.component.endsWith(behind, Qt::CaseInsensitive))
+      marks.insert(columnKey(row.component.chopped(behind.size())), *row.value);
+  return marks;
+}
+
+void MarkRows::put(const QString& student, const QString& code, const std::function<bool(const MarkRow&)>& is,
+                   const std::optional<MarkRow>& row) {
+  UnitMarks& now = changed_.try_emplace({student, code.toUpper()}, rows(student, code)).first->second;
+  const auto old = std::ranges::find_if(now, is);
+  const qint64 id = old == now.end() ? 0 : old->id;
+  std::erase_if(now, is);
+  if (!row) return;
+  now.push_back(*row);
+  now.back().id = id;
+}
+
+void MarkRows::put(const QString& student, const QString& code, const QString& key, int lan,
+                   std::optional<double> mark) {
+  const auto is = [&](const MarkRow& row) { return columnKey(row.component) == key; };
+  const UnitMarks& now = rows(student, code);
+  const auto old = std::ranges::find_if(now, is);
+  const MarkRow row{
+      .component = key, .lan = lan, .value = mark, .result = old == now.end() ? "" : old->result};
+  put(student, code, is, mark ? std::optional(row) : std::nullopt);
+}
+
+void MarkRows::save() const {
+  struct Changes {
+    QList<sql::Params> added, changed, removed;
+  };
+  std::map<QString, Changes> majors;
+  for (const auto& [place, after] : changed_) {
+    Changes& changes = majors[place.first.left(kMajorCode)];
+    const auto read = read_.find(place);
+    const UnitMarks before = read == read_.end() ? UnitMarks() : read->second;
+    for (const MarkRow& row : after) {
+      if (row.id == 0)
+        changes.added += valuesOf(row) + sql::Params{place.first, place.second};
+      else if (valuesOf(row) != valuesOf(*std::ranges::find(before, row.id, &MarkRow::id)))
+        changes.changed += valuesOf(row) + sql::Params{row.id};
+    }
+    for (const MarkRow& row : before)
+      if (std::ranges::find(after, row.id, &MarkRow::id) == after.end())
+        changes.removed.append(sql::Params{row.id});
+  }
+  for (const auto& [major, changes] : majors) {
+    const QString table = markTable(major);
+    if (!changes.removed.isEmpty()) db().execMany("delete from " + table + " where ID = ?", changes.removed);
+    if (!changes.changed.isEmpty())
+      db().execMany("update " + table + " set maheso = ?, lan = ?, diem = ?, ketqua = ? where ID = ?",
+                    changes.changed);
+    if (!changes.added.isEmpty())
+      db().execMany(
+          "insert into " + table + " (maheso, lan, diem, ketqua, mahs, mahp) values (?, ?, ?, ?, ?, ?)",
+          changes.added);
+  }
+}
+
+}  // namespace grades

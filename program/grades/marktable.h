@@ -1,0 +1,39 @@
+#pragma once
+#include <map>
+
+#include "program/common/persons/markcopies.h"
+#include "program/grades/markbook.h"
+#include "program/grades/markrow.h"
+
+// The rows of the mark tables as those who write them need them. Nothing here tests a right or a lock: marks
+// are stored through markstore.h.
+
+namespace grades {
+
+/// The bracketed name of the mark table of the major that a code begins with; refuses when there is none.
+QString markTable(const QString& code);
+/// Rows of some students under some codes (course units, "TN", "RLHK" ...), read with one statement for each
+/// major, and the changes to them, written with three.
+class MarkRows {
+ public:
+  MarkRows(const QStringList& students, const QStringList& codes);
+
+  const UnitMarks& rows(const QString& student, const QString& code) const;
+  /// The marks of a course unit by column; `aside` those of a first study, which lie under "LAN1".
+  Marks marks(const QString& student, const QString& unit, bool aside = false) const;
+
+  /// Makes `row` the only one that `is` holds for; nothing removes them all.
+  void put(const QString& student, const QString& code, const std::function<bool(const MarkRow&)>& is,
+           const std::optional<MarkRow>& row);
+  /// The same for a column; an empty mark leaves no row.
+  void put(const QString& student, const QString& code, const QString& key, int lan,
+           std::optional<double> mark);
+  /// Writes what differs from what was read. Once.
+  void save() const;
+
+ private:
+  using Place = std::pair<QString, QString>;  ///< student and code
+  std::map<Place, UnitMarks> read_, changed_;
+};
+
+}  // namespace grades

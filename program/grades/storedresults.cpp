@@ -1,0 +1,54 @@
+#include "program/grades/storedresults.h"
+
+#include "program/common/database.h"
+
+namespace grades {
+namespace {
+
+std::optional<ResultKind> kindOfCode(const QString& code) {
+  for (const ResultKind kind : {ResultKind::Term, ResultKind::Year, ResultKind::Course})
+    if (code.startsWith(QLatin1String(kindCode(kind)), Qt::CaseInsensitive)) return kind;
+  return {};
+}
+
+}  // namespace
+
+const char* kindCode(ResultKind kind) {
+  return kind == ResultKind::Term ? "HK" : kind == ResultKind::Year ? "NH" : "TK";
+}
+
+StoredResults::StoredResults(const QStringList& students) {
+  for (const sql::InList& some : sql::inLists(students))
+    for (const sql::Row row :
+         db().query("select * from udeKetQua where mahs in " + some.sql + " order by ID desc", some.values)) {
+      const std::optional<ResultKind> kind = kindOfCode(row.text("Loai"));
+      if (!kind) continue;
+      results_[row.text("mahs").trimmed()].append(
+          {.kind = *kind,
+           .number = kind == ResultKind::Course ? 0 : row.integer("HocKy"),
+           .average = row.isNull("DiemTB") ? std::nullopt : std::optional(row.number("DiemTB")),
+           .classification = row.text("xeploai"),
+           .classificationCode = row.integer("xepLoaiso"),
+           .firstClassification = row.text("xeploai1").trimmed(),
+           .status = row.text("ketqua"),
+           .title = row.text("khenthuong"),
+           .reviewedReward = row.text("khenthuongxet"),
+           .reviewedDiscipline = row.text("kyLuatxet"),
+           .note = row.text("Ghichu")});
+    }
+}
+
+const StoredResult* StoredResults::find(const QString& student, ResultKind kind, int number) const {
+  const auto results = results_.constFind(student);
+  if (results == results_.constEnd()) return nullptr;
+  for (const StoredResult& result : *results)
+    if (result.kind == kind && (kind == ResultKind::Course || result.number == number)) return &result;
+  return nullptr;
+}
+
+StoredResult StoredResults::value(const QString& student, ResultKind kind, int number) const {
+  const StoredResult* result = find(student, kind, number);
+  return result ? *result : StoredResult{.kind = kind, .number = number};
+}
+
+}  // namespace grades

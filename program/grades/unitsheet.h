@@ -1,0 +1,101 @@
+#pragma once
+#include "program/grades/marktable.h"
+#include "program/grades/sheetverdict.h"
+#include "program/grades/studyregister.h"
+
+// The marks of some students in one course unit, as every window that enters them shows them.
+
+namespace grades {
+
+inline constexpr int kTestLan = 4;  ///< `lan` of added tests and of the parts of an exam
+
+struct MarkColumn {
+  QString key;
+  QString caption;
+  double weight = kTestLan;  ///< of the component: a `Lan`, or 0.1 ... 2.2 for a part of an exam
+  QString pattern = "0.0";
+  QString formula;  ///< empty for a column that is typed
+
+  int lan() const { return weight == int(weight) ? int(weight) : kTestLan; }
+  bool isTest() const { return testCoefficient(key) > 0; }
+  bool isExam() const { return lan() >= Lan::First && lan() <= Lan::Third; }
+  bool isComputed() const { return !formula.isEmpty(); }
+  /// What a cell shows.
+  QString text(std::optional<double> mark) const;
+};
+
+struct MarkLine {
+  QString student;
+  /// As shown: averages that say nothing yet, such as those before the first sitting, are left out.
+  Marks marks;
+  Marks firstStudy;  ///< set aside, of a student who studies the unit again
+  Process state = Process::Normal;
+  bool retakes = false;
+  Absences missed, missedAtFirst;
+  QString note;
+  SheetVerdict verdict;
+  bool formulaFailed = false;  ///< at the last entry; the column kept its mark
+
+  QString conditionText() const;
+  QString outcomeText() const;
+};
+
+/// Names of the conditions from `Condition::None` on, and of the outcomes from `Outcome::Retake` on.
+extern const QStringList kConditionNames, kOutcomeNames;
+
+/// The setting that says whether absences count on the sheet of a class, major or study group.
+QString absenceSetting(const QString& owner);
+
+class UnitSheet {
+ public:
+  UnitSheet() = default;
+  /// `unit` is a course unit, or "L" + attempt + subject for a graduation subject with a formula. `owner` is
+  /// the class, major or study group whose sheet it is; without one, each student's own class. The number of
+  /// statements depends on the majors among the students only.
+  UnitSheet(const QString& unit, const QString& owner, const QStringList& students);
+
+  enum class Fault : quint8 { None, NoFormula, BadFormula, UnknownOperand };
+  /// With `NoFormula` and `BadFormula` there are no columns.
+  Fault fault() const { return fault_; }
+  QString faultText() const;
+
+  const QString& formulaCode() const { return formulaCode_; }
+  /// The added tests, those that only hold marks too, then the formula's components.
+  const QList<MarkColumn>& columns() const { return columns_; }
+  /// Nothing when the sheet has no such column.
+  const MarkColumn* column(const QString& key) const;
+  const MarkColumn* columnOfWeight(double weight) const;
+  /// In the order of the students asked for.
+  const QList<MarkLine>& lines() const { return lines_; }
+  const MarkLine& line(const QString& student) const { return lines_[index_.value(student)]; }
+
+  // For markstore.h, which has tested that the user may.
+  std::optional<double> stored(const QString& student, const QString& key) const;
+  void enter(const QString& student, const MarkColumn& column, std::optional<double> mark);
+  void recompute(const QString& student);
+  void save() const { rows_->save(); }
+
+ private:
+  void readFormula(const QString& major);
+  void readTests(const QStringList& students);
+  void readRegister(const QStringList& students);
+  const SheetRules& rulesOf(const QString& student);
+  void judge(MarkLine& line);
+  void change(const QString& student, const std::function<bool(Marks&, double passMark)>& how);
+
+  QString unit_, owner_, formulaCode_, badFormula_;
+  Fault fault_ = Fault::None;
+  SheetRules shared_;  ///< what doesn't depend on level and mode
+  QHash<QString, SheetRules> rules_;
+  RowFormulas formulas_;
+  QList<MarkColumn> columns_;
+  std::optional<SheetLayout> layout_;
+  std::optional<MarkRows> rows_;
+  QList<MarkLine> lines_;
+  QHash<QString, qsizetype> index_;
+};
+
+/// Whether the code is that of a graduation subject's own sheet.
+inline bool isGraduationUnit(const QString& unit) { return unit.size() < 7 && unit.startsWith(u'L'); }
+
+}  // namespace grades

@@ -1,0 +1,115 @@
+#include "program/grid/fields/fieldeditors.h"
+
+#include "program/common/codes.h"
+#include "program/common/messages.h"
+#include "program/common/persons/recordnews.h"
+#include "program/common/persons/webpassword.h"
+#include "program/common/texts/dates.h"
+#include "program/common/texts/names.h"
+#include "program/common/visibility.h"
+#include "program/common/windows/memo.h"
+#include "program/common/windows/recordgrid.h"
+#include "program/grid/fields/addresspicker.h"
+#include "program/grid/fields/schoolpicker.h"
+#include "widgets/dialogs.h"
+
+namespace {
+
+/// Another text than the stored password's, so that the cell counts as edited.
+const QString kSecretTyped = "•••••";
+
+}  // namespace
+
+QList<grid::Column> editableColumns(const QList<RecordField>& fields) {
+  const bool picks = picksAddresses();
+  QList<grid::Column> columns;
+  for (const RecordField& field : fields) {
+    grid::Column& column = columns.emplaceBack(fieldColumn(field));
+    const FieldKind kind = fieldKind(field.kind);
+    const bool isAddress = kind == FieldKind::Text && isAddressField(field.name);
+    if (kind == FieldKind::Memo || kind == FieldKind::School || (isAddress && picks))
+      column.kind = grid::Cell::Button;
+    if (kind == FieldKind::School || isAddress) column.width = 260;
+  }
+  return columns;
+}
+
+FieldEditors::FieldEditors(grid::Grid& grid, Records records)
+    : QObject(&grid), grid_(grid), records_(std::move(records)) {
+  connect(&grid, &grid::Grid::editing, this,
+          [this](int row, int column, bool& allow) { allow = allow && mayEdit(row, column); });
+  connect(&grid, &grid::Grid::changing, this, [this](int row, int column, QString& text, bool& accept) {
+    accept = accept && take(row, column, text);
+  });
+  connect(&grid, &grid::Grid::buttonClicked, this, [this](int row, int column) {
+    try {
+      if (grid_.isEditable() && !grid_.isCellLocked(row, column) && mayEdit(row, column))
+        openPicker(row, column);
+    } catch (const std::exception& failure) {
+      ShowError(failure, "FieldEditors");
+    }
+  });
+  const auto forget = [this] { items_.clear(); };
+  connect(&grid, &grid::Grid::changesFinished, this, forget);
+  connect(&grid, &grid::Grid::currentChanged, this, forget);
+  connect(&recordNews(), &RecordNews::placesChanged, this, forget);
+  offerLists(records_.owner);
+}
+
+void FieldEditors::offerLists(const QString& owner) {
+  records_.owner = owner;
+  items_.clear();
+  for (int column = 1; column <= grid_.columnCount(); ++column)
+    if (const grid::Column& about = grid_.columnAt(column); about.kind == grid::Cell::List)
+      grid_.setListItems(column, [this, kind = about.tag](int) { return items(kind); });
+}
+
+const ui::ComboItems& FieldEditors::items(const QString& kind) {
+  if (!items_.contains(kind)) items_.insert(kind, fieldItems(kind, records_.owner.left(kUnitCode)));
+  return items_[kind];
+}
+
+bool FieldEditors::mayEdit(int row, int column) const {
+  const QString& field = grid_.columnAt(column).key;
+  if (records_.table.isEmpty()) return true;
+  if (isField(field, {"mahs"})) return grid_.rowKey(row).isEmpty();
+  return IsFieldVisible(field, records_.table, grid_.rowKey(row), records_.inAdmissions);
+}
+
+bool FieldEditors::take(int row, int column, QString& text) {
+  const grid::Column& about = grid_.columnAt(column);
+  if (isField(about.key, {"Hoten"})) {
+    text = ProperCase(text.simplified());
+  } else if (isField(about.key, {"ngaySinh"}) && about.kind == grid::Cell::Text) {
+    if (const QString date = ParseDateText(text); !date.isEmpty()) text = date;
+  } else if (isSecretField(about.key)) {
+    if (text == kSecretTyped) return false;  // copied from another row
+    const bool kept = text.isEmpty() || text == kSecretShown;
+    grid_.setCode(row, column, kept ? QString() : ScramblePass(text));
+    if (!kept) text = kSecretTyped;
+  } else if (about.kind == grid::Cell::Button && isCoded(fieldKind(about.tag))) {
+    const ui::ComboItems& known = items(about.tag);
+    const auto item = std::ranges::find_if(known, [typed = text.trimmed()](const ui::ComboItem& one) {
+      return !one.heading && (one.key == typed || one.text.compare(typed, Qt::CaseInsensitive) == 0);
+    });
+    if (item == known.end() && !text.trimmed().isEmpty()) return false;
+    grid_.setCode(row, column, item == known.end() ? QString() : item->key);
+    text = item == known.end() ? QString() : item->text;
+  }
+  return true;
+}
+
+void FieldEditors::openPicker(int row, int column) {
+  const FieldKind kind = fieldKind(grid_.columnAt(column).tag);
+  if (kind == FieldKind::Memo) {
+    if (const auto text = editMemo(grid_.text(row, column), &grid_)) grid_.editCell(row, column, *text);
+  } else if (kind == FieldKind::School) {
+    SchoolPicker picker(grid_.code(row, column), &grid_);
+    if (ui::dialogs().run(picker)) grid_.chooseItem(row, column, picker.school());
+  } else if (isAddressField(grid_.columnAt(column).key)) {
+    AddressPicker picker(grid_.text(row, column), &grid_);
+    if (ui::dialogs().run(picker))
+      grid_.chooseItem(row, column,
+                       {.text = records::GhepDiaChi(picker.address()), .key = picker.address().place});
+  }
+}

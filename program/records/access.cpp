@@ -1,0 +1,44 @@
+#include "program/records/access.h"
+
+#include "program/common/codes.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/messages.h"
+#include "program/common/session.h"
+#include "program/common/visibility.h"
+
+namespace records {
+
+QString commandOf(const QString& code) {
+  return code.size() < kClassCode ? kStaffList : isApplicant(code) ? "xt_hs" : kStudentList;
+}
+
+void requireRight(const QString& command, int bits) {
+  if (!allows(GetRight(command), bits)) throw Refusal("Bạn không có quyền thực hiện chức năng này");
+}
+
+void requireStudents(const QStringList& students) {
+  for (const QString& student : students) {
+    if (!maySee(student)) throw Refusal("Hồ sơ " + student + " nằm ngoài phạm vi quản lý của bạn.");
+    if (!mayChange(student))
+      throw Refusal("Hồ sơ của lớp " + GetLopHPInfo(student.left(kClassCode)) + " đã khóa, không sửa được.");
+  }
+}
+
+void requireClass(const QString& classCode) { requireStudents({classCode}); }
+
+bool maySeeStaff(const QString& code) {
+  const QStringList scope = QString(gAccountRight).remove(' ').split(',');
+  return gIsAdmin || code == gMaHs || scope.contains("9999") || scope.contains(code.left(kUnitCode));
+}
+
+void requireStaff(const QStringList& staff) {
+  for (const QString& code : staff)
+    if (!maySeeStaff(code)) throw Refusal("Hồ sơ " + code + " nằm ngoài phạm vi quản lý của bạn.");
+}
+
+void requireRecord(const QString& code, int bits) {
+  requireRight(commandOf(code), bits);
+  code.size() < kClassCode ? requireStaff({code}) : requireStudents({code});
+}
+
+}  // namespace records

@@ -1,0 +1,29 @@
+#pragma once
+#include <QStringList>
+
+#include "program/common/rights.h"
+
+// What every rule that writes records asks first. Each throws a `Refusal`.
+
+namespace records {
+
+inline constexpr char kStudentTable[] = "udeHoSoSV", kStaffTable[] = "udeHosoGV";
+/// The commands whose rights hold for the records of students and of staff.
+inline constexpr char kStudentList[] = "ql_sv", kStaffList[] = "ql_canbo";
+
+/// The one that holds for a student's, an applicant's or a staff member's record.
+QString commandOf(const QString& code);
+
+void requireRight(const QString& command, int bits = Right::Edit);
+/// Students within the user's scope, in classes whose records are not locked.
+void requireStudents(const QStringList& students);
+/// The same for a class that is to get students.
+void requireClass(const QString& classCode);
+/// Staff, or units, within the user's scope.
+void requireStaff(const QStringList& staff);
+/// The right and the scope for the record of one student or staff member.
+void requireRecord(const QString& code, int bits = Right::Edit);
+/// Everybody sees the own record; others are seen by the unit that their codes begin with.
+bool maySeeStaff(const QString& code);
+
+}  // namespace records

@@ -1,0 +1,94 @@
+#include "program/records/archive.h"
+
+#include "program/common/cachedtable.h"
+#include "program/common/lookups/categories.h"
+#include "program/common/lookups/people.h"
+#include "program/common/messages.h"
+#include "program/common/persons/studentmoves.h"
+#include "program/common/session.h"
+#include "program/records/access.h"
+
+namespace records {
+namespace {
+
+/// The history's own remark has room for this beside the name of who signs it.
+constexpr int kLongestNote = 350;
+
+struct Found {
+  QStringList students, unknown;
+};
+
+Found find(const QStringList& codes, const QString& command) {
+  requireRight(command);
+  QSet<QString> stored;
+  for (const sql::InList& some : sql::inLists(codes))
+    for (const sql::Row row : db().query("select mahs from udeHoSoSV where mahs in " + some.sql, some.values))
+      stored += lookupKey(row.text(0));
+  Found found;
+  for (const QString& code : codes)
+    (stored.contains(lookupKey(code)) ? found.students : found.unknown) += code;
+  found.students.removeDuplicates();
+  requireStudents(found.students);
+  return found;
+}
+
+void noteMove(const QStringList& students, const QString& group, const QString& note) {
+  const QString signedNote = (note.isEmpty() ? "" : note + "; ") + "Người chuyển: " + GetHoTenGV(gMaHs);
+  QList<HistoryLine> lines;
+  for (const QString& student : students)
+    lines.append({student, "Chuyển hồ sơ vào nhóm: " + group, signedNote});
+  AddQTHT(lines);
+}
+
+void requireShort(const QString& note) {
+  if (note.size() > kLongestNote) throw Refusal(QString("Ghi chú dài quá %1 ký tự.").arg(kLongestNote));
+}
+
+sql::Value yearOf(const QString& student, const Archiving& archiving) {
+  if (archiving.studyYear)
+    return QString::number(2000 + (student.mid(5, 2).toInt() + *archiving.studyYear) % 100);
+  return archiving.schoolYear.isEmpty() ? sql::Value() : archiving.schoolYear;
+}
+
+}  // namespace
+
+QStringList archiveStudents(const QStringList& students, const Archiving& archiving) {
+  if (!archiving.reason.startsWith("LD") || !findCategory(archiving.reason))
+    throw Refusal("Chọn lý do lưu trữ");
+  if (!archiving.day.isValid()) throw Refusal("Ngày lưu không hợp lệ.");
+  const QString note = archiving.note.trimmed();
+  requireShort(note);
+  sql::Transaction transaction(db());
+  const Found found = find(students, archiving.command);
+  QList<sql::Params> states, notes;
+  for (const QString& student : found.students) {
+    states += {archiving.reason, archiving.day, yearOf(student, archiving), student};
+    if (!note.isEmpty()) notes += {note, student};
+  }
+  db().execMany(
+      "update udeHoSoSV set luu = 1, lydoluu = ?, ngayluu = ?, namLB = coalesce(?, namLB) where mahs = ?",
+      states);
+  db().execMany(
+      "update udeHoSoSV set GhiChuluu = isnull(nullif(GhiChuluu, '') + '; ', '') + ? where mahs = ?", notes);
+  if (archiving.history.isEmpty())
+    noteMove(found.students, GetTieuThuc(archiving.reason), note);
+  else
+    AddQTHT2(found.students, archiving.history, archiving.day);
+  transaction.commit();
+  return found.unknown;
+}
+
+QStringList returnStudents(const QStringList& students, const QString& note, const QString& command) {
+  requireShort(note);
+  sql::Transaction transaction(db());
+  const Found found = find(students, command);
+  for (const sql::InList& some : sql::inLists(found.students))
+    db().exec(
+        "update udeHoSoSV set luu = 0, lydoluu = '', ngayluu = null, namLB = '0' where mahs in " + some.sql,
+        some.values);
+  noteMove(found.students, "Đang theo học", note.trimmed());
+  transaction.commit();
+  return found.unknown;
+}
+
+}  // namespace records

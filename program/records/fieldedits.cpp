@@ -1,0 +1,177 @@
+#include "program/records/fieldedits.h"
+
+#include "program/common/cachedtable.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/lookups/categories.h"
+#include "program/common/messages.h"
+#include "program/common/session.h"
+#include "program/common/texts/dates.h"
+#include "program/common/texts/names.h"
+#include "program/common/texts/texts.h"
+#include "program/common/visibility.h"
+#include "program/records/access.h"
+#include "program/records/addresses.h"
+#include "system/clock.h"
+
+namespace records {
+namespace {
+
+constexpr int kFaultsShown = 12;
+
+bool holdsStudents(const QString& table) { return isField(table, {kStudentTable}); }
+bool holdsPeople(const QString& table) { return isField(table, {kStudentTable, kStaffTable}); }
+
+/// Many know only the year, or month and year; old papers write 00 for what is not known.
+bool isBirthDate(const QString& text) {
+  static const QRegularExpression form(R"(^(?:(?:(\d{1,2})/)?(\d{1,2})/)?(\d{4})$)");
+  const QRegularExpressionMatch match = form.match(NormalizeDateText(text));
+  const auto part = [&](int group) { return std::max(1, match.captured(group).toInt()); };
+  return match.hasMatch() && QDate::isValid(part(3), part(2), part(1));
+}
+
+/// Empty when the column takes the value.
+QString faultOf(const sql::ColumnInfo& column, const sql::Value& value) {
+  const QString text = value.text();
+  if (column.type.endsWith("char") && column.length > 0 && text.size() > column.length)
+    return QString("dài %1 ký tự, chỉ lưu được %2").arg(text.size()).arg(column.length);
+  if (column.type.endsWith("int") &&
+      (value.number() != std::floor(value.number()) || std::abs(value.number()) > INT_MAX))
+    return "cần một số nguyên";
+  if (column.type == "smalldatetime" && !value.isNull() &&
+      (value.date().year() < 1900 || value.date().year() > 2078))
+    return "ngày không hợp lệ";
+  if (isField(column.name, {"ngaySinh"}) && !text.isEmpty() && !isBirthDate(text))
+    return "\"" + text + "\" không phải là ngày/tháng/năm";
+  return {};
+}
+
+bool mayEdit(const Edits& edits, int record, const QString& field) {
+  if (!holdsPeople(edits.table)) return true;
+  if (isField(field, {"mahs"})) return edits.now.isAdded(record);
+  // Logins are given in the window of accounts.
+  if (!holdsStudents(edits.table) && (isSecretField(field) || isField(field, {"account", "accountRight"})))
+    return false;
+  return IsFieldVisible(field, edits.table, edits.now.row(record).text("mahs"), edits.inAdmissions);
+}
+
+/// What students' records get by default: for each group of the category dictionary, its first field.
+QHash<QString, QString> defaultItems(const QList<RecordField>& fields) {
+  QHash<QString, QString> items;
+  QSet<QString> groups;
+  for (const RecordField& field : fields) {
+    if (fieldKind(field.kind) == FieldKind::State) items.insert(field.name, "1");
+    if (fieldKind(field.kind) != FieldKind::Category || groups.contains(field.kind)) continue;
+    groups += field.kind;
+    if (const QString item = GetDefaultTieuThuc(field.kind); !item.isEmpty()) items.insert(field.name, item);
+  }
+  return items;
+}
+
+void completeStudents(const Edits& edits, const QList<int>& records) {
+  const QList<RecordField> fields = recordFields(kStudentTable);
+  const QHash<QString, QString> defaults = defaultItems(fields);
+  QHash<QString, QString> placeColumns;
+  if (picksAddresses())
+    for (const RecordField& field : fields)
+      if (const QString column = placeColumnOf(kStudentTable, field.name);
+          isAddressField(field.name) && !column.isEmpty())
+        placeColumns.insert(field.name, column);
+
+  sql::Recordset& now = edits.now;
+  for (const int record : records) {
+    const sql::Row student = now.row(record);
+    const QString code = student.text("mahs");
+    if (now.isAdded(record) && student.isNull("btvh")) now.set(record, "btvh", false);
+    now.set(record, "manganh", code.left(kMajorCode));
+    now.set(record, "khoa", GetKhoaLop(code));
+    now.set(record, "account", StripAccents(student.text("masv")));
+    if (edits.changed(record, "NopHS") && student.flag("NopHS") && !edits.changed(record, "ngaynopHS"))
+      now.set(record, "ngaynopHS", sys::today());
+    for (const auto& [field, column] : placeColumns.asKeyValueRange())
+      if (edits.changed(record, field)) now.set(record, column, TachDiaChi(student.text(field)).place);
+    for (const auto& [field, item] : defaults.asKeyValueRange())
+      if (student.text(field).isEmpty()) now.set(record, field, item);
+  }
+}
+
+}  // namespace
+
+bool Edits::changed(int record, const QString& field) const {
+  const sql::Value value = now.row(record)[field];
+  if (!now.isAdded(record)) return value != seen.row(record)[field];
+  return value.type() == sql::Value::Type::Text ? !value.text().isEmpty()
+                                                : value.type() == sql::Value::Type::DateTime || value.flag();
+}
+
+QList<int> Edits::changedRecords() const {
+  QList<int> records;
+  for (const int record : lines) {
+    if (record < 0) continue;
+    bool differs = now.isAdded(record);
+    for (int column = 0; !differs && column < now.columnCount(); ++column)
+      differs = now.row(record)[column] != seen.row(record)[column];
+    if (differs) records += record;
+  }
+  return records;
+}
+
+QString selectRecords(const QString& table) {
+  QStringList columns{"ID"};
+  for (const sql::ColumnInfo& column : db().columns(table))
+    if (!isField(column.name, {"ID", "anh"})) columns += db().column(table, column.name);
+  return "select " + columns.join(", ") + " from " + db().table(table);
+}
+
+void checkFields(const Edits& edits) {
+  const QList<int> records = edits.changedRecords();
+  if (records.isEmpty()) return;
+  QHash<QString, QString> captions;
+  for (const RecordField& field : recordFields(edits.table))
+    captions.insert(lookupKey(field.name), field.caption);
+  const QList<sql::ColumnInfo> columns = db().columns(edits.table);
+
+  QStringList faults;
+  for (const int record : records) {
+    const qsizetype line = edits.lines.indexOf(record) + 1;
+    if (holdsPeople(edits.table) && edits.now.row(record).text("Hoten").trimmed().isEmpty())
+      faults += QString("Chưa có thông tin Họ và tên tại dòng: %1").arg(line);
+    for (const sql::ColumnInfo& column : columns) {
+      if (edits.now.column(column.name) < 0 || !edits.changed(record, column.name)) continue;
+      const QString fault = mayEdit(edits, record, column.name)
+                                ? faultOf(column, edits.now.row(record)[column.name])
+                                : "bạn không có quyền sửa";
+      const QString caption = captions.value(lookupKey(column.name), column.name);
+      if (fault.isEmpty()) continue;
+      faults += edits.lines.size() == 1 ? caption + ": " + fault
+                                        : QString("Dòng %1, cột %2: %3").arg(line).arg(caption, fault);
+    }
+  }
+  if (faults.size() > kFaultsShown)
+    faults = faults.first(kFaultsShown) << QString("... và %1 lỗi khác").arg(faults.size() - kFaultsShown);
+  if (!faults.isEmpty()) throw Refusal(faults.join('\n'));
+}
+
+void completeRecords(const Edits& edits) {
+  const QList<int> records = edits.changedRecords();
+  if (records.isEmpty()) return;
+  if (holdsStudents(edits.table)) completeStudents(edits, records);
+  sql::Recordset& now = edits.now;
+  for (const int record : records) {
+    if (now.isAdded(record)) {
+      now.set(record, "NGUOITAO", gMaHs);
+      now.set(record, "Ngaytao", sys::today());
+    }
+    now.set(record, "NGUOISUA", gMaHs);
+    now.set(record, "NGAYSUA", sys::today());
+    now.set(record, "tenviet", NameSortKey(now.row(record).text("Hoten")));
+  }
+}
+
+QList<RecordField> missingFields(const sql::Row& record, const QList<RecordField>& fields) {
+  QList<RecordField> missing;
+  for (const RecordField& field : fields)
+    if (field.mandatory && fieldText(field.name, field.kind, record[field.name]).isEmpty()) missing += field;
+  return missing;
+}
+
+}  // namespace records

@@ -1,0 +1,40 @@
+#pragma once
+#include "program/common/editedlist.h"
+#include "program/common/lookups/fieldkinds.h"
+
+// What holds for the fields of the dictionary wherever they are stored: in a list of students, applicants or
+// staff, on a person's sheet, or on one of its pages.
+
+namespace records {
+
+/// Records of one table, as they were read and as the user wants them now.
+struct Edits {
+  QString table;
+  const sql::Recordset& seen;
+  sql::Recordset& now;  ///< the same rows, and new ones behind them
+  Lines lines;
+  bool inAdmissions = false;  ///< whose rights on the fields hold
+
+  /// Of a new record: whether the field holds anything.
+  bool changed(int record, const QString& field) const;
+  /// New records, and those in which anything changed.
+  QList<int> changedRecords() const;
+};
+
+/// "select ... from table" with all columns but the photo, `ID` first; such records can be edited and stored.
+QString selectRecords(const QString& table);
+
+/// Refuses, naming every line and column, changes that can't be stored: texts that are too long, birth dates
+/// that are none, fractions in whole numbers. In the records of people also fields that the user may not
+/// edit, and a missing name.
+void checkFields(const Edits& edits);
+
+/// Gives the changed records of people what follows from the rest: stamps and the name's sort key; for
+/// students also major, cohort, web account, the day the file was handed in, the places of the addresses, and
+/// default items where nothing was chosen.
+void completeRecords(const Edits& edits);
+
+/// The mandatory ones of these fields that the record leaves empty. That never keeps it from being stored.
+QList<RecordField> missingFields(const sql::Row& record, const QList<RecordField>& fields);
+
+}  // namespace records

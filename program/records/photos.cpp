@@ -1,0 +1,79 @@
+#include "program/records/photos.h"
+
+#include <QBuffer>
+#include <QImageReader>
+
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/lookups/people.h"
+#include "program/common/messages.h"
+#include "program/common/texts/texts.h"
+#include "program/records/access.h"
+#include "system/savefile.h"
+
+namespace records {
+namespace {
+
+constexpr QSize kLargest(800, 1200);
+constexpr int kQuality = 90;
+
+QString tableOf(const QString& code) { return code.size() == kStudentCode ? kStudentTable : kStaffTable; }
+
+/// Without its ending; empty when the photo has no place in the folder.
+QString fileOf(const QString& code) {
+  if (const QFileInfo found(GetHinhPath(code)); found.exists())
+    return found.dir().filePath(found.completeBaseName());
+  const QString folder = GetConfig("pathanh", {}, Scope::User);
+  const QString name = code.size() != kStudentCode ? code
+                       : isApplicant(code)         ? GetHoSoSV(code).fileNumber
+                                                   : StripAccents(GetMaSV(code));
+  // A student number is whatever somebody typed: it must not lead out of the folder.
+  static const QRegularExpression plain(R"(^\w[\w.-]*$)");
+  return folder.isEmpty() || !plain.match(name).hasMatch() ? QString() : QDir(folder).filePath(name);
+}
+
+}  // namespace
+
+QImage photoOf(const QString& code) {
+  if (const QString file = GetHinhPath(code); !file.isEmpty()) return QImage(file);
+  return QImage::fromData(db().value("select anh from " + tableOf(code) + " where mahs = ?", {code}).blob());
+}
+
+QImage readPhoto(const QString& path) {
+  QImageReader reader(path);
+  reader.setAutoTransform(true);
+  const QImage photo = reader.read();
+  if (photo.isNull()) throw Refusal("Không đọc được ảnh, tệp bị hỏng hoặc không phải là ảnh: " + path);
+  return photo.width() > kLargest.width() || photo.height() > kLargest.height()
+             ? photo.scaled(kLargest, Qt::KeepAspectRatio, Qt::SmoothTransformation)
+             : photo;
+}
+
+void storePhoto(const QString& code, const QImage& photo) {
+  requireRecord(code);
+  QBuffer picture;
+  if (!photo.save(&picture, "JPG", kQuality)) throw Refusal("Không lưu được ảnh.");
+  const QString file = fileOf(code);
+  if (file.isEmpty()) {
+    db().exec("update " + tableOf(code) + " set anh = ? where mahs = ?", {picture.data(), code});
+    return;
+  }
+  const QString old = GetHinhPath(code), kept = old + ".bak";
+  if (!old.isEmpty()) {
+    QFile::remove(kept);
+    if (!QFile::rename(old, kept)) throw Refusal("Không thay được ảnh " + old);
+  }
+  try {
+    sys::saveFile(file + ".jpg", [&](QIODevice& out) { out.write(picture.data()); });
+  } catch (...) {
+    if (!old.isEmpty()) QFile::rename(kept, old);
+    throw;
+  }
+}
+
+void removePhoto(const QString& code) {
+  requireRecord(code);
+  db().exec("update " + tableOf(code) + " set anh = null where mahs = ?", {code});
+}
+
+}  // namespace records

@@ -1,0 +1,294 @@
+#include "program/transcripts/figures.h"
+
+#include "program/grades/scholarship.h"
+#include "program/grades/studystatus.h"
+#include "system/numberformat.h"
+
+namespace transcripts {
+namespace {
+
+using namespace grades;
+
+// --- Under every regulation ------------------------------------------------------------------------------
+
+double rounded(double value, const Figures& figures) {
+  return sys::roundHalfUp(value, int(figures.pattern.size()) - 2);
+}
+
+Rank rankOf(const StudentMarks& student, int code, bool graduation = false) {
+  const ClassificationName name = TenXepLoaiHocLuc(student.major().academic, code, graduation);
+  return {code, name.name, name.item};
+}
+
+/// Any remark, and any discipline, costs scholarship and reward.
+Honours honoursOf(const StudentMarks& student, const Figures& figures, double average, int classification,
+                  const QStringList& remarks) {
+  if (!figures.discipline.text.isEmpty() || figures.discipline.level != 0) return {};
+  const Scholarship earned = FillMucHocBong(average, figures.conduct, remarks, classification);
+  return {rankOf(student, earned.emulation).name, rankOf(student, earned.reward).name, earned.level};
+}
+
+struct Exam {
+  Graduation graduation;
+  bool counts = false;  ///< some component has a weight and no exemption
+  int failed = 0;
+};
+
+Exam examOf(const StudentMarks& student, const Figures& figures) {
+  Exam exam;
+  double sum = 0, weight = 0;
+  for (const GraduationComponent& component : student.major().components) {
+    const ComponentMark mark{isExemptFrom(student, component), GetDiemThiTN(student, component.code)};
+    exam.graduation.components.append(mark);
+    if (mark.exempt) continue;
+    sum += component.weight * mark.mark.number();
+    weight += component.weight;
+    exam.failed += mark.mark.number() < kPass;
+  }
+  exam.counts = weight > 0;
+  if (exam.counts) exam.graduation.exam = rounded(sum / weight, figures);
+  return exam;
+}
+
+/// Course and exam weigh the same; without an exam the course stands alone.
+double meanWithExam(const Exam& exam, double course, const Figures& figures) {
+  return exam.counts ? rounded((exam.graduation.exam + course) / 2, figures) : course;
+}
+
+QString passedOrNot(const Rank& graduation) {
+  return graduation.code >= 3 && graduation.code <= 7 ? "Đạt" : "Không đạt";
+}
+
+// --- The older regulations -------------------------------------------------------------------------------
+
+TranscriptRow rowOfOwnPlan(const StudentMarks& student, StudyPeriod period) {
+  QList<TranscriptColumn> columns;
+  for (const PlannedUnit& planned : student.rules->plan)
+    if (const Course& course = planned.course; period.terms().holds(planned.term))
+      columns.append({course.code, int(columns.size()) + 1, course.conditional ? 0 : course.credits,
+                      !student.takes(course)});
+  return GetDiemCaoNhat(student, columns, {}, !student.regulation().isNew);
+}
+
+int olderRank(const StudentMarks& student, const Review& review, const Figures& figures, double average) {
+  const Period period = review.period.terms();
+  if (review.sheet == Sheet::Yearly) return XepLoaiHocLucKy(student, average, period).code;
+  return RecalcKetQuaSV(student, review.regulation, period, figures.pattern, average).code;
+}
+
+Graduation olderGraduation(const StudentMarks& student, const Review& review, const Figures& figures) {
+  Exam exam = examOf(student, figures);
+  Graduation& graduation = exam.graduation;
+  if (review.sheet == Sheet::Transcript) graduation.exam = GetDiemTN(student).number();
+  const Average& course = figures.older.final;
+  graduation.mark = course.value;
+  int code = 0;
+  switch (review.regulation) {
+    case 1:
+    case 5: {
+      const Average all = TinhDiemTBToanKhoa(student, Period::all(), true);
+      graduation.mark = rounded(all.value, figures);
+      code = XepLoaiHocLuc(student, graduation.mark, true, all.failedCredits).code;
+      break;
+    }
+    case 2:
+    case 6:
+      graduation.mark = meanWithExam(exam, course.value, figures);
+      code = XepLoaiTotNghiep(student, graduation.mark, course.failedCredits).code;
+      break;
+    case 4:
+      graduation.mark = meanWithExam(exam, course.value, figures);
+      code = XepLoaiTotNghiepTN(student, graduation.mark);
+      break;
+    case 3:
+    case 9: {
+      const GraduationAverage all = TinhDiemTBToanKhoaTN(student);
+      graduation.mark = all.value;
+      graduation.retakes = all.listed;
+      const double owed = course.failedCredits + !figures.older.failed.isEmpty();
+      code = XepLoaiTN(student, all.value, owed, true, review.regulation == 9 ? all.listed : 0).code;
+      break;
+    }
+    default:
+      break;
+  }
+  graduation.rank = rankOf(student, code, true);
+  return graduation;
+}
+
+QString olderAdmission(const StudentMarks& student, const Review& review, const Figures& figures,
+                       const TranscriptRow& row) {
+  const Average& course = figures.older.final;
+  if (review.sheet == Sheet::Yearly) return TextDuDieuKienDuThi(course.value, course.failedUnits);
+  switch (review.regulation) {
+    case 4:
+      return TextDuDieuKienThiTN(student);
+    case 3:
+    case 9:
+      return TextDuDieuKienThiTN5(student.options(), course.value, row.failed, row.sittingsBelow5);
+    default:
+      return TextDuDieuKienDuThi(course.value, row.failed.isEmpty() ? course.failedCredits : 1);
+  }
+}
+
+void computeOlder(Figures& figures, const StudentMarks& student, const Review& review,
+                  const TranscriptRow& row) {
+  const StudyPeriod period = review.period;
+  figures.pattern = GetDiemFormat(student.regulation());
+  figures.titlePrefix = student.regulation().level < 3 ? "SV " : "HS ";
+  const auto average = [&](MarkKind kind, Restudied restudied) {
+    Average result = averageOf(student, period, kind, restudied);
+    result.value = rounded(result.value, figures);
+    return result;
+  };
+
+  // Only the transcripts go back to the first study of a unit that was studied again.
+  const bool transcript = review.sheet == Sheet::Transcript || review.sheet == Sheet::Restudy;
+  const Restudied firstStudy = transcript ? Restudied::FirstAttempt : Restudied::CurrentMarks;
+  OlderFigures& older = figures.older;
+  older = {.first = average(MarkKind::FirstAverage, firstStudy),
+           .final = average(MarkKind::Final, Restudied::CurrentMarks),
+           .failed = row.failed,
+           .failedFirstAverage = row.failedFirstAverage,
+           .failedFirstSitting = row.failedFirstSitting,
+           .restudied = row.restudied,
+           .retaken = row.twoMarks,
+           .restudiedUnits = row.restudied.section(u'(', 0, 0).toInt()};
+  figures.firstAverage = older.first.value;
+  figures.average = older.final.value;
+  if (review.sheet == Sheet::Restudy || review.sheet == Sheet::Overview) {
+    const bool byFinals = transcript && period.isCourse();
+    older.afterRetake = average(byFinals ? MarkKind::Final : MarkKind::AfterRetake, firstStudy).value;
+    figures.average = std::max({figures.firstAverage, older.afterRetake, figures.average});
+  }
+  figures.firstRank = rankOf(student, olderRank(student, review, figures, figures.firstAverage));
+  figures.rank = rankOf(student, olderRank(student, review, figures, figures.average));
+
+  const Average soFar = period.isCourse() ? older.final : TinhDiemTBTichLuy(student, period.termsSoFar());
+  figures.cumulative = rounded(soFar.value, figures);
+  figures.owed = soFar.failedCredits;
+  figures.honours = honoursOf(student, figures, figures.firstAverage, figures.rank.code,
+                              {row.failed, row.failedFirstAverage, row.failedFirstSitting, row.restudied});
+
+  if (period.isYear()) {
+    figures.result = statusAfterYear(student, review.regulation, period.number, figures.average);
+  } else if (review.admits()) {
+    figures.result = olderAdmission(student, review, figures, row);
+  } else if (review.graduates()) {
+    figures.graduation = olderGraduation(student, review, figures);
+    figures.result = passedOrNot(figures.graduation->rank);
+  }
+}
+
+// --- Regulation 22 ---------------------------------------------------------------------------------------
+
+void compute22(Figures& figures, const StudentMarks& student, const Review& review) {
+  const StudyPeriod period = review.period;
+  TongHop22& sums = figures.sums = TinhDiemTBToanKhoa22(student, period.terms());
+  if (period.number > 1) TinhDiemTBHocKy22(student, sums, period.termsSoFar());
+  figures.titlePrefix = "HS ";
+  figures.cumulative = sums.accumulatedAverage();
+  figures.owed = sums.NoTL;
+  figures.counted = sums.SoTC > 0;
+  if (!figures.counted) return;
+
+  const int level = figures.discipline.level;
+  figures.firstAverage = sums.firstAverage();
+  figures.average = sums.finalAverage();
+  figures.firstRank =
+      rankOf(student, KiemTraThiLaiTN(student, figures.firstAverage, sums.retakeRatio(), level).code);
+  figures.rank = rankOf(student, KiemTraThiLaiTN(student, figures.average, sums.retakeRatio(), level).code);
+
+  // The yearly results look neither at first sittings nor at conditional units.
+  const bool yearly = review.sheet == Sheet::Yearly;
+  const double faults = sums.SoNo + sums.SoNo1 + sums.ThiLai + sums.HocLai + (yearly ? 0 : sums.SoNoThi);
+  const auto honours = [&](double average, int code, double failed) {
+    return honoursOf(student, figures, average, code, {QString::number(failed)});
+  };
+  figures.honours = honours(figures.firstAverage, figures.rank.code, faults);
+
+  if (period.isYear()) {
+    figures.result = XetHocTiep22(student.options(), figures.average, figures.cumulative, sums.NoTL, level);
+  } else if (review.admits()) {
+    figures.result = TextDuDieuKienDuThi(figures.cumulative, sums.NoTL + (sums.TruotDieuKien && !yearly));
+  } else if (review.graduates()) {
+    const Exam exam = examOf(student, figures);
+    Graduation& graduation = figures.graduation.emplace(exam.graduation);
+    graduation.mark = meanWithExam(exam, figures.average, figures);
+    const int code =
+        KiemTraThiLaiTN(student, graduation.mark, sums.retakeRatio(), level, true, sums.NoTL + exam.failed)
+            .code;
+    graduation.rank = rankOf(student, code, true);
+    figures.honours = graduation.mark >= 7 ? honours(graduation.mark, code, faults + exam.failed) : Honours();
+    figures.result = passedOrNot(graduation.rank);
+  }
+}
+
+}  // namespace
+
+int sheetRegulation(const QString& classCode, Sheet sheet) {
+  const Regulation regulation = regulationOf(classCode);
+  if (regulation.mode == 8 && sheet != Sheet::Restudy) return kRegulation22;
+  if (regulation.level >= 4) return regulation.isNew && sheet != Sheet::Restudy ? 9 : 3;
+  // The re-study sheet knows the rules of 2017 only where they replaced regulation 4.
+  if (sheet == Sheet::Restudy && regulation.number == 9 && regulation.pair() != 32) return 3;
+  return regulation.number;
+}
+
+Outcome outcomeOf(const QString& result, const GradeOptions& options) {
+  static const std::pair<QString, Outcome> kBeginnings[] = {
+      {"Học tiếp", Outcome::Continues},
+      {"Ngừng học", Outcome::Paused},
+      {"Điều chỉnh tiến độ", Outcome::Adjusted},
+      {"Thôi học", Outcome::Dismissed},
+      {"Buộc thôi học", Outcome::Dismissed},
+      {"Đủ điều kiện", Outcome::Admitted},
+      {"Không đủ điều kiện", Outcome::NotAdmitted},
+      {"Đạt", Outcome::Passed},
+      {"Không đạt", Outcome::Failed},
+  };
+  if (!result.isEmpty() && result == options.hocTiep) return Outcome::Continues;
+  for (const auto& [beginning, outcome] : kBeginnings)
+    if (result.startsWith(beginning, Qt::CaseInsensitive)) return outcome;
+  return Outcome::None;
+}
+
+Figures figuresOf(const StudentMarks& student, const Review& review, const TranscriptRow* row) {
+  Figures figures;
+  figures.conduct = conductOf(student, review.period);
+  figures.discipline = GetKyLuat(student, review.period.terms(), true);
+  figures.conductRank = XepLoaiRenLuyen(student, figures.conduct, figures.discipline.level).name;
+  if (review.by22())
+    compute22(figures, student, review);
+  else
+    computeOlder(figures, student, review, row ? *row : rowOfOwnPlan(student, review.period));
+  return figures;
+}
+
+int conductOf(const StudentMarks& student, StudyPeriod period) {
+  return period.isYear() ? GetDiemRenLuyenNam(student, period.number)
+                         : GetDiemRenLuyenHK(student, period.number);
+}
+
+Average averageOf(const StudentMarks& student, StudyPeriod period, MarkKind kind, Restudied restudied) {
+  if (period.isCourse()) return TinhDiemTBToanKhoa(student, Period::all(), false, kind, restudied);
+  return period.isYear() ? TinhDiemTBNamHoc(student, period.number, kind, restudied)
+                         : TinhDiemTBHocKy(student, period.number, kind, restudied);
+}
+
+QString statusAfterYear(const StudentMarks& student, int regulation, int year, double average) {
+  switch (regulation) {
+    case 1:
+    case 5:
+      return XetHocTiep(student, year);
+    case 2:
+    case 4:
+    case 6:
+    case 9:
+      return XetTinhTrangHocTap(student, year, average);
+    default:
+      return {};
+  }
+}
+
+}  // namespace transcripts

@@ -1,0 +1,126 @@
+#pragma once
+#include "program/grades/conduct.h"
+#include "program/grades/graduation.h"
+#include "program/grades/regulation22.h"
+#include "program/grades/transcriptrow.h"
+#include "program/transcripts/studyperiod.h"
+
+// Student and period in, all figures out: what transcripts, yearly results and overviews show beside the
+// marks. The windows only place them in columns.
+
+namespace transcripts {
+
+/// The sheets read a few things differently; figures.cpp tells where.
+enum class Sheet : quint8 { Transcript, Restudy, Yearly, Overview };
+
+/// What the whole course is looked at for.
+enum class Goal : quint8 {
+  Averages,    ///< no result: the user may not see the graduation marks
+  Admission,   ///< to the graduation exam
+  Graduation,  ///< with the graduation marks
+};
+
+/// The regulation that a sheet computes a class by. Short courses have none of their own here: they go by the
+/// vocational rules, 3 or 9.
+int sheetRegulation(const QString& classCode, Sheet sheet = Sheet::Transcript);
+
+/// What a sheet asks about each of its students.
+struct Review {
+  Sheet sheet = Sheet::Transcript;
+  int regulation = 0;
+  StudyPeriod period;
+  Goal goal = Goal::Averages;
+
+  bool by22() const { return regulation == kRegulation22; }
+  bool graduates() const { return period.isCourse() && goal == Goal::Graduation; }
+  bool admits() const { return period.isCourse() && goal == Goal::Admission; }
+};
+
+/// What a result means, whatever words the school has for it.
+enum class Outcome : quint8 {
+  None,
+  Continues,
+  Paused,
+  Adjusted,
+  Dismissed,
+  Admitted,
+  NotAdmitted,
+  Passed,
+  Failed,
+};
+/// Of a result as the rules word it, or as somebody typed it.
+Outcome outcomeOf(const QString& result, const grades::GradeOptions& options);
+
+struct Rank {
+  int code = 0;  ///< as in grades/classification.h
+  QString name;
+  QString item;  ///< of category HA
+};
+
+/// Names; empty for none.
+struct Honours {
+  QString emulation, reward, scholarship;
+};
+
+struct ComponentMark {
+  bool exempt = false;
+  grades::GraduationMark mark;
+};
+
+struct Graduation {
+  QList<ComponentMark> components;  ///< in the major's order
+  double exam = 0;                  ///< their mean
+  double mark = 0;                  ///< of course and exam together
+  int retakes = 0;                  ///< regulations 3 and 9: units that were not passed at once
+  Rank rank;
+};
+
+/// Of the older regulations only.
+struct OlderFigures {
+  grades::Average first, final;
+  double afterRetake = 0;  ///< re-study sheet and overview
+  // As in grades::TranscriptRow.
+  QString failed, failedFirstAverage, failedFirstSitting, restudied;
+  bool retaken = false;
+  int restudiedUnits = 0;
+};
+
+struct Figures {
+  /// False under regulation 22 when no credit counts: there is no average, rank or result then.
+  bool counted = true;
+  QString pattern = "0.0";  ///< of averages; all are rounded to it
+  QString titlePrefix;      ///< "SV " or "HS "
+
+  double firstAverage = 0;
+  double average = 0;  ///< on the re-study sheet and the overview the best of the attempts
+  Rank firstRank, rank;
+  double cumulative = 0;  ///< from the first term on; under regulation 22 of the passed units
+  double owed = 0;        ///< credits that are not passed so far
+
+  int conduct = 0;
+  QString conductRank;
+  grades::DisciplineSummary discipline;  ///< the records that count for results
+  Honours honours;
+
+  std::optional<Graduation> graduation;
+  QString result;  ///< of a school year and, by its goal, of the course
+
+  OlderFigures older;
+  grades::TongHop22 sums;  ///< of regulation 22 only
+};
+
+/// `row` is the student's line of marks, from which the older regulations count failures; without one it is
+/// made from the student's own plan.
+Figures figuresOf(const grades::StudentMarks& student, const Review& review,
+                  const grades::TranscriptRow* row = nullptr);
+
+/// Conduct mark of a period.
+int conductOf(const grades::StudentMarks& student, StudyPeriod period);
+/// The average of a period by the older regulations, with the places that they give it.
+grades::Average averageOf(const grades::StudentMarks& student, StudyPeriod period, grades::MarkKind kind,
+                          grades::Restudied restudied = grades::Restudied::CurrentMarks);
+/// Whether a student goes on after a school year, by the older regulations; empty where they don't decide.
+/// `average` is the year's unless another is given.
+QString statusAfterYear(const grades::StudentMarks& student, int regulation, int year, double average = 0);
+
+}  // namespace transcripts

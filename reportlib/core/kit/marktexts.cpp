@@ -1,0 +1,114 @@
+#include "reportlib/core/kit/marktexts.h"
+
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "system/numberformat.h"
+
+using namespace grades;
+
+namespace kit {
+namespace {
+
+/// The student's row of a test or a formula's component.
+const MarkRow* componentRow(const UnitMarks& rows, const QString& component) {
+  const MarkRow* found = nullptr;
+  for (const MarkRow& row : rows) {
+    const bool sittingOrResult =
+        (row.lan >= Lan::First && row.lan <= Lan::Third) || row.lan >= Lan::AfterRetake;
+    if (sittingOrResult || row.component.trimmed().compare(component, Qt::CaseInsensitive) != 0) continue;
+    if (!found || row.lan < found->lan) found = &row;
+  }
+  return found;
+}
+
+}  // namespace
+
+QString markText(std::optional<double> mark, const QString& format) {
+  return mark ? sys::formatNumber(*mark, format) : QString();
+}
+
+QString finalMarkText(const StudentMarks& student, const QString& unit, const QString& format) {
+  if (GetLoaiMienThi(student, unit) == Process::Exempt) return kExempt;
+  return markText(GetDiemMon(student, unit, MarkKind::Final).value, format);
+}
+
+QStringList GetCacLanThi(const StudentMarks& student, const QString& unit) {
+  const Mark first = GetDiemMon(student, unit, MarkKind::FirstSitting);
+  const Mark second = GetDiemMon(student, unit, MarkKind::SecondSitting);
+  return {first.fromFinal ? QString() : first.text(), second.number() > 0 ? second.text() : QString()};
+}
+
+QString graduationMarkText(const StudentMarks& student, const GraduationComponent& component,
+                           const QString& format) {
+  return isExemptFrom(student, component) ? kExempt
+                                          : markText(GetDiemThiTN(student, component.code).value, format);
+}
+
+QStringList GetCacLanThiTN(const StudentMarks& student, const QString& component) {
+  QStringList sittings;
+  for (const MarkRow& row : student.marks("TN")) {
+    if (!row.value || row.lan == Lan::Final || row.component.size() < 3 ||
+        row.component.mid(2, 5).trimmed() != component)
+      continue;
+    // "TN1" is the first sitting of subject 1, "T21" the second.
+    const int sitting = row.component[1].toUpper() == u'N' ? 1 : row.component[1].digitValue();
+    if (sitting < 1) continue;
+    if (sittings.size() < sitting) sittings.resize(sitting);
+    sittings[sitting - 1] = markText(row.value);
+  }
+  return sittings;
+}
+
+std::optional<double> graduationResult(const StudentMarks& student) {
+  const double result = GetDiemTN(student).number();
+  return result > 0 ? std::optional(result) : std::nullopt;
+}
+
+bool isExamined(const StudentMarks& student) {
+  const QList<GraduationComponent>& subjects = student.major().components;
+  const auto sat = [&](const GraduationComponent& one) {
+    return GetDiemThiTN(student, one.code).value.has_value();
+  };
+  const auto exempt = [&](const GraduationComponent& one) { return isExemptFrom(student, one); };
+  return std::ranges::any_of(subjects, sat) || std::ranges::all_of(subjects, exempt);
+}
+
+ClassTests::ClassTests(const QStringList& students) {
+  QHash<QString, QStringList> classes;  // by mark table
+  for (const QString& student : students) classes["udediem" + student.left(5)] << student.left(kClassCode);
+  for (auto [table, codes] : classes.asKeyValueRange()) {
+    if (!db().tableExists(table)) continue;
+    codes.removeDuplicates();
+    for (const sql::Row row : db().query("select mahs, mahp, maheso from " + db().table(table) +
+                                             " where mahs in (" + sql::placeholders(codes.size()) +
+                                             ") and lan is not null and len(maheso) > 6 order by lan, maheso",
+                                         sql::Params(codes.begin(), codes.end())))
+      tests_[row.text(0).trimmed() + row.text(1).trimmed()] << row.text(2).trimmed().right(5);
+  }
+}
+
+QList<std::optional<double>> ClassTests::marks(const StudentMarks& student, const QString& unit) const {
+  const UnitMarks& rows = student.marks(unit);
+  const QStringList tests = tests_.value(student.code.left(kClassCode) + unit);
+  QList<std::optional<double>> marks;
+  for (const QString& test : tests) {
+    const MarkRow* row = componentRow(rows, test);
+    marks << (row ? row->value : std::nullopt);
+  }
+  if (const FormulaSet* formula = student.major().formulasOf(unit))
+    for (const FormulaRow& part : formula->rows)
+      if (const MarkRow* row = componentRow(rows, part.component); row && !tests.contains(part.component))
+        marks << row->value;
+  return marks;
+}
+
+QString ClassTests::GetDiemThanhPhan(const StudentMarks& student, const QString& unit,
+                                     const QString& separator) const {
+  QStringList given;
+  for (const std::optional<double>& mark : marks(student, unit))
+    if (mark) given << markText(mark, {});
+  if (!given.isEmpty()) return given.join(separator);
+  return markText(GetDiemMon(student, unit, MarkKind::Assessment).value, {});
+}
+
+}  // namespace kit

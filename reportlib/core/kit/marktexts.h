@@ -1,0 +1,47 @@
+#pragma once
+#include "program/grades/graduation.h"
+
+// Marks as papers print them. A mark that was never given is an empty text, never a zero.
+
+namespace kit {
+
+inline const QString kExempt = QStringLiteral("Miễn");
+
+/// `format` is "0", "0.0", "0.00", or empty for the shortest form ("7", "7.5").
+QString markText(std::optional<double> mark, const QString& format = "0.0");
+
+/// A course unit's final mark, or "Miễn".
+QString finalMarkText(const grades::StudentMarks& student, const QString& unit,
+                      const QString& format = "0.0");
+
+/// A course unit's exam: the marks of its first and second sitting, always two texts.
+QStringList GetCacLanThi(const grades::StudentMarks& student, const QString& unit);
+
+/// A graduation subject's best mark, or "Miễn".
+QString graduationMarkText(const grades::StudentMarks& student, const grades::GraduationComponent& component,
+                           const QString& format = "0.0");
+/// A graduation subject's marks by sitting, from the first to the last that was sat.
+QStringList GetCacLanThiTN(const grades::StudentMarks& student, const QString& component);
+/// The stored result of the graduation exam; nothing while there is none.
+std::optional<double> graduationResult(const grades::StudentMarks& student);
+/// False while the graduation exam lies ahead: means and ranks that count it would count zeros.
+bool isExamined(const grades::StudentMarks& student);
+
+/// The tests that classes added to their course units, read with one statement for each major.
+class ClassTests {
+ public:
+  ClassTests() = default;
+  explicit ClassTests(const QStringList& students);
+
+  /// What a unit's result is made of, exam sittings and results aside: one place for each of the class's
+  /// tests, then the components of the unit's formula that the student has a row for.
+  QList<std::optional<double>> marks(const grades::StudentMarks& student, const QString& unit) const;
+  /// Those of them that were given, "7|6.5"; without any the mean of the continuous assessment.
+  QString GetDiemThanhPhan(const grades::StudentMarks& student, const QString& unit,
+                           const QString& separator = "|") const;
+
+ private:
+  QHash<QString, QStringList> tests_;  ///< their components, by class and course unit
+};
+
+}  // namespace kit

@@ -1,0 +1,54 @@
+#include "reportlib/core/kit/sheet.h"
+
+#include "report/growth.h"
+#include "report/textfit.h"
+
+using namespace report;
+
+namespace kit {
+namespace {
+
+constexpr int kFoot = 450;  // for the page's number, and what no printer reaches
+
+}  // namespace
+
+Sheet::Sheet(int height) : height_(height - kFoot), pages_(1) {}
+
+void Sheet::turn() {
+  pages_.emplace_back();
+  top = 0;
+}
+
+void Sheet::add(Block block) {
+  if (block.height > room() && top > 0) turn();
+  for (const auto& control : block.controls()) {
+    if (control->frame.isEmpty()) control->top += top;
+    page().add(std::move(*control));
+  }
+  top += block.height;
+}
+
+void Sheet::numberPages(const QString& owner, int width) {
+  if (pages_.size() < 2) return;
+  int number = 0;
+  for (Block& page : pages_)
+    page.add({.top = height_ + 20,
+              .width = width,
+              .height = 210,
+              .text = owner + QString("; Trang:%1/%2").arg(++number).arg(pages_.size()),
+              .font = {.size = 9, .italic = true},
+              .align = Align::Right});
+}
+
+int makeRoom(Control& text) {
+  constexpr double kSmaller = 0.85;  // of its size, a text still looks like its neighbours
+  const double room = text.width - 2 * textMargin(text);
+  if (!text.text.contains(u'\n')) {
+    const double width = Typeface::of(text.font).width(text.text);
+    if (width * kSmaller <= room || !text.text.trimmed().contains(u' ')) return text.height;
+    text.font.size = std::round(text.font.size * 0.9 * 2) / 2;
+  }
+  return text.height = std::max(text.height, neededHeight(text));
+}
+
+}  // namespace kit

@@ -1,0 +1,124 @@
+#include "reportlib/core/kit/studentpaper.h"
+
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/lookups/people.h"
+#include "program/common/session.h"
+#include "program/common/texts/classtexts.h"
+#include "program/grades/markentry.h"
+#include "reportlib/core/students.h"
+
+namespace kit {
+namespace {
+
+/// Classes whose graduation marks the user may not see.
+QSet<QString> hiddenGraduations() {
+  QSet<QString> locked;
+  for (const sql::Row row : db().query("select malop from udeLop where KhoaTN = 1"))
+    locked.insert(row.text(0).trimmed());
+  // The right holds for all locked classes or for none.
+  if (!locked.isEmpty() && grades::CoQuyenNhapDiemTN(gMaHs, *locked.begin())) return {};
+  return locked;
+}
+
+/// Students who follow each other in a list and get the same paper. Each record is a page.
+class Run : public report::Report {
+ public:
+  using Write = std::function<void(Sheet&, const QString& code)>;
+
+  Run(const StudentPaper& paper, QStringList codes, Write write)
+      : codes_(std::move(codes)), write_(std::move(write)) {
+    page = paper.page;
+    title = paper.title;
+    detail().height = page.printableHeight();
+    detail().newPage = report::NewPage::After;
+  }
+
+ protected:
+  bool fetch() override {
+    if (pages_.empty()) {
+      if (codes_.isEmpty()) return false;
+      Sheet sheet(page.printableHeight());
+      write_(sheet, codes_.takeFirst());
+      pages_ = sheet.takePages();
+    }
+    detail().clear();
+    for (const auto& control : pages_.front().controls()) detail().add(std::move(*control));
+    pages_.pop_front();
+    return true;
+  }
+
+ private:
+  QStringList codes_;
+  const Write write_;
+  std::deque<Block> pages_;
+};
+
+}  // namespace
+
+Student::Student(const sql::Row& row, const grades::StudentMarks& itsMarks, bool mayShowGraduation)
+    : record(row),
+      marks(itsMarks),
+      showsGraduation(mayShowGraduation),
+      code(marks.code),
+      number(GetMaSVFromRs(row).trimmed()),
+      name(row.text("Hoten").trimmed()),
+      born(row.text("ngaySinh")),
+      birthplace(GetTenDiaPhuong(row.text("NoiSinh").trimmed())),
+      sex(row.flag("GioiTinh") ? "Nam" : "Nữ"),
+      major(GetTenNganh(code)),
+      speciality(GetTieuThuc(row.text("ChuyenNganhChinh"))),
+      className(GetThongTinLop(code).name),
+      years(GetNamHocLop(code)),
+      level(GetTenCapDT(code)),
+      mode(GetTenHeDT(code)) {
+  if (number.isEmpty()) number = code;
+}
+
+QString Student::schoolYear(int year) const { return GetNamHocFromMaLop(code, 2 * year); }
+
+Printout printStudents(const QString& VstrCode, const std::function<StudentPaper&(const QString&)>& paperOf) {
+  QStringList asked;
+  for (const QString& code : VstrCode.split(u','))
+    if (!code.trimmed().isEmpty()) asked << code.trimmed();
+  const StudentRecords records(asked);
+  QStringList codes;  // as the records spell them
+  for (const QString& code : asked)
+    if (const auto record = records.find(code)) codes << record->text("mahs").trimmed();
+  const grades::MarkBook book = grades::loadMarks(codes);
+  const QSet<QString> hidden = hiddenGraduations();
+
+  QList<std::pair<StudentPaper*, QStringList>> runs;
+  QHash<StudentPaper*, QStringList> readers;
+  for (const QString& code : codes) {
+    StudentPaper* paper = &paperOf(code);
+    if (runs.isEmpty() || runs.last().first != paper) runs.emplaceBack(paper, QStringList());
+    runs.last().second << code;
+    readers[paper] << code;
+  }
+  for (const auto [paper, students] : readers.asKeyValueRange()) paper->read(students);
+
+  Printout printout{{}, records.missing(asked)};
+  for (const auto& run : runs) {
+    const StudentPaper& paper = *run.first;
+    const report::Document pages =
+        Run(paper, run.second, [&](Sheet& sheet, const QString& code) {
+          const grades::StudentMarks* marks = book.find(code);
+          if (!marks) throw std::runtime_error(("Không đọc được điểm của " + code).toStdString());
+          paper.InKetQua1SV(sheet,
+                            Student(*records.find(code), *marks, !hidden.contains(code.left(kClassCode))));
+        }).run();
+    if (printout.document.pageCount() == 0)
+      printout.document = pages;
+    else
+      printout.document.append(pages);
+  }
+  return printout;
+}
+
+Printout printStudents(const QString& VstrCode, StudentPaper&& paper) {
+  return printStudents(VstrCode, [&](const QString&) -> StudentPaper& { return paper; });
+}
+
+}  // namespace kit

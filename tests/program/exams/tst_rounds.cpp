@@ -1,0 +1,57 @@
+#include <QtTest>
+
+#include "program/common/database.h"
+#include "program/common/settings.h"
+#include "program/exams/candidates.h"
+#include "program/exams/printoptions.h"
+#include "program/exams/rounds.h"
+#include "tests/support/smallschool.h"
+
+using namespace exams;
+
+class Rounds : public QObject {
+  Q_OBJECT
+ private slots:
+  void init() { useSmallSchool(); }
+
+  void everyRoundOfTheSampleHasCandidates() {
+    QSet<Kind> kinds;
+    for (const Exam& round : openRounds()) {
+      kinds += round.kind;
+      const QString subject =
+          db().value("select min(mahp) from udeKhoaThiCT where maKT = ?", {round.id}).text();
+      QVERIFY(!subjectName(round, subject).isEmpty());
+      const QList<Candidate> all = candidatesOf(round.id, subject);
+      qsizetype inRooms = 0;
+      for (const QString& room : roomsOf(round.id, subject))
+        inRooms += candidatesOf(round.id, subject, {room}).size();
+      QVERIFY(inRooms > 0 && !all.first().name.isEmpty());
+      QCOMPARE(inRooms, all.size());
+    }
+    QCOMPARE(kinds, (QSet{Kind::CourseUnit, Kind::Graduation, Kind::Entrance}));
+  }
+
+  void tellsAStudentWhereTheExamIs() {
+    const qint64 exam =
+        db().insert("insert into udeKhoaThi (ma, mahp, GioThi) values ('KD02', '9990001', '7h')");
+    db().exec("insert into udeKhoaThiCT (maKT, mahs, phong) values (?, 'x', 'A1')", {exam});
+    QCOMPARE(GetPhongThiSV("x", "9990001", "KD02"), "; Giờ: 7h; Phòng: A1");
+    QCOMPARE(GetPhongThiSV("x", "9990001", "KD01"), "");
+  }
+
+  void keepsPrintOptionsByKindAndPaper() {
+    PrintOptions options = loadPrintOptions(true, Paper::Marks);
+    QCOMPARE(options.coi1, "Cán bộ coi thi 1");
+    options.coi1 = "Giám thị";
+    options.title = "DANH SÁCH THI TỐT NGHIỆP";
+    savePrintOptions(true, Paper::Marks, options);
+    QCOMPARE(GetConfig("TNcoi13"), "Giám thị");
+    QCOMPARE(GetConfig("TNOptionsTieuDeTN3"), "TD03");
+    QCOMPARE(loadPrintOptions(true, Paper::Marks).title, options.title);
+    QCOMPARE(loadPrintOptions(false, Paper::Marks).coi1, "Cán bộ coi thi 1");
+    QCOMPARE(loadPrintOptions(true, Paper::List).title, "");
+  }
+};
+
+QTEST_MAIN(Rounds)
+#include "tst_rounds.moc"

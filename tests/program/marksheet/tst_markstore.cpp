@@ -1,0 +1,216 @@
+#include <QtTest>
+
+#include "program/common/messages.h"
+#include "program/grades/markstore.h"
+#include "program/grades/recompute.h"
+#include "taught.h"
+#include "tests/support/smallschool.h"
+
+using namespace grades;
+
+namespace {
+
+FormulaSet formulaNamed(const QString& name) {
+  if (name == "elementary")
+    return {{{"KD98", "", "0.0", 98}, {"KD01", "", "0.0", 1}, {"KD10", "[KD98]+[KD01]*3", "0.0", 100}}, true};
+  if (name == "parts")
+    return {{{"KDA", "", "0.0", 0.1},
+             {"KDB", "", "0.0", 0.2},
+             {"KD01", "([KDA]+[KDB])/2", "0.0", 1},
+             {"KDC", "", "0.0", 1.1},
+             {"KDD", "", "0.0", 1.2},
+             {"KD02", "([KDC]+[KDD])/2", "0.0", 2},
+             {"KD10", "[KD01]", "0.0", 100}}};
+  return {{{"KD98", "", "0.0", 98},
+           {"KD01", "", "0.0", 1},
+           {"KD99", name == "dividing" ? "[KD98]/[KD01]" : "[KD98]*0.4+[KD01]*0.6", "0.0", 99},
+           {"KD02", "", "0.0", 2},
+           {"KD97", "[KD98]*0.4+[KD02]*0.6", "0.0", 97},
+           {"KD10", "[KD99]", "0.0", 100}}};
+}
+
+MarkEntry onSheet(const Taught& taught) { return {kMarkSheetCommand, taught.unit, taught.classCode}; }
+
+}  // namespace
+
+class MarkStore : public QObject {
+  Q_OBJECT
+ private slots:
+  void init() { useSmallSchool(); }
+
+  void computesARow_data() {
+    QTest::addColumn<QString>("formula");
+    QTest::addColumn<QString>("typed");
+    QTest::addColumn<QString>("marks");
+    QTest::newRow("mean") << ""
+                          << "KD~~0=8 KDZZ0=5"
+                          << "KD10=2.8 KD98=7 KD99=2.8 KDZZ0=5 KD~~0=8";
+    QTest::newRow("nothing left") << ""
+                                  << "KDZZ0=5 KDZZ0="
+                                  << "";
+    QTest::newRow("typed mean stays") << ""
+                                      << "KD98=7.26 KD01=5"
+                                      << "KD01=5 KD10=5.9 KD98=7.3 KD99=5.9";
+    QTest::newRow("better retake") << ""
+                                   << "KD98=5 KD01=4 KD02=6"
+                                   << "KD01=4 KD02=6 KD10=5.6 KD97=5.6 KD98=5 KD99=4.4";
+    QTest::newRow("worse retake") << ""
+                                  << "KD98=5 KD01=4 KD02=2"
+                                  << "KD01=4 KD02=2 KD10=4.4 KD97=3.2 KD98=5 KD99=4.4";
+    QTest::newRow("retake emptied") << ""
+                                    << "KD98=5 KD01=4 KD02=6 KD02="
+                                    << "KD01=4 KD10=4.4 KD98=5 KD99=4.4";
+    QTest::newRow("typed final") << ""
+                                 << "KD01=4 KD10=9"
+                                 << "KD01=4 KD10=9 KD99=2.4";
+    QTest::newRow("no value keeps the mark") << "dividing"
+                                             << "KD01=2 KD98=8 KD01=0"
+                                             << "KD01=0 KD10=4 KD98=8 KD99=4";
+    QTest::newRow("elementary") << "elementary"
+                                << "KDZZ0=5 KD~~0=8 KD01=9"
+                                << "KD01=9 KD10=8 KD98=7 KDZZ0=5 KD~~0=8";
+    QTest::newRow("elementary mean") << "elementary"
+                                     << "KD98=4 KD01=9"
+                                     << "KD01=9 KD10=7 KD98=4";
+    QTest::newRow("passed part carried") << "parts"
+                                         << "KDA=6 KDB=2 KDD=8"
+                                         << "KD01=4 KD02=7 KD10=7 KDA=6 KDB=2 KDD=8";
+    QTest::newRow("failed part is not") << "parts"
+                                        << "KDA=4 KDB=2 KDD=8"
+                                        << "KD01=3 KD10=3 KDA=4 KDB=2 KDD=8";
+  }
+  void computesARow() {
+    QFETCH(QString, formula);
+    QFETCH(QString, typed);
+    const RowFormulas formulas(formulaNamed(formula));
+    Marks marks;
+    for (const QString& entry : typed.split(' '))
+      formulas.enter(marks, entry.section('=', 0, 0), typedMark(entry.section('=', 1)), 5);
+    QStringList shown;
+    for (const auto& [key, mark] : marks.asKeyValueRange()) shown += key + '=' + QString::number(mark);
+    shown.sort();
+    QTEST(shown.join(' '), "marks");
+  }
+
+  void readsTypedMarks() {
+    QCOMPARE(typedMark("75"), 7.5);
+    QCOMPARE(typedMark("10"), 10);
+    QCOMPARE(typedMark("101"), 0);
+    QVERIFY_THROWS_EXCEPTION(Refusal, typedMark("-5"));
+    QVERIFY_THROWS_EXCEPTION(Refusal, typedMark("x"));
+  }
+
+  void storesComputesAndAudits() {
+    const Taught taught;
+    logInAs(taught.account);
+    const QString student = taught.students[0];
+    storeMarks(onSheet(taught), {{student, "KDZZ0", 5}, {student, "KD~~0", 5}});
+    const MarkLine line = storeMarks(onSheet(taught), {{student, "KD01", 4}}).first();
+    QCOMPARE(taught.stored(0), "KD01=4 KD10=4.4 KD98=5 KD99=4.4 KDZZ0=5 KD~~0=5");
+    QCOMPARE(line.outcomeText(), "Thi lại");
+    QCOMPARE(
+        LookupValue("ketqua", "udediem10101", "mahs = ? and mahp = ? and lan = 100", {student, taught.unit}),
+        "Thi lại");
+    QVERIFY(db().value("select top 1 NoiDung from udeGiamSat order by ID desc")
+                .text()
+                .endsWith(" - Cột: Thi lần 1 -> Điểm: 4.0"));
+  }
+
+  void agreesWithTheRecomputation() {
+    for (const auto& [formula, major] : {std::pair{"KC01", "10101"}, {"KC02", "10101"}, {"KC03", "10203"}}) {
+      const Taught taught(formula, major);
+      QList<MarkEdit> edits;
+      for (int i = 0; i < taught.students.size(); ++i) {
+        edits += {{taught.students[i], "KDZZ0", 1 + i * 7 % 90 / 10.0},
+                  {taught.students[i], "KD~~0", 3.3 + i % 6}};
+        if (i % 4) edits += {taught.students[i], "KD01", i * 13 % 100 / 10.0};
+        if (i % 3 == 1 && formula != QLatin1String("KC03")) edits += {taught.students[i], "KD02", 4.5};
+      }
+      storeMarks(onSheet(taught), edits);
+      int changed = -1;
+      TinhLaiDiemLop(taught.students, {taught.unit}, false, &changed);
+      QCOMPARE(changed, 0);
+    }
+  }
+
+  void refuses_data() {
+    QTest::addColumn<QString>("statement");  // with the teacher's code or the second student's
+    QTest::addColumn<QString>("reason");
+    QTest::newRow("lock") << "insert into udeDiemLock (Malop, mahp, MaDiem, Loai, lock) select Malop, mahp, "
+                             "'HS1KDZZ0', 1, 1 from udeTKB where MaGV = ?"
+                          << "đã khóa";
+    QTest::newRow("finished") << "update udeTKB set hoanthanh = 1 where MaGV = ?"
+                              << "hoàn thành";
+    QTest::newRow("colleague's") << "update udeTKB_GV set Cotdiem = 'KD01,KDZZ01' where MaGV = ?"
+                                 << "phân công";
+    QTest::newRow("kind") << "insert into udeRights (mahs, menukey, quyen) values (?, 'nhapdiemVPK', 1)"
+                          << "quyền nhập";
+    QTest::newRow("right") << "update udeRights set quyen = 8 where mahs = ? and quyen = 10"
+                           << "quyền cập nhật";
+    QTest::newRow("not his") << "delete from udeTKB_GV where MaGV = ?"
+                             << "mình dạy";
+    QTest::newRow("archived") << "update udeHosoSV set luu = 1, lydoluu = 'LD02' where mahs = ?"
+                              << "đã lưu";
+    QTest::newRow("exempt") << "insert into udeMienThi (mahs, mahp, Loai) select ?, mahp, 0 from udeHocPhan"
+                            << "miễn";
+  }
+  void refuses() {
+    QFETCH(QString, statement);
+    QFETCH(QString, reason);
+    const Taught taught;
+    const bool ofStudent = statement.contains("udeHosoSV") || statement.contains("udeMienThi");
+    db().exec(statement, {ofStudent ? taught.students[1] : taught.teacher});
+    logInAs(taught.account);
+    try {
+      storeMarks(onSheet(taught), {{taught.students[0], "KD01", 4}, {taught.students[1], "KDZZ0", 5}});
+      QFAIL("stored");
+    } catch (const Refusal& refusal) {
+      QVERIFY2(QString(refusal.what()).contains(reason), refusal.what());
+    }
+    QCOMPARE(taught.stored(0), "");
+  }
+
+  void keepsToTheScopeAndToTheStudysOwnLocks() {
+    const Taught taught;
+    taught.lock("KD01", 2);
+    db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 3)",
+              {taught.students[1], taught.unit});
+    const QList<MarkEdit> edits{{taught.students[0], "KD01", 4}, {taught.students[1], "KD01", 5}};
+    QStringList refused;
+    logInAs("GIAOVU2");
+    storeMarks(onSheet(taught), edits, {.refused = &refused});
+    QCOMPARE(refused.size(), 2);
+    logInAs("GIAOVU1");
+    storeMarks(onSheet(taught), edits, {.refused = &refused});
+    QVERIFY(taught.stored(0).startsWith("KD01=4"));
+    QCOMPARE(taught.stored(1), "");
+  }
+
+  void storesGraduationMarks() {
+    const Taught taught;
+    const QString student = taught.students[0];
+    db().exec("update udeNganhdiem set macongthuc = 'KC01' where manganh = '10101' and MaDiem = '3'");
+    const MarkEntry entry{kExamRoomCommand};
+    storeGraduationMarks(entry, {{student, "TN2", 3}, {student, "T22", 6}});
+    storeMarks({kExamRoomCommand, "L13"}, {{student, "KD98", 9}, {student, "KD01", 9}});
+    QCOMPARE(taught.stored(0, "TN"), "9999=8 T22=6 TN2=3 TN3=9");
+    storeGraduationMarks(entry, {{student, "T22", {}}});
+    QCOMPARE(taught.stored(0, "TN"), "=7 TN2=3 TN3=9");
+    db().exec("insert into udeLockRL (Malop, ListHK) values (?, '1,TN,')", {taught.classCode});
+    QVERIFY_THROWS_EXCEPTION(Refusal, storeGraduationMarks(entry, {{student, "TN1", 5}}));
+  }
+
+  void storesConduct() {
+    const Taught taught;
+    const QString student = taught.students[0];
+    deleteConductMarks("ql_rl", taught.classCode, 1);
+    for (const char* rank : {"RL01", "RL02"})
+      storeConductMarks("ql_rl", 1, {{student, "RLHK", "TC", 86.4}, {student, "RLXL", rank, 0}});
+    QCOMPARE(taught.stored(0, "RLHK") + ' ' + taught.stored(0, "RLXL"), "TC=86 RL02=0");
+    db().exec("insert into udeLockRL (Malop, ListHK) values (?, '1,')", {taught.classCode});
+    QVERIFY_THROWS_EXCEPTION(Refusal, deleteConductMarks("ql_rl", taught.classCode, 1));
+  }
+};
+
+QTEST_MAIN(MarkStore)
+#include "tst_markstore.moc"

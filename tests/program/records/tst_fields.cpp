@@ -1,0 +1,119 @@
+#include <QComboBox>
+#include <QtTest>
+
+#include "program/common/database.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/messages.h"
+#include "program/common/persons/webpassword.h"
+#include "program/common/session.h"
+#include "program/common/settings.h"
+#include "program/common/windows/gridrecords.h"
+#include "program/grid/fields/addresspicker.h"
+#include "program/grid/fields/fieldeditors.h"
+#include "program/records/archive.h"
+#include "program/records/fieldedits.h"
+#include "program/records/staffrecords.h"
+#include "tests/support/answers.h"
+#include "tests/support/smallschool.h"
+
+/// What the lists of students, applicants and staff share.
+class Fields : public QObject {
+  Q_OBJECT
+  static QString one(const QString& select, const sql::Params& values = {}) {
+    return db().value(select, values).text();
+  }
+  static QString studying() {
+    return one("select min(mahs) from udeHoSoSV where luu = 0 and mahs like '101%'");
+  }
+
+ private slots:
+  void init() { useSmallSchool(); }
+
+  void everyKindGoesFromItsCellIntoTheRecord() {
+    SetConfig("nhapdiachicodinh", "1");
+    db().exec("update udeSysFields set hidden = 0 where TenField = 'matkhau'");
+    const sql::Recordset seen =
+        db().query(records::selectRecords("udeHoSoSV") + " where mahs = ?", {studying()});
+    grid::Grid list;
+    list.setColumns(editableColumns(recordFields("udeHoSoSV")));
+    list.setEditable(true);
+    new FieldEditors(list, {.table = "udeHoSoSV"});
+    showRecord(list, list.addRow(studying()), seen.first());
+    sql::Recordset now = seen;
+    const records::Edits edits{"udeHoSoSV", seen, now, {takeRecord(list, 1, now)}};
+    QVERIFY(edits.changedRecords().isEmpty());
+
+    const QString school = one("select max(madp) from udeDiaPhuong where Loai = 'TR'");
+    const QString commune = one("select min(madp) from udeDiaPhuong where len(madp) = 6");
+    const struct {
+      const char* field;
+      QString typed, stored;
+    } cases[] = {{"Hoten", " lê  văn   an", "Lê Văn An"},
+                 {"ngaySinh", "5.11.04", "05/11/2004"},
+                 {"NoiSinh", GetTenDiaPhuong(commune.left(2)), commune.left(2)},
+                 {"TNPTTH", GetTenDiaPhuong(school), school},
+                 {"Doituong", "Hộ nghèo", "DO03"},
+                 {"NopHS", "x", "1"},
+                 {"Diem1", "7,5", "7.5"},
+                 {"matkhau", "bí mật", ScramblePass("bí mật")},
+                 {"diaChi", "Ấp 2, " + GetTenDiaPhuong(commune), "Ấp 2, " + GetTenDiaPhuong(commune)}};
+    for (const auto& typed : cases) QVERIFY2(list.editCell(1, typed.field, typed.typed), typed.field);
+    QVERIFY(!list.text(1, "matkhau").contains("bí") && !list.editCell(1, "TNPTTH", "không có trường này"));
+    takeRecord(list, 1, now);
+    records::checkFields(edits);
+    records::completeRecords(edits);
+    now.update();
+    const sql::Recordset stored = db().query("select * from udeHoSoSV where mahs = ?", {studying()});
+    for (const auto& typed : cases) QCOMPARE(stored.first().text(typed.field), typed.stored);
+    QCOMPARE(stored.first().text("DiaChiMa"), commune);
+    QCOMPARE(stored.first().date("ngaynopHS"), kSmallSchoolDay);
+    QCOMPARE(stored.first().text("NGUOISUA"), gMaHs);
+  }
+
+  void anAddressIsPickedAndAMissingCommuneAdded() {
+    const QString district = one("select min(madp) from udeDiaPhuong where len(madp) = 4");
+    AddressPicker picker("Số: 12, lê lợi, , " + GetTenDiaPhuong(district));
+    QCOMPARE(picker.address().place, district);
+    auto* commune = picker.findChild<QComboBox*>("place2");
+    commune->setEditText("Xã Mới");
+    Answers answers;
+    answers.give(true);
+    QTest::keyClick(commune, Qt::Key_Return);
+    const QString added = one("select madp from udeDiaPhuong where TenDP = ?", {"Xã Mới"});
+    QCOMPARE(added.left(4), district);
+    const QString text = records::GhepDiaChi(picker.address());
+    QVERIFY(text.startsWith("Số: 12, Lê Lợi, Xã Mới, "));
+    QCOMPARE(records::TachDiaChi(text).place, added);
+    QCOMPARE(records::TachDiaChi("Nhà 3, hẻm 5, xứ lạ").street, "Nhà 3 - hẻm 5 - xứ lạ");
+  }
+
+  void archivingKeepsNotesAndHistory() {
+    const QString student = studying();
+    const auto lines = [&] { return one("select count(*) from udeQTHT where mahs = ?", {student}).toInt(); };
+    const int before = lines();
+    records::Archiving archiving{
+        .reason = "LD03", .day = kSmallSchoolDay, .note = "đi bộ đội", .studyYear = 2};
+    QCOMPARE(records::archiveStudents({student, "199999999999"}, archiving), QStringList{"199999999999"});
+    records::archiveStudents({student}, {.reason = "LD02", .day = kSmallSchoolDay, .note = "d'Arc"});
+    QCOMPARE(one("select lydoluu + ' ' + namLB + ' ' + GhiChuluu from udeHoSoSV where mahs = ? and luu = 1",
+                 {student}),
+             QString("LD02 %1 đi bộ đội; d'Arc").arg(2002 + student.mid(5, 2).toInt()));
+    for (const char* account : {"HIEUTRUONG", "GIAOVU2"}) {  // a reader, and another faculty
+      logInAs(account);
+      QVERIFY_THROWS_EXCEPTION(Refusal, records::returnStudents({student}));
+    }
+    logInAs("GIAOVU1");
+    records::returnStudents({student});
+    QCOMPARE(studying(), student);
+    QCOMPARE(lines(), before + 3);
+  }
+
+  void staffAreReadWithoutTheirPasswords() {
+    const records::StaffRecords staff({gMaHs, "9999999"});
+    QCOMPARE(staff.find(gMaHs)->text("account"), "ADMIN");
+    QVERIFY(!staff.find(gMaHs)->has("matkhau") && !staff.find("9999999"));
+  }
+};
+
+QTEST_MAIN(Fields)
+#include "tst_fields.moc"
