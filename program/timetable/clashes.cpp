@@ -37,7 +37,7 @@ QList<Clash> findClashes(const QString& year, int week) {
       teachers += lesson.teacher;
       hideBeyondScope(lesson);
     }
-    if (teachers.size() > 1 && !std::ranges::all_of(together, isHidden))
+    if (teachers.size() > 1 && !std::ranges::all_of(together, isBeyondScope))
       clashes.append({int(teachers.size()), together});
   }
   return clashes;

@@ -21,7 +21,7 @@ WeekLessons LoadTKBTuan(const QString& term, int week, bool planTeachers = false
 void takePlanTeachers(QList<Lesson>& lessons, const QString& plans, bool all = false);
 /// Leaves time and room of a lesson outside the user's scope, which tell that the room is taken.
 void hideBeyondScope(Lesson& lesson);
-inline bool isHidden(const Lesson& lesson) { return lesson.classCode.isEmpty(); }
+inline bool isBeyondScope(const Lesson& lesson) { return lesson.classCode.isEmpty(); }
 
 /// Lessons that take the same periods of a day in one block of the table, or overlap there.
 struct WeekCell {

@@ -83,8 +83,8 @@ void udeKeHoach_TienDo::choose(const TreeChoice& node) {
   node_ = node;
   const grid::Grid::Loading loading(*grid_);
   grid_->clear();
-  const auto words = GetNhanDonViHocTrinh(node_.code);
-  grid_->changeColumn("TenHP", [&](grid::Column& column) { column.caption = words.courseUnit; });
+  const auto words = GetNhanDonViHocTrinh(regulationOf(node_.code));
+  grid_->changeColumn("TenHP", [&](grid::Column& column) { column.caption = words.unit; });
   grid_->changeColumn("Heso", [&](grid::Column& column) { column.caption = words.credits; });
   QString classCode;
   int number = 0;

@@ -99,7 +99,7 @@ void FixTKB::addLesson(const Lesson& lesson, int number) {
   grid_->setText(row, "~tt", QString::number(number));
   grid_->setText(row, "a2", lesson.room);
   grid_->setText(row, "a7", lesson.date.toString("dd/MM/yyyy"));
-  if (isHidden(lesson)) return grid_->setText(row, "a3", "Lớp ngoài phạm vi quản lý của bạn");
+  if (isBeyondScope(lesson)) return grid_->setText(row, "a3", "Lớp ngoài phạm vi quản lý của bạn");
   grid_->setText(row, "a3", lesson.unit + '_' + GetHocPhanInfo(lesson.unit).name);
   grid_->setText(row, "a4", GetLopHPInfo(lesson.classCode));
   grid_->setText(row, "a5", lesson.teacher + '_' + GetHoTenGV(lesson.teacher));

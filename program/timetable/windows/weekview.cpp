@@ -273,7 +273,7 @@ QString XemTKB_Lop::textOf(const QList<Lesson>& lessons) const {
       units += unitNames_->isChecked() ? GetHocPhanInfo(lesson.unit).name : GetTenHP(lesson.unit);
     if (by_ != By::Teacher) teachers += GetVietTatHoSoGV(lesson.teacher);
     if (by_ != By::Room && !lesson.room.isEmpty()) rooms += "P: " + lesson.room;
-    notes += isHidden(lesson) ? "Đã có lịch" : lesson.note;
+    notes += isBeyondScope(lesson) ? "Đã có lịch" : lesson.note;
   }
   QStringList lines;
   for (auto [label, values] : {std::pair("Lớp: ", classes),
