@@ -61,6 +61,8 @@ class Grid : public QAbstractScrollArea {
   /// These take, in this order, the places that they have among the others.
   void setColumnOrder(const QList<int>& columns);
   void fitColumn(Col column);             ///< as wide as its widest text
+  /// Wider where a wrapped text of the cell has a word that would be cut.
+  void fitWords(int row, Col column);
   void setFrozen(int rows, int columns);  ///< stay in place while the rest scrolls
   /// All measures are pixels at the standard font and grow with the user's. 0 makes the header as high as its
   /// captions.

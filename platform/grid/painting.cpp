@@ -400,6 +400,13 @@ int Grid::Private::neededWidth(int row, int column) const {
   return width + 2 * scaled(kTextPadding) + (arrow ? scaled(16) : 0);
 }
 
+void Grid::fitWords(int row, Col column) {
+  const QFontMetrics metrics(cellFont(row, column));
+  const int longest = metrics.boundingRect(QRect(0, 0, 1, 100000), Qt::TextWordWrap, text(row, column)).width();
+  if (const int needed = d->unscaled(longest) + 2 * kTextPadding + 2; needed > columnAt(column).width)
+    changeColumn(column, [needed](Column& wider) { wider.width = needed; });
+}
+
 int Grid::Private::neededHeight(int row, int place) const {
   const int column = order[place - 1];
   const auto span = std::ranges::find(rows[row - 1]->spans, column, &Span::left);

@@ -60,7 +60,7 @@ ColumnStates::ColumnStates(const QList<PlanRow>& rows) {
 }
 
 ColumnState ColumnStates::of(const PlanRow& row, const MarkColumn& column) const {
-  return states_.value(place(row.classCode, row.unit, column.name));
+  return states_.value(place(row.classCode, row.unit, column.key()));
 }
 
 void publishColumns(const QList<Publication>& changes) {

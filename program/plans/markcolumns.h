@@ -9,13 +9,13 @@ namespace plans {
 
 struct MarkColumn {
   static constexpr int kKey = 5;
-  /// As marks and shares name it: a component of the formula, or an added column's caption and key.
+  /// As shares name it: a component of the formula, or an added column's caption and key.
   QString name;
   QString caption;
   QString formula;  ///< of a computed component
   bool isAdded = false;
 
-  /// As locks name it.
+  /// As marks and locks name it.
   QString key() const { return isAdded ? name.right(kKey) : name; }
 };
 
@@ -39,7 +39,8 @@ class ColumnStates {
 };
 
 struct Publication {
-  QString classCode, unit, column;
+  QString classCode, unit;
+  QString column;  ///< its key
   bool published = false;
 };
 /// Lets the web portal show the marks of these columns, or no longer, with a row in the audit trail for each.

@@ -47,7 +47,8 @@ ui::ComboItems LoadCboGVPhanChia(const QString& pattern) {
   ui::ComboItems items;
   for (const sql::Row row :
        db().query("select Hoten, mahs from udeHosoGV where mahs in (select s.MaGV from udeTKB_GV s "
-                  "inner join udeTKB w on w.ID = s.makh where w.idcode like ?) order by Hoten, mahs",
+                  "inner join udeTKB w on w.ID = s.makh where w.idcode like ?) "
+"order by Hoten collate Vietnamese_CI_AS, mahs",
                   {pattern}))
     items.append({.text = row.text(0), .key = row.text(1)});
   return items;
@@ -56,7 +57,8 @@ ui::ComboItems LoadCboGVPhanChia(const QString& pattern) {
 ui::ComboItems unitItems(const QString& plans) {
   ui::ComboItems items;
   for (const sql::Row row : db().query("select TenHP, VietTat, mahp from udeHocPhan where mahp in "
-                                       "(select mahp from udeTKB where idcode like ?) order by TenHP, mahp",
+                                       "(select mahp from udeTKB where idcode like ?) "
+"order by TenHP collate Vietnamese_CI_AS, mahp",
                                        {plans + '%'}))
     items.append({.text = row.text(0), .key = row.text(2), .more = {row.text(1), row.text(2)}});
   return items;

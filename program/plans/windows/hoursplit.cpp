@@ -79,7 +79,7 @@ udeKeHoach_Phantiet::udeKeHoach_Phantiet(qint64 planRow, int students)
       grid_(addGrid("udeKH_GVien", columnsWith(split_.columns))) {
   setTools(kTools);
   setContent(grid_);
-  resize(grid_->fontMetrics().averageCharWidth() * 185, grid_->fontMetrics().height() * 20);
+  resize(grid_->fontMetrics().averageCharWidth() * 175, grid_->fontMetrics().height() * 20);
   const CourseUnit unit = GetHocPhanInfo(split_.row.unit);
   grid_->setTitle("Tên môn học: " + unit.name + ",  Lớp: " + GetLopHPInfo(split_.row.classCode) +
                   QString(", Số ĐVHT (Hệ số): %1, Số giờLT: %2/TH: %3")

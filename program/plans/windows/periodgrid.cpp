@@ -35,6 +35,7 @@ void addDays(grid::Grid& grid, int level, const YearWeek& week, const QList<Plan
       const QString before = grid.text(row, column);
       grid.setText(row, column, before.isEmpty() ? textOf(lesson) : before + '\n' + textOf(lesson));
       grid.setCellColours(row, column, before.isEmpty() ? kTaken : kTakenTwice);
+      grid.fitWords(row, column);
       any = true;
     }
     if (any) grid.fitRow(row);

@@ -198,7 +198,7 @@ void udeKeHoach_view::load() {
       grid_->setCellColours(row, column.name, kOfUnit);
       if (!state.marked) continue;
       grid_->setCellLocked(row, column.name, false);
-      ticks_.append({row, {planned.classCode, planned.unit, column.name, state.published}, state.published});
+      ticks_.append({row, column.name, {planned.classCode, planned.unit, column.key(), state.published}, state.published});
     }
   }
   showTicks();
@@ -214,7 +214,7 @@ void udeKeHoach_view::spreadTick(int row, int column) {
   const QString name = grid_->columnAt(column).key;
   for (Tick& tick : ticks_)
     if (reached.contains(tick.stored.classCode + tick.stored.unit) &&
-        (name == "Chon" || name == tick.stored.column))
+        (name == "Chon" || name == tick.column))
       tick.ticked = grid_->isChecked(row, column);
 }
 
@@ -225,8 +225,8 @@ void udeKeHoach_view::showTicks() {
   bool any = false;
   for (const Tick& tick : std::as_const(ticks_)) {
     const bool changed = tick.ticked != tick.stored.published;
-    grid_->setChecked(rowOf[tick.line], tick.stored.column, tick.ticked);
-    grid_->setCellColours(rowOf[tick.line], tick.stored.column, changed ? kChanged : kHighlight);
+    grid_->setChecked(rowOf[tick.line], tick.column, tick.ticked);
+    grid_->setCellColours(rowOf[tick.line], tick.column, changed ? kChanged : kHighlight);
     any |= changed;
   }
   setChanged(any);
@@ -234,7 +234,7 @@ void udeKeHoach_view::showTicks() {
 
 bool udeKeHoach_view::save() {
   QMap<QString, Publication> changes;
-  for (const auto& [line, stored, ticked] : std::as_const(ticks_))
+  for (const auto& [line, column, stored, ticked] : std::as_const(ticks_))
     if (ticked != stored.published)
       changes.insert(stored.classCode + stored.unit + stored.column,
                      {stored.classCode, stored.unit, stored.column, ticked});

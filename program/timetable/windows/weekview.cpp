@@ -262,6 +262,7 @@ void XemTKB_Lop::drawCell(int top, const WeekCell& cell, const QColor& morning) 
   grid_->setText(row, column, textOf(cell.lessons) + (isMarked ? "\n[Đã điểm danh]" : ""));
   grid_->setCellColours(row, column, back, isExam ? Qt::white : Qt::black);
   grid_->setCellFont(row, column, fontOf(*grid_, 9, isMarked));
+  grid_->fitWords(row, column);
 }
 
 /// What the lessons of one cell have in common is said once.

@@ -298,15 +298,14 @@ class Plans : public QObject {
     db().exec("update udediem10101 set viewWeb = 0");
     udeKeHoach_view window(kClassNode);
     grid::Grid& grid = window.grid();
-    int column = grid.column("Chon") + 1;
-    while (column <= grid.columnCount() && grid.isCellLocked(3, column)) ++column;
-    QVERIFY(grid.editCell(3, column, "1"));
+    QVERIFY(!grid.editCell(3, "KD02", "1"));  // nobody has resat yet
+    QVERIFY(grid.editCell(3, "HS1KDZZ0", "1"));
     show(window, "web-columns");
     window.DoToolBar("save");
     const QString published =
         "select distinct left(mahs, 10) + mahp + maheso from udediem10101 where viewWeb = 1";
     QCOMPARE(db().query(published).rowCount(), 1);
-    QCOMPARE(db().value(published).text(), grid.rowKey(3) + grid.columnAt(column).key);
+    QCOMPARE(db().value(published).text(), grid.rowKey(3) + "KDZZ0");
 
     grid.editCell(1, "Chon", "1");
     window.DoToolBar("save");
