@@ -45,28 +45,27 @@ Condition rowsOf(const PlanView& view) {
 QList<ListedRow> listPlan(const PlanView& view) {
   refuseBackwardDates(view.from, view.to, "Học từ ngày");
   const bool byClass = view.by == PlanView::By::Class;
-  const Condition where = rowsOf(view);
   const QHash<QString, int> students = classSizes(byClass);
   QSet<QString> paid;
   for (const sql::Row row : db().query("select distinct w.Malop + w.mahp from udeTKB w "
                                        "inner join udeTKBCT l on l.TkbID = w.ID where l.DonGia is not null"))
     paid += row.text(0).trimmed();
-  QHash<qint64, int> places;
+  QHash<QString, int> places;
   if (byClass)
     for (const sql::Row row :
-         db().query("select w.ID, min(b.stt) from udeTKB w inner join udeHocBong b on b.Malop = w.Malop "
-                    "and b.mahp = w.mahp where w.Tuan is null and " +
-                        where.sql + " group by w.ID",
-                    where.values))
-      places.insert(row[0].integer(), row.integer(1));
+         db().query("select Malop, mahp, min(stt) from udeHocBong where Malop like ? group by Malop, mahp",
+                    {view.node.code + '%'}))
+      places.insert(row.text(0) + row.text(1).trimmed(), row.integer(2));
 
   QList<ListedRow> rows;
-  for (const PlanRow& row : planRows(where))
-    if (!GetHocPhanInfo(row.unit).code.isEmpty() && (!byClass || places.contains(row.id)))
+  for (const PlanRow& row : planRows(rowsOf(view)))
+    if (!GetHocPhanInfo(row.unit).code.isEmpty() && (!byClass || places.contains(row.classCode + row.unit)))
       rows.append({row, students.value(row.classCode), paid.contains(row.classCode + row.unit)});
   const auto planOf = [&](const PlanRow& row) { return view.byDates() ? QString() : row.plan; };
   if (byClass)
-    sortBy(rows, [&](const PlanRow& row) { return std::tuple(planOf(row), row.classCode, places[row.id]); });
+    sortBy(rows, [&](const PlanRow& row) {
+      return std::tuple(planOf(row), row.classCode, places[row.classCode + row.unit]);
+    });
   else
     sortBy(rows, [&](const PlanRow& row) {
       return std::tuple(planOf(row), unitOrder(row.unit), row.unit, row.classCode);

@@ -158,7 +158,7 @@ void ChildWindow::keyPressEvent(QKeyEvent* event) {
     QWidget::keyPressEvent(event);
 }
 
-bool ChildWindow::attempt(const std::function<void()>& action) {
+bool ChildWindow::safely(const std::function<void()>& action) {
   try {
     action();
     return true;

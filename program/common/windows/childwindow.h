@@ -86,7 +86,7 @@ class ChildWindow : public QWidget, public TakesChoice {
   /// has to mend something first.
   bool mayLeaveRows();
   /// For what a box or a grid sets off, as tools have it: a failure is shown, and false comes back.
-  bool attempt(const std::function<void()>& action);
+  bool safely(const std::function<void()>& action);
   /// Saves and clears the changed mark; false, with a message shown, when something must be mended first.
   virtual bool save() { return true; }
   bool event(QEvent* event) override;

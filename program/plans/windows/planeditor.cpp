@@ -124,9 +124,9 @@ udeKehoach::udeKehoach(const TreeChoice& node)
   grid_->installEventFilter(this);
   boxes_->select(GetConfig(kLastPlan, {}, Scope::User));
 
-  const auto reload = [this] { attempt([this] { load(); }); };
+  const auto reload = [this] { safely([this] { load(); }); };
   connect(boxes_, &PlanBoxes::chosen, this, [this] {
-    attempt([this] {
+    safely([this] {
       SetConfig(kLastPlan, boxes_->selector(), {}, Scope::User);
       load();
     });
@@ -144,7 +144,7 @@ udeKehoach::udeKehoach(const TreeChoice& node)
     LoadCheckSetting("udeKehoach", *box);
     connect(box, &QCheckBox::toggled, this, [this, box = box] {
       hideFinished();
-      attempt([&] { SaveCheckSetting("udeKehoach", *box); });
+      safely([&] { SaveCheckSetting("udeKehoach", *box); });
     });
   }
   connect(grid_, &grid::Grid::changed, this, &udeKehoach::noteEdit);
@@ -168,7 +168,7 @@ void udeKehoach::addNotePanel() {
   places->addWidget(store, 1, 2);
   places->setColumnStretch(1, 1);
   connect(store, &QPushButton::clicked, this,
-          [this] { attempt([this] { savePlanNote(view_.plans, node_.code, note_->toPlainText()); }); });
+          [this] { safely([this] { savePlanNote(view_.plans, node_.code, note_->toPlainText()); }); });
   setContent(grid_);
   layout()->addWidget(notePanel_);
   notePanel_->hide();

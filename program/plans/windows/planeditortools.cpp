@@ -65,10 +65,10 @@ void udeKehoach::storeEdits() {
   setChanged(false);
   const bool keepShares =
       !replaced.isEmpty() && !AskYesNo("Xoá dữ liệu của giáo viên: " + replaced.join(", ") + " không?");
-  if (attempt([&] { LuuOKeHoach(edits, keepShares); })) return;
+  if (safely([&] { LuuOKeHoach(edits, keepShares); })) return;
   // The grid shows what is stored, and the user stays at the cell.
   const int row = grid_->currentRow(), column = grid_->currentColumn();
-  attempt([this] { load(); });
+  safely([this] { load(); });
   grid_->setCurrentCell(row, column);
 }
 

@@ -69,7 +69,7 @@ udeKeHoach_TienDo::udeKeHoach_TienDo(const TreeChoice& node)
   grid_->setFrozen(0, 4);
   boxes_->select(GetConfig(kLastPlans, boxes_->years->currentKey(), Scope::User));
   connect(boxes_, &PlanBoxes::chosen, this, [this] {
-    attempt([this] {
+    safely([this] {
       SetConfig(kLastPlans, boxes_->selector(), {}, Scope::User);
       choose(node_);
     });

@@ -102,21 +102,21 @@ udeKeHoach_GV::udeKeHoach_GV()
   weekGrid_->installEventFilter(this);
   weekGrid_->viewport()->installEventFilter(this);
 
-  connect(plans_, &ui::ComboList::chosen, this, [this] { attempt([this] { takePlan(); }); });
+  connect(plans_, &ui::ComboList::chosen, this, [this] { safely([this] { takePlan(); }); });
   connect(teachers_, &ui::ComboList::chosen, this, [this] {
-    attempt([this] {
+    safely([this] {
       LoadKeHoach(false);
       LoadTKBGV(teachers_->currentKey());
     });
   });
   connect(weeks_, &ui::ComboList::chosen, this, [this] {
     if (copying_) return;
-    attempt([this] {
+    safely([this] {
       LoadTKBGV(teacher_);
       if (listsWeeks_) LoadTKBTatCa();
     });
   });
-  connect(weeks_, &ui::ComboList::ticksChanged, this, [this] { attempt([this] { copyIntoTickedWeeks(); }); });
+  connect(weeks_, &ui::ComboList::ticksChanged, this, [this] { safely([this] { copyIntoTickedWeeks(); }); });
   takePlan();
 }
 

@@ -93,7 +93,7 @@ udeKeHoach_view::udeKeHoach_view(const TreeChoice& node)
   setContent(grid_);
   layout()->addWidget(legend());
   const auto reload = [this] {
-    attempt([this] {
+    safely([this] {
       if (sender() == plans_) offerUnits();
       if (mayLeaveRows()) load();
     });
@@ -198,7 +198,10 @@ void udeKeHoach_view::load() {
       grid_->setCellColours(row, column.name, kOfUnit);
       if (!state.marked) continue;
       grid_->setCellLocked(row, column.name, false);
-      ticks_.append({row, column.name, {planned.classCode, planned.unit, column.key(), state.published}, state.published});
+      ticks_.append({row,
+                     column.name,
+                     {planned.classCode, planned.unit, column.key(), state.published},
+                     state.published});
     }
   }
   showTicks();
@@ -213,8 +216,7 @@ void udeKeHoach_view::spreadTick(int row, int column) {
     reached += grid_->rowKey(other);
   const QString name = grid_->columnAt(column).key;
   for (Tick& tick : ticks_)
-    if (reached.contains(tick.stored.classCode + tick.stored.unit) &&
-        (name == "Chon" || name == tick.column))
+    if (reached.contains(tick.stored.classCode + tick.stored.unit) && (name == "Chon" || name == tick.column))
       tick.ticked = grid_->isChecked(row, column);
 }
 

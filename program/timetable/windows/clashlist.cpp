@@ -54,7 +54,7 @@ FixTKB::FixTKB()
   addChoices({{"Năm học:", plans_}, {"Tuần:", weeks_}});
   setContent(grid_);
   grid_->setEditable(false);
-  connect(plans_, &ui::ComboList::chosen, this, [this] { attempt([this] { offerWeeks(); }); });
+  connect(plans_, &ui::ComboList::chosen, this, [this] { safely([this] { offerWeeks(); }); });
   connect(weeks_, &ui::ComboList::chosen, this, [this] { DoToolBar("open"); });
   offerWeeks();
 }

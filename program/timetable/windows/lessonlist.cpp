@@ -64,7 +64,7 @@ TK_GV_CT::TK_GV_CT(const TreeChoice& choice)
   setContent(grid_);
   grid_->setEditable(false);
   connect(plans_, &ui::ComboList::chosen, this, [this] {
-    attempt([this] { Init(plans_->currentKey(), classes_, units_->currentKey(), teachers_->currentKey()); });
+    safely([this] { Init(plans_->currentKey(), classes_, units_->currentKey(), teachers_->currentKey()); });
   });
   for (ui::ComboList* box : {units_, teachers_})
     connect(box, &ui::ComboList::chosen, this, [this] { DoToolBar("open"); });

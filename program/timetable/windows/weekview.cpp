@@ -108,9 +108,9 @@ XemTKB_Lop::XemTKB_Lop(By by, const QString& term, const Week& week, const QStri
 }
 
 void XemTKB_Lop::addBoxes() {
-  const auto redraw = [this] { attempt([this] { draw(); }); };
+  const auto redraw = [this] { safely([this] { draw(); }); };
   const auto keep = [this](const char* key, int value) {
-    attempt([&] {
+    safely([&] {
       draw();
       SetConfig(key, QString::number(value), {}, Scope::User);
     });
