@@ -93,6 +93,14 @@ void Grid::setNote(int row, Col column, const QString& note) {
   });
 }
 
+void Grid::setCellBar(int row, Col column, double share, QColor colour) {
+  d->changeCell(row, column, [&](Row& changed, int number) {
+    CellLook& look = changed.cellLookFor(number);
+    look.bar = float(std::clamp(share, 0.0, 1.0));
+    look.barColour = colour.rgb();
+  });
+}
+
 QString Grid::secondLine(int row, Col column) const {
   const CellLook* look = d->look(row, column);
   return look ? look->secondLine : QString();
