@@ -2,6 +2,7 @@
 
 #include "program/common/database.h"
 #include "program/common/lookups/categories.h"
+#include "program/common/rights.h"
 #include "program/common/settings.h"
 
 namespace exams {
@@ -82,16 +83,24 @@ PrintOptions loadPrintOptions(bool graduation, Paper paper) {
 
 void savePrintOptions(bool graduation, Paper paper, const PrintOptions& options) {
   const Keys keys(graduation, paper);
+  const auto keep = [forSchool = maySetPapers()](const QString& key, const QString& value, Scope scope) {
+    if (forSchool || scope == Scope::User) SetConfig(key, value, {}, scope);
+  };
   sql::Transaction transaction(db());
-  SetSettingDb(keys.section, "TieuDeTN" + keys.suffix, titleCode(options.title), keys.titleScope);
-  SetSettingDb(keys.section, "SoDongTN", QString::number(options.blankRows), Scope::User);
-  SetSettingDb(keys.section, "CaoTN", QString::number(options.rowHeight), Scope::User);
+  keep(keys.section + "TieuDeTN" + keys.suffix, titleCode(options.title), keys.titleScope);
+  keep(keys.section + "SoDongTN", QString::number(options.blankRows), Scope::User);
+  keep(keys.section + "CaoTN", QString::number(options.rowHeight), Scope::User);
   for (const auto& [key, text, preset] : kTexts)
     if (paper != Paper::List || text != &PrintOptions::tnhocky)
-      SetConfig(keys.prefix + key + keys.suffix, options.*text);
+      keep(keys.prefix + key + keys.suffix, options.*text, Scope::School);
   for (const auto& [key, on, scope] : kSwitches)
-    SetConfig((scope == Scope::User ? keys.section : keys.prefix) + key, options.*on ? "1" : "0", {}, scope);
+    keep((scope == Scope::User ? keys.section : keys.prefix) + key, options.*on ? "1" : "0", scope);
   transaction.commit();
+}
+
+bool maySetPapers() {
+  return std::ranges::any_of(std::array{"ql_thi", "ql_dst", "ql_ndiem", "ql_lap", "ql_taophach"},
+                             [](const char* command) { return allows(GetRight(command), Right::Edit); });
 }
 
 CodeOptions loadCodeOptions() {
@@ -100,7 +109,7 @@ CodeOptions loadCodeOptions() {
 }
 
 void saveCodeOptions(const CodeOptions& options) {
-  SetConfig("ChonPhach", options.random ? "1" : "0");
+  if (maySetPapers()) SetConfig("ChonPhach", options.random ? "1" : "0");
   SetSettingDb("Options", "SoDoan", QString::number(options.block), Scope::User);
 }
 

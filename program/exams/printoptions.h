@@ -30,8 +30,10 @@ struct PrintOptions {
   bool withoutQuestions = false;    ///< the column "Số đề"
 };
 PrintOptions loadPrintOptions(bool graduation, Paper paper);
-/// The texts are the school's; the title of lists, the rows and the notes are kept for the user.
+/// The title of lists, the rows and the notes are kept for the user. The rest is the school's, and is left as
+/// it is unless the user edits exams somewhere (`maySetPapers`).
 void savePrintOptions(bool graduation, Paper paper, const PrintOptions& options);
+bool maySetPapers();
 
 /// How anonymisation codes are given, in exams of every kind.
 struct CodeOptions {
@@ -39,6 +41,7 @@ struct CodeOptions {
   int block = 5;  ///< papers that keep consecutive codes
 };
 CodeOptions loadCodeOptions();
+/// The block is the user's, the way the school's.
 void saveCodeOptions(const CodeOptions& options);
 
 }  // namespace exams

@@ -173,6 +173,9 @@ void readProcess(QHash<QString, StudentMarks*>& students, const StudentRanges& r
     } else if (const int kind = row.integer(2); kind < 4 && entry.state == Process::Normal) {
       entry.state = Process(kind);
       entry.note = row.text(3);
+      // Both ways of writing an exemption from a graduation component mean the same to every rule.
+      if (entry.state == Process::Exempt && row.text(1).startsWith(QLatin1String("TN")))
+        entry.withoutKind = true;
     }
   }
 }

@@ -81,16 +81,29 @@ void addHeading(Block& block, const Stationery& stationery, const QString& title
 void addParticulars(Block& block, const Particulars& lines, const QList<Tabs>& columns, Colon colon,
                     int width, double size) {
   const Font plain{.size = size};
+  const auto captionOf = [&](const Particular& one) {
+    return colon == Colon::AfterCaption ? one.caption + u':' : one.caption;
+  };
+  const auto valueAfter = [&](const Particular& one, Tabs tabs) {
+    return std::max(tabs.value, tabs.caption + int(Typeface::of(plain).width(captionOf(one))) + 90);
+  };
+  // A caption that is a little too long moves the values of its whole column, a much longer one only its own.
+  constexpr int kLittle = 250;
+  QList<Tabs> tabs = columns;
+  for (const QList<Particular>& particulars : lines)
+    for (qsizetype i = 0; i < std::min(particulars.size(), columns.size()); ++i)
+      if (const int value = valueAfter(particulars[i], tabs[i]); value <= columns[i].value + kLittle)
+        tabs[i].value = value;
+
   for (const QList<Particular>& particulars : lines) {
     TextLine line(block);
     int right = width;
-    for (qsizetype i = std::min(particulars.size(), columns.size()) - 1; i >= 0; --i) {
+    for (qsizetype i = std::min(particulars.size(), tabs.size()) - 1; i >= 0; --i) {
       const Particular& one = particulars[i];
       if (one.caption.isEmpty()) continue;
-      const QString caption = colon == Colon::AfterCaption ? one.caption + u':' : one.caption;
-      const int left = columns[i].caption;
-      int value = std::max(columns[i].value, left + int(Typeface::of(plain).width(caption)) + 50);
-      line.add(caption, left, value, plain);
+      const int left = tabs[i].caption;
+      int value = valueAfter(one, tabs[i]);
+      line.add(captionOf(one), left, value, plain);
       if (colon == Colon::BeforeValue) {
         line.add(":", value, value + kColon, plain);
         value += kColon;
@@ -104,7 +117,7 @@ void addParticulars(Block& block, const Particulars& lines, const QList<Tabs>& c
 void addSummary(Block& block, const Summary& lines, Tabs first, Tabs second, int width) {
   constexpr Font kPlain{}, kBold{.bold = true}, kHeading{.size = 11.5, .bold = true},
       kNote{.size = 10, .italic = true};
-  constexpr int kIndent = 135;
+  constexpr int kIndent = 200;
   for (const SummaryLine& one : lines) {
     if (one.caption.isEmpty() && one.secondCaption.isEmpty()) continue;
     if (one.look >= SummaryLine::Title) {

@@ -38,14 +38,10 @@ QStringList GetCacLanThi(const StudentMarks& student, const QString& unit) {
   return {first.fromFinal ? QString() : first.text(), second.number() > 0 ? second.text() : QString()};
 }
 
-bool isExempt(const StudentMarks& student, const GraduationComponent& component) {
-  return CoMienThi(student, "TN" + component.code) || isExemptFrom(student, component);
-}
-
 QString graduationMarkText(const StudentMarks& student, const GraduationComponent& component,
                            const QString& format) {
-  return isExempt(student, component) ? kExempt
-                                      : markText(GetDiemThiTN(student, component.code).value, format);
+  return isExemptFrom(student, component) ? kExempt
+                                          : markText(GetDiemThiTN(student, component.code).value, format);
 }
 
 QStringList GetCacLanThiTN(const StudentMarks& student, const QString& component) {
@@ -73,7 +69,7 @@ bool isExamined(const StudentMarks& student) {
   const auto sat = [&](const GraduationComponent& one) {
     return GetDiemThiTN(student, one.code).value.has_value();
   };
-  const auto exempt = [&](const GraduationComponent& one) { return isExempt(student, one); };
+  const auto exempt = [&](const GraduationComponent& one) { return isExemptFrom(student, one); };
   return std::ranges::any_of(subjects, sat) || std::ranges::all_of(subjects, exempt);
 }
 

@@ -17,8 +17,6 @@ QString finalMarkText(const grades::StudentMarks& student, const QString& unit,
 /// A course unit's exam: the marks of its first and second sitting, always two texts.
 QStringList GetCacLanThi(const grades::StudentMarks& student, const QString& unit);
 
-/// By a register row of kind 0 or without a kind.
-bool isExempt(const grades::StudentMarks& student, const grades::GraduationComponent& component);
 /// A graduation subject's best mark, or "Miễn".
 QString graduationMarkText(const grades::StudentMarks& student, const grades::GraduationComponent& component,
                            const QString& format = "0.0");

@@ -102,7 +102,14 @@ class Ruling {
 
   void addHeadings(Sheet& sheet) const {
     const QList<Column>& columns = table_.columns;
-    const int top = sheet.top + titleHeight(), whole = table_.headingHeight, upper = whole / 2;
+    const int top = sheet.top + titleHeight(), whole = table_.headingHeight;
+    QList<QStringList> groups;
+    qsizetype tiers = 1;
+    for (const Column& column : columns) {
+      groups << column.group.split(u'|', Qt::SkipEmptyParts);
+      tiers = std::max(tiers, groups.last().size() + 1);
+    }
+    const auto tierTop = [&](qsizetype tier) { return int(whole * tier / tiers); };
     for (int side = 0; side < titles_.size(); ++side) {
       const auto add = [&](const QString& text, qsizetype first, qsizetype end, int from, int to) {
         Control cell = frame(leftOf(side), first, end);
@@ -125,12 +132,16 @@ class Ruling {
                           .align = Align::Centre,
                           .valign = report::VAlign::Middle});
       for (qsizetype i = 0; i < columns.size(); ++i) {
-        const QString& group = columns[i].group;
-        add(columns[i].caption, i, i + 1, group.isEmpty() ? 0 : upper, whole);
-        if (group.isEmpty() || (i > 0 && columns[i - 1].group == group)) continue;
-        qsizetype end = i + 1;
-        while (end < columns.size() && columns[end].group == group) ++end;
-        add(group, i, end, 0, upper);
+        add(columns[i].caption, i, i + 1, tierTop(groups[i].size()), whole);
+        for (qsizetype tier = 0; tier < groups[i].size(); ++tier) {
+          const auto shares = [&](qsizetype other) {
+            return groups.value(other).value(tier) == groups[i][tier];
+          };
+          if (shares(i - 1)) continue;
+          qsizetype end = i + 1;
+          while (shares(end)) ++end;
+          add(groups[i][tier], i, end, tierTop(tier), tierTop(tier + 1));
+        }
       }
     }
     sheet.top += headHeight();

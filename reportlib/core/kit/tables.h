@@ -10,7 +10,7 @@ struct Column {
   QString caption;
   int width;
   report::Align align = report::Align::Centre;
-  QString group = {};  ///< a heading over all neighbours that name the same
+  QString group = {};  ///< a heading over all neighbours that name the same; "outer|inner" for two
   double size = 0;     ///< of its cells' letters, when not the table's
 };
 

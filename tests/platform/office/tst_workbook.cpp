@@ -4,12 +4,38 @@
 #include <QDomDocument>
 #include <QtTest>
 
+#include "office/sheetreader.h"
 #include "office/workbook.h"
 
 class WorkbookTest : public QObject {
   Q_OBJECT
 
  private slots:
+  void smallFilesThatUnpackHugeAreRefused() {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("huge.xlsx");
+    for (const QByteArray& rows :
+         {QByteArray("<row><c r='XFD1'/></row>").repeated(200), QByteArray(65 << 20, ' ')}) {
+      QuaZip zip(path);
+      QVERIFY(zip.open(QuaZip::mdCreate));
+      for (const auto& [name, content] :
+           {std::pair<QString, QByteArray>("xl/workbook.xml", "<sheet id='a'/>"),
+            {"xl/_rels/workbook.xml.rels", "<Relationship Id='a' Target='s.xml'/>"},
+            {"xl/s.xml", "<sheetData>" + rows + "</sheetData>"}}) {
+        QuaZipFile part(&zip);
+        QVERIFY(part.open(QIODevice::WriteOnly, QuaZipNewInfo(name)));
+        part.write(content);
+      }
+      zip.close();
+      try {
+        office::readFirstSheet(path);
+        QFAIL("must be refused");
+      } catch (const std::runtime_error& failure) {
+        QVERIFY2(QString(failure.what()).contains("quá lớn"), failure.what());
+      }
+    }
+  }
+
   void valuesKeepTheirKind() {
     const QTemporaryDir folder;
     const QString path = folder.filePath("book.xlsx");

@@ -1,0 +1,163 @@
+#include "program/exams/classexam.h"
+
+#include "program/common/database.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/lookups/categories.h"
+#include "program/common/lookups/people.h"
+#include "program/common/messages.h"
+#include "program/common/settings.h"
+#include "program/common/visibility.h"
+#include "program/exams/guards.h"
+#include "sql/lock.h"
+
+namespace exams {
+namespace {
+
+/// By student, whatever the user's scope: numbers and codes are unique among all of them.
+QHash<QString, Candidate> storedRows(qint64 exam, const QString& unit) {
+  QHash<QString, Candidate> rows;
+  for (const sql::Row row :
+       db().query("select ID, mahs, SBD, phong, Phach from udeKhoaThiCT where maKT = ? and mahp = ?", {exam, unit}))
+    rows.insert(row.text(1).trimmed(),
+                {.id = row[0].integer(), .number = row.text(2), .room = row.text(3), .code = row.integer(4)});
+  return rows;
+}
+
+qint64 storeHead(const ClassExamKey& key, const ListChanges& changes) {
+  const sql::Lock lock(db(), "class exams");
+  const std::optional<Exam> found = findClassExam(key);
+  if (found) requireNotHeld(lockExam(found->id));
+  QStringList classes = (found ? found->classes : QStringList{key.classCode}) + key.common;
+  classes.removeDuplicates();
+  sql::Recordset row = db().query("select * from udeKhoaThi where ID = ?", {found ? found->id : 0});
+  if (row.isEmpty()) {
+    row.set(row.addRow(), "ten", key.examName());
+    row.set(0, "mahp", key.unit);
+    row.set(0, "ma", key.column);
+  }
+  row.set(0, "Lop", classes.join(','));
+  row.set(0, "ngaythi", changes.date);
+  row.set(0, "GioThi", changes.time);
+  row.set(0, "ThoiGianThi", changes.duration);
+  row.set(0, "Ghichu", changes.note);
+  row.update();
+  return row.first()["ID"].integer();
+}
+
+void refuseDoubles(const QList<Candidate>& written, const QHash<QString, Candidate>& others) {
+  QSet<QString> numbers;
+  QSet<int> codes;
+  for (const Candidate& other : others) {
+    numbers += other.number;
+    codes += other.code;
+  }
+  for (const Candidate& one : written) {
+    if (!one.number.isEmpty() && numbers.contains(one.number))
+      throw Refusal("Số báo danh " + one.number + " đã tồn tại, Không lưu được");
+    if (one.code > 0 && codes.contains(one.code)) throw Refusal("Số phách " + one.codeText() + " đã tồn tại, Không lưu được");
+    numbers += one.number;
+    codes += one.code;
+  }
+}
+
+}  // namespace
+
+QString ClassExamKey::className() const { return GetLopHPInfo(unit.size() > kCourseUnitCode ? unit : classCode); }
+
+QString ClassExamKey::examName() const {
+  return QString("%1 - %2 (%3)").arg(className(), GetHocPhanInfo(courseUnit()).name, GetTieuThuc(column));
+}
+
+std::optional<Exam> findClassExam(const ClassExamKey& key) {
+  const sql::Value id = db().value("select min(ID) from udeKhoaThi where Lop like ? and ma = ? and mahp = ?",
+                                   {'%' + key.classCode + '%', key.column, key.unit});
+  return id.isNull() ? std::nullopt : findExam(id.integer());
+}
+
+ListDuty dutyOf(const QString& rightsKey) {
+  if (GetConfig("tachquyenlamdanhsachthi") != "1") return ListDuty::All;
+  return rightsKey == "ql_lap" ? ListDuty::Numbers : rightsKey == "ql_taophach" ? ListDuty::Codes : ListDuty::All;
+}
+
+QString commandOf(ListDuty duty) {
+  return duty == ListDuty::Numbers ? "ql_lap" : duty == ListDuty::Codes ? "ql_taophach" : "ql_ndiem";
+}
+
+QList<Candidate> proposeList(const ClassExamKey& key, const QStringList& students, const NumberPattern& pattern,
+                             ListDuty duty) {
+  const qint64 exam = findClassExam(key).value_or(Exam()).id;
+  QHash<QString, Candidate> stored;
+  for (const Candidate& one : candidatesOf(exam, key.courseUnit())) stored.insert(one.student, one);
+  QList<Candidate> list;
+  for (const QString& student : students) {
+    if (!maySee(student)) continue;
+    const Student record = GetHoSoSV(student);
+    list += stored.value(student, {.student = student,
+                                   .name = record.name,
+                                   .birthDate = record.birthDate,
+                                   .birthplace = GetTenDiaPhuong(record.birthplace)});
+  }
+
+  QSet<QString> taken;
+  int highest = std::max(pattern.first.toInt() - 1, 0);
+  for (const Candidate& one : storedRows(exam, key.courseUnit())) {
+    taken += one.number;
+    highest = std::max(highest, one.code);
+  }
+  const qsizetype fresh = std::ranges::count(list, 0, &Candidate::id);
+  const QStringList numbers = duty == ListDuty::Codes ? QStringList() : candidateNumbers(pattern, fresh, taken);
+  const QList<int> codes = duty == ListDuty::Numbers ? QList<int>() : codesAfter(highest, fresh);
+  qsizetype next = 0;
+  for (Candidate& one : list) {
+    if (one.id != 0) continue;
+    one.number = numbers.value(next);
+    one.code = codes.value(next++);
+  }
+  return list;
+}
+
+qint64 saveClassExam(const ClassExamKey& key, const ListChanges& changes, ListDuty duty) {
+  requireRight(commandOf(duty), Right::Edit);
+  requireInScope(changes.removed);
+  sql::Transaction transaction(db());
+  const qint64 exam = storeHead(key, changes);
+  QHash<QString, Candidate> others = storedRows(exam, key.courseUnit());
+
+  QStringList removed = duty == ListDuty::Codes ? QStringList() : changes.removed;
+  QList<Candidate> written;
+  QList<sql::Params> updates, additions, applicants, deletions;
+  for (Candidate one : changes.written) {
+    requireInScope({one.student});
+    const Candidate stored = others.take(one.student);
+    if (duty == ListDuty::Numbers) one.code = stored.code;
+    if (duty == ListDuty::Codes) std::tie(one.number, one.room) = std::tie(stored.number, stored.room);
+    if (isApplicant(one.student)) applicants += sql::Params{one.number, one.student};
+    if (one.room.isEmpty()) {
+      removed += one.student;
+      continue;
+    }
+    written += one;
+    (stored.id != 0 ? updates : additions) +=
+        sql::Params{one.number, one.room, one.code, one.note, one.teacher, exam, key.courseUnit(), one.student};
+  }
+  for (const QString& student : removed) {
+    others.remove(student);
+    deletions += sql::Params{exam, student};
+  }
+  refuseDoubles(written, others);
+
+  db().execMany("delete from udeKhoaThiCT where maKT = ? and mahs = ?", deletions);
+  db().execMany(
+      "update udeKhoaThiCT set SBD = ?, phong = ?, Phach = ?, Ghichu = ?, MaGV = ? "
+      "where maKT = ? and mahp = ? and mahs = ?",
+      updates);
+  db().execMany(
+      "insert into udeKhoaThiCT (SBD, phong, Phach, Ghichu, MaGV, maKT, mahp, mahs, sttPhong, tui) "
+      "values (?, ?, ?, ?, ?, ?, ?, ?, 1, 1)",
+      additions);
+  db().execMany("update udeHoSoSV set SBD = ? where mahs = ?", applicants);
+  transaction.commit();
+  return exam;
+}
+
+}  // namespace exams

@@ -1,0 +1,45 @@
+#pragma once
+#include "program/common/codes.h"
+#include "program/exams/candidates.h"
+#include "program/exams/numbering.h"
+#include "program/exams/rounds.h"
+
+// The exam of one class or study group, or of several together, in one course unit for one mark column.
+namespace exams {
+
+struct ClassExamKey {
+  QString classCode;
+  QString unit;        ///< course unit, or the study group that sits it
+  QString column;      ///< category "KD"
+  QStringList common;  ///< other classes that sit it together with this one
+
+  QString courseUnit() const { return unit.left(kCourseUnitCode); }
+  /// Of the study group, else of the class.
+  QString className() const;
+  QString examName() const;
+};
+std::optional<Exam> findClassExam(const ClassExamKey& key);
+
+/// A school can give numbers and rooms into other hands than the anonymisation codes.
+enum class ListDuty : quint8 { All, Numbers, Codes };
+/// For "ql_lap" and "ql_taophach" where the school keeps them apart; else all.
+ListDuty dutyOf(const QString& rightsKey);
+/// The command whose rights count for it.
+QString commandOf(ListDuty duty);
+
+/// These students in this order, those within the user's scope: as they are stored in the exam, or with an id
+/// of 0. The latter get numbers and codes that nobody in the exam has, as far as that is the user's duty.
+QList<Candidate> proposeList(const ClassExamKey& key, const QStringList& students, const NumberPattern& pattern,
+                             ListDuty duty);
+
+struct ListChanges {
+  QDate date;
+  QString time, duration, note;
+  QList<Candidate> written;  ///< one without a room is no candidate
+  QStringList removed;       ///< students
+};
+/// Makes the exam when it is missing and gives its id. Candidates that aren't named stay as they are, and so
+/// does what is not the user's duty. Refuses a number or code that would stand twice.
+qint64 saveClassExam(const ClassExamKey& key, const ListChanges& changes, ListDuty duty);
+
+}  // namespace exams

@@ -1,0 +1,74 @@
+#include "program/exams/entrants.h"
+
+#include "program/common/database.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/persons/recordfilters.h"
+#include "program/common/visibility.h"
+#include "program/exams/guards.h"
+#include "program/grades/graduation.h"
+
+namespace exams {
+namespace {
+
+QList<Entrant> readEntrants(Condition where, const EntrantChoice& choice) {
+  where = where && Condition{"mahs not in (select mahs from udeMienThi where mahs is not null and mahp = ? and Loai is null)",
+                             {"TN" + choice.subject}};
+  if (choice.onlyUnplaced)
+    where = where && Condition{"mahs not in (select mahs from udeKhoaThiCT where mahs is not null and maKT = ? and mahp = ?)",
+                               {choice.round, choice.subject}};
+  QList<Entrant> entrants;
+  for (const sql::Row row : db().query("select mahs, SBD, Hoten, ngaySinh, NoiSinh from udeHoSoSV where " + where.sql +
+                                           " order by left(mahs, 10), stt, mahs",
+                                       where.values))
+    entrants += Entrant{row.text(0).trimmed(), row.text(1), row.text(2), row.text(3), GetTenDiaPhuong(row.text(4))};
+  return entrants;
+}
+
+QList<Entrant> withMarks(QList<Entrant> entrants, const EntrantChoice& choice) {
+  if (!choice.withMarks || choice.subject.isEmpty()) return entrants;
+  QStringList students;
+  for (const Entrant& entrant : entrants) students += entrant.student;
+  const grades::MarkBook book = grades::loadMarks(students, {.units = {"TN"}});
+  for (Entrant& entrant : entrants)
+    if (const grades::StudentMarks* marks = book.find(entrant.student))
+      entrant.mark = grades::GetDiemThiTN(*marks, choice.subject).value;
+  return entrants;
+}
+
+}  // namespace
+
+QList<Entrant> entrantsUnder(const QStringList& codes, const EntrantChoice& choice) {
+  QList<Condition> under;
+  for (const QString& code : codes) under += Condition{"mahs like ?", {code + '%'}};
+  QList<Entrant> entrants = readEntrants(anyOf(under) && BuildHoSoFilter(), choice);
+  std::ranges::stable_sort(entrants, {}, [&](const Entrant& entrant) {
+    return std::ranges::find_if(codes, [&](const QString& code) { return entrant.student.startsWith(code); }) -
+           codes.begin();
+  });
+  return withMarks(entrants, choice);
+}
+
+QList<Entrant> entrantsAmong(const QStringList& students, const EntrantChoice& choice) {
+  QHash<QString, Entrant> found;
+  for (const sql::InList& some : sql::inLists(students))
+    for (const Entrant& entrant :
+         readEntrants(Condition{"mahs in " + some.sql, some.values} && visibleCodes("udeHoSoSV.mahs"), choice))
+      found.insert(entrant.student, entrant);
+  QList<Entrant> entrants;
+  for (const QString& student : students)
+    if (found.contains(student)) entrants += found.take(student);
+  return withMarks(entrants, choice);
+}
+
+QStringList numberEntrants(qint64 round, const QStringList& students, const NumberPattern& pattern) {
+  const QStringList numbers = candidateNumbers(pattern, students.size());
+  ExamChange change(round);
+  requireInScope(students);
+  QList<sql::Params> rows;
+  for (qsizetype i = 0; i < students.size(); ++i) rows += sql::Params{numbers[i], students[i]};
+  db().execMany("update udeHoSoSV set SBD = ? where mahs = ?", rows);
+  change.commit();
+  return numbers;
+}
+
+}  // namespace exams

@@ -1,0 +1,33 @@
+#pragma once
+#include <optional>
+
+#include "program/exams/numbering.h"
+#include "program/exams/rounds.h"
+
+// The students who are still to be numbered and placed in a round.
+namespace exams {
+
+struct Entrant {
+  QString student;
+  QString number;  ///< the latest candidate number, from the record
+  QString name, birthDate, birthplace;
+  std::optional<double> mark;  ///< the best so far in a graduation component
+};
+
+struct EntrantChoice {
+  qint64 round = 0;
+  QString subject;  ///< empty for all components of a graduation exam
+  bool onlyUnplaced = false;
+  bool withMarks = false;
+};
+
+// Both leave out who is exempt from the subject as a graduation component, or outside the user's scope.
+/// Of classes or whatever codes begin with, in this order, as far as the main window's filters pass them.
+QList<Entrant> entrantsUnder(const QStringList& codes, const EntrantChoice& choice);
+/// These students, in this order.
+QList<Entrant> entrantsAmong(const QStringList& students, const EntrantChoice& choice);
+
+/// Numbers them in this order, in their records; who is placed already keeps the number there.
+QStringList numberEntrants(qint64 round, const QStringList& students, const NumberPattern& pattern);
+
+}  // namespace exams

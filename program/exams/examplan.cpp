@@ -1,0 +1,147 @@
+#include "program/exams/examplan.h"
+
+#include "program/common/cachedtable.h"
+#include "program/common/database.h"
+#include "program/common/lookups/categories.h"
+#include "program/common/messages.h"
+#include "program/common/visibility.h"
+#include "program/exams/classexam.h"
+#include "program/exams/guards.h"
+#include "sql/lock.h"
+
+namespace exams {
+namespace {
+
+QString firstSitting() { return FillTieuThucByPrefix("KD", 1); }
+
+QString pairKey(const QString& classCode, const QString& unit) { return lookupKey(classCode) + ' ' + lookupKey(unit); }
+
+/// The stored exams by class and course unit; a common exam stands under each of its classes.
+class ClassExams {
+ public:
+  ClassExams()
+      : rows_(db().query("select ID, Lop, mahp, ma, ten, Nhom, stt, ngaythi, ThoiGianThi, Ghichu, tcThi "
+                         "from udeKhoaThi where mahp is not null order by ID")) {
+    const QString column = firstSitting();
+    for (const sql::Row row : rows_)
+      for (const QString& classCode : row.text("Lop").split(',')) {
+        const QString key = pairKey(classCode.trimmed(), row.text("mahp"));
+        if (row.text("ma") != column)
+          others_ += key;
+        else if (!first_.contains(key))
+          first_.insert(key, row.index());
+      }
+  }
+
+  std::optional<sql::Row> firstSittingOf(const PlannedExam& pair) const {
+    const auto found = first_.constFind(pairKey(pair.classCode, pair.unit));
+    return found == first_.cend() ? std::nullopt : std::optional(rows_.row(*found));
+  }
+  bool hasOtherSitting(const PlannedExam& pair) const { return others_.contains(pairKey(pair.classCode, pair.unit)); }
+
+ private:
+  const sql::Recordset rows_;
+  QHash<QString, int> first_;
+  QSet<QString> others_;
+};
+
+sql::Recordset taughtPairs(const PlanChoice& choice) {
+  const Condition where{"l.mahp <> '' and l.Malop like ? and l.mahp like ?",
+                        {choice.classesUnder + '%', choice.unitsUnder + '%'}};
+  Condition having;
+  if (choice.group.isEmpty() && choice.from.isValid()) having = {"max(l.NgayHoc) >= ?", {choice.from}};
+  if (choice.group.isEmpty() && choice.to.isValid())
+    having = having && Condition{"max(l.NgayHoc) < ?", {choice.to.addDays(1)}};
+  return db().query(
+      "select l.Malop, l.mahp, u.TenHP, u.heso, u.sogio, u.LyThuyet, u.ThucHanh, u.TietKiemtra, "
+      "max(l.idcode) as idcode, max(l.MaGV) as MaGV, min(l.NgayHoc) as NgayBD, max(l.NgayHoc) as NgayKT, "
+      "sum(l.sogio) as sl from v_TKBChiTiet l left join udeHocPhan u on u.mahp = l.mahp where " +
+          where.sql + " group by l.Malop, l.mahp, u.TenHP, u.heso, u.sogio, u.LyThuyet, u.ThucHanh, u.TietKiemtra having " +
+          having.sql + " order by l.Malop, l.mahp",
+      where.values + having.values);
+}
+
+}  // namespace
+
+QList<PlannedExam> loadExamPlan(const PlanChoice& choice) {
+  QHash<QString, int> candidates;
+  for (const sql::Row row :
+       db().query("select left(mahs, 10), mahp, count(*) from udeKhoaThiCT group by left(mahs, 10), mahp"))
+    candidates.insert(pairKey(row.text(0), row.text(1)), row.integer(2));
+  const ClassExams stored;
+
+  QList<PlannedExam> plan;
+  for (const sql::Row row : taughtPairs(choice)) {
+    PlannedExam pair{.classCode = row.text("Malop").trimmed(),
+                     .unit = row.text("mahp").trimmed(),
+                     .unitName = row.text("TenHP"),
+                     .credits = row.number("heso"),
+                     .hours = row.number("sogio"),
+                     .theory = row.number("LyThuyet"),
+                     .practice = row.number("ThucHanh"),
+                     .tests = row.number("TietKiemtra"),
+                     .plan = row.text("idcode").left(5) + "11",
+                     .teacher = row.text("MaGV").trimmed(),
+                     .firstLesson = row.date("NgayBD"),
+                     .lastLesson = row.date("NgayKT"),
+                     .scheduled = row.number("sl")};
+    pair.candidates = candidates.value(pairKey(pair.classCode, pair.unit));
+    if (const std::optional<sql::Row> exam = stored.firstSittingOf(pair)) {
+      pair.group = exam->text("Nhom");
+      pair.order = exam->integer("stt");
+      pair.date = exam->date("ngaythi");
+      pair.duration = exam->text("ThoiGianThi");
+      pair.note = exam->text("Ghichu");
+    } else if (stored.hasOtherSitting(pair)) {
+      continue;
+    }
+    if (maySee(pair.classCode) && (choice.group.isEmpty() || lookupKey(pair.group) == lookupKey(choice.group))) plan += pair;
+  }
+  if (!choice.group.isEmpty()) std::ranges::stable_sort(plan, {}, &PlannedExam::order);
+  return plan;
+}
+
+QStringList examGroups() {
+  QStringList groups;
+  for (const sql::Row row :
+       db().query("select Nhom, max(ID) from udeKhoaThi where Nhom <> '' group by Nhom order by max(ID) desc"))
+    groups += row.text(0);
+  return groups;
+}
+
+void saveExamPlan(const QList<PlannedExam>& edited, const QList<PlannedExam>& moved) {
+  requireRight(kPlanCommand, Right::Edit);
+  sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "class exams");
+  const ClassExams stored;
+  const QString column = firstSitting();
+  QList<sql::Params> additions, updates, orders;
+  const auto take = [&](const PlannedExam& pair, bool onlyOrder) {
+    if (pair.classCode.isEmpty() || pair.unitName.isEmpty()) return;
+    requireInScope({pair.classCode});
+    const sql::Params planned{pair.group, pair.order, pair.date, pair.duration, pair.note};
+    const std::optional<sql::Row> exam = stored.firstSittingOf(pair);
+    if (!exam) {
+      additions += planned + sql::Params{ClassExamKey{pair.classCode, pair.unit, column}.examName(), pair.classCode,
+                                         pair.unit, column};
+    } else if (onlyOrder) {
+      orders += sql::Params{pair.order, (*exam)["ID"]};
+    } else {
+      if (exam->flag("tcThi") && (exam->date("ngaythi") != pair.date || exam->text("ThoiGianThi") != pair.duration ||
+                                  exam->text("Ghichu") != pair.note))
+        throw Refusal("Khóa thi đã tổ chức thi, không thể sửa được: " + exam->text("ten"));
+      updates += planned + sql::Params{(*exam)["ID"]};
+    }
+  };
+  for (const PlannedExam& pair : edited) take(pair, false);
+  for (const PlannedExam& pair : moved) take(pair, true);
+  db().execMany(
+      "insert into udeKhoaThi (Nhom, stt, ngaythi, ThoiGianThi, Ghichu, ten, Lop, mahp, ma, GioThi) "
+      "values (?, ?, ?, ?, ?, ?, ?, ?, ?, '')",
+      additions);
+  db().execMany("update udeKhoaThi set stt = ? where ID = ?", orders);
+  db().execMany("update udeKhoaThi set Nhom = ?, stt = ?, ngaythi = ?, ThoiGianThi = ?, Ghichu = ? where ID = ?", updates);
+  transaction.commit();
+}
+
+}  // namespace exams

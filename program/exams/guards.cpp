@@ -1,0 +1,35 @@
+#include "program/exams/guards.h"
+
+#include "program/common/database.h"
+#include "program/common/messages.h"
+#include "program/common/visibility.h"
+#include "sql/lock.h"
+
+namespace exams {
+
+void requireRight(const QString& command, int bits) {
+  if (!allows(GetRight(command), bits)) throw Refusal("Bạn không có quyền thực hiện chức năng này");
+}
+
+void requireInScope(const QStringList& codes) {
+  for (const QString& code : codes)
+    if (!maySee(code)) throw Refusal("Ngoài phạm vi quản lý của bạn: " + code);
+}
+
+void requireNotHeld(const Exam& exam) {
+  if (exam.held) throw Refusal("Khóa thi đã tổ chức thi, không thể sửa được");
+}
+
+Exam lockExam(qint64 id) {
+  const sql::Lock lock(db(), QString("exam %1").arg(id));
+  const std::optional<Exam> exam = findExam(id);
+  if (!exam) throw Refusal("Kiểm tra lại Khóa thi");
+  return *exam;
+}
+
+ExamChange::ExamChange(qint64 exam, const QString& command, int bits) : sql::Transaction(db()) {
+  requireRight(command, bits);
+  requireNotHeld(lockExam(exam));
+}
+
+}  // namespace exams

@@ -1,0 +1,29 @@
+#include "program/exams/listtemplates.h"
+
+#include "program/common/database.h"
+#include "program/common/messages.h"
+#include "program/exams/guards.h"
+
+namespace exams {
+
+int addListTemplate(const QString& name) {
+  requireRight(kTemplatesCommand, Right::Edit);
+  return int(db().insert("insert into udemauIn (tenThe, Loai) values (?, 10)", {name}));
+}
+
+void renameListTemplate(int id, const QString& name) {
+  requireRight(kTemplatesCommand, Right::Edit);
+  if (name.isEmpty()) throw Refusal("Nhập tên Mẫu in");
+  if (db().exec("update udemauIn set tenThe = ? where ID = ? and Loai = 10", {name, id}) == 0)
+    throw Refusal("Mẫu in này đã bị xóa.");
+}
+
+void deleteListTemplate(int id) {
+  requireRight(kTemplatesCommand, Right::Delete);
+  sql::Transaction transaction(db());
+  if (db().exec("delete from udemauIn where ID = ? and Loai = 10", {id}) > 0)
+    db().exec("delete from udeMauInDanhSach where IDmau = ?", {id});
+  transaction.commit();
+}
+
+}  // namespace exams

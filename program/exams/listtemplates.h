@@ -1,0 +1,13 @@
+#pragma once
+#include <QString>
+
+// The lists that a school designs for itself, as entries among its print templates. What they hold is the
+// report library's (`ListTemplate`).
+namespace exams {
+
+int addListTemplate(const QString& name);
+/// Refuses when it was deleted meanwhile.
+void renameListTemplate(int id, const QString& name);
+void deleteListTemplate(int id);
+
+}  // namespace exams

@@ -1,0 +1,219 @@
+#include "program/exams/placement.h"
+
+#include <QSet>
+
+#include "program/common/cachedtable.h"
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/messages.h"
+#include "program/common/visibility.h"
+#include "program/exams/guards.h"
+
+namespace exams {
+namespace {
+
+Condition rowsOf(const Sitting& sitting) {
+  if (sitting.subjects.isEmpty()) return {"maKT = ?", {sitting.round}};
+  return {"maKT = ? and mahp in (" + sql::placeholders(sitting.subjects.size()) + ')',
+          sql::Params{sitting.round} + sql::Params(sitting.subjects.begin(), sitting.subjects.end())};
+}
+
+void deleteVisible(const Condition& rows) {
+  const Condition where = rows && visibleCodes("udeKhoaThiCT.mahs");
+  db().exec("delete from udeKhoaThiCT where " + where.sql, where.values);
+}
+
+/// The stored rows of a sitting, and the seats that are being given. To be made inside an `ExamChange`.
+class Seating {
+ public:
+  Seating(const Sitting& sitting, const QList<Numbered>& students) : sitting_(sitting) {
+    if (sitting.subjects.isEmpty()) throw Refusal("Phải chọn môn học");
+    for (const auto& [student, number] : students) {
+      if (number.trimmed().isEmpty()) throw Refusal("Chưa có Số báo danh nên không thể xếp phòng");
+      requireInScope({student});
+    }
+    const Condition where = rowsOf(sitting);
+    for (const sql::Row row :
+         db().query("select ID, mahs, mahp, SBD, phong from udeKhoaThiCT where " + where.sql + " order by ID", where.values))
+      stored_[row.text(1).trimmed()] += Row{row[0].integer(), lookupKey(row.text(2)), row.text(3), lookupKey(row.text(4))};
+  }
+
+  bool isPlaced(const QString& student) const { return stored_.contains(student); }
+
+  /// How many sit in each room, by `lookupKey`, when these students have left theirs.
+  QHash<QString, int> takenWithout(const QList<Numbered>& leaving) const {
+    QHash<QString, QList<Row>> staying = stored_;
+    for (const Numbered& one : leaving) staying.remove(one.student);
+    QHash<QString, int> taken;
+    for (const QList<Row>& rows : std::as_const(staying)) {
+      QSet<QString> rooms;
+      for (const Row& row : rows) rooms += row.room;
+      for (const QString& room : rooms) ++taken[room];
+    }
+    return taken;
+  }
+
+  void seat(const Numbered& one, const SeatedRoom& room) {
+    const QList<Row> earlier = stored_.take(one.student);
+    for (const QString& subject : sitting_.subjects) {
+      bool moved = false;
+      for (const Row& row : earlier) {
+        if (row.subject != lookupKey(subject)) continue;
+        if (std::exchange(moved, true))
+          doubles_ += sql::Params{row.id};
+        else
+          moves_ += sql::Params{one.number, room.name, room.order, row.id};
+      }
+      if (!moved) additions_ += sql::Params{one.number, room.name, room.order, sitting_.round, one.student, subject};
+    }
+    if (numbers_.contains(lookupKey(one.number))) refuseNumber(one.number);
+    numbers_ += lookupKey(one.number);
+  }
+
+  void store() const {
+    for (const QList<Row>& rows : stored_)
+      for (const Row& row : rows)
+        if (numbers_.contains(lookupKey(row.number))) refuseNumber(row.number);
+    db().execMany("delete from udeKhoaThiCT where ID = ?", doubles_);
+    db().execMany("update udeKhoaThiCT set SBD = ?, phong = ?, sttPhong = ? where ID = ?", moves_);
+    db().execMany("insert into udeKhoaThiCT (SBD, phong, sttPhong, maKT, mahs, mahp) values (?, ?, ?, ?, ?, ?)", additions_);
+  }
+
+ private:
+  struct Row {
+    qint64 id;
+    QString subject, number, room;
+  };
+
+  [[noreturn]] static void refuseNumber(const QString& number) {
+    throw Refusal("Số báo danh " + number + " bị trùng trong khóa thi, cần phát sinh lại số báo danh.");
+  }
+
+  const Sitting sitting_;
+  QHash<QString, QList<Row>> stored_;  ///< of the students who haven't been given another seat
+  QSet<QString> numbers_;
+  QList<sql::Params> doubles_, moves_, additions_;
+};
+
+bool beginsRun(const QList<Numbered>& students, qsizetype place) {
+  return place == 0 || students[place].student.left(kClassCode) != students[place - 1].student.left(kClassCode);
+}
+
+/// How many students each room takes. Who finds no new seat stays in the old one, which is then not free for
+/// those before: so fewer are tried until all of them fit.
+QList<qsizetype> sharesBySeats(const Seating& seating, const QList<Numbered>& students, const QList<SeatedRoom>& rooms) {
+  for (qsizetype tried = students.size();;) {
+    const QHash<QString, int> taken = seating.takenWithout(students.first(tried));
+    QList<qsizetype> shares;
+    qsizetype left = tried;
+    for (const SeatedRoom& room : rooms) {
+      shares += std::clamp<qsizetype>(room.seats - taken.value(lookupKey(room.name)), 0, left);
+      left -= shares.last();
+    }
+    if (left == 0) return shares;
+    tried -= left;
+  }
+}
+
+QList<qsizetype> sharesByClass(const QList<Numbered>& students, qsizetype rooms) {
+  QList<qsizetype> shares;
+  for (qsizetype place = 0; place < students.size(); ++place) {
+    if (beginsRun(students, place)) shares += 0;
+    ++shares.last();
+  }
+  shares.resize(rooms);
+  return shares;
+}
+
+}  // namespace
+
+QList<SeatedRoom> roomsFor(const Sitting& sitting) {
+  const auto useOf = [](const Condition& where) {
+    return db().query("select phong, min(sttPhong), count(distinct mahs) from udeKhoaThiCT where " + where.sql +
+                          " group by phong",
+                      where.values);
+  };
+  sql::Recordset used = useOf(rowsOf(sitting));
+  const bool ownRows = !used.isEmpty();
+  if (!ownRows) used = useOf(rowsOf({sitting.round}));
+  QList<SeatedRoom> rooms;
+  for (const sql::Row row : db().query("select maPhong, sochothi, Ghichu from udePhongHoc order by stt, ID")) {
+    SeatedRoom room{.name = row.text(0).trimmed(), .seats = row.integer(1), .note = row.text(2)};
+    if (const int use = used.find("phong", room.name); use >= 0) {
+      room.order = used.row(use).integer(1);
+      room.taken = ownRows ? used.row(use).integer(2) : 0;
+    }
+    rooms += room;
+  }
+  return rooms;
+}
+
+void SavePhong(const SeatedRoom& room) {
+  requireRight(kRoomsCommand, Right::Edit);
+  if (room.name.isEmpty()) return;
+  sql::Recordset stored = db().query("select * from udePhongHoc where maPhong = ? order by ID", {room.name});
+  if (stored.isEmpty()) stored.set(stored.addRow(), "maPhong", room.name);
+  stored.set(0, "sochothi", room.seats);
+  stored.set(0, "Ghichu", room.note);
+  stored.update();
+}
+
+bool hasPlacement(const Sitting& sitting) {
+  const Condition where = rowsOf(sitting) && visibleCodes("udeKhoaThiCT.mahs");
+  return db().value("select count(*) from udeKhoaThiCT where " + where.sql, where.values).flag();
+}
+
+int countClassRuns(const QList<Numbered>& students) {
+  int runs = 0;
+  for (qsizetype place = 0; place < students.size(); ++place) runs += beginsRun(students, place);
+  return runs;
+}
+
+Placed placeAll(const Sitting& sitting, const QList<Numbered>& students, const QList<SeatedRoom>& rooms, Fill fill,
+                Earlier earlier) {
+  ExamChange change(sitting.round);
+  if (earlier == Earlier::Delete) deleteVisible(rowsOf(sitting));
+  Seating seating(sitting, students);
+  const QList<qsizetype> shares =
+      fill == Fill::BySeats ? sharesBySeats(seating, students, rooms) : sharesByClass(students, rooms.size());
+  qsizetype next = 0;
+  for (qsizetype room = 0; room < rooms.size(); ++room)
+    for (qsizetype seat = 0; seat < shares[room]; ++seat) seating.seat(students[next++], rooms[room]);
+  seating.store();
+  change.commit();
+
+  Placed placed;
+  for (const Numbered& left : students.sliced(next)) placed.unplaced += !seating.isPlaced(left.student);
+  const QHash<QString, int> others = seating.takenWithout({});
+  for (qsizetype room = 0; room < rooms.size(); ++room)
+    if (shares[room] > 0 && shares[room] + others.value(lookupKey(rooms[room].name)) > rooms[room].seats)
+      placed.overfilled += rooms[room].name;
+  return placed;
+}
+
+void placeInRoom(const Sitting& sitting, const QList<Numbered>& students, const SeatedRoom& room) {
+  ExamChange change(sitting.round);
+  Seating seating(sitting, students);
+  const int free = room.seats - seating.takenWithout(students).value(lookupKey(room.name));
+  if (room.seats > 0 && students.size() > free)
+    throw Refusal(QString("Phòng %1 chỉ còn %2 ghế.").arg(room.name).arg(std::max(free, 0)));
+  for (const Numbered& one : students) seating.seat(one, room);
+  seating.store();
+  change.commit();
+}
+
+void takeOutOfRoom(const Sitting& sitting, const QStringList& students, const QString& room) {
+  ExamChange change(sitting.round);
+  requireInScope(students);
+  for (const sql::InList& some : sql::inLists(students))
+    deleteVisible(rowsOf(sitting) && Condition{"phong = ? and mahs in " + some.sql, sql::Params{room} + some.values});
+  change.commit();
+}
+
+void clearPlacement(qint64 round) {
+  ExamChange change(round, kRoomsCommand, Right::Delete);
+  deleteVisible(rowsOf({round}));
+  change.commit();
+}
+
+}  // namespace exams

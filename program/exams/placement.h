@@ -1,0 +1,52 @@
+#pragma once
+#include <QStringList>
+
+// Seats in the rooms of a round. A student has one row for each subject: placing again moves it, with its
+// code, envelope and note. No two students of a subject get the same candidate number.
+namespace exams {
+
+/// A round and the subjects that are placed together.
+struct Sitting {
+  qint64 round = 0;
+  QStringList subjects;
+};
+
+struct SeatedRoom {
+  QString name;
+  int seats = 0;
+  int order = 0;  ///< within the round; 0 for a room that it doesn't use
+  int taken = 0;
+  QString note;
+};
+/// All rooms of the school, with what the sitting takes of them. Where it has no candidates yet, the rooms
+/// have the order that the round's other subjects gave them.
+QList<SeatedRoom> roomsFor(const Sitting& sitting);
+/// Seats and note go to the school's list of rooms; the order lives only in the candidates' rows.
+void SavePhong(const SeatedRoom& room);
+
+struct Numbered {
+  QString student, number;
+};
+
+bool hasPlacement(const Sitting& sitting);
+/// Neighbours of one class count once.
+int countClassRuns(const QList<Numbered>& students);
+
+enum class Fill : bool { BySeats, ByClass };
+enum class Earlier : bool { Keep, Delete };
+struct Placed {
+  int unplaced = 0;         ///< who have no room afterwards
+  QStringList overfilled;  ///< a class goes into its room whole, whatever the seats
+};
+/// Fills the rooms in the order given. Of earlier rows only those within the user's scope are deleted.
+Placed placeAll(const Sitting& sitting, const QList<Numbered>& students, const QList<SeatedRoom>& rooms, Fill fill,
+                Earlier earlier);
+
+/// Refuses more than the room has seats for, where it names any.
+void placeInRoom(const Sitting& sitting, const QList<Numbered>& students, const SeatedRoom& room);
+void takeOutOfRoom(const Sitting& sitting, const QStringList& students, const QString& room);
+
+/// All subjects with their codes and envelopes, as far as the user's scope reaches.
+void clearPlacement(qint64 round);
+
+}  // namespace exams

@@ -1,0 +1,96 @@
+#include "program/exams/roundchanges.h"
+
+#include "program/common/database.h"
+#include "program/common/messages.h"
+#include "program/common/settings.h"
+#include "program/exams/guards.h"
+
+namespace exams {
+namespace {
+
+constexpr int kLongestList = 1000;  // of `Lop` and `manganh`
+
+void describe(sql::Recordset& row, const Exam& round) {
+  const QString classes = round.classes.join(','), majors = round.majors.join(',');
+  if (std::max(classes.size(), majors.size()) > kLongestList)
+    throw Refusal("Khóa thi có quá nhiều lớp, cần chia thành nhiều khóa thi.");
+  row.set(0, "ten", round.name.trimmed());
+  row.set(0, "Ghichu", round.note);
+  if (round.date.isValid()) row.set(0, "ngaythi", round.date);
+  row.set(0, "manganh", majors);
+  row.set(0, "Lop", classes);
+  row.set(0, "thiTuyen", round.kind == Kind::Entrance);
+  row.set(0, "TotNghiep", round.kind == Kind::RoomsOnly ? sql::Value() : sql::Value(round.kind == Kind::Graduation));
+}
+
+}  // namespace
+
+qint64 saveRound(const Exam& round) {
+  requireRight(kRoomsCommand, Right::Edit);
+  if (round.name.trimmed().isEmpty()) throw Refusal("Chưa đặt tên cho khóa thi");
+  sql::Transaction transaction(db());
+  const Exam stored = round.id == 0 ? Exam() : lockExam(round.id);
+  requireInScope(stored.classes + stored.majors + round.classes + round.majors);
+  sql::Recordset row = db().query("select * from udeKhoaThi where ID = ?", {round.id});
+  if (row.isEmpty()) row.addRow();
+  if (!stored.held || !round.held) describe(row, round);
+  row.set(0, "GioThi", round.time);
+  row.set(0, "ThoiGianThi", round.duration);
+  row.set(0, "tcThi", round.held);
+  row.set(0, "hoanthanh", round.held && round.completed);
+  row.set(0, "view", round.published);
+  row.update();
+  transaction.commit();
+  return row.first()["ID"].integer();
+}
+
+void deleteExam(qint64 id, const QString& command, int bits) {
+  ExamChange change(id, command, bits);
+  const Exam exam = *findExam(id);
+  QStringList concerned = exam.isRound() ? exam.classes + exam.majors : exam.classes.mid(0, 1);
+  for (const sql::Row row : db().query("select distinct mahs from udeKhoaThiCT where maKT = ?", {id}))
+    concerned += row.text(0);
+  requireInScope(concerned);
+  db().exec("delete from udeKhoaThiCT where maKT = ?", {id});
+  db().exec("delete from udeKhoaThi where ID = ?", {id});
+  change.commit();
+}
+
+void holdCompletedOnce() {
+  constexpr char kMarker[] = "11.06.13";
+  if (GetConfig(kMarker, "0") != "0") return;
+  sql::Transaction transaction(db());
+  db().exec("update udeKhoaThi set tcThi = 1 where hoanthanh = 1");
+  SetConfig(kMarker, "1");
+  transaction.commit();
+}
+
+QList<Exam> classExams(const QString& code, QDate from, QDate to, bool onlyComing) {
+  Condition where{"Lop <> '' and ma <> '' and mahp <> '' and ',' + Lop like ?", {"%," + code + '%'}};
+  if (from.isValid()) where = where && Condition{"ngaythi >= ?", {from}};
+  if (to.isValid()) where = where && Condition{"ngaythi < ?", {to.addDays(1)}};
+  if (onlyComing) where = where && Condition{"isnull(tcThi, 0) = 0"};
+  return examsWhere(where, "Lop, ngaythi, GioThi");
+}
+
+void reschedule(const QList<Rescheduled>& exams) {
+  requireRight(kListsCommand, Right::Edit);
+  QList<sql::Params> rows;
+  for (const auto& [before, after] : exams) {
+    requireInScope(before.classes);
+    const auto changed = [&]<class Field>(Field Exam::*field) {
+      return before.*field == after.*field ? sql::Value() : sql::Value(after.*field);
+    };
+    rows += sql::Params{changed(&Exam::date),      changed(&Exam::time),      changed(&Exam::duration), changed(&Exam::held),
+                        changed(&Exam::published), changed(&Exam::completed), before.id};
+  }
+  sql::Transaction transaction(db());
+  db().execMany(
+      "update udeKhoaThi set ngaythi = coalesce(?, ngaythi), GioThi = coalesce(?, GioThi), "
+      "ThoiGianThi = coalesce(?, ThoiGianThi), tcThi = coalesce(?, tcThi), [view] = coalesce(?, [view]), "
+      "hoanthanh = coalesce(?, hoanthanh) where ID = ?",
+      rows);
+  transaction.commit();
+}
+
+}  // namespace exams

@@ -1,0 +1,47 @@
+#include "program/grid/exams/examlist.h"
+
+#include "program/common/messages.h"
+#include "program/common/texts/names.h"
+#include "program/grid/exams/examparts.h"
+#include "program/grid/exams/listbuilder.h"
+
+namespace {
+
+constexpr char kNobody[] = "Không có hồ sơ để xếp phòng";
+
+/// Tests that a teacher added have no exam.
+bool isExamColumn(const QString& key) {
+  return key.startsWith("KD") && !key.startsWith("KD~~") && !key.startsWith("KDZZ");
+}
+
+}  // namespace
+
+void openExamList(const ExamListRequest& request, QWidget& caller) {
+  if (request.students.isEmpty()) throw Refusal(kNobody);
+  QWidget* owner = caller.window();
+  for (TaoKhoathi* open : owner->findChildren<TaoKhoathi*>())
+    if (open->isVisible() && !open->close()) return open->activateWindow();
+  auto* builder = new TaoKhoathi(request);
+  builder->setParent(owner, Qt::Dialog);
+  builder->show();
+}
+
+void LapDanhSachThi(grid::Grid& grid, const QString& unit, const QString& classCode, const QString& common,
+                    const QString& rightsKey) {
+  QStringList students;
+  for (const int row : exams::shownRows(grid))
+    if (const QString code = grid.code(row, 2).isEmpty() ? grid.rowKey(row) : grid.code(row, 2);
+        code.size() == kStudentCode)
+      students += code;
+  students.removeDuplicates();
+  if (students.isEmpty()) throw Refusal(kNobody);
+  const int column = grid.currentColumn();
+  if (column == 0 || !isExamColumn(grid.columnAt(column).key) || !grid.columnAt(column).formula.isEmpty())
+    throw Refusal("Chọn cột để xếp phòng thi");
+  openExamList({students, classCode, unit, grid.columnAt(column).key, common, rightsKey}, grid);
+}
+
+void SapXepHoTen(grid::Grid& grid) {
+  grid.sort({{"hoten"}}, NameSortKey);
+  grid.numberRows();
+}

@@ -1,0 +1,149 @@
+#include "program/grid/exams/examparts.h"
+
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QRegularExpressionValidator>
+
+#include "program/common/lookups/catalogue.h"
+#include "program/common/messages.h"
+#include "program/grid/designedlist.h"
+#include "program/grid/showreport.h"
+#include "reportlib/core/clsreport.h"
+#include "widgets/combolist.h"
+
+using grid::Cell;
+
+namespace exams {
+namespace {
+
+// clang-format off
+const grid::Column kCandidateColumns[] = {
+    {"~1",       "TT",        30,  Cell::RowNumber},
+    {"mahs",     "SBD",       60,  Cell::Text,   grid::Locked, grid::Centred},
+    {"hoten",    "Họ và tên", 150, Cell::Text,   grid::Locked},
+    {"ngaySinh", "Ngày sinh", 80,  Cell::Text,   grid::Locked, grid::Centred},
+    {"NoiSinh",  "Nơi sinh",  70,  Cell::Text,   grid::Locked},
+    {"Lop",      "Lớp",       100, Cell::Text,   grid::Locked},
+    {"SoPhach",  "phách",     50,  Cell::Number, grid::Format("0")},
+    {"tui",      "Túi",       35,  Cell::Number, grid::Format("0")},
+    {"GhiChu",   "Ghi chú",   100, Cell::Text,   grid::MaxLength(250)},
+};
+// clang-format on
+
+}  // namespace
+
+bool attempt(const QWidget& window, const std::function<void()>& action) {
+  try {
+    action();
+    return true;
+  } catch (const std::exception& failure) {
+    ShowError(failure, window.metaObject()->className());
+    return false;
+  }
+}
+
+QLineEdit* shortBox(int characters, int longest) {
+  auto* box = new QLineEdit;
+  box->setMaxLength(longest);
+  box->setFixedWidth(box->fontMetrics().horizontalAdvance('0') * (characters + 3));
+  return box;
+}
+
+NumberBoxes::NumberBoxes() : prefix_(shortBox(4, 10)), first_(shortBox(5, 9)), length_(shortBox(2, 2)) {
+  const NumberPattern last = lastNumberPattern();
+  auto* line = new QHBoxLayout(this);
+  line->setContentsMargins({});
+  for (const auto& [caption, name, box, text] : {std::tuple{"Số báo danh: Ký tự đầu", "txtSBD", prefix_, last.prefix},
+                                                 {"Bắt đầu", "txtSau", first_, last.first},
+                                                 {"Số ký tự", "txtDai", length_, last.length}}) {
+    box->setObjectName(name);
+    box->setText(text);
+    if (box != prefix_) box->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9]*"), box));
+    line->addWidget(new QLabel(caption));
+    line->addWidget(box);
+  }
+  prefix_->setToolTip("Chuổi bắt đầu");
+}
+
+NumberPattern NumberBoxes::pattern() const { return {prefix_->text().trimmed(), first_->text(), length_->text()}; }
+
+void listRounds(ui::ComboList& box, const QList<Exam>& rounds) {
+  const int chosen = box.currentNumber();
+  ui::ComboItems items;
+  for (const Exam& round : rounds) {
+    const char* kind = round.kind == Kind::Entrance     ? "Thi tuyển"
+                       : round.kind == Kind::Graduation ? "Môn tốt nghiêp"
+                                                        : "Môn học";
+    items.append({.text = round.name, .number = int(round.id), .more = {kind, round.held ? "x" : ""}});
+  }
+  box.setHeader({"Tên khóa", "Loại", "Đã thi"});
+  box.setItems(items);
+  box.selectNumber(chosen);
+}
+
+ui::ComboItems subjectItems(const QList<Subject>& subjects) {
+  ui::ComboItems items;
+  for (const auto& [code, name] : subjects) items.append({.text = name, .key = code, .more = {code}});
+  return items;
+}
+
+QList<int> shownRows(const grid::Grid& grid) {
+  QList<int> rows;
+  for (int row = 1; row <= grid.rowCount(); ++row)
+    if (grid.isRowVisible(row)) rows += row;
+  return rows;
+}
+
+QStringList rowKeys(const grid::Grid& grid, const QList<int>& rows) {
+  QStringList keys;
+  for (const int row : rows)
+    if (!grid.rowKey(row).isEmpty()) keys += grid.rowKey(row);
+  return keys;
+}
+
+std::span<const grid::Column> candidateColumns() { return kCandidateColumns; }
+
+void showCandidates(grid::Grid& grid, const QList<Candidate>& candidates, bool withRooms) {
+  const grid::Grid::Loading loading(grid);
+  grid.clear();
+  for (const Candidate& one : candidates) {
+    const int row = grid.addRow(one.student, one.id);
+    grid.setText(row, "mahs", one.number);
+    grid.setText(row, "hoten", one.name);
+    grid.setText(row, "ngaySinh", one.birthDate);
+    grid.setText(row, "NoiSinh", one.birthplace);
+    grid.setText(row, "Lop", GetThongTinLop(one.student).name + (withRooms ? " (" + one.room + ')' : QString()));
+    grid.setText(row, "SoPhach", one.codeText());
+    if (one.envelope > 0) grid.setNumber(row, "tui", one.envelope);
+    grid.setText(row, "GhiChu", one.note);
+  }
+  grid.numberRows();
+}
+
+void printCodeList(const Papers& papers) {
+  ShowPrintout(gReport().InPhach(int(papers.exam), papers.subject, papers.room, papers.envelope, {}, papers.className),
+               "In danh sách đối chiếu phách");
+}
+
+void printCodeMarks(const Papers& papers) {
+  ShowPrintout(gReport().InPhachDiem(int(papers.exam), papers.subject, papers.room, papers.envelope, {}, papers.className),
+               "In phiếu điểm");
+}
+
+void printDesignedList(QWidget& window, const Papers& papers, const QList<Candidate>& candidates,
+                       const QString& timeText) {
+  if (candidates.isEmpty()) return ShowInfoMsg("Không xác định được danh sách để in, kiểm tra lại PHÒNG thi");
+  ListPrint list{.vKey = window.metaObject()->className(),
+                 .vmaHP = papers.subject,
+                 .VTruyenTenLop = papers.className,
+                 .VThoiGianThi = timeText};
+  for (const Candidate& one : candidates) {
+    list.VlistMaHs += one.student;
+    list.VstrSBD += one.number;
+    list.VstrPhach += one.codeText();
+  }
+  (new InChung(list, &window))->show();
+}
+
+}  // namespace exams

@@ -1,0 +1,55 @@
+#pragma once
+#include "grid/grid.h"
+#include "program/exams/candidates.h"
+#include "program/exams/numbering.h"
+#include "program/exams/rounds.h"
+
+class QLineEdit;
+namespace ui {
+class ComboList;
+}
+
+// What the windows of the examinations have in common.
+namespace exams {
+
+/// Runs what a box or a grid asks for as a tool is run: a failure is shown, and the answer is false.
+bool attempt(const QWidget& window, const std::function<void()>& action);
+
+/// A text box with room for so many characters.
+QLineEdit* shortBox(int characters, int longest = 50);
+
+/// Prefix, first number and length of candidate numbers, beginning with the user's last.
+class NumberBoxes : public QWidget {
+ public:
+  NumberBoxes();
+  NumberPattern pattern() const;
+
+ private:
+  QLineEdit *prefix_, *first_, *length_;
+};
+
+/// Lists rounds with their kinds; the number is the id. The chosen one stays chosen.
+void listRounds(ui::ComboList& box, const QList<Exam>& rounds);
+ui::ComboItems subjectItems(const QList<Subject>& subjects);
+
+QList<int> shownRows(const grid::Grid& grid);
+QStringList rowKeys(const grid::Grid& grid, const QList<int>& rows);
+
+/// The candidates of a room or an envelope: a row's key is the student, its id the candidate's.
+std::span<const grid::Column> candidateColumns();
+void showCandidates(grid::Grid& grid, const QList<Candidate>& candidates, bool withRooms = false);
+
+/// Whose papers are printed: those of an envelope, or else of the room.
+struct Papers {
+  qint64 exam = 0;
+  QString subject, room;
+  int envelope = 0;
+  QString className;  ///< where it isn't the students' own
+};
+void printCodeList(const Papers& papers);
+void printCodeMarks(const Papers& papers);
+/// Opens the choice among the school's own lists. `timeText` is as `Exam::timeText` gives it.
+void printDesignedList(QWidget& window, const Papers& papers, const QList<Candidate>& candidates,
+                       const QString& timeText);
+
+}  // namespace exams

@@ -1,0 +1,368 @@
+#include "program/grid/exams/listbuilder.h"
+
+#include <QLabel>
+#include <QLayout>
+#include <QRadioButton>
+
+#include "program/catalog/planchoices.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/lookups/categories.h"
+#include "program/common/lookups/choices.h"
+#include "program/common/lookups/people.h"
+#include "program/common/messages.h"
+#include "program/common/texts/classtexts.h"
+#include "program/exams/roundchanges.h"
+#include "program/grades/markentry.h"
+#include "program/grid/exams/printoptionsdialog.h"
+#include "program/grid/showreport.h"
+#include "reportlib/core/clsreport.h"
+#include "widgets/combolist.h"
+#include "widgets/datebox.h"
+#include "widgets/icons.h"
+
+using exams::Candidate;
+using exams::ListDuty;
+using grid::Cell;
+
+namespace {
+
+// clang-format off
+const grid::Column kColumns[] = {
+    {"~1",       "TT",        30,  Cell::RowNumber},
+    {"masv",     "Mã SV",     105, Cell::Text,   grid::Locked},  // behind it: who enters the mark
+    {"mahs",     "SBD",       70,  Cell::Text,   grid::Centred, grid::MaxLength(20)},
+    {"hoten",    "Họ và tên", 170, Cell::Text,   grid::Locked},
+    {"ngaySinh", "Ngày sinh", 80,  Cell::Text,   grid::Locked, grid::Centred},
+    {"NoiSinh",  "Nơi sinh",  130, Cell::Text,   grid::Locked},
+    {"SoPhach",  "phách",     55,  Cell::Number, grid::Format("0")},
+    {"Phong",    "Phòng",     75,  Cell::List},
+    {"GhiChu",   "Ghi chú",   140, Cell::Text,   grid::MaxLength(250)},
+};
+// clang-format on
+
+const QColor kStoredRoom(200, 245, 200), kNotHandedOver(255, 205, 255), kIncomplete(255, 170, 170);
+
+auto writtenOf(const Candidate& one) { return std::tie(one.number, one.room, one.code, one.note, one.teacher); }
+
+}  // namespace
+
+// clang-format off
+const ToolOf<TaoKhoathi> TaoKhoathi::kTools[] = {
+    {"save",        "Lưu",           "save",     Right::Edit,  &TaoKhoathi::saveList},
+    {"xoa",         "Xoá",           "delete",   Right::Edit,  &TaoKhoathi::deleteExam},
+    {"xem",         "Xem",           "refresh",  Right::None,  &TaoKhoathi::review},
+    {"setupin",     "Tùy chọn",      "settings", Right::Edit,  &TaoKhoathi::setUpPrints, true},
+    {"SBD",         "SBD",           "list",     Right::Edit,  &TaoKhoathi::PhatsinhSBD},
+    {"phach",       "phách",         "key",      Right::Edit,  &TaoKhoathi::PhatsinhPhach},
+    {"del",         "Ẩn dòng",       "eye-off",  Right::Edit,  &TaoKhoathi::hideRow},
+    {"copy",        "Copy",          "copy",     Right::Edit,  &TaoKhoathi::copyDown},
+    {"in",          "In danh sách",  "print",    Right::Print, &TaoKhoathi::printList,   true},
+    {"inphach",     "In phách",      "exam",     Right::Print, &TaoKhoathi::printCodes},
+    {"inphachdiem", "In phách điểm", "mark",     Right::Print, &TaoKhoathi::printCodeMarks},
+    {"thunho",      "Thu nhỏ",       "up",       Right::None,  &TaoKhoathi::shrink,      true},
+    {"xong",        "Xong",          "close",    Right::None,  &TaoKhoathi::leave},
+};
+// clang-format on
+
+TaoKhoathi::TaoKhoathi(const ExamListRequest& request)
+    : ChildWindow("Lập danh sách thi", GetRight(exams::commandOf(exams::dutyOf(request.rightsKey)))),
+      key_{request.classCode, request.unit.trimmed(), request.column, request.common.split(',', Qt::SkipEmptyParts)},
+      students_(request.students),
+      duty_(exams::dutyOf(request.rightsKey)),
+      grid_(addGrid("xepPhongThi", kColumns)) {
+  setTools(kTools);
+  // Only in the list's menu.
+  addTool({.key = "in3", .caption = "In danh sách ký tên (M1)"}, Right::Print, [this] { printRoom(true); }, true);
+  addTool({.key = "in1", .caption = "In danh sách thi - điểm (M2)"}, Right::Print, [this] { printRoom(false); });
+  makeBoxes();
+  setContent(grid_);
+  if (const QString& caption = options().tenGoiMaSV; !caption.isEmpty())
+    grid_->changeColumn("masv", [&](grid::Column& column) { column.caption = caption; });
+  connect(grid_, &grid::Grid::changed, this, [this](int row, int column) {
+    if (column == grid_->column("Phong")) roomEdits_ += row;
+  });
+  connect(grid_, &grid::Grid::changesFinished, this, &TaoKhoathi::spreadRoom);
+  resize(fontMetrics().horizontalAdvance('0') * 145, fontMetrics().height() * 36);
+  FindKhoaThi();
+  exams::attempt(*this, [this] { LoadDanhSachKhoaThi(); });
+}
+
+void TaoKhoathi::makeBoxes() {
+  sign_ = new QLabel;
+  subject_ = new QLabel(QString("Kỳ thi Học phần: %1;         Cột điểm: %2")
+                            .arg(GetHocPhanInfo(key_.courseUnit()).name, GetTieuThuc(key_.column)));
+  classes_ = new QLabel("Lớp: " + (key_.common.isEmpty()
+                                       ? key_.className()
+                                       : GetLopHPListText(key_.common.join(',')).trimmed().replace('\n', "; ")));
+  for (QLabel* label : {subject_, classes_}) label->setTextFormat(Qt::PlainText);
+  addChoices({{{}, sign_}, {{}, subject_}, {{}, classes_}});
+
+  date_ = new ui::DateBox;
+  time_ = exams::shortBox(6);
+  duration_ = exams::shortBox(8);
+  note_ = exams::shortBox(40, 250);
+  for (QLineEdit* box : {static_cast<QLineEdit*>(date_), time_, duration_, note_}) {
+    box->setReadOnly(!may(Right::Edit));
+    connect(box, &QLineEdit::textEdited, this, [this] { setChanged(true); });
+  }
+  connect(date_, &ui::DateBox::dateChanged, this, [this] { setChanged(may(Right::Edit)); });
+  addChoices({{"Ngày thi:", date_}, {"Giờ:", time_}, {"tgian:", duration_}, {"Ghi chú:", note_}});
+
+  const ui::ComboItems rooms = LoadCboPhongXepLich();
+  grid_->setListItems("Phong", rooms);
+  rooms_ = new ui::ComboList;
+  rooms_->setObjectName("cboPhong");
+  rooms_->setItems(withAll(rooms));
+  connect(rooms_, &ui::ComboList::chosen, this, [this](const ui::ComboItem& room) {
+    exams::attempt(*this, [this, room] {
+      if (!mayLeaveRows()) return;
+      rooms_->selectText(room.text);
+      LoadDanhSachKhoaThi();
+    });
+  });
+
+  teachers_ = new ui::ComboList;
+  const int term = grades::GetHocKyHocPhan(key_.courseUnit(), key_.classCode);
+  teachers_->setItems(LoadCboGVKeHoach(term > 0 ? planCodeOf(term, key_.classCode) : QString()));
+  connect(teachers_, &ui::ComboList::chosen, this, [this](const ui::ComboItem& one) { nameTeacher(one.key); });
+
+  auto *byName = new QRadioButton("Soft A-Z"), *byClass = new QRadioButton("Soft Lơp -> STT");
+  byClass->setChecked(true);
+  connect(byName, &QRadioButton::clicked, this, [this] { SapXepHoTen(*grid_); });
+  connect(byClass, &QRadioButton::clicked, this, [this] { DoToolBar("xem"); });
+  numbers_ = new exams::NumberBoxes;
+  addChoices({{{}, numbers_}, {"Phòng:", rooms_}, {"GV Nhập điểm:", teachers_}, {{}, byName}, {{}, byClass}});
+}
+
+/// Leaves the user what is his duty, in an exam that hasn't been held.
+void TaoKhoathi::DieuChinh() {
+  const bool open = !exam_ || !exam_->held;
+  const bool numbers = open && duty_ != ListDuty::Codes, codes = open && duty_ != ListDuty::Numbers;
+  grid_->setEditable(open && may(Right::Edit));
+  teachers_->setEnabled(grid_->isEditable());
+  for (const char* tool : {"save", "copy"}) toolBar().setEnabled(tool, open);
+  for (const char* tool : {"SBD", "del"}) toolBar().setEnabled(tool, numbers);
+  toolBar().setEnabled("xoa", numbers && exam_);
+  toolBar().setEnabled("phach", codes);
+  for (const auto& [key, allowed] : {std::pair{"mahs", numbers}, {"Phong", numbers}, {"SoPhach", codes}})
+    grid_->changeColumn(key, [locked = !allowed](grid::Column& column) { column.locked = locked; });
+
+  if (duty_ != ListDuty::Numbers) return;
+  // Whoever knows the numbers must not learn the codes.
+  grid_->setColumnVisible("SoPhach", false);
+  for (const char* tool : {"inphach", "inphachdiem"}) toolBar().setEnabled(tool, false);
+}
+
+void TaoKhoathi::FindKhoaThi() {
+  exam_ = exams::findClassExam(key_);
+  const exams::Exam exam = exam_.value_or(exams::Exam());
+  date_->setDate(exam.date);
+  time_->setText(exam.time);
+  duration_->setText(exam.duration);
+  note_->setText(exam.note);
+  showState();
+}
+
+void TaoKhoathi::showState() {
+  sign_->setPixmap(ui::icon(!exam_ ? "edit" : exam_->held ? "lock" : "check").pixmap(fontMetrics().height()));
+  for (QLabel* label : {subject_, classes_})
+    label->setStyleSheet(exam_ ? "font-weight: bold; color: #1550b0" : "font-weight: bold");
+  DieuChinh();
+}
+
+void TaoKhoathi::LoadDanhSachMoi() {
+  showList(exams::proposeList(key_, students_, numbers_->pattern(), duty_));
+  if (!rooms_->selectText(grid_->text(1, "Phong"))) rooms_->setCurrentIndex(0);
+}
+
+void TaoKhoathi::LoadDanhSachKhoaThi() {
+  exams::Among among;
+  if (rooms_->currentIndex() > 0) among.room = rooms_->current().text;
+  const QList<Candidate> stored = exam_ ? exams::candidatesOf(exam_->id, key_.courseUnit(), among) : QList<Candidate>();
+  if (stored.isEmpty()) return LoadDanhSachMoi();
+  showList(stored);
+  if (std::ranges::count(stored, stored.first().room, &Candidate::room) == stored.size())
+    rooms_->selectText(stored.first().room);
+}
+
+void TaoKhoathi::showList(const QList<Candidate>& list) {
+  const grid::Grid::Loading loading(*grid_);
+  grid_->clear();
+  stored_.clear();
+  takenOut_.clear();
+  const QSet<QString> handedOver(students_.begin(), students_.end());
+  for (const Candidate& one : list) {
+    const int row = grid_->addRow(one.student);
+    grid_->setCell(row, "masv", GetMaSV(one.student), one.teacher);
+    grid_->setText(row, "mahs", one.number);
+    grid_->setText(row, "hoten", one.name);
+    grid_->setText(row, "ngaySinh", one.birthDate);
+    grid_->setText(row, "NoiSinh", one.birthplace);
+    if (duty_ != ListDuty::Numbers) grid_->setText(row, "SoPhach", one.codeText());
+    grid_->setText(row, "Phong", one.room);
+    grid_->setText(row, "GhiChu", one.note);
+    if (one.id == 0) continue;
+    stored_.insert(one.student, candidateAt(row));
+    teachers_->selectKey(one.teacher);
+    if (handedOver.contains(one.student))
+      grid_->setCellColours(row, "Phong", kStoredRoom);
+    else
+      grid_->setRowColours(row, kNotHandedOver);
+  }
+  grid_->numberRows();
+  setChanged(false);
+}
+
+Candidate TaoKhoathi::candidateAt(int row) const {
+  return {.student = grid_->rowKey(row),
+          .number = grid_->text(row, "mahs").trimmed(),
+          .room = grid_->text(row, "Phong").trimmed(),
+          .code = grid_->text(row, "SoPhach").toInt(),
+          .note = grid_->text(row, "GhiChu"),
+          .teacher = grid_->code(row, "masv")};
+}
+
+/// A room that is chosen for one row holds for those below it; a pasted range stands as it is.
+void TaoKhoathi::spreadRoom() {
+  const QList<int> edited = std::exchange(roomEdits_, {});
+  if (edited.size() != 1) return;
+  const QString room = grid_->text(edited.first(), "Phong");
+  if (room.isEmpty()) return;
+  for (int row = edited.first() + 1; row <= grid_->rowCount(); ++row) grid_->setText(row, "Phong", room);
+  rooms_->selectText(room);
+}
+
+void TaoKhoathi::nameTeacher(const QString& teacher) {
+  for (const int row : exams::shownRows(*grid_)) grid_->setCode(row, "masv", teacher);
+  setChanged(true);
+}
+
+QString TaoKhoathi::auditSubject() const {
+  return QString("%1: %2 Dong - %3").arg(key_.classCode).arg(grid_->rowCount()).arg(subject_->text().simplified());
+}
+
+bool TaoKhoathi::save() {
+  if (!date_->isSound()) throw Refusal("Ngày thi không hợp lệ: " + date_->text());
+  exams::ListChanges changes{date_->date(), time_->text(), duration_->text(), note_->text()};
+  for (int row = 1; row <= grid_->rowCount(); ++row) {
+    const Candidate one = candidateAt(row);
+    const auto stored = stored_.constFind(one.student);
+    if (takenOut_.contains(one.student) && !grid_->isRowVisible(row))
+      changes.removed += one.student;
+    else if (stored == stored_.cend() ? grid_->isRowVisible(row) : writtenOf(*stored) != writtenOf(one))
+      changes.written += one;
+  }
+  exam_ = exams::findExam(exams::saveClassExam(key_, changes, duty_));
+  exams::keepNumberPattern(numbers_->pattern());
+
+  for (const QString& student : std::as_const(changes.removed)) stored_.remove(student);
+  int roomless = 0;
+  for (const Candidate& one : std::as_const(changes.written)) {
+    stored_.insert(one.student, one);
+    if (one.room.isEmpty()) roomless += stored_.remove(one.student);
+  }
+  for (int row = 1; row <= grid_->rowCount(); ++row) {
+    const Candidate one = candidateAt(row);
+    const bool complete = !one.room.isEmpty() && !one.number.isEmpty() && (one.code > 0 || duty_ == ListDuty::Numbers);
+    grid_->setCellColours(row, "masv", complete ? QColor() : kIncomplete);
+  }
+  setChanged(false);
+  showState();
+  if (roomless > 0) ShowInfoMsg(QString("%1 sinh viên chưa có phòng nên không có trong danh sách thi.").arg(roomless));
+  return true;
+}
+
+void TaoKhoathi::deleteExam() {
+  if (!AskYesNo("Chắc chắn Xoá khóa thi này?")) return;
+  exams::deleteExam(exam_->id, exams::commandOf(duty_), Right::Edit);
+  FindKhoaThi();
+  LoadDanhSachMoi();
+}
+
+void TaoKhoathi::review() {
+  if (!mayLeaveRows()) return;
+  FindKhoaThi();
+  LoadDanhSachMoi();
+}
+
+void TaoKhoathi::setUpPrints() { udeInThiTN::ask(); }
+
+void TaoKhoathi::PhatsinhSBD() {
+  const QList<int> rows = exams::shownRows(*grid_);
+  const QStringList numbers = exams::candidateNumbers(numbers_->pattern(), rows.size());
+  for (qsizetype i = 0; i < rows.size(); ++i) grid_->setText(rows[i], "mahs", numbers[i]);
+  setChanged(true);
+}
+
+void TaoKhoathi::PhatsinhPhach() {
+  const QList<int> rows = exams::shownRows(*grid_);
+  const QList<int> codes = exams::codesAfter(std::max(numbers_->pattern().first.toInt() - 1, 0), rows.size());
+  for (qsizetype i = 0; i < rows.size(); ++i) grid_->setNumber(rows[i], "SoPhach", codes[i]);
+  setChanged(true);
+}
+
+/// Rows that a filter of the grid menu hides stay candidates.
+void TaoKhoathi::hideRow() {
+  for (const int row : grid_->selectedRows()) {
+    takenOut_ += grid_->rowKey(row);
+    grid_->setRowVisible(row, false);
+    setChanged(true);
+  }
+  grid_->numberRows();
+}
+
+void TaoKhoathi::copyDown() {
+  const int from = grid_->currentRow(), column = grid_->currentColumn();
+  if (from == 0) throw Refusal("xác định ô (cell) Copy");
+  const bool isNote = column == grid_->column("GhiChu");
+  if ((!isNote && column != grid_->column("Phong")) || grid_->columnAt(column).locked)
+    return ShowInfoMsg("Chỉ cho Copy cột PHÒNG.");
+  for (int row = from + 1; row <= grid_->rowCount(); ++row) {
+    grid_->setText(row, column, grid_->text(from, column));
+    if (isNote) grid_->setCode(row, "masv", grid_->code(from, "masv"));
+  }
+  setChanged(true);
+}
+
+/// Lets the user look at the list behind this window.
+void TaoKhoathi::shrink() {
+  const int restored = std::exchange(fullHeight_, fullHeight_ == 0 ? height() : 0);
+  grid_->setVisible(restored != 0);
+  toolBar().setCaption("thunho", restored != 0 ? "Thu nhỏ" : "Mở rộng");
+  layout()->activate();
+  resize(width(), restored != 0 ? restored : layout()->totalHeightForWidth(width()));
+}
+
+/// What is stored is printed, so changes are offered for saving first.
+exams::Papers TaoKhoathi::papersOfRoom() {
+  if (rooms_->currentIndex() <= 0) throw Refusal("Chọn phòng để in");
+  if (hasChanges() && AskYesNo("Danh sách có thay đổi chưa lưu. Lưu trước khi in?")) save();
+  if (!exam_) throw Refusal("Không xác định được danh sách để in, kiểm tra lại PHÒNG thi");
+  return {.exam = exam_->id,
+                       .subject = key_.courseUnit(),
+                       .room = rooms_->current().text,
+                       .className = key_.common.isEmpty() ? key_.className() : QString()};
+}
+
+void TaoKhoathi::printList() {
+  const exams::Papers papers = papersOfRoom();
+  QList<Candidate> candidates = exams::candidatesOf(papers.exam, papers.subject, {papers.room});
+  if (duty_ == ListDuty::Numbers)
+    for (Candidate& one : candidates) one.code = 0;
+  exams::printDesignedList(*this, papers, candidates, exam_->timeText(papers.room, GetTieuThuc(key_.column)));
+}
+
+void TaoKhoathi::printCodes() {
+  exams::printCodeList(papersOfRoom());
+}
+
+void TaoKhoathi::printCodeMarks() {
+  exams::printCodeMarks(papersOfRoom());
+}
+
+void TaoKhoathi::printRoom(bool forSigning) {
+  const exams::Papers papers = papersOfRoom();
+  const auto& paper = forSigning ? gReport().InDSThiTN_kyten : gReport().InDSThiTN_diem;
+  ShowPrintout(paper(int(papers.exam), papers.room, papers.subject + QString(9, ' ') + GetHocPhanInfo(papers.subject).name),
+               "In danh sách thi");
+}

@@ -1,0 +1,67 @@
+#pragma once
+#include "program/common/windows/childwindow.h"
+#include "program/exams/classexam.h"
+#include "program/grid/exams/examlist.h"
+#include "program/grid/exams/examparts.h"
+
+class QLabel;
+namespace ui {
+class DateBox;
+}
+
+/// "Lập danh sách thi": makes the students that another window hands over the candidates of a class's exam,
+/// with their numbers, anonymisation codes and rooms. Opened through examlist.h.
+class TaoKhoathi : public ChildWindow {
+  Q_OBJECT
+ public:
+  explicit TaoKhoathi(const ExamListRequest& request);
+  grid::Grid& grid() { return *grid_; }
+
+ private:
+  void makeBoxes();
+  void DieuChinh();
+  void FindKhoaThi();
+  void showState();
+  void LoadDanhSachMoi();
+  void LoadDanhSachKhoaThi();
+  void showList(const QList<exams::Candidate>& list);
+  exams::Candidate candidateAt(int row) const;
+  void spreadRoom();
+  void nameTeacher(const QString& teacher);
+  QString auditSubject() const override;
+  bool save() override;
+
+  void saveList() { save(); }
+  void deleteExam();
+  void review();
+  void setUpPrints();
+  void PhatsinhSBD();
+  void PhatsinhPhach();
+  void hideRow();
+  void copyDown();
+  void shrink();
+  void leave() { close(); }
+
+  exams::Papers papersOfRoom();
+  void printList();
+  void printCodes();
+  void printCodeMarks();
+  void printRoom(bool forSigning);
+
+  static const ToolOf<TaoKhoathi> kTools[];
+  const exams::ClassExamKey key_;
+  const QStringList students_;
+  const exams::ListDuty duty_;
+  std::optional<exams::Exam> exam_;
+  QHash<QString, exams::Candidate> stored_;  ///< of the rows, as they were read
+  QSet<QString> takenOut_;
+  QList<int> roomEdits_;                     ///< rows of the action that is going on
+  int fullHeight_ = 0;                       ///< while the list is put away
+
+  grid::Grid* grid_;
+  QLabel *sign_, *subject_, *classes_;
+  exams::NumberBoxes* numbers_;
+  ui::DateBox* date_;
+  QLineEdit *time_, *duration_, *note_;
+  ui::ComboList *rooms_, *teachers_;
+};

@@ -1,0 +1,47 @@
+#pragma once
+#include <QDialog>
+#include <QMap>
+
+#include "program/exams/printoptions.h"
+
+class QCheckBox;
+class QLineEdit;
+class QRadioButton;
+class QSpinBox;
+namespace ui {
+class ComboList;
+}
+
+/// "Tùy chọn báo cáo": how the papers of exams are printed, and how anonymisation codes are given.
+class udeInThiTN : public QDialog {
+  Q_OBJECT
+ public:
+  /// Graduation exams have options of their own.
+  explicit udeInThiTN(bool isTotnghiep = false);
+  static void ask(bool isTotnghiep = false);
+
+  void luuIn();
+
+ private:
+  QWidget* makeTexts();
+  QWidget* makeSwitches();
+  QWidget* makeCodes();
+  void loadIn();
+  void turnTo(exams::Paper paper);
+  void showPaper(const exams::PrintOptions& options);
+  /// Those of a paper, with what the boxes say of all papers.
+  exams::PrintOptions withCommon(exams::PrintOptions options) const;
+  exams::PrintOptions shown() const;
+
+  const bool graduation_, forSchool_;
+  exams::Paper paper_ = exams::Paper::List;
+  QMap<exams::Paper, exams::PrintOptions> edited_;  ///< on tabs that were left, until they are saved
+  bool paperEdited_ = false;
+
+  ui::ComboList* title_;
+  QLineEdit* term_;
+  QSpinBox *blankRows_, *rowHeight_, *block_;
+  QList<QLineEdit*> texts_;
+  QList<QCheckBox*> switches_;
+  QRadioButton *random_, *ascending_;
+};

@@ -1,0 +1,128 @@
+// Model 6: the transcript of a course of two years, each with its own table and results.
+
+#include "program/grades/studystatus.h"
+#include "reportlib/core/lines.h"
+#include "reportlib/results/figures.h"
+#include "reportlib/results/models.h"
+#include "reportlib/results/unitrows.h"
+#include "reportlib/results/wording.h"
+
+using namespace grades;
+using kit::markText;
+using kit::SummaryLine;
+
+namespace results {
+namespace {
+
+QString yearName(int year) { return year == 1 ? "Năm thứ nhất" : "Năm thứ hai"; }
+QString averageFormat(const Case& one) { return one.level() < 3 ? "0.00" : "0.0"; }
+
+kit::Side yearTable(const Case& one, int year) {
+  kit::Rows rows = unitRows(unitsOf(one.marks, Period::year(year)), [&](const QString& unit) {
+    Attempts attempts = attemptsOf(one.marks, unit, true);
+    if (attempts.final) attempts.final = std::max(attempts.final, attempts.first);
+    return attemptCells(one, unit, attempts);
+  });
+  for (kit::Row& row : rows) row.cells.removeAt(1);  // the term
+
+  const double first =
+      TinhDiemTBNamHoc(one.marks, year, MarkKind::FirstAverage, Restudied::FirstAttempt).value;
+  const Average final = TinhDiemTBNamHoc(one.marks, year);
+  rows.append({{{"TBC " + yearName(year), 2},
+                weightText(final.credits),
+                markText(first, averageFormat(one)),
+                markText(std::max(first, final.value), averageFormat(one))},
+               kit::Row::Total});
+  return {yearName(year) + " (" + one.student.schoolYear(year) + u')', rows};
+}
+
+struct YearResults {
+  QString rank, conduct, reward, discipline, standing;
+};
+
+/// Empty for a year without marks.
+YearResults resultsOf(const StudentMarks& marks, int year) {
+  const Period period = Period::year(year);
+  const Average average = TinhDiemTBNamHoc(marks, year);
+  if (average.value <= 0) return {};
+  const int code = XepLoaiHocLucKy(marks, average.value, period).code,
+            conduct = GetDiemRenLuyenNam(marks, year);
+  const DisciplineSummary discipline = GetKyLuat(marks, period, true);
+  const double failed = TinhDiemTBTichLuy(marks, Period::upToYear(year)).failedCredits;
+  return {rankName(marks, code), conductOf(marks, period).rank,
+          rankName(marks, XetDanhHieuNam(marks, year, code)), discipline.text,
+          year == 1 ? GetTinhTrangHocTap(average.value, failed, conduct, discipline.level)
+                    : TextDuDieuKienDuThi(average.value, failed) + " tốt nghiệp"};
+}
+
+/// The exam's subjects at the left, the results of the course at the right.
+kit::Summary graduationLines(const Case& one) {
+  const double average = TinhDiemTBToanKhoa(one.marks).value;
+  const bool byAverage = one.level() < 3;
+  const std::optional<double> mark = !byAverage     ? graduationMark(one, average)
+                                     : hasExam(one) ? std::optional(average)
+                                                    : std::nullopt;
+  const std::pair<QString, QString> course[] = {
+      {"Điểm trung bình toàn khóa", markText(average, averageFormat(one))},
+      {"Điểm xếp loại tốt nghiệp", markText(mark, averageFormat(one))},
+      {"Xếp loại tốt nghiệp", graduationByTermRule(one, mark).rank}};
+
+  kit::Summary lines;
+  for (const GraduationComponent& subject : graduationSubjects(one))
+    lines.append({subject.name, kit::graduationMarkText(one.marks, subject)});
+  const bool listed = !lines.isEmpty();
+  if (listed) lines.append({"TBC thi tốt nghiệp", markText(kit::graduationResult(one.marks))});
+  lines.resize(std::max<qsizetype>(lines.size(), std::size(course)));
+  for (size_t i = 0; i < std::size(course); ++i)
+    std::tie(lines[qsizetype(i)].secondCaption, lines[qsizetype(i)].secondValue) = course[i];
+  if (listed) lines.prepend({.caption = "Kết quả thi tốt nghiệp:", .look = SummaryLine::Heading});
+  return lines;
+}
+
+kit::Summary summary(const Case& one) {
+  const YearResults first = resultsOf(one.marks, 1), second = resultsOf(one.marks, 2);
+  const auto both = [&](const char* caption, QString YearResults::*text) {
+    return SummaryLine{caption, first.*text, caption, second.*text};
+  };
+  return kit::Summary{
+             both("Xếp loại HT", &YearResults::rank),
+             both("Rèn luyện", &YearResults::conduct),
+             both("Khen thưởng", &YearResults::reward),
+             both("Kỷ luật", &YearResults::discipline),
+             {"Kết quả xét năm thứ nhất", first.standing, "Kết quả xét năm thứ hai", second.standing}} +
+         graduationLines(one) +
+         kit::Summary{{.caption = onLines(one.request.SoQD), .look = SummaryLine::Note}};
+}
+
+Transcript model6(const Case& one) {
+  const kit::Student& student = one.student;
+  QList<kit::Column> columns = twoMarkColumns(one, {360, 0, 3330, 405, 1035}, "Tên học phần", "ĐV HT");
+  columns.removeAt(1);
+  columns[3].group = columns[4].group = "Điểm";
+  return {.decision = ("HIỆU TRƯỞNG " + one.request.tengoitruong.toUpper() + " CHỨNG NHẬN").simplified(),
+          .particulars = {{fullName(student), {"Giới tính", student.sex}},
+                          {{"Ngày sinh", student.born}, {"Nơi sinh", student.birthplace}},
+                          {{"Dân tộc", GetTieuThuc(student.record.text("DanToc"))},
+                           {"Hộ khẩu", student.record.text("diaChi")}}},
+          .sentence = "Đã hoàn thành chương trình đào tạo ngành " + student.major +
+                      " hệ chính quy khóa học " + student.years,
+          .columns = columns,
+          .years = {yearTable(one, 1), yearTable(one, 2)},
+          .summary = one.isWholeCourse() ? summary(one) : kit::Summary()};
+}
+
+}  // namespace
+
+const Model rptKetQua_Mau6{.InKetQua1SV = model6,
+                           .suffix = "M6",
+                           .titleTop = 990,
+                           .particularsTop = 1800,
+                           .particulars = {{90, 1300}, {5310, 6400}},
+                           .colon = kit::Colon::AfterCaption,
+                           .shape = Shape::Years,
+                           .background = {135, 3240, 10125, 8505},
+                           .firstFigure = {200, 2850},
+                           .secondFigure = {5420, 8150},
+                           .namesAt = 1400};
+
+}  // namespace results

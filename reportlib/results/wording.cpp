@@ -1,0 +1,55 @@
+#include "reportlib/results/wording.h"
+
+namespace results {
+
+kit::Particular fullName(const kit::Student& student) {
+  return {"Họ và tên", student.name.toUpper(), student.name.size() > 25 ? 10.0 : 0, true};
+}
+
+kit::Particular fullNameInThreeSizes(const kit::Student& student) {
+  kit::Particular name = fullName(student);
+  name.size = student.name.size() < 25 ? 12 : student.name.size() < 31 ? 11 : 9;
+  return name;
+}
+
+kit::Particular specialityOrClass(const kit::Student& student) {
+  if (student.speciality.isEmpty()) return {"Lớp", student.className};
+  return {"Chuyên ngành", student.speciality};
+}
+
+kit::Particular majorOrTrade(const kit::Student& student) {
+  return {student.marks.regulation().mode == 3 ? "Nghề đào tạo" : "Ngành đào tạo", student.major};
+}
+
+QString unitCaption(const Case& one) { return one.isTrade() ? "TÊN MÔN HỌC/MODULE" : "TÊN HỌC PHẦN"; }
+
+QString sectionTitle(const Case& one, const QString& number, const QString& units) {
+  const QString title = "ĐIỂM CÁC " + units;
+  if (!one.isWholeCourse()) return title;
+  return (one.request.printsRewards ? number : QString()) + title + " TOÀN KHÓA";
+}
+
+kit::SummaryLine rewardsLine(const Case& one) {
+  if (!one.isWholeCourse() || !one.request.printsRewards) return {};
+  return {.caption = one.request.noidungkhenky, .look = kit::SummaryLine::Title};
+}
+
+QList<kit::Column> unitColumns(const Case& one, std::array<int, 5> widths, const QString& name,
+                               const QString& credits) {
+  return {{"TT", widths[0]},
+          {"HK", widths[1]},
+          {name, widths[2], report::Align::Left, {}, one.request.nameSize},
+          {credits, widths[3]},
+          {"ĐIỂM", widths[4]}};
+}
+
+QList<kit::Column> twoMarkColumns(const Case& one, std::array<int, 5> widths, const QString& name,
+                                  const QString& credits, const QString& first, const QString& final) {
+  QList<kit::Column> columns = unitColumns(one, widths, name, credits);
+  const kit::Column mark = columns.takeLast();
+  for (const QString& caption : {first, final})
+    columns.append({.caption = caption, .width = mark.width / 2, .group = mark.caption});
+  return columns;
+}
+
+}  // namespace results
