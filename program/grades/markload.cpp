@@ -68,7 +68,7 @@ std::shared_ptr<MajorRules> readRules(const QString& major, std::optional<GradeO
   for (const sql::Row row :
        db().query("select * from udeNganhdiem where manganh = ? order by MaDiem", {major}))
     rules->components.append(
-        {row.text("MaDiem").trimmed(), row.text("tendiem"), row.number("heso"), row.flag("chuyende")});
+        {row.text("MaDiem").trimmed(), row.text("tendiem"), row.number("heso"), row.flag("chuyende"), row.text("VietTat")});
   return rules;
 }
 

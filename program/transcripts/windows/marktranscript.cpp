@@ -117,7 +117,8 @@ void MarkTranscript::addListTools() {
   };
   const auto scholars = [this] {
     const bool only = toggle("loc7") && grid_->column("muchb") > 0;
-    showOnly([&](int row) { return !only || !grid_->text(row, "muchb").isEmpty(); });
+    if (showsMarks()) MarkHocBongRows(*grid_, only, marks_->step() + 2);
+    renumber();
   };
   addReading("loc7", "Lọc danh sách học bổng", "money", scholars, true, ui::Tool::Kind::Tick);
   if (by22()) {
