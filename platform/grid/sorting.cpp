@@ -47,7 +47,7 @@ void Grid::sort(const QList<SortKey>& keys, const TextOrder& order) {
   };
 
   // An outline is sorted group by group: every row takes the rows below it along.
-  const int frozen = std::min(d->down.frozen, rowCount());
+  const int frozen = std::min(d->frozenRows, rowCount());
   int next = frozen + 1;
   const std::function<std::vector<Entry>(int)> readBelow = [&](int level) {
     std::vector<Entry> entries;

@@ -95,9 +95,10 @@ double MarkColumns::totalCredits() const {
 }
 
 TranscriptRow MarkColumns::lineOf(const StudentMarks& student, int lan) const {
-  const TranscriptView view{.marks = lan == Lan::Final ? TranscriptMarks::Final : TranscriptMarks::FirstAttempt,
-                            .retakeDetail = step() == 2,
-                            .everyColumn = student.takesGeneralCulture};
+  const TranscriptView view{
+      .marks = lan == Lan::Final ? TranscriptMarks::Final : TranscriptMarks::FirstAttempt,
+      .retakeDetail = step() == 2,
+      .everyColumn = student.takesGeneralCulture};
   if (!review_.by22()) return GetDiemCaoNhat(student, columns_, view, !student.regulation().isNew);
   TranscriptRow line = TinhDiemTB(student, columns_, lan, view);
   GiuTuChonCaoNhat(line);

@@ -2,12 +2,13 @@
 #include "program/common/persons/listedstudents.h"
 #include "program/transcripts/figures.h"
 
-// Who and what stands on a sheet of a class: its students, its course units, and each student's line of marks.
+// Who and what stands on a sheet of a class: its students, its course units, and each student's line of
+// marks.
 
 namespace transcripts {
 
-/// Whom a sheet lists. Beside its own class only students of the same major, level and study mode can stand on
-/// it: others are graded by other rules.
+/// Whom a sheet lists. Beside its own class only students of the same major, level and study mode can stand
+/// on it: others are graded by other rules.
 struct Listing {
   QString classCode;
   QString student;          ///< this one alone, whatever the main window's filters say
@@ -38,7 +39,9 @@ class MarkColumns {
   MarkColumns(const QString& classCode, const Review& review);
 
   const QList<SheetUnit>& units() const { return units_; }
-  int step() const { return review_.sheet == Sheet::Restudy ? 2 : 1; }  ///< from one unit's column to the next
+  int step() const {
+    return review_.sheet == Sheet::Restudy ? 2 : 1;
+  }  ///< from one unit's column to the next
   int count() const { return int(columns_.size()); }
   double credits(qsizetype unit) const { return columns_[unit * step()].credits; }
   double totalCredits() const;

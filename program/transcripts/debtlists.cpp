@@ -22,7 +22,8 @@ struct Entry {
     const QString& text = again && !again->text.isEmpty() ? again->text : cell.text;
     return text.isEmpty() ? "0" : text;
   }
-  bool fails() const { return GetDiemLonNhat(shown()) < kPass; }
+  /// Where marks are shown as whole numbers, a 4.8 reads 5.
+  bool fails() const { return GetDiemLonNhat(shown()) < kPass || fails(MarkKind::Final); }
   bool fails(MarkKind kind) const { return GetDiemMon(student, unit, kind).value.value_or(kPass) < kPass; }
 
   /// By the mark sheet; the re-study sheet also bars whoever has not passed the continuous assessment.
@@ -60,7 +61,7 @@ std::optional<Finding> findingOf(const Entry& entry, DebtList list) {
     if (!entry.fails() && cell.back != kSittingBelow5) return {};
     return Finding{entry.shown(), cell.back.isValid() ? cell.back : kLow};
   }
-  const bool failedAgain = vocational && (entry.fails(MarkKind::SecondSitting) || entry.fails(MarkKind::Final));
+  const bool failedAgain = vocational && entry.fails(MarkKind::SecondSitting);
   return entry.fails() || failedAgain ? std::optional(Finding{entry.shown(), kLow}) : std::nullopt;
 }
 

@@ -30,7 +30,8 @@ QString lastSchoolYear(const QString& student, StudyPeriod period) {
 
 }  // namespace
 
-void saveResults(const QList<grades::TranscriptResult>& results, const Review& review, const QString& command) {
+void saveResults(const QList<grades::TranscriptResult>& results, const Review& review,
+                 const QString& command) {
   requireRight(command, Right::Edit);
   if (review.period.isCourse() && !review.graduates())
     throw Refusal("Bảng điểm này không có điểm tốt nghiệp, nên không lưu được kết quả toàn khóa.");
@@ -48,8 +49,8 @@ int archiveByDecision(const QStringList& students, const Decision& decision, con
   const sql::Lock lock(db(), "decisions");
   std::map<QString, QStringList> bySchoolYear;
   for (const sql::InList& some : sql::inLists(students))
-    for (const sql::Row row :
-         db().query("select mahs from udeHoSoSV where isnull(luu, 0) = 0 and mahs in " + some.sql, some.values))
+    for (const sql::Row row : db().query(
+             "select mahs from udeHoSoSV where isnull(luu, 0) = 0 and mahs in " + some.sql, some.values))
       bySchoolYear[lastSchoolYear(row.text(0), decision.period)] << row.text(0).trimmed();
   int moved = 0;
   for (const auto& [schoolYear, ofYear] : bySchoolYear) {

@@ -3,13 +3,14 @@
 
 #include "program/transcripts/figures.h"
 
-// What is written from a transcript. Each function is one transaction, and throws a `Refusal` without the right
-// to edit in `command`, the key of the window that asks.
+// What is written from a transcript. Each function is one transaction, and throws a `Refusal` without the
+// right to edit in `command`, the key of the window that asks.
 
 namespace transcripts {
 
 /// Replaces the students' stored results of the period. Those of the whole course need the graduation marks.
-void saveResults(const QList<grades::TranscriptResult>& results, const Review& review, const QString& command);
+void saveResults(const QList<grades::TranscriptResult>& results, const Review& review,
+                 const QString& command);
 
 struct Decision {
   StudyPeriod period;  ///< its last school year is that of the archive

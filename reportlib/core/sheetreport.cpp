@@ -1,6 +1,5 @@
 #include "reportlib/core/sheetreport.h"
 
-
 #include "reportlib/core/gridreport.h"
 
 using namespace report;
@@ -9,6 +8,7 @@ namespace {
 
 constexpr int kPixel = 15;  // twips
 constexpr int kTitleHeight = 420;
+constexpr double kSmallest = 0.6;  // of its size, that a sheet shrinks to for a group to stay whole
 
 Line lineOf(grid::Border border) {
   constexpr Line kLines[] = {Line::None, Line::Solid, Line::Dotted, Line::Thick};
@@ -19,7 +19,8 @@ Line lineOf(grid::Border border) {
 
 QList<int> sheetColumns(const grid::Grid& grid, const SheetShape& shape) {
   QList<int> columns = grid.columnOrder();
-  columns.removeIf([&](int column) { return grid.columnAt(column).hidden || shape.leftOut.contains(column); });
+  columns.removeIf(
+      [&](int column) { return grid.columnAt(column).hidden || shape.leftOut.contains(column); });
   return columns;
 }
 
@@ -30,19 +31,20 @@ rptSheet::rptSheet(const grid::Grid& grid, const SheetShape& shape, const Report
   if (layout.Rep_InSoTrang) addPageNumbers();
   if (layout.layRep_InGio) addPrintTime();
 
-  const QList<int> columns = sheetColumns(grid, shape);
-  int whole = 0;  // the width that must not be split
-  for (const int column : columns)
-    if (!layout.layRep_NhieuTrang || column <= shape.firstPageColumns) whole += widthOf(column);
-  scale_ = std::clamp(layout.layRep_TyLe, 10.0, 400.0) / 100;
-  if (whole > 0) scale_ = std::min(scale_, double(page.printableWidth()) / whole);
-
   for (int row = 1; row <= grid.rowCount(); ++row)
     for (int column = 1; column <= grid.columnCount(); ++column)
       if (const QSize span = grid.spanAt(row, column); span != QSize(1, 1))
         for (int down = 0; down < span.height(); ++down)
           for (int across = 0; across < span.width(); ++across)
             anchors_.insert({column + across, row + down}, {column, row});
+
+  const QList<int> columns = sheetColumns(grid, shape);
+  int whole = 0;  // the width that must not be split
+  for (const int column : columns)
+    if (!layout.layRep_NhieuTrang || column <= shape.firstPageColumns) whole += widthOf(column);
+  whole = std::max(whole, std::min(widestGroup(columns), int(page.printableWidth() / kSmallest)));
+  scale_ = std::min(std::clamp(layout.layRep_TyLe, 10.0, 400.0) / 100,
+                    double(page.printableWidth()) / std::max(whole, 1));
   for (const QList<int>& part : splitColumns(columns)) addLeaves(part, leaves_.isEmpty());
 }
 
@@ -52,11 +54,25 @@ int rptSheet::heightOf(int row) const { return int(grid_.rowHeight(row) * kPixel
 
 QList<int> rptSheet::pageBreaks() const { return breaks_; }
 
+QPoint rptSheet::groupOf(int column) const {
+  const QPoint cell(column, shape_.groupRow);
+  return anchors_.value(cell, cell);
+}
+
+/// With the columns that stand before it on its page.
+int rptSheet::widestGroup(const QList<int>& columns) const {
+  int before = 0, widest = 0;
+  QHash<QPoint, int> groups;
+  for (const int column : columns) {
+    if (column < shape_.firstNumbers)
+      before += widthOf(column);
+    else
+      widest = std::max(widest, groups[groupOf(column)] += widthOf(column));
+  }
+  return before + widest;
+}
+
 QList<QList<int>> rptSheet::splitColumns(const QList<int>& columns) const {
-  const auto groupOf = [this](int column) {
-    const QPoint cell(column, shape_.groupRow);
-    return anchors_.value(cell, cell);
-  };
   QList<int> repeated = columns;
   repeated.removeIf([this](int column) { return column > shape_.repeatedColumns; });
   QList<QList<int>> parts;
@@ -68,7 +84,8 @@ QList<QList<int>> rptSheet::splitColumns(const QList<int>& columns) const {
     while (end < columns.size() && used + widthOf(columns[end]) <= page.printableWidth());
     // Back to where the group begins that would be cut, unless the page has nothing else to show then.
     qsizetype whole = end;
-    while (whole > first && end < columns.size() && groupOf(columns[whole - 1]) == groupOf(columns[end])) --whole;
+    while (whole > first && end < columns.size() && groupOf(columns[whole - 1]) == groupOf(columns[end]))
+      --whole;
     const int kept = parts.isEmpty() ? std::max(shape_.firstPageColumns, shape_.firstNumbers) : 0;
     if (whole > first && columns[whole - 1] >= kept) end = whole;
     parts << before + columns.mid(first, end - first);
@@ -85,7 +102,8 @@ void rptSheet::addLeaves(const QList<int>& columns, bool first) {
     return rows;
   };
   const auto height = [this](const QList<int>& rows) {
-    return std::accumulate(rows.begin(), rows.end(), 0, [this](int sum, int row) { return sum + heightOf(row); });
+    return std::accumulate(rows.begin(), rows.end(), 0,
+                           [this](int sum, int row) { return sum + heightOf(row); });
   };
   const int room = page.printableHeight() - section(SectionKind::PageFooter).height -
                    int(shape_.titles.size()) * kTitleHeight;
@@ -116,21 +134,22 @@ Control rptSheet::cellAt(QPoint anchor, QPoint first, QPoint last) const {
   const QFont font = grid_.cellFont(row, column);
   const grid::Align align = grid_.cellAlign(row, column);
   const QColor back = grid_.cellBack(row, column);
-  return {.text = grid_.shownText(row, column),
-          .font = {.face = faceNamed(font.family()),
-                   .size = font.pointSizeF() * scale_,
-                   .bold = font.bold(),
-                   .italic = font.italic(),
-                   .underline = font.underline()},
-          .align = align == grid::Align::Centre  ? Align::Centre
-                   : align == grid::Align::Right ? Align::Right
-                                                 : Align::Left,
-          .valign = VAlign::Middle,
-          .back = layout_.layRep_maunoidung || back == grid_.palette().color(QPalette::Base) ? QColor() : back,
-          .borders = {lineOf(grid_.border(first.y(), first.x(), Qt::LeftEdge)),
-                      lineOf(grid_.border(first.y(), first.x(), Qt::TopEdge)),
-                      lineOf(grid_.border(last.y(), last.x(), Qt::RightEdge)),
-                      lineOf(grid_.border(last.y(), last.x(), Qt::BottomEdge))}};
+  return {
+      .text = grid_.shownText(row, column),
+      .font = {.face = faceNamed(font.family()),
+               .size = font.pointSizeF() * scale_,
+               .bold = font.bold(),
+               .italic = font.italic(),
+               .underline = font.underline()},
+      .align = align == grid::Align::Centre  ? Align::Centre
+               : align == grid::Align::Right ? Align::Right
+                                             : Align::Left,
+      .valign = VAlign::Middle,
+      .back = layout_.layRep_maunoidung || back == grid_.palette().color(QPalette::Base) ? QColor() : back,
+      .borders = {lineOf(grid_.border(first.y(), first.x(), Qt::LeftEdge)),
+                  lineOf(grid_.border(first.y(), first.x(), Qt::TopEdge)),
+                  lineOf(grid_.border(last.y(), last.x(), Qt::RightEdge)),
+                  lineOf(grid_.border(last.y(), last.x(), Qt::BottomEdge))}};
 }
 
 /// A record is a page. What a merged cell says stands on every page that has a piece of it.

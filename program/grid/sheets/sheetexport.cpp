@@ -33,7 +33,8 @@ office::Format formatOf(const grid::Grid& grid, int row, int column) {
 }
 
 /// A number keeps the places that it is shown with.
-void write(office::Sheet& sheet, int row, int column, const QString& text, office::Format format, bool numbers) {
+void write(office::Sheet& sheet, int row, int column, const QString& text, office::Format format,
+           bool numbers) {
   const std::optional<double> number = numbers ? sys::parseNumber(text) : std::nullopt;
   if (!number) return sheet.write(row, column, text, format);
   if (const qsizetype point = text.indexOf(u'.'); point >= 0)
@@ -84,7 +85,8 @@ void ExportSheetToExcel(const grid::Grid& grid, const SheetShape& shape, const R
     }
 
   const int firstHeading = lineOf(shape.firstHeading), behindHeadings = lineOf(shape.lastHeading + 1);
-  if (shape.repeatsHeadings && behindHeadings > firstHeading) sheet.repeatRows(firstHeading, behindHeadings - 1);
+  if (shape.repeatsHeadings && behindHeadings > firstHeading)
+    sheet.repeatRows(firstHeading, behindHeadings - 1);
   sheet.freeze(shape.firstHeading == 1 ? behindHeadings : 0, placeIn(columns, shape.repeatedColumns + 1));
   for (const int row : paper.pageBreaks()) sheet.beginPage(lineOf(row));
   book.save(path);

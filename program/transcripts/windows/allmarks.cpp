@@ -42,7 +42,8 @@ udeDiemtatCa::udeDiemtatCa(const QString& classCode)
     ui::ComboList* list = shown_[size_t(study)];
     list->setTickMode(true);
     list->setFixedWidth(fontMetrics().averageCharWidth() * 24);
-    connect(list, &ui::ComboList::ticksChanged, this, [this, study] { guarded([&] { keepComponents(study); }); });
+    connect(list, &ui::ComboList::ticksChanged, this,
+            [this, study] { guarded([&] { keepComponents(study); }); });
   }
   addChoices({{"Học kỳ:", cboHK_},
               {"Lần 1", shown_[0]},
@@ -75,7 +76,8 @@ void udeDiemtatCa::SetupGrid() {
     const Look heading{.bold = true, .back = kSheetHeading};
     const QStringList captions = QStringList("STT") + studentCaptions().mid(1);
     for (int column = 1; column < FirstMark; ++column) put(CaptionRow, column, captions[column - 1], heading);
-    for (const auto& [row, caption] : {std::pair(UnitRow, "Học phần"), {CreditsRow, "ĐVHT"}, {StudyRow, "Lần học"}}) {
+    for (const auto& [row, caption] :
+         {std::pair(UnitRow, "Học phần"), {CreditsRow, "ĐVHT"}, {StudyRow, "Lần học"}}) {
       put(row, Name, caption, heading);
       grid_->setRowHeight(row, kHeadingHeight);
     }
@@ -98,7 +100,8 @@ void udeDiemtatCa::AddMarkColumns(const ComponentPlan& plan) {
   columns_.clear();
   const auto add = [this](const MarkColumn& column) {
     columns_ << column;
-    return grid_->addColumn({QString::number(grid_->columnCount() + 1), {}, 0, grid::Cell::Text, grid::Centred});
+    return grid_->addColumn(
+        {QString::number(grid_->columnCount() + 1), {}, 0, grid::Cell::Text, grid::Centred});
   };
   for (const auto& [course, components] : plan.units) {
     const int first = grid_->columnCount() + 1;
@@ -106,8 +109,8 @@ void udeDiemtatCa::AddMarkColumns(const ComponentPlan& plan) {
       const int begins = grid_->columnCount() + 1;
       for (const MarkComponent& component : components)
         put(CaptionRow, add({course.code, component, study}), component.caption, {.size = kSmall});
-      PutTitleCell({StudyRow, begins, StudyRow, grid_->columnCount()}, study == Study::First ? "Lần 1" : "Lần 2",
-                   {.size = kSmall});
+      PutTitleCell({StudyRow, begins, StudyRow, grid_->columnCount()},
+                   study == Study::First ? "Lần 1" : "Lần 2", {.size = kSmall});
     }
     const int last = add({course.code, kTotal, Study::Both});
     PutTitleCell({StudyRow, last, CaptionRow, last}, kTotal.caption, {.size = kSmall, .bold = true});
@@ -121,8 +124,9 @@ void udeDiemtatCa::AddMarkColumns(const ComponentPlan& plan) {
 void udeDiemtatCa::writeUnitHeadings() {
   int number = 0;
   for (const auto& [column, course] : std::as_const(units_))
-    grid_->setText(UnitRow, column,
-                   QString("%1. %2").arg(++number).arg(abbreviated_->isChecked() ? course.label() : course.name));
+    grid_->setText(
+        UnitRow, column,
+        QString("%1. %2").arg(++number).arg(abbreviated_->isChecked() ? course.label() : course.name));
 }
 
 // --- Which columns are seen ------------------------------------------------------------------------------
@@ -130,11 +134,13 @@ void udeDiemtatCa::writeUnitHeadings() {
 void udeDiemtatCa::offerComponents() {
   ui::ComboItems items{{.text = "HS1", .key = "KDZZ"}, {.text = "HS2", .key = "KD~~"}};
   for (const MarkColumn& column : std::as_const(columns_))
-    if (column.study == Study::First && std::ranges::count(items, column.component.family(), &ui::ComboItem::key) == 0)
+    if (column.study == Study::First &&
+        std::ranges::count(items, column.component.family(), &ui::ComboItem::key) == 0)
       items.append({.text = column.component.caption, .key = column.component.code});
   for (const size_t study : {0, 1}) {
     const QSignalBlocker quiet(shown_[study]);
-    shown_[study]->setItems(study == 0 ? items + ui::ComboItems{{.text = kTotal.caption, .key = kTotal.code}} : items);
+    shown_[study]->setItems(study == 0 ? items + ui::ComboItems{{.text = kTotal.caption, .key = kTotal.code}}
+                                       : items);
     const QStringList hidden = GetConfig(kHiddenKeys[study]).split(u',');
     QStringList ticked;
     for (const ui::ComboItem& item : shown_[study]->items())
@@ -160,7 +166,9 @@ void udeDiemtatCa::ApplyColumnView() {
   const grid::Grid::Loading loading(*grid_);
   const QStringList first = shown_[0]->tickedKeys(), again = shown_[1]->tickedKeys();
   for (int i = 0; i < columns_.size(); ++i)
-    grid_->setColumnVisible(FirstMark + i, (columns_[i].study == Study::Again ? again : first).contains(columns_[i].component.family()));
+    grid_->setColumnVisible(
+        FirstMark + i,
+        (columns_[i].study == Study::Again ? again : first).contains(columns_[i].component.family()));
 }
 
 void udeDiemtatCa::applySizes() {
@@ -193,7 +201,8 @@ void udeDiemtatCa::Loaddiem() {
           total ? std::max(markOf(studies.first, finalMark), markOf(studies.again, finalMark)).value_or(0)
                 : markOf(study == Study::First ? studies.first : studies.again, component.code);
       const QColor usual = total ? kSheetHeading : final ? kPeach : QColor();
-      put(row, FirstMark + i, mark ? sys::formatNumber(*mark, *mark > 0 ? "0.0" : "0") : QString(), {.bold = final});
+      put(row, FirstMark + i, mark ? sys::formatNumber(*mark, *mark > 0 ? "0.0" : "0") : QString(),
+          {.bold = final});
       grid_->setCellColours(row, FirstMark + i, mark && *mark < grades::kPass ? grades::kBelow5 : usual);
     }
     progress.step();

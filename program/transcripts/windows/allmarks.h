@@ -33,7 +33,7 @@ class udeDiemtatCa : public transcripts::OverviewFrame {
   void showStatistics();
 
   QCheckBox* abbreviated_;
-  std::array<ui::ComboList*, 2> shown_;  ///< the components of each study
+  std::array<ui::ComboList*, 2> shown_;          ///< the components of each study
   QList<std::pair<int, grades::Course>> units_;  ///< with their first columns
   QList<MarkColumn> columns_;
   QStringList students_;

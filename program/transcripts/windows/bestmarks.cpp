@@ -6,10 +6,10 @@
 
 #include "program/common/lookups/catalogue.h"
 #include "program/common/messages.h"
-#include "program/common/session.h"
 #include "program/common/settings.h"
 #include "program/common/texts/classtexts.h"
 #include "program/transcripts/windows/figurecolumns.h"
+#include "reportlib/core/clsreport.h"
 #include "system/numberformat.h"
 #include "widgets/progress.h"
 #include "widgets/tabstrip.h"
@@ -42,9 +42,9 @@ int edgeOf(int lastMark, int width) {
 }  // namespace
 
 udeDiemtatCaMax::udeDiemtatCaMax(const QString& classCode)
-    : OverviewFrame(
-          {"ql_chitietmax", "Bảng điểm tổng hợp chi tiết", "Đọc bảng điểm ", "mstDiemTatCaMax.brt", "Max", 25, 25},
-          classCode),
+    : OverviewFrame({"ql_chitietmax", "Bảng điểm tổng hợp chi tiết", "Đọc bảng điểm ", "mstDiemTatCaMax.brt",
+                     "Max", 25, 25},
+                    classCode),
       attempts_(new ui::TabStrip),
       txtTGhiChu_(new QLineEdit),
       repeatHeadings_(makeBox("bmCheck1", "In Lặp lại tiêu đề cột")),
@@ -120,7 +120,8 @@ void udeDiemtatCaMax::Loaddiem() {
     ++counts[(first ? figures.firstRank : figures.rank).code];
     writeSummary(row, figures, first);
     for (int unit = 0; unit < units.size(); ++unit)
-      writeUnit(row, FirstMark + 3 * unit, (first ? GetDiemLan1 : GetDiemMax)(*student, units[unit].course.code));
+      writeUnit(row, FirstMark + 3 * unit,
+                (first ? GetDiemLan1 : GetDiemMax)(*student, units[unit].course.code));
     progress.step();
   }
   ChenCuoi(counts, int(students.size()));
@@ -138,18 +139,20 @@ void udeDiemtatCaMax::TaoBangDiem(const QList<SheetUnit>& units, int students) {
   writeTitle();
   ChenTieuDeCot(units);
   drawTable({GroupRow, Number, lastStudent_, lastMark_});
-  drawLines({GroupRow, Average, lastStudent_, Average}, withoutConduct_->isChecked() ? Qt::Edges() : Qt::LeftEdge,
-            grid::Border::Thick);
+  drawLines({GroupRow, Average, lastStudent_, Average},
+            withoutConduct_->isChecked() ? Qt::Edges() : Qt::LeftEdge, grid::Border::Thick);
   for (int column = Classification; column <= lastMark_; column += 3) {
     drawLines({GroupRow, column, lastStudent_, column}, Qt::RightEdge, grid::Border::Thick);
-    drawLines({GroupRow, column + 1, lastStudent_, std::min(column + 1, lastMark_)}, Qt::LeftEdge, grid::Border::Thick);
+    drawLines({GroupRow, column + 1, lastStudent_, std::min(column + 1, lastMark_)}, Qt::LeftEdge,
+              grid::Border::Thick);
   }
 }
 
 void udeDiemtatCaMax::applySizes() {
   const grid::Grid::Loading loading(*grid_);
   for (int column = FirstMark; column <= grid_->columnCount(); ++column)
-    grid_->changeColumn(column, [this](grid::Column& marks) { marks.width = width_->value() + kMarkMargins; });
+    grid_->changeColumn(column,
+                        [this](grid::Column& marks) { marks.width = width_->value() + kMarkMargins; });
   for (int row = FirstStudent; row <= lastStudent_; ++row) grid_->setRowHeight(row, height_->value());
 }
 
@@ -162,17 +165,18 @@ void udeDiemtatCaMax::writeLetterhead() {
   const auto right = [this](int row, const QString& text, const Look& look) {
     PutTitleCell({row, FirstMark, row, edge_}, text, look);
   };
-  left(ParentRow, gDonViCapTren, {});
-  left(SchoolRow, gDonVi, {.bold = true});
+  const PaperNames& names = gReport().names();
+  left(ParentRow, names.DonViCapTren.toUpper(), {});
+  left(SchoolRow, names.DonVi.toUpper(), {.bold = true});
   left(RuleRow, GachNgang(12), {.bold = true});
   right(ParentRow, "CỘNG HÒA XÃ HỘI CHỦ NGHĨA VIỆT NAM", {.bold = true});
   right(SchoolRow, "Độc lập - Tự do - Hạnh phúc", {.bold = true});
   right(RuleRow, GachNgang(21), {.bold = true});
-  right(DateRow, gCuoiBC, {.italic = true});
+  right(DateRow, names.CuoiBC, {.italic = true});
   // Long names take a second line.
   constexpr int kOneLine = 32;
-  if (gDonViCapTren.size() > kOneLine) grid_->setRowHeight(ParentRow, 36);
-  if (gDonVi.size() > kOneLine) grid_->setRowHeight(SchoolRow, 36);
+  if (names.DonViCapTren.size() > kOneLine) grid_->setRowHeight(ParentRow, 36);
+  if (names.DonVi.size() > kOneLine) grid_->setRowHeight(SchoolRow, 36);
   grid_->setRowHeight(RuleRow, 15);
 
   const Major major = majorOf(class_);
@@ -197,7 +201,8 @@ void udeDiemtatCaMax::writeTitle() {
     PutTitleCell({row, names ? Conduct : Number, row, edge_}, text, look);
     grid_->setRowHeight(row, text.isEmpty() ? 1 : height);
   };
-  line(TitleRow, txtTieuDe_->text().isEmpty() ? kUsualTitle : txtTieuDe_->text(), {.size = 20, .bold = true}, 45);
+  line(TitleRow, txtTieuDe_->text().isEmpty() ? kUsualTitle : txtTieuDe_->text(), {.size = 20, .bold = true},
+       45);
   line(NoteRow, txtTGhiChu_->text(), {.italic = true}, 25);
   line(PeriodRow, periodLine_, {.size = 12, .bold = true}, 30);
   grid_->setFrozen(0, names ? Name : 0);
@@ -216,7 +221,8 @@ void udeDiemtatCaMax::ChenTieuDeCot(const QList<SheetUnit>& units) {
     PutTitleCell({GroupRow, Conduct, UnitRow, ConductRank}, "Điểm rèn luyện", bold);
     PutTitleCell({GroupRow, Average, UnitRow, Classification}, "Điểm học tập", bold);
     int column = Conduct;
-    for (const char* caption : {"ĐRL", "Xếp loại", "TBC", "Xếp loại"}) put(CaptionRow, column++, caption, plain);
+    for (const char* caption : {"ĐRL", "Xếp loại", "TBC", "Xếp loại"})
+      put(CaptionRow, column++, caption, plain);
   }
   grid_->setRowHeight(UnitRow, 50);
   if (units.isEmpty()) return;
@@ -228,7 +234,8 @@ void udeDiemtatCaMax::ChenTieuDeCot(const QList<SheetUnit>& units) {
   for (const SheetUnit& unit : units) {
     const QString numbered = numberUnits_->isChecked() ? QString("%1. ").arg(++number) : QString();
     PutTitleCell({UnitRow, column, UnitRow, column + 2},
-                 numbered + unit.course.label() + "\n (" + sys::formatNumber(unit.course.credits, {}) + ')', bold);
+                 numbered + unit.course.label() + "\n (" + sys::formatNumber(unit.course.credits, {}) + ')',
+                 bold);
     for (const char* caption : {"TBKT", "Thi", "TK"})
       put(CaptionRow, column++, caption, {.size = 7, .back = kSheetHeading});
   }
@@ -256,7 +263,11 @@ void udeDiemtatCaMax::writeUnit(int row, int column, const UnitSummary& marks) {
   const auto write = [&](int at, std::optional<double> mark, bool result) {
     const bool failed = mark && sys::roundHalfUp(*mark, 1) < grades::kPass;
     put(row, at, mark ? sys::formatNumber(*mark, "0.0") : QString(),
-        {.bold = result, .underline = failed, .back = !result ? QColor() : failed ? grades::kBelow5 : kPeach});
+        {.bold = result,
+         .underline = failed,
+         .back = !result  ? QColor()
+                 : failed ? grades::kBelow5
+                          : kPeach});
   };
   write(column + 2, marks.result, true);
   if (marks.transferred) return PutTitleCell({row, column, row, column + 1}, "Chuyển", {});
@@ -281,13 +292,15 @@ void udeDiemtatCaMax::ChenCuoi(const Counts& counts, int students) {
   int rank = 0;
   for (const auto& places : kHalves) {
     const auto line = [&](int at, const QStringList& texts, bool bold) {
-      for (int i = 0; i < 3; ++i) PutTitleCell({at, places[i], at, places[i + 1] - 1}, texts[i], {.bold = bold});
+      for (int i = 0; i < 3; ++i)
+        PutTitleCell({at, places[i], at, places[i + 1] - 1}, texts[i], {.bold = bold});
     };
     line(row, {"Xếp loại", "SL", "Tỷ lệ %"}, true);
     for (int below = 1; below <= 3; ++below, ++rank) {
       const int count = counts.value(7 - rank);
       line(row + below,
-           {kRanks[rank], QString::number(count), sys::formatNumber(count * 100.0 / std::max(students, 1), "0.00")},
+           {kRanks[rank], QString::number(count),
+            sys::formatNumber(count * 100.0 / std::max(students, 1), "0.00")},
            false);
     }
     drawTable({row, places[0], row + 3, places[3] - 1});
@@ -296,10 +309,11 @@ void udeDiemtatCaMax::ChenCuoi(const Counts& counts, int students) {
 
   const ReportTemplate options = printOptions();
   const int middle = (FirstMark + edge_ + 1) / 2;
-  const std::tuple<const SignatureBlock&, int, int> signers[] = {{options.Rep_NguoiLap, Number, Name},
-                                                                 {options.Rep_TruongPhong, Conduct, Classification},
-                                                                 {options.Rep_TruongKhoa, FirstMark, middle - 1},
-                                                                 {options.Rep_Giamdoc, middle, edge_}};
+  const std::tuple<const SignatureBlock&, int, int> signers[] = {
+      {options.Rep_NguoiLap, Number, Name},
+      {options.Rep_TruongPhong, Conduct, Classification},
+      {options.Rep_TruongKhoa, FirstMark, middle - 1},
+      {options.Rep_Giamdoc, middle, edge_}};
   for (const auto& [block, first, last] : signers) {
     if (!block.shown) continue;
     PutTitleCell({row, first, row, last}, QString(block.title).replace(u'|', u'\n'), {.bold = true});

@@ -6,8 +6,8 @@ namespace ui {
 class TabStrip;
 }
 
-/// "Bảng điểm tổng hợp chi tiết": a finished paper with conduct, average and three marks for each course unit,
-/// of the best attempt or of the first; with the school's head above, and counts and signatures below.
+/// "Bảng điểm tổng hợp chi tiết": a finished paper with conduct, average and three marks for each course
+/// unit, of the best attempt or of the first; with the school's head above, and counts and signatures below.
 class udeDiemtatCaMax : public transcripts::OverviewFrame {
   Q_OBJECT
  public:

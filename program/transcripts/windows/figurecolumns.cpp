@@ -99,7 +99,8 @@ FigureColumns graduationColumns(const QString& classCode, const Review& review) 
     grid::Column column("TN" + part.code, part.shortName.isEmpty() ? part.name : part.shortName, 48, Text,
                         Centred);
     if (part.topic) column.back = kTopic;
-    columns.append({column, [i, pattern](F f) { return componentMark(f.graduation->components[i], pattern); }});
+    columns.append(
+        {column, [i, pattern](F f) { return componentMark(f.graduation->components[i], pattern); }});
   }
 
   const bool older = !review.by22(), plain = review.sheet == Sheet::Transcript;
@@ -122,7 +123,8 @@ FigureColumns graduationColumns(const QString& classCode, const Review& review) 
 /// Failed credits and units.
 Shown failures(const grades::Average& average, const char* between, const char* units) {
   if (average.failedCredits <= 0) return {};
-  return {sys::formatNumber(average.failedCredits, {}) + between + sys::formatNumber(average.failedUnits, units)};
+  return {sys::formatNumber(average.failedCredits, {}) + between +
+          sys::formatNumber(average.failedUnits, units)};
 }
 
 Shown secondAverage(F f, bool any) { return any ? average(f, f.older.afterRetake) : Shown(); }
@@ -234,7 +236,8 @@ FigureColumns transcriptColumns(const QString& classCode, const Review& review) 
 
 FigureColumns overviewColumns(const QString& classCode, const Review& review) {
   const Show second = [](F f) { return secondAverage(f, f.older.first.failedCredits > 0); };
-  FigureColumns columns = review.by22() ? ThemCotTongHop22(classCode) : attemptAverages(second) + kOverviewFailures;
+  FigureColumns columns =
+      review.by22() ? ThemCotTongHop22(classCode) : attemptAverages(second) + kOverviewFailures;
   columns += conductColumns(true);
   columns.last().column.hidden = !review.by22();
   return columns + (review.period.isCourse() ? graduationColumns(classCode, review) : kOverviewHonours);

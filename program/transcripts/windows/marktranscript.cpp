@@ -66,7 +66,10 @@ QString captionOf(Sheet sheet, const QString& classCode) {
 }
 
 QString layoutOf(StudyPeriod period, bool form3) {
-  return "udeBangdiemtoankhoa" + QString(form3 ? "Mau3" : period.isYear() ? "NAM" : period.isTerm() ? "HK" : "");
+  return "udeBangdiemtoankhoa" + QString(form3             ? "Mau3"
+                                         : period.isYear() ? "NAM"
+                                         : period.isTerm() ? "HK"
+                                                           : "");
 }
 
 QString plainNumber(double value) { return sys::formatNumber(value, {}); }
@@ -92,9 +95,11 @@ void MarkTranscript::addReadingTools() {
   const auto add = [this](const QString& key, const QString& caption, const char* icon, const View& view) {
     addReading(key, caption, icon, [this, view] { LoadDiem(view); });
   };
-  addReading("load", by22() ? "Đọc bảng điểm học phần" : "Đọc bảng điểm", "refresh", [this] { LoaddiemTHCN(); });
+  addReading("load", by22() ? "Đọc bảng điểm học phần" : "Đọc bảng điểm", "refresh",
+             [this] { LoaddiemTHCN(); });
   if (plain && by22()) {
-    for (const auto& [lan, icon] : {std::pair(Assessment, "edit"), {First, "clock"}, {FirstAverage, "mark"}}) {
+    for (const auto& [lan, icon] :
+         {std::pair(Assessment, "edit"), {First, "clock"}, {FirstAverage, "mark"}}) {
       const QString caption = "Đọc bảng điểm: " + GetTenTieuThucTrongSo("KD", lan);
       add(QString("loadd%1").arg(lan), caption, icon, {caption.toUpper(), lan});
     }
@@ -105,8 +110,8 @@ void MarkTranscript::addReadingTools() {
       {.heading = "XÉT ĐIỀU KIỆN DỰ THI TỐT NGHIỆP", .admission = true});
   if (by22()) return;
   add("loadMau",
-      plain ? "Tổng hợp kết quả học tập (Mẫu 3/QĐ62 BLĐTBXH)" : "Kết quả học tập (Mẫu 3/QĐ62 BLĐTBXH)", "unit",
-      {.heading = "MẪU KẾT QUẢ HỌC TẬP THEO QĐ62", .form3 = true});
+      plain ? "Tổng hợp kết quả học tập (Mẫu 3/QĐ62 BLĐTBXH)" : "Kết quả học tập (Mẫu 3/QĐ62 BLĐTBXH)",
+      "unit", {.heading = "MẪU KẾT QUẢ HỌC TẬP THEO QĐ62", .form3 = true});
   if (plain) addReading("loadxet", "Tổng hợp kết quả xét lên lớp", "up", [this] { XetKetQua(true); });
 }
 
@@ -139,7 +144,9 @@ void MarkTranscript::addListTools() {
     addReading("tuychon", "Kế hoạch học tập thực tế của lớp", "calendar",
                [this] { runCommand("ql_kh", {.kind = "lo", .code = class_, .name = GetLopHPInfo(class_)}); });
   if (plain)
-    addTool({.key = "luu", .caption = "Lưu kết quả học tập", .icon = "save"}, Right::Edit, [this] { save(); }, true);
+    addTool(
+        {.key = "luu", .caption = "Lưu kết quả học tập", .icon = "save"}, Right::Edit, [this] { save(); },
+        true);
 }
 
 void MarkTranscript::periodChanged() {
@@ -159,9 +166,9 @@ void MarkTranscript::LoaddiemTHCN() { LoadDiem({"BẢNG ĐIỂM TỔNG HỢP"});
 int MarkTranscript::firstFigure() const { return kFirstMark + marks_->count(); }
 
 void MarkTranscript::LoadDiem(const View& view) {
-  const Goal goal = view.admission                            ? Goal::Admission
+  const Goal goal = view.admission                             ? Goal::Admission
                     : grades::CoQuyenNhapDiemTN(gMaHs, class_) ? Goal::Graduation
-                                                              : Goal::Averages;
+                                                               : Goal::Averages;
   if (!beginReading(goal, view.heading)) return;
   marks_.emplace(class_, review_);
   lan_ = view.lan;
@@ -211,7 +218,8 @@ QList<grid::Column> MarkTranscript::markColumns(bool fullNames) const {
     grid::Column column(course.code, caption, paired ? 54 : 42, Cell::Text, Locked, Centred);
     // No word of a caption is cut; the digit's width stands for the user's size of letters.
     for (const QString& word : caption.split(u' '))
-      column.width = std::max(column.width, letters.horizontalAdvance(word) * 7 / letters.horizontalAdvance(u'0') + 10);
+      column.width =
+          std::max(column.width, letters.horizontalAdvance(word) * 7 / letters.horizontalAdvance(u'0') + 10);
     column.tag = course.code;
     column.back = !unit.group.isEmpty()   ? kChosen
                   : course.generalCulture ? kGeneralCulture
@@ -286,7 +294,10 @@ void MarkTranscript::XetKetQua(bool byDecision) {
     if (!marks) continue;
     const Figures figures = figuresOf(*marks, review_);
     const Outcome outcome = byDecision ? outcomeOf(figures.result, marks->options()) : Outcome::Continues;
-    sections[outcome == Outcome::Continues ? 0 : outcome == Outcome::Dismissed ? 2 : 1].append({&student, figures});
+    sections[outcome == Outcome::Continues   ? 0
+             : outcome == Outcome::Dismissed ? 2
+                                             : 1]
+        .append({&student, figures});
   }
 
   const grid::Grid::Loading loading(*grid_);
@@ -358,7 +369,9 @@ void MarkTranscript::hideUnusedRestudy() {
   if (!showsMarks()) return;
   for (int unit = 0; unit < marks_->units().size(); ++unit) {
     const QString& code = marks_->units()[unit].course.code;
-    const auto registered = [&](const grades::StudentMarks& student) { return student.process.contains(code); };
+    const auto registered = [&](const grades::StudentMarks& student) {
+      return student.process.contains(code);
+    };
     grid_->setColumnVisible(kFirstMark + 2 * unit + 1, std::ranges::any_of(book_, registered));
   }
 }

@@ -97,7 +97,9 @@ void OverviewFrame::keepSizes() const {
 
 QString OverviewFrame::printOptionsFile() const { return sys::appFolder() + kind_.printOptions; }
 
-ReportTemplate OverviewFrame::printOptions() const { return LoadPrintSetup(printOptionsFile(), usualOptions()); }
+ReportTemplate OverviewFrame::printOptions() const {
+  return LoadPrintSetup(printOptionsFile(), usualOptions());
+}
 
 void OverviewFrame::editPrintOptions() {
   udeRptOption_mst dialog(printOptionsFile(), usualOptions());
@@ -132,7 +134,8 @@ void OverviewFrame::PutTitleCell(const grid::Grid::Range& cells, const QString& 
 
 void OverviewFrame::drawLines(const grid::Grid::Range& cells, Qt::Edges edges, grid::Border border) {
   for (int row = cells.top; row <= cells.bottom; ++row)
-    for (int column = cells.left; column <= cells.right; ++column) grid_->setBorder(row, column, edges, border);
+    for (int column = cells.left; column <= cells.right; ++column)
+      grid_->setBorder(row, column, edges, border);
 }
 
 void OverviewFrame::drawTable(const grid::Grid::Range& cells) {

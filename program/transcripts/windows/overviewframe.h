@@ -8,18 +8,18 @@ class QSpinBox;
 
 namespace transcripts {
 
-/// What the two overviews of a class share: a sheet that is printed and exported as it stands, the period, the
-/// sizes of its cells, and the tools that hide and show its parts.
+/// What the two overviews of a class share: a sheet that is printed and exported as it stands, the period,
+/// the sizes of its cells, and the tools that hide and show its parts.
 class OverviewFrame : public StudentListWindow {
   Q_OBJECT
  protected:
   struct Kind {
     const char* command;
     const char* caption;
-    const char* reading;      ///< caption of the tool "open"
-    const char* printOptions; ///< their file
-    const char* sizesKey;     ///< behind the keys of the school's width and height
-    int width, height;        ///< until the school has its own
+    const char* reading;       ///< caption of the tool "open"
+    const char* printOptions;  ///< their file
+    const char* sizesKey;      ///< behind the keys of the school's width and height
+    int width, height;         ///< until the school has its own
   };
   OverviewFrame(const Kind& kind, const QString& classCode);
   /// To be called behind the window's own reading tools.

@@ -26,7 +26,8 @@ const QString kNoHeader = "NOHEADER";
 
 }  // namespace
 
-TranscriptFrame::TranscriptFrame(const QString& caption, QString command, Sheet sheet, const QString& classCode)
+TranscriptFrame::TranscriptFrame(const QString& caption, QString command, Sheet sheet,
+                                 const QString& classCode)
     : StudentListWindow(caption, GetRight(command)),
       command_(std::move(command)),
       sheet_(sheet),
@@ -145,12 +146,14 @@ bool TranscriptFrame::beginReading(Goal goal, const QString& heading) {
   if (!mayLeaveRows()) return false;
 
   const QString typed = txtMaSV_->text().trimmed(), known = GetMaHsBySV(typed);
+  const QString student = known.size() == kStudentCode ? known : typed;
   const TreeChoice node = currentChoice();
   const Listing listing{.classCode = class_,
-                        .student = known.isEmpty() ? typed : known,
+                        .student = student.size() == kStudentCode ? student : QString(),
                         .wholeMajor = node.kind == "ng" && node.code == class_.left(kMajorCode)};
   const QList<ListedStudent> students = studentsOnSheet(listing);
   book_ = grades::loadMarks(codesOf(students));
+  grid_->clear();
   students_ = students;
   listing_ = listing;
   review_ = {sheet_, regulation_, *period, goal};
@@ -159,7 +162,8 @@ bool TranscriptFrame::beginReading(Goal goal, const QString& heading) {
   return true;
 }
 
-void TranscriptFrame::setUpList(const QString& layoutName, const QList<grid::Column>& columns, int headingRows) {
+void TranscriptFrame::setUpList(const QString& layoutName, const QList<grid::Column>& columns,
+                                int headingRows) {
   layOut(layoutName, columns);
   grid_->setFrozen(headingRows, grid_->column("hoten"));
 
@@ -168,8 +172,8 @@ void TranscriptFrame::setUpList(const QString& layoutName, const QList<grid::Col
   const QString period = ofMajor ? cboHK_->current().text : review_.period.title(shownClass);
   const QString whose = ofMajor ? "Ngành: " + GetTenNganh(class_) : classTitle(shownClass);
   grid_->setTitle(period.isEmpty() ? whose : period + " - " + whose);
-  grid_->setPrintInfo(ofMajor ? QString()
-                              : JoinLayoutValues(shownClass, {}, period.isEmpty() ? "Toàn khóa học" : period));
+  grid_->setPrintInfo(
+      ofMajor ? QString() : JoinLayoutValues(shownClass, {}, period.isEmpty() ? "Toàn khóa học" : period));
 }
 
 int TranscriptFrame::addStudentRow(const ListedStudent& student) {
@@ -201,6 +205,7 @@ Outcome TranscriptFrame::outcomeAt(int row) const {
 void TranscriptFrame::showDecisions() {
   if (!chosenPeriod()) return;
   if (grid_->rowCount() == 0) LoaddiemTHCN();
+  if (grid_->column("ketqua") == 0) return;
   decisions_->show();
   decisions_->setFocus();
 }
@@ -214,7 +219,8 @@ void TranscriptFrame::filterByResult() {
 void TranscriptFrame::archiveGroup() {
   Decision decision = decisions_->decision();
   decision.period = review_.period;
-  decision.history = (sheet_ == Sheet::Transcript && !by22() ? "Chuyển nhóm: " : "") + GetTieuThuc(decision.reason);
+  decision.history =
+      (sheet_ == Sheet::Transcript && !by22() ? "Chuyển nhóm: " : "") + GetTieuThuc(decision.reason);
   QStringList students;
   for (const QString& student : shownStudents())
     if (outcomeAt(grid_->findRow(student)) == decisions_->group() && !GetHoSoSV(student).archived)
@@ -261,7 +267,8 @@ QStringList TranscriptFrame::studentsOfColumn(bool onlyFilled) const {
   if (column < 1) throw Refusal("Chọn học phần để in danh sách thi lại");
   QStringList students = shownStudents();
   if (onlyFilled)
-    students.removeIf([&](const QString& student) { return grid_->text(grid_->findRow(student), column).isEmpty(); });
+    students.removeIf(
+        [&](const QString& student) { return grid_->text(grid_->findRow(student), column).isEmpty(); });
   return students;
 }
 

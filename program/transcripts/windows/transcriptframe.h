@@ -30,7 +30,8 @@ class TranscriptFrame : public StudentListWindow {
   /// A tool that the period or the list at hand has no use for is away.
   void offer(const QString& tool, bool offered);
 
-  /// Asks what to do with changes, and reads the students for the chosen period. False when the list must stay.
+  /// Asks what to do with changes, and reads the students for the chosen period. False when the list must
+  /// stay.
   bool beginReading(Goal goal, const QString& heading);
   /// Empties the list, gives it the students' columns and these, and names it.
   void setUpList(const QString& layoutName, const QList<grid::Column>& columns, int headingRows);
@@ -47,7 +48,8 @@ class TranscriptFrame : public StudentListWindow {
 
   bool by22() const { return regulation_ == kRegulation22; }
   std::optional<StudyPeriod> chosenPeriod() const;
-  /// The shown students with something in the current column; throws a `Refusal` when there is no such column.
+  /// The shown students with something in the current column; throws a `Refusal` when there is no such
+  /// column.
   QStringList studentsOfColumn(bool onlyFilled) const;
   QString unitOfColumn() const;  ///< empty where it holds no course unit
 

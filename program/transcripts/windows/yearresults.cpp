@@ -112,12 +112,13 @@ Layout courseLayout(const QString& classCode, bool by22) {
 /// The last of a layout's periods decides.
 Layout layoutOf(const QString& classCode, const Review& review) {
   const bool course = review.period.isCourse();
-  Layout layout =
-      course ? courseLayout(classCode, review.by22()) : yearLayout(classCode, review.by22(), review.period.number);
+  Layout layout = course ? courseLayout(classCode, review.by22())
+                         : yearLayout(classCode, review.by22(), review.period.number);
   const int deciding = int(layout.periods.size()) - 1;
   if (review.by22()) {
     const QString group = "TBC Tích luỹ";
-    layout.columns.append({group, deciding, {"DTBTL", course ? "Điểm" : "Điểm TB", 52, Text, Centred}, cumulative});
+    layout.columns.append(
+        {group, deciding, {"DTBTL", course ? "Điểm" : "Điểm TB", 52, Text, Centred}, cumulative});
     layout.columns.append({group, deciding, {"no_TL", "ĐVHT Nợ", 52, Text, Centred}, owed});
   }
   layout.columns.append({{}, deciding, {"ketqua", "Kết quả", 170, Text, Centred}, result});
@@ -127,8 +128,9 @@ Layout layoutOf(const QString& classCode, const Review& review) {
 }  // namespace
 
 udeBangDiemToanKhoa_Nam::udeBangDiemToanKhoa_Nam(const QString& classCode)
-    : TranscriptFrame(QString("Kết quả học tập (Năm, Khóa) ") + (LevelDigit(classCode) == 3 ? "QĐ22" : "QĐ25,40"),
-                      "ql_nam", Sheet::Yearly, classCode) {
+    : TranscriptFrame(
+          QString("Kết quả học tập (Năm, Khóa) ") + (LevelDigit(classCode) == 3 ? "QĐ22" : "QĐ25,40"),
+          "ql_nam", Sheet::Yearly, classCode) {
   addReading("load", "Đọc bảng điểm", "refresh", [this] { LoaddiemTHCN(); });
   addReading("inthi", "In danh sách thi lại", "exam", [this] { printExamList(); });
   finishTools();
@@ -191,20 +193,22 @@ void udeBangDiemToanKhoa_Nam::markLowAverages(int row) {
 void udeBangDiemToanKhoa_Nam::printExamList() {
   if (by22()) return TranscriptFrame::printExamList();
   const QStringList students = studentsOfColumn(true);
-  const QString range = ui::dialogs()
-                            .input("Thông báo", "Số lượng in danh sách (1-25) ", QString("1-%1").arg(students.size()))
-                            .value_or(QString());
+  const QString range =
+      ui::dialogs()
+          .input("Thông báo", "Số lượng in danh sách (1-25) ", QString("1-%1").arg(students.size()))
+          .value_or(QString());
   if (range.trimmed().isEmpty()) return;
   const int first = range.contains(u'-') ? std::max(range.section(u'-', 0, 0).toInt(), 1) : 1;
   const int last = range.section(u'-', -1).toInt();
   const QStringList chosen = students.mid(first - 1, std::max(last - first + 1, 0));
   if (chosen.isEmpty()) throw Refusal("Không có sinh viên nào trong khoảng đã chọn.");
-  ShowPrintout(gReport().GetDanhSach(chosen.join(u','), false, unitOfColumn(), true, 1, {}), "In danh sách thi");
+  ShowPrintout(gReport().GetDanhSach(chosen.join(u','), false, unitOfColumn(), true, 1, {}),
+               "In danh sách thi");
 }
 
 QString udeBangDiemToanKhoa_Nam::statistics() const {
   const bool year = review_.period.isYear();
   const QString conduct = year ? "RLXL" : by22() ? "AXLRL" : "XLRL";
-  return grades::ThongKeXepLoai(*grid_, 1, year ? "CNXL" : "XL", countConduct_->isChecked() ? conduct : QString(),
-                                {}, false);
+  return grades::ThongKeXepLoai(*grid_, 1, year ? "CNXL" : "XL",
+                                countConduct_->isChecked() ? conduct : QString(), {}, false);
 }
