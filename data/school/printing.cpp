@@ -17,11 +17,11 @@ void addPrintTemplates(Sample& sample) {
   const struct {
     const char *field, *caption;
     int width;
-  } columns[] = {{"STT", "STT", 40},          {"MAHS", "Mã SV", 110},
+  } columns[] = {{"STT", "STT", 40},          {"MaSV", "Mã SV", 110},
                  {"HOTEN", "Họ và tên", 190}, {"NGAYSINH", "Ngày sinh", 90},
                  {"LOP", "Lớp", 110},         {"SOTO", "Số tờ", 50},
-                 {"KYTEN", "Ký tên", 100},    {"DIEM", "Điểm", 50},
-                 {"GHICHU", "Ghi chú", 80}};
+                 {"KYTEN", "Ký tên", 100},    {"D1", "Điểm", 50},
+                 {"ghichu1", "Ghi chú", 80}};
   int number = 0;
   for (const auto& [field, caption, width] : columns) {
     const QString place = QString::number(++number);
