@@ -68,12 +68,18 @@ class Ruling {
                            [](int sum, const Band& band) { return sum + band.height; });
   }
 
+  bool continues(qsizetype column) const {
+    return column < table_.columns.size() && table_.columns[column].continues;
+  }
+
   /// An empty cell over the columns from `first` to before `end`.
   Control frame(int left, qsizetype first, qsizetype end) const {
     Control cell{.left = left, .width = 0, .align = Align::Centre, .valign = report::VAlign::Middle};
     for (qsizetype i = 0; i < end; ++i) (i < first ? cell.left : cell.width) += table_.columns[i].width;
     cell.borders.left = first == 0 ? Line::Thick : Line::Solid;
     cell.borders.right = end == table_.columns.size() ? Line::Thick : Line::Solid;
+    if (continues(first)) cell.borders.left = Line::None;
+    if (continues(end)) cell.borders.right = Line::None;
     return cell;
   }
 
@@ -132,7 +138,8 @@ class Ruling {
                           .align = Align::Centre,
                           .valign = report::VAlign::Middle});
       for (qsizetype i = 0; i < columns.size(); ++i) {
-        add(columns[i].caption, i, i + 1, tierTop(groups[i].size()), whole);
+        if (!continues(i))
+          add(columns[i].caption, i, i + (continues(i + 1) ? 2 : 1), tierTop(groups[i].size()), whole);
         for (qsizetype tier = 0; tier < groups[i].size(); ++tier) {
           const auto shares = [&](qsizetype other) {
             return groups.value(other).value(tier) == groups[i][tier];

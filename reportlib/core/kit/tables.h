@@ -12,6 +12,8 @@ struct Column {
   report::Align align = report::Align::Centre;
   QString group = {};  ///< a heading over all neighbours that name the same; "outer|inner" for two
   double size = 0;     ///< of its cells' letters, when not the table's
+  bool continues =
+      false;  ///< the column before it: no line parts them, and that one's caption stands over both
 };
 
 struct Cell {
