@@ -5,7 +5,7 @@
 #include "program/grid/students/studentlistwindow.h"
 #include "program/transcripts/windows/commands.h"
 #include "report/preview.h"
-#include "widgets/combolist.h"
+#include "tests/support/choosing.h"
 
 // Working a class's windows as a clerk does.
 
@@ -22,16 +22,10 @@ inline Window openWindow(const QString& command, const QString& classCode) {
   return window;
 }
 
-inline void pick(QWidget& window, const char* list, const QString& item) {
-  auto* box = window.findChild<ui::ComboList*>(list);
-  QVERIFY2(box->selectText(item), qPrintable(item));
-  emit box->chosen(box->current());
-}
-
 inline Window readWindow(const QString& command, const QString& classCode, const QString& period,
                          const QString& tool = "load") {
   Window window = openWindow(command, classCode);
-  pick(*window, "cboHK", period);
+  chooseIn(*window, "cboHK", period);
   window->DoToolBar(tool);
   return window;
 }

@@ -120,7 +120,7 @@ class Transcripts : public QObject {
     plain->DoToolBar("load");
     QCOMPARE(listed(plain), "01 02 03");
     QCOMPARE(cells(plain, student, "kyluat danhhieu1 danhhieu muchb"), "Cảnh cáo (Kỳ:2)|||");
-    pick(*yearly, "cboHK", kCourse);
+    chooseIn(*yearly, "cboHK", kCourse);
     QCOMPARE(listed(yearly), "");
     yearly->DoToolBar("load");
     QCOMPARE(cells(yearly, student, "KyLuat1 DanhHieu1"), "Cảnh cáo (Kỳ:2)|");
@@ -138,7 +138,7 @@ class Transcripts : public QObject {
     const QScopedValueRollback tree(currentChoice, std::function<TreeChoice()>([&] {
                                       return TreeChoice{"lo", other};
                                     }));
-    pick(*window, "cboHK", "Học kỳ 1");
+    chooseIn(*window, "cboHK", "Học kỳ 1");
     window->DoToolBar("load");
     QCOMPARE(cells(window, student, "9990001 9990004 DTB"), "|9.0|7.0");  // (9 + 2 x 6) / 3
     QCOMPARE(window->grid().text(1, "DTB1"), "5");
@@ -238,7 +238,7 @@ class Transcripts : public QObject {
     grab(*window, "transcript-review");
     window->DoToolBar("luu");
     QVERIFY(!grades::StoredResults({code + "01"}).find(code + "01", ResultKind::Year, 1));
-    pick(*window, "cboHK", "Học kỳ 5");  // without a credit
+    chooseIn(*window, "cboHK", "Học kỳ 5");  // without a credit
     window->DoToolBar("dsno");
     QCOMPARE(cells(window, code + "01", "no TBCHT"), "|7.17");
   }
@@ -281,7 +281,7 @@ class Transcripts : public QObject {
       QVERIFY_THROWS_EXCEPTION(Refusal, save());
     }
     const Window window = openWindow("ql_bdiem", code);
-    pick(*window, "cboHK", kYear1);
+    chooseIn(*window, "cboHK", kYear1);
     QTest::keyClicks(window->findChild<QLineEdit*>("txtMaSV"), code + "01\r");
     QCOMPARE(listed(window), "");
     logInAs("GIAOVU1");
@@ -297,10 +297,10 @@ class Transcripts : public QObject {
     const Window window = readWindow("ql_bdiem", code, kYear1);
     window->DoToolBar("chuyen");
     auto* apply = window->findChild<QPushButton*>("bmButton1");
-    pick(*window, "cboLydo", "Buộc thôi học");
+    chooseIn(*window, "cboLydo", "Buộc thôi học");
     answers.expectError("Chọn loại lưu trữ");
     apply->click();
-    pick(*window, "CboXet", "Thôi học");
+    chooseIn(*window, "CboXet", "Thôi học");
     QCOMPARE(listed(window), "02");
     window->findChild<QLineEdit*>("txtGhiChu")->setText("QĐ 5'");
     grab(*window, "transcript-decision");
