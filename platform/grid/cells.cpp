@@ -182,6 +182,12 @@ bool Grid::isCellLocked(int row, Col column) const {
   return look && look->locked ? *look->locked : d->columns[number - 1].locked;
 }
 
+Border Grid::border(int row, Col column, Qt::Edge edge) const {
+  const int number = d->columnNumber(column);
+  const CellLook* look = d->isCell(row, number) ? d->rows[row - 1]->cellLook(number) : nullptr;
+  return look ? look->borders[edgeIndex(edge)] : Border::None;
+}
+
 void Grid::setBorder(int row, Col column, Qt::Edges edges, Border border) {
   d->changeCell(row, column, [&](Row& changed, int number) {
     CellLook& look = changed.cellLookFor(number);

@@ -142,6 +142,7 @@ class Grid : public QAbstractScrollArea {
   /// Columns x rows; (1, 1) for a plain cell, (0, 0) for a covered one.
   QSize spanAt(int row, Col column) const;
   void setBorder(int row, Col column, Qt::Edges edges, Border border);
+  Border border(int row, Col column, Qt::Edge edge) const;
 
   // --- Current cell and selection -----------------------------------------------------------------------
   int currentRow() const;
@@ -193,8 +194,8 @@ class Grid : public QAbstractScrollArea {
     bool descending = false;
   };
   using TextOrder = std::function<QString(const QString&)>;
-  /// Stable; rows without a text in the first key stand last. `order` gives the text to compare (Vietnamese
-  /// names).
+  /// Stable; frozen rows stay, and rows without a text in the first key stand last. `order` gives the text to
+  /// compare (Vietnamese names).
   void sort(const QList<SortKey>& keys, const TextOrder& order = {});
   void copySelection() const;  ///< to the clipboard as spreadsheets take it
   void paste();                ///< from the current cell on, through the same checks as typing
