@@ -85,14 +85,14 @@ class TermSheet : public Certificate {
   }
 
   Totals addCriteria(kit::Sheet& sheet, const kit::Student& student) const {
-    kit::Table table{
+    const kit::Table table{
         .columns = {{"Nội dung đánh giá", 6300, Align::Left, {}, size_ >= 4 && size_ <= 72 ? size_ : 12},
                     {"Điểm tối đa", 615},
                     {"Tự đánh giá", 615},
                     {"HSSV xem hướng dẫn và ghi lại lý do trừ điểm (nếu có)", 2565, Align::Left, {}, 10},
                     {"Đánh giá của lớp", 615}},
         .headingHeight = 900,
-        .rowHeight = 6000 / model_.places,
+        .rowHeight = 400,
         .size = 12,
         .between = report::Line::Solid,
         .shaded = !stationery_.onWhite};
@@ -110,18 +110,13 @@ class TermSheet : public Certificate {
           {{(QString::number(criterion.number) + ". " + criterion.text + u'\n' + criterion.details).trimmed(),
             scoreText(criterion.maximum), scoreText(claimed), reason(student, criterion.code),
             scoreText(given)}});
+      rows.last().height = 6000 / model_.places;  // to write reasons in
     }
     const Totals totals = blank_ ? Totals{dots(7), dots(7)} : Totals{scoreText(own), scoreText(ofClass)};
-
-    // The totals are a lower row than the criteria, which leave room to write in.
-    constexpr int kTotals = 400;
-    kit::addTable(sheet, table, rows, kTotals);
-    table.headingHeight = 0;
-    table.rowHeight = kTotals;
-    for (kit::Column& column : table.columns) column.caption.clear();
-    sheet.add(kit::tableBlock(table, {{{model_.totalCaption, scoreText(most), totals.own,
-                                        blank_ ? dots(7) : QString(), totals.ofClass},
-                                       kit::Row::Total}}));
+    rows.append(
+        {{model_.totalCaption, scoreText(most), totals.own, blank_ ? dots(7) : QString(), totals.ofClass},
+         kit::Row::Total});
+    kit::addTable(sheet, table, rows);
     return totals;
   }
 

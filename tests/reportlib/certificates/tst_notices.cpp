@@ -6,6 +6,7 @@
 #include "program/common/session.h"
 #include "program/common/texts/amountwords.h"
 #include "program/common/visibility.h"
+#include "report/report.h"
 #include "reportlib/core/students.h"
 #include "tests/support/pages.h"
 #include "tests/support/transcriptclass.h"
