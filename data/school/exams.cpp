@@ -84,8 +84,11 @@ void addCourseRounds(Sample& sample, Seating& seating) {
 }
 
 void addGraduationRound(Sample& sample, Seating& seating) {
-  const auto ended = std::ranges::find_if(sample.classes, &Class::hasEnded);
-  if (ended == sample.classes.end()) return;
+  const Class* ended = nullptr;  // the last to leave, whose marks are still open
+  for (const Class& one : sample.classes)
+    if (one.major == &sample.majors.front() && one.hasEnded() && (!ended || one.cohort > ended->cohort))
+      ended = &one;
+  if (!ended) return;
   const qint64 round =
       addRound(sample, {"Thi tốt nghiệp " + ended->name, true, false, true, -60, {ended->code}});
   for (const char* component : {"1", "2", "3"})

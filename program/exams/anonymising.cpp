@@ -14,7 +14,8 @@ sql::Value valueOf(const std::optional<T>& given) {
   return given ? sql::Value(*given) : sql::Value();
 }
 
-void giveCodes(qint64 round, const QString& subject, const QList<qint64>& candidates, const QList<int>& codes) {
+void giveCodes(qint64 round, const QString& subject, const QList<qint64>& candidates,
+               const QList<int>& codes) {
   QList<PaperChange> changes;
   for (int i = 0; i < candidates.size(); ++i) changes += PaperChange{candidates[i], i + 1, codes[i]};
   SavePhachTui(round, subject, changes);
@@ -37,26 +38,31 @@ void SavePhachTui(qint64 round, const QString& subject, const QList<PaperChange>
       throw Refusal(QString("Thí sinh tại dòng %1 không còn trong khóa thi.").arg(change.line));
     requireInScope({students[change.candidate]});
     if (change.code) codes.remove(change.candidate);
-    rows += sql::Params{valueOf(change.code), valueOf(change.envelope), valueOf(change.note), change.candidate};
+    rows +=
+        sql::Params{valueOf(change.code), valueOf(change.envelope), valueOf(change.note), change.candidate};
   }
   QSet<int> taken(codes.cbegin(), codes.cend());
   for (const PaperChange& change : changes) {
     if (change.code.value_or(0) <= 0) continue;
     if (taken.contains(*change.code))
-      throw Refusal(QString("Số phách %1 tại dòng %2 đã tồn tại, Không lưu được").arg(*change.code).arg(change.line));
+      throw Refusal(
+          QString("Số phách %1 tại dòng %2 đã tồn tại, Không lưu được").arg(*change.code).arg(change.line));
     taken += *change.code;
   }
   db().execMany(
-      "update udeKhoaThiCT set Phach = coalesce(?, Phach), tui = coalesce(?, tui), Ghichu = coalesce(?, Ghichu) "
+      "update udeKhoaThiCT set Phach = coalesce(?, Phach), tui = coalesce(?, tui), Ghichu = coalesce(?, "
+      "Ghichu) "
       "where ID = ?",
       rows);
   transaction.commit();
 }
 
-void PhatSinhPhachNgauNhien(qint64 round, const QString& subject, const QList<qint64>& candidates, int block) {
+void PhatSinhPhachNgauNhien(qint64 round, const QString& subject, const QList<qint64>& candidates,
+                            int block) {
   ExamChange change(round);
-  const int highest = int(
-      db().value("select max(Phach) from udeKhoaThiCT where maKT = ? and mahp = ?", {round, subject}).integer());
+  const int highest =
+      int(db().value("select max(Phach) from udeKhoaThiCT where maKT = ? and mahp = ?", {round, subject})
+              .integer());
   giveCodes(round, subject, candidates, PhatSinhPhach(candidates.size(), highest, block));
   change.commit();
 }
@@ -69,7 +75,8 @@ void PhatSinhPhachTuanTu(qint64 round, const QString& subject, const QList<qint6
 
 void clearCodes(qint64 round, const QString& subject) {
   ExamChange change(round);
-  const Condition where = Condition{"maKT = ? and mahp = ?", {round, subject}} && visibleCodes("udeKhoaThiCT.mahs");
+  const Condition where =
+      Condition{"maKT = ? and mahp = ?", {round, subject}} && visibleCodes("udeKhoaThiCT.mahs");
   db().exec("update udeKhoaThiCT set Phach = 0 where " + where.sql, where.values);
   change.commit();
 }

@@ -16,8 +16,8 @@ namespace {
 /// By student, whatever the user's scope: numbers and codes are unique among all of them.
 QHash<QString, Candidate> storedRows(qint64 exam, const QString& unit) {
   QHash<QString, Candidate> rows;
-  for (const sql::Row row :
-       db().query("select ID, mahs, SBD, phong, Phach from udeKhoaThiCT where maKT = ? and mahp = ?", {exam, unit}))
+  for (const sql::Row row : db().query(
+           "select ID, mahs, SBD, phong, Phach from udeKhoaThiCT where maKT = ? and mahp = ?", {exam, unit}))
     rows.insert(row.text(1).trimmed(),
                 {.id = row[0].integer(), .number = row.text(2), .room = row.text(3), .code = row.integer(4)});
   return rows;
@@ -54,7 +54,8 @@ void refuseDoubles(const QList<Candidate>& written, const QHash<QString, Candida
   for (const Candidate& one : written) {
     if (!one.number.isEmpty() && numbers.contains(one.number))
       throw Refusal("Số báo danh " + one.number + " đã tồn tại, Không lưu được");
-    if (one.code > 0 && codes.contains(one.code)) throw Refusal("Số phách " + one.codeText() + " đã tồn tại, Không lưu được");
+    if (one.code > 0 && codes.contains(one.code))
+      throw Refusal("Số phách " + one.codeText() + " đã tồn tại, Không lưu được");
     numbers += one.number;
     codes += one.code;
   }
@@ -62,7 +63,9 @@ void refuseDoubles(const QList<Candidate>& written, const QHash<QString, Candida
 
 }  // namespace
 
-QString ClassExamKey::className() const { return GetLopHPInfo(unit.size() > kCourseUnitCode ? unit : classCode); }
+QString ClassExamKey::className() const {
+  return GetLopHPInfo(unit.size() > kCourseUnitCode ? unit : classCode);
+}
 
 QString ClassExamKey::examName() const {
   return QString("%1 - %2 (%3)").arg(className(), GetHocPhanInfo(courseUnit()).name, GetTieuThuc(column));
@@ -76,15 +79,17 @@ std::optional<Exam> findClassExam(const ClassExamKey& key) {
 
 ListDuty dutyOf(const QString& rightsKey) {
   if (GetConfig("tachquyenlamdanhsachthi") != "1") return ListDuty::All;
-  return rightsKey == "ql_lap" ? ListDuty::Numbers : rightsKey == "ql_taophach" ? ListDuty::Codes : ListDuty::All;
+  return rightsKey == "ql_lap"        ? ListDuty::Numbers
+         : rightsKey == "ql_taophach" ? ListDuty::Codes
+                                      : ListDuty::All;
 }
 
 QString commandOf(ListDuty duty) {
   return duty == ListDuty::Numbers ? "ql_lap" : duty == ListDuty::Codes ? "ql_taophach" : "ql_ndiem";
 }
 
-QList<Candidate> proposeList(const ClassExamKey& key, const QStringList& students, const NumberPattern& pattern,
-                             ListDuty duty) {
+QList<Candidate> proposeList(const ClassExamKey& key, const QStringList& students,
+                             const NumberPattern& pattern, ListDuty duty) {
   const qint64 exam = findClassExam(key).value_or(Exam()).id;
   QHash<QString, Candidate> stored;
   for (const Candidate& one : candidatesOf(exam, key.courseUnit())) stored.insert(one.student, one);
@@ -105,7 +110,8 @@ QList<Candidate> proposeList(const ClassExamKey& key, const QStringList& student
     highest = std::max(highest, one.code);
   }
   const qsizetype fresh = std::ranges::count(list, 0, &Candidate::id);
-  const QStringList numbers = duty == ListDuty::Codes ? QStringList() : candidateNumbers(pattern, fresh, taken);
+  const QStringList numbers =
+      duty == ListDuty::Codes ? QStringList() : candidateNumbers(pattern, fresh, taken);
   const QList<int> codes = duty == ListDuty::Numbers ? QList<int>() : codesAfter(highest, fresh);
   qsizetype next = 0;
   for (Candidate& one : list) {
@@ -119,6 +125,7 @@ QList<Candidate> proposeList(const ClassExamKey& key, const QStringList& student
 qint64 saveClassExam(const ClassExamKey& key, const ListChanges& changes, ListDuty duty) {
   requireRight(commandOf(duty), Right::Edit);
   requireInScope(changes.removed);
+  if (kindOf(key.classCode) == CodeKind::Class) requireInScope({key.classCode});
   sql::Transaction transaction(db());
   const qint64 exam = storeHead(key, changes);
   QHash<QString, Candidate> others = storedRows(exam, key.courseUnit());
@@ -137,8 +144,8 @@ qint64 saveClassExam(const ClassExamKey& key, const ListChanges& changes, ListDu
       continue;
     }
     written += one;
-    (stored.id != 0 ? updates : additions) +=
-        sql::Params{one.number, one.room, one.code, one.note, one.teacher, exam, key.courseUnit(), one.student};
+    (stored.id != 0 ? updates : additions) += sql::Params{
+        one.number, one.room, one.code, one.note, one.teacher, exam, key.courseUnit(), one.student};
   }
   for (const QString& student : removed) {
     others.remove(student);

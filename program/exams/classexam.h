@@ -29,8 +29,8 @@ QString commandOf(ListDuty duty);
 
 /// These students in this order, those within the user's scope: as they are stored in the exam, or with an id
 /// of 0. The latter get numbers and codes that nobody in the exam has, as far as that is the user's duty.
-QList<Candidate> proposeList(const ClassExamKey& key, const QStringList& students, const NumberPattern& pattern,
-                             ListDuty duty);
+QList<Candidate> proposeList(const ClassExamKey& key, const QStringList& students,
+                             const NumberPattern& pattern, ListDuty duty);
 
 struct ListChanges {
   QDate date;

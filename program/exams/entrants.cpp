@@ -11,16 +11,23 @@ namespace exams {
 namespace {
 
 QList<Entrant> readEntrants(Condition where, const EntrantChoice& choice) {
-  where = where && Condition{"mahs not in (select mahs from udeMienThi where mahs is not null and mahp = ? and Loai is null)",
-                             {"TN" + choice.subject}};
+  where =
+      where &&
+      Condition{
+          "mahs not in (select mahs from udeMienThi where mahs is not null and mahp = ? and Loai is null)",
+          {"TN" + choice.subject}};
   if (choice.onlyUnplaced)
-    where = where && Condition{"mahs not in (select mahs from udeKhoaThiCT where mahs is not null and maKT = ? and mahp = ?)",
-                               {choice.round, choice.subject}};
+    where =
+        where &&
+        Condition{
+            "mahs not in (select mahs from udeKhoaThiCT where mahs is not null and maKT = ? and mahp = ?)",
+            {choice.round, choice.subject}};
   QList<Entrant> entrants;
-  for (const sql::Row row : db().query("select mahs, SBD, Hoten, ngaySinh, NoiSinh from udeHoSoSV where " + where.sql +
-                                           " order by left(mahs, 10), stt, mahs",
+  for (const sql::Row row : db().query("select mahs, SBD, Hoten, ngaySinh, NoiSinh from udeHoSoSV where " +
+                                           where.sql + " order by left(mahs, 10), stt, mahs",
                                        where.values))
-    entrants += Entrant{row.text(0).trimmed(), row.text(1), row.text(2), row.text(3), GetTenDiaPhuong(row.text(4))};
+    entrants +=
+        Entrant{row.text(0).trimmed(), row.text(1), row.text(2), row.text(3), GetTenDiaPhuong(row.text(4))};
   return entrants;
 }
 
@@ -42,7 +49,8 @@ QList<Entrant> entrantsUnder(const QStringList& codes, const EntrantChoice& choi
   for (const QString& code : codes) under += Condition{"mahs like ?", {code + '%'}};
   QList<Entrant> entrants = readEntrants(anyOf(under) && BuildHoSoFilter(), choice);
   std::ranges::stable_sort(entrants, {}, [&](const Entrant& entrant) {
-    return std::ranges::find_if(codes, [&](const QString& code) { return entrant.student.startsWith(code); }) -
+    return std::ranges::find_if(codes,
+                                [&](const QString& code) { return entrant.student.startsWith(code); }) -
            codes.begin();
   });
   return withMarks(entrants, choice);
@@ -51,8 +59,8 @@ QList<Entrant> entrantsUnder(const QStringList& codes, const EntrantChoice& choi
 QList<Entrant> entrantsAmong(const QStringList& students, const EntrantChoice& choice) {
   QHash<QString, Entrant> found;
   for (const sql::InList& some : sql::inLists(students))
-    for (const Entrant& entrant :
-         readEntrants(Condition{"mahs in " + some.sql, some.values} && visibleCodes("udeHoSoSV.mahs"), choice))
+    for (const Entrant& entrant : readEntrants(
+             Condition{"mahs in " + some.sql, some.values} && visibleCodes("udeHoSoSV.mahs"), choice))
       found.insert(entrant.student, entrant);
   QList<Entrant> entrants;
   for (const QString& student : students)

@@ -14,7 +14,9 @@ namespace {
 
 QString firstSitting() { return FillTieuThucByPrefix("KD", 1); }
 
-QString pairKey(const QString& classCode, const QString& unit) { return lookupKey(classCode) + ' ' + lookupKey(unit); }
+QString pairKey(const QString& classCode, const QString& unit) {
+  return lookupKey(classCode) + ' ' + lookupKey(unit);
+}
 
 /// The stored exams by class and course unit; a common exam stands under each of its classes.
 class ClassExams {
@@ -37,7 +39,9 @@ class ClassExams {
     const auto found = first_.constFind(pairKey(pair.classCode, pair.unit));
     return found == first_.cend() ? std::nullopt : std::optional(rows_.row(*found));
   }
-  bool hasOtherSitting(const PlannedExam& pair) const { return others_.contains(pairKey(pair.classCode, pair.unit)); }
+  bool hasOtherSitting(const PlannedExam& pair) const {
+    return others_.contains(pairKey(pair.classCode, pair.unit));
+  }
 
  private:
   const sql::Recordset rows_;
@@ -56,7 +60,9 @@ sql::Recordset taughtPairs(const PlanChoice& choice) {
       "select l.Malop, l.mahp, u.TenHP, u.heso, u.sogio, u.LyThuyet, u.ThucHanh, u.TietKiemtra, "
       "max(l.idcode) as idcode, max(l.MaGV) as MaGV, min(l.NgayHoc) as NgayBD, max(l.NgayHoc) as NgayKT, "
       "sum(l.sogio) as sl from v_TKBChiTiet l left join udeHocPhan u on u.mahp = l.mahp where " +
-          where.sql + " group by l.Malop, l.mahp, u.TenHP, u.heso, u.sogio, u.LyThuyet, u.ThucHanh, u.TietKiemtra having " +
+          where.sql +
+          " group by l.Malop, l.mahp, u.TenHP, u.heso, u.sogio, u.LyThuyet, u.ThucHanh, u.TietKiemtra "
+          "having " +
           having.sql + " order by l.Malop, l.mahp",
       where.values + having.values);
 }
@@ -95,7 +101,9 @@ QList<PlannedExam> loadExamPlan(const PlanChoice& choice) {
     } else if (stored.hasOtherSitting(pair)) {
       continue;
     }
-    if (maySee(pair.classCode) && (choice.group.isEmpty() || lookupKey(pair.group) == lookupKey(choice.group))) plan += pair;
+    if (maySee(pair.classCode) &&
+        (choice.group.isEmpty() || lookupKey(pair.group) == lookupKey(choice.group)))
+      plan += pair;
   }
   if (!choice.group.isEmpty()) std::ranges::stable_sort(plan, {}, &PlannedExam::order);
   return plan;
@@ -103,8 +111,8 @@ QList<PlannedExam> loadExamPlan(const PlanChoice& choice) {
 
 QStringList examGroups() {
   QStringList groups;
-  for (const sql::Row row :
-       db().query("select Nhom, max(ID) from udeKhoaThi where Nhom <> '' group by Nhom order by max(ID) desc"))
+  for (const sql::Row row : db().query(
+           "select Nhom, max(ID) from udeKhoaThi where Nhom <> '' group by Nhom order by max(ID) desc"))
     groups += row.text(0);
   return groups;
 }
@@ -122,13 +130,14 @@ void saveExamPlan(const QList<PlannedExam>& edited, const QList<PlannedExam>& mo
     const sql::Params planned{pair.group, pair.order, pair.date, pair.duration, pair.note};
     const std::optional<sql::Row> exam = stored.firstSittingOf(pair);
     if (!exam) {
-      additions += planned + sql::Params{ClassExamKey{pair.classCode, pair.unit, column}.examName(), pair.classCode,
-                                         pair.unit, column};
+      additions += planned + sql::Params{ClassExamKey{pair.classCode, pair.unit, column}.examName(),
+                                         pair.classCode, pair.unit, column};
     } else if (onlyOrder) {
       orders += sql::Params{pair.order, (*exam)["ID"]};
     } else {
-      if (exam->flag("tcThi") && (exam->date("ngaythi") != pair.date || exam->text("ThoiGianThi") != pair.duration ||
-                                  exam->text("Ghichu") != pair.note))
+      if (exam->flag("tcThi") &&
+          (exam->date("ngaythi") != pair.date || exam->text("ThoiGianThi") != pair.duration ||
+           exam->text("Ghichu") != pair.note))
         throw Refusal("Khóa thi đã tổ chức thi, không thể sửa được: " + exam->text("ten"));
       updates += planned + sql::Params{(*exam)["ID"]};
     }
@@ -140,7 +149,9 @@ void saveExamPlan(const QList<PlannedExam>& edited, const QList<PlannedExam>& mo
       "values (?, ?, ?, ?, ?, ?, ?, ?, ?, '')",
       additions);
   db().execMany("update udeKhoaThi set stt = ? where ID = ?", orders);
-  db().execMany("update udeKhoaThi set Nhom = ?, stt = ?, ngaythi = ?, ThoiGianThi = ?, Ghichu = ? where ID = ?", updates);
+  db().execMany(
+      "update udeKhoaThi set Nhom = ?, stt = ?, ngaythi = ?, ThoiGianThi = ?, Ghichu = ? where ID = ?",
+      updates);
   transaction.commit();
 }
 

@@ -7,10 +7,6 @@
 
 namespace exams {
 
-void requireRight(const QString& command, int bits) {
-  if (!allows(GetRight(command), bits)) throw Refusal("Bạn không có quyền thực hiện chức năng này");
-}
-
 void requireInScope(const QStringList& codes) {
   for (const QString& code : codes)
     if (!maySee(code)) throw Refusal("Ngoài phạm vi quản lý của bạn: " + code);

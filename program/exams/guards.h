@@ -1,6 +1,7 @@
 #pragma once
 #include "program/common/rights.h"
 #include "program/exams/rounds.h"
+#include "program/records/access.h"
 #include "sql/connection.h"
 
 // What every rule that writes an exam asks first. All throw `Refusal`.
@@ -8,9 +9,9 @@ namespace exams {
 
 /// The commands whose rights the rules test.
 inline constexpr char kRoomsCommand[] = "ql_thi", kListsCommand[] = "ql_dst", kPlanCommand[] = "ql_khthi",
-                      kTemplatesCommand[] = "ql_mauin", kMarksCommand[] = "ql_nd";
+                      kTemplatesCommand[] = "ql_mauin";
 
-void requireRight(const QString& command, int bits);
+using records::requireRight;
 /// Students, classes or majors.
 void requireInScope(const QStringList& codes);
 void requireNotHeld(const Exam& exam);

@@ -2,6 +2,7 @@
 
 #include "program/common/database.h"
 #include "program/common/messages.h"
+#include "program/common/visibility.h"
 #include "program/exams/guards.h"
 
 namespace exams {
@@ -24,6 +25,15 @@ void deleteListTemplate(int id) {
   if (db().exec("delete from udemauIn where ID = ? and Loai = 10", {id}) > 0)
     db().exec("delete from udeMauInDanhSach where IDmau = ?", {id});
   transaction.commit();
+}
+
+QStringList specimenStudents() {
+  const Condition visible = visibleCodes("mahs");
+  QStringList students;
+  for (const sql::Row row : db().query(
+           "select top 10 mahs from udeHoSoSV where " + visible.sql + " order by mahs", visible.values))
+    students += row.text(0);
+  return students;
 }
 
 }  // namespace exams

@@ -1,5 +1,5 @@
 #pragma once
-#include <QString>
+#include <QStringList>
 
 // The lists that a school designs for itself, as entries among its print templates. What they hold is the
 // report library's (`ListTemplate`).
@@ -9,5 +9,8 @@ int addListTemplate(const QString& name);
 /// Refuses when it was deleted meanwhile.
 void renameListTemplate(int id, const QString& name);
 void deleteListTemplate(int id);
+
+/// A few students to try a template with.
+QStringList specimenStudents();
 
 }  // namespace exams

@@ -36,7 +36,8 @@ QStringList candidateNumbers(const NumberPattern& pattern, qsizetype count, cons
   while (numbers.size() < count) {
     const QString figure = QString::number(next++);
     const QString number = pattern.prefix + (QString(kMostZeros, '0') + figure).right(digits);
-    if (figure.size() > digits || number.size() > kLongestNumber) throw Refusal("Xem lại Số ký tự của Số báo danh");
+    if (figure.size() > digits || number.size() > kLongestNumber)
+      throw Refusal("Xem lại Số ký tự của Số báo danh");
     if (!taken.contains(number)) numbers += number;
   }
   return numbers;
@@ -53,7 +54,8 @@ QList<int> PhatSinhPhach(qsizetype count, int start, int block) {
 }
 
 QList<int> codesAfter(int start, qsizetype count) {
-  if (const CodeOptions options = loadCodeOptions(); options.random) return PhatSinhPhach(count, start, options.block);
+  if (const CodeOptions options = loadCodeOptions(); options.random)
+    return PhatSinhPhach(count, start, options.block);
   QList<int> codes(count);
   std::iota(codes.begin(), codes.end(), start + 1);
   return codes;

@@ -34,8 +34,10 @@ class Seating {
     }
     const Condition where = rowsOf(sitting);
     for (const sql::Row row :
-         db().query("select ID, mahs, mahp, SBD, phong from udeKhoaThiCT where " + where.sql + " order by ID", where.values))
-      stored_[row.text(1).trimmed()] += Row{row[0].integer(), lookupKey(row.text(2)), row.text(3), lookupKey(row.text(4))};
+         db().query("select ID, mahs, mahp, SBD, phong from udeKhoaThiCT where " + where.sql + " order by ID",
+                    where.values))
+      stored_[row.text(1).trimmed()] +=
+          Row{row[0].integer(), lookupKey(row.text(2)), row.text(3), lookupKey(row.text(4))};
   }
 
   bool isPlaced(const QString& student) const { return stored_.contains(student); }
@@ -64,7 +66,8 @@ class Seating {
         else
           moves_ += sql::Params{one.number, room.name, room.order, row.id};
       }
-      if (!moved) additions_ += sql::Params{one.number, room.name, room.order, sitting_.round, one.student, subject};
+      if (!moved)
+        additions_ += sql::Params{one.number, room.name, room.order, sitting_.round, one.student, subject};
     }
     if (numbers_.contains(lookupKey(one.number))) refuseNumber(one.number);
     numbers_ += lookupKey(one.number);
@@ -76,7 +79,9 @@ class Seating {
         if (numbers_.contains(lookupKey(row.number))) refuseNumber(row.number);
     db().execMany("delete from udeKhoaThiCT where ID = ?", doubles_);
     db().execMany("update udeKhoaThiCT set SBD = ?, phong = ?, sttPhong = ? where ID = ?", moves_);
-    db().execMany("insert into udeKhoaThiCT (SBD, phong, sttPhong, maKT, mahs, mahp) values (?, ?, ?, ?, ?, ?)", additions_);
+    db().execMany(
+        "insert into udeKhoaThiCT (SBD, phong, sttPhong, maKT, mahs, mahp) values (?, ?, ?, ?, ?, ?)",
+        additions_);
   }
 
  private:
@@ -96,12 +101,14 @@ class Seating {
 };
 
 bool beginsRun(const QList<Numbered>& students, qsizetype place) {
-  return place == 0 || students[place].student.left(kClassCode) != students[place - 1].student.left(kClassCode);
+  return place == 0 ||
+         students[place].student.left(kClassCode) != students[place - 1].student.left(kClassCode);
 }
 
 /// How many students each room takes. Who finds no new seat stays in the old one, which is then not free for
 /// those before: so fewer are tried until all of them fit.
-QList<qsizetype> sharesBySeats(const Seating& seating, const QList<Numbered>& students, const QList<SeatedRoom>& rooms) {
+QList<qsizetype> sharesBySeats(const Seating& seating, const QList<Numbered>& students,
+                               const QList<SeatedRoom>& rooms) {
   for (qsizetype tried = students.size();;) {
     const QHash<QString, int> taken = seating.takenWithout(students.first(tried));
     QList<qsizetype> shares;
@@ -129,15 +136,16 @@ QList<qsizetype> sharesByClass(const QList<Numbered>& students, qsizetype rooms)
 
 QList<SeatedRoom> roomsFor(const Sitting& sitting) {
   const auto useOf = [](const Condition& where) {
-    return db().query("select phong, min(sttPhong), count(distinct mahs) from udeKhoaThiCT where " + where.sql +
-                          " group by phong",
+    return db().query("select phong, min(sttPhong), count(distinct mahs) from udeKhoaThiCT where " +
+                          where.sql + " group by phong",
                       where.values);
   };
   sql::Recordset used = useOf(rowsOf(sitting));
   const bool ownRows = !used.isEmpty();
   if (!ownRows) used = useOf(rowsOf({sitting.round}));
   QList<SeatedRoom> rooms;
-  for (const sql::Row row : db().query("select maPhong, sochothi, Ghichu from udePhongHoc order by stt, ID")) {
+  for (const sql::Row row :
+       db().query("select maPhong, sochothi, Ghichu from udePhongHoc order by stt, ID")) {
     SeatedRoom room{.name = row.text(0).trimmed(), .seats = row.integer(1), .note = row.text(2)};
     if (const int use = used.find("phong", room.name); use >= 0) {
       room.order = used.row(use).integer(1);
@@ -169,8 +177,8 @@ int countClassRuns(const QList<Numbered>& students) {
   return runs;
 }
 
-Placed placeAll(const Sitting& sitting, const QList<Numbered>& students, const QList<SeatedRoom>& rooms, Fill fill,
-                Earlier earlier) {
+Placed placeAll(const Sitting& sitting, const QList<Numbered>& students, const QList<SeatedRoom>& rooms,
+                Fill fill, Earlier earlier) {
   ExamChange change(sitting.round);
   if (earlier == Earlier::Delete) deleteVisible(rowsOf(sitting));
   Seating seating(sitting, students);
@@ -206,7 +214,8 @@ void takeOutOfRoom(const Sitting& sitting, const QStringList& students, const QS
   ExamChange change(sitting.round);
   requireInScope(students);
   for (const sql::InList& some : sql::inLists(students))
-    deleteVisible(rowsOf(sitting) && Condition{"phong = ? and mahs in " + some.sql, sql::Params{room} + some.values});
+    deleteVisible(rowsOf(sitting) &&
+                  Condition{"phong = ? and mahs in " + some.sql, sql::Params{room} + some.values});
   change.commit();
 }
 

@@ -35,12 +35,12 @@ int countClassRuns(const QList<Numbered>& students);
 enum class Fill : bool { BySeats, ByClass };
 enum class Earlier : bool { Keep, Delete };
 struct Placed {
-  int unplaced = 0;         ///< who have no room afterwards
+  int unplaced = 0;        ///< who have no room afterwards
   QStringList overfilled;  ///< a class goes into its room whole, whatever the seats
 };
 /// Fills the rooms in the order given. Of earlier rows only those within the user's scope are deleted.
-Placed placeAll(const Sitting& sitting, const QList<Numbered>& students, const QList<SeatedRoom>& rooms, Fill fill,
-                Earlier earlier);
+Placed placeAll(const Sitting& sitting, const QList<Numbered>& students, const QList<SeatedRoom>& rooms,
+                Fill fill, Earlier earlier);
 
 /// Refuses more than the room has seats for, where it names any.
 void placeInRoom(const Sitting& sitting, const QList<Numbered>& students, const SeatedRoom& room);

@@ -20,7 +20,8 @@ void describe(sql::Recordset& row, const Exam& round) {
   row.set(0, "manganh", majors);
   row.set(0, "Lop", classes);
   row.set(0, "thiTuyen", round.kind == Kind::Entrance);
-  row.set(0, "TotNghiep", round.kind == Kind::RoomsOnly ? sql::Value() : sql::Value(round.kind == Kind::Graduation));
+  row.set(0, "TotNghiep",
+          round.kind == Kind::RoomsOnly ? sql::Value() : sql::Value(round.kind == Kind::Graduation));
 }
 
 }  // namespace
@@ -81,8 +82,13 @@ void reschedule(const QList<Rescheduled>& exams) {
     const auto changed = [&]<class Field>(Field Exam::*field) {
       return before.*field == after.*field ? sql::Value() : sql::Value(after.*field);
     };
-    rows += sql::Params{changed(&Exam::date),      changed(&Exam::time),      changed(&Exam::duration), changed(&Exam::held),
-                        changed(&Exam::published), changed(&Exam::completed), before.id};
+    rows += sql::Params{changed(&Exam::date),
+                        changed(&Exam::time),
+                        changed(&Exam::duration),
+                        changed(&Exam::held),
+                        changed(&Exam::published),
+                        changed(&Exam::completed),
+                        before.id};
   }
   sql::Transaction transaction(db());
   db().execMany(

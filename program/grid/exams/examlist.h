@@ -20,10 +20,10 @@ struct ExamListRequest {
 /// `Refusal` without students.
 void openExamList(const ExamListRequest& request, QWidget& caller);
 
-/// The same for the students that a grid shows, and the mark column that its cursor stands in. A student's code
-/// is the one behind column 2, else the row's key.
-void LapDanhSachThi(grid::Grid& grid, const QString& unit, const QString& classCode, const QString& common = {},
-                    const QString& rightsKey = {});
+/// The same for the students that a grid shows, and the mark column that its cursor stands in. A student's
+/// code is the one behind column 2, else the row's key.
+void LapDanhSachThi(grid::Grid& grid, const QString& unit, const QString& classCode,
+                    const QString& common = {}, const QString& rightsKey = {});
 
 /// Sorts by the column "hoten" as class lists are: by given name, then by the rest.
 void SapXepHoTen(grid::Grid& grid);

@@ -23,8 +23,8 @@ const grid::Column kCandidateColumns[] = {
     {"mahs",     "SBD",       60,  Cell::Text,   grid::Locked, grid::Centred},
     {"hoten",    "Họ và tên", 150, Cell::Text,   grid::Locked},
     {"ngaySinh", "Ngày sinh", 80,  Cell::Text,   grid::Locked, grid::Centred},
-    {"NoiSinh",  "Nơi sinh",  70,  Cell::Text,   grid::Locked},
-    {"Lop",      "Lớp",       100, Cell::Text,   grid::Locked},
+    {"NoiSinh",  "Nơi sinh",  100, Cell::Text,   grid::Locked},
+    {"Lop",      "Lớp",       130, Cell::Text,   grid::Locked},
     {"SoPhach",  "phách",     50,  Cell::Number, grid::Format("0")},
     {"tui",      "Túi",       35,  Cell::Number, grid::Format("0")},
     {"GhiChu",   "Ghi chú",   100, Cell::Text,   grid::MaxLength(250)},
@@ -54,9 +54,10 @@ NumberBoxes::NumberBoxes() : prefix_(shortBox(4, 10)), first_(shortBox(5, 9)), l
   const NumberPattern last = lastNumberPattern();
   auto* line = new QHBoxLayout(this);
   line->setContentsMargins({});
-  for (const auto& [caption, name, box, text] : {std::tuple{"Số báo danh: Ký tự đầu", "txtSBD", prefix_, last.prefix},
-                                                 {"Bắt đầu", "txtSau", first_, last.first},
-                                                 {"Số ký tự", "txtDai", length_, last.length}}) {
+  for (const auto& [caption, name, box, text] :
+       {std::tuple{"Số báo danh: Ký tự đầu", "txtSBD", prefix_, last.prefix},
+        {"Bắt đầu", "txtSau", first_, last.first},
+        {"Số ký tự", "txtDai", length_, last.length}}) {
     box->setObjectName(name);
     box->setText(text);
     if (box != prefix_) box->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9]*"), box));
@@ -66,7 +67,9 @@ NumberBoxes::NumberBoxes() : prefix_(shortBox(4, 10)), first_(shortBox(5, 9)), l
   prefix_->setToolTip("Chuổi bắt đầu");
 }
 
-NumberPattern NumberBoxes::pattern() const { return {prefix_->text().trimmed(), first_->text(), length_->text()}; }
+NumberPattern NumberBoxes::pattern() const {
+  return {prefix_->text().trimmed(), first_->text(), length_->text()};
+}
 
 void listRounds(ui::ComboList& box, const QList<Exam>& rounds) {
   const int chosen = box.currentNumber();
@@ -113,7 +116,8 @@ void showCandidates(grid::Grid& grid, const QList<Candidate>& candidates, bool w
     grid.setText(row, "hoten", one.name);
     grid.setText(row, "ngaySinh", one.birthDate);
     grid.setText(row, "NoiSinh", one.birthplace);
-    grid.setText(row, "Lop", GetThongTinLop(one.student).name + (withRooms ? " (" + one.room + ')' : QString()));
+    grid.setText(row, "Lop",
+                 GetThongTinLop(one.student).name + (withRooms ? " (" + one.room + ')' : QString()));
     grid.setText(row, "SoPhach", one.codeText());
     if (one.envelope > 0) grid.setNumber(row, "tui", one.envelope);
     grid.setText(row, "GhiChu", one.note);
@@ -122,12 +126,14 @@ void showCandidates(grid::Grid& grid, const QList<Candidate>& candidates, bool w
 }
 
 void printCodeList(const Papers& papers) {
-  ShowPrintout(gReport().InPhach(int(papers.exam), papers.subject, papers.room, papers.envelope, {}, papers.className),
-               "In danh sách đối chiếu phách");
+  ShowPrintout(
+      gReport().InPhach(int(papers.exam), papers.subject, papers.room, papers.envelope, {}, papers.className),
+      "In danh sách đối chiếu phách");
 }
 
 void printCodeMarks(const Papers& papers) {
-  ShowPrintout(gReport().InPhachDiem(int(papers.exam), papers.subject, papers.room, papers.envelope, {}, papers.className),
+  ShowPrintout(gReport().InPhachDiem(int(papers.exam), papers.subject, papers.room, papers.envelope, {},
+                                     papers.className),
                "In phiếu điểm");
 }
 

@@ -38,11 +38,26 @@ const grid::Column kColumns[] = {
     {"Phong",    "Phòng",     75,  Cell::List},
     {"GhiChu",   "Ghi chú",   140, Cell::Text,   grid::MaxLength(250)},
 };
+
+const QHash<QString, QString> kTips = {
+    {"xem",         "Xem danh sách khoá thi"},
+    {"setupin",     "Tùy chọn danh sách thi"},
+    {"SBD",         "Phát sinh số báo danh"},
+    {"phach",       "Phát sinh số phách"},
+    {"del",         "Ẩn dòng đang chọn"},
+    {"copy",        "Copy từ vị trí hiện tại cho các dòng tiếp theo"},
+    {"in",          "In danh sách thi "},
+    {"inphach",     "In danh sách đối chiếu phách(Phòng)"},
+    {"inphachdiem", "In bảng chấm điểm phách"},
+    {"xong",        "Đóng cửa sổ"},
+};
 // clang-format on
 
 const QColor kStoredRoom(200, 245, 200), kNotHandedOver(255, 205, 255), kIncomplete(255, 170, 170);
 
-auto writtenOf(const Candidate& one) { return std::tie(one.number, one.room, one.code, one.note, one.teacher); }
+auto writtenOf(const Candidate& one) {
+  return std::tie(one.number, one.room, one.code, one.note, one.teacher);
+}
 
 }  // namespace
 
@@ -66,14 +81,20 @@ const ToolOf<TaoKhoathi> TaoKhoathi::kTools[] = {
 
 TaoKhoathi::TaoKhoathi(const ExamListRequest& request)
     : ChildWindow("Lập danh sách thi", GetRight(exams::commandOf(exams::dutyOf(request.rightsKey)))),
-      key_{request.classCode, request.unit.trimmed(), request.column, request.common.split(',', Qt::SkipEmptyParts)},
+      key_{request.classCode, request.unit.trimmed(), request.column,
+           request.common.split(',', Qt::SkipEmptyParts)},
       students_(request.students),
       duty_(exams::dutyOf(request.rightsKey)),
       grid_(addGrid("xepPhongThi", kColumns)) {
-  setTools(kTools);
+  for (const auto& [key, caption, icon, rights, run, separatorBefore] : kTools)
+    addTool({.key = key, .caption = caption, .icon = icon, .tip = kTips.value(key)}, rights,
+            std::bind(run, this), separatorBefore);
+  showTools();
   // Only in the list's menu.
-  addTool({.key = "in3", .caption = "In danh sách ký tên (M1)"}, Right::Print, [this] { printRoom(true); }, true);
-  addTool({.key = "in1", .caption = "In danh sách thi - điểm (M2)"}, Right::Print, [this] { printRoom(false); });
+  addTool(
+      {.key = "in3", .caption = "In danh sách ký tên (M1)"}, Right::Print, [this] { printRoom(true); }, true);
+  addTool({.key = "in1", .caption = "In danh sách thi - điểm (M2)"}, Right::Print,
+          [this] { printRoom(false); });
   makeBoxes();
   setContent(grid_);
   if (const QString& caption = options().tenGoiMaSV; !caption.isEmpty())
@@ -91,22 +112,22 @@ void TaoKhoathi::makeBoxes() {
   sign_ = new QLabel;
   subject_ = new QLabel(QString("Kỳ thi Học phần: %1;         Cột điểm: %2")
                             .arg(GetHocPhanInfo(key_.courseUnit()).name, GetTieuThuc(key_.column)));
-  classes_ = new QLabel("Lớp: " + (key_.common.isEmpty()
-                                       ? key_.className()
-                                       : GetLopHPListText(key_.common.join(',')).trimmed().replace('\n', "; ")));
+  classes_ =
+      new QLabel("Lớp: " + (key_.common.isEmpty()
+                                ? key_.className()
+                                : GetLopHPListText(key_.common.join(',')).trimmed().replace('\n', "; ")));
   for (QLabel* label : {subject_, classes_}) label->setTextFormat(Qt::PlainText);
   addChoices({{{}, sign_}, {{}, subject_}, {{}, classes_}});
 
   date_ = new ui::DateBox;
   time_ = exams::shortBox(6);
   duration_ = exams::shortBox(8);
-  note_ = exams::shortBox(40, 250);
+  note_ = exams::shortBox(24, 250);
   for (QLineEdit* box : {static_cast<QLineEdit*>(date_), time_, duration_, note_}) {
     box->setReadOnly(!may(Right::Edit));
     connect(box, &QLineEdit::textEdited, this, [this] { setChanged(true); });
   }
   connect(date_, &ui::DateBox::dateChanged, this, [this] { setChanged(may(Right::Edit)); });
-  addChoices({{"Ngày thi:", date_}, {"Giờ:", time_}, {"tgian:", duration_}, {"Ghi chú:", note_}});
 
   const ui::ComboItems rooms = LoadCboPhongXepLich();
   grid_->setListItems("Phong", rooms);
@@ -124,14 +145,21 @@ void TaoKhoathi::makeBoxes() {
   teachers_ = new ui::ComboList;
   const int term = grades::GetHocKyHocPhan(key_.courseUnit(), key_.classCode);
   teachers_->setItems(LoadCboGVKeHoach(term > 0 ? planCodeOf(term, key_.classCode) : QString()));
-  connect(teachers_, &ui::ComboList::chosen, this, [this](const ui::ComboItem& one) { nameTeacher(one.key); });
+  connect(teachers_, &ui::ComboList::chosen, this,
+          [this](const ui::ComboItem& one) { nameTeacher(one.key); });
 
   auto *byName = new QRadioButton("Soft A-Z"), *byClass = new QRadioButton("Soft Lơp -> STT");
   byClass->setChecked(true);
   connect(byName, &QRadioButton::clicked, this, [this] { SapXepHoTen(*grid_); });
   connect(byClass, &QRadioButton::clicked, this, [this] { DoToolBar("xem"); });
   numbers_ = new exams::NumberBoxes;
-  addChoices({{{}, numbers_}, {"Phòng:", rooms_}, {"GV Nhập điểm:", teachers_}, {{}, byName}, {{}, byClass}});
+  addChoices({{"Ngày thi:", date_},
+              {"Giờ:", time_},
+              {"tgian:", duration_},
+              {"Ghi chú:", note_},
+              {{}, byClass},
+              {{}, byName}});
+  addChoices({{{}, numbers_}, {"Phòng:", rooms_}, {"GV Nhập điểm:", teachers_}});
 }
 
 /// Leaves the user what is his duty, in an exam that hasn't been held.
@@ -178,7 +206,8 @@ void TaoKhoathi::LoadDanhSachMoi() {
 void TaoKhoathi::LoadDanhSachKhoaThi() {
   exams::Among among;
   if (rooms_->currentIndex() > 0) among.room = rooms_->current().text;
-  const QList<Candidate> stored = exam_ ? exams::candidatesOf(exam_->id, key_.courseUnit(), among) : QList<Candidate>();
+  const QList<Candidate> stored =
+      exam_ ? exams::candidatesOf(exam_->id, key_.courseUnit(), among) : QList<Candidate>();
   if (stored.isEmpty()) return LoadDanhSachMoi();
   showList(stored);
   if (std::ranges::count(stored, stored.first().room, &Candidate::room) == stored.size())
@@ -238,7 +267,10 @@ void TaoKhoathi::nameTeacher(const QString& teacher) {
 }
 
 QString TaoKhoathi::auditSubject() const {
-  return QString("%1: %2 Dong - %3").arg(key_.classCode).arg(grid_->rowCount()).arg(subject_->text().simplified());
+  return QString("%1: %2 Dong - %3")
+      .arg(key_.classCode)
+      .arg(grid_->rowCount())
+      .arg(subject_->text().simplified());
 }
 
 bool TaoKhoathi::save() {
@@ -263,12 +295,14 @@ bool TaoKhoathi::save() {
   }
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     const Candidate one = candidateAt(row);
-    const bool complete = !one.room.isEmpty() && !one.number.isEmpty() && (one.code > 0 || duty_ == ListDuty::Numbers);
+    const bool complete =
+        !one.room.isEmpty() && !one.number.isEmpty() && (one.code > 0 || duty_ == ListDuty::Numbers);
     grid_->setCellColours(row, "masv", complete ? QColor() : kIncomplete);
   }
   setChanged(false);
   showState();
-  if (roomless > 0) ShowInfoMsg(QString("%1 sinh viên chưa có phòng nên không có trong danh sách thi.").arg(roomless));
+  if (roomless > 0)
+    ShowInfoMsg(QString("%1 sinh viên chưa có phòng nên không có trong danh sách thi.").arg(roomless));
   return true;
 }
 
@@ -339,9 +373,9 @@ exams::Papers TaoKhoathi::papersOfRoom() {
   if (hasChanges() && AskYesNo("Danh sách có thay đổi chưa lưu. Lưu trước khi in?")) save();
   if (!exam_) throw Refusal("Không xác định được danh sách để in, kiểm tra lại PHÒNG thi");
   return {.exam = exam_->id,
-                       .subject = key_.courseUnit(),
-                       .room = rooms_->current().text,
-                       .className = key_.common.isEmpty() ? key_.className() : QString()};
+          .subject = key_.courseUnit(),
+          .room = rooms_->current().text,
+          .className = key_.common.isEmpty() ? key_.className() : QString()};
 }
 
 void TaoKhoathi::printList() {
@@ -352,17 +386,14 @@ void TaoKhoathi::printList() {
   exams::printDesignedList(*this, papers, candidates, exam_->timeText(papers.room, GetTieuThuc(key_.column)));
 }
 
-void TaoKhoathi::printCodes() {
-  exams::printCodeList(papersOfRoom());
-}
+void TaoKhoathi::printCodes() { exams::printCodeList(papersOfRoom()); }
 
-void TaoKhoathi::printCodeMarks() {
-  exams::printCodeMarks(papersOfRoom());
-}
+void TaoKhoathi::printCodeMarks() { exams::printCodeMarks(papersOfRoom()); }
 
 void TaoKhoathi::printRoom(bool forSigning) {
   const exams::Papers papers = papersOfRoom();
   const auto& paper = forSigning ? gReport().InDSThiTN_kyten : gReport().InDSThiTN_diem;
-  ShowPrintout(paper(int(papers.exam), papers.room, papers.subject + QString(9, ' ') + GetHocPhanInfo(papers.subject).name),
+  ShowPrintout(paper(int(papers.exam), papers.room,
+                     papers.subject + QString(9, ' ') + GetHocPhanInfo(papers.subject).name),
                "In danh sách thi");
 }

@@ -55,8 +55,8 @@ class TaoKhoathi : public ChildWindow {
   std::optional<exams::Exam> exam_;
   QHash<QString, exams::Candidate> stored_;  ///< of the rows, as they were read
   QSet<QString> takenOut_;
-  QList<int> roomEdits_;                     ///< rows of the action that is going on
-  int fullHeight_ = 0;                       ///< while the list is put away
+  QList<int> roomEdits_;  ///< rows of the action that is going on
+  int fullHeight_ = 0;    ///< while the list is put away
 
   grid::Grid* grid_;
   QLabel *sign_, *subject_, *classes_;

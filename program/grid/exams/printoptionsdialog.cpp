@@ -173,7 +173,8 @@ void udeInThiTN::loadIn() {
 }
 
 void udeInThiTN::turnTo(Paper paper) {
-  const PrintOptions next = edited_.contains(paper) ? edited_[paper] : exams::loadPrintOptions(graduation_, paper);
+  const PrintOptions next =
+      edited_.contains(paper) ? edited_[paper] : exams::loadPrintOptions(graduation_, paper);
   if (std::exchange(paperEdited_, edited_.remove(paper) > 0)) edited_[paper_] = shown();
   paper_ = paper;
   showPaper(next);

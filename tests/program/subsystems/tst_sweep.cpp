@@ -4,10 +4,10 @@
 #include <QtTest>
 
 #include "data/school/school.h"
+#include "grid/grid.h"
 #include "program/common/database.h"
 #include "program/common/session.h"
 #include "program/common/visibility.h"
-#include "program/common/windows/childwindow.h"
 #include "program/grid/reportpreview.h"
 #include "program/shell/windows/access.h"
 #include "program/shell/windows/main/mainwindow.h"
@@ -16,6 +16,8 @@
 #include "system/machine.h"
 #include "tests/support/grabs.h"
 #include "tests/support/smallschool.h"
+#include "widgets/combolist.h"
+#include "widgets/commandbar.h"
 #include "widgets/dialogs.h"
 #include "widgets/style.h"
 
@@ -70,6 +72,29 @@ class WillingUser : public ui::Dialogs {
   const QString folder_;
   bool inDialog_ = false;
 };
+
+/// Using one part may take others away.
+template <class Part>
+QList<QPointer<Part>> partsOf(const QWidget* window) {
+  const QList<Part*> parts = window ? window->findChildren<Part*>() : QList<Part*>();
+  return {parts.begin(), parts.end()};
+}
+
+/// The buttons and ticks of a band, also those in its menus.
+QList<ui::Tool> flat(const QList<ui::Tool>& band) {
+  QList<ui::Tool> tools;
+  for (const ui::Tool& tool : band)
+    if (tool.kind == ui::Tool::Kind::Button || tool.kind == ui::Tool::Kind::Tick)
+      tools += tool;
+    else
+      tools += flat(tool.tools);
+  return tools;
+}
+
+bool isEnabled(const ui::CommandBar& bar, const QString& key) {
+  return std::ranges::any_of(flat(bar.tools()),
+                             [&](const ui::Tool& tool) { return tool.key == key && tool.enabled; });
+}
 
 /// The rows of a table as texts, each with the value that says whose it is.
 QHash<QString, QString> rowsOf(sql::Connection& school, const QString& table) {
@@ -135,6 +160,7 @@ class Sweep : public QObject {
   std::unique_ptr<sql::Connection> school_;
   std::unique_ptr<WillingUser> user_;
   std::unique_ptr<udeMain> main_;
+  bool grabbed_ = false;
   QSet<QString> strangers_;  ///< codes and numbers of the students outside the user's scope
 };
 
@@ -184,11 +210,9 @@ void Sweep::everyCommand() {
   for (const QString& table : db().tables()) writes[table] = db().lastWrite(table);
 
   user_->doing = key;
+  grabbed_ = false;
   runCommand(key, choice);
-  for (const QPointer<QWidget> window : openWindows().mid(0, 1)) {
-    grab(window->isWindow() ? *window : *main_, account + '-' + key);
-    use(*window);
-  }
+  if (QWidget* window = openWindows().value(0)) use(*window);
   closeOthers(nullptr);
   main_.reset();
   if (!gIsAdmin) compareTables(writes);
@@ -214,7 +238,7 @@ void Sweep::closeOthers(const QWidget* kept) {
   QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
 }
 
-/// Types into each list, then runs every tool and presses every button.
+/// Fills the empty boxes, types into each list, then runs every tool and presses every button.
 void Sweep::use(QWidget& widget) {
   const QPointer<QWidget> window = &widget;
   const QScopedValueRollback doing(user_->doing);
@@ -235,17 +259,27 @@ void Sweep::use(QWidget& widget) {
     if (begun.count('>') == 0 && openWindows().contains(window)) closeOthers(window);
   };
 
+  for (const QPointer<ui::ComboList>& box : partsOf<ui::ComboList>(window))
+    step("choosing", [&] {
+      if (!box || !box->isVisible() || !box->isEnabled() || box->currentIndex() >= 0) return;
+      const auto first = std::ranges::find(box->items(), false, &ui::ComboItem::heading);
+      if (first == box->items().end()) return;
+      box->setCurrentIndex(int(first - box->items().begin()));
+      emit box->chosen(box->current());
+    });
+  if (!std::exchange(grabbed_, true) && window)
+    grab(window->isWindow() ? *window : *main_, QString(QTest::currentDataTag()).replace('/', '-'));
   step("typing", [&] {
-    for (const QPointer<grid::Grid> list : window->findChildren<grid::Grid*>())
+    for (const QPointer<grid::Grid>& list : partsOf<grid::Grid>(window))
       for (int column = list ? list->columnCount() : 0, typed = 0; list && column > 0 && typed < 3; --column)
         if (list->currentRow() > 0) typed += list->editCell(list->currentRow(), column, "1");
   });
-  if (auto* child = qobject_cast<ChildWindow*>(window))
-    for (const ui::Tool& tool : QList(child->tools()))
-      if (!tool.key.isEmpty()) step(tool.key, [&] { child->DoToolBar(tool.key); });
-  if (!window) return;
-  const QList<QPushButton*> buttons = window->findChildren<QPushButton*>();
-  for (const QPointer<QPushButton>& button : QList<QPointer<QPushButton>>(buttons.begin(), buttons.end()))
+  for (const QPointer<ui::CommandBar>& bar : partsOf<ui::CommandBar>(window))
+    for (const ui::Tool& tool : bar ? flat(bar->tools()) : QList<ui::Tool>())
+      step(tool.key, [&] {
+        if (bar && bar->isVisible() && isEnabled(*bar, tool.key)) emit bar->triggered(tool);
+      });
+  for (const QPointer<QPushButton>& button : partsOf<QPushButton>(window))
     if (button && button->isVisible() && !button->menu()) step(button->text(), [&] { button->click(); });
 }
 

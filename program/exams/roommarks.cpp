@@ -1,0 +1,132 @@
+#include "program/exams/roommarks.h"
+
+#include "program/common/database.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/messages.h"
+#include "program/common/session.h"
+#include "program/common/settings.h"
+#include "program/common/visibility.h"
+#include "program/exams/candidates.h"
+#include "program/exams/guards.h"
+
+namespace exams {
+namespace {
+
+using Sheet = MarkedSubject::Sheet;
+
+/// The name comes from data: only a score of the field dictionary that the records have passes.
+QString scoreColumn(const QString& field) {
+  if (!std::ranges::count(entranceSubjects(), field, &Subject::code))
+    throw Refusal("Chọn học phần nhập điểm");
+  return db().column("udeHoSoSV", field);
+}
+
+RoomSheet formulaSheet(const MarkedSubject& subject, const QStringList& students) {
+  const grades::UnitSheet marks(subject.unit, {}, students);
+  RoomSheet sheet{.columns = marks.columns(), .fault = marks.faultText()};
+  for (const grades::MarkLine& line : marks.lines()) {
+    sheet.lines[line.student].marks = line.marks;
+    if (options().dvhthoclai && line.state == grades::Process::Restudied)
+      sheet.lines[line.student].firstStudy = line.firstStudy;
+  }
+  return sheet;
+}
+
+RoomSheet attemptSheet(const MarkedSubject& subject, const QStringList& students) {
+  RoomSheet sheet;
+  for (int attempt = 1; attempt <= grades::kGraduationAttempts; ++attempt)
+    sheet.columns += grades::MarkColumn{.key = grades::attemptKey(attempt, subject.code),
+                                        .caption = QString("%1 (L%2)").arg(subject.name).arg(attempt)};
+  const grades::GraduationSheet marks(students);
+  for (const grades::GraduationLine& line : marks.lines())
+    sheet.lines.insert(line.student, {.marks = line.marks, .note = line.note});
+  return sheet;
+}
+
+RoomSheet fieldSheet(const MarkedSubject& subject, const QStringList& students) {
+  RoomSheet sheet{.columns = {{.key = subject.code, .caption = subject.name, .pattern = "0.00"}}};
+  const QString column = scoreColumn(subject.code);
+  for (const sql::InList& some : sql::inLists(students))
+    for (const sql::Row row :
+         db().query("select mahs, " + column + " from udeHoSoSV where mahs in " + some.sql, some.values))
+      if (!row.isNull(1)) sheet.lines[row.text(0).trimmed()].marks.insert(subject.code, row.number(1));
+  return sheet;
+}
+
+/// Whether the user is named to mark all of them.
+bool requireMarker(qint64 round, const QString& subject, const QStringList& students) {
+  QHash<QString, QString> teachers;
+  for (const Candidate& one : candidatesOf(round, subject)) teachers.insert(one.student, one.teacher);
+  const bool wholeSchool = visibleCodes("mahs").isEmpty();
+  bool named = true;
+  for (const QString& student : students) {
+    const auto teacher = teachers.constFind(student);
+    if (teacher == teachers.cend()) throw Refusal("Thí sinh không còn trong khóa thi.");
+    if (!wholeSchool && !teacher->isEmpty() && *teacher != gMaHs)
+      throw Refusal("Điểm của phòng thi này do giáo viên khác nhập.");
+    named &= *teacher == gMaHs;
+  }
+  return named;
+}
+
+void storeScores(const QString& field, const QList<grades::MarkEdit>& edits) {
+  QList<sql::Params> rows;
+  for (const grades::MarkEdit& edit : edits) {
+    if (!mayChange(edit.student)) throw Refusal("Hồ sơ đã khóa, không thể sửa được");
+    rows += sql::Params{edit.mark ? sql::Value(*edit.mark) : sql::Value(), edit.student};
+  }
+  db().execMany("update udeHoSoSV set " + scoreColumn(field) + " = ? where mahs = ?", rows);
+}
+
+}  // namespace
+
+QList<MarkedSubject> markedSubjects(const Exam& round) {
+  QList<MarkedSubject> subjects;
+  if (round.kind == Kind::Entrance) {
+    for (const auto& [code, name] : entranceSubjects()) subjects += MarkedSubject{Sheet::Field, code, name};
+  } else if (round.kind == Kind::Graduation) {
+    for (const auto& [code, name] : graduationSubjects(round.majors))
+      subjects += MarkedSubject{Sheet::Attempts, code, name};
+    if (round.classes.isEmpty()) return subjects;
+    for (const grades::GraduationSubject& one : grades::GraduationSheet::subjectsOf(round.classes.first()))
+      if (one.computed)
+        subjects += MarkedSubject{Sheet::Formula, one.code, one.name + " (điểm thành phần)", "L1" + one.code,
+                                  one.weight};
+  } else {
+    for (const auto& [code, name] : examinedUnits(round.id))
+      subjects += MarkedSubject{Sheet::Formula, code, name, code, GetHocPhanInfo(code).credits};
+  }
+  return subjects;
+}
+
+RoomSheet loadRoomSheet(const MarkedSubject& subject, const QStringList& students) {
+  if (students.isEmpty()) return {};
+  return (subject.sheet == Sheet::Formula    ? formulaSheet
+          : subject.sheet == Sheet::Attempts ? attemptSheet
+                                             : fieldSheet)(subject, students);
+}
+
+void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits& edits) {
+  requireRight(grades::kExamRoomCommand, Right::Edit);
+  sql::Transaction transaction(db());
+  if (lockExam(round).completed) throw Refusal("Khóa thi đã hoàn thành, không thể sửa được");
+  QStringList students = edits.notes.keys();
+  for (const grades::MarkEdit& edit : edits.marks) students += edit.student;
+  const grades::MarkEntry entry{.command = grades::kExamRoomCommand,
+                                .unit = subject.unit,
+                                .examiner = requireMarker(round, subject.code, students)};
+  if (subject.sheet == Sheet::Field) storeScores(subject.code, edits.marks);
+  if (subject.sheet == Sheet::Formula) grades::storeMarks(entry, edits.marks);
+  if (subject.sheet == Sheet::Attempts) grades::storeGraduationMarks(entry, edits.marks);
+
+  QList<sql::Params> notes;
+  for (const auto& [student, note] : edits.notes.asKeyValueRange())
+    if (subject.sheet == Sheet::Attempts)
+      grades::storeGraduationNote(entry, student, note);
+    else
+      notes += sql::Params{note, round, subject.code, student};
+  db().execMany("update udeKhoaThiCT set Ghichu = ? where maKT = ? and mahp = ? and mahs = ?", notes);
+  transaction.commit();
+}
+
+}  // namespace exams

@@ -1,0 +1,45 @@
+#pragma once
+#include "program/exams/rounds.h"
+#include "program/grades/markstore.h"
+
+// The marks of a round's candidates. They go through the mark store, so they are those of the mark sheets;
+// entrance marks are fields of the applicants' records.
+namespace exams {
+
+/// What a round takes marks for.
+struct MarkedSubject {
+  enum class Sheet : quint8 {
+    Formula,   ///< the columns of a grading formula
+    Attempts,  ///< the four attempts of a graduation component
+    Field,     ///< one score of the record
+  };
+  Sheet sheet = Sheet::Formula;
+  QString code;  ///< as the candidates' rows name it
+  QString name;
+  QString unit;  ///< of a formula, as the mark tables name it
+  double credits = 0;
+};
+/// A graduation component with a formula of its own stands twice: by attempts, and with that formula.
+QList<MarkedSubject> markedSubjects(const Exam& round);
+
+struct RoomLine {
+  grades::Marks marks;
+  std::optional<grades::Marks> firstStudy;  ///< where the school sets those of a re-studied unit aside
+  std::optional<QString> note;              ///< of the graduation result; elsewhere the candidate's counts
+};
+struct RoomSheet {
+  QList<grades::MarkColumn> columns;
+  QHash<QString, RoomLine> lines;  ///< by student
+  QString fault;                   ///< of the formula
+};
+RoomSheet loadRoomSheet(const MarkedSubject& subject, const QStringList& students);
+
+struct RoomEdits {
+  QList<grades::MarkEdit> marks;
+  QHash<QString, QString> notes;  ///< by student
+};
+/// All or nothing. Besides what the mark store tests: the round isn't completed, the students are its
+/// candidates, and nobody else is named to mark them, unless the user's scope is the whole school.
+void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits& edits);
+
+}  // namespace exams

@@ -1,0 +1,639 @@
+#include "program/exams/windows/roomallocation.h"
+
+#include <QCheckBox>
+#include <QHBoxLayout>
+#include <QRadioButton>
+#include <QSplitter>
+
+#include "program/common/codes.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/lookups/choices.h"
+#include "program/common/messages.h"
+#include "program/common/session.h"
+#include "program/exams/guards.h"
+#include "program/exams/printoptions.h"
+#include "program/exams/windows/roundeditor.h"
+#include "program/grades/marks.h"
+#include "program/grid/exams/examlist.h"
+#include "widgets/combolist.h"
+#include "widgets/dialogs.h"
+
+using exams::Fill;
+using exams::Kind;
+using grid::Cell;
+
+namespace {
+
+// clang-format off
+const grid::Column kStudentColumns[] = {
+    {"~1",       "TT",        30,  Cell::RowNumber},
+    {"mahs",     "SBD",       60,  Cell::Text,   grid::Centred},
+    {"hoten",    "Họ và tên", 150, Cell::Text},
+    {"ngaySinh", "Ngày sinh", 80,  Cell::Text,   grid::Centred},
+    {"NoiSinh",  "Nơi sinh",  100, Cell::Text},
+    {"Lop",      "Lớp",       100, Cell::Text},
+    {"diem",     "Điểm",      45,  Cell::Number, grid::Format("0.0")},
+};
+
+const grid::Column kRoomColumns[] = {
+    {"~tt",    "TT",                30,  Cell::RowNumber},
+    {"phong",  "Tên Phòng",         80,  Cell::Text,   grid::Locked},
+    {"SoGhe",  "Số ghế",            60,  Cell::Number, grid::Format("0"), grid::MaxLength(4)},
+    {"Stt",    "Số thứ tự sắp xếp", 120, Cell::Number, grid::Format("0"), grid::MaxLength(3)},
+    {"sl",     "Số lượng",          70,  Cell::Number, grid::Locked},
+    {"GhiChu", "Ghi chú",           150, Cell::Text,   grid::MaxLength(255)},
+};
+// clang-format on
+
+const QColor kPassed(240, 158, 159);
+constexpr bool kChanges = true;
+
+void showCount(grid::Grid& grid, int row, const char* column, int count) {
+  grid.setText(row, column, count > 0 ? QString::number(count) : QString());
+}
+
+}  // namespace
+
+using Window = QL_udePhongThi;
+
+// clang-format off
+const Window::BandTool Window::kStudentTools[] = {
+    {{"new",      "Thêm mới khóa thi",                       "add",     Right::Edit,   &Window::editRounds},            "Khóa thi"},
+    {{"refresh",  "Danh sách khóa thi",                      "users",   Right::None,   &Window::LoadDSThiSinh},         "Danh sách"},
+    {{"refresh2", "Danh sách Clipboard",                     "paste",   Right::None,   &Window::LoadDSClipboard},       "Danh sách"},
+    {{"refresh1", "Danh sách chưa xếp phòng",                "filter",  Right::None,   &Window::loadUnplaced},          "Danh sách"},
+    {{"loadcay",  "Danh sách theo cây tổ chức",              "tree",    Right::None,   &Window::LoadDSTheoCay},         "Danh sách"},
+    {{"loadhp",   "Đọc học phần",                            "unit",    Right::None,   &Window::loadUnitsOfTree},       "Danh sách"},
+    {{"an",       "Xóa sinh viên đang chọn (không xếp)",     "eye-off", Right::None,   &Window::hideSelected},          "Danh sách"},
+    {{"ando",     "Xóa sinh viên (Điểm >=5)",                "mark",    Right::Edit,   &Window::hidePassed},            "Danh sách"},
+    {{"sort",     "Sắp xếp thứ tự họ tên theo bảng chữ cái", "down",    Right::Edit,   &Window::sortByName},            "Danh sách"},
+    {{"SBD",      "Phát sinh số báo danh",                   "list",    Right::Edit,   &Window::numberStudents},        "SBD",       kChanges},
+    {{"TuDong",   "Tự động xếp phòng thi theo số ghế",       "room",    Right::Edit,   &Window::TuDongXepPhong},        "Xếp phòng", kChanges},
+    {{"TuDong1",  "Tự động xếp phòng thi theo lớp",          "class",   Right::Edit,   &Window::TuDongXepPhongTheolop}, "Xếp phòng", kChanges},
+    {{"xoakhoa",  "Xóa xếp phòng thi",                       "clear",   Right::Delete, &Window::XoaChitiet_KhoasThi},   "Xếp phòng", kChanges},
+};
+
+const Window::BandTool Window::kRoomTools[] = {
+    {{"docphong", "Đọc lại danh sách phòng thi",     "refresh",  Right::Edit,  &Window::readRooms},       "Mọi phòng"},
+    {{"Del",      "Ẩn phòng thi đang chọn",          "eye-off",  Right::Edit,  &Window::dropRoom},        "Ẩn"},
+    {{"soft",     "Sắp xếp tăng dần theo Số thứ tự ", "down",    Right::Edit,  &Window::orderRooms},      "Sắp xếp"},
+    {{"setupin",  "Tùy chọn danh sách thi",          "settings", Right::Edit,  &Window::setUpPrints},     "Tùy chọn"},
+    {{"indan",    "In danh sách phòng thi",          "print",    Right::Print, &Window::InDanPhongThi},   "In"},
+    {{"in3",      "In danh sách ký tên (M1)",        "list",     Right::Print, &Window::InDSThiKyTenM1},  "In"},
+    {{"in",       "In danh sách ký tên (M2)",        "edit",     Right::Print, &Window::InDSThiKyTen},    "In"},
+    {{"in1",      "In danh sách thi - điểm (M2)",    "mark",     Right::Print, &Window::InDSThiDiem},     "In"},
+    {{"intt",     "In danh sách tự tạo",             "exam",     Right::Print, &Window::InDanhSachTuTao}, "In"},
+    {{"theduthi", "In thẻ dự thi",                   "card",     Right::Print, &Window::printCards},      "In"},
+    {{"sosanh",   "In danh sách đối chiếu hình",     "picture",  Right::Print, &Window::printPhotos},     "In"},
+};
+
+const Window::BandTool Window::kCandidateTools[] = {
+    {{"Them",        "Thêm vào phòng thi",                   "right",  Right::Edit,  &Window::ThemVaoPhong},     "Thêm",  kChanges},
+    {{"Bot",         "Loại ra khỏi phòng thi",               "left",   Right::Edit,  &Window::LoaiKhoiPhong},    "Loại",  kChanges},
+    {{"phach",       "Phát sinh số phách",                   "key",    Right::Edit,  &Window::giveCodes},        "Phách", kChanges},
+    {{"xoaphach",    "Xóa số phách của khóa thi",            "clear",  Right::Edit,  &Window::clearCodes},       "Phách", kChanges},
+    {{"tui",         "Cập nhật số tui cho dòng đang chọn",   "folder", Right::Edit,  &Window::CapNhatTui},       "Túi",   kChanges},
+    {{"inphach",     "In danh sách đối chiếu phách(Phòng)",  "print",  Right::Print, &Window::InPhachPhong},     "In"},
+    {{"inphachdiem", "In bảng chấm điểm phách(Phòng/túi)",   "mark",   Right::Print, &Window::InPhachDiemPhong}, "In"},
+    {{"inmau",       "In danh sách theo mẫu tự tạo",         "exam",   Right::Print, &Window::printShown},       "In"},
+};
+// clang-format on
+
+// --- The window ------------------------------------------------------------------------------------------
+
+QL_udePhongThi::QL_udePhongThi()
+    : ChildWindow("Xếp danh sách phòng thi", GetRight(exams::kRoomsCommand)),
+      students_(addGrid("udePhongThi1", kStudentColumns)),
+      candidates_(addGrid("udePhongThi2", exams::candidateColumns())),
+      rooms_(addGrid("udePhongThi3", kRoomColumns)) {
+  students_->setEditable(false);
+  makeChoices();
+  auto* right = new QSplitter(Qt::Vertical);
+  right->addWidget(makePanel(*rooms_, kRoomTools));
+  right->addWidget(makePanel(*candidates_, kCandidateTools, makeEnvelopeChoice()));
+  right->setSizes({350, 650});
+  auto* parts = new QSplitter;
+  parts->addWidget(makePanel(*students_, kStudentTools));
+  parts->addWidget(right);
+  parts->setSizes({4100, 5900});
+  setContent(parts);
+  setFocusProxy(rounds_);
+  showTools();
+  toolBar().hide();  // each list has a bar of its own
+
+  followEdits();
+  LoadKhoaThi();
+  roundChosen();
+}
+
+void QL_udePhongThi::makeChoices() {
+  rounds_ = new ui::ComboList;
+  rounds_->setObjectName("cboKhoa");
+  subjects_ = new ui::ComboList;
+  subjects_->setObjectName("cboMon");
+  subjects_->setHeader({"Tên học phần", "Mã"});
+  for (QWidget* box : {rounds_, subjects_}) box->setFixedWidth(fontMetrics().averageCharWidth() * 44);
+  connect(rounds_, &ui::ComboList::chosen, this, [this] {
+    if (exams::attempt(*this, [this] { roundChosen(); })) subjects_->setFocus();
+  });
+  connect(subjects_, &ui::ComboList::chosen, this,
+          [this] { exams::attempt(*this, [this] { subjectChosen(); }); });
+  withMarks_ = new QCheckBox("Hiện điểm thi tốt nghiệp");
+  addChoices({{"Khóa thi:", rounds_}, {"Môn thi:", subjects_}, {{}, withMarks_}});
+
+  numbers_ = new exams::NumberBoxes;
+  byName_ = new QRadioButton("Theo họ tên A-Z");
+  auto* byClass = new QRadioButton("Theo lớp, số thứ tự");
+  byClass->setChecked(true);
+  addChoices({{{}, numbers_}, {{}, byClass}, {{}, byName_}});
+}
+
+/// A list under its own tools, which its menu offers too.
+QWidget* QL_udePhongThi::makePanel(grid::Grid& grid, std::span<const BandTool> band, QWidget* beside) {
+  auto* panel = new QWidget;
+  auto* bar = new ui::CommandBar(panel);
+  QList<ui::Tool> all, shown;
+  for (const auto& [row, label, changesRound] : band) {
+    if (!may(row.rights)) continue;
+    const ui::Tool tool{.key = row.key, .caption = row.caption, .icon = row.icon};
+    addTool(tool, row.rights, [this, run = row.run] { (this->*run)(); });
+    all += tool;
+    if (shown.isEmpty() || shown.last().caption != label)
+      shown += ui::Tool{
+          .kind = ui::Tool::Kind::Menu, .key = tool.key + "_menu", .caption = label, .icon = tool.icon};
+    shown.last().tools += tool;
+    if (changesRound) changingTools_.append({bar, tool.key});
+  }
+  for (ui::Tool& menu : shown)
+    if (const ui::Tool only = menu.tools.first(); menu.tools.size() == 1)
+      menu = {.key = only.key, .caption = menu.caption, .icon = only.icon, .tip = only.caption};
+  bar->setTools(shown);
+  connect(bar, &ui::CommandBar::triggered, this, [this](const ui::Tool& tool) { DoToolBar(tool.key); });
+
+  disconnect(&grid, &grid::Grid::menuRequested, this, nullptr);
+  connect(&grid, &grid::Grid::menuRequested, this, [this, &grid, bar, all](int, int column, QPoint at) {
+    QList<ui::Tool> offered = all;
+    offered.removeIf([&](const ui::Tool& tool) {
+      return round_.held && changingTools_.contains({bar, tool.key});
+    });
+    openGridMenu({grid, column, rights(), metaObject()->className(), at, offered,
+                  [this](const QString& key) { DoToolBar(key); }});
+  });
+
+  auto* top = new QHBoxLayout;
+  top->addWidget(bar, 1);
+  if (beside) top->addWidget(beside);
+  auto* column = new QVBoxLayout(panel);
+  column->setContentsMargins({});
+  column->setSpacing(0);
+  column->addLayout(top);
+  column->addWidget(&grid, 1);
+  return panel;
+}
+
+QWidget* QL_udePhongThi::makeEnvelopeChoice() {
+  byEnvelope_ = new QCheckBox("Theo túi");
+  byEnvelope_->setObjectName("chkTui");
+  envelopes_ = new ui::ComboList;
+  envelopes_->setObjectName("cboTui");
+  envelopes_->setEnabled(false);
+  connect(byEnvelope_, &QCheckBox::toggled, envelopes_, &QWidget::setEnabled);
+  connect(byEnvelope_, &QCheckBox::clicked, this,
+          [this](bool on) { exams::attempt(*this, [&] { on ? envelopeChosen() : roomChosen(); }); });
+  connect(envelopes_, &ui::ComboList::chosen, this,
+          [this] { exams::attempt(*this, [this] { envelopeChosen(); }); });
+  auto* both = new QWidget;
+  auto* line = new QHBoxLayout(both);
+  line->setContentsMargins(6, 0, 6, 0);
+  line->addWidget(byEnvelope_);
+  line->addWidget(envelopes_);
+  return both;
+}
+
+void QL_udePhongThi::followEdits() {
+  connect(rooms_, &grid::Grid::currentChanged, this, [this] {
+    if (!subjects_->currentKey().isEmpty() && (!viewed_ || viewed_->room != currentRoom()))
+      exams::attempt(*this, [this] { roomChosen(); });
+  });
+  // Who begins to edit an empty order is offered the one after the room above.
+  connect(rooms_, &grid::Grid::editing, this, [this](int row, int column, bool&) {
+    if (column != rooms_->column("Stt") || roomAt(row).order > 0 || roomAt(row - 1).order == 0) return;
+    rooms_->setNumber(row, column, roomAt(row - 1).order + 1);
+    tinhSoGhe();
+  });
+  connect(rooms_, &grid::Grid::changed, this, [this](int row, int column) {
+    if (column != rooms_->column("Stt")) exams::attempt(*this, [&] { exams::SavePhong(roomAt(row)); });
+    tinhSoGhe();
+    setChanged(false);
+  });
+  connect(candidates_, &grid::Grid::changed, this, [this](int row, int column) {
+    exams::PaperChange change{.candidate = candidates_->rowId(row), .line = row};
+    const int number = std::max(candidates_->text(row, column).toInt(), 0);
+    if (column == candidates_->column("SoPhach")) change.code = number;
+    if (column == candidates_->column("tui")) change.envelope = number;
+    if (column == candidates_->column("GhiChu")) change.note = candidates_->text(row, column);
+    paperEdits_ += change;
+    setChanged(false);
+  });
+  connect(candidates_, &grid::Grid::changesFinished, this, &QL_udePhongThi::storeEdits);
+}
+
+void QL_udePhongThi::followHeld() {
+  candidates_->setEditable(may(Right::Edit) && !round_.held);
+  for (const auto& [bar, key] : std::as_const(changingTools_)) {
+    toolBar().setEnabled(key, !round_.held);
+    bar->setVisible(key, !round_.held);
+    bar->setVisible(key + "_menu", !round_.held);
+  }
+}
+
+void QL_udePhongThi::LoadKhoaThi() {
+  exams::listRounds(*rounds_, exams::openRounds());
+  const exams::Exam now = exams::findExam(rounds_->currentNumber()).value_or(exams::Exam());
+  if (now.id != round_.id || now.kind != round_.kind || now.majors != round_.majors) return roundChosen();
+  round_ = now;
+  followHeld();
+}
+
+void QL_udePhongThi::roundChosen() {
+  round_ = exams::findExam(rounds_->currentNumber()).value_or(exams::Exam());
+  followHeld();
+  withMarks_->setVisible(round_.kind == Kind::Graduation);
+  students_->clear();
+  subjects_->setItems({});
+  ui::ComboItems items = exams::subjectItems(
+      round_.kind == Kind::Graduation ? exams::graduationSubjects(round_.majors)
+      : round_.kind == Kind::Entrance ? exams::entranceSubjects()
+                                      : exams::curriculumSubjects(round_.majors.value(0)));
+  if (round_.kind == Kind::Graduation && !items.isEmpty()) items = withAll(items);
+  listSubjects(items);
+}
+
+void QL_udePhongThi::listSubjects(const ui::ComboItems& items) {
+  const QString chosen = subjects_->currentKey();
+  subjects_->setItems(items);
+  if (!chosen.isEmpty())
+    subjects_->selectKey(chosen);
+  else if (const QList<exams::Subject> examined = exams::examinedUnits(round_.id); examined.size() == 1)
+    subjects_->selectKey(examined.first().code);
+  subjectChosen();
+}
+
+void QL_udePhongThi::subjectChosen() {
+  viewed_.reset();
+  byEnvelope_->setChecked(false);
+  LoadTui();
+  LoadDSPhong();
+  LoadPhong(true);
+}
+
+/// "Tất cả" stands for all components of a graduation exam.
+exams::Sitting QL_udePhongThi::sitting() const {
+  exams::Sitting sitting{round_.id};
+  if (!subjects_->currentKey().isEmpty()) return {round_.id, {subjects_->currentKey()}};
+  if (subjects_->currentIndex() < 0) return sitting;
+  for (const ui::ComboItem& subject : subjects_->items())
+    if (!subject.key.isEmpty()) sitting.subjects += subject.key;
+  sitting.subjects.removeDuplicates();
+  return sitting;
+}
+
+qint64 QL_udePhongThi::needRound(const char* otherwise) const {
+  if (round_.id == 0) throw Refusal(otherwise);
+  return round_.id;
+}
+
+QString QL_udePhongThi::needSubject() const {
+  needRound();
+  if (subjects_->currentKey().isEmpty()) throw Refusal("Chọn môn cần xem");
+  return subjects_->currentKey();
+}
+
+void QL_udePhongThi::editRounds() {
+  if (auto* open = findChild<udeKhoaThi*>(); open && open->isVisible()) return open->activateWindow();
+  auto* editor = new udeKhoaThi;
+  editor->setParent(this, Qt::Dialog);
+  connect(editor, &udeKhoaThi::roundsChanged, this,
+          [this] { exams::attempt(*this, [this] { LoadKhoaThi(); }); });
+  editor->show();
+}
+
+// --- The students ----------------------------------------------------------------------------------------
+
+exams::EntrantChoice QL_udePhongThi::entrantChoice(bool onlyUnplaced) const {
+  return {needRound(), subjects_->currentKey(), onlyUnplaced,
+          round_.kind == Kind::Graduation && withMarks_->isChecked()};
+}
+
+void QL_udePhongThi::showEntrants(const QList<exams::Entrant>& entrants) {
+  const grid::Grid::Loading loading(*students_);
+  students_->clear();
+  for (const exams::Entrant& one : entrants) {
+    const int row = students_->addRow(one.student);
+    students_->setText(row, "mahs", one.number);
+    students_->setText(row, "hoten", one.name);
+    students_->setText(row, "ngaySinh", one.birthDate);
+    students_->setText(row, "NoiSinh", one.birthplace);
+    students_->setText(row, "Lop", GetThongTinLop(one.student).name);
+    if (one.mark) students_->setNumber(row, "diem", *one.mark);
+    if (one.mark >= grades::kPass) students_->setRowColours(row, kPassed);
+  }
+  if (byName_->isChecked()) SapXepHoTen(*students_);
+  students_->numberRows();
+}
+
+void QL_udePhongThi::LoadDSThiSinh() {
+  showEntrants(exams::entrantsUnder(round_.classes, entrantChoice(false)));
+}
+
+void QL_udePhongThi::loadUnplaced() {
+  showEntrants(exams::entrantsUnder(round_.classes, entrantChoice(true)));
+}
+
+void QL_udePhongThi::LoadDSClipboard() { showEntrants(exams::entrantsAmong(gClipSV, entrantChoice(true))); }
+
+void QL_udePhongThi::LoadDSTheoCay() {
+  const TreeChoice chosen = currentChoice();
+  showEntrants(exams::entrantsUnder(chosen.classes.isEmpty() ? QStringList{chosen.code} : chosen.classes,
+                                    entrantChoice(false)));
+  if (chosen.code.size() >= kMajorCode && round_.kind != Kind::Graduation && round_.kind != Kind::Entrance)
+    loadUnitsOfTree();
+}
+
+void QL_udePhongThi::loadUnitsOfTree() {
+  const QString code = currentChoice().code;
+  if (code.size() < kMajorCode) return ShowInfoMsg("Chọn một Lớp hoặc một Ngành.");
+  listSubjects(exams::subjectItems(exams::curriculumSubjects(code)));
+}
+
+void QL_udePhongThi::hideStudents(const QList<int>& rows) {
+  for (const int row : rows) {
+    students_->setRowSelected(row, false);
+    students_->setRowVisible(row, false);
+  }
+  students_->numberRows();
+}
+
+void QL_udePhongThi::hideSelected() { hideStudents(students_->selectedRows()); }
+
+void QL_udePhongThi::hidePassed() {
+  QList<int> rows = exams::shownRows(*students_);
+  rows.removeIf([this](int row) { return students_->number(row, "diem") < grades::kPass; });
+  hideStudents(rows);
+}
+
+void QL_udePhongThi::sortByName() { SapXepHoTen(*students_); }
+
+void QL_udePhongThi::numberStudents() {
+  const QList<int> rows = exams::shownRows(*students_);
+  const QStringList numbers =
+      exams::numberEntrants(needRound(), exams::rowKeys(*students_, rows), numbers_->pattern());
+  for (qsizetype i = 0; i < rows.size(); ++i) students_->setText(rows[i], "mahs", numbers[i]);
+}
+
+QList<exams::Numbered> QL_udePhongThi::numbered(const QList<int>& rows) const {
+  QList<exams::Numbered> students;
+  for (const int row : rows)
+    students += exams::Numbered{students_->rowKey(row), students_->text(row, "mahs")};
+  return students;
+}
+
+void QL_udePhongThi::KtraSBD() const {
+  for (const int row : exams::shownRows(*students_))
+    if (students_->text(row, "mahs").trimmed().isEmpty())
+      throw Refusal("Chưa có Số báo danh nên không thể xếp phòng");
+}
+
+/// Nothing is written before the last question is answered.
+void QL_udePhongThi::placeAll(Fill fill) {
+  KtraSBD();
+  const exams::Sitting sitting = this->sitting();
+  if (sitting.subjects.isEmpty()) throw Refusal("Phải chọn môn học");
+  const QList<exams::Numbered> students = numbered(exams::shownRows(*students_));
+  if (students.isEmpty()) return;
+  QList<exams::SeatedRoom> rooms;
+  for (const int row : exams::shownRows(*rooms_))
+    if (const exams::SeatedRoom room = roomAt(row); room.order > 0 && !room.name.isEmpty()) rooms += room;
+  if (rooms.isEmpty()) throw Refusal("Cần cập nhật số thứ tự phòng thi");
+  std::ranges::stable_sort(rooms, {}, &exams::SeatedRoom::order);
+
+  const bool anew =
+      exams::hasPlacement(sitting) &&
+      AskYesNo("Đã có dữ liệu xếp phòng thi cho khóa thi này.\nBạn muốn xóa trước khi xếp mới không?");
+  const QString question = fill == Fill::BySeats
+                               ? QString("Tổng số ghế là: %1\nChắc chắn xếp phòng tự động?").arg(tinhSoGhe())
+                               : QString("Tổng số lớp là: %1\nChắc chắn xếp phòng tự động mỗi lớp một phòng?")
+                                     .arg(exams::countClassRuns(students));
+  if (!AskYesNo(QString("Tổng số Sinh viên là: %1\n").arg(students.size()) + question)) return;
+  const exams::Placed placed =
+      exams::placeAll(sitting, students, rooms, fill, anew ? exams::Earlier::Delete : exams::Earlier::Keep);
+  orderRooms();
+  recountRooms();
+
+  QStringList remarks;
+  if (placed.unplaced > 0) remarks += QString("Còn %1 sinh viên chưa được xếp phòng.").arg(placed.unplaced);
+  if (!placed.overfilled.isEmpty())
+    remarks += "Phòng có nhiều thí sinh hơn số ghế: " + placed.overfilled.join(", ");
+  if (!remarks.isEmpty()) ShowInfoMsg(remarks.join('\n'));
+}
+
+void QL_udePhongThi::XoaChitiet_KhoasThi() {
+  const qint64 round = needRound("Cần chọn khóa thi để xóa.");
+  if (!AskYesNo("Xóa bố trí phòng thi của khóa thi đang chọn. Nếu đã tổ chức thi, Ghi phách rồi thì không "
+                "nên xóa.\n"
+                "Chắc chắn xóa?"))
+    return;
+  exams::clearPlacement(round);
+  recountRooms();
+  ShowInfoMsg("Đã xóa xong bố trí khóa thi này.");
+}
+
+// --- The rooms -------------------------------------------------------------------------------------------
+
+void QL_udePhongThi::LoadPhong(bool reorder) {
+  const QList<exams::SeatedRoom> rooms = exams::roomsFor(sitting());
+  {
+    const grid::Grid::Loading loading(*rooms_);
+    rooms_->clear();
+    for (const exams::SeatedRoom& room : rooms) {
+      const int row = rooms_->addRow(room.name);
+      rooms_->setText(row, "phong", room.name);
+      rooms_->setNumber(row, "SoGhe", room.seats);
+      showCount(*rooms_, row, "Stt", room.order);
+      showCount(*rooms_, row, "sl", room.taken);
+      rooms_->setText(row, "GhiChu", room.note);
+    }
+    rooms_->numberRows();
+  }
+  tinhSoGhe();
+  if (reorder && std::ranges::any_of(rooms, &exams::SeatedRoom::order)) orderRooms();
+}
+
+/// After candidates came or went; the orders that were typed stay.
+void QL_udePhongThi::recountRooms() {
+  for (const exams::SeatedRoom& room : exams::roomsFor(sitting()))
+    if (const int row = rooms_->findRow(room.name)) showCount(*rooms_, row, "sl", room.taken);
+  LoadTui();
+  LoadDSPhong();
+}
+
+exams::SeatedRoom QL_udePhongThi::roomAt(int row) const {
+  return {.name = rooms_->text(row, "phong"),
+          .seats = std::max(int(rooms_->number(row, "SoGhe")), 0),
+          .order = std::max(int(rooms_->number(row, "Stt")), 0),
+          .note = rooms_->text(row, "GhiChu")};
+}
+
+QString QL_udePhongThi::currentRoom() const { return rooms_->text(rooms_->currentRow(), "phong"); }
+
+int QL_udePhongThi::tinhSoGhe() {
+  int seats = 0;
+  for (const int row : exams::shownRows(*rooms_))
+    if (const exams::SeatedRoom room = roomAt(row); room.order > 0 && !room.name.isEmpty())
+      seats += room.seats;
+  rooms_->setTitle(QString("Danh sách phòng ( %1 phòng; %2 ghế )").arg(rooms_->rowCount()).arg(seats));
+  return seats;
+}
+
+void QL_udePhongThi::orderRooms() {
+  {
+    const grid::Grid::Loading loading(*rooms_);
+    for (int row = 1; row <= rooms_->rowCount(); ++row) rooms_->setRowVisible(row, roomAt(row).order > 0);
+    rooms_->sort({{"Stt"}});
+    rooms_->numberRows();
+    if (const QList<int> used = exams::shownRows(*rooms_); !used.isEmpty())
+      rooms_->setCurrentCell(used.first(), "phong");
+  }
+  tinhSoGhe();
+  if (may(Right::Edit) || may(Right::Print)) roomChosen();
+}
+
+void QL_udePhongThi::dropRoom() {
+  if (rooms_->currentRow() == 0) return;
+  rooms_->removeRow(rooms_->currentRow());
+  rooms_->numberRows();
+  tinhSoGhe();
+  roomChosen();
+}
+
+void QL_udePhongThi::roomChosen() {
+  requireViewing();
+  byEnvelope_->setChecked(false);
+  viewed_.reset();
+  if (!subjects_->currentKey().isEmpty() && !currentRoom().isEmpty()) viewed_ = {.room = currentRoom()};
+  LoadDSPhong();
+}
+
+// --- The candidates --------------------------------------------------------------------------------------
+
+/// Their codes are no matter for somebody who may only look.
+void QL_udePhongThi::requireViewing() const {
+  if (!may(Right::Print)) exams::requireRight(exams::kRoomsCommand, Right::Edit);
+}
+
+void QL_udePhongThi::envelopeChosen() {
+  requireViewing();
+  needSubject();
+  viewed_ = {.envelope = envelopes_->currentNumber(), .order = exams::Among::Order::Envelope};
+  LoadDSPhong();
+}
+
+void QL_udePhongThi::LoadTui() {
+  const int chosen = envelopes_->currentNumber();
+  ui::ComboItems items{allItem()};
+  for (const auto& [number, papers] : exams::envelopesOf(round_.id, subjects_->currentKey()))
+    items.append({.text = QString("%1 (%2)").arg(number).arg(papers), .number = number});
+  envelopes_->setItems(items);
+  if (!envelopes_->selectNumber(chosen)) envelopes_->setCurrentIndex(0);
+  if (viewed_ && !viewed_->room) viewed_->envelope = envelopes_->currentNumber();
+}
+
+void QL_udePhongThi::LoadDSPhong() {
+  if (!viewed_) {
+    candidates_->clear();
+    return candidates_->setTitle("Chọn môn cần xem, rồi chọn phòng thi");
+  }
+  candidates_->setTitle(viewed_->room ? "Danh sách phòng thi: " + *viewed_->room
+                                      : "Danh sách túi: " + envelopes_->current().text);
+  exams::showCandidates(*candidates_, exams::candidatesOf(round_.id, subjects_->currentKey(), *viewed_),
+                        !viewed_->room);
+}
+
+void QL_udePhongThi::ThemVaoPhong() {
+  KtraSBD();
+  needRound("Chọn khóa thi");
+  const exams::SeatedRoom room = roomAt(rooms_->currentRow());
+  if (room.name.isEmpty()) throw Refusal("Phải chọn phòng thi");
+  if (room.order == 0) throw Refusal("Cần cập nhật số thứ tự phòng thi");
+  const QList<int> rows = students_->selectedRows();
+  if (rows.isEmpty() ||
+      !AskYesNo(QString("Chắc chắn xếp %1 Sinh viên vào phòng: %2").arg(rows.size()).arg(room.name)))
+    return;
+  exams::placeInRoom(sitting(), numbered(rows), room);
+  hideStudents(rows);
+  roomChosen();
+  recountRooms();
+}
+
+void QL_udePhongThi::LoaiKhoiPhong() {
+  needRound("Chọn khóa thi");
+  if (!viewed_ || !viewed_->room) throw Refusal("Phải chọn phòng thi");
+  const QStringList students = exams::rowKeys(*candidates_, candidates_->selectedRows());
+  if (students.isEmpty() ||
+      !AskYesNo(
+          QString("Chắc chắn Loại %1 Sinh viên ra khỏi phòng: %2").arg(students.size()).arg(*viewed_->room)))
+    return;
+  exams::takeOutOfRoom(sitting(), students, *viewed_->room);
+  recountRooms();
+}
+
+void QL_udePhongThi::giveCodes() {
+  const QString subject = needSubject();
+  QList<qint64> candidates;
+  for (int row = 1; row <= candidates_->rowCount(); ++row) candidates += candidates_->rowId(row);
+  if (const exams::CodeOptions options = exams::loadCodeOptions(); options.random) {
+    exams::PhatSinhPhachNgauNhien(round_.id, subject, candidates, options.block);
+  } else {
+    if (!viewed_ || viewed_->room || viewed_->envelope != 0)
+      throw Refusal("Chọn tất cả các túi để phát sinh số phách");
+    exams::PhatSinhPhachTuanTu(round_.id, subject, candidates);
+  }
+  LoadDSPhong();
+}
+
+void QL_udePhongThi::clearCodes() {
+  const QString subject = needSubject();
+  if (!AskYesNo(QString("Xóa số phách hiện tại của khóa thi: %1\nHọc phần: %2\nBạn chắc chắn xóa???")
+                    .arg(round_.name, subjects_->current().text)))
+    return;
+  exams::clearCodes(round_.id, subject);
+  LoadDSPhong();
+  ShowInfoMsg("Đọc lại danh sách phòng thi để kiểm tra số phách đã xóa");
+}
+
+void QL_udePhongThi::CapNhatTui() {
+  const QList<int> rows = candidates_->selectedRows();
+  if (rows.isEmpty()) return;
+  const int envelope = ui::dialogs()
+                           .input(windowTitle(), "Nhập số túi cho các dòng đang lựa chọn", {})
+                           .value_or(QString())
+                           .toInt();
+  if (envelope <= 0) return;
+  QList<exams::PaperChange> changes;
+  for (const int row : rows)
+    changes += exams::PaperChange{.candidate = candidates_->rowId(row), .line = row, .envelope = envelope};
+  exams::SavePhachTui(round_.id, needSubject(), changes);
+  for (const int row : rows) candidates_->setNumber(row, "tui", envelope);
+  LoadTui();
+}
+
+/// What was refused doesn't stay on the screen.
+void QL_udePhongThi::storeEdits() {
+  const QList<exams::PaperChange> edits = std::exchange(paperEdits_, {});
+  if (edits.isEmpty()) return;
+  const bool stored = exams::attempt(*this, [&] { exams::SavePhachTui(round_.id, needSubject(), edits); });
+  exams::attempt(*this, [&] {
+    LoadTui();
+    if (!stored) LoadDSPhong();
+  });
+}

@@ -1,0 +1,75 @@
+// The papers of "Xếp danh sách phòng thi".
+#include <QCheckBox>
+
+#include "program/common/messages.h"
+#include "program/exams/windows/roomallocation.h"
+#include "program/grid/exams/printoptionsdialog.h"
+#include "program/grid/showreport.h"
+#include "reportlib/core/clsreport.h"
+#include "widgets/combolist.h"
+
+namespace {
+
+void printRoomList(const Member<Printout(int, QString, QString)>& list, const exams::Papers& papers,
+                   const QString& subject) {
+  ShowPrintout(list(int(papers.exam), papers.room, subject), "In danh sách thi");
+}
+
+}  // namespace
+
+void QL_udePhongThi::setUpPrints() { udeInThiTN::ask(round_.kind == exams::Kind::Graduation); }
+
+exams::Papers QL_udePhongThi::papers() const {
+  if (round_.id == 0 || subjects_->currentKey().isEmpty()) throw Refusal("Phải chọn Khóa thi và Môn thi");
+  return {round_.id, subjects_->currentKey(), currentRoom(),
+          byEnvelope_->isChecked() ? envelopes_->currentNumber() : 0};
+}
+
+QString QL_udePhongThi::subjectText() const {
+  return subjects_->currentKey() + QString(9, ' ') + exams::subjectName(round_, subjects_->currentKey());
+}
+
+void QL_udePhongThi::InDanPhongThi() {
+  const exams::Papers room = papers();
+  ShowPrintout(gReport().InDanPhong(int(room.exam), room.subject, room.room), "In danh sách phòng thi");
+}
+
+void QL_udePhongThi::InDSThiKyTen() { printRoomList(gReport().InDSThiTN, papers(), subjectText()); }
+
+void QL_udePhongThi::InDSThiKyTenM1() { printRoomList(gReport().InDSThiTN_kyten, papers(), subjectText()); }
+
+void QL_udePhongThi::InDSThiDiem() { printRoomList(gReport().InDSThiTN_diem, papers(), subjectText()); }
+
+void QL_udePhongThi::InPhachPhong() { exams::printCodeList(papers()); }
+
+void QL_udePhongThi::InPhachDiemPhong() {
+  exams::Papers chosen = papers();
+  if (byEnvelope_->isChecked()) chosen.room.clear();
+  exams::printCodeMarks(chosen);
+}
+
+void QL_udePhongThi::InDanhSachTuTao() {
+  const exams::Papers room{round_.id, subjects_->currentKey(), currentRoom()};
+  exams::printDesignedList(*this, room, exams::candidatesOf(room.exam, room.subject, {room.room}),
+                           round_.timeText(room.room, round_.note));
+}
+
+void QL_udePhongThi::printShown() {
+  QList<exams::Candidate> shown;
+  for (const int row : exams::shownRows(*candidates_))
+    shown += exams::Candidate{.student = candidates_->rowKey(row),
+                              .number = candidates_->text(row, "mahs"),
+                              .code = candidates_->text(row, "SoPhach").toInt()};
+  exams::printDesignedList(*this, {.subject = subjects_->currentKey()}, shown, {});
+}
+
+void QL_udePhongThi::printPictured(bool photos) {
+  const exams::Papers room = papers();
+  QStringList students;
+  for (const exams::Candidate& one : exams::candidatesOf(room.exam, room.subject, {room.room}))
+    students += one.student;
+  if (students.isEmpty()) return;
+  const auto& paper = photos ? gReport().DoiChieuHinh : gReport().TheDuthi;
+  ShowPrintout(paper(students.join(','), int(room.exam), room.room, subjectText()),
+               photos ? "In danh sách đối chiếu hình" : "In Thẻ dự thi");
+}

@@ -1,0 +1,54 @@
+#pragma once
+#include "program/common/windows/childwindow.h"
+#include "program/exams/rounds.h"
+
+class QButtonGroup;
+class QCheckBox;
+class QLineEdit;
+class QListWidget;
+namespace ui {
+class ComboList;
+class DateBox;
+}  // namespace ui
+
+/// "Khóa thi": makes, changes and deletes rounds. It floats, since classes are taken from the main tree.
+class udeKhoaThi : public ChildWindow {
+  Q_OBJECT
+ public:
+  udeKhoaThi();
+
+ signals:
+  void roundsChanged();
+
+ private:
+  QWidget* makeForm();
+  QWidget* makeLists();
+  void LoadKhoaThi();
+  void LoadKhoaThiCT(int row);
+  void showRound(const exams::Exam& round);
+  void showMajors();
+  void AddListLop(const QStringList& classes);
+  QStringList listedClasses() const;
+  bool isFrozen() const;
+  void followHeld();
+  bool save() override;
+
+  void saveRound() { save(); }
+  void newRound();
+  void deleteRound();
+  void addClasses();
+  void removeClass();
+  void removeMajor();
+  void leave() { close(); }
+
+  static const ToolOf<udeKhoaThi> kTools[];
+  exams::Exam round_;  ///< as it is stored; a new one has no id
+
+  grid::Grid* rounds_;
+  QLineEdit *name_, *note_, *time_, *duration_;
+  ui::DateBox* date_;
+  ui::ComboList* majors_;
+  QListWidget *majorList_, *classList_;
+  QButtonGroup* kinds_;
+  QCheckBox *held_, *completed_, *published_;
+};

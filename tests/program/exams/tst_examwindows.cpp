@@ -1,0 +1,302 @@
+#include <QCheckBox>
+#include <QComboBox>
+#include <QLineEdit>
+#include <QRadioButton>
+#include <QTabBar>
+
+#include "program/common/lookups/choices.h"
+#include "program/common/session.h"
+#include "program/common/settings.h"
+#include "program/exams/windows/examlists.h"
+#include "program/exams/windows/examplanwindow.h"
+#include "program/exams/windows/listdesigner.h"
+#include "program/exams/windows/roomallocation.h"
+#include "program/exams/windows/roommarksheet.h"
+#include "program/exams/windows/roundeditor.h"
+#include "program/grades/graduation.h"
+#include "program/grades/marks.h"
+#include "program/grid/exams/listbuilder.h"
+#include "program/grid/exams/printoptionsdialog.h"
+#include "tests/program/exams/examschool.h"
+#include "tests/support/answers.h"
+#include "tests/support/grabs.h"
+#include "widgets/datebox.h"
+#include "widgets/style.h"
+
+using namespace exams;
+
+namespace {
+
+/// As large as the main window leaves it on a small screen.
+void open(QWidget& window) {
+  window.setAttribute(Qt::WA_DeleteOnClose, false);
+  if (!window.testAttribute(Qt::WA_Resized)) window.resize(1080, 500);
+  window.show();
+}
+
+double finalMark(const QString& student, const QString& unit) {
+  return grades::GetDiemMon(grades::loadMarks({student}).students().front(), unit, grades::MarkKind::Final)
+      .number();
+}
+
+}  // namespace
+
+class ExamWindows : public QObject {
+  Q_OBJECT
+ private slots:
+  void initTestCase() { ui::applyStyle(); }
+  void init() {
+    useSmallSchool();
+    currentChoice = [] { return TreeChoice{"lo", kFirstYear}; };
+  }
+
+  void fromTheRoundToTheMarks() {
+    Answers answers;
+    const QString unit = firstUnit();
+    QL_udePhongThi window;
+    open(window);
+
+    window.DoToolBar("new");
+    auto* editor = window.findChild<udeKhoaThi*>();
+    editor->findChild<QLineEdit*>("txtTen")->setText("Thi thử");
+    answers.expectError("không thuộc các ngành đã chọn");
+    editor->DoToolBar("themlop");
+    editor->findChild<ui::ComboList*>()->setTickedKeys({kFirstYear.left(5)});
+    editor->DoToolBar("themlop");
+    editor->DoToolBar("save");
+    grab(*editor, "exam-rounds");
+    editor->close();
+    const qint64 round = db().value("select max(ID) from udeKhoaThi").integer();
+
+    pick(window, "cboKhoa", "Thi thử");
+    pick(window, "cboMon", unit);
+    window.DoToolBar("refresh");
+    const int students = window.students().rowCount();
+    window.findChild<QLineEdit*>("txtSBD")->setText("T");
+    window.DoToolBar("SBD");
+    grid::Grid& rooms = window.rooms();
+    for (const int row : {1, 2}) {
+      rooms.editCell(row, "SoGhe", row == 1 ? "4" : QString::number(students - 5));
+      rooms.editCell(row, "Stt", QString::number(row));
+    }
+    answers.give(true);
+    window.DoToolBar("TuDong");
+    QCOMPARE(answers.shown.last(), "Còn 1 sinh viên chưa được xếp phòng.");
+    QCOMPARE(window.candidates().rowCount(), 4);
+
+    answers.give(true);   // delete the old seats,
+    answers.give(false);  // but then don't place at all
+    window.DoToolBar("TuDong");
+    QCOMPARE(candidatesOf(round, unit).size(), students - 1);
+
+    window.DoToolBar("refresh1");
+    QCOMPARE(window.students().rowCount(), 1);
+    rooms.editCell(1, "SoGhe", "5");
+    rooms.setCurrentCell(1, "phong");
+    window.students().setCurrentCell(1, "hoten");
+    answers.give(true);
+    window.DoToolBar("Them");
+    QCOMPARE(rooms.text(1, "sl"), "5");
+    QVERIFY(window.students().selectedRows().isEmpty());
+
+    window.candidates().select({1, 1, 5, 1});
+    answers.give("7");
+    window.DoToolBar("tui");
+    answers.expectError("Chọn tất cả các túi");
+    window.DoToolBar("phach");
+    window.findChild<QCheckBox*>("chkTui")->click();
+    window.DoToolBar("phach");
+    answers.expectError("Số phách 2 tại dòng 1 đã tồn tại");
+    window.candidates().editCell(1, "SoPhach", "2");
+    QCOMPARE(window.candidates().text(1, "SoPhach"), "1");
+    window.DoToolBar("refresh");
+    grab(window, "exam-rooms");
+
+    hold(round);
+    window.LoadKhoaThi();
+    window.DoToolBar("xoakhoa");  // asks nothing
+    QVERIFY(!window.candidates().isEditable());
+
+    udeDiemNhapPhongThi marks;
+    open(marks);
+    marks.findChild<QRadioButton*>("optPhach")->click();
+    marks.findChild<QRadioButton*>("optTui")->click();
+    pick(marks, "cboKhoa", "Thi thử");
+    grid::Grid& sheet = marks.grid();
+    QCOMPARE(sheet.rowCount(), 5);
+    QVERIFY(!sheet.column("hoten") && !sheet.column("Lop"));
+    const QString student = sheet.rowKey(1);
+    QCOMPARE(sheet.text(1, 2), candidatesOf(round, unit).first().codeText());
+    QCOMPARE(sheet.editCells({{1, "KDZZ0", "5"}, {1, "KD~~0", "5"}, {1, "KD01", "25"}}), 3);
+    QCOMPARE(sheet.text(1, "KD01"), "2.5");
+    const double first = finalMark(student, unit);
+    QVERIFY(first > 2.5 && first < 5 && first == sheet.number(1, "KD10"));
+    sheet.editCell(1, "KD02", "5");
+    QCOMPARE(finalMark(student, unit), 5.0);
+    grab(marks, "exam-marks-by-code");
+    sheet.editCell(1, "KD02", "");
+    QCOMPARE(finalMark(student, unit), first);
+
+    logInAs("GIAOVU1");
+    db().exec("update udeKhoaThiCT set MaGV = '1010003' where maKT = ?", {round});
+    answers.expectError("giáo viên khác");
+    sheet.editCell(1, "KD01", "9");
+    QCOMPARE(sheet.text(1, "KD01"), "2.5");
+  }
+
+  void graduationAndEntranceMarks() {
+    Answers answers;
+    udeDiemNhapPhongThi window;
+    open(window);
+    grid::Grid& sheet = window.grid();
+    pick(window, "cboKhoa", "Thi tốt nghiệp");
+    pick(window, "cboHocPhan", "2");
+    pick(window, "cboPhong", "A101");
+    sheet.editCells({{1, "T32", "9.5"}, {1, "ghichu", "Thi lại"}});
+    window.DoToolBar("refresh");
+    QCOMPARE(sheet.text(1, "ghichu"), "Thi lại");
+    const grades::MarkBook book = grades::loadMarks({sheet.rowKey(1)});
+    QCOMPARE(grades::GetDiemThiTN(book.students().front(), "2").number(), 9.5);
+    grab(window, "exam-marks-graduation");
+
+    pick(window, "cboKhoa", "Thi tuyển sinh");
+    pick(window, "cboHocPhan", "Diem1");
+    sheet.editCell(1, "Diem1", "7,25");
+    QCOMPARE(db().value("select Diem1 from udeHoSoSV where mahs = ?", {sheet.rowKey(1)}).number(), 7.25);
+    const qint64 round = window.findChild<ui::ComboList*>("cboKhoa")->currentNumber();
+    db().exec("update udeKhoaThiCT set mahp = 'stt' where maKT = ?", {round});
+    QVERIFY(!refusalOf([&] {
+               storeRoomMarks(round, {MarkedSubject::Sheet::Field, "stt"}, {{{sheet.rowKey(1), "stt", 1}}});
+             }).isEmpty());
+  }
+
+  void showsTheFirstStudyUnderWhoStudiesAgain() {
+    Answers answers;
+    SetConfig("dvhthoclai", "1");
+    LoadOptions();
+    const QString student = studentsIn(kFirstYear).first(), unit = firstUnit();
+    db().exec("delete from udeMienThi where mahs = ?", {student});
+    db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 3)", {student, unit});
+    db().exec("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, 'LAN1', ?, 3, 1)",
+              {student, "KD01 " + unit});
+    placeInRoom({addRound(), {unit}}, {{student, "1"}}, {"A101"});
+    udeDiemNhapPhongThi window;
+    open(window);
+    pick(window, "cboKhoa", "Thi thử");
+    QCOMPARE(window.grid().text(2, "mahs") + ' ' + window.grid().text(2, "KD01"), "Học lần 1 3.0");
+    QVERIFY(!window.grid().editCell(2, "KD01", "9"));
+    window.DoToolBar("in");
+  }
+
+  void aGraduationSubjectWithAFormulaKeepsItsMarksApart() {
+    Answers answers;
+    db().exec("update udeNganhdiem set macongthuc = 'KC01' where MaDiem = '2'");
+    udeDiemNhapPhongThi window;
+    open(window);
+    pick(window, "cboKhoa", "Thi tốt nghiệp");
+    pick(window, "cboHocPhan", "Lý thuyết tổng hợp (điểm thành phần)");
+    window.grid().editCells({{1, "KD98", "5"}, {1, "KD01", "10"}});
+    QCOMPARE(finalMark(window.grid().rowKey(1), "L12"), 8.0);
+  }
+
+  void makesAndManagesTheListOfAClass() {
+    Answers answers;
+    const QStringList students = studentsIn(kFirstYear);
+    grid::Grid caller;
+    caller.setColumns(std::array<grid::Column, 3>{{{"tt", "", 9}, {"mahs", "", 9}, {"KD02", "", 9}}});
+    for (const QString& student : students) caller.addRow(student);
+    caller.setRowVisible(1, false);
+    caller.setCurrentCell(2, "mahs");
+    QCOMPARE(refusalOf([&] { LapDanhSachThi(caller, firstUnit(), kFirstYear); }),
+             "Chọn cột để xếp phòng thi");
+    caller.setCurrentCell(2, "KD02");
+    LapDanhSachThi(caller, firstUnit(), kFirstYear);
+
+    auto* builder = caller.findChild<TaoKhoathi*>();
+    grid::Grid& list = builder->grid();
+    list.editCell(1, "Phong", "A101");
+    list.editCell(4, "Phong", "A102");
+    list.setCurrentCell(2, "hoten");
+    builder->DoToolBar("del");
+    builder->findChild<ui::DateBox*>()->setDate(kSmallSchoolDay);
+    builder->DoToolBar("save");
+    grab(*builder, "exam-list");
+    const Exam exam = findClassExam({kFirstYear, firstUnit(), "KD02"}).value();
+    QCOMPARE(candidatesOf(exam.id, exam.unit, {"A101"}).size(), 2);
+    QCOMPARE(candidatesOf(exam.id, exam.unit).size(), students.size() - 2);
+    const qint64 written = db().lastWrite("udeKhoaThiCT");
+    builder->DoToolBar("in");
+    QCOMPARE(db().lastWrite("udeKhoaThiCT"), written);
+
+    QL_DSThi lists;
+    open(lists);
+    grid::Grid& tree = lists.tree();
+    QCOMPARE(tree.rowId(2), exam.id);
+    tree.setCurrentCell(3, 1);
+    QCOMPARE(lists.candidates().rowCount(), 2);
+    QVERIFY(!tree.editCell(3, "ngaythi", "1/1/2026"));
+    tree.editCells({{2, "ngaythi", ""}, {2, "tcThi", "1"}});
+    db().exec("update udeKhoaThi set GioThi = '9h' where ID = ?", {exam.id});  // at another desk
+    lists.DoToolBar("save");
+    grab(lists, "exam-lists");
+    QCOMPARE(findExam(exam.id)->timeText("", ""), "9h|20/11/2025|||");
+    answers.expectError("đã tổ chức thi");
+    builder->DoToolBar("save");
+  }
+
+  void plansExams() {
+    Answers answers;
+    udeKehoach_thi window;
+    open(window);
+    window.DoToolBar("open1");
+    grid::Grid& plan = window.grid();
+    QVERIFY(plan.rowCount() > 2);
+    plan.editCells({{2, "chon", "1"}, {2, "ngaythi", "15/01/2026"}});
+    window.DoToolBar("save");
+    QCOMPARE(answers.shown, QStringList{"Cần nhập thông tin nhóm."});
+    window.findChild<QComboBox*>("CboNhom")->setEditText("Đợt 9");
+    grab(window, "exam-plan");
+    window.DoToolBar("save");
+    window.DoToolBar("open1");
+    QCOMPARE(plan.rowCount(), 1);
+    QCOMPARE(plan.text(1, "ngaythi"), "15/01/2026");
+  }
+
+  void designsAList() {
+    Answers answers;
+    QL_udeTaoDanhSach window;
+    open(window);
+    pick(window, "cboMau", "Danh sách dự thi");
+    grid::Grid& columns = window.columns();
+    answers.give("Mẫu mới");
+    window.DoToolBar("them");
+    QTest::mouseClick(columns.viewport(), Qt::LeftButton, {}, columns.cellRect(2, "sbd").center());
+    grab(window, "exam-template");
+    window.DoToolBar("xem");
+    const int id = window.findChild<ui::ComboList*>("cboMau")->currentNumber();
+    QStringList printed;
+    for (const ListTemplate::Column& column : LoadMauDS(id).columns)
+      if (column.printed) printed += column.caption;
+    QCOMPARE(printed.join('|'), "STT|SBD|Mã SV|Lớp|Họ và tên|Ngày sinh|Số tờ|Điểm|Ký tên|Ghi chú");
+    answers.give(true);
+    window.DoToolBar("del");
+    QVERIFY(db().query("select * from udeMauInDanhSach where IDmau = ?", {id}).isEmpty());
+  }
+
+  void printOptionsKeepWhatWasTypedOnEveryTab() {
+    udeInThiTN dialog(true);
+    dialog.show();
+    auto* signer = dialog.findChild<QLineEdit*>("tnNguoiKy");
+    QTest::keyClicks(signer, "An");
+    dialog.findChild<QTabBar*>()->setCurrentIndex(3);
+    QTest::keyClicks(signer, "Binh");
+    dialog.findChild<QRadioButton*>()->click();
+    dialog.luuIn();
+    grab(dialog, "exam-print-options");
+    QCOMPARE(GetConfig("TNtnNguoiKy") + GetConfig("TNtnNguoiKy4"), "AnBinh");
+    QVERIFY(loadCodeOptions().random);
+  }
+};
+
+QTEST_MAIN(ExamWindows)
+#include "tst_examwindows.moc"

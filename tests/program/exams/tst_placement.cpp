@@ -1,0 +1,234 @@
+#include "program/common/settings.h"
+#include "program/exams/anonymising.h"
+#include "program/exams/classexam.h"
+#include "program/exams/entrants.h"
+#include "program/exams/examplan.h"
+#include "program/exams/guards.h"
+#include "program/exams/placement.h"
+#include "tests/program/exams/examschool.h"
+
+using namespace exams;
+
+namespace {
+
+QList<Numbered> madeUp(int count, const QString& classCode = kFirstYear, int first = 1) {
+  QList<Numbered> students;
+  for (int i = first; i < first + count; ++i)
+    students +=
+        Numbered{classCode.left(8) + QString::number(i).rightJustified(4, '0'), QString::number(1000 + i)};
+  return students;
+}
+
+/// The room of each candidate, by number.
+QString seating(const Sitting& sitting) {
+  QString rooms;
+  for (const Candidate& one : candidatesOf(sitting.round, sitting.subjects.first())) rooms += one.room;
+  return rooms;
+}
+
+QList<qint64> idsOf(const Sitting& sitting, const Among& among = {}) {
+  QList<qint64> ids;
+  for (const Candidate& one : candidatesOf(sitting.round, sitting.subjects.first(), among)) ids += one.id;
+  return ids;
+}
+
+QList<int> codesOf(const Sitting& sitting, const Among& among = {}) {
+  QList<int> codes;
+  for (const Candidate& one : candidatesOf(sitting.round, sitting.subjects.first(), among)) codes += one.code;
+  return codes;
+}
+
+const SeatedRoom kA{"A", 3, 1}, kB{"B", 2, 2};
+
+}  // namespace
+
+class Placement : public QObject {
+  Q_OBJECT
+ private slots:
+  void init() {
+    useSmallSchool();
+    sitting_ = {addRound(), {"X"}};
+  }
+
+  void numbersCandidates_data() {
+    QTest::addColumn<QStringList>("pattern");
+    QTest::addColumn<QString>("expected");
+    QTest::newRow("plain") << QStringList{"A", "1", "4"} << "A001 A002 A003";
+    QTest::newRow("nine zeros at most") << QStringList{"", "1", "12"} << "0000000001 0000000002 0000000003";
+    QTest::newRow("the last has no room")
+        << QStringList{"A", "998", "4"} << "Xem lại Số ký tự của Số báo danh";
+    QTest::newRow("only the prefix") << QStringList{"AB", "1", "2"}
+                                     << "Độ dài số báo danh ko đúng với số báo danh";
+    QTest::newRow("no start") << QStringList{"", "", "6"}
+                              << "Phải điền đủ thông tin ban đầu để phát sinh số báo danh";
+  }
+  void numbersCandidates() {
+    QFETCH(QStringList, pattern);
+    QString numbers;
+    numbers += refusalOf([&] {
+      numbers = candidateNumbers({pattern[0], pattern[1], pattern[2]}, 3).join(' ');
+    });
+    QTEST(numbers, "expected");
+  }
+
+  void shufflesWholeBlocks() {
+    const QList<int> codes = PhatSinhPhach(102, 100, 5);
+    QVERIFY(!std::ranges::is_sorted(codes));
+    QCOMPARE(QSet(codes.begin(), codes.end()).size(), 102);
+    QCOMPARE(codes.last(2), (QList{201, 202}));
+    for (int paper = 0; paper < 100; ++paper) QCOMPARE((codes[paper] - 101) % 5, paper % 5);
+  }
+
+  void fillsRoomsByTheirSeats() {
+    QCOMPARE(placeAll(sitting_, madeUp(6), {kA, kB}, Fill::BySeats, Earlier::Keep).unplaced, 1);
+    QCOMPARE(seating(sitting_), "AAABB");
+  }
+
+  void placingAgainMovesRowsAndMindsWhoStays() {
+    const QList<Numbered> all = madeUp(6);
+    placeAll(sitting_, all.last(2), {kA}, Fill::BySeats, Earlier::Keep);
+    PhatSinhPhachTuanTu(sitting_.round, "X", idsOf(sitting_));
+    // The last two find no new seat, so they keep theirs, and only one other gets into their room.
+    QCOMPARE(placeAll(sitting_, all, {kA}, Fill::BySeats, Earlier::Keep).unplaced, 3);
+    QCOMPARE(seating(sitting_), "AAA");
+    placeInRoom(sitting_, all.last(2), kB);
+    QCOMPARE(seating(sitting_), "ABB");
+    QCOMPARE(codesOf(sitting_), (QList{0, 1, 2}));
+    QCOMPARE(refusalOf([&] { placeInRoom(sitting_, all.first(1), kB); }), "Phòng B chỉ còn 0 ghế.");
+  }
+
+  void givesEachClassARoom() {
+    const QList<Numbered> students{{kFirstYear + "01", "1"},
+                                   {kOtherFaculty + "01", "2"},
+                                   {kOtherFaculty + "02", "3"},
+                                   {kOtherFaculty + "03", "4"},
+                                   {kFirstYear + "02", "5"}};
+    const Placed placed =
+        placeAll({sitting_.round, {"X", "Y"}}, students, {kA, kB}, Fill::ByClass, Earlier::Keep);
+    QCOMPARE(placed.unplaced, 1);
+    QCOMPARE(placed.overfilled, QStringList{"B"});
+    QCOMPARE(seating({sitting_.round, {"Y"}}), "ABBB");
+  }
+
+  void aRefusedPlacementDeletesNothing() {
+    placeInRoom(sitting_, madeUp(2), kB);
+    const Numbered twin{kFirstYear + "77", "1001"};
+    QVERIFY(refusalOf([&] { placeInRoom(sitting_, {twin}, kA); }).contains("1001 bị trùng"));
+    QVERIFY(!refusalOf([&] {
+               placeAll(sitting_, madeUp(1) << twin, {kA}, Fill::BySeats, Earlier::Delete);
+             }).isEmpty());
+    QCOMPARE(seating(sitting_), "BB");
+  }
+
+  void noCodeStandsTwice() {
+    placeAll(sitting_, madeUp(5), {kA, kB}, Fill::BySeats, Earlier::Keep);
+    for (const char* room : {"B", "A"})
+      PhatSinhPhachNgauNhien(sitting_.round, "X", idsOf(sitting_, {room}), 5);
+    QCOMPARE(codesOf(sitting_), (QList{3, 4, 5, 1, 2}));
+    PhatSinhPhachTuanTu(sitting_.round, "X", idsOf(sitting_));  // over the old ones
+    const QList<qint64> ids = idsOf(sitting_);
+    SavePhachTui(sitting_.round, "X", {{ids[0], 1, 0}});
+    QCOMPARE(refusalOf([&] {
+               SavePhachTui(sitting_.round, "X", {{ids[1], 2, 9}, {ids[0], 1, 5}});
+             }),
+             "Số phách 5 tại dòng 1 đã tồn tại, Không lưu được");
+    QCOMPARE(codesOf(sitting_), (QList{0, 2, 3, 4, 5}));
+  }
+
+  void everyWriteAsksForRightScopeAndState() {
+    const Numbered one{studentsIn(kOtherFaculty).first(), "1"};
+    placeInRoom(sitting_, {one}, kA);
+    const qint64 round = sitting_.round, id = idsOf(sitting_).first();
+    const QList<std::function<void()>> named{
+        [&] { numberEntrants(round, {one.student}, {}); },
+        [&] { placeInRoom(sitting_, {one}, kB); },
+        [&] { placeAll(sitting_, {one}, {kB}, Fill::ByClass, Earlier::Delete); },
+        [&] { takeOutOfRoom(sitting_, {one.student}, "A"); },
+        [&] { PhatSinhPhachTuanTu(round, "X", {id}); },
+        [&] { deleteExam(round, kRoomsCommand, Right::Delete); }};
+    const QList<std::function<void()>> whole{[&] { clearCodes(round, "X"); }, [&] { clearPlacement(round); }};
+    logInAs("GIAOVU1");
+    for (const auto& write : named) QVERIFY(refusalOf(write).contains("phạm vi"));
+    for (const auto& write : whole) write();
+    logInAs("HIEUTRUONG");
+    for (const auto& write : named + whole) QVERIFY(refusalOf(write).contains("quyền"));
+    logInAs("ADMIN");
+    hold(round);
+    for (const auto& write : named + whole) QVERIFY(refusalOf(write).contains("đã tổ chức thi"));
+    QCOMPARE(seating(sitting_), "A");
+  }
+
+  void statementsDontGrowWithTheCandidates() {
+    const auto statementsFor = [](int count) {
+      const Sitting sitting{addRound(), {"X"}};
+      const QList<Numbered> students = madeUp(count);
+      QStringList codes;
+      for (const Numbered& one : students) codes += one.student;
+      const qint64 before = db().statementCount();
+      numberEntrants(sitting.round, codes, {});
+      placeAll(sitting, students, {{"A", count, 1}}, Fill::BySeats, Earlier::Delete);
+      PhatSinhPhachNgauNhien(sitting.round, "X", idsOf(sitting), 5);
+      return db().statementCount() - before;
+    };
+    statementsFor(1);  // fills the look-ups
+    QCOMPARE(statementsFor(200), statementsFor(20));
+  }
+
+  void onlyThoseExemptFromTheSubjectAreLeftOut() {
+    const QStringList students = studentsIn(kFirstYear).first(3);
+    db().execMany("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, ?)",
+                  {{students[0], "TN1", nullptr}, {students[1], "TN2", nullptr}, {students[2], "TN1", 4}});
+    const QList<Entrant> entrants = entrantsAmong(students, {sitting_.round, "1"});
+    QCOMPARE(entrants.size(), 2);
+    QCOMPARE(entrants.first().student, students[1]);
+  }
+
+  void aLatecomerChangesNobodyElse() {
+    const ClassExamKey key{kFirstYear, firstUnit(), "KD02"};
+    const QStringList students = studentsIn(kFirstYear).first(3);
+    QList<Candidate> list = proposeList(key, students.last(2), {}, ListDuty::All);
+    for (Candidate& one : list) one.room = "A";
+    const qint64 exam = saveClassExam(key, {.written = list}, ListDuty::All);
+
+    list = proposeList(key, students.first(2), {}, ListDuty::All);
+    QCOMPARE(list[0].number + list[0].codeText() + ' ' + list[1].number + list[1].codeText(),
+             "0000033 0000011");
+    list[0].room = "B";
+    QCOMPARE(saveClassExam(key, {.written = list}, ListDuty::All), exam);
+    QCOMPARE(seating({exam, {key.unit}}), "AAB");
+
+    list[0].code = 2;
+    QVERIFY(refusalOf([&] { saveClassExam(key, {.written = list}, ListDuty::All); }).contains("Số phách 2"));
+    saveClassExam(key, {.written = list, .removed = {students[2]}}, ListDuty::Numbers);  // not his duty
+    QCOMPARE(codesOf({exam, {key.unit}}), (QList{1, 3}));
+  }
+
+  void thePlanKeepsWhatItDoesntShow() {
+    db().exec("delete from udeKhoaThi");
+    const QList<PlannedExam> taught = loadExamPlan({.classesUnder = kFirstYear});
+    QVERIFY(taught.size() > 1 && taught[0].scheduled > 0);
+    const qint64 common =
+        saveClassExam({kOtherFaculty, taught[0].unit, "KD01", {kFirstYear}}, {.time = "7h30"}, ListDuty::All);
+    QList<PlannedExam> edited = taught.first(2);
+    for (int order = 2; PlannedExam & pair : edited)
+      std::tie(pair.group, pair.order, pair.note) = std::tuple("Đợt 9", order--, "x");
+    saveExamPlan(edited, {});
+    edited[0].note = "only moved";
+    saveExamPlan({}, edited);
+
+    QCOMPARE(findExam(common)->classes, (QStringList{kOtherFaculty, kFirstYear}));
+    QCOMPARE(findExam(common)->time + findExam(common)->note, "7h30x");
+    const QList<PlannedExam> group =
+        loadExamPlan({.group = examGroups().first(), .classesUnder = kFirstYear});
+    QCOMPARE(group.size(), 2);
+    QCOMPARE(group[0].unit, taught[1].unit);
+    QVERIFY(findClassExam({kFirstYear, taught[1].unit, "KD01"})
+                ->name.endsWith(taught[1].unitName + " (Thi lần 1)"));
+  }
+
+ private:
+  Sitting sitting_;
+};
+
+QTEST_MAIN(Placement)
+#include "tst_placement.moc"
