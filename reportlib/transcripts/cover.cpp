@@ -28,7 +28,8 @@ kit::Block Cover::block() const {
   if (motto) {
     write(upper, "CỘNG HÒA XÃ HỘI CHỦ NGHĨA VIỆT NAM", {.size = 12, .bold = true});
     write(upper, "Độc lập - Tự do - Hạnh phúc", {.size = 13, .bold = true});
-    upper.add({.kind = Kind::Line, .left = width / 2 - 1200, .top = upper.height, .width = 2400, .height = 0});
+    upper.add(
+        {.kind = Kind::Line, .left = width / 2 - 1200, .top = upper.height, .width = 2400, .height = 0});
     upper.height += 300;
   }
   write(upper, gReport().names().DonViCapTren.toUpper(), {.size = 12});

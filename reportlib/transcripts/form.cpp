@@ -32,7 +32,11 @@ void Form::writingLines(int count) {
   constexpr int kHandwriting = 380;
   for (int i = 0; i < count; ++i) {
     height += kHandwriting;
-    add({.kind = Kind::Line, .top = height - 60, .width = width, .height = 0, .borders = {.top = Line::Dotted}});
+    add({.kind = Kind::Line,
+         .top = height - 60,
+         .width = width,
+         .height = 0,
+         .borders = {.top = Line::Dotted}});
   }
   height += 90;
 }

@@ -103,7 +103,8 @@ QString GetHinhPath(const QString& code, const QString& folder) {
   const QString number = isApplicant(code) ? QString() : StripAccents(GetMaSV(code));
   const QString file = number.isEmpty() ? GetHoSoSV(code).fileNumber : number;
   // A student number is whatever somebody typed: it must not lead out of the folder.
-  if (file.isEmpty() || file.contains("..") || file.contains(u'/') || file.contains(u'\\') || file.contains(u':'))
+  if (file.isEmpty() || file.contains("..") || file.contains(u'/') || file.contains(u'\\') ||
+      file.contains(u':'))
     return {};
   for (const QString& place :
        {QString(), GetLopHPInfo(code.left(kClassCode)) + '/', code.left(kClassCode) + '/'})

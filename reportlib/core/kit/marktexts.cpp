@@ -10,13 +10,16 @@ using namespace grades;
 namespace kit {
 namespace {
 
-bool isSittingOrResult(int lan) { return (lan >= Lan::First && lan <= Lan::Third) || lan >= Lan::AfterRetake; }
+bool isSittingOrResult(int lan) {
+  return (lan >= Lan::First && lan <= Lan::Third) || lan >= Lan::AfterRetake;
+}
 
 /// The student's row of a test or a formula's component.
 const MarkRow* componentRow(const UnitMarks& rows, const QString& component) {
   const MarkRow* found = nullptr;
   for (const MarkRow& row : rows) {
-    if (isSittingOrResult(row.lan) || row.component.trimmed().compare(component, Qt::CaseInsensitive) != 0) continue;
+    if (isSittingOrResult(row.lan) || row.component.trimmed().compare(component, Qt::CaseInsensitive) != 0)
+      continue;
     if (!found || row.lan < found->lan) found = &row;
   }
   return found;

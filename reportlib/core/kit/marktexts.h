@@ -16,7 +16,9 @@ QString finalMarkText(const grades::StudentMarks& student, const QString& unit,
 
 /// The same where a column has room for three characters: "7.5", "10".
 QString shortFinalMarkText(const grades::StudentMarks& student, const QString& unit);
-/// The component of a course unit's formula that has a weight: 91 and 92 the means of the tests, 98 theirs.
+/// Weights of the components that are the means of the regular tests, of the periodic ones, and of both.
+inline constexpr int kMeans[] = {91, 92, grades::Lan::Assessment};
+/// The component of a course unit's formula that has a weight.
 QString componentMarkText(const grades::StudentMarks& student, const QString& unit, int weight);
 /// A mark from 0 to 10, to one decimal, in words: "Bảy", "Bảy rưởi", "Bảy phẩy ba".
 QString DiemBangChu(double mark);

@@ -24,7 +24,8 @@ class PersonalPage : public StudentBook {
     form.photo(photoOf(student));
     InLyLichSV(form, student);
     form.height += 450;
-    form.signatures({{}, {.title = "Người học nghề", .date = "................Ngày... tháng.... năm......."}});
+    form.signatures(
+        {{}, {.title = "Người học nghề", .date = "................Ngày... tháng.... năm......."}});
     sheet.add(std::move(form));
   }
 };

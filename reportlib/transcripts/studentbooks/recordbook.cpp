@@ -22,7 +22,8 @@ class rptLL_M2 : public StudentBook {
     Form form(kWidth, 305);
     addRecordHead(form, student, "I. SƠ LƯỢC LÝ LỊCH");
     addPersonalRecord(form, student, Record::Plain);
-    form.line(RecordLines{student.record}.stored("Nguyện vọng làm việc sau khi kết thúc khóa học:", "QTCTsau"));
+    form.line(
+        RecordLines{student.record}.stored("Nguyện vọng làm việc sau khi kết thúc khóa học:", "QTCTsau"));
     form.height += 60;
     form.heading("II. KẾT QUẢ HỌC TẬP TỪNG NĂM", 13);
     sheet.add(std::move(form));

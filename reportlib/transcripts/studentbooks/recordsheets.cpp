@@ -82,7 +82,8 @@ class rptLL_M1 : public StudentBook {
     Form form(half_, 330);
     addRecordHead(form, student, title);
     form.line(labelled("Họ và tên:", student.name));
-    form.line(labelled("Ngày tháng năm sinh:", student.born) + "           - Nơi sinh: " + student.birthplace);
+    form.line(labelled("Ngày tháng năm sinh:", student.born) +
+              "           - Nơi sinh: " + student.birthplace);
     form.line(of.item("Dân tộc:", "DanToc"), of.item("Tôn giáo:", "TonGiao"));
     form.line(of.item("Đối tượng thuộc diện chính sách:", "Doituong"));
     form.line(of.item("Thành phần gia đình", "TPGiaDinh"));
@@ -179,7 +180,8 @@ class rptLL_SoCap : public StudentBook {
     Form form(width, 310);
     addRecordHead(form, student, "I. Sơ yếu lý lịch");
     addPersonalRecord(form, student, Record::WithTemporaryAddress);
-    form.line(RecordLines{student.record}.stored("Nguyện vọng làm việc sau khi kết thúc khóa học:", "QTCTsau"));
+    form.line(
+        RecordLines{student.record}.stored("Nguyện vọng làm việc sau khi kết thúc khóa học:", "QTCTsau"));
     form.height += 90;
     form.heading("II. Kết quả học tập toàn khóa", 15);
     form.line("Lớp: " + student.className, "Khóa: " + student.years);
@@ -192,8 +194,8 @@ class rptLL_SoCap : public StudentBook {
     for (const PlannedUnit& unit : results::unitsOf(student.marks, Period::all()))
       modules.append({{QString::number(modules.size() + 1), unit.course.name,
                        kit::finalMarkText(student.marks, unit.course.code, {})}});
-    kit::Table table =
-        tableOf({{"TT", 700}, {"Tên mô đun", 8000, Align::Left}, {"Điểm mô đun", 1800}}, width, 360, 290, 10.5);
+    kit::Table table = tableOf({{"TT", 700}, {"Tên mô đun", 8000, Align::Left}, {"Điểm mô đun", 1800}}, width,
+                               360, 290, 10.5);
     table.formRows = 8;
     kit::Block end = endOfCourse(student, width);
     kit::addTable(sheet, table, modules, end.height);

@@ -190,8 +190,8 @@ class ResultBook : public StudentBook {
     sheet.add(std::move(head));
     foot.height = 60;
     foot.heading(average, 11, Align::Left);
-    kit::Table table =
-        tableOf(kUnitColumns + testColumns(1, units.tests, 5600) + kResultColumns, kWidth, 810, rowHeight, 9.5);
+    kit::Table table = tableOf(kUnitColumns + testColumns(1, units.tests, 5600) + kResultColumns, kWidth, 810,
+                               rowHeight, 9.5);
     table.formRows = formRows;
     kit::addTable(sheet, table, units.rows(from, units.count(), 1, units.tests), foot.height);
     sheet.add(std::move(foot));
@@ -234,7 +234,8 @@ class SoKetQua : public ResultBook {
                leavesOf(personalInformation(student, "Giới tính:")), kSecondLeft);
     QList<Course> units = curricula_.value(student.code.left(kMajorCode));
     units.removeIf([&](const Course& unit) { return !student.marks.takes(unit); });
-    addWideTable(sheet, UnitLines(student.marks, units, tests_), 0, 35, 250, labelled(kAverage, result.average));
+    addWideTable(sheet, UnitLines(student.marks, units, tests_), 0, 35, 250,
+                 labelled(kAverage, result.average));
   }
 
   QHash<QString, QList<Course>> curricula_;
@@ -259,15 +260,17 @@ class SoKetQuaM4 : public ResultBook {
 
     addCover(sheet, student, "Nghề", "Thời gian đào tạo");
     addSpreads(sheet, {}, leavesOf(personalInformation(student, "Nam, nữ:")), kSecondLeft);
-    addSpreads(sheet,
-               facingHalf(kUnitColumns + testColumns(1, kLeftTests, 2200), units.rows(0, kFacingRows, 1, kLeftTests),
-                          allFacing ? kAverage : QString(), Align::Right),
-               leavesOf(graduationExam(student, 6), courseRemarks(student, result, 470)), kSecondLeft);
-    addSpreads(sheet, leavesOf(teachersRemarks(student, 16)),
-               facingHalf(kUnitColumns.first(1) + testColumns(kLeftTests + 1, units.tests, 2300) + kResultColumns,
-                          units.rows(0, kFacingRows, kLeftTests + 1, units.tests), allFacing ? average : QString(),
-                          Align::Left),
-               kSecondLeft);
+    addSpreads(
+        sheet,
+        facingHalf(kUnitColumns + testColumns(1, kLeftTests, 2200), units.rows(0, kFacingRows, 1, kLeftTests),
+                   allFacing ? kAverage : QString(), Align::Right),
+        leavesOf(graduationExam(student, 6), courseRemarks(student, result, 470)), kSecondLeft);
+    addSpreads(
+        sheet, leavesOf(teachersRemarks(student, 16)),
+        facingHalf(kUnitColumns.first(1) + testColumns(kLeftTests + 1, units.tests, 2300) + kResultColumns,
+                   units.rows(0, kFacingRows, kLeftTests + 1, units.tests), allFacing ? average : QString(),
+                   Align::Left),
+        kSecondLeft);
     addWideTable(sheet, units, kFacingRows, 28, 310, allFacing ? QString() : labelled(kAverage, average));
   }
 
@@ -286,9 +289,9 @@ class SoKetQuaM4 : public ResultBook {
   }
 };
 
-const bool built =
-    gReport().InSYLL.isMadeBy([](QString VstrCode) { return kit::printStudents(VstrCode, SoKetQua()); }) &&
-    gReport().InSYLL2.isMadeBy([](QString VstrCode) { return kit::printStudents(VstrCode, SoKetQuaM4()); });
+const bool built = gReport().InSYLL.isMadeBy([](QString VstrCode) {
+  return kit::printStudents(VstrCode, SoKetQua());
+}) && gReport().InSYLL2.isMadeBy([](QString VstrCode) { return kit::printStudents(VstrCode, SoKetQuaM4()); });
 
 }  // namespace
 }  // namespace books

@@ -68,14 +68,16 @@ class TermPage : public StudentBook {
     kit::addSummary(end, summary(student.marks), {0, width * 37 / 100}, {width / 2, width * 74 / 100}, width);
     end.height += 150;
     kit::addSignatures(end, signers_, width);
-    kit::addTable(sheet, table_,
-                  kind_ == M15_diemHocKy ? unitRows(student.marks, period_, tests_, " | ")
-                                         : rowsOfMeans(student.marks),
-                  end.height);
+    kit::addTable(
+        sheet, table_,
+        kind_ == M15_diemHocKy ? unitRows(student.marks, period_, tests_, " | ") : rowsOfMeans(student.marks),
+        end.height);
     sheet.add(std::move(end));
   }
 
-  bool isOneTerm() const { return period_.holds(period_.number()) && !period_.isYear() && lastTerm(period_) > 0; }
+  bool isOneTerm() const {
+    return period_.holds(period_.number()) && !period_.isYear() && lastTerm(period_) > 0;
+  }
 
   QString periodHeading(const QString& student) const {
     if (period_.isWholeCourse()) return "Toàn khóa";
@@ -91,11 +93,12 @@ class TermPage : public StudentBook {
       const QString& code = unit.course.code;
       const bool exempt = GetLoaiMienThi(marks, code) == Process::Exempt;
       kit::Row row{{QString("%1. ").arg(rows.size() + 1) + unit.course.name}};
-      for (const int weight : {91, 92, Lan::Assessment}) {
+      for (const int weight : kit::kMeans) {
         const QString mean = kit::componentMarkText(marks, code, weight);
         row.cells << (exempt || mean.isEmpty() ? kNothing : mean);
       }
-      for (const QString& sitting : kit::GetCacLanThi(marks, code)) row.cells << (exempt ? kNothing : sitting);
+      for (const QString& sitting : kit::GetCacLanThi(marks, code))
+        row.cells << (exempt ? kNothing : sitting);
       row.cells << kit::shortFinalMarkText(marks, code);
       rows << row;
     }

@@ -131,7 +131,8 @@ void StudentBook::addPersonalRecord(Form& form, const kit::Student& student, Rec
   if (kind == Record::WithTemporaryAddress) form.line(of.stored("Nơi đăng ký tạm trú (Nếu có):", "tamtru"));
   form.line(of.item("Dân tộc:", "DanToc"), of.item("Tôn giáo:", "TonGiao"));
   form.line(of.item("Trình độ học vấn trước khi vào học:", "tdhv"));
-  form.line(of.stored("Ngày tham gia Đảng CSVN:", "NgayDang"), of.stored("Ngày chính thức:", "Ngaychinhthuc"));
+  form.line(of.stored("Ngày tham gia Đảng CSVN:", "NgayDang"),
+            of.stored("Ngày chính thức:", "Ngaychinhthuc"));
   form.line(of.stored("Ngày kết nạp vào Đoàn TNCS Hồ Chí Minh:", "NgayDoan"));
   form.line(of.stored("Họ và tên bố:", "tenba"), of.stored(job, "NNBa"));
   form.line(of.stored("Họ và tên mẹ:", "tenme"), of.stored(job, "NNMe"));
@@ -180,7 +181,8 @@ kit::Block StudentBook::graduationPart(const kit::Student& student, GraduationRu
   if (!remark.isEmpty()) decision.line(remark);
   decision.writingLines(3);
   decision.line("Quyết định công nhận tốt nghiệp số:");
-  decision.line(diploma.SoQD.isEmpty() ? "Số:              Ngày           tháng              năm" : diploma.SoQD);
+  decision.line(diploma.SoQD.isEmpty() ? "Số:              Ngày           tháng              năm"
+                                       : diploma.SoQD);
   decision.line("Bằng tốt nghiệp số: " + diploma.sohieu);
   decision.line(labelled("Xếp loại tốt nghiệp:", result.graduation.rank));
   decision.line(diploma.NgayCap.isValid() ? labelled("Cấp ngày:", diploma.NgayCap.toString("dd/MM/yyyy"))
