@@ -73,6 +73,15 @@ void addFees(Sample& sample) {
       }
   receipts.finish();
   lines.finish();
+
+  // Every second retake and re-study is paid for: the item is the course unit and 1 or 2.
+  const QString head = "mahs, soCT, ngayct, HocKy, Thu, HinhThuc, NhanVien";
+  const QString values = "mahs, 'TL/' + cast(ID as nvarchar(10)), NgayBDNop, 0, 1, 'H101', ?";
+  const QString paid = " from udeMienThi where Loai in (3, 4) and LePhi > 0 and ID % 2 = 0";
+  sample.db.exec("insert into udeHocPhi (" + head + ") select " + values + paid, {kCollector});
+  sample.db.exec("insert into udeChiTietHP (" + head + ", Khoan, sotien) select " + values +
+                     ", mahp + case when Loai = 4 then '1' else '2' end, LePhi" + paid,
+                 {kCollector});
   sample.db.exec(
       "update udeChiTietHP set IDPhieu = (select max(p.ID) from udeHocPhi p "
       "where p.mahs = udeChiTietHP.mahs and p.soCT = udeChiTietHP.soCT) where IDPhieu is null");
