@@ -43,7 +43,7 @@ Printout SoLL_Bia(QString code) {
 /// A sheet that is folded: the school's address on one half, the signatures on the other.
 Printout foldedCover(const QString& key, const QString& title, const QList<kit::Particular>& about,
                      const QList<Signature>& signatures) {
-  constexpr int kHalf = 7000, kFold = 700;
+  constexpr int kHalf = 6570, kFold = 700;  // which lies in the middle of the sheet
   const report::PageSetup page{
       .landscape = true, .left = 1500, .top = kit::printLength(key, 900), .right = 100, .bottom = 400};
   const Contacts school;

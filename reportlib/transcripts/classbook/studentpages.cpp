@@ -75,7 +75,7 @@ ListPage unitPage(const ClassRoll& roll, const QString& unit, int tests, int wid
                                              {"Điểm tổng kết", 750},
                                              {"Ghi chú", width * 8 / 100}},
                                  width),
-          .headingHeight = 1440,
+          .headingHeight = 1600,
           .rows = rows};
 }
 

@@ -28,7 +28,7 @@ class rptLL_M2 : public StudentBook {
     form.heading("II. KẾT QUẢ HỌC TẬP TỪNG NĂM", 13);
     sheet.add(std::move(form));
 
-    kit::Table table = tableOf(unitColumns(2450, 1400, 500, 510), kWidth / 2, 1080, 235, 8.5);
+    kit::Table table = tableOf(unitColumns(2450, 1400, 500, 510), kWidth / 2, 1200, 235, 8.5);
     table.formRows = 27;
     kit::Block graduation = graduationPart(student, GraduationRule::ByRegulation, withGraduation_,
                                            student.record.text("NoiCongtac"), kWidth);

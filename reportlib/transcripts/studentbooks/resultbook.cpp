@@ -215,7 +215,7 @@ class SoKetQua : public ResultBook {
     majors.removeDuplicates();
     for (const sql::InList& some : sql::inLists(majors))
       for (const sql::Row row : db().query("select manganh, mahp from udeNganh_HocPhan where manganh in " +
-                                               some.sql + " order by stt, HocKy, ID",
+                                               some.sql + " order by HocKy, stt, ID",
                                            some.values))
         if (const CourseUnit unit = GetHocPhanInfo(row.text(1).trimmed()); !unit.name.isEmpty())
           curricula_[row.text(0).trimmed()].append({.code = row.text(1).trimmed(),
