@@ -115,8 +115,8 @@ QStringList ClassRoll::codes() const {
   return codes;
 }
 
-QList<kit::Column> blankColumns(const QString& heading, int count, int width) {
-  return QList<kit::Column>(count, {{}, width / count, Align::Centre, heading});
+Columns blankColumns(const QString& heading, int count, int width) {
+  return Columns(count, {{}, width / count, Align::Centre, heading});
 }
 
 }  // namespace books

@@ -12,6 +12,9 @@
 
 namespace books {
 
+using Cells = QList<kit::Cell>;
+using Columns = QList<kit::Column>;
+
 /// Who teaches what, under a title.
 struct Teaching {
   /// With the teacher whom the plan gives the class for the course unit.
@@ -34,7 +37,7 @@ struct ListPage {
   Writer head = {};  ///< in place of those three
   bool headOnEveryPage = false;
 
-  QList<kit::Column> columns;
+  Columns columns;
   int headingHeight = 720;
   int rowHeight = 315;  ///< at least a line of text
   bool rowsGrow = true;
@@ -58,7 +61,6 @@ class ClassRoll {
  public:
   ClassRoll(const QString& classCode, const Condition& DieuKienCodeSV);
 
-  using Cells = QList<kit::Cell>;
   /// Number and name of each, the rest left for handwriting.
   kit::Rows names() const;
   /// The number, then these cells. A record has mahs, masv, Hoten, ngaySinh, luu and lydoluu.
@@ -75,6 +77,6 @@ class ClassRoll {
 inline QString nameOf(const sql::Row& student) { return student.text("Hoten").trimmed(); }
 
 /// Columns under one heading, which share a width; each is headed by hand.
-QList<kit::Column> blankColumns(const QString& heading, int count, int width);
+Columns blankColumns(const QString& heading, int count, int width);
 
 }  // namespace books

@@ -14,9 +14,6 @@ using report::Align;
 namespace books {
 namespace {
 
-using Cells = ClassRoll::Cells;
-using Columns = QList<kit::Column>;
-
 const QString kName = QStringLiteral("HỌ VÀ TÊN HỌC SINH/SINH VIÊN");
 
 // --- Attendance

@@ -124,10 +124,10 @@ Printout SoLL_NoiDung(QString) {
       .title = "BẢNG GHI TÓM TẮT NỘI DUNG",
       .subtitles = {"HỌ VÀ TÊN GIÁO VIÊN:........................................................",
                     "TÊN MÔN HỌC/MÔ-ĐUN.........................................................."},
-      .columns = QList<kit::Column>{{"NGÀY LÊN LỚP", 2205}} + hourColumns("SỐ GIỜ", 810) +
-                 QList<kit::Column>{{"TÓM TẮT NỘI DUNG, BÀI DẠY, KIỂM TRA", 6345},
-                                    {"SỐ HS/SV VẮNG", 900},
-                                    {"CHỨ KÝ GIÁO VIÊN", 1440}},
+      .columns = Columns{{"NGÀY LÊN LỚP", 2205}} + hourColumns("SỐ GIỜ", 810) +
+                 Columns{{"TÓM TẮT NỘI DUNG, BÀI DẠY, KIỂM TRA", 6345},
+                         {"SỐ HS/SV VẮNG", 900},
+                         {"CHỨ KÝ GIÁO VIÊN", 1440}},
       .headingHeight = 900,
       .rowHeight = 405,
       .rows = kit::Rows(42)}
@@ -145,9 +145,8 @@ Printout SoLL_NoiDungCo(QString unit, QString classCode) {
       .page = {.left = 800, .top = 500, .right = 100, .bottom = 500},
       .title = "NỘI DUNG CƠ BẢN CỦA TỪNG NGÀY HỌC/BUỔI HỌC",
       .teaching = teaching,
-      .columns =
-          QList<kit::Column>{{"Ngày lên lớp", 1200}, {"Buổi học", 720}} + hourColumns("Số giờ", 630) +
-          QList<kit::Column>{{"Tóm tắt nội dung giảng dạy, kiểm tra", 5200, Align::Left}, {"Ghi chú", 1215}},
+      .columns = Columns{{"Ngày lên lớp", 1200}, {"Buổi học", 720}} + hourColumns("Số giờ", 630) +
+                 Columns{{"Tóm tắt nội dung giảng dạy, kiểm tra", 5200, Align::Left}, {"Ghi chú", 1215}},
       .headingHeight = 900,
       .rowHeight = kit::printLength("sllBaiGiangCo", 300),
       .rows = lessonRows(log, partOfDay, {})}

@@ -15,9 +15,6 @@ using report::Align;
 namespace books {
 namespace {
 
-using Cells = ClassRoll::Cells;
-using Columns = QList<kit::Column>;
-
 /// With the user's left margin.
 report::PageSetup boundPage(const QString& key, int top = 400) {
   return {.left = kit::printLength(key, 900), .top = top, .right = 200, .bottom = 300};

@@ -57,10 +57,10 @@ Printout SoTay_BaiGiang(QString unit, QString classCode) {
                            course.name.toUpper() + QString(12, u' ') + credits + ": " +
                                kit::markText(course.credits, {}),
                            kit::markText(course.hours, "0"), "HỌ VÀ TÊN GIÁO VIÊN", "TÊN MÔN HỌC/MÔ-ĐUN:"},
-      .columns = QList<kit::Column>{{"NGÀY LÊN LỚP", 1200}} + hourColumns("SỐ GIỜ", 630) +
-                 QList<kit::Column>{{"TÓM TẮT NỘI DUNG, BÀI DẠY, KIỂM TRA", 5130, Align::Left},
-                                    {"SỐ HS/SV VẮNG", 780},
-                                    {"CHỮ KÝ GIÁO VIÊN", 1215}},
+      .columns = Columns{{"NGÀY LÊN LỚP", 1200}} + hourColumns("SỐ GIỜ", 630) +
+                 Columns{{"TÓM TẮT NỘI DUNG, BÀI DẠY, KIỂM TRA", 5130, Align::Left},
+                         {"SỐ HS/SV VẮNG", 780},
+                         {"CHỮ KÝ GIÁO VIÊN", 1215}},
       .headingHeight = 840,
       .rowHeight = kit::printLength("sotaybaigiang", 200),
       .rows = lessonRows(log, {}, absent)}

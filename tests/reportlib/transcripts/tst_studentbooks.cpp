@@ -25,6 +25,11 @@ QString row(const report::Document& document, const QString& caption, int count 
   return pages::beside(document, caption, count).join(u'|');
 }
 
+/// Without the time of printing, which runs on.
+QStringList lasting(const report::Document& document, int page = -1) {
+  return pages::texts(document, page).filter(QRegularExpression("^(?!Ngày in:)"));
+}
+
 }  // namespace
 
 class TestStudentBooks : public QObject {
@@ -120,7 +125,7 @@ class TestStudentBooks : public QObject {
     const report::Document both = print(paper, code + "01," + code + "02"), alone = print(paper, code + "02");
     QCOMPARE(both.pageCount(), 2 * sheets);
     QCOMPARE(pages::faults(both), QStringList());
-    for (int i = 0; i < sheets; ++i) QCOMPARE(both.pageText(sheets + i), alone.pageText(i));
+    for (int i = 0; i < sheets; ++i) QCOMPARE(lasting(both, sheets + i), lasting(alone, i));
     // Without marks nobody is ranked, or sent away.
     for (const char* verdict : {"Kém", "Không đạt", "Thôi học", "0.0"})
       QVERIFY2(!pages::texts(alone).contains(verdict), verdict);
@@ -133,9 +138,9 @@ class TestStudentBooks : public QObject {
     const QString code = addClass(kind);
     db().exec("update udeLop set KhoaTN = 1 where malop = ?", {code});
     logInAs("HIEUTRUONG");
-    const QStringList locked = pages::texts(print(paper, code + "01"));
+    const QStringList locked = lasting(print(paper, code + "01"));
     db().exec("delete from udediem10101 where mahp = 'TN'");
-    QCOMPARE(pages::texts(print(paper, code + "01")), locked);
+    QCOMPARE(lasting(print(paper, code + "01")), locked);
   }
 
   void theSampleAndALongCourseArePrintedWhole_data() { eachPaper(); }
