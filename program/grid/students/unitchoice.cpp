@@ -27,6 +27,9 @@ void UnitChoice::setClass(const QString& classCode, const ui::ComboItems& more) 
     terms->setCurrentIndex(0);
   units->setHeader(unitListCaptions(classCode));
   listUnits();
+  if (units->count() > more.size()) return;
+  terms->setCurrentIndex(0);  // the user has none of that term's units
+  listUnits();
 }
 
 void UnitChoice::termChosen() {
