@@ -251,7 +251,7 @@ void UnitSheet::change(const QString& student, const std::function<bool(Marks&, 
   const UnitMarks& rows = rows_->rows(student, unit_);
   if (const auto final = std::ranges::find_if(rows, isFinal); final != rows.end()) {
     MarkRow row = *final;
-    row.result = line.outcomeText();
+    row.result = line.result();
     rows_->put(
         student, unit_, [&](const MarkRow& other) { return other.component == row.component; }, row);
   }

@@ -38,6 +38,8 @@ struct MarkLine {
 
   QString conditionText() const;
   QString outcomeText() const;
+  /// What is stored with the final mark.
+  QString result() const { return state == Process::Exempt ? "Miễn" : outcomeText(); }
 };
 
 /// Names of the conditions from `Condition::None` on, and of the outcomes from `Outcome::Retake` on.

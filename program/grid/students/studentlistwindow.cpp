@@ -166,8 +166,9 @@ void StudentListWindow::toggleMarkFilter(const QString& tool) {
   setTicked(tool, true);
 }
 
-bool StudentListWindow::passesMarkFilter(int row) const {
-  return !ticked_.contains(markFilter_.tool) || grid_->number(row, markFilter_.column) < markFilter_.limit;
+bool StudentListWindow::passesMarkFilter(int row, int column) const {
+  return !ticked_.contains(markFilter_.tool) ||
+         grid_->number(row, column ? column : markFilter_.column) < markFilter_.limit;
 }
 
 void StudentListWindow::clipSelected() { AddClipList(selectedStudents()); }

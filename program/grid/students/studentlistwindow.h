@@ -35,6 +35,7 @@ class StudentListWindow : public ChildWindow {
   /// Turns a tool that stays down, and tells whether it is down now.
   bool toggle(const QString& tool);
   void setTicked(const QString& tool, bool ticked);
+  bool isToolDown(const QString& tool) const { return ticked_.contains(tool); }
 
   /// Runs what a box or the grid asks for as tools are run: a failure is shown, and the answer is false.
   bool guarded(const std::function<void()>& action);
@@ -64,7 +65,8 @@ class StudentListWindow : public ChildWindow {
   virtual void renumber();
   /// Turns a tool that asks below which mark of the current column students are to be listed.
   void toggleMarkFilter(const QString& tool);
-  bool passesMarkFilter(int row) const;
+  /// By that column, or by another one.
+  bool passesMarkFilter(int row, int column = 0) const;
 
   void clipSelected();
   void clipAll();
