@@ -7,14 +7,18 @@
 namespace exams {
 namespace {
 
+Condition allIn(qint64 exam, const QString& subject) {
+  return {"c.maKT = ? and c.mahp = ?", {exam, subject}};
+}
+
 Condition visibleIn(qint64 exam, const QString& subject) {
-  return Condition{"c.maKT = ? and c.mahp = ?", {exam, subject}} && visibleCodes("c.mahs");
+  return allIn(exam, subject) && visibleCodes("c.mahs");
 }
 
 }  // namespace
 
 QList<Candidate> candidatesOf(qint64 exam, const QString& subject, const Among& among) {
-  Condition where = visibleIn(exam, subject);
+  Condition where = among.beyondScope ? allIn(exam, subject) : visibleIn(exam, subject);
   if (among.room) where = where && Condition{"c.phong = ?", {*among.room}};
   if (among.envelope != 0) where = where && Condition{"c.tui = ?", {among.envelope}};
   const char* first = among.order == Among::Order::Code       ? "c.Phach, "

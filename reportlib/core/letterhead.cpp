@@ -38,13 +38,19 @@ int addSchool(Section& section, const Letterhead& head, int room) {
   lines.addAll({.font = kPlain, .align = Align::Centre, .colour = head.colour}, head.upper.toUpper());
   lines.addAll({.font = kBold, .align = Align::Centre, .colour = head.colour}, head.lower.toUpper());
   if (!head.upper.isEmpty() || !head.lower.isEmpty()) underline(section, lines, left, width, width / 3);
+  if (!head.number.text.isEmpty()) {
+    lines.top += 60;
+    lines.addAll(head.number, head.number.text);
+  }
   return left ? std::max(lines.top, kLogo) : lines.top;
 }
 
-int addMotto(Section& section, int left, int width, const QColor& colour) {
+int addMotto(Section& section, int left, int width, const Letterhead& head) {
   Lines lines(section, left, width);
-  lines.add({.font = kBold, .align = Align::Centre, .colour = colour}, "CỘNG HÒA XÃ HỘI CHỦ NGHĨA VIỆT NAM");
-  lines.add({.font = kMottoFont, .align = Align::Centre, .colour = colour}, "Độc lập - Tự do - Hạnh phúc");
+  lines.add({.font = kBold, .align = Align::Centre, .colour = head.colour},
+            head.english ? "SOCIALIST REPUBLIC OF VIETNAM" : "CỘNG HÒA XÃ HỘI CHỦ NGHĨA VIỆT NAM");
+  lines.add({.font = kMottoFont, .align = Align::Centre, .colour = head.colour},
+            head.english ? "Independence Freedom happiniess" : "Độc lập - Tự do - Hạnh phúc");
   underline(section, lines, left, width, 2100);
   return lines.top;
 }
@@ -63,7 +69,7 @@ int addLetterhead(Section& section, const Letterhead& head, int width) {
   int height = 0;
   if (head.school) height = addSchool(section, head, head.motto ? left - kGap : width);
   if (head.motto) {
-    const int foot = addMotto(section, left, right, head.colour);
+    const int foot = addMotto(section, left, right, head);
     height = std::max(height, foot);
     if (!head.placeAndDate.isEmpty()) {
       Lines date(section, left, right, foot + 60);

@@ -8,10 +8,12 @@ struct Letterhead {
   /// As the login handed them over.
   explicit Letterhead(const ReportSettings& settings);
 
-  QString upper, lower;  ///< set in capitals
-  QString placeAndDate;  ///< empty where it stands above the signatures
-  QString logo;          ///< path
+  QString upper, lower;                                    ///< set in capitals
+  QString placeAndDate;                                    ///< empty where it stands above the signatures
+  QString logo;                                            ///< path
+  report::Control number{.align = report::Align::Centre};  ///< a line under the school, when it has a text
   bool school = true, motto = true;
+  bool english = false;  ///< the national title and motto
   QColor colour = Qt::black;
   double letterWidth;  ///< room for each letter of the longer line, in twips
 };

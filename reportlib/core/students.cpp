@@ -5,11 +5,19 @@
 #include "program/common/cachedtable.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/categories.h"
+#include "program/common/session.h"
 #include "program/common/texts/classtexts.h"
+#include "program/common/visibility.h"
 
 StudentRecords::StudentRecords(const QStringList& codes) {
   QStringList trimmed;
-  for (const QString& code : codes) trimmed << code.trimmed();
+  for (const QString& code : codes)
+    if (!code.trimmed().isEmpty() && !maySee(code.trimmed())) outside_ += lookupKey(code);
+  if (!outside_.isEmpty() && !gMaHs.isEmpty())
+    for (const sql::Row row : db().query("select distinct mahs from udeKhoaThiCT where MaGV = ?", {gMaHs}))
+      outside_.remove(lookupKey(row.text(0)));
+  for (const QString& code : codes)
+    if (!outside_.contains(lookupKey(code))) trimmed << code.trimmed();
   for (const sql::InList& some : sql::inLists(trimmed)) {
     read_.push_back(std::make_unique<const sql::Recordset>(
         db().query("select * from udeHoSoSV where MaHS in " + some.sql, some.values)));
@@ -23,11 +31,12 @@ std::optional<sql::Row> StudentRecords::find(const QString& code) const {
 }
 
 QStringList StudentRecords::missing(const QStringList& codes) const {
-  QStringList unknown;
+  QStringList unknown, outside, remarks;
   for (const QString& code : codes)
-    if (!find(code)) unknown += code;
-  if (unknown.isEmpty()) return {};
-  return {"Không in vì chưa có hồ sơ: " + unknown.join(", ")};
+    if (!find(code)) (outside_.contains(lookupKey(code)) ? outside : unknown) += code;
+  if (!unknown.isEmpty()) remarks << "Không in vì chưa có hồ sơ: " + unknown.join(", ");
+  if (!outside.isEmpty()) remarks << "Không in vì ngoài phạm vi quản lý của bạn: " + outside.join(", ");
+  return remarks;
 }
 
 namespace {

@@ -1,5 +1,6 @@
 #pragma once
 #include <QHash>
+#include <QSet>
 #include <memory>
 #include <optional>
 
@@ -8,20 +9,23 @@
 
 // What reports print of students.
 
-/// The whole records of some students, read at once, however many they are.
+/// The whole records of some students, read at once, however many they are. Every paper about students gets
+/// them here, and so keeps to the user's scope: the students whom `maySee` allows, and the candidates of the
+/// exams that the user marks.
 class StudentRecords {
  public:
   explicit StudentRecords(const QStringList& codes);
   StudentRecords(const StudentRecords&) = delete;
 
-  /// Nothing for a code without a record.
+  /// Nothing for a code without a record, and for a student outside the scope.
   std::optional<sql::Row> find(const QString& code) const;
-  /// A remark that names the codes without a record; empty when there are none.
+  /// Remarks that name the codes which `find` has nothing for; empty when there are none.
   QStringList missing(const QStringList& codes) const;
 
  private:
   std::vector<std::unique_ptr<const sql::Recordset>> read_;
   QHash<QString, sql::Row> rows_;
+  QSet<QString> outside_;
 };
 
 /// A field of the student's record as it is stored; nothing for a name that the field dictionary doesn't give

@@ -48,6 +48,8 @@ Condition BuildHoSoFilter(const ListChoice& choice) {
          visibleCodes("udeHoSoSV.mahs");
 }
 
+Condition filterOfOwnList() { return BuildHoSoFilter({gListChoice.recordKinds, gListChoice.cohorts}); }
+
 Condition BuildHoSoGVFilter() { return recordKinds(gListChoice, "udeHosoGV", "lydo"); }
 
 Condition GetKeHoachFilter(const QString& table, QDate begins, QDate ends) {

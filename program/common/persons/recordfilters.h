@@ -11,6 +11,9 @@ struct ListChoice;
 Condition BuildHoSoFilter();
 /// The same by what was chosen at another time.
 Condition BuildHoSoFilter(const ListChoice& choice);
+/// The same for the list of one class or group, which the cohort node that is chosen meanwhile doesn't
+/// narrow.
+Condition filterOfOwnList();
 /// Staff (`udeHosoGV`) of the chosen record kinds.
 Condition BuildHoSoGVFilter();
 

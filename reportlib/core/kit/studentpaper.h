@@ -45,10 +45,14 @@ class StudentPaper {
 };
 
 /// The papers of a comma list of student codes, in its order, each beginning a page. Empty codes are passed
-/// over, those without a record named in a remark; whatever fails is thrown. `paperOf` chooses for each
-/// student, where a list may need several kinds.
+/// over, those without a record or outside the user's scope named in a remark; whatever fails is thrown.
+/// `paperOf` chooses for each student, where a list may need several kinds.
 Printout printStudents(const QString& VstrCode,
                        const std::function<StudentPaper&(const QString& code)>& paperOf);
 Printout printStudents(const QString& VstrCode, StudentPaper&& paper);
+
+/// A paper that is about no single student: one sheet, of as many pages as are written.
+Printout printSheet(const report::PageSetup& page, const QString& title,
+                    const std::function<void(Sheet&)>& write);
 
 }  // namespace kit

@@ -1,0 +1,12 @@
+#include "program/common/requireright.h"
+
+#include "program/common/messages.h"
+#include "program/common/visibility.h"
+
+void requireRight(const QString& command, int bits) {
+  if (!allows(GetRight(command), bits)) throw Refusal("Bạn không có quyền thực hiện chức năng này");
+}
+
+void requireScope(const QString& code) {
+  if (!maySee(code)) throw Refusal("Mã " + code + " không thuộc phạm vi quản lý của bạn.");
+}
