@@ -105,6 +105,8 @@ create clustered index idclu on udeTKB (idcode, mahp, MaGV, hoanthanh)
 GO
 create unique index idid on udeTKB (ID)
 GO
+create index ix_Malop on udeTKB (Malop, mahp)
+GO
 
 -- Lessons of the weekly timetable rows.
 create table udeTKBCT (

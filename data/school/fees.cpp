@@ -48,6 +48,10 @@ void addFees(Sample& sample) {
   Bulk lines(sample.db, "udeChiTietHP",
              "mahs, soCT, ngayct, HocKy, Thu, quyen, So, dot, Nam, HinhThuc, NhanVien, Khoan, sotien, "
              "miengiam, DinhMuc");
+  QHash<QString, int> spared;
+  for (const auto& [group, share] : kReductions)
+    for (const sql::Row student : sample.db.query("select mahs from udemiengiam where Doituong = ?", {group}))
+      spared[student.text(0)] = share;
   QMap<int, int> usedInYear;
   for (const Class& one : sample.classes)
     for (int term = 1; term <= std::min<int>(one.termsBegun(), one.major->terms.size()); ++term)
@@ -69,10 +73,21 @@ void addFees(Sample& sample) {
                                sample.chance(60) ? "H101" : "H102",
                                kCollector};
         receipts.add(head);
-        lines.add(head + sql::Params{kTuition, tuition(one) / (luck < 12 ? 2 : 1), 0, tuition(one)});
+        const double reduction = tuition(one) * spared.value(head[0].text()) / 100;
+        lines.add(head + sql::Params{kTuition, (tuition(one) - reduction) / (luck < 12 ? 2 : 1), reduction,
+                                     tuition(one)});
       }
   receipts.finish();
   lines.finish();
+
+  // Every second retake and re-study is paid for: the item is the course unit and 1 or 2.
+  const QString head = "mahs, soCT, ngayct, HocKy, Thu, HinhThuc, NhanVien";
+  const QString values = "mahs, 'TL/' + cast(ID as nvarchar(10)), NgayBDNop, 0, 1, 'H101', ?";
+  const QString paid = " from udeMienThi where Loai in (3, 4) and LePhi > 0 and ID % 2 = 0";
+  sample.db.exec("insert into udeHocPhi (" + head + ") select " + values + paid, {kCollector});
+  sample.db.exec("insert into udeChiTietHP (" + head + ", Khoan, sotien) select " + values +
+                     ", mahp + case when Loai = 4 then '1' else '2' end, LePhi" + paid,
+                 {kCollector});
   sample.db.exec(
       "update udeChiTietHP set IDPhieu = (select max(p.ID) from udeHocPhi p "
       "where p.mahs = udeChiTietHP.mahs and p.soCT = udeChiTietHP.soCT) where IDPhieu is null");

@@ -335,6 +335,9 @@ void Grid::Private::BodyPainter::paintSelection(const Axis::Part& rows, const Ax
     tint(rectOf(block.top, block.bottom, block.firstPlace, block.lastPlace), 60);
 
   if (!d.isShown(d.current.row) || !d.isShownPlace(d.columns[d.current.column - 1].place)) return;
+  // A cell that has scrolled under the frozen ones doesn't show through them.
+  const int place = d.columns[d.current.column - 1].place;
+  if (place > places.last || d.current.row > rows.last) return;
   const bool active = d.q->hasFocus() || d.editor.widget;
   p.setPen(QPen(active ? colours.accent : mixed(colours.base, colours.accent, 50), 2, Qt::SolidLine,
                 Qt::SquareCap, Qt::MiterJoin));

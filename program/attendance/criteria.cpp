@@ -6,7 +6,7 @@
 #include "program/common/database.h"
 #include "program/common/lookups/regulation.h"
 #include "program/common/messages.h"
-#include "program/common/rights.h"
+#include "program/common/requireright.h"
 
 namespace attendance {
 namespace {
@@ -49,7 +49,7 @@ QList<Criterion> loadSubCriteria(const QString& set) {
 
 void saveCriteria(const QString& set, const QList<Criterion>& criteria, const QList<Criterion>& seen,
                   const QString& command) {
-  if (!allows(GetRight(command), Right::Edit)) throw Refusal("Bạn không có quyền sửa tiêu chí rèn luyện.");
+  requireRight(command, Right::Edit);
   sql::Transaction transaction(db());
   sql::Recordset stored = db().query("select * from udeTieuChi where maloai = ?", {set});
   QSet<int> places;

@@ -45,12 +45,12 @@ void SaveLyDoRenLuyen(int term, const QString& criterion, const QHash<QString, Q
 
 struct DisciplineEntry {
   QString student;
-  QString form;     ///< empty takes the term's record away
-  int year = 0;     ///< 0 leaves the stored one
-  QString content;  ///< empty leaves the stored one
+  QString form;                    ///< empty takes the record away
+  int year = 0;                    ///< 0 leaves the stored one
+  std::optional<QString> content;  ///< nothing leaves the stored one
   bool counted = false;
 };
-/// Keeps one record for each student and term.
+/// Writes the student's last record of the term that counts, or doesn't, as the entry says; the others stay.
 void SaveKyLuat(int term, const QList<DisciplineEntry>& entries);
 
 }  // namespace grades

@@ -39,33 +39,35 @@ void SaveLyDoRenLuyen(int term, const QString& criterion, const QHash<QString, Q
 }
 
 void SaveKyLuat(int term, const QList<DisciplineEntry>& entries) {
-  sql::Params students;
-  QList<sql::Params> removed;
-  for (const DisciplineEntry& entry : entries) {
-    students.append(entry.student);
-    if (entry.form.size() < 3) removed.append({entry.student, term});
-  }
+  sql::Params students, removed;
+  for (const DisciplineEntry& entry : entries) students.append(entry.student);
   if (students.isEmpty()) return;
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "discipline");
-  if (!removed.isEmpty()) db().execMany("delete from udeKyLuat where mahs = ? and HocKy = ?", removed);
   sql::Recordset stored = db().query("select * from udeKyLuat where HocKy = ? and mahs in (" +
-                                         sql::placeholders(students.size()) + ") order by ID",
+                                         sql::placeholders(students.size()) + ") order by ID desc",
                                      sql::Params{term} + students);
   for (const DisciplineEntry& entry : entries) {
-    if (entry.form.size() < 3) continue;
     int row = stored.find("mahs", entry.student);
+    while (row >= 0 && stored.row(row).flag("xet") != entry.counted)
+      row = stored.find("mahs", entry.student, row + 1);
+    if (entry.form.size() < 3) {
+      if (row >= 0) removed += stored.row(row)["ID"];
+      continue;
+    }
     if (row < 0) {
       row = stored.addRow();
       stored.set(row, "mahs", entry.student);
       stored.set(row, "HocKy", term);
+      stored.set(row, "xet", entry.counted);
     }
     stored.set(row, "MaHinhThuc", entry.form);
     if (entry.year != 0) stored.set(row, "Nam", entry.year);
-    if (!entry.content.isEmpty()) stored.set(row, "noidungkl", entry.content);
-    stored.set(row, "xet", entry.counted);
+    if (entry.content) stored.set(row, "noidungkl", *entry.content);
   }
   stored.update();
+  for (const sql::InList& some : sql::inLists(removed))
+    db().exec("delete from udeKyLuat where ID in " + some.sql, some.values);
   transaction.commit();
 }
 

@@ -164,6 +164,10 @@ QString EntryGate::refusal(const MarkLine& line, const MarkColumn& column) const
   if (const QString reason = refusal(line); !reason.isEmpty()) return reason;
   if (line.state == Process::Exempt && column.weight != Lan::Final)
     return "Học viên được miễn học phần, chỉ nhập được điểm tổng kết.";
+  return lockRefusal(line, column);
+}
+
+QString EntryGate::lockRefusal(const MarkLine& line, const MarkColumn& column) const {
   return refusalOf({ownerOf(line.student), line.student.left(kClassCode)}, column,
                    line.state == Process::Restudied ? Study::Again : Study::First);
 }

@@ -35,6 +35,13 @@ bool admitted(const MarkEdit& edit, QString reason, const StoreOptions& options)
   return false;
 }
 
+void requireUnchanged(const MarkEdit& edit, std::optional<double> stored, const StoreOptions& options) {
+  if (!options.seen || stored == options.seen(edit) || stored == edit.mark) return;
+  throw Refusal("Điểm của " + GetHoSoSV(edit.student).name + " vừa được người khác " +
+                (stored ? "sửa thành " + sys::formatNumber(*stored, {}) : "xóa") +
+                ". Hãy xem lại rồi nhập lại.");
+}
+
 QString auditText(const MarkEdit& edit, std::optional<double> before, const QString& subject,
                   const MarkColumn& column, const StoreOptions& options) {
   if (options.audit) return options.audit(edit, before);
@@ -82,6 +89,9 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
   sql::Transaction transaction(db());
   UnitSheet sheet = sheetToWrite(entry, students);
   const EntryGate gate(entry, students);
+  for (const MarkEdit& edit : edits)
+    if (const MarkColumn* column = sheet.column(edit.column); column && !column->isComputed())
+      requireUnchanged(edit, markOf(sheet.line(edit.student).marks, column->key), options);
   QStringList audit, changed;
   for (const MarkEdit& edit : edits) {
     const MarkColumn* column = sheet.column(edit.column);
@@ -128,6 +138,8 @@ QList<GraduationLine> storeGraduationMarks(const MarkEntry& entry, const QList<M
   lockMarks(students);
   GraduationSheet sheet(students);
   const EntryGate gate({entry.command, "TN", entry.owner, entry.examiner}, students);
+  for (const MarkEdit& edit : edits)
+    requireUnchanged(edit, markOf(sheet.line(edit.student).marks, columnKey(edit.column)), options);
   QStringList audit;
   for (const MarkEdit& edit : edits) {
     const QString key = columnKey(edit.column);

@@ -27,6 +27,9 @@ struct StoreOptions {
   /// With it, edits that may not be made are passed over, and the reasons land here, one for each.
   QStringList* refused = nullptr;
   bool keepEntered = false;  ///< fills empty cells only
+  /// The mark that the user saw in the cell. With it, a typed mark that somebody else has changed since is
+  /// not overwritten unseen: the action is refused.
+  std::function<std::optional<double>(const MarkEdit& edit)> seen;
 };
 
 /// Marks of a course unit, in the order given. Returns the students' lines as they stand afterwards.

@@ -4,8 +4,8 @@
 
 #include "program/common/codes.h"
 #include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/visibility.h"
+#include "program/common/persons/markcopies.h"
+#include "program/common/requireright.h"
 #include "program/grades/retakes.h"
 #include "sql/lock.h"
 
@@ -119,7 +119,7 @@ struct StateChanges {
 
 QString followInMarks(const QString& major, const QString& unit, const StateChanges& students) {
   if (!db().tableExists("udediem" + major)) return {};
-  const sql::Lock lock(db(), "marks " + major);
+  lockMarks({major});
   const QString remark = KhoiPhucDiemLan1(students.restudyEnded, unit);
   const QString update =
       "update " + db().table("udediem" + major) + " set ketqua = ? where mahp = ? and lan = 100 and ";
@@ -146,11 +146,20 @@ RegisterEntry StudyRegister::entry(const QString& student, const QString& unit) 
   return entries_.value(student).value(unit.trimmed());
 }
 
+Absences StudyRegister::missedInGroup(const QString& student, const QString& unit) const {
+  const QHash<QString, RegisterEntry> entries = entriesOf(student);
+  QString latest;  // a group's code is the unit's, the year and a serial number
+  for (auto entry = entries.begin(); entry != entries.end(); ++entry)
+    if (entry.key().size() > kCourseUnitCode && entry.key().left(kCourseUnitCode) == unit &&
+        entry->absences.total() > 0)
+      latest = std::max(latest, entry.key());
+  return entries.value(latest).absences;
+}
+
 QString saveRegister(const QList<RegisterChange>& changes) {
   QStringList students, units;
   for (const RegisterChange& change : changes) {
-    if (!maySee(change.student))
-      throw Refusal("Học viên " + change.student + " không thuộc phạm vi quản lý của bạn.");
+    requireScope(change.student);
     students += change.student;
     units += change.unit.trimmed();
   }

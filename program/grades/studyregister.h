@@ -58,6 +58,8 @@ class StudyRegister {
 
   /// The normal course where nothing is registered.
   RegisterEntry entry(const QString& student, const QString& unit) const;
+  /// What the student missed in the latest study group of a course unit that has absences.
+  Absences missedInGroup(const QString& student, const QString& unit) const;
   /// By unit.
   QHash<QString, RegisterEntry> entriesOf(const QString& student) const { return entries_.value(student); }
 

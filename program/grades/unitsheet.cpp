@@ -43,8 +43,9 @@ QString absenceSetting(const QString& owner) {
   return "xetsotietvang" + (owner.size() == kClassCode ? owner.right(2) : QString());
 }
 
-UnitSheet::UnitSheet(const QString& unit, const QString& owner, const QStringList& students)
-    : unit_(unit), owner_(owner) {
+UnitSheet::UnitSheet(const QString& unit, const QString& owner, const QStringList& students,
+                     std::optional<bool> countAbsences)
+    : unit_(unit), owner_(owner), countAbsences_(countAbsences) {
   for (const QString& student : students) {
     if (index_.contains(student)) continue;
     index_.insert(student, lines_.size());
@@ -170,11 +171,12 @@ void UnitSheet::readTests(const QStringList& students) {
 }
 
 void UnitSheet::readRegister(const QStringList& students) {
-  const StudyRegister ofUnit(students, unit_);
-  const StudyRegister ofGroup = isGroup(owner_) ? StudyRegister(students, owner_) : StudyRegister();
+  const StudyRegister entries(students);
   for (MarkLine& line : lines_) {
-    const RegisterEntry entry = ofUnit.entry(line.student, unit_),
-                        inGroup = ofGroup.entry(line.student, owner_);
+    const RegisterEntry entry = entries.entry(line.student, unit_);
+    const RegisterEntry inGroup = isGroup(owner_)
+                                      ? entries.entry(line.student, owner_)
+                                      : RegisterEntry{.absences = entries.missedInGroup(line.student, unit_)};
     line.state = entry.state;
     line.retakes = entry.retake || inGroup.retake;
     line.note = entry.note;
@@ -190,8 +192,8 @@ const SheetRules& UnitSheet::rulesOf(const QString& student) {
   SheetRules rules = shared_;
   rules.absences = own.absences;
   rules.pass = own.pass;
-  rules.countAbsences =
-      GetConfig(absenceSetting(owner_.isEmpty() ? student.left(kClassCode) : owner_), "1") == "1";
+  rules.countAbsences = countAbsences_.value_or(
+      GetConfig(absenceSetting(owner_.isEmpty() ? student.left(kClassCode) : owner_), "1") == "1");
   return *rules_.insert(kind, rules);
 }
 
@@ -249,7 +251,7 @@ void UnitSheet::change(const QString& student, const std::function<bool(Marks&, 
   const UnitMarks& rows = rows_->rows(student, unit_);
   if (const auto final = std::ranges::find_if(rows, isFinal); final != rows.end()) {
     MarkRow row = *final;
-    row.result = line.outcomeText();
+    row.result = line.result();
     rows_->put(
         student, unit_, [&](const MarkRow& other) { return other.component == row.component; }, row);
   }

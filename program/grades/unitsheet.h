@@ -38,6 +38,8 @@ struct MarkLine {
 
   QString conditionText() const;
   QString outcomeText() const;
+  /// What is stored with the final mark.
+  QString result() const { return state == Process::Exempt ? "Miễn" : outcomeText(); }
 };
 
 /// Names of the conditions from `Condition::None` on, and of the outcomes from `Outcome::Retake` on.
@@ -51,8 +53,9 @@ class UnitSheet {
   UnitSheet() = default;
   /// `unit` is a course unit, or "L" + attempt + subject for a graduation subject with a formula. `owner` is
   /// the class, major or study group whose sheet it is; without one, each student's own class. The number of
-  /// statements depends on the majors among the students only.
-  UnitSheet(const QString& unit, const QString& owner, const QStringList& students);
+  /// statements depends on the majors among the students only. `countAbsences` stands in for the setting.
+  UnitSheet(const QString& unit, const QString& owner, const QStringList& students,
+            std::optional<bool> countAbsences = {});
 
   enum class Fault : quint8 { None, NoFormula, BadFormula, UnknownOperand };
   /// With `NoFormula` and `BadFormula` there are no columns.
@@ -84,6 +87,7 @@ class UnitSheet {
   void change(const QString& student, const std::function<bool(Marks&, double passMark)>& how);
 
   QString unit_, owner_, formulaCode_, badFormula_;
+  std::optional<bool> countAbsences_;
   Fault fault_ = Fault::None;
   SheetRules shared_;  ///< what doesn't depend on level and mode
   QHash<QString, SheetRules> rules_;

@@ -9,27 +9,31 @@ namespace timetable {
 namespace {
 
 /// The condition names `w`, which both the planned lessons and the weekly rows are called.
-QHash<QString, LessonLog> logsOf(const Condition& where) {
+QHash<QString, LessonLog> logsOf(const Condition& where, bool byClass = false) {
+  const auto keyOf = [&](const QString& classCode, const QString& unit) {
+    return (byClass ? classCode.trimmed() : QString()) + unit.trimmed();
+  };
   QHash<QString, LessonLog> logs;
   for (const sql::Row row :
        db().query("select * from udeHocPhanCT w where " + where.sql + " order by stt, ID", where.values)) {
     const double theory = row.number("SotietLT"), practice = row.number("SotietTH"),
                  tests = row.number("SotietKT");
-    logs[row.text("mahp").trimmed()].append({.TieuDe = row.text("TieuDe"),
-                                             .NoiDung = row.text("NoiDung"),
-                                             .NgayKeHoach = row.date("NgayHoc"),
-                                             .LoaiBaiGiang = row.text("LoaiBaiGiang"),
-                                             .Thietbi = row.text("Thietbi"),
-                                             .MaGVKeHoach = row.text("MaGV"),
-                                             .SotietLT = theory,
-                                             .SotietTH = practice,
-                                             .SotietKT = tests,
-                                             .SoTiet = int(std::nearbyint(theory + practice + tests))});
+    logs[keyOf(row.text("Malop"), row.text("mahp"))].append(
+        {.TieuDe = row.text("TieuDe"),
+         .NoiDung = row.text("NoiDung"),
+         .NgayKeHoach = row.date("NgayHoc"),
+         .LoaiBaiGiang = row.text("LoaiBaiGiang"),
+         .Thietbi = row.text("Thietbi"),
+         .MaGVKeHoach = row.text("MaGV"),
+         .SotietLT = theory,
+         .SotietTH = practice,
+         .SotietKT = tests,
+         .SoTiet = int(std::nearbyint(theory + practice + tests))});
   }
   QHash<QString, int> held;
   for (const Lesson& lesson : lessonsOf(where)) {
-    LessonLog& log = logs[lesson.unit];
-    const int number = ++held[lesson.unit];
+    LessonLog& log = logs[keyOf(lesson.classCode, lesson.unit)];
+    const int number = ++held[keyOf(lesson.classCode, lesson.unit)];
     if (log.size() < number) log.emplace_back();
     BaiGiangRec& entry = log[number - 1];
     entry.ViTri = number;
@@ -52,6 +56,10 @@ LessonLog LoadBaiGiang(const QString& unit, const QString& classCode) {
 
 QHash<QString, LessonLog> lessonLogsOf(const QString& classCode) {
   return logsOf({"w.Malop = ?", {classCode}});
+}
+
+QHash<QString, LessonLog> lessonLogsUnder(const QString& prefix) {
+  return logsOf({"w.Malop like ?", {prefix + '%'}}, true);
 }
 
 BaiGiangRec FindBaiGiangNgay(QDate day, const LessonLog& log) {

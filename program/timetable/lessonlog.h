@@ -34,6 +34,8 @@ using LessonLog = QList<BaiGiangRec>;
 LessonLog LoadBaiGiang(const QString& unit, const QString& classCode);
 /// The logs of all units of a class, by unit, for the price of one.
 QHash<QString, LessonLog> lessonLogsOf(const QString& classCode);
+/// Those of all classes whose codes begin so, by the class's code followed by the unit's.
+QHash<QString, LessonLog> lessonLogsUnder(const QString& prefix);
 
 /// The first entry that was timetabled on a day; an empty one (`ViTri` 0) when there is none.
 BaiGiangRec FindBaiGiangNgay(QDate day, const LessonLog& log);

@@ -1,3 +1,108 @@
 #include "program/attendance/windows/commands.h"
 
-void attendance::addCommands(CommandRegistry&) {}
+#include "program/attendance/windows/absencerules.h"
+#include "program/attendance/windows/attendancestatistics.h"
+#include "program/attendance/windows/conduct/assessmentsheet.h"
+#include "program/attendance/windows/conduct/conductentry.h"
+#include "program/attendance/windows/conduct/conductsummary.h"
+#include "program/attendance/windows/conduct/criteriaeditors.h"
+#include "program/attendance/windows/conduct/onlinelocklist.h"
+#include "program/attendance/windows/conduct/rankcounts.h"
+#include "program/attendance/windows/daylocks.h"
+#include "program/attendance/windows/rollcall.h"
+
+namespace {
+
+constexpr int kEditAndPrint = Right::Edit | Right::Print;
+
+template <class Window>
+QWidget* on(const TreeChoice& node) {
+  return new Window(node);
+}
+
+void addAttendanceCommands(CommandRegistry& registry) {
+  for (const auto& [key, needs] : {std::pair("ql_dd", Needs::Class), std::pair("nh_dd", Needs::StudyGroup)})
+    registry.add({.key = key,
+                  .caption = "Điểm danh",
+                  .opens = Opens::NewEach,
+                  .needs = needs,
+                  .rights = kEditAndPrint,
+                  .audience = Audience::Teachers,
+                  .icon = "check",
+                  .window = on<udeDiemdanh>});
+  registry.add({.key = "ql_ddanh",
+                .caption = "Khóa điểm danh theo ngày",
+                .rights = kEditAndPrint,
+                .audience = Audience::Teachers,
+                .icon = "lock",
+                .window = [](const TreeChoice&) { return new udeDiemDanh_lock; }});
+  registry.add({.key = "bc_dd",
+                .caption = "Thống kê điểm danh",
+                .rights = kEditAndPrint,
+                .icon = "chart",
+                .window = on<udeDiemdanh_TK>});
+  // Opened from the lists of classes, marks and eligibility.
+  registry.add({.key = "QuydinhTietVang",
+                .caption = "Quy định tiết vắng",
+                .opens = Opens::Floating,
+                .needs = Needs::Class,
+                .audience = Audience::Teachers,
+                .icon = "settings",
+                .window = on<QuydinhTietVang>});
+}
+
+void addConductCommands(CommandRegistry& registry) {
+  registry.add({.key = "ql_rl",
+                .caption = "Điểm rèn luyện",
+                .opens = Opens::NewEach,
+                .needs = Needs::Class,
+                .rights = kEditAndPrint | Right::Delete,
+                .audience = Audience::Teachers,
+                .icon = "mark",
+                .window = on<RL_NhapDiem>});
+  registry.add({.key = "rl_ct",
+                .caption = "Phiếu đánh giá rèn luyện",
+                .rights = kEditAndPrint,
+                .audience = Audience::Teachers,
+                .icon = "card",
+                .window = on<RL_NhapDiemCT>});
+  registry.add({.key = "rl_tonghop",
+                .caption = "Tổng hợp điểm rèn luyện kỳ",
+                .needs = Needs::Class,
+                .rights = Right::Print,
+                .icon = "list",
+                .window = on<RL_NhapDiem_Sum>});
+  registry.add({.key = "ql_thrl",
+                .caption = "Tổng hợp điểm rèn luyện",
+                .needs = Needs::Class,
+                .rights = Right::Print,
+                .icon = "users",
+                .window = on<RL_Tonghop>});
+  registry.add({.key = "rep_rl",
+                .caption = "Thống kê điểm rèn luyện",
+                .rights = Right::Print,
+                .icon = "chart",
+                .window = [](const TreeChoice&) { return new Rl_ThongKe; }});
+  registry.add({.key = "rl_tc",
+                .caption = "Thang điểm rèn luyện",
+                .rights = Right::Edit,
+                .icon = "settings",
+                .window = on<RL_Thangdiem>});
+  registry.add({.key = "rl_capnhat",
+                .caption = "Nhập tiêu chí rèn luyện",
+                .rights = Right::Edit,
+                .icon = "edit",
+                .window = on<RL_NhapTieuchi>});
+  registry.add({.key = "rl_quantri",
+                .caption = "Quản lý nhập điểm rèn luyện online",
+                .rights = Right::Edit,
+                .icon = "web",
+                .window = on<RL_QuanlyNhapDiem>});
+}
+
+}  // namespace
+
+void attendance::addCommands(CommandRegistry& registry) {
+  addAttendanceCommands(registry);
+  addConductCommands(registry);
+}

@@ -7,10 +7,10 @@
 #include "program/common/audit.h"
 #include "program/common/codes.h"
 #include "program/common/database.h"
-#include "program/common/lookups/absencerules.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/categories.h"
 #include "program/common/lookups/choices.h"
+#include "program/common/lookups/regulation.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
@@ -256,13 +256,6 @@ void udeListLop::ChuyenDuLieuLop() {
 void udeListLop::showAbsenceRules() {
   const int row = chosenRow();
   if (row == 0) return;
-  const AbsenceRules rules = LoadQuyDinhTietVang(regulationOf(grid_->text(row, "malop")));
-  const auto line = [](const QString& what, int percent) {
-    return percent ? QString("%1: %2 %\n").arg(what).arg(percent) : QString("%1: không quy định\n").arg(what);
-  };
-  ShowInfoMsg(
-      "Lớp: " + grid_->text(row, "tenlop") + "\n" + line("Số tiết lý thuyết được vắng", rules.theory) +
-      line("Số tiết thực hành được vắng", rules.practice) + line("Cấm thi khi vắng quá", rules.examBan) +
-      line("Học lại khi vắng quá", rules.restudy) +
-      (rules.bySum ? "Xét theo tổng số tiết lý thuyết và thực hành." : "Xét riêng lý thuyết và thực hành."));
+  runCommand("QuydinhTietVang",
+             {.kind = "lo", .code = grid_->text(row, "malop"), .name = grid_->text(row, "tenlop")});
 }

@@ -1,26 +1,47 @@
 #include "program/common/lookups/absencerules.h"
 
 #include "program/common/database.h"
+#include "program/common/messages.h"
+#include "program/common/session.h"
+#include "program/common/settings.h"
+
+namespace {
+
+/// Where each number of the rules is kept; `method` is 1 for the sum.
+QList<std::pair<QString, int*>> settingsOf(const Regulation& regulation, AbsenceRules& rules, int& method) {
+  const QString suffix = QString::number(regulation.pair()) + (regulation.isNew ? "09" : "");
+  return {{"quydinhCachXet" + suffix, &method},
+          {"quydinhsotietvangLT" + suffix, &rules.theory},
+          {"quydinhsotietvangTH" + suffix, &rules.practice},
+          {"quydinhsotietvangCamThi" + suffix, &rules.examBan},
+          {"quydinhsotietvangHocLai" + suffix, &rules.restudy}};
+}
+
+}  // namespace
 
 AbsenceRules LoadQuyDinhTietVang(const Regulation& regulation) {
-  const QString suffix = QString::number(regulation.pair()) + (regulation.isNew ? "09" : "");
   AbsenceRules rules;
   int method = 0;
-  const std::pair<QString, int*> settings[] = {{"quydinhsotietvangLT", &rules.theory},
-                                               {"quydinhsotietvangTH", &rules.practice},
-                                               {"quydinhsotietvangCamThi", &rules.examBan},
-                                               {"quydinhsotietvangHocLai", &rules.restudy},
-                                               {"quydinhCachXet", &method}};
+  const auto settings = settingsOf(regulation, rules, method);
   sql::Params names;
-  for (const auto& [name, value] : settings) names.append(name + suffix);
+  for (const auto& [name, value] : settings) names.append(name);
   for (const sql::Row row : db().query("select VarName, VarValue from udeConfig where VarName in (" +
                                            sql::placeholders(names.size()) + ')',
                                        names))
     for (const auto& [name, value] : settings) {
       bool isNumber = false;
       const int stored = row.text(1).trimmed().toInt(&isNumber);
-      if (isNumber && row.text(0).trimmed().compare(name + suffix, Qt::CaseInsensitive) == 0) *value = stored;
+      if (isNumber && row.text(0).trimmed().compare(name, Qt::CaseInsensitive) == 0) *value = stored;
     }
   rules.bySum = method != 0;
   return rules;
+}
+
+void saveAbsenceRules(const Regulation& regulation, AbsenceRules rules) {
+  if (!gIsAdmin) throw Refusal("Chỉ người quản trị được sửa quy định tiết vắng.");
+  int method = rules.bySum;
+  sql::Transaction transaction(db());
+  for (const auto& [name, value] : settingsOf(regulation, rules, method))
+    SetConfig(name, QString::number(*value));
+  transaction.commit();
 }

@@ -12,3 +12,5 @@ struct AbsenceRules {
   bool bySum = false;  ///< whether theory and practice are judged together
 };
 AbsenceRules LoadQuyDinhTietVang(const Regulation& regulation);
+/// Only the administrator may.
+void saveAbsenceRules(const Regulation& regulation, AbsenceRules rules);

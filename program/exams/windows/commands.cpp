@@ -4,6 +4,7 @@
 #include "program/exams/windows/examlists.h"
 #include "program/exams/windows/examplanwindow.h"
 #include "program/exams/windows/listdesigner.h"
+#include "program/exams/windows/register/commands.h"
 #include "program/exams/windows/roomallocation.h"
 #include "program/exams/windows/roommarksheet.h"
 
@@ -37,4 +38,5 @@ void exams::addCommands(CommandRegistry& registry) {
   for (const auto& [key, caption, icon, opens, rights, window] : kCommands)
     registry.add(
         {.key = key, .caption = caption, .opens = opens, .rights = rights, .icon = icon, .window = window});
+  addRegisterCommands(registry);
 }

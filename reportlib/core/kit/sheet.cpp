@@ -12,32 +12,46 @@ constexpr int kFoot = 450;  // for the page's number, and what no printer reache
 
 }  // namespace
 
+void place(Block& into, Block block, int left, int top) {
+  for (const auto& control : block.controls()) {
+    if (control->frame.isEmpty()) {
+      control->left += left;
+      control->top += top;
+    }
+    into.add(std::move(*control));
+  }
+  into.height = std::max(into.height, top + block.height);
+}
+
 Sheet::Sheet(int height) : height_(height - kFoot), pages_(1) {}
 
 void Sheet::turn() {
   pages_.emplace_back();
   top = 0;
+  if (runningHead) add(runningHead());
 }
 
 void Sheet::add(Block block) {
   if (block.height > room() && top > 0) turn();
-  for (const auto& control : block.controls()) {
-    if (control->frame.isEmpty()) control->top += top;
-    page().add(std::move(*control));
-  }
-  top += block.height;
+  const int height = block.height;
+  place(pages_.back(), std::move(block), 0, top);
+  top += height;
 }
 
 void Sheet::numberPages(const QString& owner, int width) {
   if (pages_.size() < 2) return;
+  addFeet([&](int number) { return owner + QString("; Trang:%1/%2").arg(number).arg(pages_.size()); },
+          {.width = width, .font = {.size = 9, .italic = true}, .align = Align::Right});
+}
+
+void Sheet::addFeet(const std::function<QString(int)>& line, Control look) {
+  look.top = height_ + 20;
+  look.height = 210;
   int number = 0;
-  for (Block& page : pages_)
-    page.add({.top = height_ + 20,
-              .width = width,
-              .height = 210,
-              .text = owner + QString("; Trang:%1/%2").arg(++number).arg(pages_.size()),
-              .font = {.size = 9, .italic = true},
-              .align = Align::Right});
+  for (Block& page : pages_) {
+    look.text = line(++number);
+    page.add(look);
+  }
 }
 
 int makeRoom(Control& text) {

@@ -1,5 +1,6 @@
 #pragma once
 #include <deque>
+#include <functional>
 
 #include "report/control.h"
 
@@ -22,6 +23,9 @@ struct Block : report::Section {
   Block() : Section(report::SectionKind::Detail, 0) {}
 };
 
+/// Moves what a block holds into another, with its corner at a place; that one gets as high as it must.
+void place(Block& into, Block block, int left, int top);
+
 /// One paper while it is written. Places count from the corner of the page's margins.
 class Sheet {
  public:
@@ -29,6 +33,7 @@ class Sheet {
   explicit Sheet(int height);
 
   int top = 0;  ///< where the next thing goes
+  std::function<Block()> runningHead;  ///< what each further page begins with
 
   /// The page that is being written, for controls with places of their own. They don't move `top`.
   report::Section& page() { return pages_.back(); }
@@ -41,6 +46,9 @@ class Sheet {
   /// When the paper has several pages, each tells at its foot whose it is: "`owner`; Trang:1/2". To be called
   /// last.
   void numberPages(const QString& owner, int width);
+  /// A line at the foot of every page, by its number; `look` tells width, font and alignment. To be called
+  /// last.
+  void addFeet(const std::function<QString(int number)>& line, report::Control look);
 
   std::deque<Block> takePages() { return std::move(pages_); }
 

@@ -27,10 +27,10 @@ class Run : public report::Report {
  public:
   using Write = std::function<void(Sheet&, const QString& code)>;
 
-  Run(const StudentPaper& paper, QStringList codes, Write write)
+  Run(const report::PageSetup& setup, const QString& name, QStringList codes, Write write)
       : codes_(std::move(codes)), write_(std::move(write)) {
-    page = paper.page;
-    title = paper.title;
+    page = setup;
+    title = name;
     detail().height = page.printableHeight();
     detail().newPage = report::NewPage::After;
   }
@@ -103,7 +103,7 @@ Printout printStudents(const QString& VstrCode, const std::function<StudentPaper
   for (const auto& run : runs) {
     const StudentPaper& paper = *run.first;
     const report::Document pages =
-        Run(paper, run.second, [&](Sheet& sheet, const QString& code) {
+        Run(paper.page, paper.title, run.second, [&](Sheet& sheet, const QString& code) {
           const grades::StudentMarks* marks = book.find(code);
           if (!marks) throw std::runtime_error(("Không đọc được điểm của " + code).toStdString());
           paper.InKetQua1SV(sheet,
@@ -119,6 +119,11 @@ Printout printStudents(const QString& VstrCode, const std::function<StudentPaper
 
 Printout printStudents(const QString& VstrCode, StudentPaper&& paper) {
   return printStudents(VstrCode, [&](const QString&) -> StudentPaper& { return paper; });
+}
+
+Printout printSheet(const report::PageSetup& page, const QString& title,
+                    const std::function<void(Sheet&)>& write) {
+  return {Run(page, title, {QString()}, [&](Sheet& sheet, const QString&) { write(sheet); }).run()};
 }
 
 }  // namespace kit

@@ -51,4 +51,8 @@ Printout printStudents(const QString& VstrCode,
                        const std::function<StudentPaper&(const QString& code)>& paperOf);
 Printout printStudents(const QString& VstrCode, StudentPaper&& paper);
 
+/// A paper that is about no single student: one sheet, of as many pages as are written.
+Printout printSheet(const report::PageSetup& page, const QString& title,
+                    const std::function<void(Sheet&)>& write);
+
 }  // namespace kit

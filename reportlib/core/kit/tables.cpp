@@ -100,7 +100,8 @@ class Ruling {
       if (row.look == Row::Heading) cell.colour = table_.headingColour;
       cell.borders.top = around;
       cell.borders.bottom = std::max(around, table_.between);
-      band.height = std::max(band.height, makeRoom(cell));
+      cell.back = row.back;
+      if (table_.rowsGrow) band.height = std::max(band.height, makeRoom(cell));
       band.cells.push_back(std::move(cell));
       column = end;
     }
@@ -161,10 +162,10 @@ class Ruling {
 };
 
 /// Empty rows go before the rows at the end whose look is `closing` or a stronger one.
-void lengthen(Rows& rows, qsizetype length, Row::Look closing) {
+void lengthen(Rows& rows, qsizetype length, Row::Look closing, const Row& empty = {}) {
   qsizetype place = rows.size();
   while (place > 0 && rows[place - 1].look >= closing) --place;
-  if (length > rows.size()) rows.insert(place, length - rows.size(), Row{});
+  if (length > rows.size()) rows.insert(place, length - rows.size(), empty);
 }
 
 Ruling halved(const Table& table, const Rows& rows, const Rows& last) {
@@ -175,10 +176,45 @@ Ruling halved(const Table& table, const Rows& rows, const Rows& last) {
   return {table, {{{}, left}, {{}, right}}};
 }
 
+/// The sides must be of equal length.
+void addForm(Sheet& sheet, const Table& table, QList<Side> sides, int kept) {
+  const qsizetype missing = table.formRows - std::ranges::count(sides[0].rows, Row::Plain, &Row::look);
+  if (missing > 0) {
+    const int spare = (sheet.room() - kept - Ruling(table, sides).height()) / std::max(1, table.rowHeight);
+    for (Side& side : sides)
+      lengthen(side.rows, side.rows.size() + std::min<qsizetype>(missing, spare), Row::Bold, table.emptyRow);
+  }
+  Ruling(table, sides).addTo(sheet, kept);
+}
+
 }  // namespace
 
+int widthOf(const QList<Column>& columns) {
+  return std::accumulate(columns.begin(), columns.end(), 0,
+                         [](int sum, const Column& column) { return sum + column.width; });
+}
+
+QList<Column> fitted(QList<Column> columns, int width) {
+  const qint64 whole = widthOf(columns);
+  int designed = 0, edge = 0;
+  for (Column& column : columns) {
+    designed += column.width;
+    column.width = int(qint64(designed) * width / whole) - edge;
+    edge += column.width;
+  }
+  return columns;
+}
+
 void addTable(Sheet& sheet, const Table& table, const Rows& rows, int kept) {
-  Ruling(table, {{{}, rows}}).addTo(sheet, kept);
+  addForm(sheet, table, {{{}, rows}}, kept);
+}
+
+Block tableBlock(const Table& table, const Rows& rows) {
+  Sheet endless(std::numeric_limits<int>::max() / 2);
+  addTable(endless, table, rows);
+  Block block = std::move(endless.takePages().front());
+  block.height = endless.top;
+  return block;
 }
 
 void addHalves(Sheet& sheet, const Table& table, Rows rows, const Rows& last, int kept) {
@@ -197,7 +233,7 @@ void addHalves(Sheet& sheet, const Table& table, Rows rows, const Rows& last, in
 void addSideBySide(Sheet& sheet, const Table& table, Side left, Side right, int kept) {
   lengthen(left.rows, right.rows.size(), Row::Bold);
   lengthen(right.rows, left.rows.size(), Row::Bold);
-  Ruling(table, {left, right}).addTo(sheet, kept);
+  addForm(sheet, table, {left, right}, kept);
 }
 
 }  // namespace kit

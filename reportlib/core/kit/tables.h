@@ -15,6 +15,9 @@ struct Column {
   bool continues =
       false;  ///< the column before it: no line parts them, and that one's caption stands over both
 };
+/// The same proportions at another width.
+QList<Column> fitted(QList<Column> columns, int width);
+int widthOf(const QList<Column>& columns);
 
 struct Cell {
   Cell(QString text = {}, int span = 1, std::optional<report::Align> align = {})
@@ -35,6 +38,7 @@ struct Row {
   };
   QList<Cell> cells;  ///< those that are missing at the end are empty
   Look look = Plain;
+  QColor back = {};
 };
 using Rows = QList<Row>;
 
@@ -48,12 +52,19 @@ struct Table {
   report::Line between = report::Line::Dotted;
   bool shaded = true;                ///< the column headings
   QColor headingColour = Qt::black;  ///< of rows that are headings
+  bool rowsGrow = true;  ///< else their texts are set smaller
+  /// A form has this many plain rows: empty ones are added, as far as the page has room. Not for halves.
+  int formRows = 0;
+  Row emptyRow = {};
 };
 
 // Each begins at the sheet's `top` and leaves it at the table's foot. `kept` is the height of what follows:
 // the table's end goes to a new page with it, since signatures alone on a page could belong to any paper.
 
 void addTable(Sheet& sheet, const Table& table, const Rows& rows, int kept = 0);
+
+/// A short table as a block, to stand beside something else.
+Block tableBlock(const Table& table, const Rows& rows);
 
 /// Half of all rows down the left, the others down the right, both ending on one line. `last` stay together
 /// at the end of the right half.

@@ -1,6 +1,6 @@
 #include <QtTest>
 
-#include "program/grid/marks/sheetgrid.h"
+#include "program/grades/sheetverdict.h"
 
 using namespace grades;
 
@@ -105,33 +105,6 @@ class TestSheetVerdict : public QObject {
     QCOMPARE(GetKetQuaRow(kSheet, row, rules).outcomeText, "Thi lại (Vắng 21%)");
     rules.groupAllowance = 100;
     QCOMPARE(GetKetQuaRow(kSheet, row, rules).outcome, Outcome::Passed);
-  }
-
-  void sheetShowsTheVerdict() {
-    grid::Grid sheet;
-    const QList<std::pair<const char*, const char*>> marks{
-        {"98", ""}, {"1", ""}, {"99", "[C5]*0.4+[C6]*0.6"}, {"100", ""}};
-    for (const char* key : {"~tt", "mahs", "ho", "ten"}) sheet.addColumn({key, key, 60});
-    for (const auto& [weight, formula] : marks)
-      sheet.addColumn({QString("diem") + weight, weight, 60, grid::Cell::Text, grid::Tag(weight),
-                       grid::Formula(formula)});
-    for (const char* key : {"vLT", "vTH", "DK", "kq", "ghichu"}) sheet.addColumn({key, key, 60});
-    const int row = sheet.addRow();
-    for (const auto& [column, text] : {std::pair(5, "6"), std::pair(7, "2.4"), std::pair(8, "2.4")})
-      sheet.setText(row, column, text);
-
-    SittingMarks stored;
-    for (const int lan : {Lan::Assessment, Lan::FirstAverage, Lan::Final}) stored.set(lan, 6);
-    const SheetLayout layout = sheetLayout(sheet);
-    GetKetQuaRow(sheet, row, layout, stored, {}, {kConditions, kOutcomes});
-    QCOMPARE(sheet.text(row, "DK"), kConditions[1]);
-    QCOMPARE(sheet.text(row, "kq"), "Chưa thi lần 1");
-    QCOMPARE(sheet.number(row, "kq"), 1.0);
-    QCOMPARE(sheet.text(row, 7) + sheet.text(row, 8), "");
-    stored.finalOnly = true;
-    GetKetQuaRow(sheet, row, layout, stored, {}, {kConditions, kOutcomes});
-    QCOMPARE(sheet.rowKey(row), "yyyy");
-    QCOMPARE(sheet.columnAt("kq").caption, "Ghi chú");
   }
 
   void withoutExam() {

@@ -133,6 +133,13 @@ TreeChoice choiceFor(const Command& command) {
         "m.mahs");
     return {"nh", group, caption};
   }
+  if (command.key == "ql_ndiem") {
+    const sql::Recordset taught = db().query(
+        "select w.Malop, w.mahp from udeTKB w where w.Tuan is null and w.hoanthanh = 0 and len(w.Malop) = 10 "
+        "and (w.MaGV = ? or w.Malop = ?) order by case when w.MaGV = ? then 0 else 1 end",
+        {gMaHs, code, gMaHs});
+    return {.kind = "lo", .code = taught.first().text(0), .name = name, .unit = taught.first().text(1)};
+  }
   if (command.key == "udeHoso") return {"sv", code + "01", name};
   if (command.key == "sysaccount") return {"gv", "1010003", name};
   if (command.key.startsWith("clip_")) return {"hs", code + "01", name};

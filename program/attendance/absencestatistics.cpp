@@ -1,0 +1,94 @@
+#include "program/attendance/absencestatistics.h"
+
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/visibility.h"
+#include "program/timetable/lessonlog.h"
+
+namespace attendance {
+namespace {
+
+void nameLesson(AbsenceLine& line, const timetable::LessonLog& log) {
+  const timetable::BaiGiangRec held = timetable::FindBaiGiangNgay(line.record.day, log);
+  const timetable::BaiGiangRec named = log.value(line.record.lesson - 1);
+  line.plannedPeriods = named.SoTiet;
+  line.lesson = !held.TieuDe.isEmpty()    ? held.TieuDe + ": " + held.NoiDung
+                : !named.TieuDe.isEmpty() ? named.TieuDe
+                                          : "Chưa cập nhật...";
+}
+
+}  // namespace
+
+QList<AbsenceLine> absenceLines(const AbsenceChoice& choice) {
+  const QString whose = (choice.student.isEmpty() ? choice.node : choice.student) + '%';
+  const Condition ofUnits =
+      choice.unit.isEmpty()
+          ? Condition{"(mahp in (select w.mahp from udeTKB w where w.idcode = ? and w.Malop like ?) or "
+                      "mahp in (select g.malopHP from udeLopHocPhan g where g.idcode = ?))",
+                      {choice.plan, choice.node + '%', choice.plan}}
+          : Condition{"mahp like ?", {choice.unit + '%'}};
+  QHash<QString, QString> names;
+  for (const ListedStudent& student : listStudents(choice.node)) names.insert(student.code, student.name);
+  const QHash<QString, timetable::LessonLog> logs = timetable::lessonLogsUnder(choice.node);
+
+  QList<AbsenceLine> lines;
+  for (const AbsenceRecord& record : loadAbsences(Condition{"mahs like ?", {whose}} && ofUnits)) {
+    if (!names.contains(record.student)) continue;
+    const QString unit = record.key.left(kCourseUnitCode);
+    AbsenceLine line{record, unit, GetHocPhanInfo(unit).name, names[record.student]};
+    nameLesson(line, logs.value(record.student.left(kClassCode) + unit));
+    lines += line;
+  }
+  std::ranges::stable_sort(lines, [](const AbsenceLine& one, const AbsenceLine& other) {
+    return one.unitName == other.unitName ? one.unit < other.unit
+                                          : one.unitName.localeAwareCompare(other.unitName) < 0;
+  });
+  return lines;
+}
+
+QHash<QString, QHash<QString, int>> absenceSums(const QString& classCode) {
+  QHash<QString, QHash<QString, int>> sums;
+  for (const sql::Row row :
+       db().query("select mahs, mahp, sum(SoTietVang) from udeDiemdanh where mahs like ? group by mahs, mahp",
+                  {classCode + '%'}))
+    sums[row.text(0).trimmed()][row.text(1).left(kCourseUnitCode)] += row.integer(2);
+  return sums;
+}
+
+QList<TermUnit> unitsOfTerm(const QString& classCode, int term) {
+  QList<TermUnit> units;
+  for (const sql::Row row : db().query(
+           "select u.mahp, u.btvh, u.hpdieukien from udeHocBong p join udeHocPhan u on u.mahp = p.mahp "
+           "where p.Malop = ? and p.lanhb = ? and p.lanhb > 0 order by p.stt, p.ID",
+           {classCode, term}))
+    units.append({row.text(0).trimmed(), GetTenHP(row.text(0)), row.flag(1), row.flag(2)});
+  return units;
+}
+
+ui::ComboItems plannedTeachers() {
+  ui::ComboItems items;
+  for (const sql::Row row : db().query("select mahs, Hoten from udeHosoGV where mahs in (select MaGV from "
+                                       "udeHocPhanCT) order by tenviet"))
+    items.append({.text = row.text(1), .key = row.text(0), .more = {GetTenDonViMa(row.text(0))}});
+  return items;
+}
+
+QList<PlannedLesson> lessonsOfTeacher(const QString& teacher, QDate from, QDate to) {
+  Condition where = Condition{"l.MaGV = ?", {teacher}} && visibleCodes("l.Malop");
+  if (from.isValid()) where = where && Condition{"l.NgayHoc >= ?", {from}};
+  if (to.isValid()) where = where && Condition{"l.NgayHoc < ?", {to.addDays(1)}};
+  QList<PlannedLesson> lessons;
+  for (const sql::Row row :
+       db().query("select * from udeHocPhanCT l where " + where.sql +
+                      " and exists (select 1 from udeHocBong p where p.Malop = l.Malop and p.mahp = l.mahp) "
+                      "order by l.mahp, l.Malop, l.stt",
+                  where.values)) {
+    const double parts = row.number("SotietLT") + row.number("SotietTH") + row.number("SotietKT");
+    lessons.append({row.text("mahp").trimmed(), row.text("TieuDe"), row.text("NoiDung"),
+                    parts > 0 ? parts : row.number("Sotiet"), row.text("LoaiBaiGiang"), row.date("NgayHoc")});
+  }
+  return lessons;
+}
+
+}  // namespace attendance

@@ -1,0 +1,229 @@
+#include "program/attendance/conductmarks.h"
+
+#include <QSet>
+
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/messages.h"
+#include "program/common/persons/markcopies.h"
+#include "program/grades/markstore.h"
+#include "system/numberformat.h"
+
+using grades::ConductMark;
+using grades::StudentMarks;
+
+namespace attendance {
+namespace {
+
+constexpr double kHighest = 100;
+constexpr char kTerm[] = "RLHK", kClassSum[] = "RLLO", kSelfSum[] = "RLSV", kRank[] = "RLXL",
+               kNote[] = "RLGCGC";
+constexpr char kTotal[] = "TC", kRewardReason[] = "KT", kDisciplineReason[] = "KL";
+
+/// It stands where other rows have their component.
+QString noteOf(const StudentMarks& student, int term) {
+  for (const grades::MarkRow& row : student.marks(kNote))
+    if (row.lan == term) return row.component;
+  return {};
+}
+
+QStringList scoresOf(const QString& student, QString (*component)(int)) {
+  QStringList components;
+  for (int criterion = 1; criterion <= criteriaCounted(student); ++criterion)
+    components += component(criterion);
+  return components;
+}
+
+TermConduct conductOf(const StudentMarks& student, int term) {
+  TermConduct conduct;
+  for (const QString& component : scoresOf(student.code, classScore) + scoresOf(student.code, selfScore) +
+                                      QStringList{kReward, kPenalty})
+    if (const auto points = grades::GetDiemCot(student, component, term, kTerm))
+      conduct.points.insert(component, *points);
+  conduct.classSum = grades::GetDiemCot(student, kTotal, term, kClassSum);
+  conduct.selfSum = grades::GetDiemCot(student, kTotal, term, kSelfSum);
+  conduct.score = termScore(student, term);
+  conduct.discipline = grades::GetKyLuat(student, grades::Period::term(term), true);
+  conduct.rank = grades::XepLoaiRenLuyen(student, conduct.score.value_or(0), conduct.discipline.level);
+  conduct.note = noteOf(student, term);
+  return conduct;
+}
+
+/// What happened, by the last record of the term that counts.
+QHash<QString, QString> disciplineContents(const QStringList& students, int term) {
+  QHash<QString, QString> contents;
+  for (const sql::InList& some : sql::inLists(students))
+    for (const sql::Row row :
+         db().query("select mahs, noidungkl from udeKyLuat where xet = 1 and HocKy = ? and mahs in " +
+                        some.sql + " order by ID",
+                    sql::Params{term} + some.values))
+      contents.insert(row.text(0).trimmed(), row.text(1));
+  return contents;
+}
+
+void requireConduct(const QString& command, const QString& student, int term) {
+  if (term <= 0) throw Refusal("Học kỳ này không thuộc khóa học của lớp.");
+  if (const QString reason = grades::conductRefusal(command, student.left(kClassCode), term);
+      !reason.isEmpty())
+    throw Refusal(reason);
+}
+
+void storeWords(int term, const QList<ConductEdit>& edits, const QStringList& students) {
+  const grades::MarkBook book = loadConductBook(students);
+  QHash<QString, QString> rewardReasons, disciplineReasons;
+  QMap<QString, grades::DisciplineEntry> discipline;
+  const auto entryOf = [&](const QString& student) -> grades::DisciplineEntry& {
+    if (!discipline.contains(student))
+      discipline[student] = {
+          .student = student, .form = conductOf(*book.find(student), term).discipline.form, .counted = true};
+    return discipline[student];
+  };
+  QSet<QString> formChosen;
+  for (const ConductEdit& edit : edits) {
+    if (!book.find(edit.student)) throw Refusal("Học viên " + edit.student + " không còn trong lớp này.");
+    if (edit.of == ConductEdit::Of::RewardReason) rewardReasons.insert(edit.student, edit.text);
+    if (edit.of == ConductEdit::Of::DisciplineReason) {
+      disciplineReasons.insert(edit.student, edit.text);
+      entryOf(edit.student).content = edit.text;
+    }
+    if (edit.of == ConductEdit::Of::DisciplineForm) {
+      entryOf(edit.student).form = edit.text;
+      formChosen += edit.student;
+    }
+  }
+  // A reason that was typed before the form was chosen goes into the new record.
+  const QHash<QString, QString> earlier =
+      grades::GetLyDoRenLuyen(formChosen.values(), term, kDisciplineReason);
+  QList<grades::DisciplineEntry> entries;
+  for (grades::DisciplineEntry entry : std::as_const(discipline)) {
+    const bool isNew = conductOf(*book.find(entry.student), term).discipline.form.isEmpty();
+    if (isNew && !entry.content) entry.content = earlier.value(entry.student);
+    if (!isNew || !entry.form.isEmpty()) entries += entry;
+  }
+  grades::SaveLyDoRenLuyen(term, kRewardReason, rewardReasons);
+  grades::SaveLyDoRenLuyen(term, kDisciplineReason, disciplineReasons);
+  grades::SaveKyLuat(term, entries);
+}
+
+/// The rows of a student that the edits change, and those that follow from them.
+QList<ConductMark> marksOf(const StudentMarks& student, int term, const QList<ConductEdit>& edits) {
+  TermConduct conduct = conductOf(student, term);
+  QList<ConductMark> marks;
+  bool hasPoints = !conduct.points.isEmpty();
+  for (const ConductEdit& edit : edits) {
+    if (edit.of == ConductEdit::Of::Note) marks.append({student.code, kNote, edit.text, 0});
+    if (edit.of != ConductEdit::Of::Points) continue;
+    if (edit.points.value_or(0) < 0) throw Refusal("Điểm rèn luyện không được âm.");
+    marks.append({student.code, kTerm, edit.text, edit.points});
+    conduct.points[edit.text] = sys::roundHalfUp(edit.points.value_or(0), 0);
+    hasPoints = true;
+  }
+  if (hasPoints) {
+    const auto sum = [&](QString (*component)(int)) {
+      double total = 0;
+      for (const QString& score : scoresOf(student.code, component)) total += conduct.points.value(score);
+      return total;
+    };
+    conduct.score =
+        std::min(sum(classScore) + conduct.points.value(kReward) - conduct.points.value(kPenalty), kHighest);
+    marks += {{student.code, kClassSum, kTotal, sum(classScore)},
+              {student.code, kSelfSum, kTotal, sum(selfScore)},
+              {student.code, kTerm, kTotal, conduct.score}};
+  }
+  if (conduct.score)
+    marks.append({student.code, kRank,
+                  grades::XepLoaiRenLuyen(student, *conduct.score, conduct.discipline.level).item, 0});
+  return marks;
+}
+
+}  // namespace
+
+QString classScore(int criterion) { return 'D' + QString::number(criterion); }
+
+QString selfScore(int criterion) { return classScore(criterion) + '1'; }
+
+int criteriaCounted(const QString& code) { return IsQuyDinhMoi(code) ? kMostCriteria - 1 : kMostCriteria; }
+
+std::optional<double> TermConduct::pointsOf(const QString& component) const {
+  return points.contains(component) ? std::optional(points[component]) : std::nullopt;
+}
+
+QHash<QString, TermConduct> loadConduct(const QStringList& students, int term, WithAverage withAverage) {
+  const bool averages = withAverage == WithAverage::Yes;
+  const QHash<QString, QString> rewards = grades::GetLyDoRenLuyen(students, term, kRewardReason),
+                                reasons = grades::GetLyDoRenLuyen(students, term, kDisciplineReason),
+                                contents = disciplineContents(students, term);
+  QHash<QString, TermConduct> all;
+  for (const StudentMarks& student : averages ? grades::loadMarks(students) : loadConductBook(students)) {
+    TermConduct& conduct = all[student.code] = conductOf(student, term);
+    conduct.rewardReason = rewards.value(student.code);
+    conduct.disciplineReason = contents.value(student.code);
+    if (conduct.disciplineReason.isEmpty()) conduct.disciplineReason = reasons.value(student.code);
+    if (averages) conduct.average = grades::TinhDiemTBHocKy(student, term).value;
+  }
+  return all;
+}
+
+grades::Scale ranksOf(const QString& code) { return grades::loadScale(IsQuyDinhMoi(code) ? "R3" : "RL"); }
+
+void requireMarkTable(const QString& code) {
+  if (!db().tableExists("udediem" + code.left(kMajorCode))) throw Refusal("Chưa có bảng điểm của ngành này");
+}
+
+void storeConduct(const QString& command, const QString& classCode, int term,
+                  const QList<ConductEdit>& edits) {
+  QMap<QString, QList<ConductEdit>> ofStudent;
+  for (const ConductEdit& edit : edits) {
+    if (!edit.student.startsWith(classCode))
+      throw Refusal("Học viên " + edit.student + " không thuộc lớp này.");
+    ofStudent[edit.student] += edit;
+  }
+  if (edits.isEmpty()) return;
+  sql::Transaction transaction(db());
+  lockMarks({classCode});
+  requireConduct(command, classCode, term);
+  storeWords(term, edits, ofStudent.keys());
+  QList<ConductMark> marks;
+  for (const StudentMarks& student : loadConductBook(ofStudent.keys()))  // with the discipline as it is now
+    marks += marksOf(student, term, ofStudent[student.code]);
+  grades::storeConductMarks(command, term, marks);
+  transaction.commit();
+}
+
+QHash<QString, QString> criterionReasons(const QString& student, int term) {
+  QHash<QString, QString> reasons;
+  for (const sql::Row row :
+       db().query("select MaTieuChi, lydo from udeRenluyen where mahs = ? and HocKy = ?", {student, term}))
+    reasons.insert(row.text(0).trimmed(), row.text(1));
+  return reasons;
+}
+
+void saveCriterionReason(const QString& student, int term, const QString& criterion, const QString& reason) {
+  sql::Transaction transaction(db());
+  lockMarks({student});
+  requireConduct("rl_ct", student, term);
+  grades::SaveLyDoRenLuyen(term, criterion, {{student, reason}});
+  transaction.commit();
+}
+
+std::optional<double> termScore(const StudentMarks& student, int term) {
+  const std::optional<double> score = grades::GetDiemCot(student, kTotal, term, kTerm);
+  return score ? std::optional(std::min(*score, kHighest)) : std::nullopt;
+}
+
+std::optional<double> yearScore(const StudentMarks& student, int year) {
+  double sum = 0, weights = 0;
+  for (const auto& [term, weight] : {std::pair(2 * year - 1, student.major().firstTermWeight),
+                                     std::pair(2 * year, student.major().secondTermWeight)})
+    if (const std::optional<double> score = termScore(student, term)) {
+      sum += *score * weight;
+      weights += weight;
+    }
+  return weights > 0 ? std::optional(sum / weights) : std::nullopt;
+}
+
+grades::MarkBook loadConductBook(const QStringList& students) {
+  return grades::loadMarks(students, {.units = {kTerm, kClassSum, kSelfSum, kNote}});
+}
+
+}  // namespace attendance

@@ -1,0 +1,61 @@
+#pragma once
+#include "program/grades/conduct.h"
+
+// The conduct of a term as the class and the student assess it, criterion by criterion, with rewards and
+// discipline; and the marks of years and of the course that follow from it.
+
+namespace attendance {
+
+/// Components of the points: "D1" to "D5" are the class's scores, "D11" to "D51" the student's own.
+inline constexpr char kReward[] = "TDKT", kPenalty[] = "TDKL";
+inline constexpr int kMostCriteria = 5;
+QString classScore(int criterion);
+QString selfScore(int criterion);
+/// The new regulation has one criterion less.
+int criteriaCounted(const QString& code);
+
+struct TermConduct {
+  QHash<QString, double> points;  ///< by component; what is empty has no entry
+  std::optional<double> classSum, selfSum;
+  std::optional<double> score;  ///< as stored, 100 at the most
+  grades::ConductRank rank;     ///< of the score, or of 0, with the term's discipline
+  grades::DisciplineSummary discipline;
+  QString rewardReason, disciplineReason, note;
+  double average = 0;  ///< of the term's course units, when it was asked for
+
+  std::optional<double> pointsOf(const QString& component) const;
+};
+enum class WithAverage : bool { No, Yes };
+/// By student, with a fixed number of statements for each major.
+QHash<QString, TermConduct> loadConduct(const QStringList& students, int term, WithAverage = WithAverage::No);
+
+/// The ranks that a class or a student can have, the best first.
+grades::Scale ranksOf(const QString& code);
+/// Refuses a major without a table of marks.
+void requireMarkTable(const QString& code);
+
+struct ConductEdit {
+  enum class Of : quint8 { Points, RewardReason, DisciplineForm, DisciplineReason, Note, Nothing };
+  QString student;
+  Of of = Of::Nothing;
+  QString text;  ///< component of the points, code of the form, or the words
+  std::optional<double> points;
+};
+/// Stores the edits of a class's students with the sums, score and rank that follow, all or nothing. Of
+/// somebody who has a score without any points, the score stays. An empty form deletes the one discipline
+/// record that `TermConduct::discipline` names.
+void storeConduct(const QString& command, const QString& classCode, int term,
+                  const QList<ConductEdit>& edits);
+
+/// What a student wrote about the criteria, by their codes.
+QHash<QString, QString> criterionReasons(const QString& student, int term);
+void saveCriterionReason(const QString& student, int term, const QString& criterion, const QString& reason);
+
+/// As stored, 100 at the most.
+std::optional<double> termScore(const grades::StudentMarks& student, int term);
+/// The weighted mean of those of the year's two terms that have a score, not rounded.
+std::optional<double> yearScore(const grades::StudentMarks& student, int year);
+/// Reads no more than the two above need.
+grades::MarkBook loadConductBook(const QStringList& students);
+
+}  // namespace attendance

@@ -1,0 +1,59 @@
+#include "program/attendance/conductstatistics.h"
+
+#include "program/attendance/conductmarks.h"
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/persons/listedstudents.h"
+#include "system/clock.h"
+
+namespace attendance {
+namespace {
+
+/// The column holds codes of classes or students.
+Condition ofLevelAndMode(const QString& column, const ClassChoice& choice) {
+  const auto digit = [](int number) { return number ? QString::number(number) : QString('_'); };
+  return {column + " like ?", {"1_______" + digit(choice.level) + digit(choice.mode) + '%'}};
+}
+
+Condition ofCohorts(const ClassChoice& choice) {
+  const QString cohort = "substring(udeHoSoSV.mahs, 6, 2)";
+  if (!choice.cohort.isEmpty()) return {cohort + " = ?", {choice.cohort}};
+  const Condition running = ofLevelAndMode("Malop", choice) && Condition{"isnull(ketthuc, 0) = 0"};
+  const QString first =
+      db().value("select min(substring(Malop, 6, 2)) from udeLop where " + running.sql, running.values)
+          .text();
+  return {cohort + " between ? and ?", {first, sys::today().toString("yy")}};
+}
+
+std::optional<double> markOf(const grades::StudentMarks& student, const grades::Period& period) {
+  if (period.isWholeCourse()) return grades::GetDiemRenLuyenKhoa(student);
+  if (!period.isYear()) return termScore(student, period.number());
+  if (!yearScore(student, period.number())) return {};
+  return grades::GetDiemRenLuyenNam(student, period.number());
+}
+
+}  // namespace
+
+QMap<QString, QList<ConductCount>> countConduct(const ClassChoice& choice, const grades::Period& period) {
+  QStringList students =
+      codesOf(listStudents("1", ofLevelAndMode("udeHoSoSV.mahs", choice) && ofCohorts(choice)));
+  QMap<QString, ConductCount> classes;
+  for (const QString& student : std::as_const(students)) ++classes[student.left(kClassCode)].students;
+  for (const grades::StudentMarks& student : loadConductBook(students)) {
+    const grades::Scale& ranks =
+        student.regulation().isNew ? student.major().conductNew : student.major().conduct;
+    if (const std::optional<double> mark = markOf(student, period))
+      if (const Category* rank = grades::itemAt(ranks, *mark))
+        ++classes[student.code.left(kClassCode)].ranks[rank->code];
+  }
+  QMap<QString, QList<ConductCount>> cohorts;
+  for (auto [code, count] : classes.asKeyValueRange()) {
+    count.classCode = code;
+    count.name = GetLopHPInfo(code);
+    cohorts[code.mid(kMajorCode, 2)] += count;
+  }
+  return cohorts;
+}
+
+}  // namespace attendance

@@ -1,0 +1,84 @@
+#include "program/attendance/disciplinerecords.h"
+
+#include <set>
+
+#include "program/attendance/conductmarks.h"
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/messages.h"
+#include "program/grades/markstore.h"
+
+namespace attendance {
+namespace {
+
+constexpr char kCommand[] = "rl_ct";
+
+void checkDiscipline(const RecordList& list) {
+  for (qsizetype line = 0; line < list.lines.size(); ++line) {
+    if (list.lines[line] < 0) continue;
+    const sql::Row record = list.records.row(list.lines[line]);
+    const QString number = QString::number(line + 1), form = record.text("MaHinhThuc").trimmed();
+    if (record.integer("HocKy") <= 0) throw Refusal("Phải nhập học ký. Dòng: " + number);
+    if (form.isEmpty()) throw Refusal("Phải nhập hình thức kỷ luật. Dòng: " + number);
+    if (GetTrongSoTieuThuc(form).toDouble() == 0)
+      throw Refusal(
+          "Chưa cập nhật Trọng số cho Hình thức kỷ luật trong Dữ liệu hệ thống.\n1. Cảnh cáo.\n"
+          "2. Ngừng tiến độ học tập.\n3. Thôi học.");
+  }
+}
+
+/// Adds the terms of those records that the other reading lacks or has differently; their order doesn't
+/// count.
+void addDifferingTerms(const sql::Recordset& records, const sql::Recordset& others, std::set<int>& terms) {
+  QStringList columns = records.columnNames();
+  columns.removeIf([](const QString& column) { return column.compare("stt", Qt::CaseInsensitive) == 0; });
+  for (const sql::Row record : records) {
+    const int other = others.find("ID", record["ID"]);
+    if (other < 0 || std::ranges::any_of(columns, [&](const QString& column) {
+          return record[column] != others.row(other)[column];
+        }))
+      terms.insert(record.integer("HocKy"));
+  }
+}
+
+void store(RecordList& list) {
+  const QString classCode = list.student.left(kClassCode);
+  const sql::Recordset before = loadRecordList(list.table, list.student).records;
+  for (const int record : std::as_const(list.lines))
+    if (record >= 0 && list.records.isAdded(record)) list.records.set(record, "mahs", list.student);
+  numberLines(list.records, list.lines);
+  list.records.update();
+  for (const sql::InList& some : sql::inLists(sql::Params(list.removed.begin(), list.removed.end())))
+    db().exec("delete from " + db().table(list.table) + " where mahs = ? and ID in " + some.sql,
+              sql::Params{list.student} + some.values);
+
+  const sql::Recordset after = loadRecordList(list.table, list.student).records;
+  std::set<int> terms{0};  // which nobody locks: the right alone
+  addDifferingTerms(before, after, terms);
+  addDifferingTerms(after, before, terms);
+  for (const int term : terms) {
+    if (const QString reason = grades::conductRefusal(kCommand, classCode, term); !reason.isEmpty())
+      throw Refusal(reason);
+    if (term > 0 && list.table == kDisciplineTable)
+      storeConduct(kCommand, classCode, term, {{.student = list.student}});
+  }
+}
+
+}  // namespace
+
+RecordList loadRecordList(const QString& table, const QString& student) {
+  return {.table = table,
+          .student = student,
+          .records = db().query("select * from " + db().table(table) + " where mahs = ? order by stt, ID",
+                                {student})};
+}
+
+void saveRecordLists(QList<RecordList> lists) {
+  for (const RecordList& list : std::as_const(lists))
+    if (list.table == kDisciplineTable) checkDiscipline(list);
+  sql::Transaction transaction(db());
+  for (RecordList& list : lists) store(list);
+  transaction.commit();
+}
+
+}  // namespace attendance

@@ -1,0 +1,23 @@
+#pragma once
+#include "program/common/editedlist.h"
+
+// A student's rewards and discipline, as the assessment sheet keeps them.
+
+namespace attendance {
+
+inline constexpr char kRewardTable[] = "udeKhenthuong", kDisciplineTable[] = "udeKyLuat";
+
+struct RecordList {
+  QString table;  ///< one of the two
+  QString student;
+  sql::Recordset records;
+  Lines lines;            ///< as the user left them
+  QList<qint64> removed;  ///< IDs of the records whose lines were emptied
+};
+RecordList loadRecordList(const QString& table, const QString& student);
+
+/// Stores the lists, all or nothing, and ranks the terms anew whose discipline changed. Refuses incomplete
+/// discipline, and every change in a term that the user may not enter conduct for.
+void saveRecordLists(QList<RecordList> lists);
+
+}  // namespace attendance

@@ -1,0 +1,311 @@
+#include "program/attendance/roll.h"
+
+#include <QRegularExpression>
+
+#include "program/catalog/unitrights.h"
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/lookups/markstates.h"
+#include "program/common/messages.h"
+#include "program/common/requireright.h"
+#include "program/common/visibility.h"
+#include "program/grades/absences.h"
+#include "program/grades/marks.h"
+#include "program/timetable/lessons.h"
+#include "sql/lock.h"
+
+namespace attendance {
+namespace {
+
+/// One for the rolls and the locked days, so that no roll slips in behind a lock.
+constexpr char kLock[] = "attendance";
+
+Condition recordsOf(const Roll& roll) {
+  const Condition ofKey{"mahp = ?", {roll.key()}};
+  return isGroup(roll.owner) ? ofKey : ofKey && Condition{"mahs like ?", {roll.owner + '%'}};
+}
+
+void requireRoll(const Roll& roll) {
+  if (!mayTakeRoll(roll)) throw Refusal("Bạn không có quyền điểm danh học phần này.");
+}
+
+void requireMembers(const Roll& roll, const QStringList& students) {
+  QSet<QString> members;
+  if (isGroup(roll.owner))
+    for (const sql::Row row : db().query("select mahs from udeLopHocPhanCT where malopHP = ?", {roll.key()}))
+      members += row.text(0).trimmed();
+  for (const QString& student : students)
+    if (!(isGroup(roll.owner) ? members.contains(student) : student.startsWith(roll.owner)))
+      throw Refusal("Học viên " + student + " không thuộc lớp này.");
+}
+
+void deleteRecords(const sql::Params& ids) {
+  for (const sql::InList& some : sql::inLists(ids))
+    db().exec("delete from udeDiemdanh where ID in " + some.sql, some.values);
+}
+
+/// The records of a roll while edits are worked into them.
+class Changes {
+ public:
+  explicit Changes(const QList<AbsenceRecord>& stored) {
+    for (const AbsenceRecord& record : stored) records_[record.student] += record;
+  }
+
+  void apply(const RollEdit& edit) {
+    QList<AbsenceRecord>& records = records_[edit.student];
+    const auto isHeld = [&](const AbsenceRecord& record) { return edit.sitting.holds(record); };
+    QList<AbsenceRecord> held;
+    std::ranges::copy_if(records, std::back_inserter(held), isHeld);
+    records.removeIf(isHeld);
+    if (held.isEmpty())
+      held.append({.student = edit.student,
+                   .day = edit.sitting.day,
+                   .shift = edit.sitting.shift,
+                   .practice = edit.sitting.practice});
+    AbsenceRecord& first = held.first();
+    if (edit.missed) {  // what is typed over the sum of a day stands for the whole day
+      for (AbsenceRecord& record : held) {
+        if (first.note.isEmpty()) first.note = record.note;
+        record.missed = {};
+        if (&record != &first) record.note.clear();
+      }
+      first.missed = *edit.missed;
+      if (first.missed.periods == 0) first.note.clear();
+    }
+    if (edit.note)
+      for (AbsenceRecord& record : held) record.note = &record == &first ? *edit.note : QString();
+    if (edit.lesson > 0) first.lesson = edit.lesson;
+    for (const AbsenceRecord& record : std::as_const(held)) touched_ += record.id;
+    records += held;
+  }
+
+  void write(const QString& key) const {
+    QList<sql::Params> added, changed;
+    sql::Params deleted;
+    for (const QList<AbsenceRecord>& records : records_)
+      for (const AbsenceRecord& record : records) {
+        if (!touched_.contains(record.id)) continue;
+        const QString kind = record.missed.periods > 0 ? record.kind() : record.practice ? "TH" : "LT";
+        const sql::Params values{kind, record.missed.periods, record.lesson, record.note};
+        if (record.missed.periods == 0 && record.note.isEmpty()) {
+          if (record.id) deleted += record.id;
+        } else if (record.id) {
+          changed += values + sql::Params{record.id};
+        } else {
+          added += values + sql::Params{record.student, key, record.day, record.shift};
+        }
+      }
+    deleteRecords(deleted);
+    if (!changed.isEmpty())
+      db().execMany("update udeDiemdanh set Loai = ?, SoTietVang = ?, HPChiTiet = ?, Ghichu = ? where ID = ?",
+                    changed);
+    if (!added.isEmpty())
+      db().execMany(
+          "insert into udeDiemdanh (Loai, SoTietVang, HPChiTiet, Ghichu, mahs, mahp, ngay, Ca) "
+          "values (?, ?, ?, ?, ?, ?, ?, ?)",
+          added);
+  }
+
+ private:
+  QMap<QString, QList<AbsenceRecord>> records_;
+  QSet<qint64> touched_;
+};
+
+void setLessonField(const Roll& roll, qint64 lesson, const QString& column, const sql::Value& value) {
+  requireRoll(roll);
+  const QString owner = lessonClassOf(roll);
+  requireScope(owner);
+  if (db().exec("update udeHocPhanCT set " + column + " = ? where ID = ? and Malop = ? and mahp = ?",
+                {value, lesson, owner, roll.unit}) == 0)
+    throw Refusal("Bài giảng này không còn nữa.");
+}
+
+}  // namespace
+
+QString Roll::key() const { return isGroup(owner) ? owner.trimmed() : unit; }
+
+QString Roll::command() const { return isGroup(owner) ? "nh_dd" : "ql_dd"; }
+
+QString Missed::text() const {
+  return periods > 0 ? QString::number(periods) + (excused ? 'P' : 'K') : QString();
+}
+
+Missed typedAbsence(const QString& text) {
+  static const QRegularExpression form("^(?:([0-9]{1,3}) ?([KP]?))?$");
+  const QRegularExpressionMatch match = form.match(text.trimmed().toUpper());
+  if (!match.hasMatch()) throw Refusal("Nhập liệu không đúng: Số tiêt vắng + K/P ví dụ 2P,3K.");
+  return {match.captured(1).toInt(), match.captured(2) == "P"};
+}
+
+QString AbsenceRecord::kind() const {
+  return missed.periods > 0 ? QString(missed.excused ? "P" : "K") + (practice ? "TH" : "LT") : QString();
+}
+
+QList<AbsenceRecord> loadAbsences(const Condition& where) {
+  const Condition seen = where && visibleCodes("mahs");
+  QList<AbsenceRecord> records;
+  for (const sql::Row row : db().query(
+           "select * from udeDiemdanh where " + seen.sql + " order by mahs, ngay, Ca, ID", seen.values)) {
+    const QString kind = row.text("Loai").trimmed().toUpper();
+    records.append({.id = row["ID"].integer(),
+                    .student = row.text("mahs").trimmed(),
+                    .key = row.text("mahp").trimmed(),
+                    .day = row.date("ngay"),
+                    .shift = row.integer("Ca"),
+                    .practice = kind.endsWith("TH"),
+                    .missed = {row.integer("SoTietVang"), kind.startsWith('P')},
+                    .lesson = row.integer("HPChiTiet"),
+                    .note = row.text("Ghichu")});
+  }
+  return records;
+}
+
+QList<AbsenceRecord> loadAbsences(const Roll& roll) { return loadAbsences(recordsOf(roll)); }
+
+bool Sitting::holds(const AbsenceRecord& record) const {
+  return record.day == day && record.practice == practice &&
+         (laterShifts ? !laterShifts->contains(record.shift) : record.shift == shift);
+}
+
+QList<Sitting> timetabledSittings(const Roll& roll) {
+  QList<Sitting> sittings;
+  qsizetype firstOfDay = 0;
+  for (const timetable::Lesson& lesson :
+       timetable::lessonsOf({"w.Malop = ? and w.mahp = ?", {roll.owner.trimmed(), roll.unit}})) {
+    if (!lesson.date.isValid()) continue;
+    if (sittings.isEmpty() || sittings.last().day != lesson.date) {
+      firstOfDay = sittings.size();
+      sittings.append({.day = lesson.date, .shift = lesson.part});
+    } else if (sittings.last().shift != lesson.part) {
+      sittings[firstOfDay].laterShifts->append(lesson.part);
+      sittings.append({.day = lesson.date, .shift = lesson.part, .laterShifts = std::nullopt});
+    }
+    sittings.last().periods += lesson.periods();
+  }
+  return sittings;
+}
+
+QList<Sitting> dailySittings(const Roll& roll, QDate from, QDate to) {
+  constexpr int kMostDays = 366;
+  if (!from.isValid() || !to.isValid() || to < from || from.daysTo(to) >= kMostDays)
+    throw Refusal("Chọn từ ngày, đến ngày trong khoảng một năm.");
+  const QList<Sitting> timetabled = timetabledSittings(roll);
+  QList<Sitting> sittings;
+  for (QDate day = from; day <= to; day = day.addDays(1)) {
+    const auto first = std::ranges::find(timetabled, day, &Sitting::day);
+    sittings += first == timetabled.end()
+                    ? Sitting{.day = day}
+                    : Sitting{.day = day, .shift = first->shift, .periods = first->periods};
+  }
+  return sittings;
+}
+
+Excused needNotAttend(const QStringList& students, const QString& unit) {
+  Excused excused;
+  const QHash<QString, QString> results = GetKetQuaMon(students, unit);
+  for (const grades::StudentMarks& student : grades::loadMarks(students, {.units = {unit}})) {
+    if (grades::CoDiemThanhPhan(student, unit)) excused.broughtAlong += student.code;
+    if (results.value(student.code).startsWith("Đạt")) excused.passed += student.code;
+  }
+  return excused;
+}
+
+bool hasPractice(const QString& unit) {
+  return db().value("select thuchanh from udeHocPhan where mahp = ?", {unit}).number() > 0;
+}
+
+bool mayTakeRoll(const Roll& roll) { return mayEditUnit(roll.command(), roll.owner, roll.unit); }
+
+void storeRoll(const Roll& roll, const QList<RollEdit>& edits) {
+  if (edits.isEmpty()) return;
+  requireRoll(roll);
+  sql::Transaction transaction(db());
+  const sql::Lock lock(db(), kLock);
+  const QSet<QDate> locked = lockedDays();
+  Changes changes(loadAbsences(roll));
+  QStringList students, recounted;
+  for (const RollEdit& edit : edits) {
+    if (locked.contains(edit.sitting.day))
+      throw Refusal("Đã khóa: " + edit.sitting.day.toString("dd/MM/yyyy"));
+    requireScope(edit.student);
+    changes.apply(edit);
+    students += edit.student;
+    if (edit.missed) recounted += edit.student;
+  }
+  requireMembers(roll, students);
+  changes.write(roll.key());
+  recounted.removeDuplicates();
+  grades::CapNhatTietVang(recounted, roll.key());
+  transaction.commit();
+}
+
+int deleteRoll(const Roll& roll, const QString& student) {
+  requireRoll(roll);
+  sql::Transaction transaction(db());
+  const sql::Lock lock(db(), kLock);
+  const QSet<QDate> locked = lockedDays();
+  sql::Params deleted;
+  QStringList students;
+  int kept = 0;
+  for (const AbsenceRecord& record : loadAbsences(roll)) {
+    if (!student.isEmpty() && record.student != student) continue;
+    if (locked.contains(record.day)) {
+      ++kept;
+    } else {
+      deleted += record.id;
+      students += record.student;
+    }
+  }
+  deleteRecords(deleted);
+  students.removeDuplicates();
+  grades::CapNhatTietVang(students, roll.key());
+  transaction.commit();
+  return kept;
+}
+
+void setLessonTeacher(const Roll& roll, qint64 lesson, const QString& teacher) {
+  setLessonField(roll, lesson, "MaGV", teacher.isEmpty() ? sql::Value() : teacher);
+}
+
+void setLessonDate(const Roll& roll, qint64 lesson, QDate day) {
+  setLessonField(roll, lesson, "NgayHoc", day);
+}
+
+QString lessonClassOf(const Roll& roll) {
+  if (!isGroup(roll.owner)) return roll.owner;
+  return db()
+      .value("select top 1 mahs from udeLopHocPhanCT where malopHP = ? order by stt, ID", {roll.key()})
+      .text()
+      .left(kClassCode);
+}
+
+QSet<QDate> lockedDays() {
+  QSet<QDate> days;
+  for (const sql::Row row : db().query("select ngay from udeDiemDanh_lock where KhoaNhap = 1"))
+    days += row.date(0);
+  return days;
+}
+
+void saveDayLocks(const QMap<QDate, bool>& locked) {
+  requireRight("ql_ddanh", Right::Edit);
+  if (locked.isEmpty()) return;
+  sql::Transaction transaction(db());
+  const sql::Lock lock(db(), kLock);
+  sql::Recordset stored = db().query("select * from udeDiemDanh_lock where ngay >= ? and ngay < ?",
+                                     {locked.firstKey(), locked.lastKey().addDays(1)});
+  QMap<QDate, bool> missing = locked;
+  for (int row = 0; row < stored.rowCount(); ++row)
+    if (const QDate day = stored.row(row).date("ngay"); locked.contains(day)) {
+      stored.set(row, "KhoaNhap", locked[day]);
+      missing.remove(day);
+    }
+  for (const auto& [day, isLocked] : missing.asKeyValueRange()) {
+    const int row = stored.addRow();
+    stored.set(row, "ngay", day);
+    stored.set(row, "KhoaNhap", isLocked);
+  }
+  stored.update();
+  transaction.commit();
+}
+
+}  // namespace attendance

@@ -1,0 +1,108 @@
+#include "program/attendance/windows/absencerules.h"
+
+#include <QDialogButtonBox>
+#include <QFormLayout>
+#include <QGroupBox>
+#include <QLabel>
+#include <QPushButton>
+#include <QRadioButton>
+#include <QSpinBox>
+
+#include "program/common/audit.h"
+#include "program/common/lookups/absencerules.h"
+#include "program/common/lookups/categories.h"
+#include "program/common/messages.h"
+#include "program/common/session.h"
+#include "widgets/combolist.h"
+
+namespace {
+
+QSpinBox* addLimit(QGroupBox& limits, const char* name, const QString& caption) {
+  auto* box = new QSpinBox;
+  box->setObjectName(name);
+  box->setRange(0, 100);
+  box->setSuffix(" %");
+  box->setReadOnly(!gIsAdmin);
+  if (!limits.layout()) new QFormLayout(&limits);
+  static_cast<QFormLayout*>(limits.layout())->addRow(caption, box);
+  return box;
+}
+
+}  // namespace
+
+QuydinhTietVang::QuydinhTietVang(const TreeChoice& theClass)
+    : levels_(new ui::ComboList),
+      modes_(new ui::ComboList),
+      name_(new QLabel),
+      apart_(new QRadioButton("Xét học lại khi")),
+      bySum_(new QRadioButton("Xét theo tuỳ biến")),
+      apartLimits_(new QGroupBox),
+      sumLimits_(new QGroupBox("Tính gộp Lý thuyết + Thực hành")),
+      theory_(addLimit(*apartLimits_, "theory", "Vắng Lý thuyết   >")),
+      practice_(addLimit(*apartLimits_, "practice", "Vắng thực hành >")),
+      examBan_(addLimit(*sumLimits_, "examBan", "Cấm thi lần 1 khi vắng:")),
+      restudy_(addLimit(*sumLimits_, "restudy", "Buộc Học lại khi vắng:")) {
+  setWindowTitle("Quy định tiết vắng");
+  auto* buttons = new QDialogButtonBox;
+  QPushButton* keep = buttons->addButton("  &Lưu", QDialogButtonBox::AcceptRole);
+  keep->setObjectName("save");
+  keep->setEnabled(gIsAdmin);
+  buttons->addButton("Đóng", QDialogButtonBox::RejectRole);
+  bySum_->setObjectName("bySum");
+
+  auto* form = new QFormLayout(this);
+  form->addRow("Cấp đào tạo:", levels_);
+  form->addRow("Hình thức đào tạo:", modes_);
+  for (QWidget* line :
+       std::initializer_list<QWidget*>{name_, apart_, apartLimits_, bySum_, sumLimits_, buttons})
+    form->addRow(line);
+
+  levels_->setItems(categoryItems("CD"));
+  modes_->setItems(categoryItems("HT"));
+  for (ui::ComboList* list : {levels_, modes_})
+    connect(list, &ui::ComboList::chosen, this, [this] {
+      regulation_.level = GetTrongSoTieuThuc(levels_->currentKey()).toInt();
+      regulation_.mode = GetTrongSoTieuThuc(modes_->currentKey()).toInt();
+      try {
+        LoadDulieu();
+      } catch (const std::exception& failure) {
+        ShowError(failure, "QuydinhTietVang");
+      }
+    });
+  sumLimits_->setEnabled(false);
+  connect(bySum_, &QRadioButton::toggled, sumLimits_, &QWidget::setEnabled);
+  connect(bySum_, &QRadioButton::toggled, apartLimits_, &QWidget::setDisabled);
+  connect(buttons, &QDialogButtonBox::accepted, this, &QuydinhTietVang::save);
+  connect(buttons, &QDialogButtonBox::rejected, this, &QWidget::close);
+  vCaphe(theClass.code);
+}
+
+void QuydinhTietVang::vCaphe(const QString& classCode) {
+  regulation_ = regulationOf(classCode);
+  const Category *level = findCategory("CD", regulation_.level), *mode = findCategory("HT", regulation_.mode);
+  levels_->selectKey(level ? level->code : QString());
+  modes_->selectKey(mode ? mode->code : QString());
+  LoadDulieu();
+}
+
+void QuydinhTietVang::LoadDulieu() {
+  const AbsenceRules rules = LoadQuyDinhTietVang(regulation_);
+  name_->setText(GetQuyCheText(regulation_));
+  (rules.bySum ? bySum_ : apart_)->setChecked(true);
+  theory_->setValue(rules.theory);
+  practice_->setValue(rules.practice);
+  examBan_->setValue(rules.examBan);
+  restudy_->setValue(rules.restudy);
+}
+
+void QuydinhTietVang::save() {
+  try {
+    saveAbsenceRules(regulation_, {theory_->value(), practice_->value(), examBan_->value(), restudy_->value(),
+                                   bySum_->isChecked()});
+  } catch (const std::exception& failure) {
+    return ShowError(failure, "QuydinhTietVang");
+  }
+  ShowInfoMsg(" Tắt cửa sổ xét điểm và mở lại để ghi nhận kết quả.");
+  WriteAudit(windowTitle() + ": " + levels_->current().text + " -> " + modes_->current().text + " -> Lưu");
+  close();
+}

@@ -1,0 +1,34 @@
+#pragma once
+#include <QDialog>
+
+#include "program/common/lookups/regulation.h"
+#include "program/common/windows/commands.h"
+
+class QGroupBox;
+class QLabel;
+class QRadioButton;
+class QSpinBox;
+namespace ui {
+class ComboList;
+}
+
+/// "Quy định tiết vắng": what the students of a level and study mode may miss. The administrator changes it.
+class QuydinhTietVang : public QDialog, public TakesChoice {
+  Q_OBJECT
+ public:
+  explicit QuydinhTietVang(const TreeChoice& theClass);
+  void choose(const TreeChoice& theClass) override { vCaphe(theClass.code); }
+  /// Shows the rules that hold for a class.
+  void vCaphe(const QString& classCode);
+
+ private:
+  void LoadDulieu();
+  void save();
+
+  Regulation regulation_;
+  ui::ComboList *levels_, *modes_;
+  QLabel* name_;
+  QRadioButton *apart_, *bySum_;
+  QGroupBox *apartLimits_, *sumLimits_;
+  QSpinBox *theory_, *practice_, *examBan_, *restudy_;
+};

@@ -1,0 +1,48 @@
+#pragma once
+#include "program/attendance/absencestatistics.h"
+#include "program/grid/students/studentlistwindow.h"
+
+namespace ui {
+class DateBox;
+class TabStrip;
+}  // namespace ui
+
+/// "Thống kê điểm danh": the absences of a term by student, by lesson and as one matrix, and the lessons of a
+/// teacher.
+class udeDiemdanh_TK : public StudentListWindow {
+  Q_OBJECT
+ public:
+  explicit udeDiemdanh_TK(const TreeChoice& node);
+  void choose(const TreeChoice& node) override;
+
+ private:
+  void addBoxes();
+  void listPlans(const QString& plan);
+  void listUnits();
+  void LoadSinhVien();
+  void takeNode(const TreeChoice& node);
+  void followTab();
+  /// Shows the view of the tab in front, as far as the choices allow one.
+  void showWhatIsChosen();
+
+  void byLesson();
+  void byStudent();
+  void ofTeacher();
+  void wholeTerm();
+  /// Brings a tab to the front; false, with the user told, without a term.
+  bool begin(const QString& tab);
+  void requireClass() const;
+  QString title(bool withUnit) const;
+  void layOutAbsences(const QString& first, const QString& second);
+  int addGroup(int level, const QString& number, const QString& text);
+  void addAbsence(const attendance::AbsenceLine& line, const QString& text, const QList<int>& sums);
+  void addTotal(const QList<attendance::AbsenceLine>& lines);
+
+  static const ToolOf<udeDiemdanh_TK> kTools[];
+  TreeChoice node_;
+  ui::ComboList *years_, *plans_, *units_, *students_, *teachers_;
+  QCheckBox* withinDates_;
+  ui::DateBox *from_, *to_;
+  ui::TabStrip* tabs_;
+  QWidget *unitLine_, *teacherLine_;
+};

@@ -1,0 +1,328 @@
+#include "program/attendance/windows/conduct/assessmentsheet.h"
+
+#include <QCheckBox>
+#include <QLabel>
+#include <QSplitter>
+
+#include "program/attendance/criteria.h"
+#include "program/common/codes.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/lookups/people.h"
+#include "program/common/messages.h"
+#include "program/common/session.h"
+#include "program/common/texts/classtexts.h"
+#include "program/common/texts/names.h"
+#include "program/common/visibility.h"
+#include "program/common/windows/boxsettings.h"
+#include "program/common/windows/gridrecords.h"
+#include "program/common/windows/listfonts.h"
+#include "program/grades/markstore.h"
+#include "program/grid/fields/fieldeditors.h"
+#include "program/grid/showreport.h"
+#include "system/numberformat.h"
+
+using grid::Back;
+using grid::Cell;
+using grid::Centred;
+using grid::Locked;
+
+namespace {
+
+constexpr char kCommand[] = "rl_ct", kWindow[] = "RL_NhapDiemCT";
+
+// clang-format off
+const QList<grid::Column> kStudentColumns = {
+    {"a", "", 28,  Cell::RowNumber, Centred},
+    {"b", "", 110, Cell::Text},
+    {"c", "", 56,  Cell::Text},
+};
+const grid::Column kSheetColumns[] = {
+    {"STT",      "Tiêu chí",          40,  Cell::Text, Locked, Centred},
+    {"NoiDung",  "Nội dung đánh giá", 330, Cell::Memo, Locked},
+    {"Diem",     "Điểm tối đa",       50,  Cell::Text, Locked, Centred},
+    {"Dhs",      "Tự đánh giá",       64,  Cell::Text, Locked, Centred, Back(240, 240, 240)},
+    {"lydo",     "Học sinh xem bảng hướng dẫn và ghi lại mục bị trừ điểm (nếu có)",
+                                      190, Cell::Memo, grid::MaxLength(1000)},
+    {"Dlop",     "Đánh giá của lớp",  60,  Cell::Text, Locked, Centred, Back(240, 240, 240)},
+    {"Dkhoa",    "Đánh giá của khoa", 60,  Cell::Text, Locked, Centred, Back(240, 240, 240)},
+    {"Dhoidong", "Hội đồng Đánh giá", 64,  Cell::Text, Locked, Centred, Back(240, 240, 240)},
+};
+// clang-format on
+
+const QString kDots = ".........";
+
+QString textOf(std::optional<double> points) { return points ? sys::formatNumber(*points, {}) : QString(); }
+
+/// The form teacher needs no right to keep the conduct of the class; whose that is shows with each student.
+int rightsOfUser() { return GetRight(kCommand) | (GetLopGVDayAll().isEmpty() ? Right::None : Right::Edit); }
+
+}  // namespace
+
+// clang-format off
+const ToolOf<RL_NhapDiemCT> RL_NhapDiemCT::kTools[] = {
+    {"doc", "Đọc danh sách lớp",         "refresh", Right::None,  &RL_NhapDiemCT::takeNodeFromTree},
+    {"luu", "Lưu Khen thưởng - Kỷ luật", "save",    Right::Edit,  &RL_NhapDiemCT::saveLists},
+    {"in",  "In phiếu đánh giá",         "print",   Right::Print, &RL_NhapDiemCT::printSheet, true},
+};
+// clang-format on
+
+RL_NhapDiemCT::RL_NhapDiemCT(const TreeChoice& node)
+    : ConductWindow("Phiếu đánh giá rèn luyện", rightsOfUser()),
+      sheet_(addGrid("udenhapdiemRLCT3", kSheetColumns)),
+      blank_(makeBox("bmCheck1", "Phiếu trắng", [this] { BuildPhieuDanhGia(); })),
+      teacherLabel_(new QLabel),
+      studentLabel_(new QLabel) {
+  setTools(kTools);
+  layOutAll("RL_NhapDiemCT", kStudentColumns);
+  grid_->setEditable(false);
+  sheet_->setTitle("PHIẾU ĐÁNH GIÁ ĐIỂM RÈN LUYỆN");
+  addRecords(lists_[0], "GridKy", "Kỷ luật");
+  addRecords(lists_[1], "GridKhen", "Khen thưởng");
+  makeTermLists([this] {
+    if (mayLeaveRows()) LoadDanhSachLop();
+  });
+
+  auto* parts = new QSplitter(Qt::Vertical);
+  const auto makePart = [&](const char* name, const char* caption, grid::Grid* part, const char* preset) {
+    QCheckBox* box =
+        makeBox(name, caption, [this, name] { SaveCheckSetting(kWindow, *findChild<QCheckBox*>(name)); });
+    box->setChecked(GetConfig(kWindow + QString(name) + gMaHs, preset) == "1");
+    parts->addWidget(part);
+    part->setVisible(box->isChecked());
+    connect(box, &QCheckBox::toggled, part, &QWidget::setVisible);
+    return box;
+  };
+  addChoices({{"Năm học:", years_},
+              {"Học kỳ:", digits_},
+              {"", termLabel_},
+              {"", makePart("cPhieu", "Phiếu đánh giá", sheet_, "1")},
+              {"", makePart("Cky", "Kỷ luật", lists_[0].grid, "0")},
+              {"", makePart("cKhen", "Khen thưởng", lists_[1].grid, "0")},
+              {"", blank_},
+              {"", teacherLabel_},
+              {"", studentLabel_}});
+  parts->setStretchFactor(0, 1);
+  parts->setSizes({400, 110, 110});
+  auto* sides = new QSplitter;
+  sides->addWidget(grid_);
+  sides->addWidget(parts);
+  sides->setStretchFactor(1, 1);
+  sides->setSizes({220, 880});
+  sides->setFocusProxy(grid_);
+  setContent(sides);
+
+  connect(grid_, &grid::Grid::currentChanged, this,
+          [this](int row) { guarded([&] { studentChosen(row); }); });
+  connect(sheet_, &grid::Grid::changed, this, [this](int row) { saveReason(row); });
+  listYears({});
+  guarded([&] { choose(node); });
+}
+
+void RL_NhapDiemCT::addRecords(Records& records, const char* name, const QString& title) {
+  const QList<grid::Column> columns = QList<grid::Column>{{"~tt", "TT", 30, Cell::RowNumber, Centred}} +
+                                      editableColumns(recordFields(records.table, {"ViewList = 1"}));
+  grid::Grid* list = records.grid = addGrid(records.table + QString(name), columns);
+  list->setObjectName(name);
+  list->setTitle(title);
+  new FieldEditors(*list, {});
+  connect(list, &grid::Grid::changesFinished, this, [list] {
+    if (!isEmptyRow(*list, list->rowCount())) list->addRow();
+    list->numberRows();
+  });
+}
+
+void RL_NhapDiemCT::choose(const TreeChoice& node) {
+  const CodeKind kind = kindOf(node.code);
+  if (kind != CodeKind::Class && kind != CodeKind::Major)
+    return ShowInfoMsg("Chọn một lớp hoặc 1 ngành để xem điểm rèn luyện.");
+  if (!mayLeaveRows()) return;
+  node_ = node.code;
+  student_ = node.students.value(0, student_);
+  listYears(node_, node.plan);
+  LoadDanhSachLop();
+}
+
+void RL_NhapDiemCT::takeNodeFromTree() { choose(currentChoice()); }
+
+void RL_NhapDiemCT::LoadDanhSachLop() {
+  if (node_.isEmpty()) return;
+  const QString teacher = GetThongTinLop(node_).teacher;
+  teacherLabel_->setText(teacher.isEmpty() ? QString() : "GVCN: " + GetHoTenGV(teacher).toUpper());
+  const grid::Grid::Loading loading(*grid_);
+  grid_->clear();
+  grid_->setTitle(classOrMajor(node_, {}));
+  for (const ListedStudent& student : listStudents(node_)) {
+    if (termOf(student.code) == 0) continue;
+    const HoTen name = SplitHoTen(student.name, true);
+    const int row = grid_->addRow(student.code);
+    grid_->setText(row, "b", name.family);
+    grid_->setText(row, "c", name.given);
+  }
+  grid_->numberRows();
+  const int row = std::min(std::max(grid_->findRow(student_), 1), grid_->rowCount());
+  if (row > 0) grid_->setCurrentCell(row, "b");
+  showStudent(studentAt(row));
+}
+
+void RL_NhapDiemCT::studentChosen(int row) {
+  const QString student = studentAt(row);
+  if (student == student_) return;
+  const auto stay = qScopeGuard([this] {
+    const grid::Grid::Loading quiet(*grid_);
+    if (studentAt(grid_->currentRow()) != student_) grid_->setCurrentCell(grid_->findRow(student_), "b");
+  });
+  if (mayLeaveRows()) showStudent(student);
+}
+
+void RL_NhapDiemCT::showStudent(const QString& student) {
+  student_ = student;
+  const Student record = GetHoSoSV(student);
+  studentLabel_->setText(student.isEmpty()
+                             ? QString()
+                             : "Họ và tên: " + record.name + "     - Chức vụ:" + GetTieuThuc(record.office));
+  BuildPhieuDanhGia();
+  for (Records& records : lists_) LoadChiTiet(records);
+  setChanged(false);
+}
+
+// --- The sheet
+
+void RL_NhapDiemCT::BuildPhieuDanhGia() {
+  const grid::Grid::Loading loading(*sheet_);
+  sheet_->clear();
+  if (student_.isEmpty()) return;
+  const int term = termOf(student_);
+  const bool blank = blank_->isChecked();
+  const attendance::TermConduct conduct =
+      blank ? attendance::TermConduct() : attendance::loadConduct({student_}, term).value(student_);
+  const QHash<QString, QString> reasons = attendance::criterionReasons(student_, blank ? 0 : term);
+  sheet_->setEditable(!blank && grades::conductRefusal(kCommand, student_.left(kClassCode), term).isEmpty());
+
+  double maximum = 0;
+  for (const attendance::Criterion& criterion :
+       attendance::loadCriteria(attendance::criteriaSetOf(student_))) {
+    const int row = addLine(QString::number(sheet_->rowCount() + 1),
+                            (criterion.text + '\n' + criterion.details).trimmed());
+    sheet_->setRowKey(row, criterion.code);
+    sheet_->setCellLocked(row, "lydo", false);
+    sheet_->setText(row, "Diem", textOf(criterion.maximum));
+    for (const char* column : {"NoiDung", "Diem"}) sheet_->setCellColours(row, column, {}, Qt::blue);
+    sheet_->setText(row, "Dhs", textOf(conduct.pointsOf(attendance::selfScore(criterion.number))));
+    sheet_->setText(row, "lydo", reasons.value(criterion.code));
+    for (const char* column : {"Dlop", "Dkhoa", "Dhoidong"})
+      sheet_->setText(row, column, textOf(conduct.pointsOf(attendance::classScore(criterion.number))));
+    sheet_->fitRow(row);
+    maximum += criterion.maximum;
+  }
+  addPointsLine("KT", "Điểm cộng: ", conduct.rewardReason, "+ ", conduct.pointsOf(attendance::kReward));
+  addPointsLine("KL", "Điểm trừ: ", conduct.disciplineReason, "- ", conduct.pointsOf(attendance::kPenalty));
+  addSums(conduct, maximum);
+}
+
+int RL_NhapDiemCT::addLine(const QString& number, const QString& text) {
+  const int row = sheet_->addRow();
+  sheet_->setText(row, "STT", number);
+  sheet_->setText(row, "NoiDung", text);
+  sheet_->setCellLocked(row, "lydo", true);
+  return row;
+}
+
+void RL_NhapDiemCT::addPointsLine(const char* code, const QString& caption, const QString& reason,
+                                  const char* sign, std::optional<double> points) {
+  if (reason.isEmpty() && points.value_or(0) == 0) return;
+  const int row = addLine(code, caption + reason);
+  sheet_->merge(row, "NoiDung", 1, sheet_->column("Dhoidong") - sheet_->column("NoiDung"));
+  if (points) sheet_->setText(row, "Dhoidong", sign + textOf(points));
+}
+
+void RL_NhapDiemCT::addSums(const attendance::TermConduct& conduct, double maximum) {
+  const bool blank = blank_->isChecked(), isNew = IsQuyDinhMoi(student_);
+  const std::shared_ptr<const grades::MajorRules> rules = grades::loadMajorRules(student_);
+  const int sums = addLine({}, "Tổng cộng điểm rèn luyện"), ranks = addLine({}, "Xếp loại điểm rèn luyện");
+  for (const int row : {sums, ranks}) sheet_->setRowFont(row, listFont(ListFont::Heading));
+  sheet_->setText(sums, "Diem", textOf(maximum));
+  for (const auto& [column, points] :
+       {std::pair("Dhs", conduct.selfSum), std::pair("Dlop", conduct.classSum),
+        std::pair("Dkhoa", conduct.classSum), std::pair("Dhoidong", conduct.score)})
+    sheet_->setText(sums, column, blank ? kDots : textOf(points));
+
+  const QString ownRank =
+      conduct.selfSum > 0
+          ? grades::XepLoaiRenLuyen(*rules, isNew, *conduct.selfSum, conduct.discipline.level).name
+          : QString();
+  sheet_->merge(ranks, "Diem", 1, 2);
+  sheet_->setText(ranks, "Diem", blank ? kDots + kDots : ownRank);
+  sheet_->setText(ranks, "lydo", conduct.rank.note);
+  sheet_->merge(ranks, "Dlop", 1, 3);
+  sheet_->setText(ranks, "Dlop", blank ? kDots + kDots : conduct.rank.name);
+
+  const int legend = addLine("Ghi chú: " + grades::MoTaThangRenLuyen(*rules, isNew), {});
+  sheet_->merge(legend, 1, 1, sheet_->columnCount());
+  sheet_->setCellAlign(legend, 1, grid::Align::Left);
+}
+
+void RL_NhapDiemCT::saveReason(int row) {
+  const int term = termOf(student_);
+  const QString criterion = sheet_->rowKey(row);
+  if (!guarded(
+          [&] { attendance::saveCriterionReason(student_, term, criterion, sheet_->text(row, "lydo")); }))
+    guarded(
+        [&] { sheet_->setText(row, "lydo", attendance::criterionReasons(student_, term).value(criterion)); });
+  sheet_->fitRow(row);
+  setChanged(std::ranges::any_of(lists_, &Records::isChanged));
+}
+
+void RL_NhapDiemCT::printSheet() {
+  if (student_.isEmpty()) throw Refusal("Chọn một học viên.");
+  const Student student = GetHoSoSV(student_);
+  ShowReport(*sheet_, {.TenBaoCao = sheet_->title(),
+                       .rptHeaderCenter = termText(),
+                       .rptFieldHead = "Họ và tên: " + student.name + "     Ngày sinh: " + student.birthDate +
+                                       "     Mã: " + GetMaSV(student_) +
+                                       "|Lớp: " + GetLopHPInfo(student_.left(kClassCode)) +
+                                       "     Ngành: " + GetTenNganh(student_)});
+}
+
+// --- Rewards and discipline
+
+bool RL_NhapDiemCT::Records::isChanged() const {
+  for (int row = 1; row <= grid->rowCount(); ++row)
+    if (grid->isRowChanged(row)) return true;
+  return false;
+}
+
+attendance::RecordList RL_NhapDiemCT::Records::edited() const {
+  attendance::RecordList list = stored;
+  for (int row = 1; row <= grid->rowCount(); ++row) {
+    const int record = int(grid->rowId(row)) - 1;
+    const bool isEmpty = isEmptyRow(*grid, row);
+    list.lines += isEmpty ? -1 : takeRecord(*grid, row, list.records);
+    if (isEmpty && record >= 0 && grid->isRowChanged(row))
+      list.removed += list.records.row(record)["ID"].integer();
+  }
+  return list;
+}
+
+void RL_NhapDiemCT::LoadChiTiet(Records& records) {
+  records.stored = attendance::loadRecordList(records.table, student_);
+  const grid::Grid::Loading loading(*records.grid);
+  records.grid->clear();
+  if (student_.isEmpty()) return;
+  for (const sql::Row record : records.stored.records)
+    showRecord(*records.grid, records.grid->addRow(), record);
+  records.grid->setEditable(grades::conductRefusal(kCommand, student_.left(kClassCode), 0).isEmpty());
+  if (records.grid->isEditable()) records.grid->addRow();
+  records.grid->numberRows();
+}
+
+bool RL_NhapDiemCT::save() {
+  QList<attendance::RecordList> lists;
+  qsizetype removed = 0;
+  for (const Records& records : lists_)
+    if (records.isChanged()) removed += lists.emplace_back(records.edited()).removed.size();
+  if (removed > 0 && !AskYesNo(QString("Xóa %1 dòng khen thưởng, kỷ luật đã bị xóa trắng?").arg(removed)))
+    return false;
+  attendance::saveRecordLists(lists);
+  showStudent(student_);
+  return true;
+}

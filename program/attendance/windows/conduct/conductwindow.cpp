@@ -1,0 +1,106 @@
+#include "program/attendance/windows/conduct/conductwindow.h"
+
+#include <QLabel>
+
+#include "program/attendance/conductmarks.h"
+#include "program/attendance/windows/schoolyears.h"
+#include "program/common/codes.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/lookups/choices.h"
+#include "program/common/lookups/terms.h"
+#include "program/common/settings.h"
+#include "program/grades/rankstatistics.h"
+#include "program/plans/planheads.h"
+#include "system/clock.h"
+#include "system/numberformat.h"
+
+void ConductWindow::makeTermLists(const std::function<void()>& chosen) {
+  const auto keep = [this, chosen] {
+    remember("renluyenNam", years_->currentKey());
+    remember("renluyenHocKy", digits_->currentKey());
+    showTermState();
+    chosen();
+  };
+  years_ = makeList("CboNam", keep);
+  digits_ = makeList("cboKy", keep);
+  digits_->setItems({{.text = "1", .key = "1"}, {.text = "2", .key = "2"}});
+  if (!digits_->selectKey(GetConfig("renluyenHocKy", plans::planAt(sys::today()).term())))
+    digits_->selectKey("1");
+  termLabel_ = new QLabel;
+  termLabel_->setObjectName("lblHK");
+  termLabel_->setStyleSheet("font-weight: bold");
+}
+
+void ConductWindow::listYears(const QString& code, const QString& wanted) {
+  code_ = code;
+  const QString before = wanted.isEmpty() ? years_->currentKey() : wanted.left(4);
+  if (!wanted.isEmpty()) digits_->selectKey(wanted.mid(4, 1));
+  const int cohort = 2000 + code.mid(kMajorCode, 2).toInt(), now = sys::today().year();
+  years_->setItems(code.size() >= kClassCode ? schoolYears(cohort, cohort + GetSoHocKyNganh(code) / 2)
+                                             : schoolYears(now - 5, now + 5));
+  if (!years_->selectKey(before) && !years_->selectKey(GetConfig("renluyenNam")) &&
+      !years_->selectKey(plans::planAt(sys::today()).code.left(4)))
+    years_->setCurrentIndex(0);
+  showTermState();
+}
+
+int ConductWindow::termOf(const QString& code) const {
+  const int term = GetHocKyLop(years_->currentKey() + digits_->currentKey(), code);
+  return term > GetSoHocKyNganh(code) ? 0 : term;
+}
+
+QString ConductWindow::termText() const {
+  return "Học kỳ: " + digits_->current().text + " - Năm học: " + years_->current().text;
+}
+
+void ConductWindow::openSheet() {
+  runCommand("rl_ct", {.kind = "lo",
+                       .code = code_,
+                       .students = {studentAt(grid_->currentRow())},
+                       .plan = years_->currentKey() + digits_->currentKey()});
+}
+
+void ConductWindow::showTermState() {
+  const int term = GetHocKyLop(years_->currentKey() + digits_->currentKey(), code_);
+  termLabel_->setText(code_.size() < kClassCode ? QString()
+                      : term == 0               ? "Chưa bắt đầu"
+                      : termOf(code_) == 0      ? "Đã kết thúc"
+                                                : "Học kỳ: " + QString::number(term));
+}
+
+void ConductWindow::makeRankList(const char* column) {
+  rankColumn_ = column;
+  ranks_ = makeList("CboLoai", [this] { CboLoai_Click(); });
+}
+
+void ConductWindow::listRanks(const QString& classCode) {
+  ui::ComboItems items;
+  for (const Category& rank : attendance::ranksOf(classCode))
+    items.append({.text = rank.name, .key = rank.code});
+  ranks_->setItems(withAll(items));
+  ranks_->setCurrentIndex(0);
+}
+
+void ConductWindow::showRank(int row, grid::Grid::Col column, const grades::ConductRank& rank) {
+  grid_->setCell(row, column, rank.name.trimmed(), rank.item);
+  grid_->setNote(row, column, rank.note);
+}
+
+void ConductWindow::showPoints(int row, grid::Grid::Col column, std::optional<double> points) {
+  grid_->setText(row, column, points ? sys::formatNumber(*points, "0") : QString());
+}
+
+void ConductWindow::CboLoai_Click() {
+  const QString rank = ranks_->currentKey();
+  showOnly([&](int row) { return rank.isEmpty() || grid_->code(row, rankColumn_) == rank; });
+}
+
+void ConductWindow::printWithRanks() {
+  QList<grades::RankedStudent> students;
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (grid_->isRowVisible(row)) students.append({.conduct = grid_->text(row, rankColumn_)});
+  QStringList names;
+  for (const ui::ComboItem& rank : ranks_->items())
+    if (!rank.key.isEmpty()) names += rank.text;
+  print({}, grades::ThongKeXepLoai(students, {.conduct = names}));
+}

@@ -1,0 +1,43 @@
+#pragma once
+#include "program/grades/conduct.h"
+#include "program/grid/students/studentlistwindow.h"
+
+class QLabel;
+
+/// What the lists of conduct share: the choice of a term, which all of them remember together, the filter by
+/// rank, and the print with the count of the ranks.
+class ConductWindow : public StudentListWindow {
+  Q_OBJECT
+ protected:
+  using StudentListWindow::StudentListWindow;
+
+  /// Makes `years_`, `digits_` and `termLabel_`.
+  void makeTermLists(const std::function<void()>& chosen);
+  /// Offers the school years of a class, or those around this one for a major. `wanted` is a year and a term,
+  /// "20251".
+  void listYears(const QString& code, const QString& wanted = {});
+  /// The number of the chosen term for a class or a student; 0 before and after the course.
+  int termOf(const QString& code) const;
+  /// "Học kỳ: 1 - Năm học: 2025 - 2026"
+  QString termText() const;
+  /// Opens the assessment sheet of the current student in the chosen term.
+  void openSheet();
+
+  /// Makes `ranks_`, which filters by the rank in this column.
+  void makeRankList(const char* column);
+  void listRanks(const QString& classCode);
+  void showRank(int row, grid::Grid::Col column, const grades::ConductRank& rank);
+  /// As a whole number; nothing leaves the cell empty.
+  void showPoints(int row, grid::Grid::Col column, std::optional<double> points);
+  void CboLoai_Click();
+  void printWithRanks();
+
+  ui::ComboList *years_ = nullptr, *digits_ = nullptr, *ranks_ = nullptr;
+  QLabel* termLabel_ = nullptr;
+
+ private:
+  void showTermState();
+
+  QString code_;
+  const char* rankColumn_ = "";
+};

@@ -1,0 +1,208 @@
+#include "program/attendance/windows/conduct/criteriaeditors.h"
+
+#include "program/common/codes.h"
+#include "program/common/lookups/categories.h"
+#include "program/common/lookups/choices.h"
+#include "program/common/messages.h"
+#include "program/common/settings.h"
+#include "program/common/windows/listfonts.h"
+#include "program/grid/clipimport.h"
+
+using attendance::Criterion;
+using grid::Cell;
+using grid::Centred;
+
+namespace {
+
+// clang-format off
+const grid::Column kColumns[] = {
+    {"STT",     "Tiêu chí",          56,  Cell::Number, Centred},
+    {"NoiDung", "Nội dung đánh giá", 640, Cell::Memo,   grid::MaxLength(1000)},
+    {"Diem",    "Điểm tối đa",       70,  Cell::Number, Centred},
+};
+// clang-format on
+
+const QColor kSum(221, 231, 250);
+
+int addRowOf(grid::Grid& grid, const Criterion& criterion, int number) {
+  const int row = grid.addRow(criterion.code);
+  grid.setNumber(row, "STT", number);
+  grid.setText(row, "NoiDung", criterion.text);
+  grid.setNumber(row, "Diem", criterion.maximum);
+  grid.fitRow(row);
+  return row;
+}
+
+}  // namespace
+
+CriteriaEditor::CriteriaEditor(const QString& caption, const QString& command, const QString& layoutName)
+    : ChildWindow(caption, GetRight(command)),
+      grid_(addGrid(layoutName, kColumns)),
+      command_(command),
+      sets_(new ui::ComboList) {
+  sets_->setObjectName("CboLoai");
+  sets_->setItems(categoryItems("R1"));
+  if (!sets_->selectKey(GetDefaultTieuThuc("R1"))) sets_->setCurrentIndex(0);
+  set_ = sets_->currentKey();
+  addChoices({{"Loại phiếu:", sets_}});
+  setContent(grid_);
+  connect(grid_, &grid::Grid::changed, this, [this](int row) { grid_->fitRow(row); });
+  connect(sets_, &ui::ComboList::chosen, this, [this](const ui::ComboItem& set) {
+    try {
+      showSet(set.key);
+      if (may(Right::Edit)) SetConfig("loairenluyen", set_);
+    } catch (const std::exception& failure) {
+      ShowError(failure, metaObject()->className());
+    }
+  });
+}
+
+void CriteriaEditor::choose(const TreeChoice& node) {
+  showSet(kindOf(node.code) == CodeKind::Class ? attendance::criteriaSetOf(node.code) : set_);
+}
+
+void CriteriaEditor::showSet(const QString& set) {
+  const auto showChosen = qScopeGuard([this] { sets_->selectKey(set_); });
+  if (!mayLeaveRows()) return;
+  set_ = set;
+  load();
+}
+
+void CriteriaEditor::refresh() { showSet(set_); }
+
+void CriteriaEditor::load() {
+  seen_ = attendance::loadCriteria(set_);
+  const grid::Grid::Loading loading(*grid_);
+  grid_->clear();
+  showCriteria();
+  setChanged(false);
+}
+
+bool CriteriaEditor::save() {
+  QList<Criterion> criteria;
+  for (int row = 1; row <= grid_->rowCount(); ++row) {
+    const auto seen = std::ranges::find(seen_, grid_->rowKey(row), &Criterion::code);
+    if (seen == seen_.end()) continue;
+    Criterion& criterion = criteria.emplace_back(*seen);
+    criterion.text = grid_->text(row, "NoiDung");
+    criterion.maximum = grid_->number(row, "Diem");
+    take(row, int(criteria.size()), criterion);
+  }
+  attendance::saveCriteria(set_, criteria, seen_, command_);
+  load();
+  return true;
+}
+
+// clang-format off
+const ToolOf<RL_Thangdiem> RL_Thangdiem::kTools[] = {
+    {"doc", "Đọc danh sách lớp",          "refresh", Right::None, &RL_Thangdiem::refresh},
+    {"luu", "Lưu tiêu chí rèn luyện",     "save",    Right::Edit, &RL_Thangdiem::saveList},
+    {"ct",  "Cập nhật chi tiết tiêu chí", "list",    Right::Edit, &RL_Thangdiem::openSubCriteria, true},
+};
+// clang-format on
+
+RL_Thangdiem::RL_Thangdiem(const TreeChoice& node)
+    : CriteriaEditor("Phiếu đánh giá rèn luyện", "rl_tc", "rl_thangdiem") {
+  setTools(kTools);
+  grid_->changeColumn("STT", [](grid::Column& column) { column.locked = true; });
+  choose(node);
+}
+
+void RL_Thangdiem::showCriteria() {
+  for (const Criterion& criterion : std::as_const(seen_)) addRowOf(*grid_, criterion, grid_->rowCount() + 1);
+}
+
+void RL_Thangdiem::take(int, int place, Criterion& criterion) const { criterion.number = place; }
+
+void RL_Thangdiem::openSubCriteria() { ShowChildForm(new RL_ThangdiemCT(set_)); }
+
+// clang-format off
+const ToolOf<RL_NhapTieuchi> RL_NhapTieuchi::kTools[] = {
+    {"doc",   "Đọc tiêu chí rèn luyện",                "refresh", Right::None, &RL_NhapTieuchi::refresh},
+    {"luu",   "Lưu tiêu chí rèn luyện",                "save",    Right::Edit, &RL_NhapTieuchi::saveList},
+    {"excel", "Cập nhật dữ liệu từ Windows Clipboard", "paste",   Right::Edit, &RL_NhapTieuchi::importCells, true},
+};
+// clang-format on
+
+RL_NhapTieuchi::RL_NhapTieuchi(const TreeChoice& node)
+    : CriteriaEditor("Nhập tiêu chí rèn luyện", "rl_capnhat", "nhaptieuchiRLCT") {
+  setTools(kTools);
+  connect(grid_, &grid::Grid::changesFinished, this, &RL_NhapTieuchi::showSum);
+  choose(node);
+}
+
+void RL_NhapTieuchi::showCriteria() {
+  const auto addPlainRow = [this](const QString& text) {
+    const int row = grid_->addRow();
+    grid_->setText(row, "NoiDung", text);
+    for (const char* column : {"STT", "Diem"}) grid_->setCellLocked(row, column, true);
+    grid_->fitRow(row);
+    return row;
+  };
+  for (const Criterion& criterion : std::as_const(seen_)) {
+    grid_->setCellColours(addRowOf(*grid_, criterion, criterion.number), "NoiDung", {}, Qt::blue);
+    addPlainRow(criterion.details);
+  }
+  const int sum = addPlainRow("Tổng cộng");
+  grid_->setCellLocked(sum, "NoiDung", true);
+  grid_->setRowColours(sum, kSum);
+  grid_->setRowFont(sum, listFont(ListFont::Heading));
+  showSum();
+}
+
+void RL_NhapTieuchi::showSum() {
+  double sum = 0;
+  for (const Criterion& criterion : std::as_const(seen_))
+    sum += grid_->number(grid_->findRow(criterion.code), "Diem");
+  grid_->setNumber(2 * int(seen_.size()) + 1, "Diem", sum);
+}
+
+void RL_NhapTieuchi::take(int row, int, Criterion& criterion) const {
+  if (!grid_->rowKey(row + 1).isEmpty() || row % 2 == 0)
+    throw Refusal("Các dòng đã bị sắp xếp lại. Hãy đọc lại tiêu chí trước khi sửa.");
+  criterion.number = int(grid_->number(row, "STT"));
+  criterion.details = grid_->text(row + 1, "NoiDung");
+}
+
+void RL_NhapTieuchi::importCells() { openClipImport(*grid_); }
+
+const ToolOf<RL_ThangdiemCT> RL_ThangdiemCT::kTools[] = {
+    {"doc", "Đọc danh sách lớp", "refresh", Right::None, &RL_ThangdiemCT::load},
+};
+
+RL_ThangdiemCT::RL_ThangdiemCT(const QString& set)
+    : ChildWindow("Phiếu đánh giá rèn luyện", GetRight("rl_tc")),
+      grid_(addGrid("rl_thangdiem", kColumns)),
+      sets_(new ui::ComboList),
+      criteria_(new ui::ComboList) {
+  setTools(kTools);
+  grid_->setEditable(false);
+  sets_->setItems(categoryItems("R1"));
+  sets_->selectKey(set);
+  addChoices({{"Loại phiếu:", sets_}, {"Tiêu chí:", criteria_}});
+  setContent(grid_);
+  connect(sets_, &ui::ComboList::chosen, this, [this] {
+    criteria_->setItems({});
+    DoToolBar("doc");
+  });
+  connect(criteria_, &ui::ComboList::chosen, this, [this] { DoToolBar("doc"); });
+  load();
+}
+
+void RL_ThangdiemCT::listCriteria() {
+  const QString set = sets_->currentKey();
+  ui::ComboItems items;
+  for (const Criterion& criterion : attendance::loadCriteria(set))
+    items.append({.text = criterion.text, .key = set + criterion.code});
+  criteria_->setItems(withAll(items, set));
+  criteria_->setCurrentIndex(0);
+}
+
+void RL_ThangdiemCT::load() {
+  if (criteria_->items().isEmpty()) listCriteria();
+  QList<Criterion> points = attendance::loadSubCriteria(criteria_->currentKey());
+  if (points.isEmpty()) points = attendance::loadSubCriteria(sets_->currentKey());
+  const grid::Grid::Loading loading(*grid_);
+  grid_->clear();
+  for (const Criterion& point : std::as_const(points)) addRowOf(*grid_, point, grid_->rowCount() + 1);
+}

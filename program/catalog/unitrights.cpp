@@ -1,0 +1,30 @@
+#include "program/catalog/unitrights.h"
+
+#include "program/catalog/unitlist.h"
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/rights.h"
+#include "program/common/session.h"
+#include "program/common/visibility.h"
+
+bool mayEditUnit(const QString& command, const QString& classOrGroup, const QString& unit) {
+  constexpr int kOwnTeachingOnly = 1;
+  if (gIsAdmin) return true;
+  const int rights = GetRight(command);
+  if (!allows(rights, Right::Edit)) return false;
+  if (allows(rights, kOwnTeachingOnly) && !CanEnterGrades(gMaHs, unit, classOrGroup)) return false;
+  if (isGroup(classOrGroup)) return maySeeGroup(classOrGroup);
+  return maySee(classOrGroup) &&
+         std::ranges::any_of(LoadHocPhanLop(classOrGroup, {.graduation = true}),
+                             [&](const ui::ComboItem& item) { return unitInKey(item.key) == unit; });
+}
+
+bool maySeeGroup(const QString& group) {
+  const auto isIt = [&](const QString& code) { return code.trimmed() == group.trimmed(); };
+  if (gAccountRight.trimmed() == "8888") return std::ranges::any_of(GetLopGVDayAll(), isIt);
+  const Condition seen = visibleCodes("mahs");
+  return seen.isEmpty() ||
+         !db().query("select top 1 1 from udeLopHocPhanCT where malopHP = ? and " + seen.sql,
+                     sql::Params{group.trimmed()} + seen.values)
+              .isEmpty();
+}

@@ -1,0 +1,45 @@
+#include "program/common/persons/listedstudents.h"
+
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/lookups/people.h"
+#include "program/common/persons/recordfilters.h"
+
+namespace {
+
+Condition beginningWith(const QString& code) { return {"udeHoSoSV.mahs like ?", {code + '%'}}; }
+
+QList<ListedStudent> read(const Condition& where) {
+  QList<ListedStudent> students;
+  for (const sql::Row row :
+       db().query("select mahs, masv, Hoten, ngaySinh, noiSinh, btvh, luu, lydoluu from udeHoSoSV where " +
+                      where.sql + " order by left(mahs, 10), stt, mahs",
+                  where.values))
+    students.append({row.text("mahs").trimmed(), row.text("Hoten"), GetMaSVFromRs(row), row.text("ngaySinh"),
+                     row.text("noiSinh"), row.flag("btvh"), row.flag("luu"), row.text("lydoluu")});
+  return students;
+}
+
+}  // namespace
+
+QList<ListedStudent> listStudents(const QString& code, const Condition& narrowed) {
+  if (code.size() < kClassCode) return read(BuildHoSoFilter() && beginningWith(code) && narrowed);
+  if (!isGroup(code)) return listStudentsOfClasses({code}, narrowed);
+  const QString stayed = GetConfig("nhomAnHuy", "1") == "1" ? " and isnull(Huy, 0) = 0" : "";
+  return read(
+      filterOfOwnList() && narrowed &&
+      Condition{"udeHoSoSV.mahs in (select mahs from udeLopHocPhanCT where malopHP = ?" + stayed + ')',
+                {code.trimmed()}});
+}
+
+QList<ListedStudent> listStudentsOfClasses(const QStringList& classes, const Condition& narrowed) {
+  QList<Condition> inClass;
+  for (const QString& code : classes) inClass += beginningWith(code.trimmed());
+  return read(filterOfOwnList() && anyOf(inClass) && narrowed);
+}
+
+QStringList codesOf(const QList<ListedStudent>& students) {
+  QStringList codes;
+  for (const ListedStudent& student : students) codes += student.code;
+  return codes;
+}

@@ -1,0 +1,23 @@
+#pragma once
+#include <QStringList>
+
+#include "program/common/condition.h"
+
+/// A student as every list of a class or a group shows one.
+struct ListedStudent {
+  QString code, name;
+  QString number;  ///< what people see in place of the code
+  QString birthDate, birthplace;
+  bool takesGeneral = false;
+  bool archived = false;
+  QString archiveReason;  ///< category "LD"
+};
+
+/// The students of a unit, major, class or study group, by class and the order in it, with one statement:
+/// those within the user's scope whom the main window's filters let pass. The cohort that is chosen in the
+/// tree meanwhile doesn't narrow a class or a group. `narrowed` is a condition on `udeHoSoSV`.
+QList<ListedStudent> listStudents(const QString& code, const Condition& narrowed = {});
+/// The same of several classes.
+QList<ListedStudent> listStudentsOfClasses(const QStringList& classes, const Condition& narrowed = {});
+
+QStringList codesOf(const QList<ListedStudent>& students);

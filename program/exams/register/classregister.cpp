@@ -1,0 +1,130 @@
+#include "program/exams/register/classregister.h"
+
+#include <QSet>
+
+#include "program/catalog/unitrights.h"
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/lookups/absencerules.h"
+#include "program/common/messages.h"
+
+using grades::Process;
+
+namespace exams {
+namespace {
+
+constexpr char kUnitColumns[] = "u.mahp, u.TenHP, u.VietTat, u.heso, u.lythuyet, u.thuchanh, u.btvh";
+
+StudiedUnit unitOf(const sql::Row& row) {
+  const QString label = row.text(row.text("VietTat").isEmpty() ? "TenHP" : "VietTat");
+  StudiedUnit unit{.code = row.text("mahp").trimmed(),
+                   .name = row.text("TenHP"),
+                   .caption = label + " (" + row.text("heso") + ')',
+                   .credits = row.number("heso"),
+                   .periods = {row.number("lythuyet"), row.number("thuchanh")},
+                   .isGeneral = row.flag("btvh")};
+  if (row.has("Thichung")) unit.commonExam = row.text("Thichung").remove(' ').split(',', Qt::SkipEmptyParts);
+  return unit;
+}
+
+/// A unit that is studied in two terms stands once.
+QList<StudiedUnit> unitsOf(const sql::Recordset& rows, const grades::Period& period) {
+  QList<StudiedUnit> units;
+  QSet<QString> listed;
+  for (const sql::Row row : rows) {
+    if (!period.holds(row.integer("term")) || listed.contains(row.text("mahp"))) continue;
+    listed += row.text("mahp");
+    units += unitOf(row);
+  }
+  return units;
+}
+
+}  // namespace
+
+QList<StudiedUnit> curriculumUnits(const QString& major, const grades::Period& period) {
+  return unitsOf(db().query(QString("select %1, k.HocKy as term from udeNganh_HocPhan k join udeHocPhan u on "
+                                    "u.mahp = k.mahp where k.manganh = ? order by k.HocKy, k.stt, k.ID")
+                                .arg(kUnitColumns),
+                            {major.left(kMajorCode)}),
+                 period);
+}
+
+QList<StudiedUnit> plannedUnits(const QString& classCode, const grades::Period& period) {
+  return unitsOf(
+      db().query(QString("select %1, p.lanhb as term, p.Thichung from udeHocBong p join udeHocPhan u on "
+                         "u.mahp = p.mahp where p.Malop = ? and p.lanhb <> 0 order by p.lanhb, p.stt, p.ID")
+                     .arg(kUnitColumns),
+                 {classCode}),
+      period);
+}
+
+StudiedUnit studiedUnit(const QString& classCode, const QString& unit) {
+  const sql::Recordset rows = db().query(
+      QString("select %1, p.Thichung from udeHocPhan u left join udeHocBong p on p.mahp = u.mahp and "
+              "p.Malop = ? where u.mahp = ?")
+          .arg(kUnitColumns),
+      {classCode, unit});
+  if (rows.isEmpty()) throw Refusal("Không có học phần " + unit + '.');
+  return unitOf(rows.first());
+}
+
+QList<GraduationSubject> graduationSubjects(const QString& major) {
+  QList<GraduationSubject> subjects;
+  for (const sql::Row row :
+       db().query("select MaDiem, VietTat, tendiem from udeNganhdiem where manganh = ? order by MaDiem",
+                  {major.left(kMajorCode)}))
+    subjects.append({"TN" + row.text(0).trimmed(), row.text(row.text(1).isEmpty() ? 2 : 1)});
+  return subjects;
+}
+
+grades::Absences absencesIn(const QHash<QString, grades::RegisterEntry>& entries, const QString& unit) {
+  grades::Absences missed;
+  for (auto entry = entries.begin(); entry != entries.end(); ++entry)
+    if (entry.key().startsWith(unit)) missed += entry->absences;
+  return missed;
+}
+
+bool absencesDecide(const QString& classCode) {
+  constexpr int kVocational = 3;
+  const Regulation regulation = regulationOf(classCode);
+  return regulation.mode == kVocational && !regulation.isNew && !LoadQuyDinhTietVang(regulation).bySum;
+}
+
+std::optional<Process> stateByAbsences(const grades::Absences& missed, const Periods& periods) {
+  constexpr double kTheoryFree = 20, kTheoryBan = 30, kPracticeBan = 15;
+  if (periods.theory <= 0 && periods.practice <= 0) return {};
+  const double theory = periods.theory > 0 ? missed.theoryExcused * 100 / periods.theory : 0;
+  const double practice = periods.practice > 0 ? missed.practiceExcused * 100 / periods.practice : 0;
+  if ((theory > kTheoryFree && theory <= kTheoryBan) || (practice > 0 && practice <= kPracticeBan))
+    return Process::Banned;
+  return theory > kTheoryBan || practice > kPracticeBan ? Process::Restudied : Process::Normal;
+}
+
+bool mayKeepRegister(const QString& classCode, const QString& unit) {
+  return mayEditUnit("ql_cam", classCode, grades::isGraduationComponent(unit) ? "TN" : unit);
+}
+
+QString saveClassRegister(const QString& classCode, const QList<RegisterEdit>& edits) {
+  QSet<QString> allowed;
+  QList<grades::RegisterChange> changes;
+  for (const RegisterEdit& edit : edits) {
+    if (!edit.student.startsWith(classCode) ||
+        (!allowed.contains(edit.unit) && !mayKeepRegister(classCode, edit.unit)))
+      throw Refusal("Bạn không có quyền sửa quá trình học tập của học phần này.");
+    allowed += edit.unit;
+    changes.append(
+        {edit.student, edit.unit, [&seen = edit.seen, &now = edit.now](grades::RegisterEntry& entry) {
+           if (now.state != seen.state) entry.state = now.state;
+           if (now.note != seen.note) entry.note = now.note;
+           if (now.printedNote != seen.printedNote) entry.printedNote = now.printedNote;
+           for (const grades::AbsenceKind& kind : grades::kAbsenceKinds)
+             if (now.absences.*kind.count != seen.absences.*kind.count)
+               entry.absences.*kind.count = now.absences.*kind.count;
+           if (seen.retake && !now.retake) entry.retake.reset();
+           if (!seen.retake && now.retake && !entry.retake) entry.retake.emplace();
+         }});
+  }
+  return grades::saveRegister(changes);
+}
+
+}  // namespace exams

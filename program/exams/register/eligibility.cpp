@@ -1,0 +1,71 @@
+#include "program/exams/register/eligibility.h"
+
+#include <map>
+
+#include "program/common/database.h"
+#include "program/common/messages.h"
+#include "program/common/requireright.h"
+
+using grades::MarkColumn;
+using grades::Process;
+
+namespace exams {
+namespace {
+
+/// Sittings, their halves and the averages; means of single tests don't matter here.
+bool isJudged(const MarkColumn& column) {
+  constexpr double kWeights[] = {0.1, 0.2, 1, 1.1, 1.2, 2, 2.1, 2.2};
+  return column.weight >= grades::Lan::AfterRetake ||
+         std::ranges::any_of(kWeights, [&](double weight) { return qFuzzyCompare(weight, column.weight); });
+}
+
+/// A column that is new stands behind the one that it follows in its own unit.
+void unite(QList<MarkColumn>& all, const QList<MarkColumn>& more) {
+  qsizetype place = 0;
+  for (const MarkColumn& column : more) {
+    if (!isJudged(column)) continue;
+    const auto known = std::ranges::find(all, column.key, &MarkColumn::key);
+    if (known == all.end())
+      all.insert(place++, column);
+    else
+      place = known - all.begin() + 1;
+  }
+}
+
+}  // namespace
+
+Standing JudgedStudent::standing() const {
+  if (line.retakes && line.state != Process::Restudied) return Standing::Retake;
+  return line.state == Process::Normal ? Standing::Normal : Standing(line.state);
+}
+
+Eligibility judgeClass(const QString& classCode, int term, const QString& unit, bool countAbsences) {
+  const QList<StudiedUnit> units = unit.isEmpty() ? plannedUnits(classCode, grades::Period::term(term))
+                                                  : QList{studiedUnit(classCode, unit)};
+  const QList<ListedStudent> everybody = listStudentsOfClasses(
+      QStringList{classCode} + (unit.isEmpty() ? QStringList() : units.first().commonExam));
+  Eligibility result;
+  for (const StudiedUnit& studied : units) {
+    QList<ListedStudent> students = everybody;
+    students.removeIf(
+        [&](const ListedStudent& student) { return studied.isGeneral && !student.takesGeneral; });
+    const grades::UnitSheet sheet(studied.code, classCode, codesOf(students), countAbsences);
+    if (sheet.fault() == grades::UnitSheet::Fault::BadFormula) throw Refusal(sheet.faultText());
+    unite(result.columns, sheet.columns());
+    JudgedUnit& judged = result.units.emplace_back(JudgedUnit{studied, {}});
+    for (const ListedStudent& student : std::as_const(students))
+      judged.students.append({student, sheet.line(student.code)});
+  }
+  return result;
+}
+
+void registerRepeaters(const QList<Repeater>& students, grades::Repetition repetition) {
+  requireRight("ql_dk", Right::Edit);
+  std::map<std::pair<QString, int>, QStringList> alike;
+  for (const Repeater& one : students) alike[{one.unit, one.attempt}] += one.student;
+  sql::Transaction transaction(db());
+  for (const auto& [what, who] : alike) grades::DangKyThiLai(who, what.first, repetition, what.second);
+  transaction.commit();
+}
+
+}  // namespace exams

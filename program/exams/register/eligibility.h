@@ -1,0 +1,40 @@
+#pragma once
+#include "program/common/persons/listedstudents.h"
+#include "program/exams/register/classregister.h"
+#include "program/grades/retakes.h"
+#include "program/grades/unitsheet.h"
+
+// Who of a class may sit the exam of a course unit, and what the unit has come to. Judging stores nothing.
+
+namespace exams {
+
+/// What the register says about a student, as one word; the first four are `grades::Process`'s.
+enum class Standing : quint8 { Exempt, Deferred, Banned, Restudy, Retake, Normal };
+
+struct JudgedStudent {
+  ListedStudent student;
+  grades::MarkLine line;
+
+  Standing standing() const;
+};
+struct JudgedUnit {
+  StudiedUnit unit;
+  QList<JudgedStudent> students;
+};
+struct Eligibility {
+  QList<grades::MarkColumn> columns;  ///< the sittings and averages of all the units
+  QList<JudgedUnit> units;
+};
+
+/// One unit with all classes that sit its exam together; without one, the class's units of a term (0: all).
+/// Refuses a faulty formula.
+Eligibility judgeClass(const QString& classCode, int term, const QString& unit, bool countAbsences);
+
+struct Repeater {
+  QString student, unit;
+  int attempt = 1;
+};
+/// Registers them all or nobody.
+void registerRepeaters(const QList<Repeater>& students, grades::Repetition repetition);
+
+}  // namespace exams

@@ -1,0 +1,125 @@
+#include "program/exams/register/retakelist.h"
+
+#include "program/common/audit.h"
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/lookups/fees.h"
+#include "program/common/messages.h"
+#include "program/common/requireright.h"
+#include "program/grades/graduation.h"
+#include "system/numberformat.h"
+
+using grades::Process;
+using grades::RegisterEntry;
+using grades::Repetition;
+
+namespace exams {
+namespace {
+
+constexpr char kCommand[] = "ql_tl";
+
+bool isGraduation(const RetakeList& list) { return grades::isGraduationComponent(list.unit); }
+QString courseUnitOf(const RetakeList& list) { return list.unit.left(kCourseUnitCode); }
+QString unitName(const RetakeList& list) {
+  return isGraduation(list) ? GetTenDiem(list.node.left(kMajorCode), list.unit)
+                            : GetHocPhanInfo(courseUnitOf(list)).name;
+}
+
+auto& registrationOf(auto& entry, Repetition repetition) {
+  return repetition == Repetition::Restudy ? entry.restudy : *entry.retake;
+}
+
+void addUnitMarks(Retakes& retakes, const RetakeList& list, const QStringList& students) {
+  const grades::UnitSheet sheet(courseUnitOf(list), list.node.size() < kMajorCode ? QString() : list.node,
+                                students);
+  if (sheet.columns().isEmpty()) throw Refusal(sheet.faultText());
+  retakes.columns = sheet.columns();
+  for (RegisteredStudent& one : retakes.students) one.marks = sheet.line(one.student.code).marks;
+}
+
+void addGraduationMarks(Retakes& retakes, const RetakeList& list, const QStringList& students) {
+  retakes.columns = {{.key = "diem", .caption = "Điểm thi"}};
+  const grades::MarkBook book = grades::loadMarks(students, {.units = {"TN"}});
+  for (RegisteredStudent& one : retakes.students)
+    if (const grades::StudentMarks* marks = book.find(one.student.code))
+      if (const std::optional<double> mark = grades::GetDiemThiTN(*marks, list.unit).value)
+        one.marks.insert("diem", *mark);
+}
+
+}  // namespace
+
+Retakes loadRetakes(const RetakeList& list) {
+  const bool isOfOneMajor = list.node.size() >= kMajorCode && !isGroup(list.node);
+  if (isOfOneMajor && !db().tableExists("udediem" + list.node.left(kMajorCode)))
+    throw Refusal("Chưa có bảng điểm cho ngành học này");
+  const QList<ListedStudent> students =
+      listStudents(isGroup(list.node) ? QString() : list.node,
+                   {"udeHoSoSV.mahs in (select mahs from udeMienThi where mahp = ? and Loai = ?)",
+                    {list.unit, list.repetition == Repetition::Restudy ? 3 : 4}});
+  const grades::StudyRegister entries(codesOf(students), list.unit);
+  Retakes retakes;
+  for (const ListedStudent& student : students)
+    if (const RegisterEntry entry = entries.entry(student.code, list.unit);
+        isRegistered(entry, list.repetition))
+      retakes.students.append({.student = student,
+                               .registration = registrationOf(entry, list.repetition),
+                               .note = entry.note,
+                               .deferred = entry.state == Process::Deferred,
+                               .paid = hasPaid(student.code, list.unit, list.repetition)});
+  (isGraduation(list) ? addGraduationMarks : addUnitMarks)(retakes, list, codesOf(students));
+  return retakes;
+}
+
+bool isRegistered(const RegisterEntry& entry, Repetition repetition) {
+  return repetition == Repetition::Restudy ? entry.state == Process::Restudied : entry.retake.has_value();
+}
+
+bool hasPaid(const QString& student, const QString& unit, Repetition repetition) {
+  return DaNopKhoan(student, unit, repetition == Repetition::Restudy ? 2 : 1);
+}
+
+void saveRegistrations(const RetakeList& list, const QList<RegistrationEdit>& edits) {
+  requireRight(kCommand, Right::Edit);
+  QList<grades::RegisterChange> changes;
+  QStringList trail;
+  const QString name = unitName(list);
+  for (const RegistrationEdit& edit : edits) {
+    if (edit.now.fee < 0 || edit.now.attempt < 1)
+      throw Refusal("Lệ phí không được âm, số lần phải từ 1 trở lên.");
+    changes.append({edit.student, list.unit, [&](RegisterEntry& entry) {
+                      if (!isRegistered(entry, list.repetition))
+                        throw Refusal("Học viên " + edit.student + " không còn trong danh sách này.");
+                      grades::Registration& stored = registrationOf(entry, list.repetition);
+                      if (edit.now.attempt != edit.seen.attempt) stored.attempt = edit.now.attempt;
+                      if (edit.now.fee != edit.seen.fee) stored.fee = edit.now.fee;
+                      if (edit.now.payFrom != edit.seen.payFrom) stored.payFrom = edit.now.payFrom;
+                      if (edit.now.payTo != edit.seen.payTo) stored.payTo = edit.now.payTo;
+                    }});
+    trail += edit.student + "- HP: " + name + "; Le Phi: " + sys::formatNumber(edit.now.fee, "0") +
+             "; NgayBD :" + edit.now.payFrom.toString("dd/MM/yyyy") +
+             "; NgayKT :" + edit.now.payTo.toString("dd/MM/yyyy");
+  }
+  grades::saveRegister(changes);
+  WriteAudit(trail);
+}
+
+QString removeRegistrations(const RetakeList& list, const QList<ListedStudent>& students) {
+  requireRight(kCommand, Right::Delete);
+  const bool restudy = list.repetition == Repetition::Restudy;
+  const QString action = (restudy ? "Xoá HỌC LẠI Học phần: " : "Xoá THI LẠI Học phần: ") + unitName(list);
+  QList<grades::RegisterChange> changes;
+  QStringList trail;
+  for (const ListedStudent& student : students) {
+    changes.append({student.code, list.unit, [restudy](RegisterEntry& entry) {
+                      if (!restudy) entry.retake.reset();
+                      if (restudy && entry.state == Process::Restudied) entry.state = Process::Normal;
+                    }});
+    trail += action + "; sv: " + student.name;
+  }
+  const QString remark = grades::saveRegister(changes);
+  WriteAudit(trail);
+  return remark;
+}
+
+}  // namespace exams

@@ -1,0 +1,43 @@
+#pragma once
+#include "program/common/persons/listedstudents.h"
+#include "program/grades/retakes.h"
+#include "program/grades/unitsheet.h"
+
+// Those who are registered to sit an exam again or to study a course unit again, and what they pay for it.
+
+namespace exams {
+
+struct RetakeList {
+  QString node;  ///< unit, major, class or study group
+  QString unit;  ///< as the register has it: a course unit, the study group, or "TN" and a component
+  grades::Repetition repetition = grades::Repetition::Retake;
+};
+
+struct RegisteredStudent {
+  ListedStudent student;
+  grades::Registration registration;
+  QString note;
+  bool deferred = false;
+  bool paid = false;
+  grades::Marks marks;
+};
+struct Retakes {
+  QList<grades::MarkColumn> columns;
+  QList<RegisteredStudent> students;
+};
+/// Refuses a course unit without a sound formula, and a major without a table of marks.
+Retakes loadRetakes(const RetakeList& list);
+
+bool isRegistered(const grades::RegisterEntry& entry, grades::Repetition repetition);
+bool hasPaid(const QString& student, const QString& unit, grades::Repetition repetition);
+
+struct RegistrationEdit {
+  QString student;
+  grades::Registration seen, now;
+};
+/// Stores what differs, all or nothing. Refuses somebody who was taken off the list meanwhile.
+void saveRegistrations(const RetakeList& list, const QList<RegistrationEdit>& edits);
+/// Takes students off the list. Gives what `grades::saveRegister` has to remark.
+QString removeRegistrations(const RetakeList& list, const QList<ListedStudent>& students);
+
+}  // namespace exams

@@ -1,0 +1,304 @@
+#include "program/exams/windows/register/registereditor.h"
+
+#include <QPushButton>
+
+#include "program/catalog/unitlist.h"
+#include "program/common/audit.h"
+#include "program/common/codes.h"
+#include "program/common/messages.h"
+#include "program/exams/register/retakelist.h"
+#include "program/exams/windows/register/standingcolours.h"
+
+using grades::Process;
+using grid::Cell;
+using grid::Locked;
+
+namespace {
+
+// clang-format off
+const grid::Column kColumns[] = {
+    {"mt",       "Miễn thi(M)",      60,  Cell::Check},
+    {"ct",       "Hoãn thi(C)",      60,  Cell::Check},
+    {"kt",       "Cấm thi(CT)",      60,  Cell::Check},
+    {"hl",       "Học lại(HL)",      60,  Cell::Check},
+    {"tl",       "Thi lại(TL)",      60,  Cell::Check},
+    {"VangLT",   "Tiết vắng LT (P)", 67,  Cell::Number},
+    {"VangLTK",  "Tiết vắng LT (K)", 67,  Cell::Number},
+    {"VangTH",   "Tiết vắng TH (P)", 67,  Cell::Number},
+    {"VangTHK",  "Tiết vắng TH (K)", 67,  Cell::Number},
+    {"gc",       "Ghi chú",          170, Cell::Text, grid::MaxLength(250)},
+    {"Ghichuin", "Ghi chú in",       120, Cell::Text, grid::MaxLength(250)},
+};
+// clang-format on
+
+// The ticks stand in the order of `grades::Process`, the counts in that of `grades::kAbsenceKinds`.
+constexpr int kFirstState = 5, kStates = 4, kRetake = 9, kFirstCount = 10, kCounts = 4;
+constexpr char kGraduation[] = "TN";
+
+bool isState(int column) { return column >= kFirstState && column < kFirstState + kStates; }
+bool isCount(int column) { return column >= kFirstCount && column < kFirstCount + kCounts; }
+
+}  // namespace
+
+// clang-format off
+const ToolOf<udeCamThi> udeCamThi::kTools[] = {
+    {"refresh",    "Đọc lại dữ liệu",                 "refresh", Right::None,   &udeCamThi::refresh},
+    {"save",       "Cập Nhật danh sách",              "save",    Right::Edit,   &udeCamThi::saveList},
+    {"cam",        "Lọc danh sách theo cột",          "filter",  Right::Print,  &udeCamThi::DanhSachCam, true},
+    {"xoa",        "Xóa tất cả theo cột",             "clear",   Right::Delete, &udeCamThi::clearColumn},
+    {"clipsel",    "Chọn hồ sơ vào Clipboard",        "user",    Right::Print,  &udeCamThi::clipSelected, true},
+    {"clipselall", "Chọn tất cả hồ sơ vào Clipboard", "users",   Right::Print,  &udeCamThi::clipAll},
+    {"excel",      "Cập nhật điểm từ Clipboard",      "paste",   Right::None,   &udeCamThi::importCells},
+    {"in",         "In danh sách",                    "print",   Right::Print,  &udeCamThi::print, true},
+    {"H",          "Trợ giúp",                        "help",    Right::None,   &udeCamThi::help},
+};
+// clang-format on
+
+udeCamThi::udeCamThi(const TreeChoice& theClass)
+    : StudentListWindow("Quá trình học tập (Miễn,cấm thi, Vắng...)", GetRight("ql_cam")),
+      choice_("udeCamThi",
+              makeList("cboHK",
+                       [this] {
+                         const QString term = choice_.terms->currentKey();
+                         choice_.terms->selectKey(shownTerm_);  // stays where the rows can't be left
+                         if (!mayLeaveRows()) return;
+                         choice_.terms->selectKey(term);
+                         choice_.termChosen();
+                         load();
+                       }),
+              makeList("cboHocPhan", [this] {
+                const QString unit = choice_.units->currentKey();
+                choice_.units->selectKey(shownUnit_);
+                if (!mayLeaveRows()) return;
+                choice_.units->selectKey(unit);
+                choice_.keepUnit();
+                load();
+              })) {
+  setTools(kTools, {"cam"});
+  auto* overview = new QPushButton("Tiết vắng toàn khóa");
+  overview->setObjectName("bmButton1");
+  addChoices({{"Học kỳ:", choice_.terms}, {"Học phần:", choice_.units}, {"", overview}});
+  setContent(grid_);
+  connect(overview, &QPushButton::clicked, this, [this] {
+    guarded([this] {
+      if (mayLeaveRows()) showAbsences();
+    });
+  });
+  connect(grid_, &grid::Grid::changing, this, [this](int row, int column, QString& text, bool& accept) {
+    if (!guarded([&] { checkCell(row, column, text, accept); })) accept = false;
+  });
+  connect(grid_, &grid::Grid::changed, this,
+          [this](int row, int column) { guarded([&] { cellChanged(row, column); }); });
+  connect(grid_, &grid::Grid::changesFinished, this, [this] { WriteAudit(std::exchange(trail_, {})); });
+  choose(theClass);
+}
+
+void udeCamThi::choose(const TreeChoice& theClass) {
+  if (!mayLeaveRows()) return;
+  class_ = theClass.code;
+  ui::ComboItems more;
+  if (std::ranges::any_of(LoadHocPhanLop(class_, {.graduation = true}),
+                          [](const ui::ComboItem& item) { return item.key == kGraduation; }))
+    more.append(ui::ComboItem{.text = "Miễn thi môn Tốt nghiệp", .key = kGraduation});
+  choice_.setClass(class_, more);
+  load();
+}
+
+void udeCamThi::refresh() {
+  if (mayLeaveRows()) view_ == View::Absences ? showAbsences() : load();
+}
+
+void udeCamThi::load() {
+  shownTerm_ = choice_.terms->currentKey();
+  shownUnit_ = choice_.units->currentKey();
+  setTicked("cam", false);
+  const grid::Grid::Loading loading(*grid_);
+  view_ = View::None;
+  layOut({}, {});
+  grid_->setTitle(classTitle(class_));
+  if (choice_.unit().isEmpty()) return;
+  choice_.unit() == kGraduation ? loadGraduation() : LoadDanhSachCamThi();
+  grid_->setTitle("Môn học: " + choice_.units->current().text + '\n' + classTitle(class_));
+  grid_->setEditable(exams::mayKeepRegister(class_, choice_.unit()));
+  renumber();
+}
+
+void udeCamThi::LoadDanhSachCamThi() {
+  unit_ = exams::studiedUnit(class_, choice_.unit());
+  absencesDecide_ = exams::absencesDecide(class_);
+  const QList<ListedStudent> students = listStudents(class_);
+  seen_ = grades::StudyRegister(codesOf(students), unit_.code);
+  QList<grid::Column> columns(std::begin(kColumns), std::end(kColumns));
+  for (int tick = 0; tick <= kRetake - kFirstState; ++tick) {
+    const QColor colour = exams::colourOf(exams::Standing(tick));  // paler, for a whole column
+    columns[tick].back = QColor::fromHslF(colour.hslHueF(), colour.hslSaturationF(), 0.9F);
+  }
+  layOut("udeCamThi", columns);
+  view_ = View::Unit;
+  for (const ListedStudent& student : students) {
+    const grades::RegisterEntry entry = seen_.entry(student.code, unit_.code);
+    const int row = addStudent(student);
+    setState(row, entry.state);
+    grid_->setChecked(row, kRetake, entry.retake.has_value());
+    for (int kind = 0; kind < kCounts; ++kind)
+      showCount(row, kFirstCount + kind, entry.absences.*grades::kAbsenceKinds[kind].count);
+    grid_->setText(row, "gc", entry.note);
+    grid_->setText(row, "Ghichuin", entry.printedNote);
+  }
+}
+
+void udeCamThi::loadGraduation() {
+  const QList<ListedStudent> students = listStudents(class_);
+  seen_ = grades::StudyRegister(codesOf(students));
+  QList<grid::Column> columns;
+  for (const exams::GraduationSubject& subject : exams::graduationSubjects(class_))
+    columns.append({subject.unit, subject.caption, 80, Cell::Check});
+  layOut("MienThiTN", columns << grid::Column("GhiChu", "Ghi chú", 250, Cell::Text, grid::MaxLength(250)));
+  view_ = View::Graduation;
+  for (const ListedStudent& student : students) {
+    const int row = addStudent(student);
+    for (int column = kFirstState; column < grid_->columnCount(); ++column) {
+      const grades::RegisterEntry entry = seen_.entry(student.code, grid_->columnAt(column).key);
+      grid_->setChecked(row, column, entry.state == Process::Exempt);
+      if (entry.state == Process::Exempt && !entry.note.isEmpty()) grid_->setText(row, "GhiChu", entry.note);
+    }
+  }
+}
+
+void udeCamThi::showAbsences() {
+  const QList<exams::StudiedUnit> units = exams::curriculumUnits(class_, grades::Period::all());
+  const QList<ListedStudent> students = listStudents(class_);
+  const grades::StudyRegister entries(codesOf(students));
+  QList<grid::Column> columns;
+  for (const exams::StudiedUnit& unit : units)
+    columns.append({unit.code, unit.caption, 64, Cell::Text, Locked, grid::Centred});
+  columns.append({"Tong", "Tổng khóa", 60, Cell::Text, Locked, grid::Centred});
+
+  const grid::Grid::Loading loading(*grid_);
+  layOut("udeBangdiemTHCN_HK" + class_.left(kMajorCode) + '0', columns);
+  view_ = View::Absences;
+  setTicked("cam", false);
+  grid_->setEditable(false);
+  grid_->setTitle(classTitle(class_));
+  for (const ListedStudent& student : students) {
+    const int row = addStudent(student);
+    const QHash<QString, grades::RegisterEntry> ofStudent = entries.entriesOf(student.code);
+    for (const exams::StudiedUnit& unit : units)
+      if (const grades::Absences missed = exams::absencesIn(ofStudent, unit.code); missed.total() > 0) {
+        grid_->setText(row, unit.code,
+                       QString("%1/%2").arg(missed.theoryExcused).arg(missed.practiceExcused));
+        grid_->setNumber(row, unit.code, missed.total());
+      }
+    const grades::Absences total = exams::absencesIn(ofStudent, {});
+    grid_->setText(row, "Tong", QString("%1/%2").arg(total.theory()).arg(total.practice()));
+    grid_->setNumber(row, "Tong", total.total());
+  }
+  renumber();
+}
+
+// --- Editing
+
+grades::RegisterEntry udeCamThi::entryAt(int row) const {
+  grades::RegisterEntry entry{.note = grid_->text(row, "gc"), .printedNote = grid_->text(row, "Ghichuin")};
+  for (int state = 0; state < kStates; ++state)
+    if (grid_->isChecked(row, kFirstState + state)) entry.state = Process(state);
+  if (grid_->isChecked(row, kRetake)) entry.retake.emplace();
+  for (int kind = 0; kind < kCounts; ++kind)
+    entry.absences.*grades::kAbsenceKinds[kind].count = int(grid_->number(row, kFirstCount + kind));
+  return entry;
+}
+
+void udeCamThi::setState(int row, Process state) {
+  for (int tick = 0; tick < kStates; ++tick)
+    grid_->setChecked(row, kFirstState + tick, Process(tick) == state);
+}
+
+bool udeCamThi::mayEndRestudy(int row) const {
+  return entryAt(row).state != Process::Restudied ||
+         !exams::hasPaid(grid_->rowKey(row), unit_.code, grades::Repetition::Restudy) ||
+         AskYesNo(exams::kRestudyPaidQuestion);
+}
+
+void udeCamThi::checkCell(int row, int column, const QString& text, bool& accept) {
+  if (view_ != View::Unit) return;
+  const bool isRestudy = column == kFirstState + int(Process::Restudied);
+  if (isState(column) && isRestudy != (text == "1")) accept = mayEndRestudy(row);
+  bool isWhole = true;
+  if (isCount(column) && !text.isEmpty() && (text.toInt(&isWhole) < 0 || !isWhole))
+    throw Refusal("Số tiết vắng phải là một số nguyên không âm.");
+}
+
+void udeCamThi::cellChanged(int row, int column) {
+  trail_ += "Sửa: " + grid_->text(row, "mahs") + '-' + grid_->text(row, "hoten") +
+            ": Cột: " + grid_->columnAt(column).caption + ": " + grid_->text(row, column);
+  if (view_ != View::Unit) return;
+  if (isState(column) && grid_->isChecked(row, column)) setState(row, Process(column - kFirstState));
+  if (!absencesDecide_ || (column != grid_->column("VangLT") && column != grid_->column("VangTH"))) return;
+  const grades::RegisterEntry entry = entryAt(row);
+  const std::optional<Process> state = exams::stateByAbsences(entry.absences, unit_.periods);
+  const bool staysAway = entry.state == Process::Exempt || entry.state == Process::Deferred;
+  if (state && state != entry.state && !(staysAway && state == Process::Normal) && mayEndRestudy(row))
+    setState(row, *state);
+}
+
+QList<exams::RegisterEdit> udeCamThi::SaveCamThi() const {
+  QList<exams::RegisterEdit> edits;
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (const QString student = grid_->rowKey(row); grid_->isRowChanged(row))
+      edits.append({student, unit_.code, seen_.entry(student, unit_.code), entryAt(row)});
+  return edits;
+}
+
+QList<exams::RegisterEdit> udeCamThi::SaveTotNghiep() const {
+  QList<exams::RegisterEdit> edits;
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    for (int column = kFirstState; grid_->isRowChanged(row) && column < grid_->columnCount(); ++column) {
+      const QString student = grid_->rowKey(row), subject = grid_->columnAt(column).key;
+      const grades::RegisterEntry seen = seen_.entry(student, subject);
+      grades::RegisterEntry now = seen;
+      if (grid_->isChecked(row, column)) {
+        now.state = Process::Exempt;
+        now.note = grid_->text(row, "GhiChu");
+      } else if (seen.state == Process::Exempt) {
+        now.state = Process::Normal;
+      }
+      edits.append({student, subject, seen, now});
+    }
+  return edits;
+}
+
+bool udeCamThi::save() {
+  if (view_ != View::Unit && view_ != View::Graduation) return true;
+  const QString remark =
+      exams::saveClassRegister(class_, view_ == View::Unit ? SaveCamThi() : SaveTotNghiep());
+  const int row = grid_->currentRow(), column = grid_->currentColumn();
+  load();
+  if (row > 0 && row <= grid_->rowCount()) grid_->setCurrentCell(row, column);
+  if (!remark.isEmpty()) ShowInfoMsg(remark);
+  return true;
+}
+
+// --- Tools
+
+void udeCamThi::DanhSachCam() {
+  const int column = grid_->currentColumn();
+  if (!toggle("cam")) return showOnly([](int) { return true; });
+  if (column < kFirstState) {
+    setTicked("cam", false);
+    throw Refusal("Chọn cột để lọc danh sách.");
+  }
+  const bool isNote = view_ != View::Absences && grid_->columnAt(column).kind == Cell::Text;
+  showOnly(
+      [&](int row) { return isNote ? !grid_->text(row, column).isEmpty() : grid_->number(row, column) > 0; });
+}
+
+void udeCamThi::clearColumn() {
+  const int column = grid_->currentColumn();
+  if (column < kFirstState) throw Refusal("Chọn cột cần xóa.");
+  QList<grid::Grid::Edit> edits;
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    edits.append({row, column, grid_->columnAt(column).kind == Cell::Check ? "0" : ""});
+  grid_->editCells(edits);
+}
+
+void udeCamThi::help() { ShowInfoMsg("Đối với Quy chế 14, chỉ xét cột Vắng không phép (K)\n"); }

@@ -1,0 +1,45 @@
+#pragma once
+#include "program/exams/register/classregister.h"
+#include "program/grid/students/studentlistwindow.h"
+#include "program/grid/students/unitchoice.h"
+
+/// "Quá trình học tập": who of a class is exempt, deferred, barred or has to repeat, course unit by course
+/// unit; the exemptions from the graduation exam; and what the class missed in all units.
+class udeCamThi : public StudentListWindow {
+  Q_OBJECT
+ public:
+  explicit udeCamThi(const TreeChoice& theClass);
+  void choose(const TreeChoice& theClass) override;
+
+ private:
+  enum class View : quint8 { None, Unit, Graduation, Absences };
+
+  void refresh();
+  void load();
+  void LoadDanhSachCamThi();
+  void loadGraduation();
+  void showAbsences();
+  grades::RegisterEntry entryAt(int row) const;
+  QList<exams::RegisterEdit> SaveCamThi() const;
+  QList<exams::RegisterEdit> SaveTotNghiep() const;
+  bool save() override;
+  void saveList() { save(); }
+
+  bool mayEndRestudy(int row) const;
+  void setState(int row, grades::Process state);
+  void checkCell(int row, int column, const QString& text, bool& accept);
+  void cellChanged(int row, int column);
+  void DanhSachCam();
+  void clearColumn();
+  void help();
+
+  static const ToolOf<udeCamThi> kTools[];
+  UnitChoice choice_;
+  QString class_;
+  View view_ = View::None;
+  QString shownTerm_, shownUnit_;  ///< keys of the lists
+  exams::StudiedUnit unit_;
+  bool absencesDecide_ = false;
+  grades::StudyRegister seen_;
+  QStringList trail_;  ///< audit rows of the action that is being typed or pasted
+};

@@ -1,0 +1,28 @@
+#pragma once
+#include <QDate>
+#include <QHash>
+#include <QStringList>
+#include <optional>
+
+namespace graduation {
+
+/// A student's line of the diploma register, as stored.
+struct Diploma {
+  qint64 id = 0;  ///< 0: the student has none
+  QString namTN;
+  QString xeploai, XeploaiE;
+  std::optional<double> DiemTN;
+  QString DanhHieu;  ///< category "DH"
+  QString SoQD;      ///< the decision that granted it
+  QString sohieu;    ///< its serial number
+  QString SoVaoSo;   ///< its number in the register book
+  QDate ngayVaoSo, NgayCap;
+  int lanCap = 0;  ///< above 1 it is a copy
+  QString NguoiKy1, NguoiKy2, CvNguoiKy;
+  bool KyNhan = false;  ///< the graduate has signed for it
+};
+
+/// By student; those without one are left out. The user's scope is left to the caller.
+QHash<QString, Diploma> diplomasOf(const QStringList& students);
+
+}  // namespace graduation

@@ -1,0 +1,209 @@
+#include "program/grid/students/studentlistwindow.h"
+
+#include <QCheckBox>
+
+#include "program/common/codes.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/lookups/categories.h"
+#include "program/common/lookups/choices.h"
+#include "program/common/messages.h"
+#include "program/common/persons/cliplist.h"
+#include "program/common/settings.h"
+#include "program/common/texts/classtexts.h"
+#include "program/common/windows/listfonts.h"
+#include "program/grid/clipimport.h"
+#include "program/grid/showreport.h"
+#include "system/numberformat.h"
+#include "widgets/dialogs.h"
+
+using grid::Cell;
+using grid::Locked;
+
+namespace {
+
+const QColor kArchived(255, 255, 0), kArchivedText(128, 128, 128), kFailed(240, 158, 159);
+
+}  // namespace
+
+StudentListWindow::StudentListWindow(const QString& caption, int rights)
+    : ChildWindow(caption, rights), grid_(addGrid({}, studentColumns())) {}
+
+bool StudentListWindow::toggle(const QString& tool) {
+  setTicked(tool, !ticked_.contains(tool));
+  return ticked_.contains(tool);
+}
+
+void StudentListWindow::setTicked(const QString& tool, bool ticked) {
+  if (ticked)
+    ticked_.insert(tool);
+  else
+    ticked_.remove(tool);
+  toolBar().setTicked(tool, ticked);
+}
+
+bool StudentListWindow::guarded(const std::function<void()>& action) {
+  try {
+    action();
+    return true;
+  } catch (const std::exception& failure) {
+    ShowError(failure, metaObject()->className());
+    return false;
+  }
+}
+
+ui::ComboList* StudentListWindow::makeList(const char* name, std::function<void()> chosen) {
+  auto* list = new ui::ComboList(this);
+  list->setObjectName(name);
+  if (chosen) connect(list, &ui::ComboList::chosen, this, [this, chosen] { guarded(chosen); });
+  return list;
+}
+
+QCheckBox* StudentListWindow::makeBox(const char* name, const QString& caption,
+                                      std::function<void()> clicked) {
+  auto* box = new QCheckBox(caption, this);
+  box->setObjectName(name);
+  if (clicked) connect(box, &QCheckBox::clicked, this, [this, clicked] { guarded(clicked); });
+  return box;
+}
+
+void StudentListWindow::remember(const QString& key, const QString& value) const {
+  if (may(Right::Edit)) SetConfig(key, value);
+}
+
+QList<grid::Column> StudentListWindow::studentColumns() {
+  const QString number = options().tenGoiMaSV;
+  // clang-format off
+  return {{"~stt",     "TT",                                36,  Cell::RowNumber, grid::Centred},
+          {"mahs",     number.isEmpty() ? "Mã SV" : number, 105, Cell::Text, Locked},
+          {"hoten",    "Họ và Tên",                         160, Cell::Text, Locked},
+          {"ngaysinh", "Ngày sinh",                         80,  Cell::Text, Locked, grid::Centred}};
+  // clang-format on
+}
+
+void StudentListWindow::layOut(const QString& layoutName, const QList<grid::Column>& further) {
+  layOutAll(layoutName, studentColumns() + further);
+}
+
+void StudentListWindow::layOutAll(const QString& layoutName, const QList<grid::Column>& columns) {
+  grid_->setLayoutName(layoutName);
+  setColumns(*grid_, columns);
+  grid_->setFrozen(0, std::max(grid_->column("ngaysinh") - 1, 0));
+  setChanged(false);
+}
+
+int StudentListWindow::addStudent(const ListedStudent& student, const char* nameColumn) {
+  const int row = grid_->addRow(student.code);
+  grid_->setCell(row, "mahs", student.number, student.code);
+  grid_->setText(row, nameColumn, student.name);
+  grid_->setText(row, "ngaysinh", student.birthDate);
+  if (student.archived) {
+    const bool graduated = GetTrongSoTieuThuc(student.archiveReason) == "10";
+    grid_->setCellColours(row, nameColumn, kArchived, graduated ? QColor(Qt::black) : kArchivedText);
+  }
+  return row;
+}
+
+void StudentListWindow::showCount(int row, grid::Grid::Col column, double count) {
+  grid_->setText(row, column, count == 0 ? QString() : sys::formatNumber(count, {}));
+}
+
+void StudentListWindow::showMark(int row, grid::Grid::Col column, std::optional<double> mark) {
+  if (!mark) return;
+  grid_->setText(row, column, sys::formatNumber(*mark, grid_->columnAt(column).format));
+  if (grid_->number(row, column) >= grades::kPass) return;
+  grid_->setCellColours(row, column, kFailed);
+  grid_->setCellFont(row, column, listFont(ListFont::Heading));
+}
+
+QString StudentListWindow::studentAt(int row) const {
+  const QString key = row > 0 ? grid_->rowKey(row) : QString();
+  return key.size() == kStudentCode ? key : QString();
+}
+
+QStringList StudentListWindow::shownStudents() const {
+  QStringList students;
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (grid_->isRowVisible(row)) students += studentAt(row);
+  students.removeAll(QString());
+  students.removeDuplicates();
+  return students;
+}
+
+QStringList StudentListWindow::selectedStudents() const {
+  QStringList students;
+  for (const int row : grid_->selectedRows()) students += studentAt(row);
+  students.removeAll(QString());
+  return students;
+}
+
+void StudentListWindow::showOnly(const std::function<bool(int row)>& passes) {
+  const grid::Grid::Loading loading(*grid_);
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (!studentAt(row).isEmpty()) grid_->setRowVisible(row, passes(row));
+  renumber();
+}
+
+void StudentListWindow::renumber() {
+  int number = 0;
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (!studentAt(row).isEmpty() && grid_->isRowVisible(row))
+      grid_->setText(row, "~stt", QString::number(++number));
+}
+
+void StudentListWindow::toggleMarkFilter(const QString& tool) {
+  const bool wasDown = ticked_.contains(tool);
+  setTicked(tool, false);
+  if (wasDown) return;
+  const int column = grid_->currentColumn();
+  if (column == 0 || grid_->columnAt(column).kind != Cell::Number) throw Refusal("Chọn cột để lọc điểm.");
+  const std::optional<QString> answer =
+      ui::dialogs().input("Lọc điểm", "Lọc danh sách có điểm nhỏ hơn:", GetConfig("diemlocdanhsach", "3"));
+  if (!answer || answer->trimmed().isEmpty()) return;
+  const std::optional<double> limit = sys::parseNumber(*answer);
+  if (!limit) throw Refusal("Điểm để lọc phải là một số.");
+  if (*limit > 0) remember("diemlocdanhsach", sys::formatNumber(*limit, {}));
+  markFilter_ = {tool, column, *limit};
+  setTicked(tool, true);
+}
+
+bool StudentListWindow::passesMarkFilter(int row, int column) const {
+  return !ticked_.contains(markFilter_.tool) ||
+         grid_->number(row, column ? column : markFilter_.column) < markFilter_.limit;
+}
+
+void StudentListWindow::clipSelected() { AddClipList(selectedStudents()); }
+
+void StudentListWindow::clipAll() { AddClipList(shownStudents()); }
+
+void StudentListWindow::importCells() {
+  if (!grid_->isEditable()) throw Refusal("Không có quyền thêm hồ sơ sinh viên");
+  openClipImport(*grid_);
+}
+
+void StudentListWindow::print() { print({}, {}); }
+
+void StudentListWindow::print(const QString& title, const QString& footer) {
+  ShowReport(
+      *grid_,
+      {.TenBaoCao = title, .rptHeaderCenter = grid_->title().replace('\n', '|'), .rptFieldFoot = footer});
+}
+
+QString classTitle(const QString& classCode) {
+  return "Lớp: " + GetLopHPInfo(classCode) + " - " + GetMoTaLop(classCode).trimmed();
+}
+
+QString unitTitle(const QString& classCode, const QString& unitName) {
+  return (classCode.size() > kClassCode || classCode.mid(9, 1) == "3" ? "Môn học/Module: " : "Học phần: ") +
+         unitName;
+}
+
+void listPeriods(ui::ComboList& list, const QString& classCode) {
+  const QString chosen = list.current().text;
+  list.setItems(GetMoTaNganh(classCode.left(kMajorCode), true));
+  if (chosen.isEmpty() || !list.selectText(chosen)) list.selectKey("KHOA");
+}
+
+grades::Period periodOf(const ui::ComboItem& item) {
+  if (item.key == "HK") return grades::Period::term(item.number);
+  return item.key == "nam" ? grades::Period::year(item.number) : grades::Period::all();
+}

@@ -1,0 +1,95 @@
+#pragma once
+#include <QSet>
+
+#include "program/common/persons/listedstudents.h"
+#include "program/common/windows/childwindow.h"
+#include "program/grades/averages.h"
+
+class QCheckBox;
+
+/// A window around one list with a row for each student, whose key is the student's code. Its columns begin
+/// with the running number, the student number, the name and the date of birth.
+class StudentListWindow : public ChildWindow {
+  Q_OBJECT
+ public:
+  grid::Grid& grid() { return *grid_; }
+
+ protected:
+  StudentListWindow(const QString& caption, int rights);
+
+  /// As `ChildWindow::setTools`; those named in `ticks` stay down, see `toggle`.
+  template <class Window, size_t N>
+  void setTools(const ToolOf<Window> (&table)[N], const QStringList& ticks = {},
+                const QStringList& leftOut = {}) {
+    for (const ToolOf<Window>& tool : table)
+      if (!leftOut.contains(tool.key))
+        addTool(
+            {.kind = ticks.contains(tool.key) ? ui::Tool::Kind::Tick : ui::Tool::Kind::Button,
+             .key = tool.key,
+             .caption = tool.caption,
+             .icon = tool.icon},
+            tool.rights, [this, run = tool.run] { (static_cast<Window*>(this)->*run)(); },
+            tool.separatorBefore);
+    showTools();
+  }
+  /// Turns a tool that stays down, and tells whether it is down now.
+  bool toggle(const QString& tool);
+  void setTicked(const QString& tool, bool ticked);
+  bool isToolDown(const QString& tool) const { return ticked_.contains(tool); }
+
+  /// Runs what a box or the grid asks for as tools are run: a failure is shown, and the answer is false.
+  bool guarded(const std::function<void()>& action);
+  /// A drop-down list that keeps its last choice under `name`, and what choosing in it does.
+  ui::ComboList* makeList(const char* name, std::function<void()> chosen = {});
+  QCheckBox* makeBox(const char* name, const QString& caption, std::function<void()> clicked = {});
+  /// Keeps a choice for the whole school, unless the user may only read here.
+  void remember(const QString& key, const QString& value) const;
+
+  static QList<grid::Column> studentColumns();
+  /// Empties the list and gives it the student's columns and these behind them.
+  void layOut(const QString& layoutName, const QList<grid::Column>& further);
+  void layOutAll(const QString& layoutName, const QList<grid::Column>& columns);
+  /// The name of somebody in the archive stands on yellow.
+  int addStudent(const ListedStudent& student, const char* nameColumn = "hoten");
+  /// A count, where 0 is left blank.
+  void showCount(int row, grid::Grid::Col column, double count);
+  /// A mark in its column's format; a failed one stands out.
+  void showMark(int row, grid::Grid::Col column, std::optional<double> mark);
+
+  /// Empty for headings and sums.
+  QString studentAt(int row) const;
+  QStringList shownStudents() const;
+  QStringList selectedStudents() const;
+  /// Shows the students that pass, hides the others, and counts anew. Other rows stay as they are.
+  void showOnly(const std::function<bool(int row)>& passes);
+  virtual void renumber();
+  /// Turns a tool that asks below which mark of the current column students are to be listed.
+  void toggleMarkFilter(const QString& tool);
+  /// By that column, or by another one.
+  bool passesMarkFilter(int row, int column = 0) const;
+
+  void clipSelected();
+  void clipAll();
+  void importCells();
+  void print();
+  void print(const QString& title, const QString& footer);
+
+  grid::Grid* grid_;
+
+ private:
+  QSet<QString> ticked_;
+  struct MarkFilter {
+    QString tool;
+    int column = 0;
+    double limit = 0;
+  } markFilter_;
+};
+
+/// "Lớp: ", the class's name and what it studies.
+QString classTitle(const QString& classCode);
+/// "Học phần: " or what the class's study mode calls a unit, and its name.
+QString unitTitle(const QString& classCode, const QString& unitName);
+/// Offers the terms, years and whole course of a class. The choice stays; at first it is the whole course.
+void listPeriods(ui::ComboList& list, const QString& classCode);
+/// What an item of such a list stands for.
+grades::Period periodOf(const ui::ComboItem& item);

@@ -1,0 +1,44 @@
+#include "program/grid/students/unitchoice.h"
+
+#include "program/catalog/unitlist.h"
+#include "program/common/lookups/choices.h"
+#include "program/common/lookups/terms.h"
+#include "program/common/windows/boxsettings.h"
+#include "program/plans/planheads.h"
+#include "system/clock.h"
+
+UnitChoice::UnitChoice(QString window, ui::ComboList* terms, ui::ComboList* units)
+    : terms(terms), units(units), window_(std::move(window)) {
+  constexpr int kUnitNameLetters = 32;
+  units->setMinimumWidth(units->fontMetrics().averageCharWidth() * kUnitNameLetters);
+}
+
+void UnitChoice::setClass(const QString& classCode, const ui::ComboItems& more) {
+  class_ = classCode;
+  more_ = more;
+  terms->setItems(FillNamKy(classCode));
+  if (LoadComboSetting(window_, *terms).isEmpty() &&
+      !terms->selectKey(plans::planAt(sys::today()).code.left(plans::kYearAndTerm)))
+    terms->setCurrentIndex(0);
+  units->setHeader(unitListCaptions(classCode));
+  listUnits();
+}
+
+void UnitChoice::termChosen() {
+  SaveComboSetting(window_, *terms);
+  listUnits();
+  units->setFocus();
+}
+
+void UnitChoice::keepUnit() const { SaveComboSetting(window_, *units); }
+
+int UnitChoice::term() const {
+  return terms->currentKey().isEmpty() ? 0 : GetHocKyLop(terms->currentKey(), class_);
+}
+
+QString UnitChoice::unit() const { return unitInKey(units->currentKey()); }
+
+void UnitChoice::listUnits() {
+  units->setItems(LoadHocPhanLop(class_, {.term = term()}) + more_);
+  LoadComboSetting(window_, *units);
+}

@@ -1,0 +1,99 @@
+#include "program/marksheet/lockplan.h"
+
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/lookups/categories.h"
+#include "program/common/messages.h"
+#include "program/common/requireright.h"
+#include "program/common/rights.h"
+#include "program/common/visibility.h"
+#include "program/marksheet/owners.h"
+
+using grades::ClosedColumns;
+using grades::MarkLock;
+using grades::Study;
+
+namespace marksheet {
+
+QList<Assignment> loadAssignments(const PlanChoice& choice) {
+  const bool unitsOfFaculty = choice.byUnit && choice.node.size() <= kUnitCode;
+  Condition where = Condition{"w.Tuan is null and w.Malop <> ''"} && visibleCodes("w.Malop") &&
+                    Condition{unitsOfFaculty ? "w.mahp like ?" : "w.Malop like ?", {choice.node + '%'}};
+  if (!choice.plan.isEmpty()) where = where && Condition{"w.idcode = ?", {choice.plan}};
+  if (!choice.unit.isEmpty()) where = where && Condition{"w.mahp = ?", {choice.unit}};
+
+  QList<Assignment> assignments;
+  QList<OwnerAndUnit> sheets;
+  QStringList owners;
+  for (const sql::Row row : db().query("select w.idcode, w.Malop, w.mahp, t.ID, t.MaGV, t.LT, t.TH, t.soSV, "
+                                       "t.Them, t.NgayNhapDiem, g.MaChucvu "
+                                       "from udeTKB w left join udeTKB_GV t on t.makh = w.ID left join "
+                                       "udeHosoGV g on g.mahs = t.MaGV where " +
+                                           where.sql + " order by w.Malop, w.mahp, t.ID",
+                                       where.values)) {
+    assignments.append({.share = row["ID"].integer(),
+                        .plan = row.text("idcode").trimmed(),
+                        .owner = row.text("Malop").trimmed(),
+                        .unit = row.text("mahp").trimmed(),
+                        .teacher = row.text("MaGV").trimmed(),
+                        .position = GetTieuThuc(row.text("MaChucvu")),
+                        .theory = row.number("LT"),
+                        .practice = row.number("TH"),
+                        .students = row.number("soSV"),
+                        .addsTests = row.flag("Them"),
+                        .enteredOnline = row.text("NgayNhapDiem")});
+    sheets.append({assignments.last().owner, assignments.last().unit});
+    owners += assignments.last().owner;
+  }
+  owners.removeDuplicates();
+  auto columns = lockableColumns(sheets);
+  const ClosedColumns closed(owners, choice.unit);
+  for (Assignment& one : assignments) {
+    one.columns = columns[{one.owner, one.unit}];
+    for (const LockableColumn& column : std::as_const(one.columns))
+      if (closed.IsDiemLocked(one.owner, one.unit, column.key, one.teacher, choice.study))
+        one.locked += column.key;
+  }
+  return assignments;
+}
+
+void saveAssignments(const QList<AssignmentEdit>& edits, Study study) {
+  requireRight(kLockCommand, Right::Edit);
+  std::map<QString, QList<MarkLock>> locks;  // by plan
+  QHash<qint64, const AssignmentEdit*> byShare;
+  sql::Params shares;
+  for (const AssignmentEdit& edit : edits) {
+    const auto& [seen, now] = edit;
+    requireOwner(seen.owner);
+    if (now.theory < 0 || now.practice < 0 || now.students < 0)
+      throw Refusal("Số giờ và số sinh viên không được âm.");
+    for (const LockableColumn& column : seen.columns)
+      if (const bool locked = now.locked.contains(column.key); locked != seen.locked.contains(column.key))
+        locks[seen.plan].append({seen.owner, seen.unit, column.key, seen.teacher, study, locked});
+    if (seen.share == 0) continue;
+    byShare.insert(seen.share, &edit);
+    shares += seen.share;
+  }
+
+  sql::Transaction transaction(db());
+  for (const auto& [plan, ofPlan] : locks) saveLocks(ofPlan, plan);
+  for (const sql::InList& some : sql::inLists(shares)) {
+    sql::Recordset stored = db().query("select * from udeTKB_GV where ID in " + some.sql, some.values);
+    for (int row = 0; row < stored.rowCount(); ++row) {
+      const auto& [seen, now] = *byShare[stored.row(row)["ID"].integer()];
+      if (now.theory != seen.theory) stored.set(row, "LT", now.theory);
+      if (now.practice != seen.practice) stored.set(row, "TH", now.practice);
+      if (now.students != seen.students) stored.set(row, "soSV", now.students);
+      if (now.addsTests != seen.addsTests) stored.set(row, "Them", now.addsTests);
+      if (study != Study::First || now.locked == seen.locked) continue;
+      QStringList open;
+      for (const LockableColumn& column : seen.columns)
+        if (!now.locked.contains(column.key)) open += column.key;
+      stored.set(row, "Cotdiem", open.isEmpty() ? QString("") : open.join(','));
+    }
+    stored.update();
+  }
+  transaction.commit();
+}
+
+}  // namespace marksheet

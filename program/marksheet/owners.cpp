@@ -1,0 +1,33 @@
+#include "program/marksheet/owners.h"
+
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/messages.h"
+#include "program/common/requireright.h"
+#include "program/common/visibility.h"
+
+namespace marksheet {
+
+QStringList everybodyOf(const QString& owner, const QString& unit) {
+  const sql::Recordset rows =
+      isGroup(owner) ? db().query("select mahs from udeLopHocPhanCT where malopHP = ? order by mahs", {owner})
+                     : db().query(
+                           "select mahs from udeHosoSV where mahs like ? union "
+                           "select mahs from udeHocLai where Malop = ? and mahp = ?",
+                           {owner + '%', owner, unit});
+  QStringList students;
+  for (const sql::Row row : rows) students += row.text(0).trimmed();
+  return students;
+}
+
+void requireOwner(const QString& owner) {
+  if (maySee(owner)) return;
+  const auto isOwner = [&](const QString& taught) { return taught.trimmed() == owner; };
+  if (!isGroup(owner) || std::ranges::none_of(GetLopGVDayAll(), isOwner)) requireScope(owner);
+}
+
+void refuseFor(const QString& reason) {
+  if (!reason.isEmpty()) throw Refusal(reason);
+}
+
+}  // namespace marksheet

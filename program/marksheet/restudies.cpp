@@ -1,0 +1,117 @@
+#include "program/marksheet/restudies.h"
+
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/lookups/people.h"
+#include "program/common/messages.h"
+#include "program/common/requireright.h"
+#include "program/common/visibility.h"
+#include "program/grades/graduationsheet.h"
+#include "program/marksheet/owners.h"
+#include "sql/lock.h"
+
+using namespace grades;
+
+namespace marksheet {
+namespace {
+
+/// Students by unit and attempt.
+using Registrations = std::map<std::pair<QString, int>, QStringList>;
+
+int enrol(const Registrations& registrations, Repetition kind) {
+  int count = 0;
+  for (const auto& [key, students] : registrations) {
+    DangKyThiLai(students, key.first, kind, key.second);
+    count += int(students.size());
+  }
+  return count;
+}
+
+void requireHostClass(const MarkEntry& entry) {
+  if (entry.owner.size() != kClassCode || entry.unit.size() != kCourseUnitCode)
+    throw Refusal("Chọn học phần để đăng ký thi lại.");
+  refuseFor(EntryGate(entry, {}).refusal());
+}
+
+}  // namespace
+
+int ChuyenThiLaiHocLai(const MarkEntry& entry, const QStringList& students, Repetition kind) {
+  const bool restudy = kind == Repetition::Restudy;
+  if (restudy && isGroup(entry.owner)) throw Refusal("Chức năng này không thực hiện cho nhóm.");
+  sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "study register");
+  const UnitSheet sheet(entry.unit, entry.owner, students);
+  const EntryGate gate(entry, students);
+  refuseFor(gate.refusal());
+  Registrations registrations;
+  for (const MarkLine& line : sheet.lines())
+    if (line.verdict.outcome == (restudy ? Outcome::Restudy : Outcome::Retake) &&
+        gate.refusal(line).isEmpty() && maySee(line.student))
+      registrations[{isGroup(entry.owner) ? entry.owner : entry.unit, line.verdict.failedComponents}] +=
+          line.student;
+  const int count = enrol(registrations, kind);
+  transaction.commit();
+  return count;
+}
+
+int registerGraduationRetakes(const MarkEntry& entry, const QStringList& students) {
+  sql::Transaction transaction(db());
+  const GraduationSheet sheet(students);
+  const EntryGate gate(entry, students);
+  refuseFor(gate.refusal());
+  Registrations registrations;
+  for (const GraduationSubject& subject : GraduationSheet::subjectsOf(entry.owner))
+    for (const GraduationLine& line : sheet.lines()) {
+      int failedAt = 0;
+      for (int attempt = 1; attempt <= kGraduationAttempts; ++attempt)
+        if (const auto mark = markOf(line.marks, attemptKey(attempt, subject.code)))
+          failedAt = *mark < kPass ? attempt : 0;
+      if (failedAt > 0 && !line.exempt.contains(subject.code) &&
+          gate.graduationRefusal(line.student).isEmpty())
+        registrations[{attemptKey(1, subject.code), failedAt}] += line.student;
+    }
+  const int count = enrol(registrations, Repetition::Retake);
+  transaction.commit();
+  return count;
+}
+
+QList<ListedStudent> LoadDanhSachHocLai(const QString& classCode, const QString& unit) {
+  QList<ListedStudent> students;
+  if (!maySee(classCode)) return students;
+  for (const sql::Row row : db().query(
+           "select mahs, masv, Hoten, ngaySinh, luu, lydoluu from udeHoSoSV where mahs in (select mahs "
+           "from udeHocLai where Malop = ? and mahp = ?) order by left(mahs, 10), stt",
+           {classCode, unit}))
+    students.append({.code = row.text("mahs").trimmed(),
+                     .name = row.text("Hoten"),
+                     .number = GetMaSVFromRs(row),
+                     .birthDate = row.text("ngaySinh"),
+                     .archived = row.flag("luu"),
+                     .archiveReason = row.text("lydoluu")});
+  return students;
+}
+
+void DangKyHocLai(const MarkEntry& entry, const QStringList& students) {
+  sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "study register");
+  requireHostClass(entry);
+  QStringList known = codesOf(LoadDanhSachHocLai(entry.owner, entry.unit));
+  QList<sql::Params> rows;
+  for (const QString& student : students) {
+    requireScope(student);
+    if (known.contains(student)) continue;
+    known += student;
+    rows += {student, entry.unit, entry.owner};
+  }
+  if (!rows.isEmpty()) db().execMany("insert into udeHocLai (mahs, mahp, Malop) values (?, ?, ?)", rows);
+  transaction.commit();
+}
+
+void removeRestudy(const MarkEntry& entry, const QString& student) {
+  requireHostClass(entry);
+  requireScope(student);
+  db().exec("delete from udeHocLai where mahs = ? and mahp = ? and Malop = ?",
+            {student, entry.unit, entry.owner});
+}
+
+}  // namespace marksheet

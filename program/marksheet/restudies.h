@@ -1,0 +1,22 @@
+#pragma once
+#include "program/common/persons/listedstudents.h"
+#include "program/grades/entrygate.h"
+#include "program/grades/retakes.h"
+
+// From the mark sheet into the study-process register, and the students of other classes who study a unit
+// again with a class (`udeHocLai`).
+
+namespace marksheet {
+
+/// Registers those of the students whose rows come to a retake, or to a re-study. Gives their number.
+int ChuyenThiLaiHocLai(const grades::MarkEntry& entry, const QStringList& students, grades::Repetition kind);
+/// Registers a retake of each graduation subject that was failed and not passed since.
+int registerGraduationRetakes(const grades::MarkEntry& entry, const QStringList& students);
+
+/// By class and the order in it.
+QList<ListedStudent> LoadDanhSachHocLai(const QString& classCode, const QString& unit);
+/// Each once, however often.
+void DangKyHocLai(const grades::MarkEntry& entry, const QStringList& students);
+void removeRestudy(const grades::MarkEntry& entry, const QString& student);
+
+}  // namespace marksheet

@@ -1,0 +1,192 @@
+#include "program/marksheet/sheetactions.h"
+
+#include "program/common/audit.h"
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/requireright.h"
+#include "program/common/rights.h"
+#include "program/common/settings.h"
+#include "program/common/visibility.h"
+#include "program/grades/markstore.h"
+#include "program/grades/retakes.h"
+#include "program/marksheet/owners.h"
+#include "program/marksheet/testcolumns.h"
+#include "sql/lock.h"
+
+using namespace grades;
+
+namespace marksheet {
+namespace {
+
+/// The table of each major with its students among these.
+void eachTable(const QStringList& students,
+               const std::function<void(const QString&, const sql::InList&)>& use) {
+  std::map<QString, QStringList> majors;
+  for (const QString& student : students) majors[student.left(kMajorCode)] += student;
+  for (const auto& [major, ofMajor] : majors)
+    for (const sql::InList& some : sql::inLists(ofMajor)) use(markTable(major), some);
+}
+
+void copyRegister(const QString& source, const QString& target, const QStringList& students) {
+  const StudyRegister entries(students, source);
+  QList<RegisterChange> changes;
+  for (const QString& student : students) {
+    const RegisterEntry from = entries.entry(student, source);
+    if (from == RegisterEntry()) continue;
+    changes.append({student, target, [from](RegisterEntry& entry) {
+                      if (from.state != Process::Normal) entry.state = from.state;
+                      if (from.retake && !entry.retake) entry.retake.emplace();
+                      if (from.absences.total() > 0) entry.absences = from.absences;
+                      if (!from.note.isEmpty()) entry.note = from.note;
+                    }});
+  }
+  saveRegister(changes);
+}
+
+bool removeOldZeros(const MarkEntry& entry) {
+  const QString done = "09.11.13" + entry.unit + entry.owner;
+  if (entry.owner.size() != kClassCode || entry.unit.size() != kCourseUnitCode || GetConfig(done, "0") != "0")
+    return false;
+  sql::Transaction transaction(db());
+  lockMarks({entry.owner});
+  XoaDiemThiLai0(entry.owner, entry.unit);
+  SetConfig(done, "1");
+  transaction.commit();
+  return true;
+}
+
+bool DatDiem0CamThi(const MarkEntry& entry, const UnitSheet& sheet, const EntryGate& gate) {
+  const MarkColumn *first = sheet.columnOfWeight(Lan::First), *second = sheet.columnOfWeight(Lan::Second);
+  if (!first) return false;
+  QList<MarkEdit> zeros;
+  for (const MarkLine& line : sheet.lines())
+    for (const MarkColumn* sitting : {first, line.verdict.tag == "HL" ? second : nullptr})
+      if (sitting && !line.verdict.tag.isEmpty() && !sheet.stored(line.student, sitting->key) &&
+          gate.refusal(line, *sitting).isEmpty())
+        zeros.append({line.student, sitting->key, 0});
+  const auto audit = [&](const MarkEdit& edit, std::optional<double>) {
+    const bool restudies = sheet.line(edit.student).verdict.tag == "HL";
+    return (restudies ? "Update D=0 cho HOC LAI" : "Update D=0 cho THI LAI") + edit.student;
+  };
+  storeMarks(entry, zeros, {.audit = audit, .keepEntered = true});
+  return !zeros.isEmpty();
+}
+
+void LuuGhiChu(const MarkEntry& entry, const QMap<QString, QString>& notesByStudent) {
+  if (notesByStudent.isEmpty()) return;
+  const EntryGate gate(entry, notesByStudent.keys());
+  QList<RegisterChange> changes;
+  for (const auto& [student, note] : notesByStudent.asKeyValueRange()) {
+    refuseFor(gate.refusal(MarkLine{.student = student}));
+    changes.append({student, entry.unit, [text = note](RegisterEntry& stored) { stored.note = text; }});
+  }
+  saveRegister(changes);
+}
+
+}  // namespace
+
+QList<MarkLine> storeEntries(const MarkEntry& entry, const QList<MarkEdit>& marks,
+                             const QMap<QString, QString>& notesByStudent, const StoreOptions& options) {
+  sql::Transaction transaction(db());
+  LuuGhiChu(entry, notesByStudent);
+  const QList<MarkLine> lines = storeMarks(entry, marks, options);
+  transaction.commit();
+  return lines;
+}
+
+void LuuKetQua(const MarkEntry& entry, const QStringList& students) {
+  if (students.isEmpty() || isGraduationUnit(entry.unit)) return;
+  sql::Transaction transaction(db());
+  lockMarks(students);
+  const UnitSheet sheet(entry.unit, entry.owner, students);
+  const EntryGate gate(entry, students);
+  const MarkColumn* final = sheet.columnOfWeight(Lan::Final);
+  QList<StoredOutcome> outcomes;
+  for (const MarkLine& line : sheet.lines())
+    if (final && line.marks.contains(final->key) && gate.refusal(line).isEmpty())
+      outcomes.append({line.student, line.result()});
+  saveOutcomes(entry.unit, outcomes);
+  transaction.commit();
+}
+
+QSet<QString> columnsOnWeb(const QString& unit, const QStringList& students) {
+  QSet<QString> columns;
+  eachTable(students, [&](const QString& table, const sql::InList& some) {
+    for (const sql::Row row : db().query("select distinct maheso from " + table + " where mahs in " +
+                                             some.sql + " and mahp = ? and viewWeb = 1",
+                                         some.values + sql::Params{unit}))
+      columns += columnKey(row.text(0));
+  });
+  return columns;
+}
+
+void LuuViewWeb(const MarkEntry& entry, QStringList students, bool wholeCohort,
+                const QList<WebChange>& changes, const QString& heading) {
+  constexpr int kCohortCode = 7;
+  if (changes.isEmpty()) return;
+  requireRight(entry.command, Right::Edit);
+  if (!isGroup(entry.owner)) students = studentsOf(wholeCohort ? entry.owner.left(kCohortCode) : entry.owner);
+  students.removeIf([](const QString& student) { return !maySee(student); });
+  QString audit = (wholeCohort ? "(KHÓA) Luu viewweb: " : "(LỚP) Luu viewweb: ") + heading + ": ";
+  sql::Transaction transaction(db());
+  for (const WebChange& change : changes) {
+    eachTable(students, [&](const QString& table, const sql::InList& some) {
+      db().exec("update " + table + " set viewWeb = ? where mahp = ? and maheso = ? and mahs in " + some.sql,
+                sql::Params{change.shown, entry.unit, change.column} + some.values);
+    });
+    audit += "Cot: " + change.caption + " = " + (change.shown ? "1" : "0") + "| ";
+  }
+  WriteAudit(audit);
+  transaction.commit();
+}
+
+QStringList PasteDiem(const MarkEntry& entry, const QString& source, const QStringList& students) {
+  if (source.isEmpty() || source == entry.unit || students.isEmpty()) return {};
+  sql::Transaction transaction(db());
+  const sql::Lock first(db(), "study register");  // in the order in which the register takes the two
+  lockMarks(students);
+  refuseFor(EntryGate(entry, {}).refusal());
+  copyTests(entry, source);
+
+  const UnitSheet target(entry.unit, entry.owner, students);
+  const EntryGate gate(entry, students);
+  const MarkRows from(students, {source});
+  QStringList taken, leftOut;
+  for (const MarkLine& line : target.lines()) {
+    bool open = gate.refusal(line).isEmpty() && maySee(line.student);
+    for (const MarkRow& row : from.rows(line.student, source)) {
+      const MarkColumn* known = target.column(row.component);
+      const MarkColumn column =
+          known ? *known : MarkColumn{columnKey(row.component), row.component, double(row.lan)};
+      if (!row.value) continue;
+      refuseFor(gate.refusal(column));
+      open = open && gate.refusal(line, column).isEmpty();
+    }
+    (open ? taken : leftOut) += line.student;
+  }
+
+  copyRegister(source, entry.unit, taken);  // a re-study sets the marks aside that stood here
+  MarkRows rows(taken, {entry.unit});
+  for (const QString& student : std::as_const(taken))
+    for (const MarkRow& row : from.rows(student, source))
+      if (row.value) rows.put(student, entry.unit, columnKey(row.component), row.lan, row.value);
+  rows.save();
+  WriteAudit("Paste điểm " + entry.owner + ": " + source + " -> " + entry.unit);
+  transaction.commit();
+  return leftOut;
+}
+
+bool tidySheet(const MarkEntry& entry, const UnitSheet& sheet, const EntryGate& gate) {
+  if (sheet.columns().isEmpty() || !gate.refusal().isEmpty()) return false;
+  const auto computedRetake = [](const MarkColumn& column) {
+    return column.isComputed() && column.isExam() && column.weight != Lan::First;
+  };
+  const bool removed = std::ranges::any_of(sheet.columns(), computedRetake) && removeOldZeros(entry);
+  return DatDiem0CamThi(entry, sheet, gate) || removed;
+}
+
+bool hasComponentLayout() {
+  return db().value("select count(*) from udeGridRong where Tenmau = 'InbangdiemThanhPhan'").flag();
+}
+
+}  // namespace marksheet

@@ -1,0 +1,40 @@
+#pragma once
+#include <QMap>
+
+#include "program/grades/markstore.h"
+
+// What is done to a mark sheet beside typing marks. Each function is one transaction.
+
+namespace marksheet {
+
+/// What one action of the user typed or pasted: marks, as `storeMarks` takes them, and the notes beside them.
+QList<grades::MarkLine> storeEntries(const grades::MarkEntry& entry, const QList<grades::MarkEdit>& marks,
+                                     const QMap<QString, QString>& notesByStudent,
+                                     const grades::StoreOptions& options);
+/// Stores what the students' rows come to with their final marks, where the user may enter marks.
+void LuuKetQua(const grades::MarkEntry& entry, const QStringList& students);
+
+/// Columns that the web portal shows for any of the students.
+QSet<QString> columnsOnWeb(const QString& unit, const QStringList& students);
+struct WebChange {
+  QString column, caption;
+  bool shown = false;
+};
+/// For these students, or for the whole cohort of the owner's major. `heading` names owner and unit for the
+/// audit trail.
+void LuuViewWeb(const grades::MarkEntry& entry, QStringList students, bool wholeCohort,
+                const QList<WebChange>& changes, const QString& heading);
+
+/// Copies the students' marks, the tests and the register's entries from another unit. Refuses when a column
+/// is closed. Gives the students who were left out because the user may not enter their marks.
+QStringList PasteDiem(const grades::MarkEntry& entry, const QString& source, const QStringList& students);
+
+/// What a sheet needs when somebody opens it who may enter marks: zeros of old formulas go, once, and those
+/// who missed too much get 0 in the sittings that they lost, where no mark stands. True when marks may have
+/// changed.
+bool tidySheet(const grades::MarkEntry& entry, const grades::UnitSheet& sheet, const grades::EntryGate& gate);
+
+/// The school has a layout for the sheet of component marks.
+bool hasComponentLayout();
+
+}  // namespace marksheet

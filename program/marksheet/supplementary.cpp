@@ -1,0 +1,46 @@
+#include "program/marksheet/supplementary.h"
+
+#include "program/common/database.h"
+#include "program/common/messages.h"
+#include "program/common/requireright.h"
+#include "program/common/rights.h"
+
+using namespace grades;
+
+namespace marksheet {
+
+QStringList supplementaryUnits() {
+  QStringList units;
+  for (const sql::Row row : db().query("select mahp from udeHocPhan where btvh = 1 order by stt, mahp"))
+    units += row.text(0).trimmed();
+  return units;
+}
+
+bool storeSupplementaryMarks(const QMap<QString, QList<MarkEdit>>& edits) {
+  requireRight(kSupplementaryCommand, Right::Edit);
+  QStringList students;
+  for (const QList<MarkEdit>& ofUnit : edits)
+    for (const MarkEdit& edit : ofUnit) students += edit.student;
+  students.removeDuplicates();
+  for (const QString& student : std::as_const(students)) requireScope(student);
+
+  sql::Transaction transaction(db());
+  lockMarks(students);
+  const QStringList units = supplementaryUnits();
+  bool computed = true;
+  for (const auto& [unit, ofUnit] : edits.asKeyValueRange()) {
+    UnitSheet sheet(unit, {}, students);
+    for (const MarkEdit& edit : ofUnit) {
+      const MarkColumn* column = sheet.column(edit.column);
+      if (!units.contains(unit) || !column) throw Refusal("Bảng điểm không có cột: " + edit.column);
+      if (edit.mark && !(*edit.mark >= 0 && *edit.mark <= 10)) throw Refusal("Điểm phải từ 0 đến 10.");
+      sheet.enter(edit.student, *column, edit.mark);
+      computed &= !sheet.line(edit.student).formulaFailed;
+    }
+    sheet.save();
+  }
+  transaction.commit();
+  return computed;
+}
+
+}  // namespace marksheet

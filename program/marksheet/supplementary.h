@@ -1,0 +1,15 @@
+#pragma once
+#include "program/grades/markstore.h"
+
+// Marks of the supplementary general-education units, which belong to no class and know no locks.
+
+namespace marksheet {
+
+inline constexpr char kSupplementaryCommand[] = "clip_btvh";
+
+/// Their codes, in the catalogue's order.
+QStringList supplementaryUnits();
+/// Edits by unit, as one transaction. False when a formula had no value for somebody.
+bool storeSupplementaryMarks(const QMap<QString, QList<grades::MarkEdit>>& edits);
+
+}  // namespace marksheet

@@ -1,0 +1,177 @@
+#include "program/marksheet/testcolumns.h"
+
+#include <set>
+
+#include "program/common/audit.h"
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/messages.h"
+#include "program/common/requireright.h"
+#include "program/common/session.h"
+#include "program/common/settings.h"
+#include "program/marksheet/owners.h"
+
+using namespace grades;
+
+namespace marksheet {
+namespace {
+
+constexpr int kMostTests = 10, kLongestCaption = 15, kLongestColumnList = 250;
+constexpr int kFirstPlace = 5;       ///< a definition's `lan` is its column in the sheet
+constexpr double kWithoutTests = 2;  ///< weight of the formulas that take none
+
+QList<MarkColumn> testsOf(const UnitSheet& sheet) {
+  QList<MarkColumn> tests = sheet.columns();
+  tests.removeIf([](const MarkColumn& column) { return !column.isTest(); });
+  return tests;
+}
+
+/// A sheet whose tests are about to change.
+struct OpenSheet {
+  explicit OpenSheet(const MarkEntry& entry)
+      : entry(entry),
+        students(everybodyOf(entry.owner, entry.unit)),
+        transaction(db()),
+        gate(entry, students) {
+    lockMarks(isGroup(entry.owner) ? students : students + QStringList(entry.owner));
+    sheet = UnitSheet(entry.unit, entry.owner, students);
+    requireOwner(entry.owner);
+    refuseFor(gate.refusal());
+    if (!mayChangeTests(sheet, gate)) throw Refusal("Không thêm được cột");
+  }
+
+  /// Puts these in place of the owner's definitions.
+  void define(const QList<MarkColumn>& tests) const {
+    std::set<QString> majors;
+    for (const QString& code : isGroup(entry.owner) ? students : QStringList(entry.owner))
+      majors.insert(code.left(kMajorCode));
+    QList<sql::Params> rows;
+    for (const MarkColumn& test : tests)
+      rows += {entry.owner, entry.unit, test.caption + test.key, kFirstPlace + rows.size()};
+    for (const QString& major : majors) {
+      const QString table = markTable(major);
+      db().exec("delete from " + table + " where mahs = ? and mahp = ?", {entry.owner, entry.unit});
+      if (!rows.isEmpty())
+        db().execMany("insert into " + table + " (mahs, mahp, maheso, lan) values (?, ?, ?, ?)", rows);
+    }
+  }
+
+  /// A teacher who adds a column gets it for himself; anybody else gives it to all who teach there.
+  void GhiCotGiangVien(const QList<MarkColumn>& added, const QString& removed = {}) const {
+    const bool ownOnly = removed.isEmpty() && !gIsAdmin && gAccountRight.trimmed() == "8888";
+    sql::Recordset shares = db().query(
+        "select * from udeTKB_GV where Cotdiem is not null and MaGV like ? and makh in "
+        "(select ID from udeTKB where Malop = ? and mahp = ?)",
+        {ownOnly ? gMaHs : "%", entry.owner, entry.unit});
+    for (int row = 0; row < shares.rowCount(); ++row) {
+      QStringList columns = shares.row(row).text("Cotdiem").split(',', Qt::SkipEmptyParts);
+      columns.removeIf([&](const QString& column) { return columnKey(column) == removed; });
+      for (const MarkColumn& test : added)
+        if (std::ranges::find(columns, test.key, columnKey) == columns.end())
+          columns += test.caption + test.key;
+      if (columns.join(',').size() > kLongestColumnList)
+        std::ranges::transform(columns, columns.begin(), columnKey);
+      shares.set(row, "Cotdiem", columns.join(','));
+    }
+    shares.update();
+  }
+
+  const MarkEntry entry;
+  const QStringList students;
+  sql::Transaction transaction;
+  const EntryGate gate;
+  UnitSheet sheet;
+};
+
+}  // namespace
+
+bool mayChangeTests(const UnitSheet& sheet, const EntryGate& gate) {
+  const Category* formula = findCategory(sheet.formulaCode());
+  return !sheet.columns().isEmpty() && gate.refusal().isEmpty() && gate.addsTests() &&
+         !(formula && formula->weight == kWithoutTests);
+}
+
+QString ThemCotKiemTra(const MarkEntry& entry, const NewTests& wanted) {
+  const QString title = wanted.title.trimmed(), prefix = wanted.coefficient == 1 ? "KDZZ" : "KD~~";
+  if (title.isEmpty() || title.contains(',') || title.size() + (wanted.count > 1 ? 3 : 0) > kLongestCaption)
+    throw Refusal("Tiêu đề cột dài từ 1 đến 12 ký tự và không có dấu phẩy.");
+  OpenSheet open(entry);
+  QList<MarkColumn> tests = testsOf(open.sheet), added;
+  for (const MarkColumn& test : std::as_const(tests))
+    if (test.key.startsWith(prefix) && test.caption.compare(title, Qt::CaseInsensitive) == 0)
+      throw Refusal("Đã có tên cột này");
+  for (int serial = 0; serial < kMostTests && added.size() < wanted.count; ++serial)
+    if (const QString key = prefix + QString::number(serial); !open.sheet.column(key))
+      added.append(
+          {.key = key, .caption = wanted.count == 1 ? title : title + '.' + QString::number(serial + 1)});
+
+  const bool among = testCoefficient(wanted.before) == wanted.coefficient;
+  const qsizetype place =
+      among ? std::ranges::find(tests, wanted.before, &MarkColumn::key) - tests.begin() : tests.size();
+  open.define(tests.first(place) + added + tests.sliced(place));
+  open.GhiCotGiangVien(added);
+  open.transaction.commit();
+  return added.size() < wanted.count ? QString("Chỉ thêm được 10 cột hệ số %1").arg(wanted.coefficient)
+                                     : QString();
+}
+
+bool addUsualTests(const MarkEntry& entry, const UnitSheet& sheet, const EntryGate& gate) {
+  if (!testsOf(sheet).isEmpty() || sheet.lines().isEmpty() || !mayChangeTests(sheet, gate)) return false;
+  const int count = std::min(GetConfig("ThemCot" + sheet.formulaCode(), "0").toInt(), kMostTests);
+  if (count <= 0) return false;
+  try {
+    sql::Transaction transaction(db());
+    lockMarks(everybodyOf(entry.owner, entry.unit));
+    // A colleague may have opened the sheet at the same moment.
+    if (testsOf(UnitSheet(entry.unit, entry.owner, {sheet.lines().first().student})).isEmpty())
+      for (const int coefficient : {1, 2})
+        ThemCotKiemTra(entry, {coefficient, QString("HS%1").arg(coefficient), count});
+    transaction.commit();
+  } catch (const Refusal&) {
+    return false;  // somebody who sees only some of a group's members
+  }
+  return true;
+}
+
+void XoaCotKiemTra(const MarkEntry& entry, const QString& key) {
+  OpenSheet open(entry);
+  const MarkColumn* column = open.sheet.column(key);
+  if (!column || !column->isTest()) throw Refusal("Cột này không thể xóa");
+  refuseFor(open.gate.refusal(*column));
+  for (const QString& student : open.students) {
+    if (!open.sheet.stored(student, key)) continue;
+    if (isGroup(entry.owner)) requireScope(student);
+    refuseFor(open.gate.lockRefusal(open.sheet.line(student), *column));
+    open.sheet.enter(student, *column, {});
+  }
+  open.sheet.save();
+
+  QList<MarkColumn> tests = testsOf(open.sheet);
+  tests.removeIf([&](const MarkColumn& test) { return test.key == key; });
+  open.define(tests);
+  if (isGroup(entry.owner)) {  // its tests once stood under the major's code
+    QStringList majors;
+    for (const QString& student : open.students) majors += student.left(kMajorCode);
+    majors.removeDuplicates();
+    for (const QString& major : std::as_const(majors))
+      db().exec("delete from " + markTable(major) + " where mahs = ? and mahp = ? and right(maheso, 5) = ?",
+                {major, entry.unit, key});
+  }
+  open.GhiCotGiangVien({}, key);
+  WriteAudit("Xóa cột điểm " + column->caption + " - " + entry.owner + " - HP: " + entry.unit);
+  open.transaction.commit();
+}
+
+void copyTests(const MarkEntry& entry, const QString& source) {
+  const QStringList students = everybodyOf(entry.owner, entry.unit);
+  const UnitSheet target(entry.unit, entry.owner, students);
+  QList<MarkColumn> added = testsOf(UnitSheet(source, entry.owner, students));
+  added.removeIf([&](const MarkColumn& test) { return target.column(test.key); });
+  if (added.isEmpty()) return;
+  OpenSheet open(entry);
+  open.define(testsOf(open.sheet) + added);
+  open.GhiCotGiangVien(added);
+  open.transaction.commit();
+}
+
+}  // namespace marksheet

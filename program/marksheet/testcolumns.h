@@ -1,0 +1,32 @@
+#pragma once
+#include "program/grades/entrygate.h"
+
+// The test columns that a teacher adds to a sheet. Each is a row of the mark table under the owner's code; a
+// study group has one in the table of each of its members' majors.
+
+namespace marksheet {
+
+struct NewTests {
+  int coefficient = 1;
+  QString title;  ///< several get a number behind it
+  int count = 1;
+  QString before;  ///< key of a test of the same coefficient; else they stand last
+};
+/// Also lets the teachers enter them. Where the ten columns of a coefficient are used up, those that fit are
+/// added and the answer is the text to show; else it is empty.
+QString ThemCotKiemTra(const grades::MarkEntry& entry, const NewTests& tests);
+
+/// Gives a sheet without tests those that the school set for its formula, if the user may. True when it did.
+bool addUsualTests(const grades::MarkEntry& entry, const grades::UnitSheet& sheet,
+                   const grades::EntryGate& gate);
+
+/// With its marks; what was computed from them is computed anew.
+void XoaCotKiemTra(const grades::MarkEntry& entry, const QString& key);
+
+/// Whether the user may add and remove tests on this sheet.
+bool mayChangeTests(const grades::UnitSheet& sheet, const grades::EntryGate& gate);
+
+/// Gives the owner in the entry's unit the tests that it has in another one, where their keys are free.
+void copyTests(const grades::MarkEntry& entry, const QString& source);
+
+}  // namespace marksheet

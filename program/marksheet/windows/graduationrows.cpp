@@ -1,0 +1,93 @@
+#include <QCheckBox>
+
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/messages.h"
+#include "program/common/settings.h"
+#include "program/common/texts/classtexts.h"
+#include "program/common/windows/gridhelpers.h"
+#include "program/marksheet/windows/marksheet.h"
+
+using grades::GraduationLine;
+using grades::GraduationSubject;
+using grid::Cell;
+namespace colour = marksheet::colour;
+
+namespace {
+
+constexpr char kRetaken[] = "lan2", kMean[] = "DTB_TN";
+const QColor kAttemptColours[] = {{}, colour::kRestudy, colour::kComputed, colour::kFinal};
+const QColor kExempt(0, 128, 128);
+
+/// At college level graduation marks are whole numbers, and there is no mean.
+bool isCollege(const QString& owner) { return owner.size() == kClassCode && LevelDigit(owner) < 3; }
+
+}  // namespace
+
+void udeDiemNhap_QD22::TaoBangDiemTotNghiep() {
+  const QList<GraduationSubject> subjects = grades::GraduationSheet::subjectsOf(owner_);
+  QList<grid::Column> columns{{kRetaken, "Thi lại", 45, Cell::Check, grid::Locked}};
+  for (int attempt = 1; attempt <= grades::kGraduationAttempts; ++attempt)
+    for (const GraduationSubject& subject : subjects) {
+      grid::Column column(grades::attemptKey(attempt, subject.code),
+                          QString("%1 (L%2)").arg(subject.shortName).arg(attempt), 46, Cell::Number,
+                          grid::Centred, grid::Format("0.0"));
+      column.back = subject.topic ? colour::kRetake : kAttemptColours[attempt - 1];
+      column.locked = subject.computed;
+      columns += column;
+    }
+  columns.append({kMean, "ĐTBTN", 55, Cell::Number, grid::Locked, grid::Centred, grid::Format("0.0"),
+                  grid::Back(31, 224, 192)});
+  columns.last().hidden = isCollege(owner_);
+  layOut("udediemTN" + owner_.mid(8, 1), columns);
+  grid_->setTitle(GetNganhText(owner_).trimmed());
+  grid_->setPrintInfo(JoinLayoutValues(owner_, {}, {}));
+
+  if (!db().tableExists("udediem" + owner_.left(kMajorCode)))
+    throw Refusal("Bảng điểm cho ngành học này chưa có");
+  const QStringList codes = codesOf(students_);
+  const grades::GraduationSheet sheet(codes);
+  const grades::StudyRegister entries(codes, "TN");
+  gate_.emplace(entry_, codes);
+  const grid::Grid::Loading loading(*grid_);
+  for (const ListedStudent& student : std::as_const(students_))
+    if (const int row = addStudent(student);
+        entries.entry(student.code, "TN").state != grades::Process::Restudied)
+      grid_->setRowColours(row, colour::of(entries.entry(student.code, "TN").state));
+  showGraduation(sheet.lines());
+}
+
+void udeDiemNhap_QD22::showGraduation(const QList<GraduationLine>& lines) {
+  if (blank_->isChecked()) return;
+  for (const GraduationLine& line : lines) {
+    graduation_.insert(line.student, line);
+    const int row = grid_->findRow(line.student);
+    grid_->setChecked(row, kRetaken, line.retaken);
+    for (int column = grid_->column(kRetaken) + 1; column < grid_->column(kMean); ++column)
+      marksheet::putMark(*grid_, row, column, grades::markOf(line.marks, grid_->columnAt(column).key));
+    marksheet::putMark(*grid_, row, kMean, line.mean);
+    for (const QString& subject : line.exempt) {
+      grid_->setText(row, grades::attemptKey(1, subject), "M");
+      grid_->setCellColours(row, grades::attemptKey(1, subject), kExempt, Qt::white);
+    }
+  }
+}
+
+void udeDiemNhap_QD22::SavediemTotNghiepDong(const QList<marksheet::EditedCell>& cells) {
+  QList<grades::MarkEdit> edits;
+  for (const marksheet::EditedCell& cell : cells)
+    edits.append({studentAt(cell.row), cell.column, grades::typedMark(cell.text)});
+  const auto seen = [this](const grades::MarkEdit& edit) {
+    return grades::markOf(graduation_[edit.student].marks, edit.column);
+  };
+  showGraduation(
+      grades::storeGraduationMarks(entry_, edits, {.heading = tenLop_ + '-' + unit_.text, .seen = seen}));
+
+  const auto isBroken = [](const grades::MarkEdit& edit) {
+    return edit.mark && *edit.mark != int(*edit.mark);
+  };
+  if (!isCollege(owner_) || std::ranges::none_of(edits, isBroken) || GetConfig("diemtn" + owner_, "0") != "0")
+    return;
+  SetConfig("diemtn" + owner_, "1");
+  ShowInfoMsg("CHÚ Ý: Điểm tốt nghiệp hệ Cao đẳng, Đại học là một số nguyên.");
+}

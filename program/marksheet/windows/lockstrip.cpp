@@ -1,0 +1,93 @@
+#include "program/marksheet/windows/lockstrip.h"
+
+#include <QEvent>
+#include <QScrollBar>
+
+#include "program/marksheet/windows/markcells.h"
+
+using grades::Study;
+
+LockStrip::LockStrip(grid::Grid& sheet) : sheet_(sheet) {
+  setObjectName("GridKhoa");
+  setFont(sheet.font());
+  setHeaderHeight(1);
+  setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+  setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+  setToolTip("Đánh dấu cột cần khóa, rồi chọn \"Cập nhật kết quả, View web, khóa điểm\".");
+  sheet.viewport()->installEventFilter(this);
+  connect(this, &Grid::editing, this, [this](int row, int column, bool& allow) {
+    allow = mayUnlock_ || !isStored(row, columnAt(column).key);
+  });
+  connect(this, &Grid::changed, this, [this](int row, int column) {
+    const bool differs = isChecked(row, column) != isStored(row, columnAt(column).key);
+    setCellColours(row, column, differs ? marksheet::colour::kUnsavedLock : QColor());
+  });
+}
+
+void LockStrip::load(const QString& owner, const QString& unit, const QStringList& markColumns) {
+  owner_ = owner;
+  unit_ = unit;
+  stored_ = marksheet::DocKhoaCot(owner, unit);
+  mayUnlock_ = marksheet::mayUnlock();
+  const Loading loading(*this);
+  QList<grid::Column> columns;
+  for (int number = 1; number <= sheet_.columnCount(); ++number) {
+    const QString key = sheet_.columnAt(number).key;
+    columns.append({key, " ", 1, markColumns.contains(key) ? grid::Cell::Check : grid::Cell::Text});
+    columns.last().locked = !markColumns.contains(key);
+  }
+  setColumns(columns);
+  setFrozen(0, sheet_.column("ngaysinh") - 1);
+  for (const auto& [caption, ink] :
+       {std::pair("Khóa điểm Học lần 1:", Qt::blue), {"Khóa điểm Học lại:", Qt::red}}) {
+    const int row = addRow();
+    setText(row, 1, QString::number(row));
+    setText(row, "hoten", caption);
+    setRowColours(row, marksheet::colour::kNeutral, ink);
+    for (const QString& key : markColumns) setChecked(row, key, isStored(row, key));
+  }
+  follow();
+  setFixedHeight(2 * rowHeight(1) + 2 * frameWidth() + 2);
+}
+
+bool LockStrip::isStored(int row, const QString& column) const {
+  const auto lock = stored_.find({column, Study(row)});
+  return lock != stored_.end() && lock->second.locked;
+}
+
+QString LockStrip::legend(const QString& column) const {
+  const QString studies = QString(isStored(1, column) ? "1" : "") + (isStored(2, column) ? "2" : "");
+  return studies.isEmpty() ? "-" : studies;
+}
+
+void LockStrip::LuuKhoaCot() const {
+  QList<grades::MarkLock> locks;
+  for (int row = 1; row <= rowCount(); ++row)
+    for (int number = 1; number <= columnCount(); ++number)
+      if (const grid::Column& column = columnAt(number);
+          !column.locked && isChecked(row, number) != isStored(row, column.key))
+        locks.append({owner_, unit_, column.key, {}, Study(row), isChecked(row, number)});
+  marksheet::saveLocks(locks);
+}
+
+/// Whatever happens to the sheet's columns makes it paint.
+bool LockStrip::eventFilter(QObject* object, QEvent* event) {
+  if (object != sheet_.viewport()) return Grid::eventFilter(object, event);
+  if (event->type() == QEvent::Paint) follow();
+  return false;
+}
+
+void LockStrip::follow() {
+  if (columnCount() != sheet_.columnCount()) return;
+  for (int number = 1; number <= columnCount(); ++number)
+    if (const grid::Column& over = sheet_.columnAt(number);
+        over.width != columnAt(number).width || over.hidden != columnAt(number).hidden)
+      changeColumn(number, [&](grid::Column& column) {
+        column.width = over.width;
+        column.hidden = over.hidden;
+      });
+  if (columnOrder() != sheet_.columnOrder()) setColumnOrder(sheet_.columnOrder());
+  if (font() != sheet_.font()) setFont(sheet_.font());
+  horizontalScrollBar()->setMaximum(sheet_.horizontalScrollBar()->maximum());
+  horizontalScrollBar()->setValue(sheet_.horizontalScrollBar()->value());
+}

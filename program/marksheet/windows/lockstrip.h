@@ -1,0 +1,28 @@
+#pragma once
+#include "grid/grid.h"
+#include "program/marksheet/columnlocks.h"
+
+/// Two rows of ticks under a mark sheet, one for the first study and one for the re-study. It follows the
+/// sheet's columns as the user moves, sizes and scrolls them.
+class LockStrip : public grid::Grid {
+  Q_OBJECT
+ public:
+  explicit LockStrip(grid::Grid& sheet);
+
+  /// Shows the stored locks of the sheet's mark columns; unsaved ticks are dropped.
+  void load(const QString& owner, const QString& unit, const QStringList& markColumns);
+  /// Stores the ticks that were changed.
+  void LuuKhoaCot() const;
+  /// "1", "2", "12" or "-": the studies for which a column is locked, as stored.
+  QString legend(const QString& column) const;
+
+ private:
+  bool eventFilter(QObject* object, QEvent* event) override;
+  bool isStored(int row, const QString& column) const;
+  void follow();
+
+  grid::Grid& sheet_;
+  QString owner_, unit_;
+  std::map<std::pair<QString, grades::Study>, marksheet::LockState> stored_;
+  bool mayUnlock_ = false;
+};

@@ -1,0 +1,387 @@
+#include "program/marksheet/windows/marksheet.h"
+
+#include <QBoxLayout>
+#include <QCheckBox>
+#include <QLabel>
+#include <QPushButton>
+#include <QScrollBar>
+
+#include "program/catalog/unitlist.h"
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/lookups/choices.h"
+#include "program/common/lookups/terms.h"
+#include "program/common/messages.h"
+#include "program/common/session.h"
+#include "program/common/windows/boxsettings.h"
+#include "program/exams/candidates.h"
+#include "program/exams/rounds.h"
+#include "program/grades/markentry.h"
+#include "program/marksheet/testcolumns.h"
+#include "program/marksheet/windows/lockstrip.h"
+#include "program/marksheet/windows/restudypanel.h"
+
+using grades::kExamRoomCommand;
+using grades::kMarkSheetCommand;
+using grades::MarkLine;
+using grades::Process;
+using Eligibility = grades::Condition;
+
+namespace {
+
+constexpr char kWindow[] = "udeDiemNhap_QD22";
+constexpr int kGeneralEducation = 1;  ///< number of such a unit in the list
+
+/// By the number of the register's kind.
+constexpr const char* kKinds[] = {"Miễn thi", "Chưa thi", "Cấm thi", "Học lại", "Thi lại", "Bình thường"};
+constexpr int kRetaking = 4, kNormal = 5;
+
+constexpr const char* kPrintingTools[] = {"thilai", "inthilai", "clipsel", "clipselall", "in"};
+constexpr const char* kEditingTools[] = {"tinhlai", "excel",    "tietvang", "xepphong", "copy",
+                                         "paste",   "kxthilai", "kxhoclai", "dkhoclai"};
+constexpr const char* kTestTools[] = {"them1", "them2", "xoa"};
+
+ui::ComboItems numbered(const auto& names, int first) {
+  ui::ComboItems items;
+  for (const auto& name : names) {
+    items.append({.text = name, .key = QString::number(first), .number = first});
+    ++first;
+  }
+  return items;
+}
+
+int registerKind(const MarkLine& line) {
+  if (line.retakes && line.state != Process::Restudied && line.state != Process::Deferred) return kRetaking;
+  return line.state == Process::Normal ? kNormal : int(line.state);
+}
+
+bool isTicked(const ui::ComboList& list, int number) {
+  const QStringList ticked = list.tickedKeys();
+  return ticked.isEmpty() || ticked.contains(QString::number(number));
+}
+
+}  // namespace
+
+udeDiemNhap_QD22::udeDiemNhap_QD22(const TreeChoice& choice)
+    : StudentListWindow("Cập nhật điểm", GetRight(kMarkSheetCommand)),
+      owner_(choice.code.trimmed().size() < kClassCode ? choice.code.left(kMajorCode)
+                                                       : choice.code.trimmed()),
+      tenLop_(isGroup(owner_) && !choice.name.startsWith("Nhóm") ? "Nhóm: " + choice.name : choice.name),
+      entry_{.command = kMarkSheetCommand, .owner = owner_} {
+  addTools();
+  addLists();
+  addSheet();
+  listUnits();
+  ApDungQuyenNhap();
+  if (const QString unit = isGroup(owner_) ? owner_.left(kCourseUnitCode) : unitInKey(choice.unit);
+      !unit.isEmpty())
+    guarded([&] { chooseUnit(unit); });
+  else
+    setFocusProxy(cboHocPhan_);
+}
+
+void udeDiemNhap_QD22::addLists() {
+  cboHK_ = makeList("cboHK", [this] {
+    SaveComboSetting(kWindow, *cboHK_);
+    listUnits();
+    cboHocPhan_->setFocus();
+  });
+  cboHocPhan_ = makeList("cboHocPhan", [this] { ChonHocPhan(); });
+  cboHocPhan_->setHeader(unitListCaptions(owner_));
+  cboHocPhan_->setMinimumWidth(fontMetrics().averageCharWidth() * 36);
+  if (!isGroup(owner_)) {
+    cboHK_->setItems(FillNamKy(owner_));
+    if (LoadComboSetting(kWindow, *cboHK_).isEmpty()) cboHK_->setCurrentIndex(0);
+  }
+  for (ui::ComboList* list : {cboHK_, cboHocPhan_}) list->setEnabled(!isGroup(owner_));
+
+  cboKythi_ = makeList("cboKythi", [this] { LoadPhongThi(); });
+  cboPhong_ = makeList("CboPhong", [this] { showRows(Rows::ExamRoom); });
+  roomButton_ = new QPushButton("Nhập theo phòng");
+  connect(roomButton_, &QPushButton::clicked, this,
+          [this] { guarded([this] { showRows(Rows::ExamRoom); }); });
+  restudyButton_ = new QPushButton;
+  restudyButton_->setToolTip("Ẩn/Hiện Danh sách học lại");
+  connect(restudyButton_, &QPushButton::clicked, this,
+          [this] { restudies_->setVisible(restudies_->isHidden()); });
+
+  const QList<ListedStudent> members = isGroup(owner_) ? listStudents(owner_) : QList<ListedStudent>();
+  const bool bySum =
+      LoadQuyDinhTietVang(regulationOf(members.isEmpty() ? owner_ : members.first().code)).bySum;
+  cboDkien_ = makeList("cboDkien", [this] { filterRows(); });
+  cboDkien_->setItems(numbered(grades::kConditionNames.first(bySum ? 5 : 3), 0));
+  cboDkien_->setCurrentIndex(0);
+  cboLoai_ = makeList("CboLoai");
+  cboLoai_->setItems(numbered(kKinds, 0));
+  cboKetqua_ = makeList("cboKetqua");
+  cboKetqua_->setItems(numbered(grades::kOutcomeNames, 1));
+  for (ui::ComboList* list : {cboLoai_, cboKetqua_}) {
+    list->setTickMode(true);
+    list->setPlaceholderText("Tất cả");
+    connect(list, &ui::ComboList::ticksChanged, this, &udeDiemNhap_QD22::filterRows);
+  }
+  cboWeb_ = makeList("cboWeb");
+  cboWeb_->setTickMode(true);
+  cboWeb_->setPlaceholderText("Không cột nào");
+
+  // The boxes stand for settings, which the sheet is read by.
+  const auto settingBox = [this](const char* name, const char* caption, const QString& key,
+                                 const char* preset) {
+    QCheckBox* box = makeBox(name, caption);
+    box->setChecked(GetConfig(key, preset) == "1");
+    connect(box, &QCheckBox::clicked, this, [this, key](bool on) {
+      guarded([&] {
+        if (may(Right::Edit) || key.endsWith(gMaHs)) SetConfig(key, on ? "1" : "0");
+        reload();
+      });
+    });
+    return box;
+  };
+  QCheckBox* absences =
+      settingBox("bmCheck1", "Xét vắng (Phép + không)", grades::absenceSetting(owner_), "1");
+  absences->setToolTip("Không đủ điều kiện dự thi nếu:\nSố tiết vắng LT>20%.\nSố tiết vắng TH>0");
+  absences->setEnabled(may(Right::Edit));
+  blank_ = makeBox("bmCheck2", "In danh sách trống", [this] { reload(); });
+  firstStudies_ = settingBox("bmCheck3", "Đọc điểm học lần 1", "docdiemlan1", "1");
+  sharedLayout_ = settingBox("bmCheck4", "Mẫu in chung", "mauindiemchung" + gMaHs, "0");
+
+  addChoices({{"Học kỳ:", cboHK_},
+              {"Học phần:", cboHocPhan_},
+              {"Kỳ thi:", cboKythi_},
+              {"Phòng:", cboPhong_},
+              {"", roomButton_},
+              {"Xem trên web:", cboWeb_},
+              {"", restudyButton_},
+              {"Hiện:", cboDkien_},
+              {"Loại:", cboLoai_},
+              {"Kết quả:", cboKetqua_},
+              {"", absences},
+              {"", blank_},
+              {"", firstStudies_},
+              {"", sharedLayout_}});
+  for (QWidget* later : {cboKythi_->parentWidget(), cboPhong_->parentWidget(), cboWeb_->parentWidget()})
+    later->hide();
+  roomButton_->hide();
+  restudyButton_->hide();
+  cboHK_->parentWidget()->setHidden(isGroup(owner_));
+}
+
+void udeDiemNhap_QD22::addSheet() {
+  strip_ = new LockStrip(*grid_);
+  notice_ = new QLabel;
+  notice_->setObjectName("notice");
+  notice_->setContentsMargins(8, 2, 8, 2);
+  restudies_ = new RestudyPanel;
+  auto* content = new QWidget;
+  auto* sides = new QHBoxLayout(content);
+  auto* sheet = new QVBoxLayout;
+  sides->setContentsMargins({});
+  sides->addLayout(sheet, 1);
+  sides->addWidget(restudies_);
+  sheet->setSpacing(0);
+  sheet->addWidget(grid_, 1);
+  sheet->addWidget(strip_);
+  sheet->addWidget(notice_);
+  restudies_->hide();
+  content->setFocusProxy(grid_);
+  setContent(content);
+
+  connect(restudies_, &RestudyPanel::sheetWanted, this,
+          [this] { guarded([this] { showRows(Rows::Restudying); }); });
+  connect(restudies_, &RestudyPanel::printWanted, this, &udeDiemNhap_QD22::InDanhSach);
+  connect(restudies_, &RestudyPanel::listChanged, this, [this] { guarded([this] { reload(); }); });
+  connect(grid_, &grid::Grid::editing, this, [this](int row, int column, bool& allow) {
+    const QString reason = entryRefusal(row, grid_->columnAt(column).key);
+    notice_->setText(reason);
+    allow = reason.isEmpty();
+  });
+  marksheet::takeMarks(*grid_, [this](const QList<marksheet::EditedCell>& cells) { store(cells); });
+}
+
+void udeDiemNhap_QD22::listUnits() {
+  if (isGroup(owner_)) {
+    const CourseUnit unit = GetHocPhanInfo(owner_.left(kCourseUnitCode));
+    return cboHocPhan_->setItems({{.text = unit.name, .key = owner_.left(kCourseUnitCode)}});
+  }
+  const QString term = cboHK_->currentKey();
+  const QString shown = cboHocPhan_->currentKey();
+  cboHocPhan_->setItems(
+      LoadHocPhanLop(owner_, {.term = term.isEmpty() ? 0 : GetHocKyLop(term, owner_), .graduation = true}));
+  if (!shown.isEmpty()) cboHocPhan_->selectKey(shown);
+}
+
+void udeDiemNhap_QD22::chooseUnit(const QString& unit) {
+  const auto select = [&] {
+    for (const ui::ComboItem& item : cboHocPhan_->items())
+      if (unitInKey(item.key) == unit) return cboHocPhan_->selectKey(item.key);
+    return false;
+  };
+  if (!select() && cboHK_->currentIndex() > 0) {
+    cboHK_->setCurrentIndex(0);
+    listUnits();
+  }
+  if (select()) ChonHocPhan();
+}
+
+void udeDiemNhap_QD22::ChonHocPhan() {
+  const ui::ComboItem item = cboHocPhan_->current();
+  if (item.key.isEmpty()) return;
+  guarded([this] { LuuViewWeb(); });
+  unit_ = item;
+  entry_.unit = unitInKey(item.key);
+  grid_->clear();
+  SaveComboSetting(kWindow, *cboHocPhan_);
+  showRows(Rows::Owner);
+  LoadKyThi();
+  setFocusProxy(grid_);
+}
+
+void udeDiemNhap_QD22::LoadKyThi() {
+  ui::ComboItems items;
+  const Condition ofSheet = isGroup(owner_)
+                                ? Condition{"mahp = ?", {owner_}}
+                                : Condition{"mahp = ? and Lop like ?", {entry_.unit, '%' + owner_ + '%'}};
+  for (const exams::Exam& exam : exams::examsWhere(ofSheet))
+    items.append({.text = GetTieuThuc(exam.column), .key = exam.column, .number = int(exam.id)});
+  cboKythi_->setItems(items);
+  cboPhong_->setItems({});
+  for (QWidget* part :
+       {cboKythi_->parentWidget(), cboPhong_->parentWidget(), static_cast<QWidget*>(roomButton_)})
+    part->setHidden(items.isEmpty());
+  if (items.size() != 1) return;
+  cboKythi_->setCurrentIndex(0);
+  LoadPhongThi();
+}
+
+void udeDiemNhap_QD22::LoadPhongThi() {
+  ui::ComboItems rooms;
+  for (const QString& room : exams::roomsOf(cboKythi_->currentNumber(), entry_.unit))
+    rooms.append({.text = room, .key = room});
+  cboPhong_->setItems(rooms);
+  if (rooms.size() == 1) cboPhong_->setCurrentIndex(0);
+}
+
+QList<ListedStudent> udeDiemNhap_QD22::readStudents() const {
+  if (rows_ == Rows::Restudying) return marksheet::LoadDanhSachHocLai(owner_, entry_.unit);
+  if (rows_ == Rows::Owner)
+    return listStudents(owner_, unit_.number == kGeneralEducation ? Condition{"btvh = 1"} : Condition{});
+  QList<ListedStudent> nameless;
+  for (const exams::Candidate& candidate :
+       exams::candidatesOf(cboKythi_->currentNumber(), entry_.unit,
+                           {.room = cboPhong_->currentKey(), .order = exams::Among::Order::Code}))
+    nameless.append({.code = candidate.student, .number = candidate.codeText()});
+  return nameless;
+}
+
+void udeDiemNhap_QD22::showRows(Rows rows) {
+  if (entry_.unit.isEmpty()) return;
+  if (rows == Rows::ExamRoom && (cboKythi_->currentIndex() < 0 || cboPhong_->currentIndex() < 0))
+    return ShowInfoMsg("Chọn kỳ thi/phòng thi");
+  rows_ = rows;
+  entry_.command = rows == Rows::ExamRoom ? kExamRoomCommand : kMarkSheetCommand;
+  const QString student = studentAt(grid_->currentRow()),
+                column = grid_->columnAt(grid_->currentColumn()).key;
+
+  // A sheet that could not be read is empty, and never another unit's.
+  grid_->clear();
+  lines_.clear();
+  gate_.reset();
+  sheet_ = {};
+  partsFilter_.clear();
+  for (const char* filter : {"thilai", "thilai2"}) setTicked(filter, false);
+  cboWeb_->parentWidget()->hide();
+  const auto settle = qScopeGuard([this] { ApDungQuyenNhap(); });
+  if (laTotNghiep() && !grades::CoQuyenNhapDiemTN(gMaHs, owner_))
+    throw Refusal("Không có quyền xem điểm tốt nghiệp");
+  students_ = readStudents();
+  laTotNghiep() ? TaoBangDiemTotNghiep() : loadDiem();
+  filterRows();
+
+  const int again = owner_.size() == kClassCode ? restudies_->load(entry_) : 0;
+  restudyButton_->setText(QString("Học lại (%1)").arg(again));
+  restudyButton_->setHidden(again == 0);
+  const int row = student.isEmpty() ? 0 : grid_->findRow(student);
+  const bool stays = row > 0 && grid_->column(column) > 0 && !grid_->columnAt(column).hidden;
+  if (grid_->rowCount() > 0)
+    grid_->setCurrentCell(std::max(row, 1), stays ? grid_->column(column) : firstMarkColumn());
+  if (!stays) grid_->horizontalScrollBar()->setValue(0);
+}
+
+int udeDiemNhap_QD22::firstMarkColumn() const {
+  for (const int number : grid_->columnOrder())
+    if (const grid::Column& column = grid_->columnAt(number); !column.locked && !column.hidden && number > 1)
+      return number;
+  return 1;
+}
+
+void udeDiemNhap_QD22::ApDungQuyenNhap() {
+  QString reason = gate_ ? gate_->refusal() : "Chọn học phần nhập điểm";
+  if (reason.isEmpty() && laTotNghiep() && owner_.size() == kClassCode && !students_.isEmpty() &&
+      std::ranges::none_of(students_,
+                           [&](auto& one) { return gate_->graduationRefusal(one.code).isEmpty(); }))
+    reason = gate_->graduationRefusal(students_.first().code);
+  if (reason.isEmpty() && blank_->isChecked()) reason = "Đang xem danh sách trống.";
+  const bool editable = reason.isEmpty();
+  if (gate_ && gate_->teaches()) setRights(rights() | Right::Print);
+
+  notice_->setText(reason);
+  grid_->setEditable(editable);
+  grid_->setCopyAllowed(may(Right::Print));
+  strip_->setEditable(editable);
+  strip_->setHidden(sheet_.columns().isEmpty() || rows_ == Rows::ExamRoom || owner_.size() == kMajorCode ||
+                    grades::locksByTeacher());
+  if (!editable || laTotNghiep()) restudies_->hide();
+  for (const char* tool : kPrintingTools) toolBar().setEnabled(tool, gate_ && may(Right::Print));
+  for (const char* tool : kEditingTools) toolBar().setEnabled(tool, editable);
+  for (const char* tool : kTestTools)
+    toolBar().setEnabled(tool, editable && rows_ == Rows::Owner && marksheet::mayChangeTests(sheet_, *gate_));
+}
+
+bool udeDiemNhap_QD22::passesFilters(int row) const {
+  if (laTotNghiep()) {
+    for (int column = 1; column <= grid_->columnCount(); ++column)
+      if (grid_->columnAt(column).key.startsWith("TN") && grid_->text(row, column) != "M" &&
+          passesMarkFilter(row, column))
+        return true;
+    return !isToolDown("thilai");
+  }
+  const MarkLine line = lines_.value(studentAt(row));
+  const Eligibility wanted = Eligibility(cboDkien_->currentNumber()), is = line.verdict.condition;
+  if (wanted == Eligibility::Eligible && line.state == Process::Deferred) return false;
+  if (wanted != Eligibility::None && (wanted == Eligibility::NotEligible ? is < wanted : is != wanted))
+    return false;
+  if (!isTicked(*cboLoai_, registerKind(line)) || !isTicked(*cboKetqua_, int(line.verdict.outcome)))
+    return false;
+  if (line.state == Process::Exempt && (isToolDown("thilai") || !partsFilter_.isEmpty())) return false;
+  const auto failed = [&](const QString& column) { return line.marks.value(column) < grades::kPass; };
+  return passesMarkFilter(row) && (partsFilter_.isEmpty() || std::ranges::any_of(partsFilter_, failed));
+}
+
+void udeDiemNhap_QD22::filterRows() {
+  for (int row = grid_->findRow(kFirstStudy); row > 0; row = grid_->findRow(kFirstStudy, row + 1))
+    grid_->setRowVisible(row, false);
+  showOnly([this](int row) { return passesFilters(row); });
+}
+
+QString udeDiemNhap_QD22::auditSubject() const {
+  return unit_.text.isEmpty() ? QString() : "HP: " + unit_.text;
+}
+
+void udeDiemNhap_QD22::store(const QList<marksheet::EditedCell>& cells) {
+  setChanged(false);
+  if (guarded([&] { laTotNghiep() ? SavediemTotNghiepDong(cells) : Savediem(cells); })) return;
+  QStringList students;
+  for (const marksheet::EditedCell& cell : cells) students += studentAt(cell.row);
+  students.removeDuplicates();
+  // The old marks come back from memory first, since the database may be what failed.
+  for (const QString& student : std::as_const(students))
+    laTotNghiep() ? showGraduation({graduation_.value(student)})
+                  : showLine(grid_->findRow(student), lines_.value(student));
+  try {
+    laTotNghiep() ? showGraduation(grades::GraduationSheet(students).lines())
+                  : showLines(grades::UnitSheet(entry_.unit, owner_, students).lines());
+  } catch (const sql::Error& failure) {
+    qWarning("marks not read again: %s", failure.what());  // the user was told a moment ago
+  }
+}

@@ -1,0 +1,26 @@
+#pragma once
+#include "program/grades/unitsheet.h"
+#include "program/grid/students/studentlistwindow.h"
+#include "program/marksheet/windows/markcells.h"
+
+/// "Bảng điểm BTVH": all supplementary general-education units side by side, for the students on the
+/// program's clipboard. Every entry is stored at once.
+class udeBTVH : public StudentListWindow {
+  Q_OBJECT
+ public:
+  udeBTVH();
+  void choose(const TreeChoice&) override { refresh(); }
+
+ private:
+  void refresh();
+  void readMarks();
+  void showMarks();
+  void store(const QList<marksheet::EditedCell>& cells);
+  void listRetakes();
+
+  static const ToolOf<udeBTVH> kTools[];
+
+  QStringList students_;
+  QList<std::pair<QString, grades::UnitSheet>> units_;
+  QCheckBox* blank_;
+};

@@ -1,0 +1,283 @@
+#include <QCheckBox>
+#include <QLabel>
+
+#include "program/catalog/studygroups.h"
+#include "program/common/audit.h"
+#include "program/common/codes.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/messages.h"
+#include "program/common/session.h"
+#include "program/common/settings.h"
+#include "program/common/texts/classtexts.h"
+#include "program/common/windows/gridhelpers.h"
+#include "program/grades/markentry.h"
+#include "program/marksheet/sheetactions.h"
+#include "program/marksheet/testcolumns.h"
+#include "program/marksheet/windows/lockstrip.h"
+#include "program/marksheet/windows/marksheet.h"
+
+using grades::MarkColumn;
+using grades::MarkLine;
+using grades::Process;
+using grades::UnitSheet;
+using grid::Cell;
+using grid::Locked;
+namespace colour = marksheet::colour;
+namespace Lan = grades::Lan;
+
+namespace {
+
+constexpr char kNote[] = "Ghichu", kLockLegend[] = "locks", kPrintedBy[] = "printed", kCohort[] = "KHOA";
+constexpr QChar kNoNumber(0x2060);  ///< unseen; keeps a column from showing "1" as a mark
+constexpr grid::Trait kGrey = grid::Back(224, 224, 224);
+
+// clang-format off
+const grid::Column kLastColumns[] = {
+    {"vLT", "Vắng LT",    42,  Cell::Text, Locked, kGrey, grid::Centred},
+    {"vTH", "Vắng TH",    42,  Cell::Text, Locked, kGrey, grid::Centred},
+    {"DK",  "Xét dự thi", 150, Cell::Text, Locked, kGrey},
+    {"kq",  "Kết quả",    105, Cell::Text, Locked, kGrey},
+    {kNote, "Ghi chú",    110, Cell::Text, grid::MaxLength(250)},
+};
+// clang-format on
+
+grid::Column columnOf(const MarkColumn& mark) {
+  grid::Column column(mark.key, mark.caption, mark.isTest() ? 42 : 50, Cell::Number, grid::Centred);
+  column.format = mark.pattern;
+  column.formula = mark.formula;
+  column.back = mark.weight == Lan::Final                ? colour::kFinal
+                : mark.isComputed()                      ? colour::kComputed
+                : grades::testCoefficient(mark.key) == 1 ? QColor(255, 192, 192)
+                : mark.isTest()                          ? QColor(192, 255, 192)
+                                                         : QColor();
+  return column;
+}
+
+bool sumsAbsences(const QString& owner) {
+  return !isGroup(owner) && LoadQuyDinhTietVang(regulationOf(owner)).bySum;
+}
+
+void showMarks(grid::Grid& grid, int row, const UnitSheet& sheet, const grades::Marks& marks,
+               const QString& student) {
+  const Regulation regulation = regulationOf(student);
+  const PassMarks pass = passMarks(regulation, regulation.isNew);
+  for (const MarkColumn& column : sheet.columns())
+    if (const auto mark = grades::markOf(marks, column.key);
+        column.isExam() || column.weight == Lan::Assessment)
+      marksheet::putMark(grid, row, column.key, mark, column.isExam() ? pass.exam : pass.process,
+                         colour::kBelowPass);
+    else
+      marksheet::putMark(grid, row, column.key, mark);
+}
+
+void showAbsences(grid::Grid& grid, int row, const grades::Absences& missed) {
+  const bool summed = grid.columnAt("vTH").caption.isEmpty();
+  const auto count = [](int periods) { return periods == 0 ? QString() : QString::number(periods); };
+  grid.setText(row, "vLT", count(summed ? missed.total() : missed.theory()));
+  grid.setText(row, "vTH", count(summed ? 0 : missed.practice()));
+}
+
+/// A row that isn't a student's.
+int addFixedRow(grid::Grid& grid, const char* key) {
+  const int row = grid.addRow(key);
+  for (int column = 1; column <= grid.columnCount(); ++column) grid.setCellLocked(row, column, true);
+  return row;
+}
+
+}  // namespace
+
+void udeDiemNhap_QD22::loadDiem() {
+  const QStringList codes = codesOf(students_);
+  const auto read = [&] {
+    sheet_ = UnitSheet(entry_.unit, owner_, codes);
+    gate_.emplace(entry_, codes);
+  };
+  read();
+  if (rows_ == Rows::Owner && owner_.size() != kMajorCode) {
+    const bool added = marksheet::addUsualTests(entry_, sheet_, *gate_);
+    if (marksheet::tidySheet(entry_, sheet_, *gate_) || added) read();
+  }
+  setupgrid();
+  setTitles();
+  if (sheet_.fault() != UnitSheet::Fault::BadFormula) {
+    const grid::Grid::Loading loading(*grid_);
+    for (const ListedStudent& student : std::as_const(students_)) addLine(student, sheet_.line(student.code));
+    const int legend = addFixedRow(*grid_, kLockLegend), printed = addFixedRow(*grid_, kPrintedBy);
+    grid_->setText(legend, "mahs", "Khóa cột điểm (1: lần 1; 2: học lại)");
+    grid_->merge(legend, "mahs", 1, rows_ == Rows::ExamRoom ? 1 : 2);
+    grid_->merge(printed, 1, 1, grid_->columnCount());
+    grid_->setCellAlign(printed, 1, grid::Align::Left);
+    for (const int row : {legend, printed}) grid_->setRowColours(row, Qt::white);
+    grid_->setRowVisible(legend, rows_ != Rows::ExamRoom);
+    showLocks();
+    listWebColumns();
+  }
+  if (sheet_.fault() != UnitSheet::Fault::None) ShowErrorMsg(sheet_.faultText());
+}
+
+void udeDiemNhap_QD22::setupgrid() {
+  QList<grid::Column> columns;
+  for (const MarkColumn& column : sheet_.columns()) columns += columnOf(column);
+  for (const grid::Column& column : kLastColumns) columns += column;
+  const bool hasTests = std::ranges::any_of(sheet_.columns(), &MarkColumn::isTest);
+  layOut(sharedLayout_->isChecked()
+             ? "udeBangdiemChung"
+             : "udeBangdiem" + sheet_.formulaCode() + (hasTests ? entry_.unit + owner_ : QString()),
+         columns);
+  // Only students are counted, so the grid must not number its rows itself.
+  grid_->changeColumn("~stt", [](grid::Column& column) {
+    column.kind = Cell::Text;
+    column.locked = true;
+  });
+  if (sumsAbsences(owner_)) {
+    grid_->changeColumn("vLT", [](grid::Column& column) { column.caption = "Vắng"; });
+    grid_->changeColumn("vTH", [](grid::Column& column) {
+      column.caption.clear();
+      column.hidden = true;
+    });
+  }
+  if (rows_ != Rows::ExamRoom) return;
+  for (int column = 2; column < grid_->columnCount(); ++column)
+    grid_->setColumnVisible(column, column == 2 || grid_->columnAt(column).key == cboKythi_->currentKey());
+  grid_->changeColumn("mahs", [](grid::Column& column) { column.caption = "Phách"; });
+}
+
+void udeDiemNhap_QD22::setTitles() {
+  // A study group is printed under the class of a member.
+  const QString classCode = isGroup(owner_) ? students_.value(0).code.left(kClassCode) : owner_;
+  const int term = grades::GetHocKyHocPhan(entry_.unit, classCode);
+  grid_->setPrintInfo(JoinLayoutValues(classCode, isGroup(owner_) ? owner_ : entry_.unit,
+                                       term > 0 ? GetHocKyNamHocText(term, classCode) : QString()));
+  if (!isGroup(owner_)) {
+    const QString whose = owner_.size() == kMajorCode ? "Ngành: " + GetTenNganh(owner_) : classTitle(owner_);
+    return grid_->setTitle((owner_.mid(9, 1) == "3" ? "Môn học/module: " : "Học phần: ") + unit_.text +
+                           (rows_ == Rows::Restudying ? " - Danh sách học lại\n" : "\n") + whose);
+  }
+  groupDates_.clear();
+  for (const sql::Row group : catalog::loadGroups({.code = owner_}))
+    if (!group.isNull("NgayBD"))
+      groupDates_ = "Từ ngày " + group.date("NgayBD").toString("dd/MM/yyyy") + " đến ngày " +
+                    group.date("NgayKt").toString("dd/MM/yyyy");
+  grid_->setTitle(("Môn học: " + unit_.text + '\n' + tenLop_ + '\n' + groupDates_).trimmed());
+}
+
+void udeDiemNhap_QD22::addLine(const ListedStudent& student, const MarkLine& line) {
+  const int row = addStudent(student);
+  const bool retakes = line.retakes && line.state != Process::Restudied && line.state != Process::Deferred;
+  if (!student.archived)
+    grid_->setCellColours(row, "hoten", retakes ? colour::kRetake : colour::of(line.state));
+  showLine(row, line);
+  if (line.state != Process::Restudied || !firstStudies_->isChecked() || rows_ == Rows::ExamRoom) return;
+
+  const int first = addFixedRow(*grid_, kFirstStudy);
+  grid_->setText(first, "mahs", "Học lần 1");
+  grid_->setText(first, "hoten", student.name);
+  grid_->setRowColours(first, {}, Qt::blue);
+  grid_->setCellColours(first, "hoten", colour::kPink);
+  if (blank_->isChecked()) return;
+  showMarks(*grid_, first, sheet_, line.firstStudy, student.code);
+  showAbsences(*grid_, first, line.missedAtFirst);
+}
+
+void udeDiemNhap_QD22::showLine(int row, const MarkLine& line) {
+  lines_.insert(line.student, line);
+  if (blank_->isChecked()) return;
+  showMarks(*grid_, row, sheet_, line.marks, line.student);
+  showAbsences(*grid_, row, line.missed);
+  grid_->setText(row, "DK", line.conditionText());
+  grid_->setText(row, "kq", line.outcomeText());
+  // A pass needs no words, so what stands in the column reads as notes.
+  if (line.verdict.outcome == grades::Outcome::Passed && grid_->columnAt("kq").caption == "Kết quả")
+    grid_->changeColumn("kq", [](grid::Column& column) { column.caption = "Ghi chú"; });
+  grid_->setText(row, kNote, line.note);
+  grid_->setRowColours(row, line.verdict.carriedOver ? colour::kNeutral : QColor());
+}
+
+void udeDiemNhap_QD22::showLines(const QList<MarkLine>& lines) {
+  QStringList failed;
+  for (const MarkLine& line : lines) {
+    const int row = grid_->findRow(line.student);
+    showLine(row, line);
+    if (line.formulaFailed) failed += grid_->text(row, "~stt");
+  }
+  if (!failed.isEmpty()) ShowErrorMsg("Công thức dòng " + failed.join(", ") + " không đúng");
+}
+
+void udeDiemNhap_QD22::showLocks() {
+  QStringList keys;
+  for (const MarkColumn& column : sheet_.columns()) keys += column.key;
+  strip_->load(owner_, entry_.unit, keys);
+  bool all = true;
+  const int legend = grid_->findRow(kLockLegend), printed = grid_->findRow(kPrintedBy);
+  if (legend == 0) return;
+  for (const QString& key : std::as_const(keys)) {
+    grid_->setText(legend, key, strip_->legend(key) + kNoNumber);
+    all = all && strip_->legend(key) == "12";
+  }
+  grid_->setText(printed, 1,
+                 (all ? "Đã khóa tất cả.  " : "") + ("- Người in: " + gHoTen) +
+                     "   - Thời gian in: " + GetServerNowText());
+}
+
+void udeDiemNhap_QD22::listWebColumns() {
+  if (rows_ != Rows::Owner || entry_.unit.size() != kCourseUnitCode || sheet_.columns().isEmpty() ||
+      GetConfig("dieukhienxemdiemweb", "0") != "1")
+    return;
+  ui::ComboItems items;
+  if (owner_.size() == kClassCode)
+    items.append({.text = "Khóa: 20" + owner_.mid(5, 2) + " - " + GetTenNganh(owner_), .key = kCohort});
+  items.append({.text = "Tất cả"});
+  for (const MarkColumn& column : sheet_.columns())
+    items.append({.text = column.caption, .key = column.key, .level = 1});
+  items.last().text += " + Kết quả";
+  onWeb_ = marksheet::columnsOnWeb(entry_.unit, codesOf(students_));
+  cboWeb_->setItems(items);
+  cboWeb_->setTickedKeys(onWeb_.values());
+  cboWeb_->setEnabled(may(Right::Edit));
+  cboWeb_->parentWidget()->show();
+}
+
+void udeDiemNhap_QD22::LuuViewWeb() {
+  if (cboWeb_->parentWidget()->isHidden()) return;
+  const QStringList ticked = cboWeb_->tickedKeys();
+  QList<marksheet::WebChange> changes;
+  for (const MarkColumn& column : sheet_.columns())
+    if (const bool shown = ticked.contains(column.key); shown != onWeb_.contains(column.key))
+      changes.append({column.key, column.caption, shown});
+  marksheet::LuuViewWeb(entry_, codesOf(students_), ticked.contains(kCohort), changes,
+                        tenLop_ + " ->  HP: " + unit_.text);
+}
+
+QString udeDiemNhap_QD22::entryRefusal(int row, const QString& key) {
+  const QString student = studentAt(row);
+  if (student.isEmpty() || !gate_) return "Dòng này không nhập được.";
+  if (laTotNghiep())
+    return grid_->text(row, key) == "M" ? "Học viên được miễn thi môn này."
+                                        : gate_->graduationRefusal(student);
+  MarkLine& line = lines_[student];
+  const MarkColumn* column = sheet_.column(key);
+  if (!column) return gate_->refusal(line);
+  const QString reason = gate_->refusal(line, *column);
+  if (!reason.isEmpty() || column->weight == Lan::Final || !line.verdict.carriedOver) return reason;
+  // A mark that was brought along would be lost to the formula, so the first try only warns.
+  line.verdict.carriedOver = false;
+  grid_->setRowColours(row, {});
+  return "Dòng này có điểm chuyển. Nhập lại lần nữa để thay bằng điểm thành phần.";
+}
+
+void udeDiemNhap_QD22::Savediem(const QList<marksheet::EditedCell>& cells) {
+  QList<grades::MarkEdit> marks;
+  QMap<QString, QString> notes;
+  for (const marksheet::EditedCell& cell : cells)
+    if (cell.column == kNote)
+      notes.insert(studentAt(cell.row), cell.text);
+    else
+      marks.append({studentAt(cell.row), cell.column, grades::typedMark(cell.text)});
+  const auto seen = [this](const grades::MarkEdit& edit) {
+    return grades::markOf(lines_[edit.student].marks, edit.column);
+  };
+  const QList<MarkLine> stored =
+      marksheet::storeEntries(entry_, marks, notes, {.heading = tenLop_ + '-' + unit_.text, .seen = seen});
+  for (const auto& [student, note] : notes.asKeyValueRange()) lines_[student].note = note;
+  showLines(stored);
+}

@@ -1,0 +1,306 @@
+#include <QCheckBox>
+#include <QtTest>
+
+#include "program/attendance/windows/conduct/assessmentsheet.h"
+#include "program/attendance/windows/conduct/conductentry.h"
+#include "program/attendance/windows/conduct/conductsummary.h"
+#include "program/attendance/windows/conduct/criteriaeditors.h"
+#include "program/attendance/windows/conduct/onlinelocklist.h"
+#include "program/attendance/windows/conduct/rankcounts.h"
+#include "program/common/database.h"
+#include "program/common/messages.h"
+#include "system/machine.h"
+#include "tests/support/answers.h"
+#include "tests/support/choosing.h"
+#include "tests/support/grabs.h"
+#include "tests/support/smallschool.h"
+#include "widgets/style.h"
+
+using namespace attendance;
+using Of = ConductEdit::Of;
+
+/// In the running term, the third of classes that began a year ago, nobody has conduct marks yet.
+class Conduct : public QObject {
+  Q_OBJECT
+
+  static constexpr int kTerm = 3;
+  QTemporaryDir folder_;
+  TreeChoice class_;
+  QStringList students_;
+
+  void useClass(const char* pattern) {
+    class_ = {"lo", db().value("select min(Malop) from udeLop where Malop like ?", {pattern}).text(),
+              "Lớp thử"};
+    students_ = codesOf(listStudents(class_.code));
+    db().exec("delete from udeKyLuat where mahs like ?", {class_.code + '%'});
+    db().exec("delete from udeKhenthuong where mahs like ?", {class_.code + '%'});
+  }
+  void score(int student, double points, int term = kTerm) {
+    storeConduct("ql_rl", class_.code, term, {{students_[student], Of::Points, "D1", points}});
+  }
+  /// "score rank" as the table has them.
+  QString stored(int student, int term = kTerm) const {
+    const QString from = " from udediem" + class_.code.left(5) + " where mahs = ? and lan = ? and ";
+    const sql::Params key{students_[student], term};
+    return db().value("select diem" + from + "mahp = 'RLHK' and maheso = 'TC'", key).text() + ' ' +
+           db().value("select maheso" + from + "mahp = 'RLXL'", key).text();
+  }
+  QStringList discipline() const {
+    QStringList lines;
+    for (const sql::Row row :
+         db().query("select MaHinhThuc, noidungkl from udeKyLuat where mahs = ? order by ID", {students_[0]}))
+      lines += row.text(0) + ' ' + row.text(1);
+    return lines;
+  }
+  void lock(const char* terms) {
+    db().exec("insert into udeLockRL (Malop, ListHK) values (?, ?)", {class_.code, terms});
+  }
+  static void show(QWidget& window, const QString& name) {
+    window.resize(1150, 600);
+    window.show();
+    grab(window, name);
+  }
+
+ private slots:
+  void initTestCase() {
+    ui::applyStyle();
+    sys::setAppFolder(folder_.path());
+  }
+  void init() {
+    useSmallSchool();
+    db().exec("delete from udeLockRL");
+    useClass("1010124A%");
+  }
+
+  void everyWindowAgrees_data() {
+    QTest::addColumn<QString>("pattern");
+    QTest::addColumn<QString>("result");
+    QTest::addColumn<QString>("rank");
+    QTest::newRow("old") << "1010124A%"
+                         << "78 RL05"
+                         << "Trung bình";
+    QTest::newRow("new") << "1020124A%"
+                         << "78 R304"
+                         << "TB";
+  }
+  /// 73 from the class, 10 for a reward and 5 off for a warning, which also lowers the rank.
+  void everyWindowAgrees() {
+    QFETCH(QString, pattern);
+    QFETCH(QString, rank);
+    useClass(qPrintable(pattern));
+    const QString name = QTest::currentDataTag();
+    Answers answers;
+    RL_NhapDiem entry(class_);
+    grid::Grid& list = entry.grid();
+    list.editCells({{1, "D1", "25"}, {1, "D2", "20"}, {1, "D3", "15"}, {1, "D4", "13"}, {1, "D11", "24"}});
+    list.editCells({{1, "TDKT", "10"}, {1, "TDKL", "5"}, {1, "GCKL", "Đánh nhau"}});
+    list.chooseItem(1, "MKL", {.text = "Cảnh cáo", .key = "KL93"});
+    list.editCells({{2, "D1", "98"}, {2, "TDKT", "5"}});
+    show(entry, "conduct-entry-" + name);
+    QTEST(stored(0), "result");
+    QCOMPARE(discipline(), QStringList("KL93 Đánh nhau"));
+    QCOMPARE(list.text(1, "XL"), rank);
+    QCOMPARE(list.text(2, "TC"), "100");
+    chooseIn(entry, "CboLoai", rank);
+    QVERIFY(list.isRowVisible(1) && !list.isRowVisible(2));
+
+    RL_NhapDiemCT sheet({.code = class_.code, .students = {students_[0]}});
+    sheet.findChild<QCheckBox*>("Cky")->click();
+    show(sheet, "conduct-sheet-" + name);
+    const int ranks = sheet.sheet().rowCount() - 1;
+    QCOMPARE(sheet.sheet().text(ranks - 3, "Dhoidong"), "+ 10");  // though it has no reason
+    QCOMPARE(sheet.sheet().text(ranks - 1, "Dlop"), "73");
+    QCOMPARE(sheet.sheet().text(ranks - 1, "Dhoidong"), "78");
+    QCOMPARE(sheet.sheet().text(ranks, "Dlop"), rank);
+
+    RL_NhapDiem_Sum summary(class_);
+    show(summary, "conduct-summary-" + name);
+    QCOMPARE(summary.grid().text(1, "Tonghd") + summary.grid().text(1, "XL"), "78" + rank);
+
+    RL_Tonghop synthesis(class_);
+    show(synthesis, "conduct-course-" + name);
+    QCOMPARE(synthesis.grid().text(1, "NA2") + synthesis.grid().text(1, "XL2"), "78" + rank);
+    for (const char* period : {"Học kỳ 3", "Năm thứ 2"}) {
+      chooseIn(synthesis, "cboHK", period);
+      QCOMPARE(synthesis.grid().text(1, "XXL"), rank);
+    }
+  }
+
+  void yearsAreWeighed() {
+    db().exec(
+        "update udeTieuthuc set trongso = case ma when 'R401' then 0.25 else 0.5 end where ma like 'R40_'");
+    score(0, 70, 3);
+    score(0, 85, 4);
+    score(1, 85, 4);
+    const grades::MarkBook book = loadConductBook(students_);
+    QCOMPARE(yearScore(*book.find(students_[0]), 2), 80);
+    QCOMPARE(yearScore(*book.find(students_[1]), 2), 85);
+    QVERIFY(!yearScore(*book.find(students_[2]), 2));
+  }
+
+  void toolsGiveNoMarksThatNobodyGave() {
+    Answers answers;
+    RL_NhapDiem entry(class_);
+    grid::Grid& list = entry.grid();
+    list.editCell(1, "D2", "0");
+    list.setCurrentCell(1, "D2");
+    answers.give(true);
+    entry.DoToolBar("def");
+    QCOMPARE(list.text(1, "D2") + '|' + list.text(2, "D2") + '|' + list.text(2, "D1"), "0|25|");
+    answers.expectError("âm");
+    list.editCell(2, "D2", "-3");
+    QCOMPARE(list.text(2, "D2"), "25");
+
+    entry.findChild<QCheckBox*>("bmCheck2")->click();
+    entry.DoToolBar("cn");
+    QVERIFY(!list.editCell(2, "D1", "1"));
+    QCOMPARE(stored(1), "25 RL07");
+
+    // The first term has scores without any points behind them.
+    const QString before = stored(0, 1);
+    storeConduct("ql_rl", class_.code, 1, {{students_[0], Of::Note, "Tiến bộ"}, {students_[1]}});
+    QCOMPARE(stored(0, 1), before);
+  }
+
+  void onlyTheClearedDisciplineGoes() {
+    db().execMany("insert into udeKyLuat (mahs, HocKy, MaHinhThuc, noidungkl, xet) values (?, 3, ?, ?, ?)",
+                  {{students_[0], "KL92", "a", false}, {students_[0], "KL93", "b", true}});
+    score(0, 90);
+    Answers answers;
+    RL_NhapDiem entry(class_);
+    answers.give(false);
+    entry.grid().editCell(1, "MKL", "");
+    QCOMPARE(stored(0), "90 RL05");
+    answers.give(true);
+    entry.grid().editCell(1, "MKL", "");
+    entry.grid().editCell(1, "GCKL", "c");
+    QCOMPARE(discipline(), QStringList("KL92 a"));
+    QCOMPARE(stored(0), "90 RL01");
+  }
+
+  void theFormTeacherAndTheLock() {
+    const sql::Value teacher = db().value("select mahs from udeHosoGV where account = 'GV10103'");
+    db().exec("update udeLop set MaGV = case when Malop = ? then ? end", {class_.code, teacher});
+    db().exec("delete from udeRights where mahs = ?", {teacher});
+    for (const char* account : {"HIEUTRUONG", "GIAOVU2", "GV10104"}) {
+      logInAs(account);
+      QVERIFY_THROWS_EXCEPTION(Refusal, score(0, 80));
+      QVERIFY_THROWS_EXCEPTION(Refusal, saveCriterionReason(students_[0], kTerm, "TC1", "x"));
+    }
+    logInAs("GV10103");
+    Answers answers;
+    RL_NhapDiem entry(class_);
+    entry.grid().editCell(1, "D1", "20");
+    lock(",3,");
+    for (const char* column : {"D1", "GCKT"}) {
+      answers.expectError("đã khóa");
+      entry.grid().editCell(1, column, "5");
+    }
+    answers.expectError("đã khóa");
+    entry.DoToolBar("del");
+    QCOMPARE(entry.grid().text(1, "D1") + entry.grid().text(1, "GCKT"), "20");
+    QCOMPARE(stored(0), "20 RL07");
+  }
+
+  void theSheetsLists() {
+    score(0, 90);
+    lock(",2,");
+    Answers answers;
+    RL_NhapDiemCT sheet(class_);
+    sheet.sheet().editCell(2, "lydo", "Đi muộn");
+    QCOMPARE(criterionReasons(students_[0], kTerm).value("TC2"), "Đi muộn");
+    grid::Grid& list = *sheet.findChild<grid::Grid*>("GridKy");
+    list.editCells(
+        {{1, "HocKy", "3"}, {1, "MaHinhThuc", "Cảnh cáo"}, {1, "xet", "1"}, {1, "noidungkl", "a"}});
+    list.editCell(2, "MaHinhThuc", "Cảnh cáo");
+    answers.expectError("Phải nhập học ký. Dòng: 2");
+    sheet.DoToolBar("luu");
+    list.editCell(2, "HocKy", "2");
+    answers.expectError("đã khóa");
+    sheet.DoToolBar("luu");
+    QCOMPARE(discipline(), QStringList());
+
+    // Going to the next student saves for the one whose rows they are.
+    list.editCells({{2, "HocKy", ""}, {2, "MaHinhThuc", ""}});
+    answers.give(true);
+    sheet.grid().setCurrentCell(2, "b");
+    QCOMPARE(discipline(), QStringList("KL93 a"));
+    QCOMPARE(stored(0), "90 RL05");
+    QCOMPARE(list.rowCount(), 1);
+
+    sheet.grid().setCurrentCell(1, "b");
+    list.editCells({{1, "HocKy", ""}, {1, "MaHinhThuc", ""}, {1, "noidungkl", ""}});
+    answers.give(true);
+    sheet.DoToolBar("luu");
+    QCOMPARE(discipline(), QStringList());
+    QCOMPARE(stored(0), "90 RL01");
+  }
+
+  void ranksAreCountedByEachClasssRegulation() {
+    score(0, 100);
+    score(1, 50);
+    const QString oldClass = class_.code;
+    useClass("1020124A%");
+    score(0, 55);
+    Rl_ThongKe window;
+    chooseIn(window, "cboHe", "Tất cả");
+    chooseIn(window, "cboKhoa", "24");
+    chooseIn(window, "cboHK", "Học kỳ 3");
+    const grid::Grid& list = window.grid();
+    const int row = list.findRow(oldClass);
+    QCOMPARE(list.text(row, "RL01") + list.text(row, "RL02") + list.text(row, "RL05"), "11");
+    QCOMPARE(list.text(list.findRow(class_.code), "R304"), "1");
+    QCOMPARE(list.text(list.findRow("24"), "RL05"), "1");
+    chooseIn(window, "cboHK", "Năm thứ 1");
+    show(window, "conduct-statistics");
+
+    const auto statements = [] {
+      const qint64 before = db().statementCount();
+      countConduct({.cohort = "24"}, grades::Period::all());
+      return db().statementCount() - before;
+    };
+    const qint64 forAll = statements();
+    db().exec("delete from udeHoSoSV where stt > 1");
+    QCOMPARE(statements(), forAll);
+  }
+
+  void criteriaKeepTheirPlaces() {
+    db().exec(
+        "insert into udeTieuChi (maloai, MaTieuChi, Tieuchi, diem, stt) values ('R101', 'TC6', 'x', 5, 6)");
+    Answers answers;
+    RL_NhapTieuchi editor(class_);
+    editor.grid().editCells({{11, "Diem", "8"}, {12, "NoiDung", "Chi tiết"}});
+    QCOMPARE(editor.grid().number(13, "Diem"), 108);
+    QVERIFY(!editor.grid().editCell(12, "Diem", "1"));
+    editor.DoToolBar("luu");
+    show(editor, "criteria");
+    QCOMPARE(loadCriteria("R101").last(), (Criterion{"TC6", "x", "Chi tiết", 8, 6}));
+
+    RL_Thangdiem scale(class_);
+    scale.grid().swapRows(1, 2);
+    answers.expectError("thứ tự");
+    scale.DoToolBar("luu");
+    QCOMPARE(loadCriteria("R101").first().code, "TC1");
+  }
+
+  void aDateGoesToTheClassesUnderIt() {
+    db().exec("delete from udeDiemLock_RL");
+    RL_QuanlyNhapDiem window({"ko", "101"});
+    grid::Grid& list = window.grid();
+    const int group = list.findRow(class_.code) - 1;
+    for (const char* day : {"01/12/2025", "05/12/2025"}) {
+      list.editCell(group, "HK010", day);
+      window.DoToolBar("save");
+    }
+    show(window, "online-locks");
+    const sql::Recordset dated =
+        db().query("select Malop, HocKy, NGAYLOCK from udeDiemLock_RL where NGAYLOCK is not null");
+    QCOMPARE(dated.rowCount(), 1);
+    QCOMPARE(dated.first().text(0) + ' ' + dated.first().text(1), class_.code + " 10");
+    QCOMPARE(dated.first().date(2), QDate(2025, 12, 5));
+    QCOMPARE(db().value("select count(*) from udeDiemLock_RL").integer(), 10);
+  }
+};
+
+QTEST_MAIN(Conduct)
+#include "tst_conduct.moc"

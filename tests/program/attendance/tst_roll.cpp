@@ -1,0 +1,290 @@
+#include <QCheckBox>
+#include <QLabel>
+#include <QPushButton>
+#include <QSpinBox>
+#include <QtTest>
+
+#include "program/attendance/windows/absencerules.h"
+#include "program/attendance/windows/attendancestatistics.h"
+#include "program/attendance/windows/daylocks.h"
+#include "program/attendance/windows/rollcall.h"
+#include "program/common/database.h"
+#include "program/common/lookups/absencerules.h"
+#include "program/common/messages.h"
+#include "program/common/settings.h"
+#include "program/grades/studyregister.h"
+#include "system/machine.h"
+#include "tests/support/answers.h"
+#include "tests/support/choosing.h"
+#include "tests/support/grabs.h"
+#include "tests/support/smallschool.h"
+#include "widgets/style.h"
+
+using namespace attendance;
+
+namespace {
+
+const QDate kMonday(2025, 11, 17);
+const QString kMondayTheory = "N17/11/2025", kMondayPractice = "T17/11/2025";
+
+void click(grid::Grid& grid, int row, const QString& column) {
+  grid.setCurrentCell(row, column);
+  QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, grid.cellRect(row, column).center());
+}
+
+}  // namespace
+
+class TakingTheRoll : public QObject {
+  Q_OBJECT
+
+  QTemporaryDir folder_;
+  TreeChoice class_;
+  QStringList students_;
+  Roll roll_;
+
+  QStringList records(const QString& student) const {
+    QStringList lines;
+    for (const sql::Row row : db().query("select day(ngay), Ca, Loai, SoTietVang, Ghichu from udeDiemdanh "
+                                         "where mahs = ? order by ngay, Ca, Loai",
+                                         {student}))
+      lines +=
+          QStringList{row.text(0), row.text(1), row.text(2), row.text(3), row.text(4)}.join(' ').trimmed();
+    return lines;
+  }
+  grades::Absences registered(const QString& student, const QString& key) const {
+    return grades::StudyRegister({student}).entry(student, key).absences;
+  }
+  void miss(int student, QDate day, const char* text) {
+    storeRoll(roll_, {{students_[student], {.day = day}, typedAbsence(text)}});
+  }
+  std::unique_ptr<udeDiemdanh> open() {
+    auto window = std::make_unique<udeDiemdanh>(class_);
+    window->resize(1150, 600);
+    window->show();
+    chooseIn(*window, "cboHocPhan", roll_.unit);
+    return window;
+  }
+
+ private slots:
+  void initTestCase() {
+    ui::applyStyle();
+    sys::setAppFolder(folder_.path());
+  }
+
+  /// A unit with practice, which the class has on Monday morning (3 periods) and afternoon (2).
+  void init() {
+    useSmallSchool();
+    class_ = {"lo", db().value("select min(Malop) from udeLop where Malop like '1010124A%'").text(),
+              "Lớp thử"};
+    students_ = codesOf(listStudents(class_.code));
+    roll_ = {class_.code, unitsOfTerm(class_.code, 3).first().code};
+    db().exec("update udeHocPhan set thuchanh = 20 where mahp = ?", {roll_.unit});
+    for (const char* table : {"udeDiemdanh", "udeMienThi", "udeDiemDanh_lock", "udeTKBCT"})
+      db().exec("delete from " + QString(table));
+    const sql::Value weekly = db().value(
+        "select min(ID) from udeTKB where Malop = ? and mahp = ? and Tuan > 0", {class_.code, roll_.unit});
+    db().execMany(
+        "insert into udeTKBCT (TkbID, Thu, NgayHoc, Tiet1, Tiet2, Ca) values (?, 2, ?, ?, ?, ?)",
+        {{weekly, kMonday, 1, 3, 1}, {weekly, kMonday, 7, 8, 2}, {weekly, kMonday.addDays(1), 4, 4, 1}});
+  }
+
+  void typedTexts() {
+    for (const auto& [typed, shown] : {std::pair("3", "3K"), {" 2p", "2P"}, {"0", ""}, {"", ""}})
+      QCOMPARE(typedAbsence(typed).text(), shown);
+    for (const char* wrong : {"K", "3x", "-1K", "2.5P", "3KP"})
+      QVERIFY_THROWS_EXCEPTION(Refusal, typedAbsence(wrong));
+  }
+
+  void byClicksAndTyping() {
+    Answers answers;
+    const auto window = open();
+    grid::Grid& list = window->grid();
+    QVERIFY(!list.editCell(2, kMondayTheory, "3"));  // no column is chosen yet
+    QCOMPARE(db().value("select count(*) from udeMienThi").integer(), 0);
+    click(list, 1, kMondayTheory);
+    click(list, 2, kMondayTheory);
+    QCOMPARE(list.text(2, kMondayTheory), "3K");
+    list.editCell(2, "gc", "Ốm");
+    list.editCell(2, kMondayTheory, "2p");
+    answers.expectError("Nhập liệu không đúng");
+    list.editCell(2, kMondayTheory, "2x");
+    QCOMPARE(list.text(2, kMondayTheory), "2P");
+    list.editCell(3, "gc", "Đến muộn");
+    list.editCell(3, "gc", "Đến muộn 10 phút");
+    QCOMPARE(records(students_[1]), QStringList("17 1 LT 0 Đến muộn 10 phút"));
+    grab(*window, "roll");
+
+    // Another day's entry takes neither this day's note nor its own record.
+    window->findChild<QCheckBox*>("diemdanhAll")->click();
+    click(list, 2, "N18/11/2025");
+    click(list, 2, kMondayPractice);
+    QCOMPARE(records(students_[0]), (QStringList{"17 1 KTH 3", "17 1 PLT 2 Ốm", "18 1 KLT 1"}));
+    QCOMPARE(registered(students_[0], roll_.unit), (grades::Absences{2, 1, 0, 3}));
+    QCOMPARE(list.text(2, "TongKTH"), "3");
+    list.editCell(2, kMondayTheory, "");
+    QCOMPARE(list.text(2, "gc"), "");
+    QCOMPARE(registered(students_[0], roll_.unit).theoryExcused, 0);
+    QVERIFY(!window->hasChanges());
+  }
+
+  void twoLessonsOnOneDay() {
+    const auto window = open();
+    grid::Grid& list = window->grid();
+    window->DoToolBar("refresh1");
+    for (const char* shift : {" (1)", " (2)"}) {
+      click(list, 1, kMondayTheory + shift);
+      click(list, 2, kMondayTheory + shift);
+    }
+    QCOMPARE(records(students_[0]), (QStringList{"17 1 KLT 3", "17 2 KLT 2"}));
+    window->DoToolBar("refresh");
+    QCOMPARE(list.text(2, kMondayTheory), "5K");
+    click(list, 1, kMondayTheory);
+    list.editCell(2, kMondayTheory, "4P");
+    QCOMPARE(records(students_[0]), QStringList("17 1 PLT 4"));
+  }
+
+  void aLockedDayRefusesEveryWrite() {
+    miss(0, kMonday, "3");
+    miss(0, kMonday.addDays(-3), "2");
+    Answers answers;
+    const auto window = open();
+    grid::Grid& list = window->grid();
+    click(list, 1, kMondayTheory);
+
+    udeDiemDanh_lock locks;
+    int week = locks.grid().rowCount();
+    while (locks.grid().rowLevel(week) != grid::Group1) --week;
+    locks.grid().editCell(week, "Khoa", "1");
+    locks.DoToolBar("save");
+    QCOMPARE(lockedDays().size(), 7);
+
+    answers.expectError("Đã khóa: 17/11/2025");  // the roll was open before the lock
+    list.editCell(2, kMondayTheory, "");
+    QCOMPARE(list.text(2, kMondayTheory), "3K");
+    QVERIFY(!list.editCell(2, "gc", "x"));
+    list.setCurrentCell(3, kMondayTheory);
+    answers.expectError("Đã khóa");
+    window->DoToolBar("nhap");
+    answers.give(true);
+    window->DoToolBar("xoaall");
+    QCOMPARE(records(students_[0]), QStringList("17 1 KLT 3"));
+    QCOMPARE(registered(students_[0], roll_.unit).total(), 3);
+  }
+
+  void aStudyGroupOfSeveralClasses() {
+    const sql::Recordset groups =
+        db().query("select top 1 malopHP, MaGV from udeLopHocPhan order by malopHP");
+    const QString group = groups.first().text(0).trimmed();
+    const QString other = codesOf(listStudents("1020124")).first();
+    db().exec("delete from udeLopHocPhanCT where malopHP = ?", {group});
+    db().execMany("insert into udeLopHocPhanCT (malopHP, mahs) values (?, ?)",
+                  {{group, students_[0]}, {group, other}});
+    logInAs(db().value("select account from udeHosoGV where mahs = ?", {groups.first()[1]}).text());
+    Answers answers;
+    udeDiemdanh window({"nh", group, "Nhóm thử"});
+    window.grid().setCurrentCell(2, kMondayTheory);
+    window.DoToolBar("nhap");
+    QCOMPARE(registered(other, group).theoryUnexcused, 5);
+    QVERIFY_THROWS_EXCEPTION(Refusal,
+                             storeRoll({group, group.left(7)}, {{students_[1], {kMonday}, Missed{1}}}));
+
+    logInAs("ADMIN");
+    QCOMPARE(absenceLines({"102", "2025111"}).size(), 1);
+    QCOMPARE(absenceSums(class_.code)[students_[0]][group.left(7)], 5);
+    answers.give(true);
+    window.DoToolBar("xoaall");
+    QCOMPARE(registered(other, group).total() + registered(students_[0], group).total(), 0);
+  }
+
+  void onlyWhoTeachesIt() {
+    const QString teacher = db().value(
+                                    "select account from udeHosoGV g join udeTKB p on p.MaGV = g.mahs where "
+                                    "p.Malop = ? and p.mahp = ?",
+                                    {class_.code, roll_.unit})
+                                .text();
+    db().exec("update udeLop set MaGV = null");
+    for (const char* account : {"HIEUTRUONG", "GIAOVU2", "GV10212"}) {
+      logInAs(account);
+      QVERIFY_THROWS_EXCEPTION(Refusal, miss(0, kMonday, "1"));
+      QVERIFY_THROWS_EXCEPTION(Refusal, deleteRoll(roll_));
+    }
+    logInAs(teacher);
+    miss(0, kMonday, "1");
+    QCOMPARE(records(students_[0]).size(), 1);
+  }
+
+  void statistics() {
+    miss(0, kMonday, "3");
+    miss(0, kMonday.addDays(4), "2P");
+    miss(1, kMonday, "1");
+    Answers answers;
+    udeDiemdanh_TK window(class_);
+    window.resize(1150, 600);
+    window.show();
+    const grid::Grid& list = window.grid();
+    const auto column = [&](const char* key) {
+      QStringList texts;
+      for (int row = 1; row <= list.rowCount(); ++row) texts += list.text(row, key);
+      return texts.join('|');
+    };
+    grab(window, "absences-by-student");
+    QCOMPARE(column("~stt"), "1|1.1|||1.2||");
+    QCOMPARE(column("KLT"), "4|3|3||1|1|4");
+    QVERIFY(list.text(3, "Hoten11").startsWith("Bài 1"));
+    QCOMPARE(list.text(4, "Hoten11"), "Chưa cập nhật...");
+    chooseIn(window, "cboHocphan", roll_.unit);
+    window.DoToolBar("refresh");
+    grab(window, "absences-by-lesson");
+    QCOMPARE(list.text(2, "KLT"), "4");
+    QCOMPARE(list.text(list.rowCount(), "PLT"), "2");
+    window.DoToolBar("khoa");
+    grab(window, "absences-of-term");
+    QCOMPARE(list.text(1, "Tongcong"), "5");
+    QCOMPARE(list.text(list.rowCount(), roll_.unit), "2");
+    window.DoToolBar("gv");
+    QCOMPARE(answers.shown, QStringList("Chọn giáo viên để xem"));
+    chooseIn(window, "cboGV", db().value("select max(MaGV) from udeHocPhanCT").text());
+    grab(window, "lessons-of-teacher");
+    QVERIFY(list.number(1, "sotiet") > list.number(2, "sotiet") && list.number(2, "sotiet") > 0);
+  }
+
+  void statementsDontGrow() {
+    const auto statements = [](const std::function<void()>& work) {
+      work();
+      const qint64 before = db().statementCount();
+      work();
+      return db().statementCount() - before;
+    };
+    int periods = 0;
+    const auto fill = [&](qsizetype count) {
+      QList<RollEdit> edits;
+      for (const QString& student : students_.first(count))
+        edits.append({student, {kMonday}, Missed{++periods}});
+      storeRoll(roll_, edits);
+    };
+    QCOMPARE(statements([&] { fill(students_.size()); }), statements([&] { fill(1); }));
+    QCOMPARE(statements([&] {
+               absenceLines({"101", "2025111"});
+             }),
+             statements([&] {
+               absenceLines({class_.code, "2025111"});
+             }));
+  }
+
+  void rulesOfTheNewRegulationHaveKeysOfTheirOwn() {
+    const QString code = db().value("select min(Malop) from udeLop where Malop like '102%'").text();
+    Answers answers;
+    QuydinhTietVang window({"lo", code});
+    window.show();
+    grab(window, "absence-rules");
+    window.findChild<QSpinBox*>("theory")->setValue(30);
+    window.findChild<QPushButton*>("save")->click();
+    QCOMPARE(GetConfig("quydinhsotietvangLT" + code.right(2) + "09"), "30");
+    QCOMPARE(LoadQuyDinhTietVang(regulationOf(code, false)).theory, 20);
+    logInAs("DAOTAO");
+    QVERIFY_THROWS_EXCEPTION(Refusal, saveAbsenceRules(regulationOf(code), {}));
+  }
+};
+
+QTEST_MAIN(TakingTheRoll)
+#include "tst_roll.moc"

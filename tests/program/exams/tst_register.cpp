@@ -1,0 +1,262 @@
+#include <QCheckBox>
+#include <QtTest>
+
+#include "program/common/database.h"
+#include "program/common/mainwindow.h"
+#include "program/common/messages.h"
+#include "program/common/settings.h"
+#include "program/exams/windows/register/eligibilitylist.h"
+#include "program/exams/windows/register/registereditor.h"
+#include "program/exams/windows/register/registerstatistics.h"
+#include "program/exams/windows/register/retakewindow.h"
+#include "tests/support/answers.h"
+#include "tests/support/choosing.h"
+#include "tests/support/grabs.h"
+#include "tests/support/smallschool.h"
+#include "widgets/style.h"
+
+using grades::Process;
+using grades::RegisterEntry;
+using grades::Repetition;
+
+Q_DECLARE_METATYPE(Process)
+
+class Register : public QObject {
+  Q_OBJECT
+
+  TreeChoice class_;
+  QStringList students_;
+  QString unit_, otherUnit_;  ///< of the running term, with 30 periods of theory and 20 of practice
+
+  RegisterEntry stored(int student, const QString& unit = {}) const {
+    return grades::StudyRegister({students_[student]})
+        .entry(students_[student], unit.isEmpty() ? unit_ : unit);
+  }
+  void change(int student, const QString& unit, const std::function<void(RegisterEntry&)>& how) {
+    grades::saveRegister({{students_[student], unit, how}});
+  }
+  void pay(int student, const QString& item) {
+    db().exec("insert into udeChiTietHP (mahs, Khoan, sotien) values (?, ?, 1000)",
+              {students_[student], item});
+  }
+  void useClass(const char* pattern) {
+    class_ = {"lo", db().value("select min(Malop) from udeLop where Malop like ?", {pattern}).text(),
+              "Lớp thử"};
+    students_ = codesOf(listStudents(class_.code));
+    const QList<exams::StudiedUnit> units = exams::plannedUnits(class_.code, grades::Period::term(3));
+    unit_ = units[0].code;
+    otherUnit_ = units[1].code;
+    db().exec("update udeHocPhan set lythuyet = 30, thuchanh = 20 where mahp = ?", {unit_});
+    db().exec("update udeHocPhan set lythuyet = 100, thuchanh = 0 where mahp = ?", {otherUnit_});
+    db().exec("delete from udeMienThi where mahs like ?", {class_.code + '%'});
+  }
+  static void show(QWidget& window, const char* name) {
+    window.resize(1100, 560);
+    window.show();
+    grab(window, name);
+  }
+
+ private slots:
+  void initTestCase() { ui::applyStyle(); }
+  void init() {
+    useSmallSchool();
+    gListChoice = {};
+    useClass("1010124A%");
+  }
+
+  void fixedLimits_data() {
+    QTest::addColumn<int>("theory");
+    QTest::addColumn<int>("practice");
+    QTest::addColumn<Process>("state");
+    QTest::newRow("20 %") << 6 << 0 << Process::Normal;
+    QTest::newRow("30 %") << 9 << 0 << Process::Banned;
+    QTest::newRow("33 %") << 10 << 0 << Process::Restudied;
+    QTest::newRow("one period of practice") << 0 << 1 << Process::Banned;
+    QTest::newRow("20 % of practice") << 0 << 4 << Process::Restudied;
+    QTest::newRow("the ban is tested first") << 11 << 2 << Process::Banned;
+  }
+  void fixedLimits() {
+    QFETCH(int, theory);
+    QFETCH(int, practice);
+    QTEST(*exams::stateByAbsences({.theoryExcused = theory, .practiceExcused = practice}, {30, 20}), "state");
+  }
+
+  void correctedAbsencesLeaveOneDecision() {
+    useClass("1010324Z33");
+    Answers answers;
+    udeCamThi window(class_);
+    chooseIn(window, "cboHocPhan", unit_);
+    window.grid().editCell(1, "VangLT", "10");
+    QVERIFY(window.grid().isChecked(1, "hl"));
+    window.grid().editCell(1, "VangLT", "9");
+    answers.expectError("số nguyên");
+    window.grid().editCell(1, "VangLT", "-2");
+    window.DoToolBar("save");
+    QCOMPARE(stored(0).state, Process::Banned);
+    QCOMPARE(stored(0).absences.theoryExcused, 9);
+  }
+
+  void savingKeepsFeesAndWhatOthersStored() {
+    const grades::Registration fee{2, 50000, QDate(2025, 11, 3), {}};
+    change(0, unit_, [&](RegisterEntry& entry) { entry.retake = fee; });
+    grades::DangKyThiLai({students_[1]}, unit_, Repetition::Restudy);
+    pay(1, unit_ + '2');
+    Answers answers;
+    udeCamThi window(class_);
+    chooseIn(window, "cboHocPhan", unit_);
+    change(0, unit_,
+           [](RegisterEntry& entry) { entry.absences.practiceUnexcused = 3; });  // the teacher, meanwhile
+
+    window.grid().editCell(1, "mt", "1");
+    window.grid().editCell(1, "ct", "1");
+    window.grid().editCell(1, "gc", "Ốm");
+    answers.give(false);  // the re-study is paid for
+    QVERIFY(!window.grid().editCell(2, "kt", "1"));
+    window.DoToolBar("save");
+    show(window, "register");
+    QCOMPARE(stored(0), (RegisterEntry{Process::Deferred, {0, 0, 0, 3}, "Ốm", {}, {}, fee}));
+    QCOMPARE(stored(1).state, Process::Restudied);
+    QVERIFY(!window.hasChanges());
+  }
+
+  void graduationExemptionsLeaveRetakes() {
+    grades::DangKyThiLai({students_[0]}, "TN2", Repetition::Retake);
+    udeCamThi window(class_);
+    chooseIn(window, "cboHocPhan", "TN");
+    window.grid().editCell(1, "TN1", "1");
+    window.grid().editCell(1, "GhiChu", "Bằng 2");
+    window.DoToolBar("save");
+    QCOMPARE(stored(0, "TN1").state, Process::Exempt);
+    QCOMPARE(window.grid().text(1, "GhiChu"), "Bằng 2");
+    QVERIFY(stored(0, "TN2").retake);
+  }
+
+  void onlyTheOwnClassesAndUnits() {
+    const QList<exams::RegisterEdit> ban{{students_[0], unit_, {}, {.state = Process::Banned}}};
+    for (const char* account : {"HIEUTRUONG", "GIAOVU2", "GV10301"}) {
+      logInAs(account);
+      QVERIFY_THROWS_EXCEPTION(Refusal, exams::saveClassRegister(class_.code, ban));
+    }
+    logInAs("GIAOVU1");
+    exams::saveClassRegister(class_.code, ban);
+    QCOMPARE(stored(0).state, Process::Banned);
+  }
+
+  void eachUnitIsJudgedByItsOwnPeriods() {
+    db().exec("update udediem10101 set diem = 8 where mahs like ? and mahp in (?, ?)",
+              {class_.code + '%', unit_, otherUnit_});
+    for (const QString& unit : {unit_, otherUnit_})
+      change(0, unit, [](RegisterEntry& entry) { entry.absences.theoryUnexcused = 9; });
+    change(1, unit_ + "2501", [](RegisterEntry& entry) { entry.absences.practiceExcused = 1; });
+    change(2, unit_, [](RegisterEntry& entry) { entry.state = Process::Deferred; });
+    const qint64 written = db().lastWrite("udeMienThi") + db().lastWrite("udediem10101");
+    ude_DKDT window(class_);
+    grid::Grid& list = window.grid();
+    show(window, "eligibility");
+    const int first = list.findRow(students_[0]), second = list.findRow(students_[0], first + 1);
+    QCOMPARE(list.text(first, "kq"), "Học lại (30%LT; )");
+    QCOMPARE(list.text(second, "DK"), "Đủ điều kiện dự thi");
+    QCOMPARE(list.text(first + 1, "kq"), "Học lại (05%TH;)");  // missed in the study group
+    chooseIn(window, "cboDkien", "1");
+    QVERIFY(!list.isRowVisible(first + 2));
+    QCOMPARE(list.text(first + 3, "~stt"), "1");
+    QCOMPARE(db().lastWrite("udeMienThi") + db().lastWrite("udediem10101"), written);
+
+    // Only those who are shown go into the register, whatever is chosen in the tree by now.
+    gListChoice.classes = {"1020124A21"};
+    chooseIn(window, "cboHocPhan", unit_);
+    chooseIn(window, "cboDkien", "2");
+    Answers answers;
+    answers.give(true);
+    window.DoToolBar("kxthilai");
+    QVERIFY(stored(0).retake && stored(1).retake && !stored(3).retake);
+    QCOMPARE(stored(0).absences.theory(), 9);
+    window.findChild<QCheckBox*>("bmCheck1")->click();
+    QCOMPARE(GetConfig(grades::absenceSetting(class_.code)), "0");
+    QVERIFY(!list.isRowVisible(1));
+  }
+
+  void statementsDontGrowWithTheClass() {
+    const auto statements = [](const QString& classCode, const QString& unit) {
+      exams::judgeClass(classCode, 0, unit, true);
+      const qint64 before = db().statementCount();
+      exams::judgeClass(classCode, 0, unit, true);
+      return db().statementCount() - before;
+    };
+    const qint64 forAll = statements(class_.code, unit_);
+    db().exec("delete from udeHoSoSV where mahs like ? and stt > 2", {class_.code + '%'});
+    QCOMPARE(statements(class_.code, unit_), forAll);
+  }
+
+  void feesAreStoredAsTheyAreTyped() {
+    grades::DangKyThiLai(students_.first(3), unit_, Repetition::Retake);
+    change(2, unit_, [](RegisterEntry& entry) { entry.retake->fee = 70000; });
+    pay(1, unit_ + '1');
+    Answers answers;
+    udeDiem_ThiLai window({"ko", "101", "Khoa"});
+    chooseIn(window, "cboHocPhan", unit_);
+    grid::Grid& list = window.grid();
+    const int row = list.findRow(students_[0]);
+    list.editCell(row, "lephi", "50000");
+    list.editCell(row, "ngayktNop", "28/11/2025");
+    list.editCell(row, "solan", "2");
+    QCOMPARE(*stored(1).retake, (grades::Registration{1, 50000, {}, QDate(2025, 11, 28)}));
+    QCOMPARE(stored(2).retake->fee, 70000);
+    list.setCurrentCell(row, "solan");
+    window.DoToolBar("copy");
+    QCOMPARE(stored(2).retake->attempt, 2);
+    answers.expectError("âm");
+    list.editCell(row, "lephi", "-1");
+    QCOMPARE(list.number(row, "lephi"), 50000);
+    QVERIFY(!list.text(row, "KD98").isEmpty());
+    show(window, "retakes");
+
+    chooseIn(window, "cbo", "Đã thu");
+    QVERIFY(!list.isRowVisible(row) && list.isRowVisible(row + 1));
+    list.setCurrentCell(row + 1, "hoten");
+    answers.give(true);
+    window.DoToolBar("xoa");
+    QVERIFY(stored(0).retake && !stored(1).retake);
+    logInAs("KETOAN");  // may edit, but not delete
+    QVERIFY_THROWS_EXCEPTION(Refusal, exams::removeRegistrations({"101", unit_}, {{.code = students_[0]}}));
+  }
+
+  void leavingARestudyOfAGraduationSubjectExemptsNobody() {
+    grades::DangKyThiLai({students_[0]}, "TN1", Repetition::Restudy);
+    const exams::RetakeList list{class_.code, "TN1", Repetition::Restudy};
+    QCOMPARE(exams::loadRetakes(list).students.size(), 1);
+    exams::removeRegistrations(list, {{.code = students_[0]}});
+    QCOMPARE(stored(0, "TN1").state, Process::Normal);
+  }
+
+  void statistics() {
+    db().exec("update udeHocPhan set heso = 3 where mahp in (?, ?)", {unit_, otherUnit_});
+    grades::DangKyThiLai(students_.first(4), unit_, Repetition::Retake);
+    grades::DangKyThiLai({students_[0]}, otherUnit_, Repetition::Retake);
+    pay(0, unit_ + '1');
+    change(0, unit_, [](RegisterEntry& entry) { entry.absences = {3, 2, 0, 1}; });
+    change(0, otherUnit_, [](RegisterEntry& entry) { entry.absences = {0, 4, 0, 0}; });
+
+    udeTK_ThiHocLai retakes(class_);
+    chooseIn(retakes, "cboHK", "Năm thứ 2");
+    show(retakes, "retake-statistics");
+    const grid::Grid& counts = retakes.grid();
+    const int sums = students_.size() + 1;
+    QCOMPARE((QStringList{counts.text(1, "Tong"), counts.text(1, "Tong1"), counts.text(sums, unit_),
+                          counts.text(sums + 1, unit_), counts.text(sums + 1, "Tong"),
+                          counts.text(sums + 2, "Tong1")}),
+             (QStringList{"2", "1", "4", "12", "15", "1"}));
+
+    udeCamThi_TK absences(class_);
+    chooseIn(absences, "cboHK", "Học kỳ 3");
+    show(absences, "absence-statistics");
+    QCOMPARE(absences.grid().text(1, unit_), "5/1");
+    QCOMPARE(absences.grid().text(1, "Tong3"), "9/1");
+    absences.findChild<QCheckBox*>("KLT")->click();
+    QCOMPARE(absences.grid().text(1, "Tong3"), "3/1");
+    QCOMPARE(absences.grid().text(1, otherUnit_), "");
+  }
+};
+
+QTEST_MAIN(Register)
+#include "tst_register.moc"

@@ -1,0 +1,138 @@
+#include <QCheckBox>
+#include <QTemporaryDir>
+#include <QtTest>
+
+#include "program/common/messages.h"
+#include "program/common/settings.h"
+#include "program/grades/markstore.h"
+#include "program/marksheet/windows/columnlockwindow.h"
+#include "program/marksheet/windows/lockplanwindow.h"
+#include "system/machine.h"
+#include "taught.h"
+#include "tests/support/grabs.h"
+#include "tests/support/smallschool.h"
+#include "widgets/style.h"
+
+namespace {
+
+/// "KD01/1=1": column, study and state of each stored row.
+QString locksOf(const Taught& taught) {
+  QStringList locks;
+  for (const sql::Row row :
+       db().query("select MaDiem, Loai, lock from udeDiemLock where Malop = ? and mahp = ?",
+                  {taught.classCode, taught.unit}))
+    locks += row.text(0) + '/' + row.text(1) + '=' + row.text(2);
+  locks.sort();
+  return locks.join(' ');
+}
+
+bool mayEnter(const Taught& taught, const char* column) {
+  logInAs(taught.account);
+  QStringList refused;
+  grades::storeMarks({grades::kMarkSheetCommand, taught.unit, taught.classCode},
+                     {{taught.students[0], column, 5}}, {.refused = &refused});
+  logInAs("DAOTAO");
+  return refused.isEmpty();
+}
+
+}  // namespace
+
+class Locks : public QObject {
+  Q_OBJECT
+  QTemporaryDir folder_;
+
+  /// The plan of one assignment, which stands in row 3.
+  static void narrow(udeKeHoach_Diem& plan, const Taught& taught) {
+    plan.findChildren<ui::ComboList*>().last()->selectKey(taught.unit);
+    plan.DoToolBar("open1");
+    QCOMPARE(plan.grid().text(3, "magv"), taught.teacher);
+  }
+
+ private slots:
+  void initTestCase() {
+    sys::setAppFolder(folder_.path());
+    ui::applyStyle();
+  }
+  void init() { useSmallSchool(); }
+
+  void aTeacherLocksButDoesNotUnlock() {
+    const Taught taught;
+    logInAs(taught.account);
+    udeDiemNhap_KhoaCot window(nullptr);
+    window.choose(taught.classCode, taught.unit);
+    grid::Grid& grid = window.grid();
+    const int test = grid.findRow("KDZZ0"), all = grid.rowCount();
+    grid.editCell(test, "lan1Khoa", "1");
+    for (const char* tick : {"1", "0"}) grid.editCell(all, "lan2Khoa", tick);
+    window.save();
+    QCOMPARE(locksOf(taught), "KDZZ0/1=1");
+    QVERIFY(!grid.editCell(test, "lan1Khoa", "0"));
+    QVERIFY_THROWS_EXCEPTION(Refusal, marksheet::saveLocks({{taught.classCode, taught.unit, "KDZZ0"}}));
+    grid.editCell(all, "lan2Khoa", "1");
+    grab(window, "columnlocks");
+    window.save();
+    QCOMPARE(locksOf(taught).count("/2=1"), all - 1);
+    QVERIFY(!mayEnter(taught, "KDZZ0"));
+  }
+
+  void thePlanSharesItsLocksWithTheOtherWindows() {
+    const Taught taught;
+    taught.lock("HS1KDZZ0");
+    db().exec("update udeTKB_GV set Ghichu = 'note'");
+    logInAs("DAOTAO");
+    udeKeHoach_Diem plan({.code = taught.classCode});
+    narrow(plan, taught);
+    QVERIFY(plan.grid().isChecked(3, "KDZZ0"));
+    plan.grid().editCell(3, "KDZZ0", "0");
+    plan.grid().editCell(2, "KD01", "1");
+    plan.findChildren<QCheckBox*>().last()->setChecked(true);  // without reading anew
+    plan.DoToolBar("save");
+    QCOMPARE(locksOf(taught), "KD01/1=1 KDZZ0/1=0");
+    QVERIFY(mayEnter(taught, "KDZZ0") && !mayEnter(taught, "KD01"));
+
+    plan.grid().editCell(1, "Chon", "1");
+    plan.DoToolBar("save");
+    QCOMPARE(locksOf(taught).count("/2=1"), 8);
+    QVERIFY(mayEnter(taught, "KD02"));
+    QCOMPARE(db().value("select count(*) from udeTKB_GV where Ghichu <> 'note'").integer(), 0);
+    plan.choose({.code = "101"});
+    plan.findChildren<ui::ComboList*>().last()->setCurrentIndex(0);
+    plan.DoToolBar("open");
+    plan.resize(1120, 560);
+    grab(plan, "lockplan");
+  }
+
+  void teachersCanHaveLocksOfTheirOwn() {
+    const Taught taught;
+    SetConfig("quyennhapdiemmotmon", "1");
+    marksheet::saveLocks(
+        {{taught.classCode, taught.unit, "KD01", "1019999", grades::Study::First, true},
+         {taught.classCode, taught.unit, "KD02", taught.teacher, grades::Study::First, true}});
+    QVERIFY(mayEnter(taught, "KD01") && !mayEnter(taught, "KD02"));
+  }
+
+  void conductLocksKeepWhatOthersSet() {
+    const Taught taught;
+    db().exec("delete from udeLockRL");
+    logInAs("GIAOVU1");
+    udeKeHoach_Diem plan({});
+    plan.DoToolBar("openrl");
+    grid::Grid& grid = plan.grid();
+    db().exec("insert into udeLockRL (Malop, ListHK, Ghichu) values (?, ',TN,', 'note')", {taught.classCode});
+    grid.editCell(2, "RL2", "1");  // the first major
+    plan.resize(1120, 560);
+    grab(plan, "conductlocks");
+    plan.DoToolBar("save");
+    QCOMPARE(LookupValue("ListHK", "udeLockRL", "Malop = ? and Ghichu = 'note'", {taught.classCode}),
+             "2,TN,");
+    QCOMPARE(db().value("select count(*) from udeLockRL where Malop not like '10101%'").integer(), 0);
+    grid.editCell(2, "RL2", "1");
+    grid.editCell(2, "RL2", "0");
+    plan.DoToolBar("save");
+    QCOMPARE(db().value("select count(*) from udeLockRL").integer(), 1);
+    QVERIFY_THROWS_EXCEPTION(Refusal, marksheet::saveConductLocks({{"1020125A33", "1", true}}));
+  }
+};
+
+QTEST_MAIN(Locks)
+#include "tst_locks.moc"

@@ -1,0 +1,436 @@
+#include <QClipboard>
+#include <QDialog>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QSpinBox>
+#include <QTemporaryDir>
+#include <QtTest>
+
+#include "program/common/session.h"
+#include "program/common/settings.h"
+#include "program/grid/clipimport.h"
+#include "program/grid/reportpreview.h"
+#include "program/marksheet/windows/marksheet.h"
+#include "program/marksheet/windows/supplementarysheet.h"
+#include "system/machine.h"
+#include "taught.h"
+#include "tests/support/answers.h"
+#include "tests/support/grabs.h"
+#include "tests/support/pages.h"
+#include "tests/support/smallschool.h"
+#include "widgets/style.h"
+
+namespace {
+
+struct Sheet : udeDiemNhap_QD22 {
+  Sheet(const QString& owner, const QString& unit)
+      : udeDiemNhap_QD22({.code = owner, .name = owner, .unit = unit}) {
+    setAttribute(Qt::WA_DeleteOnClose, false);
+    resize(1120, 560);
+  }
+  explicit Sheet(const Taught& taught) : Sheet(taught.classCode, taught.unit) {}
+
+  void paste(int row, const char* column, const QString& text) {
+    grid().setCurrentCell(row, column);
+    QGuiApplication::clipboard()->setText(text);
+    grid().paste();
+  }
+  void run(const char* tool, const char* column) {
+    grid().setCurrentCell(1, column);
+    DoToolBar(tool);
+  }
+  QString cells(int row, const QString& columns) {
+    QStringList texts;
+    for (const QString& column : columns.split(' ')) texts += grid().shownText(row, column);
+    return texts.join('|');
+  }
+  QStringList shown() const { return shownStudents(); }
+  ui::ComboList& list(const char* name) { return *findChild<ui::ComboList*>(name); }
+  void click(const QString& caption) {
+    for (QPushButton* button : findChildren<QPushButton*>())
+      if (button->text() == caption) return button->click();
+    QFAIL(qPrintable(caption));
+  }
+};
+
+int count(const QString& from, const sql::Params& values = {}) {
+  return int(db().value("select count(*) from " + from, values).integer());
+}
+
+}  // namespace
+
+class MarkSheet : public QObject {
+  Q_OBJECT
+  QTemporaryDir folder_;
+
+ private slots:
+  void initTestCase() {
+    sys::setAppFolder(folder_.path());
+    ui::applyStyle();
+  }
+  void init() { useSmallSchool(); }
+
+  void aTeacherTypesAColumn() {
+    const Taught taught;
+    logInAs(taught.account);
+    Answers answers;
+    Sheet sheet(taught);
+    sheet.show();
+    QVERIFY(QTest::qWaitForWindowActive(&sheet));
+    sheet.setFocus();
+    for (const char* typed : {"75", "4", "10"}) {
+      for (const char* key = typed; *key; ++key) QTest::keyClick(QApplication::focusWidget(), *key);
+      QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+    }
+    QCOMPARE(taught.stored(0), "KD10=3 KD98=7.5 KD99=3 KDZZ0=7.5");
+    QCOMPARE(sheet.cells(2, "KDZZ0 KD98 KD10"), "4.0|4.0|");
+    QCOMPARE(sheet.grid().currentRow(), 4);
+    QCOMPARE(count("udeGiamSat where NoiDung like N'%Cột: HS1 -> Điểm%'"), 3);
+
+    QVERIFY(!sheet.grid().editCell(1, "KD01", "-5"));
+    QTRY_COMPARE(answers.shown, QStringList("Nhập dữ liệu kiểu số [0,1..9] và dấu [.]"));
+    sheet.paste(1, "KD~~0", "8\t\t9\n6\t\t2\n");
+    sheet.paste(1, "Ghichu", "một\nhai\n");
+    QCOMPARE(sheet.cells(2, "KD01 kq Ghichu"), "2.0|Thi lại|hai");
+    QCOMPARE(Sheet(taught).cells(2, "KD01 Ghichu"), "2.0|hai");
+    QVERIFY(!sheet.hasChanges());
+  }
+
+  void twoTeachersShareARow() {
+    const Taught taught;
+    Sheet one(taught), other(taught);
+    one.grid().editCell(1, "KDZZ0", "5");
+    other.grid().editCell(1, "KD01", "10");
+    QCOMPARE(other.cells(1, "KDZZ0 KD01 KD10"), "5.0|10.0|8.0");
+
+    Answers answers;
+    answers.expectError("vừa được người khác sửa thành 10");
+    one.grid().editCell(1, "KD01", "3");
+    QCOMPARE(one.cells(1, "KD01"), "10.0");
+    one.grid().editCell(1, "KD01", "3");
+    QVERIFY(taught.stored(0).startsWith("KD01=3"));
+  }
+
+  void aFailedSavePutsTheOldMarkBack() {
+    const Taught taught;
+    Sheet sheet(taught);
+    sheet.grid().editCell(1, "KD98", "6");
+    db().exec("drop table udeMienThi");
+    Answers answers;
+    answers.expectError("udeMienThi");
+    sheet.grid().editCell(1, "KD98", "9");
+    QCOMPARE(sheet.cells(1, "KD98"), "6.0");
+    QVERIFY(taught.stored(0).contains("KD98=6"));
+  }
+
+  void anExamOfTwoParts() {
+    const Taught taught;
+    db().exec("insert into udeTieuthuc (ma, ten, trongso) values ('KDLT', 'LT', 0.1), ('KDTH', 'TH', 0.2)");
+    db().exec(
+        "insert into udeCongThuc (mact, MaDiem, fMat, stt) values ('KC01', 'KDLT', '0.0', 1), ('KC01', "
+        "'KDTH', '0.0', 1)");
+    db().exec(
+        "update udeCongThuc set CongThuc = '([KDLT]+[KDTH])/2' where mact = 'KC01' and MaDiem = 'KD01'");
+    Answers answers;
+    Sheet sheet(taught);
+    sheet.grid().editCells({{1, "KDLT", "6"}, {1, "KDTH", "8"}, {2, "KDLT", "9"}, {2, "KDTH", "4"}});
+    QCOMPARE(sheet.cells(1, "KD01"), "7.0");
+    QCOMPARE(count("udediem10101 where maheso = 'KDLT' and lan = 4"), 2);
+    answers.give(true);
+    sheet.run("thilai2", "KDLT");
+    QCOMPARE(sheet.shown(), taught.students.mid(1));
+    sheet.DoToolBar("thilai2");
+    QCOMPARE(sheet.shown(), taught.students);
+  }
+
+  void importsAndRecomputes() {
+    const Taught taught;
+    db().exec("insert into udeGridRong (Tenmau, MaCot, Rong) values ('InbangdiemThanhPhan', 'KD10', 70)");
+    Sheet sheet(taught);
+    gridservices::importInOrder({{"50", "10"}}, {"KD98", "KD01"}, sheet.grid(), 1);
+    QVERIFY(sheet.grid().text(sheet.grid().rowCount(), 1).contains("Người in"));
+    sheet.grid().editCell(2, "KD10", "9");
+    db().exec("update udeCongThuc set CongThuc = '[KD01]' where MaDiem = 'KD10'");
+    sheet.DoToolBar("tinhlai");
+    QCOMPARE(taught.stored(0) + ' ' + taught.stored(1), "KD01=10 KD10=10 KD98=5 KD99=8 KD10=9");
+    sheet.DoToolBar("intp");
+    QVERIFY(sheet.grid().columnAt("KD01").hidden && !sheet.grid().columnAt("KD10").hidden);
+  }
+
+  void aWholeMajorIsOnlyRead() {
+    const Taught taught;
+    logInAs("DAOTAO");
+    Sheet sheet("10101", taught.unit);
+    QVERIFY(sheet.shown().contains(taught.students[0]) && sheet.shown().size() > taught.students.size());
+    QVERIFY(sheet.grid().column("KDZZ0") > 0 && !sheet.grid().isEditable());
+  }
+
+  void showsTheVerdict() {
+    const Taught taught;
+    Sheet sheet(taught);
+    sheet.grid().editCell(1, "KD98", "6");
+    QCOMPARE(sheet.cells(1, "KD99 KD10 DK kq"), "||Đủ điều kiện dự thi|Chưa thi lần 1");
+    sheet.grid().editCell(2, "KD10", "8");
+    QCOMPARE(sheet.cells(2, "DK"), "Điểm chuyển");
+    QCOMPARE(sheet.grid().columnAt("kq").caption, "Ghi chú");
+    QVERIFY(!sheet.grid().editCell(2, "KD01", "5"));
+    QVERIFY(sheet.grid().editCell(2, "KD01", "5"));
+  }
+
+  void aLockSetMeanwhileRefusesEverything() {
+    const Taught taught;
+    logInAs(taught.account);
+    Answers answers;
+    Sheet sheet(taught);
+    sheet.grid().editCell(1, "KDZZ0", "5");
+    const QString before = taught.stored(0);
+    taught.lock("KDZZ0");
+    for (int i = 0; i < 4; ++i) answers.expectError("Cột điểm đã khóa: HS1");
+    sheet.grid().editCell(1, "KDZZ0", "6");
+    sheet.paste(1, "KDZZ0", "7\t8\n");
+    gridservices::importInOrder({{"9"}}, {"KDZZ0"}, sheet.grid(), 1);
+    answers.give(true);
+    sheet.run("xoa", "KDZZ0");
+    QCOMPARE(taught.stored(0), before);
+    QCOMPARE(sheet.cells(1, "KDZZ0 KD~~0"), "5.0|");
+
+    sheet.DoToolBar("refresh");
+    QVERIFY(!sheet.grid().editCell(1, "KDZZ0", "6"));
+    db().exec("update udeTKB set hoanthanh = 1 where Malop = ?", {taught.classCode});
+    sheet.DoToolBar("refresh");
+    QVERIFY(!sheet.grid().isEditable());
+  }
+
+  void addsAndRemovesTests() {
+    const Taught taught;
+    logInAs(taught.account);
+    Answers answers;
+    Sheet sheet(taught);
+    const auto add = [&](const char* title, int number) {
+      answers.giveDialog([=](QDialog& dialog) {
+        dialog.findChild<QLineEdit*>()->setText(title);
+        dialog.findChild<QSpinBox*>()->setValue(number);
+        return true;
+      });
+      sheet.run("them1", sheet.grid().column("KDZZ0") ? "KDZZ0" : "KD98");
+    };
+    add("T", 2);
+    QCOMPARE(sheet.grid().columnAt(5).caption + sheet.grid().columnAt(7).caption, "T.2HS1");
+    sheet.paste(1, "KDZZ1", "2\t4\t9");
+    QCOMPARE(sheet.cells(1, "KD98"), "5.0");
+    answers.expectError("Đã có tên cột này");
+    add("HS1", 1);
+    answers.give(true);
+    sheet.run("xoa", "KDZZ0");
+    QCOMPARE(taught.stored(0), "KD10=1.2 KD98=3 KD99=1.2 KDZZ1=2 KDZZ2=4");
+    answers.expectError("Chỉ thêm được 10 cột hệ số 1");
+    add("M", 9);
+    QCOMPARE(sheet.grid().column("KD~~0"), 15);
+  }
+
+  void givesAnEmptySheetTheUsualTests() {
+    const Taught taught;
+    db().exec("delete from udediem10101 where mahs = ?", {taught.classCode});
+    SetConfig("ThemCotKC01", "2");
+    logInAs("HIEUTRUONG");
+    QCOMPARE(Sheet(taught).grid().column("KD98"), 5);
+    logInAs(taught.account);
+    QCOMPARE(Sheet(taught).grid().column("KD98"), 9);
+  }
+
+  void aStudyGroupSpansMajors() {
+    const Taught here, there("KC01", "10201");
+    const QString group = here.unit + "2599";
+    db().exec("insert into udeLopHocPhan (malopHP, tenLop, NgayBD, NgayKt) values (?, N'Nhóm ghép', ?, ?)",
+              {group, kSmallSchoolDay, kSmallSchoolDay.addDays(60)});
+    db().exec("delete from udediem10201 where mahs = ?", {there.students[0]});
+    for (const QString& student : {here.students[0], there.students[0]})
+      db().exec("insert into udeLopHocPhanCT (malopHP, mahs) values (?, ?)", {group, student});
+    db().exec("insert into udeTKB (Malop, mahp) values (?, ?)", {group, here.unit});
+    db().exec("insert into udeTKB_GV (makh, MaGV, Them) select ID, ?, 1 from udeTKB where Malop = ?",
+              {here.teacher, group});
+    logInAs(here.account);
+    Answers answers;
+    Sheet sheet(group, {});
+    answers.giveDialog([](QDialog&) { return true; });
+    sheet.run("them2", "KD98");
+    sheet.paste(1, "KD~~0", "6\n8\n");
+    QCOMPARE(there.stored(0, here.unit), "KD10=3.2 KD98=8 KD99=3.2 KD~~0=8");
+    grab(sheet, "group");
+
+    sheet.findChild<grid::Grid*>("GridKhoa")->editCell(1, "KD01", "1");
+    sheet.DoToolBar("save");
+    QVERIFY(!sheet.grid().editCell(2, "KD01", "5"));
+    QVERIFY(!sheet.findChild<grid::Grid*>("GridKhoa")->editCell(1, "KD01", "0"));
+    answers.give(true);
+    sheet.run("xoa", "KD~~0");
+    QCOMPARE(there.stored(0, here.unit) + here.stored(0), "");
+  }
+
+  void filtersAndRegistersThoseWhoFailed() {
+    const Taught taught;
+    Answers answers;
+    Sheet sheet(taught);
+    for (int row = 1; row <= taught.students.size(); ++row) sheet.paste(row, "KD98", "8\t8");
+    sheet.paste(2, "KD98", "5\t1\n5\t1\t\t2\n");
+    answers.give("5");
+    sheet.run("thilai", "KD01");
+    QCOMPARE(sheet.shown(), taught.students.mid(1, 2));
+    for (const char* tool : {"kxthilai", "kxhoclai"}) {
+      answers.give(true);
+      sheet.DoToolBar(tool);
+    }
+    const grades::StudyRegister entries(taught.students, taught.unit);
+    QVERIFY(entries.entry(taught.students[1], taught.unit).retake);
+    QCOMPARE(entries.entry(taught.students[2], taught.unit).state, grades::Process::Restudied);
+    QCOMPARE(count("udeMienThi where mahp = ? and mahs like ?", {taught.unit, taught.classCode + '%'}), 2);
+    QCOMPARE(sheet.cells(3, "KD02") + sheet.cells(4, "mahs KD02"), "Học lần 1|2.0");
+    sheet.list("CboLoai").setTickedKeys({"4"});
+    emit sheet.list("CboLoai").ticksChanged();
+    QCOMPARE(sheet.shown(), QStringList(taught.students[1]));
+  }
+
+  void takesStudentsOfOtherClasses() {
+    const Taught taught, other("KC01", "10201");
+    db().exec("delete from udeHocLai");
+    Answers answers;
+    Sheet sheet(taught);
+    sheet.DoToolBar("dkhoclai");
+    gClipSV = {other.students[0], other.students[0]};
+    sheet.click("Đăng ký Clip");
+    sheet.click("Xem");
+    QCOMPARE(sheet.shown(), QStringList(other.students[0]));
+    grab(sheet, "restudies");
+    logInAs(taught.account);
+    QVERIFY(sheet.grid().editCell(1, "KD01", "6"));
+    QVERIFY(other.stored(0, taught.unit).contains("KD01=6"));
+  }
+
+  void copiesAUnit() {
+    const Taught taught, target("KC02");
+    Answers answers;
+    Sheet sheet(taught);
+    sheet.paste(1, "KDZZ0", "6");
+    db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 0)",
+              {taught.students[1], taught.unit});
+    sheet.DoToolBar("copy");
+    sheet.chooseUnit(target.unit);
+    target.lock("KD98");
+    logInAs("DAOTAO");
+    answers.give(true);
+    answers.expectError("đã khóa");
+    sheet.DoToolBar("paste");
+    QCOMPARE(target.stored(0), "");
+    db().exec("delete from udeDiemLock");
+    answers.give(true);
+    sheet.DoToolBar("paste");
+    QCOMPARE(sheet.cells(1, "KDZZ0") + sheet.cells(2, "DK"), "6.0Miễn");
+  }
+
+  void lookingChangesNothing() {
+    const Taught taught;
+    SetConfig("dieukhienxemdiemweb", "1");
+    for (const auto& [key, value] : {std::pair("quydinhCachXet", "1"), {"quydinhsotietvangHocLai", "30"}})
+      for (const QString& kind : {QString(), taught.classCode.right(2)}) SetConfig(key + kind, value);
+    Sheet(taught).paste(1, "KD02", "7\n6");
+    db().exec("insert into udeMienThi (mahs, mahp, vangLT) values (?, ?, 99)",
+              {taught.students[0], taught.unit});
+    db().exec("update udediem10101 set viewWeb = 1 where mahs = ?", {taught.students[0]});
+    const QString before = taught.stored(0);
+    logInAs("HIEUTRUONG");
+    QVERIFY(!Sheet(taught).grid().isEditable());
+    QCOMPARE(taught.stored(0), before);
+
+    logInAs("DAOTAO");
+    Sheet sheet(taught);
+    QVERIFY(taught.stored(0).startsWith("KD01=0 KD02=7"));
+    sheet.list("cboWeb").setTickedKeys(sheet.list("cboWeb").tickedKeys() << "KD01");
+    sheet.chooseUnit(taught.unit);
+    QCOMPARE(
+        count("udediem10101 where mahs = ? and mahp = ? and viewWeb = 1", {taught.students[1], taught.unit}),
+        0);
+    QCOMPARE(count("udediem10101 where mahs = ? and mahp = ? and viewWeb = 1 and lan = 1",
+                   {taught.students[0], taught.unit}),
+             1);
+  }
+
+  void aBadFormulaLeavesNoRows() {
+    const Taught taught;
+    db().exec("update udeCongThuc set CongThuc = '[KD98]*(' where MaDiem = 'KD99'");
+    Answers answers;
+    answers.expectError("Công thức điểm có lỗi: [KD98]*(");
+    QCOMPARE(Sheet(taught).grid().rowCount(), 0);
+  }
+
+  void entersByExamRoom() {
+    const Taught taught;
+    db().exec("delete from udeKhoaThi");
+    const qint64 exam = db().insert("insert into udeKhoaThi (ma, mahp, Lop) values ('KD01', ?, ?)",
+                                    {taught.unit, taught.classCode});
+    for (const int i : {0, 1})
+      db().exec("insert into udeKhoaThiCT (maKT, mahs, mahp, phong, Phach) values (?, ?, ?, 'A101', ?)",
+                {exam, taught.students[i], taught.unit, 20 - i});
+    Sheet sheet(taught);
+    sheet.click("Nhập theo phòng");
+    QCOMPARE(sheet.cells(1, "mahs hoten"), "19|");
+    QCOMPARE(sheet.grid().currentColumn(), sheet.grid().column("KD01"));
+    sheet.grid().editCell(1, "KD01", "6");
+    QVERIFY(taught.stored(1).startsWith("KD01=6"));
+    grab(sheet, "examroom");
+  }
+
+  void theGraduationSheet() {
+    const Taught taught("KC01", "10201");
+    db().exec("insert into udeMienThi (mahs, mahp) values (?, 'TN2')", {taught.students[1]});
+    logInAs("DAOTAO");
+    Answers answers;
+    Sheet sheet(taught.classCode, "TN");
+    sheet.paste(1, "TN1", "4\t3\t9\t\t6\n5\t1\t7\n");
+    QCOMPARE(sheet.cells(1, "lan2 DTB_TN") + ' ' + sheet.cells(2, "TN2 lan2 DTB_TN"), "1|8.0 M|0|7.0");
+    grab(sheet, "graduation");
+    answers.give(true);
+    sheet.DoToolBar("kxthilai");
+    QCOMPARE(LookupValue("mahp", "udeMienThi", "Loai = 4 and mahp like 'TN%'", {}), "TN1");
+    db().exec("insert into udeLockRL (Malop, ListHK) values (?, 'TN,')", {taught.classCode});
+    sheet.DoToolBar("refresh");
+    QVERIFY(!sheet.grid().isEditable());
+  }
+
+  void printsWithItsLocks() {
+    const sql::Recordset locked =
+        db().query("select Malop, mahp from udeDiemLock where Malop like '10101__A%' order by ID");
+    logInAs("DAOTAO");
+    std::unique_ptr<QWidget> preview;
+    const QScopedValueRollback<std::function<void(QWidget*)>> shown(
+        ShowChildForm, [&](QWidget* window) { preview.reset(window); });
+    Sheet sheet(locked.first().text(0), locked.first().text(1));
+    grab(sheet, "finished");
+    sheet.DoToolBar("in");
+    const auto& document = static_cast<udeRptPrev&>(*preview).document();
+    pages::grab(document, "marksheet");
+    const QString text = document.pageText(0);
+    QVERIFY(text.contains(sheet.cells(1, "mahs")) && text.contains("Khóa cột điểm") &&
+            text.contains("Người in"));
+  }
+
+  void supplementaryMarks() {
+    const Taught taught;
+    gClipSV = {"101019999999", taught.students[0], taught.students[1]};
+    db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, '1030902', 0)", {taught.students[0]});
+    udeBTVH window;
+    grid::Grid& grid = window.grid();
+    QCOMPARE(grid.text(1, "~stt") + grid.text(1, "1030902KD10"), "2M");
+    grid.editCells({{1, "1030901KD98", "75"}, {1, "1030901KD01", "5"}});
+    QCOMPARE(taught.stored(0, "1030901"), "KD01=5 KD10=6 KD98=7.5 KD99=6");
+    window.resize(1120, 400);
+    grab(window, "supplementary");
+    window.DoToolBar("thilai");
+    QVERIFY(!grid.isRowVisible(1) && grid.isRowVisible(2));
+    window.DoToolBar("refresh");
+    grid.editCell(1, "1030901KD01", "");
+    QCOMPARE(grid.text(1, "1030901KD10"), "3.0");
+  }
+};
+
+QTEST_MAIN(MarkSheet)
+#include "tst_marksheet.moc"
