@@ -84,7 +84,7 @@ kit::Block placesToSign(const QStringList& titles, int left, int right) {
 void Form::row(int top, const QList<Entry>& entries) { add(top, rowOf(entries, right, colons)); }
 
 void Form::sign(const Signing& signing) {
-  constexpr int kLeastRoom = 700, kPictureWidth = 3465;
+  constexpr int kUsualRoom = 700, kLeastRoom = 450, kPictureWidth = 3465;
   const int width = right - signing.left;
   const Control bold{.font = kBold, .align = Align::Centre};
   kit::Block block, name;
@@ -96,8 +96,8 @@ void Form::sign(const Signing& signing) {
 
   // The room to sign in is given up before the signature leaves its page.
   const int top = std::max(signing.top, foot());
-  const int nameTop = std::max(lines.top + kLeastRoom,
-                               std::min(signing.nameTop - signing.top, sheet_.height() - top - name.height));
+  const int wanted = std::max(signing.nameTop - signing.top, lines.top + kUsualRoom);
+  const int nameTop = std::max(lines.top + kLeastRoom, std::min(wanted, sheet_.height() - top - name.height));
   if (!signing.picture.isNull())
     block.add({.kind = Kind::Picture,
                .left = signing.left + (width - kPictureWidth) / 2,

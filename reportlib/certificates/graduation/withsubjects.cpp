@@ -155,8 +155,9 @@ class rptCNTN_TCM3 : public SubjectCertificate {
     form.row(4860, {{405, "Khoa:", 2925, GetTieuThuc(majorOf(student.code).faculty)}});
     form.row(5265, {{405, "Chuyên ngành đào tạo:", 2925, student.major}});
     form.text(5670, levelSentence(student), kBold);
-    form.row(6075, {{405, "Khóa thi ngày:", 1990,
-                     GetThongTinLop(student.code).examDate + "   " + GetSoQDVanBang(student.code)}});
+    form.row(6075,
+             {{405, "Khóa thi ngày:", 1990,
+               orDots(GetThongTinLop(student.code).examDate, 18) + "   " + GetSoQDVanBang(student.code)}});
     form.text(6840, "Với kết quả học tập như sau:");
     addResults(form, caseOf(student));
     form.text(std::max(11250, form.foot() + 120), footnote_, kSmall);

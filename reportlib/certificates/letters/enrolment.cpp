@@ -23,17 +23,14 @@ class ShortLetter : public Certificate {
  private:
   static report::PageSetup paper() {
     const int margin = std::min(kit::printLength("CNdanghocA5", 250), 2000);
-    return {.paper = report::Paper::A5,
-            .landscape = true,
-            .left = 500,
-            .top = margin,
-            .right = 180,
-            .bottom = margin};
+    // A sheet keeps its own foot free.
+    return {
+        .paper = report::Paper::A5, .landscape = true, .left = 500, .top = margin, .right = 180, .bottom = 0};
   }
 
   void InKetQua1SV(kit::Sheet& sheet, const kit::Student& student) const override {
     Form form(sheet, 300, 10530);
-    form.picture({10, 10, 10935, page.printableHeight() - 100}, background_);
+    form.picture({10, 10, 10935, page.printableHeight() - page.top - 100}, background_);
     form.head(450, head_);
     addTitle(form, 1665);
     form.centred(2205, school_ + " CHỨNG NHẬN");

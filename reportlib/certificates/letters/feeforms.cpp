@@ -19,7 +19,7 @@ class FeeForm : public Certificate {
         term_(term) {}
 
   QString fee(const kit::Student& student) const {
-    return moneyText(monthly_ ? monthlyFee_ : GetHocPhi(student.code, term_)) + " VNĐ";
+    return orDots(moneyText(monthly_ ? monthlyFee_ : GetHocPhi(student.code, term_)), 20) + " VNĐ";
   }
   static QString addressed(const kit::Student& student) {
     return (isMale(student) ? "Anh " : "Chị ") + student.name.toUpper();

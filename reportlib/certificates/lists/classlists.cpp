@@ -58,21 +58,18 @@ int chosenTerm(const QString& code) {
 class ClassList : public List {
  public:
   ClassList(const QString& VstrCode, bool TotNghiep, const QString& MonThi, const QString& heightKey)
-      : students_(VstrCode),
-        first(students_.codes.value(0)),
+      : students(VstrCode),
+        first(students.codes.value(0)),
         unit_(MonThi.trimmed()),
         graduation_(TotNghiep),
         term_(unit_.size() == kCourseUnitCode ? grades::GetHocKyHocPhan(unit_, first) : chosenTerm(first)) {
     dated = true;
-    remarks = students_.records.missing(students_.asked);
+    remarks = students.records.missing(students.asked);
     setRowHeight(kit::printLength(heightKey, 250));
   }
 
- private:
-  const Students students_;
-
- public:
-  const QString first;  ///< student
+  const Students students;
+  const QString first;  ///< of them
 
   bool hasUnit() const { return !unit_.isEmpty(); }
   /// Of a short course, which has neither terms nor a level.
@@ -127,10 +124,10 @@ class ClassList : public List {
     const bool onlyPaid = withFees && printOption("GhiChuHP") != "1";
     const bool withClass = printOption("ghichuten") == "1";
     const ExamNotes states = hasUnit() && printOption("ghichucam") == "1"
-                                 ? ExamNotes(students_.codes, unit_, notes.wording)
+                                 ? ExamNotes(students.codes, unit_, notes.wording)
                                  : ExamNotes();
     QStringList owing;
-    for (const sql::Row& student : students_.found) {
+    for (const sql::Row& student : students.found) {
       const QString code = student.text("mahs").trimmed();
       const double owed = withFees ? GetHocPhiConLai(code, feeTerm(code)) : 0;
       if (onlyPaid && owed > 0) {

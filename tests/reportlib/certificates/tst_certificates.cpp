@@ -1,3 +1,4 @@
+#include <QTemporaryDir>
 #include <QTest>
 
 #include "tests/support/pages.h"
@@ -84,12 +85,36 @@ class TestCertificates : public QObject {
       const report::Document document = print(code + "01").document;
       pages::grab(document, QString("long-") + name, 2);
       QCOMPARE(name + pages::faults(document).join("; "), name);
-      if (document.pageCount() != 1) qWarning() << name;
+      QVERIFY2(document.pageCount() == 1, name);
     }
     for (const auto* paper : {&gReport().InCNTN_TC2, &gReport().InCNTN_TC3}) {
       const QString text = (*paper)(code + "01").document.pageText(0);
       for (const char* line : {"Giáo dục chính trị", "Văn hóa 7", "Xếp loại tốt nghiệp:", "kể từ ngày ký."})
         QVERIFY2(text.contains(line), line);
+    }
+  }
+
+  void picturesComeFromTheSettingsAndTheRecord() {
+    const QString code = addTranscriptClass("31");
+    const QTemporaryDir folder;
+    QImage picture(90, 120, QImage::Format_RGB32);
+    picture.fill(QColor(200, 225, 200));
+    QFile file(folder.filePath("picture.png"));
+    QVERIFY(picture.save(file.fileName()) && file.open(QIODevice::ReadOnly));
+    db().exec("update udeHoSoSV set anh = ? where mahs = ?", {file.readAll(), code + "01"});
+    SetConfig("inlogo", "1");
+    for (const char* key : {"OptionLogoTruong", "chukyCNTN", "OptionsNenCNTNM1"})
+      SetConfig(key, file.fileName());
+    const QHash<QString, std::pair<int, int>> expected{
+        {"TC", {2, 2}}, {"TC2", {2, 1}}, {"QS", {1, 0}}, {"VayVon", {1, 1}}, {"DangHoc", {0, 0}}};
+    for (const auto& [name, print] : kPapers) {
+      if (!expected.contains(name)) continue;
+      const report::Document document = print(code + "01," + code + "02").document;
+      pages::grab(document, QString("pictures-") + name, 1);
+      const auto pictures = [&](int page) {
+        return int(std::ranges::count(document.page(page).boxes, report::Box::Picture, &report::Box::kind));
+      };
+      QVERIFY2(std::pair(pictures(0), pictures(1)) == expected[name], name);
     }
   }
 

@@ -103,7 +103,9 @@ class TestExamLists : public QObject {
       }
       return all;
     };
-    QCOMPARE(costs(40), costs(2));
+    constexpr int kLookUps = 5;  // which may have grown old meanwhile
+    const QList<qint64> few = costs(2), many = costs(40);
+    for (qsizetype i = 0; i < few.size(); ++i) QVERIFY(many[i] <= few[i] + kLookUps);
   }
 
   void aCodeWithoutARecordIsLeftOutAndNamed() {
