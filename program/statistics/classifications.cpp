@@ -44,6 +44,7 @@ Table labelledTable(const Stretch& stretch, const Intake& intake, const QString&
   Table table{stretch.caption() + intake.caption(),
               {textColumn("Khoa", "Khóa", 50), serialColumn("~stt"), textColumn("Lop", "Lớp", 210),
                countColumn(kStudents, "Số lượng", {}, 55)}};
+  table.namingColumns = 3;
   for (const Category& label : classificationLabels())
     table.columns += {countColumn(label.code + "SL", "(SL)" + label.name, tint::kGreen, 62),
                       shareColumn(label.code, "(%)" + label.name, label.code + "SL", whole, "0.0")};
@@ -132,7 +133,9 @@ QList<Stretch> stretches(int lastTerm) {
 
 Table ThongKeTheoLop(const Stretch& stretch, const Intake& intake, bool reviewed) {
   const bool graduation = stretch.kind == Graduation;
-  const QList<CountedClass> classes = runningClasses(intake, graduation ? Condition() : kOfficial);
+  const QList<CountedClass> classes = graduation && !intake.cohort.isEmpty()
+                                          ? classesWhere(intake.of("malop"))
+                                          : runningClasses(intake, graduation ? Condition() : kOfficial);
   const Condition students = BuildHoSoFilter() && intake.of("udeHoSoSV.mahs");
   ClassCounts counts = headCounts(students, intake);
   if (graduation)

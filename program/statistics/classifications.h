@@ -17,7 +17,8 @@ struct Stretch {
 QList<Stretch> stretches(int lastTerm);
 
 /// The running classes, cohort by cohort. Results are those computed into the mark tables or, `reviewed`,
-/// those saved from transcripts; of graduation the diplomas.
+/// those saved from transcripts; of graduation the diplomas. Classes end when they graduate, so there the
+/// ended classes of a chosen cohort count too.
 Table ThongKeTheoLop(const Stretch& stretch, const Intake& intake, bool reviewed);
 /// The majors that have running classes of the level, with their classes; archived students don't count.
 /// Graduation stands for the whole course.

@@ -157,7 +157,7 @@ Condition ofPeriod(const SummaryRequest& request, const QString& kind) {
   QList<Condition> cohorts;
   for (int years = 0; years < kLongestCourse; ++years) {
     const QString cohort = QString::number(request.term.left(4).toInt() - years).right(2);
-    const int term = GetHocKyLop(request.term, "10000" + cohort + "A00");
+    const int term = 2 * years + request.term.mid(4).toInt();
     cohorts += Condition{"HocKy = ?", {kind == "HK" ? term : years + 1}} && Intake{cohort}.of("mahs");
   }
   return Condition{"Loai = ?", {kind}} && anyOf(cohorts);

@@ -52,6 +52,7 @@ struct Table {
   QString title;
   QList<TableColumn> columns;
   QList<TableRow> rows;
+  int namingColumns = 0;  ///< stay in sight while a wide table is scrolled
 
   /// Adds the counts of every row into the rows that head it, and gives the sum of all.
   Counts sumIntoHeadings();

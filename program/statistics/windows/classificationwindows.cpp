@@ -93,7 +93,7 @@ udeRepKhaGioi::udeRepKhaGioi()
               {"Hệ", mode_},
               {"", byMajor_},
               {"", reviewed_}});
-  connect(byMajor_, &QCheckBox::clicked, this, [this] { guarded([&] { count(); }); });
+  connect(byMajor_, &QCheckBox::clicked, this, [this] { safely([&] { count(); }); });
 }
 
 void udeRepKhaGioi::load() {

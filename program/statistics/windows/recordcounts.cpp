@@ -49,14 +49,14 @@ udeTK_Hoso::udeTK_Hoso()
     auto* option = new QRadioButton(caption);
     option->setChecked(persons == persons_);
     connect(option, &QRadioButton::clicked, this,
-            [this, chosen = persons] { guarded([&] { setPersons(chosen); }); });
+            [this, chosen = persons] { safely([&] { setPersons(chosen); }); });
     line->addWidget(option);
   }
   addChoices({{"", options}, {"Loại thống kê:", field_}, {"Khóa:", cohort_}, {"", perUnit_}});
   auto* splitter = new ui::SideSplitter(counts_, details_);
   splitter->setPanelWidth(fontMetrics().horizontalAdvance('0') * 50);
   setContent(splitter);
-  connect(counts_, &grid::Grid::activated, this, [this] { guarded([&] { ShowDetail(); }); });
+  connect(counts_, &grid::Grid::activated, this, [this] { safely([&] { ShowDetail(); }); });
   setPersons(persons_);
 }
 

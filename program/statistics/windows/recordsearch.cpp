@@ -67,7 +67,7 @@ udeThongke::udeThongke()
   auto* splitter = new ui::SideSplitter(makePanel(), grid_);
   splitter->setPanelWidth(fontMetrics().horizontalAdvance('0') * 50);
   setContent(splitter);
-  connect(counts_, &grid::Grid::activated, this, [this](int row) { guarded([&] { showCounted(row); }); });
+  connect(counts_, &grid::Grid::activated, this, [this](int row) { safely([&] { showCounted(row); }); });
   setPersons(isApplicant(chosenNode().code) ? Persons::Applicants : Persons::Students);
   options_->button(int(persons_))->setChecked(true);
 }
@@ -80,7 +80,7 @@ QWidget* udeThongke::makePanel() {
     options->addWidget(options_->button(option), option / 2, option % 2);
   }
   connect(options_, &QButtonGroup::idClicked, this,
-          [this](int option) { guarded([&] { takeOption(option); }); });
+          [this](int option) { safely([&] { takeOption(option); }); });
   auto* boxes = new QFormLayout;
   boxes->addRow("Cấp ĐT:", level_ = makeWeightList("cboCap", "CD", true));
   boxes->addRow("Hình thức ĐT:", mode_ = makeWeightList("cboHe", "HT", true));
@@ -90,7 +90,7 @@ QWidget* udeThongke::makePanel() {
                           void (udeThongke::*run)()) {
     auto* button = new QPushButton(caption);
     button->setToolTip("Tìm dữ liệu");
-    connect(button, &QPushButton::clicked, this, [this, run] { guarded([&] { (this->*run)(); }); });
+    connect(button, &QPushButton::clicked, this, [this, run] { safely([&] { (this->*run)(); }); });
     auto* page = new QWidget;
     auto* column = new QVBoxLayout(page);
     column->setContentsMargins(6, 6, 6, 6);
@@ -166,7 +166,7 @@ void udeThongke::find() {
 }
 
 void udeThongke::choose(const TreeChoice& choice) {
-  if (choice.saved != 0) guarded([&] { LoadDSFind(storedSearch(choice.saved)); });
+  if (choice.saved != 0) safely([&] { LoadDSFind(storedSearch(choice.saved)); });
 }
 
 void udeThongke::LoadDSFind(Search search) {

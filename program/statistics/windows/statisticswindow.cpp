@@ -1,7 +1,6 @@
 #include "program/statistics/windows/statisticswindow.h"
 
 #include "program/common/lookups/choices.h"
-#include "program/common/messages.h"
 #include "program/common/session.h"
 #include "program/common/windows/listfonts.h"
 #include "program/grid/showreport.h"
@@ -31,7 +30,7 @@ grid::Column gridColumn(const TableColumn& from) {
 void showRow(grid::Grid& list, const QList<TableColumn>& columns, const TableRow& from) {
   const int row = list.addRow(from.key, list.rowCount());
   list.setRowLevel(row, from.level);
-  if (from.tint.isValid() || from.ink.isValid()) list.setRowColours(row, pale(from.tint, 0.5F), from.ink);
+  if (from.tint.isValid() || from.ink.isValid()) list.setRowColours(row, pale(from.tint, 0.4F), from.ink);
   if (from.bold) list.setRowFont(row, listFont(ListFont::Heading));
   for (int column = 1; column <= columns.size(); ++column) {
     const TableColumn& shown = columns[column - 1];
@@ -63,6 +62,7 @@ void StatisticsWindow::showTable(grid::Grid& list, const Table& table) const {
   for (const TableColumn& column : table.columns) columns += gridColumn(column);
   setColumns(list, columns);
   list.setTitle(table.title);
+  list.setFrozen(0, table.namingColumns);
   for (const TableRow& row : table.rows) showRow(list, table.columns, row);
   for (int row = 1; row <= table.rows.size(); ++row)
     if (table.rows[row - 1].folded) list.setFolded(row, true);
@@ -70,20 +70,12 @@ void StatisticsWindow::showTable(grid::Grid& list, const Table& table) const {
 
 void StatisticsWindow::print(const grid::Grid& list) { ShowReport(list, {.rptHeaderCenter = list.title()}); }
 
-void StatisticsWindow::guarded(const std::function<void()>& action) {
-  try {
-    action();
-  } catch (const std::exception& failure) {
-    ShowError(failure, metaObject()->className());
-  }
-}
-
 ui::ComboList* StatisticsWindow::makeList(const char* name, const ui::ComboItems& items,
                                           std::function<void()> chosen) {
   auto* list = new ui::ComboList;
   list->setObjectName(name);
   list->setItems(items);
-  if (chosen) connect(list, &ui::ComboList::chosen, this, [this, chosen] { guarded(chosen); });
+  if (chosen) connect(list, &ui::ComboList::chosen, this, [this, chosen] { safely(chosen); });
   return list;
 }
 

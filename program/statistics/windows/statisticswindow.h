@@ -16,8 +16,6 @@ class StatisticsWindow : public ChildWindow {
   /// Under the list's own title.
   static void print(const grid::Grid& list);
 
-  /// Runs what a box or a list asks for as a tool is run: a failure is shown, and the window stays.
-  void guarded(const std::function<void()>& action);
   ui::ComboList* makeList(const char* name, const ui::ComboItems& items, std::function<void()> chosen = {});
   /// Levels ("CD") or study modes ("HT"); the number is the weight. With `withAll` "Tất cả" is chosen.
   ui::ComboList* makeWeightList(const char* name, const QString& group, bool withAll);

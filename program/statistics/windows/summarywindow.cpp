@@ -108,7 +108,7 @@ SummaryWindow::SummaryWindow(const QString& caption, const QString& command, std
   }
   showTable(*catalogue_, table);
   connect(catalogue_, &grid::Grid::currentChanged, this, &SummaryWindow::offerChoices);
-  connect(catalogue_, &grid::Grid::activated, this, [this] { guarded([&] { run(); }); });
+  connect(catalogue_, &grid::Grid::activated, this, [this] { safely([&] { run(); }); });
   offerChoices();
 }
 

@@ -1,8 +1,8 @@
 #pragma once
 #include <QAbstractButton>
-#include <QTest>
 
 #include "grid/grid.h"
+#include "tests/support/choosing.h"
 
 // A clerk's hands in the statistics windows.
 
@@ -10,12 +10,6 @@ inline void click(QWidget& window, const QString& caption) {
   for (QAbstractButton* button : window.findChildren<QAbstractButton*>())
     if (button->text() == caption) return button->click();
   QFAIL(qPrintable("no button " + caption));
-}
-
-inline void pick(QWidget& window, const char* box, const QString& text) {
-  auto* list = window.findChild<ui::ComboList*>(box);
-  QVERIFY2(list->selectText(text), qPrintable(text));
-  emit list->chosen(list->current());
 }
 
 inline grid::Grid& listOf(QWidget& window, const char* name = "Grid") {

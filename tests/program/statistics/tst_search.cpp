@@ -115,13 +115,13 @@ class SearchTest : public QObject {
     editor.setFields("udeHoSoSV", searchableFields("udeHoSoSV"));
     answers.expectError("Cần phải chọn loại dữ liệu");
     click(editor, "Thêm điều kiện");
-    pick(editor, "cboFind", "Ngày tạo");
+    chooseIn(editor, "cboFind", "Ngày tạo");
     editor.findChild<QLineEdit*>("txtGiaTri")->setText("hôm qua");
     answers.expectError("Giá trị ngày tháng không hợp lệ");
     click(editor, "Thêm điều kiện");
-    pick(editor, "cboFind", "Nam");
+    chooseIn(editor, "cboFind", "Nam");
     for (const char* gender : {"Nữ", "nam"}) {
-      pick(editor, "cboGiaTri", gender);
+      chooseIn(editor, "cboGiaTri", gender);
       click(editor, "Thêm điều kiện");
     }
     grid::Grid& list = editor.list();
@@ -151,7 +151,7 @@ class SearchTest : public QObject {
     editor->setRows({{.opens = 1, .field = "NoiSinh", .value = "02"},
                      {.joint = Joint::Or, .field = "Hoten", .comparison = Contains, .value = "n"}});
     answers.expectError("Kiểm tra lại điều kiện");
-    pick(window, "cboFindTK", "Nam");
+    chooseIn(window, "cboFindTK", "Nam");
     editor->list().editCell(1, "b1", "");
     click(window, "Tìm kiếm");
     QCOMPARE(records.rowCount(), 3);
@@ -198,7 +198,7 @@ class SearchTest : public QObject {
     for (const char* step : {"Sinh viên", "Giảng viên", "Thống kê theo khoa", "Sinh viên"}) {
       click(window, step);
       for (const ui::ComboItem& field : window.findChild<ui::ComboList*>("cboFind")->items()) {
-        pick(window, "cboFind", field.text);
+        chooseIn(window, "cboFind", field.text);
         QVERIFY(counts.number(counts.rowCount(), "SL") > 0);
         for (const int row : {1, 2, counts.rowCount()}) {
           doubleClick(counts, row);
@@ -207,7 +207,7 @@ class SearchTest : public QObject {
         QVERIFY(!details.rowKey(details.rowCount()).startsWith("102"));
       }
     }
-    pick(window, "cboFind", "Dân tộc");
+    chooseIn(window, "cboFind", "Dân tộc");
     doubleClick(counts, 2);
     grab(window, "counts");
   }

@@ -210,7 +210,7 @@ class StatisticsTest : public QObject {
     udeDSKhaGioi window;
     open(window);
     grid::Grid& list = listOf(window);
-    pick(window, "cboHK", "Học kỳ 1");
+    chooseIn(window, "cboHK", "Học kỳ 1");
     answers.expectError("Chọn cấp cần thống kê");
     window.DoToolBar("load");
     window.DoToolBar("lop");
@@ -218,7 +218,7 @@ class StatisticsTest : public QObject {
     grab(window, "standing");
     const QString mark = list.text(2, "diem"), label = list.text(2, "loaiHT");
     QVERIFY(!mark.isEmpty() && list.isRowVisible(2));
-    pick(window, "cboLoai", label);
+    chooseIn(window, "cboLoai", label);
     for (int row = 2; row <= list.rowCount(); ++row)
       QCOMPARE(list.isRowVisible(row), list.text(row, "loaiHT") == label);
 
@@ -244,14 +244,20 @@ class StatisticsTest : public QObject {
     udeRepKhaGioi labels;
     answers.expectError("Chọn học kỳ");
     labels.DoToolBar("load");
-    pick(labels, "cboHK", "Học kỳ 1");
-    pick(labels, "cboKhoa", "Tất cả");
+    chooseIn(labels, "cboHK", "Học kỳ 1");
+    chooseIn(labels, "cboKhoa", "Tất cả");
     check(labels, "load", 4, "labels");
     check(labels, "loadhp", 4, "labels-units");
     answers.expectError("Chọn cấp đào tạo");
     click(labels, "Thống kê theo ngành");
-    pick(labels, "cboCap", "Cao đẳng");
+    chooseIn(labels, "cboCap", "Cao đẳng");
     check(labels, "load", 4, "labels-majors");
+
+    click(labels, "Thống kê theo ngành");
+    chooseIn(labels, "cboHK", "Tốt nghiệp");
+    chooseIn(labels, "cboKhoa", "2022");
+    labels.DoToolBar("load");
+    QVERIFY(listOf(labels).number(1, "DATSL") > 0);
 
     udeTK_NganhLop organisation;
     for (const char* tool : {"open", "open1", "gvopen", "gvopen1"}) {
