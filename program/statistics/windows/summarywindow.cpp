@@ -1,5 +1,7 @@
 #include "program/statistics/windows/summarywindow.h"
 
+#include <QVBoxLayout>
+
 #include "program/common/session.h"
 #include "program/common/windows/gridhelpers.h"
 #include "program/statistics/organisation.h"
@@ -93,8 +95,16 @@ SummaryWindow::SummaryWindow(const QString& caption, const QString& command, std
   term_->setCurrentIndex(0);
   yearLine_ = addChoices({{"Năm tốt nghiệp:", year_}});
   termLine_ = addChoices({{"Học kỳ:", term_}});
-  splitter_ = new ui::SideSplitter(catalogue_, figures_);
-  splitter_->setPanelWidth(fontMetrics().horizontalAdvance('0') * 40);
+  // Beside the catalogue, which must not move between the two clicks of a double click.
+  auto* side = new QWidget;
+  auto* parts = new QVBoxLayout(side);
+  parts->setContentsMargins({});
+  parts->setSpacing(0);
+  parts->addWidget(yearLine_);
+  parts->addWidget(termLine_);
+  parts->addWidget(figures_, 1);
+  splitter_ = new ui::SideSplitter(catalogue_, side);
+  splitter_->setPanelWidth(fontMetrics().horizontalAdvance('0') * 43);
   setContent(splitter_);
 
   Table table{.columns = {textColumn("STT", "", 24), textColumn("ten", "Tên báo cáo", 245)}};

@@ -60,6 +60,13 @@ void addMajor() {
                  {kClass + "03", "2025", "Không đạt", "7", "DH01"}});
 }
 
+/// In a class that has ended.
+void addDiploma() {
+  db().exec(
+      "insert into udeVanBang (mahs, xeploai, SoQD) select min(mahs), N'Khá', '1' from udeHoSoSV where mahs "
+      "like '1010122%'");
+}
+
 /// "key=figure" for the columns that have one.
 QString figures(const Table& table, const TableRow& row) {
   QStringList cells;
@@ -179,6 +186,7 @@ class StatisticsTest : public QObject {
   }
 
   void everySummaryHasFiguresThatAddUp() {
+    addDiploma();
     for (const char* account : {"GIAOVU1", "ADMIN"}) {
       logInAs(account);
       udeTK_HosoTC organisation;
@@ -254,6 +262,7 @@ class StatisticsTest : public QObject {
     check(labels, "load", 4, "labels-majors");
 
     click(labels, "Thống kê theo ngành");
+    addDiploma();
     chooseIn(labels, "cboHK", "Tốt nghiệp");
     chooseIn(labels, "cboKhoa", "2022");
     labels.DoToolBar("load");
