@@ -6,13 +6,16 @@
 namespace cards {
 namespace {
 
-constexpr char kSection[] = "Options", kTemplate[] = "mauTheGV", kBackground[] = "NenGV", kTitle[] = "InTieuDeGV";
+constexpr char kSection[] = "Options", kTemplate[] = "mauTheGV", kBackground[] = "NenGV",
+               kTitle[] = "InTieuDeGV";
 
 QString read(const QString& key) { return GetSettingDbIni(kSection, key, {}, Scope::User); }
 
 }  // namespace
 
-StaffCardOptions loadStaffCardOptions(const QString& key) { return {key, read(kBackground + key), read(kTitle + key)}; }
+StaffCardOptions loadStaffCardOptions(const QString& key) {
+  return {key, read(kBackground + key), read(kTitle + key)};
+}
 
 void SaveCardOptions(const StaffCardOptions& options) {
   sql::Transaction transaction(db());

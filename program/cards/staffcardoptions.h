@@ -1,8 +1,8 @@
 #pragma once
 #include <QString>
 
-// How staff cards are printed. Each user keeps choices of his own; one who has none gets the school's, else
-// the workstation's.
+// How staff cards are printed. Users keep their own choices; without any, the school's hold, else the
+// workstation's.
 namespace cards {
 
 struct StaffCardOptions {

@@ -26,12 +26,17 @@ report::PageSetup adjustablePage(int left) {
   constexpr int kUsualTop = 300, kLowestTop = 12000;  // leaves room for one row
   bool isNumber = false;
   const int top = iniFile().read("IN", "thesv").toInt(&isNumber);
-  return {.left = left, .top = isNumber ? std::clamp(top, 0, kLowestTop) : kUsualTop, .right = 400, .bottom = 0};
+  return {
+      .left = left, .top = isNumber ? std::clamp(top, 0, kLowestTop) : kUsualTop, .right = 400, .bottom = 0};
 }
 
 Design twoSided(std::vector<Box> boxes, int variant) {
   boxes.insert(boxes.begin(), {Rectangle, "", {}, {{45, 45, 4905, 2880}}});
-  return {.page = adjustablePage(650), .rowHeight = 3264, .step = 5715, .variant = variant, .boxes = std::move(boxes)};
+  return {.page = adjustablePage(650),
+          .rowHeight = 3264,
+          .step = 5715,
+          .variant = variant,
+          .boxes = std::move(boxes)};
 }
 
 }  // namespace cards

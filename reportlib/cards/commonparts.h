@@ -4,7 +4,8 @@
 
 namespace cards {
 
-inline constexpr char kNation[] = "CỘNG HÒA XÃ HỘI CHỦ NGHĨA VIỆT NAM", kMotto[] = "Độc lập - Tự do - Hạnh phúc";
+inline constexpr char kNation[] = "CỘNG HÒA XÃ HỘI CHỦ NGHĨA VIỆT NAM",
+                      kMotto[] = "Độc lập - Tự do - Hạnh phúc";
 
 /// What every card may say of the school. In capitals: {parent} and {school}; {upper} and {lower}, which are
 /// the same, or school and address where there is no parent body. As they are: {website}, and {today},

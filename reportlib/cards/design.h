@@ -40,7 +40,7 @@ inline Look heading(double size, const QColor& colour, int style = Plain) {
   return {size, Bold | Centred | OneLine | style, colour, kArial};
 }
 inline Look nameLook(double size, std::vector<SizeStep> steps = {}, int style = Centred) {
-  return {.size = size, .style = Bold | OneLine | style, .steps = std::move(steps)};
+  return {.size = size, .style = Bold | style, .steps = std::move(steps)};
 }
 
 /// In twips from the corner of a row of cards.

@@ -14,7 +14,9 @@ namespace cards {
 namespace {
 
 QString examLine(const exams::Exam& exam, const QString& room) {
-  const auto orDots = [](const QString& text, int dots) { return text.isEmpty() ? QString(dots, u'.') : text + "  "; };
+  const auto orDots = [](const QString& text, int dots) {
+    return text.isEmpty() ? QString(dots, u'.') : text + "  ";
+  };
   return "Ngày thi: " + orDots(exam.dateText(), 30) + "  *Thời gian thi: " + orDots(exam.duration, 19) +
          "  *Bắt đầu thi lúc: " + orDots(exam.time, 21) + "    * Phòng thi: " + room;
 }
@@ -66,14 +68,15 @@ class Sitting {
   QHash<QString, Content> candidates_;
 };
 
-Look arial(int style, double size = 10, const QColor& colour = Qt::black) { return {size, style, colour, kArial}; }
+Look arial(int style, double size = 10, const QColor& colour = Qt::black) {
+  return {size, style, colour, kArial};
+}
 
 // clang-format off
 Design admissionCard() {
   const QColor navy(0, 0, 128);
   const Look head = heading(8.5, navy), thin = arial(Centred | OneLine, 8.5, navy);
   const Look text = arial(Plain), value = arial(Bold | Centred), signer = arial(Centred | Top);
-  const auto narrow = [](int style) { return Look{.size = 16, .style = style | OneLine, .face = "Arial Narrow"}; };
   return {.page = {.landscape = true, .left = 450, .top = 450, .right = 100, .bottom = 100},
           .rowHeight = 5460, .step = 8325, .boxes = {
       {Rectangle, "",                   {},                             {{180, 180, 7785, 4905, 8280, 7785}}},
@@ -95,8 +98,8 @@ Design admissionCard() {
       {Label,     "{today}",            arial(Italic | Centred),        {{3375, 2925, 4185, 315, 11745, 4050}}},
       {Label,     "{council}",          signer,                         {{3375, 3285, 4185, 675, 11745, 4050, 3285, 720}}},
       {Label,     "{signer}",           signer,                         {{3375, 4275, 4185, 720, 11790, 4050}}},
-      {Label,     "SBD:",               narrow(Plain),                  {{270, 3465, 1035, 405, 8505, 990}}},
-      {Label,     "{number}",           narrow(Bold),                   {{1260, 3465, 2295, 405, 9495, 2295}}},
+      {Label,     "SBD:",               arial(Plain, 16),               {{270, 3465, 1035, 405, 8505, 990}}},
+      {Label,     "{number}",           arial(Bold, 16),                {{1260, 3465, 2295, 405, 9495, 2295}}},
       {Label,     "Môn thi:",           text,                           {{270, 3870, 1035, 405, 8505, 990}}},
       {Label,     "{subject}",          arial(Bold),                    {{1260, 3870, 2295, 405, 9495, 2295}}},
       {Label,     "Phòng thi:",         text,                           {{270, 4275, 1035, 405, 8505, 990}}},
@@ -125,10 +128,10 @@ std::vector<Box> photoHeading() {
   return {
       {Label, "{parent}",             plain,                {{0, 0, 6075, 360}}},
       {Label, "{school}",             bold,                 {{0, 315, 6075, 360}}},
-      {Label, QString(17, u'_'),      plain,                {{0, 360, 6075, 315}}},
+      {Label, QString(17, u'_'),      arial(Centred),       {{0, 360, 6075, 315}}},
       {Label, kNation,                bold,                 {{6030, 0, 4995, 360}}},
       {Label, kMotto,                 bold,                 {{6030, 315, 4995, 360}}},
-      {Label, QString(24, u'_'),      plain,                {{6030, 360, 4995, 315}}},
+      {Label, QString(24, u'_'),      arial(Centred),       {{6030, 360, 4995, 315}}},
       {Label, "PHÒNG THI SỐ: {hall}", {18, Bold | Centred}, {{0, 855, 11025, 450}}},
       {Line,  "",                     {},                   {{90, 1305, 10935, 0}}},
       {Label, "MÔN THI: {subject}",   line,                 {{0, 1305, 11025, 360}}},
@@ -158,7 +161,11 @@ class DoiChieuHinh : public CardSheet {
     addBoxes(band(SectionKind::PageHeader, 2025), photoHeading());
     addBoxes(band(SectionKind::ReportFooter, 2070), photoClosing());
     band(SectionKind::PageFooter, 375)
-        .add({.name = "lPage", .width = 10800, .height = 270, .font = {kArial, 10}, .align = report::Align::Centre});
+        .add({.name = "lPage",
+              .width = 10800,
+              .height = 270,
+              .font = {kArial, 10},
+              .align = report::Align::Centre});
   }
 
  private:

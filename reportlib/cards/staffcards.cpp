@@ -38,8 +38,8 @@ Design staffDesign(bool isM1) {
 QHash<QString, QByteArray> photosInRecords(const QStringList& staff) {
   QHash<QString, QByteArray> photos;
   for (const sql::InList& some : sql::inLists(staff))
-    for (const sql::Row row :
-         db().query("select mahs, anh from udeHosoGV where anh is not null and mahs in " + some.sql, some.values))
+    for (const sql::Row row : db().query(
+             "select mahs, anh from udeHosoGV where anh is not null and mahs in " + some.sql, some.values))
       photos.insert(lookupKey(row.text(0)), row[1].blob());
   return photos;
 }

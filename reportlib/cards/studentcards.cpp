@@ -36,8 +36,8 @@ Printout studentCards(QString VstrCode, int model, bool Matsau) {
   if (model < 1 || model > kStudentModels) throw Refusal(QString("Không có mẫu thẻ số %1.").arg(model));
   const bool hasBack = model == 10 || model == 11, back = hasBack && Matsau;
   const QString backgroundKey = "NenTheSVthesv" + gMaHs, badgeKey = QString("inmaunenmau%1").arg(model);
-  const StoredSettings settings({"tenThe", "GhiChuThe", "tengoitruong", "ThesvHieuTruong", "ThesvHieuTruongCV",
-                                 backgroundKey, badgeKey});
+  const StoredSettings settings({"tenThe", "GhiChuThe", "tengoitruong", "ThesvHieuTruong",
+                                 "ThesvHieuTruongCV", backgroundKey, badgeKey});
 
   Content common = schoolTexts();
   const QString commonName = settings.value("tengoitruong");
@@ -45,7 +45,8 @@ Printout studentCards(QString VstrCode, int model, bool Matsau) {
                        {"note", settings.value("GhiChuThe")},
                        {"commonName", (commonName.isEmpty() ? gDonVi : commonName).toUpper()},
                        {"majorCaption", "Ngành: "}});
-  common.pictures = {{"logo", cardLogo()}, {"emblem", emblem(model == 12 ? QColor(0, 64, 0) : QColor(0, 0, 192))}};
+  common.pictures = {{"logo", cardLogo()},
+                     {"emblem", emblem(model == 12 ? QColor(0, 64, 0) : QColor(0, 0, 192))}};
   if (hasBack) common.pictures["background"] = cardBackground(settings.value(backgroundKey));
   // Nobody signs a back that names no student.
   const QHash<QString, QString> signature{{"signedAt", gCuoiBC},

@@ -24,12 +24,15 @@ intheGV::intheGV(const TreeChoice& choice)
       txtTen(new QLineEdit),
       back_(new QCheckBox("In mặt sau")) {
   setWindowTitle("Tuỳ chọn in thẻ");
+  cboThe->setObjectName("cboThe");
+  txtTen->setObjectName("txtTen");
   cboThe->setItems({{.text = "Mẫu thẻ 1", .key = "M1"}, {.text = "Mẫu thẻ 2", .key = "M2"}});
   connect(cboThe, &ui::ComboList::chosen, this, [this] { attempt([this] { ShowTemplateOptions(); }); });
   txtTen->setMaxLength(kLongestSetting);
   PictureThe->setFrameShape(QFrame::StyledPanel);
   PictureThe->setScaledContents(true);
-  PictureThe->setFixedSize(QSize(19, 8) * fontMetrics().height());  // in the proportions that it has on a card
+  PictureThe->setFixedSize(QSize(19, 8) *
+                           fontMetrics().height());  // in the proportions that it has on a card
 
   auto* picture = new QGridLayout(pictureRow_);
   picture->setContentsMargins({});
