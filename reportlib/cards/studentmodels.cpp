@@ -89,7 +89,8 @@ Design bandedCard(int variant, bool hasLogo) {
   const bool is7 = variant == 0, wide = is7 && !hasLogo;
   const Look band = filled(is7 ? QColor(0, 0, 255) : QColor(128, 255, 255));
   const Look upper = heading(9, is7 ? Qt::white : Qt::red), lower = is7 ? upper : heading(10, kMaroon);
-  const Look title = heading(16, kCrimson), name = nameLook(12, {{20, 11}}), caption{8.5}, value{8.5, Bold};
+  const Look title = heading(16, kCrimson), caption{8.5}, value{8.5, Bold};
+  const Look name = nameLook(12, {{20, 11}}, Centred | OneLine);  // a second line would touch the title
   const Look major{.size = 9, .style = Bold, .steps = {{20, 8}}}, code{9, is7 ? Centred : Bold};
   const Look logo{.style = Unstretched}, divider{.colour = is7 ? Qt::white : Qt::black};
   const auto school = [wide](int top) { return wide ? Place{50, top, 4725, 315, 5725, 4725} : Place{990, top, 3870, 315}; };
