@@ -48,6 +48,10 @@ void addFees(Sample& sample) {
   Bulk lines(sample.db, "udeChiTietHP",
              "mahs, soCT, ngayct, HocKy, Thu, quyen, So, dot, Nam, HinhThuc, NhanVien, Khoan, sotien, "
              "miengiam, DinhMuc");
+  QHash<QString, int> spared;
+  for (const auto& [group, share] : kReductions)
+    for (const sql::Row student : sample.db.query("select mahs from udemiengiam where Doituong = ?", {group}))
+      spared[student.text(0)] = share;
   QMap<int, int> usedInYear;
   for (const Class& one : sample.classes)
     for (int term = 1; term <= std::min<int>(one.termsBegun(), one.major->terms.size()); ++term)
@@ -69,7 +73,9 @@ void addFees(Sample& sample) {
                                sample.chance(60) ? "H101" : "H102",
                                kCollector};
         receipts.add(head);
-        lines.add(head + sql::Params{kTuition, tuition(one) / (luck < 12 ? 2 : 1), 0, tuition(one)});
+        const double reduction = tuition(one) * spared.value(head[0].text()) / 100;
+        lines.add(head + sql::Params{kTuition, (tuition(one) - reduction) / (luck < 12 ? 2 : 1), reduction,
+                                     tuition(one)});
       }
   receipts.finish();
   lines.finish();

@@ -24,13 +24,14 @@ constexpr struct {
 QString partnerCode(int index) { return QString("DT%1").arg(index + 1, 2, 10, QChar('0')); }
 QString phone(Sample& sample) { return QString("09%1").arg(sample.number(100000000), 8, 10, QChar('0')); }
 
-/// The clerks who keep records may edit all their fields.
+/// The clerks who keep records may edit the fields of the lists; the others are open to all with the right.
 void giveFieldRights(Sample& sample) {
   QString editors = ",";
   for (const sql::Row clerk : sample.db.query(
            "select mahs from udeRights where menukey = 'ql_sv' and quyen in (10, 14) order by mahs"))
     editors += clerk.text(0) + ',' + clerk.text(0) + "TS,";
   sample.db.exec("update udeSysFields set listacc = ?", {editors});
+  sample.db.exec("update udeSysFields set trich = 1 where ViewList = 0 and hidden = 0");
   sample.db.exec("delete from udeConfig where VarName = 'UPDATE_18.07.16'");
   sample.db.exec("insert into udeConfig (VarName, VarValue) values ('UPDATE_18.07.16', '1')");
 }
@@ -108,6 +109,19 @@ void addStaffPages(Sample& sample) {
   for (Bulk* rows : {&studies, &languages, &career, &rewards, &discipline, &family}) rows->finish();
 }
 
+/// Who belongs to a group that has a fee level gets its reduction in every term so far.
+void addReductions(Sample& sample) {
+  QHash<QString, int> termsOf;
+  for (const Class& one : sample.classes)
+    termsOf[one.code] = std::min<int>(one.termsBegun(), one.major->terms.size());
+  Bulk reductions(sample.db, "udemiengiam", "mahs, HocKy, Doituong, Ghichu");
+  for (const sql::Row student : sample.db.query(
+           "select mahs, Doituong from udeHoSoSV where Doituong in ('DO02', 'DO03', 'DO04') order by mahs"))
+    for (int term = 1; term <= termsOf.value(student.text(0).left(10)); ++term)
+      reductions.add({student[0], term, student[1], "Có giấy xác nhận"});
+  reductions.finish();
+}
+
 /// Classes in their last year are placed, but for a few; those that have ended were.
 void addInternships(Sample& sample) {
   Bulk partners(sample.db, "UdeDoiTac", "MaDT, TenDT, diaChi, DienThoai, DaiDien, Mobile, TuTuc");
@@ -147,6 +161,7 @@ void addRecords(Sample& sample) {
   addStudentPages(sample);
   completeArchive(sample);
   addStaffPages(sample);
+  addReductions(sample);
   addInternships(sample);
 }
 

@@ -38,7 +38,7 @@ void addPhotos(Sample& sample, const QDir& folder) {
   const sql::Recordset people = sample.db.query(
       "select top (?) name, GioiTinh from (select mahs as name, GioiTinh, 0 as student from udeHosoGV union "
       "all "
-      "select masv, GioiTinh, 1 from udeHoSoSV where mahs like '1%' and isnull(luu, 0) = 0 and stt <> 4) p "
+      "select mahs, GioiTinh, 1 from udeHoSoSV where mahs like '1%' and isnull(luu, 0) = 0 and stt <> 4) p "
       "order by student, name",
       {kMostPhotos});
   for (const sql::Row person : people)

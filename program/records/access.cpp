@@ -9,16 +9,12 @@
 namespace records {
 
 QString commandOf(const QString& code) {
-  return code.size() < kClassCode ? kStaffList : isApplicant(code) ? "xt_hs" : kStudentList;
-}
-
-void requireRight(const QString& command, int bits) {
-  if (!allows(GetRight(command), bits)) throw Refusal("Bạn không có quyền thực hiện chức năng này");
+  return code.size() < kClassCode ? kStaffList : kStudentList;
 }
 
 void requireStudents(const QStringList& students) {
   for (const QString& student : students) {
-    if (!maySee(student)) throw Refusal("Hồ sơ " + student + " nằm ngoài phạm vi quản lý của bạn.");
+    requireScope(student);
     if (!mayChange(student))
       throw Refusal("Hồ sơ của lớp " + GetLopHPInfo(student.left(kClassCode)) + " đã khóa, không sửa được.");
   }

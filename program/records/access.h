@@ -1,7 +1,7 @@
 #pragma once
 #include <QStringList>
 
-#include "program/common/rights.h"
+#include "program/common/requireright.h"
 
 // What every rule that writes records asks first. Each throws a `Refusal`.
 
@@ -11,10 +11,11 @@ inline constexpr char kStudentTable[] = "udeHoSoSV", kStaffTable[] = "udeHosoGV"
 /// The commands whose rights hold for the records of students and of staff.
 inline constexpr char kStudentList[] = "ql_sv", kStaffList[] = "ql_canbo";
 
-/// The one that holds for a student's, an applicant's or a staff member's record.
+/// The one that holds for a student's or a staff member's record.
 QString commandOf(const QString& code);
 
-void requireRight(const QString& command, int bits = Right::Edit);
+using ::requireRight;
+inline void requireRight(const QString& command) { requireRight(command, Right::Edit); }
 /// Students within the user's scope, in classes whose records are not locked.
 void requireStudents(const QStringList& students);
 /// The same for a class that is to get students.

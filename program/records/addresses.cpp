@@ -4,6 +4,7 @@
 #include "program/common/lookups/places.h"
 #include "program/common/messages.h"
 #include "program/common/texts/names.h"
+#include "sql/lock.h"
 
 namespace records {
 namespace {
@@ -50,6 +51,7 @@ QString GhepDiaChi(const Address& address) {
 
 QString addPlaceBelow(const QString& parent, const QString& name) {
   sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "places");
   if (!placeNamed(parent, name).isEmpty()) throw Refusal("Đã có địa phương này: " + name);
   QSet<QString> taken;
   for (const sql::Row row : db().query("select madp from udeDiaPhuong where madp like ?", {parent + "__"}))

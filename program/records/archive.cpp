@@ -19,7 +19,7 @@ struct Found {
 };
 
 Found find(const QStringList& codes, const QString& command) {
-  requireRight(command);
+  requireRight(command, Right::Edit);
   QSet<QString> stored;
   for (const sql::InList& some : sql::inLists(codes))
     for (const sql::Row row : db().query("select mahs from udeHoSoSV where mahs in " + some.sql, some.values))

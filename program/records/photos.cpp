@@ -9,6 +9,7 @@
 #include "program/common/messages.h"
 #include "program/common/texts/texts.h"
 #include "program/records/access.h"
+#include "program/records/personalrecord.h"
 #include "system/savefile.h"
 
 namespace records {
@@ -16,8 +17,6 @@ namespace {
 
 constexpr QSize kLargest(800, 1200);
 constexpr int kQuality = 90;
-
-QString tableOf(const QString& code) { return code.size() == kStudentCode ? kStudentTable : kStaffTable; }
 
 /// Without its ending; empty when the photo has no place in the folder.
 QString fileOf(const QString& code) {

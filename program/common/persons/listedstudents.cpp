@@ -1,21 +1,13 @@
 #include "program/common/persons/listedstudents.h"
 
-#include <QScopedValueRollback>
-
 #include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/lookups/people.h"
-#include "program/common/mainwindow.h"
 #include "program/common/persons/recordfilters.h"
 
 namespace {
 
 Condition beginningWith(const QString& code) { return {"udeHoSoSV.mahs like ?", {code + '%'}}; }
-
-Condition filterWithoutCohortNode() {
-  const QScopedValueRollback<QStringList> classes(gListChoice.classes, {});
-  return BuildHoSoFilter();
-}
 
 QList<ListedStudent> read(const Condition& where) {
   QList<ListedStudent> students;
@@ -35,7 +27,7 @@ QList<ListedStudent> listStudents(const QString& code, const Condition& narrowed
   if (!isGroup(code)) return listStudentsOfClasses({code}, narrowed);
   const QString stayed = GetConfig("nhomAnHuy", "1") == "1" ? " and isnull(Huy, 0) = 0" : "";
   return read(
-      filterWithoutCohortNode() && narrowed &&
+      filterOfOwnList() && narrowed &&
       Condition{"udeHoSoSV.mahs in (select mahs from udeLopHocPhanCT where malopHP = ?" + stayed + ')',
                 {code.trimmed()}});
 }
@@ -43,7 +35,7 @@ QList<ListedStudent> listStudents(const QString& code, const Condition& narrowed
 QList<ListedStudent> listStudentsOfClasses(const QStringList& classes, const Condition& narrowed) {
   QList<Condition> inClass;
   for (const QString& code : classes) inClass += beginningWith(code.trimmed());
-  return read(filterWithoutCohortNode() && anyOf(inClass) && narrowed);
+  return read(filterOfOwnList() && anyOf(inClass) && narrowed);
 }
 
 QStringList codesOf(const QList<ListedStudent>& students) {

@@ -3,6 +3,7 @@
 #include <QSet>
 
 #include "program/common/cachedtable.h"
+#include "sql/lock.h"
 
 namespace {
 
@@ -44,17 +45,28 @@ QStringList nextStudentCodes(const QString& classCode, int count) {
 
 QString NextMaHs(const QString& classCode) { return nextStudentCodes(classCode, 1).value(0); }
 
-QString PadBoPhanMa(const QString& unit, const QStringList& unsaved) {
-  const QString prefix = unit.trimmed().size() == 3 ? unit.trimmed() + "00" : unit.trimmed();
+void lockStudentCodes(const QString& classCode) { const sql::Lock lock(db(), "students " + classCode); }
+
+QStringList nextStaffCodes(const QString& unit, int count, const QStringList& unsaved) {
+  const QString prefix = unit.trimmed().leftJustified(5, '0'), pattern = prefix + '%';
   QSet<QString> taken;
   for (const QString& code : unsaved) taken += lookupKey(code);
-  for (const sql::Row row : db().query("select mahs from udeHosoGV where mahs like ?", {prefix + '%'}))
+  // Whoever got the code of a deleted teacher would get that teacher's classes too.
+  for (const sql::Row row : db().query("select mahs from udeHosoGV where mahs like ? "
+                                       "union select MaGV from udeTKB_GV where MaGV like ? "
+                                       "union select MaGV from udeLop where MaGV like ?",
+                                       {pattern, pattern, pattern}))
     taken += lookupKey(row.text(0));
-  for (int serial = 1; serial < 100; ++serial)
+  QStringList free;
+  for (int serial = 1; serial < 100 && free.size() < count; ++serial)
     if (const QString code = prefix + QString("%1").arg(serial, 2, 10, QChar('0'));
         !taken.contains(lookupKey(code)))
-      return code;
-  return {};
+      free += code;
+  return free;
+}
+
+QString PadBoPhanMa(const QString& unit, const QStringList& unsaved) {
+  return nextStaffCodes(unit, 1, unsaved).value(0);
 }
 
 QString FormatBoPhanMa(const QString& prefix, const QStringList& taken, int width, bool dropLast) {

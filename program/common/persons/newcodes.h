@@ -9,8 +9,13 @@ QStringList nextStudentCodes(const QString& classCode, int count);
 /// The first of them, or empty.
 QString NextMaHs(const QString& classCode);
 
-/// Next free staff code of a unit: of "101" it is 1010001 to 1010099. Counts archived staff and the new rows
-/// of a list that are not saved yet. Empty when all are taken.
+/// Inside a transaction: nobody else gives out codes of the class until it ends.
+void lockStudentCodes(const QString& classCode);
+
+/// Next free staff codes of a unit: of "101" they are 1010001 to 1010099. Counts archived staff and the new rows
+/// of a list that are not saved yet. Fewer than asked for when the unit has no more.
+QStringList nextStaffCodes(const QString& unit, int count, const QStringList& unsaved = {});
+/// The first of them, or empty.
 QString PadBoPhanMa(const QString& unit, const QStringList& unsaved = {});
 /// Prefix and the first number from 1 to 999 that none of the codes `taken` has at its end, with leading
 /// zeros. Their last character doesn't count with `dropLast`, as in the codes of course units.

@@ -1,7 +1,6 @@
 #include "program/common/persons/recorddeletion.h"
 
 #include <QMap>
-#include <stdexcept>
 
 #include "program/common/audit.h"
 #include "program/common/codes.h"
@@ -81,9 +80,12 @@ void DeleteSVChildren(const QString& student, const QString& courseUnit) {
 }
 
 void DeleteHoSoGV(const QStringList& staff) {
-  if (staff.contains(GetMaHsByAccount("ADMIN"))) throw std::runtime_error("Không xóa được người dùng ADMIN");
+  if (staff.contains(GetMaHsByAccount("ADMIN"))) throw Refusal("Không xóa được người dùng ADMIN");
   sql::Transaction transaction(db());
   for (const QString& table : staffTables()) deleteFrom(table, rowsOf(staff));
   deleteFrom("udeRights", rowsOf(staff, "TKB"));
+  QList<sql::Params> editors;
+  for (const QString& code : staff) editors << sql::Params{',' + code + ','} << sql::Params{',' + code + "TS,"};
+  db().execMany("update udeSysFields set listacc = replace(listacc, ?, ',')", editors);
   transaction.commit();
 }

@@ -41,8 +41,10 @@ Condition classes() {
 
 }  // namespace
 
-Condition BuildHoSoFilter() {
-  return recordKinds("udeHoSoSV", "lydoluu") && cohorts() && classes() && visibleCodes("udeHoSoSV.mahs");
+Condition BuildHoSoFilter() { return filterOfOwnList() && classes(); }
+
+Condition filterOfOwnList() {
+  return recordKinds("udeHoSoSV", "lydoluu") && cohorts() && visibleCodes("udeHoSoSV.mahs");
 }
 
 Condition BuildHoSoGVFilter() { return recordKinds("udeHosoGV", "lydo"); }

@@ -7,6 +7,9 @@
 
 /// Students (`udeHoSoSV`) of the chosen record kinds, cohorts and cohort node, within the user's scope.
 Condition BuildHoSoFilter();
+/// The same for the list of one class or group, which the cohort node that is chosen meanwhile doesn't
+/// narrow.
+Condition filterOfOwnList();
 /// Staff (`udeHosoGV`) of the chosen record kinds.
 Condition BuildHoSoGVFilter();
 

@@ -9,6 +9,7 @@ class RecordNews : public QObject {
 
  signals:
   void studentChanged(const QString& code);
+  void studentsChanged();  ///< several were moved, archived or brought back
   void staffChanged(const QString& code);
   void placesChanged();  ///< the catalogue of provinces, districts, communes and schools
 };

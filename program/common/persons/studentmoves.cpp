@@ -98,10 +98,10 @@ void moveMarks(const Moves& moves) {
     if (!markTable(from).isEmpty()) GetMaHeSo(to, from);
 }
 
-HistoryLine historyOf(const CodeChange& move, const QString& happened) {
+HistoryLine historyOf(const CodeChange& move, const QString& happened, const QString& ownNote) {
   const QString oldClass = GetLopHPInfo(move.from.left(10));
   const bool enrolled = isApplicant(move.from) || isApplicant(move.to);
-  const QString note = enrolled ? "Nhóm củ: %1 - Mă HS củ: %2 -  Người chuyển: %3"
+  const QString note = !ownNote.isEmpty() ? ownNote : enrolled ? "Nhóm củ: %1 - Mă HS củ: %2 -  Người chuyển: %3"
                                 : "Lớp củ là: %1 - Mă HS củ: %2 - Người chuyển: %3";
   return {.student = move.to,
           .happened = !happened.isEmpty() ? happened
@@ -128,17 +128,21 @@ void requireOwnCodes(const QString& classCode) {
 }
 
 /// The class is the same for all.
-void moveTogether(const Moves& moves, const QString& happened) {
+void moveTogether(const Moves& moves, const QString& happened, const QString& note) {
   Moves renamed, copied;
   for (const CodeChange& move : moves)
     (isApplicant(move.from) || isApplicant(move.to) || sameMajor(move) ? renamed : copied) += move;
   QList<HistoryLine> history;
-  for (const CodeChange& move : moves) history += historyOf(move, happened);
+  for (const CodeChange& move : moves) history += historyOf(move, happened, note);
 
   sql::Transaction transaction(db());
+  const QString classCode = moves.constFirst().to.left(kClassCode);
+  lockStudentCodes(classCode);
   if (!renamed.isEmpty()) moveRecords(renamed);
   if (!copied.isEmpty()) copyRecords(copied);
-  requireOwnCodes(moves.constFirst().to.left(10));
+  requireOwnCodes(classCode);
+  db().exec("update udeHoSoSV set manganh = ?, khoa = ? where left(mahs, 10) = ?",
+            {classCode.left(kMajorCode), GetKhoaLop(classCode), classCode});
   moveMarks(moves);
   QList<sql::Params> left;
   for (const CodeChange& move : moves) left += {move.from};
@@ -162,7 +166,7 @@ void renameAccounts(const Moves& moves) {
 
 }  // namespace
 
-MoveResult ChangeMaHsAll(const QStringList& students, const QString& classCode, const QString& happened) {
+MoveResult ChangeMaHsAll(const QStringList& students, const QString& classCode, const QString& happened, const QString& note) {
   MoveResult result;
   const auto fail = [&](const QString& student, const QString& why) {
     result.failed += GetHoSoSV(student).name + " (" + student + "): " + why;
@@ -190,18 +194,19 @@ MoveResult ChangeMaHsAll(const QStringList& students, const QString& classCode, 
 
   Moves done;
   try {
-    moveTogether(moves, happened);
+    moveTogether(moves, happened, note);
     done = moves;
   } catch (const sql::Error& error) {
     if (error.kind() == sql::Error::Kind::ConnectionLost) throw;
     for (const CodeChange& move : moves) try {
-        moveTogether({move}, happened);
+        moveTogether({move}, happened, note);
         done += move;
       } catch (const sql::Error& alone) {
         fail(move.from, alone.message());
       }
   }
   result.moved = int(done.size());
+  for (const auto& [from, to] : done) result.newCodes.insert(from, to);
   Moves ofStudents;
   for (const CodeChange& move : done)
     if (!isApplicant(move.from)) ofStudents += move;

@@ -1,5 +1,6 @@
 #pragma once
 #include <QDate>
+#include <QHash>
 #include <QStringList>
 
 // A student's code begins with the code of the class, so whoever moves to another class gets a new code, and
@@ -7,6 +8,7 @@
 
 struct MoveResult {
   int moved = 0;
+  QHash<QString, QString> newCodes;  ///< by the old ones
   QStringList failed;  ///< to tell the user: who stayed as they were, and why
 };
 
@@ -16,11 +18,11 @@ struct MoveResult {
 /// Within a major all rows take the new code. In another major the student begins anew: the old record stays,
 /// its student number marked with "_C", and a copy of everything goes into the new class; payments move
 /// there. The new record's history says what `happened`: "Xếp lớp" for applicants, else "Chuyển lớp", if
-/// nothing else is given.
+/// nothing else is given. A `note` for it takes the old class, the old code and the user as %1 to %3.
 ///
 /// All move in one transaction with as many statements as one would take. If that fails, each is tried alone,
 /// so that one student who cannot move doesn't hold the others up; nobody is ever left between two codes.
-MoveResult ChangeMaHsAll(const QStringList& students, const QString& classCode, const QString& happened = {});
+MoveResult ChangeMaHsAll(const QStringList& students, const QString& classCode, const QString& happened = {}, const QString& note = {});
 
 /// One line in the study history of a student.
 struct HistoryLine {

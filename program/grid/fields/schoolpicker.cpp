@@ -11,7 +11,7 @@ namespace {
 
 const grid::Column kColumns[] = {
     {"Stt", "TT", 35, grid::Cell::RowNumber},
-    {"name", "Tên trường", 380},
+    {"name", "Tên trường", 340},
 };
 
 }  // namespace

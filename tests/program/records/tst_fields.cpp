@@ -10,10 +10,12 @@
 #include "program/common/windows/gridrecords.h"
 #include "program/grid/fields/addresspicker.h"
 #include "program/grid/fields/fieldeditors.h"
+#include "program/grid/fields/schoolpicker.h"
 #include "program/records/archive.h"
 #include "program/records/fieldedits.h"
 #include "program/records/staffrecords.h"
 #include "tests/support/answers.h"
+#include "tests/support/grabs.h"
 #include "tests/support/smallschool.h"
 
 /// What the lists of students, applicants and staff share.
@@ -81,10 +83,21 @@ class Fields : public QObject {
     QTest::keyClick(commune, Qt::Key_Return);
     const QString added = one("select madp from udeDiaPhuong where TenDP = ?", {"Xã Mới"});
     QCOMPARE(added.left(4), district);
+    picker.show();
+    grab(picker, "records-address");
     const QString text = records::GhepDiaChi(picker.address());
     QVERIFY(text.startsWith("Số: 12, Lê Lợi, Xã Mới, "));
     QCOMPARE(records::TachDiaChi(text).place, added);
     QCOMPARE(records::TachDiaChi("Nhà 3, hẻm 5, xứ lạ").street, "Nhà 3 - hẻm 5 - xứ lạ");
+  }
+
+  void aSchoolIsFoundByAPartOfItsName() {
+    const QString school = one("select max(madp) from udeDiaPhuong where Loai = 'TR'");
+    SchoolPicker picker(school.left(2));
+    picker.findChild<QLineEdit*>()->setText(GetTenDiaPhuong(school).toUpper());
+    picker.show();
+    grab(picker, "records-school");
+    QCOMPARE(picker.school().key, school);
   }
 
   void archivingKeepsNotesAndHistory() {

@@ -1,0 +1,51 @@
+#include "program/records/allocation.h"
+
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/messages.h"
+#include "program/common/visibility.h"
+#include "program/records/access.h"
+#include "program/records/students.h"
+
+namespace records {
+namespace {
+
+QString command() { return allows(GetRight("xt_xt"), Right::Edit) ? "xt_xt" : "xt_hs"; }
+
+}  // namespace
+
+QList<ClassSeats> classesToFill(const QString& major, const QString& cohort) {
+  QList<ClassSeats> classes;
+  for (const sql::Row row : db().query(
+           "select l.Malop, l.tenLop, isnull(nullif(l.phong, ''), max(r.maPhong)), max(r.sochohoc) from udeLop l "
+           "left join udePhongHoc r on r.maPhong = nullif(l.phong, '') or (isnull(l.phong, '') = '' and r.ID = l.idPhong) "
+           "where isnull(l.ketthuc, 0) = 0 and left(l.Malop, 7) = ? group by l.Malop, l.tenLop, l.phong order by l.Malop",
+           {major + cohort}))
+    if (maySee(row.text(0))) classes.append({row.text(0), row.text(1), row.text(2), row.integer(3)});
+  return classes;
+}
+
+int allocationRights() { return GetRight(command()); }
+
+MoveResult TuDongXepLop(const QStringList& applicants, const QList<ClassSeats>& classes) {
+  if (!std::ranges::all_of(applicants, isApplicant)) throw Refusal("Chỉ xếp lớp tự động cho hồ sơ tuyển sinh.");
+  requireStudents(applicants);
+  for (const ClassSeats& one : classes) requireClass(one.code);
+  MoveResult all;
+  qsizetype next = 0;
+  for (const ClassSeats& one : classes)
+    // Who cannot be placed leaves the seat to the next one.
+    for (int free = one.seats; free > 0 && next < applicants.size();) {
+      const QStringList coming = applicants.mid(next, free);
+      const MoveResult placed = moveStudents(coming, one.code, command(), "Xếp lớp",
+                                             "Trúng tuyển nhóm: %1 - Mă HS: %2 -  Người chuyển: %3");
+      next += coming.size();
+      free -= placed.moved;
+      all.moved += placed.moved;
+      all.newCodes.insert(placed.newCodes);
+      all.failed += placed.failed;
+    }
+  return all;
+}
+
+}  // namespace records

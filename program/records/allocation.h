@@ -1,0 +1,22 @@
+#pragma once
+#include "program/common/persons/studentmoves.h"
+
+// Admitted applicants are placed into the classes of a major.
+
+namespace records {
+
+struct ClassSeats {
+  QString code, name, room;
+  int seats = 0;
+};
+/// The running classes of a cohort ("25") that the user sees, with the seats of their rooms.
+QList<ClassSeats> classesToFill(const QString& major, const QString& cohort);
+
+/// Both lists of the admissions offer it.
+int allocationRights();
+
+/// Each class in turn takes the next applicants, up to its seats; those who are left keep their codes. Nobody is
+/// ever left between two codes.
+MoveResult TuDongXepLop(const QStringList& applicants, const QList<ClassSeats>& classes);
+
+}  // namespace records

@@ -1,0 +1,73 @@
+#include "program/records/archivelists.h"
+
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/visibility.h"
+#include "program/records/access.h"
+#include "program/records/archive.h"
+#include "program/records/students.h"
+
+namespace records {
+namespace {
+
+int endYear(const QString& schoolYear) { return schoolYear.right(4).toInt(); }
+
+Condition archivedUnder(const QString& schoolYear) { return {"luu = 1 and namLB = ?", {schoolYear}}; }
+
+QList<ArchiveClass> classesWith(const QString& major, const Condition& which) {
+  const Condition where = which && Condition{"mahs like ?", {major + '%'}} && visibleCodes("mahs");
+  QHash<QString, QList<ArchiveEntry>> ofClass;
+  for (const sql::Row row : db().query("select mahs, Hoten, ngaySinh, NoiSinh, lydoluu, ngayluu, GhiChuluu "
+                                       "from udeHoSoSV where " + where.sql + " order by stt",
+                                       where.values))
+    ofClass[row.text(0).left(kClassCode)].append(
+        {row.text(0).trimmed(), row.text(1), row.text(2), row.text(3), row.text(4), row.date(5), row.text(6)});
+  QList<ArchiveClass> classes;
+  for (const sql::Row row : db().query(
+           "select Malop, tenLop from udeLop where isnull(ketthuc, 0) = 0 and Malop like ? order by tenLop",
+           {major + '%'}))
+    if (maySee(row.text(0))) classes.append({row.text(0), row.text(1), ofClass.value(row.text(0))});
+  return classes;
+}
+
+Condition begunBy(const QString& schoolYear) { return {"substring(mahs, 6, 2) <= ?", {schoolYear.right(2)}}; }
+
+}  // namespace
+
+QList<ArchiveClass> studyingOf(const QString& major, const QString& schoolYear) {
+  return classesWith(major, Condition{"isnull(luu, 0) = 0"} && begunBy(schoolYear));
+}
+
+QList<ArchiveClass> archivedOf(const QString& major, const QString& schoolYear) {
+  return classesWith(major, archivedUnder(schoolYear) && begunBy(schoolYear));
+}
+
+QList<ArchiveClass> archivedIn(const QString& schoolYear) {
+  QList<ArchiveClass> classes =
+      classesWith({}, archivedUnder(schoolYear) && Condition{"year(ngayluu) = ?", {endYear(schoolYear)}});
+  classes.removeIf([](const ArchiveClass& one) { return one.students.isEmpty(); });
+  return classes;
+}
+
+void saveArchiveEntries(const QList<ArchiveEntry>& entries) {
+  requireRight(kArchiveList, Right::Edit);
+  QList<sql::Params> rows;
+  for (const ArchiveEntry& entry : entries) {
+    requireStudents({entry.code});
+    rows += {entry.reason, entry.day, entry.note, entry.code};
+  }
+  sql::Transaction transaction(db());
+  db().execMany("update udeHoSoSV set lydoluu = ?, ngayluu = ?, GhiChuluu = ? where mahs = ? and luu = 1", rows);
+  transaction.commit();
+}
+
+MoveResult XepLop(const QStringList& students, const QString& classCode) {
+  const MoveResult result = moveStudents(students, classCode, kArchiveList);
+  QStringList back = result.newCodes.values();
+  for (const QString& student : students)
+    if (student.startsWith(classCode)) back += student;
+  returnStudents(back, {}, kArchiveList);
+  return result;
+}
+
+}  // namespace records

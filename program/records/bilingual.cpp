@@ -1,0 +1,60 @@
+#include "program/records/bilingual.h"
+
+#include "program/common/database.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/texts/dates.h"
+#include "program/common/texts/texts.h"
+#include "program/records/access.h"
+
+namespace records {
+
+QList<BilingualStudent> loadBilingual(const Condition& students) {
+  QList<BilingualStudent> found;
+  for (const sql::Row row : db().query(
+           "select udeHoSoSV.mahs, CMND, Hoten, ngaySinh, NoiSinh, diaChi, NgayCap, NoiCap, HoTenE, ngaySinhE, "
+           "NoiSinhE, DiaChiE, ngayCapE, NoiCapE, ThoiGianE from udeHoSoSV "
+           "left join udeHoSoSVe e on e.mahs = udeHoSoSV.mahs where " +
+               students.sql + " order by left(udeHoSoSV.mahs, 10), stt",
+           students.values)) {
+    const QString code = row.text("mahs").trimmed();
+    found.append({code,
+                  row.text("CMND"),
+                  {row.text("Hoten"), row.text("ngaySinh"), GetTenDiaPhuong(row.text("NoiSinh")), row.text("diaChi"),
+                   row.text("NgayCap"), row.text("NoiCap"), majorOf(code).duration},
+                  {row.text("HoTenE"), row.text("ngaySinhE"), row.text("NoiSinhE"), row.text("DiaChiE"),
+                   row.text("ngayCapE"), row.text("NoiCapE"), row.text("ThoiGianE")}});
+  }
+  return found;
+}
+
+PersonalData inEnglish(const PersonalData& vietnamese, const QString& dateFormat) {
+  QString duration = StripAccents(vietnamese.duration);
+  if (duration.contains("THANG", Qt::CaseInsensitive)) duration = duration.toUpper().replace("THANG", "Month");
+  return {StripAccents(vietnamese.name),
+          DateToWords(vietnamese.birthDate, dateFormat),
+          StripAccents(vietnamese.birthplace),
+          StripAccents(vietnamese.address),
+          StripAccents(vietnamese.cardDate),
+          StripAccents(vietnamese.cardPlace),
+          duration};
+}
+
+void saveEnglish(const QHash<QString, PersonalData>& english) {
+  requireRight("ql_song", Right::Edit);
+  requireStudents(english.keys());
+  QList<sql::Params> codes, rows;
+  for (const auto& [code, data] : english.asKeyValueRange()) {
+    codes += {code};
+    rows += {data.name,     data.birthDate, data.birthplace, data.address,
+             data.cardDate, data.cardPlace, data.duration,   code};
+  }
+  sql::Transaction transaction(db());
+  db().execMany("delete from udeHoSoSVe where mahs = ?", codes);
+  // Nothing is left behind for a student who has moved to another code meanwhile.
+  db().execMany("insert into udeHoSoSVe (HoTenE, ngaySinhE, NoiSinhE, DiaChiE, ngayCapE, NoiCapE, ThoiGianE, mahs) "
+                "select top 1 ?, ?, ?, ?, ?, ?, ?, mahs from udeHoSoSV where mahs = ?",
+                rows);
+  transaction.commit();
+}
+
+}  // namespace records

@@ -1,0 +1,22 @@
+#pragma once
+#include "program/common/condition.h"
+
+// The English twins of students' personal data (`udeHoSoSVe`), which bilingual papers print.
+
+namespace records {
+
+struct PersonalData {
+  QString name, birthDate, birthplace, address, cardDate, cardPlace, duration;
+};
+struct BilingualStudent {
+  QString code, identityCard;
+  PersonalData vietnamese, english;
+};
+QList<BilingualStudent> loadBilingual(const Condition& students);
+
+/// Without accents, the birth date in the form "dd mmm yyyy" or as given.
+PersonalData inEnglish(const PersonalData& vietnamese, const QString& dateFormat);
+/// By the students' codes; all or nothing.
+void saveEnglish(const QHash<QString, PersonalData>& english);
+
+}  // namespace records

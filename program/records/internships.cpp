@@ -1,0 +1,193 @@
+#include "program/records/internships.h"
+
+#include "program/common/cachedtable.h"
+#include "program/common/lookups/people.h"
+#include "program/common/mainwindow.h"
+#include "program/common/messages.h"
+#include "program/common/persons/listedstudents.h"
+#include "program/common/persons/newcodes.h"
+#include "program/common/visibility.h"
+#include "program/records/access.h"
+#include "sql/lock.h"
+
+namespace records {
+namespace {
+
+constexpr char kLock[] = "internships";
+
+bool isChosenCohort(const QString& classCode, const QString& name) {
+  if (!gListChoice.classes.isEmpty() && !gListChoice.classes.contains(classCode)) return false;
+  bool anyChosen = false;
+  for (const ui::ComboItem& cohort : gListChoice.cohorts) {
+    if (cohort.number == 0) continue;
+    anyChosen = true;
+    if (cohort.number % 100 == classCode.mid(kMajorCode, 2).toInt() && (cohort.key.isEmpty() || cohort.key == name))
+      return true;
+  }
+  return !anyChosen;
+}
+
+void addTo(InternshipCount& sum, const InternshipCount& part) {
+  sum.students += part.students;
+  sum.placedBySchool += part.placedBySchool;
+  sum.selfArranged += part.selfArranged;
+  sum.without += part.without;
+}
+
+QHash<QString, InternshipCount> countsOfClasses(const QString& code) {
+  QSet<QString> bySchool, bySelf;
+  for (const sql::Row row :
+       db().query("select i.mahs, p.TuTuc from udeThucTap i left join UdeDoiTac p on p.MaDT = i.Congty "
+                  "where i.Congty <> '' and i.mahs like ?",
+                  {code + '%'}))
+    (row.flag(1) ? bySelf : bySchool) += row.text(0).trimmed();
+  QHash<QString, InternshipCount> counts;
+  for (const ListedStudent& student : listStudents(code)) {
+    const bool placed = bySchool.contains(student.code), arranged = bySelf.contains(student.code);
+    addTo(counts[student.code.left(kClassCode)],
+          {.students = 1, .placedBySchool = placed, .selfArranged = arranged, .without = !placed && !arranged});
+  }
+  return counts;
+}
+
+}  // namespace
+
+QList<Internship> internshipsUnder(const QString& code) {
+  QList<Internship> found;
+  for (const sql::Row row : db().query("select * from udeThucTap where mahs like ? order by mahs, lan", {code + '%'}))
+    found.append({row.text("mahs").trimmed(), row.integer("lan"), row.text("Congty").trimmed(), row.text("Nhom"),
+                  row.date("NgayBD"), row.date("NgayKt"), row.text("NoiDung"), row.flag("lock"), row.text("Ghichu")});
+  return found;
+}
+
+QStringList internshipGroups() {
+  QStringList groups;
+  for (const sql::Row row : db().query("select Nhom from udeThucTap where Nhom <> '' group by Nhom order by Nhom"))
+    groups += row.text(0);
+  return groups;
+}
+
+void saveInternships(int attempt, const QList<InternshipEdit>& edits) {
+  requireRight(kInternshipList, Right::Edit);
+  QHash<QString, const InternshipEdit*> waiting;
+  for (const InternshipEdit& edit : edits) {
+    const Internship& now = edit.now;
+    requireScope(now.student);
+    if (now.begins.isValid() && now.ends.isValid() && now.ends < now.begins)
+      throw Refusal("Ngày kết thúc trước ngày bắt đầu: " + GetHoSoSV(now.student).name);
+    if (attempt > 1 && edit.seen.attempt == 0 && now.company.isEmpty()) continue;
+    waiting.insert(now.student, &edit);
+  }
+  sql::Transaction transaction(db());
+  const sql::Lock lock(db(), kLock);
+  for (const sql::InList& some : sql::inLists(waiting.keys())) {
+    sql::Recordset stored =
+        db().query("select * from udeThucTap where lan = ? and mahs in " + some.sql, sql::Params{attempt} + some.values);
+    for (const sql::Value& student : some.values) {
+      const InternshipEdit& edit = *waiting.value(student.text());
+      int row = stored.find("mahs", student);
+      if (row < 0) {
+        row = stored.addRow();
+        stored.set(row, "mahs", student);
+        stored.set(row, "lan", attempt);
+      }
+      const auto store = [&](const char* column, auto Internship::*part) {
+        if (stored.isAdded(row) || edit.now.*part != edit.seen.*part) stored.set(row, column, edit.now.*part);
+      };
+      store("Congty", &Internship::company);
+      store("Nhom", &Internship::group);
+      store("NgayBD", &Internship::begins);
+      store("NgayKt", &Internship::ends);
+      store("NoiDung", &Internship::content);
+      store("lock", &Internship::locked);
+      store("Ghichu", &Internship::note);
+    }
+    stored.update();
+  }
+  transaction.commit();
+}
+
+sql::Recordset loadPartners() { return db().query("select * from UdeDoiTac order by TenDT"); }
+
+void savePartners(const sql::Recordset& seen, sql::Recordset& partners, const Lines& lines) {
+  requireRight(kInternshipList, Right::Edit);
+  sql::Transaction transaction(db());
+  const sql::Lock lock(db(), kLock);
+  QStringList codes;
+  for (const sql::Row row : db().query("select MaDT from UdeDoiTac")) codes += row.text(0).trimmed();
+  for (const sql::Row row : partners) codes += row.text("MaDT").trimmed();
+  QString cases;
+  sql::Params changes, old;
+  for (const int record : lines) {
+    if (record < 0) continue;
+    if (partners.row(record).text("MaDT").isEmpty())
+      partners.set(record, "MaDT", codes.emplaceBack(FormatBoPhanMa("DT", codes, 3)));
+    const QString before = partners.isAdded(record) ? QString() : seen.row(record).text("MaDT");
+    if (before.isEmpty() || before == partners.row(record).text("MaDT")) continue;
+    cases += " when ? then ?";
+    changes << before << partners.row(record)["MaDT"];
+    old << before;
+  }
+  const QString taken = "Mã đối tác bị trùng: %1";
+  refuseDoubles(partners, lines, "MaDT", taken);
+  refuseTaken(partners, lines, "UdeDoiTac", "MaDT", taken);
+  partners.update();
+  if (!old.isEmpty())  // one statement, as two partners may have changed places
+    db().exec("update udeThucTap set Congty = case Congty" + cases + " end where Congty in (" +
+                  sql::placeholders(old.size()) + ')',
+              changes + old);
+  transaction.commit();
+}
+
+void deletePartner(qint64 id) {
+  requireRight(kInternshipList, Right::Delete);
+  sql::Transaction transaction(db());
+  const sql::Lock lock(db(), kLock);
+  if (const qint64 uses = db().value("select count(*) from udeThucTap i join UdeDoiTac p on p.MaDT = i.Congty "
+                                     "where p.ID = ? and p.MaDT <> ''",
+                                     {id})
+                              .integer())
+    throw Refusal(QString("Đối tác này có %1 lượt thực tập, không xóa được.").arg(uses));
+  db().exec("delete from UdeDoiTac where ID = ?", {id});
+  transaction.commit();
+}
+
+QList<InternshipCount> CountInternships(const QString& code) {
+  using Level = InternshipCount::Level;
+  const QString scope = code.left(code.size() < kMajorCode ? kUnitCode : kMajorCode);
+  const QHash<QString, InternshipCount> counts = countsOfClasses(scope);
+  QList<InternshipCount> lines;
+  InternshipCount total{Level::Total, "Tổng cộng"};
+  struct Heading {
+    QString key;
+    qsizetype line = 0;
+  } headings[3];
+  for (const sql::Row row : db().query(
+           "select l.Malop, l.tenLop, l.khoa, n.tennganh, n.Mota, d.tendv from udeLop l "
+           "join udeNganh n on n.manganh = left(l.Malop, 5) join udeDonvi d on d.madv = left(l.Malop, 3) "
+           "where d.IsDaotao = 1 and isnull(n.ketthuc, 0) = 0 and isnull(l.ketthuc, 0) = 0 and l.Malop like ? "
+           "order by d.stt, d.madv, n.stt, n.manganh, l.khoa, l.Malop",
+           {scope + '%'})) {
+    const QString classCode = row.text("Malop"), cohort = row.text("khoa"), about = row.text("Mota");
+    if (!maySee(classCode) || !isChosenCohort(classCode, cohort)) continue;
+    const std::pair<QString, QString> above[] = {
+        {classCode.left(kUnitCode), row.text("tendv")},
+        {classCode.left(kMajorCode), row.text("tennganh") + (about.isEmpty() ? "" : '(' + about + ')')},
+        {classCode.left(kMajorCode) + cohort, cohort}};
+    InternshipCount own = counts.value(classCode);
+    own.level = Level::Class;
+    own.name = row.text("tenLop");
+    for (int level = 0; const auto& [key, name] : above) {
+      if (headings[level].key != key) {
+        headings[level] = {key, lines.size()};
+        lines.append({Level(level), name});
+      }
+      addTo(lines[headings[level++].line], own);
+    }
+    addTo(total, own);
+    lines += own;
+  }
+  return lines << total;
+}
+
+}  // namespace records

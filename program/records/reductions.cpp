@@ -1,0 +1,47 @@
+#include "program/records/reductions.h"
+
+#include "program/common/database.h"
+#include "program/records/access.h"
+#include "sql/lock.h"
+
+namespace records {
+
+QHash<QString, QMap<int, Reduction>> reductionsOf(const QStringList& students) {
+  QHash<QString, QMap<int, Reduction>> found;
+  for (const sql::InList& some : sql::inLists(students))
+    for (const sql::Row row : db().query(
+             "select mahs, HocKy, Doituong, Ghichu from udemiengiam where mahs in " + some.sql + " order by ID",
+             some.values)) {
+      const Reduction one{row.text(0).trimmed(), row.integer(1), row.text(2).trimmed(), row.text(3)};
+      found[one.student][one.term] = one;
+    }
+  return found;
+}
+
+void saveReductions(const QString& command, const QList<Reduction>& reductions) {
+  requireRight(command, Right::Edit);
+  QList<sql::Params> old, rows;
+  for (const Reduction& one : reductions) {
+    requireScope(one.student);
+    old += {one.student, one.term};
+    if (!one.group.isEmpty()) rows += {one.term, one.group, one.note, one.student};
+  }
+  sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "reductions");
+  db().execMany("delete from udemiengiam where mahs = ? and HocKy = ?", old);
+  db().execMany("insert into udemiengiam (HocKy, Doituong, Ghichu, mahs) "
+                "select top 1 ?, ?, ?, mahs from udeHoSoSV where mahs = ?",
+                rows);
+  transaction.commit();
+}
+
+void carryReductionsOver(const QString& command, const QStringList& students, int term) {
+  if (term < 2) return;
+  const auto stored = reductionsOf(students);
+  QList<Reduction> carried;
+  for (const QString& student : students)
+    carried.append({student, term, stored.value(student).value(term - 1).group, "Tự động chuyển"});
+  saveReductions(command, carried);
+}
+
+}  // namespace records

@@ -1,0 +1,24 @@
+#pragma once
+#include <QMap>
+#include <QStringList>
+
+// The priority group that entitles a student to a fee reduction: one for each term, an item of category "DO".
+// What it is worth is a matter of the fee rules (`GetMienGiam`).
+
+namespace records {
+
+struct Reduction {
+  QString student;
+  int term = 0;
+  QString group;  ///< empty for none
+  QString note;
+};
+
+/// By student and term; students without any are left out.
+QHash<QString, QMap<int, Reduction>> reductionsOf(const QStringList& students);
+/// Replaces these students' rows of these terms, and no others; all or nothing.
+void saveReductions(const QString& command, const QList<Reduction>& reductions);
+/// Every student gets the group of the term before, or none where there was none.
+void carryReductionsOver(const QString& command, const QStringList& students, int term);
+
+}  // namespace records

@@ -1,0 +1,186 @@
+#include "program/records/staff.h"
+
+#include "program/common/audit.h"
+#include "program/common/cachedtable.h"
+#include "program/common/lookups/people.h"
+#include "program/common/messages.h"
+#include "program/common/persons/markcopies.h"
+#include "program/common/persons/newcodes.h"
+#include "program/common/persons/persontables.h"
+#include "program/common/persons/recorddeletion.h"
+#include "program/common/persons/recordfilters.h"
+#include "program/common/session.h"
+#include "program/records/access.h"
+#include "sql/lock.h"
+
+namespace records {
+namespace {
+
+constexpr int kStaffCode = 7;
+constexpr char kCodeLock[] = "staff codes";
+
+struct Named {
+  QString table, column;
+};
+
+// clang-format off
+/// Where staff stand by their codes, beside their own pages.
+const Named kWork[] = {
+    {"udeLop", "MaGV"},      {"udeLopHocPhan", "MaGV"}, {"udeGioGiang", "MaGV"},  {"udeKeHoach_TKB", "MaGV"},
+    {"udeTKB", "MaGV"},      {"udeTKB_GV", "MaGV"},     {"udeTKBCT", "MaGV"},     {"udeTKBCT", "Nguoidung"},
+    {"udeTKBDK", "MaGV"},    {"TKB_TKB", "MaGV"},       {"TKB_NgayNghi", "MaGV"}, {"TKB_HP_GV", "MaGV"},
+    {"udeHocPhanCT", "MaGV"}, {"udeKhoaThiCT", "MaGV"}, {"udeDiemLock", "MaGV"},
+};
+/// What belongs to the person, not to the work: it follows only when the record itself gets another code.
+const Named kPersonal[] = {
+    {"udeHosoGV", "mahs"},     {"TKB_RBuoc_GV", "MaGV"},  {"udeXulyOnline", "maPhong"},
+    {"udeHoSoSV", "NGUOITAO"}, {"udeHoSoSV", "NGUOISUA"}, {"udeHosoGV", "NGUOITAO"}, {"udeHosoGV", "NGUOISUA"},
+    {"udeHocPhi", "NhanVien"}, {"udeChiTietHP", "NhanVien"},
+};
+// clang-format on
+
+void recode(const Named& place, const QList<CodeChange>& changes) {
+  if (!db().tableExists(place.table)) return;
+  QList<sql::Params> rows;
+  for (const auto& [from, to] : changes) rows += {to, from};
+  db().execMany(QString("update %1 set %2 = ? where %2 = ?").arg(place.table, place.column), rows);
+}
+
+void recodeWork(const QList<CodeChange>& changes) {
+  for (const QString& page : staffTables())
+    if (!isField(page, {kStaffTable, "udeRights"})) recode({page, "mahs"}, changes);
+  for (const Named& place : kWork) recode(place, changes);
+}
+
+/// Where both have a right on one command, that of the receiver stands.
+void recodeRights(const QList<CodeChange>& changes) {
+  QList<CodeChange> holders;
+  QList<sql::Params> doubles, editors;
+  for (const auto& [from, to] : changes) {
+    holders << CodeChange{from, to} << CodeChange{from + "TKB", to + "TKB"};
+    for (const char* end : {",", "TS,"}) editors += {',' + from + end, ',' + to + end};
+  }
+  for (const auto& [from, to] : holders) doubles += {from, to};
+  db().execMany("delete from udeRights where mahs = ? and menukey in (select menukey from udeRights where mahs = ?)",
+                doubles);
+  recode({"udeRights", "mahs"}, holders);
+  db().execMany("update udeSysFields set listacc = replace(listacc, ?, ?)", editors);
+}
+
+void refuseHoldersOfRights(const QStringList& staff) {
+  for (const sql::InList& some : sql::inLists(staff))
+    for (const sql::Row holder :
+         db().query("select mahs, Hoten from udeHosoGV where mahs in " + some.sql +
+                        " and (mahs in (select left(mahs, 7) from udeRights) or account = 'ADMIN' or exists "
+                        "(select 1 from udeSysFields where listacc like '%,' + udeHosoGV.mahs + '%'))",
+                    some.values))
+      throw Refusal(holder.text("Hoten") + " (" + holder.text("mahs") +
+                    ") đã được cấp quyền sử dụng chương trình: chỉ quản trị viên mới chuyển được.");
+}
+
+QSet<QString> storedCodes() {
+  QSet<QString> codes;
+  for (const sql::Row row : db().query("select mahs from udeHosoGV")) codes += lookupKey(row.text(0));
+  return codes;
+}
+
+QStringList freeCodes(const QString& unit, qsizetype count, const QStringList& unsaved = {}) {
+  const QStringList free = nextStaffCodes(unit, int(count), unsaved);
+  if (free.size() < count) throw Refusal("Bộ phận không còn mã hồ sơ trống.");
+  return free;
+}
+
+void giveCodes(const QString& unit, const Edits& edits, const QList<int>& added) {
+  QSet<QString> taken = storedCodes();
+  QStringList kept;
+  QList<int> wanting;
+  for (const int record : added) {
+    const QString code = edits.now.row(record).text("mahs");
+    if (!code.isEmpty() && (code.size() != kStaffCode || !code.startsWith(unit)))
+      throw Refusal(QString("Dòng %1, cột Mã: mã cán bộ có %2 ký tự và bắt đầu bằng %3")
+                        .arg(edits.lines.indexOf(record) + 1)
+                        .arg(kStaffCode)
+                        .arg(unit));
+    if (code.isEmpty() || taken.contains(lookupKey(code))) {
+      wanting += record;
+    } else {
+      taken += lookupKey(code);
+      kept += code;
+    }
+  }
+  const QStringList free = freeCodes(unit, wanting.size(), kept);
+  for (qsizetype i = 0; i < wanting.size(); ++i) edits.now.set(wanting[i], "mahs", free[i]);
+}
+
+}  // namespace
+
+Condition staffOfUnit(const QString& unit) {
+  if (!maySeeStaff(unit)) throw Refusal("Bộ phận này nằm ngoài phạm vi quản lý của bạn.");
+  return BuildHoSoGVFilter() && Condition{"udeHosoGV.mahs like ? and udeHosoGV.mahs <> '0000000'", {unit + '%'}};
+}
+
+sql::Recordset loadStaff(const Condition& which) {
+  return db().query(selectRecords(kStaffTable) + " where " + which.sql + " order by stt, mahs", which.values);
+}
+
+void saveStaff(const QString& unit, const Edits& edits, Order order) {
+  requireRecord(unit);
+  checkFields(edits);
+  QList<int> added = edits.changedRecords();
+  added.removeIf([&](int record) { return !edits.now.isAdded(record); });
+  sql::Transaction transaction(db());
+  if (!added.isEmpty()) {
+    const sql::Lock lock(db(), kCodeLock);
+    giveCodes(unit, edits, added);
+  }
+  completeRecords(edits);
+  if (order == Order::Store) numberLines(edits.now, edits.lines);
+  edits.now.update();
+  transaction.commit();
+}
+
+void deleteStaff(const QStringList& staff) {
+  requireRight(kStaffList, Right::Delete);
+  requireStaff(staff);
+  DeleteHoSoGV(staff);
+}
+
+int ChuyenBoPhanGV(const QStringList& staff, const QString& unit) {
+  requireRecord(unit, Right::Edit | Right::Delete);
+  sql::Transaction transaction(db());
+  const sql::Lock lock(db(), kCodeLock);
+  const QSet<QString> stored = storedCodes();
+  QStringList coming = staff;
+  coming.removeIf([&](const QString& code) { return code.startsWith(unit) || !stored.contains(lookupKey(code)); });
+  requireStaff(coming);
+  if (!gIsAdmin) refuseHoldersOfRights(coming);
+  const QStringList codes = freeCodes(unit, coming.size());
+  QList<CodeChange> changes;
+  QStringList audit;
+  for (qsizetype i = 0; i < coming.size(); ++i) {
+    changes += CodeChange{coming[i], codes[i]};
+    audit += "Chuyển bộ phận: " + coming[i] + " -> " + codes[i];
+  }
+  for (const Named& place : kPersonal) recode(place, changes);
+  recodeWork(changes);
+  recodeRights(changes);
+  transaction.commit();
+  if (const qsizetype self = coming.indexOf(gMaHs); self >= 0) gMaHs = codes[self];
+  WriteAudit(audit);
+  return int(changes.size());
+}
+
+void ChuyenMaGV(const QString& old, const QString& current) {
+  requireRecord(current, Right::Edit | Right::Delete);
+  if (old.size() != kStaffCode || lookupKey(old) == lookupKey(current))
+    throw Refusal("Mã hồ sơ củ phải là mã 7 ký tự của một hồ sơ khác.");
+  requireStaff({old});
+  sql::Transaction transaction(db());
+  refuseWithout(kStaffTable, "mahs", current);
+  recodeWork({{old, current}});
+  if (gIsAdmin) recodeRights({{old, current}});
+  transaction.commit();
+  WriteAudit("Chuyển dữ liệu cán bộ: " + old + " -> " + current);
+}
+
+}  // namespace records

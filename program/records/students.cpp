@@ -1,0 +1,209 @@
+#include "program/records/students.h"
+
+#include "program/catalog/studygroups.h"
+#include "program/common/cachedtable.h"
+#include "program/common/lookups/categories.h"
+#include "program/common/lookups/people.h"
+#include "program/common/messages.h"
+#include "program/common/onlinetestlogin.h"
+#include "program/common/persons/newcodes.h"
+#include "program/common/persons/recorddeletion.h"
+#include "program/common/persons/recordfilters.h"
+#include "program/common/session.h"
+#include "program/records/access.h"
+#include "program/records/studentnumbers.h"
+#include "sql/lock.h"
+
+namespace records {
+namespace {
+
+void giveCodes(const QString& classCode, const Edits& edits, const QList<int>& added) {
+  QSet<QString> taken;
+  for (const sql::Row row : db().query("select mahs from udeHoSoSV where mahs like ?", {classCode + '%'}))
+    taken += lookupKey(row.text(0));
+  QStringList kept;
+  QList<int> wanting;
+  for (const int record : added) {
+    const QString code = edits.now.row(record).text("mahs");
+    if (isCodeOfClass(code, classCode) && !taken.contains(lookupKey(code))) {
+      taken += lookupKey(code);
+      kept += code;
+    } else {
+      wanting += record;
+    }
+  }
+  const QStringList free = freeStudentCodes(classCode, int(wanting.size()), kept);
+  if (free.size() < wanting.size()) throw Refusal("Lớp không còn mã hồ sơ trống.");
+  for (qsizetype i = 0; i < wanting.size(); ++i) edits.now.set(wanting[i], "mahs", free[i]);
+}
+
+void refuseTakenNumbers(const Edits& edits, const QList<int>& changed) {
+  QStringList numbers;
+  for (const int record : changed)
+    if (edits.changed(record, "masv")) numbers += edits.now.row(record).text("masv");
+  numbers.removeAll(QString());
+  if (numbers.isEmpty()) return;
+  const sql::Lock lock(db(), "student numbers");
+  QSet<QString> taken;
+  const QHash<QString, QString> holders = holdersOfNumbers(numbers);
+  for (const auto& [number, holder] : holders.asKeyValueRange())
+    if (const int record = edits.now.find("mahs", holder); record < 0 || !edits.changed(record, "masv"))
+      taken += number;
+  for (const int record : changed) {
+    const QString number = edits.now.row(record).text("masv");
+    if (number.isEmpty() || !edits.changed(record, "masv")) continue;
+    if (taken.contains(lookupKey(number)))
+      throw Refusal(
+          QString("Mã này đã tồn tại: %1 (dòng %2)").arg(number).arg(edits.lines.indexOf(record) + 1));
+    taken += lookupKey(number);
+  }
+}
+
+/// Who names no school came from the one that got the package of application files.
+void takeSchoolsOfPackages(const QString& classCode, sql::Recordset& students, const QList<int>& changed) {
+  for (const sql::Row package :
+       db().query("select Tuso, Denso, truong from udeGoiHS where Nam = ? and truong <> ''",
+                  {2000 + classCode.mid(kMajorCode, 2).toInt()}))
+    for (const int record : changed)
+      if (const double file = students.row(record).number("sohs");
+          file > 0 && file >= package.number("Tuso") && file <= package.number("Denso") &&
+          students.row(record).text("TNPTTH").isEmpty())
+        students.set(record, "TNPTTH", package["truong"]);
+}
+
+QList<HistoryLine> newArchiveReasons(const Edits& edits, const QList<int>& changed) {
+  QList<HistoryLine> lines;
+  for (const int record : changed)
+    if (const sql::Row student = edits.now.row(record);
+        edits.changed(record, "lydoluu") && !student.text("lydoluu").isEmpty())
+      lines.append({student.text("mahs"), "Chuyển lưu: " + GetTieuThuc(student.text("lydoluu")),
+                    "Người chuyển: " + GetHoTenGV(gMaHs)});
+  return lines;
+}
+
+}  // namespace
+
+Condition studentsUnder(const QString& code) {
+  const Condition under =
+      isGroup(code)
+          ? Condition{"udeHoSoSV.mahs in (select mahs from udeLopHocPhanCT where malopHP = ?)", {code}}
+          : Condition{"udeHoSoSV.mahs like ?", {code + '%'}};
+  return (code.size() < kClassCode ? BuildHoSoFilter() : filterOfOwnList()) && under;
+}
+
+sql::Recordset loadStudents(const Condition& which) {
+  return db().query(
+      selectRecords(kStudentTable) + " where " + which.sql + " order by left(mahs, 10), stt, mahs",
+      which.values);
+}
+
+bool isCodeOfClass(const QString& code, const QString& classCode) {
+  static const QRegularExpression serial("^[0-9A-Za-z]{2}$");
+  return code.startsWith(classCode) && serial.match(code.mid(kClassCode)).hasMatch();
+}
+
+QStringList freeStudentCodes(const QString& classCode, int count, const QStringList& unsaved) {
+  QStringList free = nextStudentCodes(classCode, count + int(unsaved.size()));
+  free.removeIf([&](const QString& code) { return unsaved.contains(code, Qt::CaseInsensitive); });
+  return free.mid(0, count);
+}
+
+void saveStudents(const QString& classCode, const Edits& edits, Order order) {
+  requireRight(edits.inAdmissions ? "xt_hs" : kStudentList, Right::Edit);
+  requireClass(classCode);
+  const QList<int> changed = edits.changedRecords();
+  QList<int> added;
+  for (const int record : changed)
+    if (edits.now.isAdded(record))
+      added += record;
+    else
+      requireStudents({edits.seen.row(record).text("mahs")});
+  checkFields(edits);
+
+  sql::Transaction transaction(db());
+  if (!added.isEmpty()) {
+    lockStudentCodes(classCode);
+    refuseWithout("udeLop", "Malop", classCode);
+    giveCodes(classCode, edits, added);
+  }
+  refuseTakenNumbers(edits, changed);
+  const QList<HistoryLine> history = newArchiveReasons(edits, changed);
+  completeRecords(edits);
+  takeSchoolsOfPackages(classCode, edits.now, changed);
+  if (order == Order::Store) numberLines(edits.now, edits.lines);
+  for (const int record : added) edits.now.set(record, "stt", edits.lines.indexOf(record) + 1);
+  edits.now.update();
+  if (!history.isEmpty()) AddQTHT(history);
+  transaction.commit();
+}
+
+QStringList deleteStudents(const QList<StoredStudent>& students) {
+  requireRight(kStudentList, Right::Delete);
+  QStringList codes;
+  for (const StoredStudent& student : students) codes += student.code;
+  requireStudents(codes);
+  sql::Transaction transaction(db());
+  // A code may have been given to somebody else since the list was read.
+  QHash<QString, QSet<qint64>> stored;
+  for (const sql::InList& some : sql::inLists(codes))
+    for (const sql::Row row :
+         db().query("select mahs, ID from udeHoSoSV where mahs in " + some.sql, some.values))
+      stored[lookupKey(row.text(0))] += row[1].integer();
+  QStringList whole;
+  QList<sql::Params> doubles;
+  for (const StoredStudent& student : students) {
+    QSet<qint64>& ofCode = stored[lookupKey(student.code)];
+    if (!ofCode.remove(student.id)) continue;
+    if (ofCode.isEmpty())
+      whole += student.code;
+    else
+      doubles += sql::Params{student.id};
+  }
+  db().execMany("delete from udeHoSoSV where ID = ?", doubles);
+  const QStringList refused = DeleteHoSoSV(whole);
+  transaction.commit();
+  return refused;
+}
+
+MoveResult moveStudents(const QStringList& students, const QString& classCode, const QString& command,
+                        const QString& happened, const QString& note) {
+  requireRight(command, Right::Edit);
+  requireClass(classCode);
+  requireStudents(students);
+  refuseWithout("udeLop", "Malop", classCode);
+  readOnlineTestLogin();
+  return ChangeMaHsAll(students, classCode, happened, note);
+}
+
+GroupMarks groupMarks(const QString& group) {
+  GroupMarks marks;
+  marks.monitor = db().value("select mahs from udeLopHocPhanCT where malopHP = ? and loptruong = 1", {group})
+                      .text()
+                      .trimmed();
+  for (const sql::Row row :
+       db().query("select Malop from udeHocBong where mahp = ?", {group.left(kCourseUnitCode)}))
+    marks.planningClasses += row.text(0).trimmed();
+  for (const sql::Row row :
+       db().query("select NgayBD, NgayKt from udeLopHocPhan where malopHP = ?", {group})) {
+    marks.begins = row.date(0);
+    marks.ends = row.date(1);
+  }
+  return marks;
+}
+
+void chooseMonitor(const QString& group, const QString& student) {
+  requireRight(kStudentList, Right::Edit);
+  requireScope(student);
+  db().exec(
+      "update udeLopHocPhanCT set loptruong = case when mahs = ? then 1 else 0 end "
+      "where malopHP = ? and (mahs = ? or loptruong = 1)",
+      {student, group, student});
+}
+
+QStringList leaveGroup(const QString& group, const QStringList& students, int rights) {
+  requireRight(kStudentList, rights);
+  for (const QString& student : students) requireScope(student);
+  return catalog::Nhom_XoaDangKy(group, students);
+}
+
+}  // namespace records

@@ -1,0 +1,50 @@
+#pragma once
+#include <QSet>
+
+#include "program/common/persons/studentmoves.h"
+#include "program/records/fieldedits.h"
+
+// The records of the students of a class or a study group.
+
+namespace records {
+
+/// Those of a study group, or all whose codes begin so, as far as the main window's filters and the user's scope
+/// let them pass now.
+Condition studentsUnder(const QString& code);
+/// Whole records that can be edited, by class and the order in it.
+sql::Recordset loadStudents(const Condition& which);
+
+enum class Order : bool { Leave, Store };
+/// Stores the students, or applicants, of one class: all or nothing. A new one whose code is missing or was given
+/// out meanwhile gets the next free one, so nobody is ever overwritten. With `Order::Leave` only new ones get their
+/// line as their place in the class.
+void saveStudents(const QString& classCode, const Edits& edits, Order order);
+
+/// Free codes of a class beside those that unsaved rows hold.
+QStringList freeStudentCodes(const QString& classCode, int count, const QStringList& unsaved);
+bool isCodeOfClass(const QString& code, const QString& classCode);
+
+struct StoredStudent {
+  qint64 id = 0;
+  QString code;
+};
+/// With all that hangs on their codes; of two records with one code only the record goes. Whoever has paid stays,
+/// and what comes back says so.
+QStringList deleteStudents(const QList<StoredStudent>& students);
+
+/// `ChangeMaHsAll` for a user with the right to edit in `command`, and with the online-test site's accounts.
+MoveResult moveStudents(const QStringList& students, const QString& classCode, const QString& command,
+                        const QString& happened = {}, const QString& note = {});
+
+/// What the list of a study group marks.
+struct GroupMarks {
+  QString monitor;
+  QSet<QString> planningClasses;  ///< that have the group's course unit in their plans
+  QDate begins, ends;
+};
+GroupMarks groupMarks(const QString& group);
+void chooseMonitor(const QString& group, const QString& student);
+/// Those who have paid for the group stay and are given back.
+QStringList leaveGroup(const QString& group, const QStringList& students, int rights);
+
+}  // namespace records

@@ -1,0 +1,128 @@
+#include "program/records/studyresults.h"
+
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/messages.h"
+#include "program/common/persons/recorddeletion.h"
+#include "program/grades/conduct.h"
+#include "program/grades/graduation.h"
+#include "program/grades/regulation22.h"
+#include "program/records/access.h"
+#include "sql/lock.h"
+#include "system/numberformat.h"
+
+namespace records {
+namespace {
+
+using grades::Period;
+
+double rounded(double value, const QString& format) {
+  return sys::roundHalfUp(value, int(format.section('.', 1).size()));
+}
+
+StudyResults::Unit unitOf(const grades::StudentMarks& student, const grades::Course& course) {
+  constexpr int kComponentKey = 5;  // an added test has its caption before it
+  StudyResults::Unit unit{course.code, course.name, course.shortName, course.credits,
+                          student.major().substitutes.contains(course.code)};
+  for (const grades::MarkRow& row : student.marks(course.code))
+    if (const QString key = row.component.right(kComponentKey).toUpper(); row.value && !unit.marks.contains(key))
+      unit.marks.insert(key, *row.value);
+  return unit;
+}
+
+/// Gives the weight of the components that are not passed.
+double readGraduation(const grades::StudentMarks& student, StudyResults& results) {
+  double sum = 0, weights = 0, failed = 0;
+  for (const sql::Row row :
+       db().query("select MaDiem, tendiem, VietTat, heso from udeNganhdiem where manganh = ? order by stt",
+                  {student.code.left(kMajorCode)})) {
+    const grades::GraduationMark mark = grades::GetDiemThiTN(student, row.text("MaDiem"));
+    const double weight = row.number("heso");
+    results.graduation.append(
+        {row.text("MaDiem"), row.text("tendiem"), row.text("VietTat"), weight, mark.value, mark.retaken});
+    sum += mark.number() * weight;
+    weights += weight;
+    if (mark.number() < grades::kPass) failed += weight;
+  }
+  if (weights > 0) results.graduationAverage = rounded(sum / weights, results.format);
+  return failed;
+}
+
+/// The mark that classifies the graduate, and the classification's code.
+std::pair<double, int> classify(const grades::StudentMarks& student, const StudyResults& results,
+                                double failedComponents) {
+  const auto mean = [&](double one, double other) { return rounded((one + other) / 2, results.format); };
+  switch (student.regulation().number) {
+    case 1:
+    case 5: {
+      const grades::Average all = grades::TinhDiemTBToanKhoa(student, Period::all(), true);
+      const double mark = rounded(all.value, results.format);
+      return {mark, grades::XepLoaiHocLuc(student, mark, true, all.failedCredits).code};
+    }
+    case 2:
+    case 4:
+    case 6: {
+      const grades::Average course = grades::TinhDiemTBToanKhoa(student);
+      const double mark = mean(results.graduationAverage, rounded(course.value, results.format));
+      return {mark, student.regulation().number == 4
+                        ? grades::XepLoaiTotNghiepTN(student, mark)
+                        : grades::XepLoaiTotNghiep(student, mark, course.failedCredits).code};
+    }
+    case 3: {
+      const grades::GraduationAverage all = grades::TinhDiemTBToanKhoaTN(student);
+      return {all.value, grades::XepLoaiTN(student, all.value, all.failed).code};
+    }
+    case kRegulation22: {
+      const grades::TongHop22 all = grades::TinhDiemTBToanKhoa22(student);
+      const double exam = rounded(grades::GetDiemTN(student).number(), "0.0");
+      if (all.SoTC <= 0) return {mean(exam, 0), 0};
+      const double mark = mean(exam, all.DiemCuoi / all.SoTC);
+      const int discipline = grades::GetKyLuat(student, Period::all(), false).level;
+      return {mark, grades::KiemTraThiLaiTN(student, mark, all.retakeRatio(), discipline, true,
+                                            all.SoNo + failedComponents)
+                        .code};
+    }
+    default:
+      return {0, 0};
+  }
+}
+
+}  // namespace
+
+StudyResults studyResultsOf(const QString& code) {
+  StudyResults results;
+  results.format = grades::GetDiemFormat(code);
+  if (isApplicant(code)) return results;
+  const grades::MarkBook book = grades::loadMarks({code});
+  const grades::StudentMarks* student = book.find(code);
+  if (!student) return results;
+  for (int term = 1; term <= GetSoHocKyNganh(code); ++term) {
+    StudyResults::Term& shown = results.terms.emplaceBack();
+    for (const grades::PlannedUnit& planned : student->rules->plan)
+      if (planned.term == term) shown.units += unitOf(*student, planned.course);
+    shown.conduct = grades::GetDiemRenLuyenHK(*student, term);
+    shown.average = grades::TinhDiemTBHocKy(*student, term).value;
+  }
+  results.conduct = grades::GetDiemRenLuyenHK(*student, 0);
+  results.average = grades::TinhDiemTBToanKhoa(*student).value;
+  const auto [mark, rank] = classify(*student, results, readGraduation(*student, results));
+  results.classifyingMark = mark;
+  results.classification = grades::TenXepLoaiHocLuc(student->major().academic, rank, true).name;
+  return results;
+}
+
+void HuyKetQua(const QString& student, const QStringList& units) {
+  requireRecord(student, Right::Edit | Right::Delete);
+  sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "marks " + student.left(kMajorCode));
+  if (GetRight(EntryRight::kLocked) == 0)
+    for (const sql::Row locked :
+         db().query("select mahp from udeDiemLock where lock = 1 and Malop = ?", {student.left(kClassCode)}))
+      if (units.contains(locked.text(0).trimmed()))
+        throw Refusal("Điểm của học phần " + GetHocPhanInfo(locked.text(0)).name + " đã khóa, không hủy được.");
+  for (const QString& unit : units) DeleteSVChildren(student, unit);
+  transaction.commit();
+}
+
+}  // namespace records

@@ -1,0 +1,43 @@
+#pragma once
+#include <QHash>
+#include <QStringList>
+
+// The whole course of one student, as the personal record shows it.
+
+namespace records {
+
+struct StudyResults {
+  struct Unit {
+    QString code, name, shortName;
+    double credits = 0;
+    bool hasSubstitutes = false;
+    QHash<QString, double> marks;  ///< by component, added tests by their keys "KDZZ0"; in capitals
+  };
+  struct Term {
+    QList<Unit> units;
+    int conduct = 0;
+    double average = 0;
+  };
+  struct Component {
+    QString code, name, shortName;
+    double weight = 0;
+    std::optional<double> mark;
+    bool retaken = false;
+  };
+
+  QString format;  ///< of the averages
+  QList<Term> terms;
+  int conduct = 0;
+  double average = 0;
+  QList<Component> graduation;
+  double graduationAverage = 0;
+  double classifyingMark = 0;  ///< by the regulation of the student's class
+  QString classification;
+};
+StudyResults studyResultsOf(const QString& student);
+
+/// Takes away all that a student has in these course units: marks, attendance, register rows and study groups.
+/// Needs the rights to edit and to delete, and for a unit with locked marks the right to enter those.
+void HuyKetQua(const QString& student, const QStringList& units);
+
+}  // namespace records

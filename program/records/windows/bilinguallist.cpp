@@ -1,0 +1,129 @@
+#include "program/records/windows/bilinguallist.h"
+
+#include "program/common/codes.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/lookups/regulation.h"
+#include "program/common/settings.h"
+#include "program/common/visibility.h"
+#include "program/records/bilingual.h"
+#include "program/records/students.h"
+
+using grid::Cell;
+using grid::MaxLength;
+using records::PersonalData;
+
+namespace {
+
+// clang-format off
+const QList<grid::Column> kColumns = {
+    {"~tt",      "TT",                32,  Cell::Text, grid::Locked, grid::Centred},
+    {"mahs",     "Lớp",               100, Cell::Text, grid::Locked},
+    {"Hoten",    "Họ Tên",            160, Cell::Text, MaxLength(250)},
+    {"ngaysinh", "Ngày sinh",         95,  Cell::Text, MaxLength(50)},
+    {"Noisinh",  "Nơi sinh",          110, Cell::Text, MaxLength(250)},
+    {"DiaChi",   "Địa chỉ",           280, Cell::Text, MaxLength(250)},
+    {"SoCMND",   "Số CMND",           105, Cell::Text, grid::Locked},
+    {"ngayCap",  "Ngày cấp",          85,  Cell::Text, MaxLength(50)},
+    {"NoiCap",   "Nơi cấp",           110, Cell::Text, MaxLength(250)},
+    {"TGdaotao", "Thời gian đào tạo", 90,  Cell::Text, MaxLength(250)},
+};
+constexpr std::pair<const char*, QString PersonalData::*> kData[] = {
+    {"Hoten", &PersonalData::name},      {"ngaysinh", &PersonalData::birthDate}, {"Noisinh", &PersonalData::birthplace},
+    {"DiaChi", &PersonalData::address},  {"ngayCap", &PersonalData::cardDate},   {"NoiCap", &PersonalData::cardPlace},
+    {"TGdaotao", &PersonalData::duration},
+};
+// clang-format on
+
+constexpr char kDateFormat[] = "ngayAnh";
+const QColor kVietnamese(224, 224, 224);
+
+void showData(grid::Grid& grid, int row, const PersonalData& data) {
+  for (const auto& [column, part] : kData) grid.setText(row, column, data.*part);
+}
+
+PersonalData dataOf(const grid::Grid& grid, int row) {
+  PersonalData data;
+  for (const auto& [column, part] : kData) data.*part = grid.text(row, column).trimmed();
+  return data;
+}
+
+bool isEnglish(const grid::Grid& grid, int row) { return !grid.isCellLocked(row, "Hoten"); }
+
+/// Short courses are known by their days.
+QString titleOf(const QString& classCode) {
+  if (ModeDigit(classCode) != 3) return classTitle(classCode);
+  const SchoolClass about = GetThongTinLop(classCode);
+  const Major major = majorOf(classCode);
+  QString title = "Lớp: " + about.name + " - " + major.name;
+  if (!major.duration.isEmpty()) title += "\nThời gian đào tạo: " + major.duration;
+  if (about.begins.isValid())
+    title += ", Từ ngày " + about.begins.toString("dd/MM/yyyy") + " đến ngày " + about.ends.toString("dd/MM/yyyy");
+  return title;
+}
+
+}  // namespace
+
+// clang-format off
+const ToolOf<udeListHoso_SongNgu> udeListHoso_SongNgu::kTools[] = {
+    {"refresh", "Đọc lại dữ liệu",       "refresh", Right::None,  &udeListHoso_SongNgu::LoadSongNgu},
+    {"chuyen",  "Chuyển sang không dấu", "swap",    Right::None,  &udeListHoso_SongNgu::convert},
+    {"save",    "Lưu danh sách hồ sơ",   "save",    Right::Edit,  &udeListHoso_SongNgu::saveList},
+    {"in",      "In danh sách",          "print",   Right::Print, &udeListHoso_SongNgu::printList, true},
+};
+// clang-format on
+
+udeListHoso_SongNgu::udeListHoso_SongNgu(const TreeChoice& choice)
+    : StudentListWindow("Danh sách song ngữ", GetRight("ql_song")),
+      BoPhanma_(choice.code),
+      dateFormat_(new QLineEdit(GetConfig(kDateFormat, "dd mmm yyyy"))) {
+  setTools(kTools);
+  addChoices({{"Dạng ngày tiếng Anh:", dateFormat_}});
+  setContent(grid_);
+  layOutAll("udehosoSongNgu", kColumns);
+  grid_->setEditable(may(Right::Edit) && mayChange(BoPhanma_));
+  grid_->setTitle(titleOf(BoPhanma_));
+  LoadSongNgu();
+}
+
+void udeListHoso_SongNgu::LoadSongNgu() {
+  if (!mayLeaveRows()) return;
+  const QList<records::BilingualStudent> students = records::loadBilingual(records::studentsUnder(BoPhanma_));
+  const grid::Grid::Loading loading(*grid_);
+  grid_->clear();
+  for (int number = 0; const records::BilingualStudent& student : students) {
+    const int own = grid_->addRow(student.code), english = grid_->addRow(student.code);
+    grid_->setText(own, "~tt", QString::number(++number));
+    grid_->setText(own, "mahs", GetLopHPInfo(student.code.left(kClassCode)));
+    grid_->setRowColours(own, kVietnamese);
+    for (const auto& [column, part] : kData) grid_->setCellLocked(own, column, true);
+    showData(*grid_, own, student.vietnamese);
+    showData(*grid_, english, student.english);
+    for (const int row : {own, english}) grid_->setText(row, "SoCMND", student.identityCard);
+  }
+}
+
+/// By the rows' keys, as the list may have been sorted.
+void udeListHoso_SongNgu::convert() {
+  remember(kDateFormat, dateFormat_->text());
+  QHash<QString, PersonalData> english;
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (!isEnglish(*grid_, row))
+      english.insert(grid_->rowKey(row), records::inEnglish(dataOf(*grid_, row), dateFormat_->text()));
+  for (int row = 1; row <= grid_->rowCount(); ++row) {
+    if (!isEnglish(*grid_, row)) continue;
+    showData(*grid_, row, english.value(grid_->rowKey(row)));
+    grid_->setRowChanged(row, true);
+  }
+  setChanged(grid_->isEditable());
+}
+
+bool udeListHoso_SongNgu::save() {
+  remember(kDateFormat, dateFormat_->text());
+  QHash<QString, PersonalData> english;
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (grid_->isRowChanged(row)) english.insert(grid_->rowKey(row), dataOf(*grid_, row));
+  records::saveEnglish(english);
+  for (int row = 1; row <= grid_->rowCount(); ++row) grid_->setRowChanged(row, false);
+  setChanged(false);
+  return true;
+}

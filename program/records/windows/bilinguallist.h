@@ -1,0 +1,22 @@
+#pragma once
+#include "program/grid/students/studentlistwindow.h"
+
+class QLineEdit;
+
+/// "Danh sách song ngữ": under each student's personal data their English form, to be edited.
+class udeListHoso_SongNgu : public StudentListWindow {
+  Q_OBJECT
+ public:
+  explicit udeListHoso_SongNgu(const TreeChoice& choice);
+
+ private:
+  void LoadSongNgu();
+  void convert();
+  bool save() override;
+  void saveList() { save(); }
+  void printList() { print(); }
+
+  static const ToolOf<udeListHoso_SongNgu> kTools[];
+  const QString BoPhanma_;
+  QLineEdit* dateFormat_;
+};

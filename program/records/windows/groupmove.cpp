@@ -1,0 +1,81 @@
+#include "program/records/windows/groupmove.h"
+
+#include <QDialogButtonBox>
+#include <QFormLayout>
+
+#include "program/common/codes.h"
+#include "program/common/lookups/categories.h"
+#include "program/common/messages.h"
+#include "program/common/persons/recordnews.h"
+#include "program/common/session.h"
+#include "program/common/settings.h"
+#include "program/records/access.h"
+#include "program/records/archive.h"
+#include "system/clock.h"
+#include "widgets/combolist.h"
+#include "widgets/datebox.h"
+
+namespace {
+
+constexpr char kStudying[] = "DTH", kLastGroup[] = "LydoluuChuyenNhom";
+
+}  // namespace
+
+ChuyenNhom::ChuyenNhom(const TreeChoice& choice)
+    : count_(new QLabel),
+      groups_(new ui::ComboList),
+      day_(new ui::DateBox),
+      note_(new QLineEdit),
+      withHistory_(new QCheckBox("Lưu vào \"Quá trình học tập\"")) {
+  setWindowTitle("Chuyển nhóm hồ sơ");
+  groups_->setItems(categoryItems("LD") << ui::ComboItem{.text = "Đang theo học", .key = kStudying});
+  groups_->selectKey(GetConfig(kLastGroup));
+  day_->setDate(sys::today());
+  note_->setMinimumWidth(fontMetrics().averageCharWidth() * 40);
+  withHistory_->setChecked(true);
+  withHistory_->setToolTip("Không chọn thì chỉ ghi nhớ nhóm lưu, hồ sơ chưa được chuyển.");
+  auto* buttons = new QDialogButtonBox;
+  buttons->addButton("&Lưu", QDialogButtonBox::AcceptRole)
+      ->setEnabled(allows(GetRight(records::kStudentList), Right::Edit));
+  buttons->addButton("Bỏ &qua", QDialogButtonBox::RejectRole);
+  connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+  connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+  auto* form = new QFormLayout(this);
+  form->addRow("Số hồ sơ:", count_);
+  form->addRow("Nhóm lưu:", groups_);
+  form->addRow("Ngày lưu:", day_);
+  form->addRow("Ghi chú:", note_);
+  form->addRow(QString(), withHistory_);
+  form->addRow(buttons);
+  ChuyenNhom::choose(choice);
+}
+
+void ChuyenNhom::choose(const TreeChoice& choice) {
+  students_ = choice.students.isEmpty() ? gClipSV : choice.students;
+  students_.removeIf([](const QString& code) { return code.size() != kStudentCode; });
+  count_->setText(QString::number(students_.size()));
+}
+
+void ChuyenNhom::accept() {
+  try {
+    if (moveStudents()) QDialog::accept();
+  } catch (const std::exception& failure) {
+    ShowError(failure, "ChuyenNhom");
+  }
+}
+
+bool ChuyenNhom::moveStudents() {
+  const QString group = groups_->currentKey();
+  SetConfig(kLastGroup, group);
+  if (!withHistory_->isChecked()) return false;
+  if (group.isEmpty()) throw Refusal("Chọn lý do lưu trữ");
+  if (!AskYesNo("Chắc chắn chuyển nhóm?")) return false;
+  const QStringList unknown =
+      group == kStudying
+          ? records::returnStudents(students_, note_->text())
+          : records::archiveStudents(students_, {.reason = group, .day = day_->date(), .note = note_->text()});
+  emit recordNews().studentsChanged();
+  updateTrees();
+  if (!unknown.isEmpty()) ShowErrorMsg("Không có mã sinh viên: " + unknown.join(", "));
+  return true;
+}

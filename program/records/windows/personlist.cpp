@@ -1,0 +1,173 @@
+#include "program/records/windows/personlist.h"
+
+#include "program/common/mainwindow.h"
+#include "program/common/messages.h"
+#include "program/common/texts/names.h"
+#include "program/common/windows/gridrecords.h"
+#include "program/grid/fields/fieldeditors.h"
+#include "program/records/access.h"
+#include "program/records/photos.h"
+
+namespace {
+
+constexpr int kMissingNamed = 10;
+const QColor kMissing(255, 0, 0);
+
+}  // namespace
+
+PersonList::PersonList(const QString& caption, int rights, const QString& table)
+    : ListWindow(caption, rights, table.toLower(), {}),
+      table_(table),
+      editors_(new FieldEditors(*grid_, {.table = table})) {
+  connect(grid_, &grid::Grid::currentChanged, this, &PersonList::showPhotoOf);
+  connect(grid_, &grid::Grid::changed, this, [this](int row, int column) {
+    if (grid_->cellBack(row, column) == kMissing) grid_->setCellColours(row, column, {});
+  });
+  connect(grid_, &grid::Grid::activated, this, [this](int row, int column) {
+    if (column <= grid_->column("mahs") && !grid_->rowKey(row).isEmpty()) DoToolBar("edit");
+  });
+}
+
+void PersonList::layOut(const QString& owner, const QList<grid::Column>& first, const QList<grid::Column>& last) {
+  fields_ = recordFields(table_, {"ViewList = 1"});
+  QList<RecordField> listed = fields_;
+  listed.removeIf([this](const RecordField& field) { return !isListed(field); });
+  const QList<grid::Column> columns = first + editableColumns(listed) + last;
+  // The same columns stay as the user has arranged them.
+  bool same = columns.size() == grid_->columnCount();
+  for (int column = 1; same && column <= columns.size(); ++column)
+    same = columns[column - 1].key == grid_->columnAt(column).key;
+  if (!same) setColumns(*grid_, columns);
+  editors_->offerLists(owner);
+}
+
+void PersonList::dress(int row, const sql::Row& record) {
+  grid_->setRowKey(row, record.text("mahs").trimmed());
+  grid_->setCellLocked(row, "mahs", true);
+}
+
+bool PersonList::isLeftOut(int row) const {
+  if (grid_->rowId(row) != 0) return false;
+  for (int column = grid_->column("mahs") + 1; column <= grid_->columnCount(); ++column)
+    if (grid_->columnAt(column).kind != grid::Cell::Check && !grid_->text(row, column).trimmed().isEmpty())
+      return false;
+  return true;
+}
+
+bool PersonList::save() {
+  if (!grid_->isEditable()) return true;
+  if (grid_->column("Hoten") == 0) throw Refusal("Yêu cầu phải có cột <<Họ và tên>>. Không thể lưu được dữ liệu.");
+  const bool grows = !unsavedCodes().isEmpty();
+  ListWindow::save();
+  // Saving gives codes, stamps and default items.
+  QList<int> edited;
+  for (int row = 1; row <= grid_->rowCount(); ++row) {
+    if (grid_->rowId(row) == 0) continue;
+    const sql::Row record = records().row(int(grid_->rowId(row)) - 1);
+    showRecord(*grid_, row, record);
+    dress(row, record);
+    if (edited_.contains(record.index())) edited += row;
+  }
+  if (grows) updateTrees();
+  markMissing(edited);
+  return true;
+}
+
+void PersonList::store(sql::Recordset& edited, const Lines& lines) {
+  const records::Edits edits{table_, records(), edited, lines};
+  edited_ = edits.changedRecords();
+  storeEdits(edits);
+}
+
+void PersonList::markMissing(const QList<int>& rows) {
+  QStringList missing;
+  for (const int row : rows)
+    for (const RecordField& field : records::missingFields(records().row(int(grid_->rowId(row)) - 1), fields_)) {
+      grid_->setCellColours(row, field.name, kMissing);
+      missing += QString("Dòng %1, cột %2").arg(row).arg(field.caption);
+    }
+  if (missing.isEmpty()) return;
+  ShowInfoMsg("Đã lưu. Còn thiếu thông tin bắt buộc:\n" + missing.mid(0, kMissingNamed).join('\n') +
+              (missing.size() > kMissingNamed ? "\n..." : ""));
+}
+
+void PersonList::UpdateMotHoso(const QString& code) {
+  if (grid_->findRow(code) == 0) return;
+  follow();
+  photoShown_.clear();
+  if (isVisible()) showPhotoOf(grid_->currentRow());
+}
+
+void PersonList::follow() {
+  try {
+    const QString lost = joinStored();
+    for (int row = 1; row <= grid_->rowCount(); ++row)
+      if (grid_->rowId(row) != 0) dress(row, records().row(int(grid_->rowId(row)) - 1));
+    if (!lost.isEmpty()) ShowInfoMsg(windowTitle() + " vừa được sửa ở nơi khác:\n" + lost);
+  } catch (const std::exception& failure) {
+    ShowError(failure, "UpdateMotHoso");
+  }
+}
+
+void PersonList::showPhotoOf(int row) {
+  const QString code = row > 0 ? grid_->rowKey(row) : QString();
+  if (std::exchange(photoShown_, code) == code) return;
+  try {
+    showPhoto(code.isEmpty() ? QPixmap() : QPixmap::fromImage(records::photoOf(code)), code);
+  } catch (const std::exception& failure) {
+    ShowError(failure, "ShowHoSoPhoto");
+  }
+}
+
+void PersonList::hideEvent(QHideEvent* event) {
+  showPhotoOf(0);
+  ListWindow::hideEvent(event);
+}
+
+QString PersonList::currentCode() const {
+  return grid_->currentRow() > 0 ? grid_->rowKey(grid_->currentRow()) : QString();
+}
+
+QStringList PersonList::selectedCodes() const {
+  QStringList codes;
+  for (const int row : grid_->selectedRows()) codes += grid_->rowKey(row);
+  codes.removeAll(QString());
+  return codes;
+}
+
+QStringList PersonList::shownCodes() const {
+  QStringList codes;
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (grid_->isRowVisible(row) && !grid_->rowKey(row).isEmpty()) codes += grid_->rowKey(row);
+  return codes;
+}
+
+QStringList PersonList::unsavedCodes() const {
+  QStringList codes;
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (grid_->rowId(row) == 0) codes += grid_->text(row, "mahs");
+  return codes;
+}
+
+void PersonList::addPerson(const QString& code) {
+  appendRow();
+  grid_->setText(grid_->rowCount(), "mahs", code);
+  grid_->setCurrentCell(grid_->rowCount(), "Hoten");
+}
+
+void PersonList::dropRows(const QList<int>& rows) {
+  for (const int row : rows | std::views::reverse) grid_->removeRow(row);
+  grid_->numberRows();
+  updateTrees();
+}
+
+void PersonList::sortByName() {
+  grid_->sort({{"Hoten"}}, NameSortKey);
+  grid_->numberRows();
+  setChanged(true);
+}
+
+void PersonList::openRecord() {
+  if (const QString code = currentCode(); !code.isEmpty())
+    runCommand("udeHoso", {.kind = table_ == records::kStudentTable ? "sv" : "gv", .code = code});
+}

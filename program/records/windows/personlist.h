@@ -1,0 +1,53 @@
+#pragma once
+#include "program/grid/listwindow.h"
+#include "program/records/students.h"
+
+class FieldEditors;
+
+/// What the lists of students and of staff share: columns from the field dictionary, a row for each record with
+/// its code as the key, the photo of the current row, and rows that follow the record window.
+class PersonList : public ListWindow {
+  Q_OBJECT
+ public:
+  /// Shows what was stored in another window; what is being edited here stays.
+  void UpdateMotHoso(const QString& code);
+
+ protected:
+  PersonList(const QString& caption, int rights, const QString& table);
+
+  /// The list's own columns, with those of the dictionary for which `isListed` holds between them.
+  void layOut(const QString& owner, const QList<grid::Column>& first, const QList<grid::Column>& last = {});
+  virtual bool isListed(const RecordField& field) const = 0;
+  virtual void storeEdits(const records::Edits& edits) = 0;
+  void dress(int row, const sql::Row& record) override;
+  bool isLeftOut(int row) const override;
+  bool save() override;
+  /// Takes in what was stored since the list was read.
+  void follow();
+  void hideEvent(QHideEvent* event) override;
+
+  QString auditSubject() const override { return currentCode(); }
+  /// Of stored records; empty for a new row.
+  QString currentCode() const;
+  QStringList selectedCodes() const;
+  QStringList shownCodes() const;
+  /// What the rows that are not saved yet hold as their codes.
+  QStringList unsavedCodes() const;
+  /// A row with a code, ready for the name.
+  void addPerson(const QString& code);
+  /// Takes rows, named from the top down, out of the list.
+  void dropRows(const QList<int>& rows);
+  void sortByName();
+  void openRecord();
+
+ private:
+  void store(sql::Recordset& edited, const Lines& lines) final;
+  void markMissing(const QList<int>& rows);
+  void showPhotoOf(int row);
+
+  const QString table_;
+  FieldEditors* editors_;
+  QList<RecordField> fields_;
+  QList<int> edited_;  ///< the records that the last save changed
+  QString photoShown_;
+};

@@ -1,0 +1,164 @@
+#include "program/records/windows/prioritylist.h"
+
+#include "program/common/codes.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/lookups/categories.h"
+#include "program/common/lookups/fees.h"
+#include "program/common/lookups/people.h"
+#include "program/common/messages.h"
+#include "program/common/texts/classtexts.h"
+#include "program/common/texts/texts.h"
+#include "program/grid/gridactions.h"
+#include "program/records/reductions.h"
+#include "program/records/students.h"
+#include "program/records/windows/treenode.h"
+
+using grid::Cell;
+using grid::Locked;
+
+namespace {
+
+constexpr char kCommand[] = "ql_uutien";
+constexpr int kTerms = 12;
+const QColor kTotal(17, 192, 192);
+
+// clang-format off
+const QList<grid::Column> kFirstColumns = {
+    {"~tt",      "TT",        32,  Cell::Text, Locked, grid::Centred},
+    {"mahs",     "Mã",        105, Cell::Text, Locked},
+    {"Hoten",    "Họ Tên",    145, Cell::Text, Locked},
+    {"ngaysinh", "Ngày sinh", 80,  Cell::Text, Locked, grid::Centred},
+    {"NoiSinh",  "Nơi sinh",  100, Cell::Text, Locked},
+    {"DoiTuong", "Đối tượng", 155, Cell::Text, Locked},
+};
+const QList<grid::Column> kLastColumns = {
+    {"sotien", "Số tiền Miễn giảm", 90,  Cell::Number, Locked, grid::Format("### ### ### ###")},
+    {"GhiChu", "Ghi chú",           140, Cell::Text,   grid::MaxLength(250)},
+};
+// clang-format on
+
+}  // namespace
+
+// clang-format off
+const ToolOf<UdeListUuTien> UdeListUuTien::kTools[] = {
+    {"refresh",    "Đọc lại dữ liệu",                  "refresh", Right::None, &UdeListUuTien::refresh},
+    {"copy",       "Copy cột từ dòng đang chọn",       "copy",    Right::Edit, &UdeListUuTien::copyDown, true},
+    {"save",       "Lưu danh sách hồ sơ",              "save",    Right::Edit, &UdeListUuTien::saveList},
+    {"update",     "Chuyển miễn giảm từ học kỳ trước", "right",   Right::Edit, &UdeListUuTien::carryOver, true},
+    {"clipsel",    "Chọn hồ sơ vào Clipboard",         "paste",   Right::None, &UdeListUuTien::clipSelected, true},
+    {"clipselall", "Chọn tất cả hồ sơ vào Clipboard",  "class",   Right::None, &UdeListUuTien::clipAll},
+};
+// clang-format on
+
+UdeListUuTien::UdeListUuTien(const TreeChoice& node)
+    : StudentListWindow("Danh sách chế độ ưu tiên", GetRight(kCommand)),
+      terms_(makeList("cboHK", [this] { chooseTerm(); })),
+      node_(node) {
+  setTools(kTools);
+  for (int term = 1; term <= kTerms; ++term) terms_->addItem({.text = QString::number(term), .number = term});
+  terms_->selectNumber(term_);
+  addChoices({{"Học kỳ:", terms_}});
+  setContent(grid_);
+  connect(grid_, &grid::Grid::changed, this, &UdeListUuTien::keepOneGroup);
+  LoadHoSoMienGiam();
+}
+
+void UdeListUuTien::choose(const TreeChoice& node) {
+  if (!mayLeaveRows()) return;
+  node_ = node;
+  LoadHoSoMienGiam();
+}
+
+void UdeListUuTien::refresh() { choose(nodeNow(node_)); }
+
+void UdeListUuTien::chooseTerm() {
+  const auto putBack = qScopeGuard([this] { terms_->selectNumber(term_); });
+  if (!mayLeaveRows()) return;
+  term_ = terms_->currentNumber();
+  LoadHoSoMienGiam();
+}
+
+void UdeListUuTien::LoadHoSoMienGiam() {
+  QList<Category> groups = categories("DO");
+  std::ranges::sort(groups, {}, [](const Category& group) { return VnSortKey(group.name); });
+  QList<grid::Column> ticks;
+  groups_.clear();
+  for (const Category& group : groups) {
+    ticks.emplaceBack(group.code, group.name, 62, Cell::Check);
+    groups_ += group.code;
+  }
+  layOutAll("udeHPHosomg", kFirstColumns + ticks + kLastColumns);
+  if (node_.code.size() < kMajorCode) return grid_->setTitle("Chọn Ngành/Lớp");
+  const bool isClass = kindOf(node_.code) == CodeKind::Class;
+  grid_->setEditable(may(Right::Edit) && isClass);
+  grid_->setTitle(node_.code + ": " + node_.name + (isClass ? "; " + GetMoTaLop(node_.code).trimmed() : ""));
+
+  const sql::Recordset students = records::loadStudents(records::studentsUnder(node_.code));
+  QStringList codes;
+  for (const sql::Row student : students) codes += student.text("mahs").trimmed();
+  const auto reductions = records::reductionsOf(codes);
+  const grid::Grid::Loading loading(*grid_);
+  double total = 0;
+  for (const sql::Row student : students) {
+    const QString& code = codes[student.index()];
+    const records::Reduction reduction = reductions.value(code).value(term_);
+    const int row = grid_->addRow(code);
+    grid_->setText(row, "~tt", QString::number(row));
+    grid_->setText(row, "mahs", isClass ? GetMaSVFromRs(student) : GetLopHPInfo(code.left(kClassCode)));
+    grid_->setText(row, "Hoten", student.text("Hoten"));
+    grid_->setText(row, "ngaysinh", student.text("ngaySinh"));
+    grid_->setText(row, "NoiSinh", GetTenDiaPhuong(student.text("NoiSinh")));
+    grid_->setText(row, "DoiTuong", GetTieuThuc(student.text("Doituong")));
+    for (const QString& group : std::as_const(groups_))
+      grid_->setChecked(row, group, group == reduction.group);
+    if (reduction.group.isEmpty()) continue;
+    grid_->setNumber(row, "sotien", GetMienGiam(code, term_));
+    grid_->setText(row, "GhiChu", reduction.note);
+    total += grid_->number(row, "sotien");
+  }
+  const int sums = grid_->addRow("xxx");
+  grid_->setText(sums, "Hoten", "Tổng cộng");
+  grid_->setNumber(sums, "sotien", total);
+  grid_->setRowColours(sums, kTotal);
+  for (int column = 1; column <= grid_->columnCount(); ++column) grid_->setCellLocked(sums, column, true);
+}
+
+bool UdeListUuTien::isGroupColumn(int column) const {
+  return column > 0 && groups_.contains(grid_->columnAt(column).key);
+}
+
+void UdeListUuTien::keepOneGroup(int row, int column) {
+  if (!isGroupColumn(column)) return;
+  grid_->setText(row, "sotien", {});  // known again when it is saved
+  if (!grid_->isChecked(row, column)) return;
+  for (const QString& group : std::as_const(groups_))
+    grid_->setChecked(row, group, grid_->column(group) == column);
+}
+
+bool UdeListUuTien::save() {
+  QList<records::Reduction> reductions;
+  for (int row = 1; row <= grid_->rowCount(); ++row) {
+    if (!grid_->isRowChanged(row)) continue;
+    const auto group =
+        std::ranges::find_if(groups_, [&](const QString& one) { return grid_->isChecked(row, one); });
+    reductions.append(
+        {studentAt(row), term_, group == groups_.end() ? QString() : *group, grid_->text(row, "GhiChu")});
+  }
+  records::saveReductions(kCommand, reductions);
+  const int row = grid_->currentRow(), column = grid_->currentColumn();
+  LoadHoSoMienGiam();
+  if (row > 0 && row <= grid_->rowCount()) grid_->setCurrentCell(row, column);
+  return true;
+}
+
+void UdeListUuTien::copyDown() {
+  if (grid_->currentRow() == 0 || !isGroupColumn(grid_->currentColumn()))
+    throw Refusal("xác định ô (cell) miễn giảm để Copy");
+  gridservices::copyDown(*grid_);
+}
+
+void UdeListUuTien::carryOver() {
+  if (!mayLeaveRows() || !AskYesNo("Chắc chắn cập nhật ưu tiên kỳ trước cho kỳ này")) return;
+  records::carryReductionsOver(kCommand, shownStudents(), term_);
+  LoadHoSoMienGiam();
+}

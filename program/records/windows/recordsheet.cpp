@@ -1,0 +1,105 @@
+#include "program/records/windows/recordsheet.h"
+
+#include "program/common/codes.h"
+#include "program/common/messages.h"
+#include "program/common/texts/dates.h"
+#include "program/common/visibility.h"
+#include "program/common/windows/recordgrid.h"
+#include "system/numberformat.h"
+
+using grid::Cell;
+
+namespace {
+
+constexpr int kValue = 2;
+const grid::Column kColumns[] = {
+    {"tt", "Thông tin", 240, Cell::Text, grid::Locked},
+    {"nd", "Nội dung", 480, Cell::Text, grid::Left},
+};
+
+const QColor kEvenRow(221, 236, 254), kFixedText(96, 96, 96);
+const ui::ComboItem kYes{.text = "✓", .key = "1"}, kNo{.text = "Không", .key = "0"};
+
+bool isFixed(const QString& field) {
+  return isField(field, {"mahs", "Hoten", "ngaySinh", "account", "accountRight"}) || isStampField(field);
+}
+
+}  // namespace
+
+std::span<const grid::Column> RecordSheet::columns() { return kColumns; }
+
+RecordSheet::RecordSheet(grid::Grid& grid) : QObject(&grid), grid_(grid) {
+  grid.setListItems(kValue, [this](int row) { return itemsAt(row); });
+  connect(&grid, &grid::Grid::currentChanged, this, &RecordSheet::fitEditor);
+  connect(&grid, &grid::Grid::editing, this, &RecordSheet::fitEditor);
+  connect(&grid, &grid::Grid::changed, this, [this](int row) { grid_.fitRow(row); });
+}
+
+/// The grid knows editors by column, so the column is of the kind of the row that is being worked on.
+void RecordSheet::fitEditor(int row) {
+  if (row == 0) return;
+  const FieldKind kind = fieldKind(fieldAt(row).kind);
+  grid_.changeColumn(kValue, [kind](grid::Column& value) {
+    value.kind = isCoded(kind) || kind == FieldKind::Tick ? Cell::List
+                 : kind == FieldKind::Date                ? Cell::Date
+                 : kind == FieldKind::Memo                ? Cell::Memo
+                                                          : Cell::Text;
+  });
+}
+
+ui::ComboItems RecordSheet::itemsAt(int row) {
+  if (fieldKind(fieldAt(row).kind) == FieldKind::Tick) return {kYes, kNo};
+  return fieldItems(fieldAt(row).kind, code_.left(kUnitCode));
+}
+
+void RecordSheet::show(const QString& table, const sql::Recordset& record) {
+  const int wasRow = grid_.currentRow();
+  fields_ = recordFields(table);
+  fields_.removeIf([](const RecordField& field) { return isSecretField(field.name) || isField(field.name, {"anh"}); });
+  code_ = record.isEmpty() ? QString() : record.first().text("mahs").trimmed();
+  {
+    const grid::Grid::Loading loading(grid_);
+    grid_.clear();
+    for (qsizetype index = 0; index < fields_.size(); ++index) {
+      const RecordField& field = fields_[index];
+      const int row = grid_.addRow(field.name.toUpper(), index);
+      const bool locked = record.isEmpty() || isFixed(field.name) || !IsFieldVisible(field.name, table, code_);
+      grid_.setText(row, "tt", field.caption);
+      grid_.setRowColours(row, row % 2 == 0 ? kEvenRow : QColor());
+      grid_.setCellLocked(row, kValue, locked);
+      if (locked) grid_.setCellColours(row, kValue, {}, kFixedText);
+      if (record.isEmpty()) continue;
+      const sql::Value value = record.first()[field.name];
+      if (fieldKind(field.kind) != FieldKind::Tick)
+        showField(grid_, row, kValue, field.name, field.kind, value);
+      else if (value.flag())
+        grid_.setCell(row, kValue, kYes.text, kYes.key);
+      if (fieldKind(field.kind) == FieldKind::Memo) grid_.fitRow(row);
+    }
+  }
+  if (grid_.rowCount() > 0) grid_.setCurrentCell(std::clamp(wasRow, 1, grid_.rowCount()), kValue);
+  fitEditor(grid_.currentRow());
+}
+
+QHash<QString, sql::Value> RecordSheet::changedValues() const {
+  QHash<QString, sql::Value> values;
+  for (int row = 1; row <= grid_.rowCount(); ++row) {
+    if (!grid_.isRowChanged(row)) continue;
+    const RecordField& field = fieldAt(row);
+    const FieldKind kind = fieldKind(field.kind);
+    const QString text = grid_.text(row, kValue).trimmed(), code = grid_.code(row, kValue);
+    sql::Value& value = values[field.name];
+    if (kind == FieldKind::Tick) {
+      value = code == kYes.key;
+    } else if (kind == FieldKind::Date) {
+      value = DateFromText(text);
+    } else if (kind != FieldKind::Number) {
+      value = isCoded(kind) ? code : text;
+    } else if (const std::optional<double> number = text.isEmpty() ? 0 : sys::parseNumber(text)) {
+      value = *number;
+    } else {
+      throw Refusal(field.caption + ": \"" + text + "\" không phải là một số");
+    }
+  }
+  return values;
+}

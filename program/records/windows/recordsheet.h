@@ -1,0 +1,28 @@
+#pragma once
+#include "grid/grid.h"
+#include "program/common/lookups/fieldkinds.h"
+#include "sql/recordset.h"
+
+/// "Sơ yếu lý lịch": one record in a grid, a row for each field with the editor of its kind. Code, name and birth
+/// date are changed in the lists, passwords by their own commands.
+class RecordSheet : public QObject {
+  Q_OBJECT
+ public:
+  /// Lives as long as the grid.
+  explicit RecordSheet(grid::Grid& grid);
+  static std::span<const grid::Column> columns();
+
+  /// Without a record only the captions.
+  void show(const QString& table, const sql::Recordset& record);
+  /// What the user changed, by field. Refuses a number that is none.
+  QHash<QString, sql::Value> changedValues() const;
+
+ private:
+  const RecordField& fieldAt(int row) const { return fields_[grid_.rowId(row)]; }
+  void fitEditor(int row);
+  ui::ComboItems itemsAt(int row);
+
+  grid::Grid& grid_;
+  QList<RecordField> fields_;
+  QString code_;
+};

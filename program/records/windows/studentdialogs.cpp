@@ -1,0 +1,179 @@
+#include "program/records/windows/studentdialogs.h"
+
+#include <QDialogButtonBox>
+
+#include "program/catalog/curriculum.h"
+#include "program/common/audit.h"
+#include "program/common/codes.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/lookups/categories.h"
+#include "program/common/lookups/people.h"
+#include "program/common/messages.h"
+#include "program/common/persons/recordnews.h"
+#include "program/common/persons/studentmoves.h"
+#include "program/common/windows/commands.h"
+#include "program/common/windows/gridhelpers.h"
+#include "program/common/windows/listfonts.h"
+#include "program/grades/studyregister.h"
+#include "program/grid/gridactions.h"
+#include "program/records/access.h"
+#include "program/records/exemptions.h"
+#include "program/records/reductions.h"
+
+using grid::Cell;
+using grid::Locked;
+
+namespace {
+
+// clang-format off
+const grid::Column kReductionColumns[] = {
+    {"~1",     "HK",             50,  Cell::RowNumber, grid::Centred, grid::Back(224, 224, 224)},
+    {"mg",     "Loại miển giảm", 230, Cell::List},
+    {"ghichu", "Ghi chú",        230, Cell::Text, grid::MaxLength(250)},
+};
+const grid::Column kExemptionColumns[] = {
+    {"~tt",      "TT",           32,  Cell::Text,   Locked, grid::Centred, grid::Back(224, 233, 233)},
+    {"mahp",     "Mã HP",        70,  Cell::Text,   Locked},
+    {"tenhp",    "Tên học phần", 240, Cell::Text,   Locked},
+    {"heso",     "DVHT",         48,  Cell::Number, Locked},
+    {"lythuyet", "LT",           36,  Cell::Number, Locked},
+    {"thuchanh", "TH",           36,  Cell::Number, Locked},
+    {"DoAn",     "DA",           36,  Cell::Number, Locked},
+    {"BaiTL",    "BTL",          36,  Cell::Check,  Locked},
+    {"GhiChu",   "Ghi chú",      100, Cell::Text,   Locked},
+    {"MienThi",  "Miễn Thi",     50,  Cell::Check,  grid::Back(192, 192, 192)},
+    {"GhiChu1",  "Lý do",        170, Cell::Text,   grid::MaxLength(250)},
+};
+// clang-format on
+
+const QColor kTerm(170, 170, 192);
+
+void showUnit(grid::Grid& grid, int row, const sql::Row& unit) {
+  for (const char* text : {"mahp", "tenhp", "GhiChu"}) grid.setText(row, text, unit.text(text));
+  for (const char* number : {"heso", "lythuyet", "thuchanh", "DoAn"})
+    if (unit.number(number) != 0) grid.setNumber(row, number, unit.number(number));
+  grid.setChecked(row, "BaiTL", unit.flag("BaiTL"));
+}
+
+}  // namespace
+
+StudentDialog::StudentDialog(const QString& caption, const QString& student, const QString& about, QWidget* parent)
+    : QDialog(parent), masv_(student), grid_(new grid::Grid) {
+  setWindowTitle(caption);
+  const int rights = GetRight(records::kStudentList);
+  grid_->setFont(listFont(ListFont::Rows));
+  grid_->setTitle(student + " - " + GetHoSoSV(student).name + about);
+  grid_->setEditable(allows(rights, Right::Edit));
+  grid_->setCopyAllowed(allows(rights, Right::Print));
+  auto* buttons = new QDialogButtonBox;
+  const auto addButton = [&](const QString& text, bool edits, std::function<void()> run) {
+    QPushButton* button = buttons->addButton(text, QDialogButtonBox::ActionRole);
+    button->setAutoDefault(false);
+    button->setEnabled(!edits || grid_->isEditable());
+    connect(button, &QPushButton::clicked, this, [=, this] {
+      WriteAudit(windowTitle() + " -> " + text);
+      run();
+    });
+  };
+  addButton("Lưu", true, [this] { isMeant() && SaveData(); });
+  addButton("Copy xuống", true, [this] { gridservices::copyDown(*grid_); });
+  addButton("Đóng", false, [this] { reject(); });
+  auto* layout = new QVBoxLayout(this);
+  layout->addWidget(grid_, 1);
+  layout->addWidget(buttons);
+}
+
+void StudentDialog::layOut(const QString& layoutName, std::span<const grid::Column> columns) {
+  grid_->setLayoutName(layoutName);
+  grid_->setColumns(columns);
+  LoadGridLayout(*grid_);
+  ApplyColCaptions(*grid_, metaObject()->className());
+}
+
+QList<int> StudentDialog::changedRows() const {
+  QList<int> rows;
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (grid_->isRowChanged(row)) rows += row;
+  return rows;
+}
+
+bool StudentDialog::SaveData() {
+  const QList<int> rows = changedRows();
+  try {
+    if (!rows.isEmpty()) store(rows);
+  } catch (const std::exception& failure) {
+    ShowError(failure, metaObject()->className());
+    return false;
+  }
+  for (const int row : rows) grid_->setRowChanged(row, false);
+  return true;
+}
+
+void StudentDialog::reject() {
+  grid_->setFocus();  // what is being typed counts
+  if (changedRows().isEmpty() || !AskYesNo("Dữ liệu thay đổi, có lưu không?") || SaveData()) QDialog::reject();
+}
+
+udeCNMien::udeCNMien(const QString& student, QWidget* parent) : StudentDialog("Chế độ miễn giảm", student, {}, parent) {
+  layOut("udeCNMien", kReductionColumns);
+  grid_->setListItems("mg", categoryItems("DO"));
+  const QMap<int, records::Reduction> stored = records::reductionsOf({student}).value(student);
+  for (int term = 1; term <= GetSoHocKyNganh(student); ++term) {
+    const records::Reduction reduction = stored.value(term);
+    const int row = grid_->addRow({}, term);
+    grid_->setCell(row, "mg", GetTieuThuc(reduction.group), reduction.group);
+    grid_->setText(row, "ghichu", reduction.note);
+  }
+  grid_->numberRows();
+  resize(fontMetrics().averageCharWidth() * 85, fontMetrics().height() * 20);
+}
+
+void udeCNMien::store(const QList<int>& changedRows) {
+  QList<records::Reduction> reductions;
+  for (const int row : changedRows)
+    reductions.append({masv_, int(grid_->rowId(row)), grid_->code(row, "mg"), grid_->text(row, "ghichu")});
+  records::saveReductions(records::kStudentList, reductions);
+}
+
+udeMienThi::udeMienThi(const QString& student, QWidget* parent)
+    : StudentDialog("Danh sách miễn thi", student, " - " + GetTenNganh(student), parent) {
+  layOut("udeMThi", kExemptionColumns);
+  const catalog::Curriculum curriculum = catalog::loadCurriculum(student.left(kMajorCode));
+  const grades::StudyRegister registered({student});
+  for (int term = 1, number = 0; term <= curriculum.terms; ++term) {
+    const int heading = grid_->addRow();
+    grid_->setText(heading, "tenhp", QString("Học kỳ: %1").arg(term));
+    grid_->setRowColours(heading, kTerm);
+    for (const char* column : {"MienThi", "GhiChu1"}) grid_->setCellLocked(heading, column, true);
+    for (const sql::Row studied : curriculum.units) {
+      const int unit = curriculum.details.find("mahp", studied["mahp"]);
+      if (studied.integer("HocKy") != term || unit < 0) continue;
+      const int row = grid_->addRow(studied.text("mahp").trimmed());
+      grid_->setRowLevel(row, grid::Group1);
+      showUnit(*grid_, row, curriculum.details.row(unit));
+      grid_->setText(row, "~tt", QString::number(++number));
+      const grades::RegisterEntry entry = registered.entry(student, grid_->rowKey(row));
+      grid_->setChecked(row, "MienThi", entry.state == grades::Process::Exempt);
+      if (entry.state == grades::Process::Exempt) grid_->setText(row, "GhiChu1", entry.note);
+    }
+  }
+  resize(fontMetrics().averageCharWidth() * 135, fontMetrics().height() * 32);
+}
+
+bool udeMienThi::isMeant() { return AskYesNo("Chắc chắn lưu lại thông tin này?"); }
+
+void udeMienThi::store(const QList<int>& changedRows) {
+  QList<records::Exemption> exemptions;
+  for (const int row : changedRows)
+    exemptions.append({grid_->rowKey(row), grid_->isChecked(row, "MienThi"), grid_->text(row, "GhiChu1")});
+  if (const QString remark = records::saveExemptions(masv_, exemptions); !remark.isEmpty()) ShowInfoMsg(remark);
+}
+
+void tellOfMove(const MoveResult& result, const QString& done) {
+  emit recordNews().studentsChanged();
+  updateTrees();
+  if (!result.failed.isEmpty())
+    ShowErrorMsg(QString("Đã chuyển %1 hồ sơ. Chưa chuyển được:\n").arg(result.moved) + result.failed.join('\n'));
+  else if (!done.isEmpty())
+    ShowInfoMsg(done);
+}

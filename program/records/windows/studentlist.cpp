@@ -1,0 +1,376 @@
+#include "program/records/windows/studentlist.h"
+
+#include "program/common/cachedtable.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/lookups/people.h"
+#include "program/common/mainwindow.h"
+#include "program/common/messages.h"
+#include "program/common/persons/cliplist.h"
+#include "program/common/persons/recordnews.h"
+#include "program/common/persons/webpassword.h"
+#include "program/common/session.h"
+#include "program/common/texts/classtexts.h"
+#include "program/common/visibility.h"
+#include "program/common/windows/recordgrid.h"
+#include "program/grid/designedlist.h"
+#include "program/grid/gridactions.h"
+#include "program/grid/showreport.h"
+#include "program/records/access.h"
+#include "program/records/reductions.h"
+#include "program/records/windows/numberpanel.h"
+#include "program/records/windows/studentdialogs.h"
+#include "widgets/dialogs.h"
+
+using grid::Cell;
+
+namespace {
+
+// clang-format off
+const QList<grid::Column> kColumns = {
+    {"~tt",       "TT",        32,  Cell::RowNumber, grid::Centred},
+    {"mahs",      "Mã HS",     105, Cell::Text,      grid::Tag("202")},
+    {"lop",       "Lớp",       100, Cell::Text,      grid::Locked},
+    {"Thongtin1", "Gói hồ sơ", 60,  Cell::Text,      grid::Locked},
+    {"soHS",      "Số HS",     50,  Cell::Number,    grid::Centred, grid::Format("00000"), grid::Tag("4")},
+};
+// clang-format on
+
+const QColor kReduced(189, 227, 255), kMonitor(128, 255, 128), kNotPlanned(255, 0, 255), kTick(255, 224, 192);
+constexpr int kNamesShown = 25;
+
+QString namesOf(const QStringList& students) {
+  QStringList names;
+  for (const QString& student : students.mid(0, kNamesShown)) names += GetHoSoSV(student).name;
+  return names.join('\n') + (students.size() > kNamesShown ? "\n..." : "");
+}
+
+}  // namespace
+
+void udeListHosoSV::addTools() {
+  using List = udeListHosoSV;
+  enum Shown { Always, OfClass, OfGroup };
+  // clang-format off
+  static const std::pair<Shown, ToolOf<List>> kTools[] = {
+      {Always,  {"refresh",    "Đọc lại dữ liệu",                         "refresh", Right::None,   &List::reload<Gender::All>}},
+      {OfGroup, {"refresh1",   "Đọc lại dữ liệu Nam",                     "user",    Right::None,   &List::reload<Gender::Male>}},
+      {OfGroup, {"refresh0",   "Đọc lại dữ liệu Nữ",                      "users",   Right::None,   &List::reload<Gender::Female>}},
+      {OfClass, {"new",        "Thêm hồ sơ mới",                          "add",     Right::Edit,   &List::addStudent, true}},
+      {Always,  {"edit",       "Hồ sơ chi tiết",                          "edit",    Right::None,   &List::openRecord}},
+      {Always,  {"del",        "Xóa hồ sơ",                               "delete",  Right::Delete, &List::deleteSelected}},
+      {OfGroup, {"delclip",    "Xoá sinh viên có trong Clipboard",        "clear",   Right::Edit,   &List::removeClipboard, true}},
+      {OfGroup, {"loptruong",  "Chọn lớp trưởng",                         "check",   Right::Edit,   &List::chooseMonitor}},
+      {OfClass, {"copy",       "Copy cột từ dòng đang chọn",              "copy",    Right::Edit,   &List::copyDown, true}},
+      {OfClass, {"save",       "Lưu danh sách hồ sơ",                     "save",    Right::Edit,   &List::saveList}},
+      {OfClass, {"mien",       "Chế độ miển giảm học phí",                "money",   Right::Edit,   &List::editReductions, true}},
+      {OfClass, {"mienthi",    "Danh sách miễn thi",                      "exam",    Right::Edit,   &List::editExemptions}},
+      {OfClass, {"chuyennhom", "Chuyển nhóm hồ sơ",                       "folder",  Right::Edit,   &List::moveToRecordGroup}},
+      {OfClass, {"up",         "Chuyển vị trí hồ sơ lên trên",            "up",      Right::Edit,   &List::moveStudentUp, true}},
+      {OfClass, {"down",       "Chuyển vị trí hồ sơ xuống dưới",          "down",    Right::Edit,   &List::moveStudentDown}},
+      {OfClass, {"sort",       "Sắp xếp thứ tự họ tên theo bảng chữ cái", "list",    Right::Edit,   &List::sortStudents}},
+      {Always,  {"clipsel",    "Chọn hồ sơ vào Clipboard",                "paste",   Right::Print,  &List::clipSelected, true}},
+      {Always,  {"clipselall", "Chọn tất cả hồ sơ vào Clipboard",         "class",   Right::Print,  &List::clipAll}},
+      {OfClass, {"clipmove",   "Chuyển hồ sơ trong Clipboard vào lớp này", "swap",   Right::Edit,   &List::moveClipboardHere}},
+      {OfGroup, {"inthi",      "In danh sách thi ",                       "exam",    Right::None,   &List::printExamList, true}},
+      {Always,  {"inmau",      "In các loại Mẫu biểu",                    "word",    Right::Print,  &List::openPrintCentre, true}},
+      {Always,  {"in",         "In danh sách",                            "print",   Right::Print,  &List::print}},
+      {OfClass, {"masv",       "Phát sinh mã cho hồ sơ mới",              "mark",    Right::Edit,   &List::PhatSinhMaHS, true}},
+      {OfClass, {"masv1",      "Phát sinh mã HS/SV",                      "card",    Right::Edit,   &List::showNumberPanel}},
+      {OfClass, {"mksv",       "Phát sinh mật khẩu ban đầu",              "key",     Right::Edit,   &List::givePasswords}},
+      {OfClass, {"changepass", "Reset mật khẩu cho học viên",             "unlock",  Right::Edit,   &List::resetPasswords}},
+      {OfClass, {"excel",      "Cập nhật dữ liệu từ Windows Clipboard",   "excel",   Right::Edit,   &List::importStudents, true}},
+  };
+  // clang-format on
+  for (const auto& [shown, tool] : kTools)
+    if (shown == Always || (shown == OfClass ? isClass() : isGroup(BoPhanma_)))
+      addTool({.key = tool.key, .caption = tool.caption, .icon = tool.icon}, tool.rights,
+              [this, run = tool.run] { (this->*run)(); }, tool.separatorBefore);
+  showTools();
+}
+
+udeListHosoSV::udeListHosoSV(const TreeChoice& choice)
+    : PersonList("Danh sách sinh viên", GetRight(records::kStudentList), records::kStudentTable),
+      BoPhanma_(choice.kind == "nh" ? choice.code.leftJustified(kStudentCode + 1) : choice.code),
+      BoPhanten_(choice.name),
+      numbers_(new NumberPanel),
+      numbersLine_(addChoices({{{}, numbers_}})) {
+  addTools();
+  numbersLine_->hide();
+  connect(numbers_, &NumberPanel::asked, this, &udeListHosoSV::giveNumbers);
+  connect(numbers_, &NumberPanel::closed, numbersLine_, &QWidget::hide);
+  connect(grid_, &grid::Grid::changing, this, [this](int, int column, QString& text, bool& accept) {
+    if (accept && column == grid_->column("lydoluu") && !text.isEmpty())
+      accept = AskYesNo("Chắc chắn chuyển hồ sợ này vào nhóm: " + text);
+  });
+  connect(grid_, &grid::Grid::changed, this, [this](int row, int column) {
+    if (isField(grid_->columnAt(column).key, {"mahs", "masv"})) typedCodes_.emplaceBack(row, column);
+  });
+  connect(grid_, &grid::Grid::changesFinished, this, [this] {
+    try {
+      checkTypedCodes();
+    } catch (const std::exception& failure) {
+      ShowError(failure, "udeListHosoSV-masv");
+    }
+  });
+  connect(&recordNews(), &RecordNews::studentChanged, this, &udeListHosoSV::UpdateMotHoso);
+  connect(&recordNews(), &RecordNews::studentsChanged, this, &udeListHosoSV::follow);
+  LoadHoSoList(Gender::All);
+}
+
+bool udeListHosoSV::isClass() const { return kindOf(BoPhanma_) == CodeKind::Class; }
+
+void udeListHosoSV::LoadHoSoList(Gender gender) {
+  wholeList_ = gListChoice.recordKinds.isEmpty() || gListChoice.recordKinds.contains("TC");
+  listed_ = records::studentsUnder(BoPhanma_);
+  if (gender != Gender::All) listed_ = listed_ && Condition{"isnull(GioiTinh, 0) = ?", {gender == Gender::Male}};
+  layOut(BoPhanma_, kColumns);
+  for (int column = 1; column <= grid_->columnCount(); ++column)
+    if (grid_->columnAt(column).kind == Cell::Check)
+      grid_->changeColumn(column, [](grid::Column& tick) { tick.back = kTick; });
+  grid_->setFrozen(0, grid_->column("mahs"));
+  grid_->setEditable(may(Right::Edit) && isClass() && mayChange(BoPhanma_));
+  grid_->setPrintInfo(isClass() ? JoinLayoutValues(BoPhanma_, {}, {}) : QString());
+  if (isGroup(BoPhanma_))
+    grid_->changeColumn("GioiTinh", [](grid::Column& shown) {
+      shown = {shown.key, "Giới tính", shown.width, Cell::Text, grid::Centred, grid::Locked};
+    });
+  load();
+
+  QString title = isClass() ? "Lớp: " + BoPhanten_ + " - " + GetMoTaLop(BoPhanma_).trimmed() : BoPhanten_;
+  if (group_.begins.isValid())
+    title += "\nTừ ngày " + group_.begins.toString("dd/MM/yyyy") + " đến ngày " + group_.ends.toString("dd/MM/yyyy");
+  grid_->setTitle(title);
+  if (const QString sought = GetConfig("Mahstim"); !sought.isEmpty()) HighlightGridRows(*grid_, sought);
+}
+
+sql::Recordset udeListHosoSV::read() {
+  const sql::Recordset students = records::loadStudents(listed_);
+  QStringList codes;
+  for (const sql::Row student : students) codes += student.text("mahs").trimmed();
+  const QStringList reduced = records::reductionsOf(codes).keys();
+  reduced_ = {reduced.begin(), reduced.end()};
+  if (isGroup(BoPhanma_)) group_ = records::groupMarks(BoPhanma_);
+  return students;
+}
+
+bool udeListHosoSV::isListed(const RecordField& field) const { return !isField(field.name, {"mahs", "sohs"}); }
+
+void udeListHosoSV::dress(int row, const sql::Row& student) {
+  PersonList::dress(row, student);
+  const QString code = grid_->rowKey(row), classCode = code.left(kClassCode);
+  grid_->setText(row, "lop", GetLopHPInfo(classCode));
+  grid_->setText(row, "Thongtin1", GetHoSoNumberFilter(student.integer("sohs"), code));
+  grid_->setCellColours(row, "mahs", reduced_.contains(code) ? kReduced : QColor());
+  if (!isGroup(BoPhanma_)) return;
+  grid_->setText(row, "GioiTinh", student.flag("GioiTinh") ? "Nam" : "Nữ");
+  grid_->setRowColours(row, code == group_.monitor                      ? kMonitor
+                            : group_.planningClasses.contains(classCode) ? QColor()
+                                                                         : kNotPlanned);
+}
+
+void udeListHosoSV::storeEdits(const records::Edits& edits) {
+  records::saveStudents(BoPhanma_, edits, wholeList_ ? records::Order::Store : records::Order::Leave);
+}
+
+/// Once for all that one action typed or pasted; a cell whose code can't be is emptied.
+void udeListHosoSV::checkTypedCodes() {
+  const QList<std::pair<int, int>> typed = std::exchange(typedCodes_, {});
+  QStringList numbers, faults;
+  for (const auto& [row, column] : typed)
+    if (column == grid_->column("masv")) numbers += grid_->text(row, column).trimmed();
+  const QHash<QString, QString> holders = records::holdersOfNumbers(numbers);
+  for (const auto& [row, column] : typed | std::views::reverse) {
+    const QString text = grid_->text(row, column).trimmed();
+    if (text.isEmpty()) continue;
+    bool inList = false;
+    for (int other = 1; other <= grid_->rowCount(); ++other)
+      inList |= other != row && lookupKey(grid_->text(other, column)) == lookupKey(text);
+    // Of a student in this list, the cell tells the number, not the record.
+    const QString holder = holders.value(lookupKey(text));
+    QString fault;
+    if (column == grid_->column("masv")) {
+      if (inList || (!holder.isEmpty() && grid_->findRow(holder) == 0)) fault = "Mã này đã tồn tại";
+    } else if (!records::isCodeOfClass(text, BoPhanma_)) {
+      fault = "Mã sinh viên chưa đúng, Dùng chức năng PHÁT SINH mã CHO HỒ SƠ MỚI";
+    } else if (inList) {
+      fault = "Trùng mã";
+    }
+    if (fault.isEmpty()) continue;
+    grid_->setText(row, column, {});
+    faults.prepend(QString("%1 (dòng %2: %3)").arg(fault).arg(row).arg(text));
+  }
+  if (!faults.isEmpty()) ShowErrorMsg(faults.mid(0, kNamesShown).join('\n'));
+}
+
+void udeListHosoSV::addStudent() {
+  records::requireClass(BoPhanma_);
+  addPerson(records::freeStudentCodes(BoPhanma_, 1, unsavedCodes()).value(0));
+}
+
+void udeListHosoSV::PhatSinhMaHS() {
+  QList<int> named;
+  QStringList kept;
+  for (int row = 1; row <= grid_->rowCount(); ++row) {
+    if (grid_->rowId(row) != 0) continue;
+    if (grid_->text(row, "Hoten").isEmpty())
+      kept += grid_->text(row, "mahs");
+    else
+      named += row;
+  }
+  const QStringList codes = records::freeStudentCodes(BoPhanma_, int(named.size()), kept);
+  for (qsizetype i = 0; i < named.size(); ++i) grid_->setText(named[i], "mahs", codes.value(i));
+}
+
+void udeListHosoSV::showNumberPanel() {
+  numbers_->countCohort();
+  numbersLine_->show();
+  if (grid_->rowCount() > 0) grid_->setCurrentCell(std::max(1, grid_->currentRow()), "masv");
+}
+
+void udeListHosoSV::giveNumbers() {
+  try {
+    const records::NumberPattern pattern = numbers_->pattern();
+    const int column = grid_->currentColumn();
+    if (column == 0 || column != grid_->column("masv")) return ShowInfoMsg("Không thể tạo mã trong cột này");
+    QStringList inList;
+    for (int row = 1; row <= grid_->rowCount(); ++row) inList += grid_->text(row, column);
+    QList<grid::Grid::Edit> edits;
+    for (const QString& number : records::PhatSinhMaSV(pattern, grid_->rowCount(), inList))
+      edits.append({int(edits.size()) + 1, column, number});
+    if (grid_->editCells(edits) < edits.size()) return ShowNoRightMsg();
+    numbersLine_->hide();
+  } catch (const std::exception& failure) {
+    ShowError(failure, "PhatSinhMaSV");
+  }
+}
+
+void udeListHosoSV::copyDown() {
+  if (grid_->currentRow() == 0) throw Refusal("xác định ô (cell) Copy");
+  gridservices::copyDown(*grid_);
+}
+
+bool udeListHosoSV::mayReorder() const {
+  records::requireClass(BoPhanma_);
+  if (!wholeList_) ShowInfoMsg("Cần chọn nhóm hồ sơ: [Tất cả] để sắp xếp danh sách.");
+  return wholeList_;
+}
+
+void udeListHosoSV::moveStudentUp() {
+  if (mayReorder()) moveUp();
+}
+
+void udeListHosoSV::moveStudentDown() {
+  if (mayReorder()) moveDown();
+}
+
+void udeListHosoSV::sortStudents() {
+  if (mayReorder()) sortByName();
+}
+
+void udeListHosoSV::importStudents() {
+  if (!grid_->isEditable()) throw Refusal("Không có quyền thêm hồ sơ sinh viên");
+  importCells();
+}
+
+void udeListHosoSV::deleteSelected() {
+  if (chosenRow() == 0) return;
+  if (isGroup(BoPhanma_)) {
+    if (AskYesNo("Chắc chắn xóa những đăng ký đang chọn?")) leaveGroup(selectedCodes(), Right::Delete);
+    return;
+  }
+  if (!AskYesNo("Chắc chắn xóa những hồ sơ đang chọn?\n" + namesOf(selectedCodes()))) return;
+  QList<int> rows = grid_->selectedRows();
+  QList<records::StoredStudent> students;
+  for (const int row : std::as_const(rows))
+    if (storedId(row) != 0) students.append({storedId(row), grid_->rowKey(row)});
+  const QStringList refused = records::deleteStudents(students);
+  const sql::Recordset left = read();
+  rows.removeIf([&](int row) { return storedId(row) != 0 && left.find("ID", storedId(row)) >= 0; });
+  dropRows(rows);
+  if (!refused.isEmpty()) ShowErrorMsg(refused.mid(0, kNamesShown).join('\n'));
+}
+
+void udeListHosoSV::leaveGroup(const QStringList& students, int rights) {
+  const QStringList refused = records::leaveGroup(BoPhanma_.trimmed(), students, rights);
+  load();
+  if (!refused.isEmpty()) ShowErrorMsg("Hồ sơ này đã nộp lệ phí, không được xoá.\n" + namesOf(refused));
+}
+
+void udeListHosoSV::removeClipboard() {
+  if (AskYesNo(QString("Chắc chắn xóa Đăng ký <<%1>> sinh viên có trong Clipboard?").arg(gClipSV.size())))
+    leaveGroup(gClipSV, Right::Edit);
+}
+
+void udeListHosoSV::chooseMonitor() {
+  if (currentCode().isEmpty()) throw Refusal("Chon mot sinh vien");
+  records::chooseMonitor(BoPhanma_, currentCode());
+  follow();
+}
+
+void udeListHosoSV::moveClipboardHere() {
+  if (gClipSV.isEmpty()) throw Refusal("Trong Clipboard không có mã sinh viên nào!");
+  if (!mayLeaveRows()) return;
+  LoadClip();
+  if (!AskYesNo(QString("Cần kiểm tra Clipboard trước khi chuyển lớp (Cửa sổ tiện ích).\n\nCó <<%1>> sinh viên "
+                        "trong bộ nhớ tạm.\nChắc chắn chuyển vào lớp này?")
+                    .arg(gClipSV.size())) ||
+      !AskYesNo("Khi chuyển (các) sinh viên này sang lớp khác, \nhệ thống sẽ tự động chuyển toàn bộ dữ liệu liên "
+                "quan theo mã mới được phát sinh tự động.\nChắc chắn chưa?"))
+    return;
+  const MoveResult result = records::moveStudents(gClipSV, BoPhanma_, records::kStudentList);
+  gClipSV.clear();
+  LoadClip();
+  LoadHoSoList(Gender::All);
+  tellOfMove(result, QString("%1 hồ sơ được chuyển vào lớp mới").arg(result.moved));
+}
+
+void udeListHosoSV::moveToRecordGroup() {
+  if (chosenRow() != 0 && !selectedCodes().isEmpty()) runCommand("clip_chuyen", {.students = selectedCodes()});
+}
+
+void udeListHosoSV::editReductions() {
+  if (currentCode().isEmpty()) return;
+  udeCNMien dialog(currentCode(), this);
+  ui::dialogs().run(dialog);
+  follow();
+}
+
+void udeListHosoSV::editExemptions() {
+  if (currentCode().isEmpty()) return;
+  udeMienThi dialog(currentCode(), this);
+  ui::dialogs().run(dialog);
+}
+
+void udeListHosoSV::clipSelected() { AddClipList(selectedCodes()); }
+
+void udeListHosoSV::clipAll() { AddClipList(shownCodes()); }
+
+void udeListHosoSV::givePasswords() {
+  if (!AskYesNo("Khởi tạo mật khẩu ban đầu là Ngày sinh của sinh viên theo định dạng <<dd/mm/yyyy>>.\n"
+                "Nếu không có ngày sinh mật khẩu là: " + proposedWebPassword() +
+                ".\nChỉ tạo cho những sinh viên chưa có mật khẩu.\nChức năng này áp dụng cho toàn trường."))
+    return;
+  ShowInfoMsg(QString("%1 sinh viên khởi tạo mật khẩu").arg(records::KhoiTaoMatKhau()));
+}
+
+void udeListHosoSV::resetPasswords() {
+  const QStringList students = selectedCodes();
+  if (chosenRow() == 0 || students.isEmpty()) return;
+  const auto password = ui::dialogs().input("Nhập lại mật khẩu", "Mật khẩu mới là:", proposedWebPassword());
+  if (!password || password->isEmpty()) return;
+  records::resetWebPasswords(students, *password);
+  ShowInfoMsg("Đổi mật khẩu thành công cho: \n" + namesOf(students));
+}
+
+void udeListHosoSV::print() {
+  ShowReport(*grid_, {.usualTitle = "DANH SÁCH SINH VIÊN", .rptHeaderCenter = grid_->title().replace('\n', '|')});
+}
+
+void udeListHosoSV::printExamList() {
+  (new InChung({.vKey = "udeListHosoSV", .VlistMaHs = shownCodes(), .vmaHP = BoPhanma_.left(kCourseUnitCode)}, this))
+      ->show();
+}
+
+void udeListHosoSV::openPrintCentre() {
+  if (const QString code = currentCode(); !code.isEmpty())
+    runCommand("rep_rpt", {.kind = "hs", .code = code, .name = GetHoSoSV(code).name, .students = {code}});
+}

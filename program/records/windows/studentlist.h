@@ -1,0 +1,61 @@
+#pragma once
+#include "program/records/windows/personlist.h"
+
+class NumberPanel;
+
+/// "Danh sách sinh viên": the records of a class to edit, or those of a study group to read.
+class udeListHosoSV : public PersonList {
+  Q_OBJECT
+ public:
+  explicit udeListHosoSV(const TreeChoice& choice);
+
+ private:
+  enum class Gender : quint8 { Female, Male, All };
+  void addTools();
+  bool isClass() const;
+  void LoadHoSoList(Gender gender);
+  template <Gender gender>
+  void reload() {
+    if (mayLeaveRows()) LoadHoSoList(gender);
+  }
+  sql::Recordset read() override;
+  bool isListed(const RecordField& field) const override;
+  void dress(int row, const sql::Row& student) override;
+  void storeEdits(const records::Edits& edits) override;
+  void checkTypedCodes();
+
+  void addStudent();
+  void PhatSinhMaHS();
+  void showNumberPanel();
+  void giveNumbers();
+  void copyDown();
+  bool mayReorder() const;
+  void moveStudentUp();
+  void moveStudentDown();
+  void sortStudents();
+  void importStudents();
+  void deleteSelected();
+  void leaveGroup(const QStringList& students, int rights);
+  void removeClipboard();
+  void chooseMonitor();
+  void moveClipboardHere();
+  void moveToRecordGroup();
+  void editReductions();
+  void editExemptions();
+  void clipSelected();
+  void clipAll();
+  void givePasswords();
+  void resetPasswords();
+  void print();
+  void printExamList();
+  void openPrintCentre();
+
+  const QString BoPhanma_, BoPhanten_;
+  Condition listed_;
+  bool wholeList_ = false;  ///< no record kind is left out, so the rows' order is the class's
+  QSet<QString> reduced_;
+  records::GroupMarks group_;
+  QList<std::pair<int, int>> typedCodes_;  ///< rows and columns, until the action ends
+  NumberPanel* numbers_;
+  QWidget* numbersLine_;
+};

@@ -1,0 +1,364 @@
+#include <QtTest>
+
+#include "program/common/database.h"
+#include "program/common/lookups/people.h"
+#include "program/common/lookups/regulation.h"
+#include "program/common/mainwindow.h"
+#include "program/common/messages.h"
+#include "program/common/persons/webpassword.h"
+#include "program/common/session.h"
+#include "program/grid/clipimport.h"
+#include "program/grid/reportpreview.h"
+#include "program/records/photos.h"
+#include "program/records/staff.h"
+#include "program/records/studentnumbers.h"
+#include "program/records/studyresults.h"
+#include "program/records/windows/recordwindow.h"
+#include "program/records/windows/stafflist.h"
+#include "program/records/windows/studentlist.h"
+#include "tests/support/answers.h"
+#include "tests/support/grabs.h"
+#include "tests/support/pages.h"
+#include "tests/support/smallschool.h"
+#include "widgets/style.h"
+
+/// The lists of students and staff, and the record window between them.
+class Lists : public QObject {
+  Q_OBJECT
+  static QString one(const QString& select, const sql::Params& values = {}) {
+    return db().value(select, values).text().trimmed();
+  }
+  static int count(const QString& from, const sql::Params& values = {}) {
+    return one("select count(*) from " + from, values).toInt();
+  }
+  /// In its second year or later, with marks and fees.
+  static TreeChoice runningClass() {
+    const QString code = one("select min(Malop) from udeLop where ketthuc = 0 and Malop like '10101__A%'");
+    return {"lo", code, one("select tenLop from udeLop where Malop = ?", {code})};
+  }
+  static TreeChoice newClass(char letter = 'K') {
+    QString code = runningClass().code;
+    code[7] = QLatin1Char(letter);
+    db().exec("insert into udeLop (Malop, tenLop, khoa, ketthuc) values (?, ?, 'K', 0)", {code, "Lớp mới"});
+    return {"lo", code, "Lớp mới"};
+  }
+  static void paste(grid::Grid& grid, int students) {
+    QList<QStringList> rows;
+    for (int i = 0; i < students; ++i)
+      rows += QStringList{QString("trần văn %1").arg(QChar('z' - i % 26)), "5.3.2006", i % 2 ? "x" : ""};
+    gridservices::importInOrder(rows, {"Hoten", "ngaySinh", "GioiTinh"}, grid, grid.rowCount() + 1);
+  }
+  static void type(grid::Grid& sheet, const char* field, const QString& text) {
+    QVERIFY2(sheet.editCell(sheet.findRow(field), "nd", text), field);
+  }
+
+ private slots:
+  void initTestCase() { ui::applyStyle(); }
+  void init() {
+    useSmallSchool();
+    LoadOptions();
+    gListChoice = {};
+  }
+
+  void aClassIsPastedSortedNumberedAndSaved() {
+    const TreeChoice lop = newClass();
+    Answers answers;
+    udeListHosoSV list(lop);
+    list.resize(1100, 520);
+    list.show();
+    paste(list.grid(), 40);
+    list.DoToolBar("sort");
+    list.DoToolBar("masv");
+    QCOMPARE(list.grid().text(40, "mahs"), lop.code + "40");
+    list.DoToolBar("masv1");
+    list.findChild<QLineEdit*>("txtHe")->setText("1");
+    list.findChild<QLineEdit*>("txtNganh")->setText("ABC");
+    grab(list, "records-numbers");
+    for (QPushButton* button : list.findChildren<QPushButton*>())
+      if (button->text() == "Phát sinh") button->click();
+    list.DoToolBar("save");
+    QVERIFY(!list.hasChanges());
+    QCOMPARE(count("udeHoSoSV where mahs like ?", {lop.code + '%'}), 40);
+    QCOMPARE(one("select Hoten + ' ' + masv + ' ' + account + ' ' + khoa + ' ' + Doituong from udeHoSoSV "
+                 "where mahs = ? and stt = 1",
+                 {lop.code + "01"}),
+             "Trần Văn A 251ABC0001 251ABC0001 K DO01");
+    QCOMPARE(list.grid().code(1, "Doituong"), "DO01");
+    QVERIFY(!list.grid().editCell(1, "mahs", lop.code + "77"));
+
+    answers.expectError("Mã này đã tồn tại");
+    list.grid().editCell(2, "masv", one("select min(masv) from udeHoSoSV where masv <> ''"));
+    QVERIFY(list.grid().text(2, "masv").isEmpty());
+  }
+
+  void faultsAreNamedAndNothingTypedIsLost() {
+    Answers answers;
+    udeListHosoSV list(runningClass());
+    grid::Grid& rows = list.grid();
+    rows.editCell(1, "ngaySinh", "31/02/2005");
+    rows.editCell(2, "Mobile", QString(51, '9'));
+    list.DoToolBar("new");
+    rows.editCell(rows.rowCount(), "Mobile", "0901");
+    answers.expectError("Dòng 1, cột Ngày sinh");
+    list.DoToolBar("save");
+    QVERIFY(answers.shown.last().contains("Dòng 2, cột Di động: dài 51 ký tự"));
+    QVERIFY(answers.shown.last().endsWith(QString("Họ và tên tại dòng: %1").arg(rows.rowCount())));
+    QVERIFY(list.hasChanges() && rows.text(2, "Mobile").size() == 51);
+
+    rows.editCell(1, "ngaySinh", "2005");
+    rows.editCell(2, "Mobile", "0902");
+    rows.editCell(rows.rowCount(), "Hoten", "Lê Mới");
+    list.DoToolBar("save");
+    QVERIFY(answers.shown.last().endsWith(QString("bắt buộc:\nDòng %1, cột Ngày sinh").arg(rows.rowCount())));
+    QCOMPARE(one("select Mobile from udeHoSoSV where Hoten = ?", {"Lê Mới"}), "0901");
+  }
+
+  void twoClerksAddToOneClass() {
+    udeListHosoSV mine(runningClass()), theirs(runningClass());
+    const int row = mine.grid().rowCount() + 1;
+    for (udeListHosoSV* list : {&mine, &theirs}) {
+      list->DoToolBar("new");
+      list->grid().editCell(row, "Hoten", list == &mine ? "Của Tôi" : "Của Bạn");
+      list->grid().editCell(row, "ngaySinh", "2006");
+      list->grid().editCell(1, list == &mine ? "Mobile" : "Email", "1");
+    }
+    QCOMPARE(mine.grid().text(row, "mahs"), theirs.grid().text(row, "mahs"));
+    theirs.DoToolBar("save");
+    mine.DoToolBar("save");
+    QCOMPARE(one("select count(distinct mahs) from udeHoSoSV where Hoten like ?", {"Của %"}), "2");
+    const QString own = one("select mahs from udeHoSoSV where Hoten = ?", {"Của Tôi"});
+    QCOMPARE(mine.grid().text(mine.grid().findRow(own), "mahs"), own);
+    QCOMPARE(one("select Mobile + Email from udeHoSoSV where mahs = ?", {mine.grid().rowKey(1)}), "11");
+  }
+
+  void statementsDoNotGrowWithTheClass() {
+    const auto statementsFor = [](int students, char letter) {
+      const TreeChoice lop = newClass(letter);
+      {
+        udeListHosoSV list(lop);
+        paste(list.grid(), students);
+        list.DoToolBar("save");
+      }
+      const qint64 before = db().statementCount();
+      udeListHosoSV list(lop);
+      for (int row = 1; row <= students; ++row) list.grid().editCell(row, "Mobile", "09");
+      list.DoToolBar("save");
+      return db().statementCount() - before;
+    };
+    statementsFor(5, 'K');
+    QCOMPARE(statementsFor(200, 'L'), statementsFor(20, 'M'));
+  }
+
+  void rightsOnFieldsAndLockedClassesHold() {
+    db().exec("update udeSysFields set trich = 0, listacc = case when TenField = 'Mobile' then ? else '' end",
+              {',' + GetMaHsByAccount("GIAOVU1") + ','});
+    logInAs("GIAOVU1");
+    Answers answers;
+    udeListHosoSV list(runningClass());
+    QVERIFY(!list.grid().editCell(1, "Email", "a") && list.grid().editCell(1, "Mobile", "1"));
+    list.grid().setText(2, "Email", "past the editor");
+    answers.expectError("Dòng 2, cột Email: bạn không có quyền");
+    list.DoToolBar("save");
+    list.grid().setText(2, "Email", {});
+    db().exec("update udeLop set KhoaHoso = 1");
+    answers.expectError("đã khóa");
+    list.DoToolBar("save");
+    QCOMPARE(count("udeHoSoSV where Mobile = '1'"), 0);
+  }
+
+  void deletingSparesPayersAndTheTwinOfADouble() {
+    const TreeChoice lop = runningClass();
+    db().exec("insert into udeHoSoSV (mahs, Hoten, stt) values (?, 'Twin', 0)", {lop.code + "02"});
+    Answers answers;
+    udeListHosoSV list(lop);
+    const int rows = list.grid().rowCount();
+    list.grid().setCurrentCell(1, "Hoten");
+    list.grid().select({1, 2, 2, 2});
+    answers.give(true);
+    answers.expectError("Đã thu học phí");
+    list.DoToolBar("del");
+    QCOMPARE(list.grid().rowCount(), rows - 1);
+    QCOMPARE(list.grid().rowKey(1), lop.code + "01");
+    QCOMPARE(count("udeHoSoSV where mahs = ?", {lop.code + "02"}), 1);
+    QVERIFY(count("udeGiaDinh where mahs = ?", {lop.code + "02"}) > 0);
+  }
+
+  void aStudyGroupIsReadAndGetsItsMonitor() {
+    const QString group =
+        one("select top 1 malopHP from udeLopHocPhanCT group by malopHP order by count(*) desc");
+    Answers answers;
+    udeListHosoSV list({"nh", group, "Nhóm"});
+    const int members = list.grid().rowCount();
+    QVERIFY(members > 1 && !list.grid().isEditable());
+    for (const int row : {1, 2}) {
+      list.grid().setCurrentCell(row, "Hoten");
+      list.DoToolBar("loptruong");
+    }
+    QCOMPARE(one("select mahs from udeLopHocPhanCT where malopHP = ? and loptruong = 1", {group}),
+             list.grid().rowKey(2));
+    answers.give(true);
+    list.DoToolBar("del");
+    QCOMPARE(count("udeLopHocPhanCT where malopHP = ?", {group}), members - 1);
+    list.DoToolBar("refresh0");
+    const int women = list.grid().rowCount();
+    list.DoToolBar("refresh1");
+    QCOMPARE(women + list.grid().rowCount(), members - 1);
+  }
+
+  void theClassIsPrinted() {
+    std::unique_ptr<QWidget> preview;
+    const QScopedValueRollback shown(ShowChildForm,
+                                     std::function([&](QWidget* window) { preview.reset(window); }));
+    udeListHosoSV list(runningClass());
+    list.DoToolBar("in");
+    const report::Document& document = qobject_cast<udeRptPrev*>(preview.get())->document();
+    pages::grab(document, "records-print");
+    QVERIFY(pages::texts(document).contains(list.grid().text(1, "masv")));
+  }
+
+  void numbersAndFirstPasswords() {
+    using namespace records;
+    QCOMPARE(PhatSinhMaSV(prefixPattern("12", "SV", 1), 2, {"sv00000001"}),
+             (QStringList{"SV00000002", "SV00000003"}));
+    QVERIFY_THROWS_EXCEPTION(Refusal, PhatSinhMaSV(prefixPattern("3", "AB", 10), 1, {}));
+    QVERIFY_THROWS_EXCEPTION(Refusal, builtPattern("2024", "1", "AB", 1));
+    const QString lop = runningClass().code;
+    db().exec(
+        "update udeHoSoSV set matkhau = case when mahs in (?, ?) then '' else 'x' end, "
+        "ngaySinh = case when mahs = ? then '5/3/2006' else '2006' end",
+        {lop + "01", lop + "02", lop + "01"});
+    QCOMPARE(KhoiTaoMatKhau(), 2);
+    QCOMPARE(one("select matkhau from udeHoSoSV where mahs = ?", {lop + "01"}), ScramblePass("05/03/2006"));
+    QCOMPARE(one("select matkhau from udeHoSoSV where mahs = ?", {lop + "02"}),
+             ScramblePass(proposedWebPassword()));
+  }
+
+  void theListFollowsTheRecordWindow() {
+    const QTemporaryDir folder;
+    QImage picture(300, 400, QImage::Format_RGB32);
+    picture.fill(Qt::darkCyan);
+    picture.save(folder.filePath("new.png"));
+    Answers answers;
+    udeListHosoSV list(runningClass());
+    const QString student = list.grid().rowKey(1);
+    list.grid().editCell(2, "Mobile", "not saved yet");
+    udeHoso record({"sv", student});
+    record.resize(1100, 520);
+    record.show();
+    QVERIFY(!record.grid().editCell(record.grid().findRow("HOTEN"), "nd", "Khác"));
+    type(record.grid(), "DOITUONG", "Hộ nghèo");
+    type(record.grid(), "BTVH", "1");
+    type(record.grid(), "NGAYNOPHS", "1.9.24");
+    type(record.grid(), "TIENVAY", "nhiều");
+    answers.expectError("Tiền vay");
+    record.DoToolBar("save");
+    type(record.grid(), "TIENVAY", "5000");
+    answers.give(QString(__FILE__));
+    answers.expectError("Không đọc được ảnh");
+    record.DoToolBar("chonanh");
+    answers.give(folder.filePath("new.png"));
+    record.DoToolBar("chonanh");
+    db().exec("update udeHoSoSV set Email = 'theirs', NGUOISUA = 'x' where mahs = ?", {student});
+    record.DoToolBar("save");
+    QCOMPARE(
+        one("select Email from udeHoSoSV where mahs = ? and btvh = 1 and TienVay = 5000 and ngaynopHS = ?",
+            {student, QDate(2024, 9, 1)}),
+        "theirs");
+    QCOMPARE(records::photoOf(student).size(), picture.size());
+    QCOMPARE(list.grid().text(1, "Doituong"), "Hộ nghèo");
+    QVERIFY(list.hasChanges() && list.grid().text(2, "Mobile") == "not saved yet");
+    record.grid().setCurrentCell(9, "nd");
+    grab(record, "records-sheet");
+
+    SetConfig("pathanh", folder.path());
+    records::storePhoto(student, picture.scaled(30, 40));
+    QCOMPARE(QImage(GetHinhPath(student)).width(), 30);
+  }
+
+  void pagesAreEditedAndResultsCancelled() {
+    const QString student = runningClass().code + "01";
+    db().exec(
+        "insert into udeDiemdanh (mahs, mahp, ngay, Loai, SoTietVang, HPChiTiet) "
+        "select top 2 ?, mahp, ?, 'KLT', 2, stt from udeHocPhanCT where Malop = ? order by ID",
+        {student, kSmallSchoolDay, runningClass().code});
+    Answers answers;
+    udeHoso record({"sv", student});
+    record.resize(1100, 520);
+    record.show();
+    for (const char* page : {"udeGiaDinh", "ddanh", "hocphi", "diem"}) {
+      record.openPage(page);
+      QVERIFY2(record.grid().rowCount() > 1, page);
+      grab(record, QString("records-page-") + page);
+    }
+    const QString unit = record.grid().rowKey(2), marks = "udediem10101 where mahs = ? and mahp = ?";
+    QCOMPARE(record.grid().number(2, "KD10"),
+             one("select diem from " + marks + " and lan = 100", {student, unit}).toDouble());
+    record.grid().setCurrentCell(2, "TenHP");
+    record.DoToolBar("del");
+    answers.give(true);
+    record.DoToolBar("save");
+    QCOMPARE(count(marks, {student, unit}), 0);
+    QVERIFY(count(marks, {student, record.grid().rowKey(3)}) > 0);
+
+    db().exec("delete from udeKyLuat");
+    record.openPage("udeKyLuat");
+    record.grid().editCell(1, "MaHinhThuc", "Cảnh cáo");
+    answers.expectError("Phải nhập học ký. Dòng: 1");
+    record.DoToolBar("save");
+    for (const char* term : {"1", "2"}) {  // the second save finds the row of the first
+      record.grid().editCell(1, "HocKy", term);
+      record.DoToolBar("save");
+    }
+    QCOMPARE(one("select sum(HocKy) from udeKyLuat where mahs = ?", {student}), "2");
+    answers.expectError("không có trang");
+    record.openPage("udeRights");
+  }
+
+  void graduatesAreClassifiedUnderEveryRegulation() {
+    for (const sql::Row graduate : db().query("select min(mahs) from udeHoSoSV where lydoluu = 'LD01' group "
+                                              "by left(mahs, 3), substring(mahs, 9, 2)")) {
+      const records::StudyResults results = records::studyResultsOf(graduate.text(0));
+      if (GetQuyChe(graduate.text(0)) > kRegulation22 || GetQuyChe(graduate.text(0)) == 0) continue;
+      QVERIFY2(results.classifyingMark > 0 &&
+                   results.classifyingMark <= std::max(results.average, results.graduationAverage) + 0.5,
+               qPrintable(graduate.text(0)));
+    }
+  }
+
+  void staffAreEnteredAndMovedWithAllTheyHave() {
+    const QString teacher = GetMaHsByAccount("GV10103");
+    db().exec("insert into udeHosoGV (mahs, Hoten, luu) values ('1120002', 'Hidden', 1)");
+    gListChoice.recordKinds = {"HT"};
+    Answers answers;
+    udeListHosoGV list({"ko", "112", "Phòng"});
+    list.DoToolBar("new");
+    list.grid().editCell(2, "Hoten", "cô giáo mới");
+    list.DoToolBar("save");
+    QCOMPARE(one("select mahs from udeHosoGV where Hoten = ?", {"Cô Giáo Mới"}), "1120003");
+
+    const auto holdings = [](const QString& code) {
+      return QList{count("udeRights where mahs = ?", {code}), count("udeTKB_GV where MaGV = ?", {code}),
+                   count("udeQTHT_GV where mahs = ?", {code})};
+    };
+    const QList<int> held = holdings(teacher);
+    logInAs("DAOTAO");
+    QVERIFY_THROWS_EXCEPTION(Refusal, records::ChuyenBoPhanGV({teacher}, "112"));
+    logInAs("ADMIN");
+    gClipGV = {teacher, "1120003"};
+    answers.give(true);
+    list.DoToolBar("clipmove");
+    QCOMPARE(answers.shown.last(), "1 hồ sơ được chuyển vào bộ phận mới");
+    QCOMPARE(GetMaHsByAccount("GV10103"), "1120004");
+    QCOMPARE(holdings("1120004"), held);
+
+    logInAs("DAOTAO");
+    records::ChuyenMaGV("1120004", "1120003");
+    QCOMPARE(holdings("1120003"), (QList{0, held[1], held[2]}));
+    db().exec("update udeSysFields set listacc = ',1120004,1120004TS,1120003,'");
+    records::deleteStaff({"1120004"});
+    QCOMPARE(one("select max(listacc) from udeSysFields"), ",1120003,");
+  }
+};
+
+QTEST_MAIN(Lists)
+#include "tst_lists.moc"

@@ -1,0 +1,281 @@
+#include <QDialogButtonBox>
+#include <QtTest>
+
+#include "program/common/database.h"
+#include "program/common/lookups/people.h"
+#include "program/common/messages.h"
+#include "program/common/session.h"
+#include "program/grades/studyregister.h"
+#include "program/records/allocation.h"
+#include "program/records/reductions.h"
+#include "program/records/windows/archivewindow.h"
+#include "program/records/windows/bilinguallist.h"
+#include "program/records/windows/classallocation.h"
+#include "program/records/windows/groupmove.h"
+#include "program/records/windows/internshipwindow.h"
+#include "program/records/windows/partnerlist.h"
+#include "program/records/windows/prioritylist.h"
+#include "program/records/windows/priorityreport.h"
+#include "program/records/windows/studentdialogs.h"
+#include "program/records/windows/studentlist.h"
+#include "tests/support/answers.h"
+#include "tests/support/grabs.h"
+#include "tests/support/smallschool.h"
+#include "widgets/style.h"
+#include "widgets/tabstrip.h"
+
+/// What is kept beside the students' records: archive, English data, reductions, exemptions and internships.
+class Registers : public QObject {
+  Q_OBJECT
+  static QString one(const QString& select, const sql::Params& values = {}) {
+    return db().value(select, values).text().trimmed();
+  }
+  static int count(const QString& from, const sql::Params& values = {}) {
+    return one("select count(*) from " + from, values).toInt();
+  }
+  /// In its last year.
+  static TreeChoice oldestClass() {
+    const QString code = one("select min(Malop) from udeLop where ketthuc = 0 and Malop like '10101__A%'");
+    return {"lo", code, one("select tenLop from udeLop where Malop = ?", {code})};
+  }
+  static void pick(QWidget& window, const char* name, const QString& text) {
+    auto* list = window.findChild<ui::ComboList*>(name);
+    QVERIFY(list && list->selectText(text));
+    emit list->chosen(list->current());
+  }
+  static void look(QWidget& window, const QString& name) {
+    if (!qobject_cast<QDialog*>(&window)) window.resize(1100, 520);
+    window.show();
+    grab(window, "records-" + name);
+  }
+
+ private slots:
+  void initTestCase() { ui::applyStyle(); }
+  void init() {
+    useSmallSchool();
+    LoadOptions();
+  }
+
+  void aStudentMovesIsArchivedAndComesBackWhole() {
+    const TreeChoice from = oldestClass();
+    const TreeChoice to{"lo", one("select max(Malop) from udeLop where Malop like '10101__A%'"), "mới"};
+    const QString number = one("select masv from udeHoSoSV where mahs = ?", {from.code + "01"});
+    const auto code = [&] { return one("select mahs from udeHoSoSV where masv = ?", {number}); };
+    const auto holdings = [&] {
+      return QList{count("udediem10101 where mahs = ?", {code()}),
+                   count("udeChiTietHP where mahs = ?", {code()})};
+    };
+    const QList<int> held = holdings();
+    const int history = count("udeQTHT where mahs = ?", {code()});
+    Answers answers;
+    udeListHosoSV list(to);
+    gClipSV = {code()};
+    answers.give(true);
+    answers.give(true);
+    list.DoToolBar("clipmove");
+    QVERIFY(list.grid().findRow(code()) > 0);
+    QCOMPARE(one("select khoa from udeHoSoSV where masv = ?", {number}),
+             one("select khoa from udeLop where Malop = ?", {to.code}));
+
+    udeLuuTru archive(to);
+    archive.studying().setCurrentCell(archive.studying().findRow(code()), "hoten");
+    answers.expectError("Phải chọn lý do lưu");
+    archive.DoToolBar("vao");
+    pick(archive, "cboLuu", "Bảo lưu kết quả");
+    archive.DoToolBar("vao");
+    pick(archive, "cboLuu", "Tất cả");
+    const int row = archive.archived().findRow(code());
+    QVERIFY(archive.archived().isRowVisible(row) && archive.studying().findRow(code()) == 0);
+    look(archive, "archive");
+    archive.archived().editCell(row, "GhiChu", "ốm");
+    answers.give(true);
+    pick(archive, "cboNam", "2023-2024");  // saved under the year that it was read in
+    QCOMPARE(one("select namLB + GhiChuluu from udeHoSoSV where masv = ?", {number}), "2025-2026ốm");
+
+    pick(archive, "cboNam", "2025-2026");
+    archive.archived().setCurrentCell(archive.archived().findRow(code()), "hoten");
+    archive.DoToolBar("ra");
+    archive.studying().setCurrentCell(archive.studying().findRow(from.code), "hoten");
+    answers.give(true);
+    emit archive.studying().activated(archive.studying().currentRow(), 3);
+    QVERIFY(code().startsWith(from.code) && !GetHoSoSV(code()).archived);
+    QCOMPARE(holdings(), held);
+    QCOMPARE(count("udeQTHT where mahs = ?", {code()}), history + 4);
+    QCOMPARE(list.grid().findRow(code()), 0);
+  }
+
+  void theGroupDialogMovesTheClipboard() {
+    gClipSV = {oldestClass().code + "01", "short"};
+    Answers answers;
+    ChuyenNhom dialog({});
+    answers.expectError("Chọn lý do lưu trữ");
+    dialog.accept();
+    dialog.findChild<ui::ComboList*>()->selectKey("LD02");
+    look(dialog, "groupmove");
+    answers.give(true);
+    dialog.accept();
+    QCOMPARE(one("select lydoluu from udeHoSoSV where mahs = ? and luu = 1", {gClipSV[0]}), "LD02");
+  }
+
+  void applicantsFillTheTickedClassesInTurn() {
+    QStringList applicants;
+    for (const sql::Row row :
+         db().query("select top 5 mahs from udeHoSoSV where mahs like '20101%' order by mahs"))
+      applicants += row.text(0);
+    QCOMPARE(applicants.size(), 5);
+    const QString cohort = "10101" + applicants[0].mid(5, 2);
+    db().exec("delete from udeLop where Malop like ?", {cohort + '%'});
+    db().exec(
+        "insert into udeLop (Malop, tenLop, phong, idPhong) values (?, 'X', 'A101', 9), (?, 'Y', '', 2)",
+        {cohort + "X27", cohort + "Y27"});
+    Answers answers;
+    udePhanLop window({.students = applicants});
+    QCOMPARE(window.grid().text(1, "SoGhe"), one("select sochohoc from udePhongHoc where maPhong = 'A101'"));
+    QCOMPARE(window.grid().text(2, "phong"), one("select maPhong from udePhongHoc where ID = 2"));
+    for (const int row : {1, 2}) {
+      window.grid().editCell(row, "SoGhe", "2");
+      window.grid().editCell(row, "XepLop", "1");
+    }
+    window.show();
+    grab(window, "records-allocation");
+    for (int run = 0; run < 2; ++run) {
+      answers.give(true);
+      window.DoToolBar("xeplop");
+    }
+    QCOMPARE(count("udeHoSoSV where mahs like ?", {cohort + "[XY]%"}), 4);
+    QCOMPARE(count("udeHoSoSV where mahs = ?", {applicants[4]}), 1);
+    QVERIFY(one("select Ghichu from udeQTHT where mahs = ?", {cohort + "Y2701"}).contains(applicants[2]));
+  }
+
+  void englishDataAreMadeFromTheVietnamese() {
+    const QString student = oldestClass().code + "01";
+    db().exec("delete from udeHoSoSVe");
+    db().exec("update udeHoSoSV set Hoten = ?, ngaySinh = '05/3/2005' where mahs = ?", {"Đỗ Ánh", student});
+    db().exec("update udeNganh set ThoiGian = ?", {"24 tháng"});
+    udeListHoso_SongNgu list(oldestClass());
+    QVERIFY(!list.grid().editCell(1, "Hoten", "x"));
+    list.DoToolBar("chuyen");
+    list.DoToolBar("save");
+    QCOMPARE(
+        one("select HoTenE + ', ' + ngaySinhE + ', ' + ThoiGianE from udeHoSoSVe where mahs = ?", {student}),
+        "Do Anh, 05 Mar 2005, 24 Month");
+  }
+
+  void reductionsTouchOnlyTheirTerms() {
+    const QString lop = oldestClass().code, first = lop + "01", second = lop + "02";
+    db().exec("delete from udemiengiam");
+    records::saveReductions("ql_sv", {{first, 11, "DO02"}, {second, 2, "DO04"}});
+    const auto groups = [](const QString& student) {
+      QStringList all;
+      for (const records::Reduction& term : records::reductionsOf({student}).value(student))
+        all += QString::number(term.term) + term.group;
+      return all.join(' ');
+    };
+    Answers answers;
+    udeCNMien dialog(first);
+    dialog.grid().editCell(3, "mg", "Hộ nghèo");
+    look(dialog, "reductions");
+    answers.give(true);
+    dialog.reject();
+    QCOMPARE(groups(first), "3DO03 11DO02");
+
+    UdeListUuTien list(oldestClass());
+    list.grid().editCell(1, "DO02", "1");
+    list.grid().editCell(1, "DO04", "1");
+    answers.give(true);
+    pick(list, "cboHK", "2");
+    answers.give(true);
+    list.DoToolBar("update");
+    QCOMPARE(groups(first), "1DO04 2DO04 3DO03 11DO02");
+    QCOMPARE(groups(second), "");
+    const double amount = list.grid().number(1, "sotien");
+    QVERIFY(amount > 0 && amount == list.grid().number(list.grid().findRow("xxx"), "sotien"));
+
+    udeUuTien report(oldestClass());
+    report.findChild<QCheckBox*>()->click();
+    pick(report, "cboHK", "Học kỳ 2");
+    QCOMPARE(report.grid().rowCount(), 1);
+    QCOMPARE(report.grid().number(1, "mg"), amount);
+  }
+
+  void exemptionsLeaveTheRestOfTheRegister() {
+    const QString student = oldestClass().code + "01";
+    db().exec("delete from udeMienThi");
+    const QString unit = udeMienThi(student).grid().rowKey(2),
+                  deferred = udeMienThi(student).grid().rowKey(4);
+    db().exec(
+        "insert into udeMienThi (mahs, mahp, Loai, vangLT) values (?, ?, null, 3), (?, 'TN1', 0, 0), (?, ?, "
+        "1, 0)",
+        {student, unit, student, student, deferred});
+    Answers answers;
+    udeMienThi dialog(student);
+    QVERIFY(!dialog.grid().isChecked(2, "MienThi"));
+    dialog.grid().editCell(3, "MienThi", "1");
+    dialog.grid().editCell(3, "GhiChu1", "Có chứng chỉ");
+    look(dialog, "exemptions");
+    QVERIFY(dialog.SaveData());
+    const grades::StudyRegister stored({student});
+    QCOMPARE(stored.entry(student, dialog.grid().rowKey(3)).note, "Có chứng chỉ");
+    QCOMPARE(stored.entry(student, unit).absences.total(), 3);
+    QVERIFY(stored.entry(student, "TN1").state == grades::Process::Exempt);
+    dialog.grid().editCell(4, "MienThi", "1");
+    answers.expectError("chưa miễn thi được");
+    QVERIFY(!dialog.SaveData());
+  }
+
+  void internshipsAreSavedWhereTheyWereRead() {
+    const TreeChoice lop = oldestClass();
+    const QString all = "udeThucTap where mahs like '" + lop.code + "%' and lan = 1 and Congty <> ''";
+    const int placed = count(all);
+    Answers answers;
+    TT_ThucTap window(lop);
+    auto& rows = *window.findChild<grid::Grid*>("Grid");
+    window.findChild<QCheckBox*>("cCoCty")->click();
+    QVERIFY(rows.rowCount() > 0 && rows.text(1, "congty").isEmpty());
+    const QString student = rows.rowKey(1);
+    rows.editCell(1, "congty", "Ga ra ô tô Tám Lộc");
+    QCOMPARE(rows.text(1, "DiaChi"), "311 Quang Trung");
+    answers.give(true);
+    pick(window, "cboLan", "2");
+    QCOMPARE(count(all), placed + 1);
+    QCOMPARE(count("udeThucTap where mahs = ? and lan = 2", {student}), 0);
+
+    auto* tabs = window.findChild<ui::TabStrip*>();
+    tabs->select("congty");
+    look(window, "companies");
+    tabs->select("thongke");
+    look(window, "counts");
+    db().exec("delete from udeThucTap");
+    db().exec(
+        "insert into udeThucTap (mahs, lan, Congty) values (?, 1, 'DT01'), (?, 2, 'DT02'), (?, 2, 'DT06')",
+        {lop.code + "01", lop.code + "01", lop.code + "02"});
+    const records::InternshipCount total = records::CountInternships(lop.code).last();
+    QCOMPARE((QList{total.placedBySchool, total.selfArranged, total.without}),
+             (QList{1, 1, total.students - 2}));
+  }
+
+  void partnersInUseStayAndKeepTheirInterns() {
+    const int interns = count("udeThucTap where Congty = 'DT01'");
+    Answers answers;
+    TT_DoiTac list;
+    int row = 1;
+    while (list.grid().text(row, "Madt") != "DT01") ++row;
+    list.grid().editCell(row, "Madt", "HT");
+    list.DoToolBar("add");
+    list.grid().editCell(list.grid().rowCount(), "TenDT", "Xưởng nhà");
+    list.grid().editCell(list.grid().rowCount(), "tutuc", "1");
+    list.DoToolBar("save");
+    list.show();
+    grab(list, "records-partners");
+    QCOMPARE(count("udeThucTap where Congty = 'HT'"), interns);
+    QCOMPARE(count("UdeDoiTac where TenDT = ? and TuTuc = 1 and MaDT <> ''", {"Xưởng nhà"}), 1);
+    list.grid().setCurrentCell(row, "TenDT");
+    answers.give(true);
+    answers.expectError("không xóa được");
+    list.DoToolBar("del");
+    QCOMPARE(list.grid().text(row, "Madt"), "HT");
+  }
+};
+
+QTEST_MAIN(Registers)
+#include "tst_registers.moc"
