@@ -1,7 +1,26 @@
 #include "data/school/sample.h"
 #include "data/school/terms.h"
+#include "program/plans/planunits.h"
 
 namespace school {
+namespace {
+
+/// What the running plan offers, and a few classes whose students registered for it.
+void addRegistrations(Sample& sample) {
+  constexpr int kClasses = 4;
+  const QString plan = Term::running().plan();
+  plans::offerCurricula(plan);
+  Bulk registrations(sample.db, "udeKeHoachDKy", "idcode, mahp, mahs, malopHP");
+  int classes = 0;
+  for (const Class& one : sample.classes)
+    if (!one.hasEnded() && classes++ < kClasses)
+      for (const CourseUnit& unit : one.major->terms[one.termsBegun() - 1])
+        for (int i = 0; i < one.studentCount; ++i)
+          registrations.add({plan, unit.code, sample.students[one.firstStudent + i].code, ""});
+  registrations.finish();
+}
+
+}  // namespace
 
 void addPlans(Sample& sample) {
   Bulk heads(sample.db, "udeKehoach", "idcode, NgayBD, NgayKt, Ghichu");
@@ -32,6 +51,7 @@ void addPlans(Sample& sample) {
       "select w.ID, w.MaGV, u.lythuyet, u.thuchanh, u.sogio, w.soluong, "
       "'HS1KDZZ0,HS2KD~~0,KD98,KD01,KD99,KD02,KD97,KD10', 1 "
       "from udeTKB w inner join udeHocPhan u on u.mahp = w.mahp where w.Tuan is null");
+  addRegistrations(sample);
 }
 
 }  // namespace school

@@ -28,6 +28,7 @@ const QStringList kCommands =
         "ql_tcdt sys_phong ql_tieuthuc ql_khung ql_nganh ql_hocphan ql_loplist ql_loplistxt ql_kh nh_tao "
         "nn_ht nh_bc nh_add nh_lop ql_sv ql_canbo ql_song ql_uutien rep_uutien ql_tt ql_luutru ql_ndiem "
         "ql_diem ql_bdiem ql_bdiemHL ql_nam ql_chitiet ql_chitietmax ql_gd kh_lap gv ql_tiendo ql_view "
+        "kh_hocphan ql_phongtuan "
         "ql_lop ql_gv ql_phong ql_trung ql_khthi ql_dk ql_cam ql_tl ql_thi ql_dst ql_nd ql_mauin bc_vang "
         "tk_tlai nh_thilai ql_lap ql_taophach ql_tot tn_ds tn_tk tn_in ql_dd nh_dd ql_ddanh bc_dd ql_rl "
         "rl_ct rl_tonghop ql_thrl rl_tc rl_capnhat rl_quantri rep_rl xt_hs xt_xt ts_tinh ts_tk ts_goi "

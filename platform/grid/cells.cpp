@@ -93,6 +93,14 @@ void Grid::setNote(int row, Col column, const QString& note) {
   });
 }
 
+void Grid::setCellBar(int row, Col column, double share, QColor colour) {
+  d->changeCell(row, column, [&](Row& changed, int number) {
+    CellLook& look = changed.cellLookFor(number);
+    look.bar = float(std::clamp(share, 0.0, 1.0));
+    look.barColour = colour.rgb();
+  });
+}
+
 QString Grid::secondLine(int row, Col column) const {
   const CellLook* look = d->look(row, column);
   return look ? look->secondLine : QString();
@@ -172,6 +180,12 @@ bool Grid::isCellLocked(int row, Col column) const {
   if (!d->isCell(row, number)) return true;
   const CellLook* look = d->rows[row - 1]->cellLook(number);
   return look && look->locked ? *look->locked : d->columns[number - 1].locked;
+}
+
+Border Grid::border(int row, Col column, Qt::Edge edge) const {
+  const int number = d->columnNumber(column);
+  const CellLook* look = d->isCell(row, number) ? d->rows[row - 1]->cellLook(number) : nullptr;
+  return look ? look->borders[edgeIndex(edge)] : Border::None;
 }
 
 void Grid::setBorder(int row, Col column, Qt::Edges edges, Border border) {

@@ -61,6 +61,8 @@ class Grid : public QAbstractScrollArea {
   /// These take, in this order, the places that they have among the others.
   void setColumnOrder(const QList<int>& columns);
   void fitColumn(Col column);             ///< as wide as its widest text
+  /// Wider where a wrapped text of the cell has a word that would be cut.
+  void fitWords(int row, Col column);
   void setFrozen(int rows, int columns);  ///< stay in place while the rest scrolls
   /// All measures are pixels at the standard font and grow with the user's. 0 makes the header as high as its
   /// captions.
@@ -93,7 +95,7 @@ class Grid : public QAbstractScrollArea {
   void setRowVisible(int row, bool visible);
   void setRowHeight(int row, int pixels);  ///< 0 is the height of its lines
   int rowHeight(int row) const;
-  void fitRow(int row);  ///< as high as its longest wrapped text
+  void fitRow(int row);  ///< as high as its longest wrapped text; merged rows share what their cell needs
   void setRowColours(int row, QColor back, QColor fore = {});
   void setRowFont(int row, const QFont& font);
   /// Set by every user edit of the row, cleared by the owner after saving.
@@ -127,6 +129,8 @@ class Grid : public QAbstractScrollArea {
   /// As shown: the cell's own, else the row's, else the column's.
   QColor cellBack(int row, Col column) const;
   QColor cellFore(int row, Col column) const;
+  /// Fills a share of the cell, 0 to 1 from its left edge, behind the text: how far something has got.
+  void setCellBar(int row, Col column, double share, QColor colour);
   void setCellFont(int row, Col column, const QFont& font);
   QFont cellFont(int row, Col column) const;
   void setCellAlign(int row, Col column, Align align);
@@ -138,6 +142,7 @@ class Grid : public QAbstractScrollArea {
   /// Columns x rows; (1, 1) for a plain cell, (0, 0) for a covered one.
   QSize spanAt(int row, Col column) const;
   void setBorder(int row, Col column, Qt::Edges edges, Border border);
+  Border border(int row, Col column, Qt::Edge edge) const;
 
   // --- Current cell and selection -----------------------------------------------------------------------
   int currentRow() const;
@@ -189,8 +194,8 @@ class Grid : public QAbstractScrollArea {
     bool descending = false;
   };
   using TextOrder = std::function<QString(const QString&)>;
-  /// Stable; rows without a text in the first key stand last. `order` gives the text to compare (Vietnamese
-  /// names).
+  /// Stable; frozen rows stay, and rows without a text in the first key stand last. `order` gives the text to
+  /// compare (Vietnamese names).
   void sort(const QList<SortKey>& keys, const TextOrder& order = {});
   void copySelection() const;  ///< to the clipboard as spreadsheets take it
   void paste();                ///< from the current cell on, through the same checks as typing

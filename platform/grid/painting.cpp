@@ -146,6 +146,9 @@ void Grid::Private::BodyPainter::paintCell(int row, int place, const QRect& cell
     p.fillRect(inside, colours.locked);
   else if (!here.spans.empty())
     p.fillRect(inside, colours.base);
+  if (look && look->bar > 0)
+    p.fillRect(inside.left(), inside.top() + 1, qRound(inside.width() * look->bar), inside.height() - 2,
+               QColor(look->barColour));
 
   paintContent(row, column, inside);
 
@@ -400,14 +403,23 @@ int Grid::Private::neededWidth(int row, int column) const {
   return width + 2 * scaled(kTextPadding) + (arrow ? scaled(16) : 0);
 }
 
+void Grid::fitWords(int row, Col column) {
+  const QFontMetrics metrics(cellFont(row, column));
+  const int longest = metrics.boundingRect(QRect(0, 0, 1, 100000), Qt::TextWordWrap, text(row, column)).width();
+  if (const int needed = d->unscaled(longest) + 2 * kTextPadding + 2; needed > columnAt(column).width)
+    changeColumn(column, [needed](Column& wider) { wider.width = needed; });
+}
+
 int Grid::Private::neededHeight(int row, int place) const {
   const int column = order[place - 1];
-  const Row& here = *rows[row - 1];
+  const auto span = std::ranges::find(rows[row - 1]->spans, column, &Span::left);
+  const Span merged = span == rows[row - 1]->spans.end() ? Span() : *span;
+  const Row& here = *rows[row - 1 - merged.above];
   const QString text = shownText(here, column);
   if (text.isEmpty()) return 0;
   const int width = placeRect(row, place).width() - 2 * scaled(kTextPadding);
   const QRect room(0, 0, std::max(1, width), 100000);
-  return QFontMetrics(fontOf(here, column)).boundingRect(room, Qt::TextWordWrap, text).height();
+  return QFontMetrics(fontOf(here, column)).boundingRect(room, Qt::TextWordWrap, text).height() / merged.rows;
 }
 
 void Grid::paintEvent(QPaintEvent* event) {

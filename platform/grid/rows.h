@@ -60,6 +60,8 @@ struct CellLook : Look {
   Align align = Align::Default;
   std::array<Border, kEdges.size()> borders{};
   QString note, secondLine;
+  float bar = 0;  ///< the share that is filled
+  QRgb barColour = 0;
 };
 
 /// What few cells have beside their text.

@@ -47,7 +47,8 @@ void Grid::sort(const QList<SortKey>& keys, const TextOrder& order) {
   };
 
   // An outline is sorted group by group: every row takes the rows below it along.
-  int next = 1;
+  const int frozen = std::min(d->frozenRows, rowCount());
+  int next = frozen + 1;
   const std::function<std::vector<Entry>(int)> readBelow = [&](int level) {
     std::vector<Entry> entries;
     while (next <= rowCount() && d->rows[next - 1]->level >= level) {
@@ -69,6 +70,7 @@ void Grid::sort(const QList<SortKey>& keys, const TextOrder& order) {
   std::vector<std::unique_ptr<Row>> sorted;
   sorted.reserve(d->rows.size());
   const Row* current = d->row(d->current.row);
+  std::move(d->rows.begin(), d->rows.begin() + frozen, std::back_inserter(sorted));
   const std::function<void(std::vector<Entry>&)> place = [&](std::vector<Entry>& entries) {
     std::stable_sort(entries.begin(), entries.end(), before);
     for (Entry& entry : entries) {

@@ -224,13 +224,17 @@ void ChepKhungVaoLop(const QString& major, const QString& classCode) {
   transaction.commit();
 }
 
-void ChuyenLopVaoKeHoach(const QString& plan, const QString& classes, int term) {
+void ChuyenLopVaoKeHoach(const QString& plan, const QString& classes, int term,
+                         const std::optional<QStringList>& only) {
   QList<Planned> wanted;
   QHash<QString, int> termOf;
   for (const sql::Row row : db().query(
            "select Malop, mahp, lanhb from udeHocBong where lanhb > 0 and Malop like ?", {classes + '%'})) {
     const QString classCode = row.text("Malop");
-    if (!termOf.contains(classCode)) termOf.insert(classCode, term ? term : GetHocKyLop(plan, classCode));
+    if (!termOf.contains(classCode))
+      termOf.insert(classCode, only && !only->contains(classCode) ? 0
+                               : term                             ? term
+                                                                  : GetHocKyLop(plan, classCode));
     if (row.integer("lanhb") == termOf[classCode]) wanted.append({classCode, row.text("mahp"), plan});
   }
   sql::Transaction transaction(db());

@@ -1,6 +1,7 @@
 #pragma once
 #include <QSet>
-#include <QString>
+#include <QStringList>
+#include <optional>
 
 // The actual study plan of a class: which course units it studies in which of its terms. It starts as a copy
 // of the major's curriculum and then goes its own way; marks, exams and averages follow it.
@@ -34,7 +35,8 @@ void saveClassPlan(const QString& classCode, const QList<PlanUnit>& units, bool 
 void ChepKhungVaoLop(const QString& major, const QString& classCode);
 
 /// Puts what the classes whose codes begin so study in a term into the school's training plan of a term; term
-/// 0 is the one that each class is in by then.
-void ChuyenLopVaoKeHoach(const QString& plan, const QString& classes, int term = 0);
+/// 0 is the one that each class is in by then. With `only`, of these classes alone.
+void ChuyenLopVaoKeHoach(const QString& plan, const QString& classes, int term = 0,
+                         const std::optional<QStringList>& only = {});
 
 }  // namespace catalog

@@ -7,18 +7,18 @@
 
 namespace catalog {
 
-QList<PlannedUnit> schoolYearPlan(const QString& node, const QString& year) {
-  struct Exam {
-    QDate date;
-    QString time;
-  };
-  QHash<QString, Exam> exams;  // by class and unit; of several sittings the first
+QHash<QString, SetExam> firstExams(const QString& node) {
+  QHash<QString, SetExam> exams;
   for (const sql::Row row : db().query("select Lop, mahp, ngaythi, ThoiGianThi from udeKhoaThi "
                                        "where mahp is not null and Lop like ? order by ngaythi desc, ID desc",
                                        {'%' + node + '%'}))
     for (const QString& classCode : row.text("Lop").split(',', Qt::SkipEmptyParts))
       exams.insert(classCode.trimmed() + row.text("mahp"), {row.date("ngaythi"), row.text("ThoiGianThi")});
+  return exams;
+}
 
+QList<PlannedUnit> schoolYearPlan(const QString& node, const QString& year) {
+  const QHash<QString, SetExam> exams = firstExams(node);
   const QString sql =
       "select w.ID, w.idcode, w.Malop, w.mahp, w.MaGV, w.NgayBD, w.NgayKt, w.ngaythi, w.tgThi, w.Ghichu, "
       "u.TenHP, u.VietTat, u.heso, u.sogio, u.lythuyet, u.thuchanh, u.tietkiemtra, "
@@ -60,7 +60,8 @@ QList<PlannedUnit> schoolYearPlan(const QString& node, const QString& year) {
 
 QHash<QString, PlanDates> planDates() {
   QHash<QString, PlanDates> dates;
-  for (const sql::Row row : db().query("select idcode, NgayBD, NgayKt from udeKehoach"))
+  for (const sql::Row row :
+       db().query("select idcode, NgayBD, NgayKt from udeKehoach where isnull(MaHocPhan, '') = ''"))
     dates.insert(row.text("idcode"), {row.date("NgayBD"), row.date("NgayKt")});
   return dates;
 }

@@ -7,6 +7,13 @@
 
 namespace catalog {
 
+struct SetExam {
+  QDate date;
+  QString time;
+};
+/// The exams of the classes under a node, by class code + unit; of several sittings the first.
+QHash<QString, SetExam> firstExams(const QString& node);
+
 struct PlannedUnit {
   qint64 id = 0;
   QString plan;  ///< "2023111"

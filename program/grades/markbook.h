@@ -65,6 +65,7 @@ struct GraduationComponent {
   QString name;
   double weight = 0;   ///< 0: stays out of the means but must be passed
   bool topic = false;  ///< a graduation topic, which stands for the ordinary components
+  QString shortName = {};
 };
 
 /// The items of a category group, the heaviest first: names for stretches of a scale.

@@ -67,8 +67,8 @@ std::shared_ptr<MajorRules> readRules(const QString& major, std::optional<GradeO
     rules->yearWeights.insert(int(year.weight), sys::parseNumber(year.name).value_or(0));
   for (const sql::Row row :
        db().query("select * from udeNganhdiem where manganh = ? order by MaDiem", {major}))
-    rules->components.append(
-        {row.text("MaDiem").trimmed(), row.text("tendiem"), row.number("heso"), row.flag("chuyende")});
+    rules->components.append({row.text("MaDiem").trimmed(), row.text("tendiem"), row.number("heso"),
+                              row.flag("chuyende"), row.text("VietTat")});
   return rules;
 }
 

@@ -11,6 +11,7 @@ using office::Format;
 namespace {
 
 constexpr QRgb kHeaderBack = 0xffe0e0e0;
+constexpr double kPoints = 0.9;  // of the sheet for a pixel of the screen
 
 Format lined(Format format) {
   format.left = format.top = format.right = format.bottom = Edge::Thin;
@@ -81,7 +82,7 @@ int writeCaptions(const grid::Grid& grid, const QList<int>& columns, int top, of
     }
   }
   // As on the screen, in the sheet's larger letters; office programs don't fit rows when they open a file.
-  constexpr double kPoints = 0.9, kGroup = 18;
+  constexpr double kGroup = 18;
   const double height = grid.headerHeight() * kPoints;
   if (anyGroup) sheet.setRowHeight(top, kGroup);
   sheet.setRowHeight(last, std::max(kGroup, anyGroup ? height - kGroup : height));
@@ -151,6 +152,9 @@ void ExportGridToExcel(const grid::Grid& grid, const QString& path) {
              grid.spanAt(row, columns[lastColumn + 1]).isEmpty())
         ++lastColumn;
       if (lastRow > r || lastColumn > c) sheet.merge(line, int(c), top + int(lastRow), int(lastColumn));
+      if (column.kind == grid::Cell::Memo && lastRow > r)  // no office program fits rows to a merged cell
+        for (qsizetype i = r; i <= lastRow; ++i)
+          sheet.setRowHeight(top + int(i), grid.rowHeight(rows[i]) * kPoints);
     }
   }
   book.save(path);

@@ -255,13 +255,13 @@ void udeRptOption::accept() {
   QDialog::accept();
 }
 
-udeRptOption_mst::udeRptOption_mst(const QString& maBaocao)
-    : udeRptOption(maBaocao, QFileInfo(maBaocao).completeBaseName()) {
+udeRptOption_mst::udeRptOption_mst(const QString& maBaocao, const ReportTemplate& usual)
+    : udeRptOption(maBaocao, QFileInfo(maBaocao).completeBaseName(), usual) {
   setWindowTitle("Tuỳ chọn in");
 }
 
-ReportTemplate LoadPrintSetup(const QString& maBaocao) {
-  const LoadedTemplate loaded = LoadReportLayout(maBaocao, QFileInfo(maBaocao).completeBaseName());
+ReportTemplate LoadPrintSetup(const QString& maBaocao, const ReportTemplate& usual) {
+  const LoadedTemplate loaded = LoadReportLayout(maBaocao, QFileInfo(maBaocao).completeBaseName(), usual);
   if (!loaded.remarks.isEmpty()) ShowInfoMsg(loaded.remarks.join('\n'));
   return loaded.layout;
 }

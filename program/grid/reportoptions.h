@@ -42,8 +42,8 @@ class udeRptOption : public QDialog {
 class udeRptOption_mst : public udeRptOption {
   Q_OBJECT
  public:
-  explicit udeRptOption_mst(const QString& maBaocao);
+  explicit udeRptOption_mst(const QString& maBaocao, const ReportTemplate& usual = {});
 };
 
 /// The signers and other choices that such a form prints; the usual ones while nothing was set up.
-ReportTemplate LoadPrintSetup(const QString& maBaocao);
+ReportTemplate LoadPrintSetup(const QString& maBaocao, const ReportTemplate& usual = {});

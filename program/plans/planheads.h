@@ -11,6 +11,9 @@ inline constexpr int kPlanCode = 7;
 /// What weekly timetable rows keep of a plan's code.
 inline constexpr int kYearAndTerm = 5;
 
+/// The command whose rights hold for plans, their rows and their teachers.
+inline constexpr char kPlanRights[] = "ql_gd";
+
 struct PlanHead {
   QString code;
   QDate begins, ends;
@@ -18,6 +21,9 @@ struct PlanHead {
 
   int year() const { return code.left(4).toInt(); }
   QString term() const { return code.mid(4, 1); }
+  /// "2025-2026"
+  QString schoolYear() const { return QString("%1-%2").arg(year()).arg(year() + 1); }
+  friend bool operator==(const PlanHead&, const PlanHead&) = default;
 };
 
 /// By code, each once; also those whose code is too short to be offered anywhere.

@@ -2,11 +2,19 @@
 
 #include "program/common/database.h"
 #include "program/common/messages.h"
+#include "program/common/visibility.h"
 
 namespace plans {
 
 Condition ofPlan(const QString& prefix) { return {"w.idcode like ?", {prefix + '%'}}; }
 Condition ofClasses(const QString& prefix) { return {"w.Malop like ?", {prefix + '%'}}; }
+
+Condition ofNode(const Node& node) {
+  const Condition seen = ofClasses(node.code) && visibleCodes("w.Malop");
+  if (node.classes.isEmpty()) return seen;
+  return seen && Condition{"w.Malop in (" + sql::placeholders(node.classes.size()) + ')',
+                           sql::Params(node.classes.begin(), node.classes.end())};
+}
 
 Condition ofClassAndUnit(const QString& classCode, const QString& unit) {
   return {"(w.Malop = ? and w.mahp = ?)", {classCode, unit}};
@@ -71,6 +79,15 @@ QHash<qint64, QList<Share>> sharesOf(const Condition& where) {
                                           .mayAddColumns = row.flag("Them"),
                                           .note = row.text("Ghichu")});
   return shares;
+}
+
+QHash<QString, int> classSizes(bool withArchived) {
+  QHash<QString, int> sizes;
+  for (const sql::Row row : db().query("select left(mahs, 10), count(*) from udeHoSoSV "
+                                       "where isnull(luu, 0) in (0, ?) group by left(mahs, 10)",
+                                       {withArchived}))
+    sizes.insert(row.text(0), row.integer(1));
+  return sizes;
 }
 
 QStringList teachersOf(const QString& classCode, const QString& unit) {

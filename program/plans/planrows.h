@@ -45,6 +45,12 @@ struct Share {
 Condition ofPlan(const QString& prefix);
 /// Classes whose codes begin so.
 Condition ofClasses(const QString& prefix);
+/// What the user may see of the classes under a node of the tree; a cohort has its `classes` listed.
+struct Node {
+  QString code;
+  QStringList classes;
+};
+Condition ofNode(const Node& node);
 Condition ofClassAndUnit(const QString& classCode, const QString& unit);
 /// The teacher has a share in it.
 Condition taughtBy(const QString& teacher);
@@ -56,6 +62,9 @@ QList<PlanRow> planRows(const Condition& where);
 PlanRow planRow(qint64 id);
 /// The shares of those rows in the order in which they were made, by plan row. One statement.
 QHash<qint64, QList<Share>> sharesOf(const Condition& where);
+
+/// The number of students by class, with or without the archived ones. One statement.
+QHash<QString, int> classSizes(bool withArchived = false);
 
 /// Who teaches a unit to a class in the latest plan that has it: the main teacher first, each once.
 QStringList teachersOf(const QString& classCode, const QString& unit);

@@ -12,7 +12,6 @@
 #include "reportlib/core/letterhead.h"
 #include "reportlib/core/lines.h"
 #include "reportlib/core/signatures.h"
-#include "system/clock.h"
 
 using namespace report;
 
@@ -54,6 +53,15 @@ QList<int> widthsOf(const QString& text, double unit) {
 }
 
 }  // namespace
+
+PageSetup pageOf(const ReportTemplate& layout) {
+  return {.paper = layout.Giay_loai.startsWith(u'8') ? Paper::A3 : Paper::A4,
+          .landscape = layout.Giay_loai.endsWith(u'1'),
+          .left = millimetres(layout.Giay_Trai),
+          .top = millimetres(layout.Giay_Tren),
+          .right = millimetres(layout.Giay_Phai),
+          .bottom = millimetres(layout.Giay_Duoi)};
+}
 
 ReportTemplate usualLayout(const grid::Grid& grid) {
   // Narrower than this part of its width on the screen a column breaks its texts into pieces.
@@ -105,12 +113,7 @@ QString rptTemplate::titleText() const {
 }
 
 void rptTemplate::setPaper() {
-  page.paper = layout_.Giay_loai.startsWith(u'8') ? Paper::A3 : Paper::A4;
-  page.landscape = layout_.Giay_loai.endsWith(u'1');
-  page.left = millimetres(layout_.Giay_Trai);
-  page.right = millimetres(layout_.Giay_Phai);
-  page.top = millimetres(layout_.Giay_Tren);
-  page.bottom = millimetres(layout_.Giay_Duoi);
+  page = pageOf(layout_);
   if (!layout_.layRep_VuaTrang && !layout_.layRep_NhieuTrang && table_.naturalWidth() > 0) {
     const QSize sheet = page.size();
     page.paper = Paper::Custom;
@@ -266,10 +269,5 @@ void rptTemplate::addFoot() {
   foot.height = std::max(foot.height, lines.top);
 
   if (layout_.Rep_InSoTrang) addPageNumbers();
-  if (layout_.layRep_InGio) {
-    Section& pageFoot = section(SectionKind::PageFooter);
-    Lines(pageFoot, 0, width_, 50)
-        .add({.font = {.size = 9, .italic = true}, .align = Align::Right},
-             "In lúc " + sys::now().toString("HH:mm dd/MM/yyyy"));
-  }
+  if (layout_.layRep_InGio) addPrintTime();
 }

@@ -3,6 +3,8 @@
 #include "reportlib/core/gridtexts.h"
 #include "reportlib/core/schoolreport.h"
 
+/// The paper and the margins that a template names.
+report::PageSetup pageOf(const ReportTemplate& layout);
 /// How a grid is printed that nobody has set up yet: upright, unless its columns need more room.
 ReportTemplate usualLayout(const grid::Grid& grid);
 

@@ -379,15 +379,17 @@ std::vector<GridTable::PlacedCell> GridTable::layOut(std::vector<Row>& rows) con
     cell.width = last.left + last.width - column.left;
     if (place.columns > 1) cell.wrap = true;
     fitWidth(cell);
-    // What a tall cell needs beyond its rows goes to the lowest of them.
+    // What a tall cell needs beyond its rows is shared among them.
     int missing = cell.text.isEmpty() ? 0 : neededHeight(cell);
-    Row* lowest = nullptr;
+    std::vector<Row*> shown;
     for (int r = place.row; r < place.row + place.rows; ++r) {
       missing -= rows[r].height;
-      if (rows[r].shown) lowest = &rows[r];
+      if (rows[r].shown) shown.push_back(&rows[r]);
     }
-    if (lowest && missing > 0) lowest->height += missing;
-    if (lowest) cells.push_back({std::move(cell), place});
+    if (shown.empty()) continue;
+    const int count = int(shown.size()), share = (std::max(missing, 0) + count - 1) / count;
+    for (Row* row : shown) row->height += share;
+    cells.push_back({std::move(cell), place});
   }
   int top = 0;
   for (Row& row : rows) {

@@ -1,5 +1,8 @@
 #include "reportlib/core/schoolreport.h"
 
+#include "reportlib/core/lines.h"
+#include "system/clock.h"
+
 using namespace report;
 
 void SchoolReport::addPageNumbers() {
@@ -11,6 +14,14 @@ void SchoolReport::addPageNumbers() {
             .font = {.size = 10},
             .align = Align::Centre});
   foot.height = 290;
+}
+
+void SchoolReport::addPrintTime() {
+  Section& foot = section(SectionKind::PageFooter);
+  Lines lines(foot, 0, page.printableWidth(), 50);
+  lines.add({.font = {.size = 9, .italic = true}, .align = Align::Right},
+            "In lúc " + sys::now().toString("HH:mm dd/MM/yyyy"));
+  foot.height = std::max(foot.height, lines.top);
 }
 
 void SchoolReport::pageStart() {

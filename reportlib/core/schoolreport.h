@@ -10,6 +10,7 @@ class SchoolReport : public report::Report {
 
   /// In the middle at the foot of each page. To be called when the paper is chosen.
   void addPageNumbers();
+  void addPrintTime();  ///< the same at the right
   void pageStart() override;
 
   const ReportSettings settings_;

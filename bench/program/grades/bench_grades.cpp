@@ -1,7 +1,7 @@
 #include <QApplication>
 
 #include "bench/figure.h"
-#include "program/common/database.h"
+#include "bench/program/grades/markedclasses.h"
 #include "program/grades/results.h"
 #include "tests/support/smallschool.h"
 
@@ -10,38 +10,7 @@
 
 namespace {
 
-constexpr int kStudents = 50;
-constexpr int kUnits = 40;
-constexpr int kUnitsInTerm = 8;
 const QString kTable = "udediem10101";
-
-/// Classes 1010150A31, 1010150B31 ... of one major, with tests, exam, averages and final marks.
-void addClasses(int count) {
-  sql::Transaction transaction(db());
-  QList<sql::Params> units, plan, students, marks;
-  for (int unit = 0; unit < kUnits; ++unit)
-    units.append({QString::number(9990000 + unit), QString("Học phần %1").arg(unit), 1 + unit % 4, "KC01"});
-  for (int one = 0; one < count; ++one) {
-    const QString code = QString("10101%1%2%3").arg(50 + one / 26).arg(QChar('A' + one % 26)).arg(31);
-    for (int unit = 0; unit < kUnits; ++unit) plan.append({code, units[unit][0], 1 + unit / kUnitsInTerm});
-    for (int number = 1; number <= kStudents; ++number) {
-      const QString student = code + QString::number(number).rightJustified(2, '0');
-      students.append({student, "Học viên " + student});
-      for (int unit = 0; unit < kUnits; ++unit) {
-        const double mark = 4 + (number * 7 + unit * 3) % 60 / 10.0;
-        for (const auto& [component, lan] :
-             {std::pair("KDZZ0", 4), std::pair("KD~~0", 4), std::pair("KD98", 98), std::pair("KD01", 1),
-              std::pair("KD99", 99), std::pair("KD10", 100)})
-          marks.append({student, units[unit][0], component, mark, lan});
-      }
-    }
-  }
-  db().execMany("insert into udeHocPhan (mahp, TenHP, heso, macongthuc) values (?, ?, ?, ?)", units);
-  db().execMany("insert into udeHocBong (malop, mahp, lanhb) values (?, ?, ?)", plan);
-  db().execMany("insert into udeHosoSV (mahs, HoTen) values (?, ?)", students);
-  db().execMany("insert into " + kTable + " (mahs, mahp, maheso, diem, lan) values (?, ?, ?, ?, ?)", marks);
-  transaction.commit();
-}
 
 /// The plain alternative: the classes' rows and nothing else.
 void readRows() {
@@ -59,7 +28,7 @@ int main(int argc, char** argv) {
   qint64 statementsOfOne = 0;
   for (const int classes : {1, 10, 100}) {
     useSmallSchool();
-    addClasses(classes);
+    bench::addMarkedClasses(classes, 50);
     const QStringList students = grades::studentsOf("101015");
     const qint64 before = db().statementCount();
     const grades::MarkBook book = grades::loadMarks(students);

@@ -28,7 +28,7 @@ CachedTable<Major>& majors() {
 CachedTable<CourseUnit>& courseUnits() {
   static CachedTable<CourseUnit> table("udeHocPhan", "mahp",
                                        "select mahp, TenHP, TenHPE, VietTat, macongthuc, heso, sogio, "
-                                       "lythuyet, monkt, btvh, TNbtvh from udeHocPhan",
+                                       "lythuyet, thuchanh, tietkiemtra, monkt, btvh, TNbtvh from udeHocPhan",
                                        [](CourseUnit& unit, const sql::Row& row) {
                                          unit = {.code = row.text("mahp"),
                                                  .name = row.text("TenHP"),
@@ -38,6 +38,8 @@ CachedTable<CourseUnit>& courseUnits() {
                                                  .credits = row.number("heso"),
                                                  .hours = row.number("sogio"),
                                                  .theoryHours = row.number("lythuyet"),
+                                                 .practiceHours = row.number("thuchanh"),
+                                                 .testHours = row.number("tietkiemtra"),
                                                  .isTest = row.flag("monkt"),
                                                  .isGeneral = row.flag("btvh"),
                                                  .isGeneralExam = row.flag("TNbtvh")};

@@ -26,7 +26,7 @@ struct CourseUnit {
   QString formula;  ///< category "KC"
   double credits = 0;
   double hours = 0;
-  double theoryHours = 0;
+  double theoryHours = 0, practiceHours = 0, testHours = 0;
   bool isTest = false;  ///< has a test in place of an exam
   /// Taught only to those who make up for general education; with its graduation exam.
   bool isGeneral = false, isGeneralExam = false;

@@ -124,7 +124,7 @@ QString bracketed(const QString& text, const char* before = "") {
 sql::Recordset plans(const QString& year, const char* order) {
   return db().query(
       "select idcode, NgayBD, NgayKt, Ghichu from udeKehoach where len(idcode) = 7 and idcode like ? "
-      "order by idcode " +
+      "and isnull(MaHocPhan, '') = '' order by idcode " +
           QString(order),
       {year + '%'});
 }

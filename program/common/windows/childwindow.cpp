@@ -158,6 +158,16 @@ void ChildWindow::keyPressEvent(QKeyEvent* event) {
     QWidget::keyPressEvent(event);
 }
 
+bool ChildWindow::safely(const std::function<void()>& action) {
+  try {
+    action();
+    return true;
+  } catch (const std::exception& failure) {
+    ShowError(failure, metaObject()->className());
+    return false;
+  }
+}
+
 bool ChildWindow::mayLeaveRows() {
   finishTyping(*this);
   if (!changed_ || !AskSaveChanges(changed_)) return true;

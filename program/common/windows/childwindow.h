@@ -85,6 +85,8 @@ class ChildWindow : public QWidget, public TakesChoice {
   /// Before other rows take the place of changed ones: asks whether to save and does it. False when the user
   /// has to mend something first.
   bool mayLeaveRows();
+  /// For what a box or a grid sets off, as tools have it: a failure is shown, and false comes back.
+  bool safely(const std::function<void()>& action);
   /// Saves and clears the changed mark; false, with a message shown, when something must be mended first.
   virtual bool save() { return true; }
   bool event(QEvent* event) override;

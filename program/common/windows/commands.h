@@ -83,6 +83,8 @@ struct Command {
   QString icon;
   std::function<QWidget*(const TreeChoice&)> window;
   std::function<void(const TreeChoice&)> action;
+  /// Of a command that opens one of several windows, each once: tells them apart by what was chosen.
+  std::function<QString(const TreeChoice&)> variant;
 };
 
 class CommandRegistry {

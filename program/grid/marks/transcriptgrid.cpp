@@ -1,29 +1,6 @@
 #include "program/grid/marks/transcriptgrid.h"
 
 namespace grades {
-namespace {
-
-// clang-format off
-const grid::Column kSummaryColumns[] = {
-    {"DTB1",      "TBCHT1",             60, grid::Cell::Text,   grid::Right, grid::Back(255, 224, 192)},
-    {"xeploaiL1", "Xếp loại (Lần 1)",   60, grid::Cell::Text,   grid::Centred},
-    {"DTB",       "TBCHT",              60, grid::Cell::Text,   grid::Right, grid::Back(255, 224, 192)},
-    {"xeploai",   "Xếp loại học tập",   60, grid::Cell::Text,   grid::Centred},
-    {"DTBTL",     "ĐTBCTL",             60, grid::Cell::Number, grid::Centred, grid::Format("0.0")},
-    {"no_TL",     "ĐVHT chưa TL",       50, grid::Cell::Text,   grid::Centred},
-    {"tbhs",      "HP TBHS<3",          60, grid::Cell::Text,   grid::Right},
-    {"sono1",     "ĐVHT TK1<5",         60, grid::Cell::Text,   grid::Right},
-    {"sono",      "ĐVHT TK<5",          60, grid::Cell::Text,   grid::Right},
-    {"sonothi",   "ĐVHT Thi<5",         60, grid::Cell::Text,   grid::Right},
-    {"thilai",    "ĐVHT Thi lại",       60, grid::Cell::Text,   grid::Right},
-    {"hoclai",    "HP Học lại",         60, grid::Cell::Text,   grid::Right},
-    {"diemrl",    "Điểm rèn luyện",     60, grid::Cell::Text,   grid::Right},
-    {"xeploairl", "Xếp loại rèn luyện", 60, grid::Cell::Text,   grid::Centred},
-    {"kyluat",    "Kỷ luật",            60, grid::Cell::Text,   grid::Left},
-};
-// clang-format on
-
-}  // namespace
 
 void showTranscript(grid::Grid& list, int row, int firstColumn, const TranscriptRow& transcript) {
   for (qsizetype i = 0; i < transcript.cells.size(); ++i) {
@@ -37,12 +14,7 @@ void showTranscript(grid::Grid& list, int row, int firstColumn, const Transcript
   if (transcript.deferred) list.setCode(row, list.columnCount(), "C");
 }
 
-void ThemCotTongHop22(grid::Grid& transcript) {
-  transcript.setHeaderHeight(100);
-  for (const grid::Column& column : kSummaryColumns) transcript.addColumn(column);
-}
-
-void FillXepLoaiColumns(const grid::Grid& transcript, ResultKind kind, int number) {
+QList<TranscriptResult> shownResults(const grid::Grid& transcript, ResultKind kind) {
   const bool course = kind == ResultKind::Course;
   const auto text = [&](int row, const char* key) -> std::optional<QString> {
     const int column = transcript.column(key);
@@ -50,7 +22,8 @@ void FillXepLoaiColumns(const grid::Grid& transcript, ResultKind kind, int numbe
   };
   const char* const classification = course ? "XLOAITK" : "XEPLOAI";
   QList<TranscriptResult> results;
-  for (int row = 3; row <= transcript.rowCount(); ++row) {
+  for (int row = 1; row <= transcript.rowCount(); ++row) {
+    if (transcript.rowKey(row).isEmpty()) continue;
     TranscriptResult result{.student = transcript.rowKey(row),
                             .xepLoai = text(row, classification),
                             .DiemTB = text(row, course ? "DIEMTK" : "DTB"),
@@ -63,7 +36,7 @@ void FillXepLoaiColumns(const grid::Grid& transcript, ResultKind kind, int numbe
     if (result.xepLoai) result.xepLoaiso = int(transcript.number(row, classification));
     results.append(std::move(result));
   }
-  FillXepLoaiColumns(results, kind, number);
+  return results;
 }
 
 QString ThongKeXepLoai(const grid::Grid& list, int firstRow, const QString& academicColumn,

@@ -11,11 +11,9 @@ namespace grades {
 /// Writes the cells into a list, from `firstColumn` on.
 void showTranscript(grid::Grid& list, int row, int firstColumn, const TranscriptRow& transcript);
 
-/// Appends the columns in which transcripts under this regulation show a student's summary.
-void ThemCotTongHop22(grid::Grid& transcript);
-
-/// Stores the results that a transcript list shows; its students begin at row 3.
-void FillXepLoaiColumns(const grid::Grid& transcript, ResultKind kind, int number);
+/// The results that a transcript list shows, for `FillXepLoaiColumns`: of every row with a student's key,
+/// hidden ones too.
+QList<TranscriptResult> shownResults(const grid::Grid& transcript, ResultKind kind);
 
 /// The statistics block from the visible rows of a list. An empty column key leaves its section out; with
 /// `studyingOnly` rows whose last column holds the number 9999 are listed but not counted.

@@ -124,6 +124,11 @@ void udeDiemNhap_QD22::setupgrid() {
              ? "udeBangdiemChung"
              : "udeBangdiem" + sheet_.formulaCode() + (hasTests ? entry_.unit + owner_ : QString()),
          columns);
+  // Only students are counted, so the grid must not number its rows itself.
+  grid_->changeColumn("~stt", [](grid::Column& column) {
+    column.kind = Cell::Text;
+    column.locked = true;
+  });
   if (sumsAbsences(owner_)) {
     grid_->changeColumn("vLT", [](grid::Column& column) { column.caption = "Vắng"; });
     grid_->changeColumn("vTH", [](grid::Column& column) {

@@ -96,9 +96,10 @@ void Dispatcher::run(const QString& key, const TreeChoice& choice) {
 }
 
 void Dispatcher::open(const Command& command, const TreeChoice& choice) {
+  const QString variant = command.variant ? command.variant(choice) : QString();
   if (command.opens == Opens::Once)
     for (QWidget* window : area_.windows())
-      if (window->objectName() == command.key) {
+      if (window->objectName() == command.key && window->property("variant").toString() == variant) {
         area_.activate(window);
         return handOver(choice, *window);
       }
@@ -113,6 +114,7 @@ void Dispatcher::open(const Command& command, const TreeChoice& choice) {
 
   QWidget* window = command.window(choice);
   window->setObjectName(command.key);
+  window->setProperty("variant", variant);
   switch (command.opens) {
     case Opens::Dialog: {
       const std::unique_ptr<QWidget> owner(window);

@@ -211,7 +211,8 @@ class TestMarkRecords : public QObject {
     list.setText(row, "DTB", "7.5");
     list.setCell(row, "xeploai", "Khá", "HA03");
     list.setNumber(row, "xeploai", 5);
-    for (int time = 0; time < 2; ++time) FillXepLoaiColumns(list, ResultKind::Year, 2);
+    for (int time = 0; time < 2; ++time)
+      FillXepLoaiColumns(shownResults(list, ResultKind::Year), ResultKind::Year, 2);
     QCOMPARE(rows("select Loai, HocKy, DiemTB, xeploai, xepLoaiso, isnull(Ghichu, '-') from udeKetQua where "
                   "mahs = ? and "
                   "Loai = 'NH' and HocKy = 2",

@@ -143,6 +143,28 @@ class MarkSheet : public QObject {
     QCOMPARE(sheet.shown(), taught.students);
   }
 
+  void importsAndRecomputes() {
+    const Taught taught;
+    db().exec("insert into udeGridRong (Tenmau, MaCot, Rong) values ('InbangdiemThanhPhan', 'KD10', 70)");
+    Sheet sheet(taught);
+    gridservices::importInOrder({{"50", "10"}}, {"KD98", "KD01"}, sheet.grid(), 1);
+    QVERIFY(sheet.grid().text(sheet.grid().rowCount(), 1).contains("Người in"));
+    sheet.grid().editCell(2, "KD10", "9");
+    db().exec("update udeCongThuc set CongThuc = '[KD01]' where MaDiem = 'KD10'");
+    sheet.DoToolBar("tinhlai");
+    QCOMPARE(taught.stored(0) + ' ' + taught.stored(1), "KD01=10 KD10=10 KD98=5 KD99=8 KD10=9");
+    sheet.DoToolBar("intp");
+    QVERIFY(sheet.grid().columnAt("KD01").hidden && !sheet.grid().columnAt("KD10").hidden);
+  }
+
+  void aWholeMajorIsOnlyRead() {
+    const Taught taught;
+    logInAs("DAOTAO");
+    Sheet sheet("10101", taught.unit);
+    QVERIFY(sheet.shown().contains(taught.students[0]) && sheet.shown().size() > taught.students.size());
+    QVERIFY(sheet.grid().column("KDZZ0") > 0 && !sheet.grid().isEditable());
+  }
+
   void showsTheVerdict() {
     const Taught taught;
     Sheet sheet(taught);

@@ -128,6 +128,16 @@ class TestMainWindow : public QObject {
     QTEST(shell::placeAndDate(typed, QDate(2026, 3, 5), fillIn), "line");
   }
 
+  void eachVariantOfAWindowOpensOnce() {
+    Answers answers;
+    udeMain window;
+    for (const char* code : {"1010124A21", "1010324A37", "1010125A21"}) runCommand("ql_nam", {"lo", code});
+    answers.expectError("Không áp dụng cho lớp này.");
+    runCommand("ql_nam", {"lo", "1010224A23"});
+    QCOMPARE(window.area().windows().size(), 2);
+    QVERIFY(window.area().windows().first()->findChild<grid::Grid*>()->title().contains("CNTT 25A"));
+  }
+
   void versions() {
     QVERIFY(shell::versionAdvice("11.1.2", "11.1.2").isEmpty());
     QVERIFY(shell::versionAdvice("11.1.2", "11.1.10").contains("liên hệ ADMIN"));

@@ -1,0 +1,84 @@
+#include "program/plans/markcolumns.h"
+
+#include <QMap>
+
+#include "program/common/audit.h"
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/lookups/categories.h"
+#include "program/common/persons/persontables.h"
+#include "program/common/requireright.h"
+
+namespace plans {
+namespace {
+
+QString place(const QString& classCode, const QString& unit, const QString& column = {}) {
+  return QStringList{classCode.trimmed(), unit.trimmed(), column.trimmed()}.join('|').toUpper();
+}
+
+/// Runs a statement on each mark table that the rows' classes have: "%1" is the table, "%2" their units.
+void readMarks(const QList<PlanRow>& rows, const QString& select, const auto& read) {
+  QMap<QString, QSet<QString>> unitsOfMajor;
+  for (const PlanRow& row : rows) unitsOfMajor[row.classCode.left(kMajorCode)] += row.unit;
+  for (const auto [major, units] : unitsOfMajor.asKeyValueRange())
+    if (const QString table = markTable(major); !table.isEmpty())
+      for (const sql::InList& some : sql::inLists(units.values()))
+        for (const sql::Row row : db().query(select.arg(table, some.sql), some.values)) read(row);
+}
+
+}  // namespace
+
+QHash<qint64, QList<MarkColumn>> markColumnsOf(const QList<PlanRow>& rows) {
+  QHash<QString, QList<MarkColumn>> components, added;
+  for (const sql::Row row : db().query("select mact, MaDiem, CongThuc from udeCongThuc order by stt, ID")) {
+    const QString name = row.text(1).trimmed();
+    components[row.text(0).trimmed().toUpper()].append({name, GetTieuThuc(name), row.text(2).trimmed()});
+  }
+  readMarks(rows,
+            "select mahs, mahp, maheso from %1 where len(mahs) = 10 and mahp in %2 and lan is not null "
+            "and len(maheso) > 6 group by mahs, mahp, maheso order by min(lan), maheso",
+            [&](const sql::Row& row) {
+              const QString name = row.text(2).trimmed();
+              added[place(row.text(0), row.text(1))].append({name, name.chopped(MarkColumn::kKey), {}, true});
+            });
+  QHash<qint64, QList<MarkColumn>> columns;
+  for (const PlanRow& row : rows)
+    columns.insert(row.id, added.value(place(row.classCode, row.unit)) +
+                               components.value(GetHocPhanInfo(row.unit).formula.trimmed().toUpper()));
+  return columns;
+}
+
+ColumnStates::ColumnStates(const QList<PlanRow>& rows) {
+  readMarks(rows,
+            "select left(mahs, 10), mahp, maheso, max(diem), max(cast(viewWeb as int)) from %1 "
+            "where mahp in %2 group by left(mahs, 10), mahp, maheso",
+            [&](const sql::Row& row) {
+              states_.insert(place(row.text(0), row.text(1), row.text(2)),
+                             {row.number(3) > 0 && row.number(3) <= 10, row.flag(4)});
+            });
+}
+
+ColumnState ColumnStates::of(const PlanRow& row, const MarkColumn& column) const {
+  return states_.value(place(row.classCode, row.unit, column.key()));
+}
+
+void publishColumns(const QList<Publication>& changes) {
+  requireRight("ql_view", Right::Edit);
+  QMap<QString, QList<sql::Params>> byTable;
+  QStringList trail;
+  for (const auto& [classCode, unit, column, published] : changes) {
+    requireScope(classCode);
+    byTable[markTable(classCode)].append({published, classCode.left(kClassCode) + '%', unit, column});
+    trail += QString("Qly viewWeb:: Lop: %1; Mon: %2; MaCot: %3=%4")
+                 .arg(classCode, unit, column, published ? "1" : "0");
+  }
+  byTable.remove({});
+  sql::Transaction transaction(db());
+  for (const auto [table, rows] : byTable.asKeyValueRange())
+    db().execMany("update " + table + " set viewWeb = ? where mahs like ? and mahp = ? and maheso = ?", rows);
+  transaction.commit();
+  WriteAudit(trail);
+}
+
+}  // namespace plans

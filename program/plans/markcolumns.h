@@ -1,0 +1,49 @@
+#pragma once
+#include <QHash>
+
+#include "program/plans/planrows.h"
+
+// The mark columns of a class and course unit, which teachers are given and the web portal shows.
+
+namespace plans {
+
+struct MarkColumn {
+  static constexpr int kKey = 5;
+  /// As shares name it: a component of the formula, or an added column's caption and key.
+  QString name;
+  QString caption;
+  QString formula;  ///< of a computed component
+  bool isAdded = false;
+
+  /// As marks and locks name it.
+  QString key() const { return isAdded ? name.right(kKey) : name; }
+};
+
+/// For each of the plan rows, by its ID: the test columns that the class added, then the components of the
+/// unit's formula. One statement, and one for each major.
+QHash<qint64, QList<MarkColumn>> markColumnsOf(const QList<PlanRow>& rows);
+
+/// What one column holds for a class and unit.
+struct ColumnState {
+  bool marked = false;  ///< its highest mark is above 0 and at most 10
+  bool published = false;
+};
+/// The states of the columns of the rows' classes and units. One statement for each major.
+class ColumnStates {
+ public:
+  explicit ColumnStates(const QList<PlanRow>& rows);
+  ColumnState of(const PlanRow& row, const MarkColumn& column) const;
+
+ private:
+  QHash<QString, ColumnState> states_;
+};
+
+struct Publication {
+  QString classCode, unit;
+  QString column;  ///< its key
+  bool published = false;
+};
+/// Lets the web portal show the marks of these columns, or no longer, with a row in the audit trail for each.
+void publishColumns(const QList<Publication>& changes);
+
+}  // namespace plans

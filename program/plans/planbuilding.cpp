@@ -1,0 +1,94 @@
+#include "program/plans/planbuilding.h"
+
+#include "program/common/database.h"
+#include "program/common/messages.h"
+#include "program/common/requireright.h"
+#include "program/common/visibility.h"
+#include "program/plans/planrows.h"
+#include "sql/lock.h"
+
+namespace plans {
+namespace {
+
+sql::Recordset storedHead(const QString& plan) {
+  return db().query("select * from udeKehoach where idcode = ? and isnull(MaHocPhan, '') = ''", {plan});
+}
+
+void fillFromCurricula(const PlanHead& plan) {
+  const Condition seen = visibleCodes("c.Malop");
+  const int last = mostTerms();
+  for (int term = plan.term().toInt(), cohort = plan.year(); term <= last; term += 2, --cohort)
+    db().exec(
+        "insert into udeTKB (idcode, mahp, Malop) select distinct ?, k.mahp, c.Malop from udeLop c "
+        "inner join udeNganh_HocPhan k on k.manganh = left(c.Malop, 5) "
+        "inner join udeHocPhan u on u.mahp = k.mahp "
+        "where isnull(c.ketthuc, 0) = 0 and c.Malop like ? and k.HocKy = ? and not exists "
+        "(select 1 from udeTKB w where w.idcode = ? and w.mahp = k.mahp and w.Malop = c.Malop) and " +
+            seen.sql,
+        sql::Params{plan.code, plan.code.right(1) + "____" + QString::number(cohort).right(2) + '%', term,
+                    plan.code} +
+            seen.values);
+}
+
+}  // namespace
+
+int mostTerms() { return int(db().value("select max(sohk) from udeNganh").integer()); }
+
+QString GetIdCodeKeHoach(int year, int term, int system) {
+  if (!term) throw Refusal("Phải xác định học kỳ cần lập kế hoạch");
+  if (!year) throw Refusal("Phải xác định năm học cần lập kế hoạch");
+  if (!system) throw Refusal("Phải xác định hệ đào tạo để lập kế hoạch");
+  if (!mostTerms()) throw Refusal("Không xác định được số học kỳ tối đa của các ngành đào tạo");
+  return QString("%1%2%3").arg(year).arg(term).arg(system) + '1';
+}
+
+void Lapkehoach(const QString& plan, const QString& note, bool fromCurricula) {
+  requireRight(kPlanRights, Right::Edit);
+  sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "plans");
+  if (const PlanHead head{plan}; fromCurricula && head.term().toInt() <= 2) fillFromCurricula(head);
+  sql::Recordset head = storedHead(plan);
+  if (head.isEmpty()) head.set(head.addRow(), "idcode", plan);
+  head.set(0, "Ghichu", note);
+  head.update();
+  transaction.commit();
+}
+
+void refuseBackwardDates(QDate begins, QDate ends, const QString& what) {
+  if (begins.isValid() && ends.isValid() && ends < begins)
+    throw Refusal(what + ": ngày kết thúc không được trước ngày bắt đầu.");
+}
+
+void savePlanHeads(const QList<HeadEdit>& edits) {
+  requireRight(kPlanRights, Right::Edit);
+  sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "plans");
+  for (const auto& [seen, now] : edits) {
+    sql::Recordset head = storedHead(now.code);
+    if (head.isEmpty()) continue;
+    if (now.begins != seen.begins) head.set(0, "NgayBD", now.begins);
+    if (now.ends != seen.ends) head.set(0, "NgayKt", now.ends);
+    if (now.note != seen.note) head.set(0, "Ghichu", now.note);
+    refuseBackwardDates(head.first().date("NgayBD"), head.first().date("NgayKt"),
+                        "Học kỳ " + now.term() + " năm học " + now.schoolYear());
+    head.update();
+    if (!head.first().isNull("NgayBD")) TaoTuanKeHoach(now.code);
+  }
+  transaction.commit();
+}
+
+void XoaKeHoach(const QString& plan) {
+  requireRight(kPlanRights, Right::Delete);
+  sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "plans");
+  const Condition rows{"w.idcode = ?", {plan}};
+  if (!std::ranges::all_of(planRows(rows), maySee, &PlanRow::classCode))
+    throw Refusal("Kế hoạch này có lớp ngoài phạm vi quản lý của bạn, không được xoá.");
+  db().exec("delete from udeTKB_GV where makh in (select ID from udeTKB where idcode = ? and Tuan is null)",
+            {plan});
+  for (const char* table : {"udeTKB where Tuan is null and", "udeKeHoach_Ghichu where", "udeKehoach where"})
+    db().exec(QString("delete from %1 idcode = ?").arg(table), {plan});
+  transaction.commit();
+}
+
+}  // namespace plans

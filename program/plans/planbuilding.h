@@ -1,0 +1,30 @@
+#pragma once
+#include "program/plans/planheads.h"
+
+// Making, dating and deleting whole plans.
+
+namespace plans {
+
+/// The code of the plan for official classes; 0 is "not chosen". Refuses what is missing.
+QString GetIdCodeKeHoach(int year, int term, int system = 1);
+/// The number of terms of the longest major.
+int mostTerms();
+
+/// Writes the head with its note. With `fromCurricula`, in the first or second term, every open class within
+/// the user's scope gets the units that its major's curriculum has for it then, unless the plan has them.
+void Lapkehoach(const QString& plan, const QString& note, bool fromCurricula);
+
+/// A head as the user saw and changed it.
+struct HeadEdit {
+  PlanHead seen, now;
+};
+/// Stores what differs, and makes the weeks of each of these plans that has a first day.
+void savePlanHeads(const QList<HeadEdit>& edits);
+
+/// With its rows, shares and notes, all or nothing. Weeks and timetable stay.
+void XoaKeHoach(const QString& plan);
+
+/// Refuses a last day that lies before the first; `what` says whose they are.
+void refuseBackwardDates(QDate begins, QDate ends, const QString& what);
+
+}  // namespace plans

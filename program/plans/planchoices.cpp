@@ -1,0 +1,112 @@
+#include "program/plans/planchoices.h"
+
+#include "program/common/database.h"
+#include "program/common/lookups/categories.h"
+#include "program/common/lookups/choices.h"
+#include "program/common/texts/dates.h"
+#include "program/plans/planheads.h"
+
+namespace plans {
+
+ui::ComboItems LoadCboKeHoachDaotao() {
+  ui::ComboItems items;
+  for (const PlanHead& head : planHeads()) {
+    if (head.code.size() != kPlanCode) continue;
+    QString text = "Kỳ " + head.term() + " năm học " + head.schoolYear();
+    if (const Category* system = findCategory("HT", head.code[5].digitValue())) text += " Hệ " + system->name;
+    if (!head.note.isEmpty()) text += '(' + head.note + ')';
+    items.append({.text = text, .key = head.code});
+  }
+  return items;
+}
+
+ui::ComboItems schoolYearItems(int first, int last) {
+  ui::ComboItems items;
+  for (int year = first; year <= last; ++year)
+    items.append(
+        {.text = QString("%1 - %2").arg(year).arg(year + 1), .key = QString::number(year), .number = year});
+  return items;
+}
+
+ui::ComboItems termItems(int last) {
+  ui::ComboItems items;
+  for (int term = 1; term <= last; ++term)
+    items.append({.text = QString::number(term), .key = QString::number(term), .number = term});
+  return items;
+}
+
+ui::ComboItems systemItems() {
+  ui::ComboItems items;
+  for (const Category& system : categories("HT"))
+    if (system.weight > 0)
+      items.append({.text = system.name, .key = system.code, .number = int(system.weight)});
+  return items;
+}
+
+ui::ComboItems LoadCboGVPhanChia(const QString& pattern) {
+  ui::ComboItems items;
+  for (const sql::Row row :
+       db().query("select Hoten, mahs from udeHosoGV where mahs in (select s.MaGV from udeTKB_GV s "
+                  "inner join udeTKB w on w.ID = s.makh where w.idcode like ?) "
+"order by Hoten collate Vietnamese_CI_AS, mahs",
+                  {pattern}))
+    items.append({.text = row.text(0), .key = row.text(1)});
+  return items;
+}
+
+ui::ComboItems unitItems(const QString& plans) {
+  ui::ComboItems items;
+  for (const sql::Row row : db().query("select TenHP, VietTat, mahp from udeHocPhan where mahp in "
+                                       "(select mahp from udeTKB where idcode like ?) "
+"order by TenHP collate Vietnamese_CI_AS, mahp",
+                                       {plans + '%'}))
+    items.append({.text = row.text(0), .key = row.text(2), .more = {row.text(1), row.text(2)}});
+  return items;
+}
+
+ui::ComboItems roomsById() {
+  ui::ComboItems items;
+  for (const sql::Row row : db().query("select maPhong, ID from udePhongHoc order by maPhong"))
+    items.append({.text = row.text(0), .key = row.text(1), .number = row.integer(1)});
+  return items;
+}
+
+QHash<QString, QString> staffPositions() {
+  QHash<QString, QString> positions;
+  for (const sql::Row row : db().query("select mahs, MaChucvu from udeHosoGV"))
+    positions.insert(row.text(0), GetTieuThuc(row.text(1)));
+  return positions;
+}
+
+QString GetLichHocText(const QString& pattern) {
+  static const ui::ComboItems patterns = scheduleItems();
+  const auto found = std::ranges::find(patterns, pattern, &ui::ComboItem::key);
+  return found == patterns.end() ? QString() : found->text.trimmed();
+}
+
+YearWeek YearWeek::ofKey(const QString& key) {
+  return {QDate::fromString(key.left(10), "dd/MM/yyyy"), QDate::fromString(key.right(10), "dd/MM/yyyy")};
+}
+
+YearWeek YearWeek::at(QDate date) {
+  const QDate monday = GetThuNgay(date);
+  return {std::max(monday, QDate(date.year(), 1, 1)), monday.addDays(6)};
+}
+
+ui::ComboItems LoadCboTuanNam(int year) {
+  ui::ComboItems items;
+  for (QDate day(year, 1, 1); day.year() == year;) {
+    const YearWeek week = YearWeek::at(day);
+    const int number = int(items.size()) + 1;
+    items.append({.text = QString("Tháng %1: Tuần %2, Ngày: %3->%4")
+                              .arg(week.sunday.toString("MM"))
+                              .arg(number, 2, 10, QChar('0'))
+                              .arg(week.first.toString("dd/MM"), week.sunday.toString("dd/MM")),
+                  .key = week.key(),
+                  .number = number});
+    day = week.sunday.addDays(1);
+  }
+  return items;
+}
+
+}  // namespace plans

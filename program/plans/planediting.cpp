@@ -1,0 +1,220 @@
+#include "program/plans/planediting.h"
+
+#include "program/catalog/classplan.h"
+#include "program/common/audit.h"
+#include "program/common/database.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/lookups/people.h"
+#include "program/common/lookups/terms.h"
+#include "program/common/messages.h"
+#include "program/common/requireright.h"
+#include "program/plans/planbuilding.h"
+#include "program/plans/shares.h"
+#include "sql/lock.h"
+
+namespace plans {
+namespace {
+
+QString subjectOf(const PlanRow& row) {
+  return "Lớp: " + GetLopHPInfo(row.classCode) + "; Học phần: " + GetHocPhanInfo(row.unit).name;
+}
+
+/// The rows, for an action that needs these rights, inside its transaction.
+QHash<qint64, PlanRow> claim(const QList<qint64>& ids, int rights) {
+  requireRight(kPlanRights, rights);
+  const sql::Lock lock(db(), "plans");
+  QHash<qint64, PlanRow> rows;
+  for (const sql::InList& some : sql::inLists(sql::Params(ids.begin(), ids.end())))
+    for (const PlanRow& row : planRows({"w.ID in " + some.sql, some.values})) rows.insert(row.id, row);
+  for (const qint64 id : ids) requireScope((rows.contains(id) ? rows[id] : planRow(id)).classCode);
+  return rows;
+}
+
+/// `rows` have their new main teachers.
+void LuuGiaoVien(const QList<PlanRow>& rows) {
+  if (rows.isEmpty()) return;
+  const QHash<qint64, QList<MarkColumn>> columns = markColumnsOf(rows);
+  const QHash<QString, int> students = classSizes();
+  QList<sql::Params> shares;
+  for (const PlanRow& row : rows) {
+    const CourseUnit unit = GetHocPhanInfo(row.unit);
+    shares.append({row.teacher, unit.theoryHours, unit.practiceHours, unit.theoryHours + unit.practiceHours,
+                   students.value(row.classCode), columnList(columns[row.id]), row.id, row.teacher});
+  }
+  db().execMany(
+      "insert into udeTKB_GV (makh, MaGV, LT, TH, sogio, soSV, Cotdiem, Them) select w.ID, ?, ?, ?, ?, ?, ?, "
+      "1 "
+      "from udeTKB w where w.ID = ? and not exists (select 1 from udeTKB_GV s where s.makh = w.ID and s.MaGV "
+      "= ?)",
+      shares);
+}
+
+/// The IDs of the weekly rows that belong to some plan rows.
+QString weeklyRowsOf(const sql::InList& rows) {
+  return "(select t.ID from udeTKB t inner join udeTKB w on w.Malop = t.Malop and w.mahp = t.mahp "
+         "where t.Tuan is not null and (left(t.idcode, 5) = left(w.idcode, 5) "
+         "or t.NgayBD between w.NgayBD and w.NgayKt and substring(t.idcode, 5, 1) = '0') and w.ID in " +
+         rows.sql + ')';
+}
+
+int countLessons(const QList<qint64>& rows, const QString& condition) {
+  int count = 0;
+  for (const sql::InList& some : sql::inLists(sql::Params(rows.begin(), rows.end())))
+    count += int(db().value("select count(*) from udeTKBCT where TkbID in " + weeklyRowsOf(some) + condition,
+                            some.values)
+                     .integer());
+  return count;
+}
+
+}  // namespace
+
+void LuuOKeHoach(const QList<FieldChange>& changes, bool keepOldShares) {
+  QList<qint64> ids;
+  for (const FieldChange& change : changes) ids += change.row;
+  sql::Transaction transaction(db());
+  QHash<qint64, PlanRow> rows = claim(ids, Right::Edit);
+
+  QMap<QString, QList<sql::Params>> byField;
+  QList<sql::Params> replaced;
+  QList<PlanRow> newlyTaught;
+  QSet<qint64> dated;
+  for (const auto& [id, field, value] : changes) {
+    PlanRow& row = rows[id];
+    const QString name = field.toLower();
+    byField[name].append({value, id});
+    if (name == "ngaybd" || name == "ngaykt") {
+      (name == "ngaybd" ? row.begins : row.ends) = value.date();
+      dated += id;
+    } else if (name == "magv") {
+      if (row.teacher != value.text() && !keepOldShares) replaced.append({id, row.teacher});
+      row.teacher = value.text();
+      if (!row.teacher.isEmpty()) newlyTaught += row;
+    }
+  }
+  QStringList trail;
+  for (const PlanRow& row : std::as_const(rows)) {
+    if (dated.contains(row.id)) refuseBackwardDates(row.begins, row.ends, subjectOf(row));
+    trail += "Lưu kế hoạch: " + subjectOf(row);
+  }
+  for (const auto [field, values] : byField.asKeyValueRange())
+    db().execMany("update udeTKB set " + db().column("udeTKB", field) + " = ? where ID = ?", values);
+  db().execMany("delete from udeTKB_GV where makh = ? and MaGV = ?", replaced);
+  LuuGiaoVien(newlyTaught);
+  transaction.commit();
+  WriteAudit(trail);
+}
+
+bool isPlanned(const QString& classCode, const QString& unit) {
+  return !db().value("select top 1 ID from udeTKB where Malop = ? and mahp = ?", {classCode, unit}).isNull();
+}
+
+PlanRow ThemLopVaoHocPhan(const QString& plan, const QString& unit, const QString& classCode) {
+  requireRight(kPlanRights, Right::Edit);
+  requireScope(classCode);
+  const sql::Recordset classes = db().query(
+      "select c.NgayBD, c.NgayKt, c.Mota, isnull(r.ID, c.idPhong) as room from udeLop c "
+      "left join udePhongHoc r on r.maPhong = c.phong where c.Malop = ?",
+      {classCode});
+  if (classes.isEmpty()) throw Refusal("Chọn lớp để đưa vào kế hoạch");
+  const sql::Row one = classes.first();
+  return planRow(db().insert(
+      "insert into udeTKB (idcode, mahp, Malop, NgayBD, NgayKt, Ghichu, Phonghoc) values (?, ?, ?, ?, ?, ?, "
+      "?)",
+      {plan, unit, classCode, one["NgayBD"], one["NgayKt"], one.text("Mota").left(255), one.text("room")}));
+}
+
+int countLessons(const QList<qint64>& rows) { return countLessons(rows, {}); }
+
+void deletePlanRows(const QList<qint64>& rows, bool withTimetable) {
+  sql::Transaction transaction(db());
+  claim(rows, Right::Delete);
+  if (const int paid = withTimetable ? countLessons(rows, " and DonGia is not null") : 0)
+    throw Refusal(QString("Thời khóa biểu này có %1 buổi đã thanh toán, không được xoá.").arg(paid));
+  for (const sql::InList& some : sql::inLists(sql::Params(rows.begin(), rows.end()))) {
+    if (withTimetable) {
+      db().exec("delete from udeTKBCT where TkbID in " + weeklyRowsOf(some), some.values);
+      db().exec("delete from udeTKB where ID in " + weeklyRowsOf(some), some.values);
+    }
+    db().exec("delete from udeTKB_GV where makh in " + some.sql, some.values);
+    db().exec("delete from udeTKB where ID in " + some.sql, some.values);
+  }
+  transaction.commit();
+}
+
+void PasteGiaoVien(qint64 from, qint64 to) {
+  if (from == to) return;
+  sql::Transaction transaction(db());
+  const QHash<qint64, PlanRow> rows = claim({from, to}, Right::Edit);
+  db().exec("delete from udeTKB_GV where makh = ?", {to});
+  db().exec(
+      "insert into udeTKB_GV (makh, soSV, MaGV, LT, TH, sogio, Cotdiem, Them, Ghichu) "
+      "select ?, ?, MaGV, LT, TH, sogio, Cotdiem, Them, Ghichu from udeTKB_GV where makh = ? order by ID",
+      {to, CountSVLop(rows[to].classCode), from});
+  db().exec("update udeTKB set MaGV = ? where ID = ?", {rows[from].teacher, to});
+  transaction.commit();
+}
+
+void savePlanNote(const QString& plans, const QString& node, const QString& note) {
+  requireRight(kPlanRights, Right::Edit);
+  if (!node.isEmpty()) requireScope(node);
+  sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "plans");
+  if (!db().exec("update udeKeHoach_Ghichu set Ghichu = ? where idcode = ? and MaTree = ?",
+                 {note, plans, node}))
+    db().exec("insert into udeKeHoach_Ghichu (Ghichu, idcode, MaTree) values (?, ?, ?)", {note, plans, node});
+  transaction.commit();
+}
+
+void takeClassPlans(const QString& plan, const Node& node) {
+  sql::Transaction transaction(db());
+  claim({}, Right::Edit);
+  const Condition where = ofNode(node);
+  QStringList classes;
+  for (const sql::Row row : db().query("select w.Malop from udeLop w where " + where.sql, where.values))
+    classes += row.text(0);
+  catalog::ChuyenLopVaoKeHoach(plan, node.code, 0, classes);
+  transaction.commit();
+}
+
+void ChuyenKeHoachVaoLop(const QString& plan, const Node& node) {
+  sql::Transaction transaction(db());
+  claim({}, Right::Edit);
+  QMap<QString, QStringList> wanted;  // by class
+  for (const PlanRow& row : planRows(Condition{"w.idcode = ? and len(w.Malop) = 10", {plan}} && ofNode(node)))
+    if (GetHocKyLop(plan, row.classCode) > 0 && !wanted.value(row.classCode).contains(row.unit))
+      wanted[row.classCode] += row.unit;
+  for (const QString& classCode : wanted.keys()) sql::Lock(db(), "class plan " + classCode);
+
+  sql::Recordset own =
+      db().query("select * from udeHocBong where Malop like ? order by stt, ID", {node.code + '%'});
+  QHash<QString, QList<int>> recordsOf;
+  for (const sql::Row row : own) recordsOf[row.text("Malop")] += row.index();
+  QList<sql::Params> dropped;
+  for (const auto [classCode, units] : wanted.asKeyValueRange()) {
+    const int term = GetHocKyLop(plan, classCode);
+    QHash<QString, int> recordOf;  // by unit, that of this term before any other
+    int position = 0;
+    for (const int record : recordsOf.value(classCode)) {
+      const sql::Row row = own.row(record);
+      const QString unit = row.text("mahp").trimmed();
+      const bool inTerm = row.integer("lanhb") == term;
+      if (inTerm && !units.contains(unit)) dropped.append({row["ID"]});
+      if (inTerm || !recordOf.contains(unit)) recordOf.insert(unit, record);
+      position = std::max(position, row.integer("stt"));
+    }
+    for (const QString& unit : units) {
+      const int record = recordOf.contains(unit) ? recordOf[unit] : own.addRow();
+      if (own.isAdded(record)) {
+        own.set(record, "Malop", classCode);
+        own.set(record, "mahp", unit);
+        own.set(record, "stt", ++position);
+      }
+      if (own.row(record).integer("lanhb") != term) own.set(record, "lanhb", term);
+    }
+  }
+  own.update();
+  db().execMany("delete from udeHocBong where ID = ?", dropped);
+  transaction.commit();
+}
+
+}  // namespace plans

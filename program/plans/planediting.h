@@ -1,0 +1,39 @@
+#pragma once
+#include "program/plans/planrows.h"
+
+// Changes to plan rows, which are always found by their ID. Each is one transaction that tests the right on
+// the plan editor and the user's scope, and refuses a row that was deleted meanwhile.
+
+namespace plans {
+
+struct FieldChange {
+  qint64 row = 0;
+  QString field;  ///< of `udeTKB`
+  sql::Value value;
+};
+/// Writes these fields and no others. A new main teacher ("MaGV") gets a share of all the unit's hours and
+/// mark columns unless there is one; the share of the one before goes unless `keepOldShares`.
+void LuuOKeHoach(const QList<FieldChange>& changes, bool keepOldShares = false);
+
+/// Whether the class has the unit in any plan or week.
+bool isPlanned(const QString& classCode, const QString& unit);
+/// A new row with the room, dates and note of the class.
+PlanRow ThemLopVaoHocPhan(const QString& plan, const QString& unit, const QString& classCode);
+
+/// The lessons that the timetable holds for the classes and units of these rows in their terms.
+int countLessons(const QList<qint64>& rows);
+/// With their shares; `withTimetable` with those lessons too, unless one of them is paid.
+void deletePlanRows(const QList<qint64>& rows, bool withTimetable);
+
+/// Gives a row the main teacher and the shares of another in place of its own.
+void PasteGiaoVien(qint64 from, qint64 to);
+
+void savePlanNote(const QString& plans, const QString& node, const QString& note);
+
+/// Puts what the classes of a node study in their own plans in that term into the plan.
+void takeClassPlans(const QString& plan, const Node& node);
+/// The other way round: the term of each class that the plan has becomes what the plan says. Units that stay
+/// keep their order and their common exams; new ones follow them.
+void ChuyenKeHoachVaoLop(const QString& plan, const Node& node);
+
+}  // namespace plans

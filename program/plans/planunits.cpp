@@ -1,0 +1,184 @@
+#include "program/plans/planunits.h"
+
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/messages.h"
+#include "program/common/requireright.h"
+#include "program/common/visibility.h"
+#include "program/plans/planbuilding.h"
+#include "sql/lock.h"
+
+namespace plans {
+namespace {
+
+/// Inside the action's transaction.
+void claim(int rights) {
+  requireRight(kUnitListRights, rights);
+  const sql::Lock lock(db(), "plans");
+}
+
+/// Hands out the codes that no group of any plan has.
+class FreeCodes {
+ public:
+  explicit FreeCodes(const QString& plan) : year_(plan.mid(2, 2)) {
+    const sql::Lock lock(db(), "group codes");
+    for (const sql::Row row :
+         db().query("select malopHP from udeLopHocPhan where substring(malopHP, 8, 2) = ?", {year_}))
+      taken_ += row.text(0).trimmed();
+  }
+  QString next(const QString& unit) {
+    for (int serial = 1;; ++serial)
+      if (const QString code = unit + year_ + QString::number(serial).rightJustified(2, '0');
+          !taken_.contains(code))
+        return *taken_.insert(code);
+  }
+
+ private:
+  QString year_;
+  QSet<QString> taken_;
+};
+
+constexpr char kNewGroup[] = "insert into udeLopHocPhan (malopHP, idcode, tenLop, Mota) values (?, ?, ?, ?)";
+
+QString groupName(const QString& unit) { return GetHocPhanInfo(unit).name.left(50); }
+
+}  // namespace
+
+bool planExists(const QString& plan) {
+  return !db().value("select top 1 ID from udeKehoach where idcode = ?", {plan}).isNull();
+}
+
+QHash<QString, int> countRegistrations(const QString& plan) {
+  QHash<QString, int> counts;
+  for (const sql::Row row :
+       db().query("select mahp, count(*) from udeKeHoachDKy where idcode = ? group by mahp", {plan}))
+    counts.insert(row.text(0).trimmed(), row.integer(1));
+  return counts;
+}
+
+QList<OfferedUnit> offeredUnits(const QString& plan) {
+  const QHash<QString, int> registered = countRegistrations(plan);
+  QList<OfferedUnit> units;
+  for (const sql::Row row : db().query(
+           "select k.khoahoc, k.MaHocPhan, k.SLDukien, k.ChuThich from udeKehoach k inner join udeHocPhan u "
+           "on u.mahp = k.MaHocPhan where k.idcode = ? and isnull(k.BoSung, 0) = 0 order by k.khoahoc, "
+           "k.MaHocPhan",
+           {plan})) {
+    const QString unit = row.text(1).trimmed();
+    units.append({row.integer(0), unit, row.integer(2), registered.value(unit), row.text(3)});
+  }
+  return units;
+}
+
+void offerCurricula(const QString& plan) {
+  sql::Transaction transaction(db());
+  claim(Right::Edit);
+  db().exec("delete from udeKehoach where idcode = ? and len(MaHocPhan) > 0", {plan});
+  if (!planExists(plan)) db().exec("insert into udeKehoach (idcode) values (?)", {plan});
+  const PlanHead head{plan};
+  const int last = mostTerms();
+  for (int term = head.term().toInt(); term <= last; term += 2)
+    db().exec(
+        "insert into udeKehoach (idcode, khoahoc, MaHocPhan, BoSung) select distinct ?, ?, k.mahp, 0 "
+        "from udeNganh_HocPhan k inner join udeHocPhan u on u.mahp = k.mahp where k.HocKy = ?",
+        {plan, head.year() - (term - 1) / 2, term});
+  transaction.commit();
+}
+
+void saveOfferedUnits(const QString& plan, const QList<OfferedUnit>& units) {
+  sql::Transaction transaction(db());
+  claim(Right::Edit);
+  if (!planExists(plan)) throw Refusal("Kế hoạch đào tạo này chưa lập");
+  sql::Recordset stored = db().query("select * from udeKehoach where idcode = ?", {plan});
+  QHash<std::pair<int, QString>, int> recordOf;
+  for (const sql::Row row : stored)
+    recordOf.insert({row.integer("khoahoc"), row.text("MaHocPhan").trimmed()}, row.index());
+  for (const OfferedUnit& unit : units) {
+    int record = recordOf.value({unit.cohort, unit.unit}, -1);
+    if (record < 0) {
+      record = stored.addRow();
+      stored.set(record, "idcode", plan);
+      stored.set(record, "khoahoc", unit.cohort);
+      stored.set(record, "MaHocPhan", unit.unit);
+    }
+    stored.set(record, "BoSung", false);
+    stored.set(record, "SLDukien", unit.expected);
+    stored.set(record, "ChuThich", unit.remark);
+  }
+  stored.update();
+  db().exec(
+      "update udeKehoach set SLDangky = (select count(*) from udeKeHoachDKy d where d.idcode = "
+      "udeKehoach.idcode "
+      "and d.mahp = udeKehoach.MaHocPhan) where idcode = ? and len(MaHocPhan) > 0",
+      {plan});
+  transaction.commit();
+}
+
+void withdrawUnit(const QString& plan, int cohort, const QString& unit) {
+  sql::Transaction transaction(db());
+  claim(Right::Delete);
+  const sql::Params offer{plan, unit};
+  db().exec("delete from udeKehoach where idcode = ? and MaHocPhan = ? and isnull(khoahoc, 0) = ?",
+            offer + sql::Params{cohort});
+  if (db().value("select top 1 ID from udeKehoach where idcode = ? and MaHocPhan = ?", offer).isNull()) {
+    db().exec(
+        "delete from udeLopHocPhan where idcode = ? and left(malopHP, 7) = ? "
+        "and not exists (select 1 from udeLopHocPhanCT m where m.malopHP = udeLopHocPhan.malopHP) "
+        "and not exists (select 1 from udeTKB w where w.Malop = udeLopHocPhan.malopHP)",
+        offer);
+    db().exec(
+        "update udeKeHoachDKy set malopHP = '' where idcode = ? and mahp = ? and len(malopHP) > 0 "
+        "and malopHP not in (select g.malopHP from udeLopHocPhan g)",
+        offer);
+  }
+  transaction.commit();
+}
+
+void addGroups(const QString& plan, const QHash<QString, int>& counts) {
+  constexpr int kMost = 999;
+  sql::Transaction transaction(db());
+  claim(Right::Edit);
+  FreeCodes codes(plan);
+  QList<sql::Params> groups;
+  for (const auto [unit, count] : counts.asKeyValueRange()) {
+    if (count > kMost) throw Refusal(QString("Mỗi học phần chỉ thêm được tối đa %1 lớp.").arg(kMost));
+    for (int i = 0; i < count; ++i) groups.append({codes.next(unit), plan, groupName(unit), ""});
+  }
+  db().execMany(kNewGroup, groups);
+  transaction.commit();
+}
+
+void groupByClass(const QString& plan, const QStringList& units) {
+  sql::Transaction transaction(db());
+  claim(Right::Edit);
+  FreeCodes codes(plan);
+  QHash<QString, QString> groupOf;  // by unit + class
+  for (const sql::Row row : db().query("select malopHP, Mota from udeLopHocPhan where idcode = ?", {plan}))
+    groupOf.insert(row.text(0).left(kCourseUnitCode) + row.text(1).left(kClassCode), row.text(0).trimmed());
+
+  const Condition where = Condition{"d.idcode = ?", {plan}} && visibleCodes("c.Malop");
+  QList<sql::Params> groups, moves;
+  for (const sql::Row row : db().query("select distinct d.mahp, c.Malop, c.tenLop from udeKeHoachDKy d "
+                                       "inner join udeLop c on c.Malop = left(d.mahs, 10) where " +
+                                           where.sql + " order by d.mahp, c.Malop",
+                                       where.values)) {
+    const QString unit = row.text(0).trimmed(), classCode = row.text(1);
+    if (!units.contains(unit)) continue;
+    QString& group = groupOf[unit + classCode];
+    if (group.isEmpty()) {
+      group = codes.next(unit);
+      groups.append({group, plan, groupName(unit), classCode + " - " + row.text(2)});
+    }
+    moves.append({group, plan, unit, classCode + '%'});
+  }
+  db().execMany(kNewGroup, groups);
+  db().execMany(
+      "update udeKeHoachDKy set malopHP = '' where malopHP = ? and idcode = ? and mahp = ? and mahs not like "
+      "?",
+      moves);
+  db().execMany("update udeKeHoachDKy set malopHP = ? where idcode = ? and mahp = ? and mahs like ?", moves);
+  transaction.commit();
+}
+
+}  // namespace plans

@@ -1,0 +1,32 @@
+#pragma once
+#include <QSet>
+
+#include "program/plans/markcolumns.h"
+
+// One plan row split among its teachers: their hours, and the mark columns that are closed to each.
+
+namespace plans {
+
+struct TeacherShare : Share {
+  QSet<QString> locked;  ///< keys of mark columns
+};
+
+struct Split {
+  PlanRow row;
+  QList<MarkColumn> columns;
+  QList<TeacherShare> shares;  ///< the main teacher's first
+  QSet<QString> lockedForAll;  ///< what a new teacher finds closed
+};
+Split loadSplit(qint64 planRow);
+
+/// Stores the shares and, for the first study, the locks of the class and unit. The first teacher becomes the
+/// main one. A share that got another teacher stays the same share; of two with one teacher the later counts,
+/// as the last one's locks do where the school doesn't lock teacher by teacher.
+void saveSplit(const Split& split);
+/// Where it was the main teacher's, the next teacher follows.
+void deleteShare(qint64 planRow, qint64 share);
+
+/// Columns as a share keeps them; added ones by their keys alone where their captions find no room.
+QString columnList(const QList<MarkColumn>& columns);
+
+}  // namespace plans

@@ -1,0 +1,35 @@
+#pragma once
+#include "program/plans/planchoices.h"
+
+// The lessons that teachers plan for themselves, period by period. They are no part of the timetable.
+
+namespace plans {
+
+inline constexpr int kPlannedPeriods = 12;  ///< of a day
+
+struct PlannedLesson {
+  qint64 id = 0;
+  QDate day;
+  int period = 0;
+  QString teacher, unit, classCode;
+  int room = 0;  ///< its ID
+
+  /// Of a class outside the user's scope only the time, the teacher and the room are told.
+  bool isHidden() const { return classCode.isEmpty(); }
+};
+
+/// Of one teacher or of all, in the order in which they were stored. One statement.
+QList<PlannedLesson> plannedLessons(const QString& plan, const YearWeek& week, const QString& teacher = {});
+
+/// Makes these the teacher's lessons of the week, as far as the user's scope reaches. Teachers plan for
+/// themselves only.
+void LuuTKBGV(const QString& plan, const YearWeek& week, const QString& teacher,
+              const QList<PlannedLesson>& lessons);
+/// The same with the lessons of another week, each on its weekday and without its room.
+void SaoChepTKBGV(const QString& plan, const YearWeek& into, const QString& teacher,
+                  QList<PlannedLesson> lessons);
+
+/// The user's scope is own teaching.
+bool plansOnlyForSelf();
+
+}  // namespace plans

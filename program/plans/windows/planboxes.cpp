@@ -1,0 +1,29 @@
+#include "program/plans/windows/planboxes.h"
+
+#include "program/common/lookups/choices.h"
+#include "program/plans/planheads.h"
+#include "system/clock.h"
+
+namespace plans {
+
+PlanBoxes::PlanBoxes(QWidget* window) : QObject(window), years(new ui::ComboList), plans(new ui::ComboList) {
+  years->setObjectName("cboNam");
+  plans->setObjectName("cboKH");
+  years->setItems(FillNamKeHoach());
+  select(planAt(sys::today()).code);
+  connect(years, &ui::ComboList::chosen, this, [this] {
+    select(years->currentKey());
+    emit chosen();
+  });
+  connect(plans, &ui::ComboList::chosen, this, &PlanBoxes::chosen);
+}
+
+void PlanBoxes::select(const QString& planOrYear) {
+  const QString year = planOrYear.left(4);
+  if (!std::ranges::count(years->items(), year, &ui::ComboItem::key)) return;
+  years->selectKey(year);
+  plans->setItems(withAll(FillKeHoachNam(year)));
+  if (!plans->selectKey(planOrYear)) plans->selectText(allItem().text);
+}
+
+}  // namespace plans

@@ -1,0 +1,127 @@
+#include "program/plans/windows/planbuilder.h"
+
+#include <QCheckBox>
+#include <QLineEdit>
+
+#include "program/common/messages.h"
+#include "program/plans/planbuilding.h"
+#include "program/plans/planchoices.h"
+#include "program/plans/windows/cells.h"
+#include "system/clock.h"
+
+using grid::Cell;
+using namespace plans;
+
+namespace {
+
+// clang-format off
+const grid::Column kColumns[] = {
+    {"tt",    "TT",               30,  Cell::RowNumber},
+    {"kh",    "Kế hoạch đào tạo", 380, Cell::Text, grid::Locked},
+    {"ngay",  "Ngày bắt đầu",     105, Cell::Date},
+    {"ngay1", "Ngày kết thúc",    105, Cell::Date},
+};
+// clang-format on
+
+constexpr int kYearsAround = 5, kTerms = 5;
+
+}  // namespace
+
+// clang-format off
+const ToolOf<udeListKH_Build> udeListKH_Build::kTools[] = {
+    {"new",   "Tạo KH", "add",    Right::Edit,   &udeListKH_Build::build},
+    {"save",  "Lưu",    "save",   Right::Edit,   &udeListKH_Build::saveHeads},
+    {"del",   "Xóa",    "delete", Right::Delete, &udeListKH_Build::remove},
+    {"close", "Xong",   "close",  Right::None,   &udeListKH_Build::finish, true},
+};
+// clang-format on
+
+udeListKH_Build::udeListKH_Build()
+    : ChildWindow("Danh mục kế hoach đào tạo", GetRight(kPlanRights)),
+      years_(new ui::ComboList),
+      terms_(new ui::ComboList),
+      fromCurricula_(new QCheckBox("Tự động tạo kế hoạch theo Khung chương trình")),
+      note_(new QLineEdit),
+      grid_(addGrid("udeListKH_Build", kColumns)) {
+  setTools(kTools);
+  years_->setObjectName("cboNam");
+  years_->setItems(schoolYearItems(sys::today().year() - kYearsAround, sys::today().year() + kYearsAround));
+  terms_->setObjectName("cboHK");
+  terms_->setItems(termItems(kTerms));
+  auto* systems = new ui::ComboList;
+  systems->setItems(systemItems());
+  note_->setMaxLength(250);
+  note_->setMinimumWidth(note_->fontMetrics().averageCharWidth() * 36);
+  note_->setReadOnly(!may(Right::Edit));
+  addChoices({{"Năm học:", years_}, {"Học kỳ:", terms_}, {"Hệ ĐT:", systems}});
+  addChoices({{"Ghi chú", note_}, {"", fromCurricula_}});
+  setContent(grid_);
+  resize(grid_->fontMetrics().averageCharWidth() * 110, grid_->fontMetrics().height() * 28);
+  connect(grid_, &grid::Grid::currentChanged, this, [this, shown = QString()](int row) mutable {
+    if (std::exchange(shown, grid_->rowKey(row)) != grid_->rowKey(row))
+      note_->setText(heads_.value(shown).note);
+  });
+  LoadKeHoachDaotao(planAt(sys::today()).code);
+}
+
+void udeListKH_Build::LoadKeHoachDaotao(const QString& current) {
+  {
+    const grid::Grid::Loading loading(*grid_);
+    grid_->clear();
+    heads_.clear();
+    for (const PlanHead& head : planHeads()) {
+      heads_.insert(head.code, head);
+      const int row = grid_->addRow(head.code);
+      if (head.code.size() != kPlanCode) continue;
+      grid_->setText(row, "kh",
+                     "Học kỳ " + head.term() + " - năm học " + head.schoolYear() +
+                         (head.note.isEmpty() ? "" : " (" + head.note + ')'));
+      grid_->setText(row, "ngay", cellText(head.begins));
+      grid_->setText(row, "ngay1", cellText(head.ends));
+    }
+    grid_->numberRows();
+  }
+  if (const int row = grid_->findRow(current)) grid_->setCurrentCell(row, "ngay");
+  note_->setText(heads_.value(grid_->rowKey(grid_->currentRow())).note);
+  setChanged(false);
+}
+
+void udeListKH_Build::build() {
+  const QString plan = GetIdCodeKeHoach(years_->currentNumber(), terms_->currentNumber());
+  const QString note = note_->text();
+  if (!AskYesNo("Chắc chắn lập kế đào tạo mới theo các điều kiện đã xác lập?")) return;
+  note_->setText(heads_.value(grid_->rowKey(grid_->currentRow())).note);  // what was typed is the new plan's
+  if (!mayLeaveRows()) return;
+  Lapkehoach(plan, note, fromCurricula_->isChecked());
+  LoadKeHoachDaotao(plan);
+  ShowInfoMsg("Kế hoạch theo các điều kiện đã chọn đã lập xong");
+}
+
+bool udeListKH_Build::save() {
+  QList<HeadEdit> edits;
+  for (int row = 1; row <= grid_->rowCount(); ++row) {
+    const bool isCurrent = row == grid_->currentRow();
+    HeadEdit edit{heads_[grid_->rowKey(row)], heads_[grid_->rowKey(row)]};
+    if (grid_->isRowChanged(row)) {
+      edit.now.begins = dateIn(grid_->text(row, "ngay"));
+      edit.now.ends = dateIn(grid_->text(row, "ngay1"));
+    }
+    if (isCurrent) edit.now.note = note_->text();
+    if (isCurrent || edit.now != edit.seen) edits += edit;
+  }
+  savePlanHeads(edits);
+  LoadKeHoachDaotao(grid_->rowKey(grid_->currentRow()));
+  return true;
+}
+
+void udeListKH_Build::remove() {
+  const int row = grid_->currentRow();
+  if (!row) throw Refusal("Phải chọn dòng kế hoạch cần xóa");
+  if (!AskYesNo("Xóa tất cả dữ liệu của kế hoạch đã tạo. \nChắc chắn xóa kế hoạch đào tạo '" +
+                grid_->text(row, "kh") + "' ?"))
+    return;
+  XoaKeHoach(grid_->rowKey(row));
+  grid_->removeRow(row);
+  grid_->numberRows();
+  note_->setText(heads_.value(grid_->rowKey(grid_->currentRow())).note);
+}

@@ -1,0 +1,188 @@
+#include "program/common/codes.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/lookups/people.h"
+#include "program/common/messages.h"
+#include "program/grid/pickers/courseunitpicker.h"
+#include "program/plans/windows/cells.h"
+#include "program/plans/windows/hoursplit.h"
+#include "program/plans/windows/planboxes.h"
+#include "program/plans/windows/planeditor.h"
+#include "widgets/dialogs.h"
+
+using grid::Cell;
+using namespace plans;
+
+namespace {
+
+sql::Value valueOf(const grid::Grid& grid, int row, int column) {
+  switch (grid.columnAt(column).kind) {
+    case Cell::Check:
+      return grid.isChecked(row, column);
+    case Cell::Date:
+      return dateIn(grid.text(row, column));
+    case Cell::List:
+      return grid.code(row, column);
+    default:
+      return grid.text(row, column);
+  }
+}
+
+}  // namespace
+
+bool udeKehoach::isGroup(int row) const { return !grid_->rowId(row) && !grid_->rowKey(row).isEmpty(); }
+
+QList<int> udeKehoach::planRowsAt(int row) const {
+  if (grid_->rowId(row)) return {row};
+  QList<int> rows;
+  for (int below = row + 1; isGroup(row) && grid_->rowId(below); ++below) rows += below;
+  return rows;
+}
+
+const ListedRow& udeKehoach::currentPlanRow() const {
+  const auto found = rows_.constFind(grid_->rowId(grid_->currentRow()));
+  if (found == rows_.cend()) throw Refusal("Chọn dòng của một lớp và một học phần trước.");
+  return *found;
+}
+
+// --- Cells -----------------------------------------------------------------------------------------------
+
+void udeKehoach::noteEdit(int edited, int column) {
+  const bool isTeacher = column == grid_->column("magv");
+  for (const int row : planRowsAt(edited)) {
+    grid_->setCell(row, column, grid_->text(edited, column), grid_->code(edited, column));
+    edits_.append({grid_->rowId(row), grid_->columnAt(column).key, valueOf(*grid_, row, column)});
+    if (!isTeacher) continue;
+    const QString before = std::exchange(rows_[grid_->rowId(row)].teacher, grid_->code(row, column));
+    if (row == edited && !before.isEmpty() && !grid_->code(row, column).isEmpty())
+      replaced_ += GetHoTenGV(before);
+  }
+}
+
+void udeKehoach::storeEdits() {
+  const QList<FieldChange> edits = std::exchange(edits_, {});
+  QStringList replaced = std::exchange(replaced_, {});
+  replaced.removeDuplicates();
+  setChanged(false);
+  const bool keepShares =
+      !replaced.isEmpty() && !AskYesNo("Xoá dữ liệu của giáo viên: " + replaced.join(", ") + " không?");
+  if (safely([&] { LuuOKeHoach(edits, keepShares); })) return;
+  // The grid shows what is stored, and the user stays at the cell.
+  const int row = grid_->currentRow(), column = grid_->currentColumn();
+  safely([this] { load(); });
+  grid_->setCurrentCell(row, column);
+}
+
+// --- Rows ------------------------------------------------------------------------------------------------
+
+void udeKehoach::pickUnits() {
+  if (boxes_->plan().isEmpty()) throw Refusal("Cần chọn kế hoạch đào tạo");
+  udeNganhSel picker(this);
+  picker.chooseFaculty(node_.code.left(kUnitCode));
+  connect(&picker, &udeNganhSel::DataSelect, this, &udeKehoach::MyHocPhan_DataSelect);
+  ui::dialogs().run(picker);
+}
+
+/// Nothing is stored until the unit gets a class.
+void udeKehoach::MyHocPhan_DataSelect(const QString& unit) {
+  if (grid_->findRow(unit)) return ShowErrorMsg("Học phần này đã có");
+  int groups = 0;
+  for (int row = 1; row <= grid_->rowCount(); ++row) groups += isGroup(row);
+  grid_->setCurrentCell(addGroup(unit, boxes_->plan(), groups + 1), "tenhp");
+}
+
+void udeKehoach::addClass() {
+  int group = grid_->currentRow();
+  while (grid_->rowId(group)) --group;
+  if (!isGroup(group)) throw Refusal("Chọn học phần để phân bổ lớp");
+  const QString unit = grid_->rowKey(group), plan = grid_->code(group, "tt"),
+                classCode = chosenNode(node_).code;
+  if (plan.isEmpty()) throw Refusal("Cần chọn kế hoạch đào tạo");
+  if (classCode.size() != kClassCode) throw Refusal("Chọn lớp để đưa vào kế hoạch");
+  if (isPlanned(classCode, unit) &&
+      !AskYesNo("Kế hoạch lớp: " + GetLopHPInfo(classCode) + " đã có học phần: " + GetHocPhanInfo(unit).name +
+                "\nBạn có muốn thêm vào kế hoạch kỳ này không?"))
+    return;
+  const ListedRow added{ThemLopVaoHocPhan(plan, unit, classCode), CountSVLop(classCode)};
+  const int number = int(planRowsAt(group).size()) + 1, row = group + number;
+  grid_->insertRow(row);
+  showRow(row, added);
+  grid_->setRowLevel(row, grid_->rowLevel(group) + grid::Group1);
+  grid_->setText(row, "tt", grid_->text(group, "tt") + '.' + QString::number(number));
+  grid_->setCurrentCell(row, "magv");
+}
+
+void udeKehoach::removeRows() {
+  const int current = grid_->currentRow();
+  const QList<int> rows = planRowsAt(current);
+  if (rows.isEmpty() && !isGroup(current)) return;
+  if (!AskYesNo(isGroup(current) ? "Chắc chắn xóa dòng hiện tại, và các dòng con bên trong?"
+                                 : "Chắc chắn xóa dòng hiện tại ?"))
+    return;
+  QList<qint64> ids;
+  for (const int row : rows) ids += grid_->rowId(row);
+  const int lessons = countLessons(ids);
+  deletePlanRows(
+      ids,
+      lessons > 0 && AskYesNo(QString("Có xóa cả %1 buổi học đã xếp trong kỳ này không?\n").arg(lessons) +
+                              "Dữ liệu về Thời khóa biểu Học phần này của Lớp này sẽ bị xóa hết."));
+  for (int row = rows.isEmpty() ? current : rows.last(); row >= current; --row) grid_->removeRow(row);
+}
+
+// --- To and from the classes' own plans ------------------------------------------------------------------
+
+QString udeKehoach::planToMove() const {
+  if (boxes_->plan().isEmpty()) throw Refusal("Phải chọn kỳ cụ thể để chuyển");
+  return boxes_->plan();
+}
+
+void udeKehoach::takeClassPlans() {
+  const QString plan = planToMove();
+  if (!AskYesNo("Chắc chắn chuyển kế hoạch thực tế của lớp vào Kế hoạch học kỳ " + plan.mid(4, 1) +
+                " Năm học " + boxes_->yearText() + ".\n(Chú ý con trỏ chuột trên cây tổ chức)"))
+    return;
+  plans::takeClassPlans(plan, nodeOf(chosenNode(node_)));
+  load();
+}
+
+void udeKehoach::giveToClasses() {
+  const QString plan = planToMove();
+  const TreeChoice node = chosenNode(node_);
+  if (AskYesNo("Chắc chắn chuyển kế hoạch học kỳ " + plan.mid(4, 1) + " Năm học " + boxes_->yearText() +
+               " vào kế hoạch thực tế của lớp.\n(Chú ý con trỏ chuột trên cây tổ chức)") &&
+      AskYesNo("Chuyển kế hoạch học tập vào kế hoạch thực tế của lớp.\nChắc chắn chuyển vào (các) lớp: " +
+               node.name + '?')) {
+    ChuyenKeHoachVaoLop(plan, nodeOf(node));
+    load();
+  }
+}
+
+// --- Teachers --------------------------------------------------------------------------------------------
+
+void udeKehoach::splitHours() {
+  const ListedRow planned = currentPlanRow();
+  for (auto* open : findChildren<udeKeHoach_Phantiet*>())
+    if (!open->isHidden() && !open->close()) return;
+  auto* window = new udeKeHoach_Phantiet(planned.id, planned.students);
+  window->setParent(this, Qt::Dialog);
+  connect(window, &udeKeHoach_Phantiet::stored, this, [this, id = planned.id] { showTeacher(id); });
+  window->show();
+}
+
+void udeKehoach::copyTeachers() { copied_ = currentPlanRow(); }
+
+void udeKehoach::pasteTeachers() {
+  if (!copied_.id) return;
+  const PlanRow target = currentPlanRow();
+  if (target.unit != copied_.unit &&
+      !AskYesNo("Môn học này không giống môn học đã Copy.\nChắc chắn Paste tại dòng này không?"))
+    return;
+  PasteGiaoVien(copied_.id, target.id);
+  showTeacher(target.id);
+}
+
+void udeKehoach::showTeacher(qint64 id) {
+  if (!rows_.contains(id)) return;
+  const QString teacher = rows_[id].teacher = planRow(id).teacher;
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (grid_->rowId(row) == id) grid_->setCell(row, "magv", GetHoTenGV(teacher), teacher);
+}

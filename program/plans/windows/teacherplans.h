@@ -1,0 +1,57 @@
+#pragma once
+#include "program/common/windows/childwindow.h"
+#include "program/plans/planviews.h"
+#include "program/plans/teacherweeks.h"
+
+class QCheckBox;
+
+/// "Kế hoạch giảng viên": what each teacher takes of a plan, and under it the week of one of them, in which
+/// lessons are placed with a click or the space bar.
+class udeKeHoach_GV : public ChildWindow {
+  Q_OBJECT
+ public:
+  udeKeHoach_GV();
+  grid::Grid& list() { return *list_; }
+  grid::Grid& week() { return *weekGrid_; }
+
+  /// Of the teacher who is chosen, or of all.
+  void LoadKeHoach(bool completed);
+  /// Empties a cell of the week, or gives it the list's current row.
+  void switchLesson(int row, int column);
+
+ protected:
+  bool eventFilter(QObject* watched, QEvent* event) override;
+
+ private:
+  static const ToolOf<udeKeHoach_GV> kTools[];
+  template <bool completed>
+  void open() {
+    LoadKeHoach(completed);
+  }
+  void takePlan();
+  void showAssignment(int row, const plans::Assignment& assignment);
+  void LoadTKBTatCa();
+
+  void showChosenWeek();
+  void LoadTKBGV(const QString& teacher);
+  void drawWeek();
+  void saveWeek() { save(); }
+  bool save() override;
+  void offerToSave();
+  void switchCopying();
+  void copyIntoTickedWeeks();
+  void closeWeek();
+
+  ui::ComboList *plans_, *teachers_, *weeks_;
+  QCheckBox* editing_;
+  grid::Grid *list_, *weekGrid_;
+  QHash<qint64, plans::PlanRow> rows_;  ///< of the list, by ID
+  bool listsWeeks_ = false;             ///< the list shows the week of all teachers
+
+  // The week as it is shown, which the boxes may have left already.
+  QString plan_, teacher_;
+  plans::YearWeek week_;
+  QList<plans::PlannedLesson> lessons_;
+  bool copying_ = false;
+  QStringList copiedInto_;
+};

@@ -1,0 +1,158 @@
+#include "program/timetable/weektable.h"
+
+#include <QSet>
+
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/lookups/choices.h"
+#include "program/common/messages.h"
+#include "program/common/persons/recordfilters.h"
+#include "program/common/settings.h"
+#include "program/common/visibility.h"
+#include "program/plans/planchoices.h"
+#include "program/plans/planheads.h"
+#include "program/plans/planrows.h"
+#include "system/clock.h"
+
+namespace timetable {
+
+void takePlanTeachers(QList<Lesson>& lessons, const QString& plans, bool all) {
+  // Plan rows carry their term also where weekly rows carry the year and "0".
+  const bool ofYear = plans.size() < plans::kYearAndTerm || plans[4] == '0';
+  QHash<QString, QString> teachers;
+  for (const plans::PlanRow& row : plans::planRows(plans::ofPlan(ofYear ? plans.left(4) : plans)))
+    teachers.insert(row.unit + row.classCode.trimmed(), row.teacher);
+  for (Lesson& lesson : lessons)
+    if (all || lesson.teacher.isEmpty())
+      lesson.teacher = teachers.value(lesson.unit + lesson.classCode.trimmed());
+}
+
+void hideBeyondScope(Lesson& lesson) {
+  if (maySee(lesson.classCode)) return;
+  for (QString* text : {&lesson.classCode, &lesson.unit, &lesson.teacher, &lesson.note}) text->clear();
+}
+
+WeekLessons LoadTKBTuan(const QString& term, int week, bool planTeachers) {
+  if (term.isEmpty()) throw Refusal("Chưa xác định được HỌC KỲ");
+  WeekLessons read{lessonsOf(plans::ofPlan(term) && Condition{"isnull(w.Tuan, 0) = ?", {week}})};
+  read.skipped = int(read.lessons.removeIf([](const Lesson& lesson) {
+    return lesson.periods() == 0 || lesson.weekday < kMonday || lesson.weekday > kSunday;
+  }));
+  // A study group may be named by its serial number alone.
+  for (Lesson& lesson : read.lessons)
+    if (lesson.classCode.size() < kClassCode)
+      lesson.classCode = lesson.unit + term.mid(2, 2) + lesson.classCode;
+  takePlanTeachers(read.lessons, term, planTeachers);
+  std::ranges::stable_sort(read.lessons, {},
+                           [](const Lesson& l) { return std::tie(l.room, l.first, l.classCode); });
+  std::ranges::for_each(read.lessons, hideBeyondScope);
+  return read;
+}
+
+QList<WeekCell> cellsOf(const QList<Lesson>& lessons, int periodsPerPart) {
+  QList<WeekCell> pieces;
+  for (const Lesson& lesson : lessons)
+    for (int part = partOfDay(lesson.first, periodsPerPart); part <= partOfDay(lesson.last, periodsPerPart);
+         ++part) {
+      const auto within = [&](int period) {
+        return std::clamp(period - 1 - (part - 1) * periodsPerPart, 0, periodsPerPart - 1);
+      };
+      pieces.append({lesson.weekday - kMonday, part, within(lesson.first), within(lesson.last), {lesson}});
+    }
+  std::ranges::stable_sort(pieces, {},
+                           [](const WeekCell& cell) { return std::tie(cell.day, cell.part, cell.first); });
+  QList<WeekCell> cells;
+  for (const WeekCell& piece : std::as_const(pieces)) {
+    WeekCell* before = cells.isEmpty() ? nullptr : &cells.last();
+    if (before && before->day == piece.day && before->part == piece.part && piece.first <= before->last) {
+      before->last = std::max(before->last, piece.last);
+      before->lessons += piece.lessons;
+    } else {
+      cells += piece;
+    }
+  }
+  return cells;
+}
+
+int CountLichTuan(const QString& term, int week) {
+  return int(
+      db().value("select soluong from View_SoluongLich where idcodeTuan = ?", {term + QString::number(week)})
+          .integer());
+}
+
+QSet<int> CoTKBTuan(const QString& plan) {
+  QSet<int> weeks;
+  for (const sql::Row row :
+       db().query("select distinct Tuan from udeTKB where idcode like ? and Tuan is not null",
+                  {termCodeOf(plan) + '%'}))
+    weeks += row.integer(0);
+  return weeks;
+}
+
+Condition SqlNgayHocTuanKH(const QString& plan, int week) {
+  const Week found = weekOf(plan, week);
+  return found.number ? SqlNgayHocTuan(found.monday, found.sunday()) : anyOf({});
+}
+
+ui::ComboItems timetablePlans() {
+  constexpr int kYearsAround = 5;
+  if (!byCalendarYear()) return FillHocKy();
+  ui::ComboItems items;
+  for (int year = sys::today().year() - kYearsAround; year <= sys::today().year() + kYearsAround; ++year)
+    items.append({.text = QString::number(year), .key = QString::number(year) + '0'});
+  return items;
+}
+
+QString runningTimetablePlan() {
+  return byCalendarYear() ? QString::number(sys::today().year()) + '0' : plans::planAt(sys::today()).code;
+}
+
+ui::ComboItems LoadCboTuanKeHoach(const QString& plan, bool withAll) {
+  ui::ComboItems items;
+  if (plan.isEmpty()) return items;
+  if (withAll) items += allItem();
+  const QSet<int> timetabled = CoTKBTuan(plan);
+  int month = 0;
+  for (const Week& week : weeksOf(plan.left(plans::kYearAndTerm))) {
+    if (withAll && std::exchange(month, week.sunday().month()) != week.sunday().month())
+      items.append({.text = QString("Tháng %1").arg(month), .heading = true});
+    items.append({.text = week.text() + (timetabled.contains(week.number) ? "(*)" : ""),
+                  .key = week.monday.toString("dd/MM/yyyy"),
+                  .number = week.number,
+                  .level = withAll});
+  }
+  return items;
+}
+
+ui::ComboItems LoadCboLopTKB(const Week& week) {
+  const bool byYear = byCalendarYear();
+  const auto open = [&](const char* code) {
+    const Condition seen = Condition{"isnull(c.ketthuc, 0) = 0"} && visibleCodes(code);
+    return byYear ? seen && GetKeHoachFilter("c", week.monday, week.sunday()) : seen;
+  };
+  ui::ComboItems items;
+  const Condition classes =
+      open("c.Malop") && Condition{"(c.NgayBD is null or c.NgayBD <= ?)", {week.sunday()}};
+  for (const sql::Row row : db().query("select c.Malop, c.tenLop from udeLop c where c.Malop in "
+                                       "(select left(w.Malop, 10) from udeTKB w) and " +
+                                           classes.sql + " order by c.Malop",
+                                       classes.values))
+    items.append({.text = row.text(1), .key = row.text(0), .more = {row.text(0)}});
+  const Condition groups = open("c.malopHP");
+  for (const sql::Row row :
+       db().query("select c.malopHP, c.tenLop from udeLopHocPhan c where len(c.malopHP) > 0 and " +
+                      groups.sql + " order by c.malopHP",
+                  groups.values))
+    items.append({.text = row.text(1), .key = row.text(0), .more = {"Nhóm"}});
+  return items;
+}
+
+ui::ComboItems LoadCboHocPhanGV(const QString& plan) {
+  return plans::unitItems(plan.left(byCalendarYear() ? 4 : plans::kYearAndTerm));
+}
+
+QString weekNote(const QString& term, int week) {
+  return GetBaoCaoText("GhichuTKB" + term.left(4) + QString::number(week)).replace('|', '\n');
+}
+
+}  // namespace timetable

@@ -1,0 +1,95 @@
+#include "program/timetable/windows/weekchooser.h"
+
+#include <QDialogButtonBox>
+#include <QFormLayout>
+#include <QKeyEvent>
+#include <QPushButton>
+
+#include "program/common/lookups/categories.h"
+#include "program/common/lookups/choices.h"
+#include "program/common/messages.h"
+#include "program/common/settings.h"
+#include "system/clock.h"
+
+using namespace timetable;
+
+namespace {
+
+constexpr char kSection[] = "Option", kPlan[] = "optionkehoach", kWeek[] = "optiontuan",
+               kSite[] = "vitrixemlich";
+constexpr char kAllSites[] = "0";
+
+}  // namespace
+
+udeKeHoach_TKB_option::udeKeHoach_TKB_option(XemTKB_Lop::By by)
+    : by_(by), plans_(new ui::ComboList), weeks_(new ui::ComboList), sites_(new ui::ComboList) {
+  setWindowTitle("Xem thời khoá biểu theo tuần");
+  plans_->setObjectName("cboKH");
+  plans_->setItems(timetablePlans());
+  if (const QString last = GetSettingDbIni(kSection, kPlan, {}, Scope::User);
+      last.isEmpty() || !plans_->selectKey(last))
+    plans_->selectKey(runningTimetablePlan());
+  weeks_->setObjectName("cboTuan");
+  weeks_->setMinimumWidth(fontMetrics().averageCharWidth() * 40);
+  sites_->setItems(withAll(categoryItems("VT"), kAllSites));
+  if (!sites_->selectKey(GetConfig(kSite, kAllSites, Scope::User))) sites_->selectKey(kAllSites);
+  offerWeeks();
+
+  auto* buttons = new QDialogButtonBox;
+  auto* show = buttons->addButton("Xem thời khóa biểu", QDialogButtonBox::AcceptRole);
+  show->setDefault(true);
+  auto* form = new QFormLayout(this);
+  form->addRow(byCalendarYear() ? "Năm:" : "Học kỳ:", plans_);
+  form->addRow("Tuần:", weeks_);
+  form->addRow("Vị trí:", sites_);
+  form->setRowVisible(sites_, by == XemTKB_Lop::By::Room);
+  form->addRow(buttons);
+  connect(show, &QPushButton::clicked, this, &udeKeHoach_TKB_option::showTimetable);
+  connect(plans_, &ui::ComboList::chosen, this, [this] {
+    try {
+      offerWeeks();
+      if (weeks_->items().isEmpty())
+        ShowInfoMsg(
+            "Kế hoạch này chưa có tuần học. Hãy nhập ngày bắt đầu của nó trong Danh mục kế hoạch đào tạo.");
+    } catch (const std::exception& failure) {
+      ShowError(failure, metaObject()->className());
+    }
+  });
+}
+
+/// With the week that was looked at last, else today's, else the first.
+void udeKeHoach_TKB_option::offerWeeks() {
+  const QString plan = plans_->currentKey();
+  weeks_->setItems(LoadCboTuanKeHoach(plan, false));
+  for (const int number :
+       {GetSettingDbIni(kSection, kWeek, {}, Scope::User).toInt(), weekAt(plan, sys::today()).number, 1})
+    if (number > 0 && weeks_->selectNumber(number)) return;
+}
+
+void udeKeHoach_TKB_option::keyPressEvent(QKeyEvent* event) {
+  if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+    showTimetable();
+  else
+    QWidget::keyPressEvent(event);
+}
+
+void udeKeHoach_TKB_option::showTimetable() {
+  try {
+    open();
+    close();
+  } catch (const std::exception& failure) {
+    ShowError(failure, metaObject()->className());
+  }
+}
+
+void udeKeHoach_TKB_option::open() {
+  const ui::ComboItem week = weeks_->current();
+  if (plans_->currentKey().isEmpty() || !week.number) throw Refusal("Phải chọn đủ: Năm học, học kỳ, tuần");
+  SetSettingDb(kSection, kPlan, plans_->currentKey(), Scope::User);
+  SetSettingDb(kSection, kWeek, QString::number(week.number), Scope::User);
+  SetConfig(kSite, sites_->currentKey(), {}, Scope::User);
+  if (!week.text.endsWith("(*)")) throw Refusal("Không có Thời khóa biểu");
+  ShowChildForm(new XemTKB_Lop(by_, termCodeOf(plans_->currentKey()),
+                               {week.number, QDate::fromString(week.key, "dd/MM/yyyy")},
+                               sites_->currentKey()));
+}

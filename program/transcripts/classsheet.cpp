@@ -1,0 +1,129 @@
+#include "program/transcripts/classsheet.h"
+
+#include <QScopedValueRollback>
+
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/mainwindow.h"
+#include "program/common/messages.h"
+
+namespace transcripts {
+
+using namespace grades;
+
+QList<ListedStudent> studentsOnSheet(const Listing& listing) {
+  if (listing.student.isEmpty() && !listing.wholeMajor) return listStudents(listing.classCode);
+  const QString major = listing.classCode.left(kMajorCode);
+  const Condition sameRules{"substring(udeHoSoSV.mahs, 9, 2) = ?", {listing.classCode.right(2)}};
+  if (listing.student.isEmpty())
+    return listStudents(
+        major,
+        sameRules &&
+            Condition{"left(udeHoSoSV.mahs, 10) in (select Malop from udeLop where isnull(KetThuc, 0) = 0)"});
+  const QScopedValueRollback unfiltered(gListChoice, ListChoice());
+  return listStudents(major, sameRules && Condition{"udeHoSoSV.mahs = ?", {listing.student}});
+}
+
+QHash<QString, QString> ethnicGroupsOf(const QStringList& students) {
+  QHash<QString, QString> groups;
+  for (const sql::InList& some : sql::inLists(students))
+    for (const sql::Row row :
+         db().query("select mahs, Dantoc from udeHoSoSV where mahs in " + some.sql, some.values))
+      groups.insert(row.text(0).trimmed(), GetTieuThuc(row.text(1)));
+  return groups;
+}
+
+void requireMarkTable(const QString& classCode) {
+  if (!db().tableExists("udediem" + classCode.left(kMajorCode)))
+    throw Refusal("Bảng điểm cho ngành học này chưa có");
+}
+
+QList<SheetUnit> unitsOnSheet(const QString& classCode, StudyPeriod period, bool withSubstitutes) {
+  const QHash<QString, QStringList> groups =
+      withSubstitutes ? LoadHocPhanTuChon(classCode) : QHash<QString, QStringList>();
+  QList<SheetUnit> units;
+  for (const sql::Row row : db().query(
+           "select p.lanhb, u.mahp, u.TenHP, u.VietTat, u.macongthuc, u.heso, u.btvh, u.hpdieukien, u.tuchon "
+           "from udeHocBong p join udeHocPhan u on u.mahp = p.mahp where p.Malop = ? and p.lanhb > 0 "
+           "order by p.lanhb, p.stt, p.ID",
+           {classCode})) {
+    if (!period.terms().holds(row.integer("lanhb"))) continue;
+    SheetUnit unit{.course = {.code = row.text("mahp").trimmed(),
+                              .name = row.text("TenHP"),
+                              .shortName = row.text("VietTat"),
+                              .formulaSet = row.text("macongthuc").trimmed(),
+                              .credits = row.number("heso"),
+                              .generalCulture = row.flag("btvh"),
+                              .conditional = row.flag("hpdieukien")},
+                   .elective = row.flag("tuchon")};
+    const QStringList substitutes = groups.value(unit.course.code).mid(1);
+    if (!substitutes.isEmpty()) unit.group = unit.course.code;
+    units << unit;
+    for (const QString& code : substitutes) {
+      const CourseUnit substitute = GetHocPhanInfo(code);
+      unit.course.code = code;
+      unit.course.name = substitute.name;
+      unit.course.shortName = substitute.shortName;
+      unit.course.credits = substitute.credits;
+      units << unit;
+    }
+  }
+  return units;
+}
+
+MarkColumns::MarkColumns(const QString& classCode, const Review& review)
+    : review_(review), units_(unitsOnSheet(classCode, review.period, review.by22())) {
+  int order = 0;
+  for (const SheetUnit& unit : std::as_const(units_)) {
+    const Course& course = unit.course;
+    // A general-education unit that students may choose is open to everybody.
+    const bool chosen = review.by22() ? !unit.group.isEmpty() : unit.elective && step() == 1;
+    const bool withoutCredits = course.conditional && !course.generalCulture && !review.by22();
+    columns_.append(
+        {course.code, ++order, withoutCredits ? 0 : course.credits, course.generalCulture && !chosen});
+    if (step() == 2) columns_.append({.unit = "HL" + course.code});
+  }
+}
+
+double MarkColumns::totalCredits() const {
+  double total = 0;
+  for (const SheetUnit& unit : units_)
+    if (!unit.isSubstitute() && (!unit.course.conditional || unit.course.generalCulture))
+      total += unit.course.credits;
+  return total;
+}
+
+TranscriptRow MarkColumns::lineOf(const StudentMarks& student, int lan) const {
+  const TranscriptView view{
+      .marks = lan == Lan::Final ? TranscriptMarks::Final : TranscriptMarks::FirstAttempt,
+      .retakeDetail = step() == 2,
+      .everyColumn = student.takesGeneralCulture};
+  if (!review_.by22()) return GetDiemCaoNhat(student, columns_, view, !student.regulation().isNew);
+  TranscriptRow line = TinhDiemTB(student, columns_, lan, view);
+  GiuTuChonCaoNhat(line);
+  return line;
+}
+
+/// Exemptions at the head of a group stay; on the re-study sheet so does every unit that was sat.
+void MarkColumns::GiuTuChonCaoNhat(TranscriptRow& line) const {
+  const auto cell = [&](qsizetype unit) -> TranscriptCell& { return line.cells[unit * step()]; };
+  const auto mark = [&](qsizetype unit) {
+    return cell(unit).text.isEmpty() ? 0 : GetDiemLonNhat(cell(unit).text);
+  };
+  for (qsizetype first = 0, end = 0; first < units_.size(); first = end) {
+    end = first + 1;
+    if (units_[first].group.isEmpty() || cell(first).state == Process::Exempt) continue;
+    while (end < units_.size() && units_[end].isSubstitute()) ++end;
+    qsizetype best = first;
+    for (qsizetype unit = first; unit < end; ++unit)
+      if (mark(unit) > mark(best)) best = unit;
+    for (qsizetype unit = first; unit < end; ++unit) {
+      // Where nothing was reached, the planned unit goes on telling why.
+      if (unit == best || (step() == 2 && !cell(unit).firstSitting.isEmpty())) continue;
+      std::fill_n(&cell(unit), step(), TranscriptCell{.written = true});
+    }
+  }
+}
+
+}  // namespace transcripts

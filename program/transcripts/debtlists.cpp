@@ -1,0 +1,100 @@
+#include "program/transcripts/debtlists.h"
+
+namespace transcripts {
+namespace {
+
+using namespace grades;
+
+struct Finding {
+  QString text;
+  QColor back;
+};
+
+/// A student's marks in one unit, and how the sheet shows them.
+struct Entry {
+  const StudentMarks& student;
+  const QString& unit;
+  const TranscriptCell& cell;
+  const TranscriptCell* again;  ///< the second column of the re-study sheet
+
+  /// Of the last study. A missing mark is a debt too.
+  QString shown() const {
+    const QString& text = again && !again->text.isEmpty() ? again->text : cell.text;
+    return text.isEmpty() ? "0" : text;
+  }
+  /// Where marks are shown as whole numbers, a 4.8 reads 5.
+  bool fails() const { return GetDiemLonNhat(shown()) < kPass || fails(MarkKind::Final); }
+  bool fails(MarkKind kind) const { return GetDiemMon(student, unit, kind).value.value_or(kPass) < kPass; }
+
+  /// By the mark sheet; the re-study sheet also bars whoever has not passed the continuous assessment.
+  bool isBarred() const {
+    const auto isBan = [](const MarkRow& row) { return row.component == u"CAMTHI" && row.value == 1; };
+    return std::ranges::any_of(student.marks(unit), isBan) ||
+           (again && GetDiemMon(student, unit, MarkKind::Assessment).number() < kPass);
+  }
+};
+
+std::optional<Finding> firstSittingOf(const Entry& entry) {
+  const TranscriptCell& cell = entry.cell;
+  if (cell.state == Process::Restudied) return Finding{"HL", kProcess};
+  if (cell.text.isEmpty() || cell.firstSitting.toDouble() >= kPass) return {};
+  return Finding{cell.firstSitting, kLow};
+}
+
+std::optional<Finding> findingOf(const Entry& entry, DebtList list) {
+  const TranscriptCell& cell = entry.cell;
+  if (cell.state == Process::Exempt || cell.text == u" ") return {};
+  const QColor registered = entry.again || list == DebtList::FirstSitting ? kProcess : kNoPass;
+  if (cell.state == Process::Banned) return Finding{"CT", registered};
+  if (cell.state == Process::Deferred)
+    return list == DebtList::Bans ? std::nullopt : std::optional(Finding{"C", registered});
+  if (list == DebtList::FirstSitting) return firstSittingOf(entry);
+  if (cell.state == Process::Restudied) {
+    if (list == DebtList::Bans || !entry.fails()) return {};
+    return Finding{entry.again ? "HL" : entry.shown(), kProcess};
+  }
+
+  const bool vocational = entry.student.regulation().mode == 3;
+  if (vocational && entry.isBarred()) return Finding{"C.T", kProcess};
+  if (list == DebtList::Bans) return {};
+  if (vocational && list == DebtList::Debts) {
+    if (!entry.fails() && cell.back != kSittingBelow5) return {};
+    return Finding{entry.shown(), cell.back.isValid() ? cell.back : kLow};
+  }
+  const bool failedAgain = vocational && entry.fails(MarkKind::SecondSitting);
+  return entry.fails() || failedAgain ? std::optional(Finding{entry.shown(), kLow}) : std::nullopt;
+}
+
+void show(TranscriptCell& cell, const std::optional<Finding>& finding) {
+  cell.written = true;
+  cell.text = finding ? finding->text : QString();
+  cell.back = finding ? finding->back : QColor();
+  cell.fore = {};
+}
+
+}  // namespace
+
+bool keepDebts(TranscriptRow& line, const StudentMarks& student, const MarkColumns& columns, DebtList list) {
+  bool any = false;
+  if (list == DebtList::Retakes22) {
+    for (TranscriptCell& cell : line.cells) {
+      if (cell.back == kBelow5 || cell.back == kPassMarkMissed)
+        any = true;
+      else
+        show(cell, {});
+    }
+    return any;
+  }
+  for (qsizetype unit = 0; unit < columns.units().size(); ++unit) {
+    TranscriptCell& cell = line.cells[unit * columns.step()];
+    TranscriptCell* again = columns.step() == 2 ? &cell + 1 : nullptr;
+    const std::optional<Finding> finding =
+        findingOf({student, columns.units()[unit].course.code, cell, again}, list);
+    any |= finding.has_value();
+    show(cell, finding);
+    if (again) show(*again, {});
+  }
+  return any;
+}
+
+}  // namespace transcripts

@@ -1,0 +1,87 @@
+#include "program/transcripts/decisions.h"
+
+#include <map>
+
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/messages.h"
+#include "program/common/requireright.h"
+#include "program/common/settings.h"
+#include "program/common/texts/classtexts.h"
+#include "program/records/archive.h"
+#include "sql/lock.h"
+
+namespace transcripts {
+namespace {
+
+constexpr std::pair<const char*, bool ReviewOptions::*> kSwitches[] = {
+    {"dvhthoclai", &ReviewOptions::dvhthoclai},
+    {"xetduthi5", &ReviewOptions::xetduthi5},
+    {"cTBHS3", &ReviewOptions::cTBHS3},
+    {"isThaythehoctiep", &ReviewOptions::isThaythehoctiep},
+};
+constexpr char kWording[] = "Thaythehoctiep";
+
+QString lastSchoolYear(const QString& student, StudyPeriod period) {
+  const int term = period.isCourse() ? GetSoHocKyNganh(student) : period.number * (period.isYear() ? 2 : 1);
+  return GetNamHocFromMaLop(student, std::max(term, 1));
+}
+
+}  // namespace
+
+void saveResults(const QList<grades::TranscriptResult>& results, const Review& review,
+                 const QString& command) {
+  requireRight(command, Right::Edit);
+  if (review.period.isCourse() && !review.graduates())
+    throw Refusal("Bảng điểm này không có điểm tốt nghiệp, nên không lưu được kết quả toàn khóa.");
+  if (results.isEmpty()) return;
+  for (const grades::TranscriptResult& result : results) requireScope(result.student);
+  sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "results " + results.first().student.left(kMajorCode));
+  grades::FillXepLoaiColumns(results, review.period.kind, review.period.number);
+  transaction.commit();
+}
+
+int archiveByDecision(const QStringList& students, const Decision& decision, const QString& command) {
+  requireRight(command, Right::Edit);
+  sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "decisions");
+  std::map<QString, QStringList> bySchoolYear;
+  for (const sql::InList& some : sql::inLists(students))
+    for (const sql::Row row : db().query(
+             "select mahs from udeHoSoSV where isnull(luu, 0) = 0 and mahs in " + some.sql, some.values))
+      bySchoolYear[lastSchoolYear(row.text(0), decision.period)] << row.text(0).trimmed();
+  int moved = 0;
+  for (const auto& [schoolYear, ofYear] : bySchoolYear) {
+    records::archiveStudents(ofYear, {.command = command,
+                                      .reason = decision.reason,
+                                      .day = decision.day,
+                                      .note = decision.note,
+                                      .schoolYear = schoolYear,
+                                      .history = decision.history});
+    moved += int(ofYear.size());
+  }
+  transaction.commit();
+  return moved;
+}
+
+ReviewOptions loadReviewOptions() {
+  QStringList keys{kWording};
+  for (const auto& [key, field] : kSwitches) keys << key;
+  const StoredSettings stored(keys);
+  ReviewOptions options{.Thaythehoctiep = stored.value(kWording)};
+  for (const auto& [key, field] : kSwitches) options.*field = stored.value(key) == "1";
+  return options;
+}
+
+void saveReviewOptions(const ReviewOptions& options, const QString& command) {
+  requireRight(command, Right::Edit);
+  sql::Transaction transaction(db());
+  for (const auto& [key, field] : kSwitches) SetConfig(key, options.*field ? "1" : "0");
+  SetConfig(kWording, options.Thaythehoctiep);
+  transaction.commit();
+  LoadOptions();
+}
+
+}  // namespace transcripts

@@ -1,0 +1,36 @@
+#pragma once
+#include <QDate>
+
+#include "program/transcripts/figures.h"
+
+// What is written from a transcript. Each function is one transaction, and throws a `Refusal` without the
+// right to edit in `command`, the key of the window that asks.
+
+namespace transcripts {
+
+/// Replaces the students' stored results of the period. Those of the whole course need the graduation marks.
+void saveResults(const QList<grades::TranscriptResult>& results, const Review& review,
+                 const QString& command);
+
+struct Decision {
+  StudyPeriod period;  ///< its last school year is that of the archive
+  QString reason;      ///< category "LD"
+  QDate day;
+  QString note;
+  QString history;  ///< the line in the study history
+};
+/// Moves students to the archive, and tells how many: whoever is there already stays as he is.
+int archiveByDecision(const QStringList& students, const Decision& decision, const QString& command);
+
+/// The school's choices about how results are reviewed; the fields carry the names of their settings.
+struct ReviewOptions {
+  bool dvhthoclai = false;
+  bool xetduthi5 = false;
+  bool cTBHS3 = false;
+  bool isThaythehoctiep = false;
+  QString Thaythehoctiep;
+};
+ReviewOptions loadReviewOptions();
+void saveReviewOptions(const ReviewOptions& options, const QString& command);
+
+}  // namespace transcripts

@@ -1,0 +1,103 @@
+#include "program/transcripts/overviewmarks.h"
+
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/grades/formula.h"
+
+namespace transcripts {
+namespace {
+
+using namespace grades;
+
+constexpr int kTestCode = 5;  ///< at the end of a test's `maheso`, behind its caption
+
+bool isSound(const QString& formula) {
+  try {
+    Formula(formula).value([](const QString&) { return kPass; });
+    return true;
+  } catch (const FormulaError&) {
+    return false;
+  }
+}
+
+QHash<QString, QList<MarkComponent>> testsOf(const QString& classCode) {
+  QHash<QString, QList<MarkComponent>> tests;
+  for (const sql::Row row :
+       db().query("select mahp, maheso from " + db().table("udediem" + classCode.left(kMajorCode)) +
+                      " where mahs = ? and lan is not null and len(maheso) > 6 order by lan",
+                  {classCode})) {
+    const QString stored = row.text(1).trimmed();
+    tests[row.text(0).trimmed()].append({stored.right(kTestCode), stored.chopped(kTestCode)});
+  }
+  for (QList<MarkComponent>& ofUnit : tests) std::ranges::stable_sort(ofUnit, {}, &MarkComponent::family);
+  return tests;
+}
+
+/// The highest mark that is stored for any of the sittings.
+std::optional<double> highest(const UnitMarks& rows, std::initializer_list<int> sittings) {
+  std::optional<double> best;
+  for (const MarkRow& row : rows)
+    if (std::ranges::count(sittings, row.lan) > 0) best = std::max(best, row.value);
+  return best;
+}
+
+UnitSummary summaryOf(const UnitMarks& rows, std::optional<double> exam, std::optional<double> result) {
+  UnitSummary summary{highest(rows, {Lan::Assessment}), exam, result};
+  summary.transferred = result > 0 && !highest(rows, {Lan::FirstAverage}) && !summary.assessment && !exam;
+  return summary;
+}
+
+}  // namespace
+
+ComponentPlan componentPlan(const QString& classCode, StudyPeriod period) {
+  requireMarkTable(classCode);
+  QHash<QString, QList<MarkComponent>> formulas;
+  QHash<QString, QString> faults;
+  for (const sql::Row row : db().query("select mact, MaDiem, CongThuc from udeCongThuc order by mact, stt")) {
+    const QString set = row.text(0).trimmed(), component = row.text(1).trimmed();
+    if (faults.contains(set)) continue;
+    if (isSound(row.text(2).trimmed()))
+      formulas[set].append({component, GetTieuThuc(component)});
+    else
+      faults.insert(set, row.text(2));
+  }
+  const QHash<QString, QList<MarkComponent>> tests = testsOf(classCode);
+  ComponentPlan plan;
+  for (const SheetUnit& unit : unitsOnSheet(classCode, period)) {
+    const Course& course = unit.course;
+    if (course.formulaSet.isEmpty()) continue;
+    if (faults.contains(course.formulaSet)) plan.faultyFormulas << faults[course.formulaSet];
+    const QList<MarkComponent> components = tests.value(course.code) + formulas.value(course.formulaSet);
+    if (!components.isEmpty()) plan.units.append({course, components});
+  }
+  plan.faultyFormulas.removeDuplicates();
+  return plan;
+}
+
+Studies studiesOf(const StudentMarks& student, const QString& unit) {
+  static const UnitMarks none;
+  if (GetLoaiMienThi(student, unit) != Process::Restudied) return {student.marks(unit), none};
+  return {student.marks(unit, true), student.marks(unit)};
+}
+
+std::optional<double> markOf(const UnitMarks& rows, const QString& component) {
+  for (const MarkRow& row : rows)
+    if (row.value && QStringView(row.component).trimmed().compare(component, Qt::CaseInsensitive) == 0)
+      return row.value;
+  return {};
+}
+
+UnitSummary GetDiemMax(const StudentMarks& student, const QString& unit) {
+  const UnitMarks& rows = student.marks(unit);
+  return summaryOf(rows, highest(rows, {Lan::First, Lan::Second, Lan::Third}),
+                   highest(rows, {Lan::FirstAverage, Lan::Final}));
+}
+
+UnitSummary GetDiemLan1(const StudentMarks& student, const QString& unit) {
+  const UnitMarks& aside = student.marks(unit, true);
+  const UnitMarks& rows = aside.empty() ? student.marks(unit) : aside;
+  const std::optional<double> first = highest(rows, {Lan::FirstAverage});
+  return summaryOf(rows, highest(rows, {Lan::First}), first ? first : highest(rows, {Lan::Final}));
+}
+
+}  // namespace transcripts

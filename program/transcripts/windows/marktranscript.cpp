@@ -1,0 +1,423 @@
+#include "program/transcripts/windows/marktranscript.h"
+
+#include <QCheckBox>
+
+#include "program/common/lookups/catalogue.h"
+#include "program/common/messages.h"
+#include "program/common/session.h"
+#include "program/common/windows/gridhelpers.h"
+#include "program/grades/markentry.h"
+#include "program/grid/marks/transcriptgrid.h"
+#include "program/transcripts/decisions.h"
+#include "program/transcripts/windows/figurecolumns.h"
+#include "system/numberformat.h"
+#include "widgets/progress.h"
+
+namespace transcripts {
+namespace {
+
+using grades::Lan::Assessment, grades::Lan::First, grades::Lan::FirstAverage;
+using grid::Cell, grid::Centred, grid::Locked;
+
+constexpr int kFirstMark = 6;  ///< behind number, code, name, and day and place of birth
+const grid::Column kBirthplace{"noiSinh", "Nơi sinh", 100, Cell::Text, Locked};
+const grid::Column kNote{"GhiChu", "Ghi chú", 120, Cell::Text, grid::MaxLength(250)};
+
+constexpr QColor kHeadingRow(224, 240, 240), kGeneralCulture(200, 200, 200), kConditional(0, 192, 192),
+    kChosen(200, 200, 24);
+
+// clang-format off
+/// What the caption calls the regulation, by level and study mode; the first line that fits counts.
+constexpr struct { const char *levels, *modes, *before, *after; } kRegulationNames[] = {
+    {"12", "1", "DHCD(QĐ25)",      "DHCD(QĐ25)"},
+    {"12", "5", "DHCD LT(QĐ25)",   "DHCD LT(QĐ25)"},
+    {"12", "2", "DHCD VHVL(QĐ36)", "DHCD VHVL(QĐ36)"},
+    {"12", "6", "(QĐ09)",          "(QĐ09)"},
+    {"123","3", "(QĐ14)",          "(QĐ09)"},
+    {"3",  "1", "THCN(QĐ40)",      "THCN(QĐ40)"},
+    {"3",  "2", "TC VHVL(QĐ13)",   "(QĐ09)"},
+    {"3",  "6", "TC VHVL(QĐ46)",   "TC VHVL(QĐ46)"},
+    {"4",  "",  "(QĐ42)",          "(QĐ34)"},
+    {"5",  "",  "(QĐ43)",          "(QĐ34)"},
+};
+
+/// The sections of the year's review; the one in the middle takes whoever fits no other.
+constexpr const char* kSections[] = {"Danh sách học tiếp", "Danh sách điều chỉnh tiến độ học tập", "Danh sách buộc thôi học"};
+
+QList<grid::Column> reviewColumns(const QString& credits) {
+  return {{"dvhttong", "Tổng " + credits, 65,  Cell::Number, Locked, Centred},
+          {"dvht",     credits + " nợ",   65,  Cell::Number, Locked, Centred},
+          {"no",       "% nợ",            50,  Cell::Number, Locked, Centred, grid::Format("0.0")},
+          {"TBCNaM",   "TBC năm",         55,  Cell::Text,   Locked, Centred},
+          {"HPno",     "Học phần nợ",     330, Cell::Text,   Locked},
+          {"TBCHT",    "TBC HT",          55,  Cell::Text,   Locked, Centred}};
+}
+// clang-format on
+
+QString captionOf(Sheet sheet, const QString& classCode) {
+  const int regulation = sheetRegulation(classCode, sheet);
+  const QString star = sheet == Sheet::Restudy ? "*" : "";
+  if (regulation == kRegulation22) return "Bảng điểm (QĐ22)" + star;
+  for (const auto& line : kRegulationNames)
+    if (QString(line.levels).contains(classCode.mid(8, 1)) &&
+        (!*line.modes || QString(line.modes).contains(classCode.mid(9, 1))))
+      return "Bảng điểm " + QString(regulation == 9 ? line.after : line.before) + star;
+  return "Bảng điểm" + star;
+}
+
+QString layoutOf(StudyPeriod period, bool form3) {
+  return "udeBangdiemtoankhoa" + QString(form3             ? "Mau3"
+                                         : period.isYear() ? "NAM"
+                                         : period.isTerm() ? "HK"
+                                                           : "");
+}
+
+QString plainNumber(double value) { return sys::formatNumber(value, {}); }
+
+}  // namespace
+
+MarkTranscript::MarkTranscript(Sheet sheet, const QString& classCode)
+    : TranscriptFrame(captionOf(sheet, classCode), sheet == Sheet::Restudy ? "ql_bdiemHL" : "ql_bdiem", sheet,
+                      classCode) {
+  addReadingTools();
+  addListTools();
+  finishTools();
+  Malop(classCode);
+  connect(withMarks_, &QCheckBox::toggled, this, &MarkTranscript::showMarks);
+  // What is typed into a list that cannot be saved is meant for the paper.
+  connect(grid_, &grid::Grid::changed, this, [this] { setChanged(canSave()); });
+}
+
+// --- Tools -----------------------------------------------------------------------------------------------
+
+void MarkTranscript::addReadingTools() {
+  const bool plain = sheet_ == Sheet::Transcript;
+  const auto add = [this](const QString& key, const QString& caption, const char* icon, const View& view) {
+    addReading(key, caption, icon, [this, view] { LoadDiem(view); });
+  };
+  addReading("load", by22() ? "Đọc bảng điểm học phần" : "Đọc bảng điểm", "refresh",
+             [this] { LoaddiemTHCN(); });
+  if (plain && by22()) {
+    for (const auto& [lan, icon] :
+         {std::pair(Assessment, "edit"), {First, "clock"}, {FirstAverage, "mark"}}) {
+      const QString caption = "Đọc bảng điểm: " + GetTenTieuThucTrongSo("KD", lan);
+      add(QString("loadd%1").arg(lan), caption, icon, {caption.toUpper(), lan});
+    }
+  } else if (plain) {
+    add("loadd1", "Đọc bảng điểm lần 1", "mark", {"BẢNG ĐIỂM LẦN 1", FirstAverage});
+  }
+  add("loaddk", plain ? "Xét điều kiện dự thi tốt nghiệp" : "Xét điều kiện dự thi", "diploma",
+      {.heading = "XÉT ĐIỀU KIỆN DỰ THI TỐT NGHIỆP", .admission = true});
+  if (by22()) return;
+  add("loadMau",
+      plain ? "Tổng hợp kết quả học tập (Mẫu 3/QĐ62 BLĐTBXH)" : "Kết quả học tập (Mẫu 3/QĐ62 BLĐTBXH)",
+      "unit", {.heading = "MẪU KẾT QUẢ HỌC TẬP THEO QĐ62", .form3 = true});
+  if (plain) addReading("loadxet", "Tổng hợp kết quả xét lên lớp", "up", [this] { XetKetQua(true); });
+}
+
+void MarkTranscript::addListTools() {
+  const bool plain = sheet_ == Sheet::Transcript;
+  const auto addList = [this](const QString& key, const QString& caption, const char* icon, DebtList list) {
+    addReading(key, caption, icon, [this, list] { LocNo(list); });
+  };
+  const auto scholars = [this] {
+    const bool only = toggle("loc7") && grid_->column("muchb") > 0;
+    if (showsMarks()) MarkHocBongRows(*grid_, only, marks_->step() + 2);
+    renumber();
+  };
+  addReading("loc7", "Lọc danh sách học bổng", "money", scholars, true, ui::Tool::Kind::Tick);
+  if (by22()) {
+    addList("thilai", "Lọc danh sách thi lại", "filter", DebtList::Retakes22);
+  } else {
+    addList("thilai", "Lọc danh sách nợ", "filter", DebtList::Debts);
+    addList("thi1", "Lọc danh sách nợ (THI1)", "warning", DebtList::FirstSitting);
+    if (ModeDigit(class_) == 3) {
+      addList("thilai1", "Lọc danh sách cấm thi", "lock", DebtList::Bans);
+      addList("thilai2", "Lọc danh sách học lại", "swap", DebtList::Restudy);
+    }
+    if (plain) addReading("dsno", "Xem danh sách nợ", "list", [this] { XetKetQua(false); });
+  }
+  addReading("inthi", plain && !by22() ? "In danh sách thi" : "In danh sách thi lại", "exam",
+             [this] { printExamList(); });
+  if (!plain && by22()) addReading("anno", "Ẩn cột không có điểm", "clear", [this] { hideUnusedRestudy(); });
+  if (plain && !by22())
+    addReading("tuychon", "Kế hoạch học tập thực tế của lớp", "calendar",
+               [this] { runCommand("ql_kh", {.kind = "lo", .code = class_, .name = GetLopHPInfo(class_)}); });
+  if (plain)
+    addTool(
+        {.key = "luu", .caption = "Lưu kết quả học tập", .icon = "save"}, Right::Edit, [this] { save(); },
+        true);
+}
+
+void MarkTranscript::periodChanged() {
+  TranscriptFrame::periodChanged();
+  const StudyPeriod period = *chosenPeriod();
+  setTicked("loc7", false);
+  offer("loadxet", period.isYear());
+  if (sheet_ == Sheet::Transcript) offer("loaddk", period.isCourse());
+  countGraduation_->setVisible(period.isCourse());
+  if (!period.isCourse()) countGraduation_->setChecked(false);
+}
+
+// --- The transcript --------------------------------------------------------------------------------------
+
+void MarkTranscript::LoaddiemTHCN() { LoadDiem({"BẢNG ĐIỂM TỔNG HỢP"}); }
+
+int MarkTranscript::firstFigure() const { return kFirstMark + marks_->count(); }
+
+void MarkTranscript::LoadDiem(const View& view) {
+  const Goal goal = view.admission                             ? Goal::Admission
+                    : grades::CoQuyenNhapDiemTN(gMaHs, class_) ? Goal::Graduation
+                                                               : Goal::Averages;
+  if (!beginReading(goal, view.heading)) return;
+  marks_.emplace(class_, review_);
+  lan_ = view.lan;
+  const FigureColumns figureColumns = transcriptColumns(class_, review_);
+  QList<grid::Column> columns = QList{kBirthplace} + markColumns(view.form3);
+  for (const FigureColumn& figure : figureColumns) columns << figure.column;
+
+  const grid::Grid::Loading loading(*grid_);
+  setUpList(layoutOf(review_.period, view.form3), columns << kNote, marks_->step() + 1);
+  addHeadingRows();
+  const bool reviewed = grid_->column("khenthuongXet") > 0;
+  const grades::StoredResults stored(reviewed ? codesOf(students_) : QStringList());
+  ui::Progress progress(students_.size(), view.heading);
+  for (const ListedStudent& student : std::as_const(students_)) {
+    const grades::StudentMarks* marks = book_.find(student.code);
+    if (!marks) continue;  // deleted by somebody else this moment
+    const grades::TranscriptRow line = marks_->lineOf(*marks, lan_);
+    const Figures figures = figuresOf(*marks, review_, &line);
+    const int row = addStudentRow(student);
+    grades::showTranscript(*grid_, row, kFirstMark, line);
+    showFigures(*grid_, row, firstFigure(), figureColumns, figures);
+    noteArchived(row, student);
+    if (reviewed && figures.counted)
+      showReviewed(row, figures, stored.value(student.code, grades::ResultKind::Course));
+    progress.step();
+  }
+
+  if (view.form3) {
+    for (const char* key : {"mahs", "ngaysinh", "noiSinh"}) grid_->setColumnVisible(key, false);
+    for (const FigureColumn& figure : figureColumns)
+      grid_->setColumnVisible(figure.column.key, figure.column.key == "hoclai");
+    grid_->setPrintInfo("NOHEADER");
+  }
+  if (!withMarks_->isChecked()) showMarks();
+  setTicked("loc7", false);
+  toolBar().setEnabled("luu", !review_.admits());
+  finishReading();
+}
+
+QList<grid::Column> MarkTranscript::markColumns(bool fullNames) const {
+  const bool paired = marks_->step() == 2;
+  const QFontMetrics letters(grid_->font());
+  QList<grid::Column> columns;
+  for (const SheetUnit& unit : marks_->units()) {
+    const grades::Course& course = unit.course;
+    const QString caption = fullNames ? course.name : course.label();
+    grid::Column column(course.code, caption, paired ? 54 : 42, Cell::Text, Locked, Centred);
+    // No word of a caption is cut; the digit's width stands for the user's size of letters.
+    for (const QString& word : caption.split(u' '))
+      column.width =
+          std::max(column.width, letters.horizontalAdvance(word) * 7 / letters.horizontalAdvance(u'0') + 10);
+    column.tag = course.code;
+    column.back = !unit.group.isEmpty()   ? kChosen
+                  : course.generalCulture ? kGeneralCulture
+                  : course.conditional    ? kConditional
+                                          : QColor();
+    grid::Column again = column;
+    if (unit.elective && !by22()) (paired ? again : column).back = kChosen;
+    columns << column;
+    if (!paired) continue;
+    again.key.prepend("HL");
+    again.caption = " ";
+    again.width = 54;
+    columns << again;
+  }
+  return columns;
+}
+
+/// Credits and order numbers of the units, and over the pairs of the re-study sheet which is which.
+void MarkTranscript::addHeadingRows() {
+  const bool paired = marks_->step() == 2;
+  grid_->setRowCount(marks_->step() + 1);
+  grid_->setText(1, "hoten", "ĐVHT");
+  grid_->setText(2, "hoten", "Thứ tự học phần");
+  for (int unit = 0; unit < marks_->units().size(); ++unit) {
+    const int column = kFirstMark + unit * marks_->step();
+    grid_->setText(1, column, plainNumber(marks_->credits(unit)));
+    if (marks_->units()[unit].course.conditional) grid_->setCellColours(1, column, kConditional);
+    grid_->setText(2, column, QString(paired ? "%1" : "(%1)").arg(unit + 1));
+    if (!paired) continue;
+    grid_->setText(3, column, "ĐTB");
+    grid_->setText(3, column + 1, "HLẠI");
+  }
+  if (!paired) {
+    const char* total = by22() ? "DTB1" : "DTB";
+    grid_->setText(1, total, plainNumber(marks_->totalCredits()));
+    grid_->setCellColours(1, total, kGreen);
+  }
+  for (int row = 1; row <= grid_->rowCount(); ++row) {
+    grid_->setRowColours(row, kHeadingRow);
+    for (int column = firstFigure(); column <= grid_->columnCount(); ++column)
+      grid_->setCellLocked(row, column, true);
+  }
+}
+
+/// What the office has settled goes before what the marks give.
+void MarkTranscript::showReviewed(int row, const Figures& figures, const grades::StoredResult& stored) {
+  const auto show = [&](const char* key, const QString& settled, const QString& computed) {
+    grid_->setText(row, key, settled.isEmpty() ? computed.left(grid_->columnAt(key).maxLength) : settled);
+  };
+  show("khenthuongXet", stored.reviewedReward, shown::reward(figures).text);
+  show("kyluatXet", stored.reviewedDiscipline, figures.discipline.text);
+  show("GhiChu", stored.note, grid_->text(row, "GhiChu"));
+}
+
+void MarkTranscript::showMarks() {
+  if (!showsMarks()) return;
+  const grid::Grid::Loading loading(*grid_);
+  const bool shown = withMarks_->isChecked();
+  for (int column = kFirstMark; column < firstFigure(); ++column) grid_->setColumnVisible(column, shown);
+  for (int row = 1; row <= marks_->step() + 1; ++row) grid_->setRowVisible(row, shown);
+}
+
+// --- Review lists ----------------------------------------------------------------------------------------
+
+/// In the transcript's place: what each student owes, in one list or by what the year's results decide.
+void MarkTranscript::XetKetQua(bool byDecision) {
+  if (!beginReading(Goal::Averages, byDecision ? "TỔNG HỢP KẾT QUẢ XÉT LÊN LỚP" : "DANH SÁCH NỢ")) return;
+  marks_.reset();
+  std::array<QList<std::pair<const ListedStudent*, Figures>>, std::size(kSections)> sections;
+  for (const ListedStudent& student : std::as_const(students_)) {
+    const grades::StudentMarks* marks = book_.find(student.code);
+    if (!marks) continue;
+    const Figures figures = figuresOf(*marks, review_);
+    const Outcome outcome = byDecision ? outcomeOf(figures.result, marks->options()) : Outcome::Continues;
+    sections[outcome == Outcome::Continues   ? 0
+             : outcome == Outcome::Dismissed ? 2
+                                             : 1]
+        .append({&student, figures});
+  }
+
+  const grid::Grid::Loading loading(*grid_);
+  setUpList(byDecision ? "BangdiemXet" : "danhsachno", reviewColumns(creditsWord(class_)), 0);
+  grid_->setFrozen(0, 0);
+  grid_->setColumnVisible("ngaysinh", false);
+  QFont bold = grid_->font();
+  bold.setBold(true);
+  for (size_t section = 0; section < sections.size(); ++section) {
+    if (byDecision) {
+      const int row = grid_->addRow();
+      grid_->setText(row, 1, "*");
+      grid_->setText(row, 2, kSections[section]);
+      grid_->merge(row, 2, 1, grid_->columnCount() - 1);
+      grid_->setRowColours(row, kHeadingRow);
+      grid_->setRowFont(row, bold);
+    }
+    for (const auto& [student, figures] : sections[section]) {
+      const grades::Average& final = figures.older.final;
+      const int row = addStudent(*student);
+      grid_->setNumber(row, "dvhttong", final.credits);
+      grid_->setNumber(row, "dvht", final.failedCredits);
+      if (final.credits > 0) grid_->setNumber(row, "no", final.failedCredits * 100 / final.credits);
+      grid_->setText(row, "TBCNaM", shown::finalAverage(figures).text);
+      grid_->setText(row, "HPno", final.failedList());
+      grid_->setText(row, "TBCHT", shown::cumulative(figures).text);
+      if (final.failedUnits > 3) grid_->fitRow(row);
+    }
+  }
+  setTicked("loc7", false);
+  toolBar().setEnabled("luu", false);
+  finishReading();
+}
+
+/// Each section counts from 1.
+void MarkTranscript::renumber() {
+  int number = 0;
+  for (int row = 1; row <= grid_->rowCount(); ++row) {
+    if (studentAt(row).isEmpty())
+      number = 0;
+    else if (grid_->isRowVisible(row))
+      grid_->setText(row, 1, QString::number(++number));
+  }
+}
+
+// --- Filters ---------------------------------------------------------------------------------------------
+
+/// Works on the marks as they were read, so one list can follow another.
+void MarkTranscript::LocNo(DebtList list) {
+  if (!showsMarks()) LoaddiemTHCN();
+  if (!showsMarks()) return;
+  const grid::Grid::Loading loading(*grid_);
+  QList<bool> used(marks_->count());
+  showOnly([&](int row) {
+    const grades::StudentMarks& student = *book_.find(studentAt(row));
+    grades::TranscriptRow line = marks_->lineOf(student, lan_);
+    const bool listed = keepDebts(line, student, *marks_, list);
+    grades::showTranscript(*grid_, row, kFirstMark, line);
+    for (qsizetype i = 0; i < used.size(); ++i) used[i] |= line.cells[i].back.isValid();
+    return listed;
+  });
+  for (int i = 0; i < used.size(); ++i) grid_->setColumnVisible(kFirstMark + i, used[i]);
+  for (int column = firstFigure() + (by22() ? 1 : 2); column < grid_->columnCount(); ++column)
+    grid_->setColumnVisible(column, false);
+  setTicked("loc7", false);
+}
+
+void MarkTranscript::hideUnusedRestudy() {
+  if (!showsMarks()) return;
+  for (int unit = 0; unit < marks_->units().size(); ++unit) {
+    const QString& code = marks_->units()[unit].course.code;
+    const auto registered = [&](const grades::StudentMarks& student) {
+      return student.process.contains(code);
+    };
+    grid_->setColumnVisible(kFirstMark + 2 * unit + 1, std::ranges::any_of(book_, registered));
+  }
+}
+
+// --- Saving and printing ---------------------------------------------------------------------------------
+
+bool MarkTranscript::canSave() const {
+  return sheet_ == Sheet::Transcript && showsMarks() && (!review_.period.isCourse() || review_.graduates());
+}
+
+bool MarkTranscript::save() {
+  if (!showsMarks()) throw Refusal("Đọc bảng điểm trước khi lưu kết quả.");
+  const QList<grades::TranscriptResult> results = grades::shownResults(*grid_, review_.period.kind);
+  saveResults(results, review_, command_);
+  setChanged(false);
+  ShowInfoMsg(QString("Đã lưu kết quả học tập của %1 sinh viên.").arg(results.size()));
+  return true;
+}
+
+QString MarkTranscript::statistics() const {
+  if (!showsMarks()) return {};
+  const bool graduation = countGraduation_->isChecked() && review_.graduates();
+  return grades::ThongKeXepLoai(*grid_, marks_->step() + 2, "xeploai",
+                                countConduct_->isChecked() ? "xeploairl" : "", graduation ? "XloaiTK" : "",
+                                countStudying_->isChecked());
+}
+
+QStringList MarkTranscript::colourHelp() const {
+  QStringList lines{"Ô màu xanh (M): Học phần được miễn.", "Ô màu trắng: Điểm đạt."};
+  if (!by22())
+    return lines << "Ô màu đỏ: Điểm <5."
+                 << "Ô màu xanh: Là môn học lại."
+                 << "Ô màu hồng: Điểm Tổng kết>5, điểm thi<5 (Danh cho hệ nghề)."
+                 << "Cột màu xanh đậm: Môn điều kiện."
+                 << "Cột màu xám: Môn Bổ túc văn hóa.";
+  const PassMarks pass = passMarks(regulationOf(class_), false);
+  lines << "Ô màu hồng: Điểm HP <5."
+        << "Ô màu xanh: Là môn học lại."
+        << "Ô màu tím: Điểm HP>5, điểm thi<5."
+        << QString("Ô màu đỏ: Điểm HP>5, điểm Max thi<%1, TBHS<%2.").arg(pass.exam).arg(pass.process)
+        << "Cột màu xanh đậm: HP điều kiện."
+        << "Cột màu xám: HP Bổ túc văn hóa."
+        << "Cột màu vàng úa: HP Thay thế.";
+  if (sheet_ == Sheet::Restudy)
+    lines << "1 ô có thi lại: ĐTB1/ĐTB2 (ĐTB2 là cột điểm có trọng số = 97, Được tính sau khi thi lại)";
+  return lines;
+}
+
+}  // namespace transcripts

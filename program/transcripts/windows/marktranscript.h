@@ -1,0 +1,80 @@
+#pragma once
+#include "program/grades/storedresults.h"
+#include "program/transcripts/debtlists.h"
+#include "program/transcripts/windows/transcriptframe.h"
+
+namespace transcripts {
+
+/// A transcript with a column for each course unit of the period, and the figures behind them.
+class MarkTranscript : public TranscriptFrame {
+  Q_OBJECT
+ protected:
+  MarkTranscript(Sheet sheet, const QString& classCode);
+
+  void LoaddiemTHCN() override;
+  void periodChanged() override;
+  QString statistics() const override;
+  QStringList colourHelp() const override;
+  bool save() override;
+  void renumber() override;
+
+ private:
+  /// What a command to read asks for.
+  struct View {
+    QString heading;
+    int lan = grades::Lan::Final;
+    bool admission = false;
+    bool form3 = false;  ///< the ministry's form: full names of the units, and no figures
+  };
+
+  void addReadingTools();
+  void addListTools();
+
+  void LoadDiem(const View& view);
+  QList<grid::Column> markColumns(bool fullNames) const;
+  void addHeadingRows();
+  void showReviewed(int row, const Figures& figures, const grades::StoredResult& stored);
+  void showMarks();
+  void XetKetQua(bool byDecision);
+
+  bool showsMarks() const { return marks_.has_value() && grid_->rowCount() > 0; }
+  int firstFigure() const;
+  void LocNo(DebtList list);
+  void hideUnusedRestudy();
+  bool canSave() const;
+
+  std::optional<MarkColumns> marks_;  ///< none while a review list stands in the transcript's place
+  int lan_ = grades::Lan::Final;
+};
+
+}  // namespace transcripts
+
+// The names by which captions, widths and print choices are kept for each of the four.
+
+/// "Bảng điểm" under the older regulations.
+class udeBangDiemToanKhoa : public transcripts::MarkTranscript {
+  Q_OBJECT
+ public:
+  explicit udeBangDiemToanKhoa(const QString& classCode)
+      : MarkTranscript(transcripts::Sheet::Transcript, classCode) {}
+};
+
+class udeBangDiemToanKhoa_22 : public udeBangDiemToanKhoa {
+  Q_OBJECT
+ public:
+  using udeBangDiemToanKhoa::udeBangDiemToanKhoa;
+};
+
+/// The same with the first study and the re-study of each unit side by side.
+class udeBangDiemToanKhoa_HL : public transcripts::MarkTranscript {
+  Q_OBJECT
+ public:
+  explicit udeBangDiemToanKhoa_HL(const QString& classCode)
+      : MarkTranscript(transcripts::Sheet::Restudy, classCode) {}
+};
+
+class udeBangDiemToanKhoa_HL22 : public udeBangDiemToanKhoa_HL {
+  Q_OBJECT
+ public:
+  using udeBangDiemToanKhoa_HL::udeBangDiemToanKhoa_HL;
+};

@@ -1,0 +1,207 @@
+#include "program/transcripts/windows/overviewframe.h"
+
+#include <QLineEdit>
+#include <QSpinBox>
+
+#include "program/common/lookups/catalogue.h"
+#include "program/common/messages.h"
+#include "program/common/settings.h"
+#include "program/grid/reportoptions.h"
+#include "program/grid/sheets/sheetexport.h"
+#include "program/grid/showreport.h"
+#include "program/transcripts/windows/periodlist.h"
+#include "system/clock.h"
+#include "system/machine.h"
+#include "widgets/dialogs.h"
+
+namespace transcripts {
+namespace {
+
+const QString kWidthKey = "CotLuoiDiemTC", kHeightKey = "RowLuoiDiemTC";
+constexpr int kSmallest = 15, kLargest = 150;  ///< of both, in pixels
+constexpr int kHandles = 8;                    ///< all that is left of the grid's header, to drag widths by
+
+ReportTemplate usualOptions() {
+  ReportTemplate options{.layRep_NhieuTrang = true, .layRep_TyLe = 85, .Giay_loai = "91"};
+  for (SignatureBlock* block : {&options.Rep_TruongPhong, &options.Rep_TruongKhoa, &options.Rep_Giamdoc})
+    block->shown = true;
+  return options;
+}
+
+}  // namespace
+
+OverviewFrame::OverviewFrame(const Kind& kind, const QString& classCode)
+    : StudentListWindow(kind.caption, GetRight(kind.command)),
+      kind_(kind),
+      class_(classCode),
+      regulation_(sheetRegulation(classCode)),
+      cboHK_(makeList("cboHK", [this] { periodChanged(); })),
+      txtTieuDe_(new QLineEdit),
+      width_(new QSpinBox),
+      height_(new QSpinBox) {
+  cboHK_->setItems(termsAndYears(classCode));
+  txtTieuDe_->setObjectName("txtTieuDe");
+  txtTieuDe_->setMinimumWidth(fontMetrics().averageCharWidth() * 36);
+  txtTieuDe_->setMaxLength(kLongestSetting);
+  const auto setUp = [this](QSpinBox* box, const QString& key, int preset) {
+    box->setObjectName(key);
+    box->setRange(kSmallest, kLargest);
+    box->setKeyboardTracking(false);
+    box->setValue(GetConfig(key + kind_.sizesKey, QString::number(preset)).toInt());
+    connect(box, &QSpinBox::valueChanged, this, [this] { applySizes(); });
+  };
+  setUp(width_, kWidthKey, kind.width);
+  setUp(height_, kHeightKey, kind.height);
+
+  grid_->setColumns({});
+  grid_->setEditable(false);
+  setContent(grid_);
+  setFocusProxy(cboHK_);
+  // Sorting, filtering and the list print of the grids' menu would tear the sheet apart.
+  disconnect(grid_, &grid::Grid::menuRequested, this, nullptr);
+  connect(grid_, &grid::Grid::menuRequested, this, [this](int, int, QPoint at) {
+    ui::CommandBar::popup(tools(), at, [this](const ui::Tool& tool) { DoToolBar(tool.key); });
+  });
+  addTool({.key = "open", .caption = kind.reading, .icon = "refresh"}, Right::Print, [this] { Loaddiem(); });
+}
+
+void OverviewFrame::finishTools() {
+  // clang-format off
+  static const ToolOf<OverviewFrame> kTools[] = {
+      {"excel",   "Chuyển sang excel",    "excel",    Right::Print, &OverviewFrame::exportSheet, true},
+      {"fix",     "Cố định tại cột này",  "lock",     Right::Print, &OverviewFrame::freeze,      true},
+      {"an",      "Ẩn dòng đã chọn",      "eye-off",  Right::Print, &OverviewFrame::hideRows,    true},
+      {"hien",    "Hiện tất cả các dòng", "eye",      Right::Print, &OverviewFrame::showRows},
+      {"anc",     "Ẩn cột đã chọn",       "left",     Right::Print, &OverviewFrame::hideColumns, true},
+      {"hienc",   "Hiện tất cả các cột",  "right",    Right::Print, &OverviewFrame::showColumns},
+      {"add",     "Thêm dòng cuối cùng",  "add",      Right::Print, &OverviewFrame::addLastRow,  true},
+      {"tuychon", "Tùy chọn in",          "settings", Right::Print, &OverviewFrame::editPrintOptions},
+      {"in",      "In danh sách",         "print",    Right::Print, &OverviewFrame::printSheet},
+  };
+  // clang-format on
+  setTools(kTools);
+}
+
+std::optional<StudyPeriod> OverviewFrame::chosenPeriod() const { return studyPeriodOf(cboHK_->current()); }
+
+// --- What is kept ----------------------------------------------------------------------------------------
+
+void OverviewFrame::keepShared(const QString& key, const QString& value, const QString& preset) {
+  if (GetConfig(key, preset) != value) SetConfig(key, value);
+}
+
+void OverviewFrame::keepSizes() const {
+  keepShared(kWidthKey + kind_.sizesKey, QString::number(width_->value()), QString::number(kind_.width));
+  keepShared(kHeightKey + kind_.sizesKey, QString::number(height_->value()), QString::number(kind_.height));
+}
+
+QString OverviewFrame::printOptionsFile() const { return sys::appFolder() + kind_.printOptions; }
+
+ReportTemplate OverviewFrame::printOptions() const {
+  return LoadPrintSetup(printOptionsFile(), usualOptions());
+}
+
+void OverviewFrame::editPrintOptions() {
+  udeRptOption_mst dialog(printOptionsFile(), usualOptions());
+  ui::dialogs().run(dialog);
+}
+
+// --- Writing the sheet -----------------------------------------------------------------------------------
+
+void OverviewFrame::beginSheet(const QList<int>& widths, int rows) {
+  QList<grid::Column> columns;
+  for (const int width : widths)
+    columns << grid::Column(QString::number(columns.size() + 1), {}, width, grid::Cell::Text, grid::Centred);
+  grid_->setColumns(columns);
+  grid_->setHeaderHeight(kHandles);
+  grid_->setRowCount(rows);
+}
+
+void OverviewFrame::PutTitleCell(const grid::Grid::Range& cells, const QString& text, const Look& look) {
+  if (cells.bottom > cells.top || cells.right > cells.left)
+    grid_->merge(cells.top, cells.left, cells.bottom - cells.top + 1, cells.right - cells.left + 1);
+  grid_->setText(cells.top, cells.left, text);
+  if (look.align != grid::Align::Centre) grid_->setCellAlign(cells.top, cells.left, look.align);
+  if (look.back.isValid()) grid_->setCellColours(cells.top, cells.left, look.back);
+  if (look.size == 0 && !look.bold && !look.italic && !look.underline) return;
+  QFont font = grid_->font();
+  if (look.size > 0) font.setPointSizeF(look.size);
+  font.setBold(look.bold);
+  font.setItalic(look.italic);
+  font.setUnderline(look.underline);
+  grid_->setCellFont(cells.top, cells.left, font);
+}
+
+void OverviewFrame::drawLines(const grid::Grid::Range& cells, Qt::Edges edges, grid::Border border) {
+  for (int row = cells.top; row <= cells.bottom; ++row)
+    for (int column = cells.left; column <= cells.right; ++column)
+      grid_->setBorder(row, column, edges, border);
+}
+
+void OverviewFrame::drawTable(const grid::Grid::Range& cells) {
+  drawLines(cells, Qt::LeftEdge | Qt::TopEdge | Qt::RightEdge | Qt::BottomEdge, grid::Border::Thin);
+}
+
+QStringList OverviewFrame::studentCaptions() {
+  return {"TT", studentColumns()[1].caption, "Họ và Tên", "Ngày sinh", "Nơi sinh"};
+}
+
+void OverviewFrame::putStudent(int row, int number, const ListedStudent& student) {
+  grid_->setRowKey(row, student.code);
+  put(row, 1, QString::number(number), {});
+  put(row, 2, student.number, {});
+  put(row, 3, student.name, {.align = grid::Align::Left});
+  put(row, 4, student.birthDate, {});
+  put(row, 5, GetTenDiaPhuong(student.birthplace), {.align = grid::Align::Left});
+}
+
+// --- Tools -----------------------------------------------------------------------------------------------
+
+void OverviewFrame::requireSheet() const {
+  if (grid_->rowCount() == 0) throw Refusal("Chọn học kỳ và đọc bảng điểm trước.");
+}
+
+void OverviewFrame::exportSheet() {
+  requireSheet();
+  const QString path = ui::dialogs().saveFile("Chọn file", "Excel Workbook (*.xlsx)",
+                                              "Book_" + sys::now().toString("dd.MM.yyhh.mm.ss") + ".xlsx");
+  if (!path.isEmpty()) ExportSheetToExcel(*grid_, shape(), printOptions(), path);
+}
+
+void OverviewFrame::printSheet() {
+  requireSheet();
+  rptSheet paper(*grid_, shape(), printOptions());
+  paper.title = windowTitle();
+  ShowPrintout({paper.run()});
+}
+
+void OverviewFrame::freeze() {
+  const SheetShape sheet = shape();
+  grid_->setFrozen(sheet.firstHeading == 1 ? sheet.lastHeading : 0, grid_->selection().left);
+}
+
+void OverviewFrame::hideRows() {
+  for (const int row : grid_->selectedRows()) grid_->setRowVisible(row, false);
+}
+
+void OverviewFrame::showRows() {
+  const grid::Grid::Loading loading(*grid_);
+  for (int row = 1; row <= grid_->rowCount(); ++row) grid_->setRowVisible(row, true);
+}
+
+void OverviewFrame::hideColumns() {
+  const grid::Grid::Range selected = grid_->selection();
+  for (int column = selected.left; column <= selected.right; ++column) grid_->setColumnVisible(column, false);
+}
+
+void OverviewFrame::showColumns() {
+  const grid::Grid::Loading loading(*grid_);
+  for (int column = 1; column <= grid_->columnCount(); ++column) grid_->setColumnVisible(column, true);
+}
+
+void OverviewFrame::addLastRow() {
+  requireSheet();
+  grid_->setRowHeight(grid_->addRow(), height_->value());
+}
+
+}  // namespace transcripts

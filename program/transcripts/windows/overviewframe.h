@@ -1,0 +1,81 @@
+#pragma once
+#include "program/grid/students/studentlistwindow.h"
+#include "program/transcripts/figures.h"
+#include "reportlib/core/sheetreport.h"
+
+class QLineEdit;
+class QSpinBox;
+
+namespace transcripts {
+
+/// What the two overviews of a class share: a sheet that is printed and exported as it stands, the period,
+/// the sizes of its cells, and the tools that hide and show its parts.
+class OverviewFrame : public StudentListWindow {
+  Q_OBJECT
+ protected:
+  struct Kind {
+    const char* command;
+    const char* caption;
+    const char* reading;       ///< caption of the tool "open"
+    const char* printOptions;  ///< their file
+    const char* sizesKey;      ///< behind the keys of the school's width and height
+    int width, height;         ///< until the school has its own
+  };
+  OverviewFrame(const Kind& kind, const QString& classCode);
+  /// To be called behind the window's own reading tools.
+  void finishTools();
+
+  virtual void Loaddiem() = 0;
+  virtual void periodChanged() = 0;
+  virtual void applySizes() = 0;
+  virtual SheetShape shape() const = 0;
+
+  std::optional<StudyPeriod> chosenPeriod() const;
+  ReportTemplate printOptions() const;
+  void keepSizes() const;
+  /// A setting that the whole school shares is written only when it was changed here.
+  static void keepShared(const QString& key, const QString& value, const QString& preset = {});
+
+  /// Empties the sheet and gives it columns of these widths, and rows.
+  void beginSheet(const QList<int>& widths, int rows);
+  struct Look {
+    double size = 0;  ///< 0: that of the sheet
+    bool bold = false, italic = false, underline = false;
+    grid::Align align = grid::Align::Centre;
+    QColor back = {};
+  };
+  /// Writes one cell, or one merged of several.
+  void PutTitleCell(const grid::Grid::Range& cells, const QString& text, const Look& look);
+  void put(int row, int column, const QString& text, const Look& look) {
+    PutTitleCell({row, column, row, column}, text, look);
+  }
+  void drawLines(const grid::Grid::Range& cells, Qt::Edges edges, grid::Border border);
+  void drawTable(const grid::Grid::Range& cells);
+  /// Number, code, name, and day and place of birth in the first five columns.
+  void putStudent(int row, int number, const ListedStudent& student);
+  static QStringList studentCaptions();
+
+  const Kind kind_;
+  const QString class_;
+  const int regulation_;
+  ui::ComboList* cboHK_;
+  QLineEdit* txtTieuDe_;
+  QSpinBox *width_, *height_;  ///< of the columns of marks and the rows of students
+
+ private:
+  QString printOptionsFile() const;
+  void requireSheet() const;
+  void exportSheet();
+  void freeze();
+  void hideRows();
+  void showRows();
+  void hideColumns();
+  void showColumns();
+  void addLastRow();
+  void editPrintOptions();
+  void printSheet();
+};
+
+inline constexpr QColor kSheetHeading(214, 228, 244);
+
+}  // namespace transcripts

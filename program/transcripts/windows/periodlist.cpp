@@ -1,0 +1,31 @@
+#include "program/transcripts/windows/periodlist.h"
+
+#include "program/common/lookups/choices.h"
+
+namespace transcripts {
+namespace {
+
+ui::ComboItem wholeCourse(int length) { return {.text = "Toàn khóa học", .key = "KHOA", .number = length}; }
+
+}  // namespace
+
+ui::ComboItems termsAndYears(const QString& classCode) {
+  const ui::ComboItems items = GetMoTaNganh(classCode, true);
+  return items.isEmpty() ? ui::ComboItems{wholeCourse(0)} : items;
+}
+
+ui::ComboItems yearsOnly(const QString& classCode) {
+  const int years = int(GetMoTaNganh(classCode).size() + 1) / 2;
+  ui::ComboItems items;
+  for (int year = 1; year <= years; ++year)
+    items.append({.text = QString("Năm %1").arg(year), .key = "nam", .number = year});
+  return items << wholeCourse(years);
+}
+
+std::optional<StudyPeriod> studyPeriodOf(const ui::ComboItem& item) {
+  if (item.key.isEmpty()) return {};
+  if (item.key == "KHOA") return StudyPeriod::course();
+  return item.key == "HK" ? StudyPeriod::term(item.number) : StudyPeriod::year(item.number);
+}
+
+}  // namespace transcripts

@@ -1,0 +1,354 @@
+#include <QCheckBox>
+#include <QLineEdit>
+#include <QtTest>
+
+#include "program/common/database.h"
+#include "program/common/lookups/people.h"
+#include "program/common/messages.h"
+#include "program/common/session.h"
+#include "program/common/settings.h"
+#include "program/plans/planbuilding.h"
+#include "program/plans/windows/hoursplit.h"
+#include "program/plans/windows/offeredunits.h"
+#include "program/plans/windows/planbuilder.h"
+#include "program/plans/windows/planeditor.h"
+#include "program/plans/windows/teacherplans.h"
+#include "program/plans/windows/webcolumns.h"
+#include "tests/support/answers.h"
+#include "tests/support/grabs.h"
+#include "tests/support/smallschool.h"
+#include "widgets/style.h"
+
+using namespace plans;
+
+namespace {
+
+const QString kPlan = "2025111", kClass = "1010125A21";
+const TreeChoice kClassNode{"lo", kClass, "CĐ CNTT 25A"}, kFaculty{"ko", "101", "Khoa Kỹ thuật"};
+
+int count(const QString& rows, const sql::Params& values = {}) {
+  return int(db().value("select count(*) from " + rows, values).integer());
+}
+
+PlanRow someRow() {
+  return planRows(ofPlan(kPlan) && ofClasses(kClass) && Condition{"w.mahp like '101%'"}).first();
+}
+
+int rowOf(const grid::Grid& grid, qint64 id) {
+  int row = grid.rowCount();
+  while (row > 0 && grid.rowId(row) != id) --row;
+  return row;
+}
+
+QStringList teachersWithShares(qint64 row) {
+  QStringList teachers;
+  for (const Share& share : sharesOf({"w.ID = ?", {row}}).value(row)) teachers += share.teacher;
+  return teachers;
+}
+
+ui::ComboItem teacher(const QString& code) { return {.text = GetHoTenGV(code), .key = code}; }
+
+/// As the user chooses it.
+void choose(QWidget& window, const char* name, const QString& key) {
+  auto* box = window.findChild<ui::ComboList*>(name);
+  QVERIFY(box->selectKey(key));
+  emit box->chosen(box->current());
+}
+
+void show(QWidget& window, const QString& name) {
+  window.resize(1100, 560);
+  grab(window, name);
+}
+
+}  // namespace
+
+class Plans : public QObject {
+  Q_OBJECT
+ private slots:
+  void initTestCase() { ui::applyStyle(); }
+  void init() {
+    useSmallSchool();
+    currentChoice = [] { return TreeChoice(); };
+  }
+
+  void aPlanIsBuiltDatedAndDeleted() {
+    Answers answers;
+    udeListKH_Build window;
+    answers.expectError("Phải xác định học kỳ");
+    window.DoToolBar("new");
+    choose(window, "cboNam", "2026");
+    choose(window, "cboHK", "1");
+    window.findChild<QCheckBox*>()->setChecked(true);
+    for (int twice = 0; twice < 2; ++twice) {
+      answers.give(true);
+      window.DoToolBar("new");
+    }
+    QCOMPARE(count("udeTKB where idcode = '2026111' and Malop = ?", {kClass}),
+             count("udeNganh_HocPhan where manganh = '10101' and HocKy = 3"));
+    QCOMPARE(
+        count("udeTKB w inner join udeLop c on c.Malop = w.Malop where idcode = '2026111' and ketthuc = 1"),
+        0);
+
+    grid::Grid& grid = *window.findChild<grid::Grid*>();
+    const int row = grid.findRow("2026111");
+    grid.editCell(row, "ngay", "07/09/2026");
+    grid.editCell(row, "ngay1", "01/09/2026");
+    answers.expectError("ngày kết thúc không được trước ngày bắt đầu");
+    window.DoToolBar("save");
+    grid.editCell(row, "ngay1", "01/10/2026");
+    db().exec("update udeKehoach set NgayKt = null where idcode = '2024111'");  // a colleague, meanwhile
+    window.DoToolBar("save");
+    QCOMPARE(count("udeConfig where VarName like 'Tuan2026111%'"), 4);
+    QCOMPARE(count("udeKehoach where idcode = '2024111' and NgayKt is null"), 1);
+
+    logInAs("GIAOVU1");
+    QVERIFY_THROWS_EXCEPTION(Refusal, XoaKeHoach(kPlan));
+    logInAs("ADMIN");
+    XoaKeHoach(kPlan);
+    QCOMPARE(count("udeTKB where idcode = ?", {kPlan}) +
+                 count("udeTKB_GV where makh not in (select ID from udeTKB)"),
+             0);
+    QVERIFY(count("udeTKB where idcode = '20251'") > 0);
+  }
+
+  void aGroupRowGivesItsTeacherToAllItsClasses() {
+    Answers answers;
+    const PlanRow row = someRow();
+    const qint64 twin = ThemLopVaoHocPhan(kPlan, row.unit, kClass).id;
+    udeKehoach window(kFaculty);
+    grid::Grid& grid = window.grid();
+    QVERIFY(grid.chooseItem(grid.findRow(row.unit), "magv", teacher("1030001")));
+    for (const PlanRow& now : planRows(ofPlan(kPlan) && Condition{"w.mahp = ? and len(w.Malop) = 10", {row.unit}})) {
+      QCOMPARE(now.teacher, "1030001");
+      QCOMPARE(teachersWithShares(now.id), QStringList{"1030001"});
+    }
+    QVERIFY(sharesOf({"w.ID = ?", {twin}})[twin].first().columns.contains("KD01"));
+
+    answers.give(false);
+    grid.chooseItem(rowOf(grid, twin), "magv", teacher("1030002"));
+    QCOMPARE(teachersWithShares(twin), (QStringList{"1030001", "1030002"}));
+    QCOMPARE(planRow(row.id).teacher, "1030001");
+
+    grid.setCurrentCell(rowOf(grid, twin), "magv");
+    QTest::keyClick(&grid, Qt::Key_C, Qt::ShiftModifier);
+    grid.setCurrentCell(rowOf(grid, row.id), "magv");
+    QTest::keyClick(&grid, Qt::Key_V, Qt::ShiftModifier);
+    QCOMPARE(teachersWithShares(row.id), teachersWithShares(twin));
+    QCOMPARE(grid.code(rowOf(grid, row.id), "magv"), "1030002");
+
+    answers.expectError("ngày kết thúc không được trước");
+    grid.editCell(rowOf(grid, row.id), "ngaykt", "01/01/2020");
+    QCOMPARE(grid.text(rowOf(grid, row.id), "ngaykt"), row.ends.toString("dd/MM/yyyy"));
+  }
+
+  void withTheWholeYearShownToolsTakeTheRowsPlan() {
+    Answers answers;
+    const PlanRow running = someRow();
+    const qint64 next = ThemLopVaoHocPhan("2025211", running.unit, kClass).id;
+    udeKehoach window(kFaculty);
+    choose(window, "cboNam", "2025");
+    grid::Grid& grid = window.grid();
+    QVERIFY(!grid.isEditable());
+    show(window, "plan-year");
+
+    currentChoice = [] { return TreeChoice{"lo", "1010124A21"}; };
+    grid.setCurrentCell(rowOf(grid, next), 1);
+    answers.give(true);
+    window.DoToolBar("ThemLop");
+    QCOMPARE(planRow(grid.rowId(grid.currentRow())).plan, "2025211");
+
+    const QString lessons = "v_TKBChiTiet where Malop = ? and mahp = ?";
+    QVERIFY(count(lessons, {kClass, running.unit}) > 0);
+    grid.setCurrentCell(rowOf(grid, running.id), 1);
+    answers.give(true);
+    answers.give(true);
+    window.DoToolBar("del");
+    QCOMPARE(count(lessons, {kClass, running.unit}) + count("udeTKB_GV where makh = ?", {running.id}), 0);
+    QCOMPARE(planRow(next).plan, "2025211");
+    QCOMPARE(count("udeTKBCT where TkbID not in (select ID from udeTKB)"), 0);
+
+    const PlanRow paid = planRows(ofPlan("2024211")).first();
+    QVERIFY_THROWS_EXCEPTION(Refusal, deletePlanRows({paid.id}, true));
+  }
+
+  void viewsKeepToScopeAndStatements() {
+    const auto statementsFor = [](const QString& node) {
+      const qint64 before = db().statementCount();
+      listPlan({.by = PlanView::By::Class, .node = {node}, .plans = "2025___"});
+      return db().statementCount() - before;
+    };
+    statementsFor("1");
+    QCOMPARE(statementsFor("1"), statementsFor(kClass));
+
+    logInAs("GIAOVU2");
+    const QList<ListedRow> rows = listPlan({.node = {"1"}, .from = kSmallSchoolDay, .to = kSmallSchoolDay});
+    QVERIFY(!rows.isEmpty());
+    for (const ListedRow& row : rows) QCOMPARE(row.plan + row.classCode.left(3), kPlan + "102");
+    QVERIFY_THROWS_EXCEPTION(Refusal, LuuOKeHoach({{someRow().id, "DaHoc", true}}));
+    logInAs("HIEUTRUONG");
+    QVERIFY_THROWS_EXCEPTION(Refusal, saveSplit(loadSplit(someRow().id)));
+  }
+
+  void progressShowsThePeriodsHeld() {
+    const PlanRow row = someRow();
+    db().exec("update udeHocPhan set lythuyet = 30, thuchanh = 15 where mahp = ?", {row.unit});
+    db().exec("delete from udeTKB where Tuan is not null and mahp = ?", {row.unit});
+    db().execMany("insert into udeTKBCT (TkbID, Tiet1, Tiet2, NgayHoc) values (?, 1, ?, ?)",
+                  {{row.id, 20, kSmallSchoolDay}, {row.id, 10, {}}, {row.id, 5, kSmallSchoolDay.addDays(1)}});
+    udeKehoach window(kClassNode);
+    window.DoToolBar("tiendo");
+    window.DoToolBar("gchu");
+    QVERIFY(window.grid().text(rowOf(window.grid(), row.id), "tiendo").endsWith(":    45 - 30 = 15"));
+    show(window, "plan-progress");
+    const auto marks = monthMarks(QDate(2023, 2, 1), QDate(2024, 5, 1));
+    QCOMPARE(marks[0] + ' ' + marks[1] + ' ' + marks[5], "24 23,24 23");
+    QVERIFY(monthMarks(QDate(2023, 2, 1), {})[1].isEmpty());
+  }
+
+  void thePlanGoesIntoTheClassesOfACohortAndBack() {
+    const QList<PlanRow> rows = planRows(ofPlan(kPlan) && ofClasses(kClass));
+    const QString other = "1010124A21", own = "udeHocBong where Malop = ? and lanhb = ?";
+    const int ofOther = count(own, {other, 3});
+    db().exec("update udeHocBong set Thichung = 'chung', stt = 7 where Malop = ? and mahp = ?",
+              {kClass, rows[0].unit});
+    deletePlanRows({rows[1].id, planRows(ofPlan(kPlan) && ofClasses(other)).first().id}, false);
+    const QString foreign = planRows(ofPlan(kPlan) && Condition{"w.mahp like '102%'"}).first().unit;
+    const qint64 added = ThemLopVaoHocPhan(kPlan, foreign, kClass).id;
+
+    ChuyenKeHoachVaoLop(kPlan, {"10101", {kClass}});
+    QCOMPARE(count(own, {kClass, 1}), rows.size());
+    QCOMPARE(count(own + " and mahp = ?", {kClass, 1, foreign}), 1);
+    QCOMPARE(count(own + " and Thichung = 'chung' and stt = 7", {kClass, 1}), 1);
+    QCOMPARE(count(own, {other, 3}), ofOther);
+
+    deletePlanRows({added}, false);
+    takeClassPlans(kPlan, {"10101", {kClass}});
+    QCOMPARE(planRows(ofPlan(kPlan) && ofClasses(kClass)).size(), rows.size());
+    QCOMPARE(planRows(ofPlan(kPlan) && ofClasses(other)).size(), ofOther - 1);
+  }
+
+  void hoursAreSplitAmongTwoTeachers() {
+    SetConfig("quyennhapdiemmotmon", "1");
+    const PlanRow row = someRow();
+    db().exec("delete from udeDiemLock");
+    db().exec("insert into udeDiemLock (Malop, mahp, MaDiem, Loai, lock) values (?, ?, 'KD01', 2, 1)",
+              {kClass, row.unit});
+    db().exec("insert into udediem10101 (mahs, mahp, maheso, lan) values (?, ?, N'Bài 9KDZZ9', 4)",
+              {kClass, row.unit});
+    Answers answers;
+    udeKeHoach_Phantiet window(row.id, 30);
+    grid::Grid& grid = window.grid();
+    grid.chooseItem(1, "hoten", teacher("1030001"));
+    grid.editCell(1, "LT", "22.5");
+    window.DoToolBar("add");
+    answers.expectError("Dòng 2 chưa chọn giảng viên");
+    window.DoToolBar("save");
+    grid.chooseItem(2, "hoten", teacher("1030002"));
+    grid.editCell(2, "KD01", "1");
+    window.DoToolBar("save");
+    grab(window, "plan-split");
+
+    const Split split = loadSplit(row.id);
+    QCOMPARE(teachersOf(kClass, row.unit), (QStringList{"1030001", "1030002"}));
+    QCOMPARE(split.shares.size(), 2);
+    QCOMPARE(split.shares[0].theory, 22.5);
+    QVERIFY(split.shares[0].locked.isEmpty() && split.shares[0].columns.contains("Bài 9KDZZ9"));
+    QVERIFY(split.shares[1].locked == QSet<QString>{"KD01"} && !split.shares[1].columns.contains("KD01"));
+    QCOMPARE(count("udeDiemLock where Loai = 2"), 1);
+
+    grid.setCurrentCell(1, 1);
+    answers.give(true);
+    window.DoToolBar("del");
+    QCOMPARE(planRow(row.id).teacher, "1030002");
+  }
+
+  void aTeacherPlansAWeekAndCopiesIt() {
+    db().exec("delete from udeKeHoach_TKB");
+    logInAs("GV10103");
+    Answers answers;
+    udeKeHoach_GV window;
+    window.findChild<QCheckBox*>()->setChecked(true);
+    window.list().setCurrentCell(window.list().rowCount(), 1);
+    answers.expectError("Chọn học phần của giảng viên");
+    window.switchLesson(1, 2);
+    window.list().setCurrentCell(1, 1);
+    for (const int day : {1, 3, 4, 4}) window.switchLesson(day, 3);
+    show(window, "teacher-week");
+
+    const YearWeek shown = YearWeek::at(kSmallSchoolDay), next = YearWeek::at(kSmallSchoolDay.addDays(7));
+    answers.give(true);
+    choose(window, "cboTuan", next.key());
+    QCOMPARE(plannedLessons(kPlan, shown).size(), 2);
+    QVERIFY(plannedLessons(kPlan, next).isEmpty());
+
+    // The year's first week begins on Wednesday.
+    choose(window, "cboTuan", shown.key());
+    window.DoToolBar("copy");
+    const YearWeek first = YearWeek::at(QDate(2025, 1, 1));
+    auto* weeks = window.findChild<ui::ComboList*>("cboTuan");
+    weeks->setTickedKeys({first.key()});
+    emit weeks->ticksChanged();
+    QCOMPARE(plannedLessons(kPlan, first).size(), 1);
+    QCOMPARE(plannedLessons(kPlan, first).first().day, QDate(2025, 1, 1));
+    QVERIFY(LoadCboTuanNam(2024).last().text.endsWith("53, Ngày: 30/12->05/01"));
+    QVERIFY_THROWS_EXCEPTION(Refusal, LuuTKBGV(kPlan, shown, "1030001", {}));
+  }
+
+  void markColumnsArePublished() {
+    db().exec("update udediem10101 set viewWeb = 0");
+    udeKeHoach_view window(kClassNode);
+    grid::Grid& grid = window.grid();
+    QVERIFY(!grid.editCell(3, "KD02", "1"));  // nobody has resat yet
+    QVERIFY(grid.editCell(3, "HS1KDZZ0", "1"));
+    show(window, "web-columns");
+    window.DoToolBar("save");
+    const QString published =
+        "select distinct left(mahs, 10) + mahp + maheso from udediem10101 where viewWeb = 1";
+    QCOMPARE(db().query(published).rowCount(), 1);
+    QCOMPARE(db().value(published).text(), grid.rowKey(3) + "KDZZ0");
+
+    grid.editCell(1, "Chon", "1");
+    window.DoToolBar("save");
+    QVERIFY(db().query(published).rowCount() > 3);
+    grid.editCell(2, "Chon", "1");
+    grid.editCell(2, "Chon", "0");
+    window.DoToolBar("save");
+    QVERIFY(db().query(published).isEmpty());
+  }
+
+  void groupsAreMadeUnderFreeCodes() {
+    const QString unit = someRow().unit, next = "2025211", start = unit + "25";
+    db().exec("delete from udeLopHocPhan");
+    db().exec("delete from udeKeHoachDKy");
+    for (const QString& plan : {kPlan, next})
+      db().exec("insert into udeKeHoachDKy (idcode, mahp, mahs) values (?, ?, ?)",
+                {plan, unit, kClass + "01"});
+    const auto groupIn = [](const QString& plan) {
+      return db().value("select malopHP from udeKeHoachDKy where idcode = ?", {plan}).text();
+    };
+    for (const QString& plan : {kPlan, next, kPlan}) groupByClass(plan, {unit});
+    QCOMPARE(groupIn(kPlan) + groupIn(next), start + "01" + start + "02");
+
+    Answers answers;
+    udeListKH window;
+    grid::Grid& grid = window.grid();
+    const int row = grid.findRow(unit), cohort = int(grid.rowId(row));
+    QCOMPARE(grid.number(row, "SLDangky"), 1);
+    grid.editCell(row, "themlop", "9");
+    answers.give(true);
+    window.DoToolBar("build");
+    QCOMPARE(db().value("select max(malopHP) from udeLopHocPhan").text().trimmed(), start + "11");
+
+    saveOfferedUnits(kPlan, {{.cohort = 2001, .unit = unit, .expected = 40}});
+    withdrawUnit(kPlan, cohort, unit);
+    QCOMPARE(count("udeKehoach where idcode = ? and MaHocPhan = ? and SLDukien = 40", {kPlan, unit}), 1);
+    QCOMPARE(count("udeLopHocPhan"), 11);
+
+    offerCurricula(kPlan);
+    QCOMPARE(count("udeKehoach where idcode = ? and MaHocPhan = ? and khoahoc = 2025", {kPlan, unit}), 1);
+    QCOMPARE(planAt(kSmallSchoolDay).code, kPlan);
+  }
+};
+
+QTEST_MAIN(Plans)
+#include "tst_plans.moc"

@@ -1,0 +1,387 @@
+#include <QCheckBox>
+#include <QLineEdit>
+#include <QPushButton>
+
+#include "program/common/messages.h"
+#include "program/common/session.h"
+#include "program/grades/storedresults.h"
+#include "program/transcripts/decisions.h"
+#include "tests/program/transcripts/driving.h"
+#include "tests/support/answers.h"
+#include "tests/support/grabs.h"
+#include "tests/support/pages.h"
+#include "tests/support/transcriptclass.h"
+#include "widgets/style.h"
+
+using grades::ResultKind;
+
+namespace {
+
+const QString kCourse = "Toàn khóa học", kYear1 = "Năm thứ 1";
+
+void addMarks(const QString& student, const QString& unit, double assessment, double exam, double final) {
+  db().execMany("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, ?, ?, ?, ?)",
+                {{student, unit, "KD98", assessment, 98},
+                 {student, unit, "KD01", exam, 1},
+                 {student, unit, "KD99", final, 99},
+                 {student, unit, "KD10", final, 100}});
+}
+
+/// A third student, with the same mark everywhere in the first year, and good conduct.
+QString addStudent(const QString& classCode, double mark) {
+  const QString student = classCode + "03";
+  db().exec("insert into udeHoSoSV (mahs, Hoten) values (?, ?)", {student, "Vũ Minh Châu"});
+  for (const char* unit : {"9990001", "9990002", "9990003"}) addMarks(student, unit, mark, mark, mark);
+  db().execMany("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, 'RLHK', 'TC', 85, ?)",
+                {{student, 1}, {student, 2}});
+  return student;
+}
+
+}  // namespace
+
+class Transcripts : public QObject {
+  Q_OBJECT
+ private slots:
+  void initTestCase() { ui::applyStyle(); }
+  void init() { useTranscriptSchool(); }
+
+  void wholeCourse_data() {
+    QTest::addColumn<QString>("course");
+    QTest::addColumn<QString>("figures");
+    QTest::newRow("25") << "21"
+                        << "5.83|7.17|Khá|7.44|Khá|Đạt";
+    QTest::newRow("36") << "22"
+                        << "5.8|7.2|Khá|7.4|Khá|Đạt";
+    QTest::newRow("40") << "31"
+                        << "5.8|7.2|Trung bình khá|7.6|Trung bình khá|Đạt";
+    QTest::newRow("13") << "32"
+                        << "5.8|7.2|Khá|7.6|Khá|Đạt";
+    QTest::newRow("14") << "33"
+                        << "5.8|7.2|Khá|7.6|Khá|Đạt";
+    QTest::newRow("42") << "43"
+                        << "5.8|7.2|Khá|7.4|Khá|Đạt";
+    QTest::newRow("22") << "37"
+                        << "6.5|7.2|Khá|7.6|Khá|Đạt";
+  }
+  // Reckoned by hand, and the same on both sheets.
+  void wholeCourse() {
+    QFETCH(QString, course);
+    const QString code = addTranscriptClass(course);
+    for (const char* command : {"ql_bdiem", "ql_bdiemHL"}) {
+      const Window window = readWindow(command, code, kCourse);
+      QTEST(cells(window, code + "01", "DTB1 DTB xeploai diemTK XloaiTK ketqua"), "figures");
+      QCOMPARE(cells(window, code + "02", "ketqua"), "Không đạt");
+      window->DoToolBar("loaddk");
+      QCOMPARE(cells(window, code + "01", "XloaiTK ketqua"), "none|Đủ điều kiện dự thi");
+      QVERIFY(cells(window, code + "02", "ketqua").startsWith("Không đủ điều kiện"));
+    }
+  }
+
+  void marksAndFailures() {
+    const QString code = addTranscriptClass("31"), student = code + "01";
+    const Window plain = readWindow("ql_bdiem", code, kCourse);
+    QCOMPARE(cells(plain, student, "9990002 9990003 9990004 sono1 sono thi1 hoclai TN1 TN2"),
+             "6.0|M|7.0|2 / 01||2 / 01|1(4)|M|6.0");
+    QCOMPARE(plain->grid().text(1, "DTB"), "8");  // without the conditional unit
+    plain->DoToolBar("loadd1");
+    QCOMPARE(cells(plain, student, "9990002"), "4.0");
+    QCOMPARE(cells(readWindow("ql_bdiemHL", code, kCourse), student, "9990004 HL9990004 DTB2 DTBHL"),
+             "3.0|7.0|6.5|7.2");
+  }
+
+  void withoutAnExamTheCourseStandsAlone() {
+    const QString code = addTranscriptClass("37");
+    db().execMany("insert into udeMienThi (mahs, mahp) values (?, ?)",
+                  {{code + "01", "TN2"}, {code + "01", "TN3"}});
+    QCOMPARE(cells(readWindow("ql_bdiem", code, kCourse), code + "01", "diemTK ketqua"), "7.2|Đạt");
+  }
+
+  void aYearIsTheSameInEveryWindow_data() {
+    QTest::addColumn<QString>("course");
+    QTest::addColumn<QString>("figures");
+    QTest::newRow("25") << "21"
+                        << "8.50|Giỏi|85|Học tiếp";
+    QTest::newRow("22") << "37"
+                        << "8.5|Giỏi|85|Học tiếp";
+  }
+  void aYearIsTheSameInEveryWindow() {
+    QFETCH(QString, course);
+    const QString code = addTranscriptClass(course), student = addStudent(code, 8.5);
+    const Window plain = readWindow("ql_bdiem", code, kYear1), yearly = readWindow("ql_nam", code, "Năm 1");
+    QTEST(cells(plain, student, "DTB xeploai diemrl ketqua"), "figures");
+    QTEST(cells(readWindow("ql_bdiemHL", code, kYear1), student, "DTB xeploai diemrl ketqua"), "figures");
+    QTEST(cells(yearly, student, "CN2 CNXL RLN ketqua"), "figures");
+    QVERIFY(cells(yearly, code + "02", "ketqua").endsWith("hôi học"));  // though nothing is accumulated
+    QVERIFY(cells(plain, student, "danhhieu muchb").endsWith(" Giỏi|Loại giỏi"));
+    plain->DoToolBar("loc7");
+    QCOMPARE(listed(plain), "03");
+
+    db().exec("insert into udeKyLuat (mahs, HocKy, MaHinhThuc, xet) values (?, 2, 'KL93', 1)", {student});
+    plain->DoToolBar("load");
+    QCOMPARE(listed(plain), "01 02 03");
+    QCOMPARE(cells(plain, student, "kyluat danhhieu1 danhhieu muchb"), "Cảnh cáo (Kỳ:2)|||");
+    chooseIn(*yearly, "cboHK", kCourse);
+    QCOMPARE(listed(yearly), "");
+    yearly->DoToolBar("load");
+    QCOMPARE(cells(yearly, student, "KyLuat1 DanhHieu1"), "Cảnh cáo (Kỳ:2)|");
+    QCOMPARE(cells(yearly, code + "01", "ketqua"), "Đủ điều kiện dự thi");
+  }
+
+  // Another class under other rules is open, and is chosen in the tree.
+  void substitutesAndTwoClassesSideBySide() {
+    const QString code = addTranscriptClass("37"), other = addTranscriptClass("21"), student = code + "02";
+    db().exec("insert into udeNganh_HocPhan (manganh, mahp, tuChon) values ('10101', '9990001', '9990004')");
+    addMarks(student, "9990001", 3, 3, 3);
+    addMarks(student, "9990004", 9, 9, 9);
+    addMarks(student, "9990002", 6, 6, 6);
+    const Window window = openWindow("ql_bdiem", code), beside = readWindow("ql_bdiem", other, "Học kỳ 1");
+    const QScopedValueRollback tree(currentChoice, std::function<TreeChoice()>([&] {
+                                      return TreeChoice{"lo", other};
+                                    }));
+    chooseIn(*window, "cboHK", "Học kỳ 1");
+    window->DoToolBar("load");
+    QCOMPARE(cells(window, student, "9990001 9990004 DTB"), "|9.0|7.0");  // (9 + 2 x 6) / 3
+    QCOMPARE(window->grid().text(1, "DTB1"), "5");
+    QCOMPARE(cells(readWindow("ql_nam", code, "Năm 1"), student, "HK12"), "7.0");
+    beside->DoToolBar("load");
+    QCOMPARE(cells(beside, other + "01", "9990004 DTB"), "none|7.20");
+  }
+
+  void wholeMajorOnTheMinistrysForm() {
+    const Window window = readWindow("ql_bdiem", "1010324A37", kYear1);
+    const int ofClass = window->grid().rowCount();
+    const QScopedValueRollback tree(currentChoice, std::function<TreeChoice()>([] {
+                                      return TreeChoice{"ng", "10103"};
+                                    }));
+    window->DoToolBar("load");
+    QVERIFY(window->grid().rowCount() > ofClass);
+    for (int row = 3; row <= window->grid().rowCount(); ++row)
+      QCOMPARE(window->grid().rowKey(row).mid(8, 2), "37");
+
+    const Window form = readWindow("ql_bdiemHL", "1010124A21", kYear1, "loadMau");
+    grab(*form, "transcript-form3");
+    const report::Document document = printed(form);
+    pages::grab(document, "transcript-form3", 1);
+    QVERIFY(!pages::texts(document).contains("Độc lập - Tự do - Hạnh phúc"));
+    QVERIFY(form->grid().columnAt("DTB").hidden && !form->grid().columnAt("hoclai").hidden);
+  }
+
+  void debtLists_data() {
+    QTest::addColumn<QString>("command");
+    QTest::addColumn<QString>("course");
+    QTest::addColumn<QString>("tool");
+    QTest::addColumn<QString>("students");
+    QTest::addColumn<QString>("ofThird");
+    QTest::newRow("debts") << "ql_bdiem"
+                           << "31"
+                           << "thilai"
+                           << "02 03"
+                           << "4.0||CT";
+    QTest::newRow("first sitting") << "ql_bdiem"
+                                   << "31"
+                                   << "thi1"
+                                   << "01 03"
+                                   << "4.0|3.0|CT";
+    QTest::newRow("vocational") << "ql_bdiem"
+                                << "33"
+                                << "thilai"
+                                << "02 03"
+                                << "4.0|5.0|CT";
+    QTest::newRow("bans") << "ql_bdiem"
+                          << "33"
+                          << "thilai1"
+                          << "03"
+                          << "||CT";
+    QTest::newRow("re-study") << "ql_bdiem"
+                              << "33"
+                              << "thilai2"
+                              << "02 03"
+                              << "4.0||CT";
+    QTest::newRow("re-study sheet") << "ql_bdiemHL"
+                                    << "33"
+                                    << "thilai"
+                                    << "01 02 03"
+                                    << "C.T|5.0|CT";
+    QTest::newRow("22") << "ql_bdiem"
+                        << "37"
+                        << "thilai"
+                        << "03"
+                        << "4.0|5.0|";
+  }
+  void debtLists() {
+    QFETCH(QString, command);
+    QFETCH(QString, course);
+    QFETCH(QString, tool);
+    const QString code = addTranscriptClass(course), student = code + "03";
+    db().exec("insert into udeHoSoSV (mahs, Hoten) values (?, 'C')", {student});
+    addMarks(student, "9990001", 4, 4, 4);
+    addMarks(student, "9990002", 8, 3, 5);
+    db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, '9990003', 2)", {student});
+    const Window window = readWindow(command, code, kYear1);
+    window->DoToolBar("thi1");  // an earlier list changes nothing
+    window->DoToolBar(tool);
+    QTEST(listed(window), "students");
+    QTEST(cells(window, student, "9990001 9990002 9990003"), "ofThird");
+    QVERIFY(window->grid().columnAt("DTB").hidden);
+  }
+
+  void reviewOfAYear() {
+    SetConfig("isThaythehoctiep", "1");
+    SetConfig("Thaythehoctiep", "Tiếp tục học");
+    const QString code = addTranscriptClass("21");
+    addStudent(code, 4.5);
+    const Window window = readWindow("ql_bdiem", code, kYear1, "loadxet");
+    QCOMPARE(listed(window), "01 03 02");
+    QCOMPARE(window->grid().text(5, 2), "Danh sách buộc thôi học");
+    QCOMPARE(cells(window, code + "03", "~stt dvhttong dvht no HPno"),
+             "1|7|7|100|Toán(4.5); Lý(4.5); Hóa(4.5)");
+    grab(*window, "transcript-review");
+    window->DoToolBar("luu");
+    QVERIFY(!grades::StoredResults({code + "01"}).find(code + "01", ResultKind::Year, 1));
+    chooseIn(*window, "cboHK", "Học kỳ 5");  // without a credit
+    window->DoToolBar("dsno");
+    QCOMPARE(cells(window, code + "01", "no TBCHT"), "|7.17");
+  }
+
+  void savesWhatWasReviewed() {
+    Answers answers;
+    const QString code = addTranscriptClass("37"), student = code + "01";
+    const Window window = readWindow("ql_bdiem", code, kCourse);
+    grid::Grid& list = window->grid();
+    QVERIFY(!list.editCell(list.findRow(student), "DTB", "9"));
+    QVERIFY(list.editCell(list.findRow(student), "GhiChu", "a|b"));
+    list.sort({{"hoten", true}});
+    QCOMPARE(list.text(1, "hoten"), "ĐVHT");
+    answers.give(true);
+    window->DoToolBar("load");  // asks first
+    QCOMPARE(cells(window, student, "GhiChu"), "a|b");
+    const grades::StoredResult stored = grades::StoredResults({student}).value(student, ResultKind::Course);
+    QCOMPARE(stored.average, 7.6);
+    QCOMPARE((QStringList{stored.classification, stored.firstClassification, stored.status}),
+             (QStringList{"Khá", "HA04", "Đạt"}));
+
+    db().exec("update udeLop set KhoaTN = 1 where malop = ?", {code});
+    logInAs("GIAOVU1");
+    db().exec("delete from udeRights where menukey = 'nhapdiemTN'");
+    const Window locked = readWindow("ql_bdiem", code, kCourse);
+    QCOMPARE(cells(locked, code + "02", "XloaiTK ketqua"), "none|");
+    answers.expectError("không có điểm tốt nghiệp");
+    locked->DoToolBar("luu");
+    QCOMPARE(grades::StoredResults({student}).value(student, ResultKind::Course).status, "Đạt");
+  }
+
+  void rightsAndScope() {
+    const QString code = addTranscriptClass("37");
+    const auto save = [&] {
+      transcripts::saveResults({{.student = code + "01"}}, {.period = transcripts::StudyPeriod::term(1)},
+                               "ql_bdiem");
+    };
+    for (const char* account : {"HIEUTRUONG", "GIAOVU2"}) {
+      logInAs(account);
+      QVERIFY_THROWS_EXCEPTION(Refusal, save());
+    }
+    const Window window = openWindow("ql_bdiem", code);
+    chooseIn(*window, "cboHK", kYear1);
+    QTest::keyClicks(window->findChild<QLineEdit*>("txtMaSV"), code + "01\r");
+    QCOMPARE(listed(window), "");
+    logInAs("GIAOVU1");
+    window->DoToolBar("load");
+    QCOMPARE(listed(window), "01");
+    logInAs("HIEUTRUONG");
+    QVERIFY_THROWS_EXCEPTION(Refusal, transcripts::saveReviewOptions({}, "ql_bdiem"));
+  }
+
+  void archivesOnlyTheChosenGroup() {
+    Answers answers;
+    const QString code = addTranscriptClass("21");
+    const Window window = readWindow("ql_bdiem", code, kYear1);
+    window->DoToolBar("chuyen");
+    auto* apply = window->findChild<QPushButton*>("bmButton1");
+    chooseIn(*window, "cboLydo", "Buộc thôi học");
+    answers.expectError("Chọn loại lưu trữ");
+    apply->click();
+    chooseIn(*window, "CboXet", "Thôi học");
+    QCOMPARE(listed(window), "02");
+    window->findChild<QLineEdit*>("txtGhiChu")->setText("QĐ 5'");
+    grab(*window, "transcript-decision");
+    window->DoToolBar("hien");
+    answers.give(true);
+    apply->click();
+    QVERIFY(answers.shown.last().contains("(1 sinh viên)"));
+    QCOMPARE(listed(window), "01");
+    const sql::Recordset moved = db().query(
+        "select mahs, lydoluu, namLB, GhiChuluu from udeHoSoSV where luu = 1 and mahs like ?", {code + '%'});
+    QCOMPARE(moved.rowCount(), 1);
+    QCOMPARE(moved.first().text(0) + moved.first().text(1) + moved.first().text(2) + moved.first().text(3),
+             code + "02LD052050-2051QĐ 5'");
+    QCOMPARE(
+        transcripts::archiveByDecision({code + "02"}, {.reason = "LD02", .day = kSmallSchoolDay}, "ql_bdiem"),
+        0);
+    QCOMPARE(db().value("select count(*) from udeQTHT where mahs = ? and noidunghoc = ?",
+                        {code + "02", "Chuyển nhóm: Buộc thôi học"})
+                 .integer(),
+             1);
+  }
+
+  void optionsHoldAtTheNextReading() {
+    const QString code = addTranscriptClass("37"), student = code + "02";
+    addMarks(student, "9990001", 9, 3, 6);
+    addMarks(student, "9990002", 6, 6, 6);
+    const Window window = readWindow("ql_bdiem", code, "Học kỳ 1");
+    QCOMPARE(cells(window, student, "no_TL"), "3");
+    window->DoToolBar("tchon");
+    window->findChild<QCheckBox*>("CTBHS")->click();
+    window->findChild<QPushButton*>("save")->click();
+    grab(*window->findChild<QDialog*>(), "transcript-options");
+    window->DoToolBar("load");
+    QCOMPARE(cells(window, student, "no_TL"), "");
+  }
+
+  void theSameStatementsForAnyClass() {
+    Answers answers;
+    const QString code = addTranscriptClass("37");
+    const Window window = readWindow("ql_bdiem", code, kCourse);
+    const qint64 reading = statementsOf(window, "load"), saving = statementsOf(window, "luu");
+    QList<sql::Params> students;
+    for (int number = 10; number < 60; ++number) students.append({code + QString::number(number)});
+    db().execMany("insert into udeHoSoSV (mahs, Hoten) values (?, 'X')", students);
+    QVERIFY(statementsOf(window, "load") <= reading);
+    QVERIFY(statementsOf(window, "luu") <= saving);
+  }
+
+  void everyToolOnTheSample_data() {
+    QTest::addColumn<QString>("command");
+    QTest::addColumn<QString>("code");
+    QTest::addColumn<QString>("period");
+    for (const QString code : {"1010124A21", "1010324A37", "1010223A23"}) {
+      for (const char* command : {"ql_bdiem", "ql_bdiemHL"})
+        for (const QString& period : {kYear1, kCourse})
+          QTest::addRow("%s-%s-%d", command, qPrintable(code), period == kCourse)
+              << command << code << period;
+      if (code.endsWith("23")) continue;
+      QTest::addRow("ql_nam-%s-0", qPrintable(code)) << "ql_nam" << code << "Năm 1";
+      QTest::addRow("ql_nam-%s-1", qPrintable(code)) << "ql_nam" << code << kCourse;
+    }
+  }
+  void everyToolOnTheSample() {
+    QFETCH(QString, command);
+    QFETCH(QString, code);
+    QFETCH(QString, period);
+    Answers answers;
+    const Window window = readWindow(command, code, period);
+    window->findChild<QCheckBox*>("bmCheck3")->setChecked(true);
+    grab(*window, QTest::currentDataTag());
+    const report::Document document = printed(window);
+    pages::grab(document, QTest::currentDataTag(), 2);
+    QVERIFY(pages::texts(document).join(u' ').contains(
+        QString("Tổng số danh sách: %1;").arg(listed(window).split(u' ').size())));
+    for (const ui::Tool& tool : window->tools()) {
+      if (tool.key == "in" || (tool.key == "inthi" && command == "ql_nam")) continue;
+      window->grid().setCurrentCell(window->grid().rowCount(), 6);
+      window->DoToolBar(tool.key == "luu" ? "load" : tool.key);
+    }
+  }
+};
+
+QTEST_MAIN(Transcripts)
+#include "tst_transcripts.moc"
