@@ -30,12 +30,11 @@ int addIntake(Sample& sample, int intake, std::span<const Major> majors, QDate l
         group = majorCode + QString::number(intake % 100) + letter + QString::number(major.level) +
                 QString::number(major.mode);
         groups.add({group, false, QString("TS %1 %2%3").arg(major.shortName).arg(intake).arg(letter),
-                    "Tuyển sinh " + QString::number(intake), QString::number(intake),
-                    lastDay.addDays(-kDays), intake > schoolYear() ? "N901" : "N902"});
+                    "Tuyển sinh " + QString::number(intake), QString::number(intake), lastDay.addDays(-kDays),
+                    intake > schoolYear() ? "N901" : "N902"});
       }
       const int number = i % kGroupSize + 1;
-      const QDateTime handedIn(lastDay.addDays(-1 - sample.number(kDays)),
-                               QTime(8 + sample.number(9), 0));
+      const QDateTime handedIn(lastDay.addDays(-1 - sample.number(kDays)), QTime(8 + sample.number(9), 0));
       const bool complete = sample.chance(80);
       double marks[3];
       for (double& mark : marks) mark = std::clamp(std::round(sample.around(6.5, 1.2) * 2) / 2, 2.0, 10.0);
@@ -78,7 +77,8 @@ void addPackages(Sample& sample, int intake, int files, QDate lastDay) {
   Bulk packages(sample.db, "udeGoiHS", "Nam, Tuso, Denso, Thongtin, truong, NgayBD, NgayKt");
   for (int i = 0; i < kPackages; ++i)
     packages.add({intake, i * size + 1, (i + 1) * size, QString("Tư vấn đợt %1").arg(i + 1),
-                  sample.oneOf(sample.highSchools), lastDay.addDays(-90 + 30 * i), lastDay.addDays(-61 + 30 * i)});
+                  sample.oneOf(sample.highSchools), lastDay.addDays(-90 + 30 * i),
+                  lastDay.addDays(-61 + 30 * i)});
   packages.finish();
 }
 
@@ -92,7 +92,8 @@ void addPayments(Sample& sample) {
   sample.db.exec(line + ", 'T901', 30000" + payers);
   sample.db.exec(line + ", '0', 3000000" + payers + " and NhapHoc = 1");
   sample.db.exec(
-      "update udeChiTietHP set IDPhieu = (select max(p.ID) from udeHocPhi p where p.mahs = udeChiTietHP.mahs) "
+      "update udeChiTietHP set IDPhieu = (select max(p.ID) from udeHocPhi p where p.mahs = "
+      "udeChiTietHP.mahs) "
       "where mahs like '2%'");
 }
 
@@ -104,7 +105,8 @@ void addApplicants(Sample& sample) {
   for (const int yearsAgo : {0, 1}) {
     const int intake = schoolYear() + 1 - yearsAgo;
     const QDate lastDay = sys::today().addYears(-yearsAgo);
-    addPackages(sample, intake, addIntake(sample, intake, std::span(sample.majors).subspan(yearsAgo), lastDay), lastDay);
+    addPackages(sample, intake,
+                addIntake(sample, intake, std::span(sample.majors).subspan(yearsAgo), lastDay), lastDay);
   }
   addPayments(sample);
 }

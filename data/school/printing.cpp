@@ -124,7 +124,8 @@ void addPrintTemplates(Sample& sample) {
   Bulk settings(sample.db, "udeConfig", "VarName, VarValue, VarCapTion");
   addNotices(sample, settings);
   sample.db.exec(
-      "update udeLop set MauGiayBao = (select cast(min(t.ID) as nvarchar(20)) from udemauIn t where t.Loai = 9) "
+      "update udeLop set MauGiayBao = (select cast(min(t.ID) as nvarchar(20)) from udemauIn t where t.Loai = "
+      "9) "
       "where Malop like '2%'");
   addWording(settings);
   settings.finish();

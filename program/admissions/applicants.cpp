@@ -98,9 +98,10 @@ Condition withIds(const RecordIds& ids) {
 Condition under(const QString& code) { return {"udeHoSoSV.mahs like ?", {code + '%'}}; }
 
 sql::Recordset loadApplicants(const Condition& which, ListOrder order) {
-  return db().query(records::selectRecords(records::kStudentTable) + " where " + which.sql + " order by " +
-                        (order == ListOrder::AsEntered ? "ID" : "left(mahs, 10), tenviet collate Latin1_General_BIN"),
-                    which.values);
+  return db().query(
+      records::selectRecords(records::kStudentTable) + " where " + which.sql + " order by " +
+          (order == ListOrder::AsEntered ? "ID" : "left(mahs, 10), tenviet collate Latin1_General_BIN"),
+      which.values);
 }
 
 QHash<QString, Paid> paymentsOf(const Condition& which) {
@@ -128,15 +129,19 @@ Condition applicantsWith(SearchIn field, const QString& text) {
                        : field == SearchIn::Name ? "Hoten"
                                                  : "cast(cast(sohs as bigint) as nvarchar(20))";
   // File numbers are shown, and so copied, with leading zeros.
-  const QString sought = field == SearchIn::FileNumber && text.toInt() > 0 ? QString::number(text.toInt()) : text;
+  const QString sought =
+      field == SearchIn::FileNumber && text.toInt() > 0 ? QString::number(text.toInt()) : text;
   return under("2") && notReservedByOthers() && Condition{column + QString(" like ?"), {'%' + sought + '%'}};
 }
 
 ui::ComboItems creatorItems() {
   ui::ComboItems items;
-  for (const sql::Row row : db().query("select mahs, Hoten, account from udeHosoGV where mahs in "
-                                       "(select NGUOITAO from udeHoSoSV) order by Hoten collate Vietnamese_CI_AS"))
-    items.append({.text = row.text(1), .key = row.text(0).trimmed(), .more = {row.text(2), GetTenDonViMa(row.text(0))}});
+  for (const sql::Row row :
+       db().query("select mahs, Hoten, account from udeHosoGV where mahs in "
+                  "(select NGUOITAO from udeHoSoSV) order by Hoten collate Vietnamese_CI_AS"))
+    items.append({.text = row.text(1),
+                  .key = row.text(0).trimmed(),
+                  .more = {row.text(2), GetTenDonViMa(row.text(0))}});
   return items;
 }
 
@@ -150,25 +155,28 @@ records::StoredStudent reserveApplicant(const QString& group) {
   const QString code = NextMaHs(group);
   if (code.isEmpty()) throw Refusal("Nhóm không còn mã hồ sơ trống.");
   const qint64 last = db().value("select max(stt) from udeHoSoSV where mahs like ?", {group + '%'}).integer();
-  const qint64 id =
-      db().insert("insert into udeHoSoSV (mahs, manganh, stt, btvh, Ngaytao, NGUOITAO) values (?, ?, ?, 0, getdate(), ?)",
-                  {code, code.left(kMajorCode), last + 1, gMaHs});
+  const qint64 id = db().insert(
+      "insert into udeHoSoSV (mahs, manganh, stt, btvh, Ngaytao, NGUOITAO) values (?, ?, ?, 0, getdate(), ?)",
+      {code, code.left(kMajorCode), last + 1, gMaHs});
   transaction.commit();
   return {id, code};
 }
 
 void releaseReserved(const RecordIds& ids) {
   if (ids.isEmpty()) return;
-  db().exec("delete from udeHoSoSV where isnull(Hoten, '') = '' and NGUOITAO = ? and " + withIds(ids).sql, {gMaHs});
+  db().exec("delete from udeHoSoSV where isnull(Hoten, '') = '' and NGUOITAO = ? and " + withIds(ids).sql,
+            {gMaHs});
 }
 
-QString fileNumberKey(double number, const QString& code) { return intakeOf(code) + '/' + QString::number(number, 'f'); }
+QString fileNumberKey(double number, const QString& code) {
+  return intakeOf(code) + '/' + QString::number(number, 'f');
+}
 
 QMultiHash<QString, qint64> holdersOfFileNumbers(const QList<double>& numbers) {
   QMultiHash<QString, qint64> holders;
   for (const sql::InList& some : sql::inLists(sql::Params(numbers.begin(), numbers.end())))
-    for (const sql::Row row :
-         db().query("select sohs, mahs, ID from udeHoSoSV where sohs > 0 and sohs in " + some.sql, some.values))
+    for (const sql::Row row : db().query(
+             "select sohs, mahs, ID from udeHoSoSV where sohs > 0 and sohs in " + some.sql, some.values))
       holders.insert(fileNumberKey(row.number(0), row.text(1)), row[2].integer());
   return holders;
 }
@@ -176,12 +184,14 @@ QMultiHash<QString, qint64> holdersOfFileNumbers(const QList<double>& numbers) {
 void requireUnmoved(const records::Edits& edits) {
   QHash<qint64, QString> codes;
   for (const int record : edits.changedRecords())
-    if (!edits.now.isAdded(record)) codes.insert(edits.seen.row(record)["ID"].integer(), edits.seen.row(record).text("mahs"));
+    if (!edits.now.isAdded(record))
+      codes.insert(edits.seen.row(record)["ID"].integer(), edits.seen.row(record).text("mahs"));
   if (codes.isEmpty()) return;
   for (const sql::Row row : db().query("select ID, mahs from udeHoSoSV where " + withIds(codes.keys()).sql))
     if (codes.value(row[0].integer()) == row.text(1)) codes.remove(row[0].integer());
   if (!codes.isEmpty())
-    throw sql::Error(sql::Error::Kind::Conflict, "Hồ sơ đã bị xóa hoặc chuyển đi: " + codes.values().join(", "));
+    throw sql::Error(sql::Error::Kind::Conflict,
+                     "Hồ sơ đã bị xóa hoặc chuyển đi: " + codes.values().join(", "));
 }
 
 void saveApplicants(const QString& group, const records::Edits& edits, records::Order order) {
@@ -192,7 +202,8 @@ void saveApplicants(const QString& group, const records::Edits& edits, records::
     const bool isNew = edits.now.isAdded(record);
     if (!isNew) stored += edits.seen.row(record);
     if (edits.changed(record, "sohs"))
-      numbers.append({applicant["ID"].integer(), isNew ? group : applicant.text("mahs"), applicant.number("sohs")});
+      numbers.append(
+          {applicant["ID"].integer(), isNew ? group : applicant.text("mahs"), applicant.number("sohs")});
   }
   requireOwn(stored);
   sql::Transaction transaction(db());
@@ -206,7 +217,8 @@ void saveApplicant(const sql::Row& seen, const QHash<QString, sql::Value>& value
   requireOwn({seen});
   sql::Transaction transaction(db());
   for (const auto& [field, value] : values.asKeyValueRange())
-    if (isField(field, {"sohs"})) refuseTakenFileNumbers({{seen["ID"].integer(), seen.text("mahs"), value.number()}});
+    if (isField(field, {"sohs"}))
+      refuseTakenFileNumbers({{seen["ID"].integer(), seen.text("mahs"), value.number()}});
   records::saveRecord(seen, values, kRegistrationCommand);
   transaction.commit();
 }

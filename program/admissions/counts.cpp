@@ -15,17 +15,19 @@ void readPeriod(QList<Counted>& records, const CountFilter& filter, const Days& 
   Intake intake = filter.intake;
   if (isEarlier && intake.year > 0) --intake.year;
   // A record without a day of entry is older than any.
-  const Condition entered = days.from.isValid() ? within("udeHoSoSV.Ngaytao", days)
-                                                : anyOf({within("udeHoSoSV.Ngaytao", days), {"udeHoSoSV.Ngaytao is null"}});
-  const Condition which = BuildHoSoFilter() && intake.condition() && entered && Condition{"udeHoSoSV.Hoten <> ''"};
+  const Condition entered = days.from.isValid()
+                                ? within("udeHoSoSV.Ngaytao", days)
+                                : anyOf({within("udeHoSoSV.Ngaytao", days), {"udeHoSoSV.Ngaytao is null"}});
+  const Condition which =
+      BuildHoSoFilter() && intake.condition() && entered && Condition{"udeHoSoSV.Hoten <> ''"};
   const auto fits = [](std::optional<bool> wanted, bool is) { return wanted.value_or(is) == is; };
-  for (const sql::Row row :
-       db().query(QString("select udeHoSoSV.mahs, Hoten, masv, ngaySinh, NoiSinh, diaChi, Mobile, sohs, NguonTin, "
-                          "DiaChiMa, TNPTTH, NopHS, m.MaNganhDT, p.fees, p.tuition from udeHoSoSV "
-                          "left join udeNganh m on m.manganh = left(udeHoSoSV.mahs, 5) "
-                          "left join (%1) p on p.mahs = udeHoSoSV.mahs where %2 order by udeHoSoSV.mahs")
-                      .arg(kPayments, which.sql),
-                  which.values)) {
+  for (const sql::Row row : db().query(
+           QString("select udeHoSoSV.mahs, Hoten, masv, ngaySinh, NoiSinh, diaChi, Mobile, sohs, NguonTin, "
+                   "DiaChiMa, TNPTTH, NopHS, m.MaNganhDT, p.fees, p.tuition from udeHoSoSV "
+                   "left join udeNganh m on m.manganh = left(udeHoSoSV.mahs, 5) "
+                   "left join (%1) p on p.mahs = udeHoSoSV.mahs where %2 order by udeHoSoSV.mahs")
+               .arg(kPayments, which.sql),
+           which.values)) {
     const Counted one{.code = row.text("mahs").trimmed(),
                       .name = row.text("Hoten"),
                       .number = row.text("masv"),
@@ -42,7 +44,8 @@ void readPeriod(QList<Counted>& records, const CountFilter& filter, const Days& 
                       .paidFee = row.number("fees") > 0,
                       .paidTuition = row.number("tuition") > 0,
                       .isEarlier = isEarlier};
-    if (fits(filter.handedIn, one.handedIn) && fits(filter.paidFee, one.paidFee) && fits(filter.paidTuition, one.paidTuition))
+    if (fits(filter.handedIn, one.handedIn) && fits(filter.paidFee, one.paidFee) &&
+        fits(filter.paidTuition, one.paidTuition))
       records += one;
   }
 }
@@ -71,10 +74,12 @@ QList<CountGroup> groupsFrom(const QString& select, const sql::Params& values = 
 
 QList<CountGroup> majorsOf(const Intake& intake) {
   QList<CountGroup> majors;
-  for (const CountGroup& item : groupsFrom("select ma, ten from udeTieuthuc where left(ma, 2) = 'T8' and len(ma) > 2 order by ten"))
+  for (const CountGroup& item :
+       groupsFrom("select ma, ten from udeTieuthuc where left(ma, 2) = 'T8' and len(ma) > 2 order by ten"))
     if (const Category* found = findCategory(item.key))
-      if (const Category major = *found; (intake.levels.isEmpty() || intake.levels.contains(int(major.weight))) &&
-                                         (intake.majors.isEmpty() || intake.majors.contains(major.nameE)))
+      if (const Category major = *found;
+          (intake.levels.isEmpty() || intake.levels.contains(int(major.weight))) &&
+          (intake.majors.isEmpty() || intake.majors.contains(major.nameE)))
         majors.append({major.nameE, GetTenTieuThucTrongSo("CD", major.weight), major.name});
   return majors;
 }
@@ -91,14 +96,19 @@ QList<Counted> readCounted(const CountFilter& filter, const Days& later, const s
 QList<CountGroup> countGroups(CountBy by, const Intake& intake, const QString& province) {
   switch (by) {
     case CountBy::Source:
-      return groupsFrom("select ma, ten from udeTieuthuc where left(ma, 2) = 'NT' and len(ma) > 2 order by ten");
+      return groupsFrom(
+          "select ma, ten from udeTieuthuc where left(ma, 2) = 'NT' and len(ma) > 2 order by ten");
     case CountBy::Major:
       return majorsOf(intake);
     case CountBy::School:
-      return groupsFrom("select madp, TenDP from udeDiaPhuong where len(madp) >= 5 and Loai = 'TR' and madp like ? order by TenDP",
-                        {province + '%'});
+      return groupsFrom(
+          "select madp, TenDP from udeDiaPhuong where len(madp) >= 5 and Loai = 'TR' and madp like ? order "
+          "by TenDP",
+          {province + '%'});
     default:
-      return groupsFrom("select madp, TenDP from udeDiaPhuong where len(madp) = 2 and isnull(Loai, 'DP') = 'DP' order by TenDP");
+      return groupsFrom(
+          "select madp, TenDP from udeDiaPhuong where len(madp) = 2 and isnull(Loai, 'DP') = 'DP' order by "
+          "TenDP");
   }
 }
 

@@ -26,7 +26,8 @@ struct CountFilter {
 };
 /// Those that were entered on the `later` days, within the main window's filters and the user's scope. With
 /// `earlier` days also those of the intake before. One statement for each period.
-QList<Counted> readCounted(const CountFilter& filter, const Days& later, const std::optional<Days>& earlier = {});
+QList<Counted> readCounted(const CountFilter& filter, const Days& later,
+                           const std::optional<Days>& earlier = {});
 
 enum class CountBy : quint8 { Source, Home, SchoolProvince, Major, School };
 struct CountGroup {

@@ -6,7 +6,9 @@
 
 namespace admissions {
 
-sql::Recordset LoadGoiHS(int year) { return db().query("select * from udeGoiHS where Nam = ? order by ID", {year}); }
+sql::Recordset LoadGoiHS(int year) {
+  return db().query("select * from udeGoiHS where Nam = ? order by ID", {year});
+}
 
 void SaveGoiHS(int year, sql::Recordset& packages) {
   requireRight(kPackagesCommand, Right::Edit);
@@ -31,7 +33,8 @@ void deletePackage(qint64 package) {
 
 ui::ComboItems packageItems(int year) {
   ui::ComboItems items;
-  for (const sql::Row row : db().query("select ID, Tuso, Denso, Thongtin from udeGoiHS where Nam = ? order by Tuso", {year}))
+  for (const sql::Row row :
+       db().query("select ID, Tuso, Denso, Thongtin from udeGoiHS where Nam = ? order by Tuso", {year}))
     items.append({.text = row.text(1) + "->" + row.text(2),
                   .number = row.integer(0),
                   .more = {row.text(3), QString::number(year)}});
@@ -39,9 +42,10 @@ ui::ComboItems packageItems(int year) {
 }
 
 Condition inPackage(qint64 package) {
-  return {"exists (select 1 from udeGoiHS p where p.ID = ? and udeHoSoSV.sohs between p.Tuso and p.Denso "
-          "and right(cast(p.Nam as nvarchar(10)), 2) = substring(udeHoSoSV.mahs, 6, 2))",
-          {package}};
+  return {
+      "exists (select 1 from udeGoiHS p where p.ID = ? and udeHoSoSV.sohs between p.Tuso and p.Denso "
+      "and right(cast(p.Nam as nvarchar(10)), 2) = substring(udeHoSoSV.mahs, 6, 2))",
+      {package}};
 }
 
 }  // namespace admissions

@@ -17,7 +17,9 @@ constexpr std::pair<const char*, QString ColumnRule::*> kRuleParts[] = {
     {"dk", &ColumnRule::sign},     {"Gtri", &ColumnRule::value},
 };
 
-QString SelectionSettingKey(const QString& column, const char* part) { return "xetTrungTuyen" + column + part; }
+QString SelectionSettingKey(const QString& column, const char* part) {
+  return "xetTrungTuyen" + column + part;
+}
 
 }  // namespace
 
@@ -45,7 +47,8 @@ void ScoreFormula::store() const {
 }
 
 double ScoreFormula::total(const std::function<double(const QString&)>& read) const {
-  return sys::roundHalfUp(formula_.value([&](const QString& score) { return sys::roundHalfUp(read(score), 1); }), 1);
+  return sys::roundHalfUp(
+      formula_.value([&](const QString& score) { return sys::roundHalfUp(read(score), 1); }), 1);
 }
 
 Condition candidatesIn(const QString& group, bool admitted, bool others) {
@@ -59,7 +62,8 @@ void saveSelection(const records::Edits& edits) {
   requireRight(kSelectionCommand, Right::Edit);
   for (const int record : edits.changedRecords()) {
     if (edits.now.isAdded(record))
-      throw Refusal(QString("Dòng %1: hồ sơ mới phải nhập ở Danh sách đăng ký.").arg(edits.lines.indexOf(record) + 1));
+      throw Refusal(
+          QString("Dòng %1: hồ sơ mới phải nhập ở Danh sách đăng ký.").arg(edits.lines.indexOf(record) + 1));
     records::requireStudents({edits.seen.row(record).text("mahs")});
   }
   sql::Transaction transaction(db());
@@ -124,7 +128,8 @@ ColumnRules LoadSelectionSettings(const QStringList& columns) {
   const StoredSettings stored(keys);
   ColumnRules rules;
   for (const QString& column : columns)
-    for (const auto& [part, member] : kRuleParts) rules[column].*member = stored.value(SelectionSettingKey(column, part));
+    for (const auto& [part, member] : kRuleParts)
+      rules[column].*member = stored.value(SelectionSettingKey(column, part));
   return rules;
 }
 
@@ -133,7 +138,8 @@ void SaveSelectionSettings(const ColumnRules& rules, const ColumnRules& seen) {
   sql::Transaction transaction(db());
   for (const auto& [column, rule] : rules.asKeyValueRange())
     for (const auto& [part, member] : kRuleParts)
-      if (rule.*member != seen.value(column).*member) SetConfig(SelectionSettingKey(column, part), rule.*member);
+      if (rule.*member != seen.value(column).*member)
+        SetConfig(SelectionSettingKey(column, part), rule.*member);
   transaction.commit();
 }
 

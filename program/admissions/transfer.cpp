@@ -21,15 +21,19 @@ constexpr char kHappened[] = "Chuyển Hồ sơ về từ web";
 constexpr char kMarkBegins[] = " (đăng ký số ";
 
 /// An applicant's field and the site's column that it is copied from.
-constexpr std::pair<const char*, const char*> kTexts[] = {
-    {"Email", "Email"}, {"Mobile", "Phone"}, {"diaChi", "Address"}, {"namTN", "GraduatedYear"}, {"Ghichu", "Note"}};
+constexpr std::pair<const char*, const char*> kTexts[] = {{"Email", "Email"},
+                                                          {"Mobile", "Phone"},
+                                                          {"diaChi", "Address"},
+                                                          {"namTN", "GraduatedYear"},
+                                                          {"Ghichu", "Note"}};
 constexpr std::pair<const char*, const char*> kScores[] = {
     {"Diem1", "Score_1"}, {"Diem2", "Score_2"}, {"Diem3", "Score_3"}, {"DiemTong", "Score_Average"}};
 
 /// Visits those that the site still has, in the order given.
 void forApplications(const QList<qint64>& ids, const std::function<void(const sql::Row&)>& visit) {
   for (const sql::InList& some : sql::inLists(sql::Params(ids.begin(), ids.end()))) {
-    const sql::Recordset rows = dbTuyenSinh().query("select * from rozedor_Registration where ID in " + some.sql, some.values);
+    const sql::Recordset rows =
+        dbTuyenSinh().query("select * from rozedor_Registration where ID in " + some.sql, some.values);
     for (const sql::Value& id : some.values)
       if (const int row = rows.find("ID", id); row >= 0) visit(rows.row(row));
   }
@@ -40,25 +44,31 @@ bool isWaiting(const sql::Row& application) { return application.text("mahs").tr
 /// Ends the note in the applicant's history. No transaction spans both databases, so the school's own has to
 /// know what was taken over.
 QString markOf(const sql::Row& application) {
-  return kMarkBegins + (application.text("ID") + ' ' + application.date("CreatedDate").toString("dd/MM/yyyy")).trimmed() + ')';
+  return kMarkBegins +
+         (application.text("ID") + ' ' + application.date("CreatedDate").toString("dd/MM/yyyy")).trimmed() +
+         ')';
 }
 
 /// Today's codes by the marks.
 QHash<QString, QString> earlierTransfers() {
   QHash<QString, QString> codes;
-  for (const sql::Row line : db().query("select mahs, Ghichu from udeQTHT where noidunghoc = ? order by ID", {kHappened}))
+  for (const sql::Row line :
+       db().query("select mahs, Ghichu from udeQTHT where noidunghoc = ? order by ID", {kHappened}))
     if (const qsizetype mark = line.text(1).lastIndexOf(kMarkBegins); mark >= 0)
       codes.insert(line.text(1).mid(mark), line.text(0));
   return codes;
 }
 
-void addApplicant(sql::Recordset& applicants, const sql::Row& application, const QString& code, qint64 place) {
+void addApplicant(sql::Recordset& applicants, const sql::Row& application, const QString& code,
+                  qint64 place) {
   const int record = applicants.addRow();
   const QList<sql::ColumnInfo> columns = db().columns(records::kStudentTable);
   // The site takes longer texts than the record does, and keeps them whole.
   const auto setText = [&](const char* field, const QString& text) {
-    const auto column = std::ranges::find_if(columns, [&](const sql::ColumnInfo& one) { return isField(one.name, {field}); });
-    applicants.set(record, field, column != columns.end() && column->length > 0 ? text.left(column->length) : text);
+    const auto column =
+        std::ranges::find_if(columns, [&](const sql::ColumnInfo& one) { return isField(one.name, {field}); });
+    applicants.set(record, field,
+                   column != columns.end() && column->length > 0 ? text.left(column->length) : text);
   };
   const QString name = (application.text("firstname") + ' ' + application.text("LastName")).simplified();
   setText("mahs", code);
@@ -75,7 +85,8 @@ void addApplicant(sql::Recordset& applicants, const sql::Row& application, const
   applicants.set(record, "stt", place);
   applicants.set(record, "GioiTinh", application.flag("Sex"));
   applicants.set(record, "TrungTuyen", application.flag("Result"));
-  applicants.set(record, "Ngaytao", application.isNull("CreatedDate") ? sys::now() : application.dateTime("CreatedDate"));
+  applicants.set(record, "Ngaytao",
+                 application.isNull("CreatedDate") ? sys::now() : application.dateTime("CreatedDate"));
 }
 
 }  // namespace
@@ -84,7 +95,8 @@ QList<OtherMajor> applicationsForOtherMajors(const QList<qint64>& applications, 
   const QString own = GetMaNganhDT(group);
   QList<OtherMajor> others;
   forApplications(applications, [&](const sql::Row& application) {
-    if (const QString major = application.text("MajorCode").trimmed(); isWaiting(application) && !major.isEmpty() && major != own)
+    if (const QString major = application.text("MajorCode").trimmed();
+        isWaiting(application) && !major.isEmpty() && major != own)
       others.append({application["ID"].integer(), application.text("Major")});
   });
   return others;

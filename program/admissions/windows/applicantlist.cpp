@@ -30,7 +30,8 @@ const QColor kTick(255, 224, 192), kAdmitted(255, 192, 255), kEnrolled(192, 192,
 
 }  // namespace
 
-ApplicantList::ApplicantList(const QString& caption, int rights, const QString& layoutName, Fields fields, ListOrder order)
+ApplicantList::ApplicantList(const QString& caption, int rights, const QString& layoutName, Fields fields,
+                             ListOrder order)
     : PersonList(caption, rights, records::kStudentTable, fields), order_(order) {
   grid_->setLayoutName(layoutName);
   connect(&recordNews(), &RecordNews::studentChanged, this, &ApplicantList::UpdateMotHoso);
@@ -49,7 +50,8 @@ void ApplicantList::layOutApplicants(const QString& group, const QList<grid::Col
         shown.back = isField(shown.key, {"NhapHoc"}) ? kEnrolled : kTick;
     });
   // The name stays in sight where it stands in front.
-  grid_->setFrozen(0, grid_->column("Hoten") == grid_->column("soHS") + 1 ? grid_->column("Hoten") : grid_->column("mahs"));
+  grid_->setFrozen(0, grid_->column("Hoten") == grid_->column("soHS") + 1 ? grid_->column("Hoten")
+                                                                          : grid_->column("mahs"));
 }
 
 void ApplicantList::list(const RecordIds& ids, const QString& within) {
@@ -61,7 +63,8 @@ void ApplicantList::list(const RecordIds& ids, const QString& within) {
 void ApplicantList::listToo(const records::StoredStudent& applicant) {
   ids_ += applicant.id;
   follow();
-  for (int row = grid_->findRow(applicant.code); row > 0 && row < grid_->rowCount(); ++row) grid_->swapRows(row, row + 1);
+  for (int row = grid_->findRow(applicant.code); row > 0 && row < grid_->rowCount(); ++row)
+    grid_->swapRows(row, row + 1);
   grid_->numberRows();
 }
 
@@ -71,7 +74,9 @@ sql::Recordset ApplicantList::read() {
   return loadApplicants(listed, order_);
 }
 
-bool ApplicantList::isListed(const RecordField& field) const { return !isField(field.name, {"mahs", "sohs"}); }
+bool ApplicantList::isListed(const RecordField& field) const {
+  return !isField(field.name, {"mahs", "sohs"});
+}
 
 void ApplicantList::dress(int row, const sql::Row& applicant) {
   PersonList::dress(row, applicant);

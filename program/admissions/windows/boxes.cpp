@@ -85,7 +85,8 @@ QWidget* TickPair::widget() const {
 DayBoxes::DayBoxes(const char* fromName, const char* toName) : from(new ui::DateBox), to(new ui::DateBox) {
   from->setObjectName(fromName);
   to->setObjectName(toName);
-  for (ui::DateBox* box : {from, to}) box->setFixedWidth(box->fontMetrics().horizontalAdvance("00/00/0000") + 42);
+  for (ui::DateBox* box : {from, to})
+    box->setFixedWidth(box->fontMetrics().horizontalAdvance("00/00/0000") + 42);
 }
 
 Days DayBoxes::days() const {
@@ -124,7 +125,8 @@ void StatusBoxes::filter() {
   for (int row = 1; row <= list_.rowCount(); ++row) {
     bool shown = true;
     for (qsizetype i = 0; i < pairs_.size(); ++i)
-      if (const int column = list_.column(kStatuses[i].column)) shown &= pairs_[i].lets(list_.number(row, column) > 0);
+      if (const int column = list_.column(kStatuses[i].column))
+        shown &= pairs_[i].lets(list_.number(row, column) > 0);
     list_.setRowVisible(row, shown);
   }
   list_.numberRows();
@@ -148,7 +150,9 @@ void IntakeBoxes::followYear() {
   emit yearChanged();
 }
 
-void IntakeBoxes::followLevel() { offer(*majors, FillTieuThucT8(ticking_.contains(levels) ? 0 : levels->currentNumber())); }
+void IntakeBoxes::followLevel() {
+  offer(*majors, FillTieuThucT8(ticking_.contains(levels) ? 0 : levels->currentNumber()));
+}
 
 QWidget* IntakeBoxes::withTicking(ui::ComboList* list) {
   auto* button = new QToolButton;
@@ -170,7 +174,8 @@ ui::ComboItems IntakeBoxes::chosenIn(const ui::ComboList* list) const {
 }
 
 Intake IntakeBoxes::intake() const {
-  Intake intake{.year = year->currentNumber(), .node = wholeSchool->isChecked() ? QString() : currentChoice().code};
+  Intake intake{.year = year->currentNumber(),
+                .node = wholeSchool->isChecked() ? QString() : currentChoice().code};
   if (cohort->currentKey() != "All") intake.cohort = cohort->currentKey();
   for (const ui::ComboItem& level : chosenIn(levels))
     if (level.number > 0) intake.levels += level.number;

@@ -46,7 +46,8 @@ struct DayBoxes {
   ui::DateBox *from, *to;
 };
 
-/// Admitted, enrolled, fees paid, tuition paid: each pair counts the rows of a list and hides those of a side.
+/// Admitted, enrolled, fees paid, tuition paid: each pair counts the rows of a list and hides those of a
+/// side.
 class StatusBoxes : public QWidget {
  public:
   explicit StatusBoxes(grid::Grid& list);

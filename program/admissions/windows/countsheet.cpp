@@ -28,7 +28,9 @@ constexpr struct {
 bool isLater(const Counted& one) { return !one.isEarlier; }
 
 QList<grid::Column> namesOf(const QString& code, const QString& name) {
-  return {{"~tt", "TT", 32, Cell::Text, grid::Centred, grid::Back(188, 207, 249)}, {"ma", code, 75}, {"ten", name, 190}};
+  return {{"~tt", "TT", 32, Cell::Text, grid::Centred, grid::Back(188, 207, 249)},
+          {"ma", code, 75},
+          {"ten", name, 190}};
 }
 
 CountSheet::Column counting(const QString& key, const QString& caption, Measure measure) {
@@ -79,7 +81,8 @@ void CountSheet::showRow(grid::Grid& grid, int row, const CountRow& counted, boo
     if (column.shows == Shows::Growth && !isTotal)
       figure = growth(counts[before - 2], counts[before - 1]);
     else if (column.shows != Shows::Growth && count > 0)
-      figure = column.shows == Shows::Count ? double(count) : 100.0 * double(count) / double(counted.members.size());
+      figure = column.shows == Shows::Count ? double(count)
+                                            : 100.0 * double(count) / double(counted.members.size());
     if (figure) grid.setNumber(row, column.look.key, *figure);
     counts += count;
   }
@@ -99,9 +102,10 @@ QList<Counted> CountSheet::behind(const grid::Grid& grid, int row, int column) c
 
 CountSheet comparison(const QString& name, const QString& earlier, const QString& later) {
   return {.names = namesOf("Mã", name),
-          .columns = {counting("T", earlier, &Counted::isEarlier),
-                      counting("S", later, isLater),
-                      {{"TL", "Tỷ lệ %", 60, Cell::Number, grid::Format("00.0"), kFigure}, isLater, Shows::Growth}}};
+          .columns = {
+              counting("T", earlier, &Counted::isEarlier),
+              counting("S", later, isLater),
+              {{"TL", "Tỷ lệ %", 60, Cell::Number, grid::Format("00.0"), kFigure}, isLater, Shows::Growth}}};
 }
 
 CountSheet bySources() {
@@ -110,10 +114,12 @@ CountSheet bySources() {
   for (const CountGroup& source : countGroups(CountBy::Source)) {
     const QString key = lookupKey(source.key);
     known += key;
-    sheet.columns += counting(source.key, source.name, [key](const Counted& one) { return lookupKey(one.source) == key; });
+    sheet.columns +=
+        counting(source.key, source.name, [key](const Counted& one) { return lookupKey(one.source) == key; });
   }
-  sheet.columns.prepend(
-      counting("chuaxd", "Chưa xác đinh", [known](const Counted& one) { return !known.contains(lookupKey(one.source)); }));
+  sheet.columns.prepend(counting("chuaxd", "Chưa xác đinh", [known](const Counted& one) {
+    return !known.contains(lookupKey(one.source));
+  }));
   sheet.columns.append({{"tong", "Tổng", 60, Cell::Number, kFigure}, isLater});
   return sheet;
 }
@@ -122,7 +128,9 @@ CountSheet funnel(const QString& code, const QString& name) {
   CountSheet sheet{.names = namesOf(code, name), .columns = {counting("sl", "Đăng ký ", isLater)}};
   for (const auto& step : kSteps) {
     sheet.columns += counting(step.key, step.caption, step.reached);
-    sheet.columns.append({{QString("T") + step.key, "%", 48, Cell::Number, grid::Format("00.0"), kFigure}, step.reached, Shows::Share});
+    sheet.columns.append({{QString("T") + step.key, "%", 48, Cell::Number, grid::Format("00.0"), kFigure},
+                          step.reached,
+                          Shows::Share});
   }
   return sheet;
 }

@@ -18,7 +18,7 @@ struct CountSheet {
   QList<Column> columns;
   QList<CountRow> rows;  ///< as `dealOut` gives them
   QString restName = "Chưa xác đinh *";
-  bool keepsRest = false;   ///< the row of those without a group, also when it is empty
+  bool keepsRest = false;  ///< the row of those without a group, also when it is empty
   bool keepsEmpty = true;  ///< the other rows without anybody
 
   QList<grid::Column> gridColumns() const;

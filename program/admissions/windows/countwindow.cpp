@@ -82,7 +82,9 @@ ts_Tke_SoLuong::ts_Tke_SoLuong()
   setTools(kTools);
   // It rewrites records of the whole school.
   if (gIsAdmin)
-    addTool({.key = "toiuu", .caption = "Tối ưu dữ liệu", .icon = "database"}, Right::None, [this] { refreshRecords(); }, true);
+    addTool(
+        {.key = "toiuu", .caption = "Tối ưu dữ liệu", .icon = "database"}, Right::None,
+        [this] { refreshRecords(); }, true);
   showTools();
   addBoxes();
   addGrids();
@@ -92,7 +94,8 @@ void ts_Tke_SoLuong::addBoxes() {
   const auto tie = [this](ui::DateBox* later, ui::DateBox* earlier, QDate day) {
     later->setDate(day);
     earlier->setDate(day.addYears(-1));
-    connect(later, &ui::DateBox::dateChanged, this, [earlier](const QDate& date) { earlier->setDate(date.addYears(-1)); });
+    connect(later, &ui::DateBox::dateChanged, this,
+            [earlier](const QDate& date) { earlier->setDate(date.addYears(-1)); });
     for (ui::DateBox* box : {later, earlier}) box->setToolTip("So sánh Ngày tạo HS:");
   };
   tie(later_.from, earlier_.from, sys::today().addYears(-1).addDays(1));
@@ -139,9 +142,11 @@ void ts_Tke_SoLuong::addGrids() {
   setContent(all);
 
   connect(GridMau_, &grid::Grid::activated, this, [this] { DoToolBar("open"); });
-  connect(Grid_, &grid::Grid::activated, this, [this](int row, int column) { guarded(*this, [&] { openCount(row, column); }); });
-  connect(GridTruong_, &grid::Grid::activated, this,
-          [this](int row, int column) { guarded(*this, [&] { ShowApplicants(*GridTruong_, schools_, row, column); }); });
+  connect(Grid_, &grid::Grid::activated, this,
+          [this](int row, int column) { guarded(*this, [&] { openCount(row, column); }); });
+  connect(GridTruong_, &grid::Grid::activated, this, [this](int row, int column) {
+    guarded(*this, [&] { ShowApplicants(*GridTruong_, schools_, row, column); });
+  });
 }
 
 /// Hidden until the grid has something to show, and again by the button beside it.
@@ -166,7 +171,8 @@ QString ts_Tke_SoLuong::daysText(const QString& format) const {
   return "Từ ngày: " + days.from.toString(format) + " đến ngày: " + days.to.toString(format);
 }
 
-void ts_Tke_SoLuong::showSheet(grid::Grid& grid, const CountSheet& sheet, const QString& layoutName, const QString& title) {
+void ts_Tke_SoLuong::showSheet(grid::Grid& grid, const CountSheet& sheet, const QString& layoutName,
+                               const QString& title) {
   grid.setLayoutName(layoutName);
   setColumns(grid, sheet.gridColumns());
   grid.setTitle(title);
@@ -184,19 +190,22 @@ void ts_Tke_SoLuong::runKind() {
   };
   const CountFilter filter{intake_->intake(), handedIn_.only(), paidFee_.only(), paidTuition_.only()};
   const bool ofMajors = kind.by == CountBy::Major;
-  CountSheet sheet = compared                     ? comparison("Thông tin", captionOf(earlier_.days()), captionOf(later_.days()))
-                     : kind.form == Form::Sources ? bySources()
-                                                  : funnel(ofMajors ? "Hệ" : "Mã", ofMajors ? "Tên ngành" : "Tỉnh");
+  CountSheet sheet = compared ? comparison("Thông tin", captionOf(earlier_.days()), captionOf(later_.days()))
+                     : kind.form == Form::Sources
+                         ? bySources()
+                         : funnel(ofMajors ? "Hệ" : "Mã", ofMajors ? "Tên ngành" : "Tỉnh");
   sheet.keepsEmpty = kind.form != Form::Funnel || ofMajors;
-  sheet.rows = dealOut(readCounted(filter, later_.days(), compared ? std::optional(earlier_.days()) : std::nullopt), kind.by,
-                       countGroups(kind.by, filter.intake));
+  sheet.rows =
+      dealOut(readCounted(filter, later_.days(), compared ? std::optional(earlier_.days()) : std::nullopt),
+              kind.by, countGroups(kind.by, filter.intake));
 
   kind_ = chosen;
   sheet_ = sheet;
   days_ = brief ? '\n' + daysText(kDate) : QString();
   // What was opened from the last counts doesn't belong to these.
   for (const grid::Grid* grid : {GridTruong_, GridCT_}) grid->parentWidget()->hide();
-  showSheet(*Grid_, sheet_, kind.layout, kind.caption + (brief && compared ? '\n' + daysText("dd/MM") : days_));
+  showSheet(*Grid_, sheet_, kind.layout,
+            kind.caption + (brief && compared ? '\n' + daysText("dd/MM") : days_));
 }
 
 void ts_Tke_SoLuong::openCount(int row, int column) {
@@ -213,8 +222,10 @@ void ts_Tke_SoLuong::showSchools(const CountRow& province) {
   schools_.names.last().caption = "Tên trường";
   schools_.keepsEmpty = false;
   if (compared) schools_.restName = province.group.name + '*';
-  schools_.rows = dealOut(province.members, CountBy::School, countGroups(CountBy::School, {}, province.group.key));
-  showSheet(*GridTruong_, schools_, compared ? "ViewTinh_TruongCT" : "ViewTinh_Truong_NopCT", province.group.name + days_);
+  schools_.rows =
+      dealOut(province.members, CountBy::School, countGroups(CountBy::School, {}, province.group.key));
+  showSheet(*GridTruong_, schools_, compared ? "ViewTinh_TruongCT" : "ViewTinh_Truong_NopCT",
+            province.group.name + days_);
   GridTruong_->parentWidget()->show();
 }
 

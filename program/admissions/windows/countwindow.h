@@ -16,7 +16,8 @@ class ts_Tke_SoLuong : public ChildWindow {
   void addGrids();
   QWidget* closable(grid::Grid* grid);
   QString daysText(const QString& format) const;
-  void showSheet(grid::Grid& grid, const admissions::CountSheet& sheet, const QString& layoutName, const QString& title);
+  void showSheet(grid::Grid& grid, const admissions::CountSheet& sheet, const QString& layoutName,
+                 const QString& title);
 
   void runKind();
   void openCount(int row, int column);

@@ -24,7 +24,8 @@ std::span<const grid::Column> DetailPanel::columns() { return kColumns; }
 DetailPanel::DetailPanel(grid::Grid& grid) : grid_(grid), sheet_(new RecordSheet(grid, true)) {
   auto* save = new QPushButton(ui::icon("save"), "Lưu hồ sơ");
   save->setEnabled(grid.isEditable());
-  connect(save, &QPushButton::clicked, this, [this] { admissions::guarded(*this, [this] { SaveDetail(); }); });
+  connect(save, &QPushButton::clicked, this,
+          [this] { admissions::guarded(*this, [this] { SaveDetail(); }); });
   auto* column = new QVBoxLayout(this);
   column->setContentsMargins(0, 0, 0, 4);
   column->addWidget(&grid, 1);

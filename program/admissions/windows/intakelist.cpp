@@ -25,8 +25,8 @@ const ToolOf<ts_Tke> ts_Tke::kTools[] = {
 // clang-format on
 
 ts_Tke::ts_Tke()
-    : ApplicantList("Thống kê hồ sơ tuyển sinh", GetRight("ts_tk"), "udehososvDKTS_Thongke", Fields::OfAdmissions,
-                    ListOrder::ByClassAndName),
+    : ApplicantList("Thống kê hồ sơ tuyển sinh", GetRight("ts_tk"), "udehososvDKTS_Thongke",
+                    Fields::OfAdmissions, ListOrder::ByClassAndName),
       intake_(new IntakeBoxes(*this)),
       packages_(choiceList("cboGoi", {})),
       creators_(choiceList("cboGV", withAll(creatorItems()))),
@@ -68,7 +68,8 @@ void ts_Tke::offerPackages() {
 }
 
 void ts_Tke::loadList() {
-  RecordSearch search{intake_->intake(), creators_->currentKey(), packages_->currentNumber(), handedIn_.days(), created_.days()};
+  RecordSearch search{intake_->intake(), creators_->currentKey(), packages_->currentNumber(),
+                      handedIn_.days(), created_.days()};
   if (const QString typed = fileNumber_->text().trimmed(); !typed.isEmpty()) {
     search.fileNumber = sys::parseNumber(typed);
     if (!search.fileNumber) throw Refusal("Số hồ sơ phải là một số.");
@@ -86,8 +87,10 @@ QString ts_Tke::describe(const RecordSearch& search) const {
   for (const ui::ComboItem& major : intake_->majors->items())
     if (search.intake.majors == QStringList{major.key}) lines += "Ngành/Nghề: " + major.text;
   if (!search.creator.isEmpty()) lines += "Nhân viên: " + creators_->current().text;
-  for (const auto& [caption, days] : {std::pair("Tạo hồ sơ từ ngày: ", search.created), std::pair("Nộp hồ sơ từ ngày: ", search.handedIn)})
-    if (days.from.isValid()) lines += caption + days.from.toString("dd/MM/yyyy") + " -> " + days.to.toString("dd/MM/yyyy");
+  for (const auto& [caption, days] :
+       {std::pair("Tạo hồ sơ từ ngày: ", search.created), std::pair("Nộp hồ sơ từ ngày: ", search.handedIn)})
+    if (days.from.isValid())
+      lines += caption + days.from.toString("dd/MM/yyyy") + " -> " + days.to.toString("dd/MM/yyyy");
   return lines.join('\n');
 }
 
@@ -110,7 +113,8 @@ void ts_Tke::editNote(int row, int column) {
   if (fieldKind(note.tag) != FieldKind::Memo) return;
   const std::optional<QString> text = editMemo(grid_->text(row, column), this);
   if (!text || text->isEmpty() || *text == grid_->text(row, column)) return;
-  if (!allows(GetRight(kRegistrationCommand), Right::Edit) || !IsFieldVisible(note.key, records::kStudentTable, grid_->rowKey(row), true))
+  if (!allows(GetRight(kRegistrationCommand), Right::Edit) ||
+      !IsFieldVisible(note.key, records::kStudentTable, grid_->rowKey(row), true))
     return ShowNoRightMsg();
   grid_->setText(row, column, *text);
   grid_->setRowChanged(row, true);
@@ -122,5 +126,6 @@ bool ts_Tke::save() { return ListWindow::save(); }
 void ts_Tke::storeEdits(const records::Edits& edits) {
   // No record is new here, so the class of any of them will do.
   if (const QList<int> changed = edits.changedRecords(); !changed.isEmpty())
-    saveApplicants(edits.seen.row(changed.first()).text("mahs").left(kClassCode), edits, records::Order::Leave);
+    saveApplicants(edits.seen.row(changed.first()).text("mahs").left(kClassCode), edits,
+                   records::Order::Leave);
 }

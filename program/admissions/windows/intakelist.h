@@ -4,8 +4,8 @@
 
 class QLineEdit;
 
-/// "Thống kê hồ sơ tuyển sinh": the records of an intake to read, count and print. Only their long notes can be
-/// changed here, by those who may do that in the registration list.
+/// "Thống kê hồ sơ tuyển sinh": the records of an intake to read, count and print. Only their long notes can
+/// be changed here, by those who may do that in the registration list.
 class ts_Tke : public ApplicantList {
   Q_OBJECT
  public:

@@ -51,7 +51,8 @@ NoticePagePanel::NoticePagePanel(bool editable)
   places->addWidget(new QLabel("Cao trên"), 4, 0);
   places->addWidget(topMargin_, 4, 1);
   places->addWidget(withoutSchool_, 5, 0, 1, 5);
-  for (QCheckBox* box : {withLogo_, withFrame_, withoutSchool_}) connect(box, &QCheckBox::toggled, this, &NoticePagePanel::edited);
+  for (QCheckBox* box : {withLogo_, withFrame_, withoutSchool_})
+    connect(box, &QCheckBox::toggled, this, &NoticePagePanel::edited);
 
   auto* legend = new QLabel(kLegend);
   legend->setTextFormat(Qt::PlainText);
@@ -83,7 +84,7 @@ NoticePage NoticePagePanel::page() const {
   const auto rectOf = [](const Place& place) {
     return QRect(place[0]->value(), place[1]->value(), place[2]->value(), place[3]->value());
   };
-  return {rectOf(logo_), rectOf(frame_), lineSpacing_->value(), topMargin_->value(),
+  return {rectOf(logo_),          rectOf(frame_),          lineSpacing_->value(),      topMargin_->value(),
           withLogo_->isChecked(), withFrame_->isChecked(), withoutSchool_->isChecked()};
 }
 

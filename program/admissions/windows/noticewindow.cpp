@@ -52,7 +52,8 @@ constexpr int kLongestName = 50;
 constexpr int kLetterTop = 300;  // twips over the letter's head in the preview
 
 /// The tools that are about templates and their blocks, of which the letter has none.
-constexpr const char* kOfNotices[] = {"them", "sua", "xoa", "moi", "chen", "xoadong", "up", "down", "tuybien"};
+constexpr const char* kOfNotices[] = {"them",    "sua", "xoa",  "moi",    "chen",
+                                      "xoadong", "up",  "down", "tuybien"};
 
 }  // namespace
 
@@ -112,7 +113,8 @@ void udeGiaybao::addBoxes() {
   name_->setObjectName("txtTen");
   name_->setMaxLength(kLongestName);
   name_->setMinimumWidth(fontMetrics().averageCharWidth() * 28);
-  for (QWidget* box : std::initializer_list<QWidget*>{name_, papers_, models_}) box->setEnabled(may(Right::Edit));
+  for (QWidget* box : std::initializer_list<QWidget*>{name_, papers_, models_})
+    box->setEnabled(may(Right::Edit));
   boxes_ = addChoices({{"Mẫu in:", templates_}, {"Tên:", name_}, {"Giấy:", papers_}, {"Mẫu:", models_}});
   connect(templates_, &ui::ComboList::chosen, this, [this] {
     guarded(*this, [this] { followTemplate(); });
@@ -198,7 +200,8 @@ void udeGiaybao::showLine(int row, const NoticeLine& line) {
   grid_->setNumber(row, "Fonts", format.size);
   grid_->setChecked(row, "FontB", format.bold);
   grid_->setChecked(row, "FontI", format.italic);
-  grid_->setText(row, "canh", format.align == LineFormat::Align::Unset ? QString() : QString::number(int(format.align)));
+  grid_->setText(row, "canh",
+                 format.align == LineFormat::Align::Unset ? QString() : QString::number(int(format.align)));
   dressText(row);
 }
 
@@ -210,7 +213,9 @@ void udeGiaybao::dressText(int row) {
   font.setBold(format.bold);
   font.setItalic(format.italic);
   grid_->setCellFont(row, "nd", font);
-  grid_->setCellAlign(row, "nd", format.align == LineFormat::Align::Unset ? grid::Align::Default : kAligns[int(format.align)]);
+  grid_->setCellAlign(
+      row, "nd",
+      format.align == LineFormat::Align::Unset ? grid::Align::Default : kAligns[int(format.align)]);
   grid_->fitRow(row);
 }
 
@@ -222,7 +227,8 @@ NoticeLine udeGiaybao::lineAt(int row) const {
   if (const QString align = grid_->text(row, "canh"); align == "0" || align == "1" || align == "2")
     format.align = LineFormat::Align(align.toInt());
   // A cell of several lines is stored as the papers read it.
-  return {grid_->text(row, "nd").replace('\n', '|'), format == kUnformatted ? std::nullopt : std::optional(format)};
+  return {grid_->text(row, "nd").replace('\n', '|'),
+          format == kUnformatted ? std::nullopt : std::optional(format)};
 }
 
 NoticeLayout udeGiaybao::editedNotice() const {
@@ -328,7 +334,8 @@ void udeGiaybao::moveLine(int step) {
 // --- The window
 
 void udeGiaybao::togglePanel() {
-  if (NoticeLayout layout = notice_; std::exchange(layout.page, panel_->page()) != panel_->page()) saveParts(layout);
+  if (NoticeLayout layout = notice_; std::exchange(layout.page, panel_->page()) != panel_->page())
+    saveParts(layout);
   panel_->setVisible(panel_->isHidden());
 }
 
@@ -348,6 +355,7 @@ void udeGiaybao::preview() {
   // Papers print what is stored. Edits that the user doesn't want stored yet stay in the window.
   if (bool changed = hasChanges(); AskSaveChanges(changed)) save();
   const QString students = vmaCanIn_.join(',');
-  ShowPrintout(isLetter_ ? gReport().InTrungTuyen(students, kLetterTop) : gReport().InThongbao(students, noticeKey(notice_.id)),
+  ShowPrintout(isLetter_ ? gReport().InTrungTuyen(students, kLetterTop)
+                         : gReport().InThongbao(students, noticeKey(notice_.id)),
                "In thông báo tự tạo");
 }

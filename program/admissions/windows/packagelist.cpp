@@ -42,11 +42,13 @@ const ToolOf<TS_goiHSo> TS_goiHSo::kTools[] = {
 // clang-format on
 
 TS_goiHSo::TS_goiHSo()
-    : ListWindow("Kế hoạch tuyển sinh", GetRight(kPackagesCommand), "goihs", kColumns), years_(choiceList("CboNam", {})) {
+    : ListWindow("Kế hoạch tuyển sinh", GetRight(kPackagesCommand), "goihs", kColumns),
+      years_(choiceList("CboNam", {})) {
   setTools(kTools);
   new FieldEditors(*grid_, {});
   const int now = sys::today().year();
-  for (int year = now + 2; year >= kFirstYear; --year) years_->addItem({.text = QString::number(year), .number = year});
+  for (int year = now + 2; year >= kFirstYear; --year)
+    years_->addItem({.text = QString::number(year), .number = year});
   if (!years_->selectText(iniFile().read("HocPhi", "Nam", QString::number(now)))) years_->selectNumber(now);
   year_ = years_->currentNumber();
   addChoices({{"Năm:", years_}});
@@ -69,7 +71,8 @@ void TS_goiHSo::summarise() {
     const double count = grid_->number(row, "denso") - grid_->number(row, "tuso") + 1;
     isLeftOut(row) || count <= 0 ? grid_->setText(row, "tongso", {}) : grid_->setNumber(row, "tongso", count);
   }
-  if (grid_->isEditable() && (grid_->rowCount() == 0 || !isEmptyRow(*grid_, grid_->rowCount()))) grid_->addRow();
+  if (grid_->isEditable() && (grid_->rowCount() == 0 || !isEmptyRow(*grid_, grid_->rowCount())))
+    grid_->addRow();
   grid_->numberRows();
 }
 

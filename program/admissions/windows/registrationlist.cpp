@@ -53,15 +53,17 @@ const ToolOf<List> List::kTools[] = {
 // clang-format on
 
 List::udeListHoSoSV_DK(const TreeChoice& choice)
-    : ApplicantList("Danh sách đăng ký", GetRight(kRegistrationCommand), "udehososvDKTS", Fields::OfAdmissions),
+    : ApplicantList("Danh sách đăng ký", GetRight(kRegistrationCommand), "udehososvDKTS",
+                    Fields::OfAdmissions),
       BoPhanma_(choice.code),
       status_(new StatusBoxes(*grid_)),
       panel_(new DetailPanel(*addGrid("hoso", DetailPanel::columns()))),
       splitter_(new ui::SideSplitter(panel_, grid_, ui::SideSplitter::Side::Right)),
       Timer1_(new QTimer(this)) {
   setTools(kTools);
-  addTool({.kind = ui::Tool::Kind::Tick, .key = "an", .caption = "An/Hien chi tiet", .icon = "eye"}, Right::None,
-          [this] { togglePanel(); }, true);
+  addTool(
+      {.kind = ui::Tool::Kind::Tick, .key = "an", .caption = "An/Hien chi tiet", .icon = "eye"}, Right::None,
+      [this] { togglePanel(); }, true);
   showTools();
   splitter_->setPanelWidth(fontMetrics().averageCharWidth() * 56);
   splitter_->setPanelShown(false);
@@ -95,16 +97,19 @@ void List::addBoxes() {
   sought_ = new QLineEdit;
   sought_->setObjectName("txtTim");
   auto* find = new QPushButton("Tìm");
-  addChoices({{"Người tạo:", creators_}, {"Tìm trong:", together({searchFields_, sought_, find})}, {{}, status_}});
+  addChoices(
+      {{"Người tạo:", creators_}, {"Tìm trong:", together({searchFields_, sought_, find})}, {{}, status_}});
 
   const auto search = [this] { guarded(*this, [this] { LoadApplicants(0, sought_->text().trimmed()); }); };
   connect(sought_, &QLineEdit::returnPressed, this, search);
   connect(find, &QPushButton::clicked, this, search);
-  connect(creators_, &ui::ComboList::chosen, this, [this] { guarded(*this, [this] { LoadApplicants(limit_); }); });
+  connect(creators_, &ui::ComboList::chosen, this,
+          [this] { guarded(*this, [this] { LoadApplicants(limit_); }); });
 }
 
 void List::connectGrid() {
-  connect(grid_, &grid::Grid::editing, this, [this](int row, int, bool& allow) { allow = allow && isOwn(row); });
+  connect(grid_, &grid::Grid::editing, this,
+          [this](int row, int, bool& allow) { allow = allow && isOwn(row); });
   connect(grid_, &grid::Grid::changed, this,
           [this](int row, int column) { guarded(*this, [&] { followEdit(row, column); }); });
   connect(grid_, &grid::Grid::changesFinished, this, [this] {
@@ -153,7 +158,8 @@ void List::dress(int row, const sql::Row& applicant) {
 }
 
 void List::markIfMissing(int row, const RecordField& field) {
-  if (field.mandatory) grid_->setCellColours(row, field.name, grid_->text(row, field.name).isEmpty() ? kMissing : QColor());
+  if (field.mandatory)
+    grid_->setCellColours(row, field.name, grid_->text(row, field.name).isEmpty() ? kMissing : QColor());
 }
 
 void List::summarise() { status_->UpdateCounters(); }
@@ -183,7 +189,8 @@ bool List::isOwn(int row) const {
 bool List::endsList(int row, int column) const {
   if (row != grid_->rowCount() || isLeftOut(row) || !grid_->isEditable()) return false;
   for (int other = 1; other <= grid_->columnCount(); ++other)
-    if (grid_->visualColumn(other) > grid_->visualColumn(column) && !grid_->columnAt(other).locked) return false;
+    if (grid_->visualColumn(other) > grid_->visualColumn(column) && !grid_->columnAt(other).locked)
+      return false;
   return true;
 }
 
@@ -202,7 +209,8 @@ void List::followEdit(int row, int column) {
   } else if (isField(key, {"NhapHoc"})) {
     for (int other = 1; other <= grid_->columnCount(); ++other)
       if (const grid::Column& paper = grid_->columnAt(other);
-          paper.kind == grid::Cell::Check && paper.key.startsWith("HSXT_", Qt::CaseInsensitive) && isOpen(other))
+          paper.kind == grid::Cell::Check && paper.key.startsWith("HSXT_", Qt::CaseInsensitive) &&
+          isOpen(other))
         grid_->setChecked(row, other, grid_->isChecked(row, column));
   } else if (const int day = grid_->column("ngaynopHS"); isField(key, {"NopHS"}) && day > 0 && isOpen(day)) {
     if (!grid_->isChecked(row, column))
@@ -233,8 +241,9 @@ void List::checkFileNumbers() {
     const QString key = keyAt(row);
     const int other = rowOf.value(key, row);
     if (grid_->number(row, "soHS") > 0 && (other != row || holders.contains(key))) {
-      faults += other == row ? QString("Trùng số hồ sơ.")
-                             : QString("Trùng số hồ sơ: %1\n Dòng: %2").arg(grid_->text(row, "soHS")).arg(other);
+      faults += other == row
+                    ? QString("Trùng số hồ sơ.")
+                    : QString("Trùng số hồ sơ: %1\n Dòng: %2").arg(grid_->text(row, "soHS")).arg(other);
       grid_->setText(row, "soHS", {});
     } else {
       rowOf.insert(key, row);
@@ -260,7 +269,8 @@ bool List::save() {
 
   QStringList nameless;
   for (int row = 1; row <= grid_->rowCount(); ++row)
-    if (isLeftOut(row) && grid_->isRowChanged(row)) nameless += QString("Chưa có thông tin Họ và tên tại dòng: %1").arg(row);
+    if (isLeftOut(row) && grid_->isRowChanged(row))
+      nameless += QString("Chưa có thông tin Họ và tên tại dòng: %1").arg(row);
   setChanged(!nameless.isEmpty());
   if (!nameless.isEmpty()) ShowErrorMsg(nameless.mid(0, kFaultsShown).join('\n'));
   return nameless.isEmpty();
@@ -287,7 +297,8 @@ void List::saveUnasked() {
   // Not under the user's hands, nor behind a box that an action of this list may be waiting in.
   const QWidget* focus = QApplication::focusWidget();
   const bool typing = focus && splitter_->isAncestorOf(focus) && !qobject_cast<const grid::Grid*>(focus);
-  if (typing || QApplication::activeModalWidget() || QApplication::activePopupWidget()) return Timer1_->start(kTryAgainAfter);
+  if (typing || QApplication::activeModalWidget() || QApplication::activePopupWidget())
+    return Timer1_->start(kTryAgainAfter);
   if (hasChanges()) guarded(*this, [this] { save(); });
 }
 
@@ -306,7 +317,8 @@ void List::closeEvent(QCloseEvent* event) {
 void List::deleteSelected() {
   if (chosenRow() == 0) return;
   QList<int> rows = grid_->selectedRows();
-  if (rows.isEmpty() || !AskYesNo(QString("Chắc chắn xóa All hồ sơ đang chọn?\n(%1 hồ sơ)").arg(rows.size()))) return;
+  if (rows.isEmpty() || !AskYesNo(QString("Chắc chắn xóa All hồ sơ đang chọn?\n(%1 hồ sơ)").arg(rows.size())))
+    return;
   QList<records::StoredStudent> applicants;
   for (const int row : std::as_const(rows))
     if (storedId(row) != 0) applicants.append({storedId(row), grid_->rowKey(row)});

@@ -102,7 +102,8 @@ List::udeListHoSoSV_XT(const TreeChoice& choice)
   setTools(kTools);
   addBoxes();
   BuildSelectionGrid();
-  connect(grid_, &grid::Grid::changed, this, [this](int row, int column) { grid_->setCellColours(row, column, kEdited); });
+  connect(grid_, &grid::Grid::changed, this,
+          [this](int row, int column) { grid_->setCellColours(row, column, kEdited); });
   LoadSelectionList();
 }
 
@@ -110,12 +111,15 @@ void List::addBoxes() {
   auto *byScore = new QPushButton("Lọc hồ sơ"), *find = new QPushButton("Tìm");
   formulaBox_->setReadOnly(!may(Right::Edit));
   formulaBox_->setPlaceholderText("Công thức tính điểm tổng để xét tuyển");
-  addChoices({{"Công thức tính điểm tổng:", formulaBox_}, {"Điểm tổng:", together({signs_, scoreBox_, byScore})}});
+  addChoices(
+      {{"Công thức tính điểm tổng:", formulaBox_}, {"Điểm tổng:", together({signs_, scoreBox_, byScore})}});
   addChoices({{{}, together({admitted_.widget(), paidFee_.widget(), paidTuition_.widget()})},
               {"Tìm trong:", searchFields_},
               {"Giá trị:", together({searchBox_, find})}});
 
-  const auto run = [this](void (List::*action)()) { return [this, action] { guarded(*this, [&] { (this->*action)(); }); }; };
+  const auto run = [this](void (List::*action)()) {
+    return [this, action] { guarded(*this, [&] { (this->*action)(); }); };
+  };
   connect(formulaBox_, &QLineEdit::editingFinished, this, run(&List::takeFormula));
   connect(scoreBox_, &QLineEdit::returnPressed, this, run(&List::FilterByScore));
   connect(byScore, &QPushButton::clicked, this, run(&List::FilterByScore));
@@ -124,8 +128,10 @@ void List::addBoxes() {
   for (const TickPair* pair : {&admitted_, &paidFee_, &paidTuition_})
     for (QCheckBox* box : {pair->yes, pair->no}) {
       LoadCheckSetting(kWindow, *box);
-      connect(box, &QCheckBox::toggled, this, run(pair == &admitted_ ? &List::LoadSelectionList : &List::filter));
-      connect(box, &QCheckBox::toggled, this, [this, box] { guarded(*this, [box] { SaveCheckSetting(kWindow, *box); }); });
+      connect(box, &QCheckBox::toggled, this,
+              run(pair == &admitted_ ? &List::LoadSelectionList : &List::filter));
+      connect(box, &QCheckBox::toggled, this,
+              [this, box] { guarded(*this, [box] { SaveCheckSetting(kWindow, *box); }); });
     }
 }
 
@@ -135,7 +141,8 @@ void List::BuildSelectionGrid() {
   columns.last().locked = true;
   for (grid::Column column : kColumns) {
     for (const RecordField& field : dictionary)
-      if (column.caption.isEmpty() && field.name.compare(column.key, Qt::CaseInsensitive) == 0) column.caption = field.caption;
+      if (column.caption.isEmpty() && field.name.compare(column.key, Qt::CaseInsensitive) == 0)
+        column.caption = field.caption;
     columns += column;
   }
   layOutApplicants(BoPhanma_, columns);
@@ -174,9 +181,12 @@ void List::listAnew(const RecordIds& ids, bool ofClipboard) {
 
 void List::dress(int row, const sql::Row& applicant) {
   ApplicantList::dress(row, applicant);
-  if (const qint64 id = applicant["ID"].integer(); !totalsAsRead_.contains(id)) totalsAsRead_[id] = applicant.number("DiemTong");
+  if (const qint64 id = applicant["ID"].integer(); !totalsAsRead_.contains(id))
+    totalsAsRead_[id] = applicant.number("DiemTong");
   grid_->setText(row, "SOGIAYBAO",
-                 applicant.flag("SoGiayBao") ? applicant.text("SoGiayBao") + '/' + GetTieuThuc(applicant.text("NhomSoGB")) : QString());
+                 applicant.flag("SoGiayBao")
+                     ? applicant.text("SoGiayBao") + '/' + GetTieuThuc(applicant.text("NhomSoGB"))
+                     : QString());
   if (grid_->isRowChanged(row)) return;
   for (int column = grid_->column("trungtuyen"); column <= grid_->column("DIEMTONG"); ++column)
     if (grid_->cellBack(row, column) == kEdited) grid_->setCellColours(row, column, {});
@@ -203,7 +213,8 @@ void List::summarise() {
     double total = totalsAsRead_.value(storedId(row));
     QString fault;
     try {
-      total = formula_.total([&](const QString& score) { return score == "DIEMTONG" ? total : grid_->number(row, score); });
+      total = formula_.total(
+          [&](const QString& score) { return score == "DIEMTONG" ? total : grid_->number(row, score); });
     } catch (const grades::FormulaError& error) {
       fault = error.message();
     }
@@ -217,13 +228,17 @@ void List::filter() {
   const grid::Grid::Loading loading(*grid_);
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     const QString code = grid_->rowKey(row);
-    grid_->setRowVisible(row, (ofClipboard_ || (lets(paidTuition_, grid_->number(row, "_HP")) && lets(paidFee_, grid_->number(row, "_LP")))) &&
-                                  !failedScore_.contains(code) && !failedSearch_.contains(code) && !failedConditions_.contains(code));
+    grid_->setRowVisible(row, (ofClipboard_ || (lets(paidTuition_, grid_->number(row, "_HP")) &&
+                                                lets(paidFee_, grid_->number(row, "_LP")))) &&
+                                  !failedScore_.contains(code) && !failedSearch_.contains(code) &&
+                                  !failedConditions_.contains(code));
   }
   grid_->numberRows();
-  const bool shut = std::ranges::any_of(std::array{&admitted_, &paidFee_, &paidTuition_},
-                                        [](const TickPair* pair) { return !pair->lets(true) && !pair->lets(false); });
-  grid_->setTitle(shut && !ofClipboard_ ? "Đánh dấu ít nhất một ô trong mỗi cặp Đã/Chưa ở trên để xem hồ sơ" : GetTenNganh(BoPhanma_));
+  const bool shut =
+      std::ranges::any_of(std::array{&admitted_, &paidFee_, &paidTuition_},
+                          [](const TickPair* pair) { return !pair->lets(true) && !pair->lets(false); });
+  grid_->setTitle(shut && !ofClipboard_ ? "Đánh dấu ít nhất một ô trong mỗi cặp Đã/Chưa ở trên để xem hồ sơ"
+                                        : GetTenNganh(BoPhanma_));
 }
 
 void List::FilterByScore() {
@@ -233,7 +248,8 @@ void List::FilterByScore() {
   if (!sign.isEmpty() && !limit) throw Refusal("Điểm xét phải là một số.");
   failedScore_.clear();
   for (int row = 1; row <= grid_->rowCount(); ++row)
-    if (!compares(grid_->number(row, "DIEMTONG"), sign, limit.value_or(0))) failedScore_ += grid_->rowKey(row);
+    if (!compares(grid_->number(row, "DIEMTONG"), sign, limit.value_or(0)))
+      failedScore_ += grid_->rowKey(row);
   filter();
 }
 
@@ -266,7 +282,8 @@ void List::admitShown() {
   if (!grid_->isEditable()) return records::requireClass(BoPhanma_);
   QList<grid::Grid::Edit> ticks;
   for (int row = 1; row <= grid_->rowCount(); ++row)
-    if (grid_->isRowVisible(row) && !grid_->isChecked(row, "trungtuyen")) ticks.append({row, "trungtuyen", "1"});
+    if (grid_->isRowVisible(row) && !grid_->isChecked(row, "trungtuyen"))
+      ticks.append({row, "trungtuyen", "1"});
   grid_->editCells(ticks);
 }
 
@@ -310,7 +327,8 @@ void List::moveClipboardHere() {
 
 void List::moveClipboardIntoClass() {
   const TreeChoice target = currentChoice();
-  if (target.kind != "lo" || isApplicant(target.code)) throw Refusal("Chọn một lớp chính thức trong cây trước.");
+  if (target.kind != "lo" || isApplicant(target.code))
+    throw Refusal("Chọn một lớp chính thức trong cây trước.");
   if (mayLeaveRows()) AddToClipboardList(target.code, kSelectionCommand);
 }
 

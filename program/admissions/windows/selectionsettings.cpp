@@ -39,7 +39,10 @@ ui::ComboItems itemsOf(const QStringList& texts) {
 }  // namespace
 
 ts_Xettrungtuyen::ts_Xettrungtuyen(grid::Grid& list, QWidget* parent)
-    : QDialog(parent), list_(list), grid_(new grid::Grid), renumber_(tickBox("chkSTT", "Cập nhật lại Số thứ tự")) {
+    : QDialog(parent),
+      list_(list),
+      grid_(new grid::Grid),
+      renumber_(tickBox("chkSTT", "Cập nhật lại Số thứ tự")) {
   setWindowTitle("Tuỳ biến xét tuyển");
   grid_->setFont(listFont(ListFont::Rows));
   grid_->setLayoutName("tsXETtrungtuyen");
@@ -96,7 +99,8 @@ void ts_Xettrungtuyen::addButtons() {
 /// A priority and a direction go together: whichever is given first brings the other along.
 void ts_Xettrungtuyen::followEdit(int row, int column) {
   const bool hasPriority = grid_->number(row, "Sx") > 0, hasDirection = !grid_->text(row, "kieu").isEmpty();
-  if (column == grid_->column("Sx") && hasPriority && !hasDirection) grid_->setCell(row, "kieu", kAscending, kAscending);
+  if (column == grid_->column("Sx") && hasPriority && !hasDirection)
+    grid_->setCell(row, "kieu", kAscending, kAscending);
   if (column != grid_->column("kieu") || !hasDirection || hasPriority) return;
   double last = 0;
   for (int other = 1; other <= grid_->rowCount(); ++other) last = std::max(last, grid_->number(other, "Sx"));

@@ -11,10 +11,12 @@
 namespace {
 
 constexpr char kWarning[] =
-    "Khi chuyển (các) sinh viên này sang lớp khác, \nhệ thống sẽ tự động chuyển toàn bộ dữ liệu liên quan theo "
+    "Khi chuyển (các) sinh viên này sang lớp khác, \nhệ thống sẽ tự động chuyển toàn bộ dữ liệu liên quan "
+    "theo "
     "mã mới được phát sinh tự động.\n";
 
-bool moveClipboard(const QStringList& questions, const QString& target, const QString& command, const QString& happened) {
+bool moveClipboard(const QStringList& questions, const QString& target, const QString& command,
+                   const QString& happened) {
   if (gClipSV.isEmpty()) throw Refusal("Trong Clipboard không có mã sinh viên nào!");
   LoadClip();
   if (!std::ranges::all_of(questions, AskYesNo)) return false;
@@ -28,22 +30,25 @@ bool moveClipboard(const QStringList& questions, const QString& target, const QS
 }  // namespace
 
 bool AddToClipboardList(const QString& classCode, const QString& command) {
-  return moveClipboard({QString("Cần kiểm tra Clipboard trước khi chuyển lớp (Cửa sổ tiện ích).\n\nCó <<%1>> sinh viên "
-                                "trong bộ nhớ tạm.\nChắc chắn chuyển vào lớp này?")
-                            .arg(gClipSV.size()),
-                        kWarning + QString("Chắc chắn chưa?")},
-                       classCode, command, {});
+  return moveClipboard(
+      {QString("Cần kiểm tra Clipboard trước khi chuyển lớp (Cửa sổ tiện ích).\n\nCó <<%1>> sinh viên "
+               "trong bộ nhớ tạm.\nChắc chắn chuyển vào lớp này?")
+           .arg(gClipSV.size()),
+       kWarning + QString("Chắc chắn chưa?")},
+      classCode, command, {});
 }
 
 bool ChangeMaHs(const QString& group, const QString& command, const QString& happened) {
-  return moveClipboard({kWarning + ("Vào nhóm: " + GetLopHPInfo(group)) + "\nChắc chắn chưa?"}, group, command, happened);
+  return moveClipboard({kWarning + ("Vào nhóm: " + GetLopHPInfo(group)) + "\nChắc chắn chưa?"}, group,
+                       command, happened);
 }
 
 void tellOfMove(const MoveResult& result, const QString& done) {
   emit recordNews().studentsChanged();
   updateTrees();
   if (!result.failed.isEmpty())
-    ShowErrorMsg(QString("Đã chuyển %1 hồ sơ. Chưa chuyển được:\n").arg(result.moved) + result.failed.join('\n'));
+    ShowErrorMsg(QString("Đã chuyển %1 hồ sơ. Chưa chuyển được:\n").arg(result.moved) +
+                 result.failed.join('\n'));
   else if (!done.isEmpty())
     ShowInfoMsg(done);
 }

@@ -60,7 +60,8 @@ void shell::addCommands(CommandRegistry& registry) {
     FindTreeNode(record.code);
     if (!isApplicant(record.code) || kindOf(record.code) != CodeKind::Student) return;
     const QString group = record.code.left(kClassCode);
-    runCommand("xt_hs", {.kind = "lo", .code = group, .name = GetLopHPInfo(group), .students = {record.code}});
+    runCommand("xt_hs",
+               {.kind = "lo", .code = group, .name = GetLopHPInfo(group), .students = {record.code}});
   });
   add("clip_sx", "Sắp xếp theo tên", "down", sortClip);
   registry.add({.key = "nh_ds",

@@ -14,7 +14,9 @@
 
 namespace intake {
 
-inline QString one(const QString& select, const sql::Params& values = {}) { return db().value(select, values).text(); }
+inline QString one(const QString& select, const sql::Params& values = {}) {
+  return db().value(select, values).text();
+}
 
 /// The first column of all rows, with blanks between them.
 inline QString all(const QString& select, const sql::Params& values = {}) {

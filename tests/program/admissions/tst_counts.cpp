@@ -15,7 +15,9 @@ using namespace intake;
 /// The two statistics of the admissions.
 class Counts : public QObject {
   Q_OBJECT
-  static grid::Grid& gridOf(QWidget& window, const char* name) { return *window.findChild<grid::Grid*>(name); }
+  static grid::Grid& gridOf(QWidget& window, const char* name) {
+    return *window.findChild<grid::Grid*>(name);
+  }
   static void run(ts_Tke_SoLuong& window, const QString& kind) {
     grid::Grid& kinds = gridOf(window, "GridMau");
     kinds.setCurrentCell(kinds.findRow(kind), 2);
@@ -52,7 +54,8 @@ class Counts : public QObject {
   void init() { beginTest(); }
 
   void everyCountIsTheLengthOfItsList() {
-    db().exec("update udeHoSoSV set NguonTin = null, DiaChiMa = null, TNPTTH = left(TNPTTH, 2) where stt = 1");
+    db().exec(
+        "update udeHoSoSV set NguonTin = null, DiaChiMa = null, TNPTTH = left(TNPTTH, 2) where stt = 1");
     db().exec("update udeHoSoSV set NguonTin = 'NT99', TNPTTH = null where stt = 2");
     Answers answers;
     ts_Tke_SoLuong window;
@@ -74,6 +77,7 @@ class Counts : public QObject {
 
   void periodsAndStepsAreCountedFromWhatIsStored() {
     db().exec("delete from udeHoSoSV");
+    db().exec("delete from udeChiTietHP");
     const auto enter = [](const QString& code, const QDateTime& at) {
       addApplicant(code, "An");
       db().exec("update udeHoSoSV set Ngaytao = ?, NopHS = 1 where mahs = ?", {at, code});
@@ -115,14 +119,17 @@ class Counts : public QObject {
     chooseIn(window, "CboNam", "2026");
     window.DoToolBar("refresh");
     grab(window, "admissions-records");
-    QCOMPARE(window.findChild<QCheckBox*>("cTT1")->text(), "Đã Trúng tuyển: " + one(ofIntake + "TrungTuyen = 1"));
+    QCOMPARE(window.findChild<QCheckBox*>("cTT1")->text(),
+             "Đã Trúng tuyển: " + one(ofIntake + "TrungTuyen = 1"));
 
     chooseIn(window, "cboGoi", "1->20");
-    const QDate day = db().value("select ngaynopHS from udeHoSoSV where sohs = 1 and mahs like '20101%'").date();
+    const QDate day =
+        db().value("select ngaynopHS from udeHoSoSV where sohs = 1 and mahs like '20101%'").date();
     window.findChild<ui::DateBox*>("NopDen")->setDate(day);
     window.DoToolBar("refresh");
     QVERIFY(shownTexts(grid, "soHS").contains("00001"));
-    QCOMPARE(QString::number(grid.rowCount()), one(ofIntake + "sohs <= 20 and ngaynopHS < ?", {day.addDays(1)}));
+    QCOMPARE(QString::number(grid.rowCount()),
+             one(ofIntake + "sohs <= 20 and ngaynopHS < ?", {day.addDays(1)}));
 
     window.findChild<QLineEdit*>("txtTim")->setText("3");
     window.DoToolBar("refresh");

@@ -63,7 +63,8 @@ class Registration : public QObject {
     second.DoToolBar("save");
 
     QVERIFY(first.close());  // and the row without a name gives its code back
-    QCOMPARE(all("select right(mahs, 2) + Hoten + khoa from udeHoSoSV where mahs like ? order by mahs", {group.code + '%'}),
+    QCOMPARE(all("select right(mahs, 2) + Hoten + khoa from udeHoSoSV where mahs like ? order by mahs",
+                 {group.code + '%'}),
              "01Lê Văn AnK20101 02Trần BìnhK20101 03Võ ChiK20101");
     QCOMPARE(one("select count(*) from udeHoSoSV where mahs like ?", {group.code + '%'}), "3");
   }
@@ -97,7 +98,8 @@ class Registration : public QObject {
     const QString code = group.code + "01";
     QCOMPARE(one("select hsxt_SoThe from udeHoSoSV where hsxt_GKS = 1 and mahs = ?", {code}), "T7");
     QCOMPARE(one("select ngaynopHS from udeHoSoSV where mahs = ?", {code}), "2025-11-03");
-    QCOMPARE(grid.code(1, "TNPTTH"), one("select truong from udeGoiHS where Nam = 2026 and 45 between Tuso and Denso"));
+    QCOMPARE(grid.code(1, "TNPTTH"),
+             one("select truong from udeGoiHS where Nam = 2026 and 45 between Tuso and Denso"));
     QVERIFY(!grid.text(1, "Thongtin1").isEmpty());
     grid.editCell(1, "NopHS", "0");
     list.DoToolBar("save");
@@ -125,14 +127,17 @@ class Registration : public QObject {
     answers.expectError("Đã bị xóa: " + other.code + "03");
     list.DoToolBar("save");
     list.DoToolBar("save");
-    QCOMPARE(all("select isnull(manganh + khoa + Mobile, '-') from udeHoSoSV where Hoten like 'Xyz%' order by ID"), "- 20102K201022 -");
+    QCOMPARE(
+        all("select isnull(manganh + khoa + Mobile, '-') from udeHoSoSV where Hoten like 'Xyz%' order by ID"),
+        "- 20102K201022 -");
   }
 
   void importedRowsGetCodesAndOnlyShownOnesAreDeleted() {
     const TreeChoice group = newGroup();
     Answers answers;
     udeListHoSoSV_DK list(group);
-    gridservices::importInOrder({{"An", "1"}, {"Bình", ""}, {"Chi", "1"}}, {"Hoten", "TrungTuyen"}, list.grid(), 1);
+    gridservices::importInOrder({{"An", "1"}, {"Bình", ""}, {"Chi", "1"}}, {"Hoten", "TrungTuyen"},
+                                list.grid(), 1);
     list.DoToolBar("masv");
     QCOMPARE(list.grid().text(3, "mahs"), group.code + "03");
     pay(group.code + "03", "T901");
@@ -143,7 +148,8 @@ class Registration : public QObject {
     answers.expectError("Đã thu học phí");
     list.DoToolBar("del");
     QVERIFY(answers.shown.first().endsWith("(2 hồ sơ)"));
-    QCOMPARE(all("select Hoten from udeHoSoSV where mahs like ? order by ID", {group.code + '%'}), "Bình Chi");
+    QCOMPARE(all("select Hoten from udeHoSoSV where mahs like ? order by ID", {group.code + '%'}),
+             "Bình Chi");
 
     db().exec("update udeLop set KhoaHoso = 1 where Malop = ?", {group.code});
     logInAs("DAOTAO");
@@ -209,12 +215,19 @@ class Registration : public QObject {
     for (const bool yes : {true, false, true}) answers.give(yes);
     ChuyenHoSoWeb({1, 2, 3}, group);
     QCOMPARE(answers.shown.last(), "2 hồ sơ được chuyển");
-    const auto codesOnSite = [] { return dbTuyenSinh().value("select max(mahs) from rozedor_Registration where ID = 3").text(); };
+    const auto codesOnSite = [] {
+      return dbTuyenSinh().value("select max(mahs) from rozedor_Registration where ID = 3").text();
+    };
     QCOMPARE(codesOnSite(), group + "02");
-    QCOMPARE(one("select Hoten from udeHoSoSV where mahs = ? and khoa = 'K20101' and tenviet <> '' and Diem1 > 0", {group + "02"}),
-             dbTuyenSinh().value("select firstname + ' ' + LastName from rozedor_Registration where ID = 3").text());
+    QCOMPARE(
+        one("select Hoten from udeHoSoSV where mahs = ? and khoa = 'K20101' and tenviet <> '' and Diem1 > 0",
+            {group + "02"}),
+        dbTuyenSinh()
+            .value("select firstname + ' ' + LastName from rozedor_Registration where ID = 3")
+            .text());
 
-    dbTuyenSinh().exec("update rozedor_Registration set mahs = null where ID = 3");  // the site never heard of it
+    dbTuyenSinh().exec(
+        "update rozedor_Registration set mahs = null where ID = 3");  // the site never heard of it
     const admissions::Transfer again = admissions::takeOverApplications({1, 3}, group);
     QCOMPARE(again.taken, 0);
     QCOMPARE(again.takenBefore, 2);

@@ -4,6 +4,7 @@
 
 #include "program/admissions/windows/noticewindow.h"
 #include "program/admissions/windows/selectionlist.h"
+#include "program/common/lookups/categories.h"
 #include "program/common/messages.h"
 #include "program/grid/reportpreview.h"
 #include "tests/program/admissions/intake.h"
@@ -34,15 +35,17 @@ class Selection : public QObject {
     return group;
   }
   static QString stored(const TreeChoice& group, const QString& column) {
-    return all("select isnull(" + column + ", 0) from udeHoSoSV where mahs like ? order by mahs", {group.code + '%'});
+    return all("select isnull(" + column + ", 0) from udeHoSoSV where mahs like ? order by mahs",
+               {group.code + '%'});
   }
   /// Runs the action and gives the text of the first page that it opens.
   static QString previewOf(const std::function<void()>& action) {
     QString text;
-    const QScopedValueRollback shown(ShowChildForm, std::function([&](QWidget* window) {
-                                       text = qobject_cast<udeRptPrev*>(window)->document().pageText(0).simplified();
-                                       delete window;
-                                     }));
+    const QScopedValueRollback shown(
+        ShowChildForm, std::function([&](QWidget* window) {
+          text = qobject_cast<udeRptPrev*>(window)->document().pageText(0).simplified();
+          delete window;
+        }));
     action();
     return text;
   }
@@ -87,7 +90,8 @@ class Selection : public QObject {
 
     answers.expectError("Chưa xác định được mẫu");
     list.DoToolBar("intt");
-    db().exec("update udeLop set MauGiayBao = (select max(MauGiayBao) from udeLop) where Malop = ?", {group.code});
+    db().exec("update udeLop set MauGiayBao = (select max(MauGiayBao) from udeLop) where Malop = ?",
+              {group.code});
     list.grid().setCurrentCell(1, "Hoten");
     answers.give(true);
     QVERIFY(previewOf([&] { list.DoToolBar("intt"); }).contains("Lê Chi", Qt::CaseInsensitive));
@@ -133,7 +137,8 @@ class Selection : public QObject {
     udeListHoSoSV_XT list(group);
     list.DoToolBar("clip");
     list.DoToolBar("taosogb");
-    QCOMPARE(shownTexts(list.grid(), "SOGIAYBAO"), QStringList({"1/So 2/2019", "1/So 1/2019", "2/So 2/2019"}));
+    const QString own = GetTieuThuc("N902"), others = GetTieuThuc("N901");
+    QCOMPARE(shownTexts(list.grid(), "SOGIAYBAO"), QStringList({"1/" + own, "1/" + others, "2/" + own}));
     logInAs("HIEUTRUONG");
     QVERIFY_THROWS_EXCEPTION(Refusal, GenerateNoticeNumbers(idsOf(under(group.code))));
   }
@@ -143,12 +148,20 @@ class Selection : public QObject {
     QTest::addColumn<QString>("value");
     QTest::addColumn<QString>("cell");
     QTest::addColumn<bool>("passes");
-    QTest::newRow("a date counts as its day") << "= " << "15" << "15/06/2005" << true;
-    QTest::newRow("a name counts as 0") << "> " << "0" << "An" << false;
-    QTest::newRow("differs in case only") << kDiffers << "abc" << "ABC" << false;
-    QTest::newRow("contains the sought text") << kContains << "x" << "Lê an" << true;
-    QTest::newRow("doesn't contain it") << kContains << "Bình" << "Bình" << false;
-    QTest::newRow("no value") << kContains << "" << "Bình" << true;
+    QTest::newRow("a date counts as its day") << "= "
+                                              << "15"
+                                              << "15/06/2005" << true;
+    QTest::newRow("a name counts as 0") << "> "
+                                        << "0"
+                                        << "An" << false;
+    QTest::newRow("differs in case only") << kDiffers << "abc"
+                                          << "ABC" << false;
+    QTest::newRow("contains the sought text") << kContains << "x"
+                                              << "Lê an" << true;
+    QTest::newRow("doesn't contain it") << kContains << "Bình"
+                                        << "Bình" << false;
+    QTest::newRow("no value") << kContains << ""
+                              << "Bình" << true;
   }
   void conditions() {
     QFETCH(QString, sign);
@@ -186,12 +199,14 @@ class Selection : public QObject {
     QVERIFY(previewOf([&] { window.DoToolBar("xem"); }).contains("Xin chào Lê An"));
 
     NoticeLayout expected = sample;
-    static_cast<NoticeTemplate&>(expected) = {noticeTemplates().last().id, "Z mẫu mới", sample.paper, sample.model};
+    static_cast<NoticeTemplate&>(expected) = {noticeTemplates().last().id, "Z mẫu mới", sample.paper,
+                                              sample.model};
     expected.line(6) = sample.line(7);
     expected.line(7) = {"Xin chào <<HOTEN>>", LineFormat{.font = {}, .bold = true}};
     expected.line(36).text = "cuối";
     const NoticeLayout saved = loadNoticeLayout(noticeKey(expected.id));
-    for (int line = 1; line <= NoticePlace::LastExtra; ++line) QCOMPARE(saved.line(line).text, expected.line(line).text);
+    for (int line = 1; line <= NoticePlace::LastExtra; ++line)
+      QCOMPARE(saved.line(line).text, expected.line(line).text);
     QVERIFY(saved.line(7).format->bold && saved.line(2) == sample.line(2) && saved.paper == sample.paper);
     QCOMPARE(udeGiaybao({}).findChild<QLineEdit*>("txtTen")->text(), "Z mẫu mới");
 
