@@ -44,6 +44,16 @@ QWidget* together(std::initializer_list<QWidget*> boxes) {
   return group;
 }
 
+QWidget* stacked(QWidget* upper, QWidget* lower) {
+  auto* pair = new QWidget;
+  auto* column = new QVBoxLayout(pair);
+  column->setContentsMargins({});
+  column->setSpacing(0);
+  column->addWidget(upper);
+  column->addWidget(lower);
+  return pair;
+}
+
 QCheckBox* tickBox(const char* name, const QString& caption, bool ticked) {
   auto* box = new QCheckBox(caption);
   box->setObjectName(name);
@@ -72,15 +82,7 @@ std::optional<bool> TickPair::only() const {
   return yes->isChecked() == no->isChecked() ? std::nullopt : std::optional(yes->isChecked());
 }
 
-QWidget* TickPair::widget() const {
-  auto* pair = new QWidget;
-  auto* column = new QVBoxLayout(pair);
-  column->setContentsMargins({});
-  column->setSpacing(0);
-  column->addWidget(yes);
-  column->addWidget(no);
-  return pair;
-}
+QWidget* TickPair::widget() const { return stacked(yes, no); }
 
 DayBoxes::DayBoxes(const char* fromName, const char* toName) : from(new ui::DateBox), to(new ui::DateBox) {
   from->setObjectName(fromName);

@@ -29,8 +29,8 @@ bool isLater(const Counted& one) { return !one.isEarlier; }
 
 QList<grid::Column> namesOf(const QString& code, const QString& name) {
   return {{"~tt", "TT", 32, Cell::Text, grid::Centred, grid::Back(188, 207, 249)},
-          {"ma", code, 75},
-          {"ten", name, 190}};
+          {"ma", code, 50},
+          {"ten", name, 130}};
 }
 
 CountSheet::Column counting(const QString& key, const QString& caption, Measure measure) {

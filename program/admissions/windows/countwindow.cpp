@@ -1,6 +1,7 @@
 #include "program/admissions/windows/countwindow.h"
 
 #include <QCheckBox>
+#include <QFormLayout>
 #include <QHBoxLayout>
 #include <QSplitter>
 #include <QToolButton>
@@ -39,7 +40,7 @@ constexpr struct Kind {
 
 const grid::Column kKindColumns[] = {
     {"stt",      "stt",         30,  Cell::RowNumber},
-    {"mau",      "Tên mẫu",     215},
+    {"mau",      "Tên mẫu",     220},
 };
 
 const grid::Column kRecordColumns[] = {
@@ -103,11 +104,15 @@ void ts_Tke_SoLuong::addBoxes() {
   addChoices({{"Năm:", intake_->year},
               {"Khoá:", intake_->cohort},
               {"Cấp đào tạo:", intake_->withTicking(intake_->levels)},
-              {"Ngành/Nghề:", intake_->majors},
-              {"Năm trước:", earlier_.widget()},
-              {"Năm sau:", later_.widget()},
-              {{}, intake_->wholeSchool},
-              {{}, yearsOnly_},
+              {"Ngành/Nghề:", intake_->majors}});
+  auto* periods = new QWidget;
+  auto* lines = new QFormLayout(periods);
+  lines->setContentsMargins({});
+  lines->setVerticalSpacing(2);
+  lines->addRow("Năm trước:", earlier_.widget());
+  lines->addRow("Năm sau:", later_.widget());
+  addChoices({{{}, periods},
+              {{}, stacked(intake_->wholeSchool, yearsOnly_)},
               {{}, together({handedIn_.widget(), paidFee_.widget(), paidTuition_.widget()})}});
 }
 
@@ -194,6 +199,8 @@ void ts_Tke_SoLuong::runKind() {
                      : kind.form == Form::Sources
                          ? bySources()
                          : funnel(ofMajors ? "Hệ" : "Mã", ofMajors ? "Tên ngành" : "Tỉnh");
+  if (ofMajors) sheet.names[1].width = 80;  // a level in place of a code
+  if (ofMajors || kind.by == CountBy::Source) sheet.names.last().width = 200;
   sheet.keepsEmpty = kind.form != Form::Funnel || ofMajors;
   sheet.rows =
       dealOut(readCounted(filter, later_.days(), compared ? std::optional(earlier_.days()) : std::nullopt),
@@ -220,6 +227,7 @@ void ts_Tke_SoLuong::showSchools(const CountRow& province) {
   const bool compared = kKinds[kind_].form == Form::Comparison;
   schools_ = sheet_;
   schools_.names.last().caption = "Tên trường";
+  schools_.names.last().width = 170;
   schools_.keepsEmpty = false;
   if (compared) schools_.restName = province.group.name + '*';
   schools_.rows =

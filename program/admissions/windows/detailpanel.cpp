@@ -50,4 +50,5 @@ void DetailPanel::SaveDetail() {
   admissions::saveApplicant(record_.first(), sheet_->changedValues());
   LoadDetail(code_);
   emit recordNews().studentChanged(code_);
+  emit saved();
 }

@@ -20,6 +20,9 @@ class DetailPanel : public QWidget {
   /// Stores the fields that were changed here, and lets the lists follow.
   void SaveDetail();
 
+ signals:
+  void saved();
+
  private:
   grid::Grid& grid_;
   RecordSheet* sheet_;

@@ -44,16 +44,15 @@ ts_Tke::ts_Tke()
               {"Khoá:", intake_->cohort},
               {"Cấp đào tạo:", intake_->withTicking(intake_->levels)},
               {"Ngành/Nghề:", intake_->withTicking(intake_->majors)},
-              {"Gói hồ sơ:", packages_},
+              {{}, intake_->wholeSchool}});
+  addChoices({{"Gói hồ sơ:", packages_},
               {"Nhân viên:", creators_},
               {"Số hồ sơ:", fileNumber_},
-              {{}, intake_->wholeSchool},
-              {"Nộp hồ sơ từ ngày:", handedIn_.widget()},
-              {"Tạo hồ sơ từ ngày:", created_.widget()},
-              {{}, status_}});
+              {"Nộp hồ sơ từ ngày:", handedIn_.widget()}});
+  addChoices({{{}, status_}, {"Tạo hồ sơ từ ngày:", created_.widget()}});
 
   QList<grid::Column> columns = firstColumns();
-  columns.insert(2, {"lop", "Tại", 220, grid::Cell::Text, grid::Locked});
+  columns.insert(2, {"lop", "Tại", 270, grid::Cell::Text, grid::Locked});
   layOutApplicants({}, columns);
   grid_->setFrozen(0, grid_->column("mahs"));
   grid_->setEditable(false);

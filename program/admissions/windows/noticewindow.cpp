@@ -23,8 +23,8 @@ constexpr char kWindow[] = "udeGiaybao", kLetter[] = "giaybao";
 const grid::Column kColumns[] = {
     {"TT",    "TT",        30,  Cell::RowNumber},
     {"loai",  "Thông tin", 150, Cell::Text,   Locked, grid::Back(188, 207, 249)},
-    {"nd",    "Nội dung",  430, Cell::Memo,   grid::MaxLength(kLongestSetting)},
-    {"Fontn", "Font",      110, Cell::Text},
+    {"nd",    "Nội dung",  420, Cell::Memo,   grid::MaxLength(kLongestSetting)},
+    {"Fontn", "Font",      120, Cell::Text},
     {"Fonts", "Size",      40,  Cell::Number},
     {"FontB", "Bold",      40,  Cell::Check},
     {"FontI", "Italic",    40,  Cell::Check},

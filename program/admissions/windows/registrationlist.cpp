@@ -97,8 +97,8 @@ void List::addBoxes() {
   sought_ = new QLineEdit;
   sought_->setObjectName("txtTim");
   auto* find = new QPushButton("Tìm");
-  addChoices(
-      {{"Người tạo:", creators_}, {"Tìm trong:", together({searchFields_, sought_, find})}, {{}, status_}});
+  addChoices({{"Người tạo:", creators_}, {"Tìm trong:", together({searchFields_, sought_, find})}});
+  addChoices({{{}, status_}});
 
   const auto search = [this] { guarded(*this, [this] { LoadApplicants(0, sought_->text().trimmed()); }); };
   connect(sought_, &QLineEdit::returnPressed, this, search);
@@ -123,6 +123,11 @@ void List::connectGrid() {
     if (endsList(row, column)) DoToolBar("new");
   });
   connect(grid_, &grid::Grid::currentChanged, this, &List::followCurrentRow);
+  connect(panel_, &DetailPanel::saved, this, [this] {
+    bool changed = reordered_;
+    for (int row = 1; row <= grid_->rowCount(); ++row) changed |= grid_->isRowChanged(row);
+    setChanged(changed);
+  });
   connect(splitter_, &ui::SideSplitter::panelChanged, this, [this] {
     toolBar().setTicked("an", splitter_->isPanelShown());
     followCurrentRow();
