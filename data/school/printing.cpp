@@ -140,6 +140,10 @@ void addPrintTemplates(Sample& sample) {
   addExamList(sample);
   Bulk settings(sample.db, "udeConfig", "VarName, VarValue, VarCapTion");
   addNotices(sample, settings);
+  sample.db.exec(
+      "update udeLop set MauGiayBao = (select cast(min(t.ID) as nvarchar(20)) from udemauIn t where t.Loai = "
+      "9) "
+      "where Malop like '2%'");
   addWording(settings);
   addCards(sample, settings);
   settings.finish();

@@ -32,7 +32,7 @@ const QStringList kCommands =
         "ql_lop ql_gv ql_phong ql_trung ql_khthi ql_dk ql_cam ql_tl ql_thi ql_dst ql_nd ql_mauin bc_vang "
         "tk_tlai nh_thilai ql_lap ql_taophach ql_tot tn_ds tn_tk tn_in ql_dd nh_dd ql_ddanh bc_dd ql_rl "
         "rl_ct rl_tonghop ql_thrl rl_tc rl_capnhat rl_quantri rep_rl xt_hs xt_xt ts_tinh ts_tk ts_goi "
-        "ql_tbao sys_tn sys_ks sys_web rep_tke rep_tkeHS bc_th tsonline rep_nl rep_KhaGioi rep_kg "
+        "xt_online ql_tbao sys_tn sys_ks sys_web rep_tke rep_tkeHS bc_th tsonline rep_nl rep_KhaGioi rep_kg "
         "rep_LenLop ql_llop ql_in rep_rpt rep_user")
         .split(' ');
 const QStringList kTeachersCommands = {"ql_ndiem", "ql_dd", "nh_dd", "ql_rl", "rl_ct", "gv"};

@@ -71,7 +71,8 @@ void completeStudents(const Edits& edits, const QList<int>& records) {
   const QList<RecordField> fields = recordFields(kStudentTable);
   const QHash<QString, QString> defaults = defaultItems(fields);
   QHash<QString, QString> placeColumns;
-  if (picksAddresses())
+  // The admissions count by the places, also of addresses that were typed.
+  if (edits.inAdmissions || picksAddresses())
     for (const RecordField& field : fields)
       if (const QString column = placeColumnOf(kStudentTable, field.name);
           isAddressField(field.name) && !column.isEmpty())
@@ -85,7 +86,8 @@ void completeStudents(const Edits& edits, const QList<int>& records) {
     now.set(record, "manganh", code.left(kMajorCode));
     now.set(record, "khoa", GetKhoaLop(code));
     now.set(record, "account", StripAccents(student.text("masv")));
-    if (edits.changed(record, "NopHS") && student.flag("NopHS") && !edits.changed(record, "ngaynopHS"))
+    const bool hasDay = edits.inAdmissions ? !student.isNull("ngaynopHS") : edits.changed(record, "ngaynopHS");
+    if (edits.changed(record, "NopHS") && student.flag("NopHS") && !hasDay)
       now.set(record, "ngaynopHS", sys::today());
     for (const auto& [field, column] : placeColumns.asKeyValueRange())
       if (edits.changed(record, field)) now.set(record, column, TachDiaChi(student.text(field)).place);

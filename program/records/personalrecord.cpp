@@ -58,7 +58,7 @@ sql::Recordset loadRecord(const QString& code) {
   return db().query(selectRecords(tableOf(code)) + " where mahs = ?", {code});
 }
 
-void saveRecord(const sql::Row& seen, const QHash<QString, sql::Value>& values) {
+void saveRecord(const sql::Row& seen, const QHash<QString, sql::Value>& values, const QString& command) {
   const QString code = seen.text("mahs").trimmed(), table = tableOf(code);
   const sql::Recordset stored =
       db().query(selectRecords(table) + " where ID = ? and mahs = ?", {seen["ID"], code});
@@ -73,7 +73,7 @@ void saveRecord(const sql::Row& seen, const QHash<QString, sql::Value>& values) 
     now.set(0, field.name, *value);
   }
   const Edits edits{table, stored, now, {0}};
-  isStudent(code) ? saveStudents(code.left(kClassCode), edits, Order::Leave) : saveStaff(code, edits, Order::Leave);
+  isStudent(code) ? saveStudents(code.left(kClassCode), edits, Order::Leave, command) : saveStaff(code, edits, Order::Leave);
 }
 
 QList<Page> pagesOf(const QString& recordTable) {

@@ -60,15 +60,15 @@ void refuseTakenNumbers(const Edits& edits, const QList<int>& changed) {
 }
 
 /// Who names no school came from the one that got the package of application files.
-void takeSchoolsOfPackages(const QString& classCode, sql::Recordset& students, const QList<int>& changed) {
-  for (const sql::Row package :
-       db().query("select Tuso, Denso, truong from udeGoiHS where Nam = ? and truong <> ''",
-                  {2000 + classCode.mid(kMajorCode, 2).toInt()}))
-    for (const int record : changed)
-      if (const double file = students.row(record).number("sohs");
-          file > 0 && file >= package.number("Tuso") && file <= package.number("Denso") &&
-          students.row(record).text("TNPTTH").isEmpty())
+void takeSchoolsOfPackages(sql::Recordset& students, const QList<int>& changed) {
+  for (const sql::Row package : db().query("select Nam, Tuso, Denso, truong from udeGoiHS where truong <> ''"))
+    for (const int record : changed) {
+      const sql::Row student = students.row(record);
+      const double file = student.number("sohs");
+      if (file > 0 && file >= package.number("Tuso") && file <= package.number("Denso") &&
+          package.text("Nam").endsWith(student.text("mahs").mid(kMajorCode, 2)) && student.text("TNPTTH").isEmpty())
         students.set(record, "TNPTTH", package["truong"]);
+    }
 }
 
 QList<HistoryLine> newArchiveReasons(const Edits& edits, const QList<int>& changed) {
@@ -108,8 +108,8 @@ QStringList freeStudentCodes(const QString& classCode, int count, const QStringL
   return free.mid(0, count);
 }
 
-void saveStudents(const QString& classCode, const Edits& edits, Order order) {
-  requireRight(edits.inAdmissions ? "xt_hs" : kStudentList, Right::Edit);
+void saveStudents(const QString& classCode, const Edits& edits, Order order, const QString& command) {
+  requireRight(!command.isEmpty() ? command : edits.inAdmissions ? "xt_hs" : kStudentList, Right::Edit);
   requireClass(classCode);
   const QList<int> changed = edits.changedRecords();
   QList<int> added;
@@ -129,7 +129,7 @@ void saveStudents(const QString& classCode, const Edits& edits, Order order) {
   refuseTakenNumbers(edits, changed);
   const QList<HistoryLine> history = newArchiveReasons(edits, changed);
   completeRecords(edits);
-  takeSchoolsOfPackages(classCode, edits.now, changed);
+  takeSchoolsOfPackages(edits.now, changed);
   if (order == Order::Store) numberLines(edits.now, edits.lines);
   for (const int record : added) edits.now.set(record, "stt", edits.lines.indexOf(record) + 1);
   edits.now.update();
@@ -137,8 +137,8 @@ void saveStudents(const QString& classCode, const Edits& edits, Order order) {
   transaction.commit();
 }
 
-QStringList deleteStudents(const QList<StoredStudent>& students) {
-  requireRight(kStudentList, Right::Delete);
+QStringList deleteStudents(const QList<StoredStudent>& students, const QString& command) {
+  requireRight(command, Right::Delete);
   QStringList codes;
   for (const StoredStudent& student : students) codes += student.code;
   requireStudents(codes);

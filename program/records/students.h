@@ -2,6 +2,7 @@
 #include <QSet>
 
 #include "program/common/persons/studentmoves.h"
+#include "program/records/access.h"
 #include "program/records/fieldedits.h"
 
 // The records of the students of a class or a study group.
@@ -18,7 +19,8 @@ enum class Order : bool { Leave, Store };
 /// Stores the students, or applicants, of one class: all or nothing. A new one whose code is missing or was given
 /// out meanwhile gets the next free one, so nobody is ever overwritten. With `Order::Leave` only new ones get their
 /// line as their place in the class.
-void saveStudents(const QString& classCode, const Edits& edits, Order order);
+/// The rights are those of `command`, or else of the students' or the applicants' list.
+void saveStudents(const QString& classCode, const Edits& edits, Order order, const QString& command = {});
 
 /// Free codes of a class beside those that unsaved rows hold.
 QStringList freeStudentCodes(const QString& classCode, int count, const QStringList& unsaved);
@@ -30,7 +32,7 @@ struct StoredStudent {
 };
 /// With all that hangs on their codes; of two records with one code only the record goes. Whoever has paid stays,
 /// and what comes back says so.
-QStringList deleteStudents(const QList<StoredStudent>& students);
+QStringList deleteStudents(const QList<StoredStudent>& students, const QString& command = kStudentList);
 
 /// `ChangeMaHsAll` for a user with the right to edit in `command`, and with the online-test site's accounts.
 MoveResult moveStudents(const QStringList& students, const QString& classCode, const QString& command,

@@ -1,3 +1,97 @@
 #include "program/admissions/windows/commands.h"
 
-void admissions::addCommands(CommandRegistry&) {}
+#include "program/admissions/packages.h"
+#include "program/admissions/transfer.h"
+#include "program/admissions/windows/countwindow.h"
+#include "program/admissions/windows/intakelist.h"
+#include "program/admissions/windows/noticewindow.h"
+#include "program/admissions/windows/packagelist.h"
+#include "program/admissions/windows/registrationlist.h"
+#include "program/admissions/windows/selectionlist.h"
+#include "program/common/codes.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/mainwindow.h"
+#include "program/common/messages.h"
+
+namespace admissions {
+namespace {
+
+/// The students of a class have a list of their own.
+void openApplicants(const TreeChoice& choice) {
+  if (!isApplicant(choice.code)) return runCommand("ql_sv", choice);
+  auto* list = new udeListHoSoSV_DK(choice);
+  list->setObjectName(kRegistrationCommand);
+  list->setWindowTitle(list->windowTitle() + " - " + choice.name);
+  ShowChildForm(list);
+}
+
+void takeOver(QList<qint64> applications, const QString& group) try {
+  requireGroup(group);
+  if (!AskYesNo("Chuyển (các) Hồ sơ từ web này sang khoa tuyển sinh\nVào nhóm: " + GetLopHPInfo(group) +
+                "\nChắc chắn chưa?"))
+    return;
+  for (const OtherMajor& other : applicationsForOtherMajors(applications, group))
+    if (!AskYesNo("Đăng ký ngành: " + other.major + "\nChuyển khác ngành đăng ký, Đồng ý chuyển?"))
+      applications.removeAll(other.application);
+  const Transfer transfer = takeOverApplications(applications, group);
+  QString told = QString("%1 hồ sơ được chuyển").arg(transfer.taken);
+  if (transfer.takenBefore > 0)
+    told += QString("\n%1 hồ sơ đã được chuyển trước đây").arg(transfer.takenBefore);
+  if (transfer.siteFailure.isEmpty())
+    ShowInfoMsg(told);
+  else
+    ShowErrorMsg(told +
+                 "\nChưa ghi được mã hồ sơ lên trang tuyển sinh; hãy chuyển lại những dòng này sau.\n" +
+                 transfer.siteFailure);
+} catch (const std::exception& failure) {
+  ShowError(failure, "ChuyenHoSoWeb");
+}
+
+}  // namespace
+
+void addCommands(CommandRegistry& registry) {
+  ChuyenHoSoWeb = takeOver;
+  registry.add({.key = kRegistrationCommand,
+                .caption = "Danh sách đăng ký",
+                .opens = Opens::Action,
+                .needs = Needs::Class,
+                .rights = Right::Edit | Right::Delete | Right::Print,
+                .icon = "users",
+                .action = openApplicants});
+  registry.add({.key = kSelectionCommand,
+                .caption = "Danh sách xét tuyển",
+                .opens = Opens::NewEach,
+                .needs = Needs::ApplicantGroup,
+                .rights = Right::Edit | Right::Print,
+                .icon = "check",
+                .window = [](const TreeChoice& group) { return new udeListHoSoSV_XT(group); }});
+  registry.add({.key = "ts_tinh",
+                .caption = "Thống kê %",
+                .rights = Right::Print,
+                .icon = "chart",
+                .window = [](const TreeChoice&) { return new ts_Tke_SoLuong; }});
+  registry.add({.key = "ts_tk",
+                .caption = "Thống kê hồ sơ tuyển sinh",
+                .rights = Right::Print,
+                .icon = "list",
+                .window = [](const TreeChoice&) { return new ts_Tke; }});
+  registry.add({.key = kPackagesCommand,
+                .caption = "Kế hoạch tuyển sinh",
+                .opens = Opens::Floating,
+                .rights = Right::Edit | Right::Delete | Right::Print,
+                .icon = "calendar",
+                .window = [](const TreeChoice&) { return new TS_goiHSo; }});
+  registry.add({.key = kNoticeCommand,
+                .caption = "Tuỳ biến in thông báo",
+                .opens = Opens::Floating,
+                .rights = Right::Edit | Right::Delete | Right::Print,
+                .icon = "mail",
+                .window = [](const TreeChoice& choice) { return new udeGiaybao(choice); }});
+  registry.add({.key = "clip_tb",
+                .caption = "Tuỳ biến in thông báo",
+                .opens = Opens::Action,
+                .icon = "bell",
+                .action = [](const TreeChoice&) { runCommand(kNoticeCommand, {}); }});
+}
+
+}  // namespace admissions

@@ -3,6 +3,7 @@
 #include <QMouseEvent>
 #include <QSplitter>
 
+#include "program/grid/students/clipmoves.h"
 #include "program/common/codes.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/categories.h"

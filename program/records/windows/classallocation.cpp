@@ -1,5 +1,6 @@
 #include "program/records/windows/classallocation.h"
 
+#include "program/grid/students/clipmoves.h"
 #include "program/common/codes.h"
 #include "program/common/lookups/choices.h"
 #include "program/common/messages.h"

@@ -15,7 +15,7 @@
 #include "program/records/photos.h"
 #include "program/records/studyresults.h"
 #include "program/records/windows/recordpages.h"
-#include "program/records/windows/recordsheet.h"
+#include "program/grid/fields/recordsheet.h"
 #include "system/machine.h"
 #include "widgets/dialogs.h"
 #include "widgets/icons.h"

@@ -168,12 +168,3 @@ void udeMienThi::store(const QList<int>& changedRows) {
     exemptions.append({grid_->rowKey(row), grid_->isChecked(row, "MienThi"), grid_->text(row, "GhiChu1")});
   if (const QString remark = records::saveExemptions(masv_, exemptions); !remark.isEmpty()) ShowInfoMsg(remark);
 }
-
-void tellOfMove(const MoveResult& result, const QString& done) {
-  emit recordNews().studentsChanged();
-  updateTrees();
-  if (!result.failed.isEmpty())
-    ShowErrorMsg(QString("Đã chuyển %1 hồ sơ. Chưa chuyển được:\n").arg(result.moved) + result.failed.join('\n'));
-  else if (!done.isEmpty())
-    ShowInfoMsg(done);
-}

@@ -48,6 +48,3 @@ class udeMienThi : public StudentDialog {
   void store(const QList<int>& changedRows) override;
   bool isMeant() override;
 };
-
-/// After students got other codes: lets lists and trees follow, and says `done` and who stayed.
-void tellOfMove(const MoveResult& result, const QString& done);

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/records/windows/personlist.h"
+#include "program/grid/fields/personlist.h"
 
 class NumberPanel;
 

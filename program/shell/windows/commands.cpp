@@ -2,6 +2,8 @@
 
 #include <QApplication>
 
+#include "program/common/codes.h"
+#include "program/common/lookups/catalogue.h"
 #include "program/common/mainwindow.h"
 #include "program/shell/clipboardlist.h"
 #include "program/shell/windows/admincommands.h"
@@ -54,7 +56,13 @@ void shell::addCommands(CommandRegistry& registry) {
   add("cay", "Cây đơn vị", "tree", on(&udeMain::toggleTree));
   add("clip", "Clipboard", "paste", on(&udeMain::toggleClipboard));
   add("clip_dong", "Đóng danh sách Clipboard", "close", on(&udeMain::toggleClipboard));
-  add("clip_dotim", "Dò tìm trên cây", "tree", [](const TreeChoice& record) { FindTreeNode(record.code); });
+  add("clip_dotim", "Dò tìm trên cây", "tree", [](const TreeChoice& record) {
+    FindTreeNode(record.code);
+    if (!isApplicant(record.code) || kindOf(record.code) != CodeKind::Student) return;
+    const QString group = record.code.left(kClassCode);
+    runCommand("xt_hs",
+               {.kind = "lo", .code = group, .name = GetLopHPInfo(group), .students = {record.code}});
+  });
   add("clip_sx", "Sắp xếp theo tên", "down", sortClip);
   registry.add({.key = "nh_ds",
                 .caption = "Đọc lại danh sách nhóm",

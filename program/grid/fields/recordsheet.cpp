@@ -1,4 +1,4 @@
-#include "program/records/windows/recordsheet.h"
+#include "program/grid/fields/recordsheet.h"
 
 #include "program/common/codes.h"
 #include "program/common/messages.h"
@@ -20,15 +20,16 @@ const grid::Column kColumns[] = {
 const QColor kEvenRow(221, 236, 254), kFixedText(96, 96, 96);
 const ui::ComboItem kYes{.text = "✓", .key = "1"}, kNo{.text = "Không", .key = "0"};
 
-bool isFixed(const QString& field) {
-  return isField(field, {"mahs", "Hoten", "ngaySinh", "account", "accountRight"}) || isStampField(field);
+bool isFixed(const QString& field, bool inAdmissions) {
+  if (isField(field, {"ngaySinh"})) return !inAdmissions;
+  return isField(field, {"mahs", "Hoten", "account", "accountRight"}) || isStampField(field);
 }
 
 }  // namespace
 
 std::span<const grid::Column> RecordSheet::columns() { return kColumns; }
 
-RecordSheet::RecordSheet(grid::Grid& grid) : QObject(&grid), grid_(grid) {
+RecordSheet::RecordSheet(grid::Grid& grid, bool inAdmissions) : QObject(&grid), grid_(grid), inAdmissions_(inAdmissions) {
   grid.setListItems(kValue, [this](int row) { return itemsAt(row); });
   connect(&grid, &grid::Grid::currentChanged, this, &RecordSheet::fitEditor);
   connect(&grid, &grid::Grid::editing, this, &RecordSheet::fitEditor);
@@ -54,7 +55,7 @@ ui::ComboItems RecordSheet::itemsAt(int row) {
 
 void RecordSheet::show(const QString& table, const sql::Recordset& record) {
   const int wasRow = grid_.currentRow();
-  fields_ = recordFields(table);
+  fields_ = recordFields(table, inAdmissions_ ? Condition{"Tuyensinh = 1"} : Condition());
   fields_.removeIf([](const RecordField& field) { return isSecretField(field.name) || isField(field.name, {"anh"}); });
   code_ = record.isEmpty() ? QString() : record.first().text("mahs").trimmed();
   {
@@ -63,7 +64,7 @@ void RecordSheet::show(const QString& table, const sql::Recordset& record) {
     for (qsizetype index = 0; index < fields_.size(); ++index) {
       const RecordField& field = fields_[index];
       const int row = grid_.addRow(field.name.toUpper(), index);
-      const bool locked = record.isEmpty() || isFixed(field.name) || !IsFieldVisible(field.name, table, code_);
+      const bool locked = record.isEmpty() || isFixed(field.name, inAdmissions_) || !IsFieldVisible(field.name, table, code_);
       grid_.setText(row, "tt", field.caption);
       grid_.setRowColours(row, row % 2 == 0 ? kEvenRow : QColor());
       grid_.setCellLocked(row, kValue, locked);

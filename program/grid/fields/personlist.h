@@ -4,7 +4,7 @@
 
 class FieldEditors;
 
-/// What the lists of students and of staff share: columns from the field dictionary, a row for each record with
+/// What the lists of students, applicants and staff share: columns from the field dictionary, a row for each record with
 /// its code as the key, the photo of the current row, and rows that follow the record window.
 class PersonList : public ListWindow {
   Q_OBJECT
@@ -13,7 +13,9 @@ class PersonList : public ListWindow {
   void UpdateMotHoso(const QString& code);
 
  protected:
-  PersonList(const QString& caption, int rights, const QString& table);
+  /// Which fields of the dictionary the list has, and whose rights on them hold.
+  enum class Fields : quint8 { OfLists, OfAdmissions, None };
+  PersonList(const QString& caption, int rights, const QString& table, Fields fields = Fields::OfLists);
 
   /// The list's own columns, with those of the dictionary for which `isListed` holds between them.
   void layOut(const QString& owner, const QList<grid::Column>& first, const QList<grid::Column>& last = {});
@@ -22,6 +24,9 @@ class PersonList : public ListWindow {
   void dress(int row, const sql::Row& record) override;
   bool isLeftOut(int row) const override;
   bool save() override;
+  /// After a save: shows what these rows lack of the mandatory fields.
+  virtual void markMissing(const QList<int>& rows);
+  const QList<RecordField>& fields() const { return fields_; }
   /// Takes in what was stored since the list was read.
   void follow();
   void hideEvent(QHideEvent* event) override;
@@ -42,10 +47,10 @@ class PersonList : public ListWindow {
 
  private:
   void store(sql::Recordset& edited, const Lines& lines) final;
-  void markMissing(const QList<int>& rows);
   void showPhotoOf(int row);
 
   const QString table_;
+  const Fields which_;
   FieldEditors* editors_;
   QList<RecordField> fields_;
   QList<int> edited_;  ///< the records that the last save changed

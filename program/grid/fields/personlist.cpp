@@ -1,4 +1,4 @@
-#include "program/records/windows/personlist.h"
+#include "program/grid/fields/personlist.h"
 
 #include "program/common/mainwindow.h"
 #include "program/common/messages.h"
@@ -15,10 +15,12 @@ const QColor kMissing(255, 0, 0);
 
 }  // namespace
 
-PersonList::PersonList(const QString& caption, int rights, const QString& table)
+PersonList::PersonList(const QString& caption, int rights, const QString& table, Fields fields)
     : ListWindow(caption, rights, table.toLower(), {}),
       table_(table),
-      editors_(new FieldEditors(*grid_, {.table = table})) {
+      which_(fields),
+      editors_(new FieldEditors(*grid_, {.table = fields == Fields::None ? QString() : table,
+                                         .inAdmissions = fields == Fields::OfAdmissions})) {
   connect(grid_, &grid::Grid::currentChanged, this, &PersonList::showPhotoOf);
   connect(grid_, &grid::Grid::changed, this, [this](int row, int column) {
     if (grid_->cellBack(row, column) == kMissing) grid_->setCellColours(row, column, {});
@@ -29,7 +31,8 @@ PersonList::PersonList(const QString& caption, int rights, const QString& table)
 }
 
 void PersonList::layOut(const QString& owner, const QList<grid::Column>& first, const QList<grid::Column>& last) {
-  fields_ = recordFields(table_, {"ViewList = 1"});
+  if (which_ != Fields::None)
+    fields_ = recordFields(table_, {which_ == Fields::OfAdmissions ? "Tuyensinh = 1" : "ViewList = 1"});
   QList<RecordField> listed = fields_;
   listed.removeIf([this](const RecordField& field) { return !isListed(field); });
   const QList<grid::Column> columns = first + editableColumns(listed) + last;
@@ -62,7 +65,7 @@ bool PersonList::save() {
   // Saving gives codes, stamps and default items.
   QList<int> edited;
   for (int row = 1; row <= grid_->rowCount(); ++row) {
-    if (grid_->rowId(row) == 0) continue;
+    if (grid_->rowId(row) == 0 || isLeftOut(row)) continue;
     const sql::Row record = records().row(int(grid_->rowId(row)) - 1);
     showRecord(*grid_, row, record);
     dress(row, record);
@@ -74,7 +77,7 @@ bool PersonList::save() {
 }
 
 void PersonList::store(sql::Recordset& edited, const Lines& lines) {
-  const records::Edits edits{table_, records(), edited, lines};
+  const records::Edits edits{table_, records(), edited, lines, which_ == Fields::OfAdmissions};
   edited_ = edits.changedRecords();
   storeEdits(edits);
 }

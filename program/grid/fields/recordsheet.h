@@ -8,8 +8,8 @@
 class RecordSheet : public QObject {
   Q_OBJECT
  public:
-  /// Lives as long as the grid.
-  explicit RecordSheet(grid::Grid& grid);
+  /// Lives as long as the grid. In the admissions it has only their fields, and the birth date is open too.
+  explicit RecordSheet(grid::Grid& grid, bool inAdmissions = false);
   static std::span<const grid::Column> columns();
 
   /// Without a record only the captions.
@@ -23,6 +23,7 @@ class RecordSheet : public QObject {
   ui::ComboItems itemsAt(int row);
 
   grid::Grid& grid_;
+  const bool inAdmissions_;
   QList<RecordField> fields_;
   QString code_;
 };

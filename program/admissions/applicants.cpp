@@ -1,0 +1,226 @@
+#include "program/admissions/applicants.h"
+
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/messages.h"
+#include "program/common/persons/newcodes.h"
+#include "program/common/persons/recordfilters.h"
+#include "program/common/session.h"
+#include "program/common/settings.h"
+#include "program/common/visibility.h"
+#include "program/records/access.h"
+#include "program/records/personalrecord.h"
+#include "sql/lock.h"
+#include "system/clock.h"
+
+namespace admissions {
+namespace {
+
+RecordIds idsWhere(const Condition& which) {
+  RecordIds ids;
+  for (const sql::Row row : db().query("select ID from udeHoSoSV where " + which.sql, which.values))
+    ids += row[0].integer();
+  return ids;
+}
+
+/// What a colleague has reserved today is still being typed.
+Condition notReservedByOthers() {
+  return {"(udeHoSoSV.Hoten <> '' or isnull(NGUOITAO, '') in (?, '') or Ngaytao < ?)", {gMaHs, sys::today()}};
+}
+
+void requireOwn(const QList<sql::Row>& applicants) {
+  if (!keepsOwnRecords()) return;
+  for (const sql::Row& applicant : applicants)
+    if (applicant.text("NGUOITAO").trimmed() != gMaHs)
+      throw Refusal("Hồ sơ " + applicant.text("mahs") + " do người khác tạo, bạn không sửa được.");
+}
+
+struct FileNumber {
+  qint64 record;
+  QString code;
+  double number;
+};
+
+void refuseTakenFileNumbers(const QList<FileNumber>& wanted) {
+  if (wanted.isEmpty()) return;
+  const sql::Lock lock(db(), "file numbers");
+  QList<double> numbers;
+  for (const FileNumber& one : wanted) numbers += one.number;
+  QMultiHash<QString, qint64> holders = holdersOfFileNumbers(numbers);
+  // Who gets another number gives up the old one.
+  for (const FileNumber& one : wanted)
+    holders.removeIf([&](const auto& holder) { return holder.value() == one.record; });
+  for (const FileNumber& one : wanted) {
+    const QString key = fileNumberKey(one.number, one.code);
+    if (one.number > 0 && holders.contains(key))
+      throw Refusal("Trùng số hồ sơ: " + sql::Value(one.number).text());
+    holders.insert(key, one.record);
+  }
+}
+
+}  // namespace
+
+const char kPayments[] =
+    "select mahs, sum(case when isnull(Khoan, '') in ('', '0') then sotien else 0 end) as tuition, "
+    "sum(case when isnull(Khoan, '') in ('', '0') then 0 else sotien end) as fees "
+    "from udeChiTietHP where Thu = 1 group by mahs";
+
+QString intakeOf(const QString& code) { return code.mid(kMajorCode, 2); }
+
+QString GetMaNganhDT(const QString& code) {
+  return LookupValue("MaNganhDT", "udeNganh", "manganh = ?", {code.left(kMajorCode)}).trimmed();
+}
+
+void requireGroup(const QString& group) {
+  if (!isApplicant(group) || kindOf(group) != CodeKind::Class)
+    throw Refusal("Chọn một nhóm tuyển sinh trong cây trước.");
+  records::requireClass(group);
+  refuseWithout("udeLop", "Malop", group);
+}
+
+RecordIds idsOf(const Condition& which) { return idsWhere(BuildHoSoFilter() && which); }
+
+RecordIds idsOfCodes(const QStringList& codes) {
+  RecordIds ids;
+  for (const sql::InList& some : sql::inLists(codes))
+    ids += idsWhere(visibleCodes("mahs") && Condition{"mahs in " + some.sql, some.values});
+  return ids;
+}
+
+/// They stand in the text: an editable recordset comes from one statement, which carries only 2,000 values.
+Condition withIds(const RecordIds& ids) {
+  QString list = "0";
+  for (const qint64 id : ids) list += ',' + QString::number(id);
+  return {"udeHoSoSV.ID in (" + list + ')'};
+}
+
+Condition under(const QString& code) { return {"udeHoSoSV.mahs like ?", {code + '%'}}; }
+
+sql::Recordset loadApplicants(const Condition& which, ListOrder order) {
+  return db().query(
+      records::selectRecords(records::kStudentTable) + " where " + which.sql + " order by " +
+          (order == ListOrder::AsEntered ? "ID" : "left(mahs, 10), tenviet collate Latin1_General_BIN"),
+      which.values);
+}
+
+QHash<QString, Paid> paymentsOf(const Condition& which) {
+  QHash<QString, Paid> paid;
+  for (const sql::Row row :
+       db().query(QString("select p.mahs, p.tuition, p.fees from (%1) p "
+                          "where p.mahs in (select udeHoSoSV.mahs from udeHoSoSV where %2)")
+                      .arg(kPayments, which.sql),
+                  which.values))
+    paid.insert(row.text(0).trimmed(), {row.number(1), row.number(2)});
+  return paid;
+}
+
+Condition registeredIn(const QString& group, const QString& creator, int limit) {
+  const Condition all =
+      under(group) && (creator.isEmpty() ? notReservedByOthers() : Condition{"NGUOITAO = ?", {creator}});
+  if (limit <= 0) return all;
+  const Condition seen = BuildHoSoFilter() && all;
+  const qint64 last = db().value("select max(ID) from udeHoSoSV where " + seen.sql, seen.values).integer();
+  return all && Condition{"ID > ?", {last - limit}};
+}
+
+Condition applicantsWith(SearchIn field, const QString& text) {
+  const char* column = field == SearchIn::Code   ? "mahs"
+                       : field == SearchIn::Name ? "Hoten"
+                                                 : "cast(cast(sohs as bigint) as nvarchar(20))";
+  // File numbers are shown, and so copied, with leading zeros.
+  const QString sought =
+      field == SearchIn::FileNumber && text.toInt() > 0 ? QString::number(text.toInt()) : text;
+  return under("2") && notReservedByOthers() && Condition{column + QString(" like ?"), {'%' + sought + '%'}};
+}
+
+ui::ComboItems creatorItems() {
+  ui::ComboItems items;
+  for (const sql::Row row :
+       db().query("select mahs, Hoten, account from udeHosoGV where mahs in "
+                  "(select NGUOITAO from udeHoSoSV) order by Hoten collate Vietnamese_CI_AS"))
+    items.append({.text = row.text(1),
+                  .key = row.text(0).trimmed(),
+                  .more = {row.text(2), GetTenDonViMa(row.text(0))}});
+  return items;
+}
+
+bool keepsOwnRecords() { return !gIsAdmin && GetConfig("tuyensinhluuhoso") == "1"; }
+
+records::StoredStudent reserveApplicant(const QString& group) {
+  requireRight(kRegistrationCommand, Right::Edit);
+  sql::Transaction transaction(db());
+  lockStudentCodes(group);
+  requireGroup(group);
+  const QString code = NextMaHs(group);
+  if (code.isEmpty()) throw Refusal("Nhóm không còn mã hồ sơ trống.");
+  const qint64 last = db().value("select max(stt) from udeHoSoSV where mahs like ?", {group + '%'}).integer();
+  const qint64 id = db().insert(
+      "insert into udeHoSoSV (mahs, manganh, stt, btvh, Ngaytao, NGUOITAO) values (?, ?, ?, 0, getdate(), ?)",
+      {code, code.left(kMajorCode), last + 1, gMaHs});
+  transaction.commit();
+  return {id, code};
+}
+
+void releaseReserved(const RecordIds& ids) {
+  if (ids.isEmpty()) return;
+  db().exec("delete from udeHoSoSV where isnull(Hoten, '') = '' and NGUOITAO = ? and " + withIds(ids).sql,
+            {gMaHs});
+}
+
+QString fileNumberKey(double number, const QString& code) {
+  return intakeOf(code) + '/' + QString::number(number, 'f');
+}
+
+QMultiHash<QString, qint64> holdersOfFileNumbers(const QList<double>& numbers) {
+  QMultiHash<QString, qint64> holders;
+  for (const sql::InList& some : sql::inLists(sql::Params(numbers.begin(), numbers.end())))
+    for (const sql::Row row : db().query(
+             "select sohs, mahs, ID from udeHoSoSV where sohs > 0 and sohs in " + some.sql, some.values))
+      holders.insert(fileNumberKey(row.number(0), row.text(1)), row[2].integer());
+  return holders;
+}
+
+void requireUnmoved(const records::Edits& edits) {
+  QHash<qint64, QString> codes;
+  for (const int record : edits.changedRecords())
+    if (!edits.now.isAdded(record))
+      codes.insert(edits.seen.row(record)["ID"].integer(), edits.seen.row(record).text("mahs"));
+  if (codes.isEmpty()) return;
+  for (const sql::Row row : db().query("select ID, mahs from udeHoSoSV where " + withIds(codes.keys()).sql))
+    if (codes.value(row[0].integer()) == row.text(1)) codes.remove(row[0].integer());
+  if (!codes.isEmpty())
+    throw sql::Error(sql::Error::Kind::Conflict,
+                     "Hồ sơ đã bị xóa hoặc chuyển đi: " + codes.values().join(", "));
+}
+
+void saveApplicants(const QString& group, const records::Edits& edits, records::Order order) {
+  QList<sql::Row> stored;
+  QList<FileNumber> numbers;
+  for (const int record : edits.changedRecords()) {
+    const sql::Row applicant = edits.now.row(record);
+    const bool isNew = edits.now.isAdded(record);
+    if (!isNew) stored += edits.seen.row(record);
+    if (edits.changed(record, "sohs"))
+      numbers.append(
+          {applicant["ID"].integer(), isNew ? group : applicant.text("mahs"), applicant.number("sohs")});
+  }
+  requireOwn(stored);
+  sql::Transaction transaction(db());
+  requireUnmoved(edits);
+  refuseTakenFileNumbers(numbers);
+  records::saveStudents(group, edits, order);
+  transaction.commit();
+}
+
+void saveApplicant(const sql::Row& seen, const QHash<QString, sql::Value>& values) {
+  requireOwn({seen});
+  sql::Transaction transaction(db());
+  for (const auto& [field, value] : values.asKeyValueRange())
+    if (isField(field, {"sohs"}))
+      refuseTakenFileNumbers({{seen["ID"].integer(), seen.text("mahs"), value.number()}});
+  records::saveRecord(seen, values, kRegistrationCommand);
+  transaction.commit();
+}
+
+}  // namespace admissions

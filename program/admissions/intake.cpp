@@ -1,0 +1,49 @@
+#include "program/admissions/intake.h"
+
+#include "program/admissions/applicants.h"
+#include "program/admissions/packages.h"
+#include "program/common/database.h"
+
+namespace admissions {
+
+Condition within(const QString& column, const Days& days) {
+  Condition all;
+  if (days.from.isValid()) all = {column + " >= ?", {days.from}};
+  if (days.to.isValid()) all = all && Condition{column + " < ?", {days.to.addDays(1)}};
+  return all;
+}
+
+Condition Intake::condition() const {
+  Condition all;
+  if (year > 0) all = {"substring(udeHoSoSV.mahs, 6, 2) = ?", {QString::number(year).right(2)}};
+  if (cohort) all = all && Condition{"isnull(udeHoSoSV.khoa, '') = ?", {*cohort}};
+  if (!node.isEmpty()) all = all && under(node);
+  QList<Condition> ofLevels;
+  for (const int level : levels)
+    ofLevels += Condition{"substring(udeHoSoSV.mahs, 9, 1) = ?", {QString::number(level)}};
+  if (!levels.isEmpty()) all = all && anyOf(ofLevels);
+  if (!majors.isEmpty())
+    all = all &&
+          Condition{"left(udeHoSoSV.mahs, 5) in (select n.manganh from udeNganh n where n.MaNganhDT in (" +
+                        sql::placeholders(majors.size()) + "))",
+                    sql::Params(majors.begin(), majors.end())};
+  return all;
+}
+
+ui::ComboItems intakeYears() {
+  ui::ComboItems years;
+  for (const sql::Row row : db().query(
+           "select distinct substring(mahs, 6, 2) as nam from udeHoSoSV where len(mahs) > 6 order by nam"))
+    years.append({.text = QString::number(2000 + row.integer(0)), .number = 2000 + row.integer(0)});
+  return years;
+}
+
+Condition RecordSearch::condition() const {
+  const Condition packaged = package > 0 ? inPackage(package) : Condition();
+  if (fileNumber)
+    return Intake{.year = intake.year}.condition() && packaged && Condition{"sohs = ?", {*fileNumber}};
+  return intake.condition() && packaged && within("ngaynopHS", handedIn) && within("Ngaytao", created) &&
+         (creator.isEmpty() ? Condition() : Condition{"NGUOITAO = ?", {creator}});
+}
+
+}  // namespace admissions

@@ -1,0 +1,146 @@
+#include "program/admissions/selection.h"
+
+#include "program/common/cachedtable.h"
+#include "program/common/messages.h"
+#include "program/common/settings.h"
+#include "program/records/access.h"
+#include "sql/lock.h"
+#include "system/numberformat.h"
+
+namespace admissions {
+namespace {
+
+constexpr char kFormulaSetting[] = "congthuctuyensinh";
+
+constexpr std::pair<const char*, QString ColumnRule::*> kRuleParts[] = {
+    {"Sx", &ColumnRule::priority}, {"kieu", &ColumnRule::direction}, {"fi", &ColumnRule::sought},
+    {"dk", &ColumnRule::sign},     {"Gtri", &ColumnRule::value},
+};
+
+QString SelectionSettingKey(const QString& column, const char* part) {
+  return "xetTrungTuyen" + column + part;
+}
+
+}  // namespace
+
+ScoreFormula::ScoreFormula(const QString& text) : text_(text) {
+  if (text.trimmed().isEmpty()) return;
+  static const QRegularExpression known("^DIEM([1-6]|TONG)$");
+  for (const QString& operand : grades::operandsOf(text))
+    if (!known.match(operand).hasMatch())
+      throw Refusal(QString("Công thức tính điểm tổng sai tại vị trí %1: không có điểm [%2].\n"
+                            "Chỉ dùng được [DIEM1] đến [DIEM6].")
+                        .arg(text.indexOf('[' + operand) + 1)
+                        .arg(operand));
+  try {
+    formula_ = grades::Formula(text);
+  } catch (const grades::FormulaError& fault) {
+    throw Refusal("Công thức tính điểm tổng không dùng được.\n" + fault.message());
+  }
+}
+
+QString ScoreFormula::stored() { return GetConfig(kFormulaSetting, kUsualFormula); }
+
+void ScoreFormula::store() const {
+  requireRight(kSelectionCommand, Right::Edit);
+  SetConfig(kFormulaSetting, text_);
+}
+
+double ScoreFormula::total(const std::function<double(const QString&)>& read) const {
+  return sys::roundHalfUp(
+      formula_.value([&](const QString& score) { return sys::roundHalfUp(read(score), 1); }), 1);
+}
+
+Condition candidatesIn(const QString& group, bool admitted, bool others) {
+  QList<Condition> sides;
+  if (admitted) sides += Condition{"TrungTuyen = 1"};
+  if (others) sides += Condition{"isnull(TrungTuyen, 0) = 0"};
+  return under(group) && Condition{"len(Hoten) > 0"} && anyOf(sides);
+}
+
+void saveSelection(const records::Edits& edits) {
+  requireRight(kSelectionCommand, Right::Edit);
+  for (const int record : edits.changedRecords()) {
+    if (edits.now.isAdded(record))
+      throw Refusal(
+          QString("Dòng %1: hồ sơ mới phải nhập ở Danh sách đăng ký.").arg(edits.lines.indexOf(record) + 1));
+    records::requireStudents({edits.seen.row(record).text("mahs")});
+  }
+  sql::Transaction transaction(db());
+  requireUnmoved(edits);
+  edits.now.update();
+  transaction.commit();
+}
+
+int GenerateNoticeNumbers(const RecordIds& applicants) {
+  requireRight(kSelectionCommand, Right::Edit);
+  sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "notice numbers");
+  QHash<qint64, QString> books;
+  for (const sql::Row row : db().query("select udeHoSoSV.ID, udeHoSoSV.mahs, g.NhomSoGB from udeHoSoSV "
+                                       "left join udeLop g on g.Malop = left(udeHoSoSV.mahs, 10) "
+                                       "where isnull(udeHoSoSV.SoGiayBao, 0) = 0 and " +
+                                       withIds(applicants).sql)) {
+    records::requireStudents({row.text(1)});
+    books.insert(row[0].integer(), row.text(2).trimmed());
+  }
+  QHash<QString, int> highest;
+  for (const sql::Row row : db().query("select NhomSoGB, max(SoGiayBao) from udeHoSoSV group by NhomSoGB")) {
+    int& last = highest[lookupKey(row.text(0))];
+    last = std::max(last, row.integer(1));
+  }
+  QList<sql::Params> numbered;
+  for (const qint64 id : applicants)
+    if (books.contains(id)) numbered += sql::Params{++highest[lookupKey(books[id])], books[id], id};
+  db().execMany("update udeHoSoSV set SoGiayBao = ?, NhomSoGB = ? where ID = ?", numbered);
+  transaction.commit();
+  return int(numbered.size());
+}
+
+int noticeTemplateOf(const QString& group) {
+  return int(db().value("select MauGiayBao from udeLop where Malop = ?", {group}).integer());
+}
+
+bool compares(double number, const QString& sign, double other) {
+  const QString bare = sign.trimmed();
+  return bare == "="    ? number == other
+         : bare == ">"  ? number > other
+         : bare == ">=" ? number >= other
+         : bare == "<"  ? number < other
+         : bare == "<=" ? number <= other
+                        : true;
+}
+
+bool ColumnRule::passes(const QString& text, std::optional<double> number) const {
+  if (sign.isEmpty() || value.isEmpty()) return true;
+  if (sign == kDiffers) return text.compare(value, Qt::CaseInsensitive) != 0;
+  if (sign == kContains) return text.contains(sought, Qt::CaseInsensitive);
+  const auto numberIn = [](QString typed) {
+    return sys::parseNumber(typed).value_or(sql::Value(typed.remove(' ')).number());
+  };
+  return compares(number ? *number : numberIn(text), sign, numberIn(value));
+}
+
+ColumnRules LoadSelectionSettings(const QStringList& columns) {
+  QStringList keys;
+  for (const QString& column : columns)
+    for (const auto& [part, member] : kRuleParts) keys += SelectionSettingKey(column, part);
+  const StoredSettings stored(keys);
+  ColumnRules rules;
+  for (const QString& column : columns)
+    for (const auto& [part, member] : kRuleParts)
+      rules[column].*member = stored.value(SelectionSettingKey(column, part));
+  return rules;
+}
+
+void SaveSelectionSettings(const ColumnRules& rules, const ColumnRules& seen) {
+  requireRight(kSelectionCommand, Right::Edit);
+  sql::Transaction transaction(db());
+  for (const auto& [column, rule] : rules.asKeyValueRange())
+    for (const auto& [part, member] : kRuleParts)
+      if (rule.*member != seen.value(column).*member)
+        SetConfig(SelectionSettingKey(column, part), rule.*member);
+  transaction.commit();
+}
+
+}  // namespace admissions

@@ -1,0 +1,67 @@
+#pragma once
+#include <optional>
+
+#include "program/admissions/applicants.h"
+#include "program/grades/formula.h"
+
+// Applicants are scored, narrowed down by conditions, admitted, and given the numbers of their notices.
+
+namespace admissions {
+
+/// Whose rights hold for everything that is written here.
+inline constexpr char kSelectionCommand[] = "xt_xt";
+
+inline constexpr char kUsualFormula[] = "[DIEM1]+[DIEM2]+[DIEM3]+[DIEM4]*2";
+
+/// The school's formula for the total score, over [DIEM1] to [DIEM6] and the total so far, [DIEMTONG].
+class ScoreFormula {
+ public:
+  /// An empty one leaves totals as they are. Refuses a faulty text and names the spot.
+  explicit ScoreFormula(const QString& text = {});
+  static QString stored();
+  void store() const;
+
+  const QString& text() const { return text_; }
+  bool isEmpty() const { return formula_.isEmpty(); }
+  /// Scores enter it with one decimal, and so does the total come out. Throws `grades::FormulaError` when
+  /// there is none, as after a division by zero.
+  double total(const std::function<double(const QString& score)>& read) const;
+
+ private:
+  QString text_;
+  grades::Formula formula_;
+};
+
+/// The named applicants of a group that are admitted, or not, or both.
+Condition candidatesIn(const QString& group, bool admitted, bool others);
+/// Stores scores, totals and admissions: all or nothing.
+void saveSelection(const records::Edits& edits);
+
+/// Gives those without a number the next ones of their own groups' notice books, in this order. No two
+/// workstations give the same. Tells how many got one.
+int GenerateNoticeNumbers(const RecordIds& applicants);
+/// The notice template of a group; 0 for none.
+int noticeTemplateOf(const QString& group);
+
+/// Whether a number stands to another as a sign such as ">=" says. Any other sign lets it pass.
+bool compares(double number, const QString& sign, double other);
+
+inline constexpr char kAscending[] = "Tăng dần", kDescending[] = "Giảm dần";
+inline constexpr char kDiffers[] = "Khác", kContains[] = "Chứa trong";
+
+/// What the school asks of one column of the selection list, in the words that the user chose or typed.
+struct ColumnRule {
+  QString priority, direction;  ///< of sorting
+  QString sought;               ///< for `kContains`
+  QString sign, value;          ///< without both there is no condition
+
+  /// A cell without a number of its own counts as the number that its text begins with.
+  bool passes(const QString& text, std::optional<double> number = {}) const;
+};
+/// By the keys of the columns.
+using ColumnRules = QHash<QString, ColumnRule>;
+ColumnRules LoadSelectionSettings(const QStringList& columns);
+/// Stores what differs from the rules as they were `seen`.
+void SaveSelectionSettings(const ColumnRules& rules, const ColumnRules& seen);
+
+}  // namespace admissions

@@ -1,0 +1,143 @@
+#include "program/admissions/transfer.h"
+
+#include "program/admissions/applicants.h"
+#include "program/common/cachedtable.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/lookups/people.h"
+#include "program/common/messages.h"
+#include "program/common/persons/newcodes.h"
+#include "program/common/session.h"
+#include "program/common/texts/names.h"
+#include "program/records/access.h"
+#include "program/records/addresses.h"
+#include "sql/lock.h"
+#include "system/clock.h"
+
+namespace admissions {
+namespace {
+
+constexpr char kOnlineCommand[] = "xt_online";
+constexpr char kHappened[] = "Chuyển Hồ sơ về từ web";
+constexpr char kMarkBegins[] = " (đăng ký số ";
+
+/// An applicant's field and the site's column that it is copied from.
+constexpr std::pair<const char*, const char*> kTexts[] = {{"Email", "Email"},
+                                                          {"Mobile", "Phone"},
+                                                          {"diaChi", "Address"},
+                                                          {"namTN", "GraduatedYear"},
+                                                          {"Ghichu", "Note"}};
+constexpr std::pair<const char*, const char*> kScores[] = {
+    {"Diem1", "Score_1"}, {"Diem2", "Score_2"}, {"Diem3", "Score_3"}, {"DiemTong", "Score_Average"}};
+
+/// Visits those that the site still has, in the order given.
+void forApplications(const QList<qint64>& ids, const std::function<void(const sql::Row&)>& visit) {
+  for (const sql::InList& some : sql::inLists(sql::Params(ids.begin(), ids.end()))) {
+    const sql::Recordset rows =
+        dbTuyenSinh().query("select * from rozedor_Registration where ID in " + some.sql, some.values);
+    for (const sql::Value& id : some.values)
+      if (const int row = rows.find("ID", id); row >= 0) visit(rows.row(row));
+  }
+}
+
+bool isWaiting(const sql::Row& application) { return application.text("mahs").trimmed().isEmpty(); }
+
+/// Ends the note in the applicant's history. No transaction spans both databases, so the school's own has to
+/// know what was taken over.
+QString markOf(const sql::Row& application) {
+  return kMarkBegins +
+         (application.text("ID") + ' ' + application.date("CreatedDate").toString("dd/MM/yyyy")).trimmed() +
+         ')';
+}
+
+/// Today's codes by the marks.
+QHash<QString, QString> earlierTransfers() {
+  QHash<QString, QString> codes;
+  for (const sql::Row line :
+       db().query("select mahs, Ghichu from udeQTHT where noidunghoc = ? order by ID", {kHappened}))
+    if (const qsizetype mark = line.text(1).lastIndexOf(kMarkBegins); mark >= 0)
+      codes.insert(line.text(1).mid(mark), line.text(0));
+  return codes;
+}
+
+void addApplicant(sql::Recordset& applicants, const sql::Row& application, const QString& code,
+                  qint64 place) {
+  const int record = applicants.addRow();
+  const QList<sql::ColumnInfo> columns = db().columns(records::kStudentTable);
+  // The site takes longer texts than the record does, and keeps them whole.
+  const auto setText = [&](const char* field, const QString& text) {
+    const auto column =
+        std::ranges::find_if(columns, [&](const sql::ColumnInfo& one) { return isField(one.name, {field}); });
+    applicants.set(record, field,
+                   column != columns.end() && column->length > 0 ? text.left(column->length) : text);
+  };
+  const QString name = (application.text("firstname") + ' ' + application.text("LastName")).simplified();
+  setText("mahs", code);
+  setText("manganh", code.left(kMajorCode));
+  setText("khoa", GetKhoaLop(code));
+  setText("Hoten", name);
+  setText("tenviet", NameSortKey(name));
+  setText("ngaySinh", application.date("BirthDate").toString("dd/MM/yyyy"));
+  setText("DiaChiMa", records::TachDiaChi(application.text("Address")).place);
+  setText("NGUOITAO", gMaHs);
+  setText("NGUOISUA", gMaHs);
+  for (const auto& [field, column] : kTexts) setText(field, application.text(column).trimmed());
+  for (const auto& [field, column] : kScores) applicants.set(record, field, application.number(column));
+  applicants.set(record, "stt", place);
+  applicants.set(record, "GioiTinh", application.flag("Sex"));
+  applicants.set(record, "TrungTuyen", application.flag("Result"));
+  applicants.set(record, "Ngaytao",
+                 application.isNull("CreatedDate") ? sys::now() : application.dateTime("CreatedDate"));
+}
+
+}  // namespace
+
+QList<OtherMajor> applicationsForOtherMajors(const QList<qint64>& applications, const QString& group) {
+  const QString own = GetMaNganhDT(group);
+  QList<OtherMajor> others;
+  forApplications(applications, [&](const sql::Row& application) {
+    if (const QString major = application.text("MajorCode").trimmed();
+        isWaiting(application) && !major.isEmpty() && major != own)
+      others.append({application["ID"].integer(), application.text("Major")});
+  });
+  return others;
+}
+
+Transfer takeOverApplications(const QList<qint64>& applications, const QString& group) {
+  requireRight(kOnlineCommand, Right::Edit);
+  sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "online applications");
+  lockStudentCodes(group);
+  requireGroup(group);
+  const QHash<QString, QString> earlier = earlierTransfers();
+  QStringList free = nextStudentCodes(group, int(applications.size()));
+  const qint64 last = db().value("select max(stt) from udeHoSoSV where mahs like ?", {group + '%'}).integer();
+  sql::Recordset applicants = loadApplicants(withIds({}));
+
+  Transfer transfer;
+  QList<HistoryLine> history;
+  QList<sql::Params> codesForSite;
+  forApplications(applications, [&](const sql::Row& application) {
+    QString code = earlier.value(markOf(application));
+    if (!isWaiting(application) || !code.isEmpty()) {
+      ++transfer.takenBefore;
+    } else {
+      if (free.isEmpty()) throw Refusal("Nhóm không còn đủ mã hồ sơ trống.");
+      code = free.takeFirst();
+      addApplicant(applicants, application, code, last + ++transfer.taken);
+      history.append({code, kHappened, "Người chuyển: " + GetHoTenGV(gMaHs) + markOf(application)});
+    }
+    if (isWaiting(application)) codesForSite += sql::Params{code, application["ID"]};
+  });
+  applicants.update();
+  if (!history.isEmpty()) AddQTHT(history);
+  transaction.commit();
+
+  try {
+    dbTuyenSinh().execMany("update rozedor_Registration set mahs = ? where ID = ?", codesForSite);
+  } catch (const sql::Error& failure) {
+    transfer.siteFailure = failure.message();
+  }
+  return transfer;
+}
+
+}  // namespace admissions

@@ -1,0 +1,25 @@
+#pragma once
+#include <QList>
+#include <QString>
+
+// Applications that were made on the outside admissions site become applicants.
+
+namespace admissions {
+
+struct OtherMajor {
+  qint64 application;
+  QString major;  ///< its name as the site has it
+};
+/// Those of the waiting applications that ask for another major than the group's.
+QList<OtherMajor> applicationsForOtherMajors(const QList<qint64>& applications, const QString& group);
+
+struct Transfer {
+  int taken = 0;
+  int takenBefore = 0;  ///< these got no second record
+  /// Why the site could not be told the new codes. Taking the same applications over again mends that.
+  QString siteFailure;
+};
+/// All or none get a record in the group, in this order, and a line in their history.
+Transfer takeOverApplications(const QList<qint64>& applications, const QString& group);
+
+}  // namespace admissions

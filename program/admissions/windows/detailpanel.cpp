@@ -1,0 +1,54 @@
+#include "program/admissions/windows/detailpanel.h"
+
+#include <QPushButton>
+#include <QVBoxLayout>
+
+#include "program/admissions/applicants.h"
+#include "program/admissions/windows/boxes.h"
+#include "program/common/persons/recordnews.h"
+#include "program/grid/fields/recordsheet.h"
+#include "program/records/personalrecord.h"
+#include "widgets/icons.h"
+
+namespace {
+
+const grid::Column kColumns[] = {
+    {"tt", "Thông tin", 150, grid::Cell::Text, grid::Locked},
+    {"nd", "Nội dung", 200, grid::Cell::Text, grid::Left},
+};
+
+}  // namespace
+
+std::span<const grid::Column> DetailPanel::columns() { return kColumns; }
+
+DetailPanel::DetailPanel(grid::Grid& grid) : grid_(grid), sheet_(new RecordSheet(grid, true)) {
+  auto* save = new QPushButton(ui::icon("save"), "Lưu hồ sơ");
+  save->setEnabled(grid.isEditable());
+  connect(save, &QPushButton::clicked, this,
+          [this] { admissions::guarded(*this, [this] { SaveDetail(); }); });
+  auto* column = new QVBoxLayout(this);
+  column->setContentsMargins(0, 0, 0, 4);
+  column->addWidget(&grid, 1);
+  column->addWidget(save, 0, Qt::AlignHCenter);
+}
+
+bool DetailPanel::hasChanges() const {
+  for (int row = 1; row <= grid_.rowCount(); ++row)
+    if (grid_.isRowChanged(row)) return true;
+  return false;
+}
+
+void DetailPanel::LoadDetail(const QString& applicant) {
+  record_ = applicant.isEmpty() ? sql::Recordset() : records::loadRecord(applicant);
+  code_ = applicant;
+  sheet_->show(records::kStudentTable, record_);
+  grid_.setTitle(record_.isEmpty() ? QString() : record_.first().text("Hoten"));
+}
+
+void DetailPanel::SaveDetail() {
+  if (!hasChanges()) return;
+  admissions::saveApplicant(record_.first(), sheet_->changedValues());
+  LoadDetail(code_);
+  emit recordNews().studentChanged(code_);
+  emit saved();
+}

@@ -1,0 +1,361 @@
+#include "program/admissions/windows/noticewindow.h"
+
+#include <QHBoxLayout>
+#include <QLineEdit>
+
+#include "program/admissions/windows/boxes.h"
+#include "program/admissions/windows/noticepagepanel.h"
+#include "program/common/messages.h"
+#include "program/common/session.h"
+#include "program/common/windows/boxsettings.h"
+#include "program/grid/showreport.h"
+#include "reportlib/core/clsreport.h"
+#include "widgets/dialogs.h"
+
+using namespace admissions;
+using grid::Cell, grid::Locked;
+
+namespace {
+
+constexpr char kWindow[] = "udeGiaybao", kLetter[] = "giaybao";
+
+// clang-format off
+const grid::Column kColumns[] = {
+    {"TT",    "TT",        30,  Cell::RowNumber},
+    {"loai",  "Thông tin", 150, Cell::Text,   Locked, grid::Back(188, 207, 249)},
+    {"nd",    "Nội dung",  420, Cell::Memo,   grid::MaxLength(kLongestSetting)},
+    {"Fontn", "Font",      120, Cell::Text},
+    {"Fonts", "Size",      40,  Cell::Number},
+    {"FontB", "Bold",      40,  Cell::Check},
+    {"FontI", "Italic",    40,  Cell::Check},
+    {"canh",  "Alignment", 72,  Cell::Number},
+};
+
+constexpr std::pair<int, const char*> kLabels[] = {
+    {NoticePlace::Number,       "Số thông báo"},
+    {NoticePlace::Title,        "TIÊU ĐỀ "},
+    {NoticePlace::Subject1,     "Về việc 1 "},
+    {NoticePlace::Subject2,     "Về việc 2 "},
+    {NoticePlace::Addressee,    "Kinh gửi"},
+    {NoticePlace::FirstBody,    "Nội dung"},
+    {NoticePlace::SignerTitle,  "Chức vụ người ký"},
+    {NoticePlace::SignerDeputy, "Người ký thay"},
+    {NoticePlace::SignerName,   "Tên người ký"},
+    {NoticePlace::Note,         "Ghi chú"},
+    {NoticePlace::FirstExtra,   "Thông tin thêm"},
+};
+// clang-format on
+
+const QColor kFixedLine(224, 224, 224);
+const LineFormat kUnformatted{.font = {}};
+constexpr int kLongestName = 50;
+constexpr int kLetterTop = 300;  // twips over the letter's head in the preview
+
+/// The tools that are about templates and their blocks, of which the letter has none.
+constexpr const char* kOfNotices[] = {"them",    "sua", "xoa",  "moi",    "chen",
+                                      "xoadong", "up",  "down", "tuybien"};
+
+}  // namespace
+
+// clang-format off
+const ToolOf<udeGiaybao> udeGiaybao::kTools[] = {
+    {"them",    "Thêm",                  "add",      Right::Edit,  &udeGiaybao::addTemplate},
+    {"sua",     "Sửa",                   "edit",     Right::Edit,  &udeGiaybao::saveTemplate},
+    {"xoa",     "Xóa",                   "delete",   Right::Delete, &udeGiaybao::deleteTemplate},
+    {"doc",     "Đọc",                   "refresh",  Right::None,  &udeGiaybao::readAgain, true},
+    {"save",    "Cập nhật",              "save",     Right::Edit,  &udeGiaybao::saveAll},
+    {"moi",     "Làm mới",               "word",     Right::Edit,  &udeGiaybao::beginAnew},
+    {"chen",    "Chèn",                  "right",    Right::Edit,  &udeGiaybao::insertLine, true},
+    {"xoadong", "Xoá dòng",              "clear",    Right::Edit,  &udeGiaybao::deleteLine},
+    {"up",      "Duy chuyên lên trên",   "up",       Right::Edit,  &udeGiaybao::moveUp},
+    {"down",    "Duy chuyển xuống dưới", "down",     Right::Edit,  &udeGiaybao::moveDown},
+    {"paste",   "Paste Clip",            "paste",    Right::Edit,  &udeGiaybao::pasteCells},
+    {"tuybien", "Tuỳ biến",              "settings", Right::None,  &udeGiaybao::togglePanel, true},
+    {"xem",     "Xem trang in",          "print",    Right::Print, &udeGiaybao::preview},
+    {"thu",     "Thu nhỏ danh sách",     "eye-off",  Right::None,  &udeGiaybao::toggleSize, true},
+    {"xong",    "Xong",                  "close",    Right::None,  &udeGiaybao::finish},
+};
+// clang-format on
+
+udeGiaybao::udeGiaybao(const TreeChoice& choice)
+    : ChildWindow("Tuỳ biến in thông báo", GetRight(kNoticeCommand)),
+      grid_(addGrid("udeinThongbao", kColumns)),
+      panel_(new NoticePagePanel(may(Right::Edit))),
+      content_(new QWidget),
+      templates_(choiceList("cboLoai", {})),
+      papers_(choiceList("cboGiay", {{.text = "A4 Ngang ", .number = int(NoticePaper::A4Landscape)},
+                                     {.text = "A4 đứng", .number = int(NoticePaper::A4)},
+                                     {.text = "A4 đứng (2xA5)", .number = int(NoticePaper::TwoOnA4)},
+                                     {.text = "A5 Ngang", .number = int(NoticePaper::A5Landscape)}})),
+      models_(choiceList("cboMau", {{.text = "1 (Đào tạo)", .number = int(NoticeModel::Training)},
+                                    {.text = "2 (tuyển sinh)", .number = int(NoticeModel::Admissions)}})),
+      name_(new QLineEdit) {
+  setTools(kTools);
+  addBoxes();
+  auto* line = new QHBoxLayout(content_);
+  line->setContentsMargins({});
+  line->addWidget(grid_, 1);
+  line->addWidget(panel_);
+  panel_->hide();
+  content_->setFocusProxy(grid_);
+  setContent(content_);
+  connect(grid_, &grid::Grid::changed, this, &udeGiaybao::dressText);
+  connect(panel_, &NoticePagePanel::edited, this, [this] { setChanged(true); });
+  resize(fontMetrics().averageCharWidth() * 150, fontMetrics().height() * 36);
+
+  if (LoadComboSetting(kWindow, *papers_).isEmpty()) papers_->selectNumber(int(NoticePaper::TwoOnA4));
+  offerTemplates(0);
+  if (LoadComboSetting(kWindow, *templates_).isEmpty()) templates_->setCurrentIndex(0);
+  udeGiaybao::choose(choice);
+}
+
+void udeGiaybao::addBoxes() {
+  name_->setObjectName("txtTen");
+  name_->setMaxLength(kLongestName);
+  name_->setMinimumWidth(fontMetrics().averageCharWidth() * 28);
+  for (QWidget* box : std::initializer_list<QWidget*>{name_, papers_, models_})
+    box->setEnabled(may(Right::Edit));
+  boxes_ = addChoices({{"Mẫu in:", templates_}, {"Tên:", name_}, {"Giấy:", papers_}, {"Mẫu:", models_}});
+  connect(templates_, &ui::ComboList::chosen, this, [this] {
+    guarded(*this, [this] { followTemplate(); });
+    templates_->selectNumber(notice_.id);
+  });
+  connect(name_, &QLineEdit::textEdited, this, [this] { setChanged(true); });
+  connect(models_, &ui::ComboList::chosen, this, [this] { setChanged(true); });
+  connect(papers_, &ui::ComboList::chosen, this, [this] {
+    setChanged(true);
+    guarded(*this, [this] { SaveComboSetting(kWindow, *papers_); });
+  });
+}
+
+void udeGiaybao::choose(const TreeChoice& choice) {
+  vmaCanIn_ = choice.print.isEmpty() ? gClipSV : choice.students;
+  const bool isLetter = choice.print == kLetter;
+  if (grid_->rowCount() > 0 && (isLetter == isLetter_ || !mayLeaveRows())) return;
+  isLetter_ = isLetter;
+  for (const char* tool : kOfNotices) toolBar().setEnabled(tool, !isLetter);
+  boxes_->setVisible(!isLetter && !content_->isHidden());
+  panel_->hide();
+  read();
+}
+
+// --- Showing
+
+void udeGiaybao::offerTemplates(int chosen) {
+  ui::ComboItems items;
+  for (const NoticeTemplate& one : noticeTemplates()) items.append({.text = one.name, .number = one.id});
+  templates_->setItems(items);
+  templates_->selectNumber(chosen);
+}
+
+void udeGiaybao::followTemplate() {
+  const int chosen = templates_->currentNumber();
+  if (!mayLeaveRows()) return;
+  templates_->selectNumber(chosen);
+  SaveComboSetting(kWindow, *templates_);
+  read();
+}
+
+void udeGiaybao::read() {
+  if (isLetter_) {
+    letter_ = loadLetterLayout();
+    showLines(letter_.lines);
+  } else {
+    notice_ = loadNoticeLayout(noticeKey(templates_->currentNumber()));
+    name_->setText(notice_.name);
+    if (notice_.id != 0) {
+      if (!papers_->selectNumber(int(notice_.paper))) papers_->selectNumber(int(NoticePaper::A5Landscape));
+      models_->selectNumber(int(notice_.model));
+    }
+    panel_->setPage(notice_.page);
+    showLines(notice_.lines);
+  }
+  setChanged(false);
+}
+
+void udeGiaybao::readAgain() {
+  if (mayLeaveRows()) read();
+}
+
+void udeGiaybao::showLines(std::span<const NoticeLine> lines) {
+  const grid::Grid::Loading loading(*grid_);
+  grid_->clear();
+  for (const NoticeLine& line : lines) {
+    const int row = grid_->addRow();
+    if (isLetter_)
+      grid_->setText(row, "loai", kLetterPlaces[row - 1].label);
+    else if (blockEnd(row) == 0)
+      grid_->setRowColours(row, kFixedLine);
+    showLine(row, line);
+  }
+  if (!isLetter_)
+    for (const auto& [row, label] : kLabels) grid_->setText(row, "loai", label);
+  grid_->numberRows();
+}
+
+void udeGiaybao::showLine(int row, const NoticeLine& line) {
+  const LineFormat format = line.format.value_or(kUnformatted);
+  grid_->setText(row, "nd", line.text);
+  grid_->setText(row, "Fontn", format.font);
+  grid_->setNumber(row, "Fonts", format.size);
+  grid_->setChecked(row, "FontB", format.bold);
+  grid_->setChecked(row, "FontI", format.italic);
+  grid_->setText(row, "canh",
+                 format.align == LineFormat::Align::Unset ? QString() : QString::number(int(format.align)));
+  dressText(row);
+}
+
+void udeGiaybao::dressText(int row) {
+  constexpr grid::Align kAligns[] = {grid::Align::Left, grid::Align::Centre, grid::Align::Right};
+  const LineFormat format = lineAt(row).format.value_or(kUnformatted);
+  QFont font("Times New Roman");
+  font.setPointSizeF(format.size);
+  font.setBold(format.bold);
+  font.setItalic(format.italic);
+  grid_->setCellFont(row, "nd", font);
+  grid_->setCellAlign(
+      row, "nd",
+      format.align == LineFormat::Align::Unset ? grid::Align::Default : kAligns[int(format.align)]);
+  grid_->fitRow(row);
+}
+
+NoticeLine udeGiaybao::lineAt(int row) const {
+  LineFormat format{.font = grid_->text(row, "Fontn").remove(','),
+                    .bold = grid_->isChecked(row, "FontB"),
+                    .italic = grid_->isChecked(row, "FontI")};
+  if (const double size = grid_->number(row, "Fonts"); size > 0) format.size = size;
+  if (const QString align = grid_->text(row, "canh"); align == "0" || align == "1" || align == "2")
+    format.align = LineFormat::Align(align.toInt());
+  // A cell of several lines is stored as the papers read it.
+  return {grid_->text(row, "nd").replace('\n', '|'),
+          format == kUnformatted ? std::nullopt : std::optional(format)};
+}
+
+NoticeLayout udeGiaybao::editedNotice() const {
+  NoticeLayout edited = notice_;
+  edited.name = name_->text().trimmed();
+  edited.paper = NoticePaper(papers_->currentNumber());
+  edited.model = NoticeModel(models_->currentNumber());
+  edited.page = panel_->page();
+  for (int row = 1; row <= grid_->rowCount(); ++row) edited.line(row) = lineAt(row);
+  return edited;
+}
+
+// --- Storing
+
+bool udeGiaybao::save() {
+  if (isLetter_) {
+    LetterLayout edited;
+    for (int row = 1; row <= grid_->rowCount(); ++row) edited.lines.at(size_t(row - 1)) = lineAt(row);
+    saveLetterLayout(edited, letter_);
+    letter_ = edited;
+  } else {
+    saveParts(editedNotice());
+  }
+  setChanged(false);
+  return true;
+}
+
+void udeGiaybao::saveParts(const NoticeLayout& layout) {
+  saveNoticeLayout(layout, notice_);
+  notice_ = layout;
+  offerTemplates(notice_.id);
+  setChanged(editedNotice() != notice_);
+}
+
+void udeGiaybao::addTemplate() {
+  NoticeLayout layout = editedNotice();
+  layout.name = ui::dialogs().input("Mẫu in", "Nhập tên Mẫu in", {}).value_or(QString()).trimmed();
+  if (layout.name.isEmpty()) return;
+  offerTemplates(addNoticeTemplate(layout));
+  SaveComboSetting(kWindow, *templates_);
+  read();
+}
+
+/// Its name, paper and model.
+void udeGiaybao::saveTemplate() {
+  if (notice_.id == 0) return;
+  NoticeLayout layout = notice_;
+  static_cast<NoticeTemplate&>(layout) = editedNotice();
+  saveParts(layout);
+}
+
+void udeGiaybao::deleteTemplate() {
+  if (notice_.id == 0 || !AskYesNo("Chắc chắn xóa Mẫu in này")) return;
+  deleteNoticeTemplate(notice_.id);
+  offerTemplates(0);
+  read();
+}
+
+void udeGiaybao::beginAnew() {
+  if (!mayLeaveRows()) return;
+  showLines(loadNoticeLayout(noticeKey(0)).lines);
+  setChanged(notice_.id != 0);
+}
+
+// --- Lines
+
+/// The last line of the block that a line lies in; 0 for a fixed line.
+int udeGiaybao::blockEnd(int row) const {
+  if (row >= NoticePlace::FirstBody && row <= NoticePlace::LastBody) return NoticePlace::LastBody;
+  return row >= NoticePlace::FirstExtra && row <= NoticePlace::LastExtra ? NoticePlace::LastExtra : 0;
+}
+
+void udeGiaybao::insertLine() {
+  const int row = grid_->currentRow(), last = blockEnd(row);
+  if (row == 0) return;
+  if (last == 0) throw Refusal("Không được thêm dòng này");
+  if (!AskYesNo(QString("Chèn dòng tại dòng: %1 và Xoá dòng thứ: %2").arg(row).arg(last))) return;
+  for (int below = last; below > row; --below) showLine(below, lineAt(below - 1));
+  showLine(row, {});
+  setChanged(true);
+}
+
+void udeGiaybao::deleteLine() {
+  const int row = grid_->currentRow(), last = blockEnd(row);
+  if (row == 0) return;
+  if (last == 0) throw Refusal("Không được xoá dòng này");
+  if (!AskYesNo(QString("Xoá dòng: %1 ").arg(row))) return;
+  for (int below = row; below < last; ++below) showLine(below, lineAt(below + 1));
+  showLine(last, {});
+  setChanged(true);
+}
+
+void udeGiaybao::moveLine(int step) {
+  const int row = grid_->currentRow(), other = row + step;
+  if (blockEnd(row) == 0 || blockEnd(row) != blockEnd(other)) return;
+  const NoticeLine moved = lineAt(row);
+  showLine(row, lineAt(other));
+  showLine(other, moved);
+  grid_->setCurrentCell(other, grid_->currentColumn());
+  setChanged(true);
+}
+
+// --- The window
+
+void udeGiaybao::togglePanel() {
+  if (NoticeLayout layout = notice_; std::exchange(layout.page, panel_->page()) != panel_->page())
+    saveParts(layout);
+  panel_->setVisible(panel_->isHidden());
+}
+
+/// Down to its tools, so that the preview behind it can be seen.
+void udeGiaybao::toggleSize() {
+  const bool grows = content_->isHidden();
+  if (!grows) fullHeight_ = height();
+  content_->setVisible(grows);
+  boxes_->setVisible(grows && !isLetter_);
+  toolBar().setCaption("thu", grows ? "Thu nhỏ danh sách" : "Mở rộng danh sách");
+  layout()->activate();
+  resize(width(), grows ? fullHeight_ : toolBar().sizeHint().height());
+}
+
+void udeGiaybao::preview() {
+  if (vmaCanIn_.isEmpty()) throw Refusal("Không có sinh viên để in");
+  // Papers print what is stored. Edits that the user doesn't want stored yet stay in the window.
+  if (bool changed = hasChanges(); AskSaveChanges(changed)) save();
+  const QString students = vmaCanIn_.join(',');
+  ShowPrintout(isLetter_ ? gReport().InTrungTuyen(students, kLetterTop)
+                         : gReport().InThongbao(students, noticeKey(notice_.id)),
+               "In thông báo tự tạo");
+}

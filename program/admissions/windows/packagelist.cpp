@@ -1,0 +1,93 @@
+#include "program/admissions/windows/packagelist.h"
+
+#include "program/admissions/packages.h"
+#include "program/admissions/windows/boxes.h"
+#include "program/common/messages.h"
+#include "program/common/session.h"
+#include "program/common/windows/gridrecords.h"
+#include "program/grid/fields/fieldeditors.h"
+#include "system/clock.h"
+
+using namespace admissions;
+using grid::Cell, grid::MaxLength;
+
+namespace {
+
+// clang-format off
+const grid::Column kColumns[] = {
+    {"stt",      "STT",       40,  Cell::RowNumber},
+    {"truong",   "Trường",    240, Cell::Button, grid::Tag("MTR")},
+    {"tuso",     "Từ số ",    60,  Cell::Number},
+    {"denso",    "Đến số",    60,  Cell::Number},
+    {"tongso",   "Tổng số",   60,  Cell::Number, grid::Locked},
+    {"ngayBD",   "Từ ngày",   95,  Cell::Date,   grid::Centred},
+    {"ngayKT",   "Đến ngày",  95,  Cell::Date,   grid::Centred},
+    {"thongtin", "Thông tin", 170, Cell::Text,   MaxLength(1000)},
+    {"ghichu",   "Ghi chú",   140, Cell::Text,   MaxLength(150)},
+};
+// clang-format on
+
+constexpr int kFirstYear = 2005;
+
+}  // namespace
+
+// clang-format off
+const ToolOf<TS_goiHSo> TS_goiHSo::kTools[] = {
+    {"refresh", "Xem",               "refresh", Right::None,   &TS_goiHSo::refresh},
+    {"save",    "Lưu",               "save",    Right::Edit,   &TS_goiHSo::saveList},
+    {"del",     "Xoá",               "delete",  Right::Delete, &TS_goiHSo::deleteCurrent},
+    {"excel",   "Cập nhật từ excel", "excel",   Right::Edit,   &TS_goiHSo::importCells, true},
+    {"xong",    "Xong",              "close",   Right::None,   &TS_goiHSo::finish, true},
+};
+// clang-format on
+
+TS_goiHSo::TS_goiHSo()
+    : ListWindow("Kế hoạch tuyển sinh", GetRight(kPackagesCommand), "goihs", kColumns),
+      years_(choiceList("CboNam", {})) {
+  setTools(kTools);
+  new FieldEditors(*grid_, {});
+  const int now = sys::today().year();
+  for (int year = now + 2; year >= kFirstYear; --year)
+    years_->addItem({.text = QString::number(year), .number = year});
+  if (!years_->selectText(iniFile().read("HocPhi", "Nam", QString::number(now)))) years_->selectNumber(now);
+  year_ = years_->currentNumber();
+  addChoices({{"Năm:", years_}});
+  connect(years_, &ui::ComboList::chosen, this, [this] {
+    guarded(*this, [this] { followYear(); });
+    years_->selectNumber(year_);
+  });
+  resize(fontMetrics().averageCharWidth() * 152, fontMetrics().height() * 26);
+  load();
+}
+
+sql::Recordset TS_goiHSo::read() { return LoadGoiHS(year_); }
+
+void TS_goiHSo::store(sql::Recordset& packages, const Lines&) { SaveGoiHS(year_, packages); }
+
+bool TS_goiHSo::isLeftOut(int row) const { return grid_->text(row, "tuso").isEmpty(); }
+
+void TS_goiHSo::summarise() {
+  for (int row = 1; row <= grid_->rowCount(); ++row) {
+    const double count = grid_->number(row, "denso") - grid_->number(row, "tuso") + 1;
+    isLeftOut(row) || count <= 0 ? grid_->setText(row, "tongso", {}) : grid_->setNumber(row, "tongso", count);
+  }
+  if (grid_->isEditable() && (grid_->rowCount() == 0 || !isEmptyRow(*grid_, grid_->rowCount())))
+    grid_->addRow();
+  grid_->numberRows();
+}
+
+void TS_goiHSo::followYear() {
+  if (!mayLeaveRows()) return;
+  year_ = years_->currentNumber();
+  load();
+}
+
+void TS_goiHSo::deleteCurrent() {
+  const int row = chosenRow();
+  if (row == 0) return;
+  const qint64 package = storedId(row);
+  requireUnused(package);
+  if (!AskYesNo("Chắc chắn xoá dòng này?")) return;
+  if (package != 0) deletePackage(package);
+  removeRow(row);
+}

@@ -1,0 +1,370 @@
+#include "program/admissions/windows/registrationlist.h"
+
+#include <QApplication>
+#include <QCloseEvent>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QTimer>
+
+#include "program/admissions/windows/boxes.h"
+#include "program/admissions/windows/detailpanel.h"
+#include "program/common/lookups/choices.h"
+#include "program/common/messages.h"
+#include "program/common/session.h"
+#include "program/common/settings.h"
+#include "program/common/visibility.h"
+#include "program/grid/clipimport.h"
+#include "system/clock.h"
+#include "system/numberformat.h"
+#include "widgets/sidesplitter.h"
+
+using namespace admissions;
+using namespace std::chrono_literals;
+using List = udeListHoSoSV_DK;
+
+namespace {
+
+constexpr int kLatest = 10;
+constexpr auto kSaveAfter = 60s, kTryAgainAfter = 2s;
+constexpr int kFaultsShown = 12;
+const QColor kEdited(128, 255, 128), kMissing(255, 0, 0);
+
+}  // namespace
+
+// clang-format off
+const ToolOf<List> List::kTools[] = {
+    {"refresh",    "Top(10)",                                      "refresh", Right::None,   &List::loadLatest},
+    {"refreshall", "All",                                          "list",    Right::None,   &List::loadAll},
+    {"new",        "Thêm hồ sơ mới",                               "add",     Right::Edit,   &List::addApplicant, true},
+    {"edit",       "Xem hồ sơ chi tiết",                           "edit",    Right::Edit,   &List::openRecord},
+    {"del",        "Xóa hồ sơ đang chọn",                          "delete",  Right::Delete, &List::deleteSelected},
+    {"up",         "Chuyển vị trí hồ sơ lên trên",                 "up",      Right::Edit,   &List::moveApplicantUp, true},
+    {"down",       "Chuyển vị trí hồ sơ xuống dưới",               "down",    Right::Edit,   &List::moveApplicantDown},
+    {"sort",       "Sắp xếp thứ tự họ tên theo bảng chữ cái",      "filter",  Right::Edit,   &List::sortApplicants},
+    {"clipsel",    "Chọn hồ sơ vào Clipboard",                     "paste",   Right::Print,  &List::clipSelected, true},
+    {"clipselall", "Chọn tất cả hồ sơ vào Clipboard",              "class",   Right::Print,  &List::clipAll},
+    {"clipmove",   "Chuyển hồ sơ trong Clipboard vào bộ phận này", "swap",    Right::Print | Right::Edit, &List::moveClipboardHere},
+    {"save",       "Lưu danh sách hồ sơ",                          "save",    Right::Edit,   &List::saveList, true},
+    {"inthi",      "In danh sách thi ",                            "exam",    Right::Print,  &List::printExamList, true},
+    {"in",         "In danh sách",                                 "print",   Right::Print,  &List::print},
+    {"masv",       "Phát sinh mã cho hồ sơ mới",                   "mark",    Right::Edit,   &List::MakeApplicantCodes, true},
+    {"excel",      "Cập nhật dữ liệu từ Windows Clipboard",        "excel",   Right::Print | Right::Edit, &List::importCells, true},
+};
+// clang-format on
+
+List::udeListHoSoSV_DK(const TreeChoice& choice)
+    : ApplicantList("Danh sách đăng ký", GetRight(kRegistrationCommand), "udehososvDKTS",
+                    Fields::OfAdmissions),
+      BoPhanma_(choice.code),
+      status_(new StatusBoxes(*grid_)),
+      panel_(new DetailPanel(*addGrid("hoso", DetailPanel::columns()))),
+      splitter_(new ui::SideSplitter(panel_, grid_, ui::SideSplitter::Side::Right)),
+      Timer1_(new QTimer(this)) {
+  setTools(kTools);
+  addTool(
+      {.kind = ui::Tool::Kind::Tick, .key = "an", .caption = "An/Hien chi tiet", .icon = "eye"}, Right::None,
+      [this] { togglePanel(); }, true);
+  showTools();
+  splitter_->setPanelWidth(fontMetrics().averageCharWidth() * 56);
+  splitter_->setPanelShown(false);
+  splitter_->setFocusProxy(grid_);
+  setContent(splitter_);
+  addBoxes();
+  connectGrid();
+  Timer1_->setObjectName("Timer1");
+  Timer1_->setSingleShot(true);
+  connect(Timer1_, &QTimer::timeout, this, &List::saveUnasked);
+
+  layOutApplicants(BoPhanma_, firstColumns());
+  grid_->setTitle("Lớp: " + choice.name);
+  if (!choice.students.isEmpty()) {
+    searchFields_->selectNumber(int(SearchIn::Code));
+    sought_->setText(choice.students.first());
+  }
+  LoadApplicants(kLatest, sought_->text());
+}
+
+void List::addBoxes() {
+  creators_ = choiceList("cboGV", withAll(creatorItems()));
+  if (!creators_->selectKey(gMaHs)) {
+    creators_->addItem({.text = gHoTen, .key = gMaHs});
+    creators_->selectKey(gMaHs);
+  }
+  searchFields_ = choiceList("cboTim", {{"Mã hồ sơ", "mahs", int(SearchIn::Code)},
+                                        {"Số hồ sơ", "sohs", int(SearchIn::FileNumber)},
+                                        {"Họ và tên", "HoTen", int(SearchIn::Name)}});
+  searchFields_->selectKey("sohs");
+  sought_ = new QLineEdit;
+  sought_->setObjectName("txtTim");
+  auto* find = new QPushButton("Tìm");
+  addChoices({{"Người tạo:", creators_}, {"Tìm trong:", together({searchFields_, sought_, find})}});
+  addChoices({{{}, status_}});
+
+  const auto search = [this] { guarded(*this, [this] { LoadApplicants(0, sought_->text().trimmed()); }); };
+  connect(sought_, &QLineEdit::returnPressed, this, search);
+  connect(find, &QPushButton::clicked, this, search);
+  connect(creators_, &ui::ComboList::chosen, this,
+          [this] { guarded(*this, [this] { LoadApplicants(limit_); }); });
+}
+
+void List::connectGrid() {
+  connect(grid_, &grid::Grid::editing, this,
+          [this](int row, int, bool& allow) { allow = allow && isOwn(row); });
+  connect(grid_, &grid::Grid::changed, this,
+          [this](int row, int column) { guarded(*this, [&] { followEdit(row, column); }); });
+  connect(grid_, &grid::Grid::changesFinished, this, [this] {
+    Timer1_->start(kSaveAfter);
+    guarded(*this, [this] {
+      checkFileNumbers();
+      if (std::exchange(endReached_, false)) addApplicant();
+    });
+  });
+  connect(grid_, &grid::Grid::activated, this, [this](int row, int column) {
+    if (endsList(row, column)) DoToolBar("new");
+  });
+  connect(grid_, &grid::Grid::currentChanged, this, &List::followCurrentRow);
+  connect(panel_, &DetailPanel::saved, this, [this] {
+    bool changed = reordered_;
+    for (int row = 1; row <= grid_->rowCount(); ++row) changed |= grid_->isRowChanged(row);
+    setChanged(changed);
+  });
+  connect(splitter_, &ui::SideSplitter::panelChanged, this, [this] {
+    toolBar().setTicked("an", splitter_->isPanelShown());
+    followCurrentRow();
+  });
+}
+
+// --- Reading
+
+void List::loadLatest() { LoadApplicants(kLatest); }
+
+void List::LoadApplicants(int limit, const QString& sought) {
+  if (!mayLeaveRows()) return;
+  releaseReserved(reserved_);
+  reserved_.clear();
+  Timer1_->stop();
+  limit_ = limit;
+  reordered_ = false;
+  ownOnly_ = keepsOwnRecords();
+  grid_->setEditable(may(Right::Edit) && mayChange(BoPhanma_));
+  panel_->LoadDetail({});
+  if (sought.isEmpty())
+    list(idsOf(registeredIn(BoPhanma_, creators_->currentKey(), limit)), BoPhanma_);
+  else
+    list(idsOf(applicantsWith(SearchIn(searchFields_->currentNumber()), sought)), BoPhanma_.left(1));
+  status_->filter();
+  followCurrentRow();
+}
+
+void List::dress(int row, const sql::Row& applicant) {
+  ApplicantList::dress(row, applicant);
+  grid_->setRowColours(row, grid_->isRowChanged(row) ? kEdited : QColor());
+  for (const RecordField& field : fields()) markIfMissing(row, field);
+}
+
+void List::markIfMissing(int row, const RecordField& field) {
+  if (field.mandatory)
+    grid_->setCellColours(row, field.name, grid_->text(row, field.name).isEmpty() ? kMissing : QColor());
+}
+
+void List::summarise() { status_->UpdateCounters(); }
+
+// --- Typing
+
+void List::addApplicant() {
+  if (grid_->column("Hoten") == 0)
+    return ShowInfoMsg("Chọn thêm thông tin đăng ký xét tuyển trong menu: \nHệ thống -> Định dạng hiển thị");
+  const records::StoredStudent applicant = reserveApplicant(BoPhanma_);
+  reserved_ += applicant.id;
+  listToo(applicant);
+  const int row = grid_->findRow(applicant.code);
+  if (row == 0) return;
+  if (IsFieldVisible("ngaynopHS", records::kStudentTable, applicant.code, true))
+    grid_->setText(row, "ngaynopHS", sys::today().toString("dd/MM/yyyy"));
+  grid_->setCurrentCell(row, "soHS");
+  grid_->setFocus();
+}
+
+bool List::isOwn(int row) const {
+  return !ownOnly_ || grid_->rowId(row) == 0 ||
+         records().row(int(grid_->rowId(row)) - 1).text("NGUOITAO").trimmed() == gMaHs;
+}
+
+/// The last row has a name, and nothing behind this cell is left to type.
+bool List::endsList(int row, int column) const {
+  if (row != grid_->rowCount() || isLeftOut(row) || !grid_->isEditable()) return false;
+  for (int other = 1; other <= grid_->columnCount(); ++other)
+    if (grid_->visualColumn(other) > grid_->visualColumn(column) && !grid_->columnAt(other).locked)
+      return false;
+  return true;
+}
+
+void List::followEdit(int row, int column) {
+  const QString key = grid_->columnAt(column).key;
+  const auto isOpen = [&](int other) {
+    return IsFieldVisible(grid_->columnAt(other).key, records::kStudentTable, grid_->rowKey(row), true);
+  };
+  grid_->setRowColours(row, kEdited);
+  for (const RecordField& field : fields())
+    if (field.name == key) markIfMissing(row, field);
+  endReached_ = endReached_ || (!gClipImportActive && endsList(row, column));
+
+  if (isField(key, {"soHS"})) {
+    numbered_ += row;
+  } else if (isField(key, {"NhapHoc"})) {
+    for (int other = 1; other <= grid_->columnCount(); ++other)
+      if (const grid::Column& paper = grid_->columnAt(other);
+          paper.kind == grid::Cell::Check && paper.key.startsWith("HSXT_", Qt::CaseInsensitive) &&
+          isOpen(other))
+        grid_->setChecked(row, other, grid_->isChecked(row, column));
+  } else if (const int day = grid_->column("ngaynopHS"); isField(key, {"NopHS"}) && day > 0 && isOpen(day)) {
+    if (!grid_->isChecked(row, column))
+      grid_->setText(row, day, {});
+    else if (grid_->text(row, day).isEmpty())
+      grid_->setText(row, day, sys::today().toString("dd/MM/yyyy"));
+  }
+}
+
+/// Once for all that one action typed or pasted; a number that is taken is emptied.
+void List::checkFileNumbers() {
+  const QList<int> rows = std::exchange(numbered_, {});
+  if (rows.isEmpty()) return;
+  const auto keyAt = [this](int row) {
+    return fileNumberKey(grid_->number(row, "soHS"), grid_->rowId(row) == 0 ? BoPhanma_ : grid_->rowKey(row));
+  };
+  QList<double> numbers;
+  for (const int row : rows) numbers += grid_->number(row, "soHS");
+  QMultiHash<QString, qint64> holders = holdersOfFileNumbers(numbers);
+  // Of an applicant in this list, the cell tells the number, not the record.
+  QHash<QString, int> rowOf;
+  for (int row = 1; row <= grid_->rowCount(); ++row) {
+    holders.removeIf([id = storedId(row)](const auto& holder) { return holder.value() == id; });
+    if (!rows.contains(row)) rowOf.insert(keyAt(row), row);
+  }
+  QStringList faults;
+  for (const int row : rows) {
+    const QString key = keyAt(row);
+    const int other = rowOf.value(key, row);
+    if (grid_->number(row, "soHS") > 0 && (other != row || holders.contains(key))) {
+      faults += other == row
+                    ? QString("Trùng số hồ sơ.")
+                    : QString("Trùng số hồ sơ: %1\n Dòng: %2").arg(grid_->text(row, "soHS")).arg(other);
+      grid_->setText(row, "soHS", {});
+    } else {
+      rowOf.insert(key, row);
+    }
+    showPackage(row);
+  }
+  faults.removeDuplicates();
+  if (!faults.isEmpty()) ShowInfoMsg(faults.mid(0, kFaultsShown).join('\n'));
+}
+
+// --- Saving
+
+bool List::isLeftOut(int row) const { return grid_->text(row, "Hoten").trimmed().isEmpty(); }
+
+/// Rows without a name wait; the others are stored all the same.
+bool List::save() {
+  Timer1_->stop();
+  panel_->SaveDetail();
+  if (!mayReplaceFileNumbers()) return false;
+  PersonList::save();
+  reordered_ = false;
+  if (splitter_->isPanelShown()) panel_->LoadDetail(currentCode());
+
+  QStringList nameless;
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (isLeftOut(row) && grid_->isRowChanged(row))
+      nameless += QString("Chưa có thông tin Họ và tên tại dòng: %1").arg(row);
+  setChanged(!nameless.isEmpty());
+  if (!nameless.isEmpty()) ShowErrorMsg(nameless.mid(0, kFaultsShown).join('\n'));
+  return nameless.isEmpty();
+}
+
+bool List::mayReplaceFileNumbers() const {
+  for (int row = 1; row <= grid_->rowCount(); ++row) {
+    if (grid_->rowId(row) == 0 || isLeftOut(row)) continue;
+    const double stored = records().row(int(grid_->rowId(row)) - 1).number("sohs");
+    if (stored > 0 && stored != grid_->number(row, "soHS") &&
+        !AskYesNo(QString("Dòng <<%1>> đã tồn tại hồ sơ số: %2\n\nBạn có muốn lưu đè không?")
+                      .arg(row)
+                      .arg(sys::formatNumber(stored, "00000"))))
+      return false;
+  }
+  return true;
+}
+
+void List::storeEdits(const records::Edits& edits) {
+  saveApplicants(BoPhanma_, edits, reordered_ ? records::Order::Store : records::Order::Leave);
+}
+
+void List::saveUnasked() {
+  // Not under the user's hands, nor behind a box that an action of this list may be waiting in.
+  const QWidget* focus = QApplication::focusWidget();
+  const bool typing = focus && splitter_->isAncestorOf(focus) && !qobject_cast<const grid::Grid*>(focus);
+  if (typing || QApplication::activeModalWidget() || QApplication::activePopupWidget())
+    return Timer1_->start(kTryAgainAfter);
+  if (hasChanges()) guarded(*this, [this] { save(); });
+}
+
+/// Only imported rows lack a code, and a code is nobody's until its record is stored.
+void List::MakeApplicantCodes() {
+  if (!unsavedCodes().isEmpty()) save();
+}
+
+void List::closeEvent(QCloseEvent* event) {
+  ApplicantList::closeEvent(event);
+  if (event->isAccepted()) guarded(*this, [this] { releaseReserved(reserved_); });
+}
+
+// --- The other tools
+
+void List::deleteSelected() {
+  if (chosenRow() == 0) return;
+  QList<int> rows = grid_->selectedRows();
+  if (rows.isEmpty() || !AskYesNo(QString("Chắc chắn xóa All hồ sơ đang chọn?\n(%1 hồ sơ)").arg(rows.size())))
+    return;
+  QList<records::StoredStudent> applicants;
+  for (const int row : std::as_const(rows))
+    if (storedId(row) != 0) applicants.append({storedId(row), grid_->rowKey(row)});
+  const QStringList refused = records::deleteStudents(applicants, kRegistrationCommand);
+  // The other rows stay as they are, with what was typed in them.
+  const sql::Recordset left = read();
+  rows.removeIf([&](int row) { return storedId(row) != 0 && left.find("ID", storedId(row)) >= 0; });
+  dropRows(rows);
+  summarise();
+  if (!refused.isEmpty()) ShowErrorMsg(refused.mid(0, kFaultsShown).join('\n'));
+}
+
+void List::moveApplicantUp() {
+  moveUp();
+  reordered_ = true;
+}
+
+void List::moveApplicantDown() {
+  moveDown();
+  reordered_ = true;
+}
+
+void List::sortApplicants() {
+  sortByName();
+  reordered_ = true;
+}
+
+void List::moveClipboardHere() {
+  if (moveClipboardInto(BoPhanma_, kRegistrationCommand)) loadLatest();
+}
+
+void List::togglePanel() {
+  splitter_->setPanelShown(!splitter_->isPanelShown());
+  toolBar().setTicked("an", splitter_->isPanelShown());
+  followCurrentRow();
+}
+
+void List::followCurrentRow() {
+  if (!splitter_->isPanelShown() || panel_->applicant() == currentCode()) return;
+  guarded(*this, [this] {
+    if (bool changed = panel_->hasChanges(); AskSaveChanges(changed)) panel_->SaveDetail();
+    panel_->LoadDetail(currentCode());
+  });
+}

@@ -1,0 +1,69 @@
+#pragma once
+#include "program/admissions/windows/applicantlist.h"
+
+class DetailPanel;
+class QLineEdit;
+class QTimer;
+namespace ui {
+class SideSplitter;
+}
+namespace admissions {
+class StatusBoxes;
+}
+
+/// "Danh sách đăng ký": the applicants of a group are typed in here. A new row has its code at once, and the
+/// list saves itself a minute after the last edit.
+class udeListHoSoSV_DK : public ApplicantList {
+  Q_OBJECT
+ public:
+  /// With a student in the choice it opens on that applicant.
+  explicit udeListHoSoSV_DK(const TreeChoice& choice);
+
+ private:
+  static const ToolOf<udeListHoSoSV_DK> kTools[];
+  void addBoxes();
+  void connectGrid();
+
+  void LoadApplicants(int limit, const QString& sought = {});
+  void loadLatest();
+  void loadAll() { LoadApplicants(0); }
+  void dress(int row, const sql::Row& applicant) override;
+  void summarise() override;
+  void markIfMissing(int row, const RecordField& field);
+
+  void addApplicant();
+  bool isOwn(int row) const;
+  bool endsList(int row, int column) const;
+  void followEdit(int row, int column);
+  void checkFileNumbers();
+
+  bool isLeftOut(int row) const override;
+  bool save() override;
+  bool mayReplaceFileNumbers() const;
+  void storeEdits(const records::Edits& edits) override;
+  void saveUnasked();
+  void MakeApplicantCodes();
+  void closeEvent(QCloseEvent* event) override;
+
+  void deleteSelected();
+  void moveApplicantUp();
+  void moveApplicantDown();
+  void sortApplicants();
+  void moveClipboardHere();
+  void togglePanel();
+  void followCurrentRow();
+
+  const QString BoPhanma_;
+  admissions::StatusBoxes* status_;
+  ui::ComboList *creators_ = nullptr, *searchFields_ = nullptr;
+  QLineEdit* sought_ = nullptr;
+  DetailPanel* panel_;
+  ui::SideSplitter* splitter_;
+  QTimer* Timer1_;
+  int limit_ = 0;
+  bool ownOnly_ = false;
+  bool reordered_ = false;
+  admissions::RecordIds reserved_;
+  QList<int> numbered_;  ///< rows that got a file number in the running action
+  bool endReached_ = false;
+};

@@ -1,0 +1,337 @@
+#include "program/admissions/windows/selectionlist.h"
+
+#include <QCheckBox>
+#include <QLineEdit>
+#include <QPushButton>
+
+#include "program/admissions/noticelayout.h"
+#include "program/admissions/windows/selectionsettings.h"
+#include "program/common/codes.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/lookups/categories.h"
+#include "program/common/messages.h"
+#include "program/common/session.h"
+#include "program/common/visibility.h"
+#include "program/common/windows/boxsettings.h"
+#include "program/grid/showreport.h"
+#include "program/grid/students/clipmoves.h"
+#include "reportlib/core/clsreport.h"
+#include "system/numberformat.h"
+#include "widgets/dialogs.h"
+
+using namespace admissions;
+using grid::Cell, grid::Locked, grid::Format, grid::Tag;
+using List = udeListHoSoSV_XT;
+
+namespace {
+
+constexpr char kWindow[] = "udeListHoSoSV_XT";
+
+/// Those without a caption have the field dictionary's.
+// clang-format off
+const QList<grid::Column> kColumns = {
+    {"Hoten",       "Họ Tên",        160, Cell::Text,   Locked},
+    {"ngaysinh",    "Ngày sinh",     80,  Cell::Text,   Locked, grid::Centred},
+    {"Gioitinh",    "Giới tính",     45,  Cell::Check,  Locked, Tag("11")},
+    {"diachi",      "",              160, Cell::Text,   Locked},
+    {"mobile",      "Điện thoại DĐ", 90,  Cell::Text,   Locked},
+    {"hsxt_BangTN", "",              80,  Cell::Check,  Locked, Tag("11")},
+    {"hsxt_CNTN",   "",              80,  Cell::Check,  Locked, Tag("11")},
+    {"TuyenThang",  "",              50,  Cell::Check,  Locked, Tag("11")},
+    {"lydoTT",      "",              90,  Cell::List,   Locked, Tag("LT")},
+    {"nhaphoc",     "Nhập học",      50,  Cell::Check,  Locked, Tag("11")},
+    {"trungtuyen",  "Trúng tuyển",   50,  Cell::Check,  Tag("11")},
+    {"SBD",         "SBD",           60,  Cell::Text,   Locked},
+    {"DIEM1",       "",              48,  Cell::Number, Format("0.0")},
+    {"DIEM2",       "",              48,  Cell::Number, Format("0.0")},
+    {"DIEM3",       "",              48,  Cell::Number, Format("0.0")},
+    {"DIEM4",       "",              48,  Cell::Number, Format("0.0")},
+    {"DIEM5",       "",              48,  Cell::Number, Format("0.0")},
+    {"DIEM6",       "",              48,  Cell::Number, Format("0.0")},
+    {"DIEMTONG",    "Tổng điểm",     52,  Cell::Number, Format("0.0"), grid::Back(255, 224, 192)},
+    {"SOGIAYBAO",   "Sổ giấy báo",   100, Cell::Text,   Locked},
+};
+// clang-format on
+
+const QColor kEdited(128, 255, 128);
+
+QLineEdit* textBox(const char* name, int characters, const QString& tip = {}) {
+  auto* box = new QLineEdit;
+  box->setObjectName(name);
+  box->setToolTip(tip);
+  box->setFixedWidth(box->fontMetrics().averageCharWidth() * characters);
+  return box;
+}
+
+}  // namespace
+
+// clang-format off
+const ToolOf<List> List::kTools[] = {
+    {"refresh",    "Danh sách xét tuyển",                          "refresh",  Right::None,  &List::LoadSelectionList},
+    {"xettuyen",   "Tuỳ biến xét tuyển",                           "settings", Right::Edit,  &List::chooseConditions, true},
+    {"ttuyen",     "Cập nhật trung tuyển",                         "check",    Right::Edit,  &List::admitShown, true},
+    {"save",       "Lưu danh sách hồ sơ",                          "save",     Right::Edit,  &List::saveList, true},
+    {"up",         "Chuyển vị trí hồ sơ lên trên",                 "up",       Right::Edit,  &List::moveUp, true},
+    {"down",       "Chuyển vị trí hồ sơ xuống dưới",               "down",     Right::Edit,  &List::moveDown},
+    {"sort",       "Sắp xếp thứ tự họ tên theo bảng chữ cái",      "filter",   Right::Edit,  &List::sortByName},
+    {"clipsel",    "Chọn hồ sơ vào Clipboard",                     "paste",    Right::Print, &List::clipSelected, true},
+    {"clipselall", "Chọn tất cả hồ sơ vào Clipboard",              "class",    Right::Print, &List::clipAll},
+    {"clipmove",   "Chuyển hồ sơ trong Clipboard vào bộ phận này", "swap",     Right::Edit,  &List::moveClipboardHere},
+    {"taosogb",    "Phát sinh số giấy báo",                        "mark",     Right::Edit,  &List::GenerateNoticeNumbers, true},
+    {"inthi",      "In danh sách thi ",                            "exam",     Right::Print, &List::printExamList, true},
+    {"intt",       "In giấy báo trúng tuyển",                      "mail",     Right::Print, &List::PrintAdmissionNotices},
+    {"in",         "In danh sách",                                 "print",    Right::Print, &List::print, true},
+    {"phanlop",    "Xếp lớp tự động",                              "users",    Right::Edit,  &List::allocate, true},
+    {"xeplop",     "Chuyển vào lớp chính thức",                    "right",    Right::Edit,  &List::moveClipboardIntoClass, true},
+    {"clip",       "Danh sách Clipboard",                          "list",     Right::None,  &List::ShowClipboardInList, true},
+    {"excel",      "Cập nhật dữ liệu từ Windows Clipboard",        "excel",    Right::Print | Right::Edit, &List::importCells, true},
+};
+// clang-format on
+
+List::udeListHoSoSV_XT(const TreeChoice& choice)
+    : ApplicantList("Danh sách xét tuyển", GetRight(kSelectionCommand), "udehososvXT", Fields::None),
+      BoPhanma_(choice.code),
+      admitted_("bmCheck1", "bmCheck2", "Trúng tuyển"),
+      paidFee_("bmCheck5", "bmCheck6", "nộp lệ phí"),
+      paidTuition_("bmCheck7", "bmCheck8", "nộp học phí Đ1"),
+      formulaBox_(textBox("txtCongThuc", 48, kUsualFormula)),
+      scoreBox_(textBox("txtDiem", 8, "Điểm xét")),
+      searchBox_(textBox("txtTim", 18)),
+      signs_(choiceList("cboDK", {{""}, {">"}, {">="}, {"<"}, {"<="}, {"="}})),
+      searchFields_(choiceList("cboTim", {{"Số hồ sơ", "sohs"}, {"Họ và tên", "HoTen"}})) {
+  setTools(kTools);
+  addBoxes();
+  BuildSelectionGrid();
+  connect(grid_, &grid::Grid::changed, this,
+          [this](int row, int column) { grid_->setCellColours(row, column, kEdited); });
+  LoadSelectionList();
+}
+
+void List::addBoxes() {
+  auto *byScore = new QPushButton("Lọc hồ sơ"), *find = new QPushButton("Tìm");
+  formulaBox_->setReadOnly(!may(Right::Edit));
+  formulaBox_->setPlaceholderText("Công thức tính điểm tổng để xét tuyển");
+  addChoices(
+      {{"Công thức tính điểm tổng:", formulaBox_}, {"Điểm tổng:", together({signs_, scoreBox_, byScore})}});
+  addChoices({{{}, together({admitted_.widget(), paidFee_.widget(), paidTuition_.widget()})},
+              {"Tìm trong:", searchFields_},
+              {"Giá trị:", together({searchBox_, find})}});
+
+  const auto run = [this](void (List::*action)()) {
+    return [this, action] { guarded(*this, [&] { (this->*action)(); }); };
+  };
+  connect(formulaBox_, &QLineEdit::editingFinished, this, run(&List::takeFormula));
+  connect(scoreBox_, &QLineEdit::returnPressed, this, run(&List::FilterByScore));
+  connect(byScore, &QPushButton::clicked, this, run(&List::FilterByScore));
+  connect(searchBox_, &QLineEdit::returnPressed, this, run(&List::SearchSelectionList));
+  connect(find, &QPushButton::clicked, this, run(&List::SearchSelectionList));
+  for (const TickPair* pair : {&admitted_, &paidFee_, &paidTuition_})
+    for (QCheckBox* box : {pair->yes, pair->no}) {
+      LoadCheckSetting(kWindow, *box);
+      connect(box, &QCheckBox::toggled, this,
+              run(pair == &admitted_ ? &List::LoadSelectionList : &List::filter));
+      connect(box, &QCheckBox::toggled, this,
+              [this, box] { guarded(*this, [box] { SaveCheckSetting(kWindow, *box); }); });
+    }
+}
+
+void List::BuildSelectionGrid() {
+  const QList<RecordField> dictionary = recordFields(records::kStudentTable);
+  QList<grid::Column> columns = firstColumns();
+  columns.last().locked = true;
+  for (grid::Column column : kColumns) {
+    for (const RecordField& field : dictionary)
+      if (column.caption.isEmpty() && field.name.compare(column.key, Qt::CaseInsensitive) == 0)
+        column.caption = field.caption;
+    columns += column;
+  }
+  layOutApplicants(BoPhanma_, columns);
+}
+
+// --- Reading
+
+void List::LoadSelectionList() {
+  takeFormula();
+  if (!mayLeaveRows()) return;
+  listAnew(idsOf(candidatesIn(BoPhanma_, admitted_.lets(true), admitted_.lets(false))), false);
+}
+
+void List::ShowClipboardInList() {
+  takeFormula();
+  if (!mayLeaveRows()) return;
+  listAnew(idsOfCodes(gClipSV), true);
+  int place = 0;
+  for (const QString& code : std::as_const(gClipSV))
+    if (const int row = grid_->findRow(code); row > place && row != ++place) grid_->swapRows(row, place);
+  grid_->numberRows();
+}
+
+void List::listAnew(const RecordIds& ids, bool ofClipboard) {
+  ofClipboard_ = ofClipboard;
+  failedScore_ = failedSearch_ = failedConditions_ = {};
+  totalsAsRead_.clear();
+  formula_ = ScoreFormula();
+  formulaBox_->setText(ScoreFormula::stored());
+  // With a faulty one the list shows the stored totals, and the formula can be mended here.
+  guarded(*this, [this] { formula_ = ScoreFormula(formulaBox_->text()); });
+  grid_->setEditable(may(Right::Edit) && (ofClipboard || mayChange(BoPhanma_)));
+  list(ids, ofClipboard ? QString() : BoPhanma_);
+  filter();
+}
+
+void List::dress(int row, const sql::Row& applicant) {
+  ApplicantList::dress(row, applicant);
+  if (const qint64 id = applicant["ID"].integer(); !totalsAsRead_.contains(id))
+    totalsAsRead_[id] = applicant.number("DiemTong");
+  grid_->setText(row, "SOGIAYBAO",
+                 applicant.flag("SoGiayBao")
+                     ? applicant.text("SoGiayBao") + '/' + GetTieuThuc(applicant.text("NhomSoGB"))
+                     : QString());
+  if (grid_->isRowChanged(row)) return;
+  for (int column = grid_->column("trungtuyen"); column <= grid_->column("DIEMTONG"); ++column)
+    if (grid_->cellBack(row, column) == kEdited) grid_->setCellColours(row, column, {});
+}
+
+// --- Scores and filters
+
+/// The school's formula changes only when the user has changed it here.
+void List::takeFormula() {
+  if (!formulaBox_->isModified()) return;
+  formulaBox_->setModified(false);
+  const QString typed = formulaBox_->text();
+  if (typed == formula_.text()) return;
+  const ScoreFormula formula(typed);
+  formula.store();
+  formula_ = formula;
+  summarise();
+  setChanged(grid_->rowCount() > 0);
+}
+
+void List::summarise() {
+  if (formula_.isEmpty()) return;
+  for (int row = 1; row <= grid_->rowCount(); ++row) {
+    double total = totalsAsRead_.value(storedId(row));
+    QString fault;
+    try {
+      total = formula_.total(
+          [&](const QString& score) { return score == "DIEMTONG" ? total : grid_->number(row, score); });
+    } catch (const grades::FormulaError& error) {
+      fault = error.message();
+    }
+    grid_->setNumber(row, "DIEMTONG", total);
+    grid_->setNote(row, "DIEMTONG", fault);
+  }
+}
+
+void List::filter() {
+  const auto lets = [](const TickPair& pair, double paid) { return paid >= 0 && pair.lets(paid > 0); };
+  const grid::Grid::Loading loading(*grid_);
+  for (int row = 1; row <= grid_->rowCount(); ++row) {
+    const QString code = grid_->rowKey(row);
+    grid_->setRowVisible(row, (ofClipboard_ || (lets(paidTuition_, grid_->number(row, "_HP")) &&
+                                                lets(paidFee_, grid_->number(row, "_LP")))) &&
+                                  !failedScore_.contains(code) && !failedSearch_.contains(code) &&
+                                  !failedConditions_.contains(code));
+  }
+  grid_->numberRows();
+  const bool shut =
+      std::ranges::any_of(std::array{&admitted_, &paidFee_, &paidTuition_},
+                          [](const TickPair* pair) { return !pair->lets(true) && !pair->lets(false); });
+  grid_->setTitle(shut && !ofClipboard_ ? "Đánh dấu ít nhất một ô trong mỗi cặp Đã/Chưa ở trên để xem hồ sơ"
+                                        : GetTenNganh(BoPhanma_));
+}
+
+void List::FilterByScore() {
+  takeFormula();
+  const QString sign = signs_->current().text;
+  const std::optional<double> limit = sys::parseNumber(scoreBox_->text());
+  if (!sign.isEmpty() && !limit) throw Refusal("Điểm xét phải là một số.");
+  failedScore_.clear();
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (!compares(grid_->number(row, "DIEMTONG"), sign, limit.value_or(0)))
+      failedScore_ += grid_->rowKey(row);
+  filter();
+}
+
+void List::SearchSelectionList() {
+  failedSearch_.clear();
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (!grid_->shownText(row, searchFields_->currentKey()).contains(searchBox_->text(), Qt::CaseInsensitive))
+      failedSearch_ += grid_->rowKey(row);
+  filter();
+}
+
+void List::chooseConditions() {
+  takeFormula();
+  ts_Xettrungtuyen settings(*grid_, this);
+  connect(&settings, &ts_Xettrungtuyen::ruledOut, this, [this](const QSet<QString>& applicants) {
+    failedConditions_ += applicants;
+    for (int row = 1; row <= grid_->rowCount(); ++row)
+      if (applicants.contains(grid_->rowKey(row))) grid_->setRowVisible(row, false);
+  });
+  connect(&settings, &ts_Xettrungtuyen::reset, this, [this] {
+    failedScore_ = failedSearch_ = failedConditions_ = {};
+    filter();
+  });
+  ui::dialogs().run(settings);
+}
+
+// --- Admitting
+
+void List::admitShown() {
+  if (!grid_->isEditable()) return records::requireClass(BoPhanma_);
+  QList<grid::Grid::Edit> ticks;
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (grid_->isRowVisible(row) && !grid_->isChecked(row, "trungtuyen"))
+      ticks.append({row, "trungtuyen", "1"});
+  grid_->editCells(ticks);
+}
+
+bool List::save() {
+  takeFormula();
+  PersonList::save();
+  summarise();
+  return true;
+}
+
+void List::storeEdits(const records::Edits& edits) { saveSelection(edits); }
+
+void List::GenerateNoticeNumbers() {
+  if (hasChanges()) save();
+  RecordIds applicants;
+  for (int row = 1; row <= grid_->rowCount(); ++row) applicants += storedId(row);
+  admissions::GenerateNoticeNumbers(applicants);
+  follow();
+}
+
+void List::PrintAdmissionNotices() {
+  const int layout = noticeTemplateOf(BoPhanma_);
+  if (layout <= 0) throw Refusal("Chưa xác định được mẫu Giấy báo trúng tuyển");
+  const QStringList applicants = selectedCodes();
+  if (applicants.isEmpty()) return ShowInfoMsg("Chọn hồ sơ cần in trong danh sách trước.");
+  // Notices tell what is stored.
+  if (hasChanges()) save();
+  const bool preview = applicants.size() == 1 && AskYesNo("Xem mẫu in?");
+  const Printout notices = gReport().InGiayBaoTrungTuyen(applicants.join(','), noticeKey(layout), !preview);
+  if (preview)
+    ShowPrintout(notices, loadNoticeLayout(noticeKey(layout)).name);
+  else if (!notices.remarks.isEmpty())
+    ShowInfoMsg(notices.remarks.join('\n'));
+}
+
+// --- Moves
+
+void List::moveClipboardHere() {
+  if (moveClipboardInto(BoPhanma_, kSelectionCommand)) LoadSelectionList();
+}
+
+void List::moveClipboardIntoClass() {
+  const TreeChoice target = currentChoice();
+  if (target.kind != "lo" || isApplicant(target.code))
+    throw Refusal("Chọn một lớp chính thức trong cây trước.");
+  if (mayLeaveRows()) AddToClipboardList(target.code, kSelectionCommand);
+}
+
+void List::allocate() {
+  if (mayLeaveRows()) runCommand("udePhanLop", {.students = shownCodes()});
+}

@@ -1,0 +1,51 @@
+#pragma once
+#include "program/admissions/selection.h"
+#include "program/admissions/windows/applicantlist.h"
+#include "program/admissions/windows/boxes.h"
+
+class QLineEdit;
+
+/// "Danh sách xét tuyển": the applicants of a group with their scores. Whoever is left after the filters is
+/// admitted, and gets a notice.
+class udeListHoSoSV_XT : public ApplicantList {
+  Q_OBJECT
+ public:
+  explicit udeListHoSoSV_XT(const TreeChoice& choice);
+
+ private:
+  static const ToolOf<udeListHoSoSV_XT> kTools[];
+  void addBoxes();
+  void BuildSelectionGrid();
+
+  void LoadSelectionList();
+  void ShowClipboardInList();
+  void listAnew(const admissions::RecordIds& ids, bool ofClipboard);
+  void dress(int row, const sql::Row& applicant) override;
+
+  void takeFormula();
+  void summarise() override;
+  void filter();
+  void FilterByScore();
+  void SearchSelectionList();
+  void chooseConditions();
+
+  void admitShown();
+  bool save() override;
+  void storeEdits(const records::Edits& edits) override;
+  void GenerateNoticeNumbers();
+  void PrintAdmissionNotices();
+  void moveClipboardHere();
+  void moveClipboardIntoClass();
+  void allocate();
+
+  const QString BoPhanma_;
+  admissions::TickPair admitted_, paidFee_, paidTuition_;
+  QLineEdit *formulaBox_, *scoreBox_, *searchBox_;
+  ui::ComboList *signs_, *searchFields_;
+  admissions::ScoreFormula formula_;
+  QHash<qint64, double> totalsAsRead_;
+  bool ofClipboard_ = false;
+
+  /// Each filter keeps the codes that it hides; a row shows when none does.
+  QSet<QString> failedScore_, failedSearch_, failedConditions_;
+};

@@ -1,0 +1,54 @@
+#include "program/grid/students/clipmoves.h"
+
+#include "program/common/lookups/catalogue.h"
+#include "program/common/mainwindow.h"
+#include "program/common/messages.h"
+#include "program/common/persons/recordnews.h"
+#include "program/common/session.h"
+#include "program/common/windows/commands.h"
+#include "program/records/students.h"
+
+namespace {
+
+constexpr char kWarning[] =
+    "Khi chuyển (các) sinh viên này sang lớp khác, \nhệ thống sẽ tự động chuyển toàn bộ dữ liệu liên quan "
+    "theo "
+    "mã mới được phát sinh tự động.\n";
+
+bool moveClipboard(const QStringList& questions, const QString& target, const QString& command,
+                   const QString& happened) {
+  if (gClipSV.isEmpty()) throw Refusal("Trong Clipboard không có mã sinh viên nào!");
+  LoadClip();
+  if (!std::ranges::all_of(questions, AskYesNo)) return false;
+  const MoveResult result = records::moveStudents(gClipSV, target, command, happened);
+  gClipSV.clear();
+  LoadClip();
+  tellOfMove(result, QString("%1 hồ sơ được chuyển vào lớp mới").arg(result.moved));
+  return true;
+}
+
+}  // namespace
+
+bool AddToClipboardList(const QString& classCode, const QString& command) {
+  return moveClipboard(
+      {QString("Cần kiểm tra Clipboard trước khi chuyển lớp (Cửa sổ tiện ích).\n\nCó <<%1>> sinh viên "
+               "trong bộ nhớ tạm.\nChắc chắn chuyển vào lớp này?")
+           .arg(gClipSV.size()),
+       kWarning + QString("Chắc chắn chưa?")},
+      classCode, command, {});
+}
+
+bool ChangeMaHs(const QString& group, const QString& command, const QString& happened) {
+  return moveClipboard({kWarning + ("Vào nhóm: " + GetLopHPInfo(group)) + "\nChắc chắn chưa?"}, group,
+                       command, happened);
+}
+
+void tellOfMove(const MoveResult& result, const QString& done) {
+  emit recordNews().studentsChanged();
+  updateTrees();
+  if (!result.failed.isEmpty())
+    ShowErrorMsg(QString("Đã chuyển %1 hồ sơ. Chưa chuyển được:\n").arg(result.moved) +
+                 result.failed.join('\n'));
+  else if (!done.isEmpty())
+    ShowInfoMsg(done);
+}

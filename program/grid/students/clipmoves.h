@@ -1,0 +1,13 @@
+#pragma once
+#include "program/common/persons/studentmoves.h"
+
+// Moves of the program clipboard's students, with their questions. They need the right to edit in `command`,
+// and give false when the user said no.
+
+/// Into a class.
+bool AddToClipboardList(const QString& classCode, const QString& command);
+/// Into an applicant group; the history says what `happened`.
+bool ChangeMaHs(const QString& group, const QString& command, const QString& happened);
+
+/// Lets open lists and the trees follow a move, and says `done`, or who could not be moved.
+void tellOfMove(const MoveResult& result, const QString& done);

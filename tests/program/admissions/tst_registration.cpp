@@ -1,0 +1,239 @@
+#include <QCheckBox>
+#include <QLineEdit>
+#include <QTemporaryDir>
+
+#include "data/school/school.h"
+#include "program/admissions/transfer.h"
+#include "program/admissions/windows/commands.h"
+#include "program/admissions/windows/packagelist.h"
+#include "program/admissions/windows/registrationlist.h"
+#include "program/common/messages.h"
+#include "program/grid/clipimport.h"
+#include "tests/program/admissions/intake.h"
+#include "tests/support/choosing.h"
+#include "widgets/style.h"
+
+using namespace intake;
+
+/// How applicants get into the school: typed, imported, or from the outside site.
+class Registration : public QObject {
+  Q_OBJECT
+  static int type(udeListHoSoSV_DK& list, const QString& name, const QString& fileNumber = {}) {
+    list.DoToolBar("new");
+    const int row = list.grid().rowCount();
+    list.grid().editCell(row, "soHS", fileNumber);
+    list.grid().editCell(row, "Hoten", name);
+    return row;
+  }
+  static void letTheMinutePass(udeListHoSoSV_DK& list) {
+    auto* timer = list.findChild<QTimer*>("Timer1");
+    QVERIFY(timer->isActive());
+    QCOMPARE(timer->interval(), 60000);
+    timer->start(0);
+    QTRY_VERIFY(!timer->isActive());
+  }
+  static void search(udeListHoSoSV_DK& list, const char* field, const QString& text) {
+    chooseIn(list, "cboTim", field);
+    list.findChild<QLineEdit*>("txtTim")->setText(text);
+    press(list, "Tìm");
+  }
+
+ private slots:
+  void initTestCase() { ui::applyStyle(); }
+  void init() { beginTest(); }
+
+  void twoClerksTypeIntoOneGroup() {
+    const TreeChoice group = newGroup();
+    Answers answers;
+    logInAs("DAOTAO");
+    udeListHoSoSV_DK first(group), second(group);
+    showAsOnScreen(first);
+    type(first, "lê  văn an", "901");
+    type(second, "Trần Bình", "901");
+    type(first, "Võ Chi");
+    first.DoToolBar("new");
+    first.findChild<QCheckBox*>("cTT2")->setChecked(false);  // hides every row
+    letTheMinutePass(first);
+
+    answers.expectError("Trùng số hồ sơ: 901");
+    letTheMinutePass(second);
+    QVERIFY(second.hasChanges());
+    second.grid().editCell(1, "soHS", "1");
+    QCOMPARE(answers.shown.last(), "Trùng số hồ sơ.");
+    second.DoToolBar("save");
+
+    QVERIFY(first.close());  // and the row without a name gives its code back
+    QCOMPARE(all("select right(mahs, 2) + Hoten + khoa from udeHoSoSV where mahs like ? order by mahs",
+                 {group.code + '%'}),
+             "01Lê Văn AnK20101 02Trần BìnhK20101 03Võ ChiK20101");
+    QCOMPARE(one("select count(*) from udeHoSoSV where mahs like ?", {group.code + '%'}), "3");
+  }
+
+  void aRowWithoutANameWaitsAndKeepsTheWindowOpen() {
+    const TreeChoice group = newGroup();
+    Answers answers;
+    udeListHoSoSV_DK list(group);
+    showAsOnScreen(list);
+    type(list, {}, "902");
+    type(list, "Võ Chi");
+    answers.give(true);
+    answers.expectError("Họ và tên tại dòng: 1");
+    QVERIFY(!list.close());
+    QCOMPARE(list.grid().text(1, "soHS"), "902");
+    QCOMPARE(one("select Hoten from udeHoSoSV where mahs = ?", {group.code + "02"}), "Võ Chi");
+  }
+
+  void ticksBringTheirCellsAlong() {
+    const TreeChoice group = newGroup();
+    Answers answers;
+    udeListHoSoSV_DK list(group);
+    grid::Grid& grid = list.grid();
+    type(list, "An", "45");
+    grid.editCell(1, "hsxt_SoThe", "T7");
+    grid.editCell(1, "ngaynopHS", "03/11/2025");
+    list.DoToolBar("save");
+    grid.editCell(1, "NopHS", "1");
+    grid.editCell(1, "NhapHoc", "1");
+    list.DoToolBar("save");
+    const QString code = group.code + "01";
+    QCOMPARE(one("select hsxt_SoThe from udeHoSoSV where hsxt_GKS = 1 and mahs = ?", {code}), "T7");
+    QCOMPARE(one("select ngaynopHS from udeHoSoSV where mahs = ?", {code}), "2025-11-03");
+    QCOMPARE(grid.code(1, "TNPTTH"),
+             one("select truong from udeGoiHS where Nam = 2026 and 45 between Tuso and Denso"));
+    QVERIFY(!grid.text(1, "Thongtin1").isEmpty());
+    grid.editCell(1, "NopHS", "0");
+    list.DoToolBar("save");
+    QCOMPARE(one("select ngaynopHS from udeHoSoSV where mahs = ?", {code}), "");
+
+    grid.editCell(1, "hsxt_GiayKhac", "x");  // the last cell
+    QCOMPARE(grid.text(2, "mahs"), group.code + "02");
+  }
+
+  void aSearchFindsOtherGroupsAndLeavesThemTheirs() {
+    const TreeChoice group = newGroup(), other = newGroup("2010226K21");
+    addApplicant(other.code + "01", "Xyz Một");
+    logInAs("DAOTAO");
+    addApplicant(other.code + "02", "Xyz Hai");
+    addApplicant(other.code + "03", "Xyz Ba");
+    SetConfig("tuyensinhluuhoso", "1");
+    Answers answers;
+    udeListHoSoSV_DK list(group);
+    search(list, "HoTen", "xyz");
+    QVERIFY(!list.grid().editCell(1, "Mobile", "1"));
+    list.grid().editCell(2, "Mobile", "2");
+    list.grid().editCell(3, "Mobile", "3");
+
+    db().exec("update udeHoSoSV set mahs = '1010126K2103' where mahs = ?", {other.code + "03"});
+    answers.expectError("Đã bị xóa: " + other.code + "03");
+    list.DoToolBar("save");
+    list.DoToolBar("save");
+    QCOMPARE(
+        all("select isnull(manganh + khoa + Mobile, '-') from udeHoSoSV where Hoten like 'Xyz%' order by ID"),
+        "- 20102K201022 -");
+  }
+
+  void importedRowsGetCodesAndOnlyShownOnesAreDeleted() {
+    const TreeChoice group = newGroup();
+    Answers answers;
+    udeListHoSoSV_DK list(group);
+    gridservices::importInOrder({{"An", "1"}, {"Bình", ""}, {"Chi", "1"}}, {"Hoten", "TrungTuyen"},
+                                list.grid(), 1);
+    list.DoToolBar("masv");
+    QCOMPARE(list.grid().text(3, "mahs"), group.code + "03");
+    pay(group.code + "03", "T901");
+    list.findChild<QCheckBox*>("cTT2")->setChecked(false);
+    list.grid().setCurrentCell(1, 1);
+    list.grid().select({1, 1, 3, 1});
+    answers.give(true);
+    answers.expectError("Đã thu học phí");
+    list.DoToolBar("del");
+    QVERIFY(answers.shown.first().endsWith("(2 hồ sơ)"));
+    QCOMPARE(all("select Hoten from udeHoSoSV where mahs like ? order by ID", {group.code + '%'}),
+             "Bình Chi");
+
+    db().exec("update udeLop set KhoaHoso = 1 where Malop = ?", {group.code});
+    logInAs("DAOTAO");
+    QVERIFY_THROWS_EXCEPTION(Refusal, admissions::reserveApplicant(group.code));
+  }
+
+  void panelAndListKeepEachOthersEdits() {
+    const QString group = one("select min(Malop) from udeLop where Malop like '2%'");
+    Answers answers;
+    udeListHoSoSV_DK list({"lo", group, "TS CNTT"});
+    showAsOnScreen(list);
+    chooseIn(list, "cboGV", "Tất cả");
+    list.grid().setCurrentCell(3, "Hoten");
+    list.DoToolBar("an");
+    grid::Grid& panel = *list.findChild<grid::Grid*>("Grid2");
+    list.grid().editCell(3, "CMND", "123");
+    QVERIFY(panel.editCell(panel.findRow("MOBILE"), "nd", "0909"));
+    grab(list, "admissions-registration");
+    press(list, "Lưu hồ sơ");
+    QCOMPARE(list.grid().text(3, "Mobile"), "0909");
+    list.DoToolBar("save");
+    QCOMPARE(one("select CMND + Mobile from udeHoSoSV where mahs = ?", {group + "03"}), "1230909");
+  }
+
+  void packagesAreKeptByYear() {
+    Answers answers;
+    TS_goiHSo plan;
+    showAsOnScreen(plan);
+    chooseIn(plan, "CboNam", "2026");
+    grid::Grid& grid = plan.grid();
+    const int row = grid.rowCount();
+    const QString school = one("select min(madp) from udeDiaPhuong where Loai = 'TR' and len(madp) = 5");
+    grid.editCells({{row, "truong", school}, {row, "tuso", "100"}, {row, "denso", "199"}});
+    QCOMPARE(grid.text(row, "tongso"), "100");
+    grab(plan, "admissions-packages");
+    answers.give(true);
+    chooseIn(plan, "CboNam", "2025");
+    QCOMPARE(one("select truong from udeGoiHS where Nam = 2026 and Tuso = 100"), school);
+
+    grid.setCurrentCell(1, 1);
+    answers.expectError("Đã có hồ sơ gói này");
+    plan.DoToolBar("del");
+    db().exec("update udeHoSoSV set sohs = 0 where substring(mahs, 6, 2) = '25'");
+    answers.give(true);
+    plan.DoToolBar("del");
+    QCOMPARE(one("select count(*) from udeGoiHS where Nam = 2025"), "2");
+  }
+
+  void onlineApplicationsComeOverOnce() {
+    const QTemporaryDir folder;
+    school::addSurroundings(db(), folder.path());
+    db().copyTo(folder.filePath("school.db"));
+    gSqlLogin = {sql::kEmbeddedServer, folder.filePath("school.db")};
+    gDataTuyenSinh = GetConfig("dataTuyenSinh");
+    CommandRegistry registry;
+    admissions::addCommands(registry);
+    const QString group = newGroup().code;
+    Answers answers;
+    answers.expectError("Chọn một nhóm tuyển sinh");
+    ChuyenHoSoWeb({1}, "20101");
+
+    // The first is for the group's major; of the two others the user takes one.
+    for (const bool yes : {true, false, true}) answers.give(yes);
+    ChuyenHoSoWeb({1, 2, 3}, group);
+    QCOMPARE(answers.shown.last(), "2 hồ sơ được chuyển");
+    const auto codesOnSite = [] {
+      return dbTuyenSinh().value("select max(mahs) from rozedor_Registration where ID = 3").text();
+    };
+    QCOMPARE(codesOnSite(), group + "02");
+    QCOMPARE(
+        one("select Hoten from udeHoSoSV where mahs = ? and khoa = 'K20101' and tenviet <> '' and Diem1 > 0",
+            {group + "02"}),
+        dbTuyenSinh()
+            .value("select firstname + ' ' + LastName from rozedor_Registration where ID = 3")
+            .text());
+
+    dbTuyenSinh().exec(
+        "update rozedor_Registration set mahs = null where ID = 3");  // the site never heard of it
+    const admissions::Transfer again = admissions::takeOverApplications({1, 3}, group);
+    QCOMPARE(again.taken, 0);
+    QCOMPARE(again.takenBefore, 2);
+    QCOMPARE(codesOnSite(), group + "02");
+  }
+};
+
+QTEST_MAIN(Registration)
+#include "tst_registration.moc"

@@ -1,0 +1,224 @@
+#include <QCheckBox>
+#include <QDialog>
+#include <QLineEdit>
+
+#include "program/admissions/windows/noticewindow.h"
+#include "program/admissions/windows/selectionlist.h"
+#include "program/common/lookups/categories.h"
+#include "program/common/messages.h"
+#include "program/grid/reportpreview.h"
+#include "tests/program/admissions/intake.h"
+#include "tests/support/choosing.h"
+#include "widgets/style.h"
+
+using namespace intake;
+using namespace admissions;
+
+/// From the scores to the notice and the class.
+class Selection : public QObject {
+  Q_OBJECT
+  static void tickAllBoxes(QWidget& list) {
+    for (QCheckBox* box : list.findChildren<QCheckBox*>()) box->setChecked(true);
+  }
+  static void typeFormula(QWidget& list, const QString& text) {
+    auto* box = list.findChild<QLineEdit*>("txtCongThuc");
+    box->selectAll();
+    QTest::keyClicks(box, text);
+    QTest::keyClick(box, Qt::Key_Return);
+  }
+  static TreeChoice scoredGroup() {
+    const TreeChoice group = newGroup();
+    addApplicant(group.code + "01", "Lê An", 7);
+    addApplicant(group.code + "02", "Lê Bình", 4);
+    addApplicant(group.code + "03", "Lê Chi", 9);
+    addApplicant(group.code + "04", "Lê Dung", 8);
+    return group;
+  }
+  static QString stored(const TreeChoice& group, const QString& column) {
+    return all("select isnull(" + column + ", 0) from udeHoSoSV where mahs like ? order by mahs",
+               {group.code + '%'});
+  }
+  /// Runs the action and gives the text of the first page that it opens.
+  static QString previewOf(const std::function<void()>& action) {
+    QString text;
+    const QScopedValueRollback shown(
+        ShowChildForm, std::function([&](QWidget* window) {
+          text = qobject_cast<udeRptPrev*>(window)->document().pageText(0).simplified();
+          delete window;
+        }));
+    action();
+    return text;
+  }
+
+ private slots:
+  void initTestCase() { ui::applyStyle(); }
+  void init() { beginTest(); }
+
+  void anIntakeFromScoresToAClass() {
+    const TreeChoice group = scoredGroup();
+    pay(group.code + "04", "0");
+    db().exec("update udeHoSoSV set SoGiayBao = 41, NhomSoGB = 'N902' where ID = 1");
+    Answers answers;
+    udeListHoSoSV_XT list(group);
+    showAsOnScreen(list);
+    tickAllBoxes(list);
+    list.grid().editCell(1, "DIEM4", "0,25");
+    QCOMPARE(list.grid().text(1, "DIEMTONG"), "7.6");  // 0.3 twice
+    list.findChild<QCheckBox*>("bmCheck7")->setChecked(false);
+    list.findChild<QCheckBox*>("bmCheck5")->setChecked(false);
+    answers.giveDialog([](QDialog& settings) {
+      grid::Grid& rules = *settings.findChild<grid::Grid*>();
+      const int total = rules.findRow("DIEMTONG");
+      rules.editCells({{total, "dk", ">="}, {total, "Gtri", "7,6"}, {total, "kieu", kDescending}});
+      press(settings, "Lọc dữ liệu");
+      grab(settings, "admissions-conditions");
+      press(settings, "Đóng");
+      return true;
+    });
+    list.DoToolBar("xettuyen");
+    QCOMPARE(shownTexts(list.grid(), "Hoten"), QStringList({"Lê Chi", "Lê An"}));
+    QCOMPARE(GetConfig("xetTrungTuyenDIEMTONGSx"), "1");
+
+    list.DoToolBar("ttuyen");
+    press(list, "Tìm");
+    list.DoToolBar("taosogb");
+    list.DoToolBar("taosogb");
+    grab(list, "admissions-selection");
+    QCOMPARE(stored(group, "TrungTuyen"), "1 0 1 0");
+    QCOMPARE(stored(group, "SoGiayBao"), "44 45 42 43");
+    QCOMPARE(stored(group, "DiemTong"), "7.6 4 9 8");
+
+    answers.expectError("Chưa xác định được mẫu");
+    list.DoToolBar("intt");
+    db().exec("update udeLop set MauGiayBao = (select max(MauGiayBao) from udeLop) where Malop = ?",
+              {group.code});
+    list.grid().setCurrentCell(1, "Hoten");
+    answers.give(true);
+    QVERIFY(previewOf([&] { list.DoToolBar("intt"); }).contains("Lê Chi", Qt::CaseInsensitive));
+
+    const TreeChoice lop = newGroup("1010126K21");
+    currentChoice = [lop] { return lop; };
+    list.DoToolBar("clipselall");
+    answers.give(true);
+    answers.give(true);
+    list.DoToolBar("xeplop");
+    QCOMPARE(stored(lop, "SoGiayBao"), "42 44");
+    QCOMPARE(list.grid().rowCount(), 2);
+  }
+
+  void theFormulaIsTheSchools() {
+    const TreeChoice group = scoredGroup();
+    Answers answers;
+    udeListHoSoSV_XT list(group), earlier(group);
+    tickAllBoxes(list);
+    answers.expectError("vị trí 9: không có điểm [diem1]");
+    typeFormula(list, "[DIEM1]+[diem1]");
+    answers.expectError("không dùng được");
+    typeFormula(list, "[DIEM1]+*");
+    QCOMPARE(ScoreFormula::stored(), kUsualFormula);
+
+    typeFormula(list, "[DIEM1]*2");
+    earlier.DoToolBar("refresh");
+    list.DoToolBar("save");
+    QCOMPARE(ScoreFormula::stored(), "[DIEM1]*2");
+    QCOMPARE(stored(group, "DiemTong"), "14 8 18 16");
+
+    chooseIn(list, "cboDK", "<");
+    list.findChild<QLineEdit*>("txtDiem")->setText("16");
+    press(list, "Lọc hồ sơ");
+    QCOMPARE(shownTexts(list.grid(), "DIEMTONG"), QStringList({"14.0", "8.0"}));
+  }
+
+  void eachApplicantIsNumberedInTheBookOfHisGroup() {
+    const TreeChoice group = scoredGroup(), other = newGroup("2010226K21", "N901");
+    addApplicant(other.code + "01", "Võ Em");
+    gClipSV = {group.code + "03", other.code + "01", group.code + "01"};
+    Answers answers;
+    udeListHoSoSV_XT list(group);
+    list.DoToolBar("clip");
+    list.DoToolBar("taosogb");
+    const QString own = GetTieuThuc("N902"), others = GetTieuThuc("N901");
+    QCOMPARE(shownTexts(list.grid(), "SOGIAYBAO"), QStringList({"1/" + own, "1/" + others, "2/" + own}));
+    logInAs("HIEUTRUONG");
+    QVERIFY_THROWS_EXCEPTION(Refusal, GenerateNoticeNumbers(idsOf(under(group.code))));
+  }
+
+  void conditions_data() {
+    QTest::addColumn<QString>("sign");
+    QTest::addColumn<QString>("value");
+    QTest::addColumn<QString>("cell");
+    QTest::addColumn<bool>("passes");
+    QTest::newRow("a date counts as its day") << "= "
+                                              << "15"
+                                              << "15/06/2005" << true;
+    QTest::newRow("a name counts as 0") << "> "
+                                        << "0"
+                                        << "An" << false;
+    QTest::newRow("differs in case only") << kDiffers << "abc"
+                                          << "ABC" << false;
+    QTest::newRow("contains the sought text") << kContains << "x"
+                                              << "Lê an" << true;
+    QTest::newRow("doesn't contain it") << kContains << "Bình"
+                                        << "Bình" << false;
+    QTest::newRow("no value") << kContains << ""
+                              << "Bình" << true;
+  }
+  void conditions() {
+    QFETCH(QString, sign);
+    QFETCH(QString, value);
+    QFETCH(QString, cell);
+    QTEST(ColumnRule({.sought = "AN", .sign = sign, .value = value}).passes(cell), "passes");
+  }
+
+  void aNoticeIsWordedWithinItsBlocks() {
+    gClipSV = {scoredGroup().code + "01"};
+    Answers answers;
+    udeGiaybao window({});
+    showAsOnScreen(window);
+    grid::Grid& grid = *window.findChild<grid::Grid*>();
+    window.DoToolBar("tuybien");
+    grab(window, "admissions-notice");
+    const NoticeLayout sample = loadNoticeLayout(noticeKey(noticeTemplates().first().id));
+    answers.give("Z mẫu mới");
+    window.DoToolBar("them");
+    const auto on = [&](int row, const char* tool) {
+      grid.setCurrentCell(row, "nd");
+      window.DoToolBar(tool);
+    };
+    grid.editCell(36, "nd", "cuối");
+    on(36, "down");
+    on(6, "up");
+    answers.expectError("Không được thêm dòng này");
+    on(37, "chen");
+    answers.give(true);
+    on(6, "xoadong");
+    answers.give(true);
+    on(7, "chen");
+    grid.editCells({{7, "nd", "Xin chào <<HOTEN>>"}, {7, "FontB", "1"}});
+    answers.give(true);
+    QVERIFY(previewOf([&] { window.DoToolBar("xem"); }).contains("Xin chào Lê An"));
+
+    NoticeLayout expected = sample;
+    static_cast<NoticeTemplate&>(expected) = {noticeTemplates().last().id, "Z mẫu mới", sample.paper,
+                                              sample.model};
+    expected.line(6) = sample.line(7);
+    expected.line(7) = {"Xin chào <<HOTEN>>", LineFormat{.font = {}, .bold = true}};
+    expected.line(36).text = "cuối";
+    const NoticeLayout saved = loadNoticeLayout(noticeKey(expected.id));
+    for (int line = 1; line <= NoticePlace::LastExtra; ++line)
+      QCOMPARE(saved.line(line).text, expected.line(line).text);
+    QVERIFY(saved.line(7).format->bold && saved.line(2) == sample.line(2) && saved.paper == sample.paper);
+    QCOMPARE(udeGiaybao({}).findChild<QLineEdit*>("txtTen")->text(), "Z mẫu mới");
+
+    window.choose({.print = "giaybao"});
+    answers.expectError("Không có sinh viên để in");
+    window.DoToolBar("xem");
+    window.choose({.students = gClipSV, .print = "giaybao"});
+    grid.editCell(1, "nd", "THƯ MỜI");
+    window.DoToolBar("save");
+    QVERIFY(previewOf([&] { window.DoToolBar("xem"); }).contains("THƯ MỜI"));
+  }
+};
+
+QTEST_MAIN(Selection)
+#include "tst_selection.moc"
