@@ -77,7 +77,7 @@ void addNotices(Sample& sample, Bulk& settings) {
              {39, "Trần Thu Hà", "12,1,0,1"}});
 }
 
-/// The words that certificates and the admission letter leave to the school.
+/// The words that certificates, lists and the admission letter leave to the school.
 void addWording(Bulk& settings) {
   const QString year = QString::number(schoolYear());
   const std::pair<const char*, QString> texts[] = {
@@ -103,6 +103,16 @@ void addWording(Bulk& settings) {
       {"TenBCdenghi", ""},
       {"denghi", "Kính gửi: Phòng Lao động - Thương binh và Xã hội"},
       {"MaTuyenSinh", "CSX"},
+      {"OptionsInTieuDe", "TD01"},
+      {"OptionsTieuDeTN", "TD01"},
+      {"OptionsTieuDeTN2", "BẢNG ĐỐI CHIẾU PHÁCH"},
+      {"TNOptionsTieuDeTN", "TD01"},
+      {"TNOptionsTieuDeTN2", "BẢNG ĐỐI CHIẾU PHÁCH"},
+      {"coi1", "Cán bộ coi thi 1"},
+      {"coi2", "Cán bộ coi thi 2"},
+      {"cham1", "Cán bộ chấm thi 1"},
+      {"cham2", "Cán bộ chấm thi 2"},
+      {"NguoiKyThi", "Trưởng khoa"},
   };
   for (const auto& [key, text] : texts) settings.add({key, text, ""});
 }

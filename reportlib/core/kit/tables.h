@@ -39,6 +39,7 @@ struct Row {
   QList<Cell> cells;  ///< those that are missing at the end are empty
   Look look = Plain;
   QColor back = {};
+  int height = 0;  ///< at least, where that is more than the table's
 };
 using Rows = QList<Row>;
 
