@@ -1,13 +1,18 @@
 #include <QLineEdit>
-#include <QPushButton>
-#include <QTest>
+#include <QTabWidget>
 
 #include "program/common/database.h"
 #include "program/common/messages.h"
+#include "program/common/session.h"
 #include "program/grid/conditions/conditioneditor.h"
 #include "program/statistics/storedlists.h"
+#include "program/statistics/windows/recordcounts.h"
+#include "program/statistics/windows/recordsearch.h"
+#include "tests/program/statistics/driving.h"
 #include "tests/support/answers.h"
+#include "tests/support/grabs.h"
 #include "tests/support/smallschool.h"
+#include "widgets/style.h"
 
 using namespace statistics;
 using enum Comparison;
@@ -23,24 +28,14 @@ QString found(const Search& search) {
   return ends;
 }
 
-void click(QWidget& window, const QString& caption) {
-  for (QPushButton* button : window.findChildren<QPushButton*>())
-    if (button->text() == caption) return button->click();
-  QFAIL(qPrintable("no button " + caption));
-}
-
-void pick(QWidget& window, const char* box, const QString& text) {
-  auto* list = window.findChild<ui::ComboList*>(box);
-  QVERIFY2(list->selectText(text), qPrintable(text));
-  emit list->chosen(list->current());
-}
-
 }  // namespace
 
 class SearchTest : public QObject {
   Q_OBJECT
  private slots:
+  void initTestCase() { ui::applyStyle(); }
   void init() {
+    currentChoice = [] { return TreeChoice{"lo", kClass, "Lớp thử"}; };
     useSmallSchool().execMany(
         "insert into udeHoSoSV (mahs, stt, Hoten, GioiTinh, NoiSinh, Ngaytao, TienVay, DanToc) "
         "values (?, 1, ?, ?, ?, ?, ?, ?)",
@@ -120,13 +115,13 @@ class SearchTest : public QObject {
     editor.setFields("udeHoSoSV", searchableFields("udeHoSoSV"));
     answers.expectError("Cần phải chọn loại dữ liệu");
     click(editor, "Thêm điều kiện");
-    pick(editor, "cboFind", "Ngày tạo");
+    chooseIn(editor, "cboFind", "Ngày tạo");
     editor.findChild<QLineEdit*>("txtGiaTri")->setText("hôm qua");
     answers.expectError("Giá trị ngày tháng không hợp lệ");
     click(editor, "Thêm điều kiện");
-    pick(editor, "cboFind", "Nam");
+    chooseIn(editor, "cboFind", "Nam");
     for (const char* gender : {"Nữ", "nam"}) {
-      pick(editor, "cboGiaTri", gender);
+      chooseIn(editor, "cboGiaTri", gender);
       click(editor, "Thêm điều kiện");
     }
     grid::Grid& list = editor.list();
@@ -139,6 +134,82 @@ class SearchTest : public QObject {
                                  {.joint = Joint::Or, .field = "GioiTinh", .value = "1"}};
     QCOMPARE(editor.rows(), expected);
     QCOMPARE(list.text(1, "b2"), "");
+  }
+
+  void aCountListsItsOwnPersonsAndIsSavedSo() {
+    Answers answers;
+    udeThongke window;
+    window.resize(1090, 520);
+    window.show();
+    grid::Grid &records = listOf(window), &counts = listOf(window, "Grid2");
+    answers.expectError("Không có nội dung báo cáo");
+    window.DoToolBar("luu");
+    answers.expectError("Phải chọn điều kiện");
+    click(window, "Tìm kiếm");
+
+    auto* editor = window.findChild<ConditionEditor*>();
+    editor->setRows({{.opens = 1, .field = "NoiSinh", .value = "02"},
+                     {.joint = Joint::Or, .field = "Hoten", .comparison = Contains, .value = "n"}});
+    answers.expectError("Kiểm tra lại điều kiện");
+    chooseIn(window, "cboFindTK", "Nam");
+    editor->list().editCell(1, "b1", "");
+    click(window, "Tìm kiếm");
+    QCOMPARE(records.rowCount(), 3);
+    grab(window, "search");
+    const qint64 written = db().lastWrite("udeHoSoSV");
+    click(window, "Thống kê");
+    QCOMPARE(db().lastWrite("udeHoSoSV"), written);
+    QCOMPARE(counts.text(1, 2) + counts.text(1, 3) + counts.text(2, 2) + counts.text(3, 3), "Nữ2nam3");
+
+    editor->setRows({});
+    currentChoice = [] { return TreeChoice{"ro", "1"}; };
+    doubleClick(counts, 2);
+    QCOMPARE(records.rowCount(), 1);
+    window.findChild<QTabWidget*>()->setCurrentIndex(1);
+    grab(window, "search-count");
+    answers.give("Nam sinh");
+    window.DoToolBar("luu");
+
+    click(window, "Giảng viên");
+    window.choose({.saved = storedLists(ListKind::Search).last().id});
+    const QStringList him{kClass + "01"};
+    QStringList printed;
+    runCommand = [&](const QString& key, const TreeChoice& choice) {
+      printed = QStringList{key} + choice.students;
+    };
+    window.DoToolBar("in");
+    QCOMPARE(printed, QStringList{"rep_rpt"} + him);
+    gClipSV = {kClass + "03", "nobody"};
+    window.DoToolBar("toclipall");
+    window.DoToolBar("clip");
+    QCOMPARE(records.rowCount(), 2);
+    QCOMPARE(records.rowKey(2), him[0]);
+    window.DoToolBar("delall");
+    QCOMPARE(gClipSV, QStringList{"nobody"});
+  }
+
+  void everyCountByFieldListsAsManyAsItCounted() {
+    logInAs("GIAOVU1");
+    currentChoice = [] { return TreeChoice{"ro", "1", "Trường"}; };
+    udeTK_Hoso window;
+    window.resize(1090, 520);
+    window.show();
+    grid::Grid &counts = listOf(window), &details = listOf(window, "Grid2");
+    for (const char* step : {"Sinh viên", "Giảng viên", "Thống kê theo khoa", "Sinh viên"}) {
+      click(window, step);
+      for (const ui::ComboItem& field : window.findChild<ui::ComboList*>("cboFind")->items()) {
+        chooseIn(window, "cboFind", field.text);
+        QVERIFY(counts.number(counts.rowCount(), "SL") > 0);
+        for (const int row : {1, 2, counts.rowCount()}) {
+          doubleClick(counts, row);
+          QCOMPARE(details.rowCount(), counts.number(row, "SL"));
+        }
+        QVERIFY(!details.rowKey(details.rowCount()).startsWith("102"));
+      }
+    }
+    chooseIn(window, "cboFind", "Dân tộc");
+    doubleClick(counts, 2);
+    grab(window, "counts");
   }
 };
 
