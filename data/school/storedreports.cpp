@@ -56,10 +56,10 @@ void addUserReports(const QString& folder) {
               .condition = {{.field = "GioiTinh", .value = "0"}},
               .shown = false}}}},
       {"canbo.bcr",
-       {.title = "Danh bạ cán bộ, giảng viên",
-        .description = "Chức vụ và thư điện tử, theo đơn vị",
+       {.title = "Danh sách cán bộ, giảng viên",
+        .description = "Chức vụ và ngày vào cơ quan, theo đơn vị",
         .ofStudents = false,
-        .columns = {{"udeHosoGV", "MaChucvu", "Chức vụ"}, {"udeHosoGV", "Email", "Email"}}}},
+        .columns = {{"udeHosoGV", "MaChucvu", "Chức vụ"}, {"udeHosoGV", "ngayvaoCQ", "Ngày vào cơ quan"}}}},
   };
   QDir(folder).mkpath("baocao");
   for (const auto& [name, report] : reports)

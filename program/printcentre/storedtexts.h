@@ -11,7 +11,7 @@ struct StoredText {
   qint64 id = 0;  ///< 0 while it is new
   QString TieuDe, VeViec, VeViec2, KinhGui;
   QString NoiDung;               ///< may be stored with its letters' styles
-  QString CuoiBC;                ///< place and date
+  QString CuoiBC;                ///< place and date of writing; the paper has those of printing
   QString NguoiKy, KyThay, ten;  ///< the signer's title, a deputy's, and the name
   bool bold = false;             ///< the body
 

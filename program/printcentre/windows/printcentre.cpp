@@ -29,7 +29,7 @@ namespace {
 
 // clang-format off
 const grid::Column kColumns[] = {
-    {"rpt",    "Tên mẫu", 345, Cell::Text,   grid::Locked},
+    {"rpt",    "Tên mẫu", 365, Cell::Text,   grid::Locked},
     {"DoCao",  "Độ cao",   55, Cell::Number, grid::Format("0")},
     {"Ghichu", "Ghi chú",  70, Cell::Text,   grid::Locked},
     {"an",     "Ẩn",       32, Cell::Check},

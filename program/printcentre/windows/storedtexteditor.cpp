@@ -17,18 +17,16 @@ namespace {
 
 // clang-format off
 constexpr struct {
-  const char* name;
   const char* caption;
   QString StoredText::*part;
 } kLines[] = {
-    {"TieuDe",  "Tiêu đề:",          &StoredText::TieuDe},
-    {"VeViec",  "Về việc:",          &StoredText::VeViec},
-    {"KinhGui", "Kính gửi:",         &StoredText::KinhGui},
-    {"VeViec2", "Dòng tiếp theo:",   &StoredText::VeViec2},
-    {"CuoiBC",  "Nơi, ngày ký:",     &StoredText::CuoiBC},
-    {"NguoiKy", "Chức vụ người ký:", &StoredText::NguoiKy},
-    {"KyThay",  "Chức vụ ký thay:",  &StoredText::KyThay},
-    {"ten",     "Tên người ký:",     &StoredText::ten},
+    {"Tiêu đề:",          &StoredText::TieuDe},
+    {"Về việc:",          &StoredText::VeViec},
+    {"Kính gửi:",         &StoredText::KinhGui},
+    {"Dòng tiếp theo:",   &StoredText::VeViec2},
+    {"Chức vụ người ký:", &StoredText::NguoiKy},
+    {"Chức vụ ký thay:",  &StoredText::KyThay},
+    {"Tên người ký:",     &StoredText::ten},
 };
 // clang-format on
 constexpr int kLinesAboveBody = 4, kLongestLine = 250;
@@ -75,16 +73,16 @@ QWidget* StoredTextEditor::makeEditor() {
   body_->setObjectName("ND");
   body_->setToolTip("<<HOTEN>>, <<LOP>>, <<NGANH>> ... được thay bằng thông tin của từng sinh viên");
   body_->setTabChangesFocus(true);
-  body_->setFixedHeight(5 * fontMetrics().lineSpacing());
+  body_->setFixedHeight(10 * fontMetrics().lineSpacing());
   for (const auto& line : kLines) {
     if (lines_.size() == kLinesAboveBody) form->addRow(body_);
     lines_ += new QLineEdit;
-    lines_.last()->setObjectName(line.name);
     lines_.last()->setMaxLength(kLongestLine);
     form->addRow(line.caption, lines_.last());
   }
 
   auto* buttons = new QHBoxLayout;
+  buttons->setSpacing(6);
   buttons->addWidget(bold_, 1);
   const auto add = [&](const char* caption, std::function<void()> action) {
     auto* button = new QPushButton(caption);

@@ -2,7 +2,6 @@
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QPushButton>
-#include <QSpinBox>
 #include <QTemporaryDir>
 #include <QtTest>
 
@@ -15,7 +14,6 @@
 #include "program/printcentre/itemoptions.h"
 #include "program/printcentre/windows/printcentre.h"
 #include "program/printcentre/windows/printswitch.h"
-#include "reportlib/core/clsreport.h"
 #include "system/machine.h"
 #include "tests/support/answers.h"
 #include "tests/support/choosing.h"
@@ -106,10 +104,9 @@ class PrintCentre : public QObject {
 
   void everyItemPrints() {
     QFETCH(QString, key);
-    if (key == "thesv" ? !gReport().InTheSV.isBuilt() : key == "theduthi" && !gReport().TheDuthi.isBuilt())
-      QSKIP("cards are not built");
-    // Blank forms, and papers that go by numbers in place of names.
-    const QStringList nameless{"sllTKB", "sllBaiGiang", "dsphachdiem", "sllGV", "sllGVA4"};
+    // Blank forms, inner pages about teachers and lessons, and a sheet that must hide the names.
+    const QStringList nameless{"sllTKB",  "sllBaiGiang",   "dsphachdiem",   "sllGV",
+                               "sllGVA4", "sllBaiGiangCo", "sotaybaigiang", "sotaynhanxet"};
     const QString candidate = db().value("select min(mahs) from udeKhoaThiCT where mahs like '1%'").text();
     const QString cls = key == "theduthi" ? candidate.left(10) : classFor(key);
     QStringList students = Target::ofClass(cls).students();
@@ -143,7 +140,7 @@ class PrintCentre : public QObject {
   void typedOptionsReachThePaper() {
     QFETCH(QString, key);
     const Item& item = *findItem(key);
-    if (!item.options || (key == "thesv" && !gReport().InTheSV.isBuilt())) return;
+    if (!item.options) return;
     // But for those that depend on a tick or on a card's model.
     OptionList typed = item.options(key);
     typed.removeIf([](const Option& option) {
@@ -275,8 +272,8 @@ class PrintCentre : public QObject {
     udeListReport window({.students = {studentOf("24"), studentOf("23")}, .print = "renluyenHK"});
     chooseIn(window, offered::kSchoolYear, "24");
     print(window);
-    QVERIFY(shown_->pageText(0).contains("2024-2025"));
-    QVERIFY(shown_->pageText(shown_->pageCount() / 2).contains("2024-2025"));
+    QVERIFY(shown_->pageText(0).contains("2024 - 2025"));
+    QVERIFY(shown_->pageText(shown_->pageCount() / 2).contains("2024 - 2025"));
     QCOMPARE(offered::periodTexts(4),
              (QStringList{"= 1", "= 2", "Năm 1", "= 3", "< 4", "= 4", "Năm 2", "< 5"}));
   }

@@ -171,7 +171,7 @@ class UserReports : public QObject {
 
   void rowsKeepToTheScope() {
     logInAs("GIAOVU2");
-    UserReport ofStaff = reportOf({{"udeHosoGV", "Email"}});
+    UserReport ofStaff = reportOf({{"udeHosoGV", "MaChucvu"}});
     ofStaff.ofStudents = false;
     for (const UserReport& report : {reportOf({{"udeHoSoSV", "masv"}}), ofStaff}) {
       const QList<ReportRow> rows = RunReport(report);
