@@ -160,5 +160,6 @@ void addStoredReports(Sample& sample);   ///< stored letters, lists and searches
 
 // What lies beside the school's database; see `addSurroundings`.
 void addApplications(Sample& sample, sql::Connection& site);  ///< of the outside admissions site
+void addUserReports(const QString& folder);
 
 }  // namespace school

@@ -33,7 +33,7 @@ const QStringList kCommands =
         "tk_tlai nh_thilai ql_lap ql_taophach ql_tot tn_ds tn_tk tn_in ql_dd nh_dd ql_ddanh bc_dd ql_rl "
         "rl_ct rl_tonghop ql_thrl rl_tc rl_capnhat rl_quantri rep_rl xt_hs xt_xt ts_tinh ts_tk ts_goi "
         "xt_online ql_tbao sys_tn sys_ks sys_web rep_tke rep_tkeHS bc_th tsonline rep_nl rep_KhaGioi rep_kg "
-        "rep_LenLop ql_llop ql_in rep_rpt rep_user")
+        "rep_LenLop ql_llop ql_in rep_rpt rep_user clip_luu")
         .split(' ');
 const QStringList kTeachersCommands = {"ql_ndiem", "ql_dd", "nh_dd", "ql_rl", "rl_ct", "gv"};
 

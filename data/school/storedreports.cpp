@@ -1,11 +1,74 @@
+#include <QDir>
+
 #include "data/school/sample.h"
+#include "program/printcentre/catalogue.h"
+#include "program/printcentre/userreport.h"
 #include "program/statistics/storedlists.h"
+#include "system/savefile.h"
 
 namespace school {
 
 using namespace statistics;
 
+namespace {
+
+void addLetter(Sample& sample) {
+  sample.db.exec(
+      "insert into udeBaoCao (Loai, TieuDe, VeViec, KinhGui, NoiDung, NguoiKy, ten) values (0, ?, ?, ?, ?, "
+      "?, ?)",
+      {"GIẤY MỜI", "V/v họp phụ huynh đầu năm học", "Kính gửi: Gia đình sinh viên",
+       "Nhà trường trân trọng kính mời gia đình sinh viên lớp <<LOP>> đến dự buổi họp đầu năm học.\n"
+       "Thời gian: 8 giờ sáng Chủ nhật tuần tới. Địa điểm: Hội trường A.",
+       "TRƯỞNG PHÒNG ĐÀO TẠO", "Trần Thu Hà"});
+}
+
+/// Clerks print everything, teachers their lists and handbooks.
+void grantPapers(Sample& sample) {
+  QString all = ",", ofTeachers = ",";
+  for (const printcentre::ItemGroup& group : printcentre::BuildPrintMenu())
+    for (const printcentre::Item& item : group.items) {
+      const QString key = QString(item.key) + ',';
+      all += key;
+      if (key.startsWith("sotay") || key.startsWith("dsthi") || key == "diemdanh," || key == "linkNhapdiem,")
+        ofTeachers += key;
+    }
+  Bulk settings(sample.db, "udeConfig", "VarName, VarValue");
+  for (const sql::Row user : sample.db.query("select mahs, accountRight from udeHosoGV where account <> ''"))
+    settings.add({"QI" + user.text(0).trimmed(), user.text(1).trimmed() == "8888" ? ofTeachers : all});
+  settings.finish();
+}
+
+}  // namespace
+
+void addUserReports(const QString& folder) {
+  using printcentre::Sort;
+  const std::pair<const char*, printcentre::UserReport> reports[] = {
+      {"nusinh.bcr",
+       {.title = "Danh sách nữ sinh viên",
+        .description = "Theo lớp, kèm ngày sinh và nơi sinh",
+        .columns =
+            {{"udeHoSoSV", "ngaySinh", "Ngày sinh"},
+             {.table = "udeHoSoSV", .field = "NoiSinh", .caption = "Nơi sinh", .sort = Sort::Ascending},
+             {.table = "udeHoSoSV",
+              .field = "GioiTinh",
+              .caption = "Giới tính",
+              .conditionName = "Nữ",
+              .condition = {{.field = "GioiTinh", .value = "0"}},
+              .shown = false}}}},
+      {"canbo.bcr",
+       {.title = "Danh sách cán bộ, giảng viên",
+        .description = "Chức vụ và ngày vào cơ quan, theo đơn vị",
+        .ofStudents = false,
+        .columns = {{"udeHosoGV", "MaChucvu", "Chức vụ"}, {"udeHosoGV", "ngayvaoCQ", "Ngày vào cơ quan"}}}},
+  };
+  QDir(folder).mkpath("baocao");
+  for (const auto& [name, report] : reports)
+    sys::saveFile(folder + "/baocao/" + name, [&](QIODevice& file) { file.write(storedForm(report)); });
+}
+
 void addStoredReports(Sample& sample) {
+  addLetter(sample);
+  grantPapers(sample);
   const ListChoice studying{.recordKinds = {"HT"}};
   const std::pair<const char*, Search> searches[] = {
       {"Nữ sinh viên họ Nguyễn hoặc họ Trần",

@@ -97,6 +97,7 @@ void addSurroundings(sql::Connection& connection, const QString& folder) {
   Sample sample(connection, 0, 1);
   sample.begin("photos");
   addPhotos(sample, folder);
+  addUserReports(folder);
   addLogo(folder);
   SetConfig("dataTuyenSinh", addOutside(sample, folder, "admissions", addApplications));
   connectTo("DK", addOutside(sample, folder, "portal", nullptr));

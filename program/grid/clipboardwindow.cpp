@@ -98,7 +98,14 @@ void udeClipboard::load() {
   grid_->numberRows();
 }
 
-void udeClipboard::print() { runCommand(kPrintCentre, currentChoice()); }
+void udeClipboard::print() {
+  TreeChoice listed;
+  QStringList& persons = kind_ == Records::Students ? listed.students : listed.staff;
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (grid_->isRowVisible(row)) persons += grid_->rowKey(row);
+  if (persons.isEmpty()) throw Refusal("Clipboard chưa có hồ sơ nào.");
+  runCommand(kPrintCentre, listed);
+}
 
 void udeClipboard::openRecord() {
   const QString code = grid_->rowKey(grid_->currentRow());

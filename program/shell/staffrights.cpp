@@ -2,6 +2,7 @@
 
 #include "program/common/database.h"
 #include "program/common/messages.h"
+#include "program/printcentre/catalogue.h"
 
 namespace shell {
 namespace {
@@ -24,6 +25,7 @@ StaffRights loadRights(const QString& staff) {
   for (const MarkRight& right : kMarkRights)
     if ((rights.bits.take(right.key) == 1) != right.storedWhenForbidden)
       rights.enteredMarks.insert(right.key);
+  rights.printItems = printcentre::grantedItems(staff);
   return rights;
 }
 
@@ -41,6 +43,7 @@ void saveRights(const QString& staff, const StaffRights& rights, const StaffRigh
   db().exec("update udeHosoGV set accountRight = ? where mahs = ?", {rights.scope, staff});
   db().exec("delete from udeRights where mahs = ?", {staff});
   db().execMany("insert into udeRights (mahs, menukey, quyen) values (?, ?, ?)", rows);
+  printcentre::grantItems(staff, rights.printItems);
   transaction.commit();
 }
 
@@ -55,6 +58,7 @@ void copyRights(const QString& from, const QString& to) {
       "update udeHosoGV set accountRight = (select accountRight from udeHosoGV where mahs = ?) "
       "where mahs = ?",
       {from, to});
+  printcentre::grantItems(to, printcentre::grantedItems(from));
   transaction.commit();
 }
 

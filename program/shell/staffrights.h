@@ -8,11 +8,12 @@
 
 namespace shell {
 
-/// What a person may reach: the scope, the rights on each command, and the kinds of marks.
+/// What a person may reach: the scope, the rights on each command, the kinds of marks and the papers.
 struct StaffRights {
   QString scope;               ///< as `gAccountRight`
   QHash<QString, int> bits;    ///< `Right::Bits` by command key
   QSet<QString> enteredMarks;  ///< those of `EntryRight` that are allowed
+  QSet<QString> printItems;    ///< keys of the papers that the print centre offers
   bool operator==(const StaffRights&) const = default;
 };
 

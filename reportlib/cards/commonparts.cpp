@@ -1,6 +1,7 @@
 #include "reportlib/cards/commonparts.h"
 
 #include "program/common/session.h"
+#include "program/common/settings.h"
 #include "program/common/visibility.h"
 #include "system/clock.h"
 
@@ -24,10 +25,8 @@ QStringList beyondScope(const StudentRecords& students, QStringList codes) {
 
 report::PageSetup adjustablePage(int left) {
   constexpr int kUsualTop = 300, kLowestTop = 12000;  // leaves room for one row
-  bool isNumber = false;
-  const int top = iniFile().read("IN", "thesv").toInt(&isNumber);
-  return {
-      .left = left, .top = isNumber ? std::clamp(top, 0, kLowestTop) : kUsualTop, .right = 400, .bottom = 0};
+  const int top = GetSettingDbIni("IN", "thesv", QString::number(kUsualTop), Scope::User).toInt();
+  return {.left = left, .top = std::clamp(top, 0, kLowestTop), .right = 400, .bottom = 0};
 }
 
 Design twoSided(std::vector<Box> boxes, int variant) {

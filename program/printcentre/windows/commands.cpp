@@ -1,3 +1,80 @@
 #include "program/printcentre/windows/commands.h"
 
-void printcentre::addCommands(CommandRegistry&) {}
+#include "program/common/messages.h"
+#include "program/common/requireright.h"
+#include "program/common/session.h"
+#include "program/printcentre/windows/printcentre.h"
+#include "program/printcentre/windows/storedlistwindow.h"
+#include "program/printcentre/windows/userreports/reportlist.h"
+#include "widgets/dialogs.h"
+
+namespace printcentre {
+namespace {
+
+using statistics::ListKind;
+
+/// The one window of the print centre; the other commands tell it whom to print for.
+constexpr char kCentre[] = "rep_rpt";
+
+void printForClass(TreeChoice choice) {
+  choice.kind = udeListReport::kClassToPrint;
+  runCommand(kCentre, choice);
+}
+
+const QStringList& clipboard() {
+  if (gClipSV.isEmpty()) throw Refusal("Clipboard chưa có sinh viên nào.");
+  return gClipSV;
+}
+
+void storeClipboard(const TreeChoice&) {
+  requireRight(commandOf(ListKind::Students), Right::Edit);
+  const QStringList students = clipboard();
+  const QString title = ui::dialogs().input(gAppName, "Tên báo cáo", {}).value_or(QString());
+  if (!title.trimmed().isEmpty()) statistics::storeStudents(title, students);
+}
+
+}  // namespace
+
+void addCommands(CommandRegistry& registry) {
+  registry.add({.key = kPrintCommand,
+                .caption = "Danh sách mẫu biểu",
+                .opens = Opens::Action,
+                .needs = Needs::Class,
+                .rights = Right::Edit,
+                .audience = Audience::Teachers,
+                .icon = "print",
+                .action = printForClass});
+  registry.add({.key = kCentre,
+                .caption = "Mẫu biểu đang chọn",
+                .opens = Opens::Floating,
+                .audience = Audience::Teachers,
+                .icon = "list",
+                .window = [](const TreeChoice& choice) { return new udeListReport(choice); }});
+  registry.add({.key = "clip_in",
+                .caption = "In Mẫu biểu",
+                .opens = Opens::Action,
+                .audience = Audience::Teachers,
+                .icon = "print",
+                .action = [](const TreeChoice&) { runCommand(kCentre, {.students = clipboard()}); }});
+  registry.add({.key = kUserReports,
+                .caption = "Danh mục báo cáo",
+                .rights = Right::Edit | Right::Delete | Right::Print,
+                .icon = "folder",
+                .window = [](const TreeChoice&) { return new udeListBaoCao; }});
+  registry.add({.key = commandOf(ListKind::Students),
+                .caption = "Lưu danh sách Clipboard",
+                .opens = Opens::Action,
+                .rights = Right::Edit,
+                .icon = "save",
+                .action = storeClipboard});
+  registry.add({.key = "clip_mo",
+                .caption = "Danh sách lưu trữ tạm thời",
+                .opens = Opens::Anew,
+                .icon = "folder",
+                .window = [](const TreeChoice& choice) {
+                  return new udeBaoCao1(choice.kind == statistics::kSearchCommand ? ListKind::Search
+                                                                                  : ListKind::Students);
+                }});
+}
+
+}  // namespace printcentre

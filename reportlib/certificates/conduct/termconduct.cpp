@@ -31,7 +31,7 @@ QString scoreText(std::optional<double> score) { return kit::markText(score, {})
 class TermSheet : public Certificate {
  public:
   TermSheet(const Model& model, int HocKy, bool inTrong)
-      : Certificate({.left = 450, .top = kit::printLength("renluyenHK", 300), .right = 400, .bottom = 10},
+      : Certificate({.left = 450, .top = kit::printLength(model.suffix, 300), .right = 400, .bottom = 10},
                     GetConfig(QString("TieuDeRL") + model.suffix, "PHIẾU ĐÁNH GIÁ KẾT QUẢ RÈN LUYỆN")),
         model_(model),
         term_(HocKy),

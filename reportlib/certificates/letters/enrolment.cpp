@@ -12,7 +12,7 @@ class ShortLetter : public Certificate {
  protected:
   /// `key` names its number line; after "TenBC" its title, and after "Nen" its background.
   explicit ShortLetter(const QString& key)
-      : Certificate(paper(), GetConfig("TenBC" + key, "GIẤY CHỨNG NHẬN TỐT NGHIỆP")),
+      : Certificate(paper(key), GetConfig("TenBC" + key, "GIẤY CHỨNG NHẬN TỐT NGHIỆP")),
         head_(withShortName(letterhead(true, GetConfig(key)))),
         background_(pictureOption("Nen" + key)) {
     head_.logo.clear();
@@ -21,8 +21,8 @@ class ShortLetter : public Certificate {
   virtual void addLastLines(Form& form, const kit::Student& student) const = 0;
 
  private:
-  static report::PageSetup paper() {
-    const int margin = std::min(kit::printLength("CNdanghocA5", 250), 2000);
+  static report::PageSetup paper(const QString& key) {
+    const int margin = std::min(kit::printLength(key, 250), 2000);
     // A sheet keeps its own foot free.
     return {
         .paper = report::Paper::A5, .landscape = true, .left = 500, .top = margin, .right = 180, .bottom = 0};

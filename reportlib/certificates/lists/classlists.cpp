@@ -205,7 +205,7 @@ Printout rptDanhsach(const QString& VstrCode, bool TotNghiep, const QString& Mon
 }
 
 Printout rptDSThiTH(QString VstrCode, bool TotNghiep, QString MonThi, QString TieuDe) {
-  ClassList list(VstrCode, TotNghiep, MonThi, "dsthi");
+  ClassList list(VstrCode, TotNghiep, MonThi, "dsthiTH");
   list.setTitle(TieuDe);
   const QString typed = list.hasUnit() ? QString() : GetConfig("tenhocphanIndanhsach" + gMaHs);
   list.setLines(GetThongTinLop(list.first).name, levelLine(list.first),
@@ -234,7 +234,7 @@ kit::Block markingScheme(int width) {
 
 Printout rptThucHanh(QString VstrCode, QString TieuDe, QString, bool TotNghiep, QString MonThi,
                      QString heso) {
-  ClassList list(VstrCode, TotNghiep, MonThi, "dsthi");
+  ClassList list(VstrCode, TotNghiep, MonThi, "diemth");
   list.title = TieuDe;
   list.setLines(GetTenNganh(list.first), list.majorLine("Ngành: "),
                 list.unitLine(ModeDigit(list.first) == 3 ? "Môn học/Module:" : "Học phần:",

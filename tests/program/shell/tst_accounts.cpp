@@ -170,6 +170,7 @@ class TestAccounts : public QObject {
     const shell::StaffRights copied = shell::loadRights(kTeacher);
     QCOMPARE(copied.bits, stored.bits);
     QCOMPARE(copied.scope, stored.scope);
+    QCOMPARE(copied.printItems, stored.printItems);
     QCOMPARE(copied.enteredMarks, stored.enteredMarks);
   }
 
@@ -205,8 +206,13 @@ class TestAccounts : public QObject {
     window.CheckUser(kTeacher, "GV10103", "Giảng viên");
     grid::Grid& grid = window.commands();
     QVERIFY(!grid.isRowVisible(grid.findRow("sys_phong|n")));
+    grid.editCell(grid.findRow("QI:CNQS"), "value", "1");
+    grid.editCell(grid.findRow("QI:dsthi"), "value", "0");
     press(window, "Lưu");
     const shell::StaffRights stored = shell::loadRights(kTeacher);
+    QVERIFY(stored.bits.value("ql_ndiem") & Right::Edit);
+    QVERIFY(stored.printItems.contains(QSet<QString>{"CNQS", "diemdanh"}) &&
+            !stored.printItems.contains("dsthi"));
     QCOMPARE(stored.scope, QString("8888"));
     QVERIFY(stored.enteredMarks.contains(EntryRight::kOwnClasses));
   }

@@ -15,6 +15,7 @@
 #include "program/common/rights.h"
 #include "program/common/windows/gridhelpers.h"
 #include "program/common/windows/gridmenu.h"
+#include "program/printcentre/catalogue.h"
 #include "program/shell/windows/access.h"
 #include "program/shell/windows/menu.h"
 #include "widgets/icons.h"
@@ -54,6 +55,8 @@ constexpr struct {
 // clang-format on
 
 constexpr char kMarkEntry[] = "ql_ndiem|n";
+/// The keys of the rows that grant papers begin so.
+constexpr QLatin1String kPaper("QI:");
 constexpr int kCommand = grid::Group1, kRight = grid::Group2;
 
 }  // namespace
@@ -197,6 +200,12 @@ void sysRights::LoadRights(const shell::StaffRights& rights) {
             add(kRight, entry.key + right.suffix, right.caption, rights.bits.value(entry.key) & right.bit);
       }
     }
+    add(grid::Heading, kPaper, "In biểu Mẫu báo cáo", false);
+    for (const printcentre::ItemGroup& group : printcentre::BuildPrintMenu()) {
+      add(kCommand, kPaper, group.caption ? group.caption : "Sổ lưu và thông báo", false);
+      for (const printcentre::Item& item : group.items)
+        add(kRight, kPaper + QString(item.key), item.caption, rights.printItems.contains(item.key));
+    }
   }
   unlisted_ = rights.bits;
   unlisted_.removeIf([this](const auto& right) { return grid_->findRow(right.key()) > 0; });
@@ -248,7 +257,8 @@ void sysRights::chooseScope() {
 void sysRights::limitToTeaching() {
   const grid::Grid::Loading loading(*grid_);
   for (int row = 1; row <= grid_->rowCount(); ++row) {
-    const bool kept = shell::isForTeachers(grid_->rowKey(row));
+    const QString key = grid_->rowKey(row);
+    const bool kept = key.startsWith(kPaper) || shell::isForTeachers(key.section('|', 0, 0));
     grid_->setRowVisible(row, kept);
     if (!kept) grid_->setChecked(row, "value", false);
   }
@@ -302,6 +312,7 @@ shell::StaffRights sysRights::entered() const {
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     if (grid_->rowLevel(row) != kRight || !grid_->isChecked(row, "value")) continue;
     const QString key = grid_->rowKey(row);
+    if (key.startsWith(kPaper)) rights.printItems.insert(key.mid(kPaper.size()));
     for (const auto& right : kRights)
       if (key.endsWith(QLatin1String(right.suffix))) rights.bits[key.chopped(2)] |= right.bit;
   }

@@ -1,0 +1,99 @@
+#include "program/printcentre/printoptions.h"
+
+#include "program/common/database.h"
+#include "program/common/requireright.h"
+#include "program/common/session.h"
+#include "program/common/settings.h"
+
+namespace printcentre {
+namespace {
+
+constexpr char kSection[] = "Options";
+
+QString keyOf(const Option& option) {
+  if (option.kept == Kept::ForUser) return kSection + option.name;
+  return option.kept == Kept::ByStaffCode ? option.name + gMaHs : option.name;
+}
+
+Scope scopeOf(const Option& option) { return option.kept == Kept::ForUser ? Scope::User : Scope::School; }
+
+/// By the options' names; those that are stored nowhere are left out.
+QHash<QString, QString> storedValues(const OptionList& options) {
+  if (options.isEmpty()) return {};
+  QStringList keys;
+  for (const Option& option : options) keys += keyOf(option);
+  const StoredSettings stored(keys);
+  const QString none(QChar::Null);
+  QHash<QString, QString> values;
+  for (const Option& option : options) {
+    if (option.kept == Kept::InWindow) continue;
+    QString value = stored.value(keyOf(option), none, scopeOf(option));
+    if (value == none && option.kept == Kept::ForUser) value = iniFile().read(kSection, option.name, none);
+    if (value != none && !(option.neverEmpty && value.trimmed().isEmpty())) values[option.name] = value;
+  }
+  return values;
+}
+
+void store(const Option& option, const QString& value) {
+  if (option.kept == Kept::ForSchool) requireRight(kPrintCommand, Right::Edit);
+  SetConfig(keyOf(option), value, {}, scopeOf(option));
+}
+
+}  // namespace
+
+bool maySet(const Option& option) {
+  return option.kept != Kept::ForSchool || allows(GetRight(kPrintCommand), Right::Edit);
+}
+
+void PrintOptions::loadIn(const OptionList& options, const Target& target) {
+  const QHash<QString, QString> stored = storedValues(options);
+  options_ = options;
+  values_.clear();
+  items_.clear();
+  for (Option& option : options_) {
+    QString value = stored.value(option.name, inWindow_.value(option.name, option.preset));
+    if (option.items) {
+      const ui::ComboItems& items = items_[option.name] = option.items(target);
+      if (option.preset.isEmpty()) option.preset = items.value(0).key;
+      if (!std::ranges::count(items, value, &ui::ComboItem::key)) value = option.preset;
+    }
+    values_[option.name] = value;
+  }
+  seen_ = values_;
+}
+
+void PrintOptions::set(const QString& name, const QString& value) {
+  const auto option = std::ranges::find(options_, name, &Option::name);
+  if (option == options_.end()) return;
+  values_[name] = option->neverEmpty && value.trimmed().isEmpty() ? option->preset : value;
+  if (option->kept == Kept::InWindow) inWindow_[name] = value;
+}
+
+bool PrintOptions::counts(const Option& option) const {
+  return option.dependsOn.isEmpty() || option.dependsOnValues.contains(value(option.dependsOn));
+}
+
+void PrintOptions::luuIn() {
+  OptionList changed = options_;
+  changed.removeIf([this](const Option& option) {
+    return option.kept == Kept::InWindow || value(option.name) == seen_.value(option.name);
+  });
+  if (changed.isEmpty()) return;
+  std::ranges::sort(changed, {}, keyOf);  // each takes a lock
+  sql::Transaction transaction(db());
+  for (const Option& option : changed) store(option, value(option.name));
+  transaction.commit();
+  seen_ = values_;
+  LoadOptions();  // some of them are program-wide
+}
+
+void PrintOptions::saveForPrinting() {
+  luuIn();
+  const QHash<QString, QString> stored = storedValues(options_);
+  for (const Option& option : std::as_const(options_))
+    if (option.kept != Kept::InWindow && option.box != Box::Tick && !option.preset.isEmpty() &&
+        !stored.contains(option.name) && maySet(option))
+      store(option, option.preset);
+}
+
+}  // namespace printcentre

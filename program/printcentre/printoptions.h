@@ -1,0 +1,71 @@
+#pragma once
+#include <QHash>
+
+#include "program/printcentre/target.h"
+#include "widgets/comboitem.h"
+
+// What users choose for a paper. Most of it reaches the paper through the settings table, so it is saved
+// before every print.
+
+namespace printcentre {
+
+/// The right to edit on this command covers what holds for the whole school: signers, titles, stored texts.
+inline constexpr char kPrintCommand[] = "ql_in";
+
+enum class Box : quint8 { Text, Number, Tick, List, Picture, ThreeTexts };
+
+enum class Kept : quint8 {
+  ForSchool,    ///< under its name
+  ForUser,      ///< under the staff code, "Options" and its name
+  ByStaffCode,  ///< under its name and the staff code
+  InWindow,     ///< nowhere; the paper gets it as an argument
+};
+
+struct Option {
+  QString name;  ///< of the setting, and of the box on the screen
+  QString caption;
+  Box box = Box::Text;
+  Kept kept = Kept::ForSchool;
+  QString preset;
+  QString tip;
+  bool neverEmpty = false;  ///< an empty text stands for the preset
+  int most = 0;             ///< of a number
+  QString on = "1", off = "0";
+  /// Of a list; the key is the value. Without a preset the first is chosen.
+  ui::ComboItems (*items)(const Target&) = nullptr;
+  /// It only counts while that option has one of these values.
+  QString dependsOn;
+  QStringList dependsOnValues;
+};
+using OptionList = QList<Option>;
+
+/// Whether the current user may change it.
+bool maySet(const Option& option);
+
+/// The values of some options, as the user sees them.
+class PrintOptions {
+ public:
+  /// Reads these in place of the former ones. What is kept in the window keeps its value from item to item.
+  void loadIn(const OptionList& options, const Target& target);
+  const OptionList& options() const { return options_; }
+  /// What a list offers for the target.
+  ui::ComboItems items(const QString& name) const { return items_.value(name); }
+
+  /// Empty for an option that isn't among them.
+  QString value(const QString& name) const { return values_.value(name); }
+  void set(const QString& name, const QString& value);
+  bool counts(const Option& option) const;
+
+  /// Writes what this user changed, and leaves the rest as others have stored it meanwhile.
+  void luuIn();
+  /// The same, and the presets of settings that nobody has stored yet, so that the paper says what the boxes
+  /// say.
+  void saveForPrinting();
+
+ private:
+  OptionList options_;
+  QHash<QString, ui::ComboItems> items_;
+  QHash<QString, QString> values_, seen_, inWindow_;
+};
+
+}  // namespace printcentre

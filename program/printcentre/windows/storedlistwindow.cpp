@@ -1,0 +1,84 @@
+#include "program/printcentre/windows/storedlistwindow.h"
+
+#include <QBoxLayout>
+#include <QPushButton>
+
+#include "program/common/messages.h"
+#include "program/common/persons/cliplist.h"
+#include "program/common/session.h"
+#include "program/common/windows/commands.h"
+
+using namespace statistics;
+
+namespace {
+
+// clang-format off
+const grid::Column kColumns[] = {
+    {"TT",    "TT",           30, grid::Cell::RowNumber},
+    {"tenBC", "Tên báo cáo", 400, grid::Cell::Text, grid::MaxLength(255)},
+};
+// clang-format on
+
+}  // namespace
+
+udeBaoCao1::udeBaoCao1(ListKind Initloai) : kind_(Initloai), grid_(new grid::Grid) {
+  setWindowTitle("Danh sách lưu trữ tạm thời");
+  const bool mayEdit = allows(GetRight(commandOf(kind_)), Right::Edit);
+  grid_->setColumns(kColumns);
+  grid_->setEditable(mayEdit);
+  connect(grid_, &grid::Grid::activated, this, [this] { run(&udeBaoCao1::open); });
+
+  auto* buttons = new QHBoxLayout;
+  buttons->addStretch();
+  const auto add = [&](const char* caption, auto action) {
+    auto* button = new QPushButton(caption);
+    connect(button, &QPushButton::clicked, this, action);
+    buttons->addWidget(button);
+    return button;
+  };
+  add("Lưu", [this] { run(&udeBaoCao1::saveTitles); })->setEnabled(mayEdit);
+  add("Chọn", [this] { run(&udeBaoCao1::open); });
+  add("Xóa", [this] { run(&udeBaoCao1::remove); })->setEnabled(mayEdit);
+  add("Xong", [this] { close(); });
+  auto* column = new QVBoxLayout(this);
+  column->addWidget(grid_);
+  column->addLayout(buttons);
+  resize(490, 360);
+
+  for (const StoredList& list : storedLists(kind_))
+    grid_->setText(grid_->addRow({}, list.id), "tenBC", list.title);
+  grid_->numberRows();
+}
+
+void udeBaoCao1::run(void (udeBaoCao1::*action)()) {
+  try {
+    (this->*action)();
+  } catch (const std::exception& failure) {
+    ShowError(failure, "udeBaoCao1");
+  }
+}
+
+void udeBaoCao1::saveTitles() {
+  QList<StoredList> renamed;
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (grid_->isRowChanged(row)) renamed.append({grid_->rowId(row), grid_->text(row, "tenBC")});
+  renameStoredLists(kind_, renamed);
+  for (int row = 1; row <= grid_->rowCount(); ++row) grid_->setRowChanged(row, false);
+}
+
+void udeBaoCao1::open() {
+  if (grid_->currentRow() == 0) return;
+  const qint64 id = grid_->rowId(grid_->currentRow());
+  if (kind_ == ListKind::Search) return runCommand(kSearchCommand, {.saved = id});
+  const QStringList students = storedStudents(id);
+  gClipSV.clear();
+  AddClipList(students);
+}
+
+void udeBaoCao1::remove() {
+  const int row = grid_->currentRow();
+  if (row == 0 || !AskYesNo("Xóa báo cái: " + grid_->text(row, "tenBC"))) return;
+  deleteStoredList(kind_, grid_->rowId(row));
+  grid_->removeRow(row);
+  grid_->numberRows();
+}

@@ -1,0 +1,329 @@
+#include <QCheckBox>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QTemporaryDir>
+#include <QtTest>
+
+#include "program/catalog/unitlist.h"
+#include "program/common/database.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/lookups/people.h"
+#include "program/common/session.h"
+#include "program/grid/reportpreview.h"
+#include "program/printcentre/itemoptions.h"
+#include "program/printcentre/windows/printcentre.h"
+#include "program/printcentre/windows/printswitch.h"
+#include "system/machine.h"
+#include "tests/support/answers.h"
+#include "tests/support/choosing.h"
+#include "tests/support/grabs.h"
+#include "tests/support/pages.h"
+#include "tests/support/smallschool.h"
+#include "widgets/style.h"
+
+using namespace printcentre;
+
+namespace {
+
+void press(QWidget& window, const QString& caption) {
+  for (QPushButton* button : window.findChildren<QPushButton*>())
+    if (button->text() == caption) return button->click();
+  QFAIL(qPrintable(caption));
+}
+
+void select(udeListReport& window, const QString& key) {
+  const int row = window.catalogue().findRow(key);
+  QVERIFY2(row > 0, qPrintable(key));
+  window.catalogue().setCurrentCell(row, "rpt");
+}
+
+void type(QWidget& window, const QString& box, const QString& text) {
+  auto* line = window.findChild<QLineEdit*>(box);
+  QVERIFY2(line, qPrintable(box));
+  line->setText(text);
+}
+
+/// The fullest class whose code ends with this level and mode, from the second year on.
+QString classOf(const QString& levelAndMode) {
+  return db()
+      .value(
+          "select top 1 left(mahs, 10) from udeHoSoSV where mahs like ? and substring(mahs, 6, 2) < '25' "
+          "group by left(mahs, 10) order by count(*) desc, left(mahs, 10)",
+          {"1_______" + levelAndMode + "__"})
+      .text();
+}
+
+/// Some transcripts are for one level and mode only.
+QString classFor(const QString& item) {
+  const QHash<QString, QString> kinds{
+      {"dsToanKhoaM3", "31"}, {"dsToanKhoaM8", "31"}, {"dsToanKhoaM5", "33"}, {"dsToanKhoaM9", "38"}};
+  return classOf(kinds.value(item, "21"));
+}
+
+/// What some items ask for before they print.
+void chooseUnitAndTerm(udeListReport& window, const QString& item, const QString& classCode) {
+  chooseIn(window, kUnitBox, LoadHocPhanLop(classCode).first().key);
+  if (window.findChild<QWidget*>(offered::kPeriod) && !item.startsWith("dsToanKhoa"))
+    chooseIn(window, offered::kPeriod, "= 1");
+}
+
+TreeChoice forClass(const QString& code) { return {.kind = udeListReport::kClassToPrint, .code = code}; }
+
+}  // namespace
+
+class PrintCentre : public QObject {
+  Q_OBJECT
+  QTemporaryDir folder_;
+  std::optional<report::Document> shown_;
+
+  /// The words of the paper that the button opens; empty when none opens.
+  QString print(udeListReport& window) {
+    shown_.reset();
+    press(window, "Xem trang &in");
+    return shown_ ? pages::texts(*shown_).join(' ').simplified() : QString();
+  }
+
+ private slots:
+  void initTestCase() {
+    sys::setAppFolder(folder_.path());
+    ui::applyStyle();
+    ShowChildForm = [this](QWidget* window) {
+      shown_ = static_cast<udeRptPrev*>(window)->document();
+      delete window;
+    };
+  }
+  void init() { useSmallSchool(); }
+
+  void everyItemPrints_data() {
+    QTest::addColumn<QString>("key");
+    for (const ItemGroup& group : BuildPrintMenu())
+      for (const Item& item : group.items)
+        if (QString(item.key) != "linkNhapdiem") QTest::newRow(item.key) << item.key;
+  }
+
+  void everyItemPrints() {
+    QFETCH(QString, key);
+    // Blank forms, inner pages about teachers and lessons, and a sheet that must hide the names.
+    const QStringList nameless{"sllTKB",  "sllBaiGiang",   "dsphachdiem",   "sllGV",
+                               "sllGVA4", "sllBaiGiangCo", "sotaybaigiang", "sotaynhanxet"};
+    const QString candidate = db().value("select min(mahs) from udeKhoaThiCT where mahs like '1%'").text();
+    const QString cls = key == "theduthi" ? candidate.left(10) : classFor(key);
+    QStringList students = Target::ofClass(cls).students();
+    if (key == "theduthi") students.prepend(candidate);
+
+    const std::pair<Kind, TreeChoice> targets[] = {{OneClass, forClass(cls)},
+                                                   {OneStudent, {.students = {students[0]}}},
+                                                   {StudentList, {.students = {students[2], students[0]}}}};
+    for (const auto& [kind, choice] : targets) {
+      Answers answers;
+      udeListReport window(choice);
+      QCOMPARE(window.catalogue().findRow(key) > 0, bool(findItem(key)->kinds & kind));
+      if (!(findItem(key)->kinds & kind)) continue;
+      select(window, key);
+      chooseUnitAndTerm(window, key, cls);
+      if (kind == OneClass && QStringList{"dsthi", "dsthi2", "dsthiTH", "diemth"}.contains(key))
+        answers.give("1-99");
+
+      const QString words = print(window);
+      QVERIFY2(!words.isEmpty(), qPrintable(answers.shown.join('|')));
+      const auto names = [&](const QString& name) { return words.contains(name, Qt::CaseInsensitive); };
+      const QString student = GetHoSoSV(students[0]).name;
+      QVERIFY2(names(student) || (names(student.section(' ', 0, -2)) && names(student.section(' ', -1))) ||
+                   (kind == OneClass && names(GetThongTinLop(cls).name)) || nameless.contains(key),
+               qPrintable(words.left(400)));
+    }
+  }
+
+  /// Every text that an item lets the user type stands on its paper, and in its box the next time.
+  void typedOptionsReachThePaper_data() { everyItemPrints_data(); }
+  void typedOptionsReachThePaper() {
+    QFETCH(QString, key);
+    const Item& item = *findItem(key);
+    if (!item.options) return;
+    // But for those that depend on a tick or on a card's model.
+    OptionList typed = item.options(key);
+    typed.removeIf([](const Option& option) {
+      return option.box != Box::Text || option.kept == Kept::InWindow || !option.dependsOn.isEmpty();
+    });
+    if (typed.isEmpty()) return;
+    const QString cls = classFor(key);
+    const TreeChoice choice{.students = Target::ofClass(cls).students().mid(0, 1), .print = key};
+    Answers answers;
+    udeListReport window(choice);
+    chooseUnitAndTerm(window, key, cls);
+    for (const Option& option : typed) type(window, option.name, '[' + option.name + ']');
+    const QString words = print(window);
+    udeListReport next(choice);
+    QStringList lost;
+    for (const Option& option : typed) {
+      if (!words.contains('[' + option.name + ']', Qt::CaseInsensitive)) lost += option.name;
+      QCOMPARE(next.findChild<QLineEdit*>(option.name)->text(), '[' + option.name + ']');
+    }
+    QCOMPARE(lost.join(' '), QString());
+  }
+
+  void onlyWhatTheUserChangedIsWritten() {
+    SetConfig("tenBCCNTNM2", "");
+    udeListReport window({.students = {classOf("21") + "01"}, .print = "CNTNM2"});
+    SetConfig("NguoiKy1", "Người ký mới");  // at another workstation
+    window.findChild<QCheckBox*>("InghichuTN")->setChecked(true);
+    type(window, "TieuDeTN", "Có giá trị sáu tháng");
+    const QString words = print(window);
+    QVERIFY(words.contains("Người ký mới") && words.contains("Có giá trị sáu tháng"));
+    QVERIFY(words.contains("GIẤY CHỨNG NHẬN TỐT NGHIỆP"));
+  }
+
+  void aReaderChangesOnlyHisOwnOptions() {
+    logInAs("HIEUTRUONG");
+    udeListReport window({.students = {classOf("21") + "01"}, .print = "dsToanKhoa"});
+    QVERIFY(!window.findChild<QWidget*>("NguoiKy")->isEnabled());
+    QVERIFY(print(window).contains("KHEN THƯỞNG"));
+    window.findChild<QCheckBox*>("InKT")->setChecked(true);
+    QVERIFY(!print(window).contains("KHEN THƯỞNG"));
+
+    PrintOptions options;
+    options.loadIn(offered::signers({}), {});
+    options.set("NguoiKy", "Tôi");
+    QVERIFY_THROWS_EXCEPTION(Refusal, options.luuIn());
+  }
+
+  void itemsAreGrantedOneByOne() {
+    const QString cls = classOf("21");
+    grantItems(GetMaHsByAccount("DAOTAO"), {"CNQS", "luubang", "CNVV"});
+    {
+      udeListReport window(forClass(cls));
+      QVERIFY(window.catalogue().editCell(window.catalogue().findRow("CNVV"), "an", "1"));
+    }
+    logInAs("DAOTAO");
+    udeListReport window(forClass(cls));
+    QStringList keys;
+    for (int row = 1; row <= window.catalogue().rowCount(); ++row) keys += window.catalogue().rowKey(row);
+    QCOMPARE(keys, (QStringList{"", "CNQS", "luubang"}));
+    for (const char* key : {"CNVV", "sokq1"})
+      QVERIFY_THROWS_EXCEPTION(Refusal, printItem({*findItem(key), Target::ofClass(cls)}));
+    QVERIFY_THROWS_EXCEPTION(Refusal, grantItems(gMaHs, {"sokq1"}));
+
+    logInAs("GIAOVU2");
+    const QString foreign = db().value("select min(mahs) from udeHoSoSV where mahs like '101%'").text();
+    QVERIFY_THROWS_EXCEPTION(Refusal, Target::ofStudents({foreign}));
+    QVERIFY_THROWS_EXCEPTION(Refusal, Target::ofClass(foreign.left(10)));
+  }
+
+  void eachItemHasItsOwnLength() {
+    udeListReport window({.students = {classOf("21") + "01"}, .print = "gioithieu"});
+    const auto topOf = [&](const char* key) {
+      select(window, key);
+      print(window);
+      return shown_->page(0).texts().front()->top;
+    };
+    const int before = topOf("gioithieu"), other = topOf("CNdanghocA5");
+    const int row = window.catalogue().findRow("gioithieu");
+    QCOMPARE(window.catalogue().number(row, "DoCao"), 250);
+    QVERIFY(window.catalogue().editCell(row, "DoCao", "350"));
+    QCOMPARE(topOf("gioithieu"), before + 100);
+    QCOMPARE(topOf("CNdanghocA5"), other);
+  }
+
+  void whatIsMissingIsAskedFor_data() {
+    QTest::addColumn<QString>("key");
+    QTest::addColumn<QString>("message");
+    QTest::newRow("unit") << "sllDiemHP"
+                          << "Cần chọn học phần để in điểm";
+    QTest::newRow("period") << "HSSV_diem"
+                            << "Chọn Học kỳ hoặc Năm học";
+    QTest::newRow("term") << "denghi"
+                          << "Phải chọn học kỳ cần in";
+    QTest::newRow("level") << "dsToanKhoaM3"
+                           << "Chỉ dành cho hệ trung cấp";
+    QTest::newRow("mode") << "dsToanKhoaM9"
+                          << "QD22";
+  }
+  void whatIsMissingIsAskedFor() {
+    QFETCH(QString, key);
+    QFETCH(QString, message);
+    Answers answers;
+    udeListReport window(forClass(classOf("21")));
+    select(window, key);
+    answers.expectError(message);
+    QCOMPARE(print(window), QString());
+  }
+
+  void examListsTakeARangeOfTheClass() {
+    const QString cls = classOf("21");
+    const QStringList students = Target::ofClass(cls).students();
+    Answers answers;
+    udeListReport window(forClass(cls));
+    select(window, "dsthi2");
+    answers.give("2-3");
+    const QString words = print(window);
+    for (int i = 0; i < 4; ++i) QCOMPARE(words.contains(GetMaSV(students[i])), i == 1 || i == 2);
+    QVERIFY(words.contains("Cán bộ coi thi 1"));  // which nobody had stored
+    answers.give({});
+    QCOMPARE(print(window), QString());
+  }
+
+  void eachCohortGetsItsOwnTerm() {
+    const auto studentOf = [](const char* cohort) {
+      return db()
+          .value("select min(mahs) from udeHoSoSV where mahs like ?", {QString("1____%1%").arg(cohort)})
+          .text();
+    };
+    udeListReport window({.students = {studentOf("24"), studentOf("23")}, .print = "renluyenHK"});
+    chooseIn(window, offered::kSchoolYear, "24");
+    print(window);
+    QVERIFY(shown_->pageText(0).contains("2024 - 2025"));
+    QVERIFY(shown_->pageText(shown_->pageCount() / 2).contains("2024 - 2025"));
+    QCOMPARE(offered::periodTexts(4),
+             (QStringList{"= 1", "= 2", "Năm 1", "= 3", "< 4", "= 4", "Năm 2", "< 5"}));
+  }
+
+  void itStaysWithItsTargetAndOpensTheMarkSheet() {
+    const QString cls = classOf("21"), unit = unitInKey(LoadHocPhanLop(cls).first().key);
+    udeListReport(forClass(cls)).close();
+    udeListReport window({.kind = "lo", .code = classOf("31")});
+    QCOMPARE(window.windowTitle(), "In theo lớp: " + GetThongTinLop(cls).name);
+
+    QString given;
+    const QScopedValueRollback commands(runCommand);
+    runCommand = [&](const QString& key, const TreeChoice& choice) {
+      given = key + choice.code + choice.unit;
+    };
+    window.choose({.kind = "lo", .code = cls, .unit = unit, .print = "linkNhapdiem"});
+    QCOMPARE(window.findChild<ui::ComboList*>(offered::kSchoolYear)->currentKey(), cls.mid(5, 2));
+    print(window);
+    QCOMPARE(given, "ql_ndiem" + cls + unit);
+
+    window.show();
+    grab(window, "printcentre-folded");
+    for (const char* key : {"dsToanKhoa", "dsthiTH", "thesv"}) {
+      window.choose({.kind = "lo", .code = cls, .print = key});
+      grab(window, QString("printcentre-") + key);
+    }
+  }
+
+  void storedTextsAreWrittenAndPrinted() {
+    Answers answers;
+    const QString student = classOf("21") + "01";
+    udeListReport window({.students = {student}, .print = "baocao"});
+    window.show();
+    press(window, "Cấu hình");
+    grab(window, "printcentre-baocao");
+    const auto count = [] { return db().value("select count(*) from udeBaoCao where Loai = 0").number(); };
+    const double before = count();
+    press(window, "Tạo mới");
+    window.findChild<QPlainTextEdit*>("ND")->insertPlainText("Mời lớp <<LOP>> dự lễ.");
+    press(window, "Lưu");
+    press(window, "Lưu");
+    QCOMPARE(count(), before + 1);
+    QVERIFY(print(window).contains("Mời lớp " + GetThongTinLop(student).name + " dự lễ."));
+
+    db().exec("delete from udeBaoCao where Loai = 0");
+    answers.give(true);
+    press(window, "Lưu");
+    QCOMPARE(count(), 1);
+  }
+};
+
+QTEST_MAIN(PrintCentre)
+#include "tst_printcentre.moc"

@@ -1,0 +1,233 @@
+#include <QCheckBox>
+#include <QDialog>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QTemporaryDir>
+#include <QToolButton>
+#include <QtTest>
+
+#include "program/common/database.h"
+#include "program/common/messages.h"
+#include "program/common/session.h"
+#include "program/grid/conditions/conditioneditor.h"
+#include "program/grid/reportpreview.h"
+#include "program/printcentre/windows/commands.h"
+#include "program/printcentre/windows/storedlistwindow.h"
+#include "program/printcentre/windows/userreports/reportlist.h"
+#include "program/printcentre/windows/userreports/reportview.h"
+#include "program/printcentre/windows/userreports/reportwizard.h"
+#include "system/machine.h"
+#include "tests/support/answers.h"
+#include "tests/support/grabs.h"
+#include "tests/support/pages.h"
+#include "tests/support/smallschool.h"
+#include "widgets/style.h"
+
+using namespace printcentre;
+
+namespace {
+
+void press(QWidget& window, const QString& caption) {
+  for (QPushButton* button : window.findChildren<QPushButton*>())
+    if (button->text() == caption) return button->click();
+  QFAIL(qPrintable(caption));
+}
+
+void addField(ReportWizard& wizard, const QString& field) {
+  for (int row = 1; row <= wizard.fields().rowCount(); ++row)
+    if (wizard.fields().code(row, 1).compare(field, Qt::CaseInsensitive) == 0) {
+      wizard.fields().setCurrentCell(row, 1);
+      return wizard.findChild<QToolButton*>("right")->click();
+    }
+  QFAIL(qPrintable(field));
+}
+
+UserReport reportOf(const QList<ReportColumn>& columns) { return {.title = "Thử", .columns = columns}; }
+
+}  // namespace
+
+class UserReports : public QObject {
+  Q_OBJECT
+  std::unique_ptr<QTemporaryDir> folder_;
+  std::vector<std::unique_ptr<QWidget>> shown_;
+
+ private slots:
+  void initTestCase() {
+    ui::applyStyle();
+    addCommands(CommandRegistry::instance());
+    ShowChildForm = [this](QWidget* window) { shown_.emplace_back(window); };
+  }
+  void init() {
+    folder_ = std::make_unique<QTemporaryDir>();
+    sys::setAppFolder(folder_->path());
+    useSmallSchool();
+  }
+  void cleanup() { shown_.clear(); }
+
+  void aReportIsBuiltSavedRunAndPrinted() {
+    Answers answers;
+    udeListBaoCao list;
+    list.DoToolBar("new");
+    ReportWizard& wizard = *list.findChild<ReportWizard*>();
+    answers.expectError("Không có cột dữ liệu");
+    press(wizard, "Lưu");
+    for (const char* field : {"GioiTinh", "ngaySinh", "GioiTinh", "masv"}) addField(wizard, field);
+    grid::Grid& columns = wizard.columns();
+    QCOMPARE(columns.rowCount(), 3);
+    columns.chooseItem(3, "sapxep", {.text = "Giảm dần", .key = "Giảm dần"});
+    wizard.findChild<QToolButton*>("up")->click();
+    columns.editCell(1, "hienthi", "0");
+    answers.giveDialog([&](QDialog& dialog) {
+      dialog.findChild<ConditionEditor*>()->setRows({{.field = "GioiTinh", .value = "0"}});
+      answers.expectError("Phải xác định tên gọi điều kiện");
+      dialog.accept();
+      dialog.findChild<QLineEdit*>("txtTen")->setText("Nữ");
+      grab(dialog, "userreport-condition");
+      dialog.accept();
+      return true;
+    });
+    emit columns.buttonClicked(1, columns.column("dk"));
+    grab(wizard, "userreport-wizard");
+    answers.expectError("Phải có tên báo cáo");
+    press(wizard, "Lưu");
+    wizard.findChild<QLineEdit*>("tenbc")->setText("Nữ sinh viên");
+    grab(wizard, "userreport-texts");
+    answers.give(reportFolder() + "nu");
+    press(wizard, "Lưu");
+    QCOMPARE(list.list().text(1, "ten"), QString("Nữ sinh viên"));
+
+    list.DoToolBar("open");
+    auto& view = static_cast<ReportView&>(*shown_.at(0));
+    grid::Grid& rows = view.list();
+    QStringList found, expected;
+    for (int row = 1; row <= rows.rowCount(); ++row)
+      if (!rows.rowKey(row).isEmpty()) found += rows.rowKey(row);
+    for (const sql::Row row : db().query("select mahs from udeHoSoSV where isnull(GioiTinh, 0) = 0 order by "
+                                         "left(mahs, 10), masv desc, mahs"))
+      expected += row.text(0);
+    QCOMPARE(found, expected);
+    QCOMPARE(rows.text(1, "~tt"), QString("***"));
+    QCOMPARE(rows.column("udeHoSoSV_GioiTinh"), 0);
+    QCOMPARE(rows.column("udeHoSoSV_masv"), 4);
+    view.resize(1000, 500);
+    grab(view, "userreport-view");
+
+    rows.changeColumn(4, [](grid::Column& column) { column.width = 222; });
+    view.DoToolBar("save");
+    QCOMPARE(ReportView(reportFolder() + "nu.bcr").list().columnAt(4).width, 222);
+
+    currentChoice = [&] { return TreeChoice{"lo", expected.first().left(10)}; };
+    view.findChild<QCheckBox*>()->click();
+    currentChoice = [] { return TreeChoice(); };
+    QCOMPARE(rows.rowCount() - 1, expected.filter(expected.first().left(10)).size());
+    view.DoToolBar("view");
+    const report::Document& paper = static_cast<udeRptPrev&>(*shown_.at(1)).document();
+    pages::grab(paper, "userreport", 1);
+    QVERIFY(pages::texts(paper).contains("NỮ SINH VIÊN") && pages::texts(paper).contains(expected.first()));
+  }
+
+  void aFileKeepsEverything() {
+    UserReport report{"Tên", "Mô tả", false, false, false, false, "Đầu\ntrang", "Cuối", {40, 120}};
+    report.columns = {{"udeHosoGV",
+                       "Email",
+                       "Thư",
+                       "Có thư",
+                       {{.field = "Email", .comparison = statistics::Comparison::NotEqual}},
+                       Sort::Descending,
+                       {},
+                       false,
+                       Alignment::Centre}};
+    SaveCustRep(reportFolder() + "a.bcr", report);
+    QCOMPARE(LoadCustRep(reportFolder() + "a.bcr"), report);
+    logInAs("HIEUTRUONG");
+    QVERIFY_THROWS_EXCEPTION(Refusal, SaveCustRep(reportFolder() + "a.bcr", report));
+    QVERIFY_THROWS_EXCEPTION(Refusal, deleteReport(reportFolder() + "a.bcr"));
+  }
+
+  void aDamagedOrHostileFileRunsNothing_data() {
+    QTest::addColumn<QByteArray>("content");
+    const auto with = [](const ReportColumn& column) { return storedForm(reportOf({column})); };
+    const QByteArray sound = with({.table = "udeHoSoSV", .field = "masv", .sort = Sort::Ascending});
+    QTest::newRow("empty") << QByteArray();
+    QTest::newRow("cut") << sound.left(sound.size() / 2);
+    QTest::newRow("sort") << QByteArray(sound).replace("\"asc\"", "\"asc; drop table udeLop\"");
+    QTest::newRow("password") << with({"udeHoSoSV", "MatKhau"});
+    QTest::newRow("table") << with({"udeConfig", "VarValue"});
+    QTest::newRow("field") << with({"udeHoSoSV", "masv from udeHosoGV --"});
+    QTest::newRow("condition") << with(
+        {.table = "udeHoSoSV", .field = "masv", .condition = {{.field = "MatKhau"}}});
+  }
+  void aDamagedOrHostileFileRunsNothing() {
+    QFETCH(QByteArray, content);
+    QDir().mkpath(reportFolder());
+    QFile file(reportFolder() + "la.bcr");
+    QVERIFY(file.open(QIODevice::WriteOnly));
+    file.write(content);
+    file.close();
+    udeListBaoCao list;
+    QVERIFY(QStringList({"Thử", "la.bcr (không đọc được)"}).contains(list.list().text(1, "ten")));
+    QVERIFY_THROWS_EXCEPTION(Refusal, ReportView(file.fileName()));
+  }
+
+  void rowsKeepToTheScope() {
+    logInAs("GIAOVU2");
+    UserReport ofStaff = reportOf({{"udeHosoGV", "MaChucvu"}});
+    ofStaff.ofStudents = false;
+    for (const UserReport& report : {reportOf({{"udeHoSoSV", "masv"}}), ofStaff}) {
+      const QList<ReportRow> rows = RunReport(report);
+      QVERIFY(!rows.isEmpty());
+      for (const ReportRow& row : rows) QVERIFY2(!row.code.startsWith("101"), qPrintable(row.code));
+    }
+  }
+
+  void aPageGivesFurtherRows() {
+    const QString student = db().value("select min(mahs) from udeHoSoSV").text();
+    db().exec("delete from udeQTHT where mahs = ?", {student});
+    for (const char* place : {"B", "A"})
+      db().exec("insert into udeQTHT (mahs, NoiHocTap) values (?, ?)", {student, place});
+    const QList<ReportRow> rows =
+        RunReport(reportOf({{"udeHoSoSV", "masv"},
+                            {.table = "udeQTHT", .field = "NoiHocTap", .sort = Sort::Ascending}}),
+                  student);
+    QCOMPARE(rows.size(), 2);
+    QVERIFY(!rows[0].further && !rows[0].cells[0].isEmpty() && rows[1].further);
+    QCOMPARE(rows[1].cells, (QStringList{"", "B"}));
+  }
+
+  /// Every field that the wizard offers can be shown and sorted by.
+  void everyOfferedFieldRuns() {
+    for (const bool ofStudents : {true, false})
+      for (const FieldGroup& group : reportFields(ofStudents)) {
+        UserReport report{.ofStudents = ofStudents};
+        for (const RecordField& field : group.fields)
+          report.columns.append({.table = group.table, .field = field.name, .sort = Sort::Ascending});
+        QVERIFY(!RunReport(report).isEmpty());
+      }
+  }
+
+  void theClipboardIsStoredRenamedOpenedAndDeleted() {
+    Answers answers;
+    const QString cls = db().value("select min(malop) from udeLop").text();
+    const QStringList team{cls + "02", cls + "01"};
+    gClipSV = team;
+    answers.give("Đội bóng");
+    CommandRegistry::instance().find("clip_luu")->action({});
+    gClipSV = {cls + "03"};
+
+    udeBaoCao1 window(statistics::ListKind::Students);
+    const int row = window.list().rowCount();
+    window.list().setCurrentCell(row, "tenBC");
+    window.list().editCell(row, "tenBC", "Đội văn nghệ");
+    press(window, "Lưu");
+    QCOMPARE(storedLists(statistics::ListKind::Students).last().title, QString("Đội văn nghệ"));
+    press(window, "Chọn");
+    QCOMPARE(gClipSV, team);
+    grab(window, "storedlists");
+    answers.give(true);
+    press(window, "Xóa");
+    QCOMPARE(storedLists(statistics::ListKind::Students).size(), row - 1);
+  }
+};
+
+QTEST_MAIN(UserReports)
+#include "tst_userreports.moc"
