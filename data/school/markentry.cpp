@@ -40,7 +40,9 @@ void addGroupTeaching(Sample& sample) {
       "udeLopHocPhan g "
       "where not exists (select 1 from udeTKB p where p.Malop = g.malopHP)");
   sample.db.exec(
-      "insert into udeTKB_GV (makh, MaGV, Them) select p.ID, p.MaGV, 1 from udeTKB p "
+      "insert into udeTKB_GV (makh, MaGV, Them, LT, TH, sogio, soSV) select p.ID, p.MaGV, 1, u.lythuyet, "
+      "u.thuchanh, u.sogio, (select count(*) from udeLopHocPhanCT m where m.malopHP = p.Malop) "
+      "from udeTKB p inner join udeHocPhan u on u.mahp = p.mahp "
       "where len(p.Malop) > 10 and p.Tuan is null and not exists (select 1 from udeTKB_GV t where t.makh = "
       "p.ID)");
 }

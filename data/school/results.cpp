@@ -5,17 +5,17 @@
 namespace school {
 namespace {
 
-using transcripts::StudyPeriod;
+using grades::Period;
 
 /// The terms and school years that a class has behind it, and the course when it has ended.
-QList<StudyPeriod> periodsDone(const Class& one) {
+QList<Period> periodsDone(const Class& one) {
   const int terms = std::min(one.termsBegun() - 1, int(one.major->terms.size()));
-  QList<StudyPeriod> periods;
+  QList<Period> periods;
   for (int term = 1; term <= terms; ++term) {
-    periods << StudyPeriod::term(term);
-    if (term % 2 == 0) periods << StudyPeriod::year(term / 2);
+    periods << Period::term(term);
+    if (term % 2 == 0) periods << Period::year(term / 2);
   }
-  if (one.hasEnded()) periods << StudyPeriod::course();
+  if (one.hasEnded()) periods << Period::all();
   return periods;
 }
 
@@ -24,21 +24,23 @@ void addReviewed(Bulk& rows, const grades::StudentMarks& student, const transcri
   const transcripts::Figures figures = figuresOf(student, review);
   if (!figures.counted) return;
   const transcripts::Rank& rank = figures.graduation ? figures.graduation->rank : figures.rank;
-  const bool rewarded = !figures.honours.reward.isEmpty() && (review.by22() || !review.period.isCourse());
+  const bool rewarded =
+      !figures.honours.reward.isEmpty() && (review.by22() || !review.period.isWholeCourse());
   const QString title = rewarded ? figures.titlePrefix + figures.honours.reward : QString("");
-  const bool withReview = review.by22() && review.period.isCourse();
-  rows.add({student.code, review.period.number, grades::kindCode(review.period.kind), figures.firstRank.item,
-            rank.code, rank.name, figures.graduation ? figures.graduation->mark : figures.average,
-            figures.result, title, withReview ? sql::Value(title) : sql::Value(),
+  const bool withReview = review.by22() && review.period.isWholeCourse();
+  rows.add({student.code, review.period.number(), grades::kindCode(resultKindOf(review.period)),
+            figures.firstRank.item, rank.code, rank.name,
+            figures.graduation ? figures.graduation->mark : figures.average, figures.result, title,
+            withReview ? sql::Value(title) : sql::Value(),
             withReview ? sql::Value(figures.discipline.text.left(50)) : sql::Value()});
 }
 
 /// As "Cập nhật kết quả xếp loại" leaves it.
-void addComputed(Bulk& rows, const grades::StudentMarks& student, StudyPeriod period) {
-  const grades::PeriodResult result = grades::resultOf(student, period.kind, period.number);
+void addComputed(Bulk& rows, const grades::StudentMarks& student, Period period) {
+  const grades::PeriodResult result = grades::resultOf(student, resultKindOf(period), period.number());
   if (!result.average) return;
-  rows.add({student.code, QString("KQ") + grades::kindCode(period.kind),
-            period.isCourse() ? sql::Value() : sql::Value(period.number), *result.average,
+  rows.add({student.code, QString("KQ") + grades::kindCode(resultKindOf(period)),
+            period.isWholeCourse() ? sql::Value() : sql::Value(period.number()), *result.average,
             result.classification});
 }
 
@@ -51,14 +53,14 @@ void addResults(Sample& sample) {
   for (const Major& major : sample.majors) {
     Bulk computed(sample.db, "udediem" + major.code, "mahs, mahp, lan, diem, maheso");
     for (const Class& one : sample.classes) {
-      const QList<StudyPeriod> periods = periodsDone(one);
+      const QList<Period> periods = periodsDone(one);
       if (one.major != &major || periods.isEmpty()) continue;
       QStringList students;
       for (int i = 0; i < one.studentCount; ++i) students << sample.students[one.firstStudent + i].code;
       transcripts::Review review{.regulation = transcripts::sheetRegulation(one.code),
                                  .goal = transcripts::Goal::Graduation};
       for (const grades::StudentMarks& student : grades::loadMarks(students))
-        for (const StudyPeriod period : periods) {
+        for (const Period period : periods) {
           review.period = period;
           addReviewed(reviewed, student, review);
           addComputed(computed, student, period);

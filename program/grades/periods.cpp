@@ -1,5 +1,7 @@
 #include "program/grades/periods.h"
 
+#include "program/common/lookups/terms.h"
+#include "program/common/texts/classtexts.h"
 #include "program/grades/conduct.h"
 
 namespace grades {
@@ -15,6 +17,17 @@ Period periodFromText(const QString& text) {
 int lastTerm(Period period) {
   if (period.isYear()) return 2 * period.number();
   return period.holds(period.number()) ? period.number() : period.number() - 1;
+}
+
+ResultKind resultKindOf(Period period) {
+  return period.isWholeCourse() ? ResultKind::Course : period.isYear() ? ResultKind::Year : ResultKind::Term;
+}
+
+QString periodTitle(Period period, const QString& classCode) {
+  if (period.isWholeCourse()) return {};
+  if (!period.isYear()) return GetHocKyFromMaLop(period.number(), classCode);
+  const int year = GetNamHocTuHocKy(2 * period.number() - 1, classCode).year.toInt();
+  return QString("Năm học %1 - %2").arg(year).arg(year + 1);
 }
 
 int GetDiemRenLuyen(const StudentMarks& student, Period period) {

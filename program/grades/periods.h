@@ -1,5 +1,6 @@
 #pragma once
 #include "program/grades/averages.h"
+#include "program/grades/results.h"
 
 // Periods as users choose them for a paper.
 
@@ -11,6 +12,14 @@ Period periodFromText(const QString& text);
 
 /// The last term that it holds; 0 for the whole course.
 int lastTerm(Period period);
+/// From the first term to its last.
+inline Period termsSoFar(Period period) { return Period::upTo(lastTerm(period)); }
+
+// Of one term, one school year or the whole course: those that results are made for.
+ResultKind resultKindOf(Period period);
+inline bool isTerm(Period period) { return resultKindOf(period) == ResultKind::Term; }
+/// "Học kỳ 1 Năm học 2016 - 2017" or "Năm học 2016 - 2017"; empty for the whole course.
+QString periodTitle(Period period, const QString& classCode);
 
 /// The conduct mark over just its terms; several are weighed as those of the whole course are.
 int GetDiemRenLuyen(const StudentMarks& student, Period period);

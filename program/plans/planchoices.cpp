@@ -48,18 +48,20 @@ ui::ComboItems LoadCboGVPhanChia(const QString& pattern) {
   for (const sql::Row row :
        db().query("select Hoten, mahs from udeHosoGV where mahs in (select s.MaGV from udeTKB_GV s "
                   "inner join udeTKB w on w.ID = s.makh where w.idcode like ?) "
-"order by Hoten collate Vietnamese_CI_AS, mahs",
+                  "order by Hoten collate Vietnamese_CI_AS, mahs",
                   {pattern}))
     items.append({.text = row.text(0), .key = row.text(1)});
   return items;
 }
 
-ui::ComboItems unitItems(const QString& plans) {
+ui::ComboItems unitItems(const Condition& rows) {
   ui::ComboItems items;
   for (const sql::Row row : db().query("select TenHP, VietTat, mahp from udeHocPhan where mahp in "
-                                       "(select mahp from udeTKB where idcode like ?) "
-"order by TenHP collate Vietnamese_CI_AS, mahp",
-                                       {plans + '%'}))
+                                       "(select w.mahp from udeTKB w where " +
+                                           rows.sql +
+                                           ") "
+                                           "order by TenHP collate Vietnamese_CI_AS, mahp",
+                                       rows.values))
     items.append({.text = row.text(0), .key = row.text(2), .more = {row.text(1), row.text(2)}});
   return items;
 }

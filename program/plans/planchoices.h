@@ -2,6 +2,7 @@
 #include <QDate>
 #include <QHash>
 
+#include "program/plans/planrows.h"
 #include "widgets/comboitem.h"
 
 // What the windows of plans offer in their boxes.
@@ -19,8 +20,9 @@ ui::ComboItems systemItems();
 /// By name, those with a share in the plans whose codes are `like` the pattern.
 ui::ComboItems LoadCboGVPhanChia(const QString& pattern);
 
-/// The course units of the plans whose codes begin so, by name. Columns: short name, code.
-ui::ComboItems unitItems(const QString& plans);
+/// The course units of the plan rows and weekly rows `w` that meet the condition, by name. Columns: short
+/// name, code.
+ui::ComboItems unitItems(const Condition& rows);
 /// All rooms by name; key and number are the ID, by which plans name them.
 ui::ComboItems roomsById();
 /// The names of the positions that the staff hold, by staff code.

@@ -74,6 +74,18 @@ QList<WeekCell> cellsOf(const QList<Lesson>& lessons, int periodsPerPart) {
   return cells;
 }
 
+WeekCell GetLichPhongNgay(const QList<Lesson>& lessons, const QString& unit, const QString& classCode,
+                          int day, int periodsPerPart) {
+  QList<Lesson> own = lessons;
+  own.removeIf([&](const Lesson& l) {
+    return l.unit != unit || l.classCode.trimmed() != classCode || l.weekday != kMonday + day;
+  });
+  const QList<WeekCell> cells = cellsOf(own, periodsPerPart);
+  if (cells.isEmpty()) return {};
+  return {day, cells.first().part, std::ranges::min(cells, {}, &WeekCell::first).first,
+          std::ranges::max(cells, {}, &WeekCell::last).last, own};
+}
+
 int CountLichTuan(const QString& term, int week) {
   return int(
       db().value("select soluong from View_SoluongLich where idcodeTuan = ?", {term + QString::number(week)})
@@ -147,8 +159,12 @@ ui::ComboItems LoadCboLopTKB(const Week& week) {
   return items;
 }
 
-ui::ComboItems LoadCboHocPhanGV(const QString& plan) {
-  return plans::unitItems(plan.left(byCalendarYear() ? 4 : plans::kYearAndTerm));
+ui::ComboItems LoadCboHocPhanGV(const QString& plan, const QString& teacher, QDate from, QDate to) {
+  const bool byYear = byCalendarYear();
+  const Condition when = byYear && from.isValid() && to.isValid()
+                             ? GetKeHoachFilter("w", from, to)
+                             : plans::ofPlan(plan.left(byYear ? 4 : plans::kYearAndTerm));
+  return plans::unitItems(teacher.isEmpty() ? when : when && Condition{"w.MaGV = ?", {teacher}});
 }
 
 QString weekNote(const QString& term, int week) {

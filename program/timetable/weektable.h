@@ -34,6 +34,11 @@ struct WeekCell {
 /// its last period.
 QList<WeekCell> cellsOf(const QList<Lesson>& lessons, int periodsPerPart);
 
+/// What a class has of a unit on a weekday (0 is Monday), as one cell over all these lessons' periods in
+/// their parts of the day; without lessons where it has none.
+WeekCell GetLichPhongNgay(const QList<Lesson>& lessons, const QString& unit, const QString& classCode,
+                          int day, int periodsPerPart);
+
 int CountLichTuan(const QString& term, int week);
 /// The numbers of the weeks that have weekly rows.
 QSet<int> CoTKBTuan(const QString& plan);
@@ -49,8 +54,10 @@ ui::ComboItems LoadCboTuanKeHoach(const QString& plan, bool withAll);
 /// Classes with a timetable that have begun by that week and not ended, then the open study groups. Columns:
 /// code, or "Nhóm".
 ui::ComboItems LoadCboLopTKB(const Week& week);
-/// The course units of a term. Columns: short name, code.
-ui::ComboItems LoadCboHocPhanGV(const QString& plan);
+/// The course units of a term, or those of one teacher. Where the school goes by calendar years, two dates
+/// take the term's place. Columns: short name, code.
+ui::ComboItems LoadCboHocPhanGV(const QString& plan, const QString& teacher = {}, QDate from = {},
+                                QDate to = {});
 
 /// The school's note under the timetable of a week.
 QString weekNote(const QString& term, int week);

@@ -39,7 +39,7 @@ void requireMarkTable(const QString& classCode) {
     throw Refusal("Bảng điểm cho ngành học này chưa có");
 }
 
-QList<SheetUnit> unitsOnSheet(const QString& classCode, StudyPeriod period, bool withSubstitutes) {
+QList<SheetUnit> unitsOnSheet(const QString& classCode, Period period, bool withSubstitutes) {
   const QHash<QString, QStringList> groups =
       withSubstitutes ? LoadHocPhanTuChon(classCode) : QHash<QString, QStringList>();
   QList<SheetUnit> units;
@@ -48,7 +48,7 @@ QList<SheetUnit> unitsOnSheet(const QString& classCode, StudyPeriod period, bool
            "from udeHocBong p join udeHocPhan u on u.mahp = p.mahp where p.Malop = ? and p.lanhb > 0 "
            "order by p.lanhb, p.stt, p.ID",
            {classCode})) {
-    if (!period.terms().holds(row.integer("lanhb"))) continue;
+    if (!period.holds(row.integer("lanhb"))) continue;
     SheetUnit unit{.course = {.code = row.text("mahp").trimmed(),
                               .name = row.text("TenHP"),
                               .shortName = row.text("VietTat"),

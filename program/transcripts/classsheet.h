@@ -30,7 +30,7 @@ struct SheetUnit {
   bool isSubstitute() const { return !group.isEmpty() && group != course.code; }
 };
 /// The course units that a class takes in a period, in the order of its plan.
-QList<SheetUnit> unitsOnSheet(const QString& classCode, StudyPeriod period, bool withSubstitutes = false);
+QList<SheetUnit> unitsOnSheet(const QString& classCode, Period period, bool withSubstitutes = false);
 
 /// The columns of marks of a transcript: one for each unit, on the re-study sheet two.
 class MarkColumns {

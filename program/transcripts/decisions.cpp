@@ -23,8 +23,8 @@ constexpr std::pair<const char*, bool ReviewOptions::*> kSwitches[] = {
 };
 constexpr char kWording[] = "Thaythehoctiep";
 
-QString lastSchoolYear(const QString& student, StudyPeriod period) {
-  const int term = period.isCourse() ? GetSoHocKyNganh(student) : period.number * (period.isYear() ? 2 : 1);
+QString lastSchoolYear(const QString& student, Period period) {
+  const int term = period.isWholeCourse() ? GetSoHocKyNganh(student) : lastTerm(period);
   return GetNamHocFromMaLop(student, std::max(term, 1));
 }
 
@@ -33,13 +33,13 @@ QString lastSchoolYear(const QString& student, StudyPeriod period) {
 void saveResults(const QList<grades::TranscriptResult>& results, const Review& review,
                  const QString& command) {
   requireRight(command, Right::Edit);
-  if (review.period.isCourse() && !review.graduates())
+  if (review.period.isWholeCourse() && !review.graduates())
     throw Refusal("Bảng điểm này không có điểm tốt nghiệp, nên không lưu được kết quả toàn khóa.");
   if (results.isEmpty()) return;
   for (const grades::TranscriptResult& result : results) requireScope(result.student);
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "results " + results.first().student.left(kMajorCode));
-  grades::FillXepLoaiColumns(results, review.period.kind, review.period.number);
+  grades::FillXepLoaiColumns(results, resultKindOf(review.period), review.period.number());
   transaction.commit();
 }
 

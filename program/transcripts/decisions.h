@@ -13,8 +13,8 @@ void saveResults(const QList<grades::TranscriptResult>& results, const Review& r
                  const QString& command);
 
 struct Decision {
-  StudyPeriod period;  ///< its last school year is that of the archive
-  QString reason;      ///< category "LD"
+  Period period = Period::all();  ///< its last school year is that of the archive
+  QString reason;                 ///< category "LD"
   QDate day;
   QString note;
   QString history;  ///< the line in the study history

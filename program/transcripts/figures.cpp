@@ -61,17 +61,17 @@ QString passedOrNot(const Rank& graduation) {
 
 // --- The older regulations -------------------------------------------------------------------------------
 
-TranscriptRow rowOfOwnPlan(const StudentMarks& student, StudyPeriod period) {
+TranscriptRow rowOfOwnPlan(const StudentMarks& student, Period period) {
   QList<TranscriptColumn> columns;
   for (const PlannedUnit& planned : student.rules->plan)
-    if (const Course& course = planned.course; period.terms().holds(planned.term))
+    if (const Course& course = planned.course; period.holds(planned.term))
       columns.append({course.code, int(columns.size()) + 1, course.conditional ? 0 : course.credits,
                       !student.takes(course)});
   return GetDiemCaoNhat(student, columns, {}, !student.regulation().isNew);
 }
 
 int olderRank(const StudentMarks& student, const Review& review, const Figures& figures, double average) {
-  const Period period = review.period.terms();
+  const Period period = review.period;
   if (review.sheet == Sheet::Yearly) return XepLoaiHocLucKy(student, average, period).code;
   return RecalcKetQuaSV(student, review.regulation, period, figures.pattern, average).code;
 }
@@ -133,7 +133,7 @@ QString olderAdmission(const StudentMarks& student, const Review& review, const 
 
 void computeOlder(Figures& figures, const StudentMarks& student, const Review& review,
                   const TranscriptRow& row) {
-  const StudyPeriod period = review.period;
+  const Period period = review.period;
   figures.pattern = GetDiemFormat(student.regulation());
   figures.titlePrefix = student.regulation().level < 3 ? "SV " : "HS ";
   const auto average = [&](MarkKind kind, Restudied restudied) {
@@ -157,21 +157,21 @@ void computeOlder(Figures& figures, const StudentMarks& student, const Review& r
   figures.firstAverage = older.first.value;
   figures.average = older.final.value;
   if (review.sheet == Sheet::Restudy || review.sheet == Sheet::Overview) {
-    const bool byFinals = transcript && period.isCourse();
+    const bool byFinals = transcript && period.isWholeCourse();
     older.afterRetake = average(byFinals ? MarkKind::Final : MarkKind::AfterRetake, firstStudy).value;
     figures.average = std::max({figures.firstAverage, older.afterRetake, figures.average});
   }
   figures.firstRank = rankOf(student, olderRank(student, review, figures, figures.firstAverage));
   figures.rank = rankOf(student, olderRank(student, review, figures, figures.average));
 
-  const Average soFar = period.isCourse() ? older.final : TinhDiemTBTichLuy(student, period.termsSoFar());
+  const Average soFar = period.isWholeCourse() ? older.final : TinhDiemTBTichLuy(student, termsSoFar(period));
   figures.cumulative = rounded(soFar.value, figures);
   figures.owed = soFar.failedCredits;
   figures.honours = honoursOf(student, figures, figures.firstAverage, figures.rank.code,
                               {row.failed, row.failedFirstAverage, row.failedFirstSitting, row.restudied});
 
   if (period.isYear()) {
-    figures.result = statusAfterYear(student, review.regulation, period.number, figures.average);
+    figures.result = statusAfterYear(student, review.regulation, period.number(), figures.average);
   } else if (review.admits()) {
     figures.result = olderAdmission(student, review, figures, row);
   } else if (review.graduates()) {
@@ -183,9 +183,9 @@ void computeOlder(Figures& figures, const StudentMarks& student, const Review& r
 // --- Regulation 22 ---------------------------------------------------------------------------------------
 
 void compute22(Figures& figures, const StudentMarks& student, const Review& review) {
-  const StudyPeriod period = review.period;
-  TongHop22& sums = figures.sums = TinhDiemTBToanKhoa22(student, period.terms());
-  if (period.number > 1) TinhDiemTBHocKy22(student, sums, period.termsSoFar());
+  const Period period = review.period;
+  TongHop22& sums = figures.sums = TinhDiemTBToanKhoa22(student, period);
+  if (period.number() > 1) TinhDiemTBHocKy22(student, sums, termsSoFar(period));
   figures.titlePrefix = "HS ";
   figures.cumulative = sums.accumulatedAverage();
   figures.owed = sums.NoTL;
@@ -255,8 +255,8 @@ Outcome outcomeOf(const QString& result, const GradeOptions& options) {
 
 Figures figuresOf(const StudentMarks& student, const Review& review, const TranscriptRow* row) {
   Figures figures;
-  figures.conduct = conductOf(student, review.period);
-  figures.discipline = GetKyLuat(student, review.period.terms(), true);
+  figures.conduct = GetDiemRenLuyen(student, review.period);
+  figures.discipline = GetKyLuat(student, review.period, true);
   figures.conductRank = XepLoaiRenLuyen(student, figures.conduct, figures.discipline.level).name;
   if (review.by22())
     compute22(figures, student, review);
@@ -265,15 +265,10 @@ Figures figuresOf(const StudentMarks& student, const Review& review, const Trans
   return figures;
 }
 
-int conductOf(const StudentMarks& student, StudyPeriod period) {
-  return period.isYear() ? GetDiemRenLuyenNam(student, period.number)
-                         : GetDiemRenLuyenHK(student, period.number);
-}
-
-Average averageOf(const StudentMarks& student, StudyPeriod period, MarkKind kind, Restudied restudied) {
-  if (period.isCourse()) return TinhDiemTBToanKhoa(student, Period::all(), false, kind, restudied);
-  return period.isYear() ? TinhDiemTBNamHoc(student, period.number, kind, restudied)
-                         : TinhDiemTBHocKy(student, period.number, kind, restudied);
+Average averageOf(const StudentMarks& student, Period period, MarkKind kind, Restudied restudied) {
+  if (period.isWholeCourse()) return TinhDiemTBToanKhoa(student, Period::all(), false, kind, restudied);
+  return period.isYear() ? TinhDiemTBNamHoc(student, period.number(), kind, restudied)
+                         : TinhDiemTBHocKy(student, period.number(), kind, restudied);
 }
 
 QString statusAfterYear(const StudentMarks& student, int regulation, int year, double average) {

@@ -1,14 +1,16 @@
 #pragma once
 #include "program/grades/conduct.h"
 #include "program/grades/graduation.h"
+#include "program/grades/periods.h"
 #include "program/grades/regulation22.h"
 #include "program/grades/transcriptrow.h"
-#include "program/transcripts/studyperiod.h"
 
 // Student and period in, all figures out: what transcripts, yearly results and overviews show beside the
 // marks. The windows only place them in columns.
 
 namespace transcripts {
+
+using grades::Period;
 
 /// The sheets read a few things differently; figures.cpp tells where.
 enum class Sheet : quint8 { Transcript, Restudy, Yearly, Overview };
@@ -28,12 +30,12 @@ int sheetRegulation(const QString& classCode, Sheet sheet = Sheet::Transcript);
 struct Review {
   Sheet sheet = Sheet::Transcript;
   int regulation = 0;
-  StudyPeriod period;
+  Period period = Period::all();  ///< a term, a school year or the whole course
   Goal goal = Goal::Averages;
 
   bool by22() const { return regulation == kRegulation22; }
-  bool graduates() const { return period.isCourse() && goal == Goal::Graduation; }
-  bool admits() const { return period.isCourse() && goal == Goal::Admission; }
+  bool graduates() const { return period.isWholeCourse() && goal == Goal::Graduation; }
+  bool admits() const { return period.isWholeCourse() && goal == Goal::Admission; }
 };
 
 /// What a result means, whatever words the school has for it.
@@ -114,10 +116,8 @@ struct Figures {
 Figures figuresOf(const grades::StudentMarks& student, const Review& review,
                   const grades::TranscriptRow* row = nullptr);
 
-/// Conduct mark of a period.
-int conductOf(const grades::StudentMarks& student, StudyPeriod period);
 /// The average of a period by the older regulations, with the places that they give it.
-grades::Average averageOf(const grades::StudentMarks& student, StudyPeriod period, grades::MarkKind kind,
+grades::Average averageOf(const grades::StudentMarks& student, Period period, grades::MarkKind kind,
                           grades::Restudied restudied = grades::Restudied::CurrentMarks);
 /// Whether a student goes on after a school year, by the older regulations; empty where they don't decide.
 /// `average` is the year's unless another is given.

@@ -49,7 +49,7 @@ UnitSummary summaryOf(const UnitMarks& rows, std::optional<double> exam, std::op
 
 }  // namespace
 
-ComponentPlan componentPlan(const QString& classCode, StudyPeriod period) {
+ComponentPlan componentPlan(const QString& classCode, Period period) {
   requireMarkTable(classCode);
   QHash<QString, QList<MarkComponent>> formulas;
   QHash<QString, QString> faults;

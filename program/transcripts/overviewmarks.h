@@ -23,7 +23,7 @@ struct ComponentPlan {
   QList<UnitComponents> units;  ///< those without a formula are left out
   QStringList faultyFormulas;   ///< a unit's components end before such a one
 };
-ComponentPlan componentPlan(const QString& classCode, StudyPeriod period);
+ComponentPlan componentPlan(const QString& classCode, Period period);
 
 /// A student's rows in a unit by study: the first, and that of somebody who studies it again.
 struct Studies {

@@ -65,13 +65,15 @@ PageSetup pageOf(const ReportTemplate& layout) {
 
 ReportTemplate usualLayout(const grid::Grid& grid) {
   // Narrower than this part of its width on the screen a column breaks its texts into pieces.
-  constexpr double kUpright = 0.7, kLandscape = 0.6, kFurtherPages = 80;
+  constexpr double kUpright = 0.7, kFurtherPages = 80;
   ReportTemplate layout;
-  const double natural = GridTable(grid, layout, false).naturalWidth();
+  const GridTable table(grid, layout, false);
+  const double natural = table.naturalWidth();
   const PageSetup sheet;
   if (sheet.printableWidth() >= natural * kUpright) return layout;
   layout.Giay_loai = "91";
-  if (PageSetup{.landscape = true}.printableWidth() >= natural * kLandscape) return layout;
+  const int room = pageOf(layout).printableWidth();
+  if (room >= natural * GridTable::kTight || room >= table.leastWidth()) return layout;
   layout.layRep_NhieuTrang = true;
   layout.layRep_TyLe = kFurtherPages;
   return layout;

@@ -5,7 +5,8 @@
 
 /// The paper and the margins that a template names.
 report::PageSetup pageOf(const ReportTemplate& layout);
-/// How a grid is printed that nobody has set up yet: upright, unless its columns need more room.
+/// How a grid is printed that nobody has set up yet: upright, unless its columns need more room; on further
+/// pages only when their texts find no room on a lying sheet.
 ReportTemplate usualLayout(const grid::Grid& grid);
 
 /// A grid as a paper of the school: letterhead, title, what the list is about, the rows, and the blocks to

@@ -72,11 +72,63 @@ GridTable::GridTable(const grid::Grid& grid, const ReportTemplate& layout, bool 
     add(0, std::max(1, int(layout.Rep_GhiChuRong)), {}, grid::Cell::Text);
 }
 
+GridTable::Need GridTable::needOf(const Column& column) const {
+  constexpr int kRowsLookedAt = 500, kCaptionLine = 170;
+  const int lines = column.number ? int(grid_.columnAt(column.number).caption.count(u'\n')) + 1 : 1;
+  const int upright = kMargins + lines * kCaptionLine;
+  Need need{upright, upright};
+  for (int row = 1, seen = 0; column.number && row <= grid_.rowCount() && seen < kRowsLookedAt; ++row) {
+    if (!grid_.isRowVisible(row) || isOutlineHeading(row) || grid_.spanAt(row, column.number).width() != 1)
+      continue;
+    ++seen;
+    Control cell = cellAt(row, column);
+    cell.font.size *= kSmallestLetters / font().size;
+    const int margins = int(2 * textMargin(cell)) + 20;
+    for (const QString& line : cell.text.split(u'\n', Qt::SkipEmptyParts)) {
+      const int whole = int(Typeface::of(cell.font).width(line));
+      const int least = cell.wrap ? std::max(longestWord(line, cell.font), whole * 3 / 5) : whole;
+      need = {std::max(need.least, least + margins), std::max(need.whole, whole + margins)};
+    }
+  }
+  return need;
+}
+
+int GridTable::leastWidth() const {
+  int width = 0;
+  for (const Column& column : all_) width += needOf(column).least;
+  return width;
+}
+
+/// What the paper has beyond the least goes first to texts that would break, then to all as on the screen.
+/// False when it hasn't that much.
+bool GridTable::shareByNeed() {
+  std::vector<Need> needs;
+  int least = 0, whole = 0;
+  for (const Column& column : all_) {
+    needs.push_back(needOf(column));
+    least += needs.back().least;
+    whole += needs.back().whole;
+  }
+  if (least > width_) return false;
+  const double unbroken = whole > width_ ? double(width_ - least) / (whole - least) : 1;
+  const double spare = double(std::max(width_ - whole, 0)) / naturalWidth_;
+  for (Column& column : all_) {
+    const Need& need = needs[column.place];
+    column.width = need.least + int((need.whole - need.least) * unbroken + column.width * spare);
+  }
+  return true;
+}
+
 void GridTable::setWidth(int width) {
   width_ = width;
   const double stretch = layout_.layRep_NhieuTrang ? std::clamp(layout_.layRep_TyLe, 10.0, 400.0) / 100
                          : naturalWidth_ > 0       ? double(width) / naturalWidth_
                                                    : 1;
+  if (!layout_.layRep_NhieuTrang && stretch < kTight && shareByNeed()) {
+    letters_ = 0;  // the smallest
+    parts_ = {{0, int(all_.size())}};
+    return beginPart(0);
+  }
   int natural = 0;
   for (Column& column : all_) {
     const int next = natural + column.width;

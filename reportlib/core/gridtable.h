@@ -14,8 +14,13 @@ class GridTable {
   /// `splitNames`: the column "HOTEN" shows family and given names apart.
   GridTable(const grid::Grid& grid, const ReportTemplate& layout, bool splitNames);
 
+  /// Narrower than this part of their widths on the screen, columns get their room by what they hold.
+  static constexpr double kTight = 0.6;
+
   int naturalWidth() const { return naturalWidth_; }  ///< in twips; 0 without a visible column
-  void setWidth(int width);                           ///< of the paper's printable part
+  /// With the smallest letters, and each column as narrow as its texts allow.
+  int leastWidth() const;
+  void setWidth(int width);  ///< of the paper's printable part
 
   int partCount() const { return int(parts_.size()); }
   int part() const { return part_; }
@@ -56,6 +61,12 @@ class GridTable {
     Place place;
   };
 
+  struct Need {
+    int least, whole;  ///< for texts on two lines, and on one
+  };
+
+  Need needOf(const Column& column) const;
+  bool shareByNeed();
   QString textOf(int row, const Column& column) const;
   report::Control cellAt(int row, const Column& column) const;
   std::vector<Place> placesOf(const std::vector<Row>& rows) const;

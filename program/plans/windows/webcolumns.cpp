@@ -115,7 +115,7 @@ void udeKeHoach_view::choose(const TreeChoice& node) {
 }
 
 void udeKeHoach_view::offerUnits() {
-  units_->setItems(withAll(unitItems(plans_->currentKey())));
+  units_->setItems(withAll(unitItems(ofPlan(plans_->currentKey()))));
   units_->selectText(allItem().text);
 }
 

@@ -1,7 +1,6 @@
 #include "program/timetable/windows/weekview.h"
 
 #include <QCheckBox>
-#include <QFileInfo>
 #include <QSpinBox>
 
 #include "program/catalog/planchoices.h"
@@ -305,11 +304,9 @@ void XemTKB_Lop::drawNote() {
 // --- Tools -----------------------------------------------------------------------------------------------
 
 void XemTKB_Lop::exportToExcel() {
-  QString path = ui::dialogs().saveFile("Chọn file", "Excel Workbook (*.xlsx)",
-                                        "Book_" + sys::now().toString("dd.MM.yyhh.mm.ss") + ".xlsx");
-  if (path.isEmpty()) return;
-  if (QFileInfo(path).suffix().toLower() != "xlsx") path += ".xlsx";
-  ExportGridToExcel(*grid_, path);
+  const QString path = ui::dialogs().saveFile("Chọn file", "Excel Workbook (*.xlsx)",
+                                              "Book_" + sys::now().toString("dd.MM.yyhh.mm.ss") + ".xlsx");
+  if (!path.isEmpty()) ExportGridToExcel(*grid_, path);
 }
 
 void XemTKB_Lop::freezeColumns() { grid_->setFrozen(0, grid_->currentColumn()); }

@@ -35,7 +35,7 @@ udeDiemtatCa::udeDiemtatCa(const QString& classCode)
       abbreviated_(makeBox("bmCheck1", "Hiển thị viết tắt học phần", [this] { writeUnitHeadings(); })),
       shown_{makeList("cbo1"), makeList("Cbo2")} {
   grid_->setFont(QFont("Arial", 9));
-  txtTieuDe_->setText(GetConfig(kTitleKey));
+  txtTieuDe_->setText(kept(kTitleKey));
   shown_[0]->setToolTip("Tùy chọn hiển thị cột học lần 1");
   shown_[1]->setToolTip("Tùy chọn hiển thị cột học lần cuối");
   for (const Study study : {Study::First, Study::Again}) {
@@ -43,7 +43,7 @@ udeDiemtatCa::udeDiemtatCa(const QString& classCode)
     list->setTickMode(true);
     list->setFixedWidth(fontMetrics().averageCharWidth() * 24);
     connect(list, &ui::ComboList::ticksChanged, this,
-            [this, study] { guarded([&] { keepComponents(study); }); });
+            [this, study] { safely([&] { keepComponents(study); }); });
   }
   addChoices({{"Học kỳ:", cboHK_},
               {"Lần 1", shown_[0]},
@@ -57,7 +57,7 @@ udeDiemtatCa::udeDiemtatCa(const QString& classCode)
   finishTools();
 }
 
-StudyPeriod udeDiemtatCa::period() const {
+Period udeDiemtatCa::period() const {
   if (!chosenPeriod()) throw Refusal("Phải chọn học kỳ xem điểm.");
   return *chosenPeriod();
 }
@@ -141,7 +141,7 @@ void udeDiemtatCa::offerComponents() {
     const QSignalBlocker quiet(shown_[study]);
     shown_[study]->setItems(study == 0 ? items + ui::ComboItems{{.text = kTotal.caption, .key = kTotal.code}}
                                        : items);
-    const QStringList hidden = GetConfig(kHiddenKeys[study]).split(u',');
+    const QStringList hidden = kept(kHiddenKeys[study]).split(u',');
     QStringList ticked;
     for (const ui::ComboItem& item : shown_[study]->items())
       if (!hidden.contains(item.key)) ticked << item.key;
@@ -153,13 +153,13 @@ void udeDiemtatCa::offerComponents() {
 void udeDiemtatCa::keepComponents(Study study) {
   const ui::ComboList& list = *shown_[size_t(study)];
   const QString& key = kHiddenKeys[size_t(study)];
-  QStringList hidden = GetConfig(key).split(u',', Qt::SkipEmptyParts);
+  QStringList hidden = kept(key).split(u',', Qt::SkipEmptyParts);
   for (const ui::ComboItem& item : list.items()) {
     hidden.removeAll(item.key);
     if (!list.tickedKeys().contains(item.key)) hidden << item.key;
   }
   ApplyColumnView();
-  keepShared(key, hidden.isEmpty() ? QString("") : hidden.join(u',') + u',');
+  keep(key, hidden.isEmpty() ? QString("") : hidden.join(u',') + u',');
 }
 
 void udeDiemtatCa::ApplyColumnView() {
@@ -186,7 +186,7 @@ void udeDiemtatCa::applySizes() {
 void udeDiemtatCa::Loaddiem() {
   period();
   if (grid_->rowCount() == 0) SetupGrid();
-  keepShared(kTitleKey, txtTieuDe_->text());
+  keep(kTitleKey, txtTieuDe_->text());
   keepSizes();
   const QString finalMark = GetMaDiemTong();
   const grid::Grid::Loading loading(*grid_);
@@ -237,11 +237,11 @@ SheetShape udeDiemtatCa::shape() const {
                    .repeatedColumns = Name,
                    .firstNumbers = FirstMark};
   if (txtTieuDe_->text().trimmed().isEmpty() || !chosenPeriod()) return sheet;
-  const auto [kind, number] = *chosenPeriod();
+  const int number = period().number();
   sheet.titles << txtTieuDe_->text();
-  if (kind == grades::ResultKind::Term)
+  if (isTerm(period()))
     sheet.titles << QString("Học kỳ %1 năm học %2").arg(number).arg(GetNamHocFromMaLop(class_, number));
-  else if (kind == grades::ResultKind::Year)
+  else if (period().isYear())
     sheet.titles << "Năm học " + GetNamHocFromMaLop(class_, 2 * number - 1);
   sheet.leftOut = {BirthDate, Birthplace};
   return sheet;

@@ -23,7 +23,7 @@ class udeDiemtatCa : public transcripts::OverviewFrame {
     Study study;
   };
 
-  transcripts::StudyPeriod period() const;
+  grades::Period period() const;
   void SetupGrid();
   void AddMarkColumns(const transcripts::ComponentPlan& plan);
   void writeUnitHeadings();

@@ -61,7 +61,7 @@ udeDiemtatCaMax::udeDiemtatCaMax(const QString& classCode)
   attempts_->addTab(kFirstAttempt, "ĐIỂM LẦN 1");
   attempts_->addTab(kBestAttempt, "ĐIỂM MAX");
   attempts_->select(kBestAttempt);
-  connect(attempts_, &ui::TabStrip::chosen, this, [this] { guarded([this] { loadTexts(); }); });
+  connect(attempts_, &ui::TabStrip::chosen, this, [this] { safely([this] { loadTexts(); }); });
   addChoices({{"Học kỳ:", cboHK_},
               {{}, attempts_},
               {"Tiêu đề:", txtTieuDe_},
@@ -84,28 +84,28 @@ QString udeDiemtatCaMax::textKey(const QLineEdit* box) const {
 
 void udeDiemtatCaMax::loadTexts() {
   if (!chosenPeriod()) return;
-  for (QLineEdit* box : {txtTieuDe_, txtTGhiChu_}) box->setText(GetConfig(textKey(box)));
+  for (QLineEdit* box : {txtTieuDe_, txtTGhiChu_}) box->setText(kept(textKey(box)));
 }
 
 void udeDiemtatCaMax::periodChanged() { loadTexts(); }
 
 void udeDiemtatCaMax::closeEvent(QCloseEvent* event) {
-  guarded([this] { keepSizes(); });
+  safely([this] { keepSizes(); });
   OverviewFrame::closeEvent(event);
 }
 
 // --- Reading ---------------------------------------------------------------------------------------------
 
 void udeDiemtatCaMax::Loaddiem() {
-  const std::optional<StudyPeriod> period = chosenPeriod();
+  const std::optional<Period> period = chosenPeriod();
   if (!period) throw Refusal("Chọn học kỳ/Năm học");
   requireMarkTable(class_);
-  for (const QLineEdit* box : {txtTieuDe_, txtTGhiChu_}) keepShared(textKey(box), box->text());
+  for (const QLineEdit* box : {txtTieuDe_, txtTGhiChu_}) keep(textKey(box), box->text());
   const QList<ListedStudent> students = studentsOnSheet({class_});
   const QList<SheetUnit> units = unitsOnSheet(class_, *period);
   const grades::MarkBook book = grades::loadMarks(codesOf(students));
   const bool first = attempts_->currentKey() == kFirstAttempt;
-  periodLine_ = (period->isCourse() ? "Toàn khóa học" : period->title(class_)).toUpper();
+  periodLine_ = (period->isWholeCourse() ? "Toàn khóa học" : periodTitle(*period, class_)).toUpper();
 
   const grid::Grid::Loading loading(*grid_);
   TaoBangDiem(units, int(students.size()));

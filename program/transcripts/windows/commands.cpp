@@ -56,14 +56,14 @@ void transcripts::addCommands(CommandRegistry& registry) {
                 .caption = "Chi tiết điểm",
                 .opens = Opens::NewEach,
                 .needs = Needs::Class,
-                .rights = Right::Print,
+                .rights = Right::Edit | Right::Print,
                 .icon = "list",
                 .window = [](const TreeChoice& choice) { return new udeDiemtatCa(choice.code); }});
   registry.add({.key = "ql_chitietmax",
                 .caption = "Bảng điểm tổng hợp chi tiết",
                 .opens = Opens::NewEach,
                 .needs = Needs::Class,
-                .rights = Right::Print,
+                .rights = Right::Edit | Right::Print,
                 .icon = "excel",
                 .window = [](const TreeChoice& choice) { return new udeDiemtatCaMax(choice.code); }});
 }

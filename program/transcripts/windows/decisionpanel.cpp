@@ -18,12 +18,17 @@ Groups groupsOf(const Review& review) {
   if (review.admits())
     return {{"Đủ điều kiện dự thi", Outcome::Admitted},
             {review.by22() ? "Không đủ điều kiện dự thi" : "Không đủ điều kiện", Outcome::NotAdmitted}};
-  if (review.period.isCourse()) return {{"Đạt", Outcome::Passed}, {"Không đạt", Outcome::Failed}};
+  if (review.period.isWholeCourse()) return {{"Đạt", Outcome::Passed}, {"Không đạt", Outcome::Failed}};
   if (review.by22())
     return {{"Học tiếp", Outcome::Continues},
             {"Điều chỉnh tiến độ", Outcome::Adjusted},
             {"Buộc thôi học", Outcome::Dismissed}};
-  return {{"Học tiếp", Outcome::Continues}, {"Ngừng học", Outcome::Paused}, {"Thôi học", Outcome::Dismissed}};
+  Groups groups{
+      {"Học tiếp", Outcome::Continues}, {"Ngừng học", Outcome::Paused}, {"Thôi học", Outcome::Dismissed}};
+  // Regulations 25 and 36 pause those whose progress the others adjust.
+  if (review.regulation != 1 && review.regulation != 5)
+    groups.insert(1, {"Điều chỉnh tiến độ", Outcome::Adjusted});
+  return groups;
 }
 
 }  // namespace

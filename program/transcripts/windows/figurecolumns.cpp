@@ -211,7 +211,7 @@ FigureColumns olderColumns(const QString& classCode, const Review& review) {
   const Show second = [](F f) { return secondAverage(f, f.older.retaken || f.older.restudiedUnits > 0); };
   FigureColumns columns = restudy ? attemptAverages(second) : kAverages;
   columns += olderFailures(creditsWord(classCode) + " /" + unitWord(classCode), restudy);
-  if (review.period.number > 1 && review.regulation != 3) {
+  if (review.period.number() > 1 && review.regulation != 3) {
     columns.append({{"DTBDK", "ĐTBĐK", 60, Text, Centred}, cumulative});
     columns.append({{"sonodk", creditsWord(classCode) + " nợ ĐK", 65, Text, Centred}, owed});
   }
@@ -221,14 +221,14 @@ FigureColumns olderColumns(const QString& classCode, const Review& review) {
 }  // namespace
 
 FigureColumns transcriptColumns(const QString& classCode, const Review& review) {
-  const StudyPeriod period = review.period;
+  const Period period = review.period;
   const bool reviewed = review.by22() && review.sheet == Sheet::Transcript;
   FigureColumns columns =
       review.by22() ? ThemCotTongHop22(classCode) + conductColumns(false) : olderColumns(classCode, review);
-  if (!period.isCourse() || reviewed) columns += kHonours;
+  if (!period.isWholeCourse() || reviewed) columns += kHonours;
   if (review.graduates()) columns += graduationColumns(classCode, review);
-  if (period.isCourse() || (period.isYear() && review.regulation != 3)) columns += kResult;
-  if (reviewed && period.isCourse() && !review.admits()) columns += kReviewed;
+  if (period.isWholeCourse() || (period.isYear() && review.regulation != 3)) columns += kResult;
+  if (reviewed && period.isWholeCourse() && !review.admits()) columns += kReviewed;
   // The office may overrule what is decided in words; numbers follow the marks.
   for (FigureColumn& one : columns) one.column.locked = one.column.maxLength == 0;
   return columns;
@@ -240,7 +240,7 @@ FigureColumns overviewColumns(const QString& classCode, const Review& review) {
       review.by22() ? ThemCotTongHop22(classCode) : attemptAverages(second) + kOverviewFailures;
   columns += conductColumns(true);
   columns.last().column.hidden = !review.by22();
-  return columns + (review.period.isCourse() ? graduationColumns(classCode, review) : kOverviewHonours);
+  return columns + (review.period.isWholeCourse() ? graduationColumns(classCode, review) : kOverviewHonours);
 }
 
 }  // namespace transcripts

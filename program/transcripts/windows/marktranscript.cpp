@@ -65,10 +65,10 @@ QString captionOf(Sheet sheet, const QString& classCode) {
   return "Bảng điểm" + star;
 }
 
-QString layoutOf(StudyPeriod period, bool form3) {
+QString layoutOf(Period period, bool form3) {
   return "udeBangdiemtoankhoa" + QString(form3             ? "Mau3"
                                          : period.isYear() ? "NAM"
-                                         : period.isTerm() ? "HK"
+                                         : isTerm(period)  ? "HK"
                                                            : "");
 }
 
@@ -151,12 +151,12 @@ void MarkTranscript::addListTools() {
 
 void MarkTranscript::periodChanged() {
   TranscriptFrame::periodChanged();
-  const StudyPeriod period = *chosenPeriod();
+  const Period period = *chosenPeriod();
   setTicked("loc7", false);
   offer("loadxet", period.isYear());
-  if (sheet_ == Sheet::Transcript) offer("loaddk", period.isCourse());
-  countGraduation_->setVisible(period.isCourse());
-  if (!period.isCourse()) countGraduation_->setChecked(false);
+  if (sheet_ == Sheet::Transcript) offer("loaddk", period.isWholeCourse());
+  countGraduation_->setVisible(period.isWholeCourse());
+  if (!period.isWholeCourse()) countGraduation_->setChecked(false);
 }
 
 // --- The transcript --------------------------------------------------------------------------------------
@@ -379,12 +379,13 @@ void MarkTranscript::hideUnusedRestudy() {
 // --- Saving and printing ---------------------------------------------------------------------------------
 
 bool MarkTranscript::canSave() const {
-  return sheet_ == Sheet::Transcript && showsMarks() && (!review_.period.isCourse() || review_.graduates());
+  return sheet_ == Sheet::Transcript && showsMarks() &&
+         (!review_.period.isWholeCourse() || review_.graduates());
 }
 
 bool MarkTranscript::save() {
   if (!showsMarks()) throw Refusal("Đọc bảng điểm trước khi lưu kết quả.");
-  const QList<grades::TranscriptResult> results = grades::shownResults(*grid_, review_.period.kind);
+  const QList<grades::TranscriptResult> results = grades::shownResults(*grid_, resultKindOf(review_.period));
   saveResults(results, review_, command_);
   setChanged(false);
   ShowInfoMsg(QString("Đã lưu kết quả học tập của %1 sinh viên.").arg(results.size()));

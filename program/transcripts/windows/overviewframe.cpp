@@ -47,7 +47,7 @@ OverviewFrame::OverviewFrame(const Kind& kind, const QString& classCode)
     box->setObjectName(key);
     box->setRange(kSmallest, kLargest);
     box->setKeyboardTracking(false);
-    box->setValue(GetConfig(key + kind_.sizesKey, QString::number(preset)).toInt());
+    box->setValue(kept(key + kind_.sizesKey, QString::number(preset)).toInt());
     connect(box, &QSpinBox::valueChanged, this, [this] { applySizes(); });
   };
   setUp(width_, kWidthKey, kind.width);
@@ -82,17 +82,24 @@ void OverviewFrame::finishTools() {
   setTools(kTools);
 }
 
-std::optional<StudyPeriod> OverviewFrame::chosenPeriod() const { return studyPeriodOf(cboHK_->current()); }
+std::optional<Period> OverviewFrame::chosenPeriod() const { return periodIn(*cboHK_); }
 
 // --- What is kept ----------------------------------------------------------------------------------------
 
-void OverviewFrame::keepShared(const QString& key, const QString& value, const QString& preset) {
-  if (GetConfig(key, preset) != value) SetConfig(key, value);
+QString OverviewFrame::kept(const QString& key, const QString& preset) {
+  return GetConfig(key, preset, Scope::User);
+}
+
+void OverviewFrame::keep(const QString& key, const QString& value, const QString& preset) const {
+  if (kept(key, preset) == value) return;
+  if (may(Right::Edit)) SetConfig(key, value);
+  // Also for somebody who has a choice of his own from before he got that right.
+  if (kept(key, preset) != value) SetConfig(key, value, {}, Scope::User);
 }
 
 void OverviewFrame::keepSizes() const {
-  keepShared(kWidthKey + kind_.sizesKey, QString::number(width_->value()), QString::number(kind_.width));
-  keepShared(kHeightKey + kind_.sizesKey, QString::number(height_->value()), QString::number(kind_.height));
+  keep(kWidthKey + kind_.sizesKey, QString::number(width_->value()), QString::number(kind_.width));
+  keep(kHeightKey + kind_.sizesKey, QString::number(height_->value()), QString::number(kind_.height));
 }
 
 QString OverviewFrame::printOptionsFile() const { return sys::appFolder() + kind_.printOptions; }

@@ -30,11 +30,12 @@ class OverviewFrame : public StudentListWindow {
   virtual void applySizes() = 0;
   virtual SheetShape shape() const = 0;
 
-  std::optional<StudyPeriod> chosenPeriod() const;
+  std::optional<Period> chosenPeriod() const;
   ReportTemplate printOptions() const;
   void keepSizes() const;
-  /// A setting that the whole school shares is written only when it was changed here.
-  static void keepShared(const QString& key, const QString& value, const QString& preset = {});
+  /// Titles, sizes and hidden columns are the school's. Whoever may not edit keeps changes for himself.
+  static QString kept(const QString& key, const QString& preset = {});
+  void keep(const QString& key, const QString& value, const QString& preset = {}) const;
 
   /// Empties the sheet and gives it columns of these widths, and rows.
   void beginSheet(const QList<int>& widths, int rows);

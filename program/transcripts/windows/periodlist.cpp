@@ -1,6 +1,8 @@
 #include "program/transcripts/windows/periodlist.h"
 
 #include "program/common/lookups/choices.h"
+#include "program/grid/students/studentlistwindow.h"
+#include "widgets/combolist.h"
 
 namespace transcripts {
 namespace {
@@ -22,10 +24,8 @@ ui::ComboItems yearsOnly(const QString& classCode) {
   return items << wholeCourse(years);
 }
 
-std::optional<StudyPeriod> studyPeriodOf(const ui::ComboItem& item) {
-  if (item.key.isEmpty()) return {};
-  if (item.key == "KHOA") return StudyPeriod::course();
-  return item.key == "HK" ? StudyPeriod::term(item.number) : StudyPeriod::year(item.number);
+std::optional<Period> periodIn(const ui::ComboList& list) {
+  return list.currentKey().isEmpty() ? std::nullopt : std::optional(periodOf(list.current()));
 }
 
 }  // namespace transcripts

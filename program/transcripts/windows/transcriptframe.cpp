@@ -70,7 +70,7 @@ TranscriptFrame::TranscriptFrame(const QString& caption, QString command, Sheet 
 
   connect(txtMaSV_, &QLineEdit::returnPressed, this, [this] { DoToolBar("load"); });
   connect(decisions_, &DecisionPanel::groupChosen, this, &TranscriptFrame::filterByResult);
-  connect(decisions_, &DecisionPanel::applied, this, [this] { guarded([this] { archiveGroup(); }); });
+  connect(decisions_, &DecisionPanel::applied, this, [this] { safely([this] { archiveGroup(); }); });
 }
 
 void TranscriptFrame::Malop(const QString& classCode) {
@@ -122,7 +122,7 @@ void TranscriptFrame::offer(const QString& tool, bool offered) {
 
 // --- Reading ---------------------------------------------------------------------------------------------
 
-std::optional<StudyPeriod> TranscriptFrame::chosenPeriod() const { return studyPeriodOf(cboHK_->current()); }
+std::optional<Period> TranscriptFrame::chosenPeriod() const { return periodIn(*cboHK_); }
 
 /// The list never shows another period than the chosen one.
 void TranscriptFrame::choosePeriod() {
@@ -137,10 +137,10 @@ void TranscriptFrame::choosePeriod() {
   periodChanged();
 }
 
-void TranscriptFrame::periodChanged() { offer("chuyen", !chosenPeriod()->isTerm()); }
+void TranscriptFrame::periodChanged() { offer("chuyen", !isTerm(*chosenPeriod())); }
 
 bool TranscriptFrame::beginReading(Goal goal, const QString& heading) {
-  const std::optional<StudyPeriod> period = chosenPeriod();
+  const std::optional<Period> period = chosenPeriod();
   if (!period) throw Refusal(sheet_ == Sheet::Yearly ? "Phải chọn năm học" : "Phải chọn học ky");
   requireMarkTable(class_);
   if (!mayLeaveRows()) return false;
@@ -169,7 +169,7 @@ void TranscriptFrame::setUpList(const QString& layoutName, const QList<grid::Col
 
   const bool ofMajor = listing_.wholeMajor && listing_.student.isEmpty();
   const QString shownClass = students_.size() == 1 ? students_[0].code.left(kClassCode) : class_;
-  const QString period = ofMajor ? cboHK_->current().text : review_.period.title(shownClass);
+  const QString period = ofMajor ? cboHK_->current().text : periodTitle(review_.period, shownClass);
   const QString whose = ofMajor ? "Ngành: " + GetTenNganh(class_) : classTitle(shownClass);
   grid_->setTitle(period.isEmpty() ? whose : period + " - " + whose);
   grid_->setPrintInfo(
@@ -190,7 +190,7 @@ void TranscriptFrame::noteArchived(int row, const ListedStudent& student) {
 
 void TranscriptFrame::finishReading() {
   renumber();
-  offer("chuyen", !review_.period.isTerm() && grid_->column("ketqua") > 0);
+  offer("chuyen", !isTerm(review_.period) && grid_->column("ketqua") > 0);
   if (grid_->column("ketqua") == 0) decisions_->hide();
   grid_->setFocus();
 }

@@ -47,7 +47,7 @@ class TranscriptFrame : public StudentListWindow {
   virtual QStringList colourHelp() const { return {}; }
 
   bool by22() const { return regulation_ == kRegulation22; }
-  std::optional<StudyPeriod> chosenPeriod() const;
+  std::optional<Period> chosenPeriod() const;
   /// The shown students with something in the current column; throws a `Refusal` when there is no such
   /// column.
   QStringList studentsOfColumn(bool onlyFilled) const;

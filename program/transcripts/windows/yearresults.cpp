@@ -33,7 +33,7 @@ struct PeriodColumn {
 };
 struct Layout {
   QString name;
-  QList<StudyPeriod> periods;
+  QList<Period> periods;
   QList<PeriodColumn> columns = {};
 };
 
@@ -53,7 +53,7 @@ Layout yearLayout(const QString& classCode, bool by22, int year) {
   const Show first = failedAtFirst(by22);
   const Show last = [by22](F f) { return count(by22 ? f.sums.SoNo : f.older.final.failedCredits); };
   const grid::Trait even = by22 ? Green : Centred;
-  Layout layout{"udeBangdiemNam", {StudyPeriod::term(2 * year - 1), StudyPeriod::term(2 * year), StudyPeriod::year(year)}, {
+  Layout layout{"udeBangdiemNam", {Period::term(2 * year - 1), Period::term(2 * year), Period::year(year)}, {
       {"HK1",    Odd,  {"HK11",       "TBC1",              48,  Text, Centred, Peach}, firstAverage},
       {"HK1",    Odd,  {"HK12",       "TBC",               48,  Text, Centred, Peach}, finalAverage},
       {"HK2",    Even, {"HK21",       "TBC1",              48,  Text, Centred, even},  firstAverage},
@@ -79,9 +79,9 @@ Layout yearLayout(const QString& classCode, bool by22, int year) {
 }
 
 /// The nine columns of a school year, or of the whole course.
-QList<PeriodColumn> summaryOf(const QString& classCode, bool by22, StudyPeriod period, int place) {
-  const bool course = period.isCourse();
-  const QString n = course ? QString() : QString::number(period.number), group = course ? "Toàn khóa" : "Năm thứ " + n;
+QList<PeriodColumn> summaryOf(const QString& classCode, bool by22, Period period, int place) {
+  const bool course = period.isWholeCourse();
+  const QString n = course ? QString() : QString::number(period.number()), group = course ? "Toàn khóa" : "Năm thứ " + n;
   const QString atFirst = by22 ? "ĐVHT Thi lại" : creditsWord(classCode) + " TK1<5";
   const QString atLast = by22 ? "ĐVHT TK<5" : "Số " + unitWord(classCode) + " TK<5";
   const Show first = by22 && course ? Show([](F f) { return count(f.sums.SoNo1); }) : failedAtFirst(by22);
@@ -103,17 +103,17 @@ QList<PeriodColumn> summaryOf(const QString& classCode, bool by22, StudyPeriod p
 Layout courseLayout(const QString& classCode, bool by22) {
   Layout layout{"udeBangdiemKhoa", {}};
   for (const ui::ComboItem& item : yearsOnly(classCode)) {
-    layout.columns += summaryOf(classCode, by22, *studyPeriodOf(item), int(layout.periods.size()));
-    layout.periods << *studyPeriodOf(item);
+    layout.columns += summaryOf(classCode, by22, periodOf(item), int(layout.periods.size()));
+    layout.periods << periodOf(item);
   }
   return layout;
 }
 
 /// The last of a layout's periods decides.
 Layout layoutOf(const QString& classCode, const Review& review) {
-  const bool course = review.period.isCourse();
+  const bool course = review.period.isWholeCourse();
   Layout layout = course ? courseLayout(classCode, review.by22())
-                         : yearLayout(classCode, review.by22(), review.period.number);
+                         : yearLayout(classCode, review.by22(), review.period.number());
   const int deciding = int(layout.periods.size()) - 1;
   if (review.by22()) {
     const QString group = "TBC Tích luỹ";
@@ -164,7 +164,7 @@ void udeBangDiemToanKhoa_Nam::LoaddiemTHCN() {
     const grades::StudentMarks* marks = book_.find(student.code);
     if (!marks) continue;
     QList<Figures> figures;
-    for (const StudyPeriod period : layout.periods)
+    for (const Period period : layout.periods)
       figures << figuresOf(*marks, {sheet_, regulation_, period, review_.goal});
     const int row = addStudentRow(student);
     grid_->setText(row, "dantoc", ethnicGroups.value(student.code));

@@ -4,8 +4,9 @@
 #include "program/common/lookups/schoolweeks.h"
 #include "program/common/settings.h"
 #include "program/plans/planheads.h"
+#include "program/plans/planrows.h"
 #include "program/timetable/lessonlog.h"
-#include "program/timetable/weeks.h"
+#include "program/timetable/weektable.h"
 #include "tests/support/smallschool.h"
 
 using namespace timetable;
@@ -57,6 +58,34 @@ class Lessons : public QObject {
     QVERIFY(log.last().DiemDanh);
     QCOMPARE(FindBaiGiangNgay(day, log).ViTri, 1);
     QCOMPARE(FindBaiGiangNgay(day.addDays(2), log).ViTri, 0);
+  }
+
+  void smallLookUpsAgreeWithTheWeek() {
+    logInAs("ADMIN");
+    const int week = weekAt("2025111", kSmallSchoolDay).number;
+    const QList<Lesson> lessons = LoadTKBTuan("20251", week).lessons;
+    QCOMPARE(CountLichTuan("20251", week), lessons.size());
+    QCOMPARE(lessonsOf(SqlNgayHocTuanKH("2025111", week)).size(), lessons.size());
+
+    const Lesson one = lessons.first();
+    Lesson early = one, late = one;
+    early.first = early.last = 2;
+    late.first = 4;
+    late.last = 5;
+    const int day = one.weekday - kMonday;
+    const WeekCell both = GetLichPhongNgay({late, early}, one.unit, one.classCode, day, 6);
+    QCOMPARE(std::pair(both.first, both.last), std::pair(1, 4));
+    QVERIFY(GetLichPhongNgay({late, early}, one.unit, one.classCode, day + 1, 6).lessons.isEmpty());
+
+    const ui::ComboItems own = LoadCboHocPhanGV("20251", one.teacher);
+    QCOMPARE(std::ranges::count(own, one.unit, &ui::ComboItem::key), 1);
+    QVERIFY(own.size() < LoadCboHocPhanGV("20251").size());
+
+    QVERIFY(!plans::IsHocPhanHoanThanh(one.classCode, one.unit));
+    db().exec("update udeTKB set hoanthanh = 1 where ID = ?", {one.weeklyRow});
+    QVERIFY(plans::IsHocPhanHoanThanh(one.classCode, one.unit));
+    db().exec("insert into udeGioGiangCT (machuan) values ('QC1')");
+    QVERIFY(plans::QuyChuanDaDung("QC1") && !plans::QuyChuanDaDung("QC2"));
   }
 
   void theSampleHasLessonsAroundTodayAndOneClash() {

@@ -48,14 +48,14 @@ inline QString listed(const Window& window) {
   return numbers.join(u' ');
 }
 
-/// The pages that the tool "in" shows.
-inline report::Document printed(const Window& window) {
+/// The pages that a tool shows.
+inline report::Document printed(const Window& window, const QString& tool = "in") {
   report::Document document;
   const QScopedValueRollback show(ShowChildForm, std::function<void(QWidget*)>([&](QWidget* preview) {
                                     document = static_cast<report::Preview*>(preview)->document();
                                     delete preview;
                                   }));
-  window->DoToolBar("in");
+  window->DoToolBar(tool);
   return document;
 }
 

@@ -105,6 +105,19 @@ class Overviews : public QObject {
     QCOMPARE(pages::beside(document, "Giỏi", 6), (QStringList{"0", "0.00", "Trung bình", "1", "50.00"}));
   }
 
+  void whoOnlyPrintsChangesNothingForOthers() {
+    const QString code = addClass("31");
+    SetConfig("KHOA2txtTieuDe", "CỦA TRƯỜNG");
+    logInAs("HIEUTRUONG");
+    const Window window = readWindow("ql_chitietmax", code, kCourse, "open");
+    QCOMPARE(window->findChild<QLineEdit*>("txtTieuDe")->text(), "CỦA TRƯỜNG");
+    window->findChild<QLineEdit*>("txtTieuDe")->setText("CỦA TÔI");
+    window->DoToolBar("open");
+    QCOMPARE(GetConfig("KHOA2txtTieuDe"), "CỦA TRƯỜNG");
+    QCOMPARE(readWindow("ql_chitietmax", code, kCourse, "open")->findChild<QLineEdit*>("txtTieuDe")->text(),
+             "CỦA TÔI");
+  }
+
   void pagesAndWorkbook_data() {
     QTest::addColumn<QString>("command");
     QTest::addColumn<QString>("period");

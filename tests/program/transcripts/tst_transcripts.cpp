@@ -273,8 +273,7 @@ class Transcripts : public QObject {
   void rightsAndScope() {
     const QString code = addTranscriptClass("37");
     const auto save = [&] {
-      transcripts::saveResults({{.student = code + "01"}}, {.period = transcripts::StudyPeriod::term(1)},
-                               "ql_bdiem");
+      transcripts::saveResults({{.student = code + "01"}}, {.period = grades::Period::term(1)}, "ql_bdiem");
     };
     for (const char* account : {"HIEUTRUONG", "GIAOVU2"}) {
       logInAs(account);
@@ -349,6 +348,24 @@ class Transcripts : public QObject {
     QVERIFY(statementsOf(window, "luu") <= saving);
   }
 
+  void aRangeOfTheYearsStudentsGoesOnTheExamList() {
+    Answers answers;
+    const Window window = readWindow("ql_nam", "1010124A21", "Năm 1");
+    const grid::Grid& list = window->grid();
+    window->grid().setCurrentCell(1, "CN");
+    answers.give("2-3");
+    const QString paper = pages::texts(printed(window, "inthi")).join(u' ');
+    for (int row = 1; row <= 4; ++row) QCOMPARE(paper.contains(list.text(row, "mahs")), row == 2 || row == 3);
+  }
+
+  void adjustedProgressIsAGroupWhereTheRulesGiveIt() {
+    const QString code = addTranscriptClass("31");
+    const Window window = readWindow("ql_bdiem", code, kYear1);
+    window->grid().setText(window->grid().findRow(code + "01"), "ketqua", "Điều chỉnh tiến độ");
+    chooseIn(*window, "CboXet", "Điều chỉnh tiến độ");
+    QCOMPARE(listed(window), "01");
+  }
+
   void everyToolOnTheSample_data() {
     QTest::addColumn<QString>("command");
     QTest::addColumn<QString>("code");
@@ -375,6 +392,9 @@ class Transcripts : public QObject {
     pages::grab(document, QTest::currentDataTag(), 2);
     QVERIFY(pages::texts(document).join(u' ').contains(
         QString("Tổng số danh sách: %1;").arg(listed(window).split(u' ').size())));
+    QCOMPARE(pages::faults(document), QStringList());
+    if (period != kCourse && command != "ql_bdiemHL")  // the last column is on the first sheet
+      QVERIFY(pages::texts(document, 0).join(u' ').contains(command == "ql_nam" ? "Kết quả" : "Ghi chú"));
     for (const ui::Tool& tool : window->tools()) {
       if (tool.key == "in" || (tool.key == "inthi" && command == "ql_nam")) continue;
       window->grid().setCurrentCell(window->grid().rowCount(), 6);

@@ -230,10 +230,11 @@ class TestGridReport : public QObject {
   }
 
   void listThatNobodySetUpGetsThePaperItNeeds() {
-    const auto pages = [](int moreColumns) {
+    const auto pages = [](int moreColumns, const QString& text = "8.5") {
       grid::Grid grid;
       fill(grid, 1);
-      for (int i = 0; i < moreColumns; ++i) grid.addColumn({QString("m%1").arg(i), "Môn", 90});
+      for (int i = 0; i < moreColumns; ++i)
+        grid.setText(1, grid.addColumn({QString("m%1").arg(i), "Môn", 90}), text);
       return gReport().GetTemplateReport("no such file.brt", grid, {}).document;
     };
     const auto liesDown = [](const report::Document& document) {
@@ -242,7 +243,8 @@ class TestGridReport : public QObject {
     QVERIFY(!liesDown(pages(3)));
     QVERIFY(liesDown(pages(10)));
     QCOMPARE(pages(10).pageCount(), 1);
-    QCOMPARE(pages(30).pageCount(), 3);
+    QCOMPARE(pages(30).pageCount(), 1);
+    QCOMPARE(pages(30, "20/11/2025").pageCount(), 3);
   }
 
   void bareGridHasNoHeadAndNothingToSign() {
