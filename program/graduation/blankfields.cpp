@@ -11,7 +11,7 @@ constexpr struct {
   const char* text;
   double left, top, width;
   Look look = Look::Plain;
-} kFields[kFieldsOfBlank] = {
+} kFields[kBlankFields] = {
     /*  0 */ {"yyyy",                     228, 104,  12},
     /*  1 */ {"Cấp đào tạo",                6, 154,  33, Look::Spare},
     /*  2 */ {"TÊN TRƯỜNG",               134,  20, 106, Look::Large},
