@@ -105,7 +105,6 @@ constexpr void (*kReckonings[])(Standing&, const StudentMarks&, const Figures&) 
 
 Standing standingOf(const StudentMarks& student, View view) {
   const Figures figures = figuresOf(student, {.regulation = regulationFor(view, student.regulation()),
-                                              .period = transcripts::StudyPeriod::course(),
                                               .goal = transcripts::Goal::Graduation});
   if (!figures.counted) return {.counted = false};
   const transcripts::Graduation& reached = *figures.graduation;

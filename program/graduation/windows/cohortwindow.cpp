@@ -8,7 +8,6 @@
 #include "program/common/lookups/regulation.h"
 #include "program/common/visibility.h"
 #include "program/graduation/blanks.h"
-#include "program/graduation/diplomaregister.h"
 #include "widgets/combolist.h"
 
 namespace {
@@ -80,6 +79,15 @@ QStringList CohortWindow::majors() const {
   if (choosing_ == Choosing::Freely) return majors_->tickedKeys();
   const QString major = majors_->currentKey();
   return major.size() == kMajorCode ? QStringList{major} : QStringList();
+}
+
+graduation::RegisterChoice CohortWindow::registerChoice(const QString& search) const {
+  return {.node = treeCode(),
+          .cohort = cohort(),
+          .level = levels_->currentNumber(),
+          .mode = modes_->currentNumber(),
+          .majors = majors(),
+          .search = search.trimmed()};
 }
 
 QLineEdit* CohortWindow::makeSearch(const QString& tool) {

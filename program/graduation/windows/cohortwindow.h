@@ -1,7 +1,9 @@
 #pragma once
+#include "program/graduation/diplomaregister.h"
 #include "program/grid/students/studentlistwindow.h"
 
-/// A list of graduates that is chosen by level, study mode, cohort and major, and read when the user says so.
+/// A list of graduates that is chosen by level, study mode, cohort and major. It opens on what
+/// the main window's tree has chosen, and is read again when the user says so.
 class CohortWindow : public StudentListWindow {
   Q_OBJECT
  protected:
@@ -20,6 +22,8 @@ class CohortWindow : public StudentListWindow {
   /// Two digits; empty for none or all.
   QString cohort() const;
   QStringList majors() const;
+  /// What the tree and the four lists ask of the register, with a part of a name or code.
+  graduation::RegisterChoice registerChoice(const QString& search) const;
   /// A box whose Enter runs a tool.
   class QLineEdit* makeSearch(const QString& tool);
   void openDesigner();

@@ -15,6 +15,7 @@
 #include "program/common/texts/texts.h"
 #include "program/graduation/windows/recognitionviews.h"
 #include "program/grid/marks/transcriptgrid.h"
+#include "program/grid/showreport.h"
 #include "system/clock.h"
 #include "system/numberformat.h"
 #include "widgets/combolist.h"
@@ -85,6 +86,10 @@ TN_udeCongNhanTN::TN_udeCongNhanTN()
   connect(grid_, &grid::Grid::changed, this, [this](int row, int column) {
     if (column == grid_->column("XloaiTK")) takeTypedRank(row);
   });
+  analyseClass();
+  if (const Cohort chosen = chosenCohort();
+      !chosen.major.isEmpty() && !chosen.year.isEmpty() && viewOf(chosen.regulation()))
+    ChonQuyDinh();
 }
 
 void TN_udeCongNhanTN::makePanel() {
@@ -244,7 +249,10 @@ void TN_udeCongNhanTN::saveAndArchive() {
 
 // --- For paper
 
-void TN_udeCongNhanTN::printList() { print({}, grades::ThongKeXepLoai(*grid_, 1, {}, {}, "XloaiTK", false)); }
+void TN_udeCongNhanTN::printList() {
+  ShowReport(*grid_, {.rptHeaderCenter = grid_->title(),
+                      .Ntext = grades::ThongKeXepLoai(*grid_, 1, {}, {}, "XloaiTK", false)});
+}
 
 void TN_udeCongNhanTN::XemThongTinAnh() {
   if (grid_->column("TenE") > 0) return;

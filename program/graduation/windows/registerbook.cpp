@@ -69,7 +69,7 @@ TN_TKVanbang::TN_TKVanbang()
     : CohortWindow("Thống kê văn bằng - chứng chỉ", kRegisterBook, Choosing::Freely),
       years_(makeList("CboNamTN")),
       decisions_(makeList("cboQuyetDinh")),
-      ranks_(makeList("CboLoai", [this] { wasRead_ ? LoadThongKe() : void(); })),
+      ranks_(makeList("CboLoai", [this] { LoadThongKe(); })),
       search_(makeSearch("doc1")) {
   using W = TN_TKVanbang;
   // clang-format off
@@ -93,7 +93,6 @@ TN_TKVanbang::TN_TKVanbang()
               {"Quyết định TN:", decisions_},
               {"Xếp loại:", ranks_},
               {"Tìm tên hoặc mã:", search_}});
-  layOutAll("MauVanBang", kColumns);
   setContent(grid_);
 
   // The day of receipt can be filled in for the print, and for nothing else.
@@ -101,20 +100,16 @@ TN_TKVanbang::TN_TKVanbang()
   connect(grid_, &grid::Grid::editing, this,
           [this](int, int column, bool& allow) { allow = column == grid_->column("ngayCap"); });
   connect(grid_, &grid::Grid::changed, this, [this] { setChanged(false); });
+  LoadThongKe();
 }
 
 void TN_TKVanbang::LoadThongKe() {
-  const QList<RegisterLine> lines = registerLines({.node = treeCode(),
-                                                   .cohort = cohort(),
-                                                   .level = levels_->currentNumber(),
-                                                   .mode = modes_->currentNumber(),
-                                                   .majors = majors(),
-                                                   .search = search_->text().trimmed(),
-                                                   .year = chosenIn(*years_),
-                                                   .decision = chosenIn(*decisions_),
-                                                   .rank = chosenIn(*ranks_)});
-  wasRead_ = true;
-  layOutAll(grid_->layoutName(), kColumns);
+  RegisterChoice choice = registerChoice(search_->text());
+  choice.year = chosenIn(*years_);
+  choice.decision = chosenIn(*decisions_);
+  choice.rank = chosenIn(*ranks_);
+  const QList<RegisterLine> lines = registerLines(choice);
+  layOutAll("MauVanBang", kColumns);
   grid_->setTitle(title());
   const grid::Grid::Loading loading(*grid_);
   for (const RegisterLine& line : lines) addLine(line);

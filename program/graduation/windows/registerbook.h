@@ -16,5 +16,4 @@ class TN_TKVanbang : public CohortWindow {
 
   ui::ComboList *years_, *decisions_, *ranks_;
   QLineEdit* search_;
-  bool wasRead_ = false;
 };

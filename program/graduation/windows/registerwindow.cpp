@@ -91,8 +91,9 @@ TN_udeVanBang::TN_udeVanBang()
               {"Tìm tên hoặc mã:", search_},
               {{}, inClassOrder_}});
   makeNumbering();
-  layOutAll("VanBangTN", columnsAfter(studentColumns()));
   setContent(grid_);
+  takeTreeNode();
+  read();
 }
 
 void TN_udeVanBang::makeNumbering() {
@@ -127,15 +128,11 @@ void TN_udeVanBang::LoadVanBang() {
 }
 
 void TN_udeVanBang::read() {
-  const QList<RegisterLine> lines = registerLines({.node = treeCode(),
-                                                   .cohort = cohort(),
-                                                   .level = levels_->currentNumber(),
-                                                   .mode = modes_->currentNumber(),
-                                                   .majors = majors(),
-                                                   .search = search_->text().trimmed(),
-                                                   .inClassOrder = inClassOrder_->isChecked()});
+  RegisterChoice choice = registerChoice(search_->text());
+  choice.inClassOrder = inClassOrder_->isChecked();
+  const QList<RegisterLine> lines = registerLines(choice);
   delete photos_;
-  layOutAll(grid_->layoutName(), columnsAfter(studentColumns()));
+  layOutAll("VanBangTN", columnsAfter(studentColumns()));
   grid_->setFrozen(0, grid_->column("hoten11"));
   grid_->setListItems(kTitle, categoryItems("DH"));
   grid_->setEditable(may(Right::Edit));

@@ -131,7 +131,7 @@ class Diplomas : public QObject {
     pages::grab(printed(), "register-list");
     const QImage page = printed().image(0).convertToFormat(QImage::Format_RGB32);
     const std::span pixels(reinterpret_cast<const QRgb*>(page.constBits()), size_t(page.sizeInBytes() / 4));
-    QVERIFY(std::ranges::count(pixels, photo.pixel(0, 0)) > 100);
+    QVERIFY(std::ranges::count_if(pixels, [](QRgb dot) { return qRed(dot) - qGreen(dot) > 200; }) > 100);
     window.DoToolBar("xoa");
     QVERIFY(list.column("anh") == 0 && list.isEditable());
   }
@@ -192,7 +192,6 @@ class Diplomas : public QObject {
   void theBookCountsAndFindsWhatIsMissing() {
     currentChoice = [] { return TreeChoice(); };
     TN_TKVanbang window;
-    window.DoToolBar("doc1");
     grid::Grid& list = window.grid();
     QCOMPARE(list.rowCount(), db().value("select count(*) from udeVanBang").integer());
     look(window, "register-book");

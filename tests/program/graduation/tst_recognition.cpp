@@ -55,7 +55,10 @@ class Recognition : public QObject {
 
  private slots:
   void initTestCase() { ui::applyStyle(); }
-  void init() { useSmallSchool(); }
+  void init() {
+    useSmallSchool();
+    currentChoice = [] { return TreeChoice(); };
+  }
 
   void everyRegulationAgreesWithItsTranscript_data() {
     QTest::addColumn<QString>("pair");
@@ -97,10 +100,8 @@ class Recognition : public QObject {
     QCOMPARE(QStringList({QString::number(*first.DiemTN), first.xeploai, first.XeploaiE, first.namTN}),
              QStringList({"7.4", "Khá", "Good", "2025"}));
     for (const grades::StudentMarks& student : grades::loadMarks(students)) {
-      const transcripts::Figures sheet =
-          transcripts::figuresOf(student, {.regulation = transcripts::sheetRegulation(code),
-                                           .period = transcripts::StudyPeriod::course(),
-                                           .goal = transcripts::Goal::Graduation});
+      const transcripts::Figures sheet = transcripts::figuresOf(
+          student, {.regulation = transcripts::sheetRegulation(code), .goal = transcripts::Goal::Graduation});
       QCOMPARE(*diplomas[student.code].DiemTN, sheet.graduation->mark);
       QCOMPARE(diplomas[student.code].xeploai, sheet.graduation->rank.name);
     }
@@ -183,7 +184,7 @@ class Recognition : public QObject {
     window.DoToolBar("in");
     const report::Document& printed = qobject_cast<udeRptPrev*>(preview.get())->document();
     pages::grab(printed, "recognition-list");
-    QVERIFY(printed.pageText(0).contains("Kết quả tốt nghiệp"));
+    QVERIFY(printed.pageText(0).contains("|100.0"));
   }
 
   void lockedMarksAndMissingRightsWriteNothing() {
