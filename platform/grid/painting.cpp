@@ -2,6 +2,7 @@
 #include <QPainter>
 #include <QPainterPath>
 
+#include "grid/picturecolumn.h"
 #include "grid/private.h"
 
 namespace grid {
@@ -39,7 +40,12 @@ Grid::Private::Colours Grid::Private::colours() const {
 class Grid::Private::BodyPainter {
  public:
   BodyPainter(const Private& grid, QPainter& painter)
-      : d(grid), p(painter), colours(d.colours()), font(d.q->font()), metrics(font) {
+      : d(grid),
+        p(painter),
+        colours(d.colours()),
+        font(d.q->font()),
+        metrics(font),
+        pictures(PictureColumn::of(*d.q)) {
     p.setFont(font);
     padding = d.scaled(kTextPadding);
   }
@@ -68,6 +74,7 @@ class Grid::Private::BodyPainter {
   const Colours colours;
   QFont font;
   QFontMetrics metrics;
+  const PictureColumn* const pictures;
   int padding = 0;
   struct Bordered {
     QRect cell;
@@ -188,6 +195,13 @@ void Grid::Private::BodyPainter::paintContent(int row, int column, QRect room) {
     if (d.isHeading(row)) paintArrow(mark, !here.folded);
     room.setLeft(mark.right());
   }
+  if (const QImage picture = pictures ? pictures->at(row, column) : QImage(); !picture.isNull()) {
+    QRect place({}, picture.size().scaled(room.size(), Qt::KeepAspectRatio));
+    place.moveCenter(room.center());
+    p.setRenderHint(QPainter::SmoothPixmapTransform);
+    p.drawImage(place, picture);
+    return;
+  }
   if (about.kind == Cell::Check) {
     const bool locked = d.isLocked(row, column);
     if (!locked || !text.isEmpty()) paintTick(room, text == u"1", locked);
@@ -212,7 +226,7 @@ void Grid::Private::BodyPainter::paintContent(int row, int column, QRect room) {
   use(d.fontOf(here, column));
   const Qt::Alignment align = d.alignmentOf(here, column);
   if (!second.isEmpty()) {
-    const int middle = room.top() + room.height() / 2;
+    const int middle = room.top() + room.height() / (2 + int(second.count(u'\n')));
     p.setPen(colours.dim);
     paintText(QRect(QPoint(room.left(), middle), room.bottomRight()), second, align);
     room.setBottom(middle);

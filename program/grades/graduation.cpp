@@ -156,7 +156,8 @@ bool KiemTraDatTN(const StudentMarks& student) {
     sum += mark * component.weight;
     weight += component.weight;
   }
-  return penalty <= 1 && weight > 0 && sys::roundHalfUp(sum / weight, 1) >= kPass;
+  if (weight == 0) return penalty == 0;
+  return penalty <= 1 && sys::roundHalfUp(sum / weight, 1) >= kPass;
 }
 
 GraduationAverage TinhDiemTBToanKhoaTN(const StudentMarks& student, Period period) {

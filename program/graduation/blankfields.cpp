@@ -11,7 +11,7 @@ constexpr struct {
   const char* text;
   double left, top, width;
   Look look = Look::Plain;
-} kFields[kFieldsOfBlank] = {
+} kFields[kBlankFields] = {
     /*  0 */ {"yyyy",                     228, 104,  12},
     /*  1 */ {"Cấp đào tạo",                6, 154,  33, Look::Spare},
     /*  2 */ {"TÊN TRƯỜNG",               134,  20, 106, Look::Large},
@@ -50,14 +50,14 @@ constexpr struct {
     /* 35 */ {"Số vào sổ (E)",             34, 144,  32},
     /* 36 */ {"Chức vụ người ký",         190, 112,  50},
     /* 37 */ {"Ngày cấp (Anh)",            80, 104,  40},
-    /* 38 */ {"dd BD",                    144,  96,  13},
-    /* 39 */ {"mm BD",                    157,  96,  15},
+    /* 38 */ {"dd BD",                    144,  96, 12.5},
+    /* 39 */ {"mm BD",                    157,  96, 14.5},
     /* 40 */ {"yyyy BD",                  172,  96,  17},
-    /* 41 */ {"dd KT",                    196,  96,  13},
-    /* 42 */ {"mm KT",                    209,  96,  15},
+    /* 41 */ {"dd KT",                    196,  96, 12.5},
+    /* 42 */ {"mm KT",                    209,  96, 14.5},
     /* 43 */ {"yyyy KT",                  224,  96,  17},
-    /* 44 */ {"dd VS",                    196, 144,  13},
-    /* 45 */ {"mm VS",                    209, 144,  15},
+    /* 44 */ {"dd VS",                    196, 144, 12.5},
+    /* 45 */ {"mm VS",                    209, 144, 14.5},
     /* 46 */ {"yyyy VS",                  224, 144,  17},
     /* 47 */ {"Chuyên ngành đào tạo",     170,  56,  70, Look::Large},
     /* 48 */ {"Chuyên ngành đào tạo (E)",  50,  56,  70, Look::Large},

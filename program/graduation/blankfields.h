@@ -8,7 +8,7 @@
 
 namespace graduation {
 
-constexpr int kFieldsOfBlank = 50;
+constexpr int kBlankFields = 50;
 
 struct BlankField {
   QRectF place;  ///< in millimetres from the sheet's corner
@@ -20,7 +20,7 @@ struct BlankField {
 
   bool operator==(const BlankField&) const = default;
 };
-using BlankFields = std::array<BlankField, kFieldsOfBlank>;
+using BlankFields = std::array<BlankField, kBlankFields>;
 
 /// What stands in a field while it is designed: "Họ Và Tên", "dd VS".
 QString designerText(int index);

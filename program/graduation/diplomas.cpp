@@ -1,6 +1,7 @@
 #include "program/graduation/diplomas.h"
 
 #include "program/common/database.h"
+#include "sql/lock.h"
 
 namespace graduation {
 
@@ -28,5 +29,9 @@ QHash<QString, Diploma> diplomasOf(const QStringList& students) {
                        .KyNhan = row.flag("KyNhan")});
   return diplomas;
 }
+
+bool isRecognised(const QString& xeploai) { return !xeploai.startsWith("Không", Qt::CaseInsensitive); }
+
+RegisterChange::RegisterChange() : sql::Transaction(db()) { const sql::Lock lock(db(), "diploma register"); }
 
 }  // namespace graduation

@@ -4,6 +4,8 @@
 #include <QStringList>
 #include <optional>
 
+#include "sql/connection.h"
+
 namespace graduation {
 
 /// A student's line of the diploma register, as stored.
@@ -24,5 +26,15 @@ struct Diploma {
 
 /// By student; those without one are left out. The user's scope is left to the caller.
 QHash<QString, Diploma> diplomasOf(const QStringList& students);
+
+/// False for a class that begins with "Không": its student stands in the register, but gets no diploma.
+bool isRecognised(const QString& xeploai);
+
+/// A transaction during which nobody else writes the register, so that no student gets two lines and no
+/// number two students.
+class RegisterChange : public sql::Transaction {
+ public:
+  RegisterChange();
+};
 
 }  // namespace graduation

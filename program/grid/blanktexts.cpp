@@ -9,6 +9,7 @@
 #include "program/common/texts/dates.h"
 #include "program/common/texts/texts.h"
 #include "program/grades/classification.h"
+#include "program/graduation/blankfields.h"
 
 namespace gridservices {
 
@@ -113,7 +114,7 @@ QHash<QString, BlankTexts> blankTexts(const QStringList& students) {
                                              some.sql,
                                          some.values)) {
       const QString code = row.text("mahs");
-      BlankTexts texts(kBlankFields);
+      BlankTexts texts(graduation::kBlankFields);
       texts[1] = GetTenCapDT(code);
       texts[2] = school.name;
       texts[3] = GetTenHeDT(code);

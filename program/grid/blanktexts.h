@@ -6,9 +6,8 @@
 
 namespace gridservices {
 
-constexpr int kBlankFields = 50;
-
-/// By the field's number in the designer, 0 to 49. Fields that nothing is known for are empty.
+/// By the field's number in the designer (graduation/blankfields.h). Fields that nothing is known for are
+/// empty.
 using BlankTexts = QStringList;
 
 /// Of all these students at once; a code without a record is left out.

@@ -2,6 +2,7 @@
 
 #include <QFontInfo>
 
+#include "grid/picturecolumn.h"
 #include "program/common/settings.h"
 #include "program/common/texts/names.h"
 #include "report/growth.h"
@@ -394,6 +395,15 @@ std::vector<GridTable::Place> GridTable::placesOf(const std::vector<Row>& rows) 
 }
 
 void GridTable::addCell(Section& section, Control cell, const Column& column, int row) const {
+  if (const grid::PictureColumn* pictures = grid::PictureColumn::of(grid_))
+    if (const QImage picture = pictures->at(row, column.number); !picture.isNull())
+      section.add({.kind = Kind::Picture,
+                   .left = cell.left,
+                   .top = cell.top,
+                   .width = cell.width,
+                   .height = cell.height,
+                   .picture = picture,
+                   .stretch = false});
   if (!splitNames_ || column.key != "HOTEN" || !isPerson(row)) {
     section.add(std::move(cell));
     return;

@@ -1,3 +1,31 @@
 #include "program/graduation/windows/commands.h"
 
-void graduation::addCommands(CommandRegistry&) {}
+#include "program/graduation/windows/blankdesigner.h"
+#include "program/graduation/windows/recognitionwindow.h"
+#include "program/graduation/windows/registerbook.h"
+#include "program/graduation/windows/registerwindow.h"
+
+void graduation::addCommands(CommandRegistry& registry) {
+  constexpr int kAll = Right::Edit | Right::Delete | Right::Print;
+  registry.add({.key = kRecognition,
+                .caption = "Danh sách tốt nghiệp",
+                .rights = Right::Edit | Right::Print,
+                .icon = "check",
+                .window = [](const TreeChoice&) { return new TN_udeCongNhanTN; }});
+  registry.add({.key = kRegister,
+                .caption = "Danh sách cấp bằng tốt nghiệp",
+                .rights = kAll,
+                .icon = "diploma",
+                .window = [](const TreeChoice&) { return new TN_udeVanBang; }});
+  registry.add({.key = kRegisterBook,
+                .caption = "Thống kê văn bằng - chứng chỉ",
+                .rights = Right::Print,
+                .icon = "chart",
+                .window = [](const TreeChoice&) { return new TN_TKVanbang; }});
+  registry.add({.key = kBlankDesigner,
+                .caption = "Thiết kế Mẫu in",
+                .opens = Opens::Floating,
+                .rights = kAll,
+                .icon = "picture",
+                .window = [](const TreeChoice&) { return new TN_ThietKePhoi; }});
+}

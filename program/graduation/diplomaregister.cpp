@@ -1,0 +1,225 @@
+#include "program/graduation/diplomaregister.h"
+
+#include "program/common/cachedtable.h"
+#include "program/common/database.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/lookups/people.h"
+#include "program/common/lookups/regulation.h"
+#include "program/common/messages.h"
+#include "program/common/requireright.h"
+#include "program/common/rights.h"
+#include "program/common/visibility.h"
+#include "program/graduation/diplomas.h"
+
+namespace graduation {
+namespace {
+
+enum class Kind : quint8 { Text, Date, Count, Tick };
+constexpr char kDateForm[] = "dd/MM/yyyy";
+
+// clang-format off
+constexpr struct Fact {
+  const char* column;
+  Kind kind = Kind::Text;
+} kFacts[] = {
+    {"Xeploai"}, {"DanhHieu"}, {"SoHieu"}, {"SovaoSo"}, {"ngayvaoSo", Kind::Date}, {"SoQD"}, {"namTN"},
+    {"ngayCap", Kind::Date}, {"lanCap", Kind::Count}, {"CVNguoiKy"}, {"NguoiKy1"}, {"NguoiKy2"},
+    {"KyNhan", Kind::Tick},
+};
+
+constexpr struct Numbering {
+  const char *column, *caption;
+  bool byBook;
+} kNumberings[] = {{"SoHieu", "Số hiệu", false}, {"SovaoSo", "Số vào sổ", true}};
+// clang-format on
+
+Facts factsOf(const sql::Row& row) {
+  Facts facts;
+  for (const auto& [column, kind] : kFacts)
+    facts[column] = kind == Kind::Date ? row.date(column).toString(kDateForm) : row.text(column).trimmed();
+  return facts;
+}
+
+QString nameOf(const QString& student) {
+  return maySee(student) ? GetHoSoSV(student).name + " (" + GetMaSV(student) + ')' : "sinh viên khác";
+}
+
+sql::Value valueOf(const Fact& fact, const DiplomaEdit& edit) {
+  const QString text = edit.now.value(fact.column).trimmed();
+  if (fact.kind == Kind::Text) return text;
+  if (fact.kind == Kind::Tick) return text == "1";
+  if (fact.kind == Kind::Date) return QDate::fromString(text, kDateForm);
+  if (text.isEmpty()) return {};
+  bool whole = false;
+  const short count = text.toShort(&whole);
+  if (!whole || count < 0) throw Refusal("Lần cấp phải là một số nguyên: " + nameOf(edit.student));
+  return count;
+}
+
+Condition conditionOf(const RegisterChoice& choice) {
+  Condition where = Condition{"s.ID > 0"} && visibleCodes("s.mahs");
+  const auto part = [&](int from, const QString& text) {
+    return Condition{QString("substring(d.mahs, %1, %2) = ?").arg(from).arg(text.size()), {text}};
+  };
+  if (!choice.node.isEmpty()) where = where && part(1, choice.node);
+  if (!choice.cohort.isEmpty()) where = where && part(6, choice.cohort);
+  if (choice.level > 0) where = where && part(9, QString::number(choice.level));
+  if (choice.mode > 0) where = where && part(10, QString::number(choice.mode));
+  QList<Condition> majors;
+  for (const QString& major : choice.majors) majors += part(1, major);
+  if (!majors.isEmpty()) where = where && anyOf(majors);
+  if (!choice.search.isEmpty())
+    where = where && Condition{"isnull(s.Hoten, '') + ',' + s.mahs + ',' + isnull(s.masv, '') like ?",
+                               {'%' + choice.search + '%'}};
+  for (const auto& [column, value] :
+       {std::pair("namTN", choice.year), {"SoQD", choice.decision}, {"xeploai", choice.rank}})
+    if (value) where = where && Condition{QString("isnull(d.%1, '') = ?").arg(column), {*value}};
+  return where;
+}
+
+QList<RegisterCount> countBy(const QString& column, bool andYear = false) {
+  const QString groups = "isnull(" + column + ", '')" + (andYear ? ", isnull(namTN, '')" : "");
+  const Condition seen = visibleCodes("mahs");
+  QList<RegisterCount> counts;
+  for (const sql::Row row :
+       db().query(QString("select count(*), %1 from udeVanBang where %2 group by %1 order by %1")
+                      .arg(groups, seen.sql),
+                  seen.values))
+    counts.append({row.text(1), andYear ? row.text(2) : QString(), row.integer(0)});
+  return counts;
+}
+
+/// What must differ between any two lines that have a number.
+QString placeOf(const Numbering& numbering, const QString& student, const Facts& facts) {
+  const QString number = lookupKey(facts.value(numbering.column).trimmed());
+  if (number.isEmpty() || !numbering.byBook) return number;
+  return QString("%1|%2|%3").arg(LevelDigit(student)).arg(facts.value("namTN").trimmed(), number);
+}
+
+void requireFree(const Numbering& numbering, const QList<DiplomaEdit>& edits) {
+  QList<const DiplomaEdit*> numbered;
+  QSet<QString> students;
+  QStringList numbers;
+  for (const DiplomaEdit& edit : edits) {
+    const QString place = placeOf(numbering, edit.student, edit.now);
+    if (place == placeOf(numbering, edit.student, edit.seen)) continue;
+    students += edit.student;
+    if (place.isEmpty()) continue;
+    numbered += &edit;
+    numbers += edit.now.value(numbering.column).trimmed();
+  }
+  QHash<QString, QString> holders;
+  for (const sql::InList& some : sql::inLists(numbers))
+    for (const sql::Row row :
+         db().query(QString("select * from udeVanBang where ltrim(%1) in %2").arg(numbering.column, some.sql),
+                    some.values))
+      if (const QString student = row.text("mahs").trimmed(); !students.contains(student))
+        holders[placeOf(numbering, student, factsOf(row))] = student;
+  for (const DiplomaEdit* edit : std::as_const(numbered)) {
+    QString& holder = holders[placeOf(numbering, edit->student, edit->now)];
+    if (!holder.isEmpty())
+      throw Refusal(QString("%1 %2 đã cấp cho %3, không thể cấp cho %4.")
+                        .arg(numbering.caption, edit->now.value(numbering.column), nameOf(holder),
+                             nameOf(edit->student)));
+    holder = edit->student;
+  }
+}
+
+void apply(const DiplomaEdit& edit, sql::Recordset& lines) {
+  int line = lines.find("mahs", edit.student);
+  const bool gone = line < 0;
+  if (gone) lines.set(line = lines.addRow(), "mahs", edit.student);
+  const Facts stored = factsOf(lines.row(line));
+  for (const Fact& fact : kFacts) {
+    const QString seen = edit.seen.value(fact.column), now = edit.now.value(fact.column);
+    if (!gone && (now == seen || now == stored[fact.column])) continue;
+    if (!gone && seen != stored[fact.column])
+      throw Refusal("Người khác vừa sửa văn bằng của " + nameOf(edit.student) + ". Hãy đọc lại danh sách.");
+    lines.set(line, fact.column, valueOf(fact, edit));
+  }
+}
+
+}  // namespace
+
+QList<RegisterLine> registerLines(const RegisterChoice& choice) {
+  const Condition where = conditionOf(choice);
+  QList<RegisterLine> lines;
+  QSet<QString> listed;  // older versions could enter a student twice; the first line counts
+  for (const sql::Row row : db().query(
+           "select d.*, s.masv, s.Hoten, s.ngaySinh, s.NoiSinh, s.DanToc, s.QuocTich, s.ChuyenNganhChinh, "
+           "s.GioiTinh from udeVanBang d inner join udeHoSoSV s on s.mahs = d.mahs where " +
+               where.sql + " order by left(d.mahs, 5), " +
+               (choice.inClassOrder ? "left(d.mahs, 10), s.stt" : "s.tenviet collate Latin1_General_BIN") +
+               ", d.ID",
+           where.values)) {
+    const QString student = row.text("mahs").trimmed();
+    if (listed.contains(student)) continue;
+    listed += student;
+    lines.append({.student = student,
+                  .number = GetMaSVFromRs(row),
+                  .name = row.text("Hoten"),
+                  .birthDate = row.text("ngaySinh"),
+                  .birthplace = row.text("NoiSinh"),
+                  .ethnicity = row.text("DanToc"),
+                  .nationality = row.text("QuocTich"),
+                  .specialisation = row.text("ChuyenNganhChinh"),
+                  .male = row.flag("GioiTinh"),
+                  .mark = row.isNull("DiemTN") ? std::nullopt : std::optional(row.number("DiemTN")),
+                  .facts = factsOf(row)});
+  }
+  return lines;
+}
+
+ui::ComboItems majorItems() {
+  ui::ComboItems items;
+  for (const sql::Row row : db().query("select manganh, tennganh, Mota from udeNganh order by tennganh "
+                                       "collate Vietnamese_CI_AS, manganh")) {
+    const QString code = row.text(0), about = row.text(2).isEmpty() ? "" : " (" + row.text(2) + ')';
+    if (maySee(code))
+      items.append({.text = row.text(1), .key = code, .more = {code + about, GetTenDonViMa(code)}});
+  }
+  return items;
+}
+
+QList<RegisterCount> countByYear() { return countBy("namTN"); }
+QList<RegisterCount> countByDecision() { return countBy("SoQD", true); }
+QList<RegisterCount> countByRank() { return countBy("xeploai"); }
+
+void requireFreeNumbers(const QList<DiplomaEdit>& edits) {
+  for (const Numbering& numbering : kNumberings) requireFree(numbering, edits);
+}
+
+void SaveVanBang(const QList<DiplomaEdit>& edits) {
+  requireRight(kRegister, Right::Edit);
+  QHash<QString, const DiplomaEdit*> byStudent;
+  for (const DiplomaEdit& edit : edits) {
+    requireScope(edit.student);
+    byStudent[edit.student] = &edit;
+  }
+  RegisterChange change;
+  // A line that is entered again brings all its numbers with it, and they may have been given away since.
+  QList<DiplomaEdit> numbered = edits;
+  const QHash<QString, Diploma> standing = diplomasOf(byStudent.keys());
+  for (DiplomaEdit& edit : numbered)
+    if (!standing.contains(edit.student)) edit.seen.clear();
+  requireFreeNumbers(numbered);
+  for (const sql::InList& some : sql::inLists(byStudent.keys())) {
+    sql::Recordset lines =
+        db().query("select * from udeVanBang where mahs in " + some.sql + " order by ID", some.values);
+    for (const sql::Value& student : some.values)
+      if (const DiplomaEdit* edit = byStudent.take(student.text())) apply(*edit, lines);
+    lines.update();
+  }
+  change.commit();
+}
+
+void deleteDiplomas(const QStringList& students) {
+  requireRight(kRegister, Right::Delete);
+  for (const QString& student : students) requireScope(student);
+  RegisterChange change;
+  for (const sql::InList& some : sql::inLists(students))
+    db().exec("delete from udeVanBang where mahs in " + some.sql, some.values);
+  change.commit();
+}
+
+}  // namespace graduation

@@ -1,0 +1,220 @@
+#include "program/graduation/recognition.h"
+
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/messages.h"
+#include "program/common/requireright.h"
+#include "program/common/rights.h"
+#include "program/common/session.h"
+#include "program/grades/markentry.h"
+#include "program/graduation/diplomas.h"
+#include "system/clock.h"
+#include "system/numberformat.h"
+#include "widgets/progress.h"
+
+namespace graduation {
+namespace {
+
+using namespace grades;
+using transcripts::Figures;
+using transcripts::figuresOf;
+
+constexpr int kNotClassified = 9;
+
+/// The regulation by which the transcripts reach a view's mark and class.
+int regulationFor(View view, const Regulation& regulation) {
+  switch (view) {
+    case View::College:
+      return 1;
+    case View::Vocational:
+      return regulation.isNew ? 9 : 3;
+    case View::WorkStudy:
+      return 4;
+    case View::Secondary:
+      return 2;
+    default:
+      return kRegulation22;
+  }
+}
+
+/// The classes whose graduation marks the user may not see. Only the professional-secondary views ask.
+QSet<QString> lockedClasses(const QStringList& students) {
+  QSet<QString> classes;
+  for (const QString& student : students) classes += student.left(kClassCode);
+  classes.removeIf([](const QString& code) {
+    const std::optional<View> view = viewOf(regulationOf(code));
+    return (view != View::Secondary && view != View::Secondary22) || CoQuyenNhapDiemTN(gMaHs, code);
+  });
+  return classes;
+}
+
+/// "05/30(16.7%) :: 0101001-Toán(4); " goes into two cells.
+void splitSummary(Standing& standing, const QString& summary) {
+  standing.retakes = summary.section("::", 0, 0).trimmed();
+  standing.retakenUnits = summary.section("::", 1).trimmed();
+}
+
+// --- What the views reckon beside the transcript's figures
+
+void college(Standing& standing, const StudentMarks& student, const Figures&) {
+  const int code = XepLoaiHocLuc(student, standing.average).code;
+  standing.rank = TenXepLoaiHocLuc(student.major().academic, code).name;
+  standing.owed = TinhDiemTBToanKhoa(student, Period::all(), true).failedCredits;
+}
+
+void vocational(Standing& standing, const StudentMarks& student, const Figures&) {
+  const GraduationAverage all = TinhDiemTBToanKhoaTN(student);
+  if (const int count = student.regulation().isNew ? all.listed : all.failed; count > 0)
+    standing.retakes = QString::number(count);
+  standing.retakenUnits = all.list;
+  // Here a failed part of the exam is owed like a course unit.
+  if (XepLoaiTN(student, all.value, all.failed, true).code == kNotClassified)
+    standing.outcome->rank = {kNotClassified, TenXepLoaiHocLuc({}, kNotClassified).name, {}};
+}
+
+void workStudy(Standing& standing, const StudentMarks& student, const Figures&) {
+  const int code = XepLoaiNamHoc(student, standing.average, Period::all()).code;
+  standing.rank = TenXepLoaiHocLuc(student.major().academic, code).name;
+  splitSummary(standing,
+               TinhDiemTBToanKhoa(student, Period::all(), false, MarkKind::FirstAverage).summary.text());
+}
+
+void secondary(Standing& standing, const StudentMarks& student, const Figures&) {
+  const int code = XepLoaiHocLucKy(student, standing.average, Period::all()).code;
+  standing.rank = TenXepLoaiHocLuc(student.major().academic, code).name;
+  const GraduationClassification found = XepLoaiTotNghiep(student, standing.outcome->mark, standing.owed);
+  splitSummary(standing, found.failures);
+  if (found.disciplined) standing.retakes += standing.retakes.isEmpty() ? "Kỷ luật" : " (KL)";
+}
+
+void secondary22(Standing& standing, const StudentMarks&, const Figures& figures) {
+  const TongHop22& sums = figures.sums;
+  standing.rank = figures.rank.name;
+  standing.retakenUnits = sums.DSThiLai;
+  if (sums.ThiLai > 0)
+    standing.retakes =
+        QString("%1/%2  (%3%)")
+            .arg(sys::formatNumber(sums.ThiLai, {}).rightJustified(4), sys::formatNumber(sums.SoTC, {}),
+                 sys::formatNumber(100 * sums.retakeRatio(), "0.0"));
+}
+
+/// In the order of `View`.
+constexpr void (*kReckonings[])(Standing&, const StudentMarks&, const Figures&) = {
+    college, vocational, workStudy, secondary, secondary22};
+
+Standing standingOf(const StudentMarks& student, View view) {
+  const Figures figures = figuresOf(student, {.regulation = regulationFor(view, student.regulation()),
+                                              .goal = transcripts::Goal::Graduation});
+  if (!figures.counted) return {.counted = false};
+  const transcripts::Graduation& reached = *figures.graduation;
+  const bool sat = std::ranges::any_of(student.major().components, [&](const GraduationComponent& part) {
+    return part.weight > 0 && !isExemptFrom(student, part);
+  });
+  Standing standing{.average = figures.average,
+                    .conduct = figures.conduct,
+                    .conductRank = figures.conductRank.trimmed(),
+                    .owed = figures.owed,
+                    .outcome = {{.components = reached.components,
+                                 .exam = sat ? std::optional(reached.exam) : std::nullopt,
+                                 .afterRetake = CoThiLaiTN(student),
+                                 .mark = reached.mark,
+                                 .rank = reached.rank}}};
+  kReckonings[int(view)](standing, student, figures);
+  return standing;
+}
+
+QString englishRank(const QList<Category>& ranks, const QString& name) {
+  for (const Category& item : ranks)
+    if (item.name.compare(name, Qt::CaseInsensitive) == 0) return item.nameE;
+  return "";
+}
+
+}  // namespace
+
+Regulation Cohort::regulation() const {
+  const QString anyClass = major.leftJustified(kMajorCode, u'0') + QString("000%1%2").arg(level).arg(mode);
+  return regulationOf(anyClass);
+}
+
+QList<ListedStudent> candidatesOf(const Cohort& cohort, const QString& onlyClass) {
+  const QString classes =
+      QString("%1%2_%3%4").arg(cohort.major, cohort.year).arg(cohort.level).arg(cohort.mode);
+  return listStudents(
+      onlyClass.isEmpty() ? cohort.major : onlyClass,
+      {"left(udeHoSoSV.mahs, 10) in (select Malop from udeLop where isnull(ketthuc, 0) = 0 and Malop like ?)",
+       {classes}});
+}
+
+QSet<QString> menAmong(const QStringList& students) {
+  QSet<QString> men;
+  for (const sql::InList& some : sql::inLists(students))
+    for (const sql::Row row :
+         db().query("select mahs from udeHoSoSV where GioiTinh = 1 and mahs in " + some.sql, some.values))
+      men += row.text(0).trimmed();
+  return men;
+}
+
+std::optional<View> viewOf(const Regulation& regulation) {
+  const int level = regulation.level, mode = regulation.mode;
+  if (level > 5) return View::College;
+  if (level > 3) return View::Vocational;
+  if (level < 3) return mode == 3 || mode == 6 ? View::Vocational : View::College;
+  switch (mode) {
+    case 1:
+    case 6:
+      return View::Secondary;
+    case 2:  // the rules of 2017 took the place of its own
+      return regulation.isNew ? View::Vocational : View::WorkStudy;
+    case 3:
+      return View::Vocational;
+    case 7:
+    case 8:
+      return View::Secondary22;
+    default:
+      return {};
+  }
+}
+
+QHash<QString, Standing> standingsOf(const QStringList& students, View view) {
+  const QSet<QString> locked = lockedClasses(students);
+  QHash<QString, Standing> standings;
+  ui::Progress progress(students.size(), "Tính kết quả tốt nghiệp");
+  for (const StudentMarks& student : loadMarks(students)) {
+    Standing& standing = standings[student.code] = standingOf(student, view);
+    if (locked.contains(student.code.left(kClassCode))) standing.outcome.reset();
+    progress.step();
+  }
+  return standings;
+}
+
+void ChuyenVanBang(const QList<Recognised>& graduates, const QStringList& leaving,
+                   records::Archiving archiving) {
+  requireRight(kRecognition, Right::Edit);
+  QStringList students;
+  for (const Recognised& graduate : graduates) {
+    requireScope(graduate.student);
+    students += graduate.student;
+  }
+  if (const QSet<QString> locked = lockedClasses(students); !locked.isEmpty())
+    throw Refusal("Điểm tốt nghiệp đã khóa: lớp " + GetLopHPInfo(*locked.begin()));
+
+  RegisterChange change;
+  const QHash<QString, Diploma> stored = diplomasOf(students);
+  const QList<Category> ranks = categories("HA");
+  const QString year = QString::number(sys::today().year());
+  QList<sql::Params> added, renewed;
+  for (const auto& [student, mark, rank] : graduates) {
+    const sql::Params values{mark, rank, englishRank(ranks, rank), student};
+    stored.contains(student) ? renewed += values : added += values + sql::Params{year};
+  }
+  db().execMany("update udeVanBang set DiemTN = ?, xeploai = ?, XeploaiE = ? where mahs = ?", renewed);
+  db().execMany(
+      "insert into udeVanBang (DiemTN, xeploai, XeploaiE, mahs, namTN, SoQD) values (?, ?, ?, ?, ?, '')",
+      added);
+  archiving.command = kRecognition;
+  if (!leaving.isEmpty()) records::archiveStudents(leaving, archiving);
+  change.commit();
+}
+
+}  // namespace graduation

@@ -1,0 +1,68 @@
+#pragma once
+#include "program/common/persons/listedstudents.h"
+#include "program/records/archive.h"
+#include "program/transcripts/figures.h"
+
+// Recognising a cohort: who is listed, what each has reached, and how that gets into the diploma register.
+// Graduation mark and class are the transcript's, so that no diploma contradicts the sheet that goes with it.
+
+namespace graduation {
+
+inline constexpr char kRecognition[] = "ql_tot";
+
+struct Cohort {
+  QString major;
+  QString year;  ///< of intake, two digits
+  int level = 0, mode = 0;
+
+  Regulation regulation() const;
+};
+/// Those of its running classes whom the main window's filters let pass, by class and the order in it.
+QList<ListedStudent> candidatesOf(const Cohort& cohort, const QString& onlyClass = {});
+/// Those of the students who are men.
+QSet<QString> menAmong(const QStringList& students);
+
+enum class View : quint8 { College, Vocational, WorkStudy, Secondary, Secondary22 };
+/// Nothing for the study modes of the intermediate level that no regulation covers.
+std::optional<View> viewOf(const Regulation& regulation);
+
+/// What a student has reached at the end of the course.
+struct Standing {
+  /// False under regulation 22 when no credit counts; nothing else is known then.
+  bool counted = true;
+  double average = 0;
+  QString rank;
+  int conduct = 0;
+  QString conductRank;
+  double owed = 0;  ///< credits that are not passed; in the college view with the failed components
+  /// How much had to be taken again, in the view's own words, and what it was.
+  QString retakes, retakenUnits;
+
+  struct Outcome {
+    QList<transcripts::ComponentMark> components;  ///< in the major's order
+    std::optional<double> exam;                    ///< nothing where there was nothing to sit
+    bool afterRetake = false;
+    double mark = 0;
+    transcripts::Rank rank;
+  };
+  /// Nothing where the class's graduation marks are locked against the user.
+  std::optional<Outcome> outcome;
+};
+/// By student, with a fixed number of statements for each class.
+QHash<QString, Standing> standingsOf(const QStringList& students, View view);
+
+/// Whether a code of grades/classification.h is one that a diploma is given for.
+constexpr bool isPassing(int code) { return code >= 3 && code <= 7; }
+
+struct Recognised {
+  QString student;
+  double mark = 0;
+  QString rank;  ///< its name; the English one comes from the dictionary
+};
+/// Writes mark and class into the students' lines of the register, which are begun in this year where there
+/// are none, and sends those `leaving` to the archive: all in one transaction. Refuses without the right to
+/// edit, outside the scope, and where the graduation marks are locked against the user.
+void ChuyenVanBang(const QList<Recognised>& graduates, const QStringList& leaving = {},
+                   records::Archiving archiving = {});
+
+}  // namespace graduation

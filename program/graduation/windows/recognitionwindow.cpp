@@ -1,0 +1,269 @@
+#include "program/graduation/windows/recognitionwindow.h"
+
+#include <QCheckBox>
+#include <QLabel>
+#include <QPushButton>
+
+#include "program/common/codes.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/lookups/categories.h"
+#include "program/common/lookups/choices.h"
+#include "program/common/messages.h"
+#include "program/common/persons/recordnews.h"
+#include "program/common/settings.h"
+#include "program/common/texts/dates.h"
+#include "program/common/texts/texts.h"
+#include "program/graduation/windows/recognitionviews.h"
+#include "program/grid/marks/transcriptgrid.h"
+#include "program/grid/showreport.h"
+#include "system/clock.h"
+#include "system/numberformat.h"
+#include "widgets/combolist.h"
+#include "widgets/datebox.h"
+
+using namespace graduation;
+using grid::Cell;
+using grid::Locked;
+
+namespace {
+
+// clang-format off
+const grid::Column kEnglishColumns[] = {
+    {"TenE",      "Tên Anh",       160, Cell::Text, Locked},
+    {"ngaySinhE", "Ngày sinh Anh", 130, Cell::Text, Locked},
+    {"GioitinhE", "Giới tính Anh", 65,  Cell::Text, Locked},
+    {"NoisinhE",  "Nơi sinh Anh",  130, Cell::Text, Locked},
+    {"tenNganh",  "Tên ngành Anh", 160, Cell::Text, Locked},
+};
+// clang-format on
+
+constexpr char kAll[] = "99", kRecognised[] = "34567", kNotRecognised[] = "9";
+constexpr char kReasonSetting[] = "LydoluuTotNghiep";
+const QColor kJustArchived(128, 255, 128);
+
+ui::ComboItems outcomeItems() {
+  ui::ComboItems items{{.text = "Công nhận tốt nghiệp", .key = kRecognised},
+                       {.text = "Không công nhân tốt nghiệp", .key = kNotRecognised}};
+  for (const Category& rank : grades::loadScale("HA")) items.append({.text = rank.name, .key = rank.code});
+  return withAll(items, kAll);
+}
+
+}  // namespace
+
+TN_udeCongNhanTN::TN_udeCongNhanTN()
+    : CohortWindow("Danh sách tốt nghiệp", kRecognition, Choosing::OneOfEach),
+      outcomes_(makeList("CboLoai", [this] { filter(); })),
+      retakenOnly_(makeBox("bmCheck1", "Có thi lại tốt nghiệp", [this] { filter(); })),
+      regulation_(new QLabel(this)) {
+  using W = TN_udeCongNhanTN;
+  // clang-format off
+  static const ToolOf<W> kTools[] = {
+      {"lop",        "Phân tích lớp",                   "class",   Right::None,  &W::analyseClass},
+      {"loc",        "Đọc dữ liệu",                     "refresh", Right::None,  &W::ChonQuyDinh, true},
+      {"luu",        "Lưu/Chuyển vào hồ sơ cấp  bằng",  "save",    Right::Edit,  &W::showPanel, true},
+      {"clipsel",    "Chọn hồ sơ vào Clipboard",        "user",    Right::Print, &W::clipSelected, true},
+      {"clipselall", "Chọn tất cả hồ sơ vào Clipboard", "users",   Right::Print, &W::clipAll},
+      {"in",         "In danh sách, Thong ke",          "print",   Right::Print, &W::printList},
+      {"anh",        "xem thông tin tiếng Anh",         "web",     Right::Print, &W::XemThongTinAnh, true},
+  };
+  // clang-format on
+  setTools(kTools);
+  outcomes_->setItems(outcomeItems());
+  outcomes_->selectKey(kAll);
+  regulation_->setObjectName("lblQD");
+  addChoices({{"Cấp đào tạo:", levels_},
+              {"Hình thức:", modes_},
+              {"Khóa:", cohorts_},
+              {"Ngành:", majors_},
+              {"Loại:", outcomes_},
+              {{}, retakenOnly_},
+              {{}, regulation_}});
+  makePanel();
+  layOutAll({}, personalColumns(studentColumns()));
+  setContent(grid_);
+  for (const ui::ComboList* list : {modes_, majors_})
+    connect(list, &ui::ComboList::chosen, this, [this] { safely([this] { showRegulation(); }); });
+  connect(grid_, &grid::Grid::changed, this, [this](int row, int column) {
+    if (column == grid_->column("XloaiTK")) takeTypedRank(row);
+  });
+  analyseClass();
+  if (const Cohort chosen = chosenCohort();
+      !chosen.major.isEmpty() && !chosen.year.isEmpty() && viewOf(chosen.regulation()))
+    ChonQuyDinh();
+}
+
+void TN_udeCongNhanTN::makePanel() {
+  archives_ = makeBox("bmCheck2", "Chuyển các dòng đã chọn vào hồ sơ lưu trữ");
+  reasons_ = makeList("cboLydo");
+  reasons_->setItems(categoryItems("LD"));
+  reasons_->selectKey(GetConfig(kReasonSetting));
+  day_ = new ui::DateBox(this);
+  day_->setDate(sys::today());
+  note_ = new QLineEdit(this);
+  note_->setObjectName("txtGhiChu");
+  for (QWidget* box : std::initializer_list<QWidget*>{reasons_, day_, note_}) {
+    box->setEnabled(false);
+    connect(archives_, &QCheckBox::toggled, box, &QWidget::setEnabled);
+  }
+  auto *keep = new QPushButton("Lưu", this), *close = new QPushButton("Đóng", this);
+  keep->setObjectName("bmButton4");
+  panel_ = addChoices(
+      {{{}, archives_}, {"Lý do:", reasons_}, {"Ngày:", day_}, {"Ghi chú:", note_}, {{}, keep}, {{}, close}});
+  panel_->hide();
+  connect(keep, &QPushButton::clicked, this, [this] { safely([this] { saveAndArchive(); }); });
+  connect(close, &QPushButton::clicked, panel_, &QWidget::hide);
+}
+
+// --- Choosing and reading
+
+Cohort TN_udeCongNhanTN::chosenCohort() const {
+  return {majors().value(0), cohort(), levels_->currentNumber(), modes_->currentNumber()};
+}
+
+void TN_udeCongNhanTN::showRegulation() {
+  Cohort chosen = chosenCohort();
+  if (chosen.major.isEmpty()) chosen.major = treeCode().left(kUnitCode);
+  regulation_->setText(chosen.level > 0 ? GetQuyCheText(chosen.regulation()) : QString());
+}
+
+void TN_udeCongNhanTN::levelChosen() {
+  CohortWindow::levelChosen();
+  showRegulation();
+  if (mayLeaveRows()) grid_->clear();
+}
+
+void TN_udeCongNhanTN::analyseClass() {
+  takeTreeNode();
+  showRegulation();
+}
+
+void TN_udeCongNhanTN::ChonQuyDinh() {
+  const Cohort chosen = chosenCohort();
+  if (levels_->currentIndex() < 0 || modes_->currentIndex() < 0 || chosen.year.isEmpty())
+    throw Refusal("Cần chọn đủ các thông tin về: Cấo đào tạo, Hệ đào tạo, khóa học");
+  if (chosen.major.isEmpty()) throw Refusal("Chọn một ngành: mỗi ngành có các môn thi tốt nghiệp riêng.");
+  const Regulation regulation = chosen.regulation();
+  const std::optional<View> view = viewOf(regulation);
+  if (!view) throw Refusal("Chưa có quy chế xét tốt nghiệp cho cấp và hình thức đào tạo này.");
+  if (!mayLeaveRows()) return;
+
+  const QString node = treeCode();
+  const QList<ListedStudent> students = candidatesOf(chosen, node.size() == kClassCode ? node : QString());
+  standings_ = standingsOf(codesOf(students), *view);
+  const RecognitionView shown(*view, regulation, grades::loadMajorRules(chosen.major)->components);
+  layOutAll(shown.layoutName(), personalColumns(studentColumns()) + shown.columns());
+  grid_->setFrozen(0, grid_->column("hoten"));
+  grid_->setTitle("Cấp đào tạo: " + levels_->currentText() + " - Hệ: " + modes_->currentText() +
+                  " - Ngành: " + majors_->currentText());
+  {
+    const grid::Grid::Loading loading(*grid_);
+    LoadDanhSach(students);
+    for (int row = 1; row <= grid_->rowCount(); ++row)
+      shown.fill(*grid_, row, standings_.value(studentAt(row), {.counted = false}));
+  }
+  showRegulation();
+  filter();
+}
+
+void TN_udeCongNhanTN::LoadDanhSach(const QList<ListedStudent>& students) {
+  const QSet<QString> men = menAmong(codesOf(students));
+  for (const ListedStudent& student : students) {
+    const int row = addStudent(student);
+    grid_->setText(row, "lop", GetThongTinLop(student.code).name);
+    grid_->setText(row, "sGioiTinh", men.contains(student.code) ? "Nam" : "Nữ");
+    grid_->setText(row, "Noisinh", GetTenDiaPhuong(student.birthplace));
+  }
+}
+
+void TN_udeCongNhanTN::filter() {
+  const QString wanted = outcomes_->currentKey();
+  showOnly([&](int row) {
+    const std::optional<Standing::Outcome> outcome = standings_.value(studentAt(row)).outcome;
+    if (retakenOnly_->isChecked() && !(outcome && outcome->afterRetake)) return false;
+    if (wanted == kAll) return true;
+    if (!outcome) return false;
+    if (wanted == kRecognised || wanted == kNotRecognised)
+      return isPassing(outcome->rank.code) == (wanted == kRecognised);
+    return outcome->rank.item == wanted;
+  });
+}
+
+/// The council may decide otherwise than the rules; the filters then follow what it decided.
+void TN_udeCongNhanTN::takeTypedRank(int row) {
+  transcripts::Rank& rank = standings_[studentAt(row)].outcome->rank;
+  rank = {.name = grid_->text(row, "XloaiTK").trimmed()};
+  for (const Category& item : categories("HA"))
+    if (item.name.compare(rank.name, Qt::CaseInsensitive) == 0)
+      rank = {grades::plainCode(item.weight), item.name, item.code};
+}
+
+// --- Register and archive
+
+void TN_udeCongNhanTN::showPanel() {
+  if (grid_->rowCount() > 0) panel_->show();
+}
+
+/// Rows without an outcome are left out: they must not overwrite what the register knows.
+QList<Recognised> TN_udeCongNhanTN::shownGraduates() const {
+  QList<Recognised> graduates;
+  for (int row = 1; row <= grid_->rowCount(); ++row) {
+    const std::optional<Standing::Outcome> outcome = standings_.value(studentAt(row)).outcome;
+    if (!grid_->isRowVisible(row) || !outcome) continue;
+    const std::optional<double> mark = sys::parseNumber(grid_->text(row, "diemTBCTK"));
+    if (!mark || *mark < 0 || *mark > 10)
+      throw Refusal("Điểm tốt nghiệp phải từ 0 đến 10: " + grid_->text(row, "hoten"));
+    graduates.append({studentAt(row), *mark, outcome->rank.name});
+  }
+  return graduates;
+}
+
+bool TN_udeCongNhanTN::save() {
+  ChuyenVanBang(shownGraduates());
+  setChanged(false);
+  return true;
+}
+
+void TN_udeCongNhanTN::saveAndArchive() {
+  const QList<Recognised> graduates = shownGraduates();
+  const QString reason = reasons_->currentKey();
+  remember(kReasonSetting, reason);
+  QStringList leaving;
+  if (archives_->isChecked() && reason.isEmpty())
+    ShowErrorMsg("Chọn lý do lưu trữ");
+  else if (archives_->isChecked() && AskYesNo("Chắc chắn chuyển các sinh viên trên lưới sang hồ sơ lưu trữ?"))
+    leaving = selectedStudents();
+  ChuyenVanBang(graduates, leaving, {.reason = reason, .day = day_->date(), .note = note_->text()});
+  setChanged(false);
+
+  QString told = QString("Đã lưu %1 sinh viên vào hồ sơ cấp bằng.").arg(graduates.size());
+  if (const qsizetype left = shownStudents().size() - graduates.size(); left > 0)
+    told += QString("\n%1 sinh viên không có kết quả tốt nghiệp nên không được lưu.").arg(left);
+  if (!leaving.isEmpty()) {
+    for (const QString& student : std::as_const(leaving))
+      grid_->setRowColours(grid_->findRow(student), kJustArchived, Qt::black);
+    told += QString("\nĐã chuyển %1 sinh viên sang hồ sơ lưu trữ.").arg(leaving.size());
+    emit recordNews().studentsChanged();
+  }
+  ShowInfoMsg(told);
+}
+
+// --- For paper
+
+void TN_udeCongNhanTN::printList() {
+  ShowReport(*grid_, {.rptHeaderCenter = grid_->title(),
+                      .Ntext = grades::ThongKeXepLoai(*grid_, 1, {}, {}, "XloaiTK", false)});
+}
+
+void TN_udeCongNhanTN::XemThongTinAnh() {
+  if (grid_->column("TenE") > 0) return;
+  for (const grid::Column& column : kEnglishColumns) grid_->addColumn(column);
+  const QString dateForm = GetConfig("NgayAnh", "dd mmmm yyyy");
+  for (int row = 1; row <= grid_->rowCount(); ++row) {
+    grid_->setText(row, "TenE", StripAccents(grid_->text(row, "hoten")));
+    grid_->setText(row, "ngaySinhE", DateToWords(grid_->text(row, "ngaysinh"), dateForm));
+    grid_->setText(row, "GioitinhE", grid_->text(row, "sGioiTinh") == "Nam" ? "Male" : "Female");
+    grid_->setText(row, "NoisinhE", StripAccents(grid_->text(row, "Noisinh")));
+    grid_->setText(row, "tenNganh", GetTenNganhE(studentAt(row)));
+  }
+  grid_->setCurrentCell(std::max(grid_->currentRow(), 1), "tenNganh");
+}

@@ -1,0 +1,42 @@
+#pragma once
+#include "program/graduation/recognition.h"
+#include "program/graduation/windows/cohortwindow.h"
+
+class QLabel;
+namespace ui {
+class DateBox;
+}
+
+/// "Danh sách tốt nghiệp": a cohort with its results, from which graduates go into the diploma register and
+/// the archive.
+class TN_udeCongNhanTN : public CohortWindow {
+  Q_OBJECT
+ public:
+  TN_udeCongNhanTN();
+
+ private:
+  void makePanel();
+  void levelChosen() override;
+  void showRegulation();
+  graduation::Cohort chosenCohort() const;
+
+  void analyseClass();
+  void ChonQuyDinh();
+  void LoadDanhSach(const QList<ListedStudent>& students);
+  void filter();
+  void takeTypedRank(int row);
+  void showPanel();
+  void saveAndArchive();
+  QList<graduation::Recognised> shownGraduates() const;
+  bool save() override;
+  void printList();
+  void XemThongTinAnh();
+
+  ui::ComboList *outcomes_, *reasons_;
+  QCheckBox *retakenOnly_, *archives_;
+  QLabel* regulation_;
+  QWidget* panel_;
+  ui::DateBox* day_;
+  QLineEdit* note_;
+  QHash<QString, graduation::Standing> standings_;
+};

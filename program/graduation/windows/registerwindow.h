@@ -1,0 +1,43 @@
+#pragma once
+#include <QPointer>
+
+#include "grid/picturecolumn.h"
+#include "program/graduation/diplomaregister.h"
+#include "program/graduation/windows/cohortwindow.h"
+
+/// "Danh sách cấp bằng tốt nghiệp": the register's lines of a cohort, to be numbered, dated and signed for.
+class TN_udeVanBang : public CohortWindow {
+  Q_OBJECT
+ public:
+  TN_udeVanBang();
+
+ private:
+  void makeNumbering();
+  void LoadVanBang();
+  void read();
+  void addLine(const graduation::RegisterLine& line);
+  void Loc();
+
+  graduation::Facts factsAt(int row) const;
+  QList<graduation::DiplomaEdit> edits() const;
+  bool save() override;
+  void saveChanges() { save(); }
+  void removeLines();
+
+  int columnToFill() const;
+  void copyDown();
+  void showNumbering();
+  void PhatSinhTang();
+
+  void ChenCotAnh(int beside);
+  void photosBefore() { ChenCotAnh(0); }
+  void photosAfter() { ChenCotAnh(1); }
+  void removePhotos();
+
+  ui::ComboList* outcomes_;
+  QCheckBox* inClassOrder_;
+  QLineEdit *search_, *prefix_, *start_, *suffix_;
+  QWidget* numbering_;
+  QPointer<grid::PictureColumn> photos_;
+  QHash<QString, graduation::Facts> seen_;  ///< by student, as read or last saved
+};

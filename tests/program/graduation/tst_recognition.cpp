@@ -1,0 +1,216 @@
+#include <QCheckBox>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QTest>
+
+#include "program/common/database.h"
+#include "program/common/messages.h"
+#include "program/common/session.h"
+#include "program/graduation/diplomas.h"
+#include "program/graduation/windows/recognitionwindow.h"
+#include "program/grid/reportpreview.h"
+#include "program/records/archivelists.h"
+#include "tests/support/answers.h"
+#include "tests/support/choosing.h"
+#include "tests/support/grabs.h"
+#include "tests/support/pages.h"
+#include "tests/support/smallschool.h"
+#include "widgets/style.h"
+
+using namespace graduation;
+
+class Recognition : public QObject {
+  Q_OBJECT
+  /// The youngest ended class of a level and mode, as it was before anybody recognised it.
+  static QString reopened(const QString& pair) {
+    const QString code =
+        db().value("select max(Malop) from udeLop where ketthuc = 1 and Malop like ?", {"1%" + pair}).text();
+    db().exec("update udeLop set ketthuc = 0, KhoaTN = 0 where Malop = ?", {code});
+    db().exec("update udeHoSoSV set luu = 0, namLB = null where left(mahs, 10) = ?", {code});
+    db().exec("delete from udeVanBang where left(mahs, 10) = ?", {code});
+    return code;
+  }
+  static void read(TN_udeCongNhanTN& window, const QString& code) {
+    currentChoice = [code] { return TreeChoice{"lo", code}; };
+    window.DoToolBar("lop");
+    window.DoToolBar("loc");
+  }
+  static void save(TN_udeCongNhanTN& window) {
+    window.DoToolBar("luu");
+    window.findChild<QPushButton*>("bmButton4")->click();
+  }
+  static void setMarks(const QString& student, double mark) {
+    db().exec("update udediem" + student.left(5) +
+                  " set diem = ?, ketqua = null where mahs = ? and mahp not like 'RL%'",
+              {mark, student});
+    db().exec("delete from udeKyLuat where mahs = ?", {student});
+    db().exec("delete from udeMienThi where mahs = ?", {student});
+  }
+  static QStringList shown(grid::Grid& list) {
+    QStringList students;
+    for (int row = 1; row <= list.rowCount(); ++row)
+      if (list.isRowVisible(row)) students += list.rowKey(row);
+    return students;
+  }
+
+ private slots:
+  void initTestCase() { ui::applyStyle(); }
+  void init() {
+    useSmallSchool();
+    currentChoice = [] { return TreeChoice(); };
+  }
+
+  void everyRegulationAgreesWithItsTranscript_data() {
+    QTest::addColumn<QString>("pair");
+    QTest::addColumn<bool>("isNew");
+    QTest::addColumn<QString>("layout");
+    for (const bool isNew : {false, true})
+      for (const auto& [pair, layout] : {std::pair("21", "CongNhanTNDHCD"),
+                                         {"22", "CongNhanTNDHCD"},
+                                         {"13", "CongNhannghe1"},
+                                         {"31", "CongNhanTNTHCN"},
+                                         {"32", isNew ? "CongNhannghe3" : "CongNhanTNVHVL"},
+                                         {"33", "CongNhannghe3"},
+                                         {"36", "CongNhanTNTHCN"},
+                                         {"37", "CongNhanTNTHCN"},
+                                         {"38", "CongNhanTNTHCN"},
+                                         {"43", "CongNhannghe4"},
+                                         {"53", "CongNhannghe5"}})
+        QTest::addRow("%s%s", pair, isNew ? "new" : "") << pair << isNew << layout;
+  }
+  void everyRegulationAgreesWithItsTranscript() {
+    QFETCH(QString, pair);
+    QFETCH(bool, isNew);
+    db().exec("update udeDonvi set Quydinhmoi = ?", {isNew});
+    const QString code = reopened(pair);
+    setMarks(code + "01", 7.4);
+    Answers answers;
+    TN_udeCongNhanTN window;
+    read(window, code);
+    QTEST(window.grid().layoutName(), "layout");
+    save(window);
+    window.resize(1340, 420);
+    window.show();
+    grab(window, QString("recognition-") + QTest::currentDataTag());
+
+    const QStringList students = grades::studentsOf(code);
+    const QHash<QString, Diploma> diplomas = diplomasOf(students);
+    QCOMPARE(diplomas.size(), students.size());
+    const Diploma& first = diplomas[code + "01"];
+    QCOMPARE(QStringList({QString::number(*first.DiemTN), first.xeploai, first.XeploaiE, first.namTN}),
+             QStringList({"7.4", "Khá", "Good", "2025"}));
+    for (const grades::StudentMarks& student : grades::loadMarks(students)) {
+      const transcripts::Figures sheet = transcripts::figuresOf(
+          student, {.regulation = transcripts::sheetRegulation(code), .goal = transcripts::Goal::Graduation});
+      QCOMPARE(*diplomas[student.code].DiemTN, sheet.graduation->mark);
+      QCOMPARE(diplomas[student.code].xeploai, sheet.graduation->rank.name);
+    }
+  }
+
+  void withNothingToSitTheCourseDecides_data() {
+    QTest::addColumn<QString>("pair");
+    for (const char* pair : {"21", "31", "32", "33", "37"}) QTest::newRow(pair) << pair;
+  }
+  void withNothingToSitTheCourseDecides() {
+    QFETCH(QString, pair);
+    db().exec("update udeDonvi set Quydinhmoi = 0");
+    const QString code = reopened(pair), student = code + "01";
+    setMarks(student, 7.4);
+    db().exec("delete from udediem" + code.left(5) + " where mahs = ? and mahp = 'TN'", {student});
+    db().execMany("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, ?)",
+                  {{student, "TN1", {}}, {student, "TN2", 0}, {student, "TN3", {}}});
+    TN_udeCongNhanTN window;
+    read(window, code);
+    const grid::Grid& list = window.grid();
+    QCOMPARE(list.text(1, "TN1") + list.text(1, "TN2") + list.text(1, "diemThiTN"), "MM");
+    QCOMPARE(list.number(1, "diemTBCTK"), 7.4);
+    QCOMPARE(list.text(1, "XloaiTK"), "Khá");
+  }
+
+  void filtersDecideWhoIsSavedAndArchived() {
+    const QString code = reopened("33"), passed = code + "01", failed = code + "02", retook = code + "03";
+    for (const QString& student : grades::studentsOf(code)) setMarks(student, 8.2);
+    const QString marks = "update udediem" + code.left(5);
+    db().exec(marks + " set diem = 3 where mahs = ? and mahp = 'TN' and maheso = 'TN2'", {failed});
+    db().exec(marks + " set maheso = '9999' where mahs = ? and mahp = 'TN' and lan = 100", {retook});
+    db().exec("insert into udeVanBang (mahs, namTN, SoQD) values (?, '2019', '7')", {passed});
+    Answers answers;
+    TN_udeCongNhanTN window;
+    read(window, code);
+    grid::Grid& list = window.grid();
+    chooseIn(window, "CboLoai", "9");
+    QCOMPARE(shown(list), QStringList{failed});
+    chooseIn(window, "CboLoai", "34567");
+    window.findChild<QCheckBox*>("bmCheck1")->click();
+    QCOMPARE(shown(list), QStringList{retook});
+    window.findChild<QCheckBox*>("bmCheck1")->click();
+
+    QVERIFY(list.editCell(1, "XloaiTK", "khá"));
+    list.setCurrentCell(1, "hoten");
+    window.findChild<QCheckBox*>("bmCheck2")->click();
+    answers.expectError("Chọn lý do lưu trữ");
+    save(window);
+    chooseIn(window, "cboLydo", "LD01");
+    answers.give(true);
+    save(window);
+    QCOMPARE(db().value("select count(*) from udeVanBang where left(mahs, 10) = ?", {code}).integer(),
+             shown(list).size());
+    const QHash<QString, Diploma> diplomas = diplomasOf({passed, failed});
+    QCOMPARE(diplomas.keys(), QStringList{passed});
+    const Diploma& kept = diplomas[passed];
+    QCOMPARE(QStringList({kept.namTN, kept.SoQD, kept.xeploai, kept.XeploaiE}),
+             QStringList({"2019", "7", "Khá", "Good"}));
+
+    // No school year was named, and the archive's window finds the graduate all the same.
+    const auto archivedIn = [&](const char* year) {
+      QStringList students;
+      for (const records::ArchiveClass& one : records::archivedOf(code.left(5), year))
+        for (const records::ArchiveEntry& entry : one.students)
+          if (one.code == code) students += entry.code;
+      return students;
+    };
+    QCOMPARE(archivedIn("2025-2026"), QStringList{passed});
+    QCOMPARE(archivedIn("2024-2025"), QStringList{});
+
+    window.DoToolBar("anh");
+    QVERIFY(list.text(1, "GioitinhE").endsWith("ale") && !list.text(1, "tenNganh").isEmpty());
+    window.resize(1340, 420);
+    window.show();
+    grab(window, "recognition-saved");
+    std::unique_ptr<QWidget> preview;
+    const QScopedValueRollback showing(ShowChildForm,
+                                       decltype(ShowChildForm)([&](QWidget* made) { preview.reset(made); }));
+    window.DoToolBar("loc");
+    window.DoToolBar("in");
+    const report::Document& printed = qobject_cast<udeRptPrev*>(preview.get())->document();
+    pages::grab(printed, "recognition-list");
+    QVERIFY(printed.pageText(0).contains("|100.0"));
+  }
+
+  void lockedMarksAndMissingRightsWriteNothing() {
+    const QString code = reopened("31"), student = code + "01";
+    db().exec("update udeLop set KhoaTN = 1 where Malop = ?", {code});
+    db().exec("insert into udeVanBang (mahs, DiemTN, xeploai) values (?, 8, 'G')", {student});
+    db().exec("delete from udeRights where menukey = 'nhapdiemTN'");
+    logInAs("DAOTAO");
+    Answers answers;
+    TN_udeCongNhanTN window;
+    read(window, code);
+    grid::Grid& list = window.grid();
+    QVERIFY(list.number(1, "diemTB") > 0);
+    QCOMPARE(list.text(1, "TN2") + list.text(1, "diemTBCTK") + list.text(1, "XloaiTK"), "");
+    QVERIFY(!list.editCell(1, "XloaiTK", "Giỏi"));
+    save(window);
+    QVERIFY_THROWS_EXCEPTION(Refusal, ChuyenVanBang({{student, 4, "Kém"}}));
+    QCOMPARE(diplomasOf({student})[student].xeploai, "G");
+
+    const QString otherFaculty = reopened("43") + "01";
+    for (const char* account : {"HIEUTRUONG", "GIAOVU1"}) {
+      logInAs(account);
+      QVERIFY_THROWS_EXCEPTION(Refusal, ChuyenVanBang({{otherFaculty, 7, "Khá"}}));
+    }
+  }
+};
+
+QTEST_MAIN(Recognition)
+#include "tst_recognition.moc"
