@@ -120,13 +120,13 @@ void addHistory(const QList<HistoryLine>& lines, const QString& when) {
 }
 
 /// Fewer moves than students, from the first on, when the class runs out of codes.
-Moves moveTogether(const QStringList& students, const QString& classCode, const QString& happened,
-                   const QString& note) {
+Moves moveTogether(const QStringList& students, const QString& classCode, int passedOver,
+                   const QString& happened, const QString& note) {
   sql::Transaction transaction(db());
   lockStudentCodes(classCode);
   Moves moves, renamed, copied;
   QList<HistoryLine> history;
-  for (const QString& code : nextStudentCodes(classCode, int(students.size()))) {
+  for (const QString& code : nextStudentCodes(classCode, passedOver + int(students.size())).mid(passedOver)) {
     const CodeChange move{students[moves.size()], code};
     moves += move;
     (isApplicant(move.from) || isApplicant(move.to) || sameMajor(move) ? renamed : copied) += move;
@@ -182,8 +182,9 @@ MoveResult ChangeMaHsAll(const QStringList& students, const QString& classCode, 
   if (coming.isEmpty()) return result;
 
   Moves done;
+  int passedOver = 0;  // a move may fail for rows that were left under its new code
   const auto move = [&](const QStringList& some) {
-    const Moves moves = moveTogether(some, classCode.left(kClassCode), happened, note);
+    const Moves moves = moveTogether(some, classCode.left(kClassCode), passedOver, happened, note);
     done += moves;
     for (const QString& student : some.mid(moves.size())) fail(student, "lớp không còn mã hồ sơ trống");
   };
@@ -195,6 +196,7 @@ MoveResult ChangeMaHsAll(const QStringList& students, const QString& classCode, 
         move({student});
       } catch (const sql::Error& alone) {
         fail(student, alone.message());
+        ++passedOver;
       }
   }
   result.moved = int(done.size());

@@ -316,13 +316,11 @@ void udeListHosoSV::moveClipboardHere() {
   if (gClipSV.isEmpty()) throw Refusal("Trong Clipboard không có mã sinh viên nào!");
   if (!mayLeaveRows()) return;
   LoadClip();
-  if (!AskYesNo(
-          QString("Cần kiểm tra Clipboard trước khi chuyển lớp (Cửa sổ tiện ích).\n\nCó <<%1>> sinh viên "
-                  "trong bộ nhớ tạm.\nChắc chắn chuyển vào lớp này?")
-              .arg(gClipSV.size())) ||
-      !AskYesNo(
-          "Khi chuyển (các) sinh viên này sang lớp khác, \nhệ thống sẽ tự động chuyển toàn bộ dữ liệu liên "
-          "quan theo mã mới được phát sinh tự động.\nChắc chắn chưa?"))
+  if (!AskYesNo(QString("Cần kiểm tra Clipboard trước khi chuyển lớp (Cửa sổ tiện ích).\n\nCó <<%1>> sinh viên "
+                        "trong bộ nhớ tạm.\nChắc chắn chuyển vào lớp này?")
+                    .arg(gClipSV.size())) ||
+      !AskYesNo("Khi chuyển (các) sinh viên này sang lớp khác, \nhệ thống sẽ tự động chuyển toàn bộ dữ liệu liên "
+                "quan theo mã mới được phát sinh tự động.\nChắc chắn chưa?"))
     return;
   const MoveResult result = records::moveStudents(gClipSV, BoPhanma_, records::kStudentList);
   gClipSV.clear();
