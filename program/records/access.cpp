@@ -8,9 +8,7 @@
 
 namespace records {
 
-QString commandOf(const QString& code) {
-  return code.size() < kClassCode ? kStaffList : kStudentList;
-}
+QString commandOf(const QString& code) { return code.size() < kClassCode ? kStaffList : kStudentList; }
 
 void requireStudents(const QStringList& students) {
   for (const QString& student : students) {

@@ -14,8 +14,6 @@ inline constexpr char kStudentList[] = "ql_sv", kStaffList[] = "ql_canbo";
 /// The one that holds for a student's or a staff member's record.
 QString commandOf(const QString& code);
 
-using ::requireRight;
-inline void requireRight(const QString& command) { requireRight(command, Right::Edit); }
 /// Students within the user's scope, in classes whose records are not locked.
 void requireStudents(const QStringList& students);
 /// The same for a class that is to get students.

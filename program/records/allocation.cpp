@@ -16,11 +16,13 @@ QString command() { return allows(GetRight("xt_xt"), Right::Edit) ? "xt_xt" : "x
 
 QList<ClassSeats> classesToFill(const QString& major, const QString& cohort) {
   QList<ClassSeats> classes;
-  for (const sql::Row row : db().query(
-           "select l.Malop, l.tenLop, isnull(nullif(l.phong, ''), max(r.maPhong)), max(r.sochohoc) from udeLop l "
-           "left join udePhongHoc r on r.maPhong = nullif(l.phong, '') or (isnull(l.phong, '') = '' and r.ID = l.idPhong) "
-           "where isnull(l.ketthuc, 0) = 0 and left(l.Malop, 7) = ? group by l.Malop, l.tenLop, l.phong order by l.Malop",
-           {major + cohort}))
+  for (const sql::Row row : db().query("select l.Malop, l.tenLop, isnull(nullif(l.phong, ''), "
+                                       "max(r.maPhong)), max(r.sochohoc) from udeLop l "
+                                       "left join udePhongHoc r on r.maPhong = nullif(l.phong, '') or "
+                                       "(isnull(l.phong, '') = '' and r.ID = l.idPhong) "
+                                       "where isnull(l.ketthuc, 0) = 0 and left(l.Malop, 7) = ? group by "
+                                       "l.Malop, l.tenLop, l.phong order by l.Malop",
+                                       {major + cohort}))
     if (maySee(row.text(0))) classes.append({row.text(0), row.text(1), row.text(2), row.integer(3)});
   return classes;
 }
@@ -28,7 +30,8 @@ QList<ClassSeats> classesToFill(const QString& major, const QString& cohort) {
 int allocationRights() { return GetRight(command()); }
 
 MoveResult TuDongXepLop(const QStringList& applicants, const QList<ClassSeats>& classes) {
-  if (!std::ranges::all_of(applicants, isApplicant)) throw Refusal("Chỉ xếp lớp tự động cho hồ sơ tuyển sinh.");
+  if (!std::ranges::all_of(applicants, isApplicant))
+    throw Refusal("Chỉ xếp lớp tự động cho hồ sơ tuyển sinh.");
   requireStudents(applicants);
   for (const ClassSeats& one : classes) requireClass(one.code);
   MoveResult all;

@@ -23,10 +23,11 @@ QList<ArchiveClass> classesWith(const QString& major, const Condition& which) {
   const Condition where = which && Condition{"mahs like ?", {major + '%'}} && visibleCodes("mahs");
   QHash<QString, QList<ArchiveEntry>> ofClass;
   for (const sql::Row row : db().query("select mahs, Hoten, ngaySinh, NoiSinh, lydoluu, ngayluu, GhiChuluu "
-                                       "from udeHoSoSV where " + where.sql + " order by stt",
+                                       "from udeHoSoSV where " +
+                                           where.sql + " order by stt",
                                        where.values))
-    ofClass[row.text(0).left(kClassCode)].append(
-        {row.text(0).trimmed(), row.text(1), row.text(2), row.text(3), row.text(4), row.date(5), row.text(6)});
+    ofClass[row.text(0).left(kClassCode)].append({row.text(0).trimmed(), row.text(1), row.text(2),
+                                                  row.text(3), row.text(4), row.date(5), row.text(6)});
   QList<ArchiveClass> classes;
   for (const sql::Row row : db().query(
            "select Malop, tenLop from udeLop where isnull(ketthuc, 0) = 0 and Malop like ? order by tenLop",
@@ -62,7 +63,8 @@ void saveArchiveEntries(const QList<ArchiveEntry>& entries) {
     rows += {entry.reason, entry.day, entry.note, entry.code};
   }
   sql::Transaction transaction(db());
-  db().execMany("update udeHoSoSV set lydoluu = ?, ngayluu = ?, GhiChuluu = ? where mahs = ? and luu = 1", rows);
+  db().execMany("update udeHoSoSV set lydoluu = ?, ngayluu = ?, GhiChuluu = ? where mahs = ? and luu = 1",
+                rows);
   transaction.commit();
 }
 

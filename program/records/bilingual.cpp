@@ -10,17 +10,17 @@ namespace records {
 
 QList<BilingualStudent> loadBilingual(const Condition& students) {
   QList<BilingualStudent> found;
-  for (const sql::Row row : db().query(
-           "select udeHoSoSV.mahs, CMND, Hoten, ngaySinh, NoiSinh, diaChi, NgayCap, NoiCap, HoTenE, ngaySinhE, "
-           "NoiSinhE, DiaChiE, ngayCapE, NoiCapE, ThoiGianE from udeHoSoSV "
-           "left join udeHoSoSVe e on e.mahs = udeHoSoSV.mahs where " +
-               students.sql + " order by left(udeHoSoSV.mahs, 10), stt",
-           students.values)) {
+  for (const sql::Row row : db().query("select udeHoSoSV.mahs, CMND, Hoten, ngaySinh, NoiSinh, diaChi, "
+                                       "NgayCap, NoiCap, HoTenE, ngaySinhE, "
+                                       "NoiSinhE, DiaChiE, ngayCapE, NoiCapE, ThoiGianE from udeHoSoSV "
+                                       "left join udeHoSoSVe e on e.mahs = udeHoSoSV.mahs where " +
+                                           students.sql + " order by left(udeHoSoSV.mahs, 10), stt",
+                                       students.values)) {
     const QString code = row.text("mahs").trimmed();
     found.append({code,
                   row.text("CMND"),
-                  {row.text("Hoten"), row.text("ngaySinh"), GetTenDiaPhuong(row.text("NoiSinh")), row.text("diaChi"),
-                   row.text("NgayCap"), row.text("NoiCap"), majorOf(code).duration},
+                  {row.text("Hoten"), row.text("ngaySinh"), GetTenDiaPhuong(row.text("NoiSinh")),
+                   row.text("diaChi"), row.text("NgayCap"), row.text("NoiCap"), majorOf(code).duration},
                   {row.text("HoTenE"), row.text("ngaySinhE"), row.text("NoiSinhE"), row.text("DiaChiE"),
                    row.text("ngayCapE"), row.text("NoiCapE"), row.text("ThoiGianE")}});
   }
@@ -29,7 +29,8 @@ QList<BilingualStudent> loadBilingual(const Condition& students) {
 
 PersonalData inEnglish(const PersonalData& vietnamese, const QString& dateFormat) {
   QString duration = StripAccents(vietnamese.duration);
-  if (duration.contains("THANG", Qt::CaseInsensitive)) duration = duration.toUpper().replace("THANG", "Month");
+  if (duration.contains("THANG", Qt::CaseInsensitive))
+    duration = duration.toUpper().replace("THANG", "Month");
   return {StripAccents(vietnamese.name),
           DateToWords(vietnamese.birthDate, dateFormat),
           StripAccents(vietnamese.birthplace),
@@ -51,9 +52,10 @@ void saveEnglish(const QHash<QString, PersonalData>& english) {
   sql::Transaction transaction(db());
   db().execMany("delete from udeHoSoSVe where mahs = ?", codes);
   // Nothing is left behind for a student who has moved to another code meanwhile.
-  db().execMany("insert into udeHoSoSVe (HoTenE, ngaySinhE, NoiSinhE, DiaChiE, ngayCapE, NoiCapE, ThoiGianE, mahs) "
-                "select top 1 ?, ?, ?, ?, ?, ?, ?, mahs from udeHoSoSV where mahs = ?",
-                rows);
+  db().execMany(
+      "insert into udeHoSoSVe (HoTenE, ngaySinhE, NoiSinhE, DiaChiE, ngayCapE, NoiCapE, ThoiGianE, mahs) "
+      "select top 1 ?, ?, ?, ?, ?, ?, ?, mahs from udeHoSoSV where mahs = ?",
+      rows);
   transaction.commit();
 }
 

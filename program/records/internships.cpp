@@ -21,7 +21,8 @@ bool isChosenCohort(const QString& classCode, const QString& name) {
   for (const ui::ComboItem& cohort : gListChoice.cohorts) {
     if (cohort.number == 0) continue;
     anyChosen = true;
-    if (cohort.number % 100 == classCode.mid(kMajorCode, 2).toInt() && (cohort.key.isEmpty() || cohort.key == name))
+    if (cohort.number % 100 == classCode.mid(kMajorCode, 2).toInt() &&
+        (cohort.key.isEmpty() || cohort.key == name))
       return true;
   }
   return !anyChosen;
@@ -44,8 +45,9 @@ QHash<QString, InternshipCount> countsOfClasses(const QString& code) {
   QHash<QString, InternshipCount> counts;
   for (const ListedStudent& student : listStudents(code)) {
     const bool placed = bySchool.contains(student.code), arranged = bySelf.contains(student.code);
-    addTo(counts[student.code.left(kClassCode)],
-          {.students = 1, .placedBySchool = placed, .selfArranged = arranged, .without = !placed && !arranged});
+    addTo(
+        counts[student.code.left(kClassCode)],
+        {.students = 1, .placedBySchool = placed, .selfArranged = arranged, .without = !placed && !arranged});
   }
   return counts;
 }
@@ -54,15 +56,18 @@ QHash<QString, InternshipCount> countsOfClasses(const QString& code) {
 
 QList<Internship> internshipsUnder(const QString& code) {
   QList<Internship> found;
-  for (const sql::Row row : db().query("select * from udeThucTap where mahs like ? order by mahs, lan", {code + '%'}))
-    found.append({row.text("mahs").trimmed(), row.integer("lan"), row.text("Congty").trimmed(), row.text("Nhom"),
-                  row.date("NgayBD"), row.date("NgayKt"), row.text("NoiDung"), row.flag("lock"), row.text("Ghichu")});
+  for (const sql::Row row :
+       db().query("select * from udeThucTap where mahs like ? order by mahs, lan", {code + '%'}))
+    found.append({row.text("mahs").trimmed(), row.integer("lan"), row.text("Congty").trimmed(),
+                  row.text("Nhom"), row.date("NgayBD"), row.date("NgayKt"), row.text("NoiDung"),
+                  row.flag("lock"), row.text("Ghichu")});
   return found;
 }
 
 QStringList internshipGroups() {
   QStringList groups;
-  for (const sql::Row row : db().query("select Nhom from udeThucTap where Nhom <> '' group by Nhom order by Nhom"))
+  for (const sql::Row row :
+       db().query("select Nhom from udeThucTap where Nhom <> '' group by Nhom order by Nhom"))
     groups += row.text(0);
   return groups;
 }
@@ -81,8 +86,8 @@ void saveInternships(int attempt, const QList<InternshipEdit>& edits) {
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), kLock);
   for (const sql::InList& some : sql::inLists(waiting.keys())) {
-    sql::Recordset stored =
-        db().query("select * from udeThucTap where lan = ? and mahs in " + some.sql, sql::Params{attempt} + some.values);
+    sql::Recordset stored = db().query("select * from udeThucTap where lan = ? and mahs in " + some.sql,
+                                       sql::Params{attempt} + some.values);
     for (const sql::Value& student : some.values) {
       const InternshipEdit& edit = *waiting.value(student.text());
       int row = stored.find("mahs", student);
@@ -143,10 +148,11 @@ void deletePartner(qint64 id) {
   requireRight(kInternshipList, Right::Delete);
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), kLock);
-  if (const qint64 uses = db().value("select count(*) from udeThucTap i join UdeDoiTac p on p.MaDT = i.Congty "
-                                     "where p.ID = ? and p.MaDT <> ''",
-                                     {id})
-                              .integer())
+  if (const qint64 uses =
+          db().value("select count(*) from udeThucTap i join UdeDoiTac p on p.MaDT = i.Congty "
+                     "where p.ID = ? and p.MaDT <> ''",
+                     {id})
+              .integer())
     throw Refusal(QString("Đối tác này có %1 lượt thực tập, không xóa được.").arg(uses));
   db().exec("delete from UdeDoiTac where ID = ?", {id});
   transaction.commit();
@@ -165,7 +171,8 @@ QList<InternshipCount> CountInternships(const QString& code) {
   for (const sql::Row row : db().query(
            "select l.Malop, l.tenLop, l.khoa, n.tennganh, n.Mota, d.tendv from udeLop l "
            "join udeNganh n on n.manganh = left(l.Malop, 5) join udeDonvi d on d.madv = left(l.Malop, 3) "
-           "where d.IsDaotao = 1 and isnull(n.ketthuc, 0) = 0 and isnull(l.ketthuc, 0) = 0 and l.Malop like ? "
+           "where d.IsDaotao = 1 and isnull(n.ketthuc, 0) = 0 and isnull(l.ketthuc, 0) = 0 and l.Malop like "
+           "? "
            "order by d.stt, d.madv, n.stt, n.manganh, l.khoa, l.Malop",
            {scope + '%'})) {
     const QString classCode = row.text("Malop"), cohort = row.text("khoa"), about = row.text("Mota");

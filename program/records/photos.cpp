@@ -17,6 +17,7 @@ namespace {
 
 constexpr QSize kLargest(800, 1200);
 constexpr int kQuality = 90;
+constexpr char kKept[] = ".bak";
 
 /// Without its ending; empty when the photo has no place in the folder.
 QString fileOf(const QString& code) {
@@ -29,6 +30,13 @@ QString fileOf(const QString& code) {
   // A student number is whatever somebody typed: it must not lead out of the folder.
   static const QRegularExpression plain(R"(^\w[\w.-]*$)");
   return folder.isEmpty() || !plain.match(name).hasMatch() ? QString() : QDir(folder).filePath(name);
+}
+
+/// Keeps a file, if there is one, as ".bak".
+bool setAside(const QString& file) {
+  if (file.isEmpty()) return true;
+  QFile::remove(file + kKept);
+  return QFile::rename(file, file + kKept);
 }
 
 }  // namespace
@@ -57,15 +65,12 @@ void storePhoto(const QString& code, const QImage& photo) {
     db().exec("update " + tableOf(code) + " set anh = ? where mahs = ?", {picture.data(), code});
     return;
   }
-  const QString old = GetHinhPath(code), kept = old + ".bak";
-  if (!old.isEmpty()) {
-    QFile::remove(kept);
-    if (!QFile::rename(old, kept)) throw Refusal("Không thay được ảnh " + old);
-  }
+  const QString old = GetHinhPath(code);
+  if (!setAside(old)) throw Refusal("Không thay được ảnh " + old);
   try {
     sys::saveFile(file + ".jpg", [&](QIODevice& out) { out.write(picture.data()); });
   } catch (...) {
-    if (!old.isEmpty()) QFile::rename(kept, old);
+    if (!old.isEmpty()) QFile::rename(old + kKept, old);
     throw;
   }
 }
@@ -73,6 +78,27 @@ void storePhoto(const QString& code, const QImage& photo) {
 void removePhoto(const QString& code) {
   requireRecord(code);
   db().exec("update " + tableOf(code) + " set anh = null where mahs = ?", {code});
+}
+
+MovingPhotos::MovingPhotos(const QStringList& codes) {
+  const QString folder = GetConfig("pathanh", {}, Scope::User);
+  for (const QString& code : codes)
+    if (const QString file = GetHinhPath(code, folder); !file.isEmpty()) files_.insert(code, file);
+}
+
+QStringList MovingPhotos::follow(const QHash<QString, QString>& newCodes) const {
+  QStringList stayed;
+  for (const auto& [from, file] : files_.asKeyValueRange()) {
+    if (!newCodes.contains(from)) continue;
+    const QString to = newCodes[from], found = GetHinhPath(to), place = fileOf(to);
+    if (found == file || place.isEmpty()) continue;
+    // Whoever gets a freed code must not get the face too.
+    const bool freed = QFileInfo(file).completeBaseName() == from && GetHoSoSV(from).code.isEmpty();
+    const QString target = place + '.' + QFileInfo(file).suffix();
+    if (!setAside(found) || !(freed ? QFile::rename(file, target) : QFile::copy(file, target)))
+      stayed += "Chưa chuyển được ảnh " + file + " sang mã " + to;
+  }
+  return stayed;
 }
 
 }  // namespace records

@@ -9,9 +9,10 @@ namespace records {
 QHash<QString, QMap<int, Reduction>> reductionsOf(const QStringList& students) {
   QHash<QString, QMap<int, Reduction>> found;
   for (const sql::InList& some : sql::inLists(students))
-    for (const sql::Row row : db().query(
-             "select mahs, HocKy, Doituong, Ghichu from udemiengiam where mahs in " + some.sql + " order by ID",
-             some.values)) {
+    for (const sql::Row row :
+         db().query("select mahs, HocKy, Doituong, Ghichu from udemiengiam where mahs in " + some.sql +
+                        " order by ID",
+                    some.values)) {
       const Reduction one{row.text(0).trimmed(), row.integer(1), row.text(2).trimmed(), row.text(3)};
       found[one.student][one.term] = one;
     }
@@ -29,9 +30,10 @@ void saveReductions(const QString& command, const QList<Reduction>& reductions) 
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "reductions");
   db().execMany("delete from udemiengiam where mahs = ? and HocKy = ?", old);
-  db().execMany("insert into udemiengiam (HocKy, Doituong, Ghichu, mahs) "
-                "select top 1 ?, ?, ?, mahs from udeHoSoSV where mahs = ?",
-                rows);
+  db().execMany(
+      "insert into udemiengiam (HocKy, Doituong, Ghichu, mahs) "
+      "select top 1 ?, ?, ?, mahs from udeHoSoSV where mahs = ?",
+      rows);
   transaction.commit();
 }
 

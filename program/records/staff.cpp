@@ -11,6 +11,7 @@
 #include "program/common/persons/recordfilters.h"
 #include "program/common/session.h"
 #include "program/records/access.h"
+#include "program/records/photos.h"
 #include "sql/lock.h"
 
 namespace records {
@@ -61,8 +62,9 @@ void recodeRights(const QList<CodeChange>& changes) {
     for (const char* end : {",", "TS,"}) editors += {',' + from + end, ',' + to + end};
   }
   for (const auto& [from, to] : holders) doubles += {from, to};
-  db().execMany("delete from udeRights where mahs = ? and menukey in (select menukey from udeRights where mahs = ?)",
-                doubles);
+  db().execMany(
+      "delete from udeRights where mahs = ? and menukey in (select menukey from udeRights where mahs = ?)",
+      doubles);
   recode({"udeRights", "mahs"}, holders);
   db().execMany("update udeSysFields set listacc = replace(listacc, ?, ?)", editors);
 }
@@ -116,7 +118,8 @@ void giveCodes(const QString& unit, const Edits& edits, const QList<int>& added)
 
 Condition staffOfUnit(const QString& unit) {
   if (!maySeeStaff(unit)) throw Refusal("Bộ phận này nằm ngoài phạm vi quản lý của bạn.");
-  return BuildHoSoGVFilter() && Condition{"udeHosoGV.mahs like ? and udeHosoGV.mahs <> '0000000'", {unit + '%'}};
+  return BuildHoSoGVFilter() &&
+         Condition{"udeHosoGV.mahs like ? and udeHosoGV.mahs <> '0000000'", {unit + '%'}};
 }
 
 sql::Recordset loadStaff(const Condition& which) {
@@ -145,20 +148,24 @@ void deleteStaff(const QStringList& staff) {
   DeleteHoSoGV(staff);
 }
 
-int ChuyenBoPhanGV(const QStringList& staff, const QString& unit) {
+MoveResult ChuyenBoPhanGV(const QStringList& staff, const QString& unit) {
   requireRecord(unit, Right::Edit | Right::Delete);
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), kCodeLock);
   const QSet<QString> stored = storedCodes();
   QStringList coming = staff;
-  coming.removeIf([&](const QString& code) { return code.startsWith(unit) || !stored.contains(lookupKey(code)); });
+  coming.removeIf(
+      [&](const QString& code) { return code.startsWith(unit) || !stored.contains(lookupKey(code)); });
   requireStaff(coming);
   if (!gIsAdmin) refuseHoldersOfRights(coming);
   const QStringList codes = freeCodes(unit, coming.size());
   QList<CodeChange> changes;
+  const MovingPhotos photos(coming);
+  MoveResult result{.moved = int(coming.size())};
   QStringList audit;
   for (qsizetype i = 0; i < coming.size(); ++i) {
     changes += CodeChange{coming[i], codes[i]};
+    result.newCodes.insert(coming[i], codes[i]);
     audit += "Chuyển bộ phận: " + coming[i] + " -> " + codes[i];
   }
   for (const Named& place : kPersonal) recode(place, changes);
@@ -167,7 +174,8 @@ int ChuyenBoPhanGV(const QStringList& staff, const QString& unit) {
   transaction.commit();
   if (const qsizetype self = coming.indexOf(gMaHs); self >= 0) gMaHs = codes[self];
   WriteAudit(audit);
-  return int(changes.size());
+  result.failed = photos.follow(result.newCodes);
+  return result;
 }
 
 void ChuyenMaGV(const QString& old, const QString& current) {

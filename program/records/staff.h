@@ -1,8 +1,8 @@
 #pragma once
 #include "program/records/students.h"
 
-// The records of the staff of a unit. A staff member's code begins with the unit's and is the key of all that the
-// school knows of the person: pages, classes, plans, lessons, hours and rights.
+// The records of the staff of a unit. A staff member's code begins with the unit's and is the key of all that
+// the school knows of the person: pages, classes, plans, lessons, hours and rights.
 
 namespace records {
 
@@ -14,9 +14,9 @@ sql::Recordset loadStaff(const Condition& which);
 void saveStaff(const QString& unit, const Edits& edits, Order order);
 void deleteStaff(const QStringList& staff);
 
-/// Moves staff into a unit, where they get new codes that everything of theirs follows: all or nothing. Those who
-/// are there already stay and don't count. Only the administrator moves somebody who has rights.
-int ChuyenBoPhanGV(const QStringList& staff, const QString& unit);
+/// Moves staff into a unit, where they get new codes that everything of theirs follows: all or nothing. Those
+/// who are there already stay and don't count. Only the administrator moves somebody who has rights.
+MoveResult ChuyenBoPhanGV(const QStringList& staff, const QString& unit);
 /// Hands what is filed under an old code to a staff member; the old record itself stays. Rights go along only
 /// when the administrator does it.
 void ChuyenMaGV(const QString& old, const QString& current);

@@ -3,6 +3,7 @@
 #include "program/common/cachedtable.h"
 #include "program/common/messages.h"
 #include "program/common/persons/webpassword.h"
+#include "program/common/settings.h"
 #include "program/common/texts/dates.h"
 #include "program/common/visibility.h"
 #include "program/records/access.h"
@@ -17,13 +18,15 @@ constexpr int kLastCount = 9999, kMostZeros = 7;
 QHash<QString, QString> holdersOfNumbers(const QStringList& numbers) {
   QHash<QString, QString> holders;
   for (const sql::InList& some : sql::inLists(numbers))
-    for (const sql::Row row : db().query("select masv, mahs from udeHoSoSV where masv in " + some.sql, some.values))
+    for (const sql::Row row :
+         db().query("select masv, mahs from udeHoSoSV where masv in " + some.sql, some.values))
       holders.insert(lookupKey(row.text(0)), row.text(1).trimmed());
   return holders;
 }
 
 int countNumbersOfCohort(const QString& cohort) {
-  return int(db().value("select count(*) from udeHoSoSV where left(masv, 2) = ?", {cohort.right(2)}).integer());
+  return int(
+      db().value("select count(*) from udeHoSoSV where left(masv, 2) = ?", {cohort.right(2)}).integer());
 }
 
 NumberPattern builtPattern(const QString& cohort, const QString& level, const QString& major, int start) {
@@ -40,8 +43,8 @@ NumberPattern prefixPattern(const QString& length, const QString& prefix, int st
 QStringList PhatSinhMaSV(const NumberPattern& pattern, int count, const QStringList& inList) {
   QSet<QString> taken;
   for (const QString& number : inList) taken += lookupKey(number);
-  for (const sql::Row row :
-       db().query("select masv from udeHoSoSV where left(masv, ?) = ?", {pattern.prefix.size(), pattern.prefix}))
+  for (const sql::Row row : db().query("select masv from udeHoSoSV where left(masv, ?) = ?",
+                                       {pattern.prefix.size(), pattern.prefix}))
     taken += lookupKey(row.text(0));
   const qsizetype room = pattern.length - pattern.prefix.size();
   QStringList numbers;
@@ -59,7 +62,8 @@ int KhoiTaoMatKhau() {
   requireRight(kStudentList, Right::Edit);
   const QString usual = proposedWebPassword();
   QList<sql::Params> passwords;
-  for (const sql::Row student : db().query("select ID, mahs, ngaySinh from udeHoSoSV where isnull(matkhau, '') = ''")) {
+  for (const sql::Row student :
+       db().query("select ID, mahs, ngaySinh from udeHoSoSV where isnull(matkhau, '') = ''")) {
     const QDate born = DateFromText(student.text("ngaySinh")).date();
     const QString password = born.isValid() ? born.toString("dd/MM/yyyy") : usual;
     if (!password.isEmpty() && mayChange(student.text("mahs")))
@@ -70,6 +74,11 @@ int KhoiTaoMatKhau() {
       db().execMany("update udeHoSoSV set matkhau = ? where ID = ? and isnull(matkhau, '') = ''", passwords);
   transaction.commit();
   return int(given);
+}
+
+void setUsualWebPassword(const QString& password) {
+  requireRight(kStudentList, Right::Edit);
+  SetSecretConfig(kWebPasswordSetting, password);
 }
 
 void resetWebPasswords(const QStringList& students, const QString& password) {

@@ -11,6 +11,7 @@
 #include "program/common/persons/recordfilters.h"
 #include "program/common/session.h"
 #include "program/records/access.h"
+#include "program/records/photos.h"
 #include "program/records/studentnumbers.h"
 #include "sql/lock.h"
 
@@ -172,7 +173,10 @@ MoveResult moveStudents(const QStringList& students, const QString& classCode, c
   requireStudents(students);
   refuseWithout("udeLop", "Malop", classCode);
   readOnlineTestLogin();
-  return ChangeMaHsAll(students, classCode, happened, note);
+  const MovingPhotos photos(students);
+  MoveResult result = ChangeMaHsAll(students, classCode, happened, note);
+  result.failed += photos.follow(result.newCodes);
+  return result;
 }
 
 GroupMarks groupMarks(const QString& group) {

@@ -26,7 +26,8 @@ StudyResults::Unit unitOf(const grades::StudentMarks& student, const grades::Cou
   StudyResults::Unit unit{course.code, course.name, course.shortName, course.credits,
                           student.major().substitutes.contains(course.code)};
   for (const grades::MarkRow& row : student.marks(course.code))
-    if (const QString key = row.component.right(kComponentKey).toUpper(); row.value && !unit.marks.contains(key))
+    if (const QString key = row.component.right(kComponentKey).toUpper();
+        row.value && !unit.marks.contains(key))
       unit.marks.insert(key, *row.value);
   return unit;
 }
@@ -118,9 +119,12 @@ void HuyKetQua(const QString& student, const QStringList& units) {
   const sql::Lock lock(db(), "marks " + student.left(kMajorCode));
   if (GetRight(EntryRight::kLocked) == 0)
     for (const sql::Row locked :
-         db().query("select mahp from udeDiemLock where lock = 1 and Malop = ?", {student.left(kClassCode)}))
+         db().query("select mahp from udeDiemLock where lock = 1 and (Malop = ? or Malop in "
+                    "(select malopHP from udeLopHocPhanCT where mahs = ?))",
+                    {student.left(kClassCode), student}))
       if (units.contains(locked.text(0).trimmed()))
-        throw Refusal("Điểm của học phần " + GetHocPhanInfo(locked.text(0)).name + " đã khóa, không hủy được.");
+        throw Refusal("Điểm của học phần " + GetHocPhanInfo(locked.text(0)).name +
+                      " đã khóa, không hủy được.");
   for (const QString& unit : units) DeleteSVChildren(student, unit);
   transaction.commit();
 }

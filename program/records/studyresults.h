@@ -36,8 +36,8 @@ struct StudyResults {
 };
 StudyResults studyResultsOf(const QString& student);
 
-/// Takes away all that a student has in these course units: marks, attendance, register rows and study groups.
-/// Needs the rights to edit and to delete, and for a unit with locked marks the right to enter those.
+/// Takes away all that a student has in these course units: marks, attendance, register rows and study
+/// groups. Needs the rights to edit and to delete, and for a unit with locked marks the right to enter those.
 void HuyKetQua(const QString& student, const QStringList& units);
 
 }  // namespace records

@@ -1,5 +1,6 @@
 #include "program/statistics/classifications.h"
 
+#include "program/common/requireright.h"
 #include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/lookups/catalogue.h"
@@ -9,7 +10,6 @@
 #include "program/common/persons/recordfilters.h"
 #include "program/common/settings.h"
 #include "program/grades/storedresults.h"
-#include "program/records/access.h"
 #include "program/statistics/search.h"
 #include "program/upgrade/recomputation.h"
 #include "system/clock.h"
@@ -305,7 +305,7 @@ Table standingList(const Stretch& stretch, const Intake& intake, const QString& 
 }
 
 void updateResults(const QString& command, const Stretch& stretch, const QString& node) {
-  records::requireRight(command);
+  requireRight(command, Right::Edit);
   QStringList students = grades::studentsOf(node, BuildHoSoFilter());
   students.removeIf([](const QString& student) { return ::markTable(student).isEmpty(); });
   upgrade::reclassify(students, resultKind(stretch), stretch.number, command);

@@ -1,9 +1,9 @@
 #include "program/statistics/storedlists.h"
 
+#include "program/common/requireright.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
 #include "program/common/visibility.h"
-#include "program/records/access.h"
 
 namespace statistics {
 namespace {
@@ -15,7 +15,7 @@ QString checkedTitle(const QString& title) {
 }
 
 qint64 store(ListKind kind, const QString& title, const QString& content) {
-  records::requireRight(commandOf(kind));
+  requireRight(commandOf(kind), Right::Edit);
   return db().insert("insert into udeBaoCao (Loai, TieuDe, NoiDung) values (?, ?, ?)",
                      {int(kind), checkedTitle(title), content});
 }
@@ -59,14 +59,14 @@ QStringList storedStudents(qint64 id) {
 Search storedSearch(qint64 id) { return searchFromStored(contentOf(ListKind::Search, id)); }
 
 void renameStoredLists(ListKind kind, const QList<StoredList>& lists) {
-  records::requireRight(commandOf(kind));
+  requireRight(commandOf(kind), Right::Edit);
   QList<sql::Params> rows;
   for (const StoredList& list : lists) rows.append({checkedTitle(list.title), int(kind), list.id});
   db().execMany("update udeBaoCao set TieuDe = ? where Loai = ? and ID = ?", rows);
 }
 
 void deleteStoredList(ListKind kind, qint64 id) {
-  records::requireRight(commandOf(kind));
+  requireRight(commandOf(kind), Right::Edit);
   db().exec("delete from udeBaoCao where Loai = ? and ID = ?", {int(kind), id});
 }
 

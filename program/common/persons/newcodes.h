@@ -5,6 +5,7 @@
 
 /// Codes for new students of a class, or for students who move into it: 01 to 99, then 0A to 9Z, A0 to Z9, AA
 /// to ZZ. Fewer than asked for, down to none, when the class has no more; archived records keep theirs.
+/// Only proposals, unless they are read after `lockStudentCodes`.
 QStringList nextStudentCodes(const QString& classCode, int count);
 /// The first of them, or empty.
 QString NextMaHs(const QString& classCode);

@@ -101,8 +101,9 @@ void moveMarks(const Moves& moves) {
 HistoryLine historyOf(const CodeChange& move, const QString& happened, const QString& ownNote) {
   const QString oldClass = GetLopHPInfo(move.from.left(10));
   const bool enrolled = isApplicant(move.from) || isApplicant(move.to);
-  const QString note = !ownNote.isEmpty() ? ownNote : enrolled ? "Nhóm củ: %1 - Mă HS củ: %2 -  Người chuyển: %3"
-                                : "Lớp củ là: %1 - Mă HS củ: %2 - Người chuyển: %3";
+  const QString note = !ownNote.isEmpty() ? ownNote
+                       : enrolled         ? "Nhóm củ: %1 - Mă HS củ: %2 -  Người chuyển: %3"
+                                          : "Lớp củ là: %1 - Mă HS củ: %2 - Người chuyển: %3";
   return {.student = move.to,
           .happened = !happened.isEmpty() ? happened
                       : enrolled          ? "Xếp lớp"
@@ -118,29 +119,22 @@ void addHistory(const QList<HistoryLine>& lines, const QString& when) {
                 rows);
 }
 
-/// Another workstation may have given the same codes out since they were chosen.
-void requireOwnCodes(const QString& classCode) {
-  const sql::Recordset doubled = db().query(
-      "select mahs from udeHoSoSV where left(mahs, 10) = ? group by mahs having count(*) > 1", {classCode});
-  if (!doubled.isEmpty())
-    throw sql::Error(sql::Error::Kind::Conflict,
-                     "Mã hồ sơ " + doubled.first().text(0) + " vừa được cấp ở máy khác. Hãy chuyển lại.");
-}
-
-/// The class is the same for all.
-void moveTogether(const Moves& moves, const QString& happened, const QString& note) {
-  Moves renamed, copied;
-  for (const CodeChange& move : moves)
-    (isApplicant(move.from) || isApplicant(move.to) || sameMajor(move) ? renamed : copied) += move;
-  QList<HistoryLine> history;
-  for (const CodeChange& move : moves) history += historyOf(move, happened, note);
-
+/// Fewer moves than students, from the first on, when the class runs out of codes.
+Moves moveTogether(const QStringList& students, const QString& classCode, int passedOver,
+                   const QString& happened, const QString& note) {
   sql::Transaction transaction(db());
-  const QString classCode = moves.constFirst().to.left(kClassCode);
   lockStudentCodes(classCode);
+  Moves moves, renamed, copied;
+  QList<HistoryLine> history;
+  for (const QString& code : nextStudentCodes(classCode, passedOver + int(students.size())).mid(passedOver)) {
+    const CodeChange move{students[moves.size()], code};
+    moves += move;
+    (isApplicant(move.from) || isApplicant(move.to) || sameMajor(move) ? renamed : copied) += move;
+    history += historyOf(move, happened, note);
+  }
+  if (moves.isEmpty()) return moves;
   if (!renamed.isEmpty()) moveRecords(renamed);
   if (!copied.isEmpty()) copyRecords(copied);
-  requireOwnCodes(classCode);
   db().exec("update udeHoSoSV set manganh = ?, khoa = ? where left(mahs, 10) = ?",
             {classCode.left(kMajorCode), GetKhoaLop(classCode), classCode});
   moveMarks(moves);
@@ -149,6 +143,7 @@ void moveTogether(const Moves& moves, const QString& happened, const QString& no
   db().execMany("update udeLop set loptruong = null where loptruong = ?", left);
   AddQTHT(history);
   transaction.commit();
+  return moves;
 }
 
 void writeAudit(const QString& what, const Moves& moves) {
@@ -166,7 +161,8 @@ void renameAccounts(const Moves& moves) {
 
 }  // namespace
 
-MoveResult ChangeMaHsAll(const QStringList& students, const QString& classCode, const QString& happened, const QString& note) {
+MoveResult ChangeMaHsAll(const QStringList& students, const QString& classCode, const QString& happened,
+                         const QString& note) {
   MoveResult result;
   const auto fail = [&](const QString& student, const QString& why) {
     result.failed += GetHoSoSV(student).name + " (" + student + "): " + why;
@@ -183,33 +179,31 @@ MoveResult ChangeMaHsAll(const QStringList& students, const QString& classCode, 
     else
       coming += student;
   }
-  const QStringList codes = nextStudentCodes(classCode, int(coming.size()));
-  Moves moves;
-  for (int i = 0; i < coming.size(); ++i)
-    if (i < codes.size())
-      moves += CodeChange{coming[i], codes[i]};
-    else
-      fail(coming[i], "lớp không còn mã hồ sơ trống");
-  if (moves.isEmpty()) return result;
+  if (coming.isEmpty()) return result;
 
   Moves done;
+  int passedOver = 0;  // a move may fail for rows that were left under its new code
+  const auto move = [&](const QStringList& some) {
+    const Moves moves = moveTogether(some, classCode.left(kClassCode), passedOver, happened, note);
+    done += moves;
+    for (const QString& student : some.mid(moves.size())) fail(student, "lớp không còn mã hồ sơ trống");
+  };
   try {
-    moveTogether(moves, happened, note);
-    done = moves;
+    move(coming);
   } catch (const sql::Error& error) {
     if (error.kind() == sql::Error::Kind::ConnectionLost) throw;
-    for (const CodeChange& move : moves) try {
-        moveTogether({move}, happened, note);
-        done += move;
+    for (const QString& student : std::as_const(coming)) try {
+        move({student});
       } catch (const sql::Error& alone) {
-        fail(move.from, alone.message());
+        fail(student, alone.message());
+        ++passedOver;
       }
   }
   result.moved = int(done.size());
   for (const auto& [from, to] : done) result.newCodes.insert(from, to);
   Moves ofStudents;
-  for (const CodeChange& move : done)
-    if (!isApplicant(move.from)) ofStudents += move;
+  for (const CodeChange& change : done)
+    if (!isApplicant(change.from)) ofStudents += change;
   writeAudit("Chuyển lớp: ", ofStudents);
   try {
     renameAccounts(done);

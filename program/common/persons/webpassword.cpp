@@ -10,7 +10,7 @@ QString ScramblePass(const QString& password) {
   return stored;
 }
 
-QString proposedWebPassword() { return GetSecretConfig("matkhauwebSV"); }
+QString proposedWebPassword() { return GetSecretConfig(kWebPasswordSetting); }
 
 void DatMatKhauWebSV(const QStringList& students, const QString& password) {
   const QString stored = ScramblePass(password);

@@ -5,7 +5,8 @@
 /// from anybody who knows it: never use it for another password.
 QString ScramblePass(const QString& password);
 
-/// What windows propose as students' new web password: the school's setting "matkhauwebSV".
+/// The school's secret setting that windows propose as students' new web password.
+inline constexpr char kWebPasswordSetting[] = "matkhauwebSV";
 QString proposedWebPassword();
 /// Gives students a web password.
 void DatMatKhauWebSV(const QStringList& students, const QString& password);

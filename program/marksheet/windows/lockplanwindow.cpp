@@ -94,12 +94,10 @@ Plan::udeKeHoach_Diem(const TreeChoice& node)
   setContent(grid_);
 
   const auto readAgain = [this] {
-    try {
+    safely([&] {
       if (sender() == cboKH_) listUnits();
       load(mode_ == Mode::Conduct ? Mode::ByClass : mode_);
-    } catch (const std::exception& failure) {
-      ShowError(failure, "setupGrid");
-    }
+    });
   };
   for (ui::ComboList* list : {cboKH_, cboMon_}) connect(list, &ui::ComboList::chosen, this, readAgain);
   for (QCheckBox* box : {byTeacher_, restudy_}) connect(box, &QCheckBox::clicked, this, readAgain);

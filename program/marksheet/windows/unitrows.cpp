@@ -186,9 +186,6 @@ void udeDiemNhap_QD22::showLine(int row, const MarkLine& line) {
   showAbsences(*grid_, row, line.missed);
   grid_->setText(row, "DK", line.conditionText());
   grid_->setText(row, "kq", line.outcomeText());
-  // A pass needs no words, so what stands in the column reads as notes.
-  if (line.verdict.outcome == grades::Outcome::Passed && grid_->columnAt("kq").caption == "Kết quả")
-    grid_->changeColumn("kq", [](grid::Column& column) { column.caption = "Ghi chú"; });
   grid_->setText(row, kNote, line.note);
   grid_->setRowColours(row, line.verdict.carriedOver ? colour::kNeutral : QColor());
 }

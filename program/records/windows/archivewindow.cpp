@@ -111,9 +111,9 @@ udeLuuTru::udeLuuTru(const TreeChoice& choice)
   setContent(both);
 
   for (ui::ComboList* list : {majors_, years_})
-    connect(list, &ui::ComboList::chosen, this, [this] { guarded(&udeLuuTru::followBoxes); });
+    connect(list, &ui::ComboList::chosen, this, [this] { safely([this] { followBoxes(); }); });
   connect(reasons_, &ui::ComboList::chosen, this, &udeLuuTru::filterByReason);
-  connect(studying_, &grid::Grid::activated, this, [this] { guarded(&udeLuuTru::returnIntoCurrentClass); });
+  connect(studying_, &grid::Grid::activated, this, [this] { safely([this] { returnIntoCurrentClass(); }); });
   studying_->viewport()->installEventFilter(this);
   udeLuuTru::choose(choice);
 }
@@ -124,18 +124,10 @@ void udeLuuTru::choose(const TreeChoice& choice) {
   followBoxes();
 }
 
-void udeLuuTru::guarded(void (udeLuuTru::*action)()) {
-  try {
-    (this->*action)();
-  } catch (const std::exception& failure) {
-    ShowError(failure, "udeLuuTru");
-  }
-}
-
 bool udeLuuTru::eventFilter(QObject* watched, QEvent* event) {
   if (event->type() == QEvent::MouseButtonRelease &&
       static_cast<QMouseEvent*>(event)->button() == Qt::LeftButton)
-    QTimer::singleShot(0, this, [this] { guarded(&udeLuuTru::returnIntoCurrentClass); });
+    QTimer::singleShot(0, this, [this] { safely([this] { returnIntoCurrentClass(); }); });
   return ChildWindow::eventFilter(watched, event);
 }
 

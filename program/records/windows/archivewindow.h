@@ -4,7 +4,8 @@
 
 class QLabel;
 
-/// "Danh sách lưu trữ": the students of a major who go on studying, beside those who stopped in a school year.
+/// "Danh sách lưu trữ": the students of a major who go on studying, beside those who stopped in a school
+/// year.
 class udeLuuTru : public ChildWindow {
   Q_OBJECT
  public:
@@ -17,7 +18,6 @@ class udeLuuTru : public ChildWindow {
   bool eventFilter(QObject* watched, QEvent* event) override;
 
  private:
-  void guarded(void (udeLuuTru::*action)());
   void loadMajor();
   void loadYear();
   void followBoxes();

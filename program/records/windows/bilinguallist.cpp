@@ -57,7 +57,8 @@ QString titleOf(const QString& classCode) {
   QString title = "Lớp: " + about.name + " - " + major.name;
   if (!major.duration.isEmpty()) title += "\nThời gian đào tạo: " + major.duration;
   if (about.begins.isValid())
-    title += ", Từ ngày " + about.begins.toString("dd/MM/yyyy") + " đến ngày " + about.ends.toString("dd/MM/yyyy");
+    title +=
+        ", Từ ngày " + about.begins.toString("dd/MM/yyyy") + " đến ngày " + about.ends.toString("dd/MM/yyyy");
   return title;
 }
 

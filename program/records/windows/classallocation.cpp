@@ -54,7 +54,8 @@ udePhanLop::udePhanLop(const TreeChoice& applicants)
       grid_(addGrid("udePhanLop", kColumns)) {
   setTools(kTools);
   ui::ComboItems majors = FillNganhList();
-  majors.removeIf([](const ui::ComboItem& major) { return isApplicant(major.key) || major.key.size() != kMajorCode; });
+  majors.removeIf(
+      [](const ui::ComboItem& major) { return isApplicant(major.key) || major.key.size() != kMajorCode; });
   majors_->setItems(majors);
   for (int year = kFirstYear; year <= sys::today().year() + 2; ++year)
     years_->addItem({.text = QString::number(year), .key = QString::number(year).right(2), .number = year});
@@ -82,7 +83,8 @@ void udePhanLop::LoadLopPhanLop() {
   grid_->clear();
   try {
     if (!majors_->currentKey().isEmpty())
-      for (const records::ClassSeats& one : records::classesToFill(majors_->currentKey(), years_->currentKey())) {
+      for (const records::ClassSeats& one :
+           records::classesToFill(majors_->currentKey(), years_->currentKey())) {
         const int row = grid_->addRow(one.code);
         grid_->setText(row, "malop", one.code);
         grid_->setText(row, "tenLop", one.name);
@@ -99,8 +101,9 @@ void udePhanLop::LoadLopPhanLop() {
 
 void udePhanLop::tinhSoGhe() {
   const QList<records::ClassSeats> classes = tickedClasses(*grid_);
-  grid_->setTitle(
-      QString("Tổng số ( %1 lớp; Số lượng sắp xếp: %2 sinh viên )").arg(classes.size()).arg(seatsOf(classes)));
+  grid_->setTitle(QString("Tổng số ( %1 lớp; Số lượng sắp xếp: %2 sinh viên )")
+                      .arg(classes.size())
+                      .arg(seatsOf(classes)));
   setChanged(false);  // ticks and seats are never stored
 }
 

@@ -1,8 +1,8 @@
 #pragma once
 #include "program/common/windows/childwindow.h"
 
-/// "Phân lớp tự động": places the applicants that the choice hands over, in their order, into the ticked classes of
-/// a major.
+/// "Phân lớp tự động": places the applicants that the choice hands over, in their order, into the ticked
+/// classes of a major.
 class udePhanLop : public ChildWindow {
   Q_OBJECT
  public:

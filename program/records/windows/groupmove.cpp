@@ -71,9 +71,9 @@ bool ChuyenNhom::moveStudents() {
   if (group.isEmpty()) throw Refusal("Chọn lý do lưu trữ");
   if (!AskYesNo("Chắc chắn chuyển nhóm?")) return false;
   const QStringList unknown =
-      group == kStudying
-          ? records::returnStudents(students_, note_->text())
-          : records::archiveStudents(students_, {.reason = group, .day = day_->date(), .note = note_->text()});
+      group == kStudying ? records::returnStudents(students_, note_->text())
+                         : records::archiveStudents(
+                               students_, {.reason = group, .day = day_->date(), .note = note_->text()});
   emit recordNews().studentsChanged();
   updateTrees();
   if (!unknown.isEmpty()) ShowErrorMsg("Không có mã sinh viên: " + unknown.join(", "));

@@ -11,8 +11,8 @@ class ComboList;
 class DateBox;
 }  // namespace ui
 
-/// "Chuyển nhóm hồ sơ": puts the chosen students, or else those of the program's clipboard, into the archive or
-/// back to studying.
+/// "Chuyển nhóm hồ sơ": puts the chosen students, or else those of the program's clipboard, into the archive
+/// or back to studying.
 class ChuyenNhom : public QDialog, public TakesChoice {
   Q_OBJECT
  public:

@@ -175,11 +175,9 @@ void TT_ThucTap::refresh() { choose(nodeNow(node_)); }
 
 /// Tab and attempt are put back when the rows can't be left.
 void TT_ThucTap::guardedLoad() {
-  try {
+  safely([&] {
     if (mayLeaveRows()) load();
-  } catch (const std::exception& failure) {
-    ShowError(failure, "TT_ThucTap");
-  }
+  });
   const QSignalBlocker quiet(tabs_);
   tabs_->setCurrentIndex(tab());
   attempts_->selectNumber(attempt_);

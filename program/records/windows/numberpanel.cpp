@@ -61,7 +61,8 @@ void NumberPanel::showMode() {
 void NumberPanel::countCohort() {
   try {
     const QString cohort = cohorts_->current().text;
-    count_->setText(QString("Số sinh viên khóa %1 : %2").arg(cohort).arg(records::countNumbersOfCohort(cohort)));
+    count_->setText(
+        QString("Số sinh viên khóa %1 : %2").arg(cohort).arg(records::countNumbersOfCohort(cohort)));
   } catch (const std::exception& failure) {
     ShowError(failure, "NumberPanel");
   }

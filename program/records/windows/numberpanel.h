@@ -12,8 +12,8 @@ namespace ui {
 class ComboList;
 }
 
-/// The boxes over the student list that say how student numbers are made: from cohort, level and major, or from
-/// a prefix.
+/// The boxes over the student list that say how student numbers are made: from cohort, level and major, or
+/// from a prefix.
 class NumberPanel : public QWidget {
   Q_OBJECT
  public:

@@ -1,7 +1,8 @@
 #pragma once
 #include "program/grid/students/studentlistwindow.h"
 
-/// "Danh sách chế độ ưu tiên": the priority group of each student in one term, a column of ticks for each group.
+/// "Danh sách chế độ ưu tiên": the priority group of each student in one term, a column of ticks for each
+/// group.
 class UdeListUuTien : public StudentListWindow {
   Q_OBJECT
  public:

@@ -9,6 +9,6 @@ struct ShownPage {
 };
 std::span<const ShownPage> shownPages();
 
-/// The page of the results, and its column of ticks for the course units to cancel; their rows have the units as
-/// keys.
+/// The page of the results, and its column of ticks for the course units to cancel; their rows have the units
+/// as keys.
 inline constexpr char kResultsPage[] = "diem", kCancelColumn[] = "Huy";

@@ -122,14 +122,12 @@ bool udeHoso::isOnSheet() const { return page_ == kSheet; }
 bool udeHoso::isOnListPage() const { return !isOnSheet() && !shownPage(page_); }
 
 void udeHoso::openPage(const QString& key) {
-  try {
+  safely([&] {
     if (mayLeaveRows()) {
       page_ = key;
       SetupPage();
     }
-  } catch (const std::exception& failure) {
-    ShowError(failure, "udeHoso-" + key);
-  }
+  });
   const QSignalBlocker quiet(pages_);
   pages_->setCurrentIndex(pages_->model()
                               ->match(pages_->model()->index(0, 0), Qt::UserRole, page_, 1, Qt::MatchExactly)

@@ -32,7 +32,9 @@ const QList<grid::Column> kLastColumns = {
 
 constexpr int kRecode = Right::Edit | Right::Delete;
 
-QString yearsSince(QDate day) { return day.isValid() ? QString::number(sys::today().year() - day.year()) : QString(); }
+QString yearsSince(QDate day) {
+  return day.isValid() ? QString::number(sys::today().year() - day.year()) : QString();
+}
 
 QString codeAndName(const QString& code) { return code + "::" + GetHoTenGV(code); }
 
@@ -61,8 +63,9 @@ udeListHosoGV::udeListHosoGV(const TreeChoice& unit)
     : PersonList("Danh sách giảng viên", GetRight(records::kStaffList), records::kStaffTable) {
   setTools(kTools);
   if (gIsAdmin) {
-    addTool({.key = "sysaccount", .caption = "Tài khoản và quyền truy cập", .icon = "key"}, Right::None,
-            [this] { openAccount(); }, true);
+    addTool(
+        {.key = "sysaccount", .caption = "Tài khoản và quyền truy cập", .icon = "key"}, Right::None,
+        [this] { openAccount(); }, true);
     showTools();
   }
   gClipGV.clear();
@@ -126,23 +129,26 @@ void udeListHosoGV::clipAll() { AddClipList2(shownCodes()); }
 
 void udeListHosoGV::moveClipboardHere() {
   if (gClipGV.isEmpty()) throw Refusal("Trong Clipboard không có mã cán bộ giảng viên nào!");
-  if (!mayLeaveRows() || !AskYesNo("Khi chuyển (các) hồ sơ này sang bộ phận khác, hệ thống sẽ tự động chuyển toàn "
-                                   "bộ dữ liệu liên quan theo mã mới được phát sinh tự động.\nChắc chắn chưa?"))
+  if (!mayLeaveRows() ||
+      !AskYesNo("Khi chuyển (các) hồ sơ này sang bộ phận khác, hệ thống sẽ tự động chuyển toàn "
+                "bộ dữ liệu liên quan theo mã mới được phát sinh tự động.\nChắc chắn chưa?"))
     return;
-  const int moved = records::ChuyenBoPhanGV(gClipGV, BoPhanma_);
+  const MoveResult result = records::ChuyenBoPhanGV(gClipGV, BoPhanma_);
   gClipGV.clear();
   LoadDataGV();
   updateTrees();
-  ShowInfoMsg(QString("%1 hồ sơ được chuyển vào bộ phận mới").arg(moved));
+  ShowInfoMsg(QString("%1 hồ sơ được chuyển vào bộ phận mới").arg(result.moved));
+  if (!result.failed.isEmpty()) ShowErrorMsg(result.failed.join('\n'));
 }
 
 void udeListHosoGV::takeOverOldCode() {
   const QString current = currentCode();
   if (current.isEmpty()) return;
-  const QString old = ui::dialogs()
-                          .input("Thông báo", "Nhập mã hồ sơ (củ) cần chuyển cho:\n" + codeAndName(current), {})
-                          .value_or(QString())
-                          .trimmed();
+  const QString old =
+      ui::dialogs()
+          .input("Thông báo", "Nhập mã hồ sơ (củ) cần chuyển cho:\n" + codeAndName(current), {})
+          .value_or(QString())
+          .trimmed();
   const QString both = "<<" + codeAndName(old) + ">> thành dữ liệu GV: <<" + codeAndName(current) + ">>";
   if (old.isEmpty() || !AskYesNo("Chắc chắn chuyễn dữ liệu GV: " + both)) return;
   records::ChuyenMaGV(old, current);

@@ -1,8 +1,8 @@
 #pragma once
 #include "program/grid/fields/personlist.h"
 
-/// "Danh sách giảng viên": the staff of one unit after the other. Those in the program's clipboard wait there while
-/// the user goes to the unit that they are to move into.
+/// "Danh sách giảng viên": the staff of one unit after the other. Those in the program's clipboard wait there
+/// while the user goes to the unit that they are to move into.
 class udeListHosoGV : public PersonList {
   Q_OBJECT
  public:

@@ -5,8 +5,8 @@
 
 struct MoveResult;
 
-/// A list that belongs to one student, with the rights of the student list: to save, to copy a cell down, and to
-/// close, which asks about what is not saved.
+/// A list that belongs to one student, with the rights of the student list: to save, to copy a cell down, and
+/// to close, which asks about what is not saved.
 class StudentDialog : public QDialog {
   Q_OBJECT
  public:

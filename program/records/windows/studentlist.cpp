@@ -4,6 +4,7 @@
 #include "program/common/cachedtable.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/people.h"
+#include "program/common/lostsecret.h"
 #include "program/common/mainwindow.h"
 #include "program/common/messages.h"
 #include "program/common/persons/cliplist.h"
@@ -45,6 +46,16 @@ QString namesOf(const QStringList& students) {
   return names.join('\n') + (students.size() > kNamesShown ? "\n..." : "");
 }
 
+/// The school's usual web password is typed again when it can't be opened here. False when the user declines.
+bool recoverUsualPassword() {
+  if (!isSecretLost(kWebPasswordSetting)) return true;
+  const auto typed =
+      ui::dialogs().input("Nhập lại mật khẩu", lostSecretText("Mật khẩu web ban đầu của sinh viên"), {});
+  if (!typed || typed->isEmpty()) return false;
+  records::setUsualWebPassword(*typed);
+  return true;
+}
+
 }  // namespace
 
 void udeListHosoSV::addTools() {
@@ -83,8 +94,9 @@ void udeListHosoSV::addTools() {
   // clang-format on
   for (const auto& [shown, tool] : kTools)
     if (shown == Always || (shown == OfClass ? isClass() : isGroup(BoPhanma_)))
-      addTool({.key = tool.key, .caption = tool.caption, .icon = tool.icon}, tool.rights,
-              [this, run = tool.run] { (this->*run)(); }, tool.separatorBefore);
+      addTool(
+          {.key = tool.key, .caption = tool.caption, .icon = tool.icon}, tool.rights,
+          [this, run = tool.run] { (this->*run)(); }, tool.separatorBefore);
   showTools();
 }
 
@@ -96,7 +108,7 @@ udeListHosoSV::udeListHosoSV(const TreeChoice& choice)
       numbersLine_(addChoices({{{}, numbers_}})) {
   addTools();
   numbersLine_->hide();
-  connect(numbers_, &NumberPanel::asked, this, &udeListHosoSV::giveNumbers);
+  connect(numbers_, &NumberPanel::asked, this, [this] { safely([this] { giveNumbers(); }); });
   connect(numbers_, &NumberPanel::closed, numbersLine_, &QWidget::hide);
   connect(grid_, &grid::Grid::changing, this, [this](int, int column, QString& text, bool& accept) {
     if (accept && column == grid_->column("lydoluu") && !text.isEmpty())
@@ -105,13 +117,7 @@ udeListHosoSV::udeListHosoSV(const TreeChoice& choice)
   connect(grid_, &grid::Grid::changed, this, [this](int row, int column) {
     if (isField(grid_->columnAt(column).key, {"mahs", "masv"})) typedCodes_.emplaceBack(row, column);
   });
-  connect(grid_, &grid::Grid::changesFinished, this, [this] {
-    try {
-      checkTypedCodes();
-    } catch (const std::exception& failure) {
-      ShowError(failure, "udeListHosoSV-masv");
-    }
-  });
+  connect(grid_, &grid::Grid::changesFinished, this, [this] { safely([this] { checkTypedCodes(); }); });
   connect(&recordNews(), &RecordNews::studentChanged, this, &udeListHosoSV::UpdateMotHoso);
   connect(&recordNews(), &RecordNews::studentsChanged, this, &udeListHosoSV::follow);
   LoadHoSoList(Gender::All);
@@ -122,7 +128,8 @@ bool udeListHosoSV::isClass() const { return kindOf(BoPhanma_) == CodeKind::Clas
 void udeListHosoSV::LoadHoSoList(Gender gender) {
   wholeList_ = gListChoice.recordKinds.isEmpty() || gListChoice.recordKinds.contains("TC");
   listed_ = records::studentsUnder(BoPhanma_);
-  if (gender != Gender::All) listed_ = listed_ && Condition{"isnull(GioiTinh, 0) = ?", {gender == Gender::Male}};
+  if (gender != Gender::All)
+    listed_ = listed_ && Condition{"isnull(GioiTinh, 0) = ?", {gender == Gender::Male}};
   layOut(BoPhanma_, kColumns);
   for (int column = 1; column <= grid_->columnCount(); ++column)
     if (grid_->columnAt(column).kind == Cell::Check)
@@ -138,7 +145,8 @@ void udeListHosoSV::LoadHoSoList(Gender gender) {
 
   QString title = isClass() ? "Lớp: " + BoPhanten_ + " - " + GetMoTaLop(BoPhanma_).trimmed() : BoPhanten_;
   if (group_.begins.isValid())
-    title += "\nTừ ngày " + group_.begins.toString("dd/MM/yyyy") + " đến ngày " + group_.ends.toString("dd/MM/yyyy");
+    title += "\nTừ ngày " + group_.begins.toString("dd/MM/yyyy") + " đến ngày " +
+             group_.ends.toString("dd/MM/yyyy");
   grid_->setTitle(title);
   if (const QString sought = GetConfig("Mahstim"); !sought.isEmpty()) HighlightGridRows(*grid_, sought);
 }
@@ -153,7 +161,9 @@ sql::Recordset udeListHosoSV::read() {
   return students;
 }
 
-bool udeListHosoSV::isListed(const RecordField& field) const { return !isField(field.name, {"mahs", "sohs"}); }
+bool udeListHosoSV::isListed(const RecordField& field) const {
+  return !isField(field.name, {"mahs", "sohs"});
+}
 
 void udeListHosoSV::dress(int row, const sql::Row& student) {
   PersonList::dress(row, student);
@@ -163,7 +173,7 @@ void udeListHosoSV::dress(int row, const sql::Row& student) {
   grid_->setCellColours(row, "mahs", reduced_.contains(code) ? kReduced : QColor());
   if (!isGroup(BoPhanma_)) return;
   grid_->setText(row, "GioiTinh", student.flag("GioiTinh") ? "Nam" : "Nữ");
-  grid_->setRowColours(row, code == group_.monitor                      ? kMonitor
+  grid_->setRowColours(row, code == group_.monitor                       ? kMonitor
                             : group_.planningClasses.contains(classCode) ? QColor()
                                                                          : kNotPlanned);
 }
@@ -228,20 +238,16 @@ void udeListHosoSV::showNumberPanel() {
 }
 
 void udeListHosoSV::giveNumbers() {
-  try {
-    const records::NumberPattern pattern = numbers_->pattern();
-    const int column = grid_->currentColumn();
-    if (column == 0 || column != grid_->column("masv")) return ShowInfoMsg("Không thể tạo mã trong cột này");
-    QStringList inList;
-    for (int row = 1; row <= grid_->rowCount(); ++row) inList += grid_->text(row, column);
-    QList<grid::Grid::Edit> edits;
-    for (const QString& number : records::PhatSinhMaSV(pattern, grid_->rowCount(), inList))
-      edits.append({int(edits.size()) + 1, column, number});
-    if (grid_->editCells(edits) < edits.size()) return ShowNoRightMsg();
-    numbersLine_->hide();
-  } catch (const std::exception& failure) {
-    ShowError(failure, "PhatSinhMaSV");
-  }
+  const records::NumberPattern pattern = numbers_->pattern();
+  const int column = grid_->currentColumn();
+  if (column == 0 || column != grid_->column("masv")) return ShowInfoMsg("Không thể tạo mã trong cột này");
+  QStringList inList;
+  for (int row = 1; row <= grid_->rowCount(); ++row) inList += grid_->text(row, column);
+  QList<grid::Grid::Edit> edits;
+  for (const QString& number : records::PhatSinhMaSV(pattern, grid_->rowCount(), inList))
+    edits.append({int(edits.size()) + 1, column, number});
+  if (grid_->editCells(edits) < edits.size()) return ShowNoRightMsg();
+  numbersLine_->hide();
 }
 
 void udeListHosoSV::copyDown() {
@@ -312,7 +318,8 @@ void udeListHosoSV::moveClipboardHere() {
 }
 
 void udeListHosoSV::moveToRecordGroup() {
-  if (chosenRow() != 0 && !selectedCodes().isEmpty()) runCommand("clip_chuyen", {.students = selectedCodes()});
+  if (chosenRow() != 0 && !selectedCodes().isEmpty())
+    runCommand("clip_chuyen", {.students = selectedCodes()});
 }
 
 void udeListHosoSV::editReductions() {
@@ -333,8 +340,10 @@ void udeListHosoSV::clipSelected() { AddClipList(selectedCodes()); }
 void udeListHosoSV::clipAll() { AddClipList(shownCodes()); }
 
 void udeListHosoSV::givePasswords() {
+  if (!recoverUsualPassword()) return;
   if (!AskYesNo("Khởi tạo mật khẩu ban đầu là Ngày sinh của sinh viên theo định dạng <<dd/mm/yyyy>>.\n"
-                "Nếu không có ngày sinh mật khẩu là: " + proposedWebPassword() +
+                "Nếu không có ngày sinh mật khẩu là: " +
+                proposedWebPassword() +
                 ".\nChỉ tạo cho những sinh viên chưa có mật khẩu.\nChức năng này áp dụng cho toàn trường."))
     return;
   ShowInfoMsg(QString("%1 sinh viên khởi tạo mật khẩu").arg(records::KhoiTaoMatKhau()));
@@ -342,7 +351,7 @@ void udeListHosoSV::givePasswords() {
 
 void udeListHosoSV::resetPasswords() {
   const QStringList students = selectedCodes();
-  if (chosenRow() == 0 || students.isEmpty()) return;
+  if (chosenRow() == 0 || students.isEmpty() || !recoverUsualPassword()) return;
   const auto password = ui::dialogs().input("Nhập lại mật khẩu", "Mật khẩu mới là:", proposedWebPassword());
   if (!password || password->isEmpty()) return;
   records::resetWebPasswords(students, *password);
@@ -350,11 +359,13 @@ void udeListHosoSV::resetPasswords() {
 }
 
 void udeListHosoSV::print() {
-  ShowReport(*grid_, {.usualTitle = "DANH SÁCH SINH VIÊN", .rptHeaderCenter = grid_->title().replace('\n', '|')});
+  ShowReport(*grid_,
+             {.usualTitle = "DANH SÁCH SINH VIÊN", .rptHeaderCenter = grid_->title().replace('\n', '|')});
 }
 
 void udeListHosoSV::printExamList() {
-  (new InChung({.vKey = "udeListHosoSV", .VlistMaHs = shownCodes(), .vmaHP = BoPhanma_.left(kCourseUnitCode)}, this))
+  (new InChung({.vKey = "udeListHosoSV", .VlistMaHs = shownCodes(), .vmaHP = BoPhanma_.left(kCourseUnitCode)},
+               this))
       ->show();
 }
 

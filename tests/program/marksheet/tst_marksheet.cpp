@@ -9,6 +9,7 @@
 #include "program/common/session.h"
 #include "program/common/settings.h"
 #include "program/grid/clipimport.h"
+#include "program/grid/exams/listbuilder.h"
 #include "program/grid/reportpreview.h"
 #include "program/marksheet/windows/marksheet.h"
 #include "program/marksheet/windows/supplementarysheet.h"
@@ -172,7 +173,7 @@ class MarkSheet : public QObject {
     QCOMPARE(sheet.cells(1, "KD99 KD10 DK kq"), "||Đủ điều kiện dự thi|Chưa thi lần 1");
     sheet.grid().editCell(2, "KD10", "8");
     QCOMPARE(sheet.cells(2, "DK"), "Điểm chuyển");
-    QCOMPARE(sheet.grid().columnAt("kq").caption, "Ghi chú");
+    QCOMPARE(sheet.grid().columnAt("kq").caption, "Kết quả");
     QVERIFY(!sheet.grid().editCell(2, "KD01", "5"));
     QVERIFY(sheet.grid().editCell(2, "KD01", "5"));
   }
@@ -276,6 +277,8 @@ class MarkSheet : public QObject {
     answers.give("5");
     sheet.run("thilai", "KD01");
     QCOMPARE(sheet.shown(), taught.students.mid(1, 2));
+    sheet.run("xepphong", "KD02");
+    QCOMPARE(sheet.findChild<TaoKhoathi*>()->grid().rowCount(), 2);
     for (const char* tool : {"kxthilai", "kxhoclai"}) {
       answers.give(true);
       sheet.DoToolBar(tool);

@@ -1,12 +1,15 @@
 #include <QtTest>
 
+#include "data/school/school.h"
 #include "program/common/database.h"
 #include "program/common/lookups/people.h"
 #include "program/common/lookups/regulation.h"
+#include "program/common/lostsecret.h"
 #include "program/common/mainwindow.h"
 #include "program/common/messages.h"
 #include "program/common/persons/webpassword.h"
 #include "program/common/session.h"
+#include "program/common/settings.h"
 #include "program/grid/clipimport.h"
 #include "program/grid/reportpreview.h"
 #include "program/records/photos.h"
@@ -16,6 +19,7 @@
 #include "program/records/windows/recordwindow.h"
 #include "program/records/windows/stafflist.h"
 #include "program/records/windows/studentlist.h"
+#include "program/shell/accounts.h"
 #include "tests/support/answers.h"
 #include "tests/support/grabs.h"
 #include "tests/support/pages.h"
@@ -89,6 +93,36 @@ class Lists : public QObject {
     answers.expectError("Mã này đã tồn tại");
     list.grid().editCell(2, "masv", one("select min(masv) from udeHoSoSV where masv <> ''"));
     QVERIFY(list.grid().text(2, "masv").isEmpty());
+  }
+
+  void anEmptySchoolGetsStaffAndStudents() {
+    const QTemporaryDir folder;
+    sql::Connection::createFile(folder.filePath("new.db"));
+    sql::Connection empty({.server = sql::kEmbeddedServer, .database = folder.filePath("new.db")});
+    school::createEmpty(empty);
+    empty.copyTo(folder.filePath("copy.db"));
+    useConnection(sql::Connection::memoryCopyOf(folder.filePath("copy.db")));
+    logInAs("ADMIN");
+    LoadOptions();
+    db().exec("insert into udeDonvi (madv, tendv, isDaoTao) values ('101', 'Khoa', 1)");
+    db().exec("insert into udeNganh (manganh, tennganh) values ('10101', 'Tin')");
+    db().exec("insert into udeLop (Malop, tenLop, ketthuc) values ('1010125A21', 'Tin 25A', 0)");
+    Answers answers;
+    udeListHosoGV staff({"ko", "101", "Khoa"});
+    staff.DoToolBar("new");
+    staff.grid().editCell(1, "Hoten", "lê thị hoa");
+    staff.DoToolBar("save");
+    QList<shell::Account> accounts = shell::loadAccounts("101");
+    QCOMPARE(accounts.size(), 1);
+    accounts[0].account = "HOA";
+    QCOMPARE(shell::saveAccounts(accounts).size(), 1);
+
+    udeListHosoSV list({"lo", "1010125A21", "Tin 25A"});
+    paste(list.grid(), 40);
+    list.DoToolBar("save");
+    QCOMPARE(count("udeHoSoSV where mahs like '1010125A21__'"), 40);
+    udeHoso record({"sv", list.grid().rowKey(1)});
+    for (const char* page : {"udeGiaDinh", "ddanh", "hocphi", "diem"}) record.openPage(page);
   }
 
   void faultsAreNamedAndNothingTypedIsLost() {
@@ -231,6 +265,57 @@ class Lists : public QObject {
     QCOMPARE(one("select matkhau from udeHoSoSV where mahs = ?", {lop + "01"}), ScramblePass("05/03/2006"));
     QCOMPARE(one("select matkhau from udeHoSoSV where mahs = ?", {lop + "02"}),
              ScramblePass(proposedWebPassword()));
+  }
+
+  void aLostUsualPasswordIsAskedForAgain() {
+    SetSecretConfig(kWebPasswordSetting, "462");
+    SetConfig(kWebPasswordSetting, GetConfig(kWebPasswordSetting).chopped(8) + "AAAAAAAA");
+    QVERIFY(isSecretLost(kWebPasswordSetting));
+    const QString student = runningClass().code + "01";
+    db().exec("update udeHoSoSV set matkhau = case when mahs = ? then '' else 'x' end, ngaySinh = ''",
+              {student});
+    Answers answers;
+    udeListHosoSV list(runningClass());
+    list.grid().setCurrentCell(1, "Hoten");
+    answers.give(QVariant());
+    list.DoToolBar("changepass");
+    QVERIFY(answers.shown.last().contains("không mở được"));
+    answers.give("mới");
+    answers.give(true);
+    list.DoToolBar("mksv");
+    QCOMPARE(one("select matkhau from udeHoSoSV where mahs = ?", {student}), ScramblePass("mới"));
+  }
+
+  void photosFollowTheirPeople() {
+    const QTemporaryDir folder;
+    SetConfig("pathanh", folder.path(), {}, Scope::User);
+    const auto forget = qScopeGuard([] { SetConfig("pathanh", {}, {}, Scope::User); });
+    const QString student = runningClass().code + "01", target = newClass().code;
+    const QString teacher = one("select max(mahs) from udeHosoGV where mahs like '101%'");
+    QImage picture(30, 40, QImage::Format_RGB32);
+    picture.fill(Qt::darkCyan);
+    for (const QString& code : {student, teacher}) records::storePhoto(code, picture);
+    // Two records under one code in the class are no reason to keep others out.
+    for (int i = 0; i < 2; ++i)
+      db().exec("insert into udeHoSoSV (mahs, Hoten) values (?, 'x')", {target + "01"});
+    QCOMPARE(records::moveStudents({student}, target, "ql_sv").failed, QStringList());
+    QCOMPARE(QDir(folder.path()).entryList(QDir::Files), (QStringList{teacher + ".jpg", target + "02.jpg"}));
+    const QString moved = records::ChuyenBoPhanGV({teacher}, "102").newCodes.value(teacher);
+    QVERIFY(!records::photoOf(moved).isNull() && records::photoOf(teacher).isNull());
+  }
+
+  void aStudyGroupsLockKeepsResults() {
+    const sql::Recordset member = db().query("select mahs, malopHP from udeLopHocPhanCT order by mahs");
+    const QString student = member.first().text(0).trimmed(), group = member.first().text(1).trimmed();
+    db().exec("delete from udeDiemLock");
+    db().exec("delete from udeRights where menukey = 'nhapdiemDaKhoa'");
+    db().exec("update udeRights set quyen = 15 where menukey = 'ql_sv'");
+    db().exec("insert into udeDiemLock (Malop, mahp, MaDiem, Loai, lock) values (?, ?, 'KD01', 1, 1)",
+              {group, group.left(7)});
+    logInAs("DAOTAO");
+    QVERIFY_THROWS_EXCEPTION(Refusal, records::HuyKetQua(student, {group.left(7)}));
+    db().exec("update udeDiemLock set lock = 0");
+    records::HuyKetQua(student, {group.left(7)});
   }
 
   void theListFollowsTheRecordWindow() {
