@@ -86,7 +86,8 @@ void completeStudents(const Edits& edits, const QList<int>& records) {
     now.set(record, "manganh", code.left(kMajorCode));
     now.set(record, "khoa", GetKhoaLop(code));
     now.set(record, "account", StripAccents(student.text("masv")));
-    const bool hasDay = edits.inAdmissions ? !student.isNull("ngaynopHS") : edits.changed(record, "ngaynopHS");
+    const bool hasDay =
+        edits.inAdmissions ? !student.isNull("ngaynopHS") : edits.changed(record, "ngaynopHS");
     if (edits.changed(record, "NopHS") && student.flag("NopHS") && !hasDay)
       now.set(record, "ngaynopHS", sys::today());
     for (const auto& [field, column] : placeColumns.asKeyValueRange())

@@ -28,8 +28,9 @@ void checkDiscipline(const Edits& edits) {
     if (row.integer("HocKy") == 0) throw Refusal("Phải nhập học ký. Dòng: " + line);
     if (row.text("MaHinhThuc").isEmpty()) throw Refusal("Phải nhập hình thức kỷ luật. Dòng: " + line);
     if (GetTrongSoTieuThuc(row.text("MaHinhThuc")).toDouble() == 0)
-      throw Refusal("Chưa cập nhật Trọng số cho Hình thức kỷ luật trong Dữ liệu hệ thống.\n"
-                    "1. Cảnh cáo.\n2. Ngừng tiến độ học tập.\n3. Thôi học.");
+      throw Refusal(
+          "Chưa cập nhật Trọng số cho Hình thức kỷ luật trong Dữ liệu hệ thống.\n"
+          "1. Cảnh cáo.\n2. Ngừng tiến độ học tập.\n3. Thôi học.");
   }
 }
 
@@ -40,7 +41,8 @@ QString feeItemName(const QString& item, const QString& student) {
   if (item.size() == kCourseUnitCode + 1 || item.size() == kGroupCode + 1) {
     const QString unit = GetHocPhanInfo(item.left(kCourseUnitCode)).name;
     if (!item.endsWith('1')) return "Học lại: " + unit;
-    return "Thi lại: " + unit + (item.size() > kGroupCode ? " - Nhóm: " + GetTenLopHP(item.left(kGroupCode)) : "");
+    return "Thi lại: " + unit +
+           (item.size() > kGroupCode ? " - Nhóm: " + GetTenLopHP(item.left(kGroupCode)) : "");
   }
   if (item.startsWith("TN") && item.size() <= 5)
     return "Thi lại: " + GetTenDiem(student.left(kMajorCode), item.chopped(1));
@@ -73,7 +75,8 @@ void saveRecord(const sql::Row& seen, const QHash<QString, sql::Value>& values, 
     now.set(0, field.name, *value);
   }
   const Edits edits{table, stored, now, {0}};
-  isStudent(code) ? saveStudents(code.left(kClassCode), edits, Order::Leave, command) : saveStaff(code, edits, Order::Leave);
+  isStudent(code) ? saveStudents(code.left(kClassCode), edits, Order::Leave, command)
+                  : saveStaff(code, edits, Order::Leave);
 }
 
 QList<Page> pagesOf(const QString& recordTable) {
@@ -121,19 +124,19 @@ QList<MissedLesson> missedLessons(const QString& student) {
            "group by a.ID, u.mahp, u.TenHP, a.Loai, a.SoTietVang, a.ngay, a.Ghichu, a.HPChiTiet "
            "order by u.TenHP, u.mahp, a.HPChiTiet, a.ngay",
            {student}))
-    lessons.append({row.text("mahp"), row.text("TenHP"), row.text("TieuDe"), row.number("Sotiet"), row.text("Loai"),
-                    row.integer("SoTietVang"), row.date("ngay"), row.text("Ghichu")});
+    lessons.append({row.text("mahp"), row.text("TenHP"), row.text("TieuDe"), row.number("Sotiet"),
+                    row.text("Loai"), row.integer("SoTietVang"), row.date("ngay"), row.text("Ghichu")});
   return lessons;
 }
 
 QList<Receipt> receiptsOf(const QString& student) {
   QList<Receipt> receipts;
   qint64 last = 0;
-  for (const sql::Row row :
-       db().query("select r.ID, r.soCT, r.ngayct, r.HocKy, r.NhanVien, r.Ghichu, l.Khoan, l.sotien, l.miengiam "
-                  "from udeHocPhi r join udeChiTietHP l on l.IDPhieu = r.ID where r.Thu = 1 and r.mahs = ? "
-                  "order by r.ngayct desc, r.soCT, r.ID, l.ID",
-                  {student})) {
+  for (const sql::Row row : db().query(
+           "select r.ID, r.soCT, r.ngayct, r.HocKy, r.NhanVien, r.Ghichu, l.Khoan, l.sotien, l.miengiam "
+           "from udeHocPhi r join udeChiTietHP l on l.IDPhieu = r.ID where r.Thu = 1 and r.mahs = ? "
+           "order by r.ngayct desc, r.soCT, r.ID, l.ID",
+           {student})) {
     if (std::exchange(last, row["ID"].integer()) != row["ID"].integer()) {
       const QString name = GetHoTenGV(row.text("NhanVien"));
       receipts.append({row.text("soCT"), row.date("ngayct"), row.integer("HocKy"),

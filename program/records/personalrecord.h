@@ -3,8 +3,8 @@
 
 #include "program/records/fieldedits.h"
 
-// One student's or staff member's record: its sheet of fields, and its pages, each with rows of a table of its
-// own. The code's length tells whose it is.
+// One student's or staff member's record: its sheet of fields, and its pages, each with rows of a table of
+// its own. The code's length tells whose it is.
 
 namespace records {
 
@@ -14,9 +14,9 @@ void requireSight(const QString& code);
 
 /// Empty when nobody has the code.
 sql::Recordset loadRecord(const QString& code);
-/// Stores values by their fields into the record as it is now, so that what others changed in other fields stays.
-/// Refuses where they changed the same since it was `seen`.
-/// A student's can be stored by the rights of another `command` than the list of students.
+/// Stores values by their fields into the record as it is now, so that what others changed in other fields
+/// stays. Refuses where they changed the same since it was `seen`. A student's can be stored by the rights of
+/// another `command` than the list of students.
 void saveRecord(const sql::Row& seen, const QHash<QString, sql::Value>& values, const QString& command = {});
 
 struct Page {

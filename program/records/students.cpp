@@ -62,12 +62,14 @@ void refuseTakenNumbers(const Edits& edits, const QList<int>& changed) {
 
 /// Who names no school came from the one that got the package of application files.
 void takeSchoolsOfPackages(sql::Recordset& students, const QList<int>& changed) {
-  for (const sql::Row package : db().query("select Nam, Tuso, Denso, truong from udeGoiHS where truong <> ''"))
+  for (const sql::Row package :
+       db().query("select Nam, Tuso, Denso, truong from udeGoiHS where truong <> ''"))
     for (const int record : changed) {
       const sql::Row student = students.row(record);
       const double file = student.number("sohs");
       if (file > 0 && file >= package.number("Tuso") && file <= package.number("Denso") &&
-          package.text("Nam").endsWith(student.text("mahs").mid(kMajorCode, 2)) && student.text("TNPTTH").isEmpty())
+          package.text("Nam").endsWith(student.text("mahs").mid(kMajorCode, 2)) &&
+          student.text("TNPTTH").isEmpty())
         students.set(record, "TNPTTH", package["truong"]);
     }
 }

@@ -9,17 +9,17 @@
 
 namespace records {
 
-/// Those of a study group, or all whose codes begin so, as far as the main window's filters and the user's scope
-/// let them pass now.
+/// Those of a study group, or all whose codes begin so, as far as the main window's filters and the user's
+/// scope let them pass now.
 Condition studentsUnder(const QString& code);
 /// Whole records that can be edited, by class and the order in it.
 sql::Recordset loadStudents(const Condition& which);
 
 enum class Order : bool { Leave, Store };
-/// Stores the students, or applicants, of one class: all or nothing. A new one whose code is missing or was given
-/// out meanwhile gets the next free one, so nobody is ever overwritten. With `Order::Leave` only new ones get their
-/// line as their place in the class.
-/// The rights are those of `command`, or else of the students' or the applicants' list.
+/// Stores the students, or applicants, of one class: all or nothing. A new one whose code is missing or was
+/// given out meanwhile gets the next free one, so nobody is ever overwritten. With `Order::Leave` only new
+/// ones get their line as their place in the class. The rights are those of `command`, or else of the
+/// students' or the applicants' list.
 void saveStudents(const QString& classCode, const Edits& edits, Order order, const QString& command = {});
 
 /// Free codes of a class beside those that unsaved rows hold.
@@ -30,8 +30,8 @@ struct StoredStudent {
   qint64 id = 0;
   QString code;
 };
-/// With all that hangs on their codes; of two records with one code only the record goes. Whoever has paid stays,
-/// and what comes back says so.
+/// With all that hangs on their codes; of two records with one code only the record goes. Whoever has paid
+/// stays, and what comes back says so.
 QStringList deleteStudents(const QList<StoredStudent>& students, const QString& command = kStudentList);
 
 /// `ChangeMaHsAll` for a user with the right to edit in `command`, and with the online-test site's accounts.

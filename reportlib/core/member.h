@@ -1,5 +1,6 @@
 #pragma once
 #include <QStringList>
+#include <functional>
 
 #include "report/document.h"
 
@@ -13,8 +14,8 @@ struct Printout {
 /// To the workstation's usual printer, without asking.
 void printAtOnce(const report::Document& document);
 
-/// A report of the library, as its callers see it. Calling one whose page isn't built yet throws, as does a
-/// failure inside or a report without a page: what comes back is always whole.
+/// A report of the library, as its callers see it. A failure inside throws, and a report without a page is
+/// refused: what comes back is always whole.
 class ReportMember {
  public:
   explicit ReportMember(const char* caption) : caption(QString::fromUtf8(caption)) {}
@@ -22,7 +23,6 @@ class ReportMember {
   const QString caption;
 
  protected:
-  [[noreturn]] void failUnbuilt() const;
   Printout whole(Printout printout) const;
 };
 
@@ -33,19 +33,17 @@ template <class... Arguments>
 class Member<Printout(Arguments...)> : public ReportMember {
  public:
   using ReportMember::ReportMember;
-  using Maker = Printout (*)(Arguments...);
+  using Maker = std::function<Printout(Arguments...)>;
 
   Printout operator()(Arguments... arguments) const {
-    if (!maker_) failUnbuilt();
     return whole(maker_(std::forward<Arguments>(arguments)...));
   }
-  bool isBuilt() const { return maker_ != nullptr; }
   /// Said once, in the report's own file.
   bool isMadeBy(Maker maker) {
-    maker_ = maker;
+    maker_ = std::move(maker);
     return true;
   }
 
  private:
-  Maker maker_ = nullptr;
+  Maker maker_;
 };

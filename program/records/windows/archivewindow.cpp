@@ -3,7 +3,6 @@
 #include <QMouseEvent>
 #include <QSplitter>
 
-#include "program/grid/students/clipmoves.h"
 #include "program/common/codes.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/categories.h"
@@ -15,6 +14,7 @@
 #include "program/common/visibility.h"
 #include "program/common/windows/listfonts.h"
 #include "program/grid/showreport.h"
+#include "program/grid/students/clipmoves.h"
 #include "program/records/archive.h"
 #include "program/records/windows/studentdialogs.h"
 #include "system/clock.h"

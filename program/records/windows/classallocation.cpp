@@ -1,9 +1,9 @@
 #include "program/records/windows/classallocation.h"
 
-#include "program/grid/students/clipmoves.h"
 #include "program/common/codes.h"
 #include "program/common/lookups/choices.h"
 #include "program/common/messages.h"
+#include "program/grid/students/clipmoves.h"
 #include "program/records/allocation.h"
 #include "program/records/windows/studentdialogs.h"
 #include "system/clock.h"

@@ -57,7 +57,8 @@ void showUnit(grid::Grid& grid, int row, const sql::Row& unit) {
 
 }  // namespace
 
-StudentDialog::StudentDialog(const QString& caption, const QString& student, const QString& about, QWidget* parent)
+StudentDialog::StudentDialog(const QString& caption, const QString& student, const QString& about,
+                             QWidget* parent)
     : QDialog(parent), masv_(student), grid_(new grid::Grid) {
   setWindowTitle(caption);
   const int rights = GetRight(records::kStudentList);
@@ -111,10 +112,12 @@ bool StudentDialog::SaveData() {
 
 void StudentDialog::reject() {
   grid_->setFocus();  // what is being typed counts
-  if (changedRows().isEmpty() || !AskYesNo("Dữ liệu thay đổi, có lưu không?") || SaveData()) QDialog::reject();
+  if (changedRows().isEmpty() || !AskYesNo("Dữ liệu thay đổi, có lưu không?") || SaveData())
+    QDialog::reject();
 }
 
-udeCNMien::udeCNMien(const QString& student, QWidget* parent) : StudentDialog("Chế độ miễn giảm", student, {}, parent) {
+udeCNMien::udeCNMien(const QString& student, QWidget* parent)
+    : StudentDialog("Chế độ miễn giảm", student, {}, parent) {
   layOut("udeCNMien", kReductionColumns);
   grid_->setListItems("mg", categoryItems("DO"));
   const QMap<int, records::Reduction> stored = records::reductionsOf({student}).value(student);
@@ -166,5 +169,6 @@ void udeMienThi::store(const QList<int>& changedRows) {
   QList<records::Exemption> exemptions;
   for (const int row : changedRows)
     exemptions.append({grid_->rowKey(row), grid_->isChecked(row, "MienThi"), grid_->text(row, "GhiChu1")});
-  if (const QString remark = records::saveExemptions(masv_, exemptions); !remark.isEmpty()) ShowInfoMsg(remark);
+  if (const QString remark = records::saveExemptions(masv_, exemptions); !remark.isEmpty())
+    ShowInfoMsg(remark);
 }

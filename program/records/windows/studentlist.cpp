@@ -1,6 +1,5 @@
 #include "program/records/windows/studentlist.h"
 
-#include "program/grid/students/clipmoves.h"
 #include "program/common/cachedtable.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/people.h"
@@ -17,6 +16,7 @@
 #include "program/grid/designedlist.h"
 #include "program/grid/gridactions.h"
 #include "program/grid/showreport.h"
+#include "program/grid/students/clipmoves.h"
 #include "program/records/access.h"
 #include "program/records/reductions.h"
 #include "program/records/windows/numberpanel.h"

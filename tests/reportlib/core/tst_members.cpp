@@ -7,17 +7,6 @@ class TestMembers : public QObject {
   Q_OBJECT
 
  private slots:
-  void reportThatIsNotBuiltSaysSo() {
-    const Member<Printout(QString)> unbuilt("Sổ lên lớp");
-    QVERIFY(!unbuilt.isBuilt());
-    try {
-      unbuilt("101");
-      QFAIL("an unbuilt report gave pages");
-    } catch (const std::exception& failure) {
-      QVERIFY(QString(failure.what()).contains("Sổ lên lớp"));
-    }
-  }
-
   void failureReachesTheCallerAndAnEmptyReportIsOne() {
     Member<Printout(int)> member("Phiếu thu");
     member.isMadeBy([](int number) -> Printout {
@@ -26,12 +15,6 @@ class TestMembers : public QObject {
     });
     QVERIFY_THROWS_EXCEPTION(std::runtime_error, member(0));
     QVERIFY_THROWS_EXCEPTION(std::runtime_error, member(1));
-  }
-
-  void reportsOfThisFolderHaveTakenTheirPlaces() {
-    QVERIFY(gReport().GetTemplateReport.isBuilt());
-    QVERIFY(gReport().GetDanhSachTuTao.isBuilt());
-    QVERIFY(gReport().InBaoCao.isBuilt());
   }
 
   void addressMovesTheSchoolUpWhenItHasNoParentBody_data() {
