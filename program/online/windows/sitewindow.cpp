@@ -80,7 +80,10 @@ QWidget* SiteWindow::makeConnectionPanel(const QString& tab, const QString& head
 void SiteWindow::open() {
   connect(tabs_, &ui::TabStrip::chosen, this, &SiteWindow::switchTo);
   const bool lost = online::isPasswordLost(site_);
-  if (!lost && answers() && safely([this] { start(false); })) return;
+  if (!lost && answers() && safely([this] { start(false); })) {
+    safely([this] { page().enter(); });
+    return;
+  }
   showTab(connectionTab_);
   ShowErrorMsg((site_ == online::Site::Tests ? "Không kết nối được CSDL thi trắc nghiệm."
                                              : "Không kết nối được CSDL đăng ký.") +

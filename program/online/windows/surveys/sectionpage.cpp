@@ -50,6 +50,10 @@ SectionPage::SectionPage()
   connect(sections_, &grid::Grid::activated, this, [this](int row) { safely([&] { showResults(row); }); });
 }
 
+void SectionPage::enter() {
+  if (!hasChanges()) load();
+}
+
 void SectionPage::load() {
   if (!mayLeaveRows()) return;
   sections_->setListItems("gvcn", staffItems());

@@ -7,6 +7,7 @@ class SectionPage : public SitePage {
  public:
   SectionPage();
   void start() override { sections_->clear(); }
+  void enter() override;
 
  private:
   static const PageTool<SectionPage> kTools[];

@@ -28,6 +28,12 @@ AccountPage::AccountPage()
   setContent(split(Qt::Horizontal, {{students_, 1}, {accounts_, 1}}));
 }
 
+void AccountPage::enter() {
+  if (!studentsNode_.code.isEmpty() || currentChoice().code.isEmpty()) return;
+  loadStudents();
+  loadAccounts();
+}
+
 void AccountPage::loadStudents() {
   studentsNode_ = currentChoice();
   QList<moodle::Account> lines;

@@ -8,6 +8,7 @@ class AccountPage : public SitePage {
  public:
   AccountPage();
   void start() override { accounts_->clear(); }
+  void enter() override;
 
  private:
   static const PageTool<AccountPage> kTools[];

@@ -64,6 +64,12 @@ void CoursePage::start() {
   accounts_->clear();
 }
 
+void CoursePage::enter() {
+  if (units_->rowCount() > 0 || currentChoice().code.size() < kMajorCode) return;
+  loadUnits();
+  loadAccounts();
+}
+
 void CoursePage::loadUnits() {
   units_->clear();
   units_->setTitle(kTitle);

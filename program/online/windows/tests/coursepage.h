@@ -8,6 +8,7 @@ class CoursePage : public SitePage {
  public:
   CoursePage();
   void start() override;
+  void enter() override;
 
  signals:
   void majorRead(const QString& major);

@@ -140,6 +140,10 @@ void QuizPage::start() {
   LoadQuizUnits({});
 }
 
+void QuizPage::enter() {
+  if (courseList_->rowCount() == 0 && currentChoice().code.size() >= kMajorCode) loadUnits();
+}
+
 void QuizPage::loadUnits() {
   const QString code = currentChoice().code;
   LoadQuizUnits(code.size() < kMajorCode ? QString() : code.left(kMajorCode));

@@ -17,6 +17,7 @@ class QuizPage : public SitePage {
  public:
   QuizPage();
   void start() override;
+  void enter() override;
   void LoadQuizUnits(const QString& major);
 
   /// The chosen quiz as it is stored, and its course.

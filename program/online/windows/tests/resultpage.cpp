@@ -88,15 +88,11 @@ void ResultPage::remember(const QString& key, const QString& value) {
 
 void ResultPage::enter() {
   if (!quizzes_.quiz() || grid_->rowCount() > 0) return;
-  showTitle();
   component_->setItems(online::LoadMarkColumns(quizzes_.course().code));
   const QString last = online::componentOf(GetConfig(kComponentSetting, "KD01"));
   for (const ui::ComboItem& item : component_->items())
     if (online::componentOf(item.key) == last) component_->selectKey(item.key);
-}
-
-void ResultPage::showTitle() {
-  grid_->setTitle(quizzes_.quizHeading() + '\n' + quizzes_.courseHeading(currentChoice().code));
+  LoadQuizResults();
 }
 
 void ResultPage::showColumns() {
@@ -111,7 +107,7 @@ void ResultPage::showColumns() {
 void ResultPage::LoadQuizResults() {
   grid_->clear();
   if (!quizzes_.quiz()) return;
-  showTitle();
+  grid_->setTitle(quizzes_.quizHeading() + '\n' + quizzes_.courseHeading(currentChoice().code));
   const grid::Grid::Loading loading(*grid_);
   for (const auto& [student, address, score] : moodle::resultsOf(quizzes_.quiz()->id, currentChoice().code)) {
     const int row = grid_->addRow(student.code, score.has_value());

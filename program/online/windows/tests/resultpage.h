@@ -15,7 +15,6 @@ class ResultPage : public SitePage {
  private:
   static const PageTool<ResultPage> kTools[];
   void LoadQuizResults();
-  void showTitle();
   void showColumns();
   void ApplyNonTakerFilter();
   void remember(const QString& key, const QString& value);
