@@ -77,7 +77,7 @@ void addNotices(Sample& sample, Bulk& settings) {
              {39, "Trần Thu Hà", "12,1,0,1"}});
 }
 
-/// The words that certificates and the admission letter leave to the school.
+/// The words that certificates, lists and the admission letter leave to the school.
 void addWording(Bulk& settings) {
   const QString year = QString::number(schoolYear());
   const std::pair<const char*, QString> texts[] = {
@@ -103,6 +103,33 @@ void addWording(Bulk& settings) {
       {"TenBCdenghi", ""},
       {"denghi", "Kính gửi: Phòng Lao động - Thương binh và Xã hội"},
       {"MaTuyenSinh", "CSX"},
+      {"OptionsInTieuDe", "TD01"},
+      {"OptionsTieuDeTN", "TD01"},
+      {"OptionsTieuDeTN2", "BẢNG ĐỐI CHIẾU PHÁCH"},
+      {"TNOptionsTieuDeTN", "TD01"},
+      {"TNOptionsTieuDeTN2", "BẢNG ĐỐI CHIẾU PHÁCH"},
+      {"coi1", "Cán bộ coi thi 1"},
+      {"coi2", "Cán bộ coi thi 2"},
+      {"cham1", "Cán bộ chấm thi 1"},
+      {"cham2", "Cán bộ chấm thi 2"},
+      {"NguoiKyThi", "Trưởng khoa"},
+  };
+  for (const auto& [key, text] : texts) settings.add({key, text, ""});
+}
+
+void addCards(Sample& sample, Bulk& settings) {
+  const QString examTitle = "TD04";
+  sample.db.exec("insert into udeTieuthuc (ma, ten, stt) values (?, ?, 4)", {examTitle, "THẺ DỰ THI"});
+  sample.db.exec("update udeHosoGV set Maso = 'CB' + mahs");
+  const std::pair<const char*, QString> texts[] = {
+      {"GhiChuThe", "Thẻ có giá trị trong suốt khóa học"},
+      {"ThesvHieuTruongCV", "HIỆU TRƯỞNG"},
+      {"ThesvHieuTruong", "Nguyễn Minh Khang"},
+      {"OptionsmauTheGV", "M1"},
+      {"OptionsInTieuDeGVM1", "THẺ GIẢNG VIÊN"},
+      {"OptionsInTieuDeGVM2", "THẺ VIÊN CHỨC"},
+      {"OptionsTieuDeTN4", examTitle},
+      {"tnNguoiKy4", "Nguyễn Minh Khang"},
   };
   for (const auto& [key, text] : texts) settings.add({key, text, ""});
 }
@@ -114,6 +141,7 @@ void addPrintTemplates(Sample& sample) {
   Bulk settings(sample.db, "udeConfig", "VarName, VarValue, VarCapTion");
   addNotices(sample, settings);
   addWording(settings);
+  addCards(sample, settings);
   settings.finish();
 }
 

@@ -51,6 +51,7 @@ constexpr std::pair<const char*, void (*)(Sample&)> kSubjects[] = {
     {"applicants",        addApplicants},
     {"exams",             addExams},
     {"print templates",   addPrintTemplates},
+    {"statistics",        addStatistics},
     {"stored reports",    addStoredReports},
 };
 // clang-format on

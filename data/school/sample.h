@@ -155,6 +155,7 @@ void addFees(Sample& sample);            ///< fee levels and receipts
 void addExams(Sample& sample);           ///< rounds, candidates and rooms
 void addResults(Sample& sample);         ///< stored results of terms, years and courses
 void addDiplomas(Sample& sample);        ///< the diploma register and a designed blank
+void addStatistics(Sample& sample);      ///< promotion states, and certificates that come from outside
 void addStoredReports(Sample& sample);   ///< stored letters, lists and searches
 
 // What lies beside the school's database; see `addSurroundings`.

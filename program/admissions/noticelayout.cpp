@@ -4,8 +4,8 @@
 
 #include "program/common/database.h"
 #include "program/common/messages.h"
+#include "program/common/requireright.h"
 #include "program/common/settings.h"
-#include "program/records/access.h"
 #include "sql/lock.h"
 
 namespace admissions {
@@ -117,7 +117,7 @@ void store(const Settings& settings, const Settings& seen) {
 class Change : public sql::Transaction {
  public:
   explicit Change(int right = Right::Edit) : sql::Transaction(db()) {
-    records::requireRight(kNoticeCommand, right);
+    requireRight(kNoticeCommand, right);
     const sql::Lock lock(db(), "notice layouts");
   }
 };

@@ -14,7 +14,7 @@ bool mayEditUnit(const QString& command, const QString& classOrGroup, const QStr
   if (!allows(rights, Right::Edit)) return false;
   if (allows(rights, kOwnTeachingOnly) && !CanEnterGrades(gMaHs, unit, classOrGroup)) return false;
   if (isGroup(classOrGroup)) return maySeeGroup(classOrGroup);
-  return maySee(classOrGroup) &&
+  return !unit.isEmpty() && maySee(classOrGroup) &&
          std::ranges::any_of(LoadHocPhanLop(classOrGroup, {.graduation = true}),
                              [&](const ui::ComboItem& item) { return unitInKey(item.key) == unit; });
 }

@@ -1,6 +1,7 @@
 #include "program/shell/studygroups.h"
 
 #include "program/common/database.h"
+#include "program/common/visibility.h"
 
 namespace shell {
 
@@ -26,6 +27,10 @@ QList<StudyGroup> openStudyGroups(const QString& kind, const QString& year) {
                    .note = row.text("Ghichu"),
                    .teacher = row.text("Hoten"),
                    .year = "20" + row.text("nam")});
+  if (maySee("2")) return groups;  // who sees no applicants is a teacher
+  QStringList taught = GetLopGVDayAll();
+  for (QString& code : taught) code = code.trimmed();
+  groups.removeIf([&](const StudyGroup& group) { return !taught.contains(group.code); });
   return groups;
 }
 

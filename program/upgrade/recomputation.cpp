@@ -164,8 +164,9 @@ Recomputed recomputeClass(const QString& classCode, const QStringList& units, bo
   return result;
 }
 
-Reclassified reclassify(const QStringList& students, grades::ResultKind kind, int number) {
-  requireMarkRights("cc_cn");
+Reclassified reclassify(const QStringList& students, grades::ResultKind kind, int number,
+                        const QString& command) {
+  requireMarkRights(command);
   std::map<QString, QStringList> classes;
   for (const QString& student : students) classes[student.left(kClassCode)].append(student);
   ui::Progress progress(qint64(classes.size()), "Xếp loại");

@@ -78,6 +78,11 @@ class clsReport {
   Member<Printout(QString Malop, int DongCao)> InLuuThe{"Sổ cấp thẻ sinh viên"};
   Member<Printout(int ID)> InPhieuThu{"Phiếu thu"};
 
+  // Cards. `Matsau` asks for the sheet's other side, which only the student models 10 and 11 have. `mau` is
+  // 1 to 13 for students, "M1" or "M2" for staff. The document's title names the model.
+  Member<Printout(QString VstrCode, int mau, bool Matsau)> InTheSV{"Thẻ sinh viên"};
+  Member<Printout(QString VstrCode, QString mau, bool Matsau)> InTheGV{"Thẻ giảng viên"};
+
   // Certificates, letters and notices.
   Member<Printout(QString VstrCode, int HocKy)> InVayVon{"Giấy xác nhận vay vốn"};
   Member<Printout(QString VstrCode, int HocKy)> InDeNghi{"Đơn đề nghị miễn giảm học phí"};

@@ -102,7 +102,10 @@ QString GetHinhPath(const QString& code, const QString& folder) {
   if (code.size() != kStudentCode) return TimFileAnh(photos.filePath(code));
   const QString number = isApplicant(code) ? QString() : StripAccents(GetMaSV(code));
   const QString file = number.isEmpty() ? GetHoSoSV(code).fileNumber : number;
-  if (file.isEmpty()) return {};
+  // A student number is whatever somebody typed: it must not lead out of the folder.
+  if (file.isEmpty() || file.contains("..") || file.contains(u'/') || file.contains(u'\\') ||
+      file.contains(u':'))
+    return {};
   for (const QString& place :
        {QString(), GetLopHPInfo(code.left(kClassCode)) + '/', code.left(kClassCode) + '/'})
     if (const QString found = TimFileAnh(photos.filePath(place + file)); !found.isEmpty()) return found;

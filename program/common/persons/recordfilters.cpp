@@ -7,10 +7,10 @@
 namespace {
 
 /// Of several ticked kinds "all" and "archived" leave the others behind them out.
-Condition recordKinds(const QString& table, const QString& reasonColumn) {
+Condition recordKinds(const ListChoice& choice, const QString& table, const QString& reasonColumn) {
   const QString archived = table + ".luu = 1";
   QList<Condition> kinds;
-  for (const QString& kind : gListChoice.recordKinds) {
+  for (const QString& kind : choice.recordKinds) {
     if (kind == "TC") break;
     if (kind == "LT") return {archived};
     if (kind == "HT")
@@ -21,9 +21,9 @@ Condition recordKinds(const QString& table, const QString& reasonColumn) {
   return kinds.isEmpty() ? Condition() : anyOf(kinds);
 }
 
-Condition cohorts() {
+Condition cohorts(const ListChoice& choice) {
   QList<Condition> chosen;
-  for (const ui::ComboItem& cohort : gListChoice.cohorts) {
+  for (const ui::ComboItem& cohort : choice.cohorts) {
     if (cohort.number == 0) continue;  // "all", and classes without a cohort
     Condition one{"substring(udeHoSoSV.mahs, 6, 2) = ?", {QString::number(cohort.number).right(2)}};
     if (!cohort.key.isEmpty()) one = one && Condition{"udeHoSoSV.khoa = ?", {cohort.key}};
@@ -32,8 +32,8 @@ Condition cohorts() {
   return chosen.isEmpty() ? Condition() : anyOf(chosen);
 }
 
-Condition classes() {
-  const QStringList& codes = gListChoice.classes;
+Condition classes(const ListChoice& choice) {
+  const QStringList& codes = choice.classes;
   if (codes.isEmpty()) return {};
   return {"left(udeHoSoSV.mahs, 10) in (" + sql::placeholders(codes.size()) + ')',
           sql::Params(codes.begin(), codes.end())};
@@ -41,13 +41,16 @@ Condition classes() {
 
 }  // namespace
 
-Condition BuildHoSoFilter() { return filterOfOwnList() && classes(); }
+Condition BuildHoSoFilter() { return BuildHoSoFilter(gListChoice); }
 
-Condition filterOfOwnList() {
-  return recordKinds("udeHoSoSV", "lydoluu") && cohorts() && visibleCodes("udeHoSoSV.mahs");
+Condition BuildHoSoFilter(const ListChoice& choice) {
+  return recordKinds(choice, "udeHoSoSV", "lydoluu") && cohorts(choice) && classes(choice) &&
+         visibleCodes("udeHoSoSV.mahs");
 }
 
-Condition BuildHoSoGVFilter() { return recordKinds("udeHosoGV", "lydo"); }
+Condition filterOfOwnList() { return BuildHoSoFilter({gListChoice.recordKinds, gListChoice.cohorts}); }
+
+Condition BuildHoSoGVFilter() { return recordKinds(gListChoice, "udeHosoGV", "lydo"); }
 
 Condition GetKeHoachFilter(const QString& table, QDate begins, QDate ends) {
   return {QString("((%1.NgayKT is null or %1.NgayKT >= ?) and %1.NgayBD <= ?)").arg(table), {begins, ends}};

@@ -3,10 +3,14 @@
 
 #include "program/common/condition.h"
 
+struct ListChoice;
+
 // What the main window narrows every list of records to, and what the user may see of it, as conditions.
 
 /// Students (`udeHoSoSV`) of the chosen record kinds, cohorts and cohort node, within the user's scope.
 Condition BuildHoSoFilter();
+/// The same by what was chosen at another time.
+Condition BuildHoSoFilter(const ListChoice& choice);
 /// The same for the list of one class or group, which the cohort node that is chosen meanwhile doesn't
 /// narrow.
 Condition filterOfOwnList();

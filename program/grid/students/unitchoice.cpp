@@ -7,6 +7,11 @@
 #include "program/plans/planheads.h"
 #include "system/clock.h"
 
+ui::ComboItems withoutBlanks(ui::ComboItems units) {
+  units.removeIf([](const ui::ComboItem& item) { return item.key.isEmpty(); });
+  return units;
+}
+
 UnitChoice::UnitChoice(QString window, ui::ComboList* terms, ui::ComboList* units)
     : terms(terms), units(units), window_(std::move(window)) {
   constexpr int kUnitNameLetters = 32;
@@ -21,6 +26,9 @@ void UnitChoice::setClass(const QString& classCode, const ui::ComboItems& more) 
       !terms->selectKey(plans::planAt(sys::today()).code.left(plans::kYearAndTerm)))
     terms->setCurrentIndex(0);
   units->setHeader(unitListCaptions(classCode));
+  listUnits();
+  if (units->count() > more.size()) return;
+  terms->setCurrentIndex(0);  // the user has none of that term's units
   listUnits();
 }
 
@@ -39,6 +47,8 @@ int UnitChoice::term() const {
 QString UnitChoice::unit() const { return unitInKey(units->currentKey()); }
 
 void UnitChoice::listUnits() {
-  units->setItems(LoadHocPhanLop(class_, {.term = term()}) + more_);
-  LoadComboSetting(window_, *units);
+  units->setItems(withoutBlanks(LoadHocPhanLop(class_, {.term = term()})) + more_);
+  if (!LoadComboSetting(window_, *units).isEmpty() || units->items().isEmpty()) return;
+  const bool offersAll = units->items().last().key.isEmpty();
+  units->setCurrentIndex(offersAll ? units->count() - 1 : 0);
 }

@@ -1,13 +1,17 @@
 #pragma once
 #include "widgets/combolist.h"
 
+/// The items of `LoadHocPhanLop` without the empty lines at their end.
+ui::ComboItems withoutBlanks(ui::ComboItems units);
+
 /// The two lists by which a window chooses a course unit of a class: the term, and the units of that term.
 /// Both keep the user's last choice under the window's name.
 class UnitChoice {
  public:
   UnitChoice(QString window, ui::ComboList* terms, ui::ComboList* units);
 
-  /// `more` stand behind the units of every term. Without a last choice the running term is taken.
+  /// `more` stand behind the units of every term. Without a last choice the running term is taken, and
+  /// its first unit, or the last of `more` where that has no key and so stands for all.
   void setClass(const QString& classCode, const ui::ComboItems& more = {});
   /// After the user chose a term: lists its units.
   void termChosen();

@@ -2,6 +2,7 @@
 
 #include "program/common/codes.h"
 #include "program/common/database.h"
+#include "program/common/lookups/catalogue.h"
 #include "system/numberformat.h"
 
 using namespace grades;
@@ -9,13 +10,16 @@ using namespace grades;
 namespace kit {
 namespace {
 
+bool isSittingOrResult(int lan) {
+  return (lan >= Lan::First && lan <= Lan::Third) || lan >= Lan::AfterRetake;
+}
+
 /// The student's row of a test or a formula's component.
 const MarkRow* componentRow(const UnitMarks& rows, const QString& component) {
   const MarkRow* found = nullptr;
   for (const MarkRow& row : rows) {
-    const bool sittingOrResult =
-        (row.lan >= Lan::First && row.lan <= Lan::Third) || row.lan >= Lan::AfterRetake;
-    if (sittingOrResult || row.component.trimmed().compare(component, Qt::CaseInsensitive) != 0) continue;
+    if (isSittingOrResult(row.lan) || row.component.trimmed().compare(component, Qt::CaseInsensitive) != 0)
+      continue;
     if (!found || row.lan < found->lan) found = &row;
   }
   return found;
@@ -30,6 +34,26 @@ QString markText(std::optional<double> mark, const QString& format) {
 QString finalMarkText(const StudentMarks& student, const QString& unit, const QString& format) {
   if (GetLoaiMienThi(student, unit) == Process::Exempt) return kExempt;
   return markText(GetDiemMon(student, unit, MarkKind::Final).value, format);
+}
+
+QString shortFinalMarkText(const StudentMarks& student, const QString& unit) {
+  return finalMarkText(student, unit).replace("10.0", "10");
+}
+
+QString componentMarkText(const StudentMarks& student, const QString& unit, int weight) {
+  if (const QString component = GetMaDiemTrongSo(unit, weight); !component.isEmpty())
+    for (const MarkRow& row : student.marks(unit))
+      if (row.component.trimmed().compare(component, Qt::CaseInsensitive) == 0) return markText(row.value);
+  return {};
+}
+
+QString DiemBangChu(double mark) {
+  static const QStringList numbers{"Không", "Một", "Hai", "Ba",   "Bốn", "Năm",
+                                   "Sáu",   "Bảy", "Tám", "Chín", "Mười"};
+  if (mark < 0 || mark > 10) return {};
+  const int rounded = qRound(sys::roundHalfUp(mark, 1) * 10), whole = rounded / 10, tenths = rounded % 10;
+  if (tenths == 0) return numbers[whole];
+  return numbers[whole] + (tenths == 5 && whole > 0 ? " rưởi" : " phẩy " + numbers[tenths].toLower());
 }
 
 QStringList GetCacLanThi(const StudentMarks& student, const QString& unit) {
@@ -89,26 +113,28 @@ ClassTests::ClassTests(const QStringList& students) {
 
 QList<std::optional<double>> ClassTests::marks(const StudentMarks& student, const QString& unit) const {
   const UnitMarks& rows = student.marks(unit);
-  const QStringList tests = tests_.value(student.code.left(kClassCode) + unit);
-  QList<std::optional<double>> marks;
-  for (const QString& test : tests) {
-    const MarkRow* row = componentRow(rows, test);
-    marks << (row ? row->value : std::nullopt);
-  }
+  QStringList components = tests_.value(student.code.left(kClassCode) + unit);
   if (const FormulaSet* formula = student.major().formulasOf(unit))
     for (const FormulaRow& part : formula->rows)
-      if (const MarkRow* row = componentRow(rows, part.component); row && !tests.contains(part.component))
-        marks << row->value;
+      if (!isSittingOrResult(int(part.weight)) && !components.contains(part.component))
+        components << part.component;
+  QList<std::optional<double>> marks;
+  for (const QString& component : components) {
+    const MarkRow* row = componentRow(rows, component);
+    marks << (row ? row->value : std::nullopt);
+  }
   return marks;
 }
 
 QString ClassTests::GetDiemThanhPhan(const StudentMarks& student, const QString& unit,
-                                     const QString& separator) const {
+                                     const QString& separator, const QString& format) const {
+  const qsizetype tests = tests_.value(student.code.left(kClassCode) + unit).size();
+  const QList<std::optional<double>> all = marks(student, unit);
   QStringList given;
-  for (const std::optional<double>& mark : marks(student, unit))
-    if (mark) given << markText(mark, {});
+  for (qsizetype i = 0; i < all.size(); ++i)
+    if (all[i]) given << markText(all[i], i < tests || all[i] == 10 ? QString() : format);
   if (!given.isEmpty()) return given.join(separator);
-  return markText(GetDiemMon(student, unit, MarkKind::Assessment).value, {});
+  return markText(GetDiemMon(student, unit, MarkKind::Assessment).value, format);
 }
 
 }  // namespace kit

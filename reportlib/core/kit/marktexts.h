@@ -14,6 +14,15 @@ QString markText(std::optional<double> mark, const QString& format = "0.0");
 QString finalMarkText(const grades::StudentMarks& student, const QString& unit,
                       const QString& format = "0.0");
 
+/// The same where a column has room for three characters: "7.5", "10".
+QString shortFinalMarkText(const grades::StudentMarks& student, const QString& unit);
+/// Weights of the components that are the means of the regular tests, of the periodic ones, and of both.
+inline constexpr int kMeans[] = {91, 92, grades::Lan::Assessment};
+/// The component of a course unit's formula that has a weight.
+QString componentMarkText(const grades::StudentMarks& student, const QString& unit, int weight);
+/// A mark from 0 to 10, to one decimal, in words: "Bảy", "Bảy rưởi", "Bảy phẩy ba".
+QString DiemBangChu(double mark);
+
 /// A course unit's exam: the marks of its first and second sitting, always two texts.
 QStringList GetCacLanThi(const grades::StudentMarks& student, const QString& unit);
 
@@ -34,11 +43,12 @@ class ClassTests {
   explicit ClassTests(const QStringList& students);
 
   /// What a unit's result is made of, exam sittings and results aside: one place for each of the class's
-  /// tests, then the components of the unit's formula that the student has a row for.
+  /// tests, then for each component of the unit's formula, so that a place means the same for a whole class.
   QList<std::optional<double>> marks(const grades::StudentMarks& student, const QString& unit) const;
-  /// Those of them that were given, "7|6.5"; without any the mean of the continuous assessment.
+  /// Those of them that were given, "7|6.5"; without any the mean of the continuous assessment. `format`
+  /// is that of all but the class's tests.
   QString GetDiemThanhPhan(const grades::StudentMarks& student, const QString& unit,
-                           const QString& separator = "|") const;
+                           const QString& separator = "|", const QString& format = {}) const;
 
  private:
   QHash<QString, QStringList> tests_;  ///< their components, by class and course unit

@@ -32,7 +32,7 @@ class Sheet {
   /// `height`: of a page between its margins.
   explicit Sheet(int height);
 
-  int top = 0;  ///< where the next thing goes
+  int top = 0;                         ///< where the next thing goes
   std::function<Block()> runningHead;  ///< what each further page begins with
 
   /// The page that is being written, for controls with places of their own. They don't move `top`.

@@ -79,9 +79,7 @@ Student::Student(const sql::Row& row, const grades::StudentMarks& itsMarks, bool
 QString Student::schoolYear(int year) const { return GetNamHocFromMaLop(code, 2 * year); }
 
 Printout printStudents(const QString& VstrCode, const std::function<StudentPaper&(const QString&)>& paperOf) {
-  QStringList asked;
-  for (const QString& code : VstrCode.split(u','))
-    if (!code.trimmed().isEmpty()) asked << code.trimmed();
+  const QStringList asked = codesOf(VstrCode);
   const StudentRecords records(asked);
   QStringList codes;  // as the records spell them
   for (const QString& code : asked)

@@ -88,13 +88,14 @@ class Ruling {
                         : row.look == Row::Heading ? Line::Solid
                                                    : Line::None;
     const qsizetype count = table_.columns.size();
+    band.height = std::max(band.height, row.height);
     for (qsizetype column = 0, i = 0; column < count; ++i) {
       const Cell content = row.cells.value(i);
       const Column& first = table_.columns[column];
       const qsizetype end = std::min(count, column + std::max(1, content.span));
       Control cell = frame(left, column, end);
       cell.text = content.text;
-      cell.height = table_.rowHeight;
+      cell.height = std::max(table_.rowHeight, row.height);
       cell.font = {.size = first.size > 0 ? first.size : table_.size, .bold = row.look != Row::Plain};
       cell.align = content.align.value_or(first.align);
       if (row.look == Row::Heading) cell.colour = table_.headingColour;

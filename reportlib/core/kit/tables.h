@@ -39,6 +39,7 @@ struct Row {
   QList<Cell> cells;  ///< those that are missing at the end are empty
   Look look = Plain;
   QColor back = {};
+  int height = 0;  ///< at least, where that is more than the table's
 };
 using Rows = QList<Row>;
 
@@ -52,7 +53,7 @@ struct Table {
   report::Line between = report::Line::Dotted;
   bool shaded = true;                ///< the column headings
   QColor headingColour = Qt::black;  ///< of rows that are headings
-  bool rowsGrow = true;  ///< else their texts are set smaller
+  bool rowsGrow = true;              ///< else their texts are set smaller
   /// A form has this many plain rows: empty ones are added, as far as the page has room. Not for halves.
   int formRows = 0;
   Row emptyRow = {};

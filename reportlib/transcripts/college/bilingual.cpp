@@ -1,14 +1,10 @@
 // The transcript in Vietnamese and English, for paper that already bears the school's head.
 
-#include <QLocale>
-
-#include "program/common/database.h"
 #include "program/common/lookups/catalogue.h"
-#include "program/common/texts/texts.h"
 #include "reportlib/core/clsreport.h"
+#include "reportlib/core/englishrecords.h"
 #include "reportlib/results/figures.h"
 #include "reportlib/results/unitrows.h"
-#include "system/clock.h"
 #include "system/numberformat.h"
 
 using namespace grades;
@@ -26,10 +22,6 @@ const QList<kit::Column> kColumns{
     {"Hệ số (Coefficient)", 1200},
     {"Số giờ (Number of hours)", 1165},
     {"Điểm\n(Mark)", 900},
-};
-
-struct English {
-  QString name, born, birthplace, address, major, years;
 };
 
 struct WeightedMarks {
@@ -59,15 +51,7 @@ class rptDiemSongNgu : public kit::StudentPaper {
     title = "BẢNG ĐIỂM (ACADEMIC TRANSCRIPT)";
   }
 
-  void read(const QStringList& students) override {
-    for (const sql::InList& some : sql::inLists(students))
-      for (const sql::Row row :
-           db().query("select * from udeHoSoSVe where mahs in " + some.sql, some.values)) {
-        const QString code = row.text("mahs").trimmed();
-        english_[code] = {row.text("HoTenE").toUpper(), row.text("NgaySinhE"), row.text("NoiSinhE"),
-                          row.text("DiaChiE"),          GetTenNganhE(code),    GetNamHocLop(code)};
-      }
-  }
+  void read(const QStringList& students) override { english_ = englishRecords(students); }
 
   void InKetQua1SV(kit::Sheet& sheet, const kit::Student& student) const override {
     const StudentMarks& marks = student.marks;
@@ -107,24 +91,12 @@ class rptDiemSongNgu : public kit::StudentPaper {
   }
 
  private:
-  static QString placeAndDate() {
-    const QString& line = gReport().names().CuoiBC;
-    const QString place = line.left(line.indexOf(u',') + 1), capitals = place.toUpper();
-    const QDate today = sys::today();
-    const QString english = capitals == "TPHCM," || capitals == "TP.HCM," ? "HCMC," : StripAccents(place);
-    return place +
-           QString(" Ngày %1 tháng %2 năm %3\n")
-               .arg(today.toString("dd"))
-               .arg(today.month())
-               .arg(today.year()) +
-           english + u' ' + QLocale::c().toString(today, "dd MMM yyyy");
-  }
-
   kit::Block InThongTinSV(const kit::Student& student) const {
-    const English english = english_.value(student.code);
+    const EnglishRecord english = english_.value(student.code);
+    const TodayInBoth today;
     kit::Block block;
     block.add({.left = kLeft, .width = 3500, .height = 280, .text = "Số:  " + QString(39, u'.')});
-    kit::addText(block, placeAndDate(),
+    kit::addText(block, today.vietnamese + u'\n' + today.english,
                  {.left = 4000, .width = kWidth - 4000, .font = {.italic = true}, .align = Align::Right},
                  240);
     kit::addText(block, title, {.width = kWidth, .font = {.size = 16, .bold = true}, .align = Align::Centre},
@@ -137,7 +109,7 @@ class rptDiemSongNgu : public kit::StudentPaper {
                          {{"Địa chỉ", student.record.text("diaChi")}},
                          {{"Address", english.address}},
                          {{"Lớp", student.major}, {"Niên khóa", student.years}},
-                         {{"Class", english.major}, {"School year", english.years}}},
+                         {{"Class", GetTenNganhE(student.code)}, {"School year", student.years}}},
                         {{kLeft, 1600}, {5200, 6600}}, kit::Colon::BeforeValue, kWidth, 11);
     kit::addText(block, "With the following results:",
                  {.left = kLeft, .width = kWidth - kLeft, .font = {.italic = true}}, 90);
@@ -179,7 +151,7 @@ class rptDiemSongNgu : public kit::StudentPaper {
   const double lowestMark_;
   const bool shaded_ = kit::printOption("inmau") != "1";
   const kit::Signers signers_;
-  QHash<QString, English> english_;
+  QHash<QString, EnglishRecord> english_;
 };
 
 const bool built = gReport().InKetQuaSongNgu.isMadeBy([](QString VstrCode, int cao, double diem) {

@@ -2,11 +2,9 @@
 // page.
 
 #include "program/common/settings.h"
-#include "program/grades/studystatus.h"
 #include "reportlib/core/clsreport.h"
-#include "reportlib/results/figures.h"
-#include "reportlib/results/unitrows.h"
 #include "reportlib/results/wording.h"
+#include "reportlib/transcripts/marktables.h"
 
 using namespace grades;
 using report::Align;
@@ -15,16 +13,6 @@ namespace results {
 namespace {
 
 constexpr int kWidth = 10720;
-
-const QList<kit::Column> kColumns{
-    {"Môn học/Mô đun", 2700, Align::Left},
-    {"Kiểm tra định kỳ", 1100, Align::Centre, "Kết quả học tập MH/MĐ"},
-    {"Lần1", 530, Align::Centre, "Kết quả học tập MH/MĐ|Kiểm tra hết môn"},
-    {"Lần2", 530, Align::Centre, "Kết quả học tập MH/MĐ|Kiểm tra hết môn"},
-    {"Tổng kết", 500, Align::Centre, "Kết quả học tập MH/MĐ"},
-};
-
-int yearOfTerm(int term) { return (term + 1) / 2; }
 
 class rptLL_DiemChitiet : public kit::StudentPaper {
  public:
@@ -36,14 +24,13 @@ class rptLL_DiemChitiet : public kit::StudentPaper {
   void read(const QStringList& students) override { tests_ = kit::ClassTests(students); }
 
   void InKetQua1SV(kit::Sheet& sheet, const kit::Student& student) const override {
-    const QList<PlannedUnit>& plan = student.marks.rules->plan;
-    int years = plan.isEmpty() ? 0 : yearOfTerm(plan.last().term);
-    if (!period_.isWholeCourse()) years = std::min(years, yearOfTerm(lastTerm(period_)));
+    int years = books::plannedYears(student.marks);
+    if (!period_.isWholeCourse()) years = std::min(years, books::yearOfTerm(lastTerm(period_)));
 
     kit::Block signatures;
     signatures.height = 240;
     kit::addSignatures(signatures, signers_, kWidth);
-    const kit::Table table{.columns = kColumns,
+    const kit::Table table{.columns = books::unitColumns(2700, 1100, 530, 500),
                            .left = 0,
                            .secondLeft = 5360,
                            .headingHeight = 1170,
@@ -83,31 +70,10 @@ class rptLL_DiemChitiet : public kit::StudentPaper {
 
   /// A year that is not `listed` keeps its empty table.
   kit::Side InBangDiem(const kit::Student& student, int year, bool listed) const {
-    const StudentMarks& marks = student.marks;
-    kit::Rows rows;
-    for (const PlannedUnit& unit : listed ? unitsOf(marks, Period::year(year)) : Units()) {
-      const QString& code = unit.course.code;
-      const QStringList sittings = kit::GetCacLanThi(marks, code);
-      rows.append(
-          {{QString("%1. ").arg(rows.size() + 1) + unit.course.name, tests_.GetDiemThanhPhan(marks, code),
-            sittings[0], sittings[1], kit::finalMarkText(marks, code).replace("10.0", "10")}});
-    }
-    return {QString("NĂM THỨ %1  (NIÊN KHÓA  %2)").arg(year).arg(student.schoolYear(year)),
-            rows + resultRows(marks, year, listed)};
-  }
-
-  kit::Rows resultRows(const StudentMarks& marks, int year, bool listed) const {
-    const double average = TinhDiemTBNamHoc(marks, year).value;
-    QStringList texts(4);
-    if (withResults_ && listed && average > 0)
-      texts = {rankName(marks, XepLoaiHocLuc(marks, average).code), conductOf(marks, Period::year(year)).rank,
-               GetKyLuat(marks, Period::year(year), true).text, XetTinhTrangHocTap(marks, year)};
-    kit::Rows rows;
-    for (const char* caption :
-         {"Xếp loại học tập:", "Xếp loại rèn luyện:", "Khen thưởng, kỷ luật:", "Kết quả:"})
-      rows.append({{caption, {texts[rows.size()], 4, Align::Left}}, kit::Row::Heading});
+    kit::Rows rows = listed ? books::unitRows(student.marks, Period::year(year), tests_, "|") : kit::Rows();
+    rows += books::yearResultRows(student.marks, year, withResults_ && listed);
     if (!withResults_) rows.removeLast();
-    return rows;
+    return {books::yearTitle(student, year), rows};
   }
 
   const Period period_;

@@ -13,6 +13,7 @@
 #include "program/common/messages.h"
 #include "program/common/settings.h"
 #include "program/grades/studyregister.h"
+#include "program/shell/studygroups.h"
 #include "system/machine.h"
 #include "tests/support/answers.h"
 #include "tests/support/choosing.h"
@@ -180,6 +181,10 @@ class TakingTheRoll : public QObject {
     db().execMany("insert into udeLopHocPhanCT (malopHP, mahs) values (?, ?)",
                   {{group, students_[0]}, {group, other}});
     logInAs(db().value("select account from udeHosoGV where mahs = ?", {groups.first()[1]}).text());
+    const QList<shell::StudyGroup> offered = shell::openStudyGroups();
+    QCOMPARE(offered.first().code, group);
+    QCOMPARE(offered.size(),
+             db().value("select count(*) from udeLopHocPhan where MaGV = ?", {groups.first()[1]}).integer());
     Answers answers;
     udeDiemdanh window({"nh", group, "Nhóm thử"});
     window.grid().setCurrentCell(2, kMondayTheory);

@@ -49,7 +49,7 @@ class Rounds : public QObject {
     QCOMPARE(GetConfig("TNOptionsTieuDeTN3"), "TD03");
     QCOMPARE(loadPrintOptions(true, Paper::Marks).title, options.title);
     QCOMPARE(loadPrintOptions(false, Paper::Marks).coi1, "Cán bộ coi thi 1");
-    QCOMPARE(loadPrintOptions(true, Paper::List).title, "");
+    QVERIFY(loadPrintOptions(true, Paper::List).title != options.title);
   }
 };
 

@@ -1,11 +1,12 @@
 #include <QTest>
 
 #include "program/admissions/noticelayout.h"
-#include "program/common/lookups/receipts.h"
+#include "program/common/lookups/categories.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
 #include "program/common/texts/amountwords.h"
 #include "program/common/visibility.h"
+#include "report/report.h"
 #include "reportlib/core/students.h"
 #include "tests/support/pages.h"
 #include "tests/support/transcriptclass.h"
@@ -83,6 +84,106 @@ class TestNotices : public QObject {
     deleteNoticeTemplate(seen.id);
     QCOMPARE(settings(), before);
     QVERIFY_THROWS_EXCEPTION(Refusal, saveNoticeLayout(seen, seen));
+  }
+
+  void eachNoticeHasItsOwnPersonsData() {
+    const NoticeLayout seen = addNotice(NoticePaper::A4);
+    NoticeLayout layout = seen;
+    layout.line(NoticePlace::Number).text = "Số <<NGAYSINH>>";
+    layout.line(NoticePlace::Addressee).text = "Gửi <<LOP>>";
+    layout.line(6) = {"Chào <<HOTEN>>|Dòng hai", LineFormat{.size = 14, .bold = true}};
+    layout.line(7).text = "Xem mục [1] dưới đây";
+    layout.line(NoticePlace::Note).text = "Lưu <<HOTEN>>";
+    layout.line(41).text = "Mặt sau";
+    saveNoticeLayout(layout, seen);
+
+    const Printout notices = gReport().InThongbao(first_ + ",1010150A3199," + second_, noticeKey(seen.id));
+    QCOMPARE(notices.remarks, QStringList{"Không in vì chưa có hồ sơ: 1010150A3199"});
+    QCOMPARE(notices.document.pageCount(), 2);
+    const QStringList second = pages::texts(notices.document, 1);
+    for (const char* text : {"Số 03/04/2032", "Gửi Lớp 31", "Chào Trần Thị Bình", "Xem mục [1] dưới đây",
+                             "Lưu Trần Thị Bình", "Mặt sau"})
+      QVERIFY2(second.contains(text), text);
+    QCOMPARE(pages::beside(notices.document, "Mã:"), QStringList{first_});
+    const report::Document::Page& page = notices.document.page(0);
+    for (const report::Box* box : page.texts())
+      if (page.textOf(*box) == "Dòng hai")
+        QCOMPARE(page.style(*box).font, (report::Font{.size = 14, .bold = true}));
+    QVERIFY(second.contains("Dòng hai"));
+  }
+
+  void theFeeTableStandsWhereItsTagIs() {
+    db().execMany(
+        "insert into udeMucHP (manganh, mahedt, Nam, mahocky, Loai, sotien) values ('10101', 1, 2050, ?, "
+        "'0', ?)",
+        {{3, 3'000'000}, {4, 4'000'000}});
+    db().exec("insert into udeChiTietHP (mahs, HocKy, Khoan, sotien, Thu) values (?, 3, '0', 1000000, 1)",
+              {first_});
+    const NoticeLayout seen = addNotice(NoticePaper::A4);
+    NoticeLayout layout = seen;
+    layout.line(6).text = "Trước";
+    layout.line(7).text = "<<HPHK12051.2>>";
+    layout.line(8).text = "Sau";
+    saveNoticeLayout(layout, seen);
+
+    const report::Document notice = gReport().InThongbao(first_, noticeKey(seen.id)).document;
+    QCOMPARE(pages::beside(notice, "1 : 2051-2052", 5),
+             (QStringList{"3 000 000", "", "3 000 000", "1 000 000", "2 000 000"}));
+    const QStringList texts = pages::texts(notice);
+    QVERIFY(texts.indexOf("Trước") < texts.indexOf("Học kỳ"));
+    QCOMPARE(texts.mid(texts.indexOf("2 : 2051-2052") + 3), (QStringList{"4 000 000", "Sau"}));
+  }
+
+  void thePaperDecidesHowManyShareAPage() {
+    const QString three = QStringList{first_, second_, first_}.join(u',');
+    const struct {
+      NoticePaper paper;
+      int pages;
+      QSize size;
+    } cases[] = {
+        {NoticePaper::A4Landscape, 3, report::PageSetup{.landscape = true}.size()},
+        {NoticePaper::TwoOnA4, 2, report::PageSetup{}.size()},
+        {NoticePaper::None, 2, report::PageSetup{.paper = report::Paper::A5, .landscape = true}.size()}};
+    for (const auto& [paper, count, size] : cases) {
+      const report::Document notices = gReport().InThongbao(three, noticeKey(addNotice(paper).id)).document;
+      QCOMPARE(notices.pageCount(), count);
+      QCOMPARE(notices.pageSize(0), size);
+    }
+  }
+
+  void theSamplesTemplatesPrint() {
+    const QString students = db().value("select top 1 mahs from udeChiTietHP order by ID desc").text();
+    QVERIFY(!noticeTemplates().isEmpty());
+    for (const NoticeTemplate& one : noticeTemplates()) {
+      const report::Document notices =
+          gReport().InThongbao(students + u',' + first_, noticeKey(one.id)).document;
+      pages::grab(notices, noticeKey(one.id), 1);
+      QCOMPARE(pages::faults(notices), QStringList());
+      QVERIFY(!notices.pageText(0).contains("<<"));
+    }
+  }
+
+  void aReceiptPrintsTwice() {
+    constexpr int kId = 70'000;
+    const Category item = categories("DO").first();
+    db().execMany(
+        "insert into udeChiTietHP (IDPhieu, mahs, soCT, ngayct, HocKy, Khoan, sotien) values (?, ?, 'A/7', "
+        "?, 2, ?, ?)",
+        {{kId, first_, QDate(2025, 3, 5), item.code, 25'000},
+         {kId, first_, QDate(2025, 3, 5), sql::Value(), 1'500'000}});
+    const report::Document receipt = gReport().InPhieuThu(kId).document;
+    pages::grab(receipt, "receipt");
+    QCOMPARE(pages::faults(receipt), QStringList());
+    QCOMPARE(receipt.pageCount(), 1);
+    const QStringList texts = pages::texts(receipt);
+    for (const QString& text :
+         QStringList{"Lê Văn An", "Học phí HK2, " + item.name, "1 525 000", "Số: A/7",
+                     "Một triệu năm trăm hai mươi lăm nghìn đồng", "Ngày 5 tháng 3 năm 2025"})
+      QVERIFY2(texts.count(text) == 2, qPrintable(text));
+    QVERIFY(texts.indexOf("LIÊN 1") < texts.indexOf("LIÊN 2"));
+    QVERIFY_THROWS_EXCEPTION(Refusal, gReport().InPhieuThu(kId + 1));
+    logInAs("GV10103");
+    QVERIFY_THROWS_EXCEPTION(Refusal, gReport().InPhieuThu(kId));
   }
 
   void papersKeepToTheScope() {

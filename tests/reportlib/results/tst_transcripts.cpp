@@ -124,7 +124,7 @@ class TestTranscripts : public QObject {
     db().exec("update udeLop set KhoaTN = 1 where malop = ?", {code});
     QVERIFY(print().contains("7.6"));
 
-    logInAs("GV10103");
+    logInAs("HIEUTRUONG");
     const QString locked = print();
     QVERIFY(!locked.contains("7.6") && !locked.contains("9.0"));
     db().exec("delete from udediem10101 where mahp = 'TN'");

@@ -95,7 +95,7 @@ class TestCollege : public QObject {
   void lockedGraduationMarksChangeNothing() {
     QFETCH(QString, paper);
     db().exec("update udeLop set KhoaTN = 1 where malop = ?", {class_});
-    logInAs("GV10103");
+    logInAs("HIEUTRUONG");
     const QString locked = print(paper, student_).pageText(0);
     db().exec("delete from udediem10101 where mahp = 'TN'");
     QCOMPARE(print(paper, student_).pageText(0), locked);

@@ -191,7 +191,7 @@ void RL_NhapDiemCT::BuildPhieuDanhGia() {
   const grid::Grid::Loading loading(*sheet_);
   sheet_->clear();
   if (student_.isEmpty()) return;
-  const int term = termOf(student_);
+  const int term = term_ = termOf(student_);
   const bool blank = blank_->isChecked();
   const attendance::TermConduct conduct =
       blank ? attendance::TermConduct() : attendance::loadConduct({student_}, term).value(student_);
@@ -262,12 +262,12 @@ void RL_NhapDiemCT::addSums(const attendance::TermConduct& conduct, double maxim
 }
 
 void RL_NhapDiemCT::saveReason(int row) {
-  const int term = termOf(student_);
   const QString criterion = sheet_->rowKey(row);
   if (!guarded(
-          [&] { attendance::saveCriterionReason(student_, term, criterion, sheet_->text(row, "lydo")); }))
-    guarded(
-        [&] { sheet_->setText(row, "lydo", attendance::criterionReasons(student_, term).value(criterion)); });
+          [&] { attendance::saveCriterionReason(student_, term_, criterion, sheet_->text(row, "lydo")); }))
+    guarded([&] {
+      sheet_->setText(row, "lydo", attendance::criterionReasons(student_, term_).value(criterion));
+    });
   sheet_->fitRow(row);
   setChanged(std::ranges::any_of(lists_, &Records::isChanged));
 }

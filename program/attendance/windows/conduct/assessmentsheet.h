@@ -45,6 +45,7 @@ class RL_NhapDiemCT : public ConductWindow {
 
   static const ToolOf<RL_NhapDiemCT> kTools[];
   QString node_, student_;
+  int term_ = 0;  ///< that the sheet shows
   grid::Grid* sheet_;
   std::array<Records, 2> lists_{Records{attendance::kDisciplineTable}, Records{attendance::kRewardTable}};
   QCheckBox* blank_;

@@ -134,7 +134,7 @@ void RL_NhapDiem::layOutScores() {
         criterion == criteria_.end() ? QString() : sys::formatNumber(criterion->maximum, {});
     for (const auto& [key, who] : {std::pair(attendance::classScore(number), "Lớp"),
                                    std::pair(attendance::selfScore(number), "HS/SV")}) {
-      grid::Column column(key, who + (maximum.isEmpty() ? QString() : "\n[" + maximum + ']'), 44,
+      grid::Column column(key, who + (maximum.isEmpty() ? QString() : "\n[" + maximum + ']'), 50,
                           Cell::Number, Centred);
       column.group = QString(" Điểm  (TC%1)").arg(number);
       column.tag = maximum;

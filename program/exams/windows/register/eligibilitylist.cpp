@@ -94,7 +94,6 @@ ude_DKDT::ude_DKDT(const TreeChoice& theClass)
               {"Lọc điều kiện dự thi:", conditions_},
               {"Kết quả:", outcomes_}});
   setContent(grid_);
-  choice_.units->setPlaceholderText("Tất cả học phần");
   choice_.setClass(class_, {{.text = "Tất cả học phần"}});
   guarded([this] { LoadDanhSachDKDT(); });
 }

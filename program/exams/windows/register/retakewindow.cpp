@@ -11,6 +11,7 @@
 #include "program/exams/windows/register/standingcolours.h"
 #include "program/grid/designedlist.h"
 #include "program/grid/exams/examlist.h"
+#include "program/grid/students/unitchoice.h"
 #include "widgets/datebox.h"
 
 using grades::Repetition;
@@ -93,8 +94,8 @@ udeDiem_ThiLai::udeDiem_ThiLai(const TreeChoice& node)
     units_->setEnabled(false);
   } else {
     units_->setHeader(unitListCaptions(node.code));
-    units_->setItems(LoadHocPhanLop(node.code, {.components = true}));
-    LoadComboSetting(kWindow, *units_);
+    units_->setItems(withoutBlanks(LoadHocPhanLop(node.code, {.components = true})));
+    if (LoadComboSetting(kWindow, *units_).isEmpty()) units_->setCurrentIndex(0);
   }
   guarded([this] { unitChosen(); });
 }

@@ -167,16 +167,17 @@ grid::Grid* LeftPanel::buildGroups() {
   connect(grid, &grid::Grid::menuRequested, this,
           [this](int row, int column, QPoint at) { showGroupMenu(row, column, at); });
   connect(grid, &grid::Grid::activated, this, [this](int row) {
-    if (const TreeChoice group = groupIn(row); !group.code.isEmpty()) runCommand("nn_ht", group);
+    if (const TreeChoice group = groupIn(row); !group.code.isEmpty())
+      runCommand(maySee("2") ? "nn_ht" : "nh_dd", group);
   });
   return grid;
 }
 
 void LeftPanel::UpdateTree() {
-  // Who sees no applicants is a teacher, for whom the own classes are enough.
+  // Who sees no applicants is a teacher, for whom the own classes and study groups are enough.
   const bool isTeacher = !maySee("2");
   tabs_->setTabShown(kTabs[1], !isTeacher);
-  tabs_->setTabShown(kTabs[2], !isTeacher);
+  tabs_->setTabShown(kTabs[2], !isTeacher || !shell::openStudyGroups().isEmpty());
   fillFilters();
   const int lastTree = lastTree_;
   fillTree(What::Classes);

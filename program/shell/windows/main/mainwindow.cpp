@@ -15,6 +15,7 @@
 #include "program/common/messages.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
+#include "program/common/windows/treetabs.h"
 #include "program/grid/dataupkeep.h"
 #include "program/shell/connectionfile.h"
 #include "program/shell/notices.h"
@@ -111,6 +112,7 @@ void udeMain::setHooks() {
     left_->FindTreeNode(code);
     leftSplitter_->setPanelShown(true);
   };
+  showTree = [this](bool admissions) { left_->showAdmissions(admissions); };
   showPhoto = [this](const QPixmap& photo, const QString& code) { banner_->showPhoto(photo, code); };
   restartCounters = [this] { startCounters(); };
   sql::tellOfWaiting = [] {

@@ -1,0 +1,127 @@
+#include <QApplication>
+#include <QTemporaryDir>
+
+#include "bench/figure.h"
+#include "data/school/school.h"
+#include "program/common/database.h"
+#include "program/statistics/classifications.h"
+#include "program/statistics/fieldcounts.h"
+#include "program/statistics/organisation.h"
+#include "program/statistics/promotion.h"
+#include "program/statistics/summaries.h"
+#include "program/statistics/windows/statisticswindow.h"
+#include "sql/driver.h"
+#include "system/machine.h"
+#include "tests/support/smallschool.h"
+
+// Every statistic of the whole school, counted and shown, with 400 and with 20,000 students.
+
+using namespace statistics;
+
+namespace {
+
+qint64 queryNanoseconds = 0;
+
+/// The embedded file, with a clock on its statements.
+class TimedDriver : public sql::Driver {
+ public:
+  explicit TimedDriver(const sql::Login& login) : file_(sql::openEmbedded(login)) {}
+  sql::Effect run(const sql::Command& command, sql::RowBuffer* result) override {
+    QElapsedTimer clock;
+    clock.start();
+    const sql::Effect effect = file_->run(command, result);
+    queryNanoseconds += clock.nsecsElapsed();
+    return effect;
+  }
+  void begin() override { file_->begin(); }
+  void commit() override { file_->commit(); }
+  void rollback() override { file_->rollback(); }
+  bool inTransaction() override { return file_->inTransaction(); }
+  QStringList tables() override { return file_->tables(); }
+  QList<sql::ColumnInfo> columns(const QString& table) override { return file_->columns(table); }
+  int schemaVersion() const override { return file_->schemaVersion(); }
+  void forgetSchema() override { file_->forgetSchema(); }
+  void copyTo(const QString& path) override { file_->copyTo(path); }
+
+ private:
+  const std::unique_ptr<sql::Driver> file_;
+};
+
+class Viewer : public StatisticsWindow {
+ public:
+  Viewer() : StatisticsWindow("Thống kê", "bc_th"), list_(addList("ThongKe")) {}
+  void view(const Table& table) { showTable(*list_, table); }
+
+ private:
+  grid::Grid* list_;
+};
+
+QList<std::pair<QString, std::function<Table()>>> allStatistics() {
+  constexpr Stretch kTerm{Stretch::Kind::Term, 1};
+  QList<std::pair<QString, std::function<Table()>>> all{
+      {"by field",
+       [] {
+         return countByField(Persons::Students, inRunningClasses(), {"DanToc", {}, "DT"}, true).table;
+       }},
+      {"classes", [=] { return ThongKeTheoLop(kTerm, {}, false); }},
+      {"majors", [=] { return ThongKeTheoNganh(kTerm, {.level = 2}); }},
+      {"course units", [=] { return ThongKeHocPhan(kTerm, {}, "1"); }},
+      {"standing",
+       [=] {
+         return standingList(kTerm, {"24", 2, 1}, "1");
+       }},
+      {"promotion", [] { return ThongKeLenLop({.mode = 1}); }},
+      {"organisation", [] { return ThongKeNganhLop("1"); }},
+      {"lessons", [] { return ThongKeBaiGiangLop("1", CurriculumView::Lessons); }},
+      {"published marks", [] { return ThongKeBaiGiangLop("1", CurriculumView::PublishedMarks); }},
+  };
+  for (const char* kind : {"tkkhoa", "tknoisinh", "luu", "tkhs", "tktuoi", "tknam", "tkxl", "tktl",
+                           "tklenlop", "tn_khoa1", "tn_xl2", "tn_qd3"})
+    all.append({kind, [kind] { return summary(kind, {.node = "1", .term = "20242"}); }});
+  return all;
+}
+
+void useSchool(int students, const QString& file) {
+  const sql::Login login{sql::kEmbeddedServer, file};
+  sql::Connection::createFile(file);
+  sql::Connection school(login);
+  school::createEmpty(school);
+  school::fillSample(school, students);
+  useConnection(std::make_unique<sql::Connection>(
+      login, [](const sql::Login& to) { return std::make_unique<TimedDriver>(to); }));
+  logInAs("DAOTAO");
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  QApplication app(argc, argv);
+  const QTemporaryDir folder;
+  sys::setAppFolder(folder.path());
+  useSmallSchool();  // sets the day
+  QHash<QString, qint64> fewStatements;
+  double worstTime = 0, mostAdded = 0;
+  for (const int students : {400, 20000}) {
+    useSchool(students, folder.filePath(QString::number(students)));
+    Viewer viewer;
+    for (const auto& [name, count] : allStatistics()) {
+      const auto show = [&viewer, &count = count] { viewer.view(count()); };
+      show();  // fills what is kept in memory
+      const qint64 before = db().statementCount();
+      queryNanoseconds = 0;
+      const double shown = bench::seconds(show, 1), queried = queryNanoseconds / 1e9;
+      const qint64 statements = db().statementCount() - before;
+      if (students == 400) {
+        fewStatements[name] = statements;
+        continue;
+      }
+      std::printf("%s: shown in %.0f ms, %.0f ms of them in %lld statements\n", qPrintable(name), shown * 1e3,
+                  queried * 1e3, statements);
+      worstTime = std::max(worstTime, shown / queried);
+      mostAdded = std::max(mostAdded, double(statements - fewStatements[name]));
+    }
+  }
+  bench::atMost("statistics: time shown / time of the statements, the worst", worstTime, 3);
+  bench::atMost("statistics: statements that the large school adds", mostAdded, 0);
+  return bench::result();
+}

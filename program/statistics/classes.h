@@ -1,0 +1,54 @@
+#pragma once
+#include <QDate>
+
+#include "program/common/condition.h"
+#include "program/common/lookups/categories.h"
+#include "program/statistics/table.h"
+
+// What the statistics by class have in common.
+
+namespace statistics {
+
+/// Which classes are meant; what is empty or 0 doesn't narrow them.
+struct Intake {
+  QString cohort;           ///< two digits
+  int level = 0, mode = 0;  ///< weights in the categories "CD" and "HT"
+
+  /// On a column with codes of classes or students.
+  Condition of(const QString& column) const;
+  /// " - Khóa: 2025 - Cấp đào tạo: Cao đẳng - Hệ: Chính quy", as far as it is narrowed.
+  QString caption() const;
+};
+
+struct CountedClass {
+  QString code, name;
+  QString cohortName;
+  QDate begins, ends;
+  bool ended = false;
+
+  QString major() const { return code.left(5); }
+  QString cohort() const { return code.mid(5, 2); }
+};
+/// Those within the user's scope that meet a condition on `udeLop`, by their codes.
+QList<CountedClass> classesWhere(const Condition& where);
+/// The running ones, by cohort. Cohorts of coming years are there only when they are asked for.
+QList<CountedClass> runningClasses(const Intake& intake, const Condition& narrowed = {});
+/// Classes of the cohorts that are ticked in the main window.
+Condition ofTickedCohorts();
+
+/// Appends a row for each class and the sum after each cohort, which is named in the column "Khoa" and, with
+/// `namesSums`, in its sum. Gives the sum of all.
+Counts addByCohort(Table& table, const QList<CountedClass>& classes, QColor sumTint, bool namesSums,
+                   const std::function<Counts(const QString& classCode)>& countsOf);
+
+/// The number of records that meet a condition on `udeHoSoSV`, by class.
+QHash<QString, int> studentsByClass(const Condition& where);
+/// The mark tables that the classes' majors have, bracketed, each with its major.
+QMap<QString, QString> markTablesOf(const QList<CountedClass>& classes);
+
+/// The classifications of results, the best first; the weight is the lowest mark.
+QList<Category> classificationLabels();
+/// The one that a stored name or code stands for; its code is empty when there is none.
+Category labelOf(const QList<Category>& labels, const QString& nameOrCode);
+
+}  // namespace statistics

@@ -1,0 +1,314 @@
+#include "program/statistics/classifications.h"
+
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/lookups/people.h"
+#include "program/common/messages.h"
+#include "program/common/persons/persontables.h"
+#include "program/common/persons/recordfilters.h"
+#include "program/common/settings.h"
+#include "program/grades/storedresults.h"
+#include "program/records/access.h"
+#include "program/statistics/search.h"
+#include "program/upgrade/recomputation.h"
+#include "system/clock.h"
+#include "system/numberformat.h"
+
+namespace statistics {
+namespace {
+
+using enum Stretch::Kind;
+
+constexpr char kStudents[] = "Sl", kPassed[] = "DATSL", kArchived[] = "LB";
+constexpr QColor kCohortTotal(170, 170, 192), kGrandTotal(17, 170, 192), kMajorRow(0, 192, 192),
+    kTotalOfMajors(192, 170, 16);
+
+const Condition kOfficial{"udeLop.malop like '1%'"};
+
+/// By the codes of their classes.
+using ClassCounts = QHash<QString, Counts>;
+
+grades::ResultKind resultKind(const Stretch& stretch) {
+  return stretch.kind == Graduation ? grades::ResultKind::Course : grades::ResultKind(stretch.kind);
+}
+
+/// The rows of a mark table `m` that hold the stretch's results.
+Condition computedRows(const Stretch& stretch) {
+  const Condition rows{"m.mahp = ?", {QString("KQ") + grades::kindCode(resultKind(stretch))}};
+  return stretch.kind >= Course ? rows : rows && Condition{"m.lan = ?", {stretch.number}};
+}
+
+/// `whole` is what the labels' shares are taken of.
+Table labelledTable(const Stretch& stretch, const Intake& intake, const QString& whole = kStudents) {
+  Table table{stretch.caption() + intake.caption(),
+              {textColumn("Khoa", "Khóa", 50), serialColumn("~stt"), textColumn("Lop", "Lớp", 210),
+               countColumn(kStudents, "Số lượng", {}, 55)}};
+  table.namingColumns = 3;
+  for (const Category& label : classificationLabels())
+    table.columns += {countColumn(label.code + "SL", "(SL)" + label.name, tint::kGreen, 62),
+                      shareColumn(label.code, "(%)" + label.name, label.code + "SL", whole, "0.0")};
+  return table;
+}
+
+void addPassColumns(Table& table) {
+  table.columns += {countColumn(kPassed, "(SL)ĐẠT", tint::kGrey, 62),
+                    shareColumn("DATK1", "(%)ĐẠT", kPassed, kStudents, "0.0", QColor(255, 192, 192)),
+                    countColumn(kArchived, "HS Lưu", {}, 50)};
+}
+
+/// Takes rows of class, label, students and those of them who passed.
+void addLabels(ClassCounts& classes, const sql::Recordset& rows) {
+  const QList<Category> labels = classificationLabels();
+  for (const sql::Row row : rows)
+    if (const QString label = labelOf(labels, row.text(1)).code; !label.isEmpty())
+      add(classes[row.text(0).toUpper()], {{label + "SL", row.integer(2)}, {kPassed, row.integer(3)}});
+}
+
+void addResults(ClassCounts& classes, const QString& table, const QString& label, const QString& mark,
+                const Condition& where) {
+  addLabels(classes, db().query(QString("select left(m.mahs, 10), m.%1, count(distinct m.mahs), "
+                                        "count(distinct case when m.%2 >= 5 then m.mahs end) from %3 m "
+                                        "join udeHoSoSV on udeHoSoSV.mahs = m.mahs where %4 "
+                                        "group by left(m.mahs, 10), m.%1")
+                                    .arg(label, mark, table, where.sql),
+                                where.values));
+}
+
+void addComputedResults(ClassCounts& counts, const QList<CountedClass>& classes, const Stretch& stretch,
+                        const Condition& students) {
+  const QMap<QString, QString> tables = markTablesOf(classes);
+  for (const auto [table, major] : tables.asKeyValueRange())
+    addResults(counts, table, "maheso", "diem",
+               computedRows(stretch) && codesUnder("m.mahs", major) && students);
+}
+
+/// The students who meet the condition, and all archived ones.
+ClassCounts headCounts(const Condition& students, const Intake& intake) {
+  ClassCounts classes;
+  const auto take = [&](const char* column, const Condition& where) {
+    const QHash<QString, int> counts = studentsByClass(where);
+    for (const auto [code, count] : counts.asKeyValueRange()) classes[code].insert(column, count);
+  };
+  take(kStudents, students);
+  take(kArchived, Condition{"luu = 1"} && intake.of("mahs"));
+  return classes;
+}
+
+Counts countsOf(const QString& classCode, const ClassCounts& classes) {
+  Counts counts{{kPassed, 0}, {kArchived, 0}};
+  add(counts, classes.value(classCode));
+  return counts;
+}
+
+/// The place of the label that a final mark of the table `m` has, -1 for none.
+QString labelOfMark(const QList<Category>& labels) {
+  QString cases = "case when m.diem is null then -1";
+  for (int place = 0; place < labels.size(); ++place)
+    cases += QString(" when m.diem >= %1 then %2").arg(labels[place].weight).arg(place);
+  return cases + " else -1 end";
+}
+
+Condition plannedIn(const Stretch& stretch) {
+  if (stretch.kind == Term) return {"p.lanhb = ?", {stretch.number}};
+  if (stretch.kind == Year) return {"p.lanhb in (?, ?)", {2 * stretch.number - 1, 2 * stretch.number}};
+  return {};
+}
+
+}  // namespace
+
+QString Stretch::caption() const {
+  if (kind >= Course) return kind == Course ? "Toàn khóa học" : "Tốt nghiệp";
+  return (kind == Term ? "Học kỳ " : "Năm thứ ") + QString::number(number);
+}
+
+QList<Stretch> stretches(int lastTerm) {
+  QList<Stretch> all;
+  for (int term = 1; term <= lastTerm; ++term) {
+    all.append({Term, term});
+    if (term % 2 == 0) all.append({Year, term / 2});
+  }
+  return all << Stretch{Course};
+}
+
+Table ThongKeTheoLop(const Stretch& stretch, const Intake& intake, bool reviewed) {
+  const bool graduation = stretch.kind == Graduation;
+  const QList<CountedClass> classes = graduation && !intake.cohort.isEmpty()
+                                          ? classesWhere(intake.of("malop"))
+                                          : runningClasses(intake, graduation ? Condition() : kOfficial);
+  const Condition students = BuildHoSoFilter() && intake.of("udeHoSoSV.mahs");
+  ClassCounts counts = headCounts(students, intake);
+  if (graduation)
+    addLabels(counts, db().query("select left(mahs, 10), xeploai, count(distinct mahs), count(distinct mahs) "
+                                 "from udeVanBang group by left(mahs, 10), xeploai"));
+  else if (reviewed)
+    addResults(
+        counts, "udeKetQua", "xeploai", "DiemTB",
+        Condition{"m.Loai = ? and m.HocKy = ?", {grades::kindCode(resultKind(stretch)), stretch.number}} &&
+            students);
+  else
+    addComputedResults(counts, classes, stretch, students);
+
+  Table table = labelledTable(stretch, intake, graduation ? kPassed : kStudents);
+  addPassColumns(table);
+  const Counts total = addByCohort(table, classes, kCohortTotal, true,
+                                   [&](const QString& code) { return countsOf(code, counts); });
+  if (intake.cohort.isEmpty()) table.addTotal("Lop", total, kGrandTotal);
+  return table;
+}
+
+Table ThongKeTheoNganh(const Stretch& stretch, const Intake& intake) {
+  if (intake.level == 0) throw Refusal("Chọn cấp đào tạo");
+  QSet<QString> majors;
+  for (const CountedClass& one :
+       classesWhere(Condition{"isnull(ketthuc, 0) = 0"} && Intake{.level = intake.level}.of("malop")))
+    if (const Major major = majorOf(one.code); !major.code.isEmpty() && !major.ended) majors += one.major();
+  // Classes that have ended count too, from the oldest cohort on that still has a running one.
+  const QList<CountedClass> running = runningClasses(intake);
+  const QString first = running.isEmpty() ? QString() : running.first().cohort();
+  QList<CountedClass> classes = classesWhere(intake.of("malop"));
+  classes.removeIf([&](const CountedClass& one) {
+    return !majors.contains(one.major()) ||
+           (intake.cohort.isEmpty() && (one.cohort() < first || one.cohort() > sys::today().toString("yy")));
+  });
+
+  const Condition students =
+      BuildHoSoFilter() && Condition{"isnull(udeHoSoSV.luu, 0) = 0"} && intake.of("udeHoSoSV.mahs");
+  ClassCounts counts = headCounts(students, intake);
+  addComputedResults(counts, classes, stretch, students);
+
+  Table table = labelledTable(stretch, intake);
+  table.columns.first().caption.clear();
+  addPassColumns(table);
+  int serial = 0;
+  QString major;
+  for (const CountedClass& one : std::as_const(classes)) {
+    if (std::exchange(major, one.major()) != major)
+      table.rows.append({.texts = {{"Lop", GetTenNganh(major)}}, .tint = kMajorRow, .bold = true});
+    table.rows.append({.level = 16,
+                       .key = one.code,
+                       .texts = {{"~stt", QString::number(++serial)}, {"Lop", one.name}},
+                       .counts = countsOf(one.code, counts)});
+  }
+  table.addTotal("Lop", table.sumIntoHeadings(), kTotalOfMajors);
+  return table;
+}
+
+Table ThongKeHocPhan(const Stretch& stretch, const Intake& intake, const QString& node) {
+  const QList<CountedClass> classes = runningClasses(intake, kOfficial && codesUnder("udeLop.malop", node));
+  const Condition students =
+      BuildHoSoFilter() && intake.of("udeHoSoSV.mahs") && codesUnder("udeHoSoSV.mahs", node);
+  const QHash<QString, int> sizes = studentsByClass(students);
+
+  const Condition planned = plannedIn(stretch) && intake.of("p.malop") && codesUnder("p.malop", node);
+  QHash<QString, QStringList> units;
+  for (const sql::Row row :
+       db().query("select p.malop, p.mahp from udeHocBong p join udeHocPhan u on u.mahp = p.mahp where " +
+                      planned.sql + " order by p.lanhb, p.stt",
+                  planned.values))
+    units[row.text(0).trimmed().toUpper()] += row.text(1).trimmed().toUpper();
+
+  const QList<Category> labels = classificationLabels();
+  const QMap<QString, QString> tables = markTablesOf(classes);
+  QHash<QString, Counts> marks;  // by class and course unit
+  for (const QString& table : tables.keys())
+    for (const sql::Row row :
+         db().query(QString("select left(m.mahs, 10), m.mahp, %1, count(distinct m.mahs) from %2 m "
+                            "join udeHoSoSV on udeHoSoSV.mahs = m.mahs where m.lan = 100 and %3 "
+                            "group by left(m.mahs, 10), m.mahp, %1")
+                        .arg(labelOfMark(labels), table, students.sql),
+                    students.values))
+      if (row.integer(2) >= 0)
+        marks[(row.text(0) + row.text(1).trimmed()).toUpper()].insert(labels[row.integer(2)].code + "SL",
+                                                                      row.integer(3));
+
+  Table table = labelledTable(stretch, intake);
+  QString cohort;
+  int serial = 0;
+  for (const CountedClass& one : classes) {
+    if (std::exchange(cohort, one.cohort()) != cohort) serial = 0;
+    table.rows.append({.key = one.code,
+                       .texts = {{"Khoa", serial == 0 ? "20" + cohort : ""},
+                                 {"~stt", QString::number(serial + 1)},
+                                 {"Lop", one.name}},
+                       .tint = tint::kSalmon,
+                       .bold = true});
+    ++serial;
+    int number = 0;
+    for (const QString& unit : units.value(one.code))
+      table.rows.append({.level = 16,
+                         .texts = {{"~stt", QString::number(++number)}, {"Lop", GetHocPhanInfo(unit).name}},
+                         .counts = marks.value(one.code + unit)});
+  }
+  // A class's row adds up marks, of which its number of students is no base.
+  table.sumIntoHeadings();
+  int size = 0;
+  for (TableRow& row : table.rows)
+    if (row.level == 0)
+      size = sizes.value(row.key);
+    else
+      row.counts.insert(kStudents, size);
+  return table;
+}
+
+QList<TableColumn> standingColumns() {
+  return {serialColumn("~stt"),
+          textColumn("mahs", options().tenGoiMaSV, 150),
+          textColumn("Lop", "Lớp học", 150),
+          textColumn("hoten", "Họ và Tên", 180),
+          textColumn("ngaySinh", "Ngày sinh", 90),
+          countColumn("diem", "Điểm", QColor(231, 240, 238), 60),
+          textColumn("loaiHT", "Xếp loại", 110)};
+}
+
+Table standingList(const Stretch& stretch, const Intake& intake, const QString& node) {
+  if (intake.cohort.isEmpty()) throw Refusal("Chọn khoá cần thống kê");
+  if (intake.level == 0) throw Refusal("Chọn cấp cần thống kê");
+  if (intake.mode == 0) throw Refusal("Chọn hệ cần thống kê");
+  const sql::Recordset students =
+      findRecords(Persons::Students,
+                  BuildHoSoFilter() && intake.of("udeHoSoSV.mahs") && codesUnder("udeHoSoSV.mahs", node),
+                  {{"masv"}, {"Hoten"}, {"ngaySinh"}});
+  QSet<QString> tables;
+  for (const sql::Row student : students) tables += markTable(student.text(0));
+  tables.remove({});
+  QHash<QString, std::pair<sql::Value, QString>> results;
+  const Condition rows = computedRows(stretch) && intake.of("m.mahs");
+  for (const QString& table : std::as_const(tables))
+    for (const sql::Row row :
+         db().query("select mahs, diem, maheso from " + table + " m where " + rows.sql, rows.values))
+      results.insert(row.text(0).trimmed().toUpper(), {row[1], row.text(2).trimmed()});
+
+  Table table{stretch.caption() + intake.caption(), standingColumns()};
+  QString classCode, className;
+  int serial = 0;
+  for (const sql::Row student : students) {
+    const QString code = student.text(0).trimmed().toUpper();
+    if (std::exchange(classCode, code.left(kClassCode)) != classCode) {
+      className = GetLopHPInfo(classCode);
+      table.columns[5].format = grades::GetDiemFormat(classCode);
+      table.rows.append({.texts = {{"mahs", className}}, .tint = QColor(192, 192, 192), .bold = true});
+    }
+    const auto [mark, label] = results.value(code);
+    table.rows.append(
+        {.level = 16,
+         .key = code,
+         .texts = {{"~stt", QString::number(++serial)},
+                   {"mahs", GetMaSVFromRs(student)},
+                   {"Lop", className},
+                   {"hoten", student.text("Hoten")},
+                   {"ngaySinh", student.text("ngaySinh")},
+                   {"diem", mark.isNull() ? "" : sys::formatNumber(mark.number(), table.columns[5].format)},
+                   {"loaiHT", label}}});
+  }
+  return table;
+}
+
+void updateResults(const QString& command, const Stretch& stretch, const QString& node) {
+  records::requireRight(command);
+  QStringList students = grades::studentsOf(node, BuildHoSoFilter());
+  students.removeIf([](const QString& student) { return ::markTable(student).isEmpty(); });
+  upgrade::reclassify(students, resultKind(stretch), stretch.number, command);
+}
+
+}  // namespace statistics

@@ -1,0 +1,65 @@
+#include "program/statistics/promotion.h"
+
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/messages.h"
+#include "program/common/settings.h"
+#include "program/statistics/search.h"
+
+namespace statistics {
+
+Table ThongKeLenLop(const Intake& intake) {
+  if (intake.mode == 0) throw Refusal("Chọn hệ đào đào tạo");
+  const QList<CountedClass> classes = runningClasses(intake);
+  if (classes.isEmpty()) throw Refusal("Không có giá trị thống kê");
+  const Condition students = intake.of("mahs");
+  QHash<QString, Counts> counts;
+  for (const sql::Row row : db().query("select left(mahs, 10), luu, lydoluu, count(*) from udeHoSoSV where " +
+                                           students.sql + " group by left(mahs, 10), luu, lydoluu",
+                                       students.values)) {
+    const int records = row.integer(3);
+    add(counts[row.text(0).toUpper()],
+        {{"Sl", records}, {"Slht", row.flag(1) ? 0 : records}, {row.text(2).trimmed().toUpper(), records}});
+  }
+
+  Table table{intake.caption().mid(3),
+              {textColumn("Khoa", "Khóa", 50), serialColumn("~stt"), textColumn("Lop", "Lớp", 170),
+               countColumn("Sl", "Số lượng"), countColumn("Slht", "Học tiếp")}};
+  for (const Category& reason : categories("LD"))
+    table.columns += countColumn(reason.code.toUpper(), reason.name, {}, 85);
+  table.columns += textColumn("GH", "Ghi chú", 100);
+  const Counts total = addByCohort(table, classes, QColor(192, 192, 255), false, [&](const QString& code) {
+    return counts.value(code, {{"Sl", 0}, {"Slht", 0}});
+  });
+  table.addTotal("Lop", total, QColor(170, 170, 192));
+  return table;
+}
+
+Table promotionList(const QString& major, Promotion state) {
+  Table table{state == Promotion::GoesOn ? "Học tiếp" : "Lưu ban",
+              {serialColumn("~stt"), textColumn("mahs", options().tenGoiMaSV, 150),
+               textColumn("hoten", "Họ và Tên", 180), textColumn("ngaysinh", "Ngày sinh", 90),
+               textColumn("NoiSinh", "Nơi sinh", 220)}};
+  if (major.isEmpty()) return table;
+  QHash<QString, QList<TableRow>> students;
+  for (const sql::Row student :
+       findRecords(Persons::Students, codesUnder("mahs", major) && Condition{"CodeSV = ?", {int(state)}},
+                   {{"Hoten"}, {"ngaySinh"}, {"NoiSinh"}})) {
+    QList<TableRow>& ofClass = students[student.text(0).left(kClassCode).toUpper()];
+    ofClass.append({.level = 16,
+                    .texts = {{"~stt", QString::number(ofClass.size() + 1)},
+                              {"mahs", student.text(0)},
+                              {"hoten", student.text(1)},
+                              {"ngaysinh", student.text(2)},
+                              {"NoiSinh", GetTenDiaPhuong(student.text(3))}}});
+  }
+  for (const CountedClass& one :
+       classesWhere(Condition{"isnull(ketthuc, 0) = 0"} && codesUnder("malop", major))) {
+    table.rows.append({.texts = {{"mahs", one.name}}, .tint = tint::kGrey, .bold = true});
+    table.rows += students.value(one.code);
+  }
+  return table;
+}
+
+}  // namespace statistics

@@ -1,0 +1,44 @@
+#pragma once
+#include "program/common/mainwindow.h"
+#include "program/statistics/conditions.h"
+#include "sql/recordset.h"
+
+// Searches among the records of students and staff. Whoever wrote a search, it finds only what the current
+// user may see.
+
+namespace statistics {
+
+inline constexpr char kSearchCommand[] = "rep_tke";
+
+enum class Persons : quint8 { Students, Applicants, Staff };
+QString tableOf(Persons persons);
+
+/// Everything that says which records are meant, so that it means the same at another time.
+struct Search {
+  Persons persons = Persons::Students;
+  QString node;  ///< what the codes begin with; of staff the first three characters count
+
+  // Of students and applicants only.
+  int level = 0, mode = 0;  ///< weights in the categories "CD" and "HT"; 0 for all
+  ListChoice lists;
+
+  ConditionRows rows;
+};
+
+/// The staff that the current user may see; the column holds their codes. The record that stands for "nobody"
+/// is in no list.
+Condition visibleStaff(const QString& column);
+/// Codes that begin so; all for the empty code.
+Condition codesUnder(const QString& column, const QString& node);
+/// On the table of the search's persons, within the user's scope.
+Condition conditionOf(const Search& search);
+
+/// The column `mahs` and these fields of the records that pass, by class or unit and in the order of its
+/// list.
+sql::Recordset findRecords(Persons persons, const Condition& where, const QList<RecordField>& fields);
+
+QString storedForm(const Search& search);
+/// Refuses what `storedForm` didn't write, such as the statements that earlier versions stored.
+Search searchFromStored(const QString& stored);
+
+}  // namespace statistics

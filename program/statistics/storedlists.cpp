@@ -1,0 +1,73 @@
+#include "program/statistics/storedlists.h"
+
+#include "program/common/database.h"
+#include "program/common/messages.h"
+#include "program/common/visibility.h"
+#include "program/records/access.h"
+
+namespace statistics {
+namespace {
+
+QString checkedTitle(const QString& title) {
+  constexpr int kLongest = 255;
+  if (title.trimmed().isEmpty()) throw Refusal("Phải có tên báo cáo");
+  return title.trimmed().left(kLongest);
+}
+
+qint64 store(ListKind kind, const QString& title, const QString& content) {
+  records::requireRight(commandOf(kind));
+  return db().insert("insert into udeBaoCao (Loai, TieuDe, NoiDung) values (?, ?, ?)",
+                     {int(kind), checkedTitle(title), content});
+}
+
+QString contentOf(ListKind kind, qint64 id) {
+  const sql::Recordset list =
+      db().query("select NoiDung from udeBaoCao where Loai = ? and ID = ?", {int(kind), id});
+  if (list.isEmpty()) throw Refusal("Báo cáo này đã bị xóa.");
+  return list.first().text(0);
+}
+
+}  // namespace
+
+QString commandOf(ListKind kind) { return kind == ListKind::Search ? kSearchCommand : "clip_luu"; }
+
+QList<StoredList> storedLists(ListKind kind) {
+  QList<StoredList> lists;
+  for (const sql::Row row :
+       db().query("select ID, TieuDe from udeBaoCao where Loai = ? order by ID", {int(kind)}))
+    lists.append({row.integer(0), row.text(1)});
+  return lists;
+}
+
+qint64 storeStudents(const QString& title, const QStringList& students) {
+  if (students.isEmpty()) throw Refusal("Không có nội dung báo cáo");
+  return store(ListKind::Students, title, students.join(',') + ',');
+}
+
+qint64 storeSearch(const QString& title, const Search& search) {
+  return store(ListKind::Search, title, storedForm(search));
+}
+
+QStringList storedStudents(qint64 id) {
+  QStringList students;
+  for (const QString& piece : contentOf(ListKind::Students, id).split(','))
+    if (const QString code = piece.trimmed(); !code.isEmpty() && maySee(code)) students += code;
+  students.removeDuplicates();
+  return students;
+}
+
+Search storedSearch(qint64 id) { return searchFromStored(contentOf(ListKind::Search, id)); }
+
+void renameStoredLists(ListKind kind, const QList<StoredList>& lists) {
+  records::requireRight(commandOf(kind));
+  QList<sql::Params> rows;
+  for (const StoredList& list : lists) rows.append({checkedTitle(list.title), int(kind), list.id});
+  db().execMany("update udeBaoCao set TieuDe = ? where Loai = ? and ID = ?", rows);
+}
+
+void deleteStoredList(ListKind kind, qint64 id) {
+  records::requireRight(commandOf(kind));
+  db().exec("delete from udeBaoCao where Loai = ? and ID = ?", {int(kind), id});
+}
+
+}  // namespace statistics

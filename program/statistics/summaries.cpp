@@ -1,0 +1,393 @@
+#include "program/statistics/summaries.h"
+
+#include <set>
+
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/lookups/terms.h"
+#include "program/common/persons/recordfilters.h"
+#include "program/common/settings.h"
+#include "program/common/visibility.h"
+#include "program/plans/planheads.h"
+#include "program/statistics/classes.h"
+#include "program/statistics/majortree.h"
+#include "program/statistics/search.h"
+#include "program/transcripts/figures.h"
+#include "system/clock.h"
+
+namespace statistics {
+namespace {
+
+constexpr char kUnknown[] = "chua";
+constexpr char kCohort[] = "substring(udeHoSoSV.mahs, 6, 2)";
+
+TableColumn unknownColumn() { return countColumn(kUnknown, "Chưa xác định", tint::kRed); }
+
+Condition underNode(const SummaryRequest& request) {
+  return codesUnder("udeHoSoSV.mahs", request.node.left(kMajorCode));
+}
+Condition listed(const SummaryRequest& request) { return BuildHoSoFilter() && underNode(request); }
+/// Whatever the main window's filters say.
+Condition everyRecord(const SummaryRequest& request) {
+  return visibleCodes("udeHoSoSV.mahs") && underNode(request);
+}
+
+/// Columns that come into being with the values that are met, in the order of their ranks.
+class FoundColumns {
+ public:
+  /// Gives the key of the first.
+  QString use(const QString& rank, const QList<TableColumn>& columns) {
+    return found_.try_emplace(rank, columns).first->second.first().key;
+  }
+  QString use(int rank, const TableColumn& column) {
+    return use(QString::number(rank).rightJustified(6, '0'), {column});
+  }
+  QList<TableColumn> all() const {
+    QList<TableColumn> all;
+    for (const auto& [rank, columns] : found_) all += columns;
+    return all;
+  }
+
+ private:
+  std::map<QString, QList<TableColumn>> found_;
+};
+
+/// The rows and their sums; `columnsOf` names the columns in which a tally's students count.
+Table studentTable(const SummaryRequest& request, const QList<Tally>& tallies,
+                   const std::function<QStringList(const QStringList& values)>& columnsOf) {
+  QList<MajorCounts> majors;
+  for (const Tally& tally : tallies) {
+    majors.append({tally.major, tally.level, tally.mode, {{kStudents, tally.students}}});
+    for (const QString& column : columnsOf(tally.values)) majors.last().counts.insert(column, tally.students);
+  }
+  Table table{.columns = leadingColumns()};
+  addMajorRows(table, majors, request.outline);
+  table.addTotal("he", table.sumIntoHeadings(), tint::kGrey);
+  return table;
+}
+
+/// The same with one column for each value that is met.
+Table spread(const SummaryRequest& request, const QList<Tally>& tallies,
+             const std::function<QString(const QStringList& values, FoundColumns& columns)>& columnOf) {
+  FoundColumns found;
+  Table table = studentTable(request, tallies,
+                             [&](const QStringList& values) { return QStringList{columnOf(values, found)}; });
+  table.columns += found.all();
+  return table;
+}
+
+// --- Records ----------------------------------------------------------------------------------------------
+
+Table TKTheoKhoa(const SummaryRequest& request) {
+  return spread(request, tallyStudents(listed(request), {kCohort}),
+                [](const QStringList& values, FoundColumns& found) {
+                  return found.use(values[0], {countColumn('A' + values[0], "20" + values[0])});
+                });
+}
+
+Table TKNoiSinh(const SummaryRequest& request) {
+  Table table = spread(
+      request, tallyStudents(listed(request), {"left(udeHoSoSV.NoiSinh, 2)"}),
+      [](const QStringList& values, FoundColumns& found) -> QString {
+        const QString province = GetTenDiaPhuong(values[0]);
+        return province.isEmpty() ? kUnknown : found.use(values[0], {countColumn('A' + values[0], province)});
+      });
+  table.columns += unknownColumn();
+  return table;
+}
+
+Table TKHoSoLuu(const SummaryRequest& request) {
+  Table table =
+      studentTable(request, tallyStudents(everyRecord(request), {"udeHoSoSV.luu", "udeHoSoSV.lydoluu"}),
+                   [](const QStringList& values) -> QStringList {
+                     if (values[0] != "1") return {"SLDH"};
+                     return {"SLLT", values[1].toUpper()};
+                   });
+  table.columns +=
+      {countColumn("SLDH", "Đang học", tint::kBlue), countColumn("SLLT", "Hồ sơ lưu trữ", tint::kSalmon)};
+  for (const Category& reason : categories("LD"))
+    table.columns += countColumn(reason.code.toUpper(), reason.name);
+  return table;
+}
+
+Table TKGioiTinhDanToc(const SummaryRequest& request) {
+  const QString usual = GetDefaultTieuThuc("DT");
+  Table table =
+      studentTable(request, tallyStudents(listed(request), {"udeHoSoSV.GioiTinh", "udeHoSoSV.DanToc"}),
+                   [&](const QStringList& values) -> QStringList {
+                     const QString gender = values[0] == "1" ? "nam" : "nu";
+                     if (values[1].compare(usual, Qt::CaseInsensitive) == 0)
+                       return {gender, "SL1", gender + '1'};
+                     if (values[1].isEmpty()) return {gender, "SL"};
+                     return {gender, "SL", gender + '2'};
+                   });
+  table.columns += {countColumn("nam", "Nam"),
+                    countColumn("nu", "Nữ"),
+                    countColumn("SL1", "Dân tộc kinh", tint::kMagenta),
+                    countColumn("nam1", "Nam", tint::kMagenta),
+                    countColumn("nu1", "Nữ", tint::kMagenta),
+                    countColumn("SL", "Dân tộc khác", tint::kSalmon),
+                    countColumn("nam2", "Nam", tint::kSalmon),
+                    countColumn("nu2", "Nữ", tint::kSalmon)};
+  return table;
+}
+
+Table TKDoTuoi(const SummaryRequest& request) {
+  const int thisYear = sys::today().year();
+  TableRow born{.texts = {{"he", "Năm sinh"}}, .tint = QColor(224, 240, 240)};
+  Table table = spread(request, tallyStudents(listed(request), {"right(rtrim(udeHoSoSV.ngaySinh), 4)"}),
+                       [&](const QStringList& values, FoundColumns& found) {
+                         const int year = values[0].toInt(), age = thisYear - year;
+                         if (year < 1900 || age < 0) return found.use(0, countColumn("nam", "Chưa có"));
+                         const QString key = "nam" + QString::number(age);
+                         born.texts.insert(key, values[0]);
+                         return found.use(age + 1, countColumn(key, QString::number(age)));
+                       });
+  table.rows.prepend(born);
+  return table;
+}
+
+// --- Study results ----------------------------------------------------------------------------------------
+
+/// Rows of `udeKetQua` for the chosen term ("HK") or its school year ("NH"), which each cohort numbers in its
+/// own way.
+Condition ofPeriod(const SummaryRequest& request, const QString& kind) {
+  constexpr int kLongestCourse = 8;
+  QList<Condition> cohorts;
+  for (int years = 0; years < kLongestCourse; ++years) {
+    const QString cohort = QString::number(request.term.left(4).toInt() - years).right(2);
+    const int term = 2 * years + request.term.mid(4).toInt();
+    cohorts += Condition{"HocKy = ?", {kind == "HK" ? term : years + 1}} && Intake{cohort}.of("mahs");
+  }
+  return Condition{"Loai = ?", {kind}} && anyOf(cohorts);
+}
+
+/// With one row for a student, however many were stored.
+QList<Tally> tallyResults(const SummaryRequest& request, const Condition& rows, const QString& first,
+                          const QString& second) {
+  return tallyStudents(
+      listed(request), {"r.one", "r.other"},
+      {QString("left join (select mahs as student, max(%1) as one, max(%2) as other from udeKetQua "
+               "where %3 group by mahs) r on r.student = udeHoSoSV.mahs")
+           .arg(first, second, rows.sql),
+       rows.values});
+}
+
+Table TKNamDaoTao(const SummaryRequest& request) {
+  Table table =
+      spread(request, tallyResults(request, ofPeriod(request, "HK"), "HocKy", "Loai"),
+             [](const QStringList& values, FoundColumns& found) -> QString {
+               const int year = (values[0].toInt() + 1) / 2;
+               const QString number = QString::number(year);
+               return year == 0 ? kUnknown : found.use(year, countColumn('A' + number, "Năm thứ " + number));
+             });
+  table.columns += unknownColumn();
+  return table;
+}
+
+/// Not every transcript stores the code beside the name.
+Table byClassification(const SummaryRequest& request, const Condition& rows) {
+  const QList<Category> labels = classificationLabels();
+  Table table = spread(
+      request, tallyResults(request, rows, "xeploai1", "xeploai"),
+      [&](const QStringList& values, FoundColumns& found) -> QString {
+        const Category label = labelOf(labels, values[values[0].isEmpty()]);
+        return label.code.isEmpty() ? kUnknown : found.use(label.code, {countColumn(label.code, label.name)});
+      });
+  table.columns += unknownColumn();
+  return table;
+}
+
+Table TKXepLoaiKy(const SummaryRequest& request) {
+  return byClassification(request, ofPeriod(request, "HK"));
+}
+Table TKXepLoaiTichLuy(const SummaryRequest& request) { return byClassification(request, {"Loai = 'TK'"}); }
+
+/// Goes on, is warned, has to leave, or has no result.
+QString standingColumn(const QString& result, const grades::GradeOptions& options) {
+  using enum transcripts::Outcome;
+  switch (transcripts::outcomeOf(result, options)) {
+    case Continues:
+    case Admitted:
+    case Passed:
+      return "A1";
+    case Dismissed:
+      return "A3";
+    case None:
+      return result.startsWith("Tiếp tục") ? "A1" : result.startsWith("Ngừng") ? "A2" : "A4";
+    default:
+      return "A2";
+  }
+}
+
+/// Most regulations decide once a year, so the year's result stands in where the term has none.
+Table TKKetQuaHocTap(const SummaryRequest& request) {
+  const grades::GradeOptions options = grades::loadGradeOptions();
+  Table table = studentTable(request,
+                             tallyResults(request, anyOf({ofPeriod(request, "HK"), ofPeriod(request, "NH")}),
+                                          "case when Loai = 'HK' then ketqua else N'' end",
+                                          "case when Loai = 'NH' then ketqua else N'' end"),
+                             [&](const QStringList& values) {
+                               return QStringList{standingColumn(values[values[0].isEmpty()], options)};
+                             });
+  table.columns +=
+      {countColumn("A1", GetConfig("xetketquaBT", "BT")), countColumn("A2", GetConfig("xetketquaCB", "CB")),
+       countColumn("A3", GetConfig("xetketquaTH", "TH")), countColumn("A4", "Chưa có kết quả", tint::kRed)};
+  return table;
+}
+
+// --- Graduates --------------------------------------------------------------------------------------------
+
+/// What is known of a student in the statistics of graduates, in the order of `Tally::values`.
+enum Value { Graduate, Title, Cohort, Decision, Classification };
+
+QList<Tally> tallyGraduates(const SummaryRequest& request, int type) {
+  // Who wasn't recognised has a row in the diploma register too.
+  Condition rows{"isnull(xeploai, '') not like N'KHÔNG%'"};
+  if (type > 1) rows = {"Loai = ?", {type}};
+  if (request.graduationYear > 0)
+    rows = rows && Condition{"namTN = ?", {QString::number(request.graduationYear)}};
+  const bool certificates = type > 1 && db().tableExists("udeTotNghiep");
+  if (type > 1 && !certificates) rows = anyOf({});
+  return tallyStudents(
+      request.outline == Outline::Units ? everyRecord(request) : listed(request),
+      {"g.found", "g.title", kCohort, "g.decision", "g.label"},
+      {QString("left join (select mahs as student, max(1) as found, max(DanhHieu) as title, max(SoQD) as "
+               "decision, "
+               "max(xeploai) as label from %1 where %2 group by mahs) g on g.student = udeHoSoSV.mahs")
+           .arg(certificates ? "udeTotNghiep" : "udeVanBang", rows.sql),
+       rows.values});
+}
+
+using ColumnOfGraduates = std::function<QString(const QStringList& values)>;
+
+/// A major stands under every title that it gave, each time with all its students; the total has them once.
+Table tableOfTitles(const QList<Tally>& tallies, const ColumnOfGraduates& columnOf) {
+  using Row = std::tuple<QString, int, int>;
+  std::map<Row, int> students;
+  std::map<QString, std::map<Row, Counts>> titles;
+  for (const Tally& tally : tallies) {
+    const Row row{tally.major, tally.level, tally.mode};
+    students[row] += tally.students;
+    if (!tally.values[Graduate].isEmpty())
+      add(titles[tally.values[Title].toUpper()][row],
+          {{kGraduates, tally.students}, {columnOf(tally.values), tally.students}});
+  }
+  Table table{.columns = leadingColumns()};
+  table.columns[1].caption = "Danh hiệu/ Cấp đào tạo";
+  table.columns[2].caption = "Hình thức đào tạo/ Khoa/ Ngành";
+  std::map<Row, int> shown;
+  for (auto& [title, rows] : titles) {
+    QList<MajorCounts> majors;
+    for (auto& [row, counts] : rows) {
+      counts[kStudents] = shown[row] = students[row];
+      majors.append({get<0>(row), get<1>(row), get<2>(row), counts});
+    }
+    table.rows.append({.texts = {{"cap", "*** " + GetTieuThuc(title)}}, .tint = tint::kGrey, .bold = true});
+    addMajorRows(table, majors, Outline::Units, 16);
+  }
+  Counts total = table.sumIntoHeadings();
+  total[kStudents] = 0;
+  for (const auto& [row, count] : shown) total[kStudents] += count;
+  table.addTotal("he", total, tint::kGrey);
+  return table;
+}
+
+Table graduateTable(
+    const SummaryRequest& request, int type,
+    const std::function<QString(const QStringList& values, FoundColumns& columns)>& columnOf) {
+  FoundColumns found;
+  const ColumnOfGraduates column = [&](const QStringList& values) { return columnOf(values, found); };
+  const QList<Tally> tallies = tallyGraduates(request, type);
+  Table table =
+      request.outline == Outline::Units
+          ? tableOfTitles(tallies, column)
+          : studentTable(request, tallies, [&](const QStringList& values) {
+              return values[Graduate].isEmpty() ? QStringList() : QStringList{kGraduates, column(values)};
+            });
+  table.columns.last().tint = tint::kBlue;
+  table.columns += {divider("DDDD1"), countColumn(kGraduates, "Tốt nghiệp (SL)", tint::kGreen),
+                    shareColumn("tTN1", "Tốt nghiệp (%)", kGraduates, kStudents, "0.00", tint::kMagenta),
+                    divider("DDDDD")};
+  table.columns += found.all();
+  return table;
+}
+
+QList<TableColumn> countAndShare(const QString& count, const QString& share, const QString& gap,
+                                 const QString& name) {
+  return {countColumn(count, name + " (SL)"),
+          shareColumn(share, name + " (%)", count, kGraduates, "0.00", tint::kMagenta), divider("DD" + gap)};
+}
+
+Table TKTotNghiepTheoKhoa(int type, const SummaryRequest& request) {
+  return graduateTable(request, type, [](const QStringList& values, FoundColumns& found) {
+    const QString& cohort = values[Cohort];
+    return found.use(cohort, countAndShare('S' + cohort, 'P' + cohort, cohort, "20" + cohort));
+  });
+}
+
+/// "Chưa xác định" are all students of a row whom no decision names.
+Table TKTotNghiepTheoQD(int type, const SummaryRequest& request) {
+  constexpr char kWithout[] = "without";
+  Table table = graduateTable(request, type, [&](const QStringList& values, FoundColumns& found) -> QString {
+    const QString& decision = values[Decision];
+    return decision.isEmpty() ? kWithout
+                              : found.use(decision.toUpper(), {countColumn("QD" + decision, decision)});
+  });
+  table.columns += unknownColumn();
+  for (TableRow& row : table.rows)
+    if (const int rest =
+            row.counts.value(kStudents) - row.counts.value(kGraduates) + row.counts.value(kWithout))
+      row.counts.insert(kUnknown, rest);
+  return table;
+}
+
+Table TKTotNghiepXepLoai(int type, const SummaryRequest& request) {
+  const QList<Category> labels = classificationLabels();
+  Table table = graduateTable(request, type, [&](const QStringList& values, FoundColumns& found) -> QString {
+    const Category label = labelOf(labels, values[Classification]);
+    if (label.code.isEmpty()) return kUnknown;
+    return found.use(label.code, countAndShare(label.code + 'S', label.code + 'P', label.code, label.name));
+  });
+  table.columns += unknownColumn();
+  return table;
+}
+
+constexpr std::pair<const char*, Table (*)(const SummaryRequest&)> kOfStudents[] = {
+    {"tkkhoa", TKTheoKhoa},     {"tknoisinh", TKNoiSinh},   {"luu", TKHoSoLuu},
+    {"tkhs", TKGioiTinhDanToc}, {"tktuoi", TKDoTuoi},       {"tknam", TKNamDaoTao},
+    {"tkxl", TKXepLoaiKy},      {"tktl", TKXepLoaiTichLuy}, {"tklenlop", TKKetQuaHocTap},
+};
+constexpr std::pair<const char*, Table (*)(int, const SummaryRequest&)> kOfGraduates[] = {
+    {"tn_khoa", TKTotNghiepTheoKhoa}, {"tn_qd", TKTotNghiepTheoQD}, {"tn_xl", TKTotNghiepXepLoai}};
+
+}  // namespace
+
+Table summary(const QString& kind, const SummaryRequest& request) {
+  for (const auto& [key, count] : kOfStudents)
+    if (kind == key) return count(request);
+  for (const auto& [key, count] : kOfGraduates)
+    if (kind.startsWith(key)) return count(kind.right(1).toInt(), request);
+  throw std::invalid_argument("no statistic " + kind.toStdString());
+}
+
+ui::ComboItems resultTerms() {
+  std::set<QString> terms;
+  for (const sql::Row row :
+       db().query("select min(mahs), HocKy from udeKetQua where Loai = 'HK' and HocKy > 0 "
+                  "group by substring(mahs, 6, 2), HocKy")) {
+    const SchoolTerm term = GetNamHocTuHocKy(row.integer(1), row.text(0));
+    if (term.term > 0) terms.insert(term.year + QString::number(term.term));
+  }
+  if (const QString running = plans::planAt(sys::today()).code; terms.empty() && !running.isEmpty())
+    terms.insert(running.left(plans::kYearAndTerm));
+  ui::ComboItems items;
+  for (const QString& term : terms)
+    items.prepend(
+        {.text = QString("Học kỳ %1, %2-%3").arg(term.mid(4), term.left(4)).arg(term.left(4).toInt() + 1),
+         .key = term});
+  return items;
+}
+
+}  // namespace statistics

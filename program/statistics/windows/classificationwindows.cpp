@@ -1,0 +1,143 @@
+#include "program/statistics/windows/classificationwindows.h"
+
+#include <QCheckBox>
+
+#include "program/common/codes.h"
+#include "program/common/lookups/choices.h"
+#include "program/common/messages.h"
+#include "system/clock.h"
+
+using namespace statistics;
+
+// clang-format off
+const ToolOf<udeRepKhaGioi> udeRepKhaGioi::kTools[] = {
+    {"lop",    "Phân tích lớp",               "class",   Right::None,  &udeRepKhaGioi::takeClass},
+    {"load",   "Đọc danh sách thống kê",      "refresh", Right::None,  &udeRepKhaGioi::load, true},
+    {"loadhp", "Danh sách thống kê học phần", "list",    Right::None,  &udeRepKhaGioi::countCourseUnits, true},
+    {"in",     "In danh sách",                "print",   Right::Print, &udeRepKhaGioi::printList, true},
+    {"CN",     "Cập nhật lại danh sách",      "mark",    Right::Edit,  &udeRepKhaGioi::recompute, true},
+};
+const ToolOf<udeDSKhaGioi> udeDSKhaGioi::kTools[] = {
+    {"lop",  "Phân tích lớp",          "class",   Right::None,  &udeDSKhaGioi::takeClass},
+    {"load", "Đọc dữ liệu theo lớp",   "refresh", Right::None,  &udeDSKhaGioi::DocDSKhaGioi, true},
+    {"in",   "In danh sách",           "print",   Right::Print, &udeDSKhaGioi::printList, true},
+    {"CN",   "Cập nhật lại danh sách", "mark",    Right::Edit,  &udeDSKhaGioi::recompute, true},
+};
+// clang-format on
+
+ClassificationWindow::ClassificationWindow(const QString& caption, const QString& command,
+                                           const QString& layoutName, const QList<Stretch>& stretches,
+                                           bool widely)
+    : StatisticsWindow(caption, command),
+      grid_(addList(layoutName)),
+      stretch_(makeList("cboHK", {})),
+      cohort_(makeList("cboKhoa", years().mid(widely ? 0 : 1))),
+      level_(makeWeightList("cboCap", "CD", widely)),
+      mode_(makeWeightList("cboHe", "HT", widely)),
+      command_(command),
+      stretches_(stretches) {
+  ui::ComboItems periods;
+  for (const Stretch& one : stretches) periods.append({.text = one.caption()});
+  stretch_->setItems(periods);
+  cohort_->selectNumber(sys::today().year());
+  if (const QString usual = GetDefaultTieuThuc("CD"); !usual.isEmpty()) level_->selectKey(usual);
+  mode_->selectNumber(1);
+  setContent(grid_);
+}
+
+std::optional<Stretch> ClassificationWindow::stretch() const {
+  if (stretch_->currentIndex() < 0) return {};
+  return stretches_[stretch_->currentIndex()];
+}
+
+Intake ClassificationWindow::intake() const {
+  return {cohort_->currentKey(), level_->currentNumber(), mode_->currentNumber()};
+}
+
+void ClassificationWindow::takeClass() {
+  const QString code = chosenNode().code;
+  if (code.size() != kClassCode) return;
+  cohort_->selectKey(code.mid(5, 2));
+  level_->selectNumber(code[8].digitValue());
+  mode_->selectNumber(code[9].digitValue());
+}
+
+void ClassificationWindow::printList() { print(*grid_); }
+
+void ClassificationWindow::recompute() {
+  if (!AskYesNo(
+          "Kết quả xếp loại học tập sẽ được lưu lại trong bảng điểm tổng hợp. Tuy nhiên, khi thay đổi điểm "
+          "thành phần cần thực hiện chức năng này để lưu lại kết quả xếp loại."))
+    return;
+  const std::optional<Stretch> chosen = stretch();
+  if (!chosen) throw Refusal("Phải chọn học kỳ cập nhật");
+  const TreeChoice node = chosenNode();
+  if (!AskYesNo("Chắc chắn cập nhật lại: " + chosen->caption() + " của " + node.name)) return;
+  if (chosen->kind == Stretch::Kind::Graduation)
+    ShowInfoMsg("Lấy dữ liệu trong quản lý văn bằng để thống kê");
+  else
+    updateResults(command_, *chosen, node.code);
+  ShowInfoMsg("Đã cập nhật xong");
+}
+
+udeRepKhaGioi::udeRepKhaGioi()
+    : ClassificationWindow("Thống kê sinh viên khá giỏi", "rep_KhaGioi", "uderepKhaGioi",
+                           stretches(16) << Stretch{Stretch::Kind::Graduation}, true),
+      byMajor_(new QCheckBox("Thống kê theo ngành")),
+      reviewed_(new QCheckBox("Thống kê theo ver 8.4")) {
+  setTools(kTools);
+  reviewed_->setToolTip("Cập nhật kết quả học tập trong bảng điểm tổng hợp trước khi thống kê");
+  addChoices({{"Học kỳ:", stretch_},
+              {"Khóa:", cohort_},
+              {"Cấp đào tạo:", level_},
+              {"Hệ", mode_},
+              {"", byMajor_},
+              {"", reviewed_}});
+  connect(byMajor_, &QCheckBox::clicked, this, [this] { safely([&] { count(); }); });
+}
+
+void udeRepKhaGioi::load() {
+  if (!stretch()) throw Refusal("Chọn học kỳ");
+  count();
+}
+
+void udeRepKhaGioi::count() {
+  const Stretch chosen = stretch().value_or(Stretch());
+  showTable(*grid_, byMajor_->isChecked() ? ThongKeTheoNganh(chosen, intake())
+                                          : ThongKeTheoLop(chosen, intake(), reviewed_->isChecked()));
+}
+
+void udeRepKhaGioi::countCourseUnits() {
+  showTable(*grid_, ThongKeHocPhan(stretch().value_or(Stretch()), intake(), chosenNode().code));
+}
+
+udeDSKhaGioi::udeDSKhaGioi()
+    : ClassificationWindow("Danh sách học lực", "rep_kg", "Danhsachhocluc", stretches(10), false) {
+  setTools(kTools);
+  ui::ComboItems labels;
+  for (const Category& label : classificationLabels()) labels.append({.text = label.name, .key = label.code});
+  label_ = makeList("cboLoai", withAll(labels), [this] { showChosenLabel(); });
+  label_->setCurrentIndex(0);
+  addChoices(
+      {{"Học kỳ:", stretch_}, {"Khóa:", cohort_}, {"Cấp ĐT:", level_}, {"Hệ", mode_}, {"Loại", label_}});
+  showTable(*grid_, {.columns = standingColumns()});
+}
+
+void udeDSKhaGioi::DocDSKhaGioi() {
+  if (!stretch()) throw Refusal("Chọn học kỳ");
+  showTable(*grid_, standingList(*stretch(), intake(), chosenNode().code));
+  showChosenLabel();
+}
+
+void udeDSKhaGioi::showChosenLabel() {
+  const grid::Grid::Loading loading(*grid_);
+  const ui::ComboItem label = label_->current();
+  int serial = 0;
+  for (int row = 1; row <= grid_->rowCount(); ++row) {
+    if (grid_->rowKey(row).isEmpty()) continue;
+    const bool shown = label.key.isEmpty() ||
+                       grid_->text(row, "loaiHT").compare(label.text.trimmed(), Qt::CaseInsensitive) == 0;
+    grid_->setRowVisible(row, shown);
+    if (shown) grid_->setText(row, "~stt", QString::number(++serial));
+  }
+}

@@ -1,0 +1,282 @@
+#include "program/statistics/windows/recordsearch.h"
+
+#include <QButtonGroup>
+#include <QFormLayout>
+#include <QLabel>
+#include <QPushButton>
+#include <QRadioButton>
+#include <QTabWidget>
+
+#include "program/common/codes.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/messages.h"
+#include "program/common/persons/cliplist.h"
+#include "program/common/session.h"
+#include "program/common/texts/classtexts.h"
+#include "program/common/windows/recordgrid.h"
+#include "program/common/windows/treetabs.h"
+#include "program/grid/conditions/conditioneditor.h"
+#include "program/statistics/storedlists.h"
+#include "sql/connection.h"
+#include "widgets/dialogs.h"
+#include "widgets/sidesplitter.h"
+
+using namespace statistics;
+using grid::Cell;
+
+// clang-format off
+const ToolOf<udeThongke> udeThongke::kTools[] = {
+    {"in",        "In Mẫu biểu",               "print",  Right::Print,  &udeThongke::printForms},
+    {"dotim",     "Dò tìm lớp/đơn vị quản lý", "tree",   Right::Print,  &udeThongke::findInTree, true},
+    {"clip",      "Danh sách Clipboard",       "list",   Right::Print,  &udeThongke::ShowClipList, true},
+    {"delall",    "Xóa tất cả Clipboard",      "clear",  Right::Delete, &udeThongke::removeFromClipboard},
+    {"toclipd",   "Chọn vào Clipboard",        "user",   Right::Print,  &udeThongke::clipCurrent, true},
+    {"toclipall", "Chọn tất cả vào Clipboard", "users",  Right::Print,  &udeThongke::clipAll},
+    {"luu",       "Lưu báo cáo",               "save",   Right::Edit,   &udeThongke::saveSearch, true},
+    {"mo",        "Mở báo cáo",                "folder", Right::Edit,   &udeThongke::openSearch},
+};
+// clang-format on
+
+namespace {
+
+/// In the order of `Persons`; the last leaves the persons as they are and sets the tree's node aside.
+constexpr const char* kOptions[] = {"SV đào tạo", "SV tuyển sinh", "Giảng viên", "Tất cả"};
+constexpr int kEverywhere = 3;
+
+const grid::Column kColumns[] = {
+    {"~tt", "TT", 40, Cell::RowNumber, grid::Centred},
+    {"mahs", "Mã", 100, Cell::Text, grid::Tag("202")},
+    {"Lop", "Lớp", 120},
+};
+
+/// Where the persons of a kind are sought when a node is chosen.
+QString nodeFor(Persons persons, const QString& node) {
+  if (persons == Persons::Staff)
+    return node.size() < kUnitCode || isApplicant(node) ? QString() : node.left(kUnitCode);
+  if (persons == Persons::Applicants) return isApplicant(node) ? node : "2";
+  return isApplicant(node) ? "1" : node;
+}
+
+}  // namespace
+
+udeThongke::udeThongke()
+    : StatisticsWindow("Tìm kiếm và thống kê", kSearchCommand),
+      grid_(addList("ThongKe")),
+      counts_(addList("ThongKe_Hoso")) {
+  setTools(kTools);
+  auto* splitter = new ui::SideSplitter(makePanel(), grid_);
+  splitter->setPanelWidth(fontMetrics().horizontalAdvance('0') * 50);
+  setContent(splitter);
+  connect(counts_, &grid::Grid::activated, this, [this](int row) { safely([&] { showCounted(row); }); });
+  setPersons(isApplicant(chosenNode().code) ? Persons::Applicants : Persons::Students);
+  options_->button(int(persons_))->setChecked(true);
+}
+
+QWidget* udeThongke::makePanel() {
+  auto* options = new QGridLayout;
+  options_ = new QButtonGroup(this);
+  for (int option = 0; option <= kEverywhere; ++option) {
+    options_->addButton(new QRadioButton(kOptions[option]), option);
+    options->addWidget(options_->button(option), option / 2, option % 2);
+  }
+  connect(options_, &QButtonGroup::idClicked, this,
+          [this](int option) { safely([&] { takeOption(option); }); });
+  auto* boxes = new QFormLayout;
+  boxes->addRow("Cấp ĐT:", level_ = makeWeightList("cboCap", "CD", true));
+  boxes->addRow("Hình thức ĐT:", mode_ = makeWeightList("cboHe", "HT", true));
+
+  auto* tabs = new QTabWidget;
+  const auto addTab = [&](const char* caption, std::initializer_list<QWidget*> parts,
+                          void (udeThongke::*run)()) {
+    auto* button = new QPushButton(caption);
+    button->setToolTip("Tìm dữ liệu");
+    connect(button, &QPushButton::clicked, this, [this, run] { safely([&] { (this->*run)(); }); });
+    auto* page = new QWidget;
+    auto* column = new QVBoxLayout(page);
+    column->setContentsMargins(6, 6, 6, 6);
+    for (QWidget* part : parts) column->addWidget(part);
+    column->addWidget(button);
+    tabs->addTab(page, caption);
+  };
+  conditions_ = new ConditionEditor;
+  connect(conditions_, &ConditionEditor::cleared, this, [this] { shown_.reset(); });
+  countField_ = makeList("cboFindTK", {}, [this] { CountByField(); });
+  countField_->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+  addTab("Tìm kiếm", {conditions_}, &udeThongke::find);
+  addTab("Thống kê", {new QLabel("Thống kê số lượng theo mục:"), countField_, counts_},
+         &udeThongke::CountByField);
+
+  auto* panel = new QWidget;
+  auto* column = new QVBoxLayout(panel);
+  column->setContentsMargins(6, 6, 2, 4);
+  column->addLayout(options);
+  column->addLayout(boxes);
+  column->addWidget(tabs, 1);
+  return panel;
+}
+
+void udeThongke::takeOption(int option) {
+  if (option == kEverywhere) return;
+  setPersons(Persons(option));
+  showTree(persons_ == Persons::Applicants);
+}
+
+void udeThongke::setPersons(Persons persons) {
+  persons_ = persons;
+  const bool ofStaff = persons == Persons::Staff;
+  const QString table = tableOf(persons);
+  level_->setEnabled(!ofStaff);
+  mode_->setEnabled(!ofStaff);
+  conditions_->setFields(table, byCaption(searchableFields(
+                                    table, {ofStaff ? "ViewList = 1 and Kieu <> '203'"
+                                                    : "(ViewList = 1 or Tuyensinh = 1) and Kieu <> '203'"})));
+
+  countable_ = countableFields(persons);
+  countField_->setItems(fieldChoices(countable_));
+  showTable(*counts_, {" Kết quả thống kê hồ sơ"});
+  countedRows_.clear();
+
+  listed_ = searchableFields(table, {persons == Persons::Applicants ? "Tuyensinh = 1" : "ViewList = 1"});
+  listed_.removeIf([](const RecordField& field) {
+    return isField(field.name, {"mahs"}) || fieldKind(field.kind) == FieldKind::Memo;
+  });
+  QList<grid::Column> columns(std::begin(kColumns), std::end(kColumns) - ofStaff);
+  for (const RecordField& field : std::as_const(listed_)) columns += fieldColumn(field);
+  setColumns(*grid_, columns);
+  grid_->setTitle(" Kết quả tìm kiếm");
+  shown_.reset();
+}
+
+bool udeThongke::ignoresNode() const { return options_->checkedId() == kEverywhere; }
+
+Search udeThongke::asked(bool underNode) const {
+  return {.persons = persons_,
+          .node = underNode ? nodeFor(persons_, chosenNode().code) : QString(),
+          .level = level_->currentNumber(),
+          .mode = mode_->currentNumber(),
+          .lists = gListChoice,
+          .rows = conditions_->rows()};
+}
+
+/// Students are sought under the node also with "Tất cả".
+void udeThongke::find() {
+  const Search search = asked(persons_ != Persons::Staff || !ignoresNode());
+  if (search.rows.isEmpty()) throw Refusal("Phải chọn điều kiện");
+  showFound(search);
+}
+
+void udeThongke::choose(const TreeChoice& choice) {
+  if (choice.saved != 0) safely([&] { LoadDSFind(storedSearch(choice.saved)); });
+}
+
+void udeThongke::LoadDSFind(Search search) {
+  if (search.persons != persons_) takeOption(int(search.persons));
+  if (!ignoresNode()) options_->button(int(persons_))->setChecked(true);
+  level_->selectNumber(search.level);
+  mode_->selectNumber(search.mode);
+  conditions_->setRows(search.rows);
+  const QString node = ignoresNode() ? QString() : nodeFor(persons_, chosenNode().code);
+  if (node.startsWith(search.node)) search.node = node;
+  if (search.node.startsWith(node)) return showFound(search);
+  grid_->clear();
+  grid_->setTitle(" Báo cáo này tìm ở nơi khác, không thuộc " + chosenNode().name);
+  shown_.reset();
+}
+
+void udeThongke::showFound(const Search& search) {
+  const sql::Recordset records = findRecords(persons_, conditionOf(search), listed_);
+  grid_->clear();
+  addRecords(records);
+  grid_->setTitle(QString(" Kết quả tìm kiếm: %1 hồ sơ").arg(records.rowCount()));
+  shown_ = search;
+}
+
+void udeThongke::addRecords(const sql::Recordset& records) {
+  const grid::Grid::Loading loading(*grid_);
+  const int first = grid_->rowCount() + 1;
+  for (const sql::Row record : records) {
+    const QString code = record.text(0).trimmed();
+    const int row = grid_->addRow(code);
+    if (persons_ != Persons::Staff) grid_->setText(row, "Lop", GetThongTinLop(code).name);
+  }
+  FillFieldGrid(*grid_, records, first);
+  grid_->numberRows();
+}
+
+void udeThongke::CountByField() {
+  if (countField_->currentIndex() < 0) return;
+  const Search search = asked(!ignoresNode());
+  FieldCount count =
+      countByField(persons_, conditionOf(search), countable_[countField_->currentIndex()], false);
+  count.table.title = ignoresNode() ? kOptions[kEverywhere] : GetNganhText(search.node, chosenNode().name);
+  showTable(*counts_, count.table);
+  counted_ = search;
+  countedRows_ = count.counted;
+}
+
+void udeThongke::showCounted(int row) {
+  if (row < 1) return;
+  Search search = counted_;
+  if (const auto& value = countedRows_[counts_->rowId(row)].value)
+    search.rows = narrowed(search.rows, *value);
+  showFound(search);
+}
+
+QStringList udeThongke::foundCodes() const {
+  QStringList codes;
+  for (int row = 1; row <= grid_->rowCount(); ++row) codes += grid_->rowKey(row);
+  return codes;
+}
+
+QStringList& udeThongke::clipboard() const { return persons_ == Persons::Staff ? gClipGV : gClipSV; }
+
+void udeThongke::toClipboard(const QStringList& codes) {
+  persons_ == Persons::Staff ? AddClipList2(codes) : AddClipList(codes);
+}
+
+void udeThongke::printForms() {
+  TreeChoice found;
+  (persons_ == Persons::Staff ? found.staff : found.students) = foundCodes();
+  runCommand("rep_rpt", found);
+}
+
+void udeThongke::findInTree() {
+  if (grid_->currentRow() > 0) FindTreeNode(grid_->rowKey(grid_->currentRow()));
+}
+
+void udeThongke::ShowClipList() {
+  grid_->clear();
+  shown_.reset();
+  const Condition seen = conditionOf(Search{.persons = persons_});
+  for (const sql::InList& some : sql::inLists(clipboard()))
+    addRecords(findRecords(persons_, seen && Condition{"mahs in " + some.sql, some.values}, listed_));
+  // In the clipboard's own order.
+  QHash<QString, QString> places;
+  for (const QString& code : std::as_const(clipboard()))
+    places.insert(code, QString::number(places.size()).rightJustified(6, '0'));
+  grid_->sort({{"mahs"}}, [&](const QString& code) { return places.value(code); });
+  grid_->numberRows();
+  grid_->setTitle(" Danh sách Clipboard");
+}
+
+void udeThongke::removeFromClipboard() {
+  const QStringList codes = foundCodes();
+  const QSet<QString> found(codes.begin(), codes.end());
+  clipboard().removeIf([&](const QString& code) { return found.contains(code); });
+  if (persons_ != Persons::Staff) LoadClip();
+  ShowClipList();
+}
+
+void udeThongke::clipCurrent() {
+  if (grid_->currentRow() > 0) toClipboard({grid_->rowKey(grid_->currentRow())});
+}
+
+void udeThongke::clipAll() { toClipboard(foundCodes()); }
+
+void udeThongke::saveSearch() {
+  if (!shown_) throw Refusal("Không có nội dung báo cáo");
+  const QString title = ui::dialogs().input(gAppName, "Tên báo cáo", {}).value_or(QString());
+  if (!title.trimmed().isEmpty()) storeSearch(title, *shown_);
+}
+
+void udeThongke::openSearch() { runCommand("clip_mo", {.kind = kSearchCommand}); }

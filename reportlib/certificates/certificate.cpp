@@ -1,0 +1,51 @@
+#include "reportlib/certificates/certificate.h"
+
+#include "program/common/lookups/people.h"
+#include "system/numberformat.h"
+
+namespace certificates {
+
+Certificate::Certificate(const report::PageSetup& setup, const QString& name)
+    : footnote_(kit::printOption("InghichuTN") == "1" ? GetConfig("TieuDeTN") : QString()),
+      signature_(report::loadPicture(GetSettingDbIni("chuky", "CNTN", {}, Scope::User))) {
+  page = setup;
+  title = name;
+}
+
+Letterhead Certificate::letterhead(bool dated, const QString& number) const {
+  Letterhead head = stationery_.letterhead;
+  if (!dated) head.placeAndDate.clear();
+  head.number.text = number;
+  return head;
+}
+
+void Certificate::addTitle(Form& form, int top) const {
+  form.centred(top, title, kTitle, stationery_.titleColour());
+}
+
+Signing Certificate::signing(int left, int top, int nameTop, bool dated) const {
+  return {.left = left,
+          .top = top,
+          .nameTop = nameTop,
+          .placeAndDate = dated ? stationery_.letterhead.placeAndDate : QString(),
+          .titles = {signers_.NguoiKy, signers_.NguoiKyThay},
+          .name = signers_.NguoiKy1,
+          .picture = signature_};
+}
+
+QImage Certificate::photoOf(const kit::Student& student) const {
+  const QString file = GetHinhPath(student.code, photoFolder_);
+  return file.isEmpty() ? QImage::fromData(student.record["anh"].blob()) : report::loadPicture(file);
+}
+
+QImage pictureOption(const QString& key) { return report::loadPicture(kit::printOption(key, {})); }
+
+Letterhead withShortName(Letterhead head) {
+  if (const QString name = gReport().names().TruongXD; !name.isEmpty()) head.lower = name;
+  head.letterWidth = 160;
+  return head;
+}
+
+QString moneyText(double amount) { return sys::formatNumber(amount, "### ### ### ###"); }
+
+}  // namespace certificates

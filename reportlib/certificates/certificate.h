@@ -1,0 +1,55 @@
+#pragma once
+#include "program/common/settings.h"
+#include "reportlib/certificates/form.h"
+#include "reportlib/core/clsreport.h"
+#include "reportlib/core/kit/studentpaper.h"
+
+namespace certificates {
+
+/// A paper that the school signs for one student, with the settings that most of them read.
+class Certificate : public kit::StudentPaper {
+ protected:
+  explicit Certificate(const report::PageSetup& setup, const QString& name);
+
+  /// The letterhead with a line under the school's name; `dated` puts place and date under the motto.
+  Letterhead letterhead(bool dated, const QString& number = {}) const;
+  void addTitle(Form& form, int top) const;
+  /// The school's signer, with the scanned signature. `dated` puts place and date above.
+  Signing signing(int left, int top, int nameTop, bool dated) const;
+  /// A null picture when there is none.
+  QImage photoOf(const kit::Student& student) const;
+
+  const kit::Stationery stationery_;
+  const kit::Signers signers_;
+  const QString school_ = GetConfig("tengoitruong").toUpper();
+  const QString footnote_;  ///< empty unless the user wants it
+
+ private:
+  const QString photoFolder_ = GetConfig("pathanh", {}, Scope::User);
+  const QImage signature_;
+};
+
+/// For the table of members: `InCNQS.isMadeBy(printAs<rptCNNVQS, int>)`.
+template <class Paper, class... Arguments>
+Printout printAs(QString VstrCode, Arguments... arguments) {
+  return kit::printStudents(VstrCode, Paper(arguments...));
+}
+
+/// A top margin with the room that a user keeps free for a printed head.
+inline int lowered(int margin, int cao) { return margin + std::clamp(cao, 0, 8000); }
+
+/// The picture that a user has named in an option; a null one without.
+QImage pictureOption(const QString& key);
+
+/// Names of the school as the short papers have them, where "|" parts two lines.
+Letterhead withShortName(Letterhead head);
+
+inline bool isMale(const kit::Student& student) { return student.record.flag("GioiTinh"); }
+/// At a university or college; the others are pupils.
+inline bool isCollege(const kit::Student& student) { return student.marks.regulation().level < 3; }
+inline bool learnsTrade(const kit::Student& student) { return student.marks.regulation().mode == 3; }
+inline QString dateText(QDate date) { return date.toString("dd/MM/yyyy"); }
+/// Blanks between thousands; nothing for 0.
+QString moneyText(double amount);
+
+}  // namespace certificates

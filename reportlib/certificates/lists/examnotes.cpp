@@ -1,0 +1,48 @@
+#include "reportlib/certificates/lists/examnotes.h"
+
+#include "program/common/lookups/markstates.h"
+
+using grades::Process;
+
+namespace certificates {
+namespace {
+
+bool learnsTrade(const QString& student) { return ModeDigit(student) == 3; }
+
+}  // namespace
+
+ExamNotes::ExamNotes(const QStringList& students, const QString& unit, Wording wording)
+    : unit_(unit), wording_(wording), register_(students, unit) {
+  if (wording == Wording::Plain) return;
+  QStringList trades;
+  std::ranges::copy_if(students, std::back_inserter(trades), learnsTrade);
+  bans_ = GetCamThiText(trades, unit);
+}
+
+QString ExamNotes::addedTo(const QString& note, const QString& student, const QString& separator) const {
+  const bool withReason = wording_ != Wording::Plain && learnsTrade(student);
+  QString remark;
+  switch (register_.entry(student, unit_).state) {
+    case Process::Exempt:
+      remark = "-M.Thi";
+      break;
+    case Process::Deferred:
+      remark = "-Chưa thi";
+      break;
+    case Process::Banned:
+      remark = withReason ? "-C.thi do Nghĩ học" : "-Cấm thi";
+      break;
+    case Process::Restudied:
+      remark = withReason ? "-H.Lại do Nghĩ học" : "-Học lại";
+      if (wording_ == Wording::Signing && ModeDigit(student) == 7 && note.isEmpty())
+        remark = "Ko đủ ĐK dự thi";
+      break;
+    case Process::Normal:
+      remark = bans_.value(student);
+      if (!remark.isEmpty() && !note.isEmpty()) remark.prepend(u'-');
+      break;
+  }
+  return note.isEmpty() || remark.isEmpty() ? note + remark : note + separator + remark;
+}
+
+}  // namespace certificates

@@ -1,0 +1,72 @@
+// The books in which a class signs for its diplomas and its cards.
+
+#include "program/common/database.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/texts/classtexts.h"
+#include "reportlib/certificates/lists/list.h"
+#include "reportlib/core/clsreport.h"
+#include "reportlib/core/students.h"
+
+using report::Align;
+using Cells = QList<kit::Cell>;
+
+namespace certificates {
+namespace {
+
+/// A row for each student of the class, in its own order.
+Printout printRegister(List& list, const QString& Malop, int DongCao,
+                       const std::function<Cells(const sql::Row&)>& cellsOf) {
+  QStringList codes;
+  for (const sql::Row row :
+       db().query("select mahs from udeHoSoSV where left(mahs, 10) = ? order by stt, mahs", {Malop}))
+    codes << row.text(0).trimmed();
+  const StudentRecords records(codes);
+  list.lines = {"Lớp: " + GetThongTinLop(Malop).name + " (" + GetMoTaLop(Malop).trimmed() + u')'};
+  list.table.left = 60;
+  list.table.headingHeight = 420;
+  list.setRowHeight(DongCao);
+  for (const QString& code : codes)
+    if (const auto student = records.find(code)) list.addRow(cellsOf(*student));
+  list.remarks = records.missing(codes);
+  return list.print({});
+}
+
+QString placeIn(const sql::Row& student, const char* field) {
+  return GetTenDiaPhuong(student.text(field).trimmed());
+}
+
+Printout rptBangTN(QString Malop, int DongCao) {
+  List list;
+  list.page = {.landscape = true, .left = 1200, .top = 567, .right = 567, .bottom = 200};
+  list.title = "SỔ LƯU BẰNG TỐT NGHIỆP";
+  list.table.columns = {
+      {"Số vào sổ", 1200}, {"Họ và tên", 2310, Align::Left},  {"Ngày sinh", 1215}, birthplaceColumn(1320),
+      {"Ảnh", 1965},       {"Lớp, Ngành , Hệ đào tạo", 2419}, {"Số bằng", 1786},   {"Người nhân (ký)", 2131}};
+  const QString course =
+      GetThongTinLop(Malop).name + u'\n' + GetTenNganh(Malop) + "\n\n" + GetTenCapDT(Malop);
+  return printRegister(list, Malop, DongCao, [&](const sql::Row& student) {
+    return Cells{student.text("Hoten"), student.text("ngaySinh"), placeIn(student, "NoiSinh"), "", course};
+  });
+}
+
+Printout rptLuuTheSV(QString Malop, int DongCao) {
+  List list;
+  list.page = {.left = 567, .top = 567, .right = 400, .bottom = 200};
+  list.title = "SỔ LƯU THẺ SINH VIÊN";
+  list.table.columns = {{"TT", 420},
+                        {"Họ tên, ngày sinh,Nơi sinh - Quê quán, Địa chỉ", 4620, Align::Left},
+                        {"Mã số thẻ", 1680},
+                        {"Ảnh", 1620},
+                        {"Ghi chú", 2340}};
+  return printRegister(list, Malop, DongCao, [](const sql::Row& student) {
+    return Cells{student.text("Hoten") + u'\n' + student.text("ngaySinh") + "\n*" +
+                     placeIn(student, "NoiSinh") + " - " + placeIn(student, "QueQuan") + "\n*" +
+                     student.text("DiaChi"),
+                 student.text("mahs")};
+  });
+}
+
+const bool built = gReport().InBangTN.isMadeBy(rptBangTN) && gReport().InLuuThe.isMadeBy(rptLuuTheSV);
+
+}  // namespace
+}  // namespace certificates

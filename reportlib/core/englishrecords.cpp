@@ -1,0 +1,28 @@
+#include "reportlib/core/englishrecords.h"
+
+#include <QLocale>
+
+#include "program/common/database.h"
+#include "program/common/texts/texts.h"
+#include "reportlib/core/clsreport.h"
+#include "system/clock.h"
+
+QHash<QString, EnglishRecord> englishRecords(const QStringList& students) {
+  QHash<QString, EnglishRecord> records;
+  for (const sql::InList& some : sql::inLists(students))
+    for (const sql::Row row : db().query("select * from udeHoSoSVe where mahs in " + some.sql, some.values))
+      records[row.text("mahs").trimmed()] = {row.text("HoTenE").toUpper(), row.text("NgaySinhE"),
+                                             row.text("NoiSinhE"),         row.text("DiaChiE"),
+                                             row.text("NgayCapE"),         row.text("NoiCapE")};
+  return records;
+}
+
+QString englishDate(QDate date) { return QLocale::c().toString(date, "dd MMM yyyy"); }
+
+TodayInBoth::TodayInBoth() {
+  const QString line = gReport().names().CuoiBC;
+  const QString place = line.left(line.indexOf(u',') + 1), capitals = place.toUpper();
+  vietnamese = place + sys::today().toString("' Ngày 'dd' tháng 'M' năm 'yyyy");
+  english = (capitals == "TPHCM," || capitals == "TP.HCM," ? "HCMC," : StripAccents(place)) + u' ' +
+            englishDate(sys::today());
+}

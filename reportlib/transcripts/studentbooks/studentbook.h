@@ -1,0 +1,83 @@
+#pragma once
+#include "program/graduation/diplomas.h"
+#include "reportlib/results/figures.h"
+#include "reportlib/transcripts/form.h"
+#include "reportlib/transcripts/marktables.h"
+
+namespace books {
+
+/// Lines of a student's record: a caption and what a column holds, names or stands for.
+struct RecordLines {
+  const sql::Row& record;
+
+  QString stored(const QString& caption, const char* column) const;
+  QString item(const QString& caption, const char* column) const;
+  QString place(const QString& caption, const char* column) const;
+  /// "Sinh ngày 05 tháng 03 năm 2004"; what is no whole date stands as it was typed.
+  QString birth() const;
+};
+
+/// How a form reckons the graduation mark. Study modes 7 and 8 have a rule of their own on every form.
+enum class GraduationRule : quint8 {
+  HalfExam,      ///< half the exam's result and half the course's average
+  AsTrade,       ///< course units and graduation subjects, as trade courses weigh them
+  ByRegulation,  ///< that for the trade regulations, else the subjects count like course units
+};
+
+/// What the whole course came to. What can't be told yet, or may not be shown, is empty.
+struct CourseResult {
+  QString average;  ///< of the course units
+  double owed = 0;  ///< credits
+  results::Figure graduation;
+};
+
+/// What a student's sheets and books have in common.
+class StudentBook : public kit::StudentPaper {
+ public:
+  void read(const QStringList& students) override;
+  void InKetQua1SV(kit::Sheet& sheet, const kit::Student& student) const final;
+
+ protected:
+  virtual void write(kit::Sheet& sheet, const kit::Student& student) const = 0;
+
+  /// Of its tables and lines: as designed, unless the user's margin leaves less.
+  int widthUpTo(int designed) const { return std::min(designed, page.printableWidth() - 150); }
+  kit::Table tableOf(const QList<kit::Column>& columns, int width, int headingHeight, int rowHeight,
+                     double size) const;
+
+  QImage photoOf(const kit::Student& student) const;
+  graduation::Diploma diplomaOf(const kit::Student& student) const { return diplomas_.value(student.code); }
+  CourseResult courseResult(const kit::Student& student, GraduationRule rule) const;
+
+  /// The title with the diploma's number in the register book beside it, and the photo.
+  void addRecordHead(Form& form, const kit::Student& student, const QString& title) const;
+  /// The lines of the vocational forms, from the name to the phone. The photo must have been added.
+  enum class Record : quint8 { Plain, WithClass, WithTemporaryAddress };
+  static void addPersonalRecord(Form& form, const kit::Student& student, Record kind);
+
+  /// The graduation subjects with their sittings in at least six rows, and under them figures with their
+  /// captions.
+  kit::Block examTable(const kit::Student& student, const QString& heading, const QString& subjects,
+                       bool filled, const QList<std::pair<QString, QString>>& figures, int width) const;
+  /// "III. KẾT QUẢ TỐT NGHIỆP" of the vocational forms; one that is not `filled` is left for handwriting.
+  kit::Block graduationPart(const kit::Student& student, GraduationRule rule, bool filled,
+                            const QString& remark, int width) const;
+
+  kit::ClassTests tests_;
+  const bool shaded_ = kit::printOption("inmau") != "1";
+
+ private:
+  const results::Request wholeCourse_{{}, true, {}};
+  QString photoFolder_;
+  QHash<QString, graduation::Diploma> diplomas_;
+};
+
+/// The major's graduation subjects; none when the user may not see their marks.
+QList<grades::GraduationComponent> shownSubjects(const kit::Student& student);
+
+/// Pages of half a sheet's width, laid out two to a sheet, each on a new one. A side that has fewer stays
+/// empty.
+using Leaves = std::deque<kit::Block>;
+void addSpreads(kit::Sheet& sheet, Leaves left, Leaves right, int secondLeft);
+
+}  // namespace books

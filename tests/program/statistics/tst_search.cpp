@@ -1,0 +1,217 @@
+#include <QLineEdit>
+#include <QTabWidget>
+
+#include "program/common/database.h"
+#include "program/common/messages.h"
+#include "program/common/session.h"
+#include "program/grid/conditions/conditioneditor.h"
+#include "program/statistics/storedlists.h"
+#include "program/statistics/windows/recordcounts.h"
+#include "program/statistics/windows/recordsearch.h"
+#include "tests/program/statistics/driving.h"
+#include "tests/support/answers.h"
+#include "tests/support/grabs.h"
+#include "tests/support/smallschool.h"
+#include "widgets/style.h"
+
+using namespace statistics;
+using enum Comparison;
+
+namespace {
+
+const QString kClass = "1010199A21";
+
+/// The last characters of the codes that a search finds.
+QString found(const Search& search) {
+  QString ends;
+  for (const sql::Row row : findRecords(search.persons, conditionOf(search), {})) ends += row.text(0).back();
+  return ends;
+}
+
+}  // namespace
+
+class SearchTest : public QObject {
+  Q_OBJECT
+ private slots:
+  void initTestCase() { ui::applyStyle(); }
+  void init() {
+    currentChoice = [] { return TreeChoice{"lo", kClass, "Lớp thử"}; };
+    useSmallSchool().execMany(
+        "insert into udeHoSoSV (mahs, stt, Hoten, GioiTinh, NoiSinh, Ngaytao, TienVay, DanToc) "
+        "values (?, 1, ?, ?, ?, ?, ?, ?)",
+        {{kClass + "01", "O'Neil An", 1, "0101", QDateTime({2024, 3, 5}, {14, 30}), 500, "DT01"},
+         {kClass + "02", "Lê 100% Bình", 0, "01", QDate(2024, 3, 6), 20, ""},
+         {kClass + "03", "Lê An", {}, "02", {}, {}, {}}});
+  }
+
+  void rowsFindTheirRecords_data() {
+    QTest::addColumn<ConditionRows>("rows");
+    QTest::addColumn<QString>("ends");
+    const auto one = [](const char* name, const char* field, Comparison is, const char* value,
+                        const char* ends, DatePart part = DatePart::Whole) {
+      QTest::newRow(name) << ConditionRows{{.field = field, .part = part, .comparison = is, .value = value}}
+                          << QString(ends);
+    };
+    one("quote", "Hoten", Contains, "O'Neil", "1");
+    one("another statement", "Hoten", Equal, "' or 1=1 --", "");
+    one("wildcard inside", "Hoten", Contains, "%", "2");
+    one("wildcard in front", "Hoten", BeginsWith, "L_", "");
+    one("end", "Hoten", EndsWith, "an", "13");
+    one("no gender is female", "GioiTinh", Equal, "0", "23");
+    one("places inside", "NoiSinh", BeginsWith, "01", "12");
+    one("empty", "DanToc", Equal, "", "23");
+    one("not empty", "DanToc", NotEqual, "", "1");
+    one("any value", "DanToc", Equal, kAnyValue, "123");
+    one("whole number", "TienVay", Greater, "100", "1");
+    one("day with a time", "Ngaytao", Equal, "5/3/2024", "1");
+    one("after a day", "Ngaytao", Greater, "5/3/2024", "2");
+    one("year", "Ngaytao", AtLeast, "2024", "12", DatePart::Year);
+    one("no date", "Ngaytao", Equal, "", "3");
+    ConditionRows three{{.field = "GioiTinh", .value = "1"},
+                        {.joint = Joint::Or, .field = "NoiSinh", .value = "01"},
+                        {.joint = Joint::AndNot, .field = "Hoten", .comparison = EndsWith, .value = "An"}};
+    QTest::newRow("and binds first, the node holds for all") << three << "12";
+    three[0].opens = three[1].closes = 1;
+    QTest::newRow("brackets") << three << "2";
+  }
+  void rowsFindTheirRecords() {
+    QFETCH(ConditionRows, rows);
+    QTEST(found(storedSearch(storeSearch("Thử", {.node = kClass, .rows = rows}))), "ends");
+  }
+
+  void unsoundRowsAreRefused() {
+    db().exec("update udeSysFields set hidden = 0 where TenField = 'matkhau'");
+    db().exec("update udeSysFields set TenField = 'Email or 1=1' where TenField = 'Email'");
+    for (const ConditionRows& rows :
+         {ConditionRows{{.opens = 2, .field = "Hoten", .closes = 1}},
+          ConditionRows{{.field = "Hoten", .closes = 1}, {.joint = Joint::Or, .opens = 1, .field = "Hoten"}},
+          ConditionRows{{.field = "Ngaytao", .value = "31/2/2024"}}, ConditionRows{{.field = "matkhau"}},
+          ConditionRows{{.field = "Email or 1=1"}}})
+      QVERIFY_THROWS_EXCEPTION(Refusal, found({.rows = rows}));
+    const qint64 old =
+        db().insert("insert into udeBaoCao (Loai, NoiDung) values (2, 'select * from udeHosoGV')");
+    QVERIFY_THROWS_EXCEPTION(Refusal, storedSearch(old));
+  }
+
+  void storedListsKeepToTheReadersScopeAndRights() {
+    const qint64 list = storeStudents("Hai khoa", {kClass + "01", "1020199A2101"});
+    logInAs("GIAOVU1");
+    QCOMPARE(storedStudents(list), QStringList{kClass + "01"});
+    for (const StoredList& sample : storedLists(ListKind::Search)) {
+      const Search search = storedSearch(sample.id);
+      const sql::Recordset records = findRecords(search.persons, conditionOf(search), {});
+      QVERIFY2(!records.isEmpty(), qPrintable(sample.title));
+      for (const sql::Row row : records)
+        QVERIFY(row.text(0).startsWith("101") || row.text(0).startsWith('2'));
+    }
+    logInAs("HIEUTRUONG");
+    QVERIFY_THROWS_EXCEPTION(Refusal, storeSearch("Thử", {}));
+    QVERIFY_THROWS_EXCEPTION(Refusal, deleteStoredList(ListKind::Students, list));
+  }
+
+  void editorTakesOnlyJointsAndBrackets() {
+    Answers answers;
+    ConditionEditor editor;
+    editor.setFields("udeHoSoSV", searchableFields("udeHoSoSV"));
+    answers.expectError("Cần phải chọn loại dữ liệu");
+    click(editor, "Thêm điều kiện");
+    chooseIn(editor, "cboFind", "Ngày tạo");
+    editor.findChild<QLineEdit*>("txtGiaTri")->setText("hôm qua");
+    answers.expectError("Giá trị ngày tháng không hợp lệ");
+    click(editor, "Thêm điều kiện");
+    chooseIn(editor, "cboFind", "Nam");
+    for (const char* gender : {"Nữ", "nam"}) {
+      chooseIn(editor, "cboGiaTri", gender);
+      click(editor, "Thêm điều kiện");
+    }
+    grid::Grid& list = editor.list();
+    QCOMPARE(list.text(1, "a1"), "Nam  =  Nữ");
+    list.editCell(1, "b1", "((");
+    list.editCell(1, "b2", ")))))");
+    list.editCell(2, "b0", "or");
+    list.editCell(2, "b0", "; drop table udeLop");
+    const ConditionRows expected{{.opens = 2, .field = "GioiTinh", .value = "0"},
+                                 {.joint = Joint::Or, .field = "GioiTinh", .value = "1"}};
+    QCOMPARE(editor.rows(), expected);
+    QCOMPARE(list.text(1, "b2"), "");
+  }
+
+  void aCountListsItsOwnPersonsAndIsSavedSo() {
+    Answers answers;
+    udeThongke window;
+    window.resize(1090, 520);
+    window.show();
+    grid::Grid &records = listOf(window), &counts = listOf(window, "Grid2");
+    answers.expectError("Không có nội dung báo cáo");
+    window.DoToolBar("luu");
+    answers.expectError("Phải chọn điều kiện");
+    click(window, "Tìm kiếm");
+
+    auto* editor = window.findChild<ConditionEditor*>();
+    editor->setRows({{.opens = 1, .field = "NoiSinh", .value = "02"},
+                     {.joint = Joint::Or, .field = "Hoten", .comparison = Contains, .value = "n"}});
+    answers.expectError("Kiểm tra lại điều kiện");
+    chooseIn(window, "cboFindTK", "Nam");
+    editor->list().editCell(1, "b1", "");
+    click(window, "Tìm kiếm");
+    QCOMPARE(records.rowCount(), 3);
+    grab(window, "search");
+    const qint64 written = db().lastWrite("udeHoSoSV");
+    click(window, "Thống kê");
+    QCOMPARE(db().lastWrite("udeHoSoSV"), written);
+    QCOMPARE(counts.text(1, 2) + counts.text(1, 3) + counts.text(2, 2) + counts.text(3, 3), "Nữ2nam3");
+
+    editor->setRows({});
+    currentChoice = [] { return TreeChoice{"ro", "1"}; };
+    doubleClick(counts, 2);
+    QCOMPARE(records.rowCount(), 1);
+    window.findChild<QTabWidget*>()->setCurrentIndex(1);
+    grab(window, "search-count");
+    answers.give("Nam sinh");
+    window.DoToolBar("luu");
+
+    click(window, "Giảng viên");
+    window.choose({.saved = storedLists(ListKind::Search).last().id});
+    const QStringList him{kClass + "01"};
+    QStringList printed;
+    runCommand = [&](const QString& key, const TreeChoice& choice) {
+      printed = QStringList{key} + choice.students;
+    };
+    window.DoToolBar("in");
+    QCOMPARE(printed, QStringList{"rep_rpt"} + him);
+    gClipSV = {kClass + "03", "nobody"};
+    window.DoToolBar("toclipall");
+    window.DoToolBar("clip");
+    QCOMPARE(records.rowCount(), 2);
+    QCOMPARE(records.rowKey(2), him[0]);
+    window.DoToolBar("delall");
+    QCOMPARE(gClipSV, QStringList{"nobody"});
+  }
+
+  void everyCountByFieldListsAsManyAsItCounted() {
+    logInAs("GIAOVU1");
+    currentChoice = [] { return TreeChoice{"ro", "1", "Trường"}; };
+    udeTK_Hoso window;
+    window.resize(1090, 520);
+    window.show();
+    grid::Grid &counts = listOf(window), &details = listOf(window, "Grid2");
+    for (const char* step : {"Sinh viên", "Giảng viên", "Thống kê theo khoa", "Sinh viên"}) {
+      click(window, step);
+      for (const ui::ComboItem& field : window.findChild<ui::ComboList*>("cboFind")->items()) {
+        chooseIn(window, "cboFind", field.text);
+        QVERIFY(counts.number(counts.rowCount(), "SL") > 0);
+        for (const int row : {1, 2, counts.rowCount()}) {
+          doubleClick(counts, row);
+          QCOMPARE(details.rowCount(), counts.number(row, "SL"));
+        }
+        QVERIFY(!details.rowKey(details.rowCount()).startsWith("102"));
+      }
+    }
+    chooseIn(window, "cboFind", "Dân tộc");
+    doubleClick(counts, 2);
+    grab(window, "counts");
+  }
+};
+
+QTEST_MAIN(SearchTest)
+#include "tst_search.moc"

@@ -1,0 +1,285 @@
+#include "program/common/database.h"
+#include "program/common/mainwindow.h"
+#include "program/common/messages.h"
+#include "program/statistics/organisation.h"
+#include "program/statistics/promotion.h"
+#include "program/statistics/windows/classificationwindows.h"
+#include "program/statistics/windows/organisationcounts.h"
+#include "program/statistics/windows/promotionwindows.h"
+#include "program/statistics/windows/summarywindow.h"
+#include "tests/program/statistics/driving.h"
+#include "tests/support/answers.h"
+#include "tests/support/grabs.h"
+#include "tests/support/smallschool.h"
+#include "widgets/style.h"
+
+using namespace statistics;
+using enum Stretch::Kind;
+
+namespace {
+
+/// A major of its own, whose figures can be reckoned by hand.
+const QString kMajor = "10199", kClass = kMajor + "24A21", kUnit = "1019901";
+const Intake kIntake{"24", 2, 1};
+
+void addMajor() {
+  db().exec("insert into udeNganh (manganh, tennganh) values (?, N'Ngành thử')", {kMajor});
+  db().exec("insert into udeLop (malop, tenlop) values (?, N'Lớp thử')", {kClass});
+  db().exec("insert into udeHocPhan (mahp, tenhp, sogio) values (?, N'Môn thử', 30)", {kUnit});
+  db().exec("insert into udeHocBong (malop, mahp, lanhb) values (?, ?, 1)", {kClass, kUnit});
+  db().exec("insert into udeNganh_HocPhan (manganh, mahp) values (?, ?)", {kMajor, kUnit});
+  db().exec(
+      "create table udediem10199 (mahs nvarchar(12), mahp nvarchar(7), maheso nvarchar(20), diem float, lan "
+      "int, viewWeb bit)");
+  const QString usual = GetDefaultTieuThuc("DT");
+  db().execMany(
+      "insert into udeHoSoSV (mahs, GioiTinh, DanToc, ngaySinh, luu, lydoluu, CodeSV) values (?, ?, ?, ?, ?, "
+      "?, ?)",
+      {{kClass + "01", 1, usual, "01/02/2005", 0, {}, 1},
+       {kClass + "02", {}, usual, "2005", {}, {}, 1},
+       {kClass + "03", 0, "DT99", "không rõ", 0, {}, 4},
+       {kClass + "04", 1, {}, "", 1, "LD02", {}}});
+  db().execMany("insert into udediem10199 (mahs, mahp, maheso, diem, lan) values (?, ?, ?, ?, ?)",
+                {{kClass + "01", "KQHK", "Trung bình", 5.2, 1},
+                 {kClass + "02", "KQHK", "Trung bình", 4.9, 1},
+                 {kClass + "04", "KQHK", "Giỏi", 8.1, 1},
+                 {kClass + "03", "KQHK", "Giỏi", 8.5, 2},
+                 {kClass + "01", kUnit, "KD99", 10, 100},
+                 {kClass + "02", kUnit, "KD99", 4, 100}});
+  db().execMany(
+      "insert into udeKetQua (mahs, Loai, HocKy, xeploai1, xeploai, DiemTB, ketqua) values (?, ?, ?, ?, ?, "
+      "7, ?)",
+      {{kClass + "01", "HK", 2, "HA03", "Khá", {}},
+       {kClass + "01", "HK", 2, "HA03", "Khá", {}},
+       {kClass + "01", "NH", 1, "HA03", "Khá", "Học tiếp"},
+       {kClass + "02", "HK", 1, "HA02", "Giỏi", "Học tiếp"},
+       {kClass + "04", "HK", 2, {}, "Kém", "Thôi học"}});
+  db().execMany("insert into udeVanBang (mahs, namTN, xeploai, SoQD, DanhHieu) values (?, ?, ?, ?, ?)",
+                {{kClass + "01", "2025", "Giỏi", "7", "DH01"},
+                 {kClass + "02", "2026", "Khá", {}, "DH02"},
+                 {kClass + "03", "2025", "Không đạt", "7", "DH01"}});
+}
+
+/// In a class that has ended.
+void addDiploma() {
+  db().exec(
+      "insert into udeVanBang (mahs, xeploai, SoQD) select min(mahs), N'Khá', '1' from udeHoSoSV where mahs "
+      "like '1010122%'");
+}
+
+/// "key=figure" for the columns that have one.
+QString figures(const Table& table, const TableRow& row) {
+  QStringList cells;
+  for (const TableColumn& column : table.columns)
+    if (const auto figure = row.figure(column)) cells += column.key + '=' + QString::number(*figure, 'g', 3);
+  return cells.join(' ');
+}
+
+QString figures(const Table& table, const QString& key) {
+  const auto row = std::ranges::find(table.rows, key, &TableRow::key);
+  return row == table.rows.end() ? "no row" : figures(table, *row);
+}
+
+void open(QWidget& window) {
+  window.resize(1090, 520);
+  window.show();
+}
+
+/// Those behind the column "after" that hold a figure above 0.
+int filledCells(const grid::Grid& list, int after) {
+  int filled = 0;
+  for (int row = 1; row <= list.rowCount(); ++row)
+    for (int column = after + 1; column <= list.columnCount(); ++column)
+      filled += list.columnAt(column).key != "chua" && list.columnAt(column).key != "A4" &&
+                !list.text(row, column).isEmpty() && list.text(row, column) != "0";
+  return filled;
+}
+
+}  // namespace
+
+class StatisticsTest : public QObject {
+  Q_OBJECT
+ private slots:
+  void initTestCase() { ui::applyStyle(); }
+  void init() {
+    useSmallSchool();
+    gListChoice = {};
+    currentChoice = [] { return TreeChoice{"ro", "1", "Trường"}; };
+  }
+
+  void summaries_data() {
+    QTest::addColumn<QString>("state");
+    QTest::addColumn<QString>("total");
+    const auto row = [](const char* kind, const char* state, const char* total) {
+      QTest::newRow(kind) << state << total;
+    };
+    row("tkkhoa", "HT", "tSL=3 A24=3");
+    row("luu", "HT", "tSL=4 SLDH=3 SLLT=1 LD02=1");
+    row("tkhs", "TC", "tSL=4 nam=2 nu=2 SL1=2 nam1=1 nu1=1 SL=2 nu2=1");
+    row("tktuoi", "TC", "tSL=4 nam=2 nam20=2");
+    row("tknam", "HT", "tSL=3 A1=1 chua=2");
+    row("tkxl", "TC", "tSL=4 HA03=1 HA07=1 chua=2");
+    row("tklenlop", "TC", "tSL=4 A1=1 A3=1 A4=2");
+    row("tn_khoa1", "HT", "tSL=4 tTN=2 tTN1=50 S24=2 P24=100");
+    row("tn_qd1", "HT", "tSL=4 tTN=2 tTN1=50 QD7=1 chua=3");
+    row("tn_xl1", "HT", "tSL=4 tTN=2 tTN1=50 HA02S=1 HA02P=50 HA03S=1 HA03P=50");
+  }
+  void summaries() {
+    addMajor();
+    QFETCH(QString, state);
+    gListChoice.recordKinds = {state};
+    const Table table = summary(QTest::currentDataTag(), {.node = kClass, .term = "20242"});
+    QTEST(figures(table, table.rows.last()), "total");
+  }
+
+  void graduatesOfAYearUnderAMajorWithoutFaculty() {
+    addMajor();
+    const Table table = summary("tn_khoa1", {Outline::ManagingFaculties, kMajor, 2025});
+    QCOMPARE(table.rows.size(), 4);
+    for (const TableRow& row : table.rows) QCOMPARE(figures(table, row), "tSL=4 tTN=1 tTN1=25 S24=1 P24=100");
+  }
+
+  void classifications() {
+    addMajor();
+    QCOMPARE(figures(ThongKeTheoLop({Term, 1}, kIntake, false), kClass),
+             "Sl=4 HA02SL=1 HA02=25 HA05SL=2 HA05=50 DATSL=2 DATK1=50 LB=1");
+    QCOMPARE(figures(ThongKeTheoNganh({Term, 1}, kIntake), kClass),
+             "Sl=3 HA05SL=2 HA05=66.7 DATSL=1 DATK1=33.3 LB=1");
+    QCOMPARE(figures(ThongKeTheoLop({Year, 1}, {}, true), kClass),
+             "Sl=4 HA03SL=1 HA03=25 DATSL=1 DATK1=25 LB=1");
+    QCOMPARE(figures(ThongKeTheoLop({Graduation}, kIntake, false), kClass),
+             "Sl=4 HA02SL=1 HA02=50 HA03SL=1 HA03=50 DATSL=2 DATK1=50 LB=1");
+    const Table units = ThongKeHocPhan({Course}, kIntake, kClass);
+    QCOMPARE(figures(units, kClass), "HA01SL=1 HA06SL=1");
+    QCOMPARE(figures(units, units.rows.last()), "Sl=4 HA01SL=1 HA01=25 HA06SL=1 HA06=25");
+    QCOMPARE(ThongKeHocPhan({Term, 2}, kIntake, kClass).rows.size(), 1);
+  }
+
+  void classesWithoutCohortNameOrEndAreCounted() {
+    addMajor();
+    QCOMPARE(figures(ThongKeLenLop({.level = 2, .mode = 1}), kClass), "Sl=4 Slht=3 LD02=1");
+    QCOMPARE(figures(ThongKeNganhLop(kClass), kClass), "SL=4 SLDH=3 SLLT=1");
+    const Table major = ThongKeSinhVien(kMajor, Grouping::ByCohortName, true);
+    QCOMPARE(major.rows.size(), 5);
+    QCOMPARE(figures(major, major.rows.last()), "SL=4 SLDH=3 SLLT=1");
+    QCOMPARE(promotionList(kMajor, Promotion::Repeats).rows.last().texts["mahs"], kClass + "03");
+  }
+
+  void lessonsAndPublishedMarksOfAClass() {
+    addMajor();
+    db().execMany(
+        "insert into udeHocPhanCT (malop, mahp, TieuDe, SotietLT, SotietTH) values (?, ?, 'a', 10, ?)",
+        {{kClass, kUnit, 10}, {kClass, kUnit, {}}, {kMajor, kUnit, 5}});
+    const QList<TableRow> lessons = ThongKeBaiGiangLop(kClass, CurriculumView::Lessons).rows;
+    QCOMPARE(lessons.size(), 6);
+    QVERIFY(lessons[3].texts["sl"] == "15" && lessons[3].marked.contains("DVHT"));
+    QCOMPARE(lessons[4].texts["sl"], "2");
+    QVERIFY(lessons[5].texts["sl"] == "30" && lessons[5].marked.isEmpty());
+
+    db().exec("update udeHocPhan set macongthuc = (select min(mact) from udeCongThuc) where mahp = ?",
+              {kUnit});
+    db().execMany("insert into udediem10199 (mahs, mahp, maheso, lan, viewWeb) values (?, ?, ?, 4, ?)",
+                  {{kClass + "01", kUnit, "KT1KD001", 0}, {kClass + "01", kUnit, "T1KD001", 1}});
+    const Table marks = ThongKeBaiGiangLop(kClass, CurriculumView::PublishedMarks);
+    QCOMPARE(marks.columns[3].caption + ' ' + marks.columns[4].caption, "KT1 T1");
+    QCOMPARE(marks.rows.last().texts["KT1KD001"] + '/' + marks.rows.last().texts["T1KD001"], "/1");
+  }
+
+  void everySummaryHasFiguresThatAddUp() {
+    addDiploma();
+    for (const char* account : {"GIAOVU1", "ADMIN"}) {
+      logInAs(account);
+      udeTK_HosoTC organisation;
+      BC_BaoCaoChung general;
+      for (QWidget* window : std::initializer_list<QWidget*>{&organisation, &general}) {
+        open(*window);
+        grid::Grid &catalogue = listOf(*window), &list = listOf(*window, "Grid2");
+        for (int entry = 1; entry <= catalogue.rowCount(); ++entry) {
+          const QString kind = catalogue.rowKey(entry);
+          if (kind.isEmpty()) continue;
+          doubleClick(catalogue, entry);
+          grab(*window, window->metaObject()->className() + ('-' + kind));
+          QVERIFY2(filledCells(list, list.column("tSL") ? 4 : 3) > 0, qPrintable(kind));
+          double students = 0;
+          for (int row = 1; row < list.rowCount(); ++row) {
+            QVERIFY2(account == QString("ADMIN") || !list.rowKey(row).startsWith("102"), qPrintable(kind));
+            if (!list.rowKey(row).isEmpty()) students += list.number(row, "tSL");
+          }
+          if (!kind.startsWith("tn_")) QCOMPARE(list.number(list.rowCount(), "tSL"), students);
+        }
+      }
+    }
+  }
+
+  void standingIsListedNarrowedAndComputedAnew() {
+    Answers answers;
+    const QString code = db().value("select min(malop) from udeLop where malop like '10101%24_21'").text();
+    currentChoice = [code] { return TreeChoice{"lo", code, "Lớp"}; };
+    udeDSKhaGioi window;
+    open(window);
+    grid::Grid& list = listOf(window);
+    chooseIn(window, "cboHK", "Học kỳ 1");
+    answers.expectError("Chọn cấp cần thống kê");
+    window.DoToolBar("load");
+    window.DoToolBar("lop");
+    window.DoToolBar("load");
+    grab(window, "standing");
+    const QString mark = list.text(2, "diem"), label = list.text(2, "loaiHT");
+    QVERIFY(!mark.isEmpty() && list.isRowVisible(2));
+    chooseIn(window, "cboLoai", label);
+    for (int row = 2; row <= list.rowCount(); ++row)
+      QCOMPARE(list.isRowVisible(row), list.text(row, "loaiHT") == label);
+
+    db().exec("delete from udediem10101 where mahp = 'KQHK'");
+    answers.give(true);
+    answers.give(true);
+    window.DoToolBar("CN");
+    QCOMPARE(answers.shown.last(), "Đã cập nhật xong");
+    window.DoToolBar("load");
+    QCOMPARE(list.text(2, "diem"), mark);
+    logInAs("HIEUTRUONG");
+    QVERIFY_THROWS_EXCEPTION(Refusal, updateResults("rep_kg", {Term, 1}, code));
+  }
+
+  void theOtherWindowsHaveFigures() {
+    Answers answers;
+    const auto check = [](ChildWindow& window, const char* tool, int after, const QString& name) {
+      open(window);
+      window.DoToolBar(tool);
+      grab(window, name);
+      QVERIFY2(filledCells(listOf(window), after) > 0, qPrintable(name));
+    };
+    udeRepKhaGioi labels;
+    answers.expectError("Chọn học kỳ");
+    labels.DoToolBar("load");
+    chooseIn(labels, "cboHK", "Học kỳ 1");
+    chooseIn(labels, "cboKhoa", "Tất cả");
+    check(labels, "load", 4, "labels");
+    check(labels, "loadhp", 4, "labels-units");
+    answers.expectError("Chọn cấp đào tạo");
+    click(labels, "Thống kê theo ngành");
+    chooseIn(labels, "cboCap", "Cao đẳng");
+    check(labels, "load", 4, "labels-majors");
+
+    click(labels, "Thống kê theo ngành");
+    addDiploma();
+    chooseIn(labels, "cboHK", "Tốt nghiệp");
+    chooseIn(labels, "cboKhoa", "2022");
+    labels.DoToolBar("load");
+    QVERIFY(listOf(labels).number(1, "DATSL") > 0);
+
+    udeTK_NganhLop organisation;
+    for (const char* tool : {"open", "open1", "gvopen", "gvopen1"}) {
+      check(organisation, tool, 2, tool);
+      QCOMPARE(listOf(organisation).isRowVisible(2), QString(tool).endsWith('1'));
+    }
+    udeRepLenLop promoted;
+    check(promoted, "load", 4, "promoted");
+    udeXetLLop review;
+    review.findChild<ui::ComboList*>("cboNganh")->selectKey("10101");
+    check(review, "load", 2, "review");
+  }
+};
+
+QTEST_MAIN(StatisticsTest)
+#include "tst_statistics.moc"

@@ -1,0 +1,259 @@
+#include <QTemporaryDir>
+#include <QTest>
+
+#include "tests/support/pages.h"
+#include "tests/support/transcriptclass.h"
+
+using pages::beside;
+
+namespace {
+
+using Print = std::function<Printout(const QString& codes)>;
+
+const std::pair<const char*, Print> kPapers[] = {
+    {"TC", [](const QString& codes) { return gReport().InCNTN_TC(codes); }},
+    {"DHCD", [](const QString& codes) { return gReport().InCNTN_DHCD(codes); }},
+    {"VU", [](const QString& codes) { return gReport().InCNTN_VU(codes); }},
+    {"TC2", [](const QString& codes) { return gReport().InCNTN_TC2(codes); }},
+    {"TC3", [](const QString& codes) { return gReport().InCNTN_TC3(codes); }},
+    {"TC4", [](const QString& codes) { return gReport().InCNTN_TC4(codes); }},
+    {"TC5", [](const QString& codes) { return gReport().InCNTN_TC5(codes); }},
+    {"DangHoc", [](const QString& codes) { return gReport().InCNDangHoc(codes, 300); }},
+    {"SongNgu", [](const QString& codes) { return gReport().InCNSongNgu(codes, 300); }},
+    {"A5", [](const QString& codes) { return gReport().InDangHocA5(codes); }},
+    {"GioiThieu", [](const QString& codes) { return gReport().InGioiThieu(codes); }},
+    {"QS", [](const QString& codes) { return gReport().InCNQS(codes, 300); }},
+    {"VayVon", [](const QString& codes) { return gReport().InVayVon(codes, 1); }},
+    {"DeNghi", [](const QString& codes) { return gReport().InDeNghi(codes, 3); }},
+    {"TrungTuyen", [](const QString& codes) { return gReport().InTrungTuyen(codes, 300); }},
+    {"RenLuyen", [](const QString& codes) { return gReport().InKetQuarenLuyen(codes, false); }},
+    {"RenLuyenHK", [](const QString& codes) { return gReport().InKetQuarenLuyenHK(codes, 1, false); }},
+    {"RenLuyenHK17", [](const QString& codes) { return gReport().InKetQuarenLuyenHK17(codes, 1, false); }},
+};
+
+QStringList sampleClass() {
+  QStringList codes;
+  for (const sql::Row row : db().query(
+           "select mahs from udeHoSoSV where left(mahs, 10) = (select min(left(mahs, 10)) from udediem10101 "
+           "where mahp = 'TN' and substring(mahs, 8, 1) = 'A') order by mahs"))
+    codes << row.text(0);
+  return codes;
+}
+
+}  // namespace
+
+class TestCertificates : public QObject {
+  Q_OBJECT
+
+ private slots:
+  void init() { useTranscriptSchool(); }
+
+  void everyPaperIsOnePageForEachPerson() {
+    const QString sample = sampleClass().first(), code = addTranscriptClass("31");
+    SetConfig("NguoiKy1", "TS. Nguyễn Minh Khang");
+    for (const auto& [name, print] : kPapers) {
+      const Printout printout = print(sample + ",1010150A3199," + code + "02,");
+      pages::grab(printout.document, name, 1);
+      QCOMPARE(name + pages::faults(printout.document).join("; "), name);
+      QVERIFY2(printout.document.pageCount() == 2, name);
+      QCOMPARE(printout.remarks, QStringList{"Không in vì chưa có hồ sơ: 1010150A3199"});
+      const QString second = printout.document.pageText(1);
+      QVERIFY2(second.contains("Trần Thị Bình", Qt::CaseInsensitive), name);
+      const sql::Recordset before =
+          db().query("select Hoten, ngaySinh, diaChi from udeHoSoSV where mahs = ?", {sample});
+      for (int field = 0; field < 3; ++field)
+        QVERIFY2(!second.contains(before.first().text(field), Qt::CaseInsensitive), name);
+    }
+  }
+
+  void longTextsAreNeverCut() {
+    const QString code = addTranscriptClass("31");
+    overfillTranscriptClass(code);
+    gReport().DonViCapTren("Bộ Lao động - Thương binh và Xã hội - Tổng cục Giáo dục nghề nghiệp");
+    gReport().DonVi("Trường Cao đẳng Kỹ thuật Công nghệ và Du lịch Thành phố Hồ Chí Minh");
+    SetConfig("tengoitruong", "Trường Cao đẳng Kỹ thuật Công nghệ và Du lịch Thành phố Hồ Chí Minh");
+    SetConfig("NguoiKyThay", "KT.HIỆU TRƯỞNG|PHÓ HIỆU TRƯỞNG");
+    SetConfig("NguoiKy1", "Phó giáo sư, Tiến sĩ|Nguyễn Minh Khang");
+    SetConfig("TieuDeTN", "Giấy này có giá trị trong sáu tháng|kể từ ngày ký.");
+    SetSettingDb("Options", "InghichuTN", "1");
+    db().exec("update udeHoSoSV set diaChi = ?, NoiCap = ? where mahs = ?",
+              {"Số 215/14B đường Nguyễn Thị Minh Khai, khu phố 7, phường Linh Trung, thành phố Thủ Đức",
+               "Cục Cảnh sát quản lý hành chính về trật tự xã hội", code + "01"});
+    db().exec("update udeNganh set TenNganh = ? where manganh = '10101'",
+              {"Công nghệ kỹ thuật điều khiển và tự động hóa trong công nghiệp"});
+    for (const auto& [name, print] : kPapers) {
+      const report::Document document = print(code + "01").document;
+      pages::grab(document, QString("long-") + name, 2);
+      QCOMPARE(name + pages::faults(document).join("; "), name);
+      QVERIFY2(document.pageCount() == 1, name);
+    }
+    for (const auto* paper : {&gReport().InCNTN_TC2, &gReport().InCNTN_TC3}) {
+      const QString text = (*paper)(code + "01").document.pageText(0);
+      for (const char* line : {"Giáo dục chính trị", "Văn hóa 7", "Xếp loại tốt nghiệp:", "kể từ ngày ký."})
+        QVERIFY2(text.contains(line), line);
+    }
+  }
+
+  void picturesComeFromTheSettingsAndTheRecord() {
+    const QString code = addTranscriptClass("31");
+    const QTemporaryDir folder;
+    QImage picture(90, 120, QImage::Format_RGB32);
+    picture.fill(QColor(200, 225, 200));
+    QFile file(folder.filePath("picture.png"));
+    QVERIFY(picture.save(file.fileName()) && file.open(QIODevice::ReadOnly));
+    db().exec("update udeHoSoSV set anh = ? where mahs = ?", {file.readAll(), code + "01"});
+    SetConfig("inlogo", "1");
+    for (const char* key : {"OptionLogoTruong", "chukyCNTN", "OptionsNenCNTNM1"})
+      SetConfig(key, file.fileName());
+    const QHash<QString, std::pair<int, int>> expected{
+        {"TC", {2, 2}}, {"TC2", {2, 1}}, {"QS", {1, 0}}, {"VayVon", {1, 1}}, {"DangHoc", {0, 0}}};
+    for (const auto& [name, print] : kPapers) {
+      if (!expected.contains(name)) continue;
+      const report::Document document = print(code + "01," + code + "02").document;
+      pages::grab(document, QString("pictures-") + name, 1);
+      const auto pictures = [&](int page) {
+        return int(std::ranges::count(document.page(page).boxes, report::Box::Picture, &report::Box::kind));
+      };
+      QVERIFY2(std::pair(pictures(0), pictures(1)) == expected[name], name);
+    }
+  }
+
+  void statementsDoNotGrowWithTheList() {
+    const QStringList codes = sampleClass();
+    QVERIFY(codes.size() > 4);
+    for (const auto& [name, print] : kPapers) {
+      const auto cost = [&, print = print](const QString& list) {
+        const qint64 before = db().statementCount();
+        print(list);
+        return db().statementCount() - before;
+      };
+      cost(codes.first());  // fills the look-ups
+      QVERIFY2(cost(codes.join(u',')) <= cost(codes.first()) + 3, name);
+    }
+  }
+
+  void resultsFollowTheRegulation() {
+    // The course's average is 7.17 and the exam's result 8.
+    const struct {
+      const char* levelAndMode;
+      const Member<Printout(QString)>& paper;
+      const char* caption;
+      QStringList expected;
+    } cases[] = {
+        {"31", gReport().InCNTN_TC, "- Điểm trung bình thi tốt nghiệp:", {"8.0"}},
+        {"31", gReport().InCNTN_TC, "- Điểm xếp loại tốt nghiệp:", {"7.6", "- Xếp loại tốt nghiệp:"}},
+        {"33", gReport().InCNTN_TC, "- Điểm trung bình chung toàn khóa:", {"7.2"}},
+        {"31", gReport().InCNTN_TC2, "Giáo dục chính trị", {"Miễn"}},
+        {"31", gReport().InCNTN_TC2, "Trung bình thi tốt nghiệp", {"8.0"}},
+        {"21", gReport().InCNTN_TC2, "Trung bình thi tốt nghiệp", {"?"}},
+        {"33", gReport().InCNTN_TC2, "Điểm xếp loại tốt nghiệp:", {"?"}},
+        {"21", gReport().InCNTN_TC3, "Điểm trung bình chung toàn khóa:", {"7.17"}},
+        {"31", gReport().InCNTN_TC3, "- Lý thuyết tổng hợp:", {"6.0"}},
+        {"31", gReport().InCNTN_TC3, "Điểm xếp loại tốt nghiệp:", {"7.6"}},
+    };
+    for (const auto& [levelAndMode, paper, caption, expected] : cases) {
+      useTranscriptSchool();
+      QCOMPARE(beside(paper(addTranscriptClass(levelAndMode) + "01").document, caption, int(expected.size())),
+               expected);
+    }
+  }
+
+  void whoOwesAUnitGetsNoRank() {
+    for (const char* levelAndMode : {"21", "23"}) {
+      const QString student = addTranscriptClass(levelAndMode) + "01";
+      const auto ranks = [&] {
+        return beside(gReport().InCNTN_DHCD(student).document, "- Xếp hạng tốt nghiệp:") +
+               beside(gReport().InCNTN_VU(student).document, "Xếp loại tốt nghiệp:");
+      };
+      QVERIFY(ranks().size() == 2 && !ranks().contains("Không đạt"));
+      db().exec("update udediem10101 set diem = 4 where mahs = ? and mahp = '9990004'", {student});
+      QCOMPARE(ranks(), QStringList(2, "Không đạt"));
+    }
+  }
+
+  void lockedGraduationMarksStayOff() {
+    const QString code = addTranscriptClass("31");
+    db().exec("update udeLop set KhoaTN = 1 where malop = ?", {code});
+    db().exec("delete from udeRights where menukey = 'nhapdiemTN'");
+    logInAs("DAOTAO");
+    const report::Document certificate = gReport().InCNTN_TC3(code + "01").document;
+    QVERIFY(!certificate.pageText(0).contains("Thực hành nghề"));
+    QCOMPARE(beside(certificate, "Điểm xếp loại tốt nghiệp:"), QStringList());
+    QCOMPARE(beside(certificate, "Điểm trung bình chung toàn khóa:"), QStringList{"7.2"});
+  }
+
+  void trainingCertificatesTellDatesAndTheRegister() {
+    const QString code = addTranscriptClass("53"), both = code + "01," + code + "02";
+    db().exec("update udeLop set NgayBD = ?, NgayKt = ? where malop = ?",
+              {QDate(2025, 9, 1), QDate(2025, 9, 30), code});
+    db().exec(
+        "insert into udeVanBang (mahs, SoQD, SoVaoSo, NgayCap, ngayVaoSo) values (?, '12/QD', 'S77', ?, ?)",
+        {code + "01", QDate(2026, 2, 5), QDate(2026, 3, 5)});
+    QVERIFY(pages::texts(gReport().InCNTN_TC4(both).document)
+                .contains("Thời gian học 30 ngày, Từ ngày: 01/9/2025 đến ngày: 30/9/2025"));
+    const report::Document folded = gReport().InCNTN_TC5(both).document;
+    for (const char* text : {"Ngày 05 tháng 02 năm 2026", "Ngày 05 tháng 3 năm 2026", "Vào sổ số: S77"}) {
+      QVERIFY2(pages::texts(folded, 0).contains(text), text);
+      QVERIFY2(!pages::texts(folded, 1).contains(text), text);
+    }
+    const report::Document bilingual = gReport().InCNSongNgu(code + "01", 0).document;
+    pages::grab(bilingual, "shortcourse");
+    QCOMPARE(pages::faults(bilingual), QStringList());
+    QCOMPARE(beside(bilingual, "From:", 3), (QStringList{"01 Sep 2025", "To:", "30 Sep 2025"}));
+    QCOMPARE(beside(bilingual, "Average marks:"), QStringList{"7.2"});
+  }
+
+  void feeFormsConfirmTheTermsFee() {
+    const QString student = addTranscriptClass("31") + "01";
+    db().execMany(
+        "insert into udeMucHP (manganh, mahedt, Nam, mahocky, Loai, sotien) values ('10101', 1, 2050, ?, "
+        "'0', ?)",
+        {{1, 1'000'000}, {3, 3'000'000}});
+    db().exec("update udeHoSoSV set tenme = 'Mai' where mahs = ?", {student});
+    QCOMPARE(beside(gReport().InVayVon(student, 0).document, "Tổng số tiền học phí:"),
+             QStringList{"4 000 000 VNĐ"});
+    const report::Document request = gReport().InDeNghi(student, 3).document;
+    QCOMPARE(beside(request, "Số tiền học phí học kỳ:"), QStringList{"3 000 000 VNĐ"});
+    QCOMPARE(beside(request, "Họ tên Cha/Mẹ học sinh, sinh viên:"), QStringList{"Mai"});
+    QCOMPARE(beside(request, "Hiện là học sinh/sinh viên năm thứ:").first().simplified(),
+             "2 Học kỳ: 1 Năm học: 2051-2052");
+    SetConfig("xacnhanhocphiThang", "1");
+    SetConfig("hocphiThang", "450000");
+    QCOMPARE(beside(gReport().InVayVon(student, 1).document, "Số tiền học phí theo tháng:"),
+             QStringList{"450 000 VNĐ"});
+  }
+
+  void anApplicantGetsTheLetter() {
+    const sql::Recordset applicant =
+        db().query("select top 1 mahs, Hoten from udeHoSoSV where mahs like '2%'");
+    const report::Document letter = gReport().InTrungTuyen(applicant.first().text(0), 0).document;
+    QCOMPARE(beside(letter, "Họ và tên"), QStringList{applicant.first().text(1).toUpper()});
+    QCOMPARE(beside(letter, "Ngày khai giảng"), QStringList{GetConfig("giaybaongaykg")});
+  }
+
+  void conductSheetsAddUpAndTheBlankOneTellsNobody() {
+    const QString student = addTranscriptClass("31") + "01";
+    db().execMany("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, 'RLHK', ?, ?, 3)",
+                  {{student, "D1", 20}, {student, "D11", 30}, {student, "D5", 7}, {student, "TDKT", 4}});
+    db().exec("insert into udeRenluyen (mahs, matieuchi, hocky, lydo) values (?, 'KT', 3, ?)",
+              {student, "Giải nhất"});
+    const report::Document term = gReport().InKetQuarenLuyenHK(student, 3, false).document;
+    QCOMPARE(beside(term, "Tổng số điểm (1)+(2)+(3)+(4)+(5):", 4), (QStringList{"100", "30", "", "27"}));
+    QCOMPARE(beside(term, "Điểm cộng khen thưởng:", 2), (QStringList{"4", "Lý do: Giải nhất"}));
+    QCOMPARE(beside(term, "Điểm rèn luyện học kỳ:"), QStringList{"90"});
+    QVERIFY(pages::texts(term).contains("Học kỳ 1 Năm học 2051 - 2052"));
+    QCOMPARE(beside(gReport().InKetQuarenLuyenHK17(student, 3, false).document, "Tổng điểm lớp đánh giá:"),
+             QStringList{"20"});
+
+    const QString blank = gReport().InKetQuarenLuyenHK(student, 3, true).document.pageText(0);
+    for (const char* own : {"Lê Văn An", "01/02/2032", "Giải nhất", "27"})
+      QVERIFY2(!blank.contains(own), own);
+
+    const report::Document course = gReport().InKetQuarenLuyen(student, false).document;
+    QCOMPARE(beside(course, "1", 2), (QStringList{"1", "80"}));
+    QCOMPARE(beside(course, "4", 2), (QStringList{"4", "90"}));
+  }
+};
+
+QTEST_MAIN(TestCertificates)
+#include "tst_certificates.moc"

@@ -1,0 +1,196 @@
+#include <QTest>
+
+#include "program/common/session.h"
+#include "program/exams/printoptions.h"
+#include "tests/support/pages.h"
+#include "tests/support/transcriptclass.h"
+
+using pages::beside;
+
+class TestExamLists : public QObject {
+  Q_OBJECT
+
+  const QString kUnit = "9990004";  ///< of term 3
+  QString class_;
+  int exam_ = 0;
+
+  QString student(int number) const { return class_ + QString("%1").arg(number, 2, 10, QChar(u'0')); }
+  QString students(int count) const {
+    QStringList codes;
+    for (int number = 1; number <= count; ++number) codes << student(number);
+    return codes.join(u',');
+  }
+
+  /// Seats the class's first students in P1, numbered B01 ..., with codes that run down from 199.
+  void seat(int count, bool graduation = false) {
+    exam_ = int(db().insert("insert into udeKhoaThi (TotNghiep, ngaythi, GioThi) values (?, ?, '7h30')",
+                            {graduation, QDate(2025, 12, 1)}));
+    QList<sql::Params> seats;
+    for (int number = 1; number <= count; ++number)
+      seats.append(
+          {exam_, kUnit, student(number), "B" + student(number).right(2), 200 - number, 1 + number % 2});
+    db().execMany(
+        "insert into udeKhoaThiCT (maKT, mahp, mahs, SBD, phong, Phach, tui) values (?, ?, ?, ?, 'P1', ?, ?)",
+        seats);
+  }
+
+  QList<std::pair<QString, std::function<Printout()>>> papers(int count) {
+    seat(count);
+    const QString codes = students(count), subject = kUnit + "         Sử";
+    clsReport& library = gReport();
+    return {
+        {"list1",
+         [=, this, &library] { return library.GetDanhSach(codes, false, kUnit, false, 1, "DANH SÁCH THI"); }},
+        {"list2",
+         [=, this, &library] { return library.GetDanhSach(codes, true, kUnit, false, 2, "DANH SÁCH THI"); }},
+        {"practical", [=, &library] { return library.GetDanhSachTH(codes, false, {}, "THI THỰC HÀNH"); }},
+        {"practicalmarks",
+         [=, this, &library] { return library.GetThucHanh(codes, "BẢNG ĐIỂM", {}, false, kUnit, "2"); }},
+        {"roll",
+         [=, this, &library] {
+           return library.InDiemDanh(codes, {}, {}, false, 2, 300, kUnit, {}, "Môn thi:");
+         }},
+        {"room", [=, this, &library] { return library.InDSThiTN(exam_, "P1", subject); }},
+        {"roomsigning", [=, this, &library] { return library.InDSThiTN_kyten(exam_, "P1", subject); }},
+        {"roommarks", [=, this, &library] { return library.InDSThiTN_diem(exam_, "P1", subject); }},
+        {"door", [this, &library] { return library.InDanPhong(exam_, kUnit, "P1"); }},
+        {"codes", [this, &library] { return library.InPhach(exam_, kUnit, "P1", 0, {}, {}); }},
+        {"diplomas", [this, &library] { return library.InBangTN(class_, 300); }},
+        {"cards", [this, &library] { return library.InLuuThe(class_, 300); }}};
+  }
+
+  static void choose(const char* option, const QString& value = "1") {
+    SetSettingDb("Options", option, value, Scope::User);
+  }
+
+ private slots:
+  void init() {
+    useTranscriptSchool();
+    class_ = addTranscriptClass("31");
+    QList<sql::Params> more;
+    for (int number = 3; number <= 61; ++number)
+      more.append({student(number),
+                   (number == 3 ? "Công Tằng Tôn Nữ Nguyễn Thị Hoàng Phương " : "Nguyễn Văn ") +
+                       QString("Tên%1x").arg(number),
+                   number});
+    db().execMany(
+        "insert into udeHoSoSV (mahs, Hoten, stt, ngaySinh, NoiSinh) "
+        "values (?, ?, ?, '28/10/2032', (select max(NoiSinh) from udeHoSoSV))",
+        more);
+  }
+
+  void everyListHoldsEachStudentOnce() {
+    for (const auto& [name, print] : papers(61)) {
+      const report::Document list = print().document;
+      pages::grab(list, name, 2);
+      QCOMPARE(name + pages::faults(list).join("; "), name);
+      const QString text = pages::texts(list).join(u' ');
+      for (const char* given : {"Bình", "Tên3x", "Tên31x", "Tên32x", "Tên61x"})
+        QVERIFY2(text.count(given) == 1, qPrintable(name + given));
+    }
+  }
+
+  void statementsDoNotGrowWithTheList() {
+    for (const char* option : {"KTHP", "GhiChuHP", "ghichucam", "ghichuten", "ghichuCamthiTN"})
+      choose(option);
+    const auto costs = [&](int count) {
+      QList<qint64> all;
+      for (const auto& [name, print] : papers(count)) {
+        print();  // fills the look-ups
+        const qint64 before = db().statementCount();
+        print();
+        all << db().statementCount() - before;
+      }
+      return all;
+    };
+    constexpr int kLookUps = 5;  // which may have grown old meanwhile
+    const QList<qint64> few = costs(2), many = costs(40);
+    for (qsizetype i = 0; i < few.size(); ++i) QVERIFY(many[i] <= few[i] + kLookUps);
+  }
+
+  void aCodeWithoutARecordIsLeftOutAndNamed() {
+    db().exec("delete from udeHoSoSV where mahs = ?", {student(4)});
+    for (const auto& [name, print] : papers(5).first(10)) {
+      const Printout list = print();
+      QCOMPARE(list.remarks, QStringList{"Không in vì chưa có hồ sơ: " + student(4)});
+      QVERIFY2(pages::texts(list.document).join(u' ').count("Tên3x") == 1, qPrintable(name));
+    }
+  }
+
+  void feesAreThoseOfTheTermCountedFromTheCohort() {
+    db().execMany(
+        "insert into udeMucHP (manganh, mahedt, Nam, mahocky, Loai, sotien) values ('10101', 1, 2050, ?, "
+        "'0', ?)",
+        {{1, 1000}, {3, 3000}, {5, 5000}});
+    db().exec("insert into udeChiTietHP (mahs, HocKy, Khoan, sotien, Thu) values (?, 3, '0', 3000, 1)",
+              {student(2)});
+    choose("KTHP");
+    choose("SoDong", "2");
+    choose("Innam", "51");
+    choose("Inhocky");
+    for (const auto& [unit, model] : {std::pair(kUnit, 1), {kUnit, 2}, {"", 1}}) {
+      const Printout list = gReport().GetDanhSach(students(2), false, unit, false, model, {});
+      QCOMPARE(list.remarks, QStringList{"Không in vì còn nợ học phí: " + student(1)});
+      const QStringList texts = pages::texts(list.document);
+      QVERIFY(texts.contains("Lớp: Lớp 31;   Học kỳ 3 -  Năm học 2051-2052"));
+      QVERIFY(beside(list.document, "1", 3).contains("Bình"));
+      QVERIFY(texts.contains("3") && !texts.contains("4"));
+    }
+    choose("GhiChuHP");
+    choose("ghichucam");
+    QCOMPARE(beside(gReport().GetDanhSach(students(2), false, kUnit, false, 2, {}).document, "An", 7).last(),
+             "3000; -Học lại");
+  }
+
+  void aGraduationExamHasOptionsOfItsOwn() {
+    exams::PrintOptions options = exams::loadPrintOptions(true, exams::Paper::List);
+    options.title = "THI TỐT NGHIỆP";
+    options.withoutSheets = options.withClass = options.withoutBirth = true;
+    exams::savePrintOptions(true, exams::Paper::List, options);
+    seat(2, true);
+    const report::Document room = gReport().InDSThiTN(exam_, "P1", kUnit + "   Sử").document;
+    QVERIFY(pages::texts(room).contains("THI TỐT NGHIỆP"));
+    QCOMPARE(beside(room, "Nơi sinh", 3), (QStringList{"Số đề", "Chữ ký", "Lớp"}));
+    QCOMPARE(beside(gReport().InDanPhong(exam_, kUnit, "P1").document, "B01", 3),
+             (QStringList{"Lê Văn", "An", "Lớp 31"}));
+    seat(2);
+    QCOMPARE(beside(gReport().InDSThiTN(exam_, "P1", kUnit).document, "Nơi sinh", 4),
+             (QStringList{"Số tờ", "Đề", "Chữ ký", "Ghi chú"}));
+  }
+
+  void theSecondHalfRunsDownTheRight() {
+    seat(5);
+    const report::Document list = gReport().InPhach(exam_, kUnit, "P1", 0, {}, {}).document;
+    QCOMPARE(beside(list, "B01", 6), (QStringList{"Lê Văn", "An", "199", "", "4", "B04"}));
+    QCOMPARE(beside(list, "B03", 9).mid(2).join(u'-'), "197------");
+    const report::Document typed =
+        gReport().InPhach(0, kUnit, {}, 0, student(2) + u',' + student(1), {}).document;
+    QCOMPARE(beside(typed, "An"), QStringList{"2"});
+  }
+
+  void theMarkersSheetTellsNoCandidate() {
+    seat(7);
+    const report::Document sheet = gReport().InPhachDiem(exam_, kUnit, "P1", 2, {}, {}).document;
+    pages::grab(sheet, "markers");
+    QCOMPARE(pages::faults(sheet), QStringList());
+    // The envelope's four, by code and not by number, and nothing in a row but codes.
+    QCOMPARE(beside(sheet, "193", 11).join(u'-'), "-----197-----");
+    QCOMPARE(beside(sheet, "195", 11).join(u'-'), "-----199-----");
+    const QString text = sheet.pageText(0);
+    QVERIFY(text.contains("Số túi: 2"));
+    for (const QString& telling : QStringList{"Lê Văn", "Tên", "B0", class_, "2032", "198"})
+      QVERIFY2(!text.contains(telling), qPrintable(telling));
+  }
+
+  void aTeacherPrintsOnlyTheOwnCandidates() {
+    seat(2);
+    logInAs("GV10103");
+    db().exec("update udeKhoaThiCT set MaGV = ? where maKT = ? and mahs = ?", {gMaHs, exam_, student(2)});
+    const Printout list = gReport().InDSThiTN(exam_, "P1", kUnit);
+    QCOMPARE(beside(list.document, "1"), QStringList{"B02"});
+    QCOMPARE(list.remarks, QStringList{"Không in vì ngoài phạm vi quản lý của bạn: " + student(1)});
+  }
+};
+
+QTEST_MAIN(TestExamLists)
+#include "tst_examlists.moc"
