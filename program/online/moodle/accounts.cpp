@@ -7,6 +7,7 @@
 #include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/lookups/people.h"
+#include "program/common/lostsecret.h"
 #include "program/common/messages.h"
 #include "program/common/persons/listedstudents.h"
 #include "program/common/persons/webpassword.h"
@@ -38,6 +39,7 @@ QString bcrypt(const QByteArray& password) {
 /// In the form that the installation reads.
 QString storedFirstPassword() {
   const QByteArray password = firstPassword().toUtf8();
+  if (isSecretLost("matkhauwebSV")) throw Refusal(lostSecretText("Mật khẩu web ban đầu của sinh viên"));
   if (password.isEmpty()) throw Refusal("Chưa khai báo mật khẩu web ban đầu của sinh viên (matkhauwebSV).");
   if (Installation().isModern) return bcrypt(password);
   return QString::fromLatin1(QCryptographicHash::hash(password, QCryptographicHash::Md5).toHex());

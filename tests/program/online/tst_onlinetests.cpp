@@ -202,6 +202,7 @@ class OnlineTests : public QObject {
     const QString student = class_ + "01";
     const qint64 user = site().value("select id from mdl_user where mahs = ?", {student}).integer();
     site().exec("update mdl_quiz set grade = 12.5");
+    site().exec("delete from mdl_quiz_grades where userid <> ?", {user});
     site().exec("update mdl_quiz_grades set grade = 10.625 where userid = ?", {user});
     site().exec("update mdl_quiz_attempts set sumgrades = 6 where userid = ?", {user});
     site().exec("insert into mdl_quiz_attempts (quiz, userid, sumgrades) values (?, ?, 17)", {quiz.id, user});

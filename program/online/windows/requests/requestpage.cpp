@@ -113,8 +113,8 @@ RequestPage::RequestPage()
   statuses_->setTickMode(true);
   statuses_->setPlaceholderText("Tất cả");
   addChoices({{"Tình trạng:", statuses_}});
-  setContent(split(Qt::Vertical, {{split(Qt::Horizontal, {{handlers_, 1}, {kinds_, 1}, {history_, 2}}), 1},
-                                  {requests_, 2}}));
+  setContent(split(Qt::Vertical, {{split(Qt::Horizontal, {{handlers_, 1}, {kinds_, 1}, {history_, 2}}), 2},
+                                  {requests_, 3}}));
   handlers_->setHidden(!gIsAdmin);
   kinds_->setColumnVisible("a3", gIsAdmin);
 
