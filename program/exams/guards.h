@@ -1,7 +1,6 @@
 #pragma once
-#include "program/common/rights.h"
+#include "program/common/requireright.h"
 #include "program/exams/rounds.h"
-#include "program/records/access.h"
 #include "sql/connection.h"
 
 // What every rule that writes an exam asks first. All throw `Refusal`.
@@ -11,7 +10,6 @@ namespace exams {
 inline constexpr char kRoomsCommand[] = "ql_thi", kListsCommand[] = "ql_dst", kPlanCommand[] = "ql_khthi",
                       kTemplatesCommand[] = "ql_mauin";
 
-using records::requireRight;
 /// Students, classes or majors.
 void requireInScope(const QStringList& codes);
 void requireNotHeld(const Exam& exam);

@@ -81,13 +81,12 @@ QL_DSThi::QL_DSThi()
   setContent(parts);
   setFocusProxy(tree_);
 
-  const auto reload = [this] { exams::attempt(*this, [this] { LoadCayDST(); }); };
+  const auto reload = [this] { safely([this] { LoadCayDST(); }); };
   for (ui::DateBox* box : {from_, to_}) connect(box, &ui::DateBox::dateChanged, this, reload);
   connect(onlyComing_, &QCheckBox::clicked, this, reload);
   connect(tree_, &grid::Grid::editing, this,
           [this](int row, int, bool& allow) { allow = tree_->rowLevel(row) == kExam; });
-  connect(tree_, &grid::Grid::currentChanged, this,
-          [this] { exams::attempt(*this, [this] { LoadPhongThiDST(); }); });
+  connect(tree_, &grid::Grid::currentChanged, this, [this] { safely([this] { LoadPhongThiDST(); }); });
   LoadCayDST();
 }
 
@@ -117,6 +116,11 @@ void QL_DSThi::LoadCayDST() {
     }
     addExam(exam, rooms.value(exam.id));
   }
+  for (int row = 1; row <= tree_->rowCount(); ++row)
+    if (tree_->rowLevel(row) == kRoom) {
+      tree_->setCurrentCell(row, "~tt");
+      return LoadPhongThiDST();
+    }
 }
 
 void QL_DSThi::addExam(const Exam& exam, const QList<exams::ExamRoom>& rooms) {

@@ -76,7 +76,7 @@ udeDiemNhap_QD22::udeDiemNhap_QD22(const TreeChoice& choice)
   ApDungQuyenNhap();
   if (const QString unit = isGroup(owner_) ? owner_.left(kCourseUnitCode) : unitInKey(choice.unit);
       !unit.isEmpty())
-    guarded([&] { chooseUnit(unit); });
+    safely([&] { chooseUnit(unit); });
   else
     setFocusProxy(cboHocPhan_);
 }
@@ -99,8 +99,7 @@ void udeDiemNhap_QD22::addLists() {
   cboKythi_ = makeList("cboKythi", [this] { LoadPhongThi(); });
   cboPhong_ = makeList("CboPhong", [this] { showRows(Rows::ExamRoom); });
   roomButton_ = new QPushButton("Nhập theo phòng");
-  connect(roomButton_, &QPushButton::clicked, this,
-          [this] { guarded([this] { showRows(Rows::ExamRoom); }); });
+  connect(roomButton_, &QPushButton::clicked, this, [this] { safely([this] { showRows(Rows::ExamRoom); }); });
   restudyButton_ = new QPushButton;
   restudyButton_->setToolTip("Ẩn/Hiện Danh sách học lại");
   connect(restudyButton_, &QPushButton::clicked, this,
@@ -131,7 +130,7 @@ void udeDiemNhap_QD22::addLists() {
     QCheckBox* box = makeBox(name, caption);
     box->setChecked(GetConfig(key, preset) == "1");
     connect(box, &QCheckBox::clicked, this, [this, key](bool on) {
-      guarded([&] {
+      safely([&] {
         if (may(Right::Edit) || key.endsWith(gMaHs)) SetConfig(key, on ? "1" : "0");
         reload();
       });
@@ -188,9 +187,9 @@ void udeDiemNhap_QD22::addSheet() {
   setContent(content);
 
   connect(restudies_, &RestudyPanel::sheetWanted, this,
-          [this] { guarded([this] { showRows(Rows::Restudying); }); });
+          [this] { safely([this] { showRows(Rows::Restudying); }); });
   connect(restudies_, &RestudyPanel::printWanted, this, &udeDiemNhap_QD22::InDanhSach);
-  connect(restudies_, &RestudyPanel::listChanged, this, [this] { guarded([this] { reload(); }); });
+  connect(restudies_, &RestudyPanel::listChanged, this, [this] { safely([this] { reload(); }); });
   connect(grid_, &grid::Grid::editing, this, [this](int row, int column, bool& allow) {
     const QString reason = entryRefusal(row, grid_->columnAt(column).key);
     notice_->setText(reason);
@@ -227,7 +226,7 @@ void udeDiemNhap_QD22::chooseUnit(const QString& unit) {
 void udeDiemNhap_QD22::ChonHocPhan() {
   const ui::ComboItem item = cboHocPhan_->current();
   if (item.key.isEmpty()) return;
-  guarded([this] { LuuViewWeb(); });
+  safely([this] { LuuViewWeb(); });
   unit_ = item;
   entry_.unit = unitInKey(item.key);
   grid_->clear();
@@ -370,7 +369,7 @@ QString udeDiemNhap_QD22::auditSubject() const {
 
 void udeDiemNhap_QD22::store(const QList<marksheet::EditedCell>& cells) {
   setChanged(false);
-  if (guarded([&] { laTotNghiep() ? SavediemTotNghiepDong(cells) : Savediem(cells); })) return;
+  if (safely([&] { laTotNghiep() ? SavediemTotNghiepDong(cells) : Savediem(cells); })) return;
   QStringList students;
   for (const marksheet::EditedCell& cell : cells) students += studentAt(cell.row);
   students.removeDuplicates();

@@ -225,7 +225,7 @@ void Sheet::showLockWindow() {
   if (owner.isEmpty()) return ShowInfoMsg("Cần chọn 1 SV.");
   if (!lockWindow_) {
     lockWindow_ = new udeDiemNhap_KhoaCot(this);
-    connect(lockWindow_, &udeDiemNhap_KhoaCot::saved, this, [this] { guarded([this] { reload(); }); });
+    connect(lockWindow_, &udeDiemNhap_KhoaCot::saved, this, [this] { safely([this] { reload(); }); });
   }
   lockWindow_->choose(owner, entry_.unit);
   lockWindow_->show();

@@ -101,7 +101,7 @@ void udeBTVH::showMarks() {
 
 void udeBTVH::store(const QList<marksheet::EditedCell>& cells) {
   setChanged(false);
-  guarded([&] {
+  safely([&] {
     QMap<QString, QList<grades::MarkEdit>> edits;
     for (const marksheet::EditedCell& cell : cells)
       edits[cell.column.left(kCourseUnitCode)].append(

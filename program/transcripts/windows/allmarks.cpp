@@ -43,7 +43,7 @@ udeDiemtatCa::udeDiemtatCa(const QString& classCode)
     list->setTickMode(true);
     list->setFixedWidth(fontMetrics().averageCharWidth() * 24);
     connect(list, &ui::ComboList::ticksChanged, this,
-            [this, study] { guarded([&] { keepComponents(study); }); });
+            [this, study] { safely([&] { keepComponents(study); }); });
   }
   addChoices({{"Học kỳ:", cboHK_},
               {"Lần 1", shown_[0]},

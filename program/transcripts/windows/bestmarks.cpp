@@ -61,7 +61,7 @@ udeDiemtatCaMax::udeDiemtatCaMax(const QString& classCode)
   attempts_->addTab(kFirstAttempt, "ĐIỂM LẦN 1");
   attempts_->addTab(kBestAttempt, "ĐIỂM MAX");
   attempts_->select(kBestAttempt);
-  connect(attempts_, &ui::TabStrip::chosen, this, [this] { guarded([this] { loadTexts(); }); });
+  connect(attempts_, &ui::TabStrip::chosen, this, [this] { safely([this] { loadTexts(); }); });
   addChoices({{"Học kỳ:", cboHK_},
               {{}, attempts_},
               {"Tiêu đề:", txtTieuDe_},
@@ -90,7 +90,7 @@ void udeDiemtatCaMax::loadTexts() {
 void udeDiemtatCaMax::periodChanged() { loadTexts(); }
 
 void udeDiemtatCaMax::closeEvent(QCloseEvent* event) {
-  guarded([this] { keepSizes(); });
+  safely([this] { keepSizes(); });
   OverviewFrame::closeEvent(event);
 }
 

@@ -70,7 +70,7 @@ TranscriptFrame::TranscriptFrame(const QString& caption, QString command, Sheet 
 
   connect(txtMaSV_, &QLineEdit::returnPressed, this, [this] { DoToolBar("load"); });
   connect(decisions_, &DecisionPanel::groupChosen, this, &TranscriptFrame::filterByResult);
-  connect(decisions_, &DecisionPanel::applied, this, [this] { guarded([this] { archiveGroup(); }); });
+  connect(decisions_, &DecisionPanel::applied, this, [this] { safely([this] { archiveGroup(); }); });
 }
 
 void TranscriptFrame::Malop(const QString& classCode) {
