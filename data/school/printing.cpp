@@ -117,6 +117,23 @@ void addWording(Bulk& settings) {
   for (const auto& [key, text] : texts) settings.add({key, text, ""});
 }
 
+void addCards(Sample& sample, Bulk& settings) {
+  const QString examTitle = "TD04";
+  sample.db.exec("insert into udeTieuthuc (ma, ten, stt) values (?, ?, 4)", {examTitle, "THẺ DỰ THI"});
+  sample.db.exec("update udeHosoGV set Maso = 'CB' + mahs");
+  const std::pair<const char*, QString> texts[] = {
+      {"GhiChuThe", "Thẻ có giá trị trong suốt khóa học"},
+      {"ThesvHieuTruongCV", "HIỆU TRƯỞNG"},
+      {"ThesvHieuTruong", "Nguyễn Minh Khang"},
+      {"OptionsmauTheGV", "M1"},
+      {"OptionsInTieuDeGVM1", "THẺ GIẢNG VIÊN"},
+      {"OptionsInTieuDeGVM2", "THẺ VIÊN CHỨC"},
+      {"OptionsTieuDeTN4", examTitle},
+      {"tnNguoiKy4", "Nguyễn Minh Khang"},
+  };
+  for (const auto& [key, text] : texts) settings.add({key, text, ""});
+}
+
 }  // namespace
 
 void addPrintTemplates(Sample& sample) {
@@ -124,6 +141,7 @@ void addPrintTemplates(Sample& sample) {
   Bulk settings(sample.db, "udeConfig", "VarName, VarValue, VarCapTion");
   addNotices(sample, settings);
   addWording(settings);
+  addCards(sample, settings);
   settings.finish();
 }
 

@@ -1,6 +1,7 @@
 #include <QDir>
 #include <QImage>
 #include <QPainter>
+#include <QPainterPath>
 
 #include "data/school/sample.h"
 #include "program/common/borrowedconnection.h"
@@ -47,6 +48,29 @@ void addPhotos(Sample& sample, const QDir& folder) {
   SetConfig("pathanh", folder.absoluteFilePath("photos"));
 }
 
+/// An open book over a river. Cards look for it in the program folder, which is the sample's own.
+void addLogo(const QDir& folder) {
+  const QColor river(0, 120, 170);
+  QImage logo(240, 240, QImage::Format_ARGB32_Premultiplied);
+  logo.fill(Qt::transparent);
+  QPainter painter(&logo);
+  painter.setRenderHint(QPainter::Antialiasing);
+  painter.translate(120, 120);
+  painter.setPen(QPen(river, 10));
+  painter.setBrush(Qt::white);
+  painter.drawEllipse(QPoint(), 104, 104);
+  for (const int top : {30, 54}) {
+    QPainterPath wave(QPointF(-60, top));
+    wave.cubicTo(-20, top - 30, 20, top + 30, 60, top);
+    painter.strokePath(wave, QPen(river, 11, Qt::SolidLine, Qt::RoundCap));
+  }
+  painter.setPen(Qt::NoPen);
+  painter.setBrush(QColor(30, 140, 80));
+  for (const int side : {-1, 1})
+    painter.drawPolygon(QPolygon({{4 * side, -46}, {58 * side, -62}, {58 * side, -8}, {4 * side, 8}}));
+  if (!logo.save(folder.filePath("LogoThe.png"))) throw std::runtime_error("cannot write the logo");
+}
+
 /// Makes the file of an outside database and gives its path.
 QString addOutside(Sample& sample, const QDir& folder, const char* kind,
                    void (*fill)(Sample&, sql::Connection&)) {
@@ -73,6 +97,7 @@ void addSurroundings(sql::Connection& connection, const QString& folder) {
   Sample sample(connection, 0, 1);
   sample.begin("photos");
   addPhotos(sample, folder);
+  addLogo(folder);
   SetConfig("dataTuyenSinh", addOutside(sample, folder, "admissions", addApplications));
   connectTo("DK", addOutside(sample, folder, "portal", nullptr));
   connectTo("TN", addOutside(sample, folder, "moodle", nullptr));

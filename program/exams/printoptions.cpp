@@ -68,13 +68,15 @@ QString titleCode(const QString& name) {
 
 PrintOptions loadPrintOptions(bool graduation, Paper paper) {
   const Keys keys(graduation, paper);
-  PrintOptions options;
-  options.title =
-      titleName(GetSettingDbIni(keys.section, "TieuDeTN" + keys.suffix, {}, keys.titleScope).trimmed());
+  // Cards are the same for every kind of exam until graduation exams get texts of their own.
+  const bool inherits = graduation && paper == Paper::Card;
+  PrintOptions options = inherits ? loadPrintOptions(false, paper) : PrintOptions();
+  options.title = titleName(
+      GetSettingDbIni(keys.section, "TieuDeTN" + keys.suffix, options.title, keys.titleScope).trimmed());
   options.blankRows = GetSettingDbIni(keys.section, "SoDongTN", "0", Scope::User).toInt();
   options.rowHeight = GetSettingDbIni(keys.section, "CaoTN", "200", Scope::User).toInt();
   for (const auto& [key, text, preset] : kTexts)
-    options.*text = GetConfig(keys.prefix + key + keys.suffix, preset);
+    options.*text = GetConfig(keys.prefix + key + keys.suffix, inherits ? options.*text : QString(preset));
   for (const auto& [key, on, scope] : kSwitches)
     options.*on = (scope == Scope::User ? GetSettingDbIni(keys.section, key, "0", scope)
                                         : GetConfig(keys.prefix + key)) == "1";

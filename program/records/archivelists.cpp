@@ -12,7 +12,12 @@ namespace {
 
 int endYear(const QString& schoolYear) { return schoolYear.right(4).toInt(); }
 
-Condition archivedUnder(const QString& schoolYear) { return {"luu = 1 and namLB = ?", {schoolYear}}; }
+/// Most windows archive without naming a school year; the day tells it then.
+Condition archivedUnder(const QString& schoolYear) {
+  const QDate ends(endYear(schoolYear), 9, 1);
+  return {"luu = 1 and (namLB = ? or (isnull(namLB, '') not like '%-%' and ngayluu >= ? and ngayluu < ?))",
+          {schoolYear, ends.addYears(-1), ends}};
+}
 
 QList<ArchiveClass> classesWith(const QString& major, const Condition& which) {
   const Condition where = which && Condition{"mahs like ?", {major + '%'}} && visibleCodes("mahs");

@@ -12,7 +12,7 @@ ReportSettings LoadReportSettings(const QString& code) {
     settings.KhoanCachTenTruong = twips;
   if (isOn("inlogo", "0")) settings.LogoTruong = GetSettingDbIni("Option", "LogoTruong", {}, Scope::User);
   settings.intachhoten = isOn("intachhoten", "1");
-  settings.koinKetQua = GetSettingDbIni("Options", "koinKetQua", "0") == "1";
+  settings.koinKetQua = GetSettingDbIni("Options", "koinKetQua", "0", Scope::User) == "1";
   settings.Quydinhmoi = !code.isEmpty() && IsQuyDinhMoi(code);
   return settings;
 }

@@ -92,7 +92,7 @@ std::optional<double> tradeMark(const Case& one) {
 kit::Summary model2Summary(const Case& one) {
   if (one.isNewRegulation() || (one.isWholeCourse() && one.marks.regulation().number == 42)) {
     Figure graduation = tradeGraduation(one, true);
-    if (one.level() == 4 && hasExam(one))
+    if (one.level() == 4 && hasExam(one) && TinhDiemTBToanKhoaTN(one.marks).failed == 0)
       graduation.rank = rankName(one.marks, XepLoaiTN(one.marks, averageOf(one)).code, true);
     return summary(one, byBands(one), graduation);
   }

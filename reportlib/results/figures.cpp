@@ -102,7 +102,8 @@ bool hasExam(const Case& one) { return one.student.showsGraduation && kit::isExa
 Figure tradeGraduation(const Case& one, bool strict) {
   if (!hasExam(one)) return {};
   const GraduationAverage average = TinhDiemTBToanKhoaTN(one.marks);
-  const Classification rank = XepLoaiTN(one.marks, average.value, average.failed, strict, average.failed);
+  const Classification rank =
+      XepLoaiTN(one.marks, average.value, average.failed, strict || average.failed > 0, average.failed);
   Figure figure = graduated(one, average.value, rank.code);
   figure.reason = rank.note;
   return figure;

@@ -38,7 +38,8 @@ Figure graduationByRegulation22(const Case& one);
 
 /// True when the exam was sat and the user may see it.
 bool hasExam(const Case& one);
-/// Course and exam in one mark, as trade courses weigh them. `strict`: what was failed counts for the rank.
+/// Course and exam in one mark, as trade courses weigh them. A unit or subject that is still owed always
+/// counts for the rank; discipline and retakes of the exam do when `strict`.
 Figure tradeGraduation(const Case& one, bool strict);
 /// The same as colleges do, where the subjects count like course units.
 Figure collegeGraduation(const Case& one, const QString& format = "0.00");

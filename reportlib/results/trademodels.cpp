@@ -30,8 +30,8 @@ QList<kit::Column> columns(const Case& one, std::array<int, 5> widths, const QSt
   return all;
 }
 
-/// Elementary courses of the old regulation tell the course's average beside the graduation mark, and what
-/// was failed counts for their rank.
+/// Elementary courses of the old regulation tell the course's average beside the graduation mark, and are
+/// ranked strictly.
 bool isOldElementary(const Case& one) { return one.level() == 4 && !one.isNewRegulation(); }
 
 /// The first study's mark stands in while the re-study has none.

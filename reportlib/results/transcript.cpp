@@ -5,6 +5,7 @@
 #include "program/common/database.h"
 #include "program/common/settings.h"
 #include "program/grades/storedresults.h"
+#include "program/graduation/diplomas.h"
 #include "system/machine.h"
 
 using report::Align;
@@ -15,20 +16,19 @@ namespace {
 QHash<QString, Notes> readNotes(const QStringList& students, const QString& usualDecision) {
   QHash<QString, Notes> notes;
   const grades::StoredResults stored(students);
+  const QHash<QString, graduation::Diploma> diplomas = graduation::diplomasOf(students);
   for (const QString& student : students) {
     const grades::StoredResult course = stored.value(student, grades::ResultKind::Course);
-    notes[student] = {usualDecision, course.reviewedReward, course.reviewedDiscipline, {}};
+    const QString decision = diplomas.value(student).SoQD;
+    notes[student] = {
+        decision.isEmpty() ? usualDecision : decision, course.reviewedReward, course.reviewedDiscipline, {}};
   }
-  for (const sql::InList& some : sql::inLists(students)) {
-    for (const sql::Row row : db().query(
-             "select mahs, SoQD from udeVanBang where len(SoQD) > 0 and mahs in " + some.sql, some.values))
-      notes[row.text(0).trimmed()].decision = row.text(1);
+  for (const sql::InList& some : sql::inLists(students))
     for (const sql::Row row :
          db().query("select mahs, mahp, GhiChuIn from udeMienThi where len(GhiChuIn) > 0 and mahs in " +
                         some.sql + " order by ID desc",
                     some.values))
       notes[row.text(0).trimmed()].ofUnit.insert(row.text(1).trimmed(), row.text(2));
-  }
   return notes;
 }
 

@@ -3,6 +3,7 @@
 #include "program/common/database.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/people.h"
+#include "program/common/requireright.h"
 #include "program/common/visibility.h"
 #include "program/plans/planrows.h"
 #include "reportlib/core/kit/marktexts.h"
@@ -45,6 +46,7 @@ kit::Block headOf(const ListPage& list, int width) {
 }  // namespace
 
 Teaching Teaching::of(const QString& classCode, const QString& unit) {
+  requireScope(classCode);
   const CourseUnit course = GetHocPhanInfo(unit);
   return {GetHoTenGV(plans::teachersOf(classCode, unit).value(0)), course.name,
           kit::markText(course.hours, "0")};
@@ -98,10 +100,11 @@ kit::Rows ClassRoll::rows(const std::function<Cells(const sql::Row&)>& cellsOf) 
   return rows;
 }
 
-kit::Rows ClassRoll::markRows(
-    const std::function<Cells(const sql::Row&, const grades::StudentMarks&)>& cellsOf,
-    const QStringList& units) const {
-  const grades::MarkBook book = grades::loadMarks(codes(), {.units = units});
+kit::Rows ClassRoll::markRows(const MarkCells& cellsOf, const QStringList& units) const {
+  return rowsFrom(grades::loadMarks(codes(), {.units = units}), cellsOf);
+}
+
+kit::Rows ClassRoll::rowsFrom(const grades::MarkBook& book, const MarkCells& cellsOf) const {
   return rows([&](const sql::Row& student) {
     const grades::StudentMarks* marks = book.find(student.text("mahs").trimmed());
     if (!marks) throw std::runtime_error(("Không đọc được điểm của " + student.text("mahs")).toStdString());

@@ -17,7 +17,8 @@ using Columns = QList<kit::Column>;
 
 /// Who teaches what, under a title.
 struct Teaching {
-  /// With the teacher whom the plan gives the class for the course unit.
+  /// With the teacher whom the plan gives the class for the course unit. Refuses a class outside the
+  /// user's scope.
   static Teaching of(const QString& classCode, const QString& unit);
 
   QString teacher;  ///< printed in capitals
@@ -65,9 +66,11 @@ class ClassRoll {
   kit::Rows names() const;
   /// The number, then these cells. A record has mahs, masv, Hoten, ngaySinh, luu and lydoluu.
   kit::Rows rows(const std::function<Cells(const sql::Row& record)>& cellsOf) const;
+  using MarkCells = std::function<Cells(const sql::Row&, const grades::StudentMarks&)>;
   /// The same from the marks: those of the course units named, else all.
-  kit::Rows markRows(const std::function<Cells(const sql::Row&, const grades::StudentMarks&)>& cellsOf,
-                     const QStringList& units = {}) const;
+  kit::Rows markRows(const MarkCells& cellsOf, const QStringList& units = {}) const;
+  /// For a page that has read them itself.
+  kit::Rows rowsFrom(const grades::MarkBook& book, const MarkCells& cellsOf) const;
   QStringList codes() const;
 
  private:

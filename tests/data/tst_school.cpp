@@ -1,4 +1,5 @@
 #include <QTest>
+#include <ctime>
 
 #include "data/school/school.h"
 #include "program/common/session.h"
@@ -38,10 +39,9 @@ void TestSchool::marksAgreeWithTheirFormulas() {
 
 void TestSchool::copiesAreQuickAndSeparate() {
   smallSchool();
-  QElapsedTimer timer;
-  timer.start();
+  const std::clock_t begun = std::clock();  // its own time, whatever else the machine does
   const auto one = smallSchool(), two = smallSchool();
-  QVERIFY2(timer.elapsed() < 500, "two copies in half a second");
+  QVERIFY2(std::clock() - begun < CLOCKS_PER_SEC / 2, "two copies in half a second");
   one->exec("delete from udeLop");
   QVERIFY(two->value("select count(*) from udeLop").integer() > 20);
 }

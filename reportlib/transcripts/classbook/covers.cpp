@@ -2,6 +2,7 @@
 
 #include "program/common/codes.h"
 #include "program/common/lookups/catalogue.h"
+#include "program/common/requireright.h"
 #include "program/common/texts/classtexts.h"
 #include "reportlib/core/clsreport.h"
 #include "reportlib/core/kit/studentpaper.h"
@@ -19,6 +20,7 @@ const QString kSignature = QStringLiteral("(Ký, ghi rõ họ tên)");
 QString yearsOf(const QString& code) { return isGroup(code) ? QString() : GetNamHocLop(code); }
 
 QList<kit::Particular> aboutClass(const QString& code) {
+  requireScope(code);
   return {{"Lớp", GetLopHPInfo(code)},
           {"Trình độ", GetTenCapDT(code)},
           {"Nghề đào tạo", GetTenNganh(code)},

@@ -1,6 +1,7 @@
 // The record book's pages with one row for each student: attendance, marks, conduct and the year's summary.
 
 #include "program/common/lookups/catalogue.h"
+#include "program/common/lookups/people.h"
 #include "program/grades/conduct.h"
 #include "reportlib/core/clsreport.h"
 #include "reportlib/results/figures.h"
@@ -139,29 +140,45 @@ Printout SoLLA4_RenLuyen(QString classCode, Condition chosen, int term) {
   list.headingHeight = 840;
   list.rowHeight = 285;
   list.rows = ClassRoll(classCode, chosen).markRows([&](const sql::Row& student, const StudentMarks& marks) {
-    return Cells{student.text("masv").trimmed(), nameOf(student)} + rankCells(marks, term);
+    return Cells{GetMaSVFromRs(student).trimmed(), nameOf(student)} + rankCells(marks, term);
   });
   return list.print();
 }
 
 // --- The end of a year or of the course
 
+/// Course units in which somebody has a final mark. The others still lie ahead of the class.
+QSet<QString> finishedUnits(const MarkBook& book) {
+  QSet<QString> units;
+  for (const StudentMarks& student : book)
+    for (const PlannedUnit& unit : student.rules->plan)
+      if (GetDiemMon(student, unit.course.code, MarkKind::Final).value) units << unit.course.code;
+  return units;
+}
+
 /// One to a line; a list too long for that runs on, so that its row stays within a page.
-QString unitsToRepeat(const QStringList& units) {
+QString unitsToRepeat(const StudentMarks& marks, Period period, const QSet<QString>& finished) {
   constexpr int kMostLines = 12;
+  QStringList units = TinhDiemTBKeHoach(marks, period).failed;
+  for (const auto& [term, course] : marks.rules->plan)
+    if (period.holds(term) && !finished.contains(course.code)) units.removeOne(course.label() + "(0)");
   return units.size() < 2 || units.size() > kMostLines ? units.join("; ") : "- " + units.join("\n- ");
 }
 
 Printout SoLL_DiemNam(QString classCode, bool Isnam, Condition chosen) {
   const std::optional<int> year = Isnam ? chosenYear() : std::nullopt;
+  const Period period = Period::year(year.value_or(0));
+  const ClassRoll roll(classCode, chosen);
+  const MarkBook book = loadMarks(roll.codes());
+  const QSet<QString> finished = finishedUnits(book);
   const auto summary = [&](const sql::Row& student, const StudentMarks& marks) {
     const Average average = year ? TinhDiemTBNamHoc(marks, *year) : TinhDiemTBToanKhoa(marks);
     const bool archived = student.flag("luu");
     // The hours of absence are entered by hand.
     return Cells{nameOf(student)} + Cells(3) +
            Cells{average.value > 0 ? kit::markText(average.value) : QString(),
-                 results::conductOf(marks, Period::year(year.value_or(0))).rank,
-                 archived ? QString() : unitsToRepeat(average.failed),
+                 results::conductOf(marks, period).rank,
+                 archived ? QString() : unitsToRepeat(marks, period, finished),
                  archived ? GetTieuThuc(student.text("lydoluu").trimmed()) : QString()};
   };
   const QString absent = "SỐ GIỜ NGHĨ";
@@ -177,7 +194,7 @@ Printout SoLL_DiemNam(QString classCode, bool Isnam, Condition chosen) {
                               {"MÔN HỌC/ MÔ-ĐUN PHẢI HỌC LẠI", 3900, Align::Left, {}, 9},
                               {"GHI CHÚ", 1300, Align::Left, {}, 9}},
                   .headingHeight = 840,
-                  .rows = ClassRoll(classCode, chosen).markRows(summary)}
+                  .rows = roll.rowsFrom(book, summary)}
       .print();
 }
 

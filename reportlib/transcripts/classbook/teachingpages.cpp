@@ -3,6 +3,7 @@
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/people.h"
 #include "program/common/lookups/terms.h"
+#include "program/common/requireright.h"
 #include "program/plans/planrows.h"
 #include "program/records/staffrecords.h"
 #include "reportlib/core/clsreport.h"
@@ -44,6 +45,7 @@ kit::Rows teacherRows(const QString& classCode, const QString& year, bool withSe
 }
 
 ListPage teachersPage(const QString& classCode, const QString& hours, int width) {
+  requireScope(classCode);
   const QString formTeacher = GetHoTenGV(GetThongTinLop(classCode).teacher);
   return {.title = "DANH SÁCH GIÁO VIÊN GIẢNG DẠY",
           .columns = kit::fitted({{"STT", 600},
@@ -135,8 +137,8 @@ Printout SoLL_NoiDung(QString) {
 }
 
 Printout SoLL_NoiDungCo(QString unit, QString classCode) {
-  const timetable::LessonLog log = timetable::LoadBaiGiang(unit, classCode);
   Teaching teaching = Teaching::of(classCode, unit);
+  const timetable::LessonLog log = timetable::LoadBaiGiang(unit, classCode);
   if (const QString teacher = firstTeacher(log); !teacher.isEmpty()) teaching.teacher = teacher;
   const auto partOfDay = [](const timetable::BaiGiangRec& lesson) {
     return QStringList{"Sáng", "Chiều", "Tối"}.value(lesson.Ca - 1);

@@ -121,10 +121,12 @@ constexpr std::array kTwoMarkWidths{360, 540, 2790, 405, 900};
 Transcript model2(const Case& one) {
   const bool isNew = one.isNewRegulation();
   Figure result = resultBy(one, isNew);
-  // An elementary course is ranked by its closing exam, for those who had to sit one.
+  // An elementary course is ranked by its closing exam, for those who had to sit one. Passing it makes up
+  // for nothing that is still owed.
   if (isNew && one.level() == 4 && one.isWholeCourse() && hasExam(one))
     if (const ZeroWeightMark exam = GetDiemTotNghiep(one.marks);
-        !exam.code.isEmpty() && !CoMienThi(one.marks, exam.code))
+        !exam.code.isEmpty() && !CoMienThi(one.marks, exam.code) &&
+        (exam.mark < kPass || TinhDiemTBToanKhoaTN(one.marks).failed == 0))
       result.rank = rankName(one.marks, XepLoaiTN(one.marks, exam.mark).code, true);
   return withTwoMarks(
       one, markFormat(isNew), twoMarkColumns(one, kTwoMarkWidths, "TÊN HỌC PHẦN", "ĐV HT"),

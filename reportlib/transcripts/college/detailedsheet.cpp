@@ -77,8 +77,8 @@ class rptLL_DiemChitiet : public kit::StudentPaper {
   }
 
   const Period period_;
-  const bool withResults_ = kit::printOption("koinKetQua") != "1";
   const kit::Stationery stationery_;
+  const bool withResults_ = !stationery_.settings.koinKetQua;
   const kit::Signers signers_;
   kit::ClassTests tests_;
 };

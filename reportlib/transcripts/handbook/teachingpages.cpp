@@ -3,6 +3,7 @@
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/people.h"
 #include "program/common/lookups/regulation.h"
+#include "program/common/requireright.h"
 #include "program/common/texts/classtexts.h"
 #include "program/grades/absences.h"
 #include "reportlib/core/clsreport.h"
@@ -43,6 +44,7 @@ Printout Sotay_Bia(QString classCode, QString unit, QString HocKy, QString Namho
 }
 
 Printout SoTay_BaiGiang(QString unit, QString classCode) {
+  requireScope(classCode);
   const timetable::LessonLog log = timetable::LoadBaiGiang(unit, classCode);
   const QMap<QDate, int> absences = grades::DemTietVangTheoNgay(unit, classCode);
   const auto absent = [&](const timetable::BaiGiangRec& lesson) {

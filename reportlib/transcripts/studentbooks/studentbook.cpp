@@ -22,7 +22,8 @@ results::Figure shortened(results::Figure figure) {
 results::Figure withSubjectsAsUnits(const results::Case& one) {
   if (!results::hasExam(one)) return {};
   const Average all = TinhDiemTBToanKhoa(one.marks, Period::all(), true);
-  const int code = all.failedCredits > 0 ? 0 : XepLoaiHocLucKy(one.marks, all.value, Period::all()).code;
+  const bool owes = all.failedCredits > 0 || all.conditionalFailed;
+  const int code = owes ? 0 : XepLoaiHocLucKy(one.marks, all.value, Period::all()).code;
   return {markText(all.value, {}), results::rankName(one.marks, code, true)};
 }
 

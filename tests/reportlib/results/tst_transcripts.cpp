@@ -180,6 +180,16 @@ class TestTranscripts : public QObject {
     QCOMPARE(row(gReport().InKetQuaHT(student, "", true).document, "- Điểm tổng kết khóa học", 1), "7.4");
   }
 
+  void nobodyWhoOwesAUnitGraduatesFromATradeCourse() {
+    db().exec("update udeDonVi set Quydinhmoi = 1");
+    for (const char* kind : {"33", "43"}) {
+      const QString student = addTranscriptClass(kind) + "01";
+      db().exec("update udediem10101 set diem = 4 where mahs = ? and mahp = '9990002'", {student});
+      for (const char* model : {"trade", "m2trade", "m5"})
+        QCOMPARE(row(named(model).member(student, "", true).document, "- Xếp loại tốt nghiệp", 1), "Không");
+    }
+  }
+
   void eachStudentGetsHisOwnModel() {
     const QString base = addTranscriptClass("31") + "01", trade = addTranscriptClass("33") + "01";
     const report::Document mixed = gReport().InKetQuaHT(trade + ',' + base + ',' + trade, "", false).document;

@@ -1,5 +1,6 @@
 #include <QTest>
 
+#include "program/common/messages.h"
 #include "program/timetable/lessonlog.h"
 #include "tests/support/pages.h"
 #include "tests/support/transcriptclass.h"
@@ -121,6 +122,10 @@ class TestClassBooks : public QObject {
     QCOMPARE(row(chosen, "2"), "?");
     logInAs("GV10103");
     QCOMPARE(row(gReport().InsoTay_Diem(class_, {}), "1"), "?");
+    QVERIFY_THROWS_EXCEPTION(Refusal, gReport().InSLL_Bia(class_));
+    QVERIFY_THROWS_EXCEPTION(Refusal, gReport().InSLL_GV(class_));
+    QVERIFY_THROWS_EXCEPTION(Refusal, gReport().InSLL_NDungCo("9990001", class_));
+    QVERIFY_THROWS_EXCEPTION(Refusal, gReport().InSoTay_BaiGiang("9990001", class_));
   }
 
   void eachTestKeepsItsColumn() {
@@ -158,6 +163,7 @@ class TestClassBooks : public QObject {
       QCOMPARE(row(page, kAn, 8), cells);
       QCOMPARE(row(page, kBinh, 8), "|||||||");
     }
+    QCOMPARE(row(gReport().InSLLA4_RL23(class_, {}, 1), class_ + "01", 3), kAn + "||x");
   }
 
   void theChosenYearHoldsOnEveryPage() {
@@ -180,6 +186,13 @@ class TestClassBooks : public QObject {
     const Printout page = gReport().InSLL_DiemNam(class_, false, {});
     QCOMPARE(row(page, kAn, 7), "|||4.7|Tốt|- Toán(4)\n- Sử(4)|");
     QCOMPARE(row(page, kBinh, 7), "||||||Thôi học");
+  }
+
+  void aUnitThatNobodyHasFinishedIsNotToBeRepeated() {
+    db().exec("delete from udediem10101 where mahp = '9990004'");
+    const Printout page = gReport().InSLL_DiemNam(class_, false, {});
+    QCOMPARE(pages::beside(page.document, kAn, 6).last(), "");
+    QCOMPARE(pages::beside(page.document, kBinh, 6).last(), "- Toán(0)\n- Lý(0)");
   }
 
   void teachersLessonsAndAbsences() {

@@ -133,6 +133,8 @@ class TestCollege : public QObject {
     db().exec("delete from udeMienThi where mahs = ? and mahp = 'TN1'", {student});
     db().exec("insert into udediem10101 (mahs, mahp, maheso, diem) values (?, 'TN', 'TN1', 8.5)", {student});
     QCOMPARE(row(print("m2", student), "- Xếp loại tốt nghiệp", 1), "Giỏi");
+    db().exec("update udediem10101 set diem = 4 where mahs = ? and mahp = '9990002'", {student});
+    QCOMPARE(row(print("m2", student), "- Xếp loại tốt nghiệp", 1), "Không");
   }
 
   void leavesOutWhatItShould() {
@@ -141,6 +143,8 @@ class TestCollege : public QObject {
     const report::Document document = print("m1", student_);
     QCOMPARE(row(document, "Hóa", 1), "?");
     QCOMPARE(row(document, "ĐIỂM TRUNG BÌNH THI TỐT NGHIỆP", 1), "?");
+    SetSettingDb("Options", "koinKetQua", "1", Scope::User);
+    QCOMPARE(row(print("detailed", student_), "Xếp loại học tập:", 1), "");
   }
 
   void tradeCoursesGetTheirOwnSheet() {

@@ -1,6 +1,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 
+#include "program/transcripts/figures.h"
 #include "reportlib/core/kit/marktexts.h"
 #include "tests/support/pages.h"
 #include "tests/support/transcriptclass.h"
@@ -204,6 +205,35 @@ class TestStudentBooks : public QObject {
     db().exec("delete from udediem10101 where mahp = 'TN'");
     for (const char* paper : {"sheet", "book", "graduation"})
       QCOMPARE(row(print(paper, student), "Điểm xếp loại tốt nghiệp"), "");
+  }
+
+  void aFailedConditionalUnitIsOwedToo() {
+    const QString student = addClass("21") + "01";
+    db().exec("update udediem10101 set diem = 4 where mahs = ? and mahp = '9990005'", {student});
+    QVERIFY(print("book", student).pageText(1).contains("Xếp loại tốt nghiệp:   Không đạt"));
+  }
+
+  /// Each regulation has a paper that reckons as the transcript window does.
+  void graduationMarksAreThoseOfTheWindow() {
+    useSmallSchool();
+    QStringList students;
+    for (const sql::Row first : db().query("select min(mahs) from udeHoSoSV group by left(mahs, 10)"))
+      if (first.text(0).startsWith(u'1')) students << first.text(0).trimmed();
+    QSet<int> compared;
+    for (const grades::StudentMarks& student : grades::loadMarks(students)) {
+      if (!kit::graduationResult(student)) continue;
+      const int regulation = transcripts::sheetRegulation(student.code.left(10));
+      const bool halfExam = regulation == 2 || regulation == 4 || regulation == 6;
+      const bool trade = regulation == 3 || regulation == 9;
+      const report::Document paper = print(halfExam ? "sheet" : trade ? "graduation" : "book", student.code);
+      const transcripts::Figures shown =
+          transcripts::figuresOf(student, {.regulation = regulation, .goal = transcripts::Goal::Graduation});
+      QCOMPARE(student.code + ": " +
+                   kit::markText(row(paper, "Điểm xếp loại tốt nghiệp").toDouble(), shown.pattern),
+               student.code + ": " + kit::markText(shown.graduation.value().mark, shown.pattern));
+      compared << regulation;
+    }
+    QVERIFY(compared.size() >= 3);
   }
 
   void marksInWords() {

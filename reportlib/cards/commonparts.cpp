@@ -1,0 +1,42 @@
+#include "reportlib/cards/commonparts.h"
+
+#include "program/common/session.h"
+#include "program/common/visibility.h"
+#include "system/clock.h"
+
+namespace cards {
+
+Content schoolTexts() {
+  const bool hasParent = !gDonViCapTren.isEmpty();
+  const QString place = gCuoiBC.left(gCuoiBC.indexOf(u',') + 1);
+  return {.texts = {{"parent", gDonViCapTren.toUpper()},
+                    {"school", gDonVi.toUpper()},
+                    {"upper", (hasParent ? gDonViCapTren : gDonVi).toUpper()},
+                    {"lower", (hasParent ? gDonVi : gDiaChi).toUpper()},
+                    {"website", gWebSite},
+                    {"today", place + sys::today().toString("' Ngày 'dd' tháng 'M' năm 'yyyy")}}};
+}
+
+QStringList beyondScope(const StudentRecords& students, QStringList codes) {
+  codes.removeIf([](const QString& code) { return code.trimmed().isEmpty() || maySee(code.trimmed()); });
+  return students.missing(codes);
+}
+
+report::PageSetup adjustablePage(int left) {
+  constexpr int kUsualTop = 300, kLowestTop = 12000;  // leaves room for one row
+  bool isNumber = false;
+  const int top = iniFile().read("IN", "thesv").toInt(&isNumber);
+  return {
+      .left = left, .top = isNumber ? std::clamp(top, 0, kLowestTop) : kUsualTop, .right = 400, .bottom = 0};
+}
+
+Design twoSided(std::vector<Box> boxes, int variant) {
+  boxes.insert(boxes.begin(), {Rectangle, "", {}, {{45, 45, 4905, 2880}}});
+  return {.page = adjustablePage(650),
+          .rowHeight = 3264,
+          .step = 5715,
+          .variant = variant,
+          .boxes = std::move(boxes)};
+}
+
+}  // namespace cards
