@@ -354,6 +354,7 @@ class ExamWindows : public QObject {
     auto* signer = dialog.findChild<QLineEdit*>("tnNguoiKy");
     QTest::keyClicks(signer, "An");
     dialog.findChild<QTabBar*>()->setCurrentIndex(3);
+    signer->selectAll();
     QTest::keyClicks(signer, "Binh");
     dialog.findChild<QRadioButton*>()->click();
     dialog.luuIn();
