@@ -1,6 +1,7 @@
 #include "program/exams/windows/examlists.h"
 
 #include <QCheckBox>
+#include <QScrollBar>
 #include <QSplitter>
 
 #include "program/common/codes.h"
@@ -98,27 +99,30 @@ void QL_DSThi::LoadCayDST() {
   for (const Exam& exam : exams) exams_.insert(exam.id, exam);
   const QHash<qint64, QList<exams::ExamRoom>> rooms = exams::roomsOfExams(exams_.keys());
 
-  const grid::Grid::Loading loading(*tree_);
-  tree_->clear();
-  candidates_->clear();
-  candidates_->setTitle({});
-  QStringList classes;
-  for (const Exam& exam : exams) {
-    if (std::exchange(classes, exam.classes) != exam.classes) {
-      const int row = tree_->addRow();
-      tree_->setRowLevel(row, grid::Heading);
-      tree_->setText(
-          row, "~tt",
-          isOfGroup(exam) ? ("Nhóm: " + GetTenNganh(classes.first())).toUpper() : classNames(exam));
-      tree_->merge(row, "~tt", 1, tree_->columnCount());
-      tree_->setRowColours(row, kClassBack);
-      tree_->setRowFont(row, listFont(ListFont::Heading));
+  {
+    const grid::Grid::Loading loading(*tree_);
+    tree_->clear();
+    candidates_->clear();
+    candidates_->setTitle({});
+    QStringList classes;
+    for (const Exam& exam : exams) {
+      if (std::exchange(classes, exam.classes) != exam.classes) {
+        const int row = tree_->addRow();
+        tree_->setRowLevel(row, grid::Heading);
+        tree_->setText(
+            row, "~tt",
+            isOfGroup(exam) ? ("Nhóm: " + GetTenNganh(classes.first())).toUpper() : classNames(exam));
+        tree_->merge(row, "~tt", 1, tree_->columnCount());
+        tree_->setRowColours(row, kClassBack);
+        tree_->setRowFont(row, listFont(ListFont::Heading));
+      }
+      addExam(exam, rooms.value(exam.id));
     }
-    addExam(exam, rooms.value(exam.id));
   }
   for (int row = 1; row <= tree_->rowCount(); ++row)
     if (tree_->rowLevel(row) == kRoom) {
       tree_->setCurrentCell(row, "~tt");
+      tree_->verticalScrollBar()->setValue(0);  // a window that has no size yet scrolls past the headings
       return LoadPhongThiDST();
     }
 }
