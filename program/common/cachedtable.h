@@ -62,8 +62,8 @@ class CachedTable {
   QDeadlineTimer age_;
 };
 
-/// Rows that belong to students, read for a whole class when the first of its students is asked for. A list
-/// of students costs one statement for each class in it.
+/// Rows that belong to students, read for a whole class when the first of its students is asked for. Who
+/// goes on to a second class gets the whole major, so a list costs two statements for each major in it.
 template <class Item>
 class CachedStudents {
  public:
@@ -81,27 +81,40 @@ class CachedStudents {
     if (code.trimmed().size() < kClassCode) return none;
     const QString classCode = lookupKey(code).left(kClassCode);
     if (const qint64 write = db().lastWrite(table_); write != write_) {
-      classes_.clear();
+      majors_.clear();
       write_ = write;
     }
-    if (const auto known = classes_.constFind(classCode);
-        known != classes_.cend() && !known->age.hasExpired())
-      return known->students;
-    erase_if(classes_, [](const auto& known) { return known.value().age.hasExpired(); });
-    Class& read = classes_[classCode];
-    for (const sql::Row row : db().query(select_, {classCode + '%'}))
-      fold_(read.students[lookupKey(row.text("mahs"))], row);
-    read.age.setRemainingTime(std::chrono::seconds(5));
-    return read.students;
+    const QString majorCode = classCode.left(kMajorCode);
+    auto major = majors_.find(majorCode);
+    if (major == majors_.end() || major->age.hasExpired()) {
+      erase_if(majors_, [](const auto& known) { return known.value().age.hasExpired(); });
+      major = majors_.insert(majorCode, read(classCode));
+    } else if (!classCode.startsWith(major->prefix)) {
+      *major = read(majorCode);
+    }
+    const auto found = major->classes.constFind(classCode);
+    return found == major->classes.cend() ? none : *found;
   }
 
  private:
-  struct Class {
-    QHash<QString, Item> students;
+  struct Reading {
+    QString prefix;  ///< the class or the major that was read
+    QHash<QString, QHash<QString, Item>> classes;
     QDeadlineTimer age;
   };
+
+  Reading read(const QString& prefix) const {
+    Reading reading{.prefix = prefix};
+    for (const sql::Row row : db().query(select_, {prefix + '%'})) {
+      const QString student = lookupKey(row.text("mahs"));
+      fold_(reading.classes[student.left(kClassCode)][student], row);
+    }
+    reading.age.setRemainingTime(std::chrono::seconds(5));
+    return reading;
+  }
+
   const QString table_, select_;
   const Fold fold_;
-  QHash<QString, Class> classes_;
+  QHash<QString, Reading> majors_;
   qint64 write_ = 0;
 };

@@ -31,10 +31,9 @@ void refuseTaken(const sql::Recordset& records, const Lines& lines, const QStrin
   sql::Params codes;
   for (const int record : lines)
     if (record >= 0 && records.isAdded(record)) codes += records.row(record)[column];
-  if (codes.isEmpty()) return;
-  const sql::Recordset taken =
-      db().query(QString("select %1 from %2 where %1 in (%3)")
-                     .arg(db().column(table, column), db().table(table), sql::placeholders(codes.size())),
-                 codes);
-  for (const sql::Row row : taken) throw Refusal(message.arg(row.text(0).trimmed()));
+  for (const sql::InList& some : sql::inLists(codes))
+    for (const sql::Row row : db().query(QString("select %1 from %2 where %1 in %3")
+                                             .arg(db().column(table, column), db().table(table), some.sql),
+                                         some.values))
+      throw Refusal(message.arg(row.text(0).trimmed()));
 }

@@ -9,7 +9,7 @@
 namespace grades {
 namespace {
 
-/// Students with the table that holds their marks, and a condition on their codes.
+/// As many students of a major as one statement can name, with the table that holds their marks.
 struct MajorStudents {
   QString table;
   QStringList students;
@@ -21,13 +21,13 @@ struct MajorStudents {
 };
 
 std::vector<MajorStudents> byMajor(const QStringList& students) {
-  std::map<QString, MajorStudents> majors;
-  for (const QString& student : students) majors[student.left(5)].students.append(student);
+  constexpr qsizetype kAtOnce = 1000;
+  std::map<QString, QStringList> majors;
+  for (const QString& student : students) majors[student.left(5)].append(student);
   std::vector<MajorStudents> result;
-  for (auto& [major, group] : majors) {
-    group.table = db().table("udediem" + major);
-    result.push_back(std::move(group));
-  }
+  for (const auto& [major, codes] : majors)
+    for (qsizetype first = 0; first < codes.size(); first += kAtOnce)
+      result.push_back({db().table("udediem" + major), codes.mid(first, kAtOnce)});
   return result;
 }
 
@@ -35,12 +35,13 @@ std::vector<MajorStudents> byMajor(const QStringList& students) {
 const QString kAsideOf = "mahp = 'LAN1' and right(maheso, 8) = ?";
 QString asideKey(const QString& unit) { return ' ' + unit; }
 
-QStringList namesOf(const QStringList& students) {
+QStringList namesOf(QStringList students) {
+  students.sort();
   QStringList names;
-  for (const sql::Row row : db().query("select HoTen from udeHosoSV where mahs in (" +
-                                           sql::placeholders(students.size()) + ") order by mahs",
-                                       sql::Params(students.begin(), students.end())))
-    names.append(row.text(0));
+  for (const sql::InList& some : sql::inLists(students))
+    for (const sql::Row row :
+         db().query("select HoTen from udeHosoSV where mahs in " + some.sql + " order by mahs", some.values))
+      names.append(row.text(0));
   return names;
 }
 

@@ -101,14 +101,13 @@ QString TextDat(double average, double failures) {
 
 QHash<QString, QString> GetKhenThuong(const QStringList& students, int year) {
   QHash<QString, QStringList> awards;
-  if (students.isEmpty()) return {};
-  for (const sql::Row row : db().query(
-           "select mahs, Loai, HocKy, khenthuong from udeKetQua where len(khenthuong) > 0 and mahs in (" +
-               sql::placeholders(students.size()) + ')' + (year > 0 ? " and Loai = 'NH' and HocKy = ?" : "") +
-               " order by ID",
-           sql::Params(students.begin(), students.end()) + (year > 0 ? sql::Params{year} : sql::Params())))
-    awards[row.text(0).trimmed()].append(
-        QString("%1 (%2: %3)").arg(row.text(3), row.text(1).trimmed() == "HK" ? "HK" : "Năm", row.text(2)));
+  for (const sql::InList& some : sql::inLists(students))
+    for (const sql::Row row : db().query(
+             "select mahs, Loai, HocKy, khenthuong from udeKetQua where len(khenthuong) > 0 and mahs in " +
+                 some.sql + (year > 0 ? " and Loai = 'NH' and HocKy = ?" : "") + " order by ID",
+             some.values + (year > 0 ? sql::Params{year} : sql::Params())))
+      awards[row.text(0).trimmed()].append(
+          QString("%1 (%2: %3)").arg(row.text(3), row.text(1).trimmed() == "HK" ? "HK" : "Năm", row.text(2)));
   QHash<QString, QString> texts;
   for (const QString& student : students)
     texts.insert(student, awards.contains(student) ? awards[student].join("; ") : "Không");
@@ -117,14 +116,13 @@ QHash<QString, QString> GetKhenThuong(const QStringList& students, int year) {
 
 QSet<QString> CoKhenThuongNam(const QStringList& students, int year) {
   QSet<QString> awarded;
-  if (students.isEmpty()) return awarded;
-  for (const sql::Row row : db().query(
-           "select mahs, Nam from udeKhenthuong where mahs in (" + sql::placeholders(students.size()) + ')',
-           sql::Params(students.begin(), students.end()))) {
-    const QString student = row.text(0).trimmed();
-    const int began = GetNamHocTuHocKy(2 * year, student).year.toInt();
-    if (row.integer(1) == began || row.integer(1) == began + 1) awarded.insert(student);
-  }
+  for (const sql::InList& some : sql::inLists(students))
+    for (const sql::Row row :
+         db().query("select mahs, Nam from udeKhenthuong where mahs in " + some.sql, some.values)) {
+      const QString student = row.text(0).trimmed();
+      const int began = GetNamHocTuHocKy(2 * year, student).year.toInt();
+      if (row.integer(1) == began || row.integer(1) == began + 1) awarded.insert(student);
+    }
   return awarded;
 }
 

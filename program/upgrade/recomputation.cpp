@@ -167,16 +167,18 @@ Recomputed recomputeClass(const QString& classCode, const QStringList& units, bo
 Reclassified reclassify(const QStringList& students, grades::ResultKind kind, int number,
                         const QString& command) {
   requireMarkRights(command);
-  std::map<QString, QStringList> classes;
-  for (const QString& student : students) classes[student.left(kClassCode)].append(student);
-  ui::Progress progress(qint64(classes.size()), "Xếp loại");
-  Reclassified result;
-  for (const auto& [code, ofClass] : classes) {
-    result.changed += grades::TinhKetQuaHocKy(ofClass, kind, number);
-    result.students += int(ofClass.size());
-    ++result.classes;
-    progress.step(GetThongTinLop(code).name);
+  std::map<QString, QStringList> majors;
+  QSet<QString> classes;
+  for (const QString& student : students) {
+    majors[student.left(kMajorCode)].append(student);
+    classes.insert(student.left(kClassCode));
   }
+  ui::Progress progress(classes.size(), "Xếp loại");
+  Reclassified result{.classes = int(classes.size()), .students = int(students.size())};
+  for (const auto& [major, ofMajor] : majors)
+    result.changed += grades::TinhKetQuaHocKy(ofMajor, kind, number, [&](const QString& code, int) {
+      if (classes.remove(code)) progress.step(GetThongTinLop(code).name);
+    });
   return result;
 }
 

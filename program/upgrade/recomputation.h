@@ -63,7 +63,7 @@ struct Reclassified {
   int students = 0;
   int changed = 0;
 };
-/// Computes the stored results of the students, class by class, by the rights on the command.
+/// Computes the stored results of the students, major by major, by the rights on the command.
 Reclassified reclassify(const QStringList& students, grades::ResultKind kind, int number,
                         const QString& command = "cc_cn");
 

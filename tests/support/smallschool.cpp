@@ -10,52 +10,55 @@
 #include "program/common/currentuser.h"
 #include "program/common/database.h"
 #include "system/clock.h"
+#include "tests/support/schoolfile.h"
 
 namespace {
 
 /// Named after the libraries that it was made with.
-QString fileName(const QDir& build) {
+QString fileName(const QDir& build, const QString& stem) {
   qint64 newest = 0;
   for (const QFileInfo& library : QDir(build.filePath("lib")).entryInfoList({"libvelmoran-*.so"}))
     if (!library.fileName().contains("-windows"))
       newest = std::max(newest, library.lastModified().toMSecsSinceEpoch());
-  return build.filePath(QString("smallschool-%1.db").arg(newest));
+  return build.filePath(QString("%1-%2.db").arg(stem).arg(newest));
 }
 
-void make(const QString& path) {
+void make(const QString& path, int students) {
   const QString unfinished = path + ".new";
   QFile::remove(unfinished);
   sql::Connection::createFile(unfinished);
   {
     sql::Connection connection({.server = sql::kEmbeddedServer, .database = unfinished});
     school::createEmpty(connection);
-    school::fillSample(connection, 400);
+    school::fillSample(connection, students);
     connection.copyTo(path + ".copy");
   }
   QFile::remove(unfinished);
   if (!QFile::rename(path + ".copy", path)) throw std::runtime_error("cannot keep " + path.toStdString());
 }
 
-/// Many test programs may start at once: the first makes the file, the others wait for it.
-QString readySchool() {
+}  // namespace
+
+QString schoolFile(int students) {
+  sys::setToday(kSmallSchoolDay);
   const QDir build(QCoreApplication::applicationDirPath() + "/..");
-  const QString path = fileName(build);
+  const QString stem = QString("school%1").arg(students);
+  const QString path = fileName(build, stem);
   if (QFileInfo::exists(path)) return path;
-  QLockFile lock(build.filePath("smallschool.lock"));
+  // Many test programs may start at once: the first makes the file, the others wait for it.
+  QLockFile lock(build.filePath(stem + ".lock"));
+  lock.setStaleLockTime(0);  // a large school takes longer than Qt would wait
   lock.lock();
   if (!QFileInfo::exists(path)) {
-    for (const QString& outdated : build.entryList({"smallschool-*"}))
-      QFile::remove(build.filePath(outdated));
-    make(path);
+    for (const QString& outdated : build.entryList({stem + "-*"})) QFile::remove(build.filePath(outdated));
+    make(path, students);
   }
   return path;
 }
 
-}  // namespace
-
 std::unique_ptr<sql::Connection> smallSchool() {
   sys::setToday(kSmallSchoolDay);
-  static const QString path = readySchool();
+  static const QString path = schoolFile(400);
   return sql::Connection::memoryCopyOf(path);
 }
 

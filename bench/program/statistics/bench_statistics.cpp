@@ -2,7 +2,7 @@
 #include <QTemporaryDir>
 
 #include "bench/figure.h"
-#include "data/school/school.h"
+#include "bench/filedriver.h"
 #include "program/common/database.h"
 #include "program/statistics/classifications.h"
 #include "program/statistics/fieldcounts.h"
@@ -10,8 +10,8 @@
 #include "program/statistics/promotion.h"
 #include "program/statistics/summaries.h"
 #include "program/statistics/windows/statisticswindow.h"
-#include "sql/driver.h"
 #include "system/machine.h"
+#include "tests/support/schoolfile.h"
 #include "tests/support/smallschool.h"
 
 // Every statistic of the whole school, counted and shown, with 400 and with 20,000 students.
@@ -23,28 +23,16 @@ namespace {
 qint64 queryNanoseconds = 0;
 
 /// The embedded file, with a clock on its statements.
-class TimedDriver : public sql::Driver {
+class TimedDriver : public bench::FileDriver {
  public:
-  explicit TimedDriver(const sql::Login& login) : file_(sql::openEmbedded(login)) {}
+  using FileDriver::FileDriver;
   sql::Effect run(const sql::Command& command, sql::RowBuffer* result) override {
     QElapsedTimer clock;
     clock.start();
-    const sql::Effect effect = file_->run(command, result);
+    const sql::Effect effect = FileDriver::run(command, result);
     queryNanoseconds += clock.nsecsElapsed();
     return effect;
   }
-  void begin() override { file_->begin(); }
-  void commit() override { file_->commit(); }
-  void rollback() override { file_->rollback(); }
-  bool inTransaction() override { return file_->inTransaction(); }
-  QStringList tables() override { return file_->tables(); }
-  QList<sql::ColumnInfo> columns(const QString& table) override { return file_->columns(table); }
-  int schemaVersion() const override { return file_->schemaVersion(); }
-  void forgetSchema() override { file_->forgetSchema(); }
-  void copyTo(const QString& path) override { file_->copyTo(path); }
-
- private:
-  const std::unique_ptr<sql::Driver> file_;
 };
 
 class Viewer : public StatisticsWindow {
@@ -81,12 +69,8 @@ QList<std::pair<QString, std::function<Table()>>> allStatistics() {
   return all;
 }
 
-void useSchool(int students, const QString& file) {
-  const sql::Login login{sql::kEmbeddedServer, file};
-  sql::Connection::createFile(file);
-  sql::Connection school(login);
-  school::createEmpty(school);
-  school::fillSample(school, students);
+void useSchool(int students) {
+  const sql::Login login{sql::kEmbeddedServer, schoolFile(students)};
   useConnection(std::make_unique<sql::Connection>(
       login, [](const sql::Login& to) { return std::make_unique<TimedDriver>(to); }));
   logInAs("DAOTAO");
@@ -98,11 +82,10 @@ int main(int argc, char** argv) {
   QApplication app(argc, argv);
   const QTemporaryDir folder;
   sys::setAppFolder(folder.path());
-  useSmallSchool();  // sets the day
   QHash<QString, qint64> fewStatements;
   double worstTime = 0, mostAdded = 0;
   for (const int students : {400, 20000}) {
-    useSchool(students, folder.filePath(QString::number(students)));
+    useSchool(students);
     Viewer viewer;
     for (const auto& [name, count] : allStatistics()) {
       const auto show = [&viewer, &count = count] { viewer.view(count()); };

@@ -16,85 +16,18 @@
 #include "system/machine.h"
 #include "tests/support/grabs.h"
 #include "tests/support/smallschool.h"
-#include "widgets/combolist.h"
-#include "widgets/commandbar.h"
-#include "widgets/dialogs.h"
+#include "tests/support/sweeping.h"
 #include "widgets/style.h"
 
 // Every command of the registry is given by four kinds of user, and every tool and button of its window is
 // used. One of them alone: tst_sweep everyCommand:GIAOVU1/ql_sv
 
+using namespace sweeping;
+
 namespace {
 
 constexpr char kReader[] = "HIEUTRUONG";
 constexpr const char* kAccounts[] = {"ADMIN", kReader, "GIAOVU1", "GV10103"};
-
-/// They end the program, or wait for a service beside the server.
-const QStringList kLeftOut = {"sys_exit", "help_bk"};
-
-/// Says yes to every question, opens no file, and keeps the error boxes that aren't refusals.
-class WillingUser : public ui::Dialogs {
- public:
-  explicit WillingUser(const QString& folder) : folder_(folder) { ui::setDialogs(this); }
-  ~WillingUser() override { ui::setDialogs(nullptr); }
-
-  QString doing;
-  QStringList faults;
-  std::function<void(QDialog&)> useDialog;
-
-  void fault(const QString& text) { faults += doing + ": " + text; }
-  void error(const QString&, const QString& text) override {
-    static const QRegularExpression tagged(R"( - [A-Za-z_]{3}[\w:-]*$|dbquery|Không đọc được dữ liệu)");
-    if (text.contains(tagged)) fault(text);
-  }
-  void information(const QString&, const QString&) override {}
-  bool question(const QString&, const QString&) override { return true; }
-  std::optional<QString> input(const QString&, const QString&, const QString& preset) override {
-    return preset;
-  }
-  QString openFile(const QString&, const QString&, const QString&) override { return {}; }
-  QString saveFile(const QString&, const QString&, const QString& preset) override {
-    return folder_ + "/saved-" + QFileInfo(preset).fileName();
-  }
-  QString chooseFolder(const QString&, const QString&) override { return folder_; }
-  std::optional<QFont> chooseFont(const QFont&) override { return {}; }
-  std::optional<QColor> chooseColour(const QColor&) override { return {}; }
-  bool run(QDialog& dialog) override {
-    if (inDialog_) return false;
-    const QScopedValueRollback inside(inDialog_, true);
-    dialog.show();
-    useDialog(dialog);
-    dialog.hide();
-    return dialog.result() == QDialog::Accepted;
-  }
-
- private:
-  const QString folder_;
-  bool inDialog_ = false;
-};
-
-/// Using one part may take others away.
-template <class Part>
-QList<QPointer<Part>> partsOf(const QWidget* window) {
-  const QList<Part*> parts = window ? window->findChildren<Part*>() : QList<Part*>();
-  return {parts.begin(), parts.end()};
-}
-
-/// The buttons and ticks of a band, also those in its menus.
-QList<ui::Tool> flat(const QList<ui::Tool>& band) {
-  QList<ui::Tool> tools;
-  for (const ui::Tool& tool : band)
-    if (tool.kind == ui::Tool::Kind::Button || tool.kind == ui::Tool::Kind::Tick)
-      tools += tool;
-    else
-      tools += flat(tool.tools);
-  return tools;
-}
-
-bool isEnabled(const ui::CommandBar& bar, const QString& key) {
-  return std::ranges::any_of(flat(bar.tools()),
-                             [&](const ui::Tool& tool) { return tool.key == key && tool.enabled; });
-}
 
 /// The rows of a table as texts, each with the value that says whose it is.
 QHash<QString, QString> rowsOf(sql::Connection& school, const QString& table) {
@@ -107,43 +40,6 @@ QHash<QString, QString> rowsOf(sql::Connection& school, const QString& table) {
     owners[text] = row.has("mahs") ? row.text("mahs") : row.has("malop") ? row.text("malop") : row.text(0);
   }
   return owners;
-}
-
-/// What the tree would offer the user for a command, with all that windows hand each other.
-TreeChoice choiceFor(const Command& command) {
-  const auto first = [](const QString& select, const QString& column) {
-    const Condition seen = visibleCodes(column);
-    const sql::Recordset rows = db().query(select.arg(seen.sql), seen.values);
-    return rows.isEmpty() ? std::pair<QString, QString>()
-                          : std::pair(rows.first().text(0), rows.first().text(1));
-  };
-  const auto [code, name] =
-      first("select malop, tenlop from udeLop where malop like '1%' and ketthuc = 0 and %1 order by malop",
-            "malop");
-  if (command.needs == Needs::ApplicantGroup || command.key.startsWith("xt_") ||
-      command.key.startsWith("ts_")) {
-    const auto [group, caption] =
-        first("select malop, tenlop from udeLop where malop like '2%' and %1 order by malop", "malop");
-    return {"lo", group, caption};
-  }
-  if (command.needs == Needs::StudyGroup) {
-    const auto [group, caption] = first(
-        "select g.malopHP, g.tenlop from udeLopHocPhan g inner join udeLopHocPhanCT m on m.malopHP = "
-        "g.malopHP where %1 order by g.malopHP",
-        "m.mahs");
-    return {"nh", group, caption};
-  }
-  if (command.key == "ql_ndiem") {
-    const sql::Recordset taught = db().query(
-        "select w.Malop, w.mahp from udeTKB w where w.Tuan is null and w.hoanthanh = 0 and len(w.Malop) = 10 "
-        "and (w.MaGV = ? or w.Malop = ?) order by case when w.MaGV = ? then 0 else 1 end",
-        {gMaHs, code, gMaHs});
-    return {.kind = "lo", .code = taught.first().text(0), .name = name, .unit = taught.first().text(1)};
-  }
-  if (command.key == "udeHoso") return {"sv", code + "01", name};
-  if (command.key == "sysaccount") return {"gv", "1010003", name};
-  if (command.key.startsWith("clip_")) return {"hs", code + "01", name};
-  return {"lo", code, name};
 }
 
 }  // namespace
@@ -160,7 +56,6 @@ class Sweep : public QObject {
   void use(QWidget& window);
   void lookAt(QWidget& window);
   void closeOthers(const QWidget* kept);
-  QList<QWidget*> openWindows() const;
   void compareTables(const QHash<QString, qint64>& writes);
 
   QTemporaryDir folder_, surroundings_;
@@ -219,7 +114,7 @@ void Sweep::everyCommand() {
   user_->doing = key;
   grabbed_ = false;
   runCommand(key, choice);
-  if (QWidget* window = openWindows().value(0)) use(*window);
+  if (QWidget* window = openWindows(*main_).value(0)) use(*window);
   closeOthers(nullptr);
   main_.reset();
   if (!gIsAdmin) compareTables(writes);
@@ -229,15 +124,8 @@ void Sweep::everyCommand() {
   QVERIFY2(faults.isEmpty(), qPrintable('\n' + faults.mid(0, 6).join('\n')));
 }
 
-QList<QWidget*> Sweep::openWindows() const {
-  QList<QWidget*> windows = main_->area().windows();
-  for (QWidget* window : QApplication::topLevelWidgets())
-    if (window->isVisible() && window != main_.get() && !window->isModal()) windows += window;
-  return windows;
-}
-
 void Sweep::closeOthers(const QWidget* kept) {
-  for (QWidget* window : openWindows())
+  for (QWidget* window : openWindows(*main_))
     if (window != kept) {
       lookAt(*window);
       if (!window->close()) window->deleteLater();  // what was typed here can't be saved
@@ -263,16 +151,12 @@ void Sweep::use(QWidget& widget) {
       user_->fault(failure.what());
     }
     if (window) lookAt(*window);
-    if (begun.count('>') == 0 && openWindows().contains(window)) closeOthers(window);
+    if (begun.count('>') == 0 && openWindows(*main_).contains(window)) closeOthers(window);
   };
 
   for (const QPointer<ui::ComboList>& box : partsOf<ui::ComboList>(window))
     step("choosing", [&] {
-      if (!box || !box->isVisible() || !box->isEnabled() || box->currentIndex() >= 0) return;
-      const auto first = std::ranges::find(box->items(), false, &ui::ComboItem::heading);
-      if (first == box->items().end()) return;
-      box->setCurrentIndex(int(first - box->items().begin()));
-      emit box->chosen(box->current());
+      if (box) fillIfEmpty(*box);
     });
   if (!std::exchange(grabbed_, true) && window)
     grab(window->isWindow() ? *window : *main_, QString(QTest::currentDataTag()).replace('/', '-'));
