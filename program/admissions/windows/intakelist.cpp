@@ -18,8 +18,8 @@ using namespace admissions;
 const ToolOf<ts_Tke> ts_Tke::kTools[] = {
     {"refresh",    "Đọc  dữ liệu",                    "refresh", Right::None,  &ts_Tke::loadList},
     {"lop",        "Phân tích lớp",                   "tree",    Right::None,  &ts_Tke::chooseAsTree},
-    {"clipsel",    "Chọn hồ sơ vào Clipboard",        "paste",   Right::Print, &ts_Tke::clipSelected, true},
-    {"clipselall", "Chọn tất cả hồ sơ vào Clipboard", "class",   Right::Print, &ts_Tke::clipAll},
+    {"clipsel",    "Chọn hồ sơ vào Clipboard",        "user",    Right::Print, &ts_Tke::clipSelected, true},
+    {"clipselall", "Chọn tất cả hồ sơ vào Clipboard", "users",   Right::Print, &ts_Tke::clipAll},
     {"in",         "In danh sách",                    "print",   Right::Print, &ts_Tke::print, true},
 };
 // clang-format on
