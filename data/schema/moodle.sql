@@ -69,7 +69,7 @@ create table mdl_course (
   requested         int,            -- 0
   timecreated       bigint,         -- seconds since 1970; older form 0
   timemodified      bigint,         -- seconds since 1970; older form 0
-  mahp              nvarchar(7),    -- unit code, or "T" + major + graduation component; column added by this system
+  mahp              nvarchar(11),   -- unit code, or "T" + major + graduation component; column added by this system
   manganh           nvarchar(5),    -- major code; null = adopted by the first major; column added by this system
   idcode            nvarchar(7),    -- column added by this system; unused
   password          nvarchar(50),   -- older form only: empty

@@ -1,7 +1,7 @@
 -- The school's web portal.
 
 create table KS_CauHoi (
-  ID       int identity(1,1) not null primary key,  -- row number
+  ID       int identity(1,1) not null constraint PK_KS_CauHoi primary key,  -- row number
   maCauHoi int,            -- question number, equal to ID
   CauHoi   nvarchar(250),  -- question text
   Loai     int,            -- 1 one answer, 2 several answers, 3 free text
@@ -11,7 +11,7 @@ create table KS_CauHoi (
 GO
 
 create table KS_TraLoi (
-  ID        int identity(1,1) not null primary key,  -- row number
+  ID        int identity(1,1) not null constraint PK_KS_TraLoi primary key,  -- row number
   MaTraLoi  int,            -- answer number, equal to ID
   maCauHoi  int,            -- question number
   CauTraLoi nvarchar(250),  -- answer text
@@ -21,7 +21,7 @@ create table KS_TraLoi (
 GO
 
 create table KS_DotKhaoSat (
-  ID         int identity(1,1) not null primary key,  -- survey round
+  ID         int identity(1,1) not null constraint PK_KS_DotKhaoSat primary key,  -- survey round
   DotKhaoSat nvarchar(250),  -- name
   NoiDung    nvarchar(250),  -- details
   NgayBD     smalldatetime,  -- first day
@@ -35,7 +35,7 @@ create table KS_DotKhaoSat (
 GO
 
 create table KS_KhaoSat (
-  ID            int identity(1,1) not null primary key,  -- one answer given; rows are written by the portal
+  ID            int identity(1,1) not null constraint PK_KS_KhaoSatCT primary key,  -- one answer given; rows are written by the portal
   mahs          nvarchar(50),    -- respondent, student code
   ID_DotKhaoSat int,             -- round, KS_DotKhaoSat.ID
   maCauHoi      int,             -- question number
@@ -49,7 +49,7 @@ create table KS_KhaoSat (
 GO
 
 create table KS_KhaoSat_pp (
-  ID            int identity(1,1) not null primary key,  -- one survey taken by a student; written by the portal
+  ID            int identity(1,1) not null constraint PK_KS_KhaoSat primary key,  -- one survey taken by a student; written by the portal
   mahs          nvarchar(12),   -- student code
   NgayKhaoSat   smalldatetime,  -- when taken
   ID_DotKhaoSat int             -- round, KS_DotKhaoSat.ID

@@ -3,7 +3,7 @@
 #include <QPainter>
 #include <QPainterPath>
 
-#include "data/school/sample.h"
+#include "data/school/websites.h"
 #include "program/common/borrowedconnection.h"
 #include "program/common/settings.h"
 
@@ -80,7 +80,7 @@ QString addOutside(Sample& sample, const QDir& folder, const char* kind,
   sql::Transaction transaction(outside);
   createOutside(outside, kind);
   sample.begin(kind);
-  if (fill) fill(sample, outside);
+  fill(sample, outside);
   transaction.commit();
   return path;
 }
@@ -100,8 +100,8 @@ void addSurroundings(sql::Connection& connection, const QString& folder) {
   addUserReports(folder);
   addLogo(folder);
   SetConfig("dataTuyenSinh", addOutside(sample, folder, "admissions", addApplications));
-  connectTo("DK", addOutside(sample, folder, "portal", nullptr));
-  connectTo("TN", addOutside(sample, folder, "moodle", nullptr));
+  connectTo("DK", addOutside(sample, folder, "portal", addPortal));
+  connectTo("TN", addOutside(sample, folder, "moodle", addOnlineTests));
 }
 
 }  // namespace school

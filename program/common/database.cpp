@@ -42,6 +42,14 @@ std::unique_ptr<sql::Connection> openTracNghiem() {
   return opened;
 }
 
+/// A connection doesn't outlive the login that it was opened with.
+void closeIfOutdated(std::unique_ptr<sql::Connection>& connection, const sql::Login& login) {
+  const auto parts = [](const sql::Login& of) {
+    return std::tie(of.server, of.database, of.user, of.password);
+  };
+  if (connection && parts(connection->login()) != parts(login)) connection.reset();
+}
+
 /// Does a piece of work for a place that goes on after a failure, which is shown as `message` words it.
 template <typename Work, typename Message>
 bool orShow(const Work& work, const Message& message) {
@@ -102,11 +110,13 @@ sql::Connection& dbTuyenSinh() {
 }
 
 sql::Connection& dbTracNghiem() {
+  closeIfOutdated(gTracNghiem, gSqlLoginTN);
   if (!gTracNghiem) gTracNghiem = openTracNghiem();
   return *gTracNghiem;
 }
 
 sql::Connection& dbDangKy() {
+  closeIfOutdated(gDangKy, gSqlLoginDK);
   if (gDangKy) return *gDangKy;
   if (gSqlLoginDK.server.isEmpty()) throw failed("Chưa kết nối được dữ liệu đăng ký qua mạng.");
   try {

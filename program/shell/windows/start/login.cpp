@@ -9,6 +9,7 @@
 #include "program/common/lookups/schoolweeks.h"
 #include "program/common/lostsecret.h"
 #include "program/common/messages.h"
+#include "program/common/portallogin.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
 #include "program/shell/windows/main/placeanddate.h"
@@ -54,17 +55,6 @@ void loadSchool() {
 
 namespace {
 
-/// The school's web portal, whose connection the portal windows edit.
-void readPortalLogin() {
-  const StoredSettings portal({"qelServerSql_ServerDK", "qelServerSql_DatabaseDK", "qelServerSql_UserDK"});
-  gSqlLoginDK = {.server = portal.value("qelServerSql_ServerDK", gSqlLoginDK.server),
-                 .database = portal.value("qelServerSql_DatabaseDK", gSqlLoginDK.database),
-                 .user = portal.value("qelServerSql_UserDK", gSqlLoginDK.user),
-                 .password = GetSecretConfig("qelServerSql_PasswordDK", gSqlLoginDK.password)};
-  if (gIsAdmin && isSecretLost("qelServerSql_PasswordDK"))
-    ShowInfoMsg(lostSecretText("Mật khẩu dữ liệu đăng ký online"));
-}
-
 /// The flag that the list of signed-in users is made of.
 void setSignedIn(bool signedIn) { SetConfig("BatDau" + gNhanVien, signedIn ? "1" : "0", GetServerNowText()); }
 
@@ -77,6 +67,8 @@ void openSession() {
   gDataTuyenSinh = GetConfig("dataTuyenSinh", gDataTuyenSinh);
   SealSecrets({"passnguoigui", "qelServerSql_PasswordDK", "qelServerSql_PasswordTN"});
   readPortalLogin();
+  if (gIsAdmin && isSecretLost("qelServerSql_PasswordDK"))
+    ShowInfoMsg(lostSecretText("Mật khẩu dữ liệu đăng ký online"));
   rememberHere("Options", "user", gNhanVien);
   setSignedIn(true);
   WriteAudit("Đăng nhập chương trình");

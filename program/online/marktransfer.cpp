@@ -1,0 +1,74 @@
+#include "program/online/marktransfer.h"
+
+#include "program/common/database.h"
+#include "program/common/messages.h"
+#include "program/common/requireright.h"
+#include "program/grades/markstore.h"
+#include "program/online/moodle/courses.h"
+#include "program/online/sites.h"
+#include "system/numberformat.h"
+
+namespace online {
+namespace {
+
+constexpr int kComponentRoom = 10;
+
+QString auditText(const QString& unit, const grades::MarkEdit& edit, std::optional<double> before) {
+  const QString mark = sys::formatNumber(*edit.mark, {});
+  return QString("%1 điểm từ moodle:  -> HP: %2-  MaCT: %3; - MaHS: %4; Điểm: %5")
+      .arg(before ? "Update" : "New", unit, edit.column, edit.student,
+           before ? sys::formatNumber(*before, {}) + " -> " + mark : mark);
+}
+
+}  // namespace
+
+ui::ComboItems LoadMarkColumns(const QString& courseCode) {
+  ui::ComboItems items;
+  if (moodle::GraduationCourse::of(courseCode)) {
+    for (int attempt = 1; attempt <= grades::kGraduationAttempts; ++attempt)
+      items.append({QString("Thi lần %1").arg(attempt),
+                    grades::attemptKey(attempt, {}) + QString("%1").arg(attempt, kComponentRoom + 2)});
+    return items;
+  }
+  for (const sql::Row row : db().query(
+           "select t.Ten, f.MaDiem, t.trongso from udeCongThuc f inner join udeHocPhan u on f.MaCT = "
+           "u.MaCongThuc "
+           "left join udeTieuthuc t on t.Ma = f.MaDiem where u.mahp = ? and isnull(f.CongThuc, '') = '' "
+           "order by f.stt",
+           {courseCode}))
+    items.append({row.text(0), row.text(1) + QString(kComponentRoom, ' ') + row.text(2)});
+  return items;
+}
+
+QString componentOf(const QString& key) { return key.left(kComponentRoom).trimmed(); }
+
+QStringList TransferQuizMarks(const QString& courseCode, const QString& columnKey,
+                              const QList<QuizMark>& marks) {
+  requireRight(kTestsCommand, Right::Edit);
+  const auto graduation = moodle::GraduationCourse::of(courseCode);
+  const QString unit = graduation ? "TN" : courseCode;
+  const QString column = componentOf(columnKey) + (graduation ? graduation->subject : QString());
+  QStringList refused;
+  QList<grades::MarkEdit> edits;
+  for (const auto& [student, mark] : marks) {
+    if (mark > 10)
+      throw Refusal("Cột đang chọn có điểm lớn hơn 10 (" + sys::formatNumber(mark, {}) +
+                    "). Hãy chọn \"Điểm thang 10\".");
+    // Each major numbers its graduation subjects by itself.
+    if (graduation && !student.startsWith(graduation->major))
+      refused += "Học viên không thuộc ngành của môn thi tốt nghiệp này.";
+    else
+      edits.append({student, column, mark});
+  }
+  const grades::StoreOptions options{
+      .audit = [&](const grades::MarkEdit& edit,
+                   std::optional<double> before) { return auditText(unit, edit, before); },
+      .refused = &refused};
+  if (graduation)
+    grades::storeGraduationMarks({kTestsCommand}, edits, options);
+  else
+    grades::storeMarks({kTestsCommand, unit}, edits, options);
+  return refused;
+}
+
+}  // namespace online

@@ -1,0 +1,216 @@
+#include "program/online/moodle/accounts.h"
+
+#include <crypt.h>
+
+#include <QCryptographicHash>
+
+#include "program/common/codes.h"
+#include "program/common/database.h"
+#include "program/common/lookups/people.h"
+#include "program/common/lostsecret.h"
+#include "program/common/messages.h"
+#include "program/common/persons/listedstudents.h"
+#include "program/common/persons/webpassword.h"
+#include "program/common/requireright.h"
+#include "program/common/texts/texts.h"
+#include "program/common/visibility.h"
+#include "program/online/moodle/installation.h"
+#include "program/online/moodle/rows.h"
+#include "program/online/sites.h"
+#include "sql/lock.h"
+
+namespace moodle {
+namespace {
+
+/// Moodle wants one; nothing is ever delivered there.
+constexpr char kNoAddress[] = "sinhvien@example.invalid";
+
+QString bcrypt(const QByteArray& password) {
+  constexpr int kCost = 10;
+  char salt[CRYPT_GENSALT_OUTPUT_SIZE];
+  const auto room = std::make_unique<crypt_data>();
+  const char* hash = crypt_gensalt_rn("$2y$", kCost, nullptr, 0, salt, sizeof salt)
+                         ? crypt_rn(password.constData(), salt, room.get(), sizeof(crypt_data))
+                         : nullptr;
+  if (!hash) throw std::runtime_error("Không mã hóa được mật khẩu.");
+  return QString::fromLatin1(hash);
+}
+
+/// In the form that the installation reads.
+QString storedFirstPassword() {
+  const QByteArray password = firstPassword().toUtf8();
+  if (isSecretLost("matkhauwebSV")) throw Refusal(lostSecretText("Mật khẩu web ban đầu của sinh viên"));
+  if (password.isEmpty()) throw Refusal("Chưa khai báo mật khẩu web ban đầu của sinh viên (matkhauwebSV).");
+  if (Installation().isModern) return bcrypt(password);
+  return QString::fromLatin1(QCryptographicHash::hash(password, QCryptographicHash::Md5).toHex());
+}
+
+QList<Account> readAccounts(const Condition& where) {
+  QList<Account> accounts;
+  for (const sql::Row row :
+       dbTracNghiem().query("select id, MaHS, username, lastname, firstname, lastip from mdl_user where " +
+                                where.sql + " order by left(MaHS, 10), stt, id",
+                            where.values))
+    if (const QString student = row.text(1).trimmed(); maySee(student))
+      accounts.append(
+          {row[0].integer(), student, row.text(2), (row.text(3) + ' ' + row.text(4)).trimmed(), row.text(5)});
+  return accounts;
+}
+
+/// The accounts that are still there, in portions for `in (...)`. Refuses one outside the user's scope.
+QList<sql::InList> ownAccounts(const QList<qint64>& accounts) {
+  sql::Params found;
+  for (const sql::InList& some : sql::inLists(sql::Params(accounts.begin(), accounts.end())))
+    for (const sql::Row row : dbTracNghiem().query(
+             "select id, MaHS from mdl_user where len(MaHS) > 0 and id in " + some.sql, some.values)) {
+      requireScope(row.text(1).trimmed());
+      found += row[0];
+    }
+  return sql::inLists(found);
+}
+
+QSet<qint64> usersOf(const QString& select, qint64 parent) {
+  QSet<qint64> users;
+  for (const sql::Row row : dbTracNghiem().query(select, {parent})) users += row[0].integer();
+  return users;
+}
+
+qint64 manualEnrolment(qint64 course) {
+  return findRow("mdl_enrol", {{"enrol", "manual"}, {"courseid", course}});
+}
+
+}  // namespace
+
+QList<Account> accountsUnder(const QString& code) {
+  if (!isGroup(code)) return readAccounts({"len(MaHS) > 0 and MaHS like ?", {code + '%'}});
+  const QStringList members = codesOf(listStudents(code));
+  QList<Account> accounts = accountsUnder({});
+  accounts.removeIf([&](const Account& account) { return !members.contains(account.student); });
+  return accounts;
+}
+
+QString firstPassword() { return proposedWebPassword(); }
+
+void PushStudentAccounts(const QStringList& students) {
+  requireRight(online::kTestsCommand, Right::Edit);
+  QMap<QString, sql::Params> wanted;  // by account name
+  for (const sql::InList& some : sql::inLists(students))
+    for (const sql::Row student :
+         db().query("select mahs, masv, Hoten, stt from udeHoSoSV where mahs in " + some.sql, some.values)) {
+      const QString code = student.text("mahs").trimmed();
+      requireScope(code);
+      const QString name = student.text("Hoten").simplified().replace('\'', '*');
+      const QString username = StripAccents(GetMaSVFromRs(student)).trimmed().toLower();
+      if (username.isEmpty()) throw Refusal("Chưa có mã sinh viên để làm tài khoản: " + name);
+      if (wanted.contains(username)) throw Refusal("Hai hồ sơ có cùng mã sinh viên: " + username);
+      wanted.insert(username,
+                    {name.section(' ', -1), name.left(std::max<qsizetype>(0, name.lastIndexOf(' '))), code,
+                     code.left(kClassCode), student["stt"], username});
+    }
+  if (wanted.isEmpty()) return;
+  const QString password = storedFirstPassword();
+
+  sql::Connection& site = dbTracNghiem();
+  sql::Transaction transaction(site);
+  const sql::Lock lock(site, "accounts");
+  QList<sql::Params> known, added;
+  for (const sql::InList& some : sql::inLists(wanted.keys()))
+    for (const sql::Row account :
+         site.query("select distinct username from mdl_user where username in " + some.sql, some.values))
+      if (const QString username = account.text(0).trimmed().toLower(); wanted.contains(username))
+        known += wanted.take(username);
+  for (const sql::Params& account : std::as_const(wanted))
+    added += account + sql::Params{password, kNoAddress};
+  site.execMany(
+      "update mdl_user set firstname = ?, lastname = ?, MaHS = ?, Malop = ?, stt = ? where username = ?",
+      known);
+  site.execMany(
+      "insert into mdl_user (firstname, lastname, MaHS, Malop, stt, username, password, email, confirmed, "
+      "mnethostid, city, country, lang) values (?, ?, ?, ?, ?, ?, ?, ?, 1, 1, 'TP', 'VN', 'vi_utf8')",
+      added);
+  transaction.commit();
+}
+
+void DeleteMoodleAccounts(const QList<qint64>& accounts) {
+  requireRight(online::kTestsCommand, Right::Delete);
+  sql::Transaction transaction(dbTracNghiem());
+  for (const sql::InList& some : ownAccounts(accounts))
+    dbTracNghiem().exec("delete from mdl_user where id in " + some.sql, some.values);
+  transaction.commit();
+}
+
+void resetPasswords(const QList<qint64>& accounts) {
+  requireRight(online::kTestsCommand, Right::Edit);
+  const sql::Params password{storedFirstPassword()};
+  sql::Transaction transaction(dbTracNghiem());
+  for (const sql::InList& some : ownAccounts(accounts))
+    dbTracNghiem().exec("update mdl_user set password = ? where id in " + some.sql, password + some.values);
+  transaction.commit();
+}
+
+void ResetMoodlePassword(const QString& username) {
+  online::requireAdministrator();
+  if (dbTracNghiem().exec("update mdl_user set password = ? where username = ?",
+                          {storedFirstPassword(), username}) == 0)
+    throw Refusal("Không có Account này trên Moodle: " + username);
+}
+
+QList<Account> accountsIn(qint64 course) {
+  return readAccounts(
+      {"Malop is not null and id in (select userid from mdl_role_assignments where contextid = ?)",
+       {findContext(kCourseLevel, course).id}});
+}
+
+void enrol(qint64 course, const QList<qint64>& accounts) {
+  const Installation installation;
+  sql::Connection& site = dbTracNghiem();
+  sql::Transaction transaction(site);
+  const sql::Lock lock(site, "courses");
+  requireCourse(course, Right::Edit);
+  const qint64 context = findContext(kCourseLevel, course).id;
+  const qint64 method = installation.isModern ? manualEnrolment(course) : 0;
+  if (context == 0 || (installation.isModern && method == 0)) refuseHalfMadeCourse();
+
+  const QSet<qint64> withRole =
+      usersOf("select userid from mdl_role_assignments where contextid = ?", context);
+  const QSet<qint64> enrolled =
+      method > 0 ? usersOf("select userid from mdl_user_enrolments where enrolid = ?", method)
+                 : QSet<qint64>();
+  const qint64 time = now();
+  QList<sql::Params> roles, enrolments;
+  for (const sql::InList& some : ownAccounts(accounts))
+    for (const sql::Value& user : some.values) {
+      if (withRole.contains(user.integer())) continue;
+      roles += {installation.studentRole, context, user, time, installation.administrator};
+      if (method > 0 && !enrolled.contains(user.integer()))
+        enrolments += {method, user, time, installation.administrator, time, time};
+    }
+  site.execMany(
+      "insert into mdl_role_assignments (roleid, contextid, userid, timemodified, modifierid) "
+      "values (?, ?, ?, ?, ?)",
+      roles);
+  if (!enrolments.isEmpty())
+    site.execMany(
+        "insert into mdl_user_enrolments (enrolid, userid, timestart, timeend, modifierid, timecreated, "
+        "timemodified) values (?, ?, ?, 0, ?, ?, ?)",
+        enrolments);
+  transaction.commit();
+}
+
+void unenrol(qint64 course, const QList<qint64>& accounts) {
+  sql::Transaction transaction(dbTracNghiem());
+  requireCourse(course, Right::Delete);
+  const QList<sql::InList> users = ownAccounts(accounts);
+  const auto takeFirst = [&](const char* table, const char* column, qint64 parent) {
+    for (const sql::InList& some : users)
+      dbTracNghiem().exec(QString("delete from %1 where id in (select min(id) from %1 where %2 = ? and "
+                                  "userid in %3 group by userid)")
+                              .arg(table, column, some.sql),
+                          sql::Params{parent} + some.values);
+  };
+  takeFirst("mdl_role_assignments", "contextid", findContext(kCourseLevel, course).id);
+  if (Installation().isModern) takeFirst("mdl_user_enrolments", "enrolid", manualEnrolment(course));
+  transaction.commit();
+}
+
+}  // namespace moodle

@@ -1,0 +1,38 @@
+#pragma once
+#include <QStringList>
+
+// Students' accounts, and the courses that they are enrolled in. The number of statements doesn't depend on
+// the number of accounts.
+
+namespace moodle {
+
+struct Account {
+  qint64 id = 0;
+  QString student;
+  QString username;
+  QString name;
+  QString lastAddress;
+};
+
+/// Those of a node of the tree or of a study group that the user may see, by class and order in it.
+QList<Account> accountsUnder(const QString& code);
+
+/// What new and reset accounts log in with: the school's first web password.
+QString firstPassword();
+
+/// Gives each student an account. One that has the student's account name already gets name, class and order
+/// anew, and keeps its password.
+void PushStudentAccounts(const QStringList& students);
+void DeleteMoodleAccounts(const QList<qint64>& accounts);
+void resetPasswords(const QList<qint64>& accounts);
+/// Of any account, also one that is no student's; so only the administrator may.
+void ResetMoodlePassword(const QString& username);
+
+/// Students' accounts that hold a role in the course.
+QList<Account> accountsIn(qint64 course);
+/// Those who hold a role there already are passed over.
+void enrol(qint64 course, const QList<qint64>& accounts);
+/// Takes one role and one enrolment from each.
+void unenrol(qint64 course, const QList<qint64>& accounts);
+
+}  // namespace moodle

@@ -1,0 +1,120 @@
+#include "program/online/portal/questions.h"
+
+#include "program/common/condition.h"
+#include "program/common/database.h"
+#include "program/common/messages.h"
+#include "program/common/requireright.h"
+#include "program/online/sites.h"
+#include "program/upgrade/schema.h"
+
+namespace surveys {
+namespace {
+
+void addCategoryList(const QString& group) {
+  if (!db().value("select ma from udeTieuthuc where ma = ?", {group}).isNull()) return;
+  schema::Rows list = schema::seed("udeTieuthuc");
+  const int code = list.column("ma");
+  list.rows.removeIf([&](const QStringList& row) { return !row[code].startsWith(group); });
+  schema::insert(db(), list);
+}
+
+QList<Question> readQuestions(const Condition& where) {
+  QList<Question> questions;
+  for (const sql::Row row :
+       dbDangKy().query("select q.maCauHoi, q.CauHoi, q.NoiDung, q.Loai, q.Nhom, a.MaTraLoi, a.CauTraLoi, "
+                        "a.IsDung, a.Khac "
+                        "from KS_CauHoi q left join KS_TraLoi a on a.maCauHoi = q.maCauHoi where " +
+                            where.sql + " order by q.ID, a.ID",
+                        where.values)) {
+    if (questions.isEmpty() || questions.last().number != row.integer(0)) {
+      const int kind = row.integer(3);
+      questions.append({row.integer(0), row.text(1), row.text(2),
+                        kind == 1 || kind == 2 ? Kind(kind) : Kind::Opinion, row.text(4)});
+    }
+    if (!row.isNull(5))
+      questions.last().answers.append({row.integer(5), row.text(6), row.flag(7), row.flag(8)});
+  }
+  return questions;
+}
+
+void saveAnswer(int question, const Answer& answer) {
+  sql::Connection& portal = dbDangKy();
+  const sql::Params key{question, answer.number};
+  const QString where = " where maCauHoi = ? and MaTraLoi = ?";
+  if (answer.text.trimmed().isEmpty()) {
+    if (answer.number == 0) return;
+    if (portal.value("select count(*) from KS_KhaoSat" + where, key).flag())
+      throw Refusal("Đã có người khảo sát với câu trả lời này. Không thể xóa: " +
+                    portal.value("select CauTraLoi from KS_TraLoi" + where, key).text());
+    portal.exec("delete from KS_TraLoi" + where, key);
+    return;
+  }
+  const sql::Params values{answer.text, answer.isRight, answer.isOther};
+  if (portal.exec("update KS_TraLoi set CauTraLoi = ?, IsDung = ?, Khac = ?" + where, values + key) > 0)
+    return;
+  const qint64 id =
+      portal.insert("insert into KS_TraLoi (CauTraLoi, IsDung, Khac, maCauHoi) values (?, ?, ?, ?)",
+                    values + sql::Params{question});
+  portal.exec("update KS_TraLoi set MaTraLoi = ID where ID = ?", {id});
+}
+
+}  // namespace
+
+void UpdateKhaoSatSchema() {
+  for (const char* group : {"DK", "KS"}) addCategoryList(group);
+  sql::Connection& portal = dbDangKy();
+  sql::Transaction transaction(portal);
+  for (const schema::Table& table : schema::outsideTables("portal"))
+    if (table.name.startsWith("KS_") && !portal.tableExists(table.name)) schema::create(portal, table);
+  online::addMissingColumns(portal, online::Site::Portal, "KS_KhaoSat", {"MaGV", "MaLopHP"});
+  if (portal.tableExists("LopHocPhan"))
+    online::addMissingColumns(portal, online::Site::Portal, "LopHocPhan", {"DotKhaoSat", "MaGV"});
+  transaction.commit();
+}
+
+QList<Question> LoadNganHangCauHoi(const QString& group) { return readQuestions({"q.Nhom = ?", {group}}); }
+
+QList<Question> questionsNumbered(const QList<int>& numbers) {
+  if (numbers.isEmpty()) return {};
+  const QList<Question> found = readQuestions({"q.maCauHoi in (" + sql::placeholders(numbers.size()) + ')',
+                                               sql::Params(numbers.begin(), numbers.end())});
+  QList<Question> ordered;
+  for (const int number : numbers)
+    if (const auto question = std::ranges::find(found, number, &Question::number); question != found.end())
+      ordered += *question;
+  return ordered;
+}
+
+int SaveCauHoi(const Question& question) {
+  requireRight(online::kSurveysCommand, Right::Edit);
+  if (question.text.trimmed().isEmpty()) throw Refusal("Chưa nhập câu hỏi.");
+  if (question.group.isEmpty()) throw Refusal("Chọn một nhóm câu hỏi.");
+  sql::Connection& portal = dbDangKy();
+  sql::Transaction transaction(portal);
+  const sql::Params values{question.text, question.details, question.group, int(question.kind)};
+  int number = question.number;
+  if (number == 0 ||
+      portal.exec("update KS_CauHoi set CauHoi = ?, NoiDung = ?, Nhom = ?, Loai = ? where maCauHoi = ?",
+                  values + sql::Params{number}) == 0) {
+    number =
+        int(portal.insert("insert into KS_CauHoi (CauHoi, NoiDung, Nhom, Loai) values (?, ?, ?, ?)", values));
+    portal.exec("update KS_CauHoi set maCauHoi = ID where ID = ?", {number});
+  }
+  if (question.kind != Kind::Opinion)
+    for (const Answer& answer : question.answers) saveAnswer(number, answer);
+  transaction.commit();
+  return number;
+}
+
+void DeleteCauHoi(int number) {
+  requireRight(online::kSurveysCommand, Right::Delete);
+  sql::Connection& portal = dbDangKy();
+  sql::Transaction transaction(portal);
+  if (portal.value("select count(*) from KS_KhaoSat where maCauHoi = ?", {number}).flag())
+    throw Refusal("Đã tổ chức khảo sát câu hỏi này. Không thể xóa.");
+  portal.exec("delete from KS_TraLoi where maCauHoi = ?", {number});
+  portal.exec("delete from KS_CauHoi where maCauHoi = ?", {number});
+  transaction.commit();
+}
+
+}  // namespace surveys

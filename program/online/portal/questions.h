@@ -1,0 +1,41 @@
+#pragma once
+#include <QList>
+#include <QString>
+
+// The bank of questions that students answer on the school's web portal.
+
+namespace surveys {
+
+/// Makes the survey tables and columns that the portal's database lacks, and the two lists of the category
+/// dictionary.
+void UpdateKhaoSatSchema();
+
+enum class Kind : quint8 { One = 1, Several, Opinion };
+
+struct Answer {
+  int number = 0;  ///< 0 until it is stored
+  QString text;
+  bool isRight = false;
+  bool isOther = false;  ///< the respondent types a text under it
+};
+
+struct Question {
+  int number = 0;  ///< 0 until it is stored
+  QString text, details;
+  Kind kind = Kind::One;
+  QString group;  ///< category "KS"
+  QList<Answer> answers;
+};
+
+/// The questions of a group of the bank.
+QList<Question> LoadNganHangCauHoi(const QString& group);
+/// In this order; numbers that name no question are passed over.
+QList<Question> questionsNumbered(const QList<int>& numbers);
+
+/// Gives the question's number. An answer without a text is deleted, unless somebody has given it; answers
+/// that aren't named stay, and so do all of an opinion question.
+int SaveCauHoi(const Question& question);
+/// Refuses one that somebody has answered.
+void DeleteCauHoi(int number);
+
+}  // namespace surveys

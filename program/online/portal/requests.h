@@ -1,0 +1,63 @@
+#pragma once
+#include <QDateTime>
+#include <optional>
+
+#include "program/common/messages.h"
+#include "sql/recordset.h"
+
+// What students ask for on the school's web portal, who handles it, and who is told of it.
+
+namespace requests {
+
+/// Staff with an account, by name: `mahs`, `Hoten`, `account`.
+sql::Recordset handlers();
+
+/// Codes of category "N5".
+struct Kinds {
+  QStringList assigned;
+  QStringList followed;  ///< of which the handler is told; an empty code stands for the line "all"
+};
+/// Without a handler: the kinds that anybody is assigned.
+Kinds LoadLoaiYeuCau(const QString& handler);
+/// Kinds that aren't offered any more stay assigned. For the administrator.
+void SaveLoaiYeuCau(const QString& handler, const Kinds& kinds);
+
+/// Rows of `udeYeucau` in the order in which they were sent: of one kind or all, with one of the statuses or
+/// any. Others than the administrator get those of their kinds and within their scope.
+struct Listed {
+  sql::Recordset rows;
+  QList<int> visible;
+};
+Listed LoadYeuCau(const QString& kind, const QStringList& statuses);
+/// Every state in which a request was saved, from the first on.
+sql::Recordset LoadQuaTrinhXuLy(qint64 request);
+
+/// What a handler changed in a request.
+struct Handling {
+  qint64 request = 0;
+  QDateTime seen;  ///< its `ngayxuly` when it was read
+  std::optional<QString> finance, status, answer, note;
+};
+/// Somebody else has handled requests since they were read; the text says who, and what.
+struct HandledMeanwhile : Refusal {
+  using Refusal::Refusal;
+};
+/// Writes what was changed, with the handler and the portal's time, and a line of history for each; all or
+/// none.
+void SaveXuLy(const QList<Handling>& handlings, bool overNewer = false);
+
+/// What the main window counts, and how often.
+struct Alert {
+  bool on = false;  ///< for this user
+  int minutes = 0;  ///< for the whole school
+};
+struct PortalOptions {
+  Alert requests, marks;
+  QString plan;  ///< the term that the portal shows first
+};
+PortalOptions loadOptions();
+void saveOptions(const PortalOptions& options);
+/// Requests up to now aren't new to the user any more.
+void markSeen();
+
+}  // namespace requests

@@ -1,0 +1,31 @@
+#pragma once
+#include "program/online/portal/requests.h"
+#include "program/online/windows/sitewindow.h"
+
+/// "Quản lý yêu cầu": students' requests with their history, and who handles which kind.
+class RequestPage : public SitePage {
+  Q_OBJECT
+ public:
+  RequestPage();
+  void start() override;
+  void enter() override;
+
+ private:
+  static const PageTool<RequestPage> kTools[];
+  void loadHandlers();
+  void showKinds();
+  void saveKinds();
+  void refresh();
+  void loadRequests();
+  void showHistory(int row);
+  requests::Handling handlingIn(int row) const;
+  void saveAll();
+  bool save() override;
+  void sendMail();
+
+  grid::Grid *handlers_, *kinds_, *requests_, *history_;
+  ui::ComboList* statuses_;
+  QString handler_;      ///< whose kinds are shown
+  QString kind_;         ///< whose requests are shown
+  sql::Recordset read_;  ///< the id of a request's row is its `ID` here
+};

@@ -1,0 +1,115 @@
+#include "program/online/windows/surveys/sectionpage.h"
+
+#include "program/common/codes.h"
+#include "program/common/lookups/catalogue.h"
+#include "program/common/lookups/choices.h"
+#include "program/common/lookups/people.h"
+#include "program/grid/headingrows.h"
+#include "program/online/windows/surveys/questionlist.h"
+#include "program/online/windows/surveys/roundpage.h"
+
+using grid::Cell;
+
+namespace {
+
+// clang-format off
+const grid::Column kColumns[] = {
+    {"ma",      "Mã HP",              130, Cell::Text,   grid::Locked},
+    {"hoten",   "Lớp học phần",       300, Cell::Text,   grid::Locked},
+    {"viettat", "Viết tắt",           100, Cell::Text,   grid::Locked},
+    {"sosv",    "Số SV",              50,  Cell::Number, grid::Locked},
+    {"gvcn",    "Giáo viên",          170, Cell::List},
+    {"chon",    "Chọn nhóm khảo sát", 200, Cell::List,   grid::Back(215, 235, 250)},
+};
+// clang-format on
+
+}  // namespace
+
+// clang-format off
+const PageTool<SectionPage> SectionPage::kTools[] = {
+    {"load", "Xem",      "refresh", Right::None, &SectionPage::load, "Xem danh sách lớp học phần"},
+    {"save", "Cập nhật", "save",    Right::Edit, &SectionPage::saveSections},
+    {"copy", "Copy",     "copy",    Right::Edit, &SectionPage::copyDown},
+};
+// clang-format on
+
+SectionPage::SectionPage()
+    : SitePage(online::kSurveysCommand),
+      sections_(addGrid("TreeListLopHP", kColumns)),
+      results_(addList("GridKhaosatGrid4", surveys::resultColumns())) {
+  setTools(kTools);
+  setContent(split(Qt::Vertical, {{sections_, 2}, {results_, 3}}));
+  results_->hide();
+  sections_->setListCaptions("chon", {"Tên", "Nội dung"});
+  connect(sections_, &grid::Grid::changed, this, [this](int unit, int column) {
+    if (sections_->rowLevel(unit) != grid::Heading || sections_->text(unit, column).isEmpty()) return;
+    for (int row = unit + 1; row <= sections_->rowCount() && sections_->rowLevel(row) != grid::Heading; ++row)
+      copyCell(unit, row, column);
+  });
+  whenRowChosen(sections_, [this](int) { results_->hide(); });
+  connect(sections_, &grid::Grid::activated, this, [this](int row) { safely([&] { showResults(row); }); });
+}
+
+void SectionPage::enter() {
+  if (!hasChanges()) load();
+}
+
+void SectionPage::load() {
+  if (!mayLeaveRows()) return;
+  sections_->setListItems("gvcn", staffItems());
+  sections_->setListItems("chon", ui::ComboItems(1) + roundItems());
+  results_->hide();
+  const grid::Grid::Loading loading(*sections_);
+  empty(sections_);
+  QString unitCode;
+  for (const surveys::Section& section : surveys::LoadLopHPDot()) {
+    if (const QString own = section.code.left(kCourseUnitCode); std::exchange(unitCode, own) != own) {
+      const CourseUnit unit = GetHocPhanInfo(own);
+      const int heading = sections_->addRow(own);
+      sections_->setRowColours(heading, kHeadingRow);
+      sections_->setText(heading, "ma", own);
+      sections_->setText(heading, "hoten", unit.name);
+      sections_->setText(heading, "viettat", unit.shortName);
+    }
+    const int row = sections_->addRow(section.code);
+    sections_->setRowLevel(row, grid::Group1);
+    sections_->setText(row, "ma", section.code);
+    sections_->setText(row, "hoten", section.name);
+    sections_->setNumber(row, "sosv", section.students);
+    sections_->setCell(row, "gvcn", GetHoTenGV(section.teacher), section.teacher);
+    sections_->setCell(row, "chon", section.roundName, QString::number(section.round));
+  }
+}
+
+void SectionPage::copyCell(int from, int to, grid::Grid::Col column) {
+  sections_->setCell(to, column, sections_->text(from, column), sections_->code(from, column));
+  sections_->setRowChanged(to, true);
+  setChanged(true);
+}
+
+void SectionPage::copyDown() {
+  const int from = sections_->currentRow();
+  for (int row = from + 1; from > 0 && row <= sections_->rowCount(); ++row)
+    if (sections_->rowLevel(row) != grid::Heading && sections_->isRowVisible(row))
+      copyCell(from, row, "chon");
+}
+
+bool SectionPage::save() {
+  QList<surveys::Section> changed;
+  for (int row = 1; row <= sections_->rowCount(); ++row)
+    if (sections_->rowLevel(row) != grid::Heading && sections_->isRowChanged(row))
+      changed.append({.code = sections_->rowKey(row),
+                      .teacher = sections_->code(row, "gvcn"),
+                      .round = sections_->code(row, "chon").toInt()});
+  surveys::SaveLopHPDot(changed);
+  for (int row = 1; row <= sections_->rowCount(); ++row) sections_->setRowChanged(row, false);
+  setChanged(false);
+  return true;
+}
+
+void SectionPage::showResults(int row) {
+  if (sections_->rowLevel(row) == grid::Heading) return;
+  surveys::ShowKetQuaKhaoSat(*results_, sections_->code(row, "chon").toInt(), sections_->code(row, "gvcn"),
+                             sections_->rowKey(row));
+  results_->show();
+}

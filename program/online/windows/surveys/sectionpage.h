@@ -1,0 +1,22 @@
+#pragma once
+#include "program/online/windows/sitewindow.h"
+
+/// "Khảo sát Lớp học phần": the round and the teacher of each class section, and its results.
+class SectionPage : public SitePage {
+  Q_OBJECT
+ public:
+  SectionPage();
+  void start() override { sections_->clear(); }
+  void enter() override;
+
+ private:
+  static const PageTool<SectionPage> kTools[];
+  void load();
+  void saveSections() { save(); }
+  bool save() override;
+  void copyDown();
+  void copyCell(int from, int to, grid::Grid::Col column);
+  void showResults(int row);
+
+  grid::Grid *sections_, *results_;  ///< the key of a section's row is its code
+};

@@ -1,0 +1,36 @@
+#pragma once
+#include <QWidget>
+
+#include "grid/grid.h"
+#include "program/online/moodle/accounts.h"
+
+class QLineEdit;
+
+/// Lets the tick of a heading go to the rows under it, and that of the first row to all. Hidden rows stay as
+/// they are.
+void spreadTicks(grid::Grid& grid);
+/// Those that are shown, without headings.
+QList<int> tickedRows(const grid::Grid& grid);
+
+/// Students or their accounts by classes, to be searched and ticked.
+class AccountList : public QWidget {
+ public:
+  static QList<grid::Column> columns(const char* loginCaption = "Account");
+  /// Takes over a grid with such columns.
+  explicit AccountList(grid::Grid* grid);
+
+  /// `subject` stands behind the list's title.
+  void fill(const QList<moodle::Account>& accounts, const QString& subject);
+  void clear() { fill({}, {}); }
+  // Of the rows that are shown; they refuse when none is ticked.
+  QStringList tickedStudents() const;
+  QList<qint64> tickedAccounts() const;
+
+ private:
+  void search();
+  QList<int> picked() const;
+
+  grid::Grid* grid_;
+  QLineEdit* search_;
+  const QString title_;
+};

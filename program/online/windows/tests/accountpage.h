@@ -1,0 +1,24 @@
+#pragma once
+#include "program/online/windows/sitewindow.h"
+#include "program/online/windows/tests/accountlist.h"
+
+/// "Đăng ký Account": the students of the tree's node beside their accounts.
+class AccountPage : public SitePage {
+  Q_OBJECT
+ public:
+  AccountPage();
+  void start() override { accounts_->clear(); }
+  void enter() override;
+
+ private:
+  static const PageTool<AccountPage> kTools[];
+  void loadStudents();
+  void loadAccounts() { showAccounts(currentChoice()); }
+  void showAccounts(const TreeChoice& node);
+  void push();
+  void deleteAccounts();
+  void ResetTickedPasswords();
+
+  AccountList *students_, *accounts_;
+  TreeChoice studentsNode_, accountsNode_;  ///< that the lists were read for
+};

@@ -1,0 +1,60 @@
+#pragma once
+#include "program/online/moodle/courses.h"
+#include "program/online/moodle/quizzes.h"
+#include "program/online/windows/sitewindow.h"
+
+class QCheckBox;
+class QLabel;
+class QLineEdit;
+class QRadioButton;
+namespace ui {
+class DateBox;
+}
+
+/// "Tổ chức kỳ thi trắc nghiệm": a major's courses, their quizzes, and the settings of one.
+class QuizPage : public SitePage {
+  Q_OBJECT
+ public:
+  QuizPage();
+  void start() override;
+  void enter() override;
+  void LoadQuizUnits(const QString& major);
+
+  /// The chosen quiz as it is stored, and its course.
+  const std::optional<moodle::Quiz>& quiz() const { return quiz_; }
+  const moodle::Course& course() const { return course_; }
+  /// What stands over its results: name and day; then the unit, the tree's node, questions and time.
+  QString quizHeading() const;
+  QString courseHeading(const QString& node) const;
+
+ signals:
+  void quizChanged();
+
+ private:
+  static const PageTool<QuizPage> kTools[];
+  QWidget* makeEditor();
+  void loadUnits();
+  void LoadCourseQuizzes(qint64 chosenQuiz = 0);
+  void ApplyClosedQuizFilter();
+  void ShowQuizDetails(const std::optional<moodle::Quiz>& quiz);
+  const moodle::Quiz& chosenQuiz() const;
+  moodle::Quiz typedQuiz() const;
+  void createQuiz();
+  void saveQuiz();
+  void deleteQuiz();
+  void ExportQuizToExcel();
+
+  grid::Grid *courseList_, *quizList_;  ///< the ids of their rows are Moodle's
+  QCheckBox* hideClosed_;
+  QWidget* editor_;
+  QLineEdit *word_, *name_, *intro_, *minutes_, *password_;
+  ui::DateBox* day_;
+  QRadioButton *open_, *closed_;
+  QLabel* count_;
+
+  bool isModern_ = true;
+  QList<moodle::Course> courses_;
+  QList<moodle::Quiz> quizzes_;
+  moodle::Course course_;
+  std::optional<moodle::Quiz> quiz_;
+};

@@ -1,0 +1,158 @@
+#include "program/online/windows/tests/resultpage.h"
+
+#include <QCheckBox>
+#include <QLineEdit>
+
+#include "program/common/lookups/catalogue.h"
+#include "program/common/messages.h"
+#include "program/common/settings.h"
+#include "program/online/marktransfer.h"
+#include "program/online/windows/colours.h"
+#include "program/online/windows/tests/quizpage.h"
+#include "system/numberformat.h"
+
+using grid::Cell;
+
+namespace {
+
+// clang-format off
+const grid::Column kColumns[] = {
+    {"Stt",   "Stt",            35,  Cell::RowNumber},
+    {"MaHS",  "Mã HS",          95},
+    {"Masv",  "Account",        95},
+    {"lop",   "Lớp",            105},
+    {"HoTen", "Họ và tên",      160},
+    {"d1",    "Câu đúng",       50,  Cell::Number},
+    {"d11",   "Điểm moodle",    60,  Cell::Number},
+    {"d2",    "Điểm thang 10",  65,  Cell::Number},
+    {"d3",    "Điểm quy đổi",   60,  Cell::Number},
+    {"d4",    "Ký tên",         70},
+    {"ip",    "IP cuối",        100},
+    {"vtime", "Thời gian cuối", 70},
+    {"d5",    "Ghi chú",        80},
+};
+// clang-format on
+
+/// The number is the column's, as the setting keeps it.
+const ui::ComboItems kSources = {
+    {"Điểm moodle", "d11", 7}, {"Điểm thang 10", "d2", 8}, {"Điểm quy đổi (60%)", "d3", 9}};
+const QString kComponentSetting = "TracNghiemCot", kSourceSetting = "CotDiemChuyen";
+const QColor kSourceBack(255, 170, 255);
+
+}  // namespace
+
+// clang-format off
+const PageTool<ResultPage> ResultPage::kTools[] = {
+    {"load",     "Xem điểm",    "refresh", Right::None, &ResultPage::LoadQuizResults},
+    {"transfer", "Chuyển điểm", "mark",    Right::Edit, &ResultPage::transfer,
+     "Chuyển điểm từ Moodle về phần mềm.\nChuyển điểm cho cột đang chọn."},
+};
+// clang-format on
+
+ResultPage::ResultPage(const QuizPage& quizzes)
+    : SitePage(online::kTestsCommand),
+      quizzes_(quizzes),
+      grid_(addList("frmAdmin_TracNghiem4", kColumns, "BẢNG ĐIỂM")),
+      format_(new QLineEdit("0.0")),
+      hideAbsent_(new QCheckBox("Ẩn học viên không thi")),
+      component_(new ui::ComboList),
+      source_(new ui::ComboList) {
+  setTools(kTools);
+  grid_->setEditable(false);
+  format_->setToolTip("Định dạng điểm chuyển");
+  format_->setMaximumWidth(fontMetrics().averageCharWidth() * 9);
+  component_->setObjectName("cboDiem");
+  source_->setObjectName("cboCotChuyen");
+  source_->setPlaceholderText("Chọn điểm...");
+  source_->setItems(kSources);
+  source_->selectNumber(GetConfig(kSourceSetting, "8").toInt());
+  addChoices(
+      {{"Chuyển:", source_}, {"Vào cột điểm:", component_}, {"Định dạng:", format_}, {"", hideAbsent_}});
+  setContent(grid_);
+  showColumns();
+
+  connect(&quizzes, &QuizPage::quizChanged, grid_, &grid::Grid::clear);
+  connect(format_, &QLineEdit::textChanged, this, &ResultPage::showColumns);
+  connect(hideAbsent_, &QCheckBox::toggled, this, &ResultPage::ApplyNonTakerFilter);
+  connect(component_, &ui::ComboList::chosen, this,
+          [this](const ui::ComboItem& item) { remember(kComponentSetting, item.key); });
+  connect(source_, &ui::ComboList::chosen, this, [this](const ui::ComboItem& item) {
+    showColumns();
+    remember(kSourceSetting, QString::number(item.number));
+  });
+}
+
+void ResultPage::remember(const QString& key, const QString& value) {
+  if (may(Right::Edit)) safely([&] { SetConfig(key, value); });
+}
+
+void ResultPage::enter() {
+  if (!quizzes_.quiz() || grid_->rowCount() > 0) return;
+  component_->setItems(online::LoadMarkColumns(quizzes_.course().code));
+  const QString last = online::componentOf(GetConfig(kComponentSetting, "KD01"));
+  for (const ui::ComboItem& item : component_->items())
+    if (online::componentOf(item.key) == last) component_->selectKey(item.key);
+  LoadQuizResults();
+}
+
+void ResultPage::showColumns() {
+  const QString format = format_->text().trimmed();
+  for (const ui::ComboItem& source : kSources)
+    grid_->changeColumn(source.key, [&](grid::Column& column) {
+      column.format = format.isEmpty() ? "0.0" : format;
+      column.back = source.key == source_->currentKey() ? kSourceBack : QColor();
+    });
+}
+
+void ResultPage::LoadQuizResults() {
+  grid_->clear();
+  if (!quizzes_.quiz()) return;
+  grid_->setTitle(quizzes_.quizHeading() + '\n' + quizzes_.courseHeading(currentChoice().code));
+  const grid::Grid::Loading loading(*grid_);
+  for (const auto& [student, address, score] : moodle::resultsOf(quizzes_.quiz()->id, currentChoice().code)) {
+    const int row = grid_->addRow(student.code, score.has_value());
+    grid_->setText(row, "MaHS", student.code);
+    grid_->setText(row, "Masv", student.number);
+    grid_->setText(row, "lop", GetThongTinLop(student.code).name);
+    grid_->setText(row, "HoTen", student.name);
+    grid_->setText(row, "ip", address);
+    if (!score) {
+      grid_->setRowColours(row, online::kSetAside);
+      continue;
+    }
+    if (score->correct) grid_->setNumber(row, "d1", *score->correct);
+    grid_->setNumber(row, "d11", score->grade);
+    grid_->setNumber(row, "d2", score->outOfTen);
+    if (score->converted) grid_->setNumber(row, "d3", *score->converted);
+  }
+  ApplyNonTakerFilter();
+}
+
+void ResultPage::ApplyNonTakerFilter() {
+  const grid::Grid::Loading loading(*grid_);
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    grid_->setRowVisible(row, grid_->rowId(row) != 0 || !hideAbsent_->isChecked());
+  grid_->numberRows();
+}
+
+void ResultPage::transfer() {
+  const QString course = quizzes_.course().code;
+  if (!quizzes_.quiz() || course.isEmpty() || component_->currentKey().isEmpty() ||
+      source_->currentKey().isEmpty())
+    throw Refusal("Kiểm tra lại các thông tin chuyển điểm (HỌc phần, kỳ thi, loại cột điểm)");
+  QList<online::QuizMark> marks;
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (const auto mark = sys::parseNumber(grid_->shownText(row, source_->currentKey()));
+        mark && grid_->isRowVisible(row))
+      marks.append({grid_->rowKey(row), *mark});
+  if (marks.isEmpty()) throw Refusal("Không có điểm nào để chuyển. Hãy \"Xem điểm\" trước.");
+  if (!AskYesNo("Chuyển điểm " + quizzes_.quizHeading() + "\nCột điểm: " + component_->current().text +
+                "\nChắc chắn chuyển điểm?"))
+    return;
+  QStringList reasons = online::TransferQuizMarks(course, component_->currentKey(), marks);
+  if (reasons.isEmpty()) return;
+  const QString count =
+      QString("Không chuyển được điểm của %1/%2 học viên:\n").arg(reasons.size()).arg(marks.size());
+  reasons.removeDuplicates();
+  throw Refusal(count + reasons.join('\n'));
+}

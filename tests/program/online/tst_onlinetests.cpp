@@ -1,0 +1,319 @@
+#include <crypt.h>
+
+#include <QLineEdit>
+#include <QPushButton>
+
+#include "program/common/messages.h"
+#include "program/common/texts/dates.h"
+#include "program/grades/markstore.h"
+#include "program/grid/gridfiles.h"
+#include "program/online/marktransfer.h"
+#include "program/online/moodle/accounts.h"
+#include "program/online/moodle/courses.h"
+#include "program/online/moodle/installation.h"
+#include "program/online/moodle/quizzes.h"
+#include "program/online/windows/tests/testwindow.h"
+#include "tests/program/online/sites.h"
+#include "tests/support/answers.h"
+#include "tests/support/choosing.h"
+#include "tests/support/grabs.h"
+
+class OnlineTests : public QObject {
+  Q_OBJECT
+  Sites sites_;
+  QString class_, major_;  ///< that have accounts and courses in the sample
+
+  static sql::Connection& site() { return dbTracNghiem(); }
+  static int count(const QString& from) { return rowsIn(site(), from); }
+  static int allRows() {
+    int rows = 0;
+    for (const QString& table : site().tables()) rows += count(table);
+    return rows;
+  }
+  static void setRelease(const char* release) { site().exec("update mdl_config set value = ?", {release}); }
+  moodle::Course course() const { return moodle::coursesOf(major_)->first(); }
+  moodle::Quiz heldQuiz() const { return moodle::quizzesOf(course().id).first(); }
+  moodle::Unit freeUnit() const {
+    const QList<moodle::Unit> units = moodle::unitsOfMajor(major_);
+    return *std::ranges::find(units, 0, &moodle::Unit::course);
+  }
+
+ private slots:
+  void init() {
+    sites_.renew();
+    class_ = site().value("select max(Malop) from mdl_user").text();
+    major_ = class_.left(5);
+    currentChoice = [this] { return TreeChoice{"lo", class_, "Lớp thử"}; };
+  }
+
+  void studentsBecomeAccountsAndAreEnrolled() {
+    site().exec("delete from mdl_user where Malop = ? and stt > 1", {class_});
+    site().exec("update mdl_user set password = 'own'");
+    db().exec("update udeHoSoSV set Hoten = 'Ka' where mahs = ?", {class_ + "02"});
+    const int students = int(listStudents(class_).size());
+    Answers answers;
+    frmAdmin_TracNghiem window;
+    showUp(window);
+    window.page().DoToolBar("students");
+    gridOf(window, "frmAdmin_TracNghiem10").editCell(1, "chon", "1");
+    for (int twice = 0; twice < 2; ++twice) {
+      answers.give(true);
+      window.page().DoToolBar("push");
+    }
+    grab(window, "tests-accounts");
+    QCOMPARE(count("mdl_user where Malop is not null"), students);
+    QCOMPARE(site().value("select password from mdl_user where stt = 1").text(), "own");
+    const sql::Recordset second = site().query("select * from mdl_user where mahs = ?", {class_ + "02"});
+    QCOMPARE(second.first().text("lastname") + '|' + second.first().text("firstname"), "|Ka");
+    const QByteArray hash = second.first().text("password").toLatin1();
+    QVERIFY(hash.startsWith("$2y$10$"));
+    QCOMPARE(QByteArray(crypt("462", hash.constData())), hash);
+
+    const QString unit = freeUnit().code;
+    window.showTab("courses");
+    window.page().DoToolBar("units");
+    grid::Grid& units = gridOf(window, "frmAdmin_TracNghiem20");
+    units.setCurrentCell(units.findRow(unit), "chon");
+    answers.expectError("chưa đưng ký thi");
+    window.page().DoToolBar("enrolall");
+    units.editCell(units.currentRow(), "chon", "1");
+    window.page().DoToolBar("register");
+    window.page().DoToolBar("enrolall");
+    const int rows = allRows();
+    window.page().DoToolBar("register");
+    window.page().DoToolBar("enrolall");
+    QCOMPARE(allRows(), rows);
+    window.page().DoToolBar("accounts");
+    grab(window, "tests-courses");
+    const qint64 made = units.rowId(units.currentRow());
+    QCOMPARE(moodle::accountsIn(made).size(), students);
+
+    const int enrolments = count("mdl_user_enrolments");
+    gridOf(window, "frmAdmin_TracNghiem21").editCell(3, "chon", "1");
+    answers.give(true);
+    window.page().DoToolBar("unenrol");
+    QCOMPARE(moodle::accountsIn(made).size(), students - 1);
+    QCOMPARE(count("mdl_user_enrolments"), enrolments - 1);
+  }
+
+  void onlyShownAccountsAreDeleted() {
+    const int before = count("mdl_user");
+    Answers answers;
+    frmAdmin_TracNghiem window;
+    window.page().DoToolBar("accounts");
+    grid::Grid& accounts = gridOf(window, "frmAdmin_TracNghiem11");
+    accounts.editCell(1, "chon", "1");
+    accounts.parent()->findChild<QLineEdit*>()->setText(class_ + "03");
+    answers.give(true);
+    window.page().DoToolBar("delete");
+    QCOMPARE(count("mdl_user"), before - 1);
+  }
+
+  void enrollingTakesAsManyStatementsForAnyNumber() {
+    const QStringList students = codesOf(listStudents("1"));
+    moodle::PushStudentAccounts(students.first(220));
+    QList<qint64> accounts;
+    for (const moodle::Account& account : moodle::accountsUnder("1")) accounts += account.id;
+    site().exec("delete from mdl_role_assignments");
+    site().exec("delete from mdl_user_enrolments");
+    const qint64 id = course().id;
+    // A role in a category of the same number is no enrolment.
+    const qint64 other =
+        site().insert("insert into mdl_context (contextlevel, instanceid) values (80, ?)", {id});
+    site().exec("insert into mdl_role_assignments (contextid, userid) values (?, ?)",
+                {other, accounts.first()});
+    const auto statements = [&](const QList<qint64>& some) {
+      const qint64 before = site().statementCount();
+      moodle::enrol(id, some);
+      return site().statementCount() - before;
+    };
+    QCOMPARE(statements(accounts.first(20)), statements(accounts.mid(20, 200)));
+    QCOMPARE(moodle::accountsIn(id).size(), 220);
+  }
+
+  void aCourseIsMadeWholeOrNotAtAll() {
+    setRelease("4.1");
+    const QString unit = freeUnit().code;
+    site().exec("alter table mdl_block_instances drop column defaultweight");
+    const int rows = allRows();
+    QVERIFY_THROWS_EXCEPTION(sql::Error, moodle::registerUnits(major_, {unit}));
+    QCOMPARE(allRows(), rows);
+
+    site().exec("alter table mdl_block_instances add defaultweight bigint");
+    const qint64 half = site().insert("insert into mdl_course (mahp, fullname) values (?, 'old')", {unit});
+    QCOMPARE(moodle::otherNames(major_, {unit}).size(), 1);
+    moodle::registerUnits(major_, {unit});
+    const QString of = QString::number(half);
+    QCOMPARE(site().value("select fullname + manganh from mdl_course where id = " + of).text(),
+             "old" + major_);
+    QCOMPARE(count("mdl_course_sections where course = " + of), 11);
+    QCOMPARE(count("mdl_enrol where courseid = " + of), 3);
+    QCOMPARE(count("mdl_context b inner join mdl_context c on b.path = c.path + '/' + cast(b.id as varchar) "
+                   "where b.contextlevel = 80 and b.depth = 4 and c.contextlevel = 50 and c.instanceid = " +
+                   of),
+             4);
+  }
+
+  void olderSitesMakeAndDeleteQuizzes() {
+    setRelease("1.9.5");
+    const QString major =
+        db().value("select max(manganh) from udeNganh_HocPhan where manganh like '1%'").text();
+    moodle::registerUnits(major, {moodle::unitsOfMajor(major).first().code});
+    const qint64 course = moodle::coursesOf(major)->first().id;
+    site().exec("insert into mdl_course_modules (course, module, instance, section) values (?, 5, 1, 0)",
+                {course});
+    const moodle::Quiz wanted{.course = course, .name = "Thi 'thử'", .minutes = 45};
+    QCOMPARE(moodle::CreateQuizOld(wanted), moodle::CreateQuizOld(wanted));
+    const moodle::Quiz quiz = moodle::quizzesOf(course).first();
+    QCOMPARE(site().value("select timelimit from mdl_quiz where id = ?", {quiz.id}).integer(), 45);
+    const auto sequence = [&] {
+      return site()
+          .value("select sequence from mdl_course_sections where section = 0 and course = ?", {course})
+          .text();
+    };
+    QCOMPARE(sequence(), QString::number(quiz.module));
+    site().exec("update mdl_quiz set questions = '12,0,13,0'");
+    QCOMPARE(moodle::CountQuizQuestions(quiz.id), 2);
+    moodle::DeleteQuiz(quiz);
+    QCOMPARE(sequence(), "");
+    QCOMPARE(count("mdl_context where contextlevel = 70"), 0);
+    moodle::ResetMoodlePassword("admin");
+    QCOMPARE(site().value("select password from mdl_user where username = 'admin'").text(),
+             QCryptographicHash::hash("462", QCryptographicHash::Md5).toHex());
+  }
+
+  void savingAQuizKeepsWhatWasNotChanged() {
+    const QDateTime evening(QDate(2025, 12, 1), QTime(20, 15));
+    site().exec("update mdl_quiz set timeopen = ?", {DateToSeconds(evening)});
+    const moodle::Quiz quiz = heldQuiz();
+    QCOMPARE(quiz.day, evening.date());
+    moodle::Quiz edited = quiz;
+    edited.day = quiz.day.addDays(2);
+    edited.minutes = 1.5;
+    moodle::SaveQuizSettings(quiz, edited);
+    const sql::Recordset stored = site().query("select * from mdl_quiz where id = ?", {quiz.id});
+    QCOMPARE(stored.first()["timeopen"].integer(), DateToSeconds(evening.addDays(2)));
+    QCOMPARE(stored.first().integer("timelimit"), 90);
+    QVERIFY(stored.first().text("intro").startsWith("<p>"));
+  }
+
+  void resultsBecomeMarks() {
+    const moodle::Quiz quiz = heldQuiz();
+    const QString student = class_ + "01";
+    const qint64 user = site().value("select id from mdl_user where mahs = ?", {student}).integer();
+    site().exec("update mdl_quiz set grade = 12.5");
+    site().exec("delete from mdl_quiz_grades where userid <> ?", {user});
+    site().exec("update mdl_quiz_grades set grade = 10.625 where userid = ?", {user});
+    site().exec("update mdl_quiz_attempts set sumgrades = 6 where userid = ?", {user});
+    site().exec("insert into mdl_quiz_attempts (quiz, userid, sumgrades) values (?, ?, 17)", {quiz.id, user});
+
+    Answers answers;
+    frmAdmin_TracNghiem window;
+    showUp(window);
+    answers.expectError("Chưa xác định được học phần");
+    window.showTab("results");
+    window.page().DoToolBar("units");
+    gridOf(window, "frmAdmin_TracNghiem30").setCurrentCell(1, 2);
+    gridOf(window, "frmAdmin_TracNghiem31").setCurrentCell(1, 2);
+    grab(window, "tests-quizzes");
+    answers.give(sites_.path("quiz.xlsx"));
+    window.page().DoToolBar("export");
+    QVERIFY(gridservices::readTableFile(sites_.path("quiz.xlsx")).size() > 20 * 6);
+
+    window.showTab("results");
+    window.page().DoToolBar("load");
+    grab(window, "tests-results");
+    const grid::Grid& results = gridOf(window, "frmAdmin_TracNghiem4");
+    QStringList shown;
+    for (const char* column : {"d1", "d11", "d2", "d3"})
+      shown += results.shownText(results.findRow(student), column);
+    QCOMPARE(shown, (QStringList{"17", "10.6", "8.5", "8.1"}));
+
+    const QString column = online::componentOf(online::LoadMarkColumns(course().code).first().key);
+    const auto mark = [&] { return grades::UnitSheet(course().code, {}, {student}).stored(student, column); };
+    const auto before = mark();
+    chooseIn(window, "cboDiem", column);
+    chooseIn(window, "cboCotChuyen", "d11");
+    answers.give(true);
+    answers.expectError("lớn hơn 10");
+    window.page().DoToolBar("transfer");
+    QCOMPARE(mark(), before);
+    chooseIn(window, "cboCotChuyen", "d2");
+    answers.give(true);
+    window.page().DoToolBar("transfer");
+    QCOMPARE(mark(), 8.5);
+
+    logInAs("DAOTAO");
+    QVERIFY(online::TransferQuizMarks(course().code, column, {{student, 7}}).isEmpty());
+    db().exec("insert into udeDiemLock (Malop, mahp, MaDiem, MaGV, Loai, lock) values (?, ?, ?, '', 1, 1)",
+              {class_, course().code, column});
+    QCOMPARE(online::TransferQuizMarks(course().code, column, {{student, 3}}).size(), 1);
+    QCOMPARE(mark(), 7);
+  }
+
+  void graduationSubjectsFindTheirMarks() {
+    db().exec("insert into udeNganhdiem (manganh, MaDiem, heso, tendiem, stt) values (?, '12', 1, 'Tin', 99)",
+              {major_});
+    moodle::registerUnits(major_, {moodle::unitsOfMajor(major_).last().code});
+    const QString code = moodle::coursesOf(major_)->last().code, student = class_ + "01";
+    QVERIFY(
+        online::TransferQuizMarks(code, online::LoadMarkColumns(code)[1].key, {{student, 6.5}}).isEmpty());
+    QCOMPARE(grades::markOf(grades::GraduationSheet({student}).line(student).marks, "T212"), 6.5);
+  }
+
+  void rightsAndScopeHoldInTheRules() {
+    const moodle::Quiz quiz = heldQuiz();
+    const QList<qint64> account{moodle::accountsUnder(class_).first().id};
+    const QString unit = freeUnit().code;
+    for (const char* user : {"HIEUTRUONG", "GIAOVU2"}) {
+      logInAs(user);
+      QVERIFY_THROWS_EXCEPTION(Refusal, moodle::PushStudentAccounts({class_ + "01"}));
+      QVERIFY_THROWS_EXCEPTION(Refusal, moodle::resetPasswords(account));
+      QVERIFY_THROWS_EXCEPTION(Refusal, moodle::DeleteMoodleAccounts(account));
+      QVERIFY_THROWS_EXCEPTION(Refusal, moodle::registerUnits(major_, {unit}));
+      QVERIFY_THROWS_EXCEPTION(Refusal, moodle::enrol(quiz.course, account));
+      QVERIFY_THROWS_EXCEPTION(Refusal, moodle::SaveQuizSettings(quiz, quiz));
+      QVERIFY_THROWS_EXCEPTION(Refusal, moodle::ResetMoodlePassword("admin"));
+    }
+    QVERIFY(moodle::accountsUnder({}).isEmpty());
+  }
+
+  void aLoginIsTriedBeforeItIsStored() {
+    site().exec("alter table mdl_course drop column mahp");
+    site().exec("insert into mdl_logstore_standard_log default values");
+    const QString right = gSqlLoginTN.database;
+    SetSecretConfig("qelServerSql_PasswordTN", "old");
+    SetConfig("qelServerSql_PasswordTN", GetConfig("qelServerSql_PasswordTN").chopped(4));
+    Answers answers;
+    answers.expectError("Hãy nhập lại mật khẩu");
+    frmAdmin_TracNghiem window;
+    showUp(window);
+    grab(window, "tests-connection");
+    answers.expectError("Chưa kết nối được");
+    window.showTab("accounts");
+
+    const auto connectTo = [&](const QString& database) {
+      window.findChild<QLineEdit*>("database")->setText(database);
+      window.findChild<QLineEdit*>("password")->setText("bí mật");
+      window.findChild<QPushButton*>("connect")->click();
+    };
+    answers.expectError("Không đúng Data Thi trắc nghiệm");
+    connectTo(gSqlLoginDK.database);
+    QCOMPARE(GetConfig("qelServerSql_DatabaseTN"), right);
+    connectTo(right);
+    QCOMPARE(answers.shown.last(), "Kết nối dữ liệu thành công");
+    QVERIFY(!GetConfig("qelServerSql_PasswordTN").contains("bí mật"));
+    QCOMPARE(online::readLogin(online::Site::Tests).password, "bí mật");
+    QCOMPARE(count("mdl_course where mahp is not null"), 0);
+
+    answers.give(true);
+    window.page().DoToolBar("cleanup");
+    QCOMPARE(count("mdl_logstore_standard_log"), 0);
+    answers.give(sites_.path(""));
+    window.page().DoToolBar("backup");
+    QVERIFY(answers.shown.last().startsWith("Đã sao lưu"));
+  }
+};
+
+QTEST_MAIN(OnlineTests)
+#include "tst_onlinetests.moc"

@@ -1,0 +1,201 @@
+#include <QLineEdit>
+
+#include "program/common/lookups/people.h"
+#include "program/common/session.h"
+#include "program/online/portal/requests.h"
+#include "program/online/portal/rounds.h"
+#include "program/online/windows/requests/portalwindow.h"
+#include "program/online/windows/surveys/roundlist.h"
+#include "program/online/windows/surveys/surveywindow.h"
+#include "tests/program/online/sites.h"
+#include "tests/support/answers.h"
+#include "tests/support/choosing.h"
+#include "tests/support/grabs.h"
+
+class Portal : public QObject {
+  Q_OBJECT
+  Sites sites_;
+
+  static sql::Connection& portal() { return dbDangKy(); }
+  static int count(const QString& from) { return rowsIn(portal(), from); }
+
+ private slots:
+  void init() { sites_.renew(); }
+
+  void aRoundIsPutTogether() {
+    Answers answers;
+    frmAdmin_KhaoSat window;
+    showUp(window);
+    const auto type = [&](const char* box, const QString& text) {
+      window.findChild<QLineEdit*>(box)->setText(text);
+    };
+    type("txtHoi", "Bạn đến trường bằng gì?");
+    type("txtTraLoi1", "Xe buýt");
+    type("txtTraLoi7", "Khác");
+    window.page().DoToolBar("save");
+    window.page().DoToolBar("save");
+    window.page().DoToolBar("copy");
+    window.page().DoToolBar("save");
+    grab(window, "survey-bank");
+    const QList<surveys::Question> made = surveys::LoadNganHangCauHoi("KS01").last(2);
+    QCOMPARE(made[1].text, "*: " + made[0].text);
+    for (const surveys::Question& question : made) {
+      QCOMPARE(question.answers.size(), 2);
+      QVERIFY(question.answers[1].isOther);
+    }
+
+    window.showTab("rounds");
+    window.page().DoToolBar("rounds");
+    auto* rounds = window.findChild<frmAdmin_Khaosat_Dot*>();
+    rounds->DoToolBar("add");
+    rounds->grid().editCell(3, "Dotkhaosat", "Đi lại");
+    rounds->grid().editCell(3, "listCauHoi", "2,,999");
+    rounds->grid().editCell(1, "ngayBD", "");
+    grab(*rounds, "survey-roundlist");
+    answers.give(true);
+    QVERIFY(rounds->close());
+    QCOMPARE(count("KS_DotKhaoSat where NgayBD is not null"), 2);
+
+    chooseIn(window, "CboDot", "Đi lại");
+    grid::Grid& bank = gridOf(window, "GridKhaosatGridNganHang2");
+    bank.setCurrentCell(bank.findRow(QString::number(made[0].number)), 1);
+    window.page().DoToolBar("add");
+    window.page().DoToolBar("add");
+    QCOMPARE(answers.shown.last(), "Đã có câu hỏi này trong đợt khảo sát");
+    window.page().DoToolBar("run");
+    grab(window, "survey-rounds");
+    gridOf(window, "GridKhaosatGrid2").setCurrentCell(1, 1);
+    window.page().DoToolBar("remove");
+    QCOMPARE(
+        portal().value("select listCauHoi from KS_DotKhaoSat where ID = ?", {surveys::currentRound()}).text(),
+        QString("999,%1").arg(made[0].number));
+  }
+
+  void whatWasAnsweredIsNotDeleted() {
+    const int round = surveys::currentRound();
+    surveys::Question asked = surveys::LoadCauHoiDot(round).first();
+    asked.text = "khác";
+    asked.answers.last().text.clear();
+    QVERIFY_THROWS_EXCEPTION(Refusal, surveys::SaveCauHoi(asked));
+    QVERIFY_THROWS_EXCEPTION(Refusal, surveys::DeleteCauHoi(asked.number));
+    QVERIFY_THROWS_EXCEPTION(Refusal, surveys::deleteRound(round));
+    QVERIFY(surveys::LoadCauHoiDot(round).first().text != asked.text);
+
+    portal().exec("delete from KS_KhaoSat");
+    surveys::SaveCauHoi(asked);
+    QCOMPARE(surveys::LoadCauHoiDot(round).first().answers.size(), asked.answers.size() - 1);
+    logInAs("HIEUTRUONG");
+    QVERIFY_THROWS_EXCEPTION(Refusal, surveys::SaveCauHoi(asked));
+    QVERIFY_THROWS_EXCEPTION(Refusal, surveys::deleteRound(round));
+    QVERIFY_THROWS_EXCEPTION(Refusal, surveys::setCurrentRound(0));
+  }
+
+  void answersComeOutInPerCent() {
+    Answers answers;
+    frmAdmin_KhaoSat window;
+    showUp(window);
+    window.showTab("statistics");
+    grab(window, "survey-statistics");
+    const grid::Grid& all = gridOf(window, "GridKhaosatGrid3");
+    double shares = 0;
+    for (int row = 2; all.rowLevel(row) != grid::Heading; ++row) shares += all.number(row, "Ptram");
+    QCOMPARE(shares, 100.0);
+
+    const surveys::Section section = surveys::LoadLopHPDot().first();
+    portal().exec("delete from KS_KhaoSat where malopHP = ?", {section.code});
+    for (const auto& [question, answer, text] :
+         {std::tuple(1, 1, "1"), {1, 1, "1"}, {1, 1, "0"}, {1, 2, "0"}, {4, 0, "Hay"}})
+      portal().exec(
+          "insert into KS_KhaoSat (ID_DotKhaoSat, maCauHoi, MaTraLoi, Traloi, MaGV, malopHP) values (?, ?, "
+          "?, ?, ?, ?)",
+          {section.round, question, answer, text, section.teacher, section.code});
+    window.showTab("sections");
+    window.page().DoToolBar("load");
+    grid::Grid& sections = gridOf(window, "TreeListLopHP");
+    emit sections.activated(2, 2);
+    grab(window, "survey-sections");
+    const grid::Grid& own = gridOf(window, "GridKhaosatGrid4");
+    QStringList lines;
+    for (int row = 2; row <= 4; ++row)
+      lines +=
+          own.shownText(row, "Ts") + '|' + own.shownText(row, "chon") + '|' + own.shownText(row, "Ptram");
+    QCOMPARE(lines, (QStringList{"3|2|66.67", "1||", "||"}));
+    QCOMPARE(own.text(own.rowCount(), "noidungTL"), "Hay");
+
+    sections.chooseItem(1, "chon", {"Việc làm sau tốt nghiệp", "2"});
+    window.page().DoToolBar("save");
+    QCOMPARE(surveys::LoadLopHPDot().first().round, 2);
+    QCOMPARE(surveys::LoadLopHPDot().last().round, section.round);
+  }
+
+  void anEmptyPortalGetsItsTables() {
+    sql::Connection::createFile(sites_.path("empty.db"));
+    db().exec("delete from udeTieuthuc where ma like 'KS%'");
+    online::connectTo(online::Site::Portal, {sql::kEmbeddedServer, sites_.path("empty.db")});
+    for (int twice = 0; twice < 2; ++twice) surveys::UpdateKhaoSatSchema();
+    QCOMPARE(portal().tables().size(), 5);
+    QCOMPARE(rowsIn(db(), "udeTieuthuc where ma like 'KS%'"), 3);
+
+    SetConfig("qelServerSql_DatabaseDK", sites_.path("away.db"));
+    Answers answers;
+    answers.expectError("Không kết nối được CSDL đăng ký.");
+    frmAdmin_KhaoSat window;
+  }
+
+  void aRequestIsAnswered() {
+    Answers answers;
+    frmadmin_web window;
+    showUp(window);
+    grab(window, "portal-options");
+    window.showTab("requests");
+    QVERIFY(!GetConfig("yeucau_lasttime").isEmpty());
+    grid::Grid& list = gridOf(window, "gridYeucau");
+    QCOMPARE(list.rowCount(), count("udeYeucau"));
+    list.setCurrentCell(1, 2);
+    const qint64 id = list.rowId(1);
+    const grid::Grid& history = gridOf(window, "XulyYeucau");
+    const int steps = history.rowCount();
+    list.chooseItem(1, "Tinhtrang", {"Đã thông báo", "N704"});
+
+    portal().exec("update udeYeucau set NoiDungXULY = 'newer', ngayxuly = getdate() where ID = ?", {id});
+    answers.give(false);
+    window.page().DoToolBar("save");
+    QCOMPARE(count("udeYeucau where tinhtrang = 'N704'"), 0);
+    answers.give(true);
+    window.page().DoToolBar("save");
+    QCOMPARE(list.code(1, "Tinhtrang") + list.text(1, "Noidungxuly"), "N704newer");
+    QCOMPARE(history.rowCount(), steps + 1);
+    QCOMPARE(history.cellBack(steps + 1, "Tinhtrang"), QColor(192, 255, 192));
+    grab(window, "portal-requests");
+
+    list.editCell(1, "GhiChuxuly", "xong");
+    window.page().DoToolBar("save");  // one's own last save is no newer one
+    QCOMPARE(history.rowCount(), steps + 2);
+  }
+
+  void handlersSeeAndFollowTheirKinds() {
+    const QString handler = GetMaHsByAccount("GIAOVU1");
+    Answers answers;
+    {
+      frmadmin_web window;
+      window.showTab("requests");
+      grid::Grid &handlers = gridOf(window, "YeucauPhongBan"), &kinds = gridOf(window, "YeucauMauBieu");
+      handlers.setCurrentCell(handlers.findRow(handler), 2);
+      kinds.editCell(kinds.findRow("N501"), "a3", "0");
+      for (const char* column : {"a3", "a4"}) kinds.editCell(kinds.findRow("N502"), column, "1");
+      for (int twice = 0; twice < 2; ++twice) window.page().DoToolBar("save");
+    }
+    QCOMPARE(rowsIn(db(), "udeXulyOnline where maPhong = '" + handler + "'"), 1);
+
+    logInAs("GIAOVU1");
+    QCOMPARE(GetConfig("yeucau_listcanhbao" + handler, {}, Scope::User), handler + "N502");
+    const int own = count("udeYeucau where MaCV = 'N502' and mahs like '101%'");
+    QVERIFY(own > 0);
+    QCOMPARE(requests::LoadYeuCau({}, {}).visible.size(), own);
+    const qint64 foreign = portal().value("select min(ID) from udeYeucau where MaCV = 'N501'").integer();
+    QVERIFY_THROWS_EXCEPTION(Refusal, requests::SaveXuLy({{.request = foreign, .note = "x"}}, true));
+  }
+};
+
+QTEST_MAIN(Portal)
+#include "tst_portal.moc"
