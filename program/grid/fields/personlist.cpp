@@ -30,7 +30,8 @@ PersonList::PersonList(const QString& caption, int rights, const QString& table,
   });
 }
 
-void PersonList::layOut(const QString& owner, const QList<grid::Column>& first, const QList<grid::Column>& last) {
+void PersonList::layOut(const QString& owner, const QList<grid::Column>& first,
+                        const QList<grid::Column>& last) {
   if (which_ != Fields::None)
     fields_ = recordFields(table_, {which_ == Fields::OfAdmissions ? "Tuyensinh = 1" : "ViewList = 1"});
   QList<RecordField> listed = fields_;
@@ -59,7 +60,8 @@ bool PersonList::isLeftOut(int row) const {
 
 bool PersonList::save() {
   if (!grid_->isEditable()) return true;
-  if (grid_->column("Hoten") == 0) throw Refusal("Yêu cầu phải có cột <<Họ và tên>>. Không thể lưu được dữ liệu.");
+  if (grid_->column("Hoten") == 0)
+    throw Refusal("Yêu cầu phải có cột <<Họ và tên>>. Không thể lưu được dữ liệu.");
   const bool grows = !unsavedCodes().isEmpty();
   ListWindow::save();
   // Saving gives codes, stamps and default items.
@@ -85,7 +87,8 @@ void PersonList::store(sql::Recordset& edited, const Lines& lines) {
 void PersonList::markMissing(const QList<int>& rows) {
   QStringList missing;
   for (const int row : rows)
-    for (const RecordField& field : records::missingFields(records().row(int(grid_->rowId(row)) - 1), fields_)) {
+    for (const RecordField& field :
+         records::missingFields(records().row(int(grid_->rowId(row)) - 1), fields_)) {
       grid_->setCellColours(row, field.name, kMissing);
       missing += QString("Dòng %1, cột %2").arg(row).arg(field.caption);
     }

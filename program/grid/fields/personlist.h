@@ -4,8 +4,8 @@
 
 class FieldEditors;
 
-/// What the lists of students, applicants and staff share: columns from the field dictionary, a row for each record with
-/// its code as the key, the photo of the current row, and rows that follow the record window.
+/// What the lists of students, applicants and staff share: columns from the field dictionary, a row for each
+/// record with its code as the key, the photo of the current row, and rows that follow the record window.
 class PersonList : public ListWindow {
   Q_OBJECT
  public:

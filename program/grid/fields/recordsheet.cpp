@@ -29,7 +29,8 @@ bool isFixed(const QString& field, bool inAdmissions) {
 
 std::span<const grid::Column> RecordSheet::columns() { return kColumns; }
 
-RecordSheet::RecordSheet(grid::Grid& grid, bool inAdmissions) : QObject(&grid), grid_(grid), inAdmissions_(inAdmissions) {
+RecordSheet::RecordSheet(grid::Grid& grid, bool inAdmissions)
+    : QObject(&grid), grid_(grid), inAdmissions_(inAdmissions) {
   grid.setListItems(kValue, [this](int row) { return itemsAt(row); });
   connect(&grid, &grid::Grid::currentChanged, this, &RecordSheet::fitEditor);
   connect(&grid, &grid::Grid::editing, this, &RecordSheet::fitEditor);
@@ -56,7 +57,8 @@ ui::ComboItems RecordSheet::itemsAt(int row) {
 void RecordSheet::show(const QString& table, const sql::Recordset& record) {
   const int wasRow = grid_.currentRow();
   fields_ = recordFields(table, inAdmissions_ ? Condition{"Tuyensinh = 1"} : Condition());
-  fields_.removeIf([](const RecordField& field) { return isSecretField(field.name) || isField(field.name, {"anh"}); });
+  fields_.removeIf(
+      [](const RecordField& field) { return isSecretField(field.name) || isField(field.name, {"anh"}); });
   code_ = record.isEmpty() ? QString() : record.first().text("mahs").trimmed();
   {
     const grid::Grid::Loading loading(grid_);
@@ -64,7 +66,8 @@ void RecordSheet::show(const QString& table, const sql::Recordset& record) {
     for (qsizetype index = 0; index < fields_.size(); ++index) {
       const RecordField& field = fields_[index];
       const int row = grid_.addRow(field.name.toUpper(), index);
-      const bool locked = record.isEmpty() || isFixed(field.name, inAdmissions_) || !IsFieldVisible(field.name, table, code_);
+      const bool locked =
+          record.isEmpty() || isFixed(field.name, inAdmissions_) || !IsFieldVisible(field.name, table, code_);
       grid_.setText(row, "tt", field.caption);
       grid_.setRowColours(row, row % 2 == 0 ? kEvenRow : QColor());
       grid_.setCellLocked(row, kValue, locked);

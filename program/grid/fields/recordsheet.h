@@ -3,8 +3,8 @@
 #include "program/common/lookups/fieldkinds.h"
 #include "sql/recordset.h"
 
-/// "Sơ yếu lý lịch": one record in a grid, a row for each field with the editor of its kind. Code, name and birth
-/// date are changed in the lists, passwords by their own commands.
+/// "Sơ yếu lý lịch": one record in a grid, a row for each field with the editor of its kind. Code, name and
+/// birth date are changed in the lists, passwords by their own commands.
 class RecordSheet : public QObject {
   Q_OBJECT
  public:
