@@ -50,6 +50,7 @@ constexpr struct {
     {"DonViCapTren", "ỦY BAN NHÂN DÂN THÀNH PHỐ"},
     {"DonVi", "TRƯỜNG CAO ĐẲNG SÔNG XANH"},
     {"tengoitruong", "Trường Cao đẳng Sông Xanh"},
+    {"tengoitruongE", "Song Xanh College"},
     {"qeldiachi", "215 Đường Bờ Sông, Phường Linh Trung, Thành phố Thủ Đức"},
     {"qeldienthoai", "028 5550 1234"},
     {"webtruong", "www.songxanh.example"},

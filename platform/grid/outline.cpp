@@ -1,4 +1,7 @@
+#include <QCoreApplication>
+
 #include "grid/private.h"
+#include "grid/unfolding.h"
 #include "system/numberformat.h"
 
 namespace grid {
@@ -24,6 +27,9 @@ void Grid::setFolded(int row, bool folded) {
   d->foldsStale = true;
   d->askArrange(false);
   if (folded && d->current.row > row && !d->isShown(d->current.row)) d->moveTo(row, d->current.column);
+  if (folded) return;
+  Unfolded event(row);
+  QCoreApplication::sendEvent(this, &event);
 }
 
 bool Grid::Private::isHeading(int row) const {

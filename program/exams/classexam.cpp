@@ -71,9 +71,19 @@ QString ClassExamKey::examName() const {
   return QString("%1 - %2 (%3)").arg(className(), GetHocPhanInfo(courseUnit()).name, GetTieuThuc(column));
 }
 
+ClassExamKey classExamKey(const QString& classCode, const QString& unit, const QString& column,
+                          const QStringList& common) {
+  const QString group = (isGroup(classCode) ? classCode : unit).trimmed();
+  if (!isGroup(group)) return {classCode, unit.trimmed(), column, common};
+  const QString member =
+      db().value("select min(mahs) from udeLopHocPhanCT where malopHP = ?", {group}).text();
+  return {(member.isEmpty() ? classCode : member).left(kMajorCode), group, column, common};
+}
+
 std::optional<Exam> findClassExam(const ClassExamKey& key) {
+  const QString owner = isGroup(key.unit) ? QString() : key.classCode;  // a group's members change
   const sql::Value id = db().value("select min(ID) from udeKhoaThi where Lop like ? and ma = ? and mahp = ?",
-                                   {'%' + key.classCode + '%', key.column, key.unit});
+                                   {'%' + owner + '%', key.column, key.unit});
   return id.isNull() ? std::nullopt : findExam(id.integer());
 }
 

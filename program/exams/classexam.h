@@ -18,6 +18,10 @@ struct ClassExamKey {
   QString className() const;
   QString examName() const;
 };
+/// A study group may be named as the class or as the unit. Its exam stands under the major of a member, so
+/// that mark sheet, retake list and plan all mean the same one.
+ClassExamKey classExamKey(const QString& classCode, const QString& unit, const QString& column,
+                          const QStringList& common = {});
 std::optional<Exam> findClassExam(const ClassExamKey& key);
 
 /// A school can give numbers and rooms into other hands than the anonymisation codes.

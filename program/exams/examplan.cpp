@@ -1,6 +1,7 @@
 #include "program/exams/examplan.h"
 
 #include "program/common/cachedtable.h"
+#include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/lookups/categories.h"
 #include "program/common/messages.h"
@@ -14,7 +15,9 @@ namespace {
 
 QString firstSitting() { return FillTieuThucByPrefix("KD", 1); }
 
+/// A study group is a pair by itself.
 QString pairKey(const QString& classCode, const QString& unit) {
+  if (isGroup(classCode) || isGroup(unit)) return lookupKey(isGroup(unit) ? unit : classCode);
   return lookupKey(classCode) + ' ' + lookupKey(unit);
 }
 
@@ -74,6 +77,11 @@ QList<PlannedExam> loadExamPlan(const PlanChoice& choice) {
   for (const sql::Row row :
        db().query("select left(mahs, 10), mahp, count(*) from udeKhoaThiCT group by left(mahs, 10), mahp"))
     candidates.insert(pairKey(row.text(0), row.text(1)), row.integer(2));
+  for (const sql::Row row :
+       db().query("select e.mahp, count(*) from udeKhoaThiCT c join udeKhoaThi e on e.ID = c.maKT "
+                  "where len(e.mahp) > ? group by e.mahp",
+                  {kCourseUnitCode}))
+    candidates.insert(pairKey({}, row.text(0)), row.integer(1));
   const ClassExams stored;
 
   QList<PlannedExam> plan;
@@ -130,8 +138,8 @@ void saveExamPlan(const QList<PlannedExam>& edited, const QList<PlannedExam>& mo
     const sql::Params planned{pair.group, pair.order, pair.date, pair.duration, pair.note};
     const std::optional<sql::Row> exam = stored.firstSittingOf(pair);
     if (!exam) {
-      additions += planned + sql::Params{ClassExamKey{pair.classCode, pair.unit, column}.examName(),
-                                         pair.classCode, pair.unit, column};
+      const ClassExamKey key = classExamKey(pair.classCode, pair.unit, column);
+      additions += planned + sql::Params{key.examName(), key.classCode, key.unit, column};
     } else if (onlyOrder) {
       orders += sql::Params{pair.order, (*exam)["ID"]};
     } else {

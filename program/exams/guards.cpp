@@ -8,8 +8,7 @@
 namespace exams {
 
 void requireInScope(const QStringList& codes) {
-  for (const QString& code : codes)
-    if (!maySee(code)) throw Refusal("Ngoài phạm vi quản lý của bạn: " + code);
+  for (const QString& code : codes) requireScope(code);
 }
 
 void requireNotHeld(const Exam& exam) {

@@ -38,6 +38,10 @@ class Seating {
                     where.values))
       stored_[row.text(1).trimmed()] +=
           Row{row[0].integer(), lookupKey(row.text(2)), row.text(3), lookupKey(row.text(4))};
+    if (sitting.subjects.size() > 1)  // the list of a single subject leaves them out by itself
+      for (const sql::Row row :
+           db().query("select mahs, mahp from udeMienThi where mahp like 'TN%' and Loai is null"))
+        exempt_ += row.text(0).trimmed() + lookupKey(row.text(1).mid(2));
   }
 
   bool isPlaced(const QString& student) const { return stored_.contains(student); }
@@ -66,7 +70,7 @@ class Seating {
         else
           moves_ += sql::Params{one.number, room.name, room.order, row.id};
       }
-      if (!moved)
+      if (!moved && !exempt_.contains(one.student + lookupKey(subject)))
         additions_ += sql::Params{one.number, room.name, room.order, sitting_.round, one.student, subject};
     }
     if (numbers_.contains(lookupKey(one.number))) refuseNumber(one.number);
@@ -97,39 +101,53 @@ class Seating {
   const Sitting sitting_;
   QHash<QString, QList<Row>> stored_;  ///< of the students who haven't been given another seat
   QSet<QString> numbers_;
+  QSet<QString> exempt_;  ///< student and graduation component
   QList<sql::Params> doubles_, moves_, additions_;
 };
 
-bool beginsRun(const QList<Numbered>& students, qsizetype place) {
-  return place == 0 ||
-         students[place].student.left(kClassCode) != students[place - 1].student.left(kClassCode);
+QList<QList<Numbered>> classRuns(const QList<Numbered>& students) {
+  QList<QList<Numbered>> runs;
+  for (const Numbered& one : students) {
+    if (runs.isEmpty() || runs.last().last().student.left(kClassCode) != one.student.left(kClassCode))
+      runs.emplace_back();
+    runs.last() += one;
+  }
+  return runs;
 }
 
-/// How many students each room takes. Who finds no new seat stays in the old one, which is then not free for
-/// those before: so fewer are tried until all of them fit.
-QList<qsizetype> sharesBySeats(const Seating& seating, const QList<Numbered>& students,
-                               const QList<SeatedRoom>& rooms) {
+/// Gives those who found no seat. These stay in their old ones, which are then not free for those before: so
+/// fewer are tried until all of them fit.
+QList<Numbered> seatInOrder(Seating& seating, const QList<Numbered>& students,
+                            const QList<SeatedRoom>& rooms) {
   for (qsizetype tried = students.size();;) {
     const QHash<QString, int> taken = seating.takenWithout(students.first(tried));
-    QList<qsizetype> shares;
-    qsizetype left = tried;
-    for (const SeatedRoom& room : rooms) {
-      shares += std::clamp<qsizetype>(room.seats - taken.value(lookupKey(room.name)), 0, left);
-      left -= shares.last();
+    QList<const SeatedRoom*> seats;
+    for (const SeatedRoom& room : rooms)
+      seats.insert(seats.size(), std::max(room.seats - taken.value(lookupKey(room.name)), 0), &room);
+    if (seats.size() >= tried) {
+      for (qsizetype place = 0; place < tried; ++place) seating.seat(students[place], *seats[place]);
+      return students.sliced(tried);
     }
-    if (left == 0) return shares;
-    tried -= left;
+    tried = seats.size();
   }
 }
 
-QList<qsizetype> sharesByClass(const QList<Numbered>& students, qsizetype rooms) {
-  QList<qsizetype> shares;
-  for (qsizetype place = 0; place < students.size(); ++place) {
-    if (beginsRun(students, place)) shares += 0;
-    ++shares.last();
+/// Gives the students of the classes that found no room.
+QList<Numbered> seatByClass(Seating& seating, const QList<Numbered>& students, QList<SeatedRoom> rooms) {
+  QList<Numbered> left;
+  for (const QList<Numbered>& run : classRuns(students)) {
+    const QHash<QString, int> taken = seating.takenWithout(run);
+    const auto room = std::ranges::find_if(rooms, [&](const SeatedRoom& one) {
+      return one.seats == 0 || run.size() <= one.seats - taken.value(lookupKey(one.name));
+    });
+    if (room == rooms.end()) {
+      left += run;
+      continue;
+    }
+    for (const Numbered& one : run) seating.seat(one, *room);
+    rooms.erase(room);
   }
-  shares.resize(rooms);
-  return shares;
+  return left;
 }
 
 }  // namespace
@@ -171,32 +189,19 @@ bool hasPlacement(const Sitting& sitting) {
   return db().value("select count(*) from udeKhoaThiCT where " + where.sql, where.values).flag();
 }
 
-int countClassRuns(const QList<Numbered>& students) {
-  int runs = 0;
-  for (qsizetype place = 0; place < students.size(); ++place) runs += beginsRun(students, place);
-  return runs;
-}
+int countClassRuns(const QList<Numbered>& students) { return int(classRuns(students).size()); }
 
-Placed placeAll(const Sitting& sitting, const QList<Numbered>& students, const QList<SeatedRoom>& rooms,
-                Fill fill, Earlier earlier) {
+int placeAll(const Sitting& sitting, const QList<Numbered>& students, const QList<SeatedRoom>& rooms,
+             Fill fill, Earlier earlier) {
   ExamChange change(sitting.round);
   if (earlier == Earlier::Delete) deleteVisible(rowsOf(sitting));
   Seating seating(sitting, students);
-  const QList<qsizetype> shares =
-      fill == Fill::BySeats ? sharesBySeats(seating, students, rooms) : sharesByClass(students, rooms.size());
-  qsizetype next = 0;
-  for (qsizetype room = 0; room < rooms.size(); ++room)
-    for (qsizetype seat = 0; seat < shares[room]; ++seat) seating.seat(students[next++], rooms[room]);
+  const QList<Numbered> left =
+      fill == Fill::BySeats ? seatInOrder(seating, students, rooms) : seatByClass(seating, students, rooms);
   seating.store();
   change.commit();
-
-  Placed placed;
-  for (const Numbered& left : students.sliced(next)) placed.unplaced += !seating.isPlaced(left.student);
-  const QHash<QString, int> others = seating.takenWithout({});
-  for (qsizetype room = 0; room < rooms.size(); ++room)
-    if (shares[room] > 0 && shares[room] + others.value(lookupKey(rooms[room].name)) > rooms[room].seats)
-      placed.overfilled += rooms[room].name;
-  return placed;
+  return int(
+      std::ranges::count_if(left, [&](const Numbered& one) { return !seating.isPlaced(one.student); }));
 }
 
 void placeInRoom(const Sitting& sitting, const QList<Numbered>& students, const SeatedRoom& room) {

@@ -5,7 +5,7 @@
 // code, envelope and note. No two students of a subject get the same candidate number.
 namespace exams {
 
-/// A round and the subjects that are placed together.
+/// A round and the subjects that are placed together. Of several, nobody gets one that he is exempt from.
 struct Sitting {
   qint64 round = 0;
   QStringList subjects;
@@ -34,13 +34,11 @@ int countClassRuns(const QList<Numbered>& students);
 
 enum class Fill : bool { BySeats, ByClass };
 enum class Earlier : bool { Keep, Delete };
-struct Placed {
-  int unplaced = 0;        ///< who have no room afterwards
-  QStringList overfilled;  ///< a class goes into its room whole, whatever the seats
-};
-/// Fills the rooms in the order given. Of earlier rows only those within the user's scope are deleted.
-Placed placeAll(const Sitting& sitting, const QList<Numbered>& students, const QList<SeatedRoom>& rooms,
-                Fill fill, Earlier earlier);
+/// Fills the rooms in the order given, none beyond its seats, and counts who has no room afterwards. By
+/// class, each goes whole into the first unused room that holds it or names no seats. Of earlier rows only
+/// those within the user's scope are deleted.
+int placeAll(const Sitting& sitting, const QList<Numbered>& students, const QList<SeatedRoom>& rooms,
+             Fill fill, Earlier earlier);
 
 /// Refuses more than the room has seats for, where it names any.
 void placeInRoom(const Sitting& sitting, const QList<Numbered>& students, const SeatedRoom& room);

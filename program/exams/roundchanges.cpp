@@ -1,5 +1,6 @@
 #include "program/exams/roundchanges.h"
 
+#include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
 #include "program/common/settings.h"
@@ -49,6 +50,7 @@ void deleteExam(qint64 id, const QString& command, int bits) {
   ExamChange change(id, command, bits);
   const Exam exam = *findExam(id);
   QStringList concerned = exam.isRound() ? exam.classes + exam.majors : exam.classes.mid(0, 1);
+  if (isGroup(exam.unit)) concerned.clear();  // its major is only where it is listed
   for (const sql::Row row : db().query("select distinct mahs from udeKhoaThiCT where maKT = ?", {id}))
     concerned += row.text(0);
   requireInScope(concerned);

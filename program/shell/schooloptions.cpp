@@ -21,6 +21,7 @@ constexpr Option kOptions[] = {
     {School,  kNames,      Kind::Text,    Place::School,      "DonViCapTren",   "Cơ quan cấp trên"},
     {School,  kNames,      Kind::Text,    Place::School,      "DonVi",          "Tên trường (dấu | để xuống dòng)"},
     {School,  kNames,      Kind::Text,    Place::School,      "tengoitruong",   "Tên gọi trên cửa sổ chính"},
+    {School,  kNames,      Kind::Text,    Place::School,      "tengoitruongE",  "Tên tiếng Anh trên văn bằng"},
     {School,  kNames,      Kind::Text,    Place::School,      "qeldiachi",      "Địa chỉ"},
     {School,  kNames,      Kind::Text,    Place::School,      "qeldienthoai",   "Điện thoại"},
     {School,  kNames,      Kind::Text,    Place::School,      "webtruong",      "Trang web"},

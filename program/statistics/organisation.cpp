@@ -136,6 +136,21 @@ QHash<QString, QStringList> curricula(const QString& node) {
   return units;
 }
 
+QList<TableRow> unitRows(const QStringList& codes,
+                         const std::function<void(TableRow&, const CourseUnit&)>& fill) {
+  QList<TableRow> rows;
+  for (const QString& code : codes) {
+    const CourseUnit unit = GetHocPhanInfo(code);
+    rows.append({.level = kLeaf,
+                 .key = code,
+                 .texts = {{"TT", QString::number(rows.size() + 1)},
+                           {"KN", "      - " + code + ": " + unit.name},
+                           {"VietTat", unit.shortName}}});
+    fill(rows.last(), unit);
+  }
+  return rows;
+}
+
 /// What the lesson plans hold, by the code of a class or major.
 class LessonPlans {
  public:
@@ -291,32 +306,29 @@ Table ThongKeBaiGiangLop(const QString& node, CurriculumView view) {
       classesWhere(codesUnder("udeLop.malop", isClass ? node : node.left(kMajorCode)));
   const auto classes = byMajor(all);
   const QHash<QString, QStringList> units = curricula(node);
-  std::optional<LessonPlans> plans;
+  const auto plans = ofLessons ? std::make_shared<const LessonPlans>(node) : nullptr;
   std::optional<Components> components;
-  if (ofLessons)
-    plans.emplace(node);
-  else
-    components.emplace(all);
+  if (!ofLessons) components.emplace(all);
 
   Table table;
   const auto addCurriculum = [&](TableRow heading, const QString& owner) {
     heading.level = kGroup;
     heading.folded = !isClass;
     table.rows += heading;
-    int number = 0;
-    for (const QString& code : units.value(owner.left(kMajorCode))) {
-      const CourseUnit unit = GetHocPhanInfo(code);
-      TableRow row{.level = kLeaf,
-                   .key = code,
-                   .texts = {{"TT", QString::number(++number)},
-                             {"KN", "      - " + code + ": " + unit.name},
-                             {"VietTat", unit.shortName}}};
-      if (ofLessons)
-        plans->fill(row, owner, unit.hours);
-      else
-        components->fill(row, owner, unit.formula);
-      table.rows += row;
+    const QStringList codes = units.value(owner.left(kMajorCode));
+    if (!ofLessons) {  // its columns are known only from all rows
+      table.rows += unitRows(
+          codes, [&](TableRow& row, const CourseUnit& unit) { components->fill(row, owner, unit.formula); });
+      return;
     }
+    const auto lessons = [codes, plans, owner] {
+      return unitRows(codes,
+                      [&](TableRow& row, const CourseUnit& unit) { plans->fill(row, owner, unit.hours); });
+    };
+    if (isClass)
+      table.rows += lessons();
+    else if (!codes.isEmpty())
+      table.rows.last().details = lessons;
   };
   int place = 0;
   for (const Faculty& faculty : facultiesOf(node)) {

@@ -2,6 +2,7 @@
 #include <QColor>
 #include <QHash>
 #include <QList>
+#include <functional>
 #include <optional>
 
 // What every statistic gives: an outline of rows with counts under named columns.
@@ -43,6 +44,8 @@ struct TableRow {
   bool bold = false;
   bool folded = false;            ///< what it heads is shown on demand
   QHash<QString, QColor> marked;  ///< cells that stand out
+  /// Of a folded row: makes the rows that it heads when they are asked for, as most never are.
+  std::function<QList<TableRow>()> details;
 
   /// A count, or a share in per cent; nothing where its base is 0.
   std::optional<double> figure(const TableColumn& column) const;

@@ -4,6 +4,7 @@
 #include "program/common/lookups/people.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
+#include "program/common/texts/faculty.h"
 #include "program/common/texts/texts.h"
 #include "reportlib/cards/commonparts.h"
 #include "reportlib/cards/pictures.h"
@@ -29,7 +30,7 @@ QHash<QString, QString> textsOf(const sql::Row& student) {
           {"lastMonth", itsClass.ends.toString("MM/yyyy")},
           {"majorCaption", ModeDigit(code) == kTradeMode ? "Nghề: " : "Ngành: "},
           {"major", GetTenNganh(code)},
-          {"faculty", GetTieuThuc(majorOf(code).faculty)}};
+          {"faculty", afterFacultyCaption(GetTieuThuc(majorOf(code).faculty))}};
 }
 
 Printout studentCards(QString VstrCode, int model, bool Matsau) {

@@ -6,11 +6,13 @@
 #include "program/common/lookups/categories.h"
 #include "program/common/lookups/fees.h"
 #include "program/common/lookups/people.h"
+#include "program/common/lookups/terms.h"
 #include "program/common/settings.h"
 #include "program/common/texts/classtexts.h"
 #include "program/common/texts/names.h"
 #include "program/grades/markbook.h"
 #include "report/growth.h"
+#include "reportlib/core/chosenterm.h"
 #include "reportlib/core/clsreport.h"
 #include "reportlib/core/infolines.h"
 #include "reportlib/core/letterhead.h"
@@ -51,14 +53,14 @@ QString common(const QStringList& codes, int length) {
 /// remarked.
 struct rptDSTaoMau::Fees {
   enum { Ignored, Remarked, Required } mode = Ignored;
-  int otherTerm = 0;  ///< where no plan tells it
+  QString otherTerm;  ///< with its school year, where no plan tells it
   QString remark;     ///< in place of the amount
 
   Fees() {
     const auto option = [](const char* key) { return GetSettingDbIni("Options", key, "0", Scope::User); };
     if (option("KTHP") != "1") return;
     mode = option("GhiChuHP") == "1" ? Remarked : Required;
-    otherTerm = option("Inhocky").toInt();
+    otherTerm = chosenYearAndTerm();
     remark = GetSettingDbIni("Options", "txtnohp", {}, Scope::User);
   }
 };
@@ -314,7 +316,8 @@ void rptDSTaoMau::readRows() {
     const std::optional<sql::Row> student = records.find(code);
     if (!student) continue;
     // A class without the unit in its own plan follows its major's.
-    const int term = terms_.value(code.left(kClassCode), terms_.value(code.left(kMajorCode), fees.otherTerm));
+    const int term = terms_.value(code.left(kClassCode),
+                                  terms_.value(code.left(kMajorCode), GetHocKyLop(fees.otherTerm, code)));
     const double owed = fees.mode == Fees::Ignored ? 0 : GetHocPhiConLai(code, term);
     if (fees.mode == Fees::Required && owed > 0) {
       owing << GetMaSV(code);

@@ -107,10 +107,18 @@ int main(int argc, char** argv) {
     for (const auto& [name, count] : allStatistics()) {
       const auto show = [&viewer, &count = count] { viewer.view(count()); };
       show();  // fills what is kept in memory
-      const qint64 before = db().statementCount();
-      queryNanoseconds = 0;
-      const double shown = bench::seconds(show, 1), queried = queryNanoseconds / 1e9;
-      const qint64 statements = db().statementCount() - before;
+      // The fastest of a few runs, as one that the machine interrupts says nothing.
+      double shown = 1e9, queried = 0;
+      qint64 statements = 0;
+      for (int run = 0; run < 5; ++run) {
+        const qint64 before = db().statementCount();
+        queryNanoseconds = 0;
+        if (const double took = bench::seconds(show, 1); took < shown) {
+          shown = took;
+          queried = queryNanoseconds / 1e9;
+        }
+        statements = db().statementCount() - before;
+      }
       if (students == 400) {
         fewStatements[name] = statements;
         continue;

@@ -1,6 +1,7 @@
 #include "program/attendance/windows/attendancestatistics.h"
 
 #include <QCheckBox>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QVBoxLayout>
 
@@ -77,7 +78,7 @@ udeDiemdanh_TK::udeDiemdanh_TK(const TreeChoice& node)
   tabs_->addTab("khoa", "  Học ky", "calendar");
   addBoxes();
   setContent(grid_);
-  connect(tabs_, &ui::TabStrip::chosen, this, [this] { guarded([this] { showWhatIsChosen(); }); });
+  connect(tabs_, &ui::TabStrip::chosen, this, [this] { safely([this] { showWhatIsChosen(); }); });
 
   const QString running = plans::planAt(sys::today()).code;
   const int year = sys::today().year();
@@ -113,20 +114,23 @@ void udeDiemdanh_TK::addBoxes() {
     box->setDate(sys::today());
     box->setEnabled(false);
     connect(withinDates_, &QCheckBox::toggled, box, &QWidget::setEnabled);
-    connect(box, &ui::DateBox::dateChanged, this, [this, show] { guarded(show); });
+    connect(box, &ui::DateBox::dateChanged, this, [this, show] { safely(show); });
   }
   auto* view = new QPushButton("Xem");
   view->setObjectName("bmButton2");
   view->setToolTip("Đọc lại danh sách học phần theo cây tổ chức.");
   connect(view, &QPushButton::clicked, this, [this] {
-    guarded([this] {
+    safely([this] {
       if (const TreeChoice node = currentChoice(); node.code != node_.code) takeNode(node);
     });
     DoToolBar(tabs_->currentKey());
   });
   addChoices({{"Năm học:", years_}, {"Học kỳ:", plans_}, {"", view}});
   layout()->addWidget(tabs_);
-  unitLine_ = addChoices({{"Học phần:", units_}, {"Mã:", students_}});
+  sought_ = new QLineEdit;
+  sought_->setObjectName("txtMa");
+  connect(sought_, &QLineEdit::returnPressed, this, [this] { safely([this] { findStudent(); }); });
+  unitLine_ = addChoices({{"Học phần:", units_}, {"Học viên:", students_}, {"Mã:", sought_}});
   teacherLine_ = addChoices({{"Giáo viên:", teachers_}, {"", withinDates_}, {"", from_}, {"đến ngày:", to_}});
 }
 
@@ -169,10 +173,24 @@ void udeDiemdanh_TK::LoadSinhVien() {
   students_->setCurrentIndex(0);
 }
 
+/// By student number or code. Somebody of another class brings that class along.
+void udeDiemdanh_TK::findStudent() {
+  const QString sought = sought_->text().trimmed();
+  const QList<ListedStudent> found =
+      listStudents({}, {"(udeHoSoSV.mahs = ? or udeHoSoSV.masv = ?)", {sought, sought}});
+  if (sought.isEmpty() || found.isEmpty()) throw Refusal("Không tìm thấy học viên này");
+  const QString student = found.first().code, classCode = student.left(kClassCode);
+  if (!students_->selectKey(student)) {
+    takeNode({"lo", classCode, GetLopHPInfo(classCode)});
+    students_->selectKey(student);
+  }
+  showWhatIsChosen();
+}
+
 void udeDiemdanh_TK::followTab() {
   const QString tab = tabs_->currentKey();
   unitLine_->setVisible(tab == "hv" || tab == "refresh");
-  students_->parentWidget()->setVisible(tab == "hv");
+  for (QWidget* box : QList<QWidget*>{students_, sought_}) box->parentWidget()->setVisible(tab == "hv");
   teacherLine_->setVisible(tab == "gv");
 }
 

@@ -2,6 +2,7 @@
 #include "program/attendance/absencestatistics.h"
 #include "program/grid/students/studentlistwindow.h"
 
+class QLineEdit;
 namespace ui {
 class DateBox;
 class TabStrip;
@@ -20,6 +21,7 @@ class udeDiemdanh_TK : public StudentListWindow {
   void listPlans(const QString& plan);
   void listUnits();
   void LoadSinhVien();
+  void findStudent();
   void takeNode(const TreeChoice& node);
   void followTab();
   /// Shows the view of the tab in front, as far as the choices allow one.
@@ -41,6 +43,7 @@ class udeDiemdanh_TK : public StudentListWindow {
   static const ToolOf<udeDiemdanh_TK> kTools[];
   TreeChoice node_;
   ui::ComboList *years_, *plans_, *units_, *students_, *teachers_;
+  QLineEdit* sought_;
   QCheckBox* withinDates_;
   ui::DateBox *from_, *to_;
   ui::TabStrip* tabs_;

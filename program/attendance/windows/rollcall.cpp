@@ -100,7 +100,7 @@ udeDiemdanh::udeDiemdanh(const TreeChoice& classOrGroup)
     allow = mayEnter(row, column) && (entersByItself_ || column == chosen_ || !sittingOf(column));
   });
   connect(grid_, &grid::Grid::changing, this, [this](int, int column, QString& text, bool& accept) {
-    accept = guarded([&] { checkCell(column, text); });
+    accept = safely([&] { checkCell(column, text); });
   });
   connect(grid_, &grid::Grid::changed, this, [this](int row, int column) {
     const bool isNote = !sittingOf(column);
@@ -128,7 +128,7 @@ udeDiemdanh::udeDiemdanh(const TreeChoice& classOrGroup)
   } else {
     choice_.setClass(roll_.owner);
   }
-  guarded([this] { LoadDiemDanh(); });
+  safely([this] { LoadDiemDanh(); });
 }
 
 void udeDiemdanh::addBoxes() {
@@ -139,7 +139,7 @@ void udeDiemdanh::addBoxes() {
   to_->setDate(monday.addDays(6));
   for (ui::DateBox* box : {from_, to_})
     connect(box, &ui::DateBox::dateChanged, this, [this] {
-      if (!byTimetable_ && from_->date() <= to_->date()) guarded([this] { LoadDiemDanh(); });
+      if (!byTimetable_ && from_->date() <= to_->date()) safely([this] { LoadDiemDanh(); });
     });
   periods_ = new QSpinBox;
   periods_->setObjectName("Sotietvangmax");
@@ -147,7 +147,7 @@ void udeDiemdanh::addBoxes() {
   periods_->setRange(0, kMostPeriods);
   periods_->setValue(GetConfig("Sotietvangmax", "5").toInt());
   connect(periods_, &QSpinBox::editingFinished, this,
-          [this] { guarded([this] { remember("Sotietvangmax", periods_->cleanText()); }); });
+          [this] { safely([this] { remember("Sotietvangmax", periods_->cleanText()); }); });
 
   hidesPractice_ = makeBox("diemdanh_anTH", "Luôn ẩn cột Thực hành", [this] {
     remember("diemdanh_anTH", hidesPractice_->isChecked() ? "1" : "0");
@@ -388,10 +388,10 @@ void udeDiemdanh::checkCell(int column, QString& text) const {
 
 /// Afterwards the list shows what is stored, whether that worked or not.
 void udeDiemdanh::SaveDiemDanhCell() {
-  const bool stored = guarded([this] { attendance::storeRoll(roll_, std::exchange(edits_, {})); });
+  const bool stored = safely([this] { attendance::storeRoll(roll_, std::exchange(edits_, {})); });
   if (stored && !std::exchange(changeAudited_, true))
     WriteAudit(windowTitle() + " -> " + choice_.units->current().text + " -> Có thay đổi dữ liệu");
-  guarded([&] {
+  safely([&] {
     if (!stored) locked_ = attendance::lockedDays();
     records_ = attendance::loadAbsences(roll_);
   });
@@ -399,6 +399,14 @@ void udeDiemdanh::SaveDiemDanhCell() {
 }
 
 // --- Tools
+
+QString udeDiemdanh::auditSubject() const {
+  const int row = grid_->currentRow(), column = grid_->currentColumn();
+  if (studentAt(row).isEmpty()) return {};
+  const Sitting* sitting = sittingOf(column);
+  return "MaSV: " + grid_->text(row, "mahs") +
+         " -> Cột: " + (sitting ? sitting->day.toString("dd/MM/yyyy") : grid_->columnAt(column).caption);
+}
 
 void udeDiemdanh::DeleteDiemDanhSV() {
   const QString student = studentAt(grid_->currentRow());

@@ -41,6 +41,7 @@ class udeDiemdanh : public StudentListWindow {
   void checkCell(int column, QString& text) const;
   void SaveDiemDanhCell();
 
+  QString auditSubject() const override;
   void DeleteDiemDanhSV();
   void deleteAll();
   void remove(const QString& student);

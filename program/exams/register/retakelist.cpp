@@ -71,6 +71,16 @@ Retakes loadRetakes(const RetakeList& list) {
   return retakes;
 }
 
+QString latestRetakeUnit(const QString& node) {
+  return db()
+      .value(
+          "select top 1 mahp from udeMienThi where Loai = 4 and len(mahp) = ? and mahs like ? order by ID "
+          "desc",
+          {kCourseUnitCode, node + '%'})
+      .text()
+      .trimmed();
+}
+
 bool isRegistered(const RegisterEntry& entry, Repetition repetition) {
   return repetition == Repetition::Restudy ? entry.state == Process::Restudied : entry.retake.has_value();
 }

@@ -28,6 +28,8 @@ struct Retakes {
 /// Refuses a course unit without a sound formula, and a major without a table of marks.
 Retakes loadRetakes(const RetakeList& list);
 
+/// The course unit under a node whose retake was registered last; empty when there is none.
+QString latestRetakeUnit(const QString& node);
 bool isRegistered(const grades::RegisterEntry& entry, grades::Repetition repetition);
 bool hasPaid(const QString& student, const QString& unit, grades::Repetition repetition);
 

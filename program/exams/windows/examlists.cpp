@@ -1,6 +1,7 @@
 #include "program/exams/windows/examlists.h"
 
 #include <QCheckBox>
+#include <QScrollBar>
 #include <QSplitter>
 
 #include "program/common/codes.h"
@@ -81,13 +82,12 @@ QL_DSThi::QL_DSThi()
   setContent(parts);
   setFocusProxy(tree_);
 
-  const auto reload = [this] { exams::attempt(*this, [this] { LoadCayDST(); }); };
+  const auto reload = [this] { safely([this] { LoadCayDST(); }); };
   for (ui::DateBox* box : {from_, to_}) connect(box, &ui::DateBox::dateChanged, this, reload);
   connect(onlyComing_, &QCheckBox::clicked, this, reload);
   connect(tree_, &grid::Grid::editing, this,
           [this](int row, int, bool& allow) { allow = tree_->rowLevel(row) == kExam; });
-  connect(tree_, &grid::Grid::currentChanged, this,
-          [this] { exams::attempt(*this, [this] { LoadPhongThiDST(); }); });
+  connect(tree_, &grid::Grid::currentChanged, this, [this] { safely([this] { LoadPhongThiDST(); }); });
   LoadCayDST();
 }
 
@@ -99,24 +99,32 @@ void QL_DSThi::LoadCayDST() {
   for (const Exam& exam : exams) exams_.insert(exam.id, exam);
   const QHash<qint64, QList<exams::ExamRoom>> rooms = exams::roomsOfExams(exams_.keys());
 
-  const grid::Grid::Loading loading(*tree_);
-  tree_->clear();
-  candidates_->clear();
-  candidates_->setTitle({});
-  QStringList classes;
-  for (const Exam& exam : exams) {
-    if (std::exchange(classes, exam.classes) != exam.classes) {
-      const int row = tree_->addRow();
-      tree_->setRowLevel(row, grid::Heading);
-      tree_->setText(
-          row, "~tt",
-          isOfGroup(exam) ? ("Nhóm: " + GetTenNganh(classes.first())).toUpper() : classNames(exam));
-      tree_->merge(row, "~tt", 1, tree_->columnCount());
-      tree_->setRowColours(row, kClassBack);
-      tree_->setRowFont(row, listFont(ListFont::Heading));
+  {
+    const grid::Grid::Loading loading(*tree_);
+    tree_->clear();
+    candidates_->clear();
+    candidates_->setTitle({});
+    QStringList classes;
+    for (const Exam& exam : exams) {
+      if (std::exchange(classes, exam.classes) != exam.classes) {
+        const int row = tree_->addRow();
+        tree_->setRowLevel(row, grid::Heading);
+        tree_->setText(
+            row, "~tt",
+            isOfGroup(exam) ? ("Nhóm: " + GetTenNganh(classes.first())).toUpper() : classNames(exam));
+        tree_->merge(row, "~tt", 1, tree_->columnCount());
+        tree_->setRowColours(row, kClassBack);
+        tree_->setRowFont(row, listFont(ListFont::Heading));
+      }
+      addExam(exam, rooms.value(exam.id));
     }
-    addExam(exam, rooms.value(exam.id));
   }
+  for (int row = 1; row <= tree_->rowCount(); ++row)
+    if (tree_->rowLevel(row) == kRoom) {
+      tree_->setCurrentCell(row, "~tt");
+      tree_->verticalScrollBar()->setValue(0);  // a window that has no size yet scrolls past the headings
+      return LoadPhongThiDST();
+    }
 }
 
 void QL_DSThi::addExam(const Exam& exam, const QList<exams::ExamRoom>& rooms) {

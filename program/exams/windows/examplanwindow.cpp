@@ -49,6 +49,9 @@ const grid::Column kColumns[] = {
 // clang-format on
 
 constexpr char kWindow[] = "udeKehoach_thi", kLastGroup[] = "udeKehoach_thinhom";
+const QHash<QString, QString> kTips = {{"save", "Save kế hoạch thi"},
+                                       {"lapds", "Lập danh sách thi"},
+                                       {"tiendoct", "Xem chi tiết lịch học theo TKB"}};
 const QColor kEdited(128, 255, 128);
 
 QString dateText(QDate date) { return date.toString("dd/MM/yyyy"); }
@@ -75,12 +78,16 @@ const ToolOf<udeKehoach_thi> udeKehoach_thi::kTools[] = {
 
 udeKehoach_thi::udeKehoach_thi()
     : ChildWindow("Kế hoạch thi", GetRight(exams::kPlanCommand)), grid_(addGrid("udelistkh_thi", kColumns)) {
-  setTools(kTools);
+  for (const auto& [key, caption, icon, rights, run, separatorBefore] : kTools)
+    addTool({.key = key, .caption = caption, .icon = icon, .tip = kTips.value(key)}, rights,
+            std::bind(run, this), separatorBefore);
+  showTools();
   makeChoices();
   setContent(grid_);
   grid_->setFrozen(0, 4);
   connect(grid_, &grid::Grid::changed, this, [this](int row) { grid_->setRowColours(row, kEdited); });
   listGroups(GetConfig(kLastGroup, {}, Scope::User));
+  openByClasses();
 }
 
 void udeKehoach_thi::makeChoices() {
@@ -104,7 +111,7 @@ void udeKehoach_thi::makeChoices() {
     LoadCheckSetting(kWindow, *box);
     connect(box, &QCheckBox::clicked, this, [this, box] {
       applyTicks();
-      exams::attempt(*this, [box] { SaveCheckSetting(kWindow, *box); });
+      safely([box] { SaveCheckSetting(kWindow, *box); });
     });
     return box;
   };

@@ -103,7 +103,7 @@ QL_udeTaoDanhSach::QL_udeTaoDanhSach()
   connect(grid_, &grid::Grid::changed, this, edited);
   connect(grid_, &grid::Grid::columnResized, this, edited);
   connect(templates_, &ui::ComboList::chosen, this, [this](const ui::ComboItem& item) {
-    exams::attempt(*this, [this, id = item.number] { templateChosen(mayLeaveRows() ? id : id_); });
+    safely([this, id = item.number] { templateChosen(mayLeaveRows() ? id : id_); });
     templates_->selectNumber(id_);
   });
   ListTemplate fresh;

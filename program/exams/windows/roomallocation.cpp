@@ -122,7 +122,8 @@ QL_udePhongThi::QL_udePhongThi()
   toolBar().hide();  // each list has a bar of its own
 
   followEdits();
-  LoadKhoaThi();
+  exams::listRounds(*rounds_, exams::openRounds());
+  if (rounds_->count() > 0) rounds_->setCurrentIndex(0);
   roundChosen();
 }
 
@@ -134,10 +135,9 @@ void QL_udePhongThi::makeChoices() {
   subjects_->setHeader({"Tên học phần", "Mã"});
   for (QWidget* box : {rounds_, subjects_}) box->setFixedWidth(fontMetrics().averageCharWidth() * 44);
   connect(rounds_, &ui::ComboList::chosen, this, [this] {
-    if (exams::attempt(*this, [this] { roundChosen(); })) subjects_->setFocus();
+    if (safely([this] { roundChosen(); })) subjects_->setFocus();
   });
-  connect(subjects_, &ui::ComboList::chosen, this,
-          [this] { exams::attempt(*this, [this] { subjectChosen(); }); });
+  connect(subjects_, &ui::ComboList::chosen, this, [this] { safely([this] { subjectChosen(); }); });
   withMarks_ = new QCheckBox("Hiện điểm thi tốt nghiệp");
   addChoices({{"Khóa thi:", rounds_}, {"Môn thi:", subjects_}, {{}, withMarks_}});
 
@@ -199,9 +199,8 @@ QWidget* QL_udePhongThi::makeEnvelopeChoice() {
   envelopes_->setEnabled(false);
   connect(byEnvelope_, &QCheckBox::toggled, envelopes_, &QWidget::setEnabled);
   connect(byEnvelope_, &QCheckBox::clicked, this,
-          [this](bool on) { exams::attempt(*this, [&] { on ? envelopeChosen() : roomChosen(); }); });
-  connect(envelopes_, &ui::ComboList::chosen, this,
-          [this] { exams::attempt(*this, [this] { envelopeChosen(); }); });
+          [this](bool on) { safely([&] { on ? envelopeChosen() : roomChosen(); }); });
+  connect(envelopes_, &ui::ComboList::chosen, this, [this] { safely([this] { envelopeChosen(); }); });
   auto* both = new QWidget;
   auto* line = new QHBoxLayout(both);
   line->setContentsMargins(6, 0, 6, 0);
@@ -213,7 +212,7 @@ QWidget* QL_udePhongThi::makeEnvelopeChoice() {
 void QL_udePhongThi::followEdits() {
   connect(rooms_, &grid::Grid::currentChanged, this, [this] {
     if (!subjects_->currentKey().isEmpty() && (!viewed_ || viewed_->room != currentRoom()))
-      exams::attempt(*this, [this] { roomChosen(); });
+      safely([this] { roomChosen(); });
   });
   // Who begins to edit an empty order is offered the one after the room above.
   connect(rooms_, &grid::Grid::editing, this, [this](int row, int column, bool&) {
@@ -222,7 +221,7 @@ void QL_udePhongThi::followEdits() {
     tinhSoGhe();
   });
   connect(rooms_, &grid::Grid::changed, this, [this](int row, int column) {
-    if (column != rooms_->column("Stt")) exams::attempt(*this, [&] { exams::SavePhong(roomAt(row)); });
+    if (column != rooms_->column("Stt")) safely([&] { exams::SavePhong(roomAt(row)); });
     tinhSoGhe();
     setChanged(false);
   });
@@ -260,6 +259,7 @@ void QL_udePhongThi::roundChosen() {
   followHeld();
   withMarks_->setVisible(round_.kind == Kind::Graduation);
   students_->clear();
+  ownList_ = false;
   subjects_->setItems({});
   ui::ComboItems items = exams::subjectItems(
       round_.kind == Kind::Graduation ? exams::graduationSubjects(round_.majors)
@@ -285,6 +285,7 @@ void QL_udePhongThi::subjectChosen() {
   LoadTui();
   LoadDSPhong();
   LoadPhong(true);
+  if (!ownList_ && round_.id != 0) LoadDSThiSinh();  // exemptions and marks are the subject's
 }
 
 /// "Tất cả" stands for all components of a graduation exam.
@@ -313,8 +314,7 @@ void QL_udePhongThi::editRounds() {
   if (auto* open = findChild<udeKhoaThi*>(); open && open->isVisible()) return open->activateWindow();
   auto* editor = new udeKhoaThi;
   editor->setParent(this, Qt::Dialog);
-  connect(editor, &udeKhoaThi::roundsChanged, this,
-          [this] { exams::attempt(*this, [this] { LoadKhoaThi(); }); });
+  connect(editor, &udeKhoaThi::roundsChanged, this, [this] { safely([this] { LoadKhoaThi(); }); });
   editor->show();
 }
 
@@ -328,6 +328,7 @@ exams::EntrantChoice QL_udePhongThi::entrantChoice(bool onlyUnplaced) const {
 void QL_udePhongThi::showEntrants(const QList<exams::Entrant>& entrants) {
   const grid::Grid::Loading loading(*students_);
   students_->clear();
+  ownList_ = true;
   for (const exams::Entrant& one : entrants) {
     const int row = students_->addRow(one.student);
     students_->setText(row, "mahs", one.number);
@@ -344,6 +345,7 @@ void QL_udePhongThi::showEntrants(const QList<exams::Entrant>& entrants) {
 
 void QL_udePhongThi::LoadDSThiSinh() {
   showEntrants(exams::entrantsUnder(round_.classes, entrantChoice(false)));
+  ownList_ = false;
 }
 
 void QL_udePhongThi::loadUnplaced() {
@@ -370,6 +372,7 @@ void QL_udePhongThi::hideStudents(const QList<int>& rows) {
   for (const int row : rows) {
     students_->setRowSelected(row, false);
     students_->setRowVisible(row, false);
+    ownList_ = true;
   }
   students_->numberRows();
 }
@@ -382,7 +385,10 @@ void QL_udePhongThi::hidePassed() {
   hideStudents(rows);
 }
 
-void QL_udePhongThi::sortByName() { SapXepHoTen(*students_); }
+void QL_udePhongThi::sortByName() {
+  SapXepHoTen(*students_);
+  ownList_ = true;
+}
 
 void QL_udePhongThi::numberStudents() {
   const QList<int> rows = exams::shownRows(*students_);
@@ -425,16 +431,14 @@ void QL_udePhongThi::placeAll(Fill fill) {
                                : QString("Tổng số lớp là: %1\nChắc chắn xếp phòng tự động mỗi lớp một phòng?")
                                      .arg(exams::countClassRuns(students));
   if (!AskYesNo(QString("Tổng số Sinh viên là: %1\n").arg(students.size()) + question)) return;
-  const exams::Placed placed =
+  const int unplaced =
       exams::placeAll(sitting, students, rooms, fill, anew ? exams::Earlier::Delete : exams::Earlier::Keep);
   orderRooms();
   recountRooms();
 
-  QStringList remarks;
-  if (placed.unplaced > 0) remarks += QString("Còn %1 sinh viên chưa được xếp phòng.").arg(placed.unplaced);
-  if (!placed.overfilled.isEmpty())
-    remarks += "Phòng có nhiều thí sinh hơn số ghế: " + placed.overfilled.join(", ");
-  if (!remarks.isEmpty()) ShowInfoMsg(remarks.join('\n'));
+  if (unplaced > 0)
+    ShowInfoMsg(QString("Còn %1 sinh viên chưa được xếp phòng.").arg(unplaced) +
+                (fill == Fill::ByClass ? "\nMỗi lớp cần một phòng riêng có đủ ghế." : ""));
 }
 
 void QL_udePhongThi::XoaChitiet_KhoasThi() {
@@ -528,7 +532,7 @@ void QL_udePhongThi::roomChosen() {
 
 /// Their codes are no matter for somebody who may only look.
 void QL_udePhongThi::requireViewing() const {
-  if (!may(Right::Print)) exams::requireRight(exams::kRoomsCommand, Right::Edit);
+  if (!may(Right::Print)) requireRight(exams::kRoomsCommand, Right::Edit);
 }
 
 void QL_udePhongThi::envelopeChosen() {
@@ -631,8 +635,8 @@ void QL_udePhongThi::CapNhatTui() {
 void QL_udePhongThi::storeEdits() {
   const QList<exams::PaperChange> edits = std::exchange(paperEdits_, {});
   if (edits.isEmpty()) return;
-  const bool stored = exams::attempt(*this, [&] { exams::SavePhachTui(round_.id, needSubject(), edits); });
-  exams::attempt(*this, [&] {
+  const bool stored = safely([&] { exams::SavePhachTui(round_.id, needSubject(), edits); });
+  safely([&] {
     LoadTui();
     if (!stored) LoadDSPhong();
   });

@@ -103,7 +103,8 @@ class QL_udePhongThi : public ChildWindow {
   void printPictured(bool photos);
 
   static const BandTool kStudentTools[], kRoomTools[], kCandidateTools[];
-  exams::Exam round_;                     ///< without an id while none is chosen
+  exams::Exam round_;     ///< without an id while none is chosen
+  bool ownList_ = false;  ///< the user chose or ordered the students, who then stay for other subjects
   std::optional<exams::Among> viewed_;    ///< what the candidates' list shows
   QList<exams::PaperChange> paperEdits_;  ///< of the action that is going on
   QList<std::pair<ui::CommandBar*, QString>> changingTools_;

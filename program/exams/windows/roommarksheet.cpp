@@ -72,11 +72,24 @@ udeDiemNhapPhongThi::udeDiemNhapPhongThi()
   });
   connect(grid_, &grid::Grid::changesFinished, this, &udeDiemNhapPhongThi::SaveDiemPhong);
   choose({});
+  safely([this] { openLatest(); });
+}
+
+/// The first room of the latest round that was held: its marks are the ones that wait.
+void udeDiemNhapPhongThi::openLatest() {
+  QList<exams::Exam> held = exams::openRounds();
+  held.removeIf([](const exams::Exam& round) { return !round.held; });
+  if (held.isEmpty()) return;
+  rounds_->selectNumber(int(std::ranges::max_element(held, {}, &exams::Exam::date)->id));
+  roundChosen();
+  if (places_->count() < 2) return;
+  places_->setCurrentIndex(0);
+  load();
 }
 
 void udeDiemNhapPhongThi::makeChoices() {
   const auto running = [this](void (udeDiemNhapPhongThi::*step)()) {
-    return [this, step] { exams::attempt(*this, [&] { (this->*step)(); }); };
+    return [this, step] { safely([&] { (this->*step)(); }); };
   };
   const auto list = [&](const char* name, int characters, void (udeDiemNhapPhongThi::*chosen)()) {
     auto* box = new ui::ComboList;
@@ -239,12 +252,10 @@ void udeDiemNhapPhongThi::showLines(const exams::RoomSheet& sheet) {
 
 void udeDiemNhapPhongThi::takeTyped(int column, QString& text, bool& accept) {
   if (column == grid_->column("ghichu")) return;
-  try {
+  accept = safely([&] {
     const std::optional<double> mark = grades::typedMark(text);
     text = mark ? QString::number(*mark) : QString();
-  } catch (const Refusal&) {
-    accept = false;
-  }
+  });
 }
 
 /// Cells that weren't stored go back to what is, and say why.
@@ -262,8 +273,8 @@ void udeDiemNhapPhongThi::SaveDiemPhong() {
       edits.marks += grades::MarkEdit{students.last(), grid_->columnAt(column).key, grades::typedMark(text)};
   }
   students.removeDuplicates();
-  const bool stored = exams::attempt(*this, [&] { exams::storeRoomMarks(round_.id, *subject(), edits); });
-  exams::attempt(*this, [&] { showLines(exams::loadRoomSheet(*subject(), students)); });
+  const bool stored = safely([&] { exams::storeRoomMarks(round_.id, *subject(), edits); });
+  safely([&] { showLines(exams::loadRoomSheet(*subject(), students)); });
   for (const auto& [row, column] : cells) {
     grid_->setNote(row, column, stored ? "" : "Không lưu được");
     if (!stored || column == grid_->column("ghichu"))

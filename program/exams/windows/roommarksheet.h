@@ -20,6 +20,7 @@ class udeDiemNhapPhongThi : public ChildWindow {
 
  private:
   void makeChoices();
+  void openLatest();
   void roundChosen();
   void listPlaces();
   const exams::MarkedSubject* subject() const;

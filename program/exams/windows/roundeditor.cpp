@@ -44,6 +44,9 @@ constexpr std::pair<const char*, Kind> kKinds[] = {
 };
 // clang-format on
 
+const QHash<QString, QString> kTips = {
+    {"new", "Thêm mới khóa thi"}, {"save", "Lưu khóa thi"}, {"xong", "Đóng cửa sổ"}};
+
 void addEntry(QListWidget& list, const QString& text, const QString& code) {
   (new QListWidgetItem(text.isEmpty() ? code : text, &list))->setData(Qt::UserRole, code);
 }
@@ -72,7 +75,10 @@ const ToolOf<udeKhoaThi> udeKhoaThi::kTools[] = {
 udeKhoaThi::udeKhoaThi()
     : ChildWindow("Khóa thi", GetRight(exams::kRoomsCommand)), rounds_(addGrid("udeKhoaThi", kColumns)) {
   if (may(Right::Edit)) exams::holdCompletedOnce();
-  setTools(kTools);
+  for (const auto& [key, caption, icon, rights, run, separatorBefore] : kTools)
+    addTool({.key = key, .caption = caption, .icon = icon, .tip = kTips.value(key)}, rights,
+            std::bind(run, this), separatorBefore);
+  showTools();
   rounds_->setTitle("Danh sách khóa thi");
   rounds_->setEditable(false);
   auto* parts = new QSplitter(Qt::Vertical);
@@ -84,7 +90,7 @@ udeKhoaThi::udeKhoaThi()
   resize(fontMetrics().horizontalAdvance('0') * 118, fontMetrics().height() * 35);
 
   connect(rounds_, &grid::Grid::currentChanged, this,
-          [this](int row) { exams::attempt(*this, [&] { LoadKhoaThiCT(row); }); });
+          [this](int row) { safely([&] { LoadKhoaThiCT(row); }); });
   LoadKhoaThi();
   showRound({});
 }

@@ -59,8 +59,7 @@ QString CohortWindow::treeCode() {
   return node.kind == "nh" || node.kind == "hs" ? QString() : node.code;
 }
 
-void CohortWindow::takeTreeNode() {
-  const QString code = treeCode();
+void CohortWindow::takeNode(const QString& code) {
   if (code.size() == kClassCode) {
     levels_->selectNumber(LevelDigit(code));
     modes_->selectNumber(ModeDigit(code));

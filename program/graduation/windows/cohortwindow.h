@@ -13,8 +13,9 @@ class CohortWindow : public StudentListWindow {
   };
   CohortWindow(const QString& caption, const char* command, Choosing choosing);
 
-  /// Chooses what the class, or the major, of the main window's tree is.
-  void takeTreeNode();
+  /// Chooses what a class, or a major, is; any other code changes nothing.
+  void takeNode(const QString& code);
+  void takeTreeNode() { takeNode(treeCode()); }
   virtual void levelChosen();
   /// The unit, major or class of the tree; empty when something else is chosen there.
   static QString treeCode();

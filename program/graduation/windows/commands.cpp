@@ -11,12 +11,12 @@ void graduation::addCommands(CommandRegistry& registry) {
                 .caption = "Danh sách tốt nghiệp",
                 .rights = Right::Edit | Right::Print,
                 .icon = "check",
-                .window = [](const TreeChoice&) { return new TN_udeCongNhanTN; }});
+                .window = [](const TreeChoice& node) { return new TN_udeCongNhanTN(node); }});
   registry.add({.key = kRegister,
                 .caption = "Danh sách cấp bằng tốt nghiệp",
                 .rights = kAll,
                 .icon = "diploma",
-                .window = [](const TreeChoice&) { return new TN_udeVanBang; }});
+                .window = [](const TreeChoice& node) { return new TN_udeVanBang(node); }});
   registry.add({.key = kRegisterBook,
                 .caption = "Thống kê văn bằng - chứng chỉ",
                 .rights = Right::Print,

@@ -50,7 +50,7 @@ ui::ComboItems outcomeItems() {
 
 }  // namespace
 
-TN_udeCongNhanTN::TN_udeCongNhanTN()
+TN_udeCongNhanTN::TN_udeCongNhanTN(const TreeChoice& node)
     : CohortWindow("Danh sách tốt nghiệp", kRecognition, Choosing::OneOfEach),
       outcomes_(makeList("CboLoai", [this] { filter(); })),
       retakenOnly_(makeBox("bmCheck1", "Có thi lại tốt nghiệp", [this] { filter(); })),
@@ -86,7 +86,7 @@ TN_udeCongNhanTN::TN_udeCongNhanTN()
   connect(grid_, &grid::Grid::changed, this, [this](int row, int column) {
     if (column == grid_->column("XloaiTK")) takeTypedRank(row);
   });
-  analyseClass();
+  takeNode(node.code);
   if (const Cohort chosen = chosenCohort();
       !chosen.major.isEmpty() && !chosen.year.isEmpty() && viewOf(chosen.regulation()))
     ChonQuyDinh();

@@ -12,7 +12,7 @@ class DateBox;
 class TN_udeCongNhanTN : public CohortWindow {
   Q_OBJECT
  public:
-  TN_udeCongNhanTN();
+  explicit TN_udeCongNhanTN(const TreeChoice& node = {});
 
  private:
   void makePanel();

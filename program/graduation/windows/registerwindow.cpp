@@ -53,7 +53,7 @@ QList<grid::Column> columnsAfter(const QList<grid::Column>& studentColumns) {
 
 }  // namespace
 
-TN_udeVanBang::TN_udeVanBang()
+TN_udeVanBang::TN_udeVanBang(const TreeChoice& node)
     : CohortWindow("Danh sách cấp bằng tốt nghiệp", kRegister, Choosing::OneOfEach),
       outcomes_(makeList("CboLoai", [this] { Loc(); })),
       inClassOrder_(makeBox(
@@ -92,7 +92,7 @@ TN_udeVanBang::TN_udeVanBang()
               {{}, inClassOrder_}});
   makeNumbering();
   setContent(grid_);
-  takeTreeNode();
+  takeNode(node.code);
   read();
 }
 

@@ -9,7 +9,7 @@
 class TN_udeVanBang : public CohortWindow {
   Q_OBJECT
  public:
-  TN_udeVanBang();
+  explicit TN_udeVanBang(const TreeChoice& node = {});
 
  private:
   void makeNumbering();

@@ -33,16 +33,6 @@ const grid::Column kCandidateColumns[] = {
 
 }  // namespace
 
-bool attempt(const QWidget& window, const std::function<void()>& action) {
-  try {
-    action();
-    return true;
-  } catch (const std::exception& failure) {
-    ShowError(failure, window.metaObject()->className());
-    return false;
-  }
-}
-
 QLineEdit* shortBox(int characters, int longest) {
   auto* box = new QLineEdit;
   box->setMaxLength(longest);

@@ -12,9 +12,6 @@ class ComboList;
 // What the windows of the examinations have in common.
 namespace exams {
 
-/// Runs what a box or a grid asks for as a tool is run: a failure is shown, and the answer is false.
-bool attempt(const QWidget& window, const std::function<void()>& action);
-
 /// A text box with room for so many characters.
 QLineEdit* shortBox(int characters, int longest = 50);
 

@@ -81,8 +81,8 @@ const ToolOf<TaoKhoathi> TaoKhoathi::kTools[] = {
 
 TaoKhoathi::TaoKhoathi(const ExamListRequest& request)
     : ChildWindow("Lập danh sách thi", GetRight(exams::commandOf(exams::dutyOf(request.rightsKey)))),
-      key_{request.classCode, request.unit.trimmed(), request.column,
-           request.common.split(',', Qt::SkipEmptyParts)},
+      key_(exams::classExamKey(request.classCode, request.unit, request.column,
+                               request.common.split(',', Qt::SkipEmptyParts))),
       students_(request.students),
       duty_(exams::dutyOf(request.rightsKey)),
       grid_(addGrid("xepPhongThi", kColumns)) {
@@ -105,7 +105,7 @@ TaoKhoathi::TaoKhoathi(const ExamListRequest& request)
   connect(grid_, &grid::Grid::changesFinished, this, &TaoKhoathi::spreadRoom);
   resize(fontMetrics().horizontalAdvance('0') * 145, fontMetrics().height() * 36);
   FindKhoaThi();
-  exams::attempt(*this, [this] { LoadDanhSachKhoaThi(); });
+  safely([this] { LoadDanhSachKhoaThi(); });
 }
 
 void TaoKhoathi::makeBoxes() {
@@ -135,7 +135,7 @@ void TaoKhoathi::makeBoxes() {
   rooms_->setObjectName("cboPhong");
   rooms_->setItems(withAll(rooms));
   connect(rooms_, &ui::ComboList::chosen, this, [this](const ui::ComboItem& room) {
-    exams::attempt(*this, [this, room] {
+    safely([this, room] {
       if (!mayLeaveRows()) return;
       rooms_->selectText(room.text);
       LoadDanhSachKhoaThi();

@@ -14,8 +14,8 @@
 #include "program/common/audit.h"
 #include "program/common/database.h"
 #include "program/common/lookups/categories.h"
+#include "program/common/messages.h"
 #include "program/common/settings.h"
-#include "program/grid/exams/examparts.h"
 #include "widgets/combolist.h"
 #include "widgets/dialogs.h"
 
@@ -76,8 +76,13 @@ udeInThiTN::udeInThiTN(bool isTotnghiep)
   setWindowTitle("Tùy chọn báo cáo");
   auto* tabs = new QTabBar;
   for (const char* paper : kPapers) tabs->addTab(paper);
-  connect(tabs, &QTabBar::currentChanged, this,
-          [this](int tab) { exams::attempt(*this, [&] { turnTo(Paper(tab + 1)); }); });
+  connect(tabs, &QTabBar::currentChanged, this, [this](int tab) {
+    try {
+      turnTo(Paper(tab + 1));
+    } catch (const std::exception& failure) {
+      ShowError(failure, "udeInThiTN");
+    }
+  });
   title_->setItems(ui::ComboItems{{}} + categoryItems("TD"));
   connect(title_, &ui::ComboList::chosen, this, [this] { paperEdited_ = true; });
 
@@ -105,7 +110,11 @@ udeInThiTN::udeInThiTN(bool isTotnghiep)
     QPushButton* button = buttons->addButton(caption, QDialogButtonBox::ActionRole);
     connect(button, &QPushButton::clicked, this, [=, this] {
       WriteAudit(windowTitle() + " -> " + caption);
-      exams::attempt(*this, run);
+      try {
+        run();
+      } catch (const std::exception& failure) {
+        ShowError(failure, "udeInThiTN");
+      }
     });
     return button;
   };

@@ -41,20 +41,10 @@ void StudentListWindow::setTicked(const QString& tool, bool ticked) {
   toolBar().setTicked(tool, ticked);
 }
 
-bool StudentListWindow::guarded(const std::function<void()>& action) {
-  try {
-    action();
-    return true;
-  } catch (const std::exception& failure) {
-    ShowError(failure, metaObject()->className());
-    return false;
-  }
-}
-
 ui::ComboList* StudentListWindow::makeList(const char* name, std::function<void()> chosen) {
   auto* list = new ui::ComboList(this);
   list->setObjectName(name);
-  if (chosen) connect(list, &ui::ComboList::chosen, this, [this, chosen] { guarded(chosen); });
+  if (chosen) connect(list, &ui::ComboList::chosen, this, [this, chosen] { safely(chosen); });
   return list;
 }
 
@@ -62,7 +52,7 @@ QCheckBox* StudentListWindow::makeBox(const char* name, const QString& caption,
                                       std::function<void()> clicked) {
   auto* box = new QCheckBox(caption, this);
   box->setObjectName(name);
-  if (clicked) connect(box, &QCheckBox::clicked, this, [this, clicked] { guarded(clicked); });
+  if (clicked) connect(box, &QCheckBox::clicked, this, [this, clicked] { safely(clicked); });
   return box;
 }
 

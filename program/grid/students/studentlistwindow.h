@@ -37,8 +37,6 @@ class StudentListWindow : public ChildWindow {
   void setTicked(const QString& tool, bool ticked);
   bool isToolDown(const QString& tool) const { return ticked_.contains(tool); }
 
-  /// Runs what a box or the grid asks for as tools are run: a failure is shown, and the answer is false.
-  bool guarded(const std::function<void()>& action);
   /// A drop-down list that keeps its last choice under `name`, and what choosing in it does.
   ui::ComboList* makeList(const char* name, std::function<void()> chosen = {});
   QCheckBox* makeBox(const char* name, const QString& caption, std::function<void()> clicked = {});

@@ -94,6 +94,7 @@ udeRepKhaGioi::udeRepKhaGioi()
               {"", byMajor_},
               {"", reviewed_}});
   connect(byMajor_, &QCheckBox::clicked, this, [this] { safely([&] { count(); }); });
+  grid_->setTitle("Chọn học kỳ, rồi bấm \"Đọc danh sách thống kê\"");
 }
 
 void udeRepKhaGioi::load() {
@@ -120,7 +121,7 @@ udeDSKhaGioi::udeDSKhaGioi()
   label_->setCurrentIndex(0);
   addChoices(
       {{"Học kỳ:", stretch_}, {"Khóa:", cohort_}, {"Cấp ĐT:", level_}, {"Hệ", mode_}, {"Loại", label_}});
-  showTable(*grid_, {.columns = standingColumns()});
+  showTable(*grid_, {"Chọn học kỳ và cấp đào tạo, rồi bấm \"Đọc dữ liệu theo lớp\"", standingColumns()});
 }
 
 void udeDSKhaGioi::DocDSKhaGioi() {

@@ -35,4 +35,5 @@ udeTK_NganhLop::udeTK_NganhLop()
   byYear_->setChecked(true);
   addChoices({{"", byYear_}, {"", new QRadioButton("Nhóm theo khoá")}});
   setContent(grid_);
+  countStudents<true>();
 }

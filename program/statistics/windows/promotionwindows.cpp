@@ -2,7 +2,9 @@
 
 #include <QSplitter>
 
+#include "program/common/codes.h"
 #include "program/common/lookups/choices.h"
+#include "program/common/messages.h"
 #include "program/common/visibility.h"
 #include "program/grid/showreport.h"
 #include "program/statistics/promotion.h"
@@ -28,6 +30,11 @@ udeRepLenLop::udeRepLenLop()
   mode_->selectNumber(1);
   addChoices({{"Cấp đào tạo:", level_}, {"Hệ:", mode_}});
   setContent(grid_);
+  try {
+    load();
+  } catch (const Refusal& nothingToCount) {
+    grid_->setTitle(QString::fromUtf8(nothingToCount.what()));
+  }
 }
 
 void udeRepLenLop::load() {
@@ -44,6 +51,8 @@ udeXetLLop::udeXetLLop()
   ui::ComboItems majors = FillNganhList();
   majors.removeIf([](const ui::ComboItem& major) { return !maySee(major.key); });
   major_ = makeList("cboNganh", majors, [this] { load(); });
+  major_->selectKey(chosenNode().code.left(kMajorCode));
+  if (major_->currentIndex() < 0) major_->setCurrentIndex(0);
   addChoices({{"Ngành", major_}});
   auto* lists = new QSplitter(Qt::Vertical);
   lists->addWidget(goingOn_);

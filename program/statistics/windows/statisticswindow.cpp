@@ -1,5 +1,6 @@
 #include "program/statistics/windows/statisticswindow.h"
 
+#include "grid/unfolding.h"
 #include "program/common/lookups/choices.h"
 #include "program/common/session.h"
 #include "program/common/windows/listfonts.h"
@@ -27,11 +28,11 @@ grid::Column gridColumn(const TableColumn& from) {
   return column;
 }
 
-void showRow(grid::Grid& list, const QList<TableColumn>& columns, const TableRow& from) {
-  const int row = list.addRow(from.key, list.rowCount());
+void showRow(grid::Grid& list, int row, const QList<TableColumn>& columns, const TableRow& from,
+             const QFont& bold) {
   list.setRowLevel(row, from.level);
   if (from.tint.isValid() || from.ink.isValid()) list.setRowColours(row, pale(from.tint, 0.4F), from.ink);
-  if (from.bold) list.setRowFont(row, listFont(ListFont::Heading));
+  if (from.bold) list.setRowFont(row, bold);
   for (int column = 1; column <= columns.size(); ++column) {
     const TableColumn& shown = columns[column - 1];
     if (const auto text = from.texts.constFind(shown.key); text != from.texts.cend()) {
@@ -44,6 +45,37 @@ void showRow(grid::Grid& list, const QList<TableColumn>& columns, const TableRow
       list.setCellColours(row, column, pale(from.marked[shown.key], 0.45F));
   }
 }
+
+/// Puts a heading's details in the place of their stand-in when it is first unfolded.
+class Details : public QObject {
+ public:
+  static constexpr qint64 kStandIn = -1, kDetail = -2;  // as ids of rows
+
+  Details(grid::Grid& list, const Table& table) : QObject(&list), list_(list), table_(table) {
+    setObjectName("details");
+    list.installEventFilter(this);
+  }
+
+ private:
+  bool eventFilter(QObject*, QEvent* event) override {
+    if (event->type() != grid::Unfolded::kType) return false;
+    const int heading = static_cast<grid::Unfolded*>(event)->row;
+    if (list_.rowId(heading + 1) != kStandIn) return false;
+    const QFont bold = listFont(ListFont::Heading);
+    int row = heading + 1;
+    const bool visible = list_.isRowVisible(row);  // a filter may have hidden it
+    for (const TableRow& detail : table_.rows[list_.rowId(heading)].details()) {
+      list_.insertRow(row, detail.key, kDetail);
+      list_.setRowVisible(row, visible);
+      showRow(list_, row++, table_.columns, detail, bold);
+    }
+    list_.removeRow(row);
+    return false;
+  }
+
+  grid::Grid& list_;
+  const Table table_;
+};
 
 }  // namespace
 
@@ -63,9 +95,16 @@ void StatisticsWindow::showTable(grid::Grid& list, const Table& table) const {
   setColumns(list, columns);
   list.setTitle(table.title);
   list.setFrozen(0, table.namingColumns);
-  for (const TableRow& row : table.rows) showRow(list, table.columns, row);
-  for (int row = 1; row <= table.rows.size(); ++row)
-    if (table.rows[row - 1].folded) list.setFolded(row, true);
+  const QFont bold = listFont(ListFont::Heading);
+  for (qsizetype place = 0; place < table.rows.size(); ++place) {
+    const TableRow& from = table.rows[place];
+    const int row = list.addRow(from.key, place);
+    showRow(list, row, table.columns, from, bold);
+    if (from.details) list.setRowLevel(list.addRow({}, Details::kStandIn), from.level + 1);
+    list.setFolded(row, from.folded);
+  }
+  delete list.findChild<QObject*>("details");
+  new Details(list, table);
 }
 
 void StatisticsWindow::print(const grid::Grid& list) { ShowReport(list, {.rptHeaderCenter = list.title()}); }

@@ -119,7 +119,9 @@ SummaryWindow::SummaryWindow(const QString& caption, const QString& command, std
   showTable(*catalogue_, table);
   connect(catalogue_, &grid::Grid::currentChanged, this, &SummaryWindow::offerChoices);
   connect(catalogue_, &grid::Grid::activated, this, [this] { safely([&] { run(); }); });
+  catalogue_->setCurrentCell(2, "ten");  // the first statistic
   offerChoices();
+  run();
 }
 
 QString SummaryWindow::chosenKind() const {

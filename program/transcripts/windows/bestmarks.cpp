@@ -8,6 +8,7 @@
 #include "program/common/messages.h"
 #include "program/common/settings.h"
 #include "program/common/texts/classtexts.h"
+#include "program/common/texts/faculty.h"
 #include "program/transcripts/windows/figurecolumns.h"
 #include "reportlib/core/clsreport.h"
 #include "system/numberformat.h"
@@ -182,7 +183,7 @@ void udeDiemtatCaMax::writeLetterhead() {
   const Major major = majorOf(class_);
   const QString lines[][4] = {
       {"Khoá học: ", GetKhoaLop(class_), "Ngành/Nghề: ", major.name},
-      {"Khoa: ", GetTieuThuc(major.faculty), "Lớp học: ", GetLopHPInfo(class_)},
+      {"Khoa: ", afterFacultyCaption(GetTieuThuc(major.faculty)), "Lớp học: ", GetLopHPInfo(class_)},
       {"Bậc đào tạo: ", GetTenCapDT(class_), "Hình thức: ", GetTenHeDT(class_)},
   };
   const int places[] = {Conduct, Average, FirstMark + 3, FirstMark + 6, edge_ + 1};

@@ -2,6 +2,7 @@
 
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/people.h"
+#include "program/common/texts/faculty.h"
 #include "reportlib/certificates/graduation/graduationcertificate.h"
 
 using namespace grades;
@@ -152,7 +153,7 @@ class rptCNTN_TCM3 : public SubjectCertificate {
     form.row(4455, {{405, college ? "Là sinh viên lớp:" : "Là học sinh lớp:", 2925, student.className},
                     request_.thaykhoahinhthuc ? Entry{7785, "Hình thức:", 9090, student.mode}
                                               : Entry{7785, "Khóa học:", 9090, student.years}});
-    form.row(4860, {{405, "Khoa:", 2925, GetTieuThuc(majorOf(student.code).faculty)}});
+    form.row(4860, {{405, "Khoa:", 2925, afterFacultyCaption(GetTieuThuc(majorOf(student.code).faculty))}});
     form.row(5265, {{405, "Chuyên ngành đào tạo:", 2925, student.major}});
     form.text(5670, levelSentence(student), kBold);
     form.row(6075,

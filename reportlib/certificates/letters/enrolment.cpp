@@ -2,6 +2,7 @@
 
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/people.h"
+#include "program/common/texts/faculty.h"
 #include "reportlib/certificates/certificate.h"
 #include "reportlib/core/students.h"
 
@@ -101,7 +102,7 @@ class rptCNNVQS : public Certificate {
                     {3500, "Khóa:", 4600, student.years},
                     {6200, "Số thẻ:", 7300, student.number}});
     form.row(5625, {{0, learnsTrade(student) ? "Nghề học:" : "Ngành học:", 1300, student.major},
-                    {6200, "Khoa:", 7300, GetTieuThuc(majorOf(student.code).faculty)}});
+                    {6200, "Khoa:", 7300, afterFacultyCaption(GetTieuThuc(majorOf(student.code).faculty))}});
     form.row(6165,
              {{0, "Hệ đào tạo:", 1300, student.level}, {6200, "Hình thức đào tạo:", 8150, student.mode}});
     form.text(6750,

@@ -2,6 +2,7 @@
 
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/fees.h"
+#include "program/common/texts/faculty.h"
 #include "program/grades/conduct.h"
 #include "reportlib/certificates/certificate.h"
 #include "system/numberformat.h"
@@ -73,7 +74,7 @@ class rptCNVayVon : public FeeForm {
     form.row(5355, {{0, "Khóa:", 1300, student.years}, {5600, "Số thẻ HSSV:", 7100, student.number}});
     form.row(5715, {{0, "Loại hình đào tạo:", 2100, student.mode}});
     form.row(6075, {{0, "Lớp:", 1300, student.className}});
-    form.row(6435, {{0, "Khoa:", 1300, GetTieuThuc(major.faculty)}});
+    form.row(6435, {{0, "Khoa:", 1300, afterFacultyCaption(GetTieuThuc(major.faculty))}});
     form.row(6795, {{0, "Thời gian nhập học:", 2100, dateText(course.begins)},
                     {5600, course.ends.isValid() ? "Thời gian ra trường (Tháng/năm):" : "", 9000,
                      course.ends.toString("M/yyyy")}});

@@ -47,7 +47,9 @@ struct Design {
   const PageSetup page = paperOf(layout);
   const int width = page.size().width() - 1400;
   const kit::Stationery stationery = {};
-  const QImage logo = layout.page.withLogo ? loadPicture(stationery.settings.LogoTruong) : QImage();
+  /// The template asks for it, whether or not the school's other papers bear it.
+  const QImage logo =
+      layout.page.withLogo ? loadPicture(GetSettingDbIni("Option", "LogoTruong", {}, Scope::User)) : QImage();
 };
 
 /// One person's notice, in blocks between which a page may end.

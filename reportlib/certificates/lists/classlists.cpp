@@ -12,9 +12,9 @@
 #include "reportlib/certificates/certificate.h"
 #include "reportlib/certificates/lists/examnotes.h"
 #include "reportlib/certificates/lists/list.h"
+#include "reportlib/core/chosenterm.h"
 #include "reportlib/core/lines.h"
 #include "reportlib/core/students.h"
-#include "system/clock.h"
 #include "system/numberformat.h"
 
 using kit::printOption;
@@ -45,15 +45,6 @@ struct Students {
   QStringList codes;  ///< of those
 };
 
-/// The school year and term that the user has chosen, as the class counts its terms.
-int chosenTerm(const QString& code) {
-  constexpr int kFirstMonth = 8;
-  const int year = printOption("Innam", {}).toInt();
-  const int running = sys::today().year() - (sys::today().month() < kFirstMonth);
-  return GetHocKyLop(QString::number(year > 0 ? 2000 + year % 100 : running) + printOption("Inhocky", {}),
-                     code);
-}
-
 /// What the four exam lists of a class share.
 class ClassList : public List {
  public:
@@ -62,7 +53,8 @@ class ClassList : public List {
         first(students.codes.value(0)),
         unit_(MonThi.trimmed()),
         graduation_(TotNghiep),
-        term_(unit_.size() == kCourseUnitCode ? grades::GetHocKyHocPhan(unit_, first) : chosenTerm(first)) {
+        term_(unit_.size() == kCourseUnitCode ? grades::GetHocKyHocPhan(unit_, first)
+                                              : GetHocKyLop(chosenYearAndTerm(), first)) {
     dated = true;
     remarks = students.records.missing(students.asked);
     setRowHeight(kit::printLength(heightKey, 250));

@@ -181,8 +181,8 @@ Printout rptDSDanPhong(int maKhoa, QString mahp, QString phong) {
   return list.print("Danh sách dán phòng thi");
 }
 
-/// The two papers by anonymisation code: of an envelope, of a room, or of the students of `sMahs`, whose
-/// places in that list are then their codes.
+/// The two papers by anonymisation code: of an envelope, of a room, of all without either, or of the students
+/// of `sMahs`, whose places in that list are then their codes.
 class CodeList : public ExamList {
  public:
   CodeList(exams::Paper paper, int maKhoa, const QString& mahp, const QString& phong, int Tui,
@@ -190,7 +190,7 @@ class CodeList : public ExamList {
       : ExamList(examOf(maKhoa), mahp, paper) {
     useHalves();
     if (sMahs.trimmed().isEmpty()) {
-      read({.room = Tui > 0 ? std::nullopt : std::optional(phong),
+      read({.room = Tui > 0 || phong.isEmpty() ? std::nullopt : std::optional(phong),
             .envelope = std::max(Tui, 0),
             .order = paper == exams::Paper::Marks ? Among::Order::Code : Among::Order::Number});
       return;

@@ -1,5 +1,6 @@
 #include <QCheckBox>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QSpinBox>
 #include <QtTest>
@@ -237,6 +238,11 @@ class TakingTheRoll : public QObject {
     QCOMPARE(column("KLT"), "4|3|3||1|1|4");
     QVERIFY(list.text(3, "Hoten11").startsWith("Bài 1"));
     QCOMPARE(list.text(4, "Hoten11"), "Chưa cập nhật...");
+    auto* sought = window.findChild<QLineEdit*>("txtMa");
+    sought->setText(students_[1]);
+    QTest::keyClick(sought, Qt::Key_Return);
+    QCOMPARE(column("KLT"), "1|1|1");
+    chooseIn(window, "cboSV", "Tất cả");
     chooseIn(window, "cboHocphan", roll_.unit);
     window.DoToolBar("refresh");
     grab(window, "absences-by-lesson");

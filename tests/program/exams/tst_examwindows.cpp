@@ -10,6 +10,7 @@
 #include "program/exams/windows/examlists.h"
 #include "program/exams/windows/examplanwindow.h"
 #include "program/exams/windows/listdesigner.h"
+#include "program/exams/windows/register/eligibilitylist.h"
 #include "program/exams/windows/roomallocation.h"
 #include "program/exams/windows/roommarksheet.h"
 #include "program/exams/windows/roundeditor.h"
@@ -17,9 +18,11 @@
 #include "program/grades/marks.h"
 #include "program/grid/exams/listbuilder.h"
 #include "program/grid/exams/printoptionsdialog.h"
+#include "report/preview.h"
 #include "tests/program/exams/examschool.h"
 #include "tests/support/answers.h"
 #include "tests/support/grabs.h"
+#include "tests/support/pages.h"
 #include "widgets/datebox.h"
 #include "widgets/style.h"
 
@@ -70,7 +73,6 @@ class ExamWindows : public QObject {
 
     pick(window, "cboKhoa", "Thi thử");
     pick(window, "cboMon", unit);
-    window.DoToolBar("refresh");
     const int students = window.students().rowCount();
     window.findChild<QLineEdit*>("txtSBD")->setText("T");
     window.DoToolBar("SBD");
@@ -244,11 +246,74 @@ class ExamWindows : public QObject {
     builder->DoToolBar("save");
   }
 
+  void everyPaperShowsTheCandidates_data() {
+    QTest::addColumn<QString>("round");
+    QTest::addColumn<QString>("subject");
+    QTest::newRow("unit") << "Thi kết thúc học phần, đợt 1"
+                          << "";
+    QTest::newRow("graduation") << "Thi tốt nghiệp"
+                                << "2";
+    QTest::newRow("entrance") << "Thi tuyển sinh"
+                              << "Diem1";
+  }
+  void everyPaperShowsTheCandidates() {
+    QFETCH(QString, round);
+    QFETCH(QString, subject);
+    Answers answers;
+    std::unique_ptr<QWidget> preview;
+    const QScopedValueRollback<decltype(ShowChildForm)> shown(ShowChildForm,
+                                                              [&](QWidget* one) { preview.reset(one); });
+    QL_udePhongThi window;
+    open(window);
+    pick(window, "cboKhoa", round);
+    if (!subject.isEmpty()) pick(window, "cboMon", subject);
+    const auto printed = [&](const QString& tool) {
+      preview.reset();
+      window.DoToolBar(tool);
+      if (!preview) return QStringList();
+      const report::Document& document = static_cast<report::Preview&>(*preview).document();
+      pages::grab(document, QString("exam-%1-%2").arg(QTest::currentDataTag(), tool), 1);
+      return pages::texts(document);
+    };
+    const grid::Grid& list = window.candidates();
+    const QString number = list.text(list.rowCount(), "mahs"), code = list.text(list.rowCount(), "SoPhach");
+    QVERIFY(!number.isEmpty() && !code.isEmpty());
+    for (const char* tool : {"indan", "in3", "in", "in1", "theduthi", "sosanh", "inphach"})
+      QVERIFY2(printed(tool).join(' ').contains(number), tool);
+    window.findChild<QCheckBox*>("chkTui")->click();  // all envelopes
+    const QStringList marks = printed("inphachdiem");
+    QVERIFY(marks.contains(code) && !marks.contains(number));
+    QCOMPARE(answers.shown, QStringList());
+  }
+
+  void numbersAndCodesInDifferentHands() {
+    Answers answers;
+    SetConfig("tachquyenlamdanhsachthi", "1");
+    ude_DKDT eligible({"lo", kFirstYear});
+    open(eligible);
+    pick(eligible, "cboHocPhan", eligible.findChild<ui::ComboList*>("cboHocPhan")->items().first().key);
+    eligible.grid().setCurrentCell(1, "KD02");
+    eligible.DoToolBar("xepphong");
+    auto* numbers = eligible.findChildren<TaoKhoathi*>().last();
+    numbers->grid().editCell(1, "Phong", "A101");
+    numbers->DoToolBar("phach");
+    numbers->DoToolBar("save");
+    const Exam exam = *findExam(db().value("select max(ID) from udeKhoaThi").integer());
+    QCOMPARE(candidatesOf(exam.id, exam.unit).size(), eligible.grid().rowCount());
+    QCOMPARE(candidatesOf(exam.id, exam.unit).last().code, 0);
+
+    eligible.DoToolBar("xepphongphach");
+    auto* codes = eligible.findChildren<TaoKhoathi*>().last();
+    QVERIFY(!codes->grid().editCell(1, "Phong", "A102"));
+    codes->DoToolBar("phach");
+    codes->DoToolBar("save");
+    QCOMPARE(candidatesOf(exam.id, exam.unit, {"A101"}).last().code, eligible.grid().rowCount());
+  }
+
   void plansExams() {
     Answers answers;
     udeKehoach_thi window;
     open(window);
-    window.DoToolBar("open1");
     grid::Grid& plan = window.grid();
     QVERIFY(plan.rowCount() > 2);
     plan.editCells({{2, "chon", "1"}, {2, "ngaythi", "15/01/2026"}});
@@ -289,6 +354,7 @@ class ExamWindows : public QObject {
     auto* signer = dialog.findChild<QLineEdit*>("tnNguoiKy");
     QTest::keyClicks(signer, "An");
     dialog.findChild<QTabBar*>()->setCurrentIndex(3);
+    signer->selectAll();
     QTest::keyClicks(signer, "Binh");
     dialog.findChild<QRadioButton*>()->click();
     dialog.luuIn();

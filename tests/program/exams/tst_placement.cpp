@@ -80,7 +80,7 @@ class Placement : public QObject {
   }
 
   void fillsRoomsByTheirSeats() {
-    QCOMPARE(placeAll(sitting_, madeUp(6), {kA, kB}, Fill::BySeats, Earlier::Keep).unplaced, 1);
+    QCOMPARE(placeAll(sitting_, madeUp(6), {kA, kB}, Fill::BySeats, Earlier::Keep), 1);
     QCOMPARE(seating(sitting_), "AAABB");
   }
 
@@ -89,7 +89,7 @@ class Placement : public QObject {
     placeAll(sitting_, all.last(2), {kA}, Fill::BySeats, Earlier::Keep);
     PhatSinhPhachTuanTu(sitting_.round, "X", idsOf(sitting_));
     // The last two find no new seat, so they keep theirs, and only one other gets into their room.
-    QCOMPARE(placeAll(sitting_, all, {kA}, Fill::BySeats, Earlier::Keep).unplaced, 3);
+    QCOMPARE(placeAll(sitting_, all, {kA}, Fill::BySeats, Earlier::Keep), 3);
     QCOMPARE(seating(sitting_), "AAA");
     placeInRoom(sitting_, all.last(2), kB);
     QCOMPARE(seating(sitting_), "ABB");
@@ -103,11 +103,42 @@ class Placement : public QObject {
                                    {kOtherFaculty + "02", "3"},
                                    {kOtherFaculty + "03", "4"},
                                    {kFirstYear + "02", "5"}};
-    const Placed placed =
-        placeAll({sitting_.round, {"X", "Y"}}, students, {kA, kB}, Fill::ByClass, Earlier::Keep);
-    QCOMPARE(placed.unplaced, 1);
-    QCOMPARE(placed.overfilled, QStringList{"B"});
-    QCOMPARE(seating({sitting_.round, {"Y"}}), "ABBB");
+    // The three pass over B, which is too small for them.
+    const SeatedRoom first{"C", 1, 1};
+    QCOMPARE(placeAll(sitting_, students, {first, kB, kA}, Fill::ByClass, Earlier::Keep), 0);
+    QCOMPARE(seating(sitting_), "CAAAB");
+    QCOMPARE(placeAll(sitting_, students, {kA, kB}, Fill::ByClass, Earlier::Delete), 3);
+    QCOMPARE(seating(sitting_), "AB");
+  }
+
+  void allComponentsLeaveOutTheExemptedOne() {
+    const QList<Numbered> students = madeUp(2);
+    db().exec("insert into udeMienThi (mahs, mahp) values (?, 'TN2')", {students.first().student});
+    placeAll({sitting_.round, {"1", "2"}}, students, {kA}, Fill::BySeats, Earlier::Keep);
+    QCOMPARE(seating({sitting_.round, {"1"}}) + ' ' + seating({sitting_.round, {"2"}}), "AA A");
+  }
+
+  void aStudyGroupHasOneExamWhoeverNamesIt() {
+    const sql::Recordset members =
+        db().query("select top 1 malopHP, mahs from udeLopHocPhanCT order by mahs");
+    const QString group = members.first().text(0).trimmed(), student = members.first().text(1),
+                  unit = group.left(7);
+    const qint64 lesson = db().insert(
+        "insert into udeTKB (idcode, Tuan, Malop, mahp) values ('2025111', 1, ?, ?)", {group, unit});
+    db().exec("insert into udeTKBCT (TkbID, NgayHoc) values (?, ?)", {lesson, kSmallSchoolDay});
+    PlannedExam pair = loadExamPlan({.classesUnder = group}).value(0);
+    pair.date = kSmallSchoolDay;
+    saveExamPlan({pair}, {});
+
+    const ClassExamKey key = classExamKey(group, group, "KD01");
+    const Exam planned = findClassExam(key).value_or(Exam());
+    QCOMPARE(planned.classes, QStringList{student.left(5)});
+    QCOMPARE(saveClassExam(key, {.date = planned.date, .written = {{.student = student, .room = "A"}}},
+                           ListDuty::All),
+             planned.id);
+    pair = loadExamPlan({.classesUnder = group}).value(0);
+    QCOMPARE(pair.candidates, 1);
+    QCOMPARE(pair.date, kSmallSchoolDay);
   }
 
   void aRefusedPlacementDeletesNothing() {

@@ -60,13 +60,6 @@ void addMajor() {
                  {kClass + "03", "2025", "Không đạt", "7", "DH01"}});
 }
 
-/// In a class that has ended.
-void addDiploma() {
-  db().exec(
-      "insert into udeVanBang (mahs, xeploai, SoQD) select min(mahs), N'Khá', '1' from udeHoSoSV where mahs "
-      "like '1010122%'");
-}
-
 /// "key=figure" for the columns that have one.
 QString figures(const Table& table, const TableRow& row) {
   QStringList cells;
@@ -185,8 +178,23 @@ class StatisticsTest : public QObject {
     QCOMPARE(marks.rows.last().texts["KT1KD001"] + '/' + marks.rows.last().texts["T1KD001"], "/1");
   }
 
+  void aClassesLessonsComeWhenItIsUnfolded() {
+    addMajor();
+    db().exec("insert into udeHocPhanCT (malop, mahp, SotietLT) values (?, ?, 12)", {kClass, kUnit});
+    udeTK_HosoTC window;
+    open(window);
+    grid::Grid &catalogue = listOf(window), &list = listOf(window, "Grid2");
+    doubleClick(catalogue, catalogue.findRow("baigiang"));
+    list.sort({{"KN", true}});
+    const int heading = list.findRow(kClass), rows = list.rowCount();
+    QVERIFY(list.isFolded(heading) && !list.isRowVisible(heading + 1));
+    for (const bool folded : {false, true, false}) list.setFolded(heading, folded);
+    QCOMPARE(list.rowCount(), rows);  // its one course unit, once
+    QCOMPARE(list.rowKey(heading + 1) + ' ' + list.text(heading + 1, "sl"), kUnit + " 12");
+    QVERIFY(list.isRowVisible(heading + 1));
+  }
+
   void everySummaryHasFiguresThatAddUp() {
-    addDiploma();
     for (const char* account : {"GIAOVU1", "ADMIN"}) {
       logInAs(account);
       udeTK_HosoTC organisation;
@@ -197,7 +205,7 @@ class StatisticsTest : public QObject {
         for (int entry = 1; entry <= catalogue.rowCount(); ++entry) {
           const QString kind = catalogue.rowKey(entry);
           if (kind.isEmpty()) continue;
-          doubleClick(catalogue, entry);
+          if (entry > 2) doubleClick(catalogue, entry);  // the first is there from the start
           grab(*window, window->metaObject()->className() + ('-' + kind));
           QVERIFY2(filledCells(list, list.column("tSL") ? 4 : 3) > 0, qPrintable(kind));
           double students = 0;
@@ -262,7 +270,6 @@ class StatisticsTest : public QObject {
     check(labels, "load", 4, "labels-majors");
 
     click(labels, "Thống kê theo ngành");
-    addDiploma();
     chooseIn(labels, "cboHK", "Tốt nghiệp");
     chooseIn(labels, "cboKhoa", "2022");
     labels.DoToolBar("load");

@@ -139,7 +139,8 @@ class TestCards : public QObject {
     const QString code = students_[0];
     db().exec("update udeLop set tenLop = 'K1', Khoa = 'A', Namhoc = '2024-2027', NgayKT = ? where malop = ?",
               {QDate(2027, 6, 30), code.left(10)});
-    db().exec("update udeNganh set TenNganh = 'Tin', KhoaQuanly = 'TD01' where manganh = ?", {code.left(5)});
+    db().exec("update udeNganh set TenNganh = 'Tin', KhoaQuanly = 'KO01' where manganh = ?", {code.left(5)});
+    db().exec("update udeTieuThuc set ten = N'Khoa Khoa học máy tính' where ma = 'KO01'");
     setField(0, "DiaChi", "{name}");
     setField(0, "DVCT", "Kho");
     SetConfig("GhiChuThe", "Ghi");
@@ -154,8 +155,7 @@ class TestCards : public QObject {
         {3, {"Tin", "A", "Đơn vị công tác: Kho", "215 ĐƯỜNG BỜ SÔNG"}},
         {8, {"____www.songxanh.example____", "Mã số SV:", code}},
         {9, {"Ngành:", "Tin", "Ghi"}},
-        {10,
-         {"Lớp: K1 - Khoa: DANH SÁCH THÍ SINH DỰ THI", "Hạn sử dụng: hết tháng: 06/2027", gDonVi.toUpper()}},
+        {10, {"Lớp: K1 - Khoa: Khoa học máy tính", "Hạn sử dụng: hết tháng: 06/2027", gDonVi.toUpper()}},
         {13, {"K1", "2024-2027", code}},
         {-11, {"Địa chỉ thường trú: {name}", "KT.\nPHÓ", gCuoiBC}},
     };

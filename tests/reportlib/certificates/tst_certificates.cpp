@@ -252,6 +252,14 @@ class TestCertificates : public QObject {
     const report::Document course = gReport().InKetQuarenLuyen(student, false).document;
     QCOMPARE(beside(course, "1", 2), (QStringList{"1", "80"}));
     QCOMPARE(beside(course, "4", 2), (QStringList{"4", "90"}));
+
+    db().exec("delete from udeHoSoSVe where mahs = ?", {student});
+    db().exec("insert into udeHoSoSVe (mahs, HoTenE) values (?, 'An Le')", {student});
+    const report::Document english = gReport().InKetQuarenLuyen(student, true).document;
+    pages::grab(english, "RenLuyen-English");
+    QCOMPARE(pages::faults(english), QStringList());
+    QCOMPARE(beside(english, "Name"), QStringList{"AN LE"});
+    QCOMPARE(beside(english, "4", 2), (QStringList{"4", "90"}));
   }
 };
 

@@ -1,3 +1,4 @@
+#include <QTemporaryDir>
 #include <QTest>
 
 #include "program/admissions/noticelayout.h"
@@ -149,6 +150,39 @@ class TestNotices : public QObject {
       QCOMPARE(notices.pageCount(), count);
       QCOMPARE(notices.pageSize(0), size);
     }
+  }
+
+  void theTemplateDecidesOnLogoFrameAndSchool() {
+    const QTemporaryDir folder;
+    QImage logo(40, 40, QImage::Format_RGB32);
+    logo.fill(Qt::blue);
+    QVERIFY(logo.save(folder.filePath("logo.png")));
+    SetSettingDb("Option", "LogoTruong", folder.filePath("logo.png"), Scope::User);
+    SetConfig("inlogo", "0");
+    const NoticeLayout seen = addNotice(NoticePaper::TwoOnA4);
+    const auto print = [&] {
+      return gReport().InGiayBaoTrungTuyen(first_ + u',' + second_, noticeKey(seen.id), false).document;
+    };
+    const auto pictures = [](const report::Document& letters) {
+      return int(std::ranges::count(letters.page(0).boxes, report::Box::Picture, &report::Box::kind));
+    };
+    const report::Document plain = print();
+    QCOMPARE(pictures(plain), 0);
+    QVERIFY(plain.pageText(0).contains(gReport().names().DonViCapTren, Qt::CaseInsensitive));
+
+    NoticeLayout layout = seen;
+    layout.page.withLogo = layout.page.withFrame = layout.page.withoutSchool = true;
+    layout.page.logo = {100, 0, 900, 900};
+    layout.page.frame = {9000, 0, 900, 1200};
+    saveNoticeLayout(layout, seen);
+    const report::Document letters = print();
+    pages::grab(letters, "logo-and-frame");
+    QCOMPARE(pages::faults(letters), QStringList());
+    QCOMPARE(pictures(letters), 2);
+    const auto sides = std::ranges::count(letters.page(0).boxes, QSize(0, layout.page.frame.height()),
+                                          [](const report::Box& box) { return box.rect().size(); });
+    QCOMPARE(int(sides), 4);  // of two frames
+    QVERIFY(!letters.pageText(0).contains(gReport().names().DonViCapTren, Qt::CaseInsensitive));
   }
 
   void theSamplesTemplatesPrint() {

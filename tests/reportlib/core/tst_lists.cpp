@@ -1,6 +1,7 @@
 #include <QTest>
 
 #include "program/common/database.h"
+#include "program/common/lookups/terms.h"
 #include "program/common/settings.h"
 #include "reportlib/core/clsreport.h"
 #include "reportlib/core/listtemplate.h"
@@ -165,7 +166,15 @@ class TestLists : public QObject {
     ListTemplate graduation = examList();
     graduation.TotNghiep = true;
     SaveMauDS(kTemplate, graduation);
-    SetConfig("OptionsInhocky", QString::number(term + 1));
+    const auto choose = [student = students[0]](int termOfClass) {
+      const SchoolTerm chosen = GetNamHocTuHocKy(termOfClass, student);
+      SetConfig("OptionsInnam", chosen.year);
+      SetConfig("OptionsInhocky", QString::number(chosen.term));
+    };
+    choose(term);
+    QVERIFY_THROWS_EXCEPTION(
+        std::runtime_error, gReport().GetDanhSachTuTao(students[0], kTemplate, "1", "", "B01", "", true, ""));
+    choose(term + 2);  // the same term of the next school year
     QVERIFY(lines(gReport().GetDanhSachTuTao(students[0], kTemplate, "1", "", "B01", "", true, ""))
                 .contains("1 000 000"));
   }

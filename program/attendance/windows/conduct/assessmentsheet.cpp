@@ -111,11 +111,10 @@ RL_NhapDiemCT::RL_NhapDiemCT(const TreeChoice& node)
   sides->setFocusProxy(grid_);
   setContent(sides);
 
-  connect(grid_, &grid::Grid::currentChanged, this,
-          [this](int row) { guarded([&] { studentChosen(row); }); });
+  connect(grid_, &grid::Grid::currentChanged, this, [this](int row) { safely([&] { studentChosen(row); }); });
   connect(sheet_, &grid::Grid::changed, this, [this](int row) { saveReason(row); });
   listYears({});
-  guarded([&] { choose(node); });
+  safely([&] { choose(node); });
 }
 
 void RL_NhapDiemCT::addRecords(Records& records, const char* name, const QString& title) {
@@ -254,7 +253,7 @@ void RL_NhapDiemCT::addSums(const attendance::TermConduct& conduct, double maxim
   sheet_->setText(ranks, "Diem", blank ? kDots + kDots : ownRank);
   sheet_->setText(ranks, "lydo", conduct.rank.note);
   sheet_->merge(ranks, "Dlop", 1, 3);
-  sheet_->setText(ranks, "Dlop", blank ? kDots + kDots : conduct.rank.name);
+  sheet_->setText(ranks, "Dlop", blank ? kDots + kDots : conduct.score ? conduct.rank.name : QString());
 
   const int legend = addLine("Ghi chú: " + grades::MoTaThangRenLuyen(*rules, isNew), {});
   sheet_->merge(legend, 1, 1, sheet_->columnCount());
@@ -263,9 +262,9 @@ void RL_NhapDiemCT::addSums(const attendance::TermConduct& conduct, double maxim
 
 void RL_NhapDiemCT::saveReason(int row) {
   const QString criterion = sheet_->rowKey(row);
-  if (!guarded(
+  if (!safely(
           [&] { attendance::saveCriterionReason(student_, term_, criterion, sheet_->text(row, "lydo")); }))
-    guarded([&] {
+    safely([&] {
       sheet_->setText(row, "lydo", attendance::criterionReasons(student_, term_).value(criterion));
     });
   sheet_->fitRow(row);

@@ -105,7 +105,7 @@ RL_NhapDiem::RL_NhapDiem(const TreeChoice& theClass)
   connect(grid_, &grid::Grid::changesFinished, this, &RL_NhapDiem::SavediemCell);
   listYears(class_);
   listRanks(class_);
-  guarded([this] { LoaddiemRenLuyen(); });
+  safely([this] { LoaddiemRenLuyen(); });
 }
 
 void RL_NhapDiem::LoaddiemRenLuyen() {
@@ -206,8 +206,8 @@ void RL_NhapDiem::SavediemCell() {
   QStringList students;
   for (const ConductEdit& edit : edits) students += edit.student;
   students.removeDuplicates();
-  guarded([&] { attendance::storeConduct(kCommand, class_, term_, edits); });
-  guarded([&] { showStored(students, attendance::WithAverage::No); });
+  safely([&] { attendance::storeConduct(kCommand, class_, term_, edits); });
+  safely([&] { showStored(students, attendance::WithAverage::No); });
 }
 
 // --- Tools

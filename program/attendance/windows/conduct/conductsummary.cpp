@@ -60,7 +60,7 @@ RL_NhapDiem_Sum::RL_NhapDiem_Sum(const TreeChoice& theClass)
   makeRankList("XL");
   addChoices({{"Năm học:", years_}, {"Học kỳ:", digits_}, {"", termLabel_}, {"Xếp loại:", ranks_}});
   setContent(grid_);
-  guarded([&] { choose(theClass); });
+  safely([&] { choose(theClass); });
 }
 
 void RL_NhapDiem_Sum::choose(const TreeChoice& theClass) {
@@ -123,7 +123,7 @@ RL_Tonghop::RL_Tonghop(const TreeChoice& theClass)
   makeRankList("XXL");
   addChoices({{"Học kỳ:", periods_}, {"Xếp loại:", ranks_}});
   setContent(grid_);
-  guarded([&] { choose(theClass); });
+  safely([&] { choose(theClass); });
 }
 
 void RL_Tonghop::choose(const TreeChoice& theClass) {

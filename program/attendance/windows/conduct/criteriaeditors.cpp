@@ -48,12 +48,10 @@ CriteriaEditor::CriteriaEditor(const QString& caption, const QString& command, c
   setContent(grid_);
   connect(grid_, &grid::Grid::changed, this, [this](int row) { grid_->fitRow(row); });
   connect(sets_, &ui::ComboList::chosen, this, [this](const ui::ComboItem& set) {
-    try {
+    safely([&] {
       showSet(set.key);
       if (may(Right::Edit)) SetConfig("loairenluyen", set_);
-    } catch (const std::exception& failure) {
-      ShowError(failure, metaObject()->className());
-    }
+    });
   });
 }
 

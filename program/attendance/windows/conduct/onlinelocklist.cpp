@@ -58,11 +58,9 @@ RL_QuanlyNhapDiem::RL_QuanlyNhapDiem(const TreeChoice& node)
   addChoices({{"", byCohort_}, {"", byYear_}});
   setContent(grid_);
   connect(byCohort_, &QRadioButton::toggled, this, [this] {
-    try {
+    safely([this] {
       if (mayLeaveRows()) load();
-    } catch (const std::exception& failure) {
-      ShowError(failure, "RL_QuanlyNhapDiem");
-    }
+    });
   });
   connect(grid_, &grid::Grid::changed, this,
           [this](int row, int column) { CopyUnderHeading(*grid_, row, column); });

@@ -56,12 +56,11 @@ const ToolOf<Rl_ThongKe> Rl_ThongKe::kTools[] = {
 Rl_ThongKe::Rl_ThongKe()
     : StudentListWindow("Thống kê điểm rèn luyện", GetRight("rep_rl")),
       periods_(makeList("cboHK", [this] { load(); })),
-      levels_(makeList("cboCap", [this] { loadIfChosen(); })),
-      modes_(makeList("cboHe", [this] { loadIfChosen(); })),
-      cohorts_(makeList("cboKhoa", [this] { loadIfChosen(); })) {
+      levels_(makeList("cboCap", [this] { load(); })),
+      modes_(makeList("cboHe", [this] { load(); })),
+      cohorts_(makeList("cboKhoa", [this] { load(); })) {
   setTools(kTools);
   grid_->setEditable(false);
-  layOutRanks({});
   periods_->setItems(periodItems());
   levels_->setItems(digitItems("CD"));
   levels_->setCurrentIndex(0);
@@ -74,10 +73,8 @@ Rl_ThongKe::Rl_ThongKe()
   cohorts_->selectKey(sys::today().toString("yy"));
   addChoices({{"Học kỳ:", periods_}, {"Cấp đào tạo:", levels_}, {"Hệ", modes_}, {"Khóa:", cohorts_}});
   setContent(grid_);
-}
-
-void Rl_ThongKe::loadIfChosen() {
-  if (!periods_->currentKey().isEmpty()) load();
+  periods_->setCurrentIndex(0);
+  load();
 }
 
 void Rl_ThongKe::load() {
@@ -146,5 +143,5 @@ void Rl_ThongKe::takeClassFromTree() {
   levels_->selectNumber(LevelDigit(code));
   modes_->selectNumber(ModeDigit(code));
   cohorts_->selectKey(code.mid(kMajorCode, 2));
-  loadIfChosen();
+  load();
 }

@@ -11,7 +11,6 @@ class Rl_ThongKe : public StudentListWindow {
 
  private:
   void load();
-  void loadIfChosen();
   void layOutRanks(const QMap<QString, QList<attendance::ConductCount>>& cohorts);
   void addCohort(const QString& cohort, const QList<attendance::ConductCount>& classes);
   void takeClassFromTree();

@@ -95,7 +95,7 @@ ude_DKDT::ude_DKDT(const TreeChoice& theClass)
               {"Kết quả:", outcomes_}});
   setContent(grid_);
   choice_.setClass(class_, {{.text = "Tất cả học phần"}});
-  guarded([this] { LoadDanhSachDKDT(); });
+  safely([this] { LoadDanhSachDKDT(); });
 }
 
 void ude_DKDT::LoadDanhSachDKDT() {

@@ -80,15 +80,15 @@ udeCamThi::udeCamThi(const TreeChoice& theClass)
   addChoices({{"Học kỳ:", choice_.terms}, {"Học phần:", choice_.units}, {"", overview}});
   setContent(grid_);
   connect(overview, &QPushButton::clicked, this, [this] {
-    guarded([this] {
+    safely([this] {
       if (mayLeaveRows()) showAbsences();
     });
   });
   connect(grid_, &grid::Grid::changing, this, [this](int row, int column, QString& text, bool& accept) {
-    if (!guarded([&] { checkCell(row, column, text, accept); })) accept = false;
+    if (!safely([&] { checkCell(row, column, text, accept); })) accept = false;
   });
   connect(grid_, &grid::Grid::changed, this,
-          [this](int row, int column) { guarded([&] { cellChanged(row, column); }); });
+          [this](int row, int column) { safely([&] { cellChanged(row, column); }); });
   connect(grid_, &grid::Grid::changesFinished, this, [this] { WriteAudit(std::exchange(trail_, {})); });
   choose(theClass);
 }

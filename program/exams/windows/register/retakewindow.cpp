@@ -85,7 +85,7 @@ udeDiem_ThiLai::udeDiem_ThiLai(const TreeChoice& node)
   connect(grid_, &grid::Grid::changesFinished, this, [this] {
     if (const auto edited = std::exchange(edited_, {}); edited.size() == 1)
       fillEmptyCellsBelow(edited.first().first, edited.first().second);
-    guarded([this] { LuuLePhiThiLai(); });
+    safely([this] { LuuLePhiThiLai(); });
   });
 
   if (ofGroup) {
@@ -95,9 +95,14 @@ udeDiem_ThiLai::udeDiem_ThiLai(const TreeChoice& node)
   } else {
     units_->setHeader(unitListCaptions(node.code));
     units_->setItems(withoutBlanks(LoadHocPhanLop(node.code, {.components = true})));
-    if (LoadComboSetting(kWindow, *units_).isEmpty()) units_->setCurrentIndex(0);
+    if (LoadComboSetting(kWindow, *units_).isEmpty()) {
+      units_->setCurrentIndex(0);
+      const QString latest = exams::latestRetakeUnit(node.code);
+      for (const ui::ComboItem& item : units_->items())
+        if (unitInKey(item.key) == latest) units_->selectKey(item.key);
+    }
   }
-  guarded([this] { unitChosen(); });
+  safely([this] { unitChosen(); });
 }
 
 void udeDiem_ThiLai::unitChosen() {
@@ -251,8 +256,7 @@ void udeDiem_ThiLai::removeSelected() {
 void udeDiem_ThiLai::makeExamList() {
   if (list_.unit.isEmpty() || grades::isGraduationComponent(list_.unit))
     throw Refusal("Chọn một học phần để xép phòng thi.");
-  const QString owner = isGroup(list_.node) ? shownStudents().value(0).left(kMajorCode) : list_.node;
-  LapDanhSachThi(*grid_, list_.unit, owner, {}, {});
+  LapDanhSachThi(*grid_, list_.unit, list_.node);
 }
 
 void udeDiem_ThiLai::InDanhSachThiLai() {
