@@ -528,7 +528,7 @@ void QL_udePhongThi::roomChosen() {
 
 /// Their codes are no matter for somebody who may only look.
 void QL_udePhongThi::requireViewing() const {
-  if (!may(Right::Print)) exams::requireRight(exams::kRoomsCommand, Right::Edit);
+  if (!may(Right::Print)) requireRight(exams::kRoomsCommand, Right::Edit);
 }
 
 void QL_udePhongThi::envelopeChosen() {
