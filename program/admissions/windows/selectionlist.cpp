@@ -118,7 +118,7 @@ void List::addBoxes() {
               {"Giá trị:", together({searchBox_, find})}});
 
   const auto run = [this](void (List::*action)()) {
-    return [this, action] { guarded(*this, [&] { (this->*action)(); }); };
+    return [this, action] { safely([&] { (this->*action)(); }); };
   };
   connect(formulaBox_, &QLineEdit::editingFinished, this, run(&List::takeFormula));
   connect(scoreBox_, &QLineEdit::returnPressed, this, run(&List::FilterByScore));
@@ -131,7 +131,7 @@ void List::addBoxes() {
       connect(box, &QCheckBox::toggled, this,
               run(pair == &admitted_ ? &List::LoadSelectionList : &List::filter));
       connect(box, &QCheckBox::toggled, this,
-              [this, box] { guarded(*this, [box] { SaveCheckSetting(kWindow, *box); }); });
+              [this, box] { safely([box] { SaveCheckSetting(kWindow, *box); }); });
     }
 }
 
@@ -173,7 +173,7 @@ void List::listAnew(const RecordIds& ids, bool ofClipboard) {
   formula_ = ScoreFormula();
   formulaBox_->setText(ScoreFormula::stored());
   // With a faulty one the list shows the stored totals, and the formula can be mended here.
-  guarded(*this, [this] { formula_ = ScoreFormula(formulaBox_->text()); });
+  safely([this] { formula_ = ScoreFormula(formulaBox_->text()); });
   grid_->setEditable(may(Right::Edit) && (ofClipboard || mayChange(BoPhanma_)));
   list(ids, ofClipboard ? QString() : BoPhanma_);
   filter();

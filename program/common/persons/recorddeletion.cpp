@@ -51,6 +51,7 @@ QStringList DeleteHoSoSV(const QStringList& students) {
     going += student;
     ofMajors[student.left(5)] += student;
     audit += "Xóa hồ sơ học viên: " + student + " - " + name;
+    audit += "Xoa Mahs: " + student;
   }
   if (going.isEmpty()) {
     transaction.commit();  // given up, it would take the caller's work with it
