@@ -83,6 +83,8 @@ class Transcripts : public QObject {
       const Window window = openWindow(command, code);
       return window->findChild<ui::ComboList*>("cboHK")->current().text + ": " + listed(window);
     };
+    QCOMPARE(opened("ql_nam"), "Năm 2: 01 02");
+    db().exec("delete from udediem10101 where mahp = '9990005'");
     QCOMPARE(opened("ql_bdiem"), "Học kỳ 3: 01 02");
     QCOMPARE(opened("ql_nam"), "Năm 1: 01 02");
     db().exec("delete from udediem10101 where mahs like ?", {code + '%'});
