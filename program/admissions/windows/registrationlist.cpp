@@ -46,6 +46,7 @@ const ToolOf<List> List::kTools[] = {
     {"clipmove",   "Chuyển hồ sơ trong Clipboard vào bộ phận này", "swap",    Right::Print | Right::Edit, &List::moveClipboardHere},
     {"save",       "Lưu danh sách hồ sơ",                          "save",    Right::Edit,   &List::saveList, true},
     {"inthi",      "In danh sách thi ",                            "exam",    Right::Print,  &List::printExamList, true},
+    {"inmau",      "In các loại Mẫu biểu",                         "word",    Right::Print,  &List::openPrintCentre},
     {"in",         "In danh sách",                                 "print",   Right::Print,  &List::print},
     {"masv",       "Phát sinh mã cho hồ sơ mới",                   "mark",    Right::Edit,   &List::MakeApplicantCodes, true},
     {"excel",      "Cập nhật dữ liệu từ Windows Clipboard",        "excel",   Right::Print | Right::Edit, &List::importCells, true},

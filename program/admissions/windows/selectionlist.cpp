@@ -80,6 +80,7 @@ const ToolOf<List> List::kTools[] = {
     {"taosogb",    "Phát sinh số giấy báo",                        "mark",     Right::Edit,  &List::GenerateNoticeNumbers, true},
     {"inthi",      "In danh sách thi ",                            "exam",     Right::Print, &List::printExamList, true},
     {"intt",       "In giấy báo trúng tuyển",                      "mail",     Right::Print, &List::PrintAdmissionNotices},
+    {"inmau",      "In các loại Mẫu biểu",                         "word",     Right::Print, &List::openPrintCentre},
     {"in",         "In danh sách",                                 "print",    Right::Print, &List::print, true},
     {"phanlop",    "Xếp lớp tự động",                              "class",    Right::Edit,  &List::allocate, true},
     {"xeplop",     "Chuyển vào lớp chính thức",                    "right",    Right::Edit,  &List::moveClipboardIntoClass, true},

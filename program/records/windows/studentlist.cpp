@@ -368,8 +368,3 @@ void udeListHosoSV::printExamList() {
                this))
       ->show();
 }
-
-void udeListHosoSV::openPrintCentre() {
-  if (const QString code = currentCode(); !code.isEmpty())
-    runCommand("rep_rpt", {.kind = "hs", .code = code, .name = GetHoSoSV(code).name, .students = {code}});
-}

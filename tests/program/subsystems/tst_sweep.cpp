@@ -315,11 +315,14 @@ void Sweep::use(QWidget& widget) {
 
 /// Each has tools of its own, and some work on the row that is chosen in the tab before.
 void Sweep::useOtherTabs(QWidget& window) {
+  constexpr int kRowsTried = 20;
   auto* tabs = window.findChild<ui::TabStrip*>();
   for (int tab = 1; tab < tabs->count(); ++tab) {
-    for (grid::Grid* list : window.findChildren<grid::Grid*>())
-      if (list->rowCount() > 0) list->setCurrentCell(1, 1);
-    tabs->setCurrentIndex(tab);
+    for (int row = 2; row <= kRowsTried && tabs->currentIndex() != tab; ++row) {
+      for (grid::Grid* list : window.findChildren<grid::Grid*>())
+        if (list->rowCount() > 0) list->setCurrentCell(std::min(row, list->rowCount()), 1);
+      tabs->setCurrentIndex(tab);
+    }
     if (tabs->currentIndex() != tab) user_->fault("can't reach " + tabs->tabText(tab));
     use(window);
   }
