@@ -101,6 +101,10 @@ void addRequests(Sample& sample, sql::Connection& portal) {
                       {staff("HIEUTRUONG"), "N502"},
                       {staff("GIAOVU1"), "N501"}});
   SetConfig(office + "yeucau_listcanhbao" + office, office + "N501," + office + "N502");
+  // The banner counts those of the last three days as new.
+  SetConfig("yeucau_canhbao", "1");
+  SetConfig("yeucau_canhbaoPhut", "1");
+  SetConfig("yeucau_lasttime", sys::today().addDays(-3).toString("dd/MM/yyyy") + " 00:00:00", "True");
 
   const QStringList purposes = {"vay vốn ngân hàng", "tạm hoãn nghĩa vụ quân sự", "làm vé xe buýt tháng"};
   const QStringList replies = {"", "Đã nhận, đang trình ký.", "Em đến phòng đào tạo nhận giấy."};

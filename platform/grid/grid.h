@@ -60,7 +60,7 @@ class Grid : public QAbstractScrollArea {
   QList<int> columnOrder() const;
   /// These take, in this order, the places that they have among the others.
   void setColumnOrder(const QList<int>& columns);
-  void fitColumn(Col column);             ///< as wide as its widest text
+  void fitColumn(Col column);  ///< as wide as its widest text
   /// Wider where a wrapped text of the cell has a word that would be cut.
   void fitWords(int row, Col column);
   void setFrozen(int rows, int columns);  ///< stay in place while the rest scrolls

@@ -419,7 +419,8 @@ int Grid::Private::neededWidth(int row, int column) const {
 
 void Grid::fitWords(int row, Col column) {
   const QFontMetrics metrics(cellFont(row, column));
-  const int longest = metrics.boundingRect(QRect(0, 0, 1, 100000), Qt::TextWordWrap, text(row, column)).width();
+  const int longest =
+      metrics.boundingRect(QRect(0, 0, 1, 100000), Qt::TextWordWrap, text(row, column)).width();
   if (const int needed = d->unscaled(longest) + 2 * kTextPadding + 2; needed > columnAt(column).width)
     changeColumn(column, [needed](Column& wider) { wider.width = needed; });
 }

@@ -22,7 +22,7 @@ int fullYear(int year) {
 }  // namespace
 
 DateBox::DateBox(QWidget* parent) : QLineEdit(parent) {
-  setPlaceholderText("ngày/tháng/năm");
+  setPlaceholderText("dd/mm/yyyy");
   setMinimumWidth(fontMetrics().horizontalAdvance("00/00/0000") + 3 * fontMetrics().height());
   QAction* calendar = addAction(icon("calendar"), TrailingPosition);
   calendar->setToolTip("Chọn ngày (F4)");

@@ -172,7 +172,11 @@ GraduationAverage TinhDiemTBToanKhoaTN(const StudentMarks& student, Period perio
 
     const SittingMarks marks = LayDiemMon22(student, course.code);
     const double final = sys::roundHalfUp(marks[Lan::Final], 1);
-    const double shown = marks[course.conditional ? Lan::Final : Lan::FirstAverage];
+    // Short courses keep no first average: a second sitting tells that the first was failed.
+    const int firstResult = marks.mark(Lan::FirstAverage) ? Lan::FirstAverage
+                            : marks[Lan::Second] > 0      ? Lan::First
+                                                          : Lan::Final;
+    const double shown = marks[course.conditional ? Lan::Final : firstResult];
     const bool failedOnce = state == Process::Restudied || shown < kPass || marks[Lan::Final] < kPass;
     if (failedOnce && (course.conditional || !marks.finalOnly)) {
       ++result.listed;

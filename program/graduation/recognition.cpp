@@ -20,8 +20,6 @@ using namespace grades;
 using transcripts::Figures;
 using transcripts::figuresOf;
 
-constexpr int kNotClassified = 9;
-
 /// The regulation by which the transcripts reach a view's mark and class.
 int regulationFor(View view, const Regulation& regulation) {
   switch (view) {
@@ -68,9 +66,6 @@ void vocational(Standing& standing, const StudentMarks& student, const Figures&)
   if (const int count = student.regulation().isNew ? all.listed : all.failed; count > 0)
     standing.retakes = QString::number(count);
   standing.retakenUnits = all.list;
-  // Here a failed part of the exam is owed like a course unit.
-  if (XepLoaiTN(student, all.value, all.failed, true).code == kNotClassified)
-    standing.outcome->rank = {kNotClassified, TenXepLoaiHocLuc({}, kNotClassified).name, {}};
 }
 
 void workStudy(Standing& standing, const StudentMarks& student, const Figures&) {

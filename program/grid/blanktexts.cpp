@@ -31,7 +31,8 @@ QString englishName(const QString& category) {
 struct School {
   QString name = GetConfig("tengoitruong", gDonVi), nameE = GetConfig("tengoitruongE");
   QString dateFormat = GetConfig("NgayAnh", "dd mmmm yyyy");
-  QString place = gCuoiBC.section(',', 0, 0);
+  // Until the school names its place, the line holds only the date.
+  QString place = gCuoiBC.contains(',') ? gCuoiBC.section(',', 0, 0) : QString();
 
   QString placeE() const {
     const QString upper = place.toUpper().remove(' ');

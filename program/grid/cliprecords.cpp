@@ -30,7 +30,8 @@ QList<grid::Column> recordColumns(Records kind) {
                   "ViewList = 1 and tab = ? and TenField <> 'mahs' order by stt",
                   {recordTable(kind)})) {
     const QString tag = field.text("Kieu").trimmed().toUpper();
-    grid::Column column(field.text("TenField"), field.text("TenGoi"), 100, cellOf(tag));
+    const bool isName = field.text("TenField").compare(u"hoten", Qt::CaseInsensitive) == 0;
+    grid::Column column(field.text("TenField"), field.text("TenGoi"), isName ? 165 : 100, cellOf(tag));
     column.tag = tag;
     columns << column;
   }

@@ -134,7 +134,9 @@ ui::ComboItems sittings(const Target& target) {
 // --- What several families share ------------------------------------------------------------------------
 
 Option period() { return list(kPeriod, "Chọn kỳ:", periods, InWindow); }
-Option unitFont(const QString& key) { return list("font" + key, "Font:", fontSizes, ForSchool, "9"); }
+Option unitFont(const QString& key, const QString& preset = "9") {
+  return list("font" + key, "Font:", fontSizes, ForSchool, preset);
+}
 
 OptionList feeCheck() {
   return {tick("KTHP", "In danh sách có kiểm tra học phí"),
@@ -292,7 +294,7 @@ OptionList bilingualMarks(const QString& key) {
 }
 
 OptionList termMarks(const QString& key) {
-  return OptionList{period(), unitFont("m15_diemhocky")} + signers(key);
+  return OptionList{period(), unitFont("m15_diemhocky", "10")} + signers(key);
 }
 
 OptionList yearOfCourse(const QString&) { return {list(kYearOfCourse, "Năm:", yearsOfCourse, ForUser, "1")}; }

@@ -36,11 +36,15 @@ QList<CountedClass> classesWhere(const Condition& where) {
   return classes;
 }
 
+QList<CountedClass> officialClasses(const Condition& where) {
+  return classesWhere(Condition{"udeLop.malop like '1%'"} && where);
+}
+
 QList<CountedClass> runningClasses(const Intake& intake, const Condition& narrowed) {
   Condition running = Condition{"isnull(udeLop.ketthuc, 0) = 0"} && intake.of("udeLop.malop") && narrowed;
   if (intake.cohort.isEmpty())
     running = running && Condition{"substring(udeLop.malop, 6, 2) <= ?", {sys::today().toString("yy")}};
-  QList<CountedClass> classes = classesWhere(running);
+  QList<CountedClass> classes = officialClasses(running);
   std::ranges::stable_sort(classes, {}, &CountedClass::cohort);
   return classes;
 }

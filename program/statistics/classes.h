@@ -31,7 +31,9 @@ struct CountedClass {
 };
 /// Those within the user's scope that meet a condition on `udeLop`, by their codes.
 QList<CountedClass> classesWhere(const Condition& where);
-/// The running ones, by cohort. Cohorts of coming years are there only when they are asked for.
+/// The same without groups of applicants, which have no results.
+QList<CountedClass> officialClasses(const Condition& where);
+/// The official ones that run, by cohort. Cohorts of coming years are there only when they are asked for.
 QList<CountedClass> runningClasses(const Intake& intake, const Condition& narrowed = {});
 /// Classes of the cohorts that are ticked in the main window.
 Condition ofTickedCohorts();

@@ -1,6 +1,5 @@
 #include "program/statistics/classifications.h"
 
-#include "program/common/requireright.h"
 #include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/lookups/catalogue.h"
@@ -8,6 +7,7 @@
 #include "program/common/messages.h"
 #include "program/common/persons/persontables.h"
 #include "program/common/persons/recordfilters.h"
+#include "program/common/requireright.h"
 #include "program/common/settings.h"
 #include "program/grades/storedresults.h"
 #include "program/statistics/search.h"
@@ -23,8 +23,6 @@ using enum Stretch::Kind;
 constexpr char kStudents[] = "Sl", kPassed[] = "DATSL", kArchived[] = "LB";
 constexpr QColor kCohortTotal(170, 170, 192), kGrandTotal(17, 170, 192), kMajorRow(0, 192, 192),
     kTotalOfMajors(192, 170, 16);
-
-const Condition kOfficial{"udeLop.malop like '1%'"};
 
 /// By the codes of their classes.
 using ClassCounts = QHash<QString, Counts>;
@@ -133,9 +131,8 @@ QList<Stretch> stretches(int lastTerm) {
 
 Table ThongKeTheoLop(const Stretch& stretch, const Intake& intake, bool reviewed) {
   const bool graduation = stretch.kind == Graduation;
-  const QList<CountedClass> classes = graduation && !intake.cohort.isEmpty()
-                                          ? classesWhere(intake.of("malop"))
-                                          : runningClasses(intake, graduation ? Condition() : kOfficial);
+  const QList<CountedClass> classes =
+      graduation && !intake.cohort.isEmpty() ? officialClasses(intake.of("malop")) : runningClasses(intake);
   const Condition students = BuildHoSoFilter() && intake.of("udeHoSoSV.mahs");
   ClassCounts counts = headCounts(students, intake);
   if (graduation)
@@ -161,12 +158,12 @@ Table ThongKeTheoNganh(const Stretch& stretch, const Intake& intake) {
   if (intake.level == 0) throw Refusal("Chọn cấp đào tạo");
   QSet<QString> majors;
   for (const CountedClass& one :
-       classesWhere(Condition{"isnull(ketthuc, 0) = 0"} && Intake{.level = intake.level}.of("malop")))
+       officialClasses(Condition{"isnull(ketthuc, 0) = 0"} && Intake{.level = intake.level}.of("malop")))
     if (const Major major = majorOf(one.code); !major.code.isEmpty() && !major.ended) majors += one.major();
   // Classes that have ended count too, from the oldest cohort on that still has a running one.
   const QList<CountedClass> running = runningClasses(intake);
   const QString first = running.isEmpty() ? QString() : running.first().cohort();
-  QList<CountedClass> classes = classesWhere(intake.of("malop"));
+  QList<CountedClass> classes = officialClasses(intake.of("malop"));
   classes.removeIf([&](const CountedClass& one) {
     return !majors.contains(one.major()) ||
            (intake.cohort.isEmpty() && (one.cohort() < first || one.cohort() > sys::today().toString("yy")));
@@ -195,7 +192,7 @@ Table ThongKeTheoNganh(const Stretch& stretch, const Intake& intake) {
 }
 
 Table ThongKeHocPhan(const Stretch& stretch, const Intake& intake, const QString& node) {
-  const QList<CountedClass> classes = runningClasses(intake, kOfficial && codesUnder("udeLop.malop", node));
+  const QList<CountedClass> classes = runningClasses(intake, codesUnder("udeLop.malop", node));
   const Condition students =
       BuildHoSoFilter() && intake.of("udeHoSoSV.mahs") && codesUnder("udeHoSoSV.mahs", node);
   const QHash<QString, int> sizes = studentsByClass(students);

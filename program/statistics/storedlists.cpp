@@ -1,8 +1,8 @@
 #include "program/statistics/storedlists.h"
 
-#include "program/common/requireright.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
+#include "program/common/requireright.h"
 #include "program/common/visibility.h"
 
 namespace statistics {

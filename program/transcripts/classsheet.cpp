@@ -39,6 +39,17 @@ void requireMarkTable(const QString& classCode) {
     throw Refusal("Bảng điểm cho ngành học này chưa có");
 }
 
+int latestMarkedTerm(const QString& classCode) {
+  const QString table = "udediem" + classCode.left(kMajorCode);
+  if (!db().tableExists(table)) return 0;
+  const sql::Recordset latest = db().query(
+      "select isnull(max(lanhb), 1) from udeHocBong where Malop = ? and lanhb > 0 and mahp in "
+      "(select mahp from " +
+          db().table(table) + " where mahs like ? and lan = ? and diem > 0)",
+      {classCode, classCode + '%', Lan::Final});
+  return latest.first().integer(0);
+}
+
 QList<SheetUnit> unitsOnSheet(const QString& classCode, Period period, bool withSubstitutes) {
   const QHash<QString, QStringList> groups =
       withSubstitutes ? LoadHocPhanTuChon(classCode) : QHash<QString, QStringList>();

@@ -21,6 +21,9 @@ QHash<QString, QString> ethnicGroupsOf(const QStringList& students);
 
 /// Throws a `Refusal` when the class's major has no mark table yet.
 void requireMarkTable(const QString& classCode);
+/// The last term in which somebody of the class has a final mark; the first while nobody has, and 0 without a
+/// mark table.
+int latestMarkedTerm(const QString& classCode);
 
 struct SheetUnit {
   grades::Course course;  ///< a substitute is conditional or general education as the planned unit is

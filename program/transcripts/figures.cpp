@@ -105,7 +105,8 @@ Graduation olderGraduation(const StudentMarks& student, const Review& review, co
       const GraduationAverage all = TinhDiemTBToanKhoaTN(student);
       graduation.mark = all.value;
       graduation.retakes = all.listed;
-      const double owed = course.failedCredits + !figures.older.failed.isEmpty();
+      // A failed part of the exam is owed like a course unit.
+      const double owed = course.failedCredits + (!figures.older.failed.isEmpty() || all.failed > 0);
       code = XepLoaiTN(student, all.value, owed, true, review.regulation == 9 ? all.listed : 0).code;
       break;
     }

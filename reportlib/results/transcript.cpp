@@ -6,6 +6,7 @@
 #include "program/common/settings.h"
 #include "program/grades/storedresults.h"
 #include "program/graduation/diplomas.h"
+#include "reportlib/core/papertitle.h"
 #include "system/machine.h"
 
 using report::Align;
@@ -183,10 +184,9 @@ Request::Request(const QString& HocKy, bool withConduct, const QString& suffix)
       koinTongTN(kit::printOption("koinTongTN") == "1"),
       thaykhoahinhthuc(kit::printOption("thaykhoahinhthuc") != "0"),
       Incaclanthitn(kit::printOption("Incaclanthitn", {}) == "1") {
-  const QString titleKey = "TenBCdsToanKhoa" + suffix, sizeKey = "fontdsToanKhoa" + suffix;
-  const StoredSettings stored(
-      {titleKey, sizeKey, "SoQD", "noidungkhenky", "tengoitruong", "inDKmondieukien"});
-  title = stored.value(titleKey, "BẢNG ĐIỂM");
+  const QString sizeKey = "fontdsToanKhoa" + suffix;
+  const StoredSettings stored({sizeKey, "SoQD", "noidungkhenky", "tengoitruong", "inDKmondieukien"});
+  title = paperTitle("TenBCdsToanKhoa" + suffix, "BẢNG ĐIỂM");
   nameSize = within(stored.value(sizeKey), 4, 36, 10);
   SoQD = stored.value("SoQD");
   noidungkhenky = stored.value("noidungkhenky", "II. KHEN THƯỞNG, KỶ LUẬT: KHÔNG");

@@ -15,7 +15,7 @@ class DateBox;
 
 namespace admissions {
 
-/// Runs what a box asks for as tools are run: a failure is shown and the window goes on.
+/// `ChildWindow::safely` for the parts and dialogs that are no such window.
 void guarded(const QObject& window, const std::function<void()>& action);
 
 /// Side by side, so that a line of choices never breaks between them.

@@ -89,6 +89,7 @@ ts_Tke_SoLuong::ts_Tke_SoLuong()
   showTools();
   addBoxes();
   addGrids();
+  safely([this] { runKind(); });
 }
 
 void ts_Tke_SoLuong::addBoxes() {
@@ -148,9 +149,9 @@ void ts_Tke_SoLuong::addGrids() {
 
   connect(GridMau_, &grid::Grid::activated, this, [this] { DoToolBar("open"); });
   connect(Grid_, &grid::Grid::activated, this,
-          [this](int row, int column) { guarded(*this, [&] { openCount(row, column); }); });
+          [this](int row, int column) { safely([&] { openCount(row, column); }); });
   connect(GridTruong_, &grid::Grid::activated, this, [this](int row, int column) {
-    guarded(*this, [&] { ShowApplicants(*GridTruong_, schools_, row, column); });
+    safely([&] { ShowApplicants(*GridTruong_, schools_, row, column); });
   });
 }
 

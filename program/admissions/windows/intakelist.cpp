@@ -18,8 +18,8 @@ using namespace admissions;
 const ToolOf<ts_Tke> ts_Tke::kTools[] = {
     {"refresh",    "Đọc  dữ liệu",                    "refresh", Right::None,  &ts_Tke::loadList},
     {"lop",        "Phân tích lớp",                   "tree",    Right::None,  &ts_Tke::chooseAsTree},
-    {"clipsel",    "Chọn hồ sơ vào Clipboard",        "paste",   Right::Print, &ts_Tke::clipSelected, true},
-    {"clipselall", "Chọn tất cả hồ sơ vào Clipboard", "class",   Right::Print, &ts_Tke::clipAll},
+    {"clipsel",    "Chọn hồ sơ vào Clipboard",        "user",    Right::Print, &ts_Tke::clipSelected, true},
+    {"clipselall", "Chọn tất cả hồ sơ vào Clipboard", "users",   Right::Print, &ts_Tke::clipAll},
     {"in",         "In danh sách",                    "print",   Right::Print, &ts_Tke::print, true},
 };
 // clang-format on
@@ -57,13 +57,15 @@ ts_Tke::ts_Tke()
   grid_->setFrozen(0, grid_->column("mahs"));
   grid_->setEditable(false);
   connect(intake_, &IntakeBoxes::yearChanged, this, &ts_Tke::offerPackages);
-  connect(fileNumber_, &QLineEdit::returnPressed, this, [this] { guarded(*this, [this] { loadList(); }); });
+  connect(fileNumber_, &QLineEdit::returnPressed, this, [this] { safely([this] { loadList(); }); });
   connect(grid_, &grid::Grid::buttonClicked, this,
-          [this](int row, int column) { guarded(*this, [&] { editNote(row, column); }); });
+          [this](int row, int column) { safely([&] { editNote(row, column); }); });
+  // Without a year it would be every record that the school ever had.
+  if (intake_->year->currentNumber() > 0) safely([this] { loadList(); });
 }
 
 void ts_Tke::offerPackages() {
-  guarded(*this, [this] { offer(*packages_, withAll(packageItems(intake_->year->currentNumber()))); });
+  safely([this] { offer(*packages_, withAll(packageItems(intake_->year->currentNumber()))); });
 }
 
 void ts_Tke::loadList() {

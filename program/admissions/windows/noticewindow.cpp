@@ -117,14 +117,14 @@ void udeGiaybao::addBoxes() {
     box->setEnabled(may(Right::Edit));
   boxes_ = addChoices({{"Mẫu in:", templates_}, {"Tên:", name_}, {"Giấy:", papers_}, {"Mẫu:", models_}});
   connect(templates_, &ui::ComboList::chosen, this, [this] {
-    guarded(*this, [this] { followTemplate(); });
+    safely([this] { followTemplate(); });
     templates_->selectNumber(notice_.id);
   });
   connect(name_, &QLineEdit::textEdited, this, [this] { setChanged(true); });
   connect(models_, &ui::ComboList::chosen, this, [this] { setChanged(true); });
   connect(papers_, &ui::ComboList::chosen, this, [this] {
     setChanged(true);
-    guarded(*this, [this] { SaveComboSetting(kWindow, *papers_); });
+    safely([this] { SaveComboSetting(kWindow, *papers_); });
   });
 }
 

@@ -53,7 +53,7 @@ TS_goiHSo::TS_goiHSo()
   year_ = years_->currentNumber();
   addChoices({{"Năm:", years_}});
   connect(years_, &ui::ComboList::chosen, this, [this] {
-    guarded(*this, [this] { followYear(); });
+    safely([this] { followYear(); });
     years_->selectNumber(year_);
   });
   resize(fontMetrics().averageCharWidth() * 152, fontMetrics().height() * 26);

@@ -41,11 +41,12 @@ const ToolOf<List> List::kTools[] = {
     {"up",         "Chuyển vị trí hồ sơ lên trên",                 "up",      Right::Edit,   &List::moveApplicantUp, true},
     {"down",       "Chuyển vị trí hồ sơ xuống dưới",               "down",    Right::Edit,   &List::moveApplicantDown},
     {"sort",       "Sắp xếp thứ tự họ tên theo bảng chữ cái",      "filter",  Right::Edit,   &List::sortApplicants},
-    {"clipsel",    "Chọn hồ sơ vào Clipboard",                     "paste",   Right::Print,  &List::clipSelected, true},
-    {"clipselall", "Chọn tất cả hồ sơ vào Clipboard",              "class",   Right::Print,  &List::clipAll},
+    {"clipsel",    "Chọn hồ sơ vào Clipboard",                     "user",    Right::Print,  &List::clipSelected, true},
+    {"clipselall", "Chọn tất cả hồ sơ vào Clipboard",              "users",   Right::Print,  &List::clipAll},
     {"clipmove",   "Chuyển hồ sơ trong Clipboard vào bộ phận này", "swap",    Right::Print | Right::Edit, &List::moveClipboardHere},
     {"save",       "Lưu danh sách hồ sơ",                          "save",    Right::Edit,   &List::saveList, true},
     {"inthi",      "In danh sách thi ",                            "exam",    Right::Print,  &List::printExamList, true},
+    {"inmau",      "In các loại Mẫu biểu",                         "word",    Right::Print,  &List::openPrintCentre},
     {"in",         "In danh sách",                                 "print",   Right::Print,  &List::print},
     {"masv",       "Phát sinh mã cho hồ sơ mới",                   "mark",    Right::Edit,   &List::MakeApplicantCodes, true},
     {"excel",      "Cập nhật dữ liệu từ Windows Clipboard",        "excel",   Right::Print | Right::Edit, &List::importCells, true},
@@ -100,21 +101,20 @@ void List::addBoxes() {
   addChoices({{"Người tạo:", creators_}, {"Tìm trong:", together({searchFields_, sought_, find})}});
   addChoices({{{}, status_}});
 
-  const auto search = [this] { guarded(*this, [this] { LoadApplicants(0, sought_->text().trimmed()); }); };
+  const auto search = [this] { safely([this] { LoadApplicants(0, sought_->text().trimmed()); }); };
   connect(sought_, &QLineEdit::returnPressed, this, search);
   connect(find, &QPushButton::clicked, this, search);
-  connect(creators_, &ui::ComboList::chosen, this,
-          [this] { guarded(*this, [this] { LoadApplicants(limit_); }); });
+  connect(creators_, &ui::ComboList::chosen, this, [this] { safely([this] { LoadApplicants(limit_); }); });
 }
 
 void List::connectGrid() {
   connect(grid_, &grid::Grid::editing, this,
           [this](int row, int, bool& allow) { allow = allow && isOwn(row); });
   connect(grid_, &grid::Grid::changed, this,
-          [this](int row, int column) { guarded(*this, [&] { followEdit(row, column); }); });
+          [this](int row, int column) { safely([&] { followEdit(row, column); }); });
   connect(grid_, &grid::Grid::changesFinished, this, [this] {
     Timer1_->start(kSaveAfter);
-    guarded(*this, [this] {
+    safely([this] {
       checkFileNumbers();
       if (std::exchange(endReached_, false)) addApplicant();
     });
@@ -304,7 +304,7 @@ void List::saveUnasked() {
   const bool typing = focus && splitter_->isAncestorOf(focus) && !qobject_cast<const grid::Grid*>(focus);
   if (typing || QApplication::activeModalWidget() || QApplication::activePopupWidget())
     return Timer1_->start(kTryAgainAfter);
-  if (hasChanges()) guarded(*this, [this] { save(); });
+  if (hasChanges()) safely([this] { save(); });
 }
 
 /// Only imported rows lack a code, and a code is nobody's until its record is stored.
@@ -314,7 +314,7 @@ void List::MakeApplicantCodes() {
 
 void List::closeEvent(QCloseEvent* event) {
   ApplicantList::closeEvent(event);
-  if (event->isAccepted()) guarded(*this, [this] { releaseReserved(reserved_); });
+  if (event->isAccepted()) safely([this] { releaseReserved(reserved_); });
 }
 
 // --- The other tools
@@ -363,7 +363,7 @@ void List::togglePanel() {
 
 void List::followCurrentRow() {
   if (!splitter_->isPanelShown() || panel_->applicant() == currentCode()) return;
-  guarded(*this, [this] {
+  safely([this] {
     if (bool changed = panel_->hasChanges(); AskSaveChanges(changed)) panel_->SaveDetail();
     panel_->LoadDetail(currentCode());
   });

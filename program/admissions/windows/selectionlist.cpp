@@ -74,14 +74,15 @@ const ToolOf<List> List::kTools[] = {
     {"up",         "Chuyển vị trí hồ sơ lên trên",                 "up",       Right::Edit,  &List::moveUp, true},
     {"down",       "Chuyển vị trí hồ sơ xuống dưới",               "down",     Right::Edit,  &List::moveDown},
     {"sort",       "Sắp xếp thứ tự họ tên theo bảng chữ cái",      "filter",   Right::Edit,  &List::sortByName},
-    {"clipsel",    "Chọn hồ sơ vào Clipboard",                     "paste",    Right::Print, &List::clipSelected, true},
-    {"clipselall", "Chọn tất cả hồ sơ vào Clipboard",              "class",    Right::Print, &List::clipAll},
+    {"clipsel",    "Chọn hồ sơ vào Clipboard",                     "user",     Right::Print, &List::clipSelected, true},
+    {"clipselall", "Chọn tất cả hồ sơ vào Clipboard",              "users",    Right::Print, &List::clipAll},
     {"clipmove",   "Chuyển hồ sơ trong Clipboard vào bộ phận này", "swap",     Right::Edit,  &List::moveClipboardHere},
     {"taosogb",    "Phát sinh số giấy báo",                        "mark",     Right::Edit,  &List::GenerateNoticeNumbers, true},
     {"inthi",      "In danh sách thi ",                            "exam",     Right::Print, &List::printExamList, true},
     {"intt",       "In giấy báo trúng tuyển",                      "mail",     Right::Print, &List::PrintAdmissionNotices},
+    {"inmau",      "In các loại Mẫu biểu",                         "word",     Right::Print, &List::openPrintCentre},
     {"in",         "In danh sách",                                 "print",    Right::Print, &List::print, true},
-    {"phanlop",    "Xếp lớp tự động",                              "users",    Right::Edit,  &List::allocate, true},
+    {"phanlop",    "Xếp lớp tự động",                              "class",    Right::Edit,  &List::allocate, true},
     {"xeplop",     "Chuyển vào lớp chính thức",                    "right",    Right::Edit,  &List::moveClipboardIntoClass, true},
     {"clip",       "Danh sách Clipboard",                          "list",     Right::None,  &List::ShowClipboardInList, true},
     {"excel",      "Cập nhật dữ liệu từ Windows Clipboard",        "excel",    Right::Print | Right::Edit, &List::importCells, true},
@@ -118,7 +119,7 @@ void List::addBoxes() {
               {"Giá trị:", together({searchBox_, find})}});
 
   const auto run = [this](void (List::*action)()) {
-    return [this, action] { guarded(*this, [&] { (this->*action)(); }); };
+    return [this, action] { safely([&] { (this->*action)(); }); };
   };
   connect(formulaBox_, &QLineEdit::editingFinished, this, run(&List::takeFormula));
   connect(scoreBox_, &QLineEdit::returnPressed, this, run(&List::FilterByScore));
@@ -131,7 +132,7 @@ void List::addBoxes() {
       connect(box, &QCheckBox::toggled, this,
               run(pair == &admitted_ ? &List::LoadSelectionList : &List::filter));
       connect(box, &QCheckBox::toggled, this,
-              [this, box] { guarded(*this, [box] { SaveCheckSetting(kWindow, *box); }); });
+              [this, box] { safely([box] { SaveCheckSetting(kWindow, *box); }); });
     }
 }
 
@@ -173,7 +174,7 @@ void List::listAnew(const RecordIds& ids, bool ofClipboard) {
   formula_ = ScoreFormula();
   formulaBox_->setText(ScoreFormula::stored());
   // With a faulty one the list shows the stored totals, and the formula can be mended here.
-  guarded(*this, [this] { formula_ = ScoreFormula(formulaBox_->text()); });
+  safely([this] { formula_ = ScoreFormula(formulaBox_->text()); });
   grid_->setEditable(may(Right::Edit) && (ofClipboard || mayChange(BoPhanma_)));
   list(ids, ofClipboard ? QString() : BoPhanma_);
   filter();

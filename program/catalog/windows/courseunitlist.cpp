@@ -22,7 +22,7 @@ const grid::Column kColumns[] = {
     {"TenHP",       "Tên học phần",         220, Cell::Text,      grid::MaxLength(250)},
     {"TenHPE",      "Tên Tiếng Anh",        180, Cell::Text,      grid::MaxLength(255)},
     {"VietTat",     "Viết tắt",             80,  Cell::Text,      grid::MaxLength(20)},
-    {"MaCongThuc",  "Công thức điểm",       170, Cell::List,      grid::Tag("KC")},
+    {"MaCongThuc",  "Công thức điểm",       230, Cell::List,      grid::Tag("KC")},
     {"Heso",        "Số ĐVHT",              45,  Cell::Number},
     {"SoGio",       "Số tiết",              40,  Cell::Number},
     {"LyThuyet",    "Lý thuyết",            45,  Cell::Number},

@@ -26,7 +26,7 @@ const grid::Column kColumns[] = {
     {"TenHP",       "Tên học phần",   240, Cell::Text,   grid::MaxLength(99)},
     {"Heso",        "Số ĐVHT",        50,  Cell::Number},
     {"SoGio",       "Số tiết",        50,  Cell::Number},
-    {"MaCongThuc",  "Công thức điểm", 190, Cell::List,   grid::Tag("KC")},
+    {"MaCongThuc",  "Công thức điểm", 230, Cell::List,   grid::Tag("KC")},
     {"LyThuyet",    "LT",             40,  Cell::Number},
     {"ThucHanh",    "TH",             40,  Cell::Number},
     {"tietkiemtra", "KT",             40,  Cell::Number},

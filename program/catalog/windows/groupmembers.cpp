@@ -41,7 +41,7 @@ const grid::Column kColumns[] = {
 // clang-format on
 
 constexpr char kHideCancelled[] = "nhomAnHuy";
-const QColor kArchivedBack(255, 255, 0), kArchivedFore(192, 192, 192);
+const QColor kArchivedBack(255, 255, 0), kArchivedFore(88, 88, 88);
 
 enum Fee : int { NotPaid = 0, Paid = 1, Any = 2 };
 
@@ -78,14 +78,14 @@ QString chooseGroup(const QString& group) {
 // clang-format off
 const ToolOf<Nhom_QuaTrinh> Nhom_QuaTrinh::kTools[] = {
     {"refresh",    "Danh sách sinh viên",             "refresh", Right::None,  &Nhom_QuaTrinh::loadAll},
-    {"refresh1",   "Đọc lại dữ liệu Nam",             "user",    Right::None,  &Nhom_QuaTrinh::loadMen,       true},
-    {"refresh0",   "Đọc lại dữ liệu Nữ",              "user",    Right::None,  &Nhom_QuaTrinh::loadWomen,     true},
+    {"refresh1",   "Đọc lại dữ liệu Nam",             "male",    Right::None,  &Nhom_QuaTrinh::loadMen,       true},
+    {"refresh0",   "Đọc lại dữ liệu Nữ",              "female",  Right::None,  &Nhom_QuaTrinh::loadWomen,     true},
     {"copy",       "Copy cột từ dòng đang chọn",      "copy",    Right::Edit,  &Nhom_QuaTrinh::copyDown,      true},
     {"inthilai",   "In danh sách thi",                "exam",    Right::None,  &Nhom_QuaTrinh::printExamList, true},
     {"del",        "Xoá sinh viên",                   "delete",  Right::Edit,  &Nhom_QuaTrinh::removeMembers, true},
     {"chuyen",     "Chuyển nhóm khác",                "swap",    Right::Edit,  &Nhom_QuaTrinh::moveMembers,   true},
-    {"clipsel",    "Chọn hồ sơ vào Clipboard",        "paste",   Right::None,  &Nhom_QuaTrinh::clipSelected,  true},
-    {"clipselall", "Chọn tất cả hồ sơ vào Clipboard", "paste",   Right::None,  &Nhom_QuaTrinh::clipAll},
+    {"clipsel",    "Chọn hồ sơ vào Clipboard",        "user",    Right::None,  &Nhom_QuaTrinh::clipSelected,  true},
+    {"clipselall", "Chọn tất cả hồ sơ vào Clipboard", "users",   Right::None,  &Nhom_QuaTrinh::clipAll},
     {"in",         "In Danh sách",                    "print",   Right::Print, &Nhom_QuaTrinh::print,         true},
 };
 // clang-format on

@@ -35,9 +35,9 @@ enum Joined : int { No = 0, Yes = 1, Any = 2 };
 // clang-format off
 const ToolOf<Nhom_TK> Nhom_TK::kTools[] = {
     {"refresh",    "Danh sách sinh viên",             "refresh", Right::None, &Nhom_TK::LoadThamGia},
-    {"inthilai",   "In danh sách thi",                "print",   Right::None, &Nhom_TK::printExamList},
-    {"clipsel",    "Chọn hồ sơ vào Clipboard",        "paste",   Right::None, &Nhom_TK::clipSelected, true},
-    {"clipselall", "Chọn tất cả hồ sơ vào Clipboard", "paste",   Right::None, &Nhom_TK::clipAll},
+    {"inthilai",   "In danh sách thi",                "exam",    Right::None, &Nhom_TK::printExamList},
+    {"clipsel",    "Chọn hồ sơ vào Clipboard",        "user",    Right::None, &Nhom_TK::clipSelected, true},
+    {"clipselall", "Chọn tất cả hồ sơ vào Clipboard", "users",   Right::None, &Nhom_TK::clipAll},
     {"in",         "In Danh sách",                    "print",   Right::Print, &Nhom_TK::print, true},
 };
 // clang-format on

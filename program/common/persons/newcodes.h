@@ -13,8 +13,8 @@ QString NextMaHs(const QString& classCode);
 /// Inside a transaction: nobody else gives out codes of the class until it ends.
 void lockStudentCodes(const QString& classCode);
 
-/// Next free staff codes of a unit: of "101" they are 1010001 to 1010099. Counts archived staff and the new rows
-/// of a list that are not saved yet. Fewer than asked for when the unit has no more.
+/// Next free staff codes of a unit: of "101" they are 1010001 to 1010099. Counts archived staff and the new
+/// rows of a list that are not saved yet. Fewer than asked for when the unit has no more.
 QStringList nextStaffCodes(const QString& unit, int count, const QStringList& unsaved = {});
 /// The first of them, or empty.
 QString PadBoPhanMa(const QString& unit, const QStringList& unsaved = {});

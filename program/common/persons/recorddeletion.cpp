@@ -51,6 +51,7 @@ QStringList DeleteHoSoSV(const QStringList& students) {
     going += student;
     ofMajors[student.left(5)] += student;
     audit += "Xóa hồ sơ học viên: " + student + " - " + name;
+    audit += "Xoa Mahs: " + student;
   }
   if (going.isEmpty()) {
     transaction.commit();  // given up, it would take the caller's work with it
@@ -85,7 +86,8 @@ void DeleteHoSoGV(const QStringList& staff) {
   for (const QString& table : staffTables()) deleteFrom(table, rowsOf(staff));
   deleteFrom("udeRights", rowsOf(staff, "TKB"));
   QList<sql::Params> editors;
-  for (const QString& code : staff) editors << sql::Params{',' + code + ','} << sql::Params{',' + code + "TS,"};
+  for (const QString& code : staff)
+    editors << sql::Params{',' + code + ','} << sql::Params{',' + code + "TS,"};
   db().execMany("update udeSysFields set listacc = replace(listacc, ?, ',')", editors);
   transaction.commit();
 }

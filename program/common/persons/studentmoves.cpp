@@ -152,10 +152,12 @@ void writeAudit(const QString& what, const Moves& moves) {
   WriteAudit(texts);
 }
 
-/// The students' accounts on the online-test site follow their codes.
+/// The students' accounts on the online-test site follow their codes and classes.
 void renameAccounts(const Moves& moves) {
   if (gSqlLoginTN.server.isEmpty() || moves.isEmpty()) return;
-  dbTracNghiem().execMany("update mdl_user set MaHS = ? where MaHS = ?", renames(moves));
+  QList<sql::Params> accounts;
+  for (const auto& [from, to] : moves) accounts += {to, to.left(kClassCode), from};
+  dbTracNghiem().execMany("update mdl_user set MaHS = ?, Malop = ? where MaHS = ?", accounts);
   writeAudit("Mooodle: ", moves);
 }
 

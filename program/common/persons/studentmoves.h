@@ -9,7 +9,7 @@
 struct MoveResult {
   int moved = 0;
   QHash<QString, QString> newCodes;  ///< by the old ones
-  QStringList failed;  ///< to tell the user: who stayed as they were, and why
+  QStringList failed;                ///< to tell the user: who stayed as they were, and why
 };
 
 /// Moves students, official or applicants, into a class or an applicant group. Those who are in it already
@@ -22,7 +22,8 @@ struct MoveResult {
 ///
 /// All move in one transaction with as many statements as one would take. If that fails, each is tried alone,
 /// so that one student who cannot move doesn't hold the others up; nobody is ever left between two codes.
-MoveResult ChangeMaHsAll(const QStringList& students, const QString& classCode, const QString& happened = {}, const QString& note = {});
+MoveResult ChangeMaHsAll(const QStringList& students, const QString& classCode, const QString& happened = {},
+                         const QString& note = {});
 
 /// One line in the study history of a student.
 struct HistoryLine {

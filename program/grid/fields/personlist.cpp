@@ -1,5 +1,6 @@
 #include "program/grid/fields/personlist.h"
 
+#include "program/common/lookups/people.h"
 #include "program/common/mainwindow.h"
 #include "program/common/messages.h"
 #include "program/common/texts/names.h"
@@ -176,4 +177,9 @@ void PersonList::sortByName() {
 void PersonList::openRecord() {
   if (const QString code = currentCode(); !code.isEmpty())
     runCommand("udeHoso", {.kind = table_ == records::kStudentTable ? "sv" : "gv", .code = code});
+}
+
+void PersonList::openPrintCentre() {
+  if (const QString code = currentCode(); !code.isEmpty())
+    runCommand("rep_rpt", {.kind = "hs", .code = code, .name = GetHoSoSV(code).name, .students = {code}});
 }

@@ -44,6 +44,8 @@ class PersonList : public ListWindow {
   void dropRows(const QList<int>& rows);
   void sortByName();
   void openRecord();
+  /// For the student or applicant of the current row.
+  void openPrintCentre();
 
  private:
   void store(sql::Recordset& edited, const Lines& lines) final;

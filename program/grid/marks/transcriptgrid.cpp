@@ -41,11 +41,15 @@ QList<TranscriptResult> shownResults(const grid::Grid& transcript, ResultKind ki
 
 QString ThongKeXepLoai(const grid::Grid& list, int firstRow, const QString& academicColumn,
                        const QString& conductColumn, const QString& graduationColumn, bool studyingOnly) {
+  // The vocational rules say "Không" of those who still owe something.
+  const auto outcomeAt = [&](int row) {
+    const QString shown = list.text(row, graduationColumn);
+    return shown == "Không" ? QString("Không đạt") : shown;
+  };
   QList<RankedStudent> students;
   for (int row = firstRow; row <= list.rowCount(); ++row)
     if (list.isRowVisible(row))
-      students.append({list.text(row, academicColumn), list.text(row, conductColumn),
-                       list.text(row, graduationColumn),
+      students.append({list.text(row, academicColumn), list.text(row, conductColumn), outcomeAt(row),
                        studyingOnly && list.number(row, list.columnCount()) == 9999});
 
   RankSections sections;

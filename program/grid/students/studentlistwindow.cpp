@@ -21,7 +21,7 @@ using grid::Locked;
 
 namespace {
 
-const QColor kArchived(255, 255, 0), kArchivedText(128, 128, 128), kFailed(240, 158, 159);
+const QColor kArchived(255, 255, 0), kArchivedText(88, 88, 88), kFailed(240, 158, 159);
 
 }  // namespace
 

@@ -36,7 +36,7 @@ const QList<grid::Column> kAssignmentColumns{
     {"Lop",    "Tên lớp",        190, Cell::Text,   Locked},
     {"magv",   "Mã GV",          62,  Cell::Text,   Locked},
     {"GV",     "Tên giảng viên", 140, Cell::Text,   Locked},
-    {"ChucVu", "Chức vụ",        80,  Cell::Text,   Locked},
+    {"ChucVu", "Chức vụ",        105, Cell::Text,   Locked},
     {"LT",     "Số giờ LT",      42,  Cell::Number},
     {"TH",     "Số giờ TH",      42,  Cell::Number},
     {"SoSV",   "Số Sinh viên",   42,  Cell::Number},
@@ -65,7 +65,7 @@ QString itemOf(const QString& column) { return column.startsWith("RL") ? column.
 
 // clang-format off
 const ToolOf<Plan> Plan::kTools[] = {
-    {"open",   "Đọc dữ liệu theo học phần",          "list",    Right::None,  &Plan::open<Mode::ByUnit>},
+    {"open",   "Đọc dữ liệu theo học phần",          "refresh", Right::None,  &Plan::open<Mode::ByUnit>},
     {"open1",  "Đọc dữ liệu theo lớp",               "class",   Right::None,  &Plan::open<Mode::ByClass>, true},
     {"openrl", "Quản lý điểm rèn luyện, Tốt nghiệp", "diploma", Right::None,  &Plan::open<Mode::Conduct>, true},
     {"save",   "Lưu thông tin thay đổi",             "save",    Right::Edit,  &Plan::saveAndShow,         true},

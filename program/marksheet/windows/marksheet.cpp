@@ -18,6 +18,7 @@
 #include "program/exams/candidates.h"
 #include "program/exams/rounds.h"
 #include "program/grades/markentry.h"
+#include "program/grid/students/unitchoice.h"
 #include "program/marksheet/testcolumns.h"
 #include "program/marksheet/windows/lockstrip.h"
 #include "program/marksheet/windows/restudypanel.h"
@@ -74,8 +75,11 @@ udeDiemNhap_QD22::udeDiemNhap_QD22(const TreeChoice& choice)
   addSheet();
   listUnits();
   ApDungQuyenNhap();
-  if (const QString unit = isGroup(owner_) ? owner_.left(kCourseUnitCode) : unitInKey(choice.unit);
-      !unit.isEmpty())
+  QString unit = isGroup(owner_) ? owner_.left(kCourseUnitCode) : unitInKey(choice.unit);
+  // A teacher often has a single unit in a class.
+  if (const ui::ComboItems units = withoutBlanks(cboHocPhan_->items()); unit.isEmpty() && units.size() == 1)
+    unit = unitInKey(units.first().key);
+  if (!unit.isEmpty())
     safely([&] { chooseUnit(unit); });
   else
     setFocusProxy(cboHocPhan_);

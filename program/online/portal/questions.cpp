@@ -61,6 +61,7 @@ void saveAnswer(int question, const Answer& answer) {
 }  // namespace
 
 void UpdateKhaoSatSchema() {
+  if (!allows(GetRight(online::kSurveysCommand), Right::Edit)) return;
   for (const char* group : {"DK", "KS"}) addCategoryList(group);
   sql::Connection& portal = dbDangKy();
   sql::Transaction transaction(portal);

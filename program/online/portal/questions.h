@@ -7,7 +7,7 @@
 namespace surveys {
 
 /// Makes the survey tables and columns that the portal's database lacks, and the two lists of the category
-/// dictionary.
+/// dictionary. Does nothing for who may only read.
 void UpdateKhaoSatSchema();
 
 enum class Kind : quint8 { One = 1, Several, Opinion };

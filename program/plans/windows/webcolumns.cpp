@@ -72,7 +72,7 @@ void udeKeHoach_view::open() {
 
 // clang-format off
 const ToolOf<udeKeHoach_view> udeKeHoach_view::kTools[] = {
-    {"open",  "Đọc dữ liệu theo học phần", "list",  Right::None, &udeKeHoach_view::open<false>},
+    {"open",  "Đọc dữ liệu theo học phần", "refresh", Right::None, &udeKeHoach_view::open<false>},
     {"open1", "Đọc dữ liệu theo lớp",      "class", Right::None, &udeKeHoach_view::open<true>},
     {"save",  "Lưu thông tin thay đổi",    "save",  Right::Edit, &udeKeHoach_view::savePublished, true},
     {"help",  "Hướng dẫn",                 "help",  Right::None, &udeKeHoach_view::help, true},

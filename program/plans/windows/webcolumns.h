@@ -16,7 +16,7 @@ class udeKeHoach_view : public ChildWindow {
   /// A cell that can be ticked. The lines of a row's several teachers have the same ones.
   struct Tick {
     qint64 line = 0;  ///< the id of its grid row
-    QString column;  ///< of the grid
+    QString column;   ///< of the grid
     plans::Publication stored;
     bool ticked = false;
   };

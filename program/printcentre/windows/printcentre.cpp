@@ -295,7 +295,7 @@ void udeListReport::print() {
 
 void udeListReport::openLayout() {
   if (is(item_, kAdmissionLetter))
-    runCommand("ql_tbao", {.print = kAdmissionLetter});
+    runCommand("ql_tbao", {.students = target_.students(), .print = kAdmissionLetter});
   else
     udeInThiTN::ask();
 }

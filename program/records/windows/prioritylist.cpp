@@ -45,8 +45,8 @@ const ToolOf<UdeListUuTien> UdeListUuTien::kTools[] = {
     {"copy",       "Copy cột từ dòng đang chọn",       "copy",    Right::Edit, &UdeListUuTien::copyDown, true},
     {"save",       "Lưu danh sách hồ sơ",              "save",    Right::Edit, &UdeListUuTien::saveList},
     {"update",     "Chuyển miễn giảm từ học kỳ trước", "right",   Right::Edit, &UdeListUuTien::carryOver, true},
-    {"clipsel",    "Chọn hồ sơ vào Clipboard",         "paste",   Right::None, &UdeListUuTien::clipSelected, true},
-    {"clipselall", "Chọn tất cả hồ sơ vào Clipboard",  "class",   Right::None, &UdeListUuTien::clipAll},
+    {"clipsel",    "Chọn hồ sơ vào Clipboard",         "user",    Right::None, &UdeListUuTien::clipSelected, true},
+    {"clipselall", "Chọn tất cả hồ sơ vào Clipboard",  "users",   Right::None, &UdeListUuTien::clipAll},
 };
 // clang-format on
 

@@ -64,8 +64,8 @@ void udeListHosoSV::addTools() {
   // clang-format off
   static const std::pair<Shown, ToolOf<List>> kTools[] = {
       {Always,  {"refresh",    "Đọc lại dữ liệu",                         "refresh", Right::None,   &List::reload<Gender::All>}},
-      {OfGroup, {"refresh1",   "Đọc lại dữ liệu Nam",                     "user",    Right::None,   &List::reload<Gender::Male>}},
-      {OfGroup, {"refresh0",   "Đọc lại dữ liệu Nữ",                      "users",   Right::None,   &List::reload<Gender::Female>}},
+      {OfGroup, {"refresh1",   "Đọc lại dữ liệu Nam",                     "male",    Right::None,   &List::reload<Gender::Male>}},
+      {OfGroup, {"refresh0",   "Đọc lại dữ liệu Nữ",                      "female",  Right::None,   &List::reload<Gender::Female>}},
       {OfClass, {"new",        "Thêm hồ sơ mới",                          "add",     Right::Edit,   &List::addStudent, true}},
       {Always,  {"edit",       "Hồ sơ chi tiết",                          "edit",    Right::None,   &List::openRecord}},
       {Always,  {"del",        "Xóa hồ sơ",                               "delete",  Right::Delete, &List::deleteSelected}},
@@ -79,8 +79,8 @@ void udeListHosoSV::addTools() {
       {OfClass, {"up",         "Chuyển vị trí hồ sơ lên trên",            "up",      Right::Edit,   &List::moveStudentUp, true}},
       {OfClass, {"down",       "Chuyển vị trí hồ sơ xuống dưới",          "down",    Right::Edit,   &List::moveStudentDown}},
       {OfClass, {"sort",       "Sắp xếp thứ tự họ tên theo bảng chữ cái", "list",    Right::Edit,   &List::sortStudents}},
-      {Always,  {"clipsel",    "Chọn hồ sơ vào Clipboard",                "paste",   Right::Print,  &List::clipSelected, true}},
-      {Always,  {"clipselall", "Chọn tất cả hồ sơ vào Clipboard",         "class",   Right::Print,  &List::clipAll}},
+      {Always,  {"clipsel",    "Chọn hồ sơ vào Clipboard",                "user",    Right::Print,  &List::clipSelected, true}},
+      {Always,  {"clipselall", "Chọn tất cả hồ sơ vào Clipboard",         "users",   Right::Print,  &List::clipAll}},
       {OfClass, {"clipmove",   "Chuyển hồ sơ trong Clipboard vào lớp này", "swap",   Right::Edit,   &List::moveClipboardHere}},
       {OfGroup, {"inthi",      "In danh sách thi ",                       "exam",    Right::None,   &List::printExamList, true}},
       {Always,  {"inmau",      "In các loại Mẫu biểu",                    "word",    Right::Print,  &List::openPrintCentre, true}},
@@ -367,9 +367,4 @@ void udeListHosoSV::printExamList() {
   (new InChung({.vKey = "udeListHosoSV", .VlistMaHs = shownCodes(), .vmaHP = BoPhanma_.left(kCourseUnitCode)},
                this))
       ->show();
-}
-
-void udeListHosoSV::openPrintCentre() {
-  if (const QString code = currentCode(); !code.isEmpty())
-    runCommand("rep_rpt", {.kind = "hs", .code = code, .name = GetHoSoSV(code).name, .students = {code}});
 }

@@ -48,7 +48,6 @@ class udeListHosoSV : public PersonList {
   void resetPasswords();
   void print();
   void printExamList();
-  void openPrintCentre();
 
   const QString BoPhanma_, BoPhanten_;
   Condition listed_;

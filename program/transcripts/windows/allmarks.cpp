@@ -55,6 +55,7 @@ udeDiemtatCa::udeDiemtatCa(const QString& classCode)
   addTool({.key = "openTK", .caption = "Đọc thống kê bảng điểm", .icon = "chart"}, Right::Print,
           [this] { showStatistics(); });
   finishTools();
+  showLatestTerm();
 }
 
 Period udeDiemtatCa::period() const {

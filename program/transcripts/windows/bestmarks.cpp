@@ -74,6 +74,7 @@ udeDiemtatCaMax::udeDiemtatCaMax(const QString& classCode)
               {{}, numberUnits_},
               {{}, withoutConduct_}});
   finishTools();
+  showLatestTerm();
 }
 
 // --- What is kept ----------------------------------------------------------------------------------------

@@ -35,7 +35,7 @@ OverviewFrame::OverviewFrame(const Kind& kind, const QString& classCode)
       kind_(kind),
       class_(classCode),
       regulation_(sheetRegulation(classCode)),
-      cboHK_(makeList("cboHK", [this] { periodChanged(); })),
+      cboHK_(makeList("cboHK", [this] { choosePeriod(); })),
       txtTieuDe_(new QLineEdit),
       width_(new QSpinBox),
       height_(new QSpinBox) {
@@ -80,6 +80,15 @@ void OverviewFrame::finishTools() {
   };
   // clang-format on
   setTools(kTools);
+}
+
+void OverviewFrame::showLatestTerm() {
+  if (chooseLatestPeriod(*cboHK_, class_)) safely([this] { choosePeriod(); });
+}
+
+void OverviewFrame::choosePeriod() {
+  periodChanged();
+  if (may(Right::Print)) Loaddiem();
 }
 
 std::optional<Period> OverviewFrame::chosenPeriod() const { return periodIn(*cboHK_); }

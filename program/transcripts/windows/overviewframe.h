@@ -24,6 +24,8 @@ class OverviewFrame : public StudentListWindow {
   OverviewFrame(const Kind& kind, const QString& classCode);
   /// To be called behind the window's own reading tools.
   void finishTools();
+  /// Reads the latest term with marks; to be called when the window is complete.
+  void showLatestTerm();
 
   virtual void Loaddiem() = 0;
   virtual void periodChanged() = 0;
@@ -64,6 +66,7 @@ class OverviewFrame : public StudentListWindow {
   QSpinBox *width_, *height_;  ///< of the columns of marks and the rows of students
 
  private:
+  void choosePeriod();
   QString printOptionsFile() const;
   void requireSheet() const;
   void exportSheet();

@@ -2,6 +2,7 @@
 
 #include "program/common/lookups/choices.h"
 #include "program/grid/students/studentlistwindow.h"
+#include "program/transcripts/classsheet.h"
 #include "widgets/combolist.h"
 
 namespace transcripts {
@@ -22,6 +23,19 @@ ui::ComboItems yearsOnly(const QString& classCode) {
   for (int year = 1; year <= years; ++year)
     items.append({.text = QString("Năm %1").arg(year), .key = "nam", .number = year});
   return items << wholeCourse(years);
+}
+
+bool chooseLatestPeriod(ui::ComboList& list, const QString& classCode) {
+  const int term = latestMarkedTerm(classCode);
+  if (term == 0) return false;
+  const ui::ComboItems& items = list.items();
+  for (const auto& [kind, number] : {std::pair("HK", term), {"nam", std::max(term / 2, 1)}})
+    for (int i = 0; i < items.size(); ++i)
+      if (items[i].key == kind && items[i].number == number) {
+        list.setCurrentIndex(i);
+        return true;
+      }
+  return false;
 }
 
 std::optional<Period> periodIn(const ui::ComboList& list) {

@@ -85,22 +85,23 @@ void TranscriptFrame::Malop(const QString& classCode) {
   decisions_->hide();
   layOut({}, {});
   grid_->setTitle(classTitle(classCode));
+  if (chooseLatestPeriod(*cboHK_, classCode)) safely([this] { choosePeriod(); });
 }
 
 // --- Tools -----------------------------------------------------------------------------------------------
 
 void TranscriptFrame::addReading(const QString& key, const QString& caption, const char* icon,
                                  std::function<void()> run, bool separatorBefore, ui::Tool::Kind kind) {
-  addTool({.kind = kind, .key = key, .caption = caption, .icon = icon}, by22() ? Right::None : Right::Print,
-          std::move(run), separatorBefore);
+  addTool({.kind = kind, .key = key, .caption = caption, .icon = icon}, readingRight(), std::move(run),
+          separatorBefore);
 }
 
 void TranscriptFrame::finishTools() {
-  const int reading = by22() ? Right::None : Right::Print;
+  const int reading = readingRight();
   // clang-format off
   const ToolOf<TranscriptFrame> tools[] = {
       {"chuyen",     "Lọc/Chuyển vào hồ sơ lưu",        "folder",  Right::Edit,  &TranscriptFrame::showDecisions, true},
-      {"clipsel",    "Chọn hồ sơ vào Clipboard",        "copy",    Right::Print, &TranscriptFrame::clipSelected,  true},
+      {"clipsel",    "Chọn hồ sơ vào Clipboard",        "user",    Right::Print, &TranscriptFrame::clipSelected,  true},
       {"clipselall", "Chọn tất cả hồ sơ vào Clipboard", "users",   Right::Print, &TranscriptFrame::clipAll},
       {"an",         "Ẩn dòng đã chọn",                 "eye-off", reading,      &TranscriptFrame::hideRows,      true},
       {"hien",       "Hiện tất cả các dòng",            "eye",     reading,      &TranscriptFrame::showRows},
@@ -135,6 +136,10 @@ void TranscriptFrame::choosePeriod() {
   heading_->clear();
   decisions_->hide();
   periodChanged();
+  if (!may(readingRight())) return;
+  const bool leafing = cboHK_->hasFocus();
+  LoaddiemTHCN();
+  if (leafing) cboHK_->setFocus();
 }
 
 void TranscriptFrame::periodChanged() { offer("chuyen", !isTerm(*chosenPeriod())); }

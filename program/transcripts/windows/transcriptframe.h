@@ -17,7 +17,7 @@ class DecisionPanel;
 class TranscriptFrame : public StudentListWindow {
   Q_OBJECT
  public:
-  /// Takes a class: its periods are offered, and the list waits for one to be read.
+  /// Takes a class: its periods are offered, and the latest one with marks is read.
   void Malop(const QString& classCode);
 
  protected:
@@ -68,6 +68,7 @@ class TranscriptFrame : public StudentListWindow {
 
  private:
   void choosePeriod();
+  int readingRight() const { return by22() ? Right::None : Right::Print; }
   Outcome outcomeAt(int row) const;
   void showDecisions();
   void filterByResult();

@@ -35,7 +35,7 @@ ResultKind kindOf(const QString& key) {
 // clang-format off
 const ToolOf<udeUpdate> udeUpdate::kTools[] = {
     {"capnhat", "Cập nhật", "save", Right::Edit, &udeUpdate::update},
-    {"xong",    "Xong",     "exit", Right::None, &udeUpdate::finish},
+    {"xong",    "Xong",     "close", Right::None, &udeUpdate::finish},
 };
 // clang-format on
 

@@ -30,7 +30,7 @@ ui::ComboItems unitItems(const QString& classCode) {
 // clang-format off
 const ToolOf<ChiNhanh> ChiNhanh::kTools[] = {
     {"xoa",  "Xóa",  "delete", Right::None, &ChiNhanh::remove},
-    {"xong", "Xong", "exit",   Right::None, &ChiNhanh::finish},
+    {"xong", "Xong", "close",  Right::None, &ChiNhanh::finish},
 };
 // clang-format on
 

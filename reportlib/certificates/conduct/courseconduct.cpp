@@ -6,6 +6,7 @@
 #include "reportlib/certificates/certificate.h"
 #include "reportlib/core/englishrecords.h"
 #include "reportlib/core/kit/marktexts.h"
+#include "reportlib/core/papertitle.h"
 #include "reportlib/results/figures.h"
 
 using namespace grades;
@@ -18,7 +19,7 @@ class rpt_RenLuyen : public Certificate {
   explicit rpt_RenLuyen(bool Eng)
       : Certificate({.left = 450, .top = kit::printLength("renluyen", 300), .right = 400, .bottom = 10},
                     Eng ? "TRANSCRIPT OF ACADEMIC RECODRD"
-                        : GetConfig("TieuDeRLrenluyen", "BẢNG ĐIỂM KẾT QUẢ RÈN LUYỆN")),
+                        : paperTitle("TieuDeRLrenluyen", "BẢNG ĐIỂM KẾT QUẢ RÈN LUYỆN")),
         english_(Eng) {}
 
  private:

@@ -6,6 +6,7 @@
 #include "reportlib/certificates/certificate.h"
 #include "reportlib/core/kit/marktexts.h"
 #include "reportlib/core/kit/tables.h"
+#include "reportlib/core/papertitle.h"
 #include "reportlib/results/figures.h"
 
 using namespace grades;
@@ -32,7 +33,7 @@ class TermSheet : public Certificate {
  public:
   TermSheet(const Model& model, int HocKy, bool inTrong)
       : Certificate({.left = 450, .top = kit::printLength(model.suffix, 300), .right = 400, .bottom = 10},
-                    GetConfig(QString("TieuDeRL") + model.suffix, "PHIẾU ĐÁNH GIÁ KẾT QUẢ RÈN LUYỆN")),
+                    paperTitle(QString("TieuDeRL") + model.suffix, "PHIẾU ĐÁNH GIÁ KẾT QUẢ RÈN LUYỆN")),
         model_(model),
         term_(HocKy),
         blank_(inTrong),

@@ -2,6 +2,7 @@
 // for paper that already bears the school's head.
 
 #include "reportlib/certificates/graduation/graduationcertificate.h"
+#include "reportlib/core/papertitle.h"
 #include "system/numberformat.h"
 
 using namespace grades;
@@ -26,7 +27,7 @@ class FramedCertificate : public GraduationCertificate {
                                .top = kit::printLength("CNTNM1", top),
                                .right = right,
                                .bottom = 0},
-                              GetConfig("TenBCCNTNM1", kGraduationTitle)) {}
+                              paperTitle("TenBCCNTNM1", kGraduationTitle)) {}
 
   /// What follows the line of the major.
   virtual void addResults(Form& form, const Case& one) const = 0;

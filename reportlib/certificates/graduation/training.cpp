@@ -4,6 +4,7 @@
 #include "program/common/texts/dates.h"
 #include "program/graduation/diplomas.h"
 #include "reportlib/certificates/certificate.h"
+#include "reportlib/core/papertitle.h"
 
 namespace certificates {
 namespace {
@@ -45,7 +46,7 @@ class rptCNTN_Mau4 : public TrainingCertificate {
  public:
   rptCNTN_Mau4()
       : TrainingCertificate({.left = 500, .top = kit::printLength("CNTNM4", 160), .right = 0, .bottom = 0},
-                            GetConfig("TenBCCNTNM4")) {}
+                            paperTitle("TenBCCNTNM4", "GIẤY CHỨNG NHẬN")) {}
 
  private:
   void FillCertificate(kit::Sheet& sheet, const kit::Student& student,

@@ -4,6 +4,7 @@
 #include "program/common/lookups/people.h"
 #include "program/common/texts/faculty.h"
 #include "reportlib/certificates/graduation/graduationcertificate.h"
+#include "reportlib/core/papertitle.h"
 
 using namespace grades;
 using namespace results;
@@ -16,7 +17,7 @@ class SubjectCertificate : public GraduationCertificate {
   /// `key` names its top margin and, after "TenBC", its title.
   SubjectCertificate(const QString& key, int right)
       : GraduationCertificate({.left = 600, .top = kit::printLength(key, 450), .right = right, .bottom = 0},
-                              GetConfig("TenBC" + key, kGraduationTitle)) {}
+                              paperTitle("TenBC" + key, kGraduationTitle)) {}
 
   enum class Rules : quint8 { Trade, College, Regulation22, Other };
   static Rules rulesOf(const Case& one) {

@@ -4,6 +4,7 @@
 #include "program/common/lookups/people.h"
 #include "program/common/texts/faculty.h"
 #include "reportlib/certificates/certificate.h"
+#include "reportlib/core/papertitle.h"
 #include "reportlib/core/students.h"
 
 namespace certificates {
@@ -13,7 +14,8 @@ class ShortLetter : public Certificate {
  protected:
   /// `key` names its number line; after "TenBC" its title, and after "Nen" its background.
   explicit ShortLetter(const QString& key)
-      : Certificate(paper(key), GetConfig("TenBC" + key, "GIẤY CHỨNG NHẬN TỐT NGHIỆP")),
+      : Certificate(paper(key),
+                    paperTitle("TenBC" + key, key == "gioithieu" ? "GIẤY GIỚI THIỆU" : "GIẤY CHỨNG NHẬN")),
         head_(withShortName(letterhead(true, GetConfig(key)))),
         background_(pictureOption("Nen" + key)) {
     head_.logo.clear();
@@ -77,7 +79,7 @@ class rptCNNVQS : public Certificate {
  public:
   rptCNNVQS()
       : Certificate({.left = 850, .top = kit::printLength("CNQS", 300), .right = 100, .bottom = 200},
-                    GetConfig("TenBCCNQS", "GIẤY CHỨNG NHẬN")) {}
+                    paperTitle("TenBCCNQS", "GIẤY CHỨNG NHẬN")) {}
 
  private:
   void InKetQua1SV(kit::Sheet& sheet, const kit::Student& student) const override {

@@ -5,6 +5,7 @@
 #include "program/common/texts/faculty.h"
 #include "program/grades/conduct.h"
 #include "reportlib/certificates/certificate.h"
+#include "reportlib/core/papertitle.h"
 #include "system/numberformat.h"
 
 namespace certificates {
@@ -35,7 +36,7 @@ class FeeForm : public Certificate {
 
 class rptCNVayVon : public FeeForm {
  public:
-  explicit rptCNVayVon(int HocKy) : FeeForm("CNVV", GetConfig("TenBCCNVV", "GIẤY ĐỀ NGHỊ"), HocKy) {}
+  explicit rptCNVayVon(int HocKy) : FeeForm("CNVV", paperTitle("TenBCCNVV", "GIẤY ĐỀ NGHỊ"), HocKy) {}
 
  private:
   void InKetQua1SV(kit::Sheet& sheet, const kit::Student& student) const override {
@@ -107,9 +108,8 @@ class rptCNVayVon : public FeeForm {
 class rptDeNghiMien : public FeeForm {
  public:
   explicit rptDeNghiMien(int HocKy)
-      : FeeForm("denghi", GetConfig("TenBCdenghi", "GIẤY ĐỀ NGHỊ XIN VAY VỐN"), HocKy) {
-    if (title.isEmpty()) title = "ĐƠN ĐỀ NGHỊ CẤP TIỀN HỖ TRỢ MIỄN, GIẢM HỌC PHÍ";
-  }
+      : FeeForm("denghi", paperTitle("TenBCdenghi", "ĐƠN ĐỀ NGHỊ CẤP TIỀN HỖ TRỢ MIỄN, GIẢM HỌC PHÍ"),
+                HocKy) {}
 
  private:
   void InKetQua1SV(kit::Sheet& sheet, const kit::Student& student) const override {

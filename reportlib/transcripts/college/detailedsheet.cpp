@@ -3,6 +3,7 @@
 
 #include "program/common/settings.h"
 #include "reportlib/core/clsreport.h"
+#include "reportlib/core/papertitle.h"
 #include "reportlib/results/wording.h"
 #include "reportlib/transcripts/marktables.h"
 
@@ -18,7 +19,7 @@ class rptLL_DiemChitiet : public kit::StudentPaper {
  public:
   explicit rptLL_DiemChitiet(const QString& Nam) : period_(periodFromText(Nam)) {
     page = {.left = 460, .top = kit::printLength("diemchitiet", 750), .right = 100, .bottom = 100};
-    title = GetConfig("TenBCdiemchitiet", "BẢNG ĐIỂM");
+    title = paperTitle("TenBCdiemchitiet", "BẢNG ĐIỂM");
   }
 
   void read(const QStringList& students) override { tests_ = kit::ClassTests(students); }

@@ -203,13 +203,17 @@ class Registration : public QObject {
     school::addSurroundings(db(), folder.path());
     db().copyTo(folder.filePath("school.db"));
     gSqlLogin = {sql::kEmbeddedServer, folder.filePath("school.db")};
-    gDataTuyenSinh = GetConfig("dataTuyenSinh");
     CommandRegistry registry;
     admissions::addCommands(registry);
     const QString group = newGroup().code;
     Answers answers;
     answers.expectError("Chọn một nhóm tuyển sinh");
     ChuyenHoSoWeb({1}, "20101");
+    gDataTuyenSinh = "away.db";
+    answers.give(true);
+    answers.expectError("away.db");
+    ChuyenHoSoWeb({1}, group);
+    gDataTuyenSinh = GetConfig("dataTuyenSinh");
 
     // The first is for the group's major; of the two others the user takes one.
     for (const bool yes : {true, false, true}) answers.give(yes);

@@ -3,6 +3,7 @@
 #include "program/common/database.h"
 #include "program/grades/windows/formulaeditor.h"
 #include "tests/support/answers.h"
+#include "tests/support/grabs.h"
 #include "tests/support/smallschool.h"
 
 class TestFormulaEditor : public QObject {
@@ -28,7 +29,7 @@ class TestFormulaEditor : public QObject {
     QCOMPARE(rows.text(3, "ten"), "TB lần 1");
     QVERIFY(rows.isChecked(3, "dtb1"));
     window.resize(1000, 400);
-    if (const QString path = qEnvironmentVariable("VELMORAN_GRAB"); !path.isEmpty()) window.grab().save(path);
+    grab(window, "formula");
 
     emit window.components().chosen({.text = "Thi lần 3", .key = "KD03"});
     emit window.components().chosen({.text = "Thi lần 3", .key = "KD03"});

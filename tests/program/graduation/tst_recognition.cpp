@@ -8,6 +8,7 @@
 #include "program/common/session.h"
 #include "program/graduation/diplomas.h"
 #include "program/graduation/windows/recognitionwindow.h"
+#include "program/grid/marks/transcriptgrid.h"
 #include "program/grid/reportpreview.h"
 #include "program/records/archivelists.h"
 #include "tests/support/answers.h"
@@ -125,6 +126,35 @@ class Recognition : public QObject {
     QCOMPARE(list.text(1, "TN1") + list.text(1, "TN2") + list.text(1, "diemThiTN"), "MM");
     QCOMPARE(list.number(1, "diemTBCTK"), 7.4);
     QCOMPARE(list.text(1, "XloaiTK"), "Khá");
+  }
+
+  void aFailedExamFailsOnTheTranscriptAndInTheStatistics() {
+    db().exec("update udeDonvi set Quydinhmoi = 0");
+    const QString code = reopened("33"), failed = code + "01";
+    for (const QString& student : grades::studentsOf(code)) setMarks(student, 8.2);
+    db().exec(
+        "update udediem" + code.left(5) + " set diem = 3 where mahs = ? and mahp = 'TN' and maheso = 'TN2'",
+        {failed});
+    TN_udeCongNhanTN window;
+    read(window, code);
+    QCOMPARE(window.grid().text(1, "XloaiTK"), "Không");
+    QCOMPARE(transcripts::figuresOf(*grades::loadMarks({failed}).begin(),
+                                    {.regulation = 3, .goal = transcripts::Goal::Graduation})
+                 .result,
+             "Không đạt");
+    QVERIFY(grades::ThongKeXepLoai(window.grid(), 1, {}, {}, "XloaiTK", false)
+                .contains(QRegularExpression("Không đạt +: +1\\|")));
+  }
+
+  void aShortCourseIsNotLoweredForUnitsPassedAtOnce() {
+    db().exec("update udeDonvi set Quydinhmoi = 1");
+    const QString code = reopened("43"), student = code + "01";
+    db().exec("delete from udediem" + code.left(5) + " where mahs = ? and lan in (2, 3, 97, 99)", {student});
+    setMarks(student, 8.2);
+    TN_udeCongNhanTN window;
+    read(window, code);
+    QCOMPARE(window.grid().text(1, "ssono"), "");
+    QCOMPARE(window.grid().text(1, "XloaiTK"), "Giỏi");
   }
 
   void filtersDecideWhoIsSavedAndArchived() {

@@ -4,6 +4,7 @@
 #include <QPushButton>
 
 #include "program/common/messages.h"
+#include "program/common/persons/studentmoves.h"
 #include "program/common/texts/dates.h"
 #include "program/grades/markstore.h"
 #include "program/grid/gridfiles.h"
@@ -96,6 +97,14 @@ class OnlineTests : public QObject {
     QCOMPARE(count("mdl_user_enrolments"), enrolments - 1);
   }
 
+  void accountsFollowTheirStudents() {
+    const QString other =
+        db().value("select max(Malop) from udeLop where Malop like ? and Malop <> ?", {major_ + '%', class_})
+            .text();
+    const QString moved = ChangeMaHsAll({class_ + "01"}, other).newCodes.value(class_ + "01");
+    QCOMPARE(site().value("select Malop from mdl_user where mahs = ?", {moved}).text(), other);
+  }
+
   void onlyShownAccountsAreDeleted() {
     const int before = count("mdl_user");
     Answers answers;
@@ -180,6 +189,25 @@ class OnlineTests : public QObject {
     moodle::ResetMoodlePassword("admin");
     QCOMPARE(site().value("select password from mdl_user where username = 'admin'").text(),
              QCryptographicHash::hash("462", QCryptographicHash::Md5).toHex());
+  }
+
+  void aQuizIsTypedIntoAnOlderSite() {
+    setRelease("1.9.5");
+    Answers answers;
+    frmAdmin_TracNghiem window;
+    window.showTab("quizzes");
+    const auto type = [&](const char* box, const char* text) {
+      window.findChild<QLineEdit*>(box)->setText(text);
+    };
+    type("name", "Thi thử");
+    type("minutes", "30");
+    window.page().DoToolBar("add");
+    type("quizPassword", "mở");
+    window.page().DoToolBar("save");
+    QCOMPARE(count("mdl_quiz where timelimit = 30 and password = N'mở'"), 1);
+    answers.give(true);
+    window.page().DoToolBar("delete");
+    QCOMPARE(count("mdl_quiz where timelimit = 30"), 0);
   }
 
   void savingAQuizKeepsWhatWasNotChanged() {

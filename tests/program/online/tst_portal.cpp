@@ -1,4 +1,5 @@
 #include <QLineEdit>
+#include <QSpinBox>
 
 #include "program/common/lookups/people.h"
 #include "program/common/session.h"
@@ -126,12 +127,20 @@ class Portal : public QObject {
     window.page().DoToolBar("save");
     QCOMPARE(surveys::LoadLopHPDot().first().round, 2);
     QCOMPARE(surveys::LoadLopHPDot().last().round, section.round);
+    sections.setCurrentCell(2, "chon");
+    window.page().DoToolBar("copy");
+    window.page().DoToolBar("save");
+    QCOMPARE(count("LopHocPhan where isnull(DotKhaoSat, 0) <> 2"), 0);
   }
 
   void anEmptyPortalGetsItsTables() {
     sql::Connection::createFile(sites_.path("empty.db"));
     db().exec("delete from udeTieuthuc where ma like 'KS%'");
     online::connectTo(online::Site::Portal, {sql::kEmbeddedServer, sites_.path("empty.db")});
+    logInAs("HIEUTRUONG");
+    surveys::UpdateKhaoSatSchema();
+    QVERIFY(portal().tables().isEmpty());
+    logInAs("ADMIN");
     for (int twice = 0; twice < 2; ++twice) surveys::UpdateKhaoSatSchema();
     QCOMPARE(portal().tables().size(), 5);
     QCOMPARE(rowsIn(db(), "udeTieuthuc where ma like 'KS%'"), 3);
@@ -147,8 +156,10 @@ class Portal : public QObject {
     frmadmin_web window;
     showUp(window);
     grab(window, "portal-options");
+    window.findChild<QSpinBox*>()->setValue(12);
+    window.page().DoToolBar("save");
+    QCOMPARE(GetConfig("yeucau_canhbaoPhut"), "12");
     window.showTab("requests");
-    QVERIFY(!GetConfig("yeucau_lasttime").isEmpty());
     grid::Grid& list = gridOf(window, "gridYeucau");
     QCOMPARE(list.rowCount(), count("udeYeucau"));
     list.setCurrentCell(1, 2);
@@ -171,6 +182,11 @@ class Portal : public QObject {
     list.editCell(1, "GhiChuxuly", "xong");
     window.page().DoToolBar("save");  // one's own last save is no newer one
     QCOMPARE(history.rowCount(), steps + 2);
+
+    auto* statuses = window.findChild<ui::ComboList*>("cboTinhTrang");
+    statuses->setTickedKeys({"N701", "N704"});
+    emit statuses->ticksChanged();
+    QCOMPARE(list.rowCount(), count("udeYeucau where tinhtrang = 'N701'") + 1);
   }
 
   void handlersSeeAndFollowTheirKinds() {

@@ -118,7 +118,8 @@ class Plans : public QObject {
     udeKehoach window(kFaculty);
     grid::Grid& grid = window.grid();
     QVERIFY(grid.chooseItem(grid.findRow(row.unit), "magv", teacher("1030001")));
-    for (const PlanRow& now : planRows(ofPlan(kPlan) && Condition{"w.mahp = ? and len(w.Malop) = 10", {row.unit}})) {
+    for (const PlanRow& now :
+         planRows(ofPlan(kPlan) && Condition{"w.mahp = ? and len(w.Malop) = 10", {row.unit}})) {
       QCOMPARE(now.teacher, "1030001");
       QCOMPARE(teachersWithShares(now.id), QStringList{"1030001"});
     }

@@ -2,6 +2,7 @@
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QPushButton>
+#include <QSpinBox>
 #include <QTemporaryDir>
 #include <QtTest>
 
@@ -14,6 +15,7 @@
 #include "program/printcentre/itemoptions.h"
 #include "program/printcentre/windows/printcentre.h"
 #include "program/printcentre/windows/printswitch.h"
+#include "reportlib/core/clsreport.h"
 #include "system/machine.h"
 #include "tests/support/answers.h"
 #include "tests/support/choosing.h"
@@ -68,6 +70,30 @@ void chooseUnitAndTerm(udeListReport& window, const QString& item, const QString
     chooseIn(window, offered::kPeriod, "= 1");
 }
 
+/// Gives a box another value than it has, as the user does.
+void change(QWidget& window, const Option& option, Answers& answers, const QString& picture) {
+  QWidget* box = window.findChild<QWidget*>(option.name);
+  switch (option.box) {
+    case Box::Tick:
+      return qobject_cast<QCheckBox*>(box)->click();
+    case Box::Number:
+      return qobject_cast<QSpinBox*>(box)->setValue(option.name == "KhoanCachTenTruong" ? 100
+                                                                                        : option.most / 2);
+    case Box::Text:
+      return qobject_cast<QLineEdit*>(box)->setText("8");
+    case Box::ThreeTexts:
+      return box->findChild<QLineEdit*>()->setText("8");
+    case Box::Picture:
+      answers.give(picture);
+      return press(*box, "Chọn");
+    case Box::List: {
+      auto* list = qobject_cast<ui::ComboList*>(box);
+      list->setCurrentIndex(list->currentIndex() > 0 ? list->currentIndex() - 1 : 1);
+      emit list->chosen(list->current());
+    }
+  }
+}
+
 TreeChoice forClass(const QString& code) { return {.kind = udeListReport::kClassToPrint, .code = code}; }
 
 }  // namespace
@@ -88,6 +114,7 @@ class PrintCentre : public QObject {
   void initTestCase() {
     sys::setAppFolder(folder_.path());
     ui::applyStyle();
+    gReport().DonVi("TRƯỜNG CAO ĐẲNG SÔNG XANH");
     ShowChildForm = [this](QWidget* window) {
       shown_ = static_cast<udeRptPrev*>(window)->document();
       delete window;
@@ -161,6 +188,88 @@ class PrintCentre : public QObject {
       QCOMPARE(next.findChild<QLineEdit*>(option.name)->text(), '[' + option.name + ']');
     }
     QCOMPARE(lost.join(' '), QString());
+  }
+
+  /// The other kinds of boxes, and those that count only after another one: each changes a paper, and is
+  /// kept.
+  void everyOtherOptionReachesAPaper() {
+    const QString picture = folder_.filePath("nen.png");
+    QImage red(20, 20, QImage::Format_RGB32);
+    red.fill(Qt::red);
+    red.save(picture);
+    const auto changesPaper = [&](const Item& item, const OptionList& all, const Option& option) {
+      useSmallSchool();
+      // Something for each option to show: a trade class, debts, a ban, a footnote.
+      const bool ofTrades = option.name == "thaykhoahinhthuc" || option.name == "Incaclanthitn";
+      const QString cls = ofTrades ? classOf("33") : classFor(item.key);
+      db().exec("delete from udeChiTietHP");
+      db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 2)",
+                {cls + "01", unitInKey(LoadHocPhanLop(cls).first().key)});
+      SetConfig("TieuDeTN", "Có giá trị sáu tháng");
+      SetConfig("OptionsGhiChuHP", "1");
+      const TreeChoice choice = item.kinds & StudentList
+                                    ? TreeChoice{.students = Target::ofClass(cls).students().mid(0, 4)}
+                                    : forClass(cls);
+      Answers answers;
+      udeListReport window(choice);
+      select(window, item.key);
+      if (option.name != offered::kTerm && option.name != offered::kSchoolYear)
+        chooseUnitAndTerm(window, item.key, cls);
+      if (const auto other = std::ranges::find(all, option.dependsOn, &Option::name); other != all.end()) {
+        if (other->box == Box::List)
+          chooseIn(window, qPrintable(other->name), option.dependsOnValues.first());
+        else
+          window.findChild<QCheckBox*>(other->name)->setChecked(option.dependsOnValues.contains("1"));
+      }
+      if (option.name.startsWith("ThesvHieuTruong"))
+        window.findChild<QCheckBox*>(offered::kBackSide)->click();
+      const auto paper = [&] {
+        const QString words = print(window);
+        return std::pair(words, shown_ ? shown_->image(0) : QImage());
+      };
+      const auto stored = [&] {
+        PrintOptions next;
+        next.loadIn({option}, {});
+        return next.value(option.name);
+      };
+      const auto before = paper();
+      const QString was = option.kept == Kept::InWindow ? QString() : stored();
+      change(window, option, answers, picture);
+      return paper() != before && (option.kept == Kept::InWindow || stored() != was);
+    };
+
+    // These only name a model for other windows, or need an exam.
+    QSet<QString> reached{"defCN", "defBangDiem", "defdsthi", offered::kSitting}, missed;
+    for (const ItemGroup& group : BuildPrintMenu())
+      for (const Item& item : group.items) {
+        if (!item.options || item.options == offered::examCard) continue;
+        const OptionList all = item.options(item.key) + offered::always();
+        for (const Option& option : all) {
+          const bool isTyped =
+              option.box == Box::Text && option.kept != Kept::InWindow && option.dependsOn.isEmpty();
+          if (isTyped || reached.contains(option.name)) continue;
+          (changesPaper(item, all, option) ? reached : missed) += option.name;
+        }
+      }
+    QCOMPARE((missed - reached).values().join(' '), QString());
+  }
+
+  /// Also for somebody who may not store it, in a school that has stored none or an empty one.
+  void aPaperHasTheTitleThatItsBoxShows() {
+    db().exec("update udeConfig set VarValue = '' where VarName like 'tenBC%' or VarName like 'TieuDeRL%'");
+    for (const char* key : {"tenBCdsToanKhoa", "tenBCCNTNM1"}) SetConfig(key, "");
+    db().exec("delete from udeConfig where VarName in ('tenBCCNdanghocA5', 'tenBCdenghi')");
+    logInAs("HIEUTRUONG");
+    for (const ItemGroup& group : BuildPrintMenu())
+      for (const Item& item : group.items)
+        for (const Option& option : item.options ? item.options(item.key) : OptionList()) {
+          if (!option.neverEmpty) continue;
+          const QString cls = classFor(item.key);
+          udeListReport window({.students = {cls + "01"}, .print = item.key});
+          chooseUnitAndTerm(window, item.key, cls);
+          print(window);
+          QVERIFY2(shown_ && pages::texts(*shown_).contains(option.preset), item.key);
+        }
   }
 
   void onlyWhatTheUserChangedIsWritten() {

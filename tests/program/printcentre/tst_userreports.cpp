@@ -10,6 +10,7 @@
 #include "program/common/messages.h"
 #include "program/common/session.h"
 #include "program/grid/conditions/conditioneditor.h"
+#include "program/grid/gridmenu.h"
 #include "program/grid/reportpreview.h"
 #include "program/printcentre/windows/commands.h"
 #include "program/printcentre/windows/storedlistwindow.h"
@@ -64,7 +65,7 @@ class UserReports : public QObject {
   }
   void cleanup() { shown_.clear(); }
 
-  void aReportIsBuiltSavedRunAndPrinted() {
+  void aReportIsBuiltSavedRunPrintedAndExported() {
     Answers answers;
     udeListBaoCao list;
     list.DoToolBar("new");
@@ -124,6 +125,12 @@ class UserReports : public QObject {
     const report::Document& paper = static_cast<udeRptPrev&>(*shown_.at(1)).document();
     pages::grab(paper, "userreport", 1);
     QVERIFY(pages::texts(paper).contains("NỮ SINH VIÊN") && pages::texts(paper).contains(expected.first()));
+
+    const QString exported = folder_->filePath("nu.xlsx");
+    answers.give(exported);
+    answers.give(false);
+    RunGridMenu({.grid = rows, .column = 2, .rights = view.rights()}, "g_excel");
+    QVERIFY(QFileInfo(exported).size() > 0);
   }
 
   void aFileKeepsEverything() {

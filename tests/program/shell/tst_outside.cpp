@@ -14,8 +14,8 @@
 #include "system/machine.h"
 #include "tests/platform/system/mailserver.h"
 #include "tests/support/answers.h"
-#include "widgets/passwordbox.h"
 #include "tests/support/smallschool.h"
+#include "widgets/passwordbox.h"
 
 /// What reaches other machines: mails and updates.
 class TestOutside : public QObject {

@@ -12,6 +12,7 @@
 #include "system/clock.h"
 #include "system/machine.h"
 #include "tests/support/answers.h"
+#include "tests/support/grabs.h"
 #include "tests/support/smallschool.h"
 
 class TestStart : public QObject {
@@ -67,8 +68,7 @@ class TestStart : public QObject {
     QDesktopServices::unsetUrlHandler("https");
     QCOMPARE(browsed_, QUrl("https://school.example/news"));
     QCOMPARE(GetConfig("xemupdate"), sys::today().toString("dd/MM/yyyy"));
-    if (const QString folder = qEnvironmentVariable("VELMORAN_GRABS"); !folder.isEmpty())
-      start.grab().save(folder + "/start.png");
+    grab(start, "start");
   }
 
   /// As where the program lies in a folder that only the administrator may write.

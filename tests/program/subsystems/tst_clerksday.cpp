@@ -15,6 +15,7 @@
 #include "program/subsystems/subsystems.h"
 #include "system/machine.h"
 #include "tests/support/answers.h"
+#include "tests/support/grabs.h"
 #include "tests/support/smallschool.h"
 #include "widgets/combolist.h"
 
@@ -50,7 +51,6 @@ class ClerksDay : public QObject {
   bool chooseInTree(const QStringList& path) { return main_->tree().selectPath(path); }
   QString previewedPages();
   QString printed(grid::Grid& grid);
-  void grab(const QString& name) const;
 
   QTemporaryDir folder_;
   Answers answers_;
@@ -69,7 +69,7 @@ Window* ClerksDay::open(const QString& command, const TreeChoice& choice) {
 QString ClerksDay::previewedPages() {
   auto* preview = qobject_cast<udeRptPrev*>(main_->area().current());
   if (!preview) return {};
-  grab("paper");
+  grab(*main_, QString("clerk-") + QTest::currentTestFunction() + "-paper");
   QString texts;
   for (int page = 0; page < preview->document().pageCount(); ++page)
     texts += preview->document().pageText(page) + '\n';
@@ -83,13 +83,6 @@ QString ClerksDay::printed(grid::Grid& grid) {
   QApplication::activePopupWidget()->close();
   DoGridMenu("g_print");
   return previewedPages();
-}
-
-/// With VELMORAN_GRABS set to a folder, pictures of the main window are left there to look at.
-void ClerksDay::grab(const QString& name) const {
-  static int number = 0;
-  if (const QString folder = qEnvironmentVariable("VELMORAN_GRABS"); !folder.isEmpty())
-    main_->grab().save(QString("%1/clerk%2-%3.png").arg(folder).arg(++number, 2, 10, QChar('0')).arg(name));
 }
 
 void ClerksDay::initTestCase() {
@@ -116,7 +109,7 @@ void ClerksDay::opensMajor() {
   QVERIFY(majors->grid().editCell(row, "sohk", "4"));
   majors->DoToolBar("save");
   QVERIFY(!majors->hasChanges());
-  grab("majors");
+  grab(*main_, "clerk-majors");
 
   QVERIFY(chooseInTree({"ro1", "ko101", "ng" + major_}));
   QCOMPARE(main_->choice().name, kMajorName);
@@ -147,7 +140,7 @@ void ClerksDay::fillsCurriculum() {
   grid::Grid& grid = curriculum->grid();
   const int first = rowWith(grid, "MaHP", kFirstUnit), second = rowWith(grid, "MaHP", kSecondUnit);
   QVERIFY(first > 0 && second > rowWith(grid, "MaHP", "HK 2"));
-  grab("curriculum");
+  grab(*main_, "clerk-curriculum");
   const QString paper = printed(grid);
   for (const QString& text : {kMajorName, grid.text(first, "TenHP"), grid.text(second, "TenHP")})
     QVERIFY2(paper.contains(text), qPrintable(text));
@@ -165,7 +158,7 @@ void ClerksDay::beginsClass() {
   QVERIFY(classes->grid().editCell(row, "tenlop", kClassName));
   classes->DoToolBar("save");
   QVERIFY(!classes->hasChanges());
-  grab("classes");
+  grab(*main_, "clerk-classes");
   QVERIFY(printed(classes->grid()).contains(kClassName));
 
   QVERIFY(chooseInTree({"ro1", "ko101", "ng" + major_, "no" + class_, "lo" + class_}));
@@ -176,7 +169,7 @@ void ClerksDay::beginsClass() {
   const int first = grid.findRow(kFirstUnit), second = grid.findRow(kSecondUnit);
   QVERIFY(first && second);
   QVERIFY(grid.isChecked(first, "L1") && !grid.isChecked(first, "L2") && grid.isChecked(second, "L2"));
-  grab("plan");
+  grab(*main_, "clerk-plan");
   const QString paper = printed(grid);
   for (const QString& text : {kClassName, grid.text(first, "TenHP"), grid.text(second, "TenHP")})
     QVERIFY2(paper.contains(text), qPrintable(text));
@@ -195,7 +188,7 @@ void ClerksDay::formsStudyGroup() {
   QVERIFY(groups->grid().editCell(row, "tenlop", kGroupName));
   groups->DoToolBar("save");
   QVERIFY(!groups->hasChanges());
-  grab("groups");
+  grab(*main_, "clerk-groups");
   const QString list = printed(groups->grid());
   QVERIFY(list.contains("Danh sách nhóm") && list.contains(kGroupName));
 
@@ -213,7 +206,7 @@ void ClerksDay::formsStudyGroup() {
   QVERIFY(members);
   const grid::Grid& grid = members->members();
   QVERIFY(grid.rowCount() > 5);
-  grab("members");
+  grab(*main_, "clerk-members");
   members->DoToolBar("in");
   const QString paper = previewedPages();
   for (const QString& text : {kGroupName, grid.text(1, "mahs"), grid.text(grid.rowCount(), "mahs")})

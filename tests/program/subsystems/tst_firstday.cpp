@@ -11,6 +11,7 @@
 #include "reportlib/core/clsreport.h"
 #include "system/machine.h"
 #include "tests/support/answers.h"
+#include "tests/support/grabs.h"
 #include "tests/support/smallschool.h"
 
 /// What a new user does on the first day, on a school in a file and through the real windows: log in, find a
@@ -24,18 +25,11 @@ class FirstDay : public QObject {
   void printsAndExports();
 
  private:
-  void grab(QWidget& window, const QString& name) const;
   QTemporaryDir folder_;
   Answers answers_;
   std::unique_ptr<udeMain> main_;
   TKB_Phong* rooms_ = nullptr;
 };
-
-/// With VELMORAN_GRABS set to a folder, pictures of the windows are left there to look at.
-void FirstDay::grab(QWidget& window, const QString& name) const {
-  if (const QString folder = qEnvironmentVariable("VELMORAN_GRABS"); !folder.isEmpty())
-    window.grab().save(folder + "/" + name + ".png");
-}
 
 void FirstDay::initTestCase() {
   sys::setAppFolder(folder_.path());

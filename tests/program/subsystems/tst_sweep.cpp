@@ -6,6 +6,9 @@
 #include "data/school/school.h"
 #include "grid/grid.h"
 #include "program/common/database.h"
+#include "program/common/mainwindow.h"
+#include "program/common/onlinetestlogin.h"
+#include "program/common/portallogin.h"
 #include "program/common/session.h"
 #include "program/common/visibility.h"
 #include "program/grid/reportpreview.h"
@@ -18,6 +21,7 @@
 #include "tests/support/smallschool.h"
 #include "tests/support/sweeping.h"
 #include "widgets/style.h"
+#include "widgets/tabstrip.h"
 
 // Every command of the registry is given by four kinds of user, and every tool and button of its window is
 // used. One of them alone: tst_sweep everyCommand:GIAOVU1/ql_sv
@@ -42,6 +46,16 @@ QHash<QString, QString> rowsOf(sql::Connection& school, const QString& table) {
   return owners;
 }
 
+/// Changes with every write to the test site or the portal.
+QList<qint64> writesOutside() {
+  readOnlineTestLogin();
+  readPortalLogin();
+  QList<qint64> writes;
+  for (sql::Connection* site : {&dbTracNghiem(), &dbDangKy()})
+    for (const QString& table : site->tables()) writes += site->lastWrite(table);
+  return writes;
+}
+
 }  // namespace
 
 class Sweep : public QObject {
@@ -54,6 +68,7 @@ class Sweep : public QObject {
 
  private:
   void use(QWidget& window);
+  void useOtherTabs(QWidget& window);
   void lookAt(QWidget& window);
   void closeOthers(const QWidget* kept);
   void compareTables(const QHash<QString, qint64>& writes);
@@ -110,14 +125,22 @@ void Sweep::everyCommand() {
   db().copyTo(folder_.filePath("before.db"));
   QHash<QString, qint64> writes;
   for (const QString& table : db().tables()) writes[table] = db().lastWrite(table);
+  const QList<qint64> outside = writesOutside();
 
   user_->doing = key;
   grabbed_ = false;
   runCommand(key, choice);
-  if (QWidget* window = openWindows(*main_).value(0)) use(*window);
+  if (const QPointer<QWidget> window = openWindows(*main_).value(0)) {
+    use(*window);
+    if (window && window->inherits("SiteWindow")) {
+      FindTreeNode(choice.code);
+      useOtherTabs(*window);
+    }
+  }
   closeOthers(nullptr);
   main_.reset();
   if (!gIsAdmin) compareTables(writes);
+  if (account == kReader && writesOutside() != outside) user_->fault("an outside database was written");
   QFile::remove(folder_.filePath("before.db"));
   const QStringList faults = user_->faults;
   user_.reset();
@@ -172,6 +195,21 @@ void Sweep::use(QWidget& widget) {
       });
   for (const QPointer<QPushButton>& button : partsOf<QPushButton>(window))
     if (button && button->isVisible() && !button->menu()) step(button->text(), [&] { button->click(); });
+}
+
+/// Each has tools of its own, and some work on the row that is chosen in the tab before.
+void Sweep::useOtherTabs(QWidget& window) {
+  constexpr int kRowsTried = 20;
+  auto* tabs = window.findChild<ui::TabStrip*>();
+  for (int tab = 1; tab < tabs->count(); ++tab) {
+    for (int row = 2; row <= kRowsTried && tabs->currentIndex() != tab; ++row) {
+      for (grid::Grid* list : window.findChildren<grid::Grid*>())
+        if (list->rowCount() > 0) list->setCurrentCell(std::min(row, list->rowCount()), 1);
+      tabs->setCurrentIndex(tab);
+    }
+    if (tabs->currentIndex() != tab) user_->fault("can't reach " + tabs->tabText(tab));
+    use(window);
+  }
 }
 
 void Sweep::lookAt(QWidget& window) {

@@ -65,9 +65,11 @@ class Overviews : public QObject {
   void faultyFormula() {
     Answers answers;
     const QString code = addClass("31");
+    const Window window = openWindow("ql_chitiet", code);
     db().exec("update udeCongThuc set CongThuc = '[KD98]*' where mact = 'KC01' and MaDiem = 'KD99'");
     answers.expectError("Công thức tính điểm của học phần lỗi: [KD98]*");
-    QCOMPARE(readWindow("ql_chitiet", code, "Học kỳ 3", "open")->grid().columnCount(), 5 + 2 * 2 + 1);
+    chooseIn(*window, "cboHK", "Học kỳ 3");
+    QCOMPARE(window->grid().columnCount(), 5 + 2 * 2 + 1);
   }
 
   void statistics() {

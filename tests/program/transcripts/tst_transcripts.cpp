@@ -77,6 +77,20 @@ class Transcripts : public QObject {
     }
   }
 
+  void opensOnTheLatestTermWithMarks() {
+    const QString code = addTranscriptClass("21");
+    const auto opened = [&](const char* command) {
+      const Window window = openWindow(command, code);
+      return window->findChild<ui::ComboList*>("cboHK")->current().text + ": " + listed(window);
+    };
+    QCOMPARE(opened("ql_nam"), "Năm 2: 01 02");
+    db().exec("delete from udediem10101 where mahp = '9990005'");
+    QCOMPARE(opened("ql_bdiem"), "Học kỳ 3: 01 02");
+    QCOMPARE(opened("ql_nam"), "Năm 1: 01 02");
+    db().exec("delete from udediem10101 where mahs like ?", {code + '%'});
+    QCOMPARE(opened("ql_bdiem"), "Học kỳ 1: 01 02");
+  }
+
   void marksAndFailures() {
     const QString code = addTranscriptClass("31"), student = code + "01";
     const Window plain = readWindow("ql_bdiem", code, kCourse);
@@ -121,8 +135,6 @@ class Transcripts : public QObject {
     QCOMPARE(listed(plain), "01 02 03");
     QCOMPARE(cells(plain, student, "kyluat danhhieu1 danhhieu muchb"), "Cảnh cáo (Kỳ:2)|||");
     chooseIn(*yearly, "cboHK", kCourse);
-    QCOMPARE(listed(yearly), "");
-    yearly->DoToolBar("load");
     QCOMPARE(cells(yearly, student, "KyLuat1 DanhHieu1"), "Cảnh cáo (Kỳ:2)|");
     QCOMPARE(cells(yearly, code + "01", "ketqua"), "Đủ điều kiện dự thi");
   }

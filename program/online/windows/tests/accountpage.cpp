@@ -28,6 +28,11 @@ AccountPage::AccountPage()
   setContent(split(Qt::Horizontal, {{students_, 1}, {accounts_, 1}}));
 }
 
+void AccountPage::start() {
+  accounts_->clear();
+  studentsNode_ = {};
+}
+
 void AccountPage::enter() {
   if (!studentsNode_.code.isEmpty() || currentChoice().code.isEmpty()) return;
   loadStudents();

@@ -7,7 +7,7 @@ class AccountPage : public SitePage {
   Q_OBJECT
  public:
   AccountPage();
-  void start() override { accounts_->clear(); }
+  void start() override;
   void enter() override;
 
  private:

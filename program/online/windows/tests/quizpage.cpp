@@ -160,7 +160,6 @@ void QuizPage::LoadQuizUnits(const QString& major) {
   courseList_->setTitle(courses ? major + " - " + GetTenNganh(major)
                                 : "Chưa có học phần nào đăng ký thi trắc nghiệm.");
   courses_ = courses.value_or(QList<moodle::Course>());
-  const grid::Grid::Loading loading(*courseList_);
   for (const moodle::Course& course : std::as_const(courses_)) {
     const int row = courseList_->addRow(course.code, course.id);
     courseList_->setText(row, "MahP", course.code);
@@ -168,6 +167,7 @@ void QuizPage::LoadQuizUnits(const QString& major) {
     courseList_->setText(row, "VietTat", course.shortName);
   }
   courseList_->numberRows();
+  if (!courses_.isEmpty()) courseList_->setCurrentCell(1, "MahP");
 }
 
 void QuizPage::LoadCourseQuizzes(qint64 chosenQuiz) {

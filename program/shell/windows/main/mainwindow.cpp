@@ -228,12 +228,16 @@ void udeMain::closeCurrentWindow() {
 }
 
 void udeMain::showTabMenu(QWidget* window, QPoint globalPos) {
-  ui::CommandBar::popup({{.key = "this", .caption = "Đóng", .icon = "close"},
+  ui::CommandBar::popup({{.key = "dong", .caption = "Đóng", .icon = "close"},
                          {.key = "others", .caption = "Đóng các cửa sổ khác"},
                          {.key = "all", .caption = "Đóng tất cả"}},
                         globalPos, [this, window](const ui::Tool& tool) {
+                          if (tool.key == "dong") {
+                            area_->activate(window);
+                            return runCommand(tool.key, {});
+                          }
                           for (QWidget* open : area_->windows())
-                            if (tool.key == "all" || (open == window) == (tool.key == "this"))
+                            if (tool.key == "all" || open != window)
                               if (!area_->close(open)) return;
                         });
 }

@@ -29,7 +29,7 @@ const grid::Column kColumns[] = {
 // clang-format off
 const ToolOf<udeFind> udeFind::kTools[] = {
     {"find", "Tìm",                     "search", Right::None, &udeFind::find},
-    {"clip", "Chọn hồ sơ vào Clipboard", "copy",   Right::None, &udeFind::toClipboard},
+    {"clip", "Chọn hồ sơ vào Clipboard", "user",   Right::None, &udeFind::toClipboard},
     {"tree", "Dò tìm trên cây",         "tree",   Right::None, &udeFind::showInTree},
 };
 // clang-format on

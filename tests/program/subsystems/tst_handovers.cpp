@@ -1,0 +1,88 @@
+#include <QPushButton>
+#include <QTemporaryDir>
+#include <QtTest>
+
+#include "data/school/school.h"
+#include "program/common/database.h"
+#include "program/common/portallogin.h"
+#include "program/common/windows/childwindow.h"
+#include "program/grid/reportpreview.h"
+#include "program/shell/webcounts.h"
+#include "program/shell/windows/main/mainwindow.h"
+#include "program/subsystems/subsystems.h"
+#include "system/machine.h"
+#include "tests/support/answers.h"
+#include "tests/support/smallschool.h"
+#include "widgets/style.h"
+#include "widgets/tabstrip.h"
+
+/// Windows that open those of another subsystem hand over the persons that the user was working on.
+class HandOvers : public QObject {
+  Q_OBJECT
+  QTemporaryDir folder_;
+  std::unique_ptr<udeMain> main_;
+  QString applicant_, name_;
+
+  template <class Window = ChildWindow>
+  Window& opened(const char* key = nullptr) const {
+    if (Window* window = main_->findChild<Window*>(key)) return *window;
+    throw std::runtime_error("the window is not open");
+  }
+  static void press(QWidget& window, const QString& text) {
+    for (QPushButton* button : window.findChildren<QPushButton*>())
+      if (button->text().remove('&') == text || button->toolTip() == text) return button->click();
+    QFAIL(qPrintable(text));
+  }
+
+ private slots:
+  void initTestCase() {
+    QStandardPaths::setTestModeEnabled(true);
+    sys::setAppFolder(folder_.path());
+    ui::applyStyle();
+    addAllCommands();
+    school::addSurroundings(useSmallSchool(), folder_.path());
+    readPortalLogin();
+    applicant_ = db().value("select max(mahs) from udeHoSoSV where mahs like '2%'").text();
+    name_ = db().value("select Hoten from udeHoSoSV where mahs = ?", {applicant_}).text();
+    main_ = std::make_unique<udeMain>();
+    main_->show();
+    QVERIFY(main_->begin());
+  }
+  void cleanupTestCase() { main_.reset(); }
+
+  void fromTheBannerToAMail() {
+    Answers answers;
+    QCOMPARE(CountYeuCauMoi(), 3);
+    press(*main_, "Yêu cầu mới trên web");
+    ChildWindow& portal = opened("sys_web");
+    portal.findChild<ui::TabStrip*>()->select("requests");
+    QCOMPARE(CountYeuCauMoi(), 0);
+
+    const auto grids = portal.findChildren<grid::Grid*>();
+    grid::Grid& requests = **std::ranges::find(grids, "gridYeucau", &grid::Grid::layoutName);
+    requests.setCurrentCell(2, 2);
+    portal.findChildren<ChildWindow*>().last()->DoToolBar("mail");
+    const grid::Grid& addressees = *opened<QWidget>("clip_email").findChild<grid::Grid*>();
+    QCOMPARE(addressees.rowCount(), 1);
+    QCOMPARE(addressees.text(1, "a2"), requests.text(2, "hoTen"));
+  }
+
+  void theClipboardFindsAnApplicant() {
+    Answers answers;
+    runCommand("clip_dotim", {"hs", applicant_});
+    const grid::Grid& list = *opened("xt_hs").findChild<grid::Grid*>("Grid");
+    QCOMPARE(list.rowCount(), 1);
+    QCOMPARE(list.rowKey(1), applicant_);
+  }
+
+  void theLettersWordingIsPreviewedOnThoseToPrint() {
+    Answers answers;
+    runCommand("rep_rpt", {.students = {applicant_}, .print = "giaybao"});
+    press(opened<QWidget>("rep_rpt"), "Tùy chọn");
+    opened("ql_tbao").DoToolBar("xem");
+    QVERIFY(opened<udeRptPrev>().document().pageText(0).simplified().contains(name_, Qt::CaseInsensitive));
+  }
+};
+
+QTEST_MAIN(HandOvers)
+#include "tst_handovers.moc"
