@@ -9,6 +9,7 @@
 #include "program/subsystems/subsystems.h"
 #include "system/machine.h"
 #include "tests/support/smallschool.h"
+#include "tests/support/sweeping.h"
 
 // From the checked password to a main window that can be used, and every window that opens in it, in a school
 // of 400 and in one of 20,000 students.
@@ -71,6 +72,7 @@ int main(int argc, char** argv) {
   const QTemporaryDir folder;
   sys::setAppFolder(folder.path());
   addAllCommands();
+  sweeping::WillingUser user(folder.path());  // some windows begin with a box
   const auto begin = [] {
     udeMain window;
     window.begin();
