@@ -5,7 +5,7 @@
 #include "sql/recordset.h"
 
 // Names and details behind the codes of students and staff, from memory (see cachedtable.h): a list of
-// students costs one statement for each class in it. An unknown code gives an empty answer.
+// students costs two statements for each major in it. An unknown code gives an empty answer.
 
 struct Student {
   QString code, name;
