@@ -118,7 +118,8 @@ void udeDiemdanh_TK::addBoxes() {
   }
   auto* view = new QPushButton("Xem");
   view->setObjectName("bmButton2");
-  view->setToolTip("Đọc lại danh sách học phần theo cây tổ chức.");
+  view->setToolTip("Đọc lại danh sách học phần theo cây tổ chức. (F5)");
+  view->setShortcut(Qt::Key_F5);
   connect(view, &QPushButton::clicked, this, [this] {
     safely([this] {
       if (const TreeChoice node = currentChoice(); node.code != node_.code) takeNode(node);

@@ -4,6 +4,7 @@
 #include <QLabel>
 #include <QMouseEvent>
 #include <QScopedValueRollback>
+#include <QShortcut>
 #include <QSpinBox>
 #include <QSplitter>
 
@@ -52,7 +53,7 @@ QString sumOf(const QList<const AbsenceRecord*>& records) {
 const ToolOf<udeDiemdanh> udeDiemdanh::kTools[] = {
     {"refresh",    "Đọc lại dữ liệu theo ngày",       "refresh",  Right::None,  &udeDiemdanh::byDay},
     {"refresh1",   "Đọc lại dữ liệu theo TKB",        "calendar", Right::None,  &udeDiemdanh::byTimetable},
-    {"xoasv",      "Xoá tiết vắng một SV ",           "close",    Right::Edit,  &udeDiemdanh::DeleteDiemDanhSV, true},
+    {"xoasv",      "Xoá tiết vắng một SV ",           "delete",   Right::Edit,  &udeDiemdanh::DeleteDiemDanhSV, true},
     {"xoa",        "Xóa hết một cột",                 "clear",    Right::Edit,  &udeDiemdanh::clearColumn},
     {"xoaall",     "Xóa hết một học phần ",           "warning",  Right::Edit,  &udeDiemdanh::deleteAll},
     {"nhap",       "Cập nhật hết một cột",            "down",     Right::Edit,  &udeDiemdanh::fillWithPeriods},
@@ -94,6 +95,9 @@ udeDiemdanh::udeDiemdanh(const TreeChoice& classOrGroup)
   contents_->grid().setVisible(showsContents);
   setTicked("an", showsContents);
   setTicked("refresh", true);
+  // Neither of the two readings can have the key, as it keeps the one that is shown.
+  connect(new QShortcut(Qt::Key_F5, this, nullptr, nullptr, Qt::WidgetWithChildrenShortcut),
+          &QShortcut::activated, this, [this] { DoToolBar(byTimetable_ ? "refresh1" : "refresh"); });
 
   grid_->viewport()->installEventFilter(this);
   connect(grid_, &grid::Grid::editing, this, [this](int row, int column, bool& allow) {

@@ -139,7 +139,7 @@ QLayout* udeListReport::makeButtons() {
     return button;
   };
   add("Làm mới", "refresh", "", [this] { setTarget(target_); });
-  add("Thu nhỏ", "up", "Thu nhỏ danh sách", [this] { fold(true); });
+  add("Thu nhỏ", "eye-off", "Thu nhỏ danh sách", [this] { fold(true); });
   line->addStretch();
   layout_ = add("Tùy chọn", "settings", "", [this] { openLayout(); });
   add("&Lưu", "save", "Lưu định dạng", [this] { luuIn(); });

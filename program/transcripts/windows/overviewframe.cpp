@@ -88,7 +88,7 @@ void OverviewFrame::showLatestTerm() {
 
 void OverviewFrame::choosePeriod() {
   periodChanged();
-  if (may(Right::Print)) Loaddiem();
+  may(Right::Print) ? Loaddiem() : grid_->setTitle("Bạn không có quyền xem.");
 }
 
 std::optional<Period> OverviewFrame::chosenPeriod() const { return periodIn(*cboHK_); }

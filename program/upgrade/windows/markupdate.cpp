@@ -17,9 +17,11 @@
 #include "program/common/settings.h"
 #include "program/common/texts/dates.h"
 #include "program/common/windows/gridhelpers.h"
+#include "program/plans/planheads.h"
 #include "program/upgrade/birthdates.h"
 #include "program/upgrade/lessonplans.h"
 #include "program/upgrade/markcleanup.h"
+#include "system/clock.h"
 #include "widgets/progress.h"
 
 using grid::Cell;
@@ -72,9 +74,9 @@ const ToolOf<udeCapNhat> udeCapNhat::kTools[] = {
     {"capnhat",  "Cập nhật",     "save",    Right::Edit, &udeCapNhat::recompute, true},
 };
 const ToolOf<udeCapNhat> udeCapNhat::kAdminTools[] = {
-    {"xoarac",   "Xóa rác",        "delete", Right::None, &udeCapNhat::XoadienNienChe, true},
-    {"ngaysinh", "Fix Ngày sinh",  "edit",   Right::None, &udeCapNhat::fixBirthDates},
-    {"baigiang", "Nhan Bai giang", "copy",   Right::None, &udeCapNhat::NhanBiaGiang},
+    {"xoarac",   "Xóa rác",        "database", Right::None, &udeCapNhat::XoadienNienChe, true},
+    {"ngaysinh", "Fix Ngày sinh",  "edit",     Right::None, &udeCapNhat::fixBirthDates},
+    {"baigiang", "Nhan Bai giang", "copy",     Right::None, &udeCapNhat::NhanBiaGiang},
 };
 // clang-format on
 
@@ -108,8 +110,8 @@ QWidget* udeCapNhat::makeChoices() {
 
   plans_ = new ui::ComboList;
   plans_->setItems(FillKeHoach());
-  if (!plans_->selectKey(iniFile().read("Option", "kehoach")) && !plans_->items().isEmpty())
-    plans_->selectKey(plans_->items().first().key);
+  if (!plans_->selectKey(iniFile().read("Option", "kehoach")))
+    plans_->selectKey(plans::planAt(sys::today()).code);
 
   lists_ = new QButtonGroup(this);
   for (const ListKind& kind : kLists) {

@@ -1,3 +1,4 @@
+#include <QToolTip>
 #include <QtTest>
 
 #include "data/school/school.h"
@@ -190,6 +191,7 @@ class Lists : public QObject {
     Answers answers;
     udeListHosoSV list(runningClass());
     QVERIFY(!list.grid().editCell(1, "Email", "a") && list.grid().editCell(1, "Mobile", "1"));
+    QVERIFY(QToolTip::text().contains("chưa được cấp quyền"));
     list.grid().setText(2, "Email", "past the editor");
     answers.expectError("Dòng 2, cột Email: bạn không có quyền");
     list.DoToolBar("save");

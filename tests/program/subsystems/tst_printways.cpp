@@ -161,6 +161,23 @@ class PrintWays : public QObject {
     auto* preview = qobject_cast<udeRptPrev*>(main_->area().current());
     QVERIFY(preview && names(pages::texts(preview->document()).join(' '), applicant));
   }
+
+  void aDesignerMakesWayForItsPreviewAndIsAskedAtTheEnd() {
+    Answers answers;
+    gClipSV = {db().value("select min(mahs) from udeVanBang").text()};
+    runCommand("tn_in", {});
+    auto* designer = main_->findChild<ChildWindow*>("tn_in");
+    designer->DoToolBar("in");
+    QTRY_VERIFY(designer->isHidden());
+    main_->closeCurrentWindow();
+    QTRY_VERIFY(designer->isVisible());
+
+    designer->findChild<QCheckBox*>("bmCheck3")->click();
+    answers.shown.clear();
+    answers.give(false);
+    QVERIFY(main_->close());
+    QVERIFY(answers.shown.join(' ').contains("lưu lại"));
+  }
 };
 
 QTEST_MAIN(PrintWays)

@@ -45,17 +45,18 @@ const QColor kCountsOnce(255, 222, 222), kCountsTwice(222, 255, 222);
 
 // clang-format off
 const ToolOf<udeDiem_ThiLai> udeDiem_ThiLai::kTools[] = {
-    {"refresh",    "Thi lại",                         "exam",   Right::Print,  &udeDiem_ThiLai::showRetakes},
-    {"refresh1",   "Học lại",                         "class",  Right::Print,  &udeDiem_ThiLai::showRestudies},
-    {"thilai",     "Lọc danh sách theo cột ",         "filter", Right::Print,  &udeDiem_ThiLai::DanhSachThiLai, true},
-    {"copy",       "Copy cột từ dòng đang chọn",      "copy",   Right::Edit,   &udeDiem_ThiLai::copyDown},
-    {"xoa",        "Xóa khỏi danh sách thi/học lại",  "delete", Right::Delete, &udeDiem_ThiLai::removeSelected},
-    {"xepphong",   "Xếp phòng thi ",                  "room",   Right::Edit,   &udeDiem_ThiLai::makeExamList, true},
-    {"inthilai",   "In danh sách thi/học lại ",       "list",   Right::Print,  &udeDiem_ThiLai::InDanhSachThiLai},
-    {"clipsel",    "Chọn hồ sơ vào Clipboard",        "user",   Right::None,   &udeDiem_ThiLai::clipSelected, true},
-    {"clipselall", "Chọn tất cả hồ sơ vào Clipboard", "users",  Right::None,   &udeDiem_ThiLai::clipAll},
-    {"H",          "Trợ giúp",                        "help",   Right::None,   &udeDiem_ThiLai::help, true},
-    {"in",         "In Danh sách",                    "print",  Right::Print,  &udeDiem_ThiLai::printList},
+    {"doclai",     "Đọc lại dữ liệu",                 "refresh", Right::Print,  &udeDiem_ThiLai::LoadDanhSachThiLai},
+    {"refresh",    "Thi lại",                         "retake",  Right::Print,  &udeDiem_ThiLai::showRetakes},
+    {"refresh1",   "Học lại",                         "restudy", Right::Print,  &udeDiem_ThiLai::showRestudies},
+    {"thilai",     "Lọc danh sách theo cột ",         "filter",  Right::Print,  &udeDiem_ThiLai::DanhSachThiLai, true},
+    {"copy",       "Copy cột từ dòng đang chọn",      "copy",    Right::Edit,   &udeDiem_ThiLai::copyDown},
+    {"xoa",        "Xóa khỏi danh sách thi/học lại",  "delete",  Right::Delete, &udeDiem_ThiLai::removeSelected},
+    {"xepphong",   "Xếp phòng thi ",                  "room",    Right::Edit,   &udeDiem_ThiLai::makeExamList, true},
+    {"inthilai",   "In danh sách thi/học lại ",       "exam",    Right::Print,  &udeDiem_ThiLai::InDanhSachThiLai},
+    {"clipsel",    "Chọn hồ sơ vào Clipboard",        "user",    Right::None,   &udeDiem_ThiLai::clipSelected, true},
+    {"clipselall", "Chọn tất cả hồ sơ vào Clipboard", "users",   Right::None,   &udeDiem_ThiLai::clipAll},
+    {"H",          "Trợ giúp",                        "help",    Right::None,   &udeDiem_ThiLai::help, true},
+    {"in",         "In Danh sách",                    "print",   Right::Print,  &udeDiem_ThiLai::printList},
 };
 // clang-format on
 

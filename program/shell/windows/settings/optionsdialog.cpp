@@ -74,6 +74,7 @@ QWidget* udeOption::buildPage(Page page) {
   QVBoxLayout* column[] = {new QVBoxLayout, new QVBoxLayout};
   int lines[] = {0, 0};
   for (QVBoxLayout* one : column) columns->addLayout(one, 1);
+  if (page == Page::School) columns->setStretch(0, 2);  // for the address
   const auto addBox = [&](QWidget* box, int height) {
     const int shorter = lines[1] < lines[0];
     column[shorter]->addWidget(box);
