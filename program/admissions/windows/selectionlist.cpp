@@ -33,7 +33,7 @@ const QList<grid::Column> kColumns = {
     {"Hoten",       "Họ Tên",        160, Cell::Text,   Locked},
     {"ngaysinh",    "Ngày sinh",     80,  Cell::Text,   Locked, grid::Centred},
     {"Gioitinh",    "Giới tính",     45,  Cell::Check,  Locked, Tag("11")},
-    {"diachi",      "",              160, Cell::Text,   Locked},
+    {"diachi",      "",              420, Cell::Text,   Locked},
     {"mobile",      "Điện thoại DĐ", 90,  Cell::Text,   Locked},
     {"hsxt_BangTN", "",              80,  Cell::Check,  Locked, Tag("11")},
     {"hsxt_CNTN",   "",              80,  Cell::Check,  Locked, Tag("11")},

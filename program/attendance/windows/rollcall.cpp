@@ -7,6 +7,7 @@
 #include <QShortcut>
 #include <QSpinBox>
 #include <QSplitter>
+#include <QToolTip>
 
 #include "program/attendance/windows/lessoncontents.h"
 #include "program/common/audit.h"
@@ -101,7 +102,11 @@ udeDiemdanh::udeDiemdanh(const TreeChoice& classOrGroup)
 
   grid_->viewport()->installEventFilter(this);
   connect(grid_, &grid::Grid::editing, this, [this](int row, int column, bool& allow) {
-    allow = mayEnter(row, column) && (entersByItself_ || column == chosen_ || !sittingOf(column));
+    allow = mayEnter(row, column);
+    if (!allow || entersByItself_ || column == chosen_ || !sittingOf(column)) return;
+    allow = false;
+    QToolTip::showText(grid_->viewport()->mapToGlobal(grid_->cellRect(row, column).bottomLeft()),
+                       "Chọn ngày này ở dòng \"Cột đang nhập\" trước.", grid_->viewport());
   });
   connect(grid_, &grid::Grid::changing, this, [this](int, int column, QString& text, bool& accept) {
     accept = safely([&] { checkCell(column, text); });

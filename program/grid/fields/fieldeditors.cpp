@@ -32,7 +32,7 @@ QList<grid::Column> editableColumns(const QList<RecordField>& fields) {
     if (kind == FieldKind::Memo || kind == FieldKind::School || (isAddress && picks))
       column.kind = grid::Cell::Button;
     if (kind == FieldKind::School) column.width = 260;
-    if (isAddress) column.width = 440;
+    if (isAddress) column.width = 460;
   }
   return columns;
 }

@@ -82,8 +82,8 @@ udeMain::udeMain()
   layout->setSpacing(0);
   layout->addWidget(ribbon_);
   auto* line = new QHBoxLayout;
-  line->addWidget(band_, 5);
-  line->addWidget(banner_, 3);
+  line->addWidget(band_);
+  line->addWidget(banner_, 1);
   layout->addLayout(line);
   layout->addWidget(leftSplitter_, 1);
   setCentralWidget(centre);

@@ -74,7 +74,6 @@ QWidget* udeOption::buildPage(Page page) {
   QVBoxLayout* column[] = {new QVBoxLayout, new QVBoxLayout};
   int lines[] = {0, 0};
   for (QVBoxLayout* one : column) columns->addLayout(one, 1);
-  if (page == Page::School) columns->setStretch(0, 2);  // for the address
   const auto addBox = [&](QWidget* box, int height) {
     const int shorter = lines[1] < lines[0];
     column[shorter]->addWidget(box);
@@ -151,7 +150,8 @@ QWidget* udeOption::buildEditor(const Option& option, const QString& stored, Con
       auto* box = new QLineEdit(stored);
       box->setObjectName(option.key);
       box->setMaxLength(kLongestSetting);
-      box->setMinimumWidth(fontMetrics().averageCharWidth() * (option.page == Page::School ? 46 : 32));
+      const bool isLong = option.page == Page::School && option.kind == Kind::Text;
+      box->setMinimumWidth(fontMetrics().averageCharWidth() * (isLong ? 64 : 32));
       box->setCursorPosition(0);
       control.value = [box] { return box->text().trimmed(); };
       connect(box, &QLineEdit::textChanged, this, tell);
