@@ -87,6 +87,11 @@ TN_udeCongNhanTN::TN_udeCongNhanTN(const TreeChoice& node)
     if (column == grid_->column("XloaiTK")) takeTypedRank(row);
   });
   grid_->setTitle("Chọn cấp đào tạo, khóa và ngành, rồi bấm \"Đọc dữ liệu\"");
+  TN_udeCongNhanTN::choose(node);
+}
+
+void TN_udeCongNhanTN::choose(const TreeChoice& node) {
+  if (!mayLeaveRows()) return;
   takeNode(node.code);
   if (const Cohort chosen = chosenCohort();
       !chosen.major.isEmpty() && !chosen.year.isEmpty() && viewOf(chosen.regulation()))
