@@ -264,6 +264,9 @@ void RunGridMenu(const GridMenuCall& call, const QString& key) {
 void CheckGridMenu(const GridMenuCall& call) {
   remember(call);
   QList<ui::Tool> tools = call.tools;
+  constexpr int kMostBesideOwn = 14;  // with more, the menu is higher than a small screen
+  if (tools.size() > kMostBesideOwn)
+    tools = {{.kind = ui::Tool::Kind::Menu, .caption = "Chức năng", .tools = call.tools}};
   if (!tools.isEmpty()) tools.append({.kind = ui::Tool::Kind::Separator});
   tools += gridMenuTools(call);
   ui::CommandBar::popup(tools, call.at, [run = call.runTool](const ui::Tool& tool) {

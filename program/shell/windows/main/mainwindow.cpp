@@ -83,6 +83,7 @@ udeMain::udeMain()
   layout->addWidget(ribbon_);
   auto* line = new QHBoxLayout;
   line->addWidget(band_);
+  line->addSpacing(24);
   line->addWidget(banner_, 1);
   layout->addLayout(line);
   layout->addWidget(leftSplitter_, 1);
