@@ -87,7 +87,8 @@ List::udeListHoSoSV_DK(const TreeChoice& choice)
 
 void List::addBoxes() {
   creators_ = choiceList("cboGV", withAll(creatorItems()));
-  if (!creators_->selectKey(gMaHs)) {
+  // A reader has no entries of his own to begin with.
+  if (may(Right::Edit) && !creators_->selectKey(gMaHs)) {
     creators_->addItem({.text = gHoTen, .key = gMaHs});
     creators_->selectKey(gMaHs);
   }
