@@ -8,6 +8,7 @@
 #include "program/common/texts/classtexts.h"
 #include "program/grades/markentry.h"
 #include "reportlib/core/students.h"
+#include "widgets/progress.h"
 
 namespace kit {
 namespace {
@@ -80,12 +81,15 @@ QString Student::schoolYear(int year) const { return GetNamHocFromMaLop(code, 2 
 
 Printout printStudents(const QString& VstrCode, const std::function<StudentPaper&(const QString&)>& paperOf) {
   const QStringList asked = codesOf(VstrCode);
+  ui::Progress progress(asked.size() + 2, "Lập trang in");
   const StudentRecords records(asked);
+  progress.step();
   QStringList codes;  // as the records spell them
   for (const QString& code : asked)
     if (const auto record = records.find(code)) codes << record->text("mahs").trimmed();
   const grades::MarkBook book = grades::loadMarks(codes);
   const QSet<QString> hidden = hiddenGraduations();
+  progress.step();
 
   QList<std::pair<StudentPaper*, QStringList>> runs;
   QHash<StudentPaper*, QStringList> readers;
@@ -106,6 +110,7 @@ Printout printStudents(const QString& VstrCode, const std::function<StudentPaper
           if (!marks) throw std::runtime_error(("Không đọc được điểm của " + code).toStdString());
           paper.InKetQua1SV(sheet,
                             Student(*records.find(code), *marks, !hidden.contains(code.left(kClassCode))));
+          progress.step();
         }).run();
     if (printout.document.pageCount() == 0)
       printout.document = pages;
