@@ -14,7 +14,12 @@ namespace bench {
 /// How often each statement was sent, by its text up to the first value.
 inline QHash<QString, int> sent;
 
-/// Notes statements but for batches, and keeps all that is written in one transaction that it takes back.
+inline int total(const QHash<QString, int>& statements) {
+  return std::accumulate(statements.begin(), statements.end(), 0);
+}
+
+/// Notes statements but for batches of stored rows, and keeps all that is written in one transaction that it
+/// takes back.
 class WatchedDriver : public FileDriver {
  public:
   explicit WatchedDriver(const sql::Login& login) : FileDriver(login) { FileDriver::begin(); }
@@ -22,7 +27,8 @@ class WatchedDriver : public FileDriver {
 
   sql::Effect run(const sql::Command& command, sql::RowBuffer* result) override {
     static const QString fullList = sql::placeholders(1000);
-    if (!command.sql.contains(fullList)) ++sent[command.sql.left(command.sql.indexOf('?'))];
+    const bool isBatch = command.sql.contains(fullList) && !command.sql.startsWith("select");
+    if (!isBatch) ++sent[command.sql.left(command.sql.indexOf('?'))];
     return FileDriver::run(command, result);
   }
   void begin() override {}

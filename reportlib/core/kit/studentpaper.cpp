@@ -39,11 +39,14 @@ class Run : public report::Report {
  protected:
   bool fetch() override {
     if (pages_.empty()) {
+      drawing_.reset();
       if (codes_.isEmpty()) return false;
       Sheet sheet(page.printableHeight());
       write_(sheet, codes_.takeFirst());
       pages_ = sheet.takePages();
+      drawing_.emplace(pages_.size());
     }
+    drawing_->step();
     detail().clear();
     for (const auto& control : pages_.front().controls()) detail().add(std::move(*control));
     pages_.pop_front();
@@ -54,6 +57,7 @@ class Run : public report::Report {
   QStringList codes_;
   const Write write_;
   std::deque<Block> pages_;
+  std::optional<ui::Progress> drawing_;
 };
 
 }  // namespace
@@ -126,7 +130,11 @@ Printout printStudents(const QString& VstrCode, StudentPaper&& paper) {
 
 Printout printSheet(const report::PageSetup& page, const QString& title,
                     const std::function<void(Sheet&)>& write) {
-  return {Run(page, title, {QString()}, [&](Sheet& sheet, const QString&) { write(sheet); }).run()};
+  ui::Progress progress(2, "Lập trang in");  // it is written, then its pages are drawn
+  return {Run(page, title, {QString()}, [&](Sheet& sheet, const QString&) {
+            write(sheet);
+            progress.step();
+          }).run()};
 }
 
 }  // namespace kit

@@ -253,8 +253,9 @@ class TestGridReport : public QObject {
     grid::Grid grid;
     fill(grid, 500);
     for (int row = 1; row <= grid.rowCount(); ++row) {
-      grid.setRowLevel(row, row % 4 == 1 ? grid::Heading : grid::Group1);
-      grid.setText(row, "tien", row % 4 == 1 ? "1" : "2");
+      const bool heads = row % 7 % 2 == 1;
+      grid.setRowLevel(row, heads ? grid::Heading : grid::Group1);
+      grid.setText(row, "tien", heads ? "1" : "2");
     }
     const report::Document pages = print(grid);
     for (int page = 0; page + 1 < pages.pageCount(); ++page)
