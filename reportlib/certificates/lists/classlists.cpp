@@ -258,7 +258,7 @@ Printout rpt_DiemDanh(QString VstrCode, QString, QString, bool, int SoDongTrong,
   const SchoolClass group = GetThongTinLop(students.codes.value(0));
   List list;
   list.title = "BẢNG ĐIỂM DANH";
-  if (!MonThi.isEmpty()) list.lines << tenMonThi + GetHocPhanInfo(MonThi).name;
+  if (!MonThi.isEmpty()) list.lines << tenMonThi.trimmed() + u' ' + GetHocPhanInfo(MonThi).name;
   if (!group.code.isEmpty())
     list.lines << "Lớp: " + group.name + " - " + GetTenNganh(group.code) + " - " + group.cohort;
   list.lines << teachingLine(group);

@@ -1,5 +1,4 @@
 #include <QCheckBox>
-#include <QPushButton>
 #include <QTemporaryDir>
 #include <QtTest>
 
@@ -21,18 +20,13 @@
 #include "tests/support/choosing.h"
 #include "tests/support/grabs.h"
 #include "tests/support/pages.h"
+#include "tests/support/pressing.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
 
 namespace {
 
 const QString kClass = "1010123A21";
-
-void press(QWidget& window, const QString& caption) {
-  for (QPushButton* button : window.findChildren<QPushButton*>())
-    if (button->text() == caption) return button->click();
-  QFAIL(qPrintable(caption));
-}
 
 }  // namespace
 
