@@ -11,6 +11,7 @@
 #include "program/common/visibility.h"
 #include "program/shell/windows/access.h"
 #include "widgets/dialogs.h"
+#include "widgets/progress.h"
 #include "widgets/windowarea.h"
 
 namespace shell {
@@ -86,6 +87,7 @@ void Dispatcher::run(const QString& key, const TreeChoice& choice) {
     return showTree_();
   }
 
+  ui::showWaiting();
   gMenuKey = key;
   WriteAudit("Chương trình chính -> " + choice.name + " -> " + command->caption);
   try {
