@@ -10,11 +10,10 @@ namespace {
 /// A test column that a teacher has added: its class has a row such as "HS1KDZZ0" without a mark, each
 /// student one with the last five characters.
 #define ADDED_COLUMN "left(right(maheso, 5), 4) in ('KDZZ', 'KD~~')"
-#define BEYOND_FORMULA(marks)                                                            \
-  "not (len(mahp) <> 7 or left(maheso, 2) <> 'KD' or " ADDED_COLUMN                      \
-  " or exists (select 1 from "                                                           \
-  "udeHocPhan u inner join udeCongThuc f on f.mact = u.macongthuc where u.mahp = " marks \
-  ".mahp and f.MaDiem = " marks ".maheso))"
+#define BEYOND_FORMULA(marks)                                           \
+  "not (len(mahp) <> 7 or left(maheso, 2) <> 'KD' or " ADDED_COLUMN     \
+  " or exists (select 1 from udeHocPhan u inner join udeCongThuc f on " \
+  "f.mact = u.macongthuc where u.mahp = " marks ".mahp and f.MaDiem = " marks ".maheso))"
 
 struct Rubbish {
   const char* what;
