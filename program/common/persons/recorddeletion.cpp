@@ -8,6 +8,7 @@
 #include "program/common/lookups/people.h"
 #include "program/common/messages.h"
 #include "program/common/persons/persontables.h"
+#include "program/common/persons/staffsettings.h"
 #include "program/common/visibility.h"
 
 namespace {
@@ -22,13 +23,12 @@ void deleteFrom(const QString& table, const QList<sql::Params>& codes) {
   db().execMany("delete from " + table + " where mahs = ?", codes);
 }
 
-/// Those who have fee lines, of the classes of these students.
+/// Those who have fee lines.
 QSet<QString> payersAmong(const QStringList& students) {
-  QSet<QString> classes, payers;
-  for (const QString& student : students) classes += student.left(10);
-  for (const QString& classCode : classes)
+  QSet<QString> payers;
+  for (const sql::InList& some : sql::inLists(students))
     for (const sql::Row row :
-         db().query("select distinct mahs from udeChiTietHP where mahs like ?", {classCode + '%'}))
+         db().query("select distinct mahs from udeChiTietHP where mahs in " + some.sql, some.values))
       payers += row.text(0).trimmed().toLower();
   return payers;
 }
@@ -89,5 +89,6 @@ void DeleteHoSoGV(const QStringList& staff) {
   for (const QString& code : staff)
     editors << sql::Params{',' + code + ','} << sql::Params{',' + code + "TS,"};
   db().execMany("update udeSysFields set listacc = replace(listacc, ?, ',')", editors);
+  deleteStaffSettings(staff);
   transaction.commit();
 }
