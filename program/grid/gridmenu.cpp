@@ -10,6 +10,7 @@
 #include "program/common/audit.h"
 #include "program/common/messages.h"
 #include "program/common/rights.h"
+#include "program/common/windows/chosencolumns.h"
 #include "program/common/windows/gridhelpers.h"
 #include "program/grid/columnstatistics.h"
 #include "program/grid/gridactions.h"
@@ -88,7 +89,7 @@ void copyToClipboard(grid::Grid& grid) {
   QGuiApplication::clipboard()->setText(gridText(grid));
 }
 
-void hideColumn(grid::Grid& grid) { grid.setColumnVisible(chosen.column, false); }
+void hideColumn(grid::Grid& grid) { chooseColumn(grid, chosen.column, false); }
 
 void hideRows(grid::Grid& grid) {
   const bool counted = countsRows(grid);

@@ -103,6 +103,9 @@ QList<RecordField> byCaption(QList<RecordField> fields) {
 
 ui::ComboItems comparisonItems(const RecordField& field) {
   ui::ComboItems items = FillDieuKien(field.kind);
+  // Texts can be asked for a range too, as numbers are.
+  if (fieldKind(field.kind) == FieldKind::Text)
+    items = FillDieuKien("4") + items.mid(int(Comparison::Greater));
   for (ui::ComboItem& item : items)  // the ways to contain a text follow the signs, in the same order
     item.number = item.number ? int(Comparison::AtMost) + item.number : int(kComparisons.indexOf(item.text));
   return items;

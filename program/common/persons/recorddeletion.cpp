@@ -23,12 +23,13 @@ void deleteFrom(const QString& table, const QList<sql::Params>& codes) {
   db().execMany("delete from " + table + " where mahs = ?", codes);
 }
 
-/// Those who have fee lines.
+/// Those who have fee lines, of the classes of these students.
 QSet<QString> payersAmong(const QStringList& students) {
-  QSet<QString> payers;
-  for (const sql::InList& some : sql::inLists(students))
+  QSet<QString> classes, payers;
+  for (const QString& student : students) classes += student.left(10);
+  for (const QString& classCode : classes)
     for (const sql::Row row :
-         db().query("select distinct mahs from udeChiTietHP where mahs in " + some.sql, some.values))
+         db().query("select distinct mahs from udeChiTietHP where mahs like ?", {classCode + '%'}))
       payers += row.text(0).trimmed().toLower();
   return payers;
 }
