@@ -72,7 +72,7 @@ QLineEdit* textBox() {
 
 // clang-format off
 const ToolOf<QL_udeTaoDanhSach> QL_udeTaoDanhSach::kTools[] = {
-    {"xem",  "Xem mẫu", "eye",    Right::Print,  &QL_udeTaoDanhSach::preview},
+    {"xem",  "Xem mẫu", "print",  Right::Print,  &QL_udeTaoDanhSach::preview},
     {"them", "Thêm",    "add",    Right::Edit,   &QL_udeTaoDanhSach::addTemplate, true},
     {"save", "Lưu",     "save",   Right::Edit,   &QL_udeTaoDanhSach::saveTemplate},
     {"del",  "Xóa",     "delete", Right::Delete, &QL_udeTaoDanhSach::deleteTemplate},
@@ -110,6 +110,7 @@ QL_udeTaoDanhSach::QL_udeTaoDanhSach()
   fresh.CaoDong = fresh.CaoTren = 350;
   loadIn(fresh);
   listTemplates(0);
+  templateChosen(templates_->items().value(0).number);
 }
 
 QWidget* QL_udeTaoDanhSach::makeForm() {
