@@ -201,8 +201,8 @@ void QL_udeTaoDanhSach::SetupGridMau() {
 }
 
 bool QL_udeTaoDanhSach::eventFilter(QObject* watched, QEvent* event) {
-  if (const auto* click = static_cast<QMouseEvent*>(event);
-      event->type() == QEvent::MouseButtonPress && click->button() == Qt::LeftButton)
+  if (event->type() != QEvent::MouseButtonPress) return ChildWindow::eventFilter(watched, event);
+  if (const auto* click = static_cast<QMouseEvent*>(event); click->button() == Qt::LeftButton)
     for (int column = 1; column <= grid_->columnCount(); ++column)
       if (grid_->cellRect(kPrintedRow, column).contains(click->pos())) {
         togglePrinted(kPrintedRow, column);

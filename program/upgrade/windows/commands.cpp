@@ -42,7 +42,7 @@ void upgrade::addCommands(CommandRegistry& registry) {
                 }});
   registry.add({.key = "ql_tdonline",
                 .caption = "Cập nhật điểm nhập online",
-                .opens = Opens::Floating,
+                .opens = Opens::Anew,
                 .icon = "mark",
                 .window = [](const TreeChoice&) {
                   auto* window = new udeCapNhat({});

@@ -70,8 +70,9 @@ QString shortened(const QStringList& lines) {
 const ToolOf<udeCapNhat> udeCapNhat::kTools[] = {
     {"xem",      "Xem",          "refresh", Right::None, &udeCapNhat::showList},
     {"chon",     "Chọn all",     "check",   Right::None, &udeCapNhat::tickAll,   true},
-    {"bochon",   "Bỏ chọn all",  "clear", Right::None, &udeCapNhat::untickAll},
+    {"bochon",   "Bỏ chọn all",  "clear",   Right::None, &udeCapNhat::untickAll},
     {"capnhat",  "Cập nhật",     "save",    Right::Edit, &udeCapNhat::recompute, true},
+    {"xong",     "Xong",         "close",   Right::None, &udeCapNhat::finish},
 };
 const ToolOf<udeCapNhat> udeCapNhat::kAdminTools[] = {
     {"xoarac",   "Xóa rác",        "database", Right::None, &udeCapNhat::XoadienNienChe, true},
@@ -208,7 +209,7 @@ void udeCapNhat::show(const upgrade::ClassUnitList& list) {
       grid_->setCode(row, "STT", item.unit);
       QString text = QString("%1.%2").arg(number).arg(++numberInGroup);
       if (!item.enteredAt.isEmpty()) text += "    (" + item.enteredAt + ')';
-      grid_->setText(row, "HP", text);
+      grid_->setCell(row, "HP", text, item.enteredAt);
       grid_->setText(row, "Ten", item.caption);
       grid_->setChecked(row, "Loai", item.ticked);
     }
@@ -234,7 +235,8 @@ void udeCapNhat::recompute() {
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     if (grid_->rowLevel(row) == grid::Heading) continue;
     if (!grid_->isChecked(row, "Loai")) {
-      all = false;
+      // An entry without a readable time is offered every time anyway.
+      all = all && !DateFromText(grid_->code(row, "HP")).isValid();
       continue;
     }
     QList<int>& rows = rowsOfClass[grid_->rowKey(row)];

@@ -302,7 +302,9 @@ class Lists : public QObject {
       db().exec("insert into udeHoSoSV (mahs, Hoten) values (?, 'x')", {target + "01"});
     QCOMPARE(records::moveStudents({student}, target, "ql_sv").failed, QStringList());
     QCOMPARE(QDir(folder.path()).entryList(QDir::Files), (QStringList{teacher + ".jpg", target + "02.jpg"}));
+    SetConfig("nhacviec" + teacher, "Nộp điểm");
     const QString moved = records::ChuyenBoPhanGV({teacher}, "102").newCodes.value(teacher);
+    QCOMPARE(GetConfig("nhacviec" + moved), "Nộp điểm");
     QVERIFY(!records::photoOf(moved).isNull() && records::photoOf(teacher).isNull());
   }
 

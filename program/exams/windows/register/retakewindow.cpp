@@ -11,7 +11,6 @@
 #include "program/exams/windows/register/standingcolours.h"
 #include "program/grid/designedlist.h"
 #include "program/grid/exams/examlist.h"
-#include "program/grid/students/unitchoice.h"
 #include "widgets/datebox.h"
 
 using grades::Repetition;
@@ -95,7 +94,7 @@ udeDiem_ThiLai::udeDiem_ThiLai(const TreeChoice& node)
     units_->setEnabled(false);
   } else {
     units_->setHeader(unitListCaptions(node.code));
-    units_->setItems(withoutBlanks(LoadHocPhanLop(node.code, {.components = true})));
+    units_->setItems(LoadHocPhanLop(node.code, {.components = true}));
     if (LoadComboSetting(kWindow, *units_).isEmpty()) {
       units_->setCurrentIndex(0);
       const QString latest = exams::latestRetakeUnit(node.code);
