@@ -7,6 +7,7 @@
 #include "program/common/persons/markcopies.h"
 #include "program/grades/marks.h"
 #include "system/numberformat.h"
+#include "widgets/progress.h"
 
 namespace grades {
 namespace {
@@ -183,7 +184,8 @@ struct TableChanges {
 }  // namespace
 
 QList<FormulaFailure> TinhLaiDiemLop(const QStringList& students, const QStringList& units, bool withSetAside,
-                                     int* changedMarks) {
+                                     int* changedMarks,
+                                     const std::function<bool(const QString&, const QString&)>& isWanted) {
   sql::Transaction transaction(db());
   lockMarks(students);
   const MarkBook book = loadMarks(students, {.units = units});
@@ -194,7 +196,8 @@ QList<FormulaFailure> TinhLaiDiemLop(const QStringList& students, const QStringL
     QHash<QString, QString> failed;
     for (const StudentMarks& student : book) {
       const FormulaSet* set = student.major().formulasOf(unit);
-      if (!set) continue;
+      if (!set || (isWanted && !isWanted(student.code, unit))) continue;
+      ui::stillWorking();
       const QString& code = student.major().courses[unit].formulaSet;
       const MarkFormulas& formulas = compiled.try_emplace(code, *set).first->second;
       for (const bool aside : {true, false}) {

@@ -34,7 +34,9 @@ struct FormulaFailure {
 /// Recomputes the marks of the students in the course units and stores those that differ, in one transaction.
 /// Final marks that stand alone stay as they are. `withSetAside` includes the first attempts of units that
 /// are studied again. `changedMarks` takes the number of marks that were added, changed or removed.
-QList<FormulaFailure> TinhLaiDiemLop(const QStringList& students, const QStringList& units, bool withSetAside,
-                                     int* changedMarks = nullptr);
+/// With `isWanted`, not every unit is recomputed for every student.
+QList<FormulaFailure> TinhLaiDiemLop(
+    const QStringList& students, const QStringList& units, bool withSetAside, int* changedMarks = nullptr,
+    const std::function<bool(const QString& student, const QString& unit)>& isWanted = {});
 
 }  // namespace grades

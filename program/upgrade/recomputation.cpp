@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "program/common/cachedtable.h"
 #include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/lookups/catalogue.h"
@@ -41,14 +42,18 @@ class Grouping {
   ClassUnitList list_;
 };
 
-/// Those that the main window's lists show.
-QStringList studentsOfGroup(const QString& group) {
-  return grades::studentsOf(
-      {},
-      BuildHoSoFilter() &&
-          Condition{
-              "mahs in (select m.mahs from udeLopHocPhanCT m where m.malopHP = ? and isnull(m.Huy, 0) = 0)",
-              {group}});
+/// Of those students that the main window's lists show.
+QHash<QString, QStringList> unitsOfStudents(const QHash<QString, QStringList>& unitsOfClass) {
+  QHash<QString, QStringList> wanted, ofGroups, units;
+  for (const auto& [code, ofClass] : unitsOfClass.asKeyValueRange()) wanted[lookupKey(code)] += ofClass;
+  for (const sql::Row row : db().query("select mahs, malopHP from udeLopHocPhanCT where isnull(Huy, 0) = 0"))
+    ofGroups[lookupKey(row.text(0))] += wanted.value(lookupKey(row.text(1)));
+  for (const QString& student : grades::studentsOf({}, BuildHoSoFilter())) {
+    const QString key = lookupKey(student);
+    const QStringList own = wanted.value(key.left(kClassCode)) + ofGroups.value(key);
+    if (!own.isEmpty()) units.insert(student, own);
+  }
+  return units;
 }
 
 /// Within the scope, and within the cohort that is chosen in the tree. Groups belong to no cohort.
@@ -145,13 +150,25 @@ ClassUnitList unitsEnteredOnline(const QDateTime& since) {
   return groups.take();
 }
 
-Recomputed recomputeClass(const QString& classCode, const QStringList& units, bool withSetAside) {
+Recomputed recomputeClasses(const QHash<QString, QStringList>& unitsOfClass, bool withSetAside) {
   requireMarkRights("ql_td");
-  const QStringList students = classCode.size() > kClassCode
-                                   ? studentsOfGroup(classCode)
-                                   : grades::studentsOf(classCode, BuildHoSoFilter());
-  Recomputed result{.students = int(students.size())};
-  result.failures = grades::TinhLaiDiemLop(students, units, withSetAside, &result.changedMarks);
+  const QHash<QString, QStringList> unitsOf = unitsOfStudents(unitsOfClass);
+  std::map<QString, QStringList> majors;
+  for (const QString& student : unitsOf.keys()) majors[student.left(kMajorCode)] += student;
+  ui::Progress progress(unitsOf.size(), "Cập nhật điểm");
+  Recomputed result{.students = int(unitsOf.size())};
+  for (auto& [major, students] : majors) {
+    students.sort();
+    QStringList units;
+    for (const QString& student : students) units += unitsOf[student];
+    units.removeDuplicates();
+    int changed = 0;
+    result.failures += grades::TinhLaiDiemLop(
+        students, units, withSetAside, &changed,
+        [&](const QString& student, const QString& unit) { return unitsOf[student].contains(unit); });
+    result.changedMarks += changed;
+    progress.step(students.size());
+  }
   return result;
 }
 

@@ -55,9 +55,9 @@ struct Recomputed {
   int changedMarks = 0;
   QList<grades::FormulaFailure> failures;
 };
-/// Computes the units' marks of the students of a class or a course-unit group, as far as the main window's
-/// lists show them.
-Recomputed recomputeClass(const QString& classCode, const QStringList& units, bool withSetAside);
+/// Computes the units' marks of the students of classes and course-unit groups, as far as the main window's
+/// lists show them. Each major is one transaction.
+Recomputed recomputeClasses(const QHash<QString, QStringList>& unitsOfClass, bool withSetAside);
 
 struct Reclassified {
   int classes = 0;

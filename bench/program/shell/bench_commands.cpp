@@ -44,6 +44,9 @@ constexpr const char* kCases[] = {
     // A late applicant, so that the latest of a group aren't all of them.
     "insert into udeHoSoSV (mahs, Hoten, stt, luu, NGUOITAO) "
     "select min(Malop) + 'ZZ', N'Võ Văn Vinh', 999, 0, '0000000' from udeLop where Malop like '2%'",
+    // That one has paid, and so stays when all are deleted.
+    "insert into udeChiTietHP (mahs, HocKy, sotien, Thu) select mahs, 1, 100000, 1 from udeHoSoSV where stt "
+    "= 999",
     // An absence in every study group, on a day that isn't locked.
     "insert into udeDiemdanh (mahs, mahp, ngay, Ca, Loai, SoTietVang) select min(mahs), malopHP, "
     "cast(getdate() as date), 1, 'KLT', 1 from udeLopHocPhanCT group by malopHP",

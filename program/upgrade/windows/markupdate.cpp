@@ -22,7 +22,6 @@
 #include "program/upgrade/lessonplans.h"
 #include "program/upgrade/markcleanup.h"
 #include "system/clock.h"
-#include "widgets/progress.h"
 
 using grid::Cell;
 using upgrade::ClassUnit;
@@ -229,8 +228,8 @@ void udeCapNhat::tick(bool on) {
 void udeCapNhat::recompute() {
   if (!AskYesNo("Chắc chắc cập nhật lại điểm theo lựa chọn trên lưới dữ liệu")) return;
 
-  QHash<QString, QList<int>> rowsOfClass;
-  QStringList classes;
+  QHash<QString, QStringList> classes;
+  QList<int> rows;
   bool all = true;
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     if (grid_->rowLevel(row) == grid::Heading) continue;
@@ -239,28 +238,16 @@ void udeCapNhat::recompute() {
       all = all && !DateFromText(grid_->code(row, "HP")).isValid();
       continue;
     }
-    QList<int>& rows = rowsOfClass[grid_->rowKey(row)];
-    if (rows.isEmpty()) classes.append(grid_->rowKey(row));
+    classes[grid_->rowKey(row)] += grid_->code(row, "STT");
     rows.append(row);
   }
 
-  ui::Progress progress(classes.size(), "Cập nhật điểm");
-  int units = 0, changed = 0;
+  const upgrade::Recomputed result = upgrade::recomputeClasses(classes, withSetAside_->isChecked());
+  for (const int row : std::as_const(rows)) grid_->setRowColours(row, kDone);
   QStringList failures;
-  for (const QString& classCode : std::as_const(classes)) {
-    const QList<int>& rows = rowsOfClass[classCode];
-    QStringList ofClass;
-    for (const int row : rows) ofClass.append(grid_->code(row, "STT"));
-    const upgrade::Recomputed result =
-        upgrade::recomputeClass(classCode, ofClass, withSetAside_->isChecked());
-    units += int(ofClass.size());
-    changed += result.changedMarks;
-    for (const grades::FormulaFailure& failure : result.failures)
-      failures +=
-          GetHocPhanInfo(failure.unit).name + " - " + GetTieuThuc(failure.component) + ": " + failure.reason;
-    for (const int row : rows) grid_->setRowColours(row, kDone);
-    progress.step(GetLopHPInfo(classCode));
-  }
+  for (const grades::FormulaFailure& failure : result.failures)
+    failures +=
+        GetHocPhanInfo(failure.unit).name + " - " + GetTieuThuc(failure.component) + ": " + failure.reason;
   failures.removeDuplicates();
 
   const bool online = onlineReadAt_.isValid();
@@ -273,8 +260,8 @@ void udeCapNhat::recompute() {
   QString account = QString("Xong  - %1\n%2 lớp, %3 học phần của lớp, %4 điểm thay đổi")
                         .arg(GetServerNowText())
                         .arg(classes.size())
-                        .arg(units)
-                        .arg(changed);
+                        .arg(rows.size())
+                        .arg(result.changedMarks);
   if (!failures.isEmpty()) account += "\nKhông tính được, điểm cũ giữ nguyên:\n" + shortened(failures);
   ShowInfoMsg(account);
 }

@@ -87,7 +87,7 @@ void TestRecomputation::onlineEntriesSinceTheLastRun() {
 
 void TestRecomputation::onlyDifferentMarksChange() {
   const QString unit = someUnit();
-  upgrade::recomputeClass(kClass, {unit}, false);
+  upgrade::recomputeClasses({{kClass, {unit}}}, false);
   const auto finalMark = [&] {
     return db().value("select diem from udediem10101 where mahs = '1010124A2101' and mahp = ? and lan = 100",
                       {unit});
@@ -96,33 +96,37 @@ void TestRecomputation::onlyDifferentMarksChange() {
   db().exec("update udediem10101 set diem = 0.5 where mahs = '1010124A2101' and mahp = ? and lan = 100",
             {unit});
 
-  const upgrade::Recomputed first = upgrade::recomputeClass(kClass, {unit}, false);
+  // Another class's units are not this one's, though their major is read at once.
+  upgrade::recomputeClasses({{kClass, {"1019999"}}, {"1010123A21", {unit}}}, false);
+  QCOMPARE(finalMark().number(), 0.5);
+
+  const upgrade::Recomputed first = upgrade::recomputeClasses({{kClass, {unit}}}, false);
   QVERIFY(first.students > 5 && first.failures.isEmpty());
   QCOMPARE(first.changedMarks, 1);
   QCOMPARE(finalMark(), right);
-  QCOMPARE(upgrade::recomputeClass(kClass, {unit}, false).changedMarks, 0);
+  QCOMPARE(upgrade::recomputeClasses({{kClass, {unit}}}, false).changedMarks, 0);
 }
 
 void TestRecomputation::untaughtUnitsGetNoMarks() {
   const QString unit = someUnit();
   db().exec("delete from udediem10101 where mahp = ? and (mahs <> '1010124A2101' or lan <> 1)", {unit});
-  upgrade::recomputeClass(kClass, {unit}, false);
+  upgrade::recomputeClasses({{kClass, {unit}}}, false);
   QCOMPARE(db().value("select (select mahs from udediem10101 where mahp = ? and lan = 100)", {unit}).text(),
            "1010124A2101");
 }
 
 void TestRecomputation::doubledRowsCountOnce() {
   const QString unit = someUnit();
-  upgrade::recomputeClass(kClass, {unit}, false);
+  upgrade::recomputeClasses({{kClass, {unit}}}, false);
   db().exec(
       "insert into udediem10101 (mahs, mahp, maheso, lan, diem) select mahs, mahp, maheso, lan, 0.5 "
       "from udediem10101 where mahs = '1010124A2101' and mahp = ?",
       {unit});
-  QCOMPARE(upgrade::recomputeClass(kClass, {unit}, false).changedMarks, 0);
+  QCOMPARE(upgrade::recomputeClasses({{kClass, {unit}}}, false).changedMarks, 0);
 
   db().exec("update udediem10101 set diem = 0.5 where mahs = '1010124A2101' and mahp = ? and lan = 100",
             {unit});
-  upgrade::recomputeClass(kClass, {unit}, false);
+  upgrade::recomputeClasses({{kClass, {unit}}}, false);
   QCOMPARE(db().value("select count(*) from udediem10101 where mahp = ? and lan = 100 and diem = 0.5", {unit})
                .integer(),
            0);
@@ -133,7 +137,7 @@ void TestRecomputation::rightsScopeAndFilterHold() {
   const auto changed = [&] {
     db().exec("update udediem10101 set diem = 0.5 where mahs = '1010124A2101' and mahp = ? and lan = 100",
               {unit});
-    upgrade::recomputeClass(kClass, {unit}, false);
+    upgrade::recomputeClasses({{kClass, {unit}}}, false);
     return db().value("select diem from udediem10101 where mahs = '1010124A2101' and mahp = ? and lan = 100",
                       {unit})
                .number() != 0.5;
@@ -188,7 +192,7 @@ void TestRecomputation::statementsDoNotGrowWithStudents() {
     db().exec("update udediem10101 set diem = 0.5 where mahp = ? and lan = 100", {unit});
     db().exec("delete from udediem10101 where mahp = 'KQHK'");
     const qint64 before = db().statementCount();
-    upgrade::recomputeClass(kClass, {unit}, false);
+    upgrade::recomputeClasses({{kClass, {unit}}}, false);
     upgrade::reclassify(grades::studentsOf(kClass), ResultKind::Term, 1);
     return db().statementCount() - before;
   };
