@@ -8,6 +8,7 @@
 #include "program/common/persons/recorddeletion.h"
 #include "program/common/settings.h"
 #include "program/common/visibility.h"
+#include "sql/columntexts.h"
 #include "sql/lock.h"
 
 namespace catalog {
@@ -63,9 +64,8 @@ QStringList usesOfClass(const QString& classCode) {
 
 void deleteClass(const QString& classCode) {
   sql::Transaction transaction(db());
-  QStringList students;
-  for (const sql::Row row : db().query("select mahs from udeHoSoSV where mahs like ?", {classCode + '%'}))
-    students.append(row.text(0));
+  const QStringList students =
+      sql::textsIn(db().query("select mahs from udeHoSoSV where mahs like ?", {classCode + '%'}));
   if (const QStringList staying = DeleteHoSoSV(students); !staying.isEmpty())
     throw Refusal("Không xóa được lớp này:\n" + staying.join('\n'));
   db().exec("delete from udeTKB_GV where makh in (select ID from udeTKB where Malop = ?)", {classCode});

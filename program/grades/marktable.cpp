@@ -3,23 +3,24 @@
 #include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
+#include "program/common/persons/persontables.h"
+#include "sql/optionalvalue.h"
 
 namespace grades {
 namespace {
 
 /// Component, sitting, mark and result, as they are stored.
 sql::Params valuesOf(const MarkRow& row) {
-  return {row.component, row.lan == Lan::None ? sql::Value() : row.lan,
-          row.value ? sql::Value(*row.value) : sql::Value(),
+  return {row.component, row.lan == Lan::None ? sql::Value() : row.lan, sql::orNull(row.value),
           row.result.isEmpty() ? sql::Value() : sql::Value(row.result)};
 }
 
 }  // namespace
 
 QString markTable(const QString& code) {
-  const QString table = "udediem" + code.left(kMajorCode);
-  if (!db().tableExists(table)) throw Refusal("Chưa có bảng điểm cho ngành học này");
-  return db().table(table);
+  const QString table = ::markTable(code);
+  if (table.isEmpty()) throw Refusal("Chưa có bảng điểm cho ngành học này");
+  return table;
 }
 
 MarkRows::MarkRows(const QStringList& students, const QStringList& codes) {

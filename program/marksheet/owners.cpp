@@ -5,6 +5,7 @@
 #include "program/common/messages.h"
 #include "program/common/requireright.h"
 #include "program/common/visibility.h"
+#include "sql/columntexts.h"
 
 namespace marksheet {
 
@@ -15,9 +16,7 @@ QStringList everybodyOf(const QString& owner, const QString& unit) {
                            "select mahs from udeHosoSV where mahs like ? union "
                            "select mahs from udeHocLai where Malop = ? and mahp = ?",
                            {owner + '%', owner, unit});
-  QStringList students;
-  for (const sql::Row row : rows) students += row.text(0).trimmed();
-  return students;
+  return sql::codesIn(rows);
 }
 
 void requireOwner(const QString& owner) {

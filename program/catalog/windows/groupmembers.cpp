@@ -11,6 +11,7 @@
 #include "program/common/messages.h"
 #include "program/common/persons/cliplist.h"
 #include "program/common/settings.h"
+#include "program/common/windows/guarded.h"
 #include "program/grid/designedlist.h"
 #include "program/grid/showreport.h"
 #include "widgets/dialogs.h"
@@ -115,13 +116,8 @@ Nhom_QuaTrinh::Nhom_QuaTrinh(const TreeChoice& group)
     SetConfig(kHideCancelled, hide ? "1" : "0", {}, Scope::User);
     filter();
   });
-  connect(grid_, &grid::Grid::changesFinished, this, [this] {
-    try {
-      LuuThanhVienNhom();
-    } catch (const std::exception& failure) {
-      ShowError(failure, "LuuThanhVienNhom");
-    }
-  });
+  connect(grid_, &grid::Grid::changesFinished, this,
+          [this] { guarded("LuuThanhVienNhom", [&] { LuuThanhVienNhom(); }); });
   loadAll();
 }
 

@@ -7,6 +7,7 @@
 #include "program/common/settings.h"
 #include "program/common/texts/classtexts.h"
 #include "program/grid/designedlist.h"
+#include "program/grid/headingrows.h"
 #include "program/grid/showreport.h"
 
 using grid::Cell;
@@ -25,8 +26,6 @@ const grid::Column kColumns[] = {
     {"Ghichu",   "Ghi chú",           90,  Cell::Text, Locked, grid::Back(255, 224, 192)},
 };
 // clang-format on
-
-const QColor kTheme(188, 207, 249);
 
 enum Joined : int { No = 0, Yes = 1, Any = 2 };
 
@@ -67,7 +66,7 @@ void Nhom_TK::SetupThamGiaGrid(const QStringList& groups) {
   if (const QString caption = options().tenGoiMaSV; !caption.isEmpty()) columns[1].caption = caption;
   for (qsizetype i = 0; i < groups.size(); ++i) {
     grid::Column column("hoc" + groups[i], GetTenLopHP(groups[i]), 90, Cell::Text, Locked, grid::Centred);
-    column.back = kTheme;
+    column.back = kHeadingRow;
     columns.insert(5 + i, column);
   }
   setColumns(*grid_, columns);
@@ -96,7 +95,7 @@ void Nhom_TK::LoadThamGia() {
       }
     }
     const int total = grid_->addRow({}, Any);
-    grid_->setRowColours(total, kTheme);
+    grid_->setRowColours(total, kHeadingRow);
     grid_->setText(total, "hoten", "Tổng cộng");
     for (const QString& group : report.groups)
       grid_->setText(total, "hoc" + group, QString::number(members[group]));

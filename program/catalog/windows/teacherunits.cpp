@@ -5,6 +5,8 @@
 #include "program/common/messages.h"
 #include "program/common/session.h"
 #include "program/common/windows/gridrecords.h"
+#include "program/common/windows/guarded.h"
+#include "program/grid/headingrows.h"
 
 using grid::Cell;
 using grid::Locked;
@@ -27,8 +29,6 @@ const grid::Column kColumns[] = {
 };
 // clang-format on
 
-const QColor kTheme(188, 207, 249);
-
 }  // namespace
 
 const ToolOf<udeGV> udeGV::kTools[] = {
@@ -42,13 +42,7 @@ udeGV::udeGV() : ChildWindow("Kế hoạch giảng dạy", Right::Edit), finishe
   addChoices({{"", finished_}});
   setContent(grid_);
   connect(finished_, &QCheckBox::toggled, this, [this] { DoToolBar("xem"); });
-  connect(grid_, &grid::Grid::changesFinished, this, [this] {
-    try {
-      save();
-    } catch (const std::exception& failure) {
-      ShowError(failure, "udeGV");
-    }
-  });
+  connect(grid_, &grid::Grid::changesFinished, this, [this] { guarded("udeGV", [&] { save(); }); });
   LoadKeHoachGV();
 }
 
@@ -59,7 +53,7 @@ void udeGV::LoadKeHoachGV() {
   const auto heading = [&] {
     const int row = grid_->addRow();
     grid_->setRowLevel(row, grid::Heading);
-    grid_->setRowColours(row, kTheme);
+    grid_->setRowColours(row, kHeadingRow);
     for (int column = 1; column <= grid_->columnCount(); ++column) grid_->setCellLocked(row, column, true);
     return row;
   };

@@ -4,6 +4,8 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
+#include "program/grid/headingrows.h"
+
 using catalog::DiagramRow;
 using grid::Cell;
 
@@ -17,8 +19,6 @@ const grid::Column kColumns[] = {
     {"chon", "Chọn",       50,  Cell::Check,  grid::Back(255, 224, 192)},
 };
 // clang-format on
-
-const QColor kUnitBack(188, 207, 249);
 
 }  // namespace
 
@@ -37,7 +37,7 @@ udeKH_NganhLop::udeKH_NganhLop(const QList<DiagramRow>& rows, Numbers numbers) :
       case Kind::Unit:
         major = 0;
         grid_->setRowLevel(row, grid::Group1);
-        grid_->setRowColours(row, kUnitBack);
+        grid_->setRowColours(row, kHeadingRow);
         grid_->setText(row, "TT", QString(QChar(unitLetter++)));
         grid_->setText(row, "KN", numbers == Numbers::Shown ? one.code + " - " + one.name : one.name);
         break;

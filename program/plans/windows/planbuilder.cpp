@@ -76,8 +76,8 @@ void udeListKH_Build::LoadKeHoachDaotao(const QString& current) {
       grid_->setText(row, "kh",
                      "Học kỳ " + head.term() + " - năm học " + head.schoolYear() +
                          (head.note.isEmpty() ? "" : " (" + head.note + ')'));
-      grid_->setText(row, "ngay", cellText(head.begins));
-      grid_->setText(row, "ngay1", cellText(head.ends));
+      grid_->setText(row, "ngay", dateText(head.begins));
+      grid_->setText(row, "ngay1", dateText(head.ends));
     }
     grid_->numberRows();
   }

@@ -12,6 +12,7 @@
 #include "program/records/reductions.h"
 #include "program/records/students.h"
 #include "program/records/windows/treenode.h"
+#include "sql/columntexts.h"
 
 using grid::Cell;
 using grid::Locked;
@@ -94,8 +95,7 @@ void UdeListUuTien::LoadHoSoMienGiam() {
   grid_->setTitle(node_.code + ": " + node_.name + (isClass ? "; " + GetMoTaLop(node_.code).trimmed() : ""));
 
   const sql::Recordset students = records::loadStudents(records::studentsUnder(node_.code));
-  QStringList codes;
-  for (const sql::Row student : students) codes += student.text("mahs").trimmed();
+  const QStringList codes = sql::codesIn(students, "mahs");
   const auto reductions = records::reductionsOf(codes);
   const grid::Grid::Loading loading(*grid_);
   double total = 0;

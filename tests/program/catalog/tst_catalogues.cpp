@@ -22,22 +22,12 @@
 
 namespace {
 
-int count(const QString& from, const sql::Params& values = {}) {
-  return int(db().value("select count(*) from " + from, values).integer());
-}
-
 /// Types texts into a new last row.
 int addRow(grid::Grid& grid, const QList<std::pair<const char*, QString>>& cells) {
   const int row = grid.addRow();
   for (const auto& [column, text] : cells)
     if (!grid.editCell(row, column, text)) qWarning() << "refused" << column << text;
   return row;
-}
-
-int rowWith(const grid::Grid& grid, const char* column, const QString& text) {
-  for (int row = 1; row <= grid.rowCount(); ++row)
-    if (grid.text(row, column) == text) return row;
-  return 0;
 }
 
 }  // namespace
@@ -484,4 +474,6 @@ class Catalogues : public QObject {
 };
 
 QTEST_MAIN(Catalogues)
+#include "tests/support/asking.h"
+#include "tests/support/rowfinding.h"
 #include "tst_catalogues.moc"

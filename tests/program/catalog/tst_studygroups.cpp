@@ -33,10 +33,6 @@ void give(const LessonPlan& plan, const QList<std::pair<const char*, int>>& less
   catalog::saveLessons(stored, lines, plan);
 }
 
-qint64 count(const QString& from, const sql::Params& params) {
-  return db().value("select count(*) from " + from, params).integer();
-}
-
 }  // namespace
 
 class TestStudyGroups : public QObject {
@@ -192,4 +188,5 @@ void TestStudyGroups::templateIsTakenWholeOrNotAtAll() {
 }
 
 QTEST_MAIN(TestStudyGroups)
+#include "tests/support/asking.h"
 #include "tst_studygroups.moc"

@@ -54,10 +54,6 @@ struct Sheet : udeDiemNhap_QD22 {
   }
 };
 
-int count(const QString& from, const sql::Params& values = {}) {
-  return int(db().value("select count(*) from " + from, values).integer());
-}
-
 }  // namespace
 
 class MarkSheet : public QObject {
@@ -436,4 +432,5 @@ class MarkSheet : public QObject {
 };
 
 QTEST_MAIN(MarkSheet)
+#include "tests/support/asking.h"
 #include "tst_marksheet.moc"

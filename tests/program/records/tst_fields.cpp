@@ -21,9 +21,6 @@
 /// What the lists of students, applicants and staff share.
 class Fields : public QObject {
   Q_OBJECT
-  static QString one(const QString& select, const sql::Params& values = {}) {
-    return db().value(select, values).text();
-  }
   static QString studying() {
     return one("select min(mahs) from udeHoSoSV where luu = 0 and mahs like '101%'");
   }
@@ -129,4 +126,5 @@ class Fields : public QObject {
 };
 
 QTEST_MAIN(Fields)
+#include "tests/support/asking.h"
 #include "tst_fields.moc"

@@ -29,12 +29,6 @@
 /// The lists of students and staff, and the record window between them.
 class Lists : public QObject {
   Q_OBJECT
-  static QString one(const QString& select, const sql::Params& values = {}) {
-    return db().value(select, values).text().trimmed();
-  }
-  static int count(const QString& from, const sql::Params& values = {}) {
-    return one("select count(*) from " + from, values).toInt();
-  }
   /// In its second year or later, with marks and fees.
   static TreeChoice runningClass() {
     const QString code = one("select min(Malop) from udeLop where ketthuc = 0 and Malop like '10101__A%'");
@@ -446,4 +440,5 @@ class Lists : public QObject {
 };
 
 QTEST_MAIN(Lists)
+#include "tests/support/asking.h"
 #include "tst_lists.moc"

@@ -24,12 +24,6 @@ namespace {
 const QString kMajorName = "An toàn thông tin", kClassName = "ATTT khoá đầu", kGroupName = "Học lại buổi tối";
 const QString kFirstUnit = "1010001", kSecondUnit = "1010002", kOldClass = "1010123A21";
 
-int rowWith(const grid::Grid& grid, const char* column, const QString& text) {
-  for (int row = 1; row <= grid.rowCount(); ++row)
-    if (grid.text(row, column) == text) return row;
-  return 0;
-}
-
 }  // namespace
 
 /// A day in the training office, through the real windows: a major is opened with
@@ -216,4 +210,5 @@ void ClerksDay::formsStudyGroup() {
 void ClerksDay::cleanupTestCase() { QVERIFY(main_->close()); }
 
 QTEST_MAIN(ClerksDay)
+#include "tests/support/rowfinding.h"
 #include "tst_clerksday.moc"

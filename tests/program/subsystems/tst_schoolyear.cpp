@@ -59,12 +59,6 @@ void type(grid::Grid& list, int row, const Cells& cells) {
   for (const auto& [column, text] : cells) QVERIFY2(list.editCell(row, column, text), column);
 }
 
-int rowWith(const grid::Grid& list, const char* column, const QString& text) {
-  for (int row = 1; row <= list.rowCount(); ++row)
-    if (list.text(row, column) == text) return row;
-  return 0;
-}
-
 /// The cells of a row in the columns that `keys` names, with "|" between them.
 QString cells(const grid::Grid& list, const QString& row, const QString& keys) {
   QStringList texts;
@@ -589,4 +583,5 @@ void SchoolYear::theRefusedApplicantIsDeleted() {
 }
 
 QTEST_MAIN(SchoolYear)
+#include "tests/support/rowfinding.h"
 #include "tst_schoolyear.moc"

@@ -26,9 +26,6 @@ class TestRepairs : public QObject {
 namespace {
 constexpr char kClass[] = "1010124A21";
 constexpr char kStudent[] = "1010124A2101";
-qint64 count(const QString& from, const sql::Params& values = {}) {
-  return db().value("select count(*) from " + from, values).integer();
-}
 }  // namespace
 
 void TestRepairs::soundMarksStay() {
@@ -154,4 +151,5 @@ void TestRepairs::timetableGoesWithItsLessons() {
 }
 
 QTEST_MAIN(TestRepairs)
+#include "tests/support/asking.h"
 #include "tst_repairs.moc"

@@ -29,10 +29,6 @@ const Model& named(const QString& name) {
   return *std::ranges::find_if(kModels, [&](const Model& model) { return model.name == name; });
 }
 
-QString row(const report::Document& document, const QString& caption, int count) {
-  return pages::beside(document, caption, count).join(u'|');
-}
-
 }  // namespace
 
 class TestTranscripts : public QObject {
@@ -289,4 +285,5 @@ class TestTranscripts : public QObject {
 };
 
 QTEST_MAIN(TestTranscripts)
+#include "tests/support/printedrow.h"
 #include "tst_transcripts.moc"

@@ -18,10 +18,6 @@ report::Document print(const QString& paper, const QString& codes, const QString
   return member(codes, period, true).document;
 }
 
-QString row(const report::Document& document, const QString& caption, int count) {
-  return pages::beside(document, caption, count).join(u'|');
-}
-
 }  // namespace
 
 class TestCollege : public QObject {
@@ -168,4 +164,5 @@ class TestCollege : public QObject {
 };
 
 QTEST_MAIN(TestCollege)
+#include "tests/support/printedrow.h"
 #include "tst_college.moc"

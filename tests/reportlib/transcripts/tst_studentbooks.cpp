@@ -22,10 +22,6 @@ report::Document print(const QString& paper, const QString& codes, const QString
   return member(codes).document;
 }
 
-QString row(const report::Document& document, const QString& caption, int count = 1) {
-  return pages::beside(document, caption, count).join(u'|');
-}
-
 /// Without the time of printing, which runs on.
 QStringList lasting(const report::Document& document, int page = -1) {
   return pages::texts(document, page).filter(QRegularExpression("^(?!Ngày in:)"));
@@ -261,4 +257,5 @@ class TestStudentBooks : public QObject {
 };
 
 QTEST_MAIN(TestStudentBooks)
+#include "tests/support/printedrow.h"
 #include "tst_studentbooks.moc"

@@ -9,6 +9,7 @@
 #include "program/common/lookups/choices.h"
 #include "program/common/lookups/terms.h"
 #include "program/common/settings.h"
+#include "program/common/texts/celltexts.h"
 #include "program/grades/rankstatistics.h"
 #include "program/plans/planheads.h"
 #include "system/clock.h"
@@ -87,7 +88,7 @@ void ConductWindow::showRank(int row, grid::Grid::Col column, const grades::Cond
 }
 
 void ConductWindow::showPoints(int row, grid::Grid::Col column, std::optional<double> points) {
-  grid_->setText(row, column, points ? sys::formatNumber(*points, "0") : QString());
+  grid_->setText(row, column, numberText(points, "0"));
 }
 
 void ConductWindow::CboLoai_Click() {
