@@ -37,7 +37,7 @@ MarkRows::MarkRows(const QStringList& students, const QStringList& codes) {
             {.id = row[0].integer(),
              .component = row.text(3),
              .lan = row.isNull(4) ? Lan::None : row.integer(4),
-             .value = row.isNull(5) ? std::nullopt : std::optional(row.number(5)),
+             .value = sql::numberIn(row[5]),
              .result = row.text(6)});
 }
 

@@ -13,6 +13,7 @@
 #include "program/common/windows/gridhelpers.h"
 #include "program/common/windows/gridrecords.h"
 #include "program/grades/absences.h"
+#include "program/grid/headingrows.h"
 #include "program/grid/pickers/unitinlist.h"
 
 using catalog::LessonPlan;
@@ -172,7 +173,7 @@ void udeHocBongCT::summarise() {
   if (total == 0) {
     total = grid_->addRow(kTotal);
     grid_->setRowColours(total, kTotalBack);
-    for (int column = 1; column <= grid_->columnCount(); ++column) grid_->setCellLocked(total, column, true);
+    lockRow(*grid_, total);
   }
   // Sorting takes it along.
   for (; total < grid_->rowCount(); ++total) grid_->swapRows(total, total + 1);

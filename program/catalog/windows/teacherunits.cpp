@@ -50,20 +50,14 @@ void udeGV::LoadKeHoachGV() {
   plan_ = catalog::loadTeacherPlan(gMaHs, finished_->isChecked());
   const grid::Grid::Loading loading(*grid_);
   grid_->clear();
-  const auto heading = [&] {
-    const int row = grid_->addRow();
-    grid_->setRowLevel(row, grid::Heading);
-    grid_->setRowColours(row, kHeadingRow);
-    for (int column = 1; column <= grid_->columnCount(); ++column) grid_->setCellLocked(row, column, true);
-    return row;
-  };
+
   QString unit;
   double credits = 0;
   int unitRow = 0, students = 0, units = 0;
   for (const sql::Row taught : plan_) {
     if (taught.text("mahp") != unit) {
       unit = taught.text("mahp");
-      unitRow = heading();
+      unitRow = addHeadingRow(*grid_, grid::Heading);
       grid_->setText(unitRow, "tt", QString::number(++units));
       grid_->setText(unitRow, "mahocphan", unit);
       grid_->setText(unitRow, "tenhp", taught.text("TenHP"));
@@ -82,7 +76,7 @@ void udeGV::LoadKeHoachGV() {
     credits += taught.number("credits");
     students += inClass;
   }
-  const int total = heading();
+  const int total = addHeadingRow(*grid_, grid::Heading);
   grid_->setText(total, "tenhp", "Tổng cộng");
   grid_->setNumber(total, "heso", credits);
   grid_->setNumber(total, "slsv2", students);

@@ -6,6 +6,21 @@ ui::ComboItems textItems(const QStringList& texts) {
   return items;
 }
 
+ui::ComboItems countedItems(int last) {
+  ui::ComboItems items;
+  for (int number = 1; number <= last; ++number)
+    items.append({.text = QString::number(number), .key = QString::number(number), .number = number});
+  return items;
+}
+
+ui::ComboItems schoolYearItems(int first, int last) {
+  ui::ComboItems items;
+  for (int year = first; year <= last; ++year)
+    items.append(
+        {.text = QString("%1 - %2").arg(year).arg(year + 1), .key = QString::number(year), .number = year});
+  return items;
+}
+
 ui::ComboItems termItems(int terms, bool withYears) {
   ui::ComboItems items;
   for (int term = 1; term <= terms; ++term) {

@@ -6,6 +6,11 @@
 /// Each text is its own key.
 ui::ComboItems textItems(const QStringList& texts);
 
+/// "1" to the last; key and number are the same.
+ui::ComboItems countedItems(int last);
+/// "2025 - 2026"; key and number are the first year.
+ui::ComboItems schoolYearItems(int first, int last);
+
 /// So many terms ("HK"), with each study year ("nam") behind its second term if asked; the number tells
 /// which.
 ui::ComboItems termItems(int terms, bool withYears = false);

@@ -5,6 +5,7 @@
 #include <QVBoxLayout>
 
 #include "program/grid/headingrows.h"
+#include "widgets/dialogbuttons.h"
 
 using catalog::DiagramRow;
 using grid::Cell;
@@ -59,11 +60,7 @@ udeKH_NganhLop::udeKH_NganhLop(const QList<DiagramRow>& rows, Numbers numbers) :
   grid_->setCurrentCell(1, "chon");
   connect(grid_, &grid::Grid::changed, this, &udeKH_NganhLop::spreadTick);
 
-  auto* buttons = new QDialogButtonBox;
-  buttons->addButton("Chọn", QDialogButtonBox::AcceptRole);
-  buttons->addButton("Đóng", QDialogButtonBox::RejectRole);
-  connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-  connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+  auto* buttons = ui::closingButtons(*this, "Chọn", "Đóng");
   auto* content = new QVBoxLayout(this);
   content->addWidget(grid_);
   content->addWidget(buttons);

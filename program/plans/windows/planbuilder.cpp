@@ -3,6 +3,7 @@
 #include <QCheckBox>
 #include <QLineEdit>
 
+#include "program/common/lookups/plainitems.h"
 #include "program/common/messages.h"
 #include "program/plans/planbuilding.h"
 #include "program/plans/planchoices.h"
@@ -47,7 +48,7 @@ udeListKH_Build::udeListKH_Build()
   years_->setObjectName("cboNam");
   years_->setItems(schoolYearItems(sys::today().year() - kYearsAround, sys::today().year() + kYearsAround));
   terms_->setObjectName("cboHK");
-  terms_->setItems(termItems(kTerms));
+  terms_->setItems(countedItems(kTerms));
   auto* systems = new ui::ComboList;
   systems->setItems(systemItems());
   note_->setMaxLength(250);

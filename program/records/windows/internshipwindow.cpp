@@ -132,8 +132,7 @@ TT_ThucTap::TT_ThucTap(const TreeChoice& node)
 void TT_ThucTap::makeBoxes() {
   attempts_ = new ui::ComboList;
   attempts_->setObjectName("cboLan");
-  for (int attempt = 1; attempt <= kAttempts; ++attempt)
-    attempts_->addItem({.text = QString::number(attempt), .number = attempt});
+  attempts_->setItems(countedItems(kAttempts));
   attempts_->selectNumber(attempt_);
   placed_ = tickBox("cCoCty", "Đã bố trí công ty", true);
   unplaced_ = tickBox("cChuaCty", "Chưa bố trí công ty", true);

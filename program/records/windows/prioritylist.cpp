@@ -5,10 +5,12 @@
 #include "program/common/lookups/categories.h"
 #include "program/common/lookups/fees.h"
 #include "program/common/lookups/people.h"
+#include "program/common/lookups/plainitems.h"
 #include "program/common/messages.h"
 #include "program/common/texts/classtexts.h"
 #include "program/common/texts/texts.h"
 #include "program/grid/gridactions.h"
+#include "program/grid/headingrows.h"
 #include "program/records/reductions.h"
 #include "program/records/students.h"
 #include "program/records/windows/treenode.h"
@@ -56,7 +58,7 @@ UdeListUuTien::UdeListUuTien(const TreeChoice& node)
       terms_(makeList("cboHK", [this] { chooseTerm(); })),
       node_(node) {
   setTools(kTools);
-  for (int term = 1; term <= kTerms; ++term) terms_->addItem({.text = QString::number(term), .number = term});
+  terms_->setItems(countedItems(kTerms));
   terms_->selectNumber(term_);
   addChoices({{"Học kỳ:", terms_}});
   setContent(grid_);
@@ -120,7 +122,7 @@ void UdeListUuTien::LoadHoSoMienGiam() {
   grid_->setText(sums, "Hoten", "Tổng cộng");
   grid_->setNumber(sums, "sotien", total);
   grid_->setRowColours(sums, kTotal);
-  for (int column = 1; column <= grid_->columnCount(); ++column) grid_->setCellLocked(sums, column, true);
+  lockRow(*grid_, sums);
 }
 
 bool UdeListUuTien::isGroupColumn(int column) const {
