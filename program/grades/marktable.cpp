@@ -30,7 +30,7 @@ MarkRows::MarkRows(const QStringList& students, const QStringList& codes) {
   for (const auto& [major, ofMajor] : majors)
     for (const sql::InList& some : sql::inLists(ofMajor))
       for (const sql::Row row : db().query("select ID, mahs, mahp, maheso, lan, diem, ketqua from " +
-                                               markTable(major) + " where mahs in " + some.sql +
+                                               grades::markTable(major) + " where mahs in " + some.sql +
                                                " and mahp in (" + sql::placeholders(codes.size()) + ')',
                                            some.values + wanted))
         read_[{row.text(1).trimmed(), row.text(2).trimmed().toUpper()}].push_back(
@@ -99,7 +99,7 @@ void MarkRows::save() const {
         changes.removed.append(sql::Params{row.id});
   }
   for (const auto& [major, changes] : majors) {
-    const QString table = markTable(major);
+    const QString table = grades::markTable(major);
     if (!changes.removed.isEmpty()) db().execMany("delete from " + table + " where ID = ?", changes.removed);
     if (!changes.changed.isEmpty())
       db().execMany("update " + table + " set maheso = ?, lan = ?, diem = ?, ketqua = ? where ID = ?",

@@ -110,6 +110,44 @@ void askColumnWidth(grid::Grid& grid) {
       askNumber("Độ rộng cột (0: vừa với nội dung)", grid.columnAt(chosen.column).width, 0, 2000);
   if (!width) return;
   const grid::Grid::Range range = grid.selection();
+  const int first = grid.visualColumn(range.left), last = grid.visualColumn(range.right);
+  const int clicked = grid.visualColumn(chosen.column);
+  // A click outside the selection means the clicked column alone.
+  const bool inSelection = !range.isEmpty() && clicked >= first && clicked <= last;
+  for (const int column : shownColumns(grid)) {
+    const int place = grid.visualColumn(column);
+    if (inSelection ? place < first || place > last : column != chosen.column) continue;
+    if (*width == 0)
+      grid.fitColumn(column);
+    else
+      grid.changeColumn(column, [&](grid::Column& changed) { changed.width = *width; });
+  }
+}
+
+void askRowHeight(grid::Grid& grid) {
+  const auto height =
+      askNumber("Độ cao dòng (0: vừa với nội dung)", grid.rowHeight(std::max(1, grid.currentRow())), 0, 1000);
+  if (!height) return;
+  const grid::Grid::Range range = grid.selection();
+  const bool all = range.top == range.bottom;
+  const grid::Grid::Loading loading(grid);
+  for (int row = all ? 1 : range.top; row <= (all ? grid.rowCount() : range.bottom); ++row)
+    *height == 0 ? grid.fitRow(row) : grid.setRowHeight(row, *height);
+}
+
+void askFontSize(grid::Grid& grid) {
+  QFont font = grid.font();
+  const auto size = askNumber("Cỡ chữ", font.pointSize() > 0 ? font.pointSize() : 10, 5, 40);
+  if (!size) return;
+  font.setPointSize(*size);
+  grid.setFont(font);
+}
+
+void chooseColour(grid::Grid& grid) {
+  const grid::Grid::Range range = grid.selection();
+  if (range.isEmpty()) return;
+  const auto colour = ui::dialogs().chooseColour(grid.cellBack(range.top, range.left));
+  if (!colour) return;
   for (const int column : selectedColumns(grid))
     for (const int row : grid.selectedRows())
       grid.setCellColours(row, column, *colour, grid.cellFore(row, column));
