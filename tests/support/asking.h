@@ -3,9 +3,9 @@
 
 // Asking the school's database what a test has left in it.
 
-/// The first value that a statement gives, without blanks around it.
+/// The first value that a statement gives.
 inline QString one(const QString& select, const sql::Params& values = {}) {
-  return db().value(select, values).text().trimmed();
+  return db().value(select, values).text();
 }
 
 /// `from` is a table and what follows it: "udeLop where khoa = ?".

@@ -10,8 +10,6 @@
 #include "system/clock.h"
 #include "widgets/combolist.h"
 
-namespace {}  // namespace
-
 NumberPanel::NumberPanel()
     : built_(new QRadioButton("Theo khóa, hệ, ngành")),
       cohorts_(new ui::ComboList),

@@ -128,7 +128,7 @@ ui::ComboItems StatisticsWindow::years() {
   ui::ComboItems items{allItem()};
   for (ui::ComboItem& year : yearItems()) {
     year.key = year.key.right(2);
-    items.insert(1, year);
+    items.insert(1, year);  // the latest first
   }
   return items;
 }
