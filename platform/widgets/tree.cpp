@@ -24,11 +24,22 @@ class Tree::Item : public QTreeWidgetItem {
     emitDataChanged();
   }
 
+  /// The whole caption can be read without scrolling sideways.
+  bool isInSight() const {
+    const auto* tree = static_cast<const Tree*>(treeWidget());
+    const QModelIndex index = tree->indexFromItem(this);
+    const int left = tree->visualRect(index).left();
+    return left >= 0 && left + tree->sizeHintForIndex(index).width() <= tree->viewport()->width();
+  }
+
   QVariant data(int, int role) const override {
     switch (role) {
       case Qt::DisplayRole:
       case Qt::EditRole:
         return node.caption;
+      case Qt::ToolTipRole:
+        return isInSight() ? QVariant()
+                           : QVariant("<p style='white-space:pre'>" + node.caption.toHtmlEscaped());
       case Qt::DecorationRole:
         return node.icon.isEmpty() ? QVariant() : QVariant(ui::icon(node.icon));
       case Qt::ForegroundRole:

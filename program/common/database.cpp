@@ -105,7 +105,9 @@ sql::Connection& db() {
 }
 
 sql::Connection& dbTuyenSinh() {
-  if (!gTuyenSinh) gTuyenSinh = std::make_unique<sql::Connection>(loginTuyenSinh());
+  const sql::Login login = loginTuyenSinh();
+  closeIfOutdated(gTuyenSinh, login);
+  if (!gTuyenSinh) gTuyenSinh = std::make_unique<sql::Connection>(login);
   return *gTuyenSinh;
 }
 

@@ -23,6 +23,8 @@ constexpr char kPrintCentre[] = "rep_rpt", kRecord[] = "udeHoso";
 
 // clang-format off
 const ToolOf<udeClipboard> udeClipboard::kTools[] = {
+    {"in",      "In Mẫu biểu",              "print",   Right::None, &udeClipboard::print},
+    {"edit",    "Xem - Hiệu chỉnh hồ sơ",   "edit",    Right::None, &udeClipboard::openRecord},
     {"del",     "Loại bỏ hồ sơ",            "delete",  Right::None, &udeClipboard::drop, true},
     {"delall",  "Loại bỏ tất cả hồ sơ",     "clear",   Right::None, &udeClipboard::dropAll},
     {"refresh", "Đọc lại dữ liệu",          "refresh", Right::None, &udeClipboard::load, true},
@@ -33,14 +35,6 @@ udeClipboard::udeClipboard()
     : ChildWindow("Clipboard", Right::None),
       students_(new QRadioButton("Sinh viên")),
       staff_(new QRadioButton("Giảng viên")) {
-  // Windows of other subsystems are offered once they are there.
-  const auto offer = [this](const char* command, const ui::Tool& tool, void (udeClipboard::*run)()) {
-    if (CommandRegistry::instance().find(command))
-      addTool(tool, Right::None, [this, run] { (this->*run)(); });
-  };
-  offer(kPrintCentre, {.key = "in", .caption = "In Mẫu biểu", .icon = "print"}, &udeClipboard::print);
-  offer(kRecord, {.key = "edit", .caption = "Xem - Hiệu chỉnh hồ sơ", .icon = "edit"},
-        &udeClipboard::openRecord);
   setTools(kTools);
   auto* kinds = new QWidget;
   auto* line = new QHBoxLayout(kinds);

@@ -5,6 +5,7 @@
 
 #include "grid/listing.h"
 #include "program/common/texts/texts.h"
+#include "program/common/windows/chosencolumns.h"
 
 namespace gridservices {
 
@@ -53,7 +54,7 @@ void showAll(grid::Grid& grid) {
   const bool counted = countsRows(grid);
   const grid::Grid::Loading loading(grid);
   for (int column = 1; column <= grid.columnCount(); ++column)
-    if (!grid.columnAt(column).caption.isEmpty()) grid.setColumnVisible(column, true);
+    if (!grid.columnAt(column).caption.isEmpty()) chooseColumn(grid, column, true);
   for (int row = 1; row <= grid.rowCount(); ++row) grid.setRowVisible(row, true);
   if (counted) grid.numberRows();
 }

@@ -5,6 +5,7 @@
 #include <QVBoxLayout>
 
 #include "program/common/database.h"
+#include "program/common/windows/chosencolumns.h"
 #include "program/common/windows/gridhelpers.h"
 
 using grid::Cell;
@@ -69,8 +70,8 @@ void GridColumns::apply() {
     grid_.changeColumn(column, [&](grid::Column& changed) {
       if (isNew) changed.caption = caption;
       if (const int width = int(list_->number(row, "width")); width > 0) changed.width = width;
-      changed.hidden = !list_->isChecked(row, "shown");
     });
+    chooseColumn(grid_, column, list_->isChecked(row, "shown"));
   }
   grid_.setColumnOrder(order);
   KeepColVisibility(grid_, window_);

@@ -11,6 +11,7 @@
 #include "program/common/audit.h"
 #include "program/common/messages.h"
 #include "program/common/rights.h"
+#include "program/common/windows/chosencolumns.h"
 #include "program/common/windows/gridhelpers.h"
 #include "program/common/windows/guarded.h"
 #include "program/grid/columnstatistics.h"
@@ -90,7 +91,7 @@ void copyToClipboard(grid::Grid& grid) {
   QGuiApplication::clipboard()->setText(gridText(grid));
 }
 
-void hideColumn(grid::Grid& grid) { grid.setColumnVisible(chosen.column, false); }
+void hideColumn(grid::Grid& grid) { chooseColumn(grid, chosen.column, false); }
 
 void hideRows(grid::Grid& grid) {
   const bool counted = countsRows(grid);

@@ -10,6 +10,7 @@
 #include "program/common/session.h"
 #include "program/common/settings.h"
 #include "program/common/texts/names.h"
+#include "sql/lock.h"
 #include "system/secrets.h"
 #include "widgets/progress.h"
 
@@ -151,6 +152,7 @@ QList<NewPassword> saveAccounts(const QList<Account>& changed) {
   }
   storeHashes(records, made);
   sql::Transaction transaction(db());  // after the hashes, whose slowness must not keep others waiting
+  const sql::Lock lock(db(), "accounts");
   refuseDoubles(accounts);
   records.update();
   saveMarkEntry(accounts);

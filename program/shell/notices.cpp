@@ -1,6 +1,7 @@
 #include "program/shell/notices.h"
 
 #include "program/common/audit.h"
+#include "program/common/database.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
 #include "program/common/texts/dates.h"
@@ -22,10 +23,11 @@ bool CheckThongBao() {
 }
 
 void sendNotice(const QString& text, const QString& update) {
+  sql::Transaction transaction(db());
+  SetConfig("daguithongbao", GetServerNowText());
   SetConfig("mailthongbao", text, gMaHs);
   SetConfig("thongbaopathupdate", update);
-  // Last, as others look for it.
-  SetConfig("daguithongbao", GetServerNowText());
+  transaction.commit();
 }
 
 void acknowledge(const Notice& notice) { SetConfig("daxemthongbao" + gMaHs, notice.sent); }

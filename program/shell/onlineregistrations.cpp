@@ -40,8 +40,10 @@ ui::ComboItems registeredOpenings() {
 }
 
 void deleteRegistrations(const QList<qint64>& ids) {
+  QList<sql::Params> rows;
+  for (const qint64 id : ids) rows.append(sql::Params{id});
   sql::Transaction transaction(dbTuyenSinh());
-  for (const qint64 id : ids) dbTuyenSinh().exec("delete from rozedor_Registration where ID = ?", {id});
+  dbTuyenSinh().execMany("delete from rozedor_Registration where ID = ?", rows);
   transaction.commit();
 }
 

@@ -3,6 +3,7 @@
 #include "program/common/database.h"
 #include "program/common/messages.h"
 #include "program/printcentre/catalogue.h"
+#include "sql/lock.h"
 
 namespace shell {
 namespace {
@@ -38,6 +39,7 @@ void saveRights(const QString& staff, const StaffRights& rights, const StaffRigh
         {staff, right.key, int(rights.enteredMarks.contains(right.key) != right.storedWhenForbidden)});
 
   sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "accounts");
   if (loadRights(staff) != seen)
     throw Refusal("Quyền của người này vừa được sửa ở máy khác. Hãy mở lại rồi sửa tiếp.");
   db().exec("update udeHosoGV set accountRight = ? where mahs = ?", {rights.scope, staff});
@@ -50,6 +52,7 @@ void saveRights(const QString& staff, const StaffRights& rights, const StaffRigh
 void copyRights(const QString& from, const QString& to) {
   if (from == to) return;
   sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "accounts");
   db().exec("delete from udeRights where mahs = ?", {to});
   db().exec(
       "insert into udeRights (mahs, menukey, quyen) select ?, menukey, quyen from udeRights where mahs = ?",

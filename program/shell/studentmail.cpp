@@ -8,6 +8,7 @@
 #include "program/common/session.h"
 #include "program/common/settings.h"
 #include "sql/columntexts.h"
+#include "sql/lock.h"
 
 namespace shell {
 namespace {
@@ -99,12 +100,15 @@ MailTemplate loadMailTemplate(const QString& title) {
 void saveMailTemplate(const MailTemplate& mail) {
   requireEditing();
   if (mail.title.isEmpty()) throw std::runtime_error("Phải có tiêu để để lưu.");
+  sql::Transaction transaction(dbDangKy());
+  const sql::Lock lock(dbDangKy(), "mail templates");
   sql::Recordset rows = dbDangKy().query("select * from NoiDungMail where TieuDe = ?", {mail.title});
   const int row = rows.isEmpty() ? rows.addRow() : 0;
   rows.set(row, "TieuDe", mail.title);
   rows.set(row, "NoiDungB", mail.opening);
   rows.set(row, "NoiDung", mail.text);
   rows.update();
+  transaction.commit();
 }
 
 void deleteMailTemplate(const QString& title) {

@@ -112,7 +112,8 @@ ui::ComboItems comparisonItems(const RecordField& field) {
   using enum Comparison;
   const FieldKind kind = fieldKind(field.kind);
   QList<Comparison> offered{Equal, NotEqual};
-  if (kind == FieldKind::Number || kind == FieldKind::Date) offered += {Greater, AtLeast, Less, AtMost};
+  if (kind == FieldKind::Number || kind == FieldKind::Date || kind == FieldKind::Text)
+    offered += {Greater, AtLeast, Less, AtMost};
   if (kind == FieldKind::Text || kind == FieldKind::Memo) offered += {BeginsWith, EndsWith, Contains};
   if (isPlace(kind)) offered += BeginsWith;
   ui::ComboItems items;

@@ -67,8 +67,7 @@ struct rptDSTaoMau::Fees {
 };
 
 rptDSTaoMau::rptDSTaoMau(ListSubject subject, const ListTemplate& list, bool inColumns)
-    : SchoolReport(subject.students.value(0)),
-      subject_(std::move(subject)),
+    : subject_(std::move(subject)),
       list_(list),
       inColumns_(inColumns),
       first_(subject_.students.value(0)),

@@ -3,6 +3,7 @@
 #include <stdexcept>
 
 #include "program/common/database.h"
+#include "sql/lock.h"
 
 namespace {
 
@@ -66,6 +67,8 @@ ListTemplate LoadMauDS(int id) {
 }
 
 void SaveMauDS(int id, const ListTemplate& list) {
+  sql::Transaction transaction(db());
+  const sql::Lock lock(db(), QString("list template %1").arg(id));
   sql::Recordset rows = stored(id);
   QHash<QString, int> known;
   for (const sql::Row row : rows) known[row.text("Thongtin").trimmed().toLower()] = row.index();
@@ -79,4 +82,5 @@ void SaveMauDS(int id, const ListTemplate& list) {
     rows.set(row, "GiaTri", written(value));
   });
   rows.update();
+  transaction.commit();
 }

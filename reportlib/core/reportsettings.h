@@ -2,17 +2,13 @@
 #include <QString>
 
 /// The school's choices for its reports, under the names of their settings. A report reads them when it
-/// begins.
+/// begins. Which regulation holds and how re-studied units count is told by the marks that it loads.
 struct ReportSettings {
-  bool dvhthoclai = false;
-  bool inDKmondieukien = false;  ///< print the units that are only a condition
   /// Room at the head of a paper for a letter of the school's name, in twips.
   double KhoanCachTenTruong = 150;
   bool intachhoten = true;  ///< family and given names in two columns
   bool koinKetQua = false;
-  QString LogoTruong;       ///< path of the logo; empty when none is printed
-  bool Quydinhmoi = false;  ///< the training unit follows the new regulation
+  QString LogoTruong;  ///< path of the logo; empty when none is printed
 };
 
-/// The unit is named by the first three characters of any code; without one it follows no new regulation.
-ReportSettings LoadReportSettings(const QString& code = {});
+ReportSettings LoadReportSettings();

@@ -5,13 +5,10 @@
 /// What the school's papers have in common. See also letterhead.h and lines.h.
 class SchoolReport : public report::Report {
  protected:
-  /// The first code of its list names the training unit whose rules hold.
-  explicit SchoolReport(const QString& code = {}) : settings_(LoadReportSettings(code)) {}
-
   /// In the middle at the foot of each page. To be called when the paper is chosen.
   void addPageNumbers();
   void addPrintTime();  ///< the same at the right
   void pageStart() override;
 
-  const ReportSettings settings_;
+  const ReportSettings settings_ = LoadReportSettings();
 };

@@ -24,7 +24,7 @@ class rpt_TuTao : public Report {
       : students_(students),
         records_(students),
         stored_(db().query("select * from udeBaoCao where ID = ?", {letter})),
-        head_(LoadReportSettings(students.value(0))),
+        head_(LoadReportSettings()),
         isBold_(GetConfig(QString("InDam%1").arg(letter)) == "1") {
     if (stored_.isEmpty()) throw std::runtime_error("Mẫu báo cáo này không còn trong cơ sở dữ liệu.");
     title = firstLine(text("TieuDe"));

@@ -3,6 +3,7 @@
 #include "program/common/cachedtable.h"
 #include "program/common/database.h"
 #include "program/common/settings.h"
+#include "sql/lock.h"
 
 namespace shell {
 namespace {
@@ -106,6 +107,7 @@ void saveFields(const QList<Field>& fields, const QHash<qint64, Field>& seen, Re
 void saveFieldRights(const QList<FieldRight>& fields, const QStringList& staff) {
   if (staff.isEmpty()) throw std::runtime_error("Chọn cán bộ trước khi lưu quyền cập nhật");
   sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "field rights");
   forgetOldRights();
   auto [stored, rowOf] = storedFields();
   for (const FieldRight& field : fields) {

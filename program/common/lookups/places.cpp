@@ -5,6 +5,7 @@
 #include "program/common/database.h"
 #include "program/common/lookups/categories.h"
 #include "sql/columntexts.h"
+#include "sql/lock.h"
 
 namespace shell {
 namespace {
@@ -48,6 +49,8 @@ QList<Place> placesBelow(PlaceKind kind, const QString& code) {
 void addPlace(PlaceKind kind, const QString& code, const QString& name) {
   if (code.isEmpty()) refuse("Phải có mã địa phương");
   if (name.isEmpty()) refuse("Phải có tên địa phương");
+  sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "places");
   if (exists(code)) refuse("Mã địa phương này đã có");
   if (kind == PlaceKind::School) {
     if (code.size() != kSchoolCode) refuse("Mã truong phải 5 ký tự");
@@ -58,6 +61,7 @@ void addPlace(PlaceKind kind, const QString& code, const QString& name) {
     refuse("Không có mã Tỉnh - Thành phố tương ứng");
   if (code.size() == 6 && wayTo(kind, code.left(4)).isEmpty()) refuse("Không có mã Quận - Huyện tương ứng");
   db().exec("insert into udeDiaPhuong (madp, TenDP, Loai) values (?, ?, ?)", {code, name, storedKind(kind)});
+  transaction.commit();
 }
 
 void renamePlace(const QString& code, const QString& name) {
@@ -78,8 +82,11 @@ void checkDeletable(const QString& code) {
 }
 
 void deletePlace(const QString& code) {
+  sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "places");
   checkDeletable(code);
   db().exec("delete from udeDiaPhuong where madp = ?", {code});
+  transaction.commit();
 }
 
 QStringList wayTo(PlaceKind kind, const QString& code) {
@@ -93,6 +100,7 @@ QStringList wayTo(PlaceKind kind, const QString& code) {
 int takeSchoolsFromCategories(bool replace) {
   const QList<Category> schools = categories("H9");
   sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "places");
   sql::Recordset stored = db().query("select * from udeDiaPhuong where Loai = 'TR'");
   QHash<QString, int> rowOf;
   for (const sql::Row row : stored) rowOf.insert(row.text("madp").trimmed().toUpper(), row.index());

@@ -7,6 +7,7 @@
 #include "program/common/messages.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
+#include "program/common/windows/chosencolumns.h"
 #include "system/machine.h"
 
 namespace {
@@ -89,13 +90,14 @@ void KeepColCaption(const grid::Grid& grid, const QString& window, const QString
 void ApplyColVisibility(grid::Grid& grid, const QString& window) {
   QHash<int, int> places;
   eachStored(grid, visibilityKey(grid, window), [&](int column, const QString& value) {
-    // Width, "1" for a shown column, and its place, which older versions did not keep.
+    // Width; "1" for a shown column, "0" for a hidden one, nothing where that is left to the window; and its
+    // place, which older versions did not keep.
     const QStringList parts = value.split("||");
     if (parts.size() < 2) return;
     grid.changeColumn(column, [&](grid::Column& changed) {
       if (const int width = int(parts[0].toDouble()); width > 0 && width <= kWidestColumn)
         changed.width = width;
-      changed.hidden = parts[1].trimmed() != "1";
+      if (const QString shown = parts[1].trimmed(); !shown.isEmpty()) changed.hidden = shown != "1";
     });
     if (const int place = parts.value(2).toInt(); place > 0) places[column] = place;
   });
@@ -105,14 +107,19 @@ void ApplyColVisibility(grid::Grid& grid, const QString& window) {
 }
 
 void KeepColVisibility(const grid::Grid& grid, const QString& window) {
+  if (grid.layoutName() == kSharedLayout) return;  // a paper's columns aren't those to work in
+  QHash<int, QString> shown;
+  eachStored(grid, visibilityKey(grid, window),
+             [&](int column, const QString& value) { shown[column] = value.section("||", 1, 1); });
   const QString key = gMaHs + visibilityKey(grid, window);
   sql::Params names;
   QList<sql::Params> kept;
   for (const int number : grid.columnOrder()) {
     const grid::Column& column = grid.columnAt(number);
+    if (isChosenColumn(grid, number)) shown[number] = column.hidden ? "0" : "1";
     names << key + column.key;
     kept << sql::Params{names.back(),
-                        QString("%1||%2||%3").arg(column.width).arg(int(!column.hidden)).arg(names.size())};
+                        QString("%1||%2||%3").arg(column.width).arg(shown.value(number)).arg(names.size())};
   }
   if (kept.isEmpty()) return;
   sql::Transaction transaction(db());

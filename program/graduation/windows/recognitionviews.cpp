@@ -1,6 +1,7 @@
 #include "program/graduation/windows/recognitionviews.h"
 
 #include "program/common/lookups/absencerules.h"
+#include "program/common/settings.h"
 #include "program/common/windows/listfonts.h"
 #include "system/numberformat.h"
 
@@ -141,6 +142,8 @@ QList<grid::Column> RecognitionView::columns() const {
     if (line.shows == Class) column.maxLength = 50;
     if (line.shows == Average || line.shows == Exam || line.shows == Mark)
       column.format = view_ == View::College ? "0.00" : "0.0";
+    if (line.shows == Mark && view_ == View::College)
+      if (const QString own = GetConfig("diemtnfmt"); !own.isEmpty()) column.format = own;
     if (line.shows == Conduct) column.format = "00";
     if (!column.format.isEmpty() || line.shows == Owed) column.kind = Cell::Number;
     if (vocational && line.shows == Retakes) column.align = grid::Align::Centre;

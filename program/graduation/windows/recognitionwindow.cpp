@@ -86,6 +86,11 @@ TN_udeCongNhanTN::TN_udeCongNhanTN(const TreeChoice& node)
   connect(grid_, &grid::Grid::changed, this, [this](int row, int column) {
     if (column == grid_->column("XloaiTK")) takeTypedRank(row);
   });
+  TN_udeCongNhanTN::choose(node);
+}
+
+void TN_udeCongNhanTN::choose(const TreeChoice& node) {
+  if (!mayLeaveRows()) return;
   takeNode(node.code);
   if (const Cohort chosen = chosenCohort();
       !chosen.major.isEmpty() && !chosen.year.isEmpty() && viewOf(chosen.regulation()))

@@ -13,6 +13,7 @@ class TN_udeCongNhanTN : public CohortWindow {
   Q_OBJECT
  public:
   explicit TN_udeCongNhanTN(const TreeChoice& node = {});
+  void choose(const TreeChoice& node) override;
 
  private:
   void makePanel();

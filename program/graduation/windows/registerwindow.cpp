@@ -92,6 +92,11 @@ TN_udeVanBang::TN_udeVanBang(const TreeChoice& node)
               {{}, inClassOrder_}});
   makeNumbering();
   setContent(grid_);
+  TN_udeVanBang::choose(node);
+}
+
+void TN_udeVanBang::choose(const TreeChoice& node) {
+  if (!mayLeaveRows()) return;
   takeNode(node.code);
   read();
 }

@@ -10,6 +10,7 @@ class TN_udeVanBang : public CohortWindow {
   Q_OBJECT
  public:
   explicit TN_udeVanBang(const TreeChoice& node = {});
+  void choose(const TreeChoice& node) override;
 
  private:
   void makeNumbering();

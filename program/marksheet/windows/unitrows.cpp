@@ -121,10 +121,11 @@ void udeDiemNhap_QD22::setupgrid() {
   for (const MarkColumn& column : sheet_.columns()) columns += columnOf(column);
   for (const grid::Column& column : kLastColumns) columns += column;
   const bool hasTests = std::ranges::any_of(sheet_.columns(), &MarkColumn::isTest);
-  layOut(sharedLayout_->isChecked()
-             ? "udeBangdiemChung"
-             : "udeBangdiem" + sheet_.formulaCode() + (hasTests ? entry_.unit + owner_ : QString()),
-         columns);
+  const QString layout = sharedLayout_->isChecked() ? "udeBangdiemChung"
+                                                    : "udeBangdiem" + sheet_.formulaCode() +
+                                                          (hasTests ? entry_.unit + owner_ : QString());
+  // Saved under the sheet's own name, the room's two columns would be all that the workstation sees of it.
+  layOut(rows_ == Rows::ExamRoom ? layout + "_phach" : layout, columns);
   // Only students are counted, so the grid must not number its rows itself.
   grid_->changeColumn("~stt", [](grid::Column& column) {
     column.kind = Cell::Text;

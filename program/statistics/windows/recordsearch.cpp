@@ -235,8 +235,11 @@ void udeThongke::toClipboard(const QStringList& codes) {
 }
 
 void udeThongke::printForms() {
+  const QStringList codes = foundCodes();
+  // Given nobody, the print centre stays with those that it had before.
+  if (codes.isEmpty()) throw Refusal("Không có hồ sơ nào để in.");
   TreeChoice found;
-  (persons_ == Persons::Staff ? found.staff : found.students) = foundCodes();
+  (persons_ == Persons::Staff ? found.staff : found.students) = codes;
   runCommand("rep_rpt", found);
 }
 

@@ -1,3 +1,4 @@
+#include <QTextDocumentFragment>
 #include <QtTest>
 
 #include "widgets/tree.h"
@@ -39,6 +40,18 @@ class TestTree : public QObject {
     QVERIFY(!tree.contains("ko21"));
     tree.updateNode({.key = "ko1", .caption = "Lớp đổi tên"});
     QCOMPARE(tree.node("ko1")->caption, QString("Lớp đổi tên"));
+  }
+
+  void tipTellsWhatIsOutOfSight() {
+    Tree tree;
+    tree.addNode({.key = "short", .caption = "Kế toán"});
+    tree.addNode({.key = "long", .caption = "Công nghệ kỹ thuật điều khiển và tự động hoá <CLC>"});
+    tree.resize(180, 200);
+    tree.show();
+    QCOMPARE(tree.topLevelItem(0)->toolTip(0), QString());
+    QVERIFY(QTextDocumentFragment::fromHtml(tree.topLevelItem(1)->toolTip(0))
+                .toPlainText()
+                .endsWith("hoá <CLC>"));
   }
 
   void typingFindsAccentedNames() {

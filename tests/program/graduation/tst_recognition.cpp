@@ -6,6 +6,7 @@
 #include "program/common/database.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
+#include "program/common/settings.h"
 #include "program/graduation/diplomas.h"
 #include "program/graduation/windows/recognitionwindow.h"
 #include "program/grid/marks/transcriptgrid.h"
@@ -126,6 +127,16 @@ class Recognition : public QObject {
     QCOMPARE(list.text(1, "TN1") + list.text(1, "TN2") + list.text(1, "diemThiTN"), "MM");
     QCOMPARE(list.number(1, "diemTBCTK"), 7.4);
     QCOMPARE(list.text(1, "XloaiTK"), "Khá");
+  }
+
+  void theSchoolChoosesTheFormatOfTheCollegeMark() {
+    db().exec("update udeDonvi set Quydinhmoi = 0");
+    SetConfig("diemtnfmt", "0.000");
+    const QString code = reopened("21");
+    setMarks(code + "01", 7.4);
+    TN_udeCongNhanTN window;
+    read(window, code);
+    QCOMPARE(window.grid().shownText(1, "diemTBCTK"), "7.400");
   }
 
   void aFailedExamFailsOnTheTranscriptAndInTheStatistics() {

@@ -192,6 +192,29 @@ class TestGridMenu : public QObject {
     QCOMPARE(next.visualColumn("hoten"), 5);
   }
 
+  void aViewsHiddenColumnsAreNotKeptForTheWindow() {
+    Answers answers;
+    const auto hiddenNextTime = [] {
+      grid::Grid next;
+      next.setObjectName("Grid");
+      fillMarkList(next);
+      ApplyColVisibility(next, "Window");
+      QStringList hidden;
+      for (const char* key : {"mahs", "hoten", "tien"})
+        if (next.columnAt(key).hidden) hidden += key;
+      return hidden;
+    };
+    list->setColumnVisible("hoten", false);  // as the window does it
+    choose("g_hide", "tien");
+    choose("g_save", "mahs");
+    QCOMPARE(hiddenNextTime(), QStringList{"tien"});
+
+    list->setLayoutName("InbangdiemThanhPhan");
+    choose("g_hide", "mahs");
+    choose("g_save", "diem");
+    QCOMPARE(hiddenNextTime(), QStringList{"tien"});
+  }
+
   void tellsOfADamagedLayout() {
     QFile file(gridLayoutFile(*list));
     QVERIFY(file.open(QIODevice::WriteOnly));

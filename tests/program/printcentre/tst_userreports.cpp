@@ -133,6 +133,19 @@ class UserReports : public QObject {
     QVERIFY(QFileInfo(exported).size() > 0);
   }
 
+  void aTextMayLieInARange() {
+    using enum statistics::Comparison;
+    const RecordField number = statistics::searchableFields("udeHoSoSV", {"TenField = 'masv'"}).first();
+    QVERIFY(std::ranges::count(statistics::comparisonItems(number), int(AtLeast), &ui::ComboItem::number));
+    const sql::Recordset last = db().query("select top 3 masv from udeHoSoSV order by masv desc");
+    const statistics::ConditionRow from{.field = "masv", .comparison = AtLeast, .value = last.row(2).text(0)};
+    int students = 0;
+    for (const ReportRow& row :
+         RunReport(reportOf({{.table = "udeHoSoSV", .field = "masv", .condition = {from}}})))
+      students += !row.further;
+    QCOMPARE(students, 3);
+  }
+
   void aFileKeepsEverything() {
     UserReport report{"Tên", "Mô tả", false, false, false, false, "Đầu\ntrang", "Cuối", {40, 120}};
     report.columns = {{"udeHosoGV",

@@ -12,6 +12,7 @@
 #include "program/common/windows/commands.h"
 #include "program/common/windows/listfonts.h"
 #include "program/common/windows/memo.h"
+#include "program/exams/printoptions.h"
 #include "program/shell/clipboardlist.h"
 #include "program/shell/notices.h"
 #include "program/shell/onlineregistrations.h"
@@ -376,6 +377,33 @@ class TestMainWindow : public QObject {
     QCOMPARE(GetConfig("qeldienthoai"), "0123");
     options.control("pathbackupAuto")->setProperty("checked", true);
     QCOMPARE(iniFile().read("Option", "pathbackupAuto"), "1");  // without saving
+  }
+
+  void optionsKeepWhatTheyCannotShow() {
+    SetConfig("idcodeweb", "1999111");  // a plan that is no longer offered
+    udeOption().save();
+    QCOMPARE(GetConfig("idcodeweb"), "1999111");
+  }
+
+  void optionsHoldWithoutANewLogin() {
+    gSqlLogin = {.server = sql::kEmbeddedServer, .database = folder_.filePath("school.db")};
+    for (const char* name : {"old.db", "new.db"}) {
+      sql::Connection::createFile(folder_.filePath(name));
+      udeOption options;
+      options.control("dataTuyenSinh")->setProperty("text", name);
+      options.save();
+      QCOMPARE(dbTuyenSinh().login().database, folder_.filePath(name));
+    }
+
+    exams::saveCodeOptions({.random = true, .block = 9});
+    udeOption options;
+    QCOMPARE(options.control("OptionsSoDoan")->property("value"), 9);
+    options.control("OptionsSoDoan")->setProperty("value", 3);
+    options.control("xemlichhoctheotime")->setProperty("checked", true);
+    options.save();
+    QCOMPARE(exams::loadCodeOptions().block, 3);
+    QCOMPARE(GetConfig("namTKB2025"), "1");  // the year's weeks are made
+    closeConnections();
   }
 
   void fontOfListsIsChosen() {

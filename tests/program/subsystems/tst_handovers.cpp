@@ -4,6 +4,7 @@
 
 #include "data/school/school.h"
 #include "program/common/database.h"
+#include "program/common/mainwindow.h"
 #include "program/common/portallogin.h"
 #include "program/common/windows/childwindow.h"
 #include "program/grid/reportpreview.h"
@@ -73,6 +74,30 @@ class HandOvers : public QObject {
     const grid::Grid& list = *opened("xt_hs").findChild<grid::Grid*>("Grid");
     QCOMPARE(list.rowCount(), 1);
     QCOMPARE(list.rowKey(1), applicant_);
+  }
+
+  void theGraduationListsGoOnToAnotherClass() {
+    Answers answers;
+    const sql::Recordset classes = db().query(
+        "select min(left(mahs, 10)) from udeHoSoSV where mahs like '1%' and luu = 0 group by left(mahs, 5)");
+    for (const int i : {0, 1}) {
+      const QString code = classes.row(i).text(0);
+      db().exec("delete from udeVanBang where MaHS like ?", {code + '%'});
+      db().exec("insert into udeVanBang (MaHS) values (?)", {code + "01"});
+      FindTreeNode(code);
+      for (const char* key : {"ql_tot", "tn_ds"}) {
+        runCommand(key, currentChoice());
+        QVERIFY2(opened(key).findChild<grid::Grid*>("Grid")->findRow(code + "01") > 0, key);
+      }
+    }
+  }
+
+  void aSearchThatFoundNobodyPrintsForNobody() {
+    Answers answers;
+    runCommand("rep_tke", {});
+    answers.expectError("Không có hồ sơ nào để in");
+    opened("rep_tke").DoToolBar("in");
+    QVERIFY(!main_->findChild<QWidget*>("rep_rpt"));
   }
 
   void theLettersWordingIsPreviewedOnThoseToPrint() {

@@ -94,7 +94,7 @@ void ReportView::layOut() {
       columns.append({keyOf(column), column.caption, 90, Cell::Text, kAlignments[int(column.alignment)]});
   }
   if (report_.withNotes) columns.append({"~gc", "Ghi chú", 100});
-  grid_->setColumns(columns);
+  setColumns(*grid_, columns);
   grid_->setWindowTitle(report_.title);
 }
 

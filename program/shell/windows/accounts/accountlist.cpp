@@ -46,8 +46,8 @@ const ToolOf<sysGV> sysGV::kTools[] = {
     {"password",    "Mật khẩu mới",      "key",     Right::Edit, &sysGV::newPasswords,    true},
     {"webpassword", "Mật khẩu Web mới",  "web",     Right::Edit, &sysGV::newWebPasswords},
     {"sysaccount",  "Cấp quyền",         "lock",    Right::Edit, &sysGV::openRights,      true},
-    {"copy",        "Copy",              "copy",    Right::Edit, &sysGV::copyRights},
-    {"paste",       "Paste",             "paste",   Right::Edit, &sysGV::PasteRights},
+    {"copy",        "Copy quyền",        "copy",    Right::Edit, &sysGV::copyRights},
+    {"paste",       "Paste quyền",       "paste",   Right::Edit, &sysGV::PasteRights},
 };
 // clang-format on
 

@@ -193,7 +193,7 @@ void udeMain::showSchool() {
   const shell::Appearance appearance = shell::readAppearance(gNhanVien);
   shell::applyAppearance(appearance);
   ribbon_->setColour(appearance.standard ? QColor() : shell::styleColour(appearance.menuStyle));
-  background_.load(appearance.standard ? iniFile().read("Option", "NenTruong") : appearance.background);
+  background_ = QPixmap(appearance.standard ? QString() : appearance.background);
   banner_->showSchool();
   banner_->showHeader(QPixmap(appearance.standard ? QString() : appearance.header));
   area_->update();

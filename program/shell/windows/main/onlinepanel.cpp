@@ -155,7 +155,7 @@ QWidget* OnlinePanel::buildFilters() {
 
   auto* buttons = new QHBoxLayout;
   buttons->addWidget(button("Đọc", "refresh", &OnlinePanel::refresh));
-  if (ChuyenHoSoWeb) buttons->addWidget(button("Chuyển", "right", &OnlinePanel::takeOver));
+  buttons->addWidget(button("Chuyển", "right", &OnlinePanel::takeOver));
   buttons->addWidget(button("Xóa", "delete", &OnlinePanel::remove));
   buttons->addStretch();
   buttons->addWidget(wide_);

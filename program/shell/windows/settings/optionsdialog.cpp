@@ -61,8 +61,9 @@ udeOption::udeOption(QWidget* parent)
 
   // Only random codes come in segments.
   auto* random = findChild<QCheckBox*>("ChonPhach");
-  control("SoDoan")->setEnabled(random->isChecked());
-  connect(random, &QCheckBox::toggled, control("SoDoan"), &QWidget::setEnabled);
+  QWidget* segment = control("OptionsSoDoan");
+  segment->setEnabled(random->isChecked());
+  connect(random, &QCheckBox::toggled, segment, &QWidget::setEnabled);
 }
 
 /// The groups stand in two columns, each under the shorter one.
@@ -104,8 +105,11 @@ QWidget* udeOption::buildPage(Page page) {
 }
 
 void udeOption::addOption(const Option& option, QGridLayout& layout) {
-  Control control{.option = &option, .stored = shell::valueOf(option, stored_)};
-  QWidget* editor = buildEditor(option, control.stored, control);
+  Control control{.option = &option};
+  QWidget* editor = buildEditor(option, shell::valueOf(option, stored_), control);
+  // As the editor has it: a value that it can't show, such as a plan that has ended, stays until it is
+  // changed.
+  control.stored = control.value();
   editor->setEnabled(mayEdit_ || option.place != Place::School);
   const int row = layout.rowCount();
   if (option.kind == Kind::Check) {
@@ -131,7 +135,7 @@ QWidget* udeOption::buildEditor(const Option& option, const QString& stored, Con
     case Kind::Number: {
       auto* box = new QSpinBox;
       box->setObjectName(option.key);
-      box->setRange(0, 255);
+      box->setRange(1, 255);
       box->setValue(stored.toInt());
       control.value = [box] { return QString::number(box->value()); };
       connect(box, &QSpinBox::valueChanged, this, [tell](int value) { tell(QString::number(value)); });

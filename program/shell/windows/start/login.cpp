@@ -32,7 +32,10 @@ void logIn(const QString& typedAccount, const QString& password) {
 
 void loadSchool() {
   LoadOptions();
-  const StoredSettings school({"DonViCapTren", "DonVi", "qeldiachi", "qeldienthoai", "webtruong"});
+  prepareYearWeeks(GetServerDate().date());
+  const StoredSettings school(
+      {"DonViCapTren", "DonVi", "qeldiachi", "qeldienthoai", "webtruong", "dataTuyenSinh"});
+  gDataTuyenSinh = school.value("dataTuyenSinh", gDataTuyenSinh);
   gDonViCapTren = school.value("DonViCapTren");
   gDonVi = school.value("DonVi");
   gDiaChi = school.value("qeldiachi");
@@ -62,9 +65,7 @@ void setSignedIn(bool signedIn) { SetConfig("BatDau" + gNhanVien, signedIn ? "1"
 
 void openSession() {
   loadSchool();
-  prepareYearWeeks(GetServerDate().date());
   usePlaceAndDate(readPlaceAndDate());
-  gDataTuyenSinh = GetConfig("dataTuyenSinh", gDataTuyenSinh);
   SealSecrets({"passnguoigui", "qelServerSql_PasswordDK", "qelServerSql_PasswordTN"});
   readPortalLogin();
   if (gIsAdmin && isSecretLost("qelServerSql_PasswordDK"))

@@ -8,7 +8,7 @@ namespace shell {
 void logIn(const QString& account, const QString& password);
 
 /// Reads the institution's names and address and the program-wide options, and hands the reports and the next
-/// start what they show of them.
+/// start what they show of them. At the login, and whenever the options are saved.
 void loadSchool();
 
 /// The user begins to work: everything that depends on him and the school is read, and he counts as signed

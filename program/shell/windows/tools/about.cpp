@@ -23,7 +23,7 @@ about::about(QWidget* parent) : QDialog(parent) {
   buttons->addButton("Đóng", QDialogButtonBox::RejectRole)->setDefault(true);
   connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
   // Deletes timetable data, which is the administrator's alone.
-  if (gIsAdmin && CommandRegistry::instance().find("cc_xoatkb")) {
+  if (gIsAdmin) {
     QPushButton* timetable = buttons->addButton("DataTKB", QDialogButtonBox::ActionRole);
     connect(timetable, &QPushButton::clicked, this, [this] {
       accept();  // a modal window would keep the other one from being used
