@@ -18,6 +18,8 @@
 #include "program/grid/pickers/classpicker.h"
 #include "program/grid/pickers/courseunitpicker.h"
 #include "tests/support/answers.h"
+#include "tests/support/asking.h"
+#include "tests/support/rowfinding.h"
 #include "tests/support/smallschool.h"
 
 namespace {
@@ -474,6 +476,4 @@ class Catalogues : public QObject {
 };
 
 QTEST_MAIN(Catalogues)
-#include "tests/support/asking.h"
-#include "tests/support/rowfinding.h"
 #include "tst_catalogues.moc"

@@ -12,6 +12,7 @@
 #include "program/common/session.h"
 #include "program/grid/clipimport.h"
 #include "tests/support/answers.h"
+#include "tests/support/asking.h"
 #include "tests/support/smallschool.h"
 #include "widgets/combolist.h"
 
@@ -188,5 +189,4 @@ void TestStudyGroups::templateIsTakenWholeOrNotAtAll() {
 }
 
 QTEST_MAIN(TestStudyGroups)
-#include "tests/support/asking.h"
 #include "tst_studygroups.moc"

@@ -16,6 +16,7 @@
 #include "system/machine.h"
 #include "taught.h"
 #include "tests/support/answers.h"
+#include "tests/support/asking.h"
 #include "tests/support/grabs.h"
 #include "tests/support/pages.h"
 #include "tests/support/smallschool.h"
@@ -432,5 +433,4 @@ class MarkSheet : public QObject {
 };
 
 QTEST_MAIN(MarkSheet)
-#include "tests/support/asking.h"
 #include "tst_marksheet.moc"

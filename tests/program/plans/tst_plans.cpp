@@ -15,6 +15,8 @@
 #include "program/plans/windows/teacherplans.h"
 #include "program/plans/windows/webcolumns.h"
 #include "tests/support/answers.h"
+#include "tests/support/asking.h"
+#include "tests/support/choosing.h"
 #include "tests/support/grabs.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
@@ -341,6 +343,4 @@ class Plans : public QObject {
 };
 
 QTEST_MAIN(Plans)
-#include "tests/support/asking.h"
-#include "tests/support/choosing.h"
 #include "tst_plans.moc"

@@ -15,6 +15,7 @@
 #include "program/records/fieldedits.h"
 #include "program/records/staffrecords.h"
 #include "tests/support/answers.h"
+#include "tests/support/asking.h"
 #include "tests/support/grabs.h"
 #include "tests/support/smallschool.h"
 
@@ -126,5 +127,4 @@ class Fields : public QObject {
 };
 
 QTEST_MAIN(Fields)
-#include "tests/support/asking.h"
 #include "tst_fields.moc"

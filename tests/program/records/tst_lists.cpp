@@ -21,6 +21,7 @@
 #include "program/records/windows/studentlist.h"
 #include "program/shell/accounts.h"
 #include "tests/support/answers.h"
+#include "tests/support/asking.h"
 #include "tests/support/grabs.h"
 #include "tests/support/pages.h"
 #include "tests/support/smallschool.h"
@@ -440,5 +441,4 @@ class Lists : public QObject {
 };
 
 QTEST_MAIN(Lists)
-#include "tests/support/asking.h"
 #include "tst_lists.moc"

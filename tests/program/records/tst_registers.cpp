@@ -19,6 +19,8 @@
 #include "program/records/windows/studentdialogs.h"
 #include "program/records/windows/studentlist.h"
 #include "tests/support/answers.h"
+#include "tests/support/asking.h"
+#include "tests/support/choosing.h"
 #include "tests/support/grabs.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
@@ -267,6 +269,4 @@ class Registers : public QObject {
 };
 
 QTEST_MAIN(Registers)
-#include "tests/support/asking.h"
-#include "tests/support/choosing.h"
 #include "tst_registers.moc"

@@ -16,6 +16,7 @@
 #include "system/machine.h"
 #include "tests/support/answers.h"
 #include "tests/support/grabs.h"
+#include "tests/support/rowfinding.h"
 #include "tests/support/smallschool.h"
 #include "widgets/combolist.h"
 
@@ -210,5 +211,4 @@ void ClerksDay::formsStudyGroup() {
 void ClerksDay::cleanupTestCase() { QVERIFY(main_->close()); }
 
 QTEST_MAIN(ClerksDay)
-#include "tests/support/rowfinding.h"
 #include "tst_clerksday.moc"

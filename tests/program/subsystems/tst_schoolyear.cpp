@@ -20,6 +20,7 @@
 #include "tests/support/choosing.h"
 #include "tests/support/grabs.h"
 #include "tests/support/pages.h"
+#include "tests/support/rowfinding.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
 
@@ -583,5 +584,4 @@ void SchoolYear::theRefusedApplicantIsDeleted() {
 }
 
 QTEST_MAIN(SchoolYear)
-#include "tests/support/rowfinding.h"
 #include "tst_schoolyear.moc"

@@ -5,6 +5,7 @@
 #include "program/upgrade/lessonplans.h"
 #include "program/upgrade/markcleanup.h"
 #include "program/upgrade/timetableremoval.h"
+#include "tests/support/asking.h"
 #include "tests/support/smallschool.h"
 
 using upgrade::Cleanup;
@@ -151,5 +152,4 @@ void TestRepairs::timetableGoesWithItsLessons() {
 }
 
 QTEST_MAIN(TestRepairs)
-#include "tests/support/asking.h"
 #include "tst_repairs.moc"

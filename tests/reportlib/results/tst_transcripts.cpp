@@ -5,6 +5,7 @@
 #include "program/transcripts/figures.h"
 #include "system/numberformat.h"
 #include "tests/support/pages.h"
+#include "tests/support/printedrow.h"
 #include "tests/support/transcriptclass.h"
 
 namespace {
@@ -285,5 +286,4 @@ class TestTranscripts : public QObject {
 };
 
 QTEST_MAIN(TestTranscripts)
-#include "tests/support/printedrow.h"
 #include "tst_transcripts.moc"

@@ -1,6 +1,7 @@
 #include <QTest>
 
 #include "tests/support/pages.h"
+#include "tests/support/printedrow.h"
 #include "tests/support/transcriptclass.h"
 
 namespace {
@@ -164,5 +165,4 @@ class TestCollege : public QObject {
 };
 
 QTEST_MAIN(TestCollege)
-#include "tests/support/printedrow.h"
 #include "tst_college.moc"

@@ -4,6 +4,7 @@
 #include "program/transcripts/figures.h"
 #include "reportlib/core/kit/marktexts.h"
 #include "tests/support/pages.h"
+#include "tests/support/printedrow.h"
 #include "tests/support/transcriptclass.h"
 
 namespace {
@@ -257,5 +258,4 @@ class TestStudentBooks : public QObject {
 };
 
 QTEST_MAIN(TestStudentBooks)
-#include "tests/support/printedrow.h"
 #include "tst_studentbooks.moc"
