@@ -3,8 +3,6 @@
 #include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
-#include "program/common/requireright.h"
-#include "program/common/visibility.h"
 #include "sql/columntexts.h"
 
 namespace marksheet {
@@ -17,12 +15,6 @@ QStringList everybodyOf(const QString& owner, const QString& unit) {
                            "select mahs from udeHocLai where Malop = ? and mahp = ?",
                            {owner + '%', owner, unit});
   return sql::codesIn(rows);
-}
-
-void requireOwner(const QString& owner) {
-  if (maySee(owner)) return;
-  const auto isOwner = [&](const QString& taught) { return taught.trimmed() == owner; };
-  if (!isGroup(owner) || std::ranges::none_of(GetLopGVDayAll(), isOwner)) requireScope(owner);
 }
 
 void refuseFor(const QString& reason) {

@@ -21,7 +21,6 @@
 #include "program/exams/rounds.h"
 #include "program/grades/markentry.h"
 #include "program/grid/pickers/unitinlist.h"
-#include "program/grid/students/unitchoice.h"
 #include "program/marksheet/testcolumns.h"
 #include "program/marksheet/windows/lockstrip.h"
 #include "program/marksheet/windows/restudypanel.h"
@@ -75,7 +74,7 @@ udeDiemNhap_QD22::udeDiemNhap_QD22(const TreeChoice& choice)
   ApDungQuyenNhap();
   QString unit = isGroup(owner_) ? owner_.left(kCourseUnitCode) : unitInKey(choice.unit);
   // A teacher often has a single unit in a class.
-  if (const ui::ComboItems units = withoutBlanks(cboHocPhan_->items()); unit.isEmpty() && units.size() == 1)
+  if (const ui::ComboItems units = cboHocPhan_->items(); unit.isEmpty() && units.size() == 1)
     unit = unitInKey(units.first().key);
   if (!unit.isEmpty())
     safely([&] { chooseUnit(unit); });

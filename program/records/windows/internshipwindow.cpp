@@ -399,7 +399,8 @@ void TT_ThucTap::print() {
 }
 
 void TT_ThucTap::PrintCompanyList() {
-  const QStringList codes = shownKeys(*interns_);
+  QStringList codes = shownKeys(*interns_);
+  codes.removeDuplicates();  // who went a second time has two rows
   if (codes.isEmpty()) return ShowInfoMsg("Không xác định được danh sách để in");
   (new InChung({.vKey = "TT_ThucTap", .VlistMaHs = codes}, this))->show();
 }
