@@ -168,7 +168,7 @@ QHash<QString, TermConduct> loadConduct(const QStringList& students, int term, W
 grades::Scale ranksOf(const QString& code) { return grades::loadScale(IsQuyDinhMoi(code) ? "R3" : "RL"); }
 
 void requireMarkTable(const QString& code) {
-  if (::markTable(code).isEmpty()) throw Refusal("Chưa có bảng điểm của ngành này");
+  if (markTable(code).isEmpty()) throw Refusal("Chưa có bảng điểm của ngành này");
 }
 
 void storeConduct(const QString& command, const QString& classCode, int term,

@@ -29,7 +29,7 @@ QHash<QString, QStringList> GetCongThucDiem(const QString& classCode, const QStr
     QStringList& list = components[row.text(0).trimmed()];
     if (!row.isNull(1)) list.append(row.text(1).trimmed());
   }
-  const QString table = ::markTable(classCode);
+  const QString table = markTable(classCode);
   if (table.isEmpty()) return components;
   for (const sql::Row row :
        db().query("select distinct mahp, maheso from " + table + " where mahs between ? and ? and " +

@@ -18,8 +18,8 @@ sql::Params valuesOf(const MarkRow& row) {
 
 }  // namespace
 
-QString markTable(const QString& code) {
-  const QString table = ::markTable(code);
+QString requireMarkTable(const QString& code) {
+  const QString table = markTable(code);
   if (table.isEmpty()) throw Refusal("Chưa có bảng điểm cho ngành học này");
   return table;
 }
@@ -31,7 +31,7 @@ MarkRows::MarkRows(const QStringList& students, const QStringList& codes) {
   for (const auto& [major, ofMajor] : majors)
     for (const sql::Row row :
          StudentRows(ofMajor,
-                     "select ID, mahs, mahp, maheso, lan, diem, ketqua from " + grades::markTable(major) +
+                     "select ID, mahs, mahp, maheso, lan, diem, ketqua from " + requireMarkTable(major) +
                          " where mahp in (" + sql::placeholders(codes.size()) + ") and mahs %1",
                      wanted))
       read_[{row.text(1).trimmed(), row.text(2).trimmed().toUpper()}].push_back(
@@ -100,7 +100,7 @@ void MarkRows::save() const {
         changes.removed.append(sql::Params{row.id});
   }
   for (const auto& [major, changes] : majors) {
-    const QString table = grades::markTable(major);
+    const QString table = requireMarkTable(major);
     if (!changes.removed.isEmpty()) db().execMany("delete from " + table + " where ID = ?", changes.removed);
     if (!changes.changed.isEmpty())
       db().execMany("update " + table + " set maheso = ?, lan = ?, diem = ?, ketqua = ? where ID = ?",

@@ -120,7 +120,7 @@ struct StateChanges {
 };
 
 QString followInMarks(const QString& major, const QString& unit, const StateChanges& students) {
-  const QString table = ::markTable(major);
+  const QString table = markTable(major);
   if (table.isEmpty()) return {};
   lockMarks({major});
   const QString remark = KhoiPhucDiemLan1(students.restudyEnded, unit);

@@ -143,8 +143,8 @@ void UnitSheet::readTests(const QStringList& students) {
   for (const auto& [major, codes] : holders)
     for (const sql::InList& some : sql::inLists(QStringList(codes.begin(), codes.end())))
       for (const sql::Row row :
-           db().query("select mahs, maheso, lan from " + markTable(major) + " where mahs in " + some.sql +
-                          " and mahp = ? and lan is not null and len(maheso) > 5",
+           db().query("select mahs, maheso, lan from " + requireMarkTable(major) + " where mahs in " +
+                          some.sql + " and mahp = ? and lan is not null and len(maheso) > 5",
                       some.values + sql::Params{unit_})) {
         const QString holder = row.text(0).trimmed(), name = row.text(1).trimmed();
         if (testCoefficient(name) == 0) continue;

@@ -49,7 +49,7 @@ struct OpenSheet {
     for (const MarkColumn& test : tests)
       rows += {entry.owner, entry.unit, test.caption + test.key, kFirstPlace + rows.size()};
     for (const QString& major : majors) {
-      const QString table = markTable(major);
+      const QString table = requireMarkTable(major);
       db().exec("delete from " + table + " where mahs = ? and mahp = ?", {entry.owner, entry.unit});
       if (!rows.isEmpty())
         db().execMany("insert into " + table + " (mahs, mahp, maheso, lan) values (?, ?, ?, ?)", rows);
@@ -154,8 +154,9 @@ void XoaCotKiemTra(const MarkEntry& entry, const QString& key) {
     for (const QString& student : open.students) majors += student.left(kMajorCode);
     majors.removeDuplicates();
     for (const QString& major : std::as_const(majors))
-      db().exec("delete from " + markTable(major) + " where mahs = ? and mahp = ? and right(maheso, 5) = ?",
-                {major, entry.unit, key});
+      db().exec(
+          "delete from " + requireMarkTable(major) + " where mahs = ? and mahp = ? and right(maheso, 5) = ?",
+          {major, entry.unit, key});
   }
   open.GhiCotGiangVien({}, key);
   WriteAudit("Xóa cột điểm " + column->caption + " - " + entry.owner + " - HP: " + entry.unit);

@@ -1,5 +1,6 @@
 #include "program/timetable/lessons.h"
 
+#include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/settings.h"
 #include "sql/optionalvalue.h"
@@ -20,7 +21,6 @@ Condition SqlNgayHocTuan(QDate from, QDate to) {
 }
 
 QList<Lesson> lessonsOf(const Condition& where) {
-  constexpr int kStaffCode = 7;
   const int perPart = periodsPerPart();
   QList<Lesson> lessons;
   for (const sql::Row row :

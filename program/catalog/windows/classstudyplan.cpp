@@ -55,10 +55,6 @@ const QColor kTermBack(240, 158, 159), kClassBack(255, 224, 192), kExamBack(128,
 
 constexpr int kMostTogether = 18;  // classes that the stored list has room for
 
-QString creditsLabel(const QString& classCode) {
-  return GetNhanDonViHocTrinh(regulationOf(classCode)).credits;
-}
-
 }  // namespace
 
 // clang-format off
@@ -123,7 +119,7 @@ void udeHocBong::showSchoolYear(bool on) {
 void udeHocBong::setupColumns() {
   terms_ = GetSoHocKyNganh(Malop_);
   QList<grid::Column> columns(std::begin(kColumns), std::end(kColumns));
-  columns[3].caption = creditsLabel(Malop_);
+  columns[3].caption = creditsWord(Malop_);
   for (int term = 1; term <= terms_; ++term)
     columns.append({QString("L%1").arg(term), QString("HK %1").arg(term), 42, Cell::Check});
   columns.append(kCommonExam);
@@ -265,7 +261,7 @@ void udeHocBong::LoadKeHoachNam() {
   showSchoolYear(true);
   const grid::Grid::Loading loading(*yearGrid_);
   yearGrid_->clear();
-  yearGrid_->changeColumn("heso", [&](grid::Column& column) { column.caption = creditsLabel(node); });
+  yearGrid_->changeColumn("heso", [&](grid::Column& column) { column.caption = creditsWord(node); });
   const bool isClass = node.size() == kClassCode;
   const QString period = year.key.isEmpty() ? "TOÀN KHÓA" : "Năm học " + year.text;
   yearGrid_->setTitle(classOrMajor(node, choice.name) + "      " + period);

@@ -82,9 +82,7 @@ udeNganh::udeNganh(const TreeChoice& major)
       newRegulation_(IsQuyDinhMoi(major_)),
       grid_(addGrid("udenganh" + major_.left(3), kColumns)) {
   setTools(kTools);
-  grid_->changeColumn("Heso", [&](grid::Column& column) {
-    column.caption = GetNhanDonViHocTrinh(regulationOf(major_)).credits;
-  });
+  grid_->changeColumn("Heso", [&](grid::Column& column) { column.caption = creditsWord(major_); });
   ApplyColCaptions(*grid_, metaObject()->className());
   offerLists(*grid_);
   grid_->setFrozen(0, grid_->column("TenHP"));

@@ -1,6 +1,7 @@
 #include "program/catalog/windows/plannedlessons.h"
 
 #include "program/catalog/unitlist.h"
+#include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/choices.h"
@@ -65,7 +66,7 @@ QString teachingLines(const catalog::Teaching& teaching) {
 
 /// The first one of the term that runs today; empty when the class has none in it.
 QString runningUnit(const QString& classCode) {
-  const QString term = plans::planAt(sys::today()).code.left(plans::kYearAndTerm);
+  const QString term = plans::planAt(sys::today()).code.left(kYearAndTerm);
   if (term.isEmpty()) return {};
   return unitInKey(LoadHocPhanLop(classCode, {.term = GetHocKyLop(term, classCode)}).value(0).key);
 }

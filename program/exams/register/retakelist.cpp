@@ -52,7 +52,7 @@ void addGraduationMarks(Retakes& retakes, const RetakeList& list, const QStringL
 
 Retakes loadRetakes(const RetakeList& list) {
   const bool isOfOneMajor = list.node.size() >= kMajorCode && !isGroup(list.node);
-  if (isOfOneMajor) grades::markTable(list.node);  // refuses a major without one
+  if (isOfOneMajor) grades::requireMarkTable(list.node);
   const QList<ListedStudent> students =
       listStudents(isGroup(list.node) ? QString() : list.node,
                    {"udeHoSoSV.mahs in (select mahs from udeMienThi where mahp = ? and Loai = ?)",

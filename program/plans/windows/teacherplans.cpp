@@ -74,15 +74,7 @@ udeKeHoach_GV::udeKeHoach_GV()
       editing_(new QCheckBox("Chỉnh sửa thời khóa biểu")),
       list_(addGrid("udeKH_GV", kColumns)),
       weekGrid_(addGrid("TKB", periodColumns())) {
-  for (const ToolOf<udeKeHoach_GV>& tool : kTools)
-    if (tool.run != &udeKeHoach_GV::LoadTKBTatCa || !plansOnlyForSelf())
-      addTool(
-          {.kind = tool.run == &udeKeHoach_GV::switchCopying ? ui::Tool::Kind::Tick : ui::Tool::Kind::Button,
-           .key = tool.key,
-           .caption = tool.caption,
-           .icon = tool.icon},
-          tool.rights, [this, run = tool.run] { (this->*run)(); }, tool.separatorBefore);
-  showTools();
+  setTools(kTools, {"copy"}, plansOnlyForSelf() ? QStringList{"tkb"} : QStringList());
   offerPlans(*plans_);
   offerYearWeeks(*weeks_);
   teachers_->setObjectName("CboGV");

@@ -141,7 +141,7 @@ Printout model4(P p) {
 
 Printout model5(P p) {
   require(
-      p, [](const QString& code) { return GetQuyChe(code) == 9 || GetQuyChe(code) == 3; },
+      p, [](const QString& code) { return regulationOf(code).isTrade(); },
       "Mẫu chỉ dành cho hệ chính quy: QĐ14");
   return transcript(p, library.InKetQuaNghe);
 }

@@ -56,7 +56,6 @@ FigureColumns transcriptColumns(const QString& classCode, const Review& review);
 FigureColumns overviewColumns(const QString& classCode, const Review& review);
 
 /// "Số tín chỉ" or "Số ĐVHT", and "Môn" or "HP", as the class's regulation says.
-QString creditsWord(const QString& classCode);
 QString unitWord(const QString& classCode);
 
 }  // namespace transcripts

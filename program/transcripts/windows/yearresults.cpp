@@ -2,6 +2,7 @@
 
 #include <QCheckBox>
 
+#include "program/common/lookups/regulation.h"
 #include "program/common/messages.h"
 #include "program/grid/marks/transcriptgrid.h"
 #include "program/grid/questions.h"

@@ -211,7 +211,6 @@ void LeftPanel::announceChoice() {
 }
 
 void LeftPanel::FindTreeNode(const QString& code) {
-  constexpr int kStaffCode = 7;
   if (code.isEmpty()) throw Refusal("Phải chọn sinh viên cần dò lớp");
   const What what = isApplicant(code) ? What::ApplicantGroups : What::Classes;
   const auto& model = models_[int(what)];
