@@ -33,8 +33,8 @@ QString MarkColumn::text(std::optional<double> mark) const {
 }
 
 QString MarkLine::conditionText() const {
-  return verdict.condition == Condition::None ? verdict.conditionText
-                                              : grades::conditionText(verdict, kConditionNames);
+  return verdict.condition == ExamCondition::None ? verdict.conditionText
+                                                  : grades::conditionText(verdict, kConditionNames);
 }
 
 QString MarkLine::outcomeText() const { return grades::outcomeText(verdict, kOutcomeNames); }
