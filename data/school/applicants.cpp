@@ -7,7 +7,7 @@
 namespace school {
 namespace {
 
-constexpr const char* kCreators[] = {"1110001", "0000000", "1140001"};
+constexpr const char* kCreators[] = {"1110001", "0000000", "1140001", "1010001"};
 
 /// Its files came in during the two months before `lastDay`. Tells how many there are.
 int addIntake(Sample& sample, int intake, std::span<const Major> majors, QDate lastDay) {

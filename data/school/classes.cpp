@@ -76,7 +76,7 @@ void addClasses(Sample& sample) {
       sample.db, "udeHoSoSV",
       QString(
           "mahs, masv, account, stt, manganh, khoa, luu, lydoluu, ngayluu, namLB, MaChucvu, NgayVaoTruong, "
-          "Noitru, NGUOITAO, Ngaytao, ") +
+          "Noitru, NGUOITAO, Ngaytao, NguonTin, ") +
           kPersonalColumns);
   QHash<QString, int> inCohort;
   int room = 0;
@@ -101,14 +101,15 @@ void addClasses(Sample& sample) {
       const char* reason = graduated ? "LD01" : left ? (sample.chance(70) ? "LD02" : "LD03") : "";
       const QDate archived = graduated ? end : left ? start.addDays(100 + sample.number(200)) : QDate();
       students.add(
-          sql::Params{
-              code, number, number, i + 1, major.code, cohortName, graduated || left, reason, archived,
-              archived.isValid() ? sql::Value(QString::number(archived.year())) : sql::Value(),
-              i == 0   ? "CO01"
-              : i == 1 ? "CO02"
-              : i == 2 ? "CO04"
-                       : "",
-              start.toString("dd/MM/yyyy"), sample.chance(20), "1110001", QDateTime(start, QTime(8, 0))} +
+          sql::Params{code, number, number, i + 1, major.code, cohortName, graduated || left, reason,
+                      archived,
+                      archived.isValid() ? sql::Value(QString::number(archived.year())) : sql::Value(),
+                      i == 0   ? "CO01"
+                      : i == 1 ? "CO02"
+                      : i == 2 ? "CO04"
+                               : "",
+                      start.toString("dd/MM/yyyy"), sample.chance(20), "1110001",
+                      QDateTime(start, QTime(8, 0)), QString("NT0%1").arg(1 + i % 7 % 4)} +
           personalData(sample, people[i], one.cohort - 18 - (sample.chance(15) ? 1 + sample.number(5) : 0)));
       sample.students.push_back({code, std::clamp(sample.around(6.9, 1.3), 3.5, 9.6)});
     }

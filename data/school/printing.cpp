@@ -20,9 +20,9 @@ void addExamList(Sample& sample) {
     int width;
   } columns[] = {{"STT", "STT", 40},          {"MaSV", "Mã SV", 110},
                  {"HOTEN", "Họ và tên", 190}, {"NGAYSINH", "Ngày sinh", 90},
-                 {"LOP", "Lớp", 110},         {"SOTO", "Số tờ", 50},
-                 {"KYTEN", "Ký tên", 100},    {"D1", "Điểm", 50},
-                 {"ghichu1", "Ghi chú", 80}};
+                 {"LOP", "Lớp", 130},         {"SOTO", "Số tờ", 50},
+                 {"KYTEN", "Ký tên", 90},     {"D1", "Điểm", 50},
+                 {"ghichu1", "Ghi chú", 70}};
   int number = 0;
   for (const auto& [field, caption, width] : columns) {
     const QString place = QString::number(++number);
@@ -113,6 +113,9 @@ void addWording(Bulk& settings) {
       {"cham1", "Cán bộ chấm thi 1"},
       {"cham2", "Cán bộ chấm thi 2"},
       {"NguoiKyThi", "Trưởng khoa"},
+      {"NguoiKy", "HIỆU TRƯỞNG"},
+      {"NguoiKyThay", ""},
+      {"NguoiKy1", "Nguyễn Minh Khang"},
   };
   for (const auto& [key, text] : texts) settings.add({key, text, ""});
 }

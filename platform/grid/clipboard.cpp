@@ -8,7 +8,6 @@
 namespace grid {
 
 void Grid::setCopyAllowed(bool allowed) { d->copyAllowed = allowed; }
-bool Grid::isCopyAllowed() const { return d->copyAllowed; }
 
 void Grid::copySelection() const {
   if (!d->copyAllowed || d->current.row == 0) return;

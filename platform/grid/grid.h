@@ -68,7 +68,6 @@ class Grid : public QAbstractScrollArea {
   /// captions.
   void setHeaderHeight(int pixels);
   int headerHeight() const;
-  void setHeaderFont(const QFont& font);
   void setHeaderColour(const QColor& colour);
   void setVerticalLines(bool drawn);  ///< between the columns; kept in the layout file
   bool hasVerticalLines() const;
@@ -166,7 +165,6 @@ class Grid : public QAbstractScrollArea {
   void setEditable(bool editable);  ///< rights bit 2
   bool isEditable() const;
   void setCopyAllowed(bool allowed);  ///< rights bit 8
-  bool isCopyAllowed() const;
   /// Items of a `Cell::List` column. With a function the list is asked for at each opening.
   void setListItems(Col column, ui::ComboItems items);
   void setListItems(Col column, std::function<ui::ComboItems(int row)> items);

@@ -11,7 +11,7 @@ void Grid::Private::paintHeader(QPainter& painter) const {
   painter.setClipRect(0, 0, width, down.origin);
   painter.fillRect(0, 0, width, down.origin, shades.header);
 
-  QFont font = headerFont.value_or(q->font());
+  QFont font = q->font();
   painter.setPen(shades.text);
   if (!title.isEmpty()) {
     QFont bold = font;

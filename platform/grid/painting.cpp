@@ -331,7 +331,10 @@ void Grid::Private::BodyPainter::paintSelection(const Axis::Part& rows, const Ax
     const auto [left, right] = stretch(d.across, places, firstPlace, lastPlace);
     return QRect(left, from, right - left, to - from);
   };
-  const QRect current = d.placeRect(d.current.row, d.columns[d.current.column - 1].place);
+  const int place = d.columns[d.current.column - 1].place;
+  // A cell that has scrolled under the frozen ones doesn't show through them.
+  const bool covered = place > places.last || d.current.row > rows.last;
+  const QRect current = covered ? QRect() : d.placeRect(d.current.row, place);
   const auto tint = [&](const QRect& area, int alpha) {
     for (const QRect& piece : QRegion(area).subtracted(current))
       p.fillRect(piece, withAlpha(colours.accent, alpha));
@@ -348,10 +351,7 @@ void Grid::Private::BodyPainter::paintSelection(const Axis::Part& rows, const Ax
   else
     tint(rectOf(block.top, block.bottom, block.firstPlace, block.lastPlace), 60);
 
-  if (!d.isShown(d.current.row) || !d.isShownPlace(d.columns[d.current.column - 1].place)) return;
-  // A cell that has scrolled under the frozen ones doesn't show through them.
-  const int place = d.columns[d.current.column - 1].place;
-  if (place > places.last || d.current.row > rows.last) return;
+  if (covered || !d.isShown(d.current.row) || !d.isShownPlace(place)) return;
   const bool active = d.q->hasFocus() || d.editor.widget;
   p.setPen(QPen(active ? colours.accent : mixed(colours.base, colours.accent, 50), 2, Qt::SolidLine,
                 Qt::SquareCap, Qt::MiterJoin));
@@ -442,8 +442,7 @@ void Grid::paintEvent(QPaintEvent* event) {
   d->arrange();
   QPainter painter(viewport());
   painter.fillRect(event->rect(), palette().color(QPalette::Base));
-  if (columnCount() == 0) return;
-  d->paintBody(painter, event->rect());
+  if (columnCount() > 0) d->paintBody(painter, event->rect());
   d->paintHeader(painter);
 }
 

@@ -90,7 +90,6 @@ struct Grid::Private {
     QString caption;
   };
   std::vector<CaptionGroup> captionGroups;
-  std::optional<QFont> headerFont;
   QColor headerColour;
   bool verticalLines = true;
   mutable QFont measuredFont;

@@ -101,7 +101,7 @@ int Grid::Private::lineHeightOf(const QFont& font) const {
 }
 
 void Grid::Private::arrangeHeader() {
-  const QFontMetrics metrics(headerFont.value_or(q->font()));
+  const QFontMetrics metrics(q->font());
   const int padding = scaled(kHeaderPadding);
   const auto heightOf = [&](const QString& caption, int width) {
     const QRect room(0, 0, std::max(1, width - padding), 10000);
@@ -208,11 +208,6 @@ void Grid::setHeaderHeight(int pixels) {
   d->askArrange(true);
 }
 
-void Grid::setHeaderFont(const QFont& font) {
-  d->headerFont = font;
-  d->askArrange(true);
-}
-
 void Grid::setVerticalLines(bool drawn) {
   d->verticalLines = drawn;
   d->repaint();
@@ -227,7 +222,7 @@ void Grid::setHeaderColour(const QColor& colour) {
 void Grid::fitColumn(Col column) {
   const int number = d->columnNumber(column);
   if (number == 0) return;
-  const QFontMetrics header(d->headerFont.value_or(font()));
+  const QFontMetrics header(font());
   int width = 0;
   for (const QString& line : d->columns[number - 1].caption.split(u'\n'))
     width = std::max(width, header.horizontalAdvance(line) + d->scaled(kHeaderPadding));

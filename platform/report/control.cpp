@@ -42,20 +42,6 @@ void Section::addRow(const Control& pattern, std::initializer_list<Cell> cells) 
   }
 }
 
-void Section::remove(const QString& name) {
-  if (name.isEmpty()) return;
-  byName_.clear();
-  std::vector<QString> held;
-  for (const auto& control : controls_)
-    if (!control->frame.isEmpty() && control->frame.compare(name, Qt::CaseInsensitive) == 0)
-      held.push_back(control->name);
-  std::erase_if(controls_, [&](const auto& control) {
-    return control->name.compare(name, Qt::CaseInsensitive) == 0 ||
-           control->frame.compare(name, Qt::CaseInsensitive) == 0;
-  });
-  for (const QString& child : held) remove(child);
-}
-
 void Section::clear() {
   byName_.clear();
   controls_.clear();

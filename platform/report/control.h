@@ -128,7 +128,6 @@ class Section {
   ///     detail().addRow({.kind = Kind::Field, .height = 300, .borders = Borders::all()},
   ///                     {{"tt", 700}, {"hoten", 4000}, {"diem", 1000, {}, Align::Right}});
   void addRow(const Control& pattern, std::initializer_list<Cell> cells);
-  void remove(const QString& name);  ///< with what it holds, when it is a frame
   void clear();
   const std::vector<std::unique_ptr<Control>>& controls() const { return controls_; }
   Control* find(const QString& name) const;  ///< in any letter case; nullptr when there is none

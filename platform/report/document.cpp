@@ -8,6 +8,7 @@
 #include "report/page.h"
 #include "system/savefile.h"
 #include "system/search.h"
+#include "widgets/progress.h"
 
 namespace report {
 
@@ -27,7 +28,8 @@ void paintPages(const Document& document, Device& device, int first, int last) {
   device.setPageLayout(pageLayout(document.pageSize(first)));
   QPainter painter;
   if (!painter.begin(&device)) throw std::runtime_error("Không mở được máy in hoặc tập tin để in.");
-  for (int page = first; page <= last; ++page) {
+  ui::Progress progress(last - first + 1, "In các trang");
+  for (int page = first; page <= last; ++page, progress.step()) {
     if (page > first) {
       device.setPageLayout(pageLayout(document.pageSize(page)));
       if (!device.newPage()) throw std::runtime_error("Máy in dừng giữa chừng.");

@@ -2,6 +2,7 @@
 
 #include "report/growth.h"
 #include "system/numberformat.h"
+#include "widgets/progress.h"
 
 namespace report {
 
@@ -72,7 +73,11 @@ Document Layout::run() {
   document_.d->title = report_.title;
   openPage();
   bool any = false;
+  // A report that fetches its records itself knows how many they are, and tells its own progress.
+  std::optional<ui::Progress> progress;
+  if (report_.records_) progress.emplace(report_.records_->size(), "Lập trang in");
   while (report_.fetch()) {
+    if (progress) progress->step();
     ++report_.recordNumber_;
     printRecord(!any);
     any = true;

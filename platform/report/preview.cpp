@@ -256,7 +256,6 @@ void Preview::setDocument(const Document& document) {
 
 const Document& Preview::document() const { return d->view->document(); }
 void Preview::showPage(int page) { d->view->showPage(page); }
-void Preview::setZoom(double factor) { d->view->setZoom(factor); }
 void Preview::setExportAllowed(bool allowed) {
   for (QAction* action : d->exports) action->setVisible(allowed);
 }

@@ -15,7 +15,6 @@ class Preview : public QWidget {
   void setDocument(const Document& document);
   const Document& document() const;
   void showPage(int page);
-  void setZoom(double factor);  ///< 0: the page's width fills the window
   void setExportAllowed(bool allowed);
 
  private:

@@ -89,7 +89,7 @@ FittedText breakLines(const QString& text, const Font& font, int width, bool wra
     const QStringView paragraph = QStringView(text).mid(start, end - start);
     const double full = face.width(paragraph);
     if (!wrap || full <= width) {
-      result.lines.append({start, int(paragraph.size()), full, false});
+      result.lines.push_back({start, int(paragraph.size()), full, false});
     } else {
       QTextLayout layout(paragraph.toString(), face.font());
       QTextOption option;
@@ -101,7 +101,7 @@ FittedText breakLines(const QString& text, const Font& font, int width, bool wra
         QStringView letters = paragraph.mid(line.textStart(), line.textLength());
         const bool broken = line.textStart() + line.textLength() < paragraph.size();
         while (broken && !letters.isEmpty() && letters.back().isSpace()) letters.chop(1);
-        result.lines.append({start + line.textStart(), int(letters.size()), face.width(letters), broken});
+        result.lines.push_back({start + line.textStart(), int(letters.size()), face.width(letters), broken});
       }
       layout.endLayout();
     }
@@ -131,7 +131,7 @@ FittedText fitText(const QString& text, const Font& font, int width, int height,
   }
   const Typeface& face = Typeface::of(fitted.font);
   const auto room = std::max(1, int(double(height) / face.lineHeight() + 0.5));
-  if (fitted.lines.size() > room) fitted.lines.resize(room);
+  if (std::ssize(fitted.lines) > room) fitted.lines.resize(room);
   for (FittedLine& line : fitted.lines) cutToWidth(face, text, line, width);
   return fitted;
 }

@@ -1,6 +1,6 @@
 #pragma once
 #include <QFont>
-#include <QVarLengthArray>
+#include <vector>
 
 #include "report/control.h"
 
@@ -34,7 +34,7 @@ struct FittedLine {
 /// A text in its place: which letters stand in which line.
 struct FittedText {
   Font font;  ///< smaller than asked for, when the text had to shrink
-  QVarLengthArray<FittedLine, 2> lines;
+  std::vector<FittedLine> lines;
   bool whole = true;  ///< every letter has room, and no word is broken
   int height() const { return int(lines.size()) * Typeface::of(font).lineHeight(); }
 };

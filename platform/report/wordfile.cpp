@@ -1,5 +1,6 @@
 #include "office/package.h"
 #include "report/worddocument.h"
+#include "widgets/progress.h"
 
 namespace report {
 
@@ -38,7 +39,11 @@ constexpr const char* kDocument =
 void Document::saveDocx(const QString& path) const {
   if (d->pages.empty()) throw std::runtime_error(kNothingToPrint);
   WordBody body;
-  for (const auto& page : d->pages) body.addPage(*page);
+  ui::Progress progress(pageCount(), "Lưu Word");
+  for (const auto& page : d->pages) {
+    body.addPage(*page);
+    progress.step();
+  }
   std::vector<office::Part> parts = {
       {"word/document.xml", QByteArray(office::kXml) + kDocument + body.finish() + "</w:document>"},
       {"word/styles.xml", QByteArray(office::kXml) + kStyles},

@@ -3,6 +3,7 @@
 #include "report/edges.h"
 #include "report/page.h"
 #include "report/textfit.h"
+#include "widgets/progress.h"
 
 namespace report {
 
@@ -254,7 +255,11 @@ void Document::saveXlsx(const QString& path) const {
 
   SheetWriter writer(sheet);
   writer.setColumns(d->pages);
-  for (const auto& next : d->pages) writer.addPage(*next);
+  ui::Progress progress(pageCount(), "Lưu Excel");
+  for (const auto& next : d->pages) {
+    writer.addPage(*next);
+    progress.step();
+  }
   if (const auto [first, last] = writer.headings(); first >= 0) sheet.repeatRows(first, last);
   book.save(path);
 }

@@ -7,9 +7,41 @@ namespace {
 
 constexpr size_t kMostCommands = 1000;
 
-qsizetype paramsIn(const QString& sql) {
-  return std::ranges::count(tsql::tokens(tsql::SourceText(sql)), tsql::Token::Kind::Param,
-                            &tsql::Token::kind);
+/// A "?" of a statement.
+struct Place {
+  int at = 0;
+  bool standsAlone = false;  ///< a whole value, not part of a formula, which may need its type
+};
+
+std::vector<Place> placesIn(const QString& sql) {
+  const QLatin1String open("("), close(")"), comma(","), equals("="), select("select"), values("values");
+  std::vector<Place> places;
+  std::vector<bool> holdsValues{true};  // the statement, and each bracket that is open
+  tsql::Token before;
+  for (const tsql::Token& token : tsql::tokens(tsql::SourceText(sql))) {
+    const bool begins =
+        before.isSymbol(equals) || before.isSymbol(comma) || before.isSymbol(open) || before.isWord(select);
+    if (token.kind == tsql::Token::Kind::Param) places.push_back({token.at, begins && holdsValues.back()});
+    if (token.isSymbol(open)) holdsValues.push_back(before.isWord(values));
+    if (token.isSymbol(close) && holdsValues.size() > 1) holdsValues.pop_back();
+    before = token;
+  }
+  return places;
+}
+
+/// With just the values that it asks for: one too many or too few would shift those of later commands.
+Command fitted(const Command& command, const std::vector<Place>& places) {
+  if (command.params.size() < std::ssize(places))
+    throw Error(
+        Error::Kind::Failed,
+        QString("Lệnh cần %1 giá trị nhưng chỉ nhận %2.").arg(places.size()).arg(command.params.size()));
+  Command fit{command.sql, command.params.first(std::ssize(places)), command.givesIdentity};
+  for (qsizetype i = std::ssize(places) - 1; i >= 0; --i)
+    if (const Place& place = places[size_t(i)]; place.standsAlone && fit.params[i].isNull()) {
+      fit.sql.replace(place.at, 1, "null");
+      fit.params.removeAt(i);
+    }
+  return fit;
 }
 
 }  // namespace
@@ -28,17 +60,18 @@ std::vector<std::span<const Command>> tripsOf(std::span<const Command> commands)
   return trips;
 }
 
+Command withNullsWritten(const Command& command) {
+  return command.params.contains(Value()) ? fitted(command, placesIn(command.sql)) : command;
+}
+
 Command scriptOf(std::span<const Command> trip) {
   Command script;
-  QHash<QString, qsizetype> wanted;
-  for (const Command& command : trip) {
-    auto count = wanted.find(command.sql);
-    if (count == wanted.end()) count = wanted.insert(command.sql, paramsIn(command.sql));
-    // A value too many or too few would shift those of all later commands.
-    if (command.params.size() < *count)
-      throw Error(Error::Kind::Failed,
-                  QString("Lệnh cần %1 giá trị nhưng chỉ nhận %2.").arg(*count).arg(command.params.size()));
-    script.params += command.params.first(*count);
+  QHash<QString, std::vector<Place>> known;
+  for (const Command& given : trip) {
+    auto places = known.find(given.sql);
+    if (places == known.end()) places = known.insert(given.sql, placesIn(given.sql));
+    const Command command = fitted(given, *places);
+    script.params += command.params;
     script.sql += command.sql + "\n;select @@rowcount, " +
                   (command.givesIdentity ? "cast(scope_identity() as bigint);\n" : "0;\n");
   }

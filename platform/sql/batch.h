@@ -22,8 +22,12 @@ struct Command {
 /// The commands in their order, in portions that one trip can carry.
 std::vector<std::span<const Command>> tripsOf(std::span<const Command> commands);
 
-/// One trip as one text. It answers with a row for each command: the rows it touched and the identity it
-/// made.
+/// A bound Null reaches a server as a text, which binary columns refuse. So a Null that is a whole value goes
+/// into the statement itself.
+Command withNullsWritten(const Command& command);
+
+/// One trip as one text, with its Nulls written. It answers with a row for each command: the rows it touched
+/// and the identity it made.
 Command scriptOf(std::span<const Command> trip);
 
 }  // namespace sql

@@ -258,10 +258,4 @@ QByteArray toStoredDate(const QDateTime& moment) {
   return QByteArray::fromStdString(stored({moment.date(), moment.time().msecsSinceStartOfDay()}));
 }
 
-QDateTime fromStoredDate(QByteArrayView text) {
-  const std::optional<Moment> moment = fromStored({text.data(), size_t(text.size())});
-  if (!moment) return {};
-  return QDateTime(moment->date, QTime::fromMSecsSinceStartOfDay(moment->milliseconds));
-}
-
 }  // namespace sql

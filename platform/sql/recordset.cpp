@@ -301,7 +301,7 @@ void Recordset::update() {
       const Value now = present(number);
       changed << number;
       columns << target.column(number);
-      // A bound Null travels as a text, which binary columns refuse.
+      // Written out, a Null takes none of the values that a trip can carry.
       values << (now.isNull() ? u"null"_qs : u"?"_qs);
       if (!now.isNull()) command.params << now;
     }

@@ -272,7 +272,8 @@ class ServerDriver final : public Driver {
     static const QRegularExpression changesSchema(R"(\b(create|alter|drop|sp_rename|into)\b)",
                                                   QRegularExpression::CaseInsensitiveOption);
     if (command.givesIdentity) return runTrip({&command, 1}).front();
-    const qint64 affected = execute(command.sql, command.params, result);
+    const Command sent = result ? command : withNullsWritten(command);
+    const qint64 affected = execute(sent.sql, sent.params, result);
     if (!command.sql.startsWith(u"insert", Qt::CaseInsensitive) && command.sql.contains(changesSchema))
       forgetSchema();
     return {affected};

@@ -23,7 +23,7 @@ struct EmbeddedStatement {
   QList<int> params;  ///< for each parameter of `text`, the index of the caller's
   bool returnsRows = false;
   /// What the rows consist of, with the types that the server would give. A column of a date type
-  /// ("datetime", "smalldatetime", "date") holds texts for `fromStoredDate`, also where SQLite knows no
+  /// ("datetime", "smalldatetime", "date") holds texts of `toStoredDate`, also where SQLite knows no
   /// declared type.
   QList<ColumnInfo> columns;
   /// Above 0 for the condition of an IF: when its one value is 0, as many statements after it are passed
@@ -53,8 +53,7 @@ void prepareEmbedded(sqlite3* database);
 /// The columns of a table or view with the types they were declared with; empty when there is none.
 QList<ColumnInfo> embeddedColumns(sqlite3* database, const QString& table);
 
-/// How a date is kept in the file, and back; `fromStoredDate` is invalid for any other text.
+/// How a date is kept in the file.
 QByteArray toStoredDate(const QDateTime& moment);
-QDateTime fromStoredDate(QByteArrayView text);
 
 }  // namespace sql

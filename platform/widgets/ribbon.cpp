@@ -197,8 +197,6 @@ void Ribbon::setTabs(const QList<RibbonTab>& tabs) {
 
 const QList<RibbonTab>& Ribbon::tabs() const { return d->tabs; }
 
-void Ribbon::setCurrentTab(int index) { d->bar->setCurrentIndex(index); }
-
 void Ribbon::setFolded(bool folded) {
   const bool changed = folded != d->folded;
   d->folded = folded;

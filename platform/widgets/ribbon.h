@@ -25,7 +25,6 @@ class Ribbon : public QWidget {
   ~Ribbon() override;
   void setTabs(const QList<RibbonTab>& tabs);  ///< empty groups and tabs are left out
   const QList<RibbonTab>& tabs() const;
-  void setCurrentTab(int index);
   void setFolded(bool folded);  ///< only the tab captions remain
   void setColour(const QColor& colour);
   QSize sizeHint() const override;

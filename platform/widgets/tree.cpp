@@ -50,20 +50,9 @@ class Tree::Item : public QTreeWidgetItem {
         bold.setBold(true);
         return bold;
       }
-      case Qt::CheckStateRole: {
-        const auto* tree = static_cast<const Tree*>(treeWidget());
-        return tree && tree->ticks_ ? QVariant(node.ticked ? Qt::Checked : Qt::Unchecked) : QVariant();
-      }
       default:
         return {};
     }
-  }
-
-  void setData(int, int role, const QVariant& value) override {
-    if (role != Qt::CheckStateRole) return;
-    node.ticked = value.toInt() == Qt::Checked;
-    emitDataChanged();
-    emit static_cast<Tree*>(treeWidget())->nodeTicked(node.key, node.ticked);
   }
 };
 
@@ -200,18 +189,6 @@ void Tree::open(const QString& key) {
   if (!item) return;
   fill(item);
   item->setExpanded(true);
-}
-
-void Tree::setTicks(bool on) {
-  ticks_ = on;
-  scheduleDelayedItemsLayout();
-}
-
-QStringList Tree::tickedKeys() const {
-  QStringList keys;
-  for (QTreeWidgetItemIterator item(const_cast<Tree*>(this)); *item; ++item)
-    if (const Node& node = static_cast<const Item*>(*item)->node; node.ticked) keys.append(node.key);
-  return keys;
 }
 
 void Tree::keyboardSearch(const QString& typed) {

@@ -33,15 +33,12 @@ class Tree : public QTreeWidget {
   /// The open nodes from the top down; `open` opens one, reading what is not loaded yet.
   QStringList openKeys() const;
   void open(const QString& key);
-  void setTicks(bool on);
-  QStringList tickedKeys() const;
 
   void keyboardSearch(const QString& typed) override;
 
  signals:
   void nodeSelected(const QString& key);  ///< also when the current node is clicked again
   void nodeActivated(const QString& key);
-  void nodeTicked(const QString& key, bool ticked);
   void menuRequested(const QString& key, QPoint globalPos);
 
  protected:
@@ -59,7 +56,6 @@ class Tree : public QTreeWidget {
   QHash<QString, Item*> items_;
   QString typed_;
   QElapsedTimer typedAt_;
-  bool ticks_ = false;
   bool announced_ = false;  ///< the press of this click has already told of its node
 };
 

@@ -12,7 +12,6 @@ struct Node {
   bool bold = false;
   QVariant tag;
   bool hasChildren = false;  ///< asked for when the node is opened the first time
-  bool ticked = false;       ///< in a tree with ticks
 };
 
 }  // namespace ui

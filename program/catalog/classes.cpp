@@ -9,6 +9,7 @@
 #include "program/common/persons/recorddeletion.h"
 #include "program/common/settings.h"
 #include "program/common/visibility.h"
+#include "program/upgrade/timetableremoval.h"
 
 namespace catalog {
 
@@ -67,8 +68,8 @@ void deleteClass(const QString& classCode) {
     students.append(row.text(0));
   if (const QStringList staying = DeleteHoSoSV(students); !staying.isEmpty())
     throw Refusal("Không xóa được lớp này:\n" + staying.join('\n'));
-  db().exec("delete from udeTKB_GV where makh in (select ID from udeTKB where Malop = ?)", {classCode});
-  for (const char* table : {"udeLop", "udeTKB", "udeHocBong", "udeHocPhanCT"})
+  upgrade::removePlanRows(db(), {"Malop = ?", {classCode}});
+  for (const char* table : {"udeLop", "udeHocBong", "udeHocPhanCT"})
     db().exec(QString("delete from %1 where Malop = ?").arg(table), {classCode});
   transaction.commit();
 }

@@ -6,6 +6,7 @@
 #include "program/common/messages.h"
 #include "program/common/persons/recorddeletion.h"
 #include "program/upgrade/marktables.h"
+#include "program/upgrade/timetableremoval.h"
 
 namespace catalog {
 namespace {
@@ -83,9 +84,9 @@ void deleteMajor(const QString& code) {
   if (code.size() == kMajorCode) {
     if (const QStringList refused = DeleteHoSoSV(studentsOfMajor(code)); !refused.isEmpty())
       throw Refusal(refused.join('\n'));
-    db().exec("delete from udeTKB_GV where makh in (select ID from udeTKB where left(Malop, 5) = ?)", {code});
+    upgrade::removePlanRows(db(), {"left(Malop, 5) = ? and len(Malop) <= 10", {code}});
     // The next new major may get the same code.
-    for (const char* table : {"udeHocBong", "udeTKB", "udeHocPhanCT", "udeLop"})
+    for (const char* table : {"udeHocBong", "udeHocPhanCT", "udeLop"})
       db().exec(QString("delete from %1 where left(malop, 5) = ?").arg(table), {code});
   }
   for (const char* table : {"udeNganh_HocPhan", "udeNganhdiem", "udeNganh"})

@@ -11,6 +11,7 @@
 #include "program/common/persons/studentmoves.h"
 #include "program/common/session.h"
 #include "program/common/visibility.h"
+#include "program/upgrade/timetableremoval.h"
 #include "sql/lock.h"
 #include "system/numberformat.h"
 
@@ -131,8 +132,7 @@ void deleteGroup(const QString& group) {
     throw Refusal(QString("Nhóm này có %1 hồ sơ đã nộp lệ phí, không được xoá.").arg(payers.size()));
   if (!std::ranges::all_of(membersOf(group), maySee))
     throw Refusal("Nhóm này có sinh viên ngoài phạm vi quản lý của bạn, không được xoá.");
-  db().exec("delete from udeTKB_GV where makh in (select ID from udeTKB where Malop = ?)", {group});
-  db().exec("delete from udeTKB where Malop = ?", {group});
+  upgrade::removePlanRows(db(), {"Malop = ?", {group}});
   db().exec("delete from udeLopHocPhanCT where malopHP = ?", {group});
   db().exec("delete from udeLopHocPhan where malopHP = ?", {group});
   transaction.commit();

@@ -136,14 +136,13 @@ ui::ComboItems LoadHocPhanLop(const QString& classCode, const UnitList& wanted) 
   }
 
   const bool withExams = wanted.graduation && chooser.mayGraduate();
-  const ui::ComboItems blanks(2);
-  if (!wanted.components && !withExams) return items + blanks;
+  if (!wanted.components && !withExams) return items;
   const sql::Recordset components =
       db().query("select * from udeNganhdiem where manganh = ? order by stt, ID", {classCode.left(5)});
   if (wanted.components)
     for (const sql::Row row : components)
       items.append(componentItem(row, "  - " + row.text("tendiem"), row.text("MaDiem"), " "));
-  if (!withExams) return items + blanks;
+  if (!withExams) return items;
   for (const sql::Row row : components)
     for (int attempt = 1; attempt <= 4 && !row.text("macongthuc").isEmpty(); ++attempt)
       items.append(componentItem(row, QString("Thi tốt nghiệp L%1: %2").arg(attempt).arg(row.text("tendiem")),

@@ -15,7 +15,6 @@ struct UnitList {
 ///
 /// Texts: name, short name, credits, code, hours, theory, practice, term. The key is the unit's code, 13
 /// blanks and the credits; the number 1 for general education, 2 for the others, 0 for the summary "TN".
-/// A list without the graduation exams ends with two empty entries, whose number is 0 as well.
 ui::ComboItems LoadHocPhanLop(const QString& classCode, const UnitList& wanted = {});
 QStringList unitListCaptions(const QString& classCode);
 /// The course unit in such a key.

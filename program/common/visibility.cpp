@@ -68,6 +68,7 @@ const Teaching& teaching() {
 
 bool teaches(const QString& code) {
   const QString key = lookupKey(code);
+  if (isGroup(code)) return teaching().classes.contains(key);
   if (key.size() >= kClassCode)
     return teaching().classes.contains(key.left(kClassCode)) || teaching().students.contains(key);
   return std::ranges::any_of(teaching().classes,
@@ -112,6 +113,20 @@ Condition visibleCodes(const QString& column) {
     seen += Condition{column + " in (" + kStudentsOfTaughtGroups + ')', {gMaHs}};
   }
   return anyOf(seen);
+}
+
+bool maySeeStaff(const QString& code) {
+  const Reach reach = ::reach();
+  return reach.everything || code == gMaHs || reach.units.contains(code.left(kUnitCode));
+}
+
+Condition visibleStaff(const QString& column) {
+  const Reach reach = ::reach();
+  const Condition somebody{column + " <> '0000000'"};
+  if (reach.everything) return somebody;
+  QList<Condition> seen{{column + " = ?", {gMaHs}}};
+  for (const QString& unit : reach.units) seen += Condition{column + " like ?", {unit + '%'}};
+  return somebody && anyOf(seen);
 }
 
 bool mayChange(const QString& student) {

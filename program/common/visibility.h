@@ -11,12 +11,17 @@
 // Applicants don't belong to a unit yet: everybody but teachers sees them. Own teaching means the classes and
 // study groups that somebody teaches by the plans, and the running classes that somebody leads.
 
-/// Whether a student or a class is within the scope; of a unit or major, whether anything in it may be. From
-/// memory, so trees and lists ask for every row.
+/// Whether a student, class or study group is within the scope; of a unit or major, whether anything in it
+/// may be. From memory, so trees and lists ask for every row.
 bool maySee(const QString& code);
 /// The same for a statement; the column holds codes of students or classes.
 Condition visibleCodes(const QString& column);
 
+/// Whether a staff member or a unit is: everybody sees the own record, and others by the unit that their
+/// codes begin with.
+bool maySeeStaff(const QString& code);
+/// The same for a statement; the column holds staff codes. The record that stands for "nobody" is in no list.
+Condition visibleStaff(const QString& column);
 /// Whether a student's record may be changed: seen, and not in a class whose records are locked. The
 /// administrator changes those too.
 bool mayChange(const QString& student);

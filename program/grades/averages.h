@@ -49,7 +49,6 @@ struct Average {
   FailureSummary summary;          ///< filled for `MarkKind::FirstAverage`
 
   QString failedList() const { return failed.join("; "); }
-  double passedCredits() const { return credits - failedCredits; }
 };
 
 /// Which attempt of a re-studied unit counts.

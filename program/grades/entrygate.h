@@ -26,8 +26,6 @@ class EntryGate {
  public:
   EntryGate(MarkEntry entry, const QStringList& students);
 
-  /// May write into locked columns and finished units, and for archived students.
-  bool passesLocks() const { return passesLocks_; }
   /// Teaches the unit to the owner, with the right to enter the marks of his classes.
   bool teaches() const;
   bool addsTests() const;
@@ -59,7 +57,8 @@ class EntryGate {
 
   MarkEntry entry_;
   QSet<QString> rights_;  ///< of `EntryRight`, those with a row
-  bool edits_ = false, passesLocks_ = false;
+  bool edits_ = false;
+  bool passesLocks_ = false;  ///< may write into locked columns and finished units, and for archived students
   QSet<QString> known_, archived_, guests_;
   QHash<QString, QString> groups_;  ///< where students take the unit, when the entry has no owner
   QHash<QString, Teaching> teaching_;

@@ -12,11 +12,6 @@ namespace {
 QString reference(const QString& component) { return u'[' + component + u']'; }
 }  // namespace
 
-int FormulaRow::decimals() const {
-  const qsizetype point = pattern.indexOf(u'.');
-  return point < 0 ? 0 : int(pattern.mid(point + 1).count(u'0'));
-}
-
 const FormulaRow* FormulaSet::find(const QString& component) const {
   const auto row = std::ranges::find_if(
       rows, [&](const FormulaRow& r) { return r.component.compare(component, Qt::CaseInsensitive) == 0; });

@@ -12,7 +12,6 @@ struct FormulaRow {
   double weight = 0;  ///< what the component is (`lan`)
 
   bool isComputed() const { return !text.isEmpty(); }
-  int decimals() const;
 };
 
 /// The grading formula that course units name: its components by ascending weight.

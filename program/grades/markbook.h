@@ -178,7 +178,5 @@ std::shared_ptr<const MajorRules> loadMajorRules(const QString& code);
 /// Codes of the students within the user's scope whose code begins with `prefix` (a class, a cohort, a
 /// major), in order. `narrowed` is a condition on `udeHosoSV`.
 QStringList studentsOf(const QString& prefix, const Condition& narrowed = {});
-/// The same whoever asks, for rules that have tested the user's right in their own way.
-QStringList studentsBeyondScope(const QString& prefix, const Condition& narrowed = {});
 
 }  // namespace grades

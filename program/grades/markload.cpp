@@ -279,17 +279,14 @@ MarkBook loadMarks(const QStringList& students, const LoadChoices& choices) {
   return MarkBook(std::move(ordered));
 }
 
-QStringList studentsBeyondScope(const QString& prefix, const Condition& narrowed) {
-  const Condition where = Condition{"mahs between ? and ?", {prefix, prefix + "zz"}} && narrowed;
+QStringList studentsOf(const QString& prefix, const Condition& narrowed) {
+  const Condition where =
+      Condition{"mahs between ? and ?", {prefix, prefix + "zz"}} && narrowed && visibleCodes("mahs");
   QStringList students;
   for (const sql::Row row :
        db().query("select mahs from udeHosoSV where " + where.sql + " order by mahs", where.values))
     students.append(row.text(0).trimmed());
   return students;
-}
-
-QStringList studentsOf(const QString& prefix, const Condition& narrowed) {
-  return studentsBeyondScope(prefix, narrowed && visibleCodes("mahs"));
 }
 
 }  // namespace grades

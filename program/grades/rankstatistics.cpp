@@ -30,7 +30,7 @@ QString ThongKeXepLoai(const QList<RankedStudent>& students, const RankSections&
 
   const Section written[] = {
       {&RankedStudent::academic, &sections.academic, 0, 15, 25},
-      {&RankedStudent::conduct, &sections.conduct, 12, 10, 32},
+      {&RankedStudent::conduct, &sections.conduct, 7, 15, 32},
       {&RankedStudent::graduation, &sections.graduation, 7, 15, 25},
   };
   qsizetype lines = 0;

@@ -35,9 +35,8 @@ struct School {
   QString place = gCuoiBC.contains(',') ? gCuoiBC.section(',', 0, 0) : QString();
 
   QString placeE() const {
-    const QString upper = place.toUpper().remove(' ');
-    if (upper == "TPHCM" || upper == "TP.HCM") return "Ho Chi Minh City";
-    const QString plain = StripAccents(place).remove(' ');
+    const QString plain = StripAccents(place).remove(' '), upper = plain.toUpper();
+    if (upper == "TPHCM" || upper == "TP.HCM" || upper.endsWith("HOCHIMINH")) return "Ho Chi Minh City";
     return plain.left(1) + plain.mid(1).toLower();
   }
 };

@@ -13,7 +13,6 @@ class Sheet_TK : public QDialog {
  public:
   Sheet_TK(grid::Grid& source, int column);
   grid::Grid& values() { return *values_; }
-  const QImage& chart() const { return chart_; }
 
  private:
   void count(int column);

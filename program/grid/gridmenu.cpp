@@ -204,26 +204,26 @@ struct MenuItem {
 
 // clang-format off
 const MenuItem kMenu[] = {
-    {"g_loccot",    "Lọc theo cột",                "filter",   Right::None,  filter},
-    {"g_find",      "Tìm",                         "search",   Right::None,  find},
-    {"g_sapxep",    "Sắp xếp",                     "swap",     Right::None,  sort},
-    {"g_copy",      "Copy xuống các dòng dưới",    "down",     Right::None,  copyToRowsBelow, true, true},
-    {"g_tang",      "Đánh số tăng dần",            "list",     Right::None,  numberRowsBelow, false, true},
-    {"g_clipboard", "Copy vào Clipboard",          "copy",     Right::Print, copyToClipboard},
-    {"g_hide",      "Ẩn cột",                      "eye-off",  Right::None,  hideColumn, true},
-    {"g_an",        "Ẩn dòng",                     "eye-off",  Right::None,  hideRows},
-    {"g_show",      "Hiện lại",                    "eye",      Right::None,  showHidden},
-    {"g_cot",       "Chọn cột",                    "check",    Right::None,  chooseColumns},
-    {"g_rong",      "Độ rộng cột",                 "",         Right::None,  askColumnWidth, true},
-    {"g_dong",      "Độ cao dòng",                 "",         Right::None,  askRowHeight},
-    {"g_font",      "Cỡ chữ",                      "",         Right::None,  askFontSize},
-    {"g_mau",       "Màu",                         "",         Right::None,  chooseColour},
-    {"g_vert",      "Đường kẻ dọc",                "",         Right::None,  switchLines},
-    {"g_tk",        "Thống kê",                    "chart",    Right::None,  countColumn, true},
-    {"g_excel",     "Chuyển sang Excel",           "excel",    Right::Print, exportGrid},
-    {"g_save",      "Lưu định dạng lưới",          "save",     Right::None,  saveLayout},
-    {"g_option",    "Tuỳ chọn báo cáo",            "settings", Right::None,  reportOptions},
-    {"g_print",     "In",                          "print",    Right::Print, print},
+    {"g_loccot",    "Lọc theo cột",             "filter",   Right::None,  filter},
+    {"g_find",      "Tìm",                      "search",   Right::None,  find},
+    {"g_sapxep",    "Sắp xếp",                  "sort",     Right::None,  sort},
+    {"g_copy",      "Copy xuống các dòng dưới", "down",     Right::None,  copyToRowsBelow, true, true},
+    {"g_tang",      "Đánh số tăng dần",         "list",     Right::None,  numberRowsBelow, false, true},
+    {"g_clipboard", "Copy vào Clipboard",       "copy",     Right::Print, copyToClipboard},
+    {"g_hide",      "Ẩn cột",                   "eye-off",  Right::None,  hideColumn, true},
+    {"g_an",        "Ẩn dòng",                  "eye-off",  Right::None,  hideRows},
+    {"g_show",      "Hiện lại",                 "eye",      Right::None,  showHidden},
+    {"g_cot",       "Chọn cột",                 "check",    Right::None,  chooseColumns},
+    {"g_rong",      "Độ rộng cột",              "",         Right::None,  askColumnWidth, true},
+    {"g_dong",      "Độ cao dòng",              "",         Right::None,  askRowHeight},
+    {"g_font",      "Cỡ chữ",                   "",         Right::None,  askFontSize},
+    {"g_mau",       "Màu",                      "",         Right::None,  chooseColour},
+    {"g_vert",      "Đường kẻ dọc",             "",         Right::None,  switchLines},
+    {"g_tk",        "Thống kê",                 "chart",    Right::None,  countColumn, true},
+    {"g_excel",     "Chuyển sang Excel",        "excel",    Right::Print, exportGrid},
+    {"g_save",      "Lưu định dạng lưới",       "save",     Right::None,  saveLayout},
+    {"g_option",    "Tuỳ chọn báo cáo",         "settings", Right::None,  reportOptions},
+    {"g_print",     "In",                       "print",    Right::Print, print},
 };
 // clang-format on
 
@@ -264,6 +264,9 @@ void RunGridMenu(const GridMenuCall& call, const QString& key) {
 void CheckGridMenu(const GridMenuCall& call) {
   remember(call);
   QList<ui::Tool> tools = call.tools;
+  constexpr int kMostBesideOwn = 14;  // with more, the menu is higher than a small screen
+  if (tools.size() > kMostBesideOwn)
+    tools = {{.kind = ui::Tool::Kind::Menu, .caption = "Chức năng", .tools = call.tools}};
   if (!tools.isEmpty()) tools.append({.kind = ui::Tool::Kind::Separator});
   tools += gridMenuTools(call);
   ui::CommandBar::popup(tools, call.at, [run = call.runTool](const ui::Tool& tool) {

@@ -5,6 +5,7 @@
 #include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
+#include "program/common/requireright.h"
 #include "program/common/rights.h"
 #include "program/common/session.h"
 #include "program/marksheet/owners.h"
@@ -24,7 +25,7 @@ void saveLocks(const QList<MarkLock>& locks, const QString& plan) {
   const sql::Lock turn(db(), "mark locks");
   const bool unlocks = mayUnlock();
   for (const auto& [owner, unit] : sheets) {
-    requireOwner(owner);
+    requireScope(owner);
     if (unlocks) continue;
     refuseFor(EntryGate({kMarkSheetCommand, unit, owner}, {}).refusal());
     const ClosedColumns closed({owner}, unit);

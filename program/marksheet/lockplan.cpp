@@ -64,7 +64,7 @@ void saveAssignments(const QList<AssignmentEdit>& edits, Study study) {
   sql::Params shares;
   for (const AssignmentEdit& edit : edits) {
     const auto& [seen, now] = edit;
-    requireOwner(seen.owner);
+    requireScope(seen.owner);
     if (now.theory < 0 || now.practice < 0 || now.students < 0)
       throw Refusal("Số giờ và số sinh viên không được âm.");
     for (const LockableColumn& column : seen.columns)

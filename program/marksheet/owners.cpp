@@ -3,8 +3,6 @@
 #include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
-#include "program/common/requireright.h"
-#include "program/common/visibility.h"
 
 namespace marksheet {
 
@@ -18,12 +16,6 @@ QStringList everybodyOf(const QString& owner, const QString& unit) {
   QStringList students;
   for (const sql::Row row : rows) students += row.text(0).trimmed();
   return students;
-}
-
-void requireOwner(const QString& owner) {
-  if (maySee(owner)) return;
-  const auto isOwner = [&](const QString& taught) { return taught.trimmed() == owner; };
-  if (!isGroup(owner) || std::ranges::none_of(GetLopGVDayAll(), isOwner)) requireScope(owner);
 }
 
 void refuseFor(const QString& reason) {

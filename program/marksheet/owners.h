@@ -9,8 +9,6 @@ namespace marksheet {
 /// study the unit again there, and beyond the user's scope.
 QStringList everybodyOf(const QString& owner, const QString& unit);
 
-/// Refuses unless the owner as a whole is within the user's scope.
-void requireOwner(const QString& owner);
 /// Refuses with the reason, if there is one.
 void refuseFor(const QString& reason);
 

@@ -35,7 +35,7 @@ struct OpenSheet {
         gate(entry, students) {
     lockMarks(isGroup(entry.owner) ? students : students + QStringList(entry.owner));
     sheet = UnitSheet(entry.unit, entry.owner, students);
-    requireOwner(entry.owner);
+    requireScope(entry.owner);
     refuseFor(gate.refusal());
     if (!mayChangeTests(sheet, gate)) throw Refusal("Không thêm được cột");
   }

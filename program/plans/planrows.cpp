@@ -101,12 +101,6 @@ QStringList teachersOf(const QString& classCode, const QString& unit) {
   return teachers;
 }
 
-bool IsHocPhanHoanThanh(const QString& classCode, const QString& unit) {
-  return !db().value("select top 1 ID from udeTKB where Malop = ? and mahp = ? and hoanthanh = 1",
-                     {classCode, unit})
-              .isNull();
-}
-
 bool QuyChuanDaDung(const QString& rule) {
   return !db().value("select top 1 ID from udeGioGiangCT where machuan = ?", {rule}).isNull();
 }

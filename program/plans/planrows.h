@@ -69,8 +69,6 @@ QHash<QString, int> classSizes(bool withArchived = false);
 /// Who teaches a unit to a class in the latest plan that has it: the main teacher first, each once.
 QStringList teachersOf(const QString& classCode, const QString& unit);
 
-/// Whether any row of the class and unit, of any plan or week, is completed.
-bool IsHocPhanHoanThanh(const QString& classCode, const QString& unit);
 /// Whether teaching hours were counted by this rule for standard hours.
 bool QuyChuanDaDung(const QString& rule);
 

@@ -5,6 +5,7 @@
 #include "program/common/messages.h"
 #include "program/common/persons/recordfilters.h"
 #include "program/common/requireright.h"
+#include "program/common/visibility.h"
 #include "program/statistics/search.h"
 
 namespace printcentre {
@@ -30,8 +31,7 @@ QString sortKey(const QString& table, const QString& field) {
 /// Code and name, then the report's columns.
 sql::Recordset read(const UserReport& report, const QString& node) {
   const QString base = baseTable(report.ofStudents), code = base + ".mahs";
-  Condition where =
-      report.ofStudents ? filterOfOwnList() : BuildHoSoGVFilter() && statistics::visibleStaff(code);
+  Condition where = report.ofStudents ? filterOfOwnList() : BuildHoSoGVFilter() && visibleStaff(code);
   where = where && statistics::codesUnder(code, node);
   QStringList selected{code + " as hoso_masogoc", base + ".Hoten as hoso_hoten"}, joins, order;
   for (const ReportColumn& column : report.columns) {

@@ -3,7 +3,6 @@
 #include "program/common/codes.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/messages.h"
-#include "program/common/session.h"
 #include "program/common/visibility.h"
 
 namespace records {
@@ -19,11 +18,6 @@ void requireStudents(const QStringList& students) {
 }
 
 void requireClass(const QString& classCode) { requireStudents({classCode}); }
-
-bool maySeeStaff(const QString& code) {
-  const QStringList scope = QString(gAccountRight).remove(' ').split(',');
-  return gIsAdmin || code == gMaHs || scope.contains("9999") || scope.contains(code.left(kUnitCode));
-}
 
 void requireStaff(const QStringList& staff) {
   for (const QString& code : staff)

@@ -22,7 +22,5 @@ void requireClass(const QString& classCode);
 void requireStaff(const QStringList& staff);
 /// The right and the scope for the record of one student or staff member.
 void requireRecord(const QString& code, int bits = Right::Edit);
-/// Everybody sees the own record; others are seen by the unit that their codes begin with.
-bool maySeeStaff(const QString& code);
 
 }  // namespace records

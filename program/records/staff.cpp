@@ -9,7 +9,9 @@
 #include "program/common/persons/persontables.h"
 #include "program/common/persons/recorddeletion.h"
 #include "program/common/persons/recordfilters.h"
+#include "program/common/persons/staffsettings.h"
 #include "program/common/session.h"
+#include "program/common/visibility.h"
 #include "program/records/access.h"
 #include "program/records/photos.h"
 #include "sql/lock.h"
@@ -171,6 +173,7 @@ MoveResult ChuyenBoPhanGV(const QStringList& staff, const QString& unit) {
   for (const Named& place : kPersonal) recode(place, changes);
   recodeWork(changes);
   recodeRights(changes);
+  moveStaffSettings(changes);
   transaction.commit();
   if (const qsizetype self = coming.indexOf(gMaHs); self >= 0) gMaHs = codes[self];
   WriteAudit(audit);

@@ -26,17 +26,10 @@ bool isPlace(FieldKind kind) {
 
 bool hasAnyValue(FieldKind kind) { return kind == FieldKind::Category || kind == FieldKind::Major; }
 
-QString comparisonCaption(FieldKind kind, Comparison comparison) {
-  switch (comparison) {
-    case Comparison::BeginsWith:
-      return isPlace(kind) ? "Các địa phương trực thuộc" : "Có chưa bên trái";
-    case Comparison::EndsWith:
-      return "Có chứa bên phải";
-    case Comparison::Contains:
-      return "Có chứa trong";
-    default:
-      return kComparisons[int(comparison)];
-  }
+QString comparisonCaption(const RecordField& field, Comparison comparison) {
+  for (const ui::ComboItem& item : comparisonItems(field))
+    if (item.number == int(comparison)) return item.text;
+  return kComparisons[int(comparison)];
 }
 
 Condition compared(const QString& what, Comparison comparison, const sql::Value& value) {
@@ -109,16 +102,12 @@ QList<RecordField> byCaption(QList<RecordField> fields) {
 }
 
 ui::ComboItems comparisonItems(const RecordField& field) {
-  using enum Comparison;
-  const FieldKind kind = fieldKind(field.kind);
-  QList<Comparison> offered{Equal, NotEqual};
-  if (kind == FieldKind::Number || kind == FieldKind::Date || kind == FieldKind::Text)
-    offered += {Greater, AtLeast, Less, AtMost};
-  if (kind == FieldKind::Text || kind == FieldKind::Memo) offered += {BeginsWith, EndsWith, Contains};
-  if (isPlace(kind)) offered += BeginsWith;
-  ui::ComboItems items;
-  for (const Comparison one : offered)
-    items.append({.text = comparisonCaption(kind, one), .number = int(one)});
+  ui::ComboItems items = FillDieuKien(field.kind);
+  // Texts can be asked for a range too, as numbers are.
+  if (fieldKind(field.kind) == FieldKind::Text)
+    items = FillDieuKien("4") + items.mid(int(Comparison::Greater));
+  for (ui::ComboItem& item : items)  // the ways to contain a text follow the signs, in the same order
+    item.number = item.number ? int(Comparison::AtMost) + item.number : int(kComparisons.indexOf(item.text));
   return items;
 }
 
@@ -154,8 +143,8 @@ QString valueCaption(const RecordField& field, const QString& value) {
 }
 
 QString rowCaption(const RecordField& field, const ConditionRow& row) {
-  return fieldCaption(field, row.part) + "  " + comparisonCaption(fieldKind(field.kind), row.comparison) +
-         "  " + valueCaption(field, row.value);
+  return fieldCaption(field, row.part) + "  " + comparisonCaption(field, row.comparison) + "  " +
+         valueCaption(field, row.value);
 }
 
 Condition testOf(const QString& table, const RecordField& field, const ConditionRow& row) {

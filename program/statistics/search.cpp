@@ -7,7 +7,7 @@
 #include "program/common/database.h"
 #include "program/common/messages.h"
 #include "program/common/persons/recordfilters.h"
-#include "program/common/session.h"
+#include "program/common/visibility.h"
 #include "program/records/access.h"
 
 namespace statistics {
@@ -26,16 +26,6 @@ QStringList texts(const QJsonValue& list) { return list.toVariant().toStringList
 
 QString tableOf(Persons persons) {
   return persons == Persons::Staff ? records::kStaffTable : records::kStudentTable;
-}
-
-Condition visibleStaff(const QString& column) {
-  const Condition somebody{column + " <> '0000000'"};
-  const QStringList scope = QString(gAccountRight).remove(' ').split(',');
-  if (gIsAdmin || scope.contains("9999")) return somebody;
-  QList<Condition> seen{{column + " = ?", {gMaHs}}};
-  for (const QString& unit : scope)
-    if (unit.size() == kUnitCode) seen += codesUnder(column, unit);
-  return somebody && anyOf(seen);
 }
 
 Condition codesUnder(const QString& column, const QString& node) {

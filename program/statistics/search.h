@@ -25,9 +25,6 @@ struct Search {
   ConditionRows rows;
 };
 
-/// The staff that the current user may see; the column holds their codes. The record that stands for "nobody"
-/// is in no list.
-Condition visibleStaff(const QString& column);
 /// Codes that begin so; all for the empty code.
 Condition codesUnder(const QString& column, const QString& node);
 /// On the table of the search's persons, within the user's scope.

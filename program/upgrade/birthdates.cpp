@@ -33,10 +33,11 @@ BirthDateRepair repairBirthDates(sql::Connection& connection, const QString& nod
     if (!mended)
       repair.unreadable += student.text("mahs") + " - " + student.text("hoten") + ": " + typed;
     else if (*mended != typed)
-      changed += sql::Params{*mended, student["ID"]};
+      changed += sql::Params{*mended, student["ID"], typed};
   }
-  connection.execMany("update udeHoSoSV set ngaysinh = ? where ID = ?", changed);
-  repair.changed = int(changed.size());
+  // A date that somebody has typed anew meanwhile stays.
+  repair.changed =
+      int(connection.execMany("update udeHoSoSV set ngaysinh = ? where ID = ? and ngaysinh = ?", changed));
   return repair;
 }
 

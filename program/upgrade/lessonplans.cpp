@@ -37,11 +37,12 @@ QList<LessonPlanCopy> missingLessonPlans(sql::Connection& connection) {
 
 qint64 copyLessonPlans(sql::Connection& connection, const QList<LessonPlanCopy>& copies) {
   QList<sql::Params> rows;
-  for (const LessonPlanCopy& copy : copies) rows.append({copy.to, copy.unit, copy.from});
+  for (const LessonPlanCopy& copy : copies) rows.append({copy.to, copy.unit, copy.from, copy.unit, copy.to});
   const QString lesson =
       "mahp, stt, TieuDe, NoiDung, Sotiet, SotietLT, SotietTH, SotietKT, LoaiBaiGiang, Thietbi, Ghichu";
   return connection.execMany("insert into udeHocPhanCT (Malop, " + lesson + ") select ?, " + lesson +
-                                 " from udeHocPhanCT where mahp = ? and Malop = ?",
+                                 " from udeHocPhanCT where mahp = ? and Malop = ? and not exists "
+                                 "(select 1 from udeHocPhanCT own where own.mahp = ? and own.Malop = ?)",
                              rows);
 }
 

@@ -6,6 +6,7 @@
 #include "program/common/database.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/categories.h"
+#include "program/common/lookups/markstates.h"
 #include "program/common/lookups/terms.h"
 #include "program/common/mainwindow.h"
 #include "program/common/messages.h"
@@ -21,17 +22,8 @@ namespace {
 /// Its marks are typed, not computed.
 bool isElementary(const QString& formula) { return GetTrongSoTieuThuc(formula) == "1"; }
 
-using ClassAndUnit = std::pair<QString, QString>;
-
-/// The units that the classes have completed; none when those are wanted, too.
-QSet<ClassAndUnit> unitsToLeaveOut(const Candidates& candidates) {
-  QSet<ClassAndUnit> finished;
-  if (candidates.withFinished) return finished;
-  for (const sql::Row row :
-       db().query("select distinct Malop, mahp from udeTKB where hoanthanh = 1 and Malop like ?",
-                  {candidates.node + '%'}))
-    finished.insert({row.text(0).trimmed(), row.text(1).trimmed()});
-  return finished;
+bool isLeftOut(const Candidates& candidates, const QString& classCode, const QString& unit) {
+  return !candidates.withFinished && IsHocPhanHoanThanh(classCode, unit);
 }
 
 /// Groups in the order in which their codes first come.
@@ -99,7 +91,6 @@ ClassUnitList unitsOfPlan(const Candidates& candidates) {
 }
 
 ClassUnitList unitsOfTerm(const Candidates& candidates) {
-  const QSet<ClassAndUnit> finished = unitsToLeaveOut(candidates);
   Grouping groups;
   for (const sql::Row row : db().query(
            "select c.tenlop, h.Malop, h.mahp, h.lanhb, u.TenHP, u.VietTat, u.macongthuc from udeHocBong h "
@@ -110,7 +101,7 @@ ClassUnitList unitsOfTerm(const Candidates& candidates) {
     const QString classCode = row.text("Malop").trimmed(), unit = row.text("mahp").trimmed();
     const int term = GetHocKyLop(candidates.plan, classCode);
     if (row.integer("lanhb") != term || isElementary(row.text("macongthuc")) ||
-        finished.contains({classCode, unit}) || !isListed(classCode))
+        isLeftOut(candidates, classCode, unit) || !isListed(classCode))
       continue;
     const QString shortName = row.text("VietTat");
     groups.add(
@@ -121,7 +112,6 @@ ClassUnitList unitsOfTerm(const Candidates& candidates) {
 }
 
 ClassUnitList unitsOfCurriculum(const Candidates& candidates) {
-  const QSet<ClassAndUnit> finished = unitsToLeaveOut(candidates);
   const sql::Recordset classes = db().query(
       "select Malop, tenlop from udeLop where Malop like ? order by Malop", {candidates.node + '%'});
   Grouping groups;
@@ -133,18 +123,19 @@ ClassUnitList unitsOfCurriculum(const Candidates& candidates) {
     const QString unit = row.text("mahp").trimmed();
     for (const sql::Row one : classes)
       if (const QString code = one.text("Malop").trimmed();
-          !finished.contains({code, unit}) && isListed(code))
+          !isLeftOut(candidates, code, unit) && isListed(code))
         groups.add(unit, row.text("TenHP"), {code, unit, one.text("tenlop")});
   }
   return groups.take();
 }
 
 ClassUnitList unitsEnteredOnline(const QDateTime& since) {
+  const QDateTime minute = since.addSecs(-since.time().second());  // the web may leave the seconds out
   Grouping groups;
   for (const sql::Row row :
        db().query("select distinct Malop, mahp, NgayNhapDiem from v_nhaponline order by mahp, Malop")) {
     const QDateTime entered = DateFromText(row.text("NgayNhapDiem"));
-    if (entered.isValid() && entered < since) continue;
+    if (entered.isValid() && entered < minute) continue;
     const QString unit = row.text("mahp").trimmed(), classCode = row.text("Malop").trimmed();
     if (!isListed(classCode)) continue;
     groups.add(

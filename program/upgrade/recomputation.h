@@ -46,7 +46,8 @@ ClassUnitList unitsOfPlan(const Candidates& candidates);
 ClassUnitList unitsOfTerm(const Candidates& candidates);
 /// The whole curriculum of a major or of a class's major, by course unit.
 ClassUnitList unitsOfCurriculum(const Candidates& candidates);
-/// What was entered online since a moment, by course unit. Entries without a readable time are not ticked.
+/// What was entered online since the minute of a moment, by course unit. Entries without a readable time are
+/// not ticked.
 ClassUnitList unitsEnteredOnline(const QDateTime& since);
 
 struct Recomputed {

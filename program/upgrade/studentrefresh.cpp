@@ -1,8 +1,8 @@
 #include "program/upgrade/studentrefresh.h"
 
 #include "program/common/audit.h"
+#include "program/common/persons/persontables.h"
 #include "program/upgrade/marktables.h"
-#include "program/upgrade/schema.h"
 #include "program/upgrade/steps/steps.h"
 #include "widgets/progress.h"
 
@@ -16,16 +16,6 @@ constexpr char kRefreshed[] = "UPDATE_23.08.16";
 void setConfig(sql::Connection& connection, const QString& key) {
   connection.exec("delete from udeConfig where VarName = ?", {key});
   connection.exec("insert into udeConfig (VarName, VarValue, VarCapTion) values (?, '1', '')", {key});
-}
-
-/// Tables whose `mahs` is a student's code. Partner companies have the column too, without using it.
-QStringList studentTables() {
-  QStringList names;
-  for (const schema::Table& table : schema::tables())
-    for (const schema::Column& column : table.columns)
-      if (column.name == "mahs" && column.definition.contains("(12)") && table.name != "UdeDoiTac")
-        names += table.name;
-  return names;
 }
 
 /// Where a course unit of a class has several plan rows, an empty one goes.

@@ -3,19 +3,10 @@
 namespace upgrade {
 namespace {
 
-struct Condition {
-  QString text;
-  sql::Params values;
-};
-
 Condition conditionOf(const TimetablePart& part) {
-  Condition condition{" where Malop = ?", {part.classCode}};
-  if (!part.unit.isEmpty()) {
-    condition.text += " and mahp = ?";
-    condition.values += part.unit;
-  }
-  if (!part.withPlans) condition.text += " and Tuan is not null";
-  return condition;
+  Condition rows{"Malop = ?", {part.classCode}};
+  if (!part.unit.isEmpty()) rows = rows && Condition{"mahp = ?", {part.unit}};
+  return part.withPlans ? rows : rows && Condition{"Tuan is not null"};
 }
 
 }  // namespace
@@ -25,17 +16,21 @@ TimetableRows countTimetable(sql::Connection& connection, const TimetablePart& p
   const auto count = [&](const QString& from) {
     return int(connection.value("select count(*) from " + from, rows.values).integer());
   };
-  const QString lessons = "udeTKBCT where TkbID in (select ID from udeTKB" + rows.text + ')';
-  return {count("udeTKB" + rows.text), count(lessons), count(lessons + " and DonGia is not null")};
+  const QString lessons = "udeTKBCT where TkbID in (select ID from udeTKB where " + rows.sql + ')';
+  return {count("udeTKB where " + rows.sql), count(lessons), count(lessons + " and DonGia is not null")};
 }
 
 qint64 removeTimetable(sql::Connection& connection, const TimetablePart& part) {
-  const Condition rows = conditionOf(part);
+  return removePlanRows(connection, conditionOf(part));
+}
+
+qint64 removePlanRows(sql::Connection& connection, const Condition& rows) {
   sql::Transaction transaction(connection);
   for (const char* dependants : {"udeTKBCT where TkbID", "udeTKB_GV where makh"})
-    connection.exec(QString("delete from %1 in (select ID from udeTKB").arg(dependants) + rows.text + ')',
-                    rows.values);
-  const qint64 removed = connection.exec("delete from udeTKB" + rows.text, rows.values);
+    connection.exec(
+        QString("delete from %1 in (select ID from udeTKB where ").arg(dependants) + rows.sql + ')',
+        rows.values);
+  const qint64 removed = connection.exec("delete from udeTKB where " + rows.sql, rows.values);
   transaction.commit();
   return removed;
 }

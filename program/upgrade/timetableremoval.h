@@ -1,6 +1,7 @@
 #pragma once
 #include <QString>
 
+#include "program/common/condition.h"
 #include "sql/connection.h"
 
 namespace upgrade {
@@ -19,5 +20,7 @@ struct TimetableRows {
 TimetableRows countTimetable(sql::Connection& connection, const TimetablePart& part);
 /// Deletes the rows with their lessons and teachers' shares, in one transaction. Returns their number.
 qint64 removeTimetable(sql::Connection& connection, const TimetablePart& part);
+/// The same for any rows of `udeTKB`, such as all of a class that is deleted.
+qint64 removePlanRows(sql::Connection& connection, const Condition& rows);
 
 }  // namespace upgrade

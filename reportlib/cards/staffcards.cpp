@@ -2,6 +2,7 @@
 #include "program/common/cachedtable.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/categories.h"
+#include "program/common/visibility.h"
 #include "program/records/access.h"
 #include "program/records/staffrecords.h"
 #include "reportlib/cards/commonparts.h"
@@ -53,7 +54,7 @@ Printout staffCards(QString VstrCode, QString mau, bool Matsau) {
 
   const QStringList codes = SetupCodes(VstrCode);
   QStringList seen, outside, remarks;
-  for (const QString& code : codes) (records::maySeeStaff(code) ? seen : outside) += code;
+  for (const QString& code : codes) (maySeeStaff(code) ? seen : outside) += code;
   if (!outside.isEmpty()) remarks << "Không in vì ngoài phạm vi quản lý của bạn: " + outside.join(", ");
   const records::StaffRecords staff(seen);
   const QHash<QString, QByteArray> inRecords = photosInRecords(seen);

@@ -76,6 +76,7 @@ ReportTemplate usualLayout(const grid::Grid& grid) {
   if (room >= natural * GridTable::kTight || room >= table.leastWidth()) return layout;
   layout.layRep_NhieuTrang = true;
   layout.layRep_TyLe = kFurtherPages;
+  layout.layRep_SoCot = std::max<double>(layout.layRep_SoCot, table.columnsUpToName());
   return layout;
 }
 
@@ -107,6 +108,7 @@ rptTemplate::rptTemplate(const grid::Grid& grid, const GridTexts& texts, const R
   addHeadings();
   if (!texts_.picture.isNull()) addPicture();
   addFoot();
+  progress_.emplace(qint64(grid.rowCount()) * table_.partCount(), "Lập trang in");
 }
 
 QString rptTemplate::titleText() const {
@@ -180,6 +182,17 @@ void rptTemplate::addHeadings() {
   Section& headings = section(SectionKind::GroupHeader, 1);
   headings.clear();
   table_.addHeadings(headings);
+  if (table_.part() > 0 && !bare_) {  // its pages may be laid beside the first ones, or get lost among others
+    constexpr int kLine = 360;
+    for (const auto& control : headings.controls()) control->top += kLine;
+    const QString whose = about_.classCode.isEmpty() ? QString() : " - " + GetLopHPInfo(about_.classCode);
+    headings.add({.width = width_,
+                  .height = kLine,
+                  .text = title + whose + " (tiếp theo)",
+                  .font = {.size = 11, .bold = true},
+                  .align = Align::Centre});
+    headings.height += kLine;
+  }
   headings.onEveryPage = !layout_.layRep_InlapTieuDe;
   headings.newPage = NewPage::Before;  // of the further parts; the first one stands under the title
 }
@@ -209,8 +222,13 @@ bool rptTemplate::fetch() {
   if (begins) room_ = whole - headings - (table_.part() == 0 ? section(SectionKind::ReportHeader).height : 0);
   detail().clear();
   table_.addRows(detail(), room_, nextPage);
-  if (detail().height > room_) room_ = nextPage;
+  // A heading doesn't end a page: it wants room for a row of two lines below it.
+  const int ahead = table_.headingsAhead();
+  const bool turns = ahead > 0 && !begins && room_ < (ahead + 2) * detail().height;
+  detail().newPage = turns ? NewPage::Before : NewPage::None;
+  if (turns || detail().height > room_) room_ = nextPage;
   room_ -= detail().height;
+  progress_->step();
   return true;
 }
 

@@ -2,6 +2,7 @@
 #include "reportlib/core/gridtable.h"
 #include "reportlib/core/gridtexts.h"
 #include "reportlib/core/schoolreport.h"
+#include "widgets/progress.h"
 
 /// The paper and the margins that a template names.
 report::PageSetup pageOf(const ReportTemplate& layout);
@@ -43,4 +44,5 @@ class rptTemplate : public SchoolReport {
   GridTable table_;
   int width_ = 0;  ///< between the margins
   int room_ = 0;   ///< left on the page for rows
+  std::optional<ui::Progress> progress_;
 };

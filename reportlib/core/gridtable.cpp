@@ -100,6 +100,12 @@ int GridTable::leastWidth() const {
   return width;
 }
 
+int GridTable::columnsUpToName() const {
+  constexpr int kFew = 6;
+  const auto name = std::ranges::find(all_, QString("HOTEN"), &Column::key);
+  return name != all_.end() && name->place < kFew ? name->place + 1 : 0;
+}
+
 /// What the paper has beyond the least goes first to texts that would break, then to all as on the screen.
 /// False when it hasn't that much.
 bool GridTable::shareByNeed() {
@@ -147,6 +153,21 @@ void GridTable::setWidth(int width) {
   beginPart(0);
 }
 
+/// Neighbours belong together when they stand under one caption, or the second has none of its own. 0 for a
+/// column that belongs to the one before.
+int GridTable::widthOfGroupFrom(int first) const {
+  const auto follows = [this](int i) {
+    if (i >= int(all_.size()) || !all_[i].number) return false;
+    const grid::Column& column = grid_.columnAt(all_[i].number);
+    return column.group.isEmpty() ? column.caption.trimmed().isEmpty()
+                                  : column.group == grid_.columnAt(all_[i - 1].number).group;
+  };
+  if (follows(first)) return 0;
+  int width = all_[first].width;
+  for (int i = first + 1; follows(i); ++i) width += all_[i].width;
+  return width;
+}
+
 /// Fills the paper's width with columns, part by part.
 void GridTable::split() {
   parts_.clear();
@@ -159,7 +180,10 @@ void GridTable::split() {
     repeated += all_[repeated_++].width;
   int used = 0;
   for (int i = 0; i < int(all_.size()); ++i) {
-    if (parts_.empty() || used + all_[i].width > width_) {
+    // Columns that belong together begin the next part, if that keeps them on one page.
+    const int together = i > repeated_ ? widthOfGroupFrom(i) : 0;
+    const int needed = together > 0 && repeated + together <= width_ ? together : all_[i].width;
+    if (parts_.empty() || used + needed > width_) {
       parts_.emplace_back(i, i);
       used = i > 0 ? repeated : 0;
     }
@@ -277,6 +301,12 @@ void GridTable::addHeadings(Section& section) const {
 
 bool GridTable::isOutlineHeading(int row) const {
   return row < grid_.rowCount() && grid_.rowLevel(row + 1) > grid_.rowLevel(row);
+}
+
+int GridTable::headingsAhead() const {
+  int row = first_;
+  while (isOutlineHeading(row) && grid_.isRowVisible(row + 1)) ++row;
+  return row - first_;
 }
 
 /// Totals and headings have no number where the others have one.
@@ -411,7 +441,8 @@ void GridTable::addCell(Section& section, Control cell, const Column& column, in
   const HoTen name = SplitHoTen(cell.text, true);
   const Typeface& face = Typeface::of(cell.font);
   const int given = std::max(int(givenName_ * letters_), int(face.width(u"Nguyệt")) + kMargins);
-  if (name.given.isEmpty() || face.width(name.given) > given - kMargins ||
+  // What ends in a number is the name of a class or a group.
+  if (name.given.isEmpty() || name.given[0].isDigit() || face.width(name.given) > given - kMargins ||
       face.width(name.family) > cell.width - given - kMargins) {
     section.add(std::move(cell));
     return;

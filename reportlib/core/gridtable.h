@@ -20,6 +20,8 @@ class GridTable {
   int naturalWidth() const { return naturalWidth_; }  ///< in twips; 0 without a visible column
   /// With the smallest letters, and each column as narrow as its texts allow.
   int leastWidth() const;
+  /// Those that tell whose a row is; 0 when no name stands among the first few.
+  int columnsUpToName() const;
   void setWidth(int width);  ///< of the paper's printable part
 
   int partCount() const { return int(parts_.size()); }
@@ -34,6 +36,8 @@ class GridTable {
   /// those are added that the rest of the page has `room` for, and `next` stays at the others. What a merged
   /// cell says stands in each part.
   void addRows(report::Section& section, int room, int page);
+  /// How many headings of the outline follow each other from the row that `next` went to.
+  int headingsAhead() const;
 
   /// Letters as in the rows.
   report::Font font() const;
@@ -71,6 +75,7 @@ class GridTable {
   report::Control cellAt(int row, const Column& column) const;
   std::vector<Place> placesOf(const std::vector<Row>& rows) const;
   std::vector<Place> placesOfHeading(int row) const;
+  int widthOfGroupFrom(int first) const;
   void split();
   std::vector<Row> repeatedRows() const;
   std::vector<PlacedCell> layOut(std::vector<Row>& rows) const;

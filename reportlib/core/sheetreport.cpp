@@ -9,6 +9,7 @@ namespace {
 constexpr int kPixel = 15;  // twips
 constexpr int kTitleHeight = 420;
 constexpr double kSmallest = 0.6;  // of its size, that a sheet shrinks to for a group to stay whole
+constexpr double kReadable = 6.5;  // points that letters keep on a shrunk sheet, where their cells have room
 
 Line lineOf(grid::Border border) {
   constexpr Line kLines[] = {Line::None, Line::Solid, Line::Dotted, Line::Thick};
@@ -137,7 +138,7 @@ Control rptSheet::cellAt(QPoint anchor, QPoint first, QPoint last) const {
   return {
       .text = grid_.shownText(row, column),
       .font = {.face = faceNamed(font.family()),
-               .size = font.pointSizeF() * scale_,
+               .size = std::max(font.pointSizeF() * scale_, std::min(font.pointSizeF(), kReadable)),
                .bold = font.bold(),
                .italic = font.italic(),
                .underline = font.underline()},

@@ -9,6 +9,7 @@
 #include "reportlib/core/lines.h"
 #include "reportlib/core/storedtext.h"
 #include "reportlib/core/students.h"
+#include "widgets/progress.h"
 
 using namespace report;
 
@@ -46,6 +47,7 @@ class rpt_TuTao : public Report {
         detail().clear();
         detail().height = 0;
         write(*student);
+        progress_.step();
         return true;
       }
     return false;
@@ -116,6 +118,7 @@ class rpt_TuTao : public Report {
   const sql::Recordset stored_;
   Letterhead head_;
   const bool isBold_;
+  ui::Progress progress_{students_.size(), "Lập trang in"};
   qsizetype next_ = 0;
 };
 

@@ -78,7 +78,11 @@ void Form::signatures(const QList<Signature>& places) {
     const auto write = [&](const QString& text, Font font) {
       kit::addText(block, onLines(text), {.width = each, .font = font, .align = Align::Centre}, 20);
     };
-    write(one.date, {.size = size_ - 0.5, .italic = true});
+    // Place and date stay on one line: the last signer's may reach over the one before.
+    const Font dateFont{.size = size_ - 0.5, .italic = true};
+    const int wide = std::clamp(int(Typeface::of(dateFont).width(one.date)) + 60, each, (i + 1) * each);
+    kit::addText(block, onLines(one.date),
+                 {.left = each - wide, .width = wide, .font = dateFont, .align = Align::Centre}, 20);
     if (dated) block.height = std::max(block.height, 280);
     write(one.title, {.size = size_, .bold = true});
     write(one.hint, {.size = 9.5, .italic = true});

@@ -52,7 +52,7 @@ const grid::Column kRecordColumns[] = {
     {"hoten",    "Họ và tên",   160},
     {"NgaySinh", " Ngày sinh",  80},
     {"NoiSinh",  " Nơi sinh ",  110},
-    {"DiaChi",   "Địa chỉ ",    240},
+    {"DiaChi",   "Địa chỉ ",    420},
     {"Mobile",   "mobile",      90},
     {"TNPTTH",   "Trường PTTH", 200},
     {"ghichu",   "Ghi chú",     80},

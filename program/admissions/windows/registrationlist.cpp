@@ -40,7 +40,7 @@ const ToolOf<List> List::kTools[] = {
     {"del",        "Xóa hồ sơ đang chọn",                          "delete",  Right::Delete, &List::deleteSelected},
     {"up",         "Chuyển vị trí hồ sơ lên trên",                 "up",      Right::Edit,   &List::moveApplicantUp, true},
     {"down",       "Chuyển vị trí hồ sơ xuống dưới",               "down",    Right::Edit,   &List::moveApplicantDown},
-    {"sort",       "Sắp xếp thứ tự họ tên theo bảng chữ cái",      "filter",  Right::Edit,   &List::sortApplicants},
+    {"sort",       "Sắp xếp thứ tự họ tên theo bảng chữ cái",      "sort",    Right::Edit,   &List::sortApplicants},
     {"clipsel",    "Chọn hồ sơ vào Clipboard",                     "user",    Right::Print,  &List::clipSelected, true},
     {"clipselall", "Chọn tất cả hồ sơ vào Clipboard",              "users",   Right::Print,  &List::clipAll},
     {"clipmove",   "Chuyển hồ sơ trong Clipboard vào bộ phận này", "swap",    Right::Print | Right::Edit, &List::moveClipboardHere},
@@ -87,7 +87,8 @@ List::udeListHoSoSV_DK(const TreeChoice& choice)
 
 void List::addBoxes() {
   creators_ = choiceList("cboGV", withAll(creatorItems()));
-  if (!creators_->selectKey(gMaHs)) {
+  // A reader has no entries of his own to begin with.
+  if (may(Right::Edit) && !creators_->selectKey(gMaHs)) {
     creators_->addItem({.text = gHoTen, .key = gMaHs});
     creators_->selectKey(gMaHs);
   }

@@ -33,7 +33,7 @@ const QList<grid::Column> kColumns = {
     {"Hoten",       "Họ Tên",        160, Cell::Text,   Locked},
     {"ngaysinh",    "Ngày sinh",     80,  Cell::Text,   Locked, grid::Centred},
     {"Gioitinh",    "Giới tính",     45,  Cell::Check,  Locked, Tag("11")},
-    {"diachi",      "",              160, Cell::Text,   Locked},
+    {"diachi",      "",              420, Cell::Text,   Locked},
     {"mobile",      "Điện thoại DĐ", 90,  Cell::Text,   Locked},
     {"hsxt_BangTN", "",              80,  Cell::Check,  Locked, Tag("11")},
     {"hsxt_CNTN",   "",              80,  Cell::Check,  Locked, Tag("11")},
@@ -73,7 +73,7 @@ const ToolOf<List> List::kTools[] = {
     {"save",       "Lưu danh sách hồ sơ",                          "save",     Right::Edit,  &List::saveList, true},
     {"up",         "Chuyển vị trí hồ sơ lên trên",                 "up",       Right::Edit,  &List::moveUp, true},
     {"down",       "Chuyển vị trí hồ sơ xuống dưới",               "down",     Right::Edit,  &List::moveDown},
-    {"sort",       "Sắp xếp thứ tự họ tên theo bảng chữ cái",      "filter",   Right::Edit,  &List::sortByName},
+    {"sort",       "Sắp xếp thứ tự họ tên theo bảng chữ cái",      "sort",     Right::Edit,  &List::sortByName},
     {"clipsel",    "Chọn hồ sơ vào Clipboard",                     "user",     Right::Print, &List::clipSelected, true},
     {"clipselall", "Chọn tất cả hồ sơ vào Clipboard",              "users",    Right::Print, &List::clipAll},
     {"clipmove",   "Chuyển hồ sơ trong Clipboard vào bộ phận này", "swap",     Right::Edit,  &List::moveClipboardHere},
@@ -84,7 +84,7 @@ const ToolOf<List> List::kTools[] = {
     {"in",         "In danh sách",                                 "print",    Right::Print, &List::print, true},
     {"phanlop",    "Xếp lớp tự động",                              "class",    Right::Edit,  &List::allocate, true},
     {"xeplop",     "Chuyển vào lớp chính thức",                    "right",    Right::Edit,  &List::moveClipboardIntoClass, true},
-    {"clip",       "Danh sách Clipboard",                          "list",     Right::None,  &List::ShowClipboardInList, true},
+    {"clip",       "Danh sách Clipboard",                          "paste",    Right::None,  &List::ShowClipboardInList, true},
     {"excel",      "Cập nhật dữ liệu từ Windows Clipboard",        "excel",    Right::Print | Right::Edit, &List::importCells, true},
 };
 // clang-format on
@@ -126,14 +126,21 @@ void List::addBoxes() {
   connect(byScore, &QPushButton::clicked, this, run(&List::FilterByScore));
   connect(searchBox_, &QLineEdit::returnPressed, this, run(&List::SearchSelectionList));
   connect(find, &QPushButton::clicked, this, run(&List::SearchSelectionList));
-  for (const TickPair* pair : {&admitted_, &paidFee_, &paidTuition_})
+  for (const TickPair* pair : {&admitted_, &paidFee_, &paidTuition_}) {
+    for (QCheckBox* box : {pair->yes, pair->no}) LoadCheckSetting(kWindow, *box);
+    // A pair without a tick, as it is at the first time, would let nobody through.
+    const bool shut = !pair->lets(true) && !pair->lets(false);
     for (QCheckBox* box : {pair->yes, pair->no}) {
-      LoadCheckSetting(kWindow, *box);
+      if (shut) box->setChecked(true);
       connect(box, &QCheckBox::toggled, this,
               run(pair == &admitted_ ? &List::LoadSelectionList : &List::filter));
-      connect(box, &QCheckBox::toggled, this,
-              [this, box] { safely([box] { SaveCheckSetting(kWindow, *box); }); });
+      connect(box, &QCheckBox::toggled, this, [this, pair] {
+        safely([pair] {
+          for (QCheckBox* one : {pair->yes, pair->no}) SaveCheckSetting(kWindow, *one);
+        });
+      });
     }
+  }
 }
 
 void List::BuildSelectionGrid() {

@@ -15,7 +15,6 @@
 #include "program/common/settings.h"
 #include "program/common/windows/listfonts.h"
 #include "program/grades/studyregister.h"
-#include "program/grid/students/unitchoice.h"
 #include "program/plans/planheads.h"
 #include "program/timetable/lessonlog.h"
 #include "system/clock.h"
@@ -118,7 +117,8 @@ void udeDiemdanh_TK::addBoxes() {
   }
   auto* view = new QPushButton("Xem");
   view->setObjectName("bmButton2");
-  view->setToolTip("Đọc lại danh sách học phần theo cây tổ chức.");
+  view->setToolTip("Đọc lại danh sách học phần theo cây tổ chức. (F5)");
+  view->setShortcut(Qt::Key_F5);
   connect(view, &QPushButton::clicked, this, [this] {
     safely([this] {
       if (const TreeChoice node = currentChoice(); node.code != node_.code) takeNode(node);
@@ -157,8 +157,8 @@ void udeDiemdanh_TK::listPlans(const QString& plan) {
 void udeDiemdanh_TK::listUnits() {
   const int term = GetHocKyLop(plans_->currentKey(), node_.code);
   units_->setHeader(unitListCaptions(node_.code));
-  units_->setItems(withAll(node_.code.isEmpty() ? ui::ComboItems()
-                                                : withoutBlanks(LoadHocPhanLop(node_.code, {.term = term}))));
+  units_->setItems(
+      withAll(node_.code.isEmpty() ? ui::ComboItems() : LoadHocPhanLop(node_.code, {.term = term})));
   units_->setCurrentIndex(0);
 }
 

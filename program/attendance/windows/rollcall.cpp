@@ -4,8 +4,10 @@
 #include <QLabel>
 #include <QMouseEvent>
 #include <QScopedValueRollback>
+#include <QShortcut>
 #include <QSpinBox>
 #include <QSplitter>
+#include <QToolTip>
 
 #include "program/attendance/windows/lessoncontents.h"
 #include "program/common/audit.h"
@@ -52,7 +54,7 @@ QString sumOf(const QList<const AbsenceRecord*>& records) {
 const ToolOf<udeDiemdanh> udeDiemdanh::kTools[] = {
     {"refresh",    "Đọc lại dữ liệu theo ngày",       "refresh",  Right::None,  &udeDiemdanh::byDay},
     {"refresh1",   "Đọc lại dữ liệu theo TKB",        "calendar", Right::None,  &udeDiemdanh::byTimetable},
-    {"xoasv",      "Xoá tiết vắng một SV ",           "close",    Right::Edit,  &udeDiemdanh::DeleteDiemDanhSV, true},
+    {"xoasv",      "Xoá tiết vắng một SV ",           "delete",   Right::Edit,  &udeDiemdanh::DeleteDiemDanhSV, true},
     {"xoa",        "Xóa hết một cột",                 "clear",    Right::Edit,  &udeDiemdanh::clearColumn},
     {"xoaall",     "Xóa hết một học phần ",           "warning",  Right::Edit,  &udeDiemdanh::deleteAll},
     {"nhap",       "Cập nhật hết một cột",            "down",     Right::Edit,  &udeDiemdanh::fillWithPeriods},
@@ -94,10 +96,17 @@ udeDiemdanh::udeDiemdanh(const TreeChoice& classOrGroup)
   contents_->grid().setVisible(showsContents);
   setTicked("an", showsContents);
   setTicked("refresh", true);
+  // Neither of the two readings can have the key, as it keeps the one that is shown.
+  connect(new QShortcut(Qt::Key_F5, this, nullptr, nullptr, Qt::WidgetWithChildrenShortcut),
+          &QShortcut::activated, this, [this] { DoToolBar(byTimetable_ ? "refresh1" : "refresh"); });
 
   grid_->viewport()->installEventFilter(this);
   connect(grid_, &grid::Grid::editing, this, [this](int row, int column, bool& allow) {
-    allow = mayEnter(row, column) && (entersByItself_ || column == chosen_ || !sittingOf(column));
+    allow = mayEnter(row, column);
+    if (!allow || entersByItself_ || column == chosen_ || !sittingOf(column)) return;
+    allow = false;
+    QToolTip::showText(grid_->viewport()->mapToGlobal(grid_->cellRect(row, column).bottomLeft()),
+                       "Chọn ngày này ở dòng \"Cột đang nhập\" trước.", grid_->viewport());
   });
   connect(grid_, &grid::Grid::changing, this, [this](int, int column, QString& text, bool& accept) {
     accept = safely([&] { checkCell(column, text); });

@@ -27,7 +27,7 @@ namespace {
 const grid::Column kColumns[] = {
     {"~tt",        "TT",                   30,  Cell::RowNumber, grid::Centred, grid::Back(224, 233, 233)},
     {"malop",      "Mã lớp",               90,  Cell::Text},
-    {"tenlop",     "Tên lớp",              90,  Cell::Text,  grid::MaxLength(50)},
+    {"tenlop",     "Tên lớp",              140, Cell::Text,  grid::MaxLength(50)},
     {"KT",         "Kết thúc",             60,  Cell::Check, Tag("ketthuc")},
     {"mota",       "Ghi chú",              90,  Cell::Text,  grid::MaxLength(255)},
     {"PhongHoc",   "Phòng học",            90,  Cell::List,  Tag("phong/rooms")},
@@ -35,7 +35,7 @@ const grid::Column kColumns[] = {
     {"ngaybd",     "Ngày bắt đầu",         80,  Cell::Date},
     {"ngaykt",     "Ngày kết thúc",        80,  Cell::Date},
     {"LichHoc",    "Lịch học",             90,  Cell::List,  Tag("schedules")},
-    {"Khoa",       "Khóa tổ chức",         90,  Cell::Text,  grid::MaxLength(50)},
+    {"Khoa",       "Khóa tổ chức",         105, Cell::Text,  grid::MaxLength(50)},
     {"namhoc",     "Khóa học",             90,  Cell::Text,  grid::MaxLength(50)},
     {"diadiemhoc", "Địa điểm học",         90,  Cell::List,  Tag("VT")},
     {"ngayThi",    "Ngày thi TN",          70,  Cell::Text,  grid::MaxLength(50)},

@@ -67,7 +67,7 @@ const ToolOf<udeHocBong> udeHocBong::kTools[] = {
     {"chuyen",  "Chuyển kế hoạch của ngành cho lớp",     "copy",     Right::Edit, &udeHocBong::ChuyenKhungNganh, true},
     {"save",    "Cập nhật kế hoạch cho lớp",             "save",     Right::Edit, &udeHocBong::SaveData,         true},
     {"ct",      "Xem kế hoạch chi tiết học phần",        "list",     Right::None, &udeHocBong::showLessons,      true},
-    {"excel",   "Cập nhật dữ liệu từ Windows Clipboard", "paste",    Right::Edit, &udeHocBong::importCells},
+    {"excel",   "Cập nhật dữ liệu từ Windows Clipboard", "excel",    Right::Edit, &udeHocBong::importCells},
     {"opennam", "Đọc kế hoạch thực tế theo Năm học",     "calendar", Right::None, &udeHocBong::LoadKeHoachNam,   true},
 };
 // clang-format on

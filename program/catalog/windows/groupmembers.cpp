@@ -23,7 +23,7 @@ namespace {
 // clang-format off
 const QList<grid::Column> kColumns = {
     {"NoiSinh",   "Nơi sinh",          130, Cell::Text,   Locked},
-    {"DiaChi",    "Đia chỉ thường trú", 130, Cell::Text,  Locked},
+    {"DiaChi",    "Đia chỉ thường trú", 420, Cell::Text,  Locked},
     {"CMND",      "CMND",              95,  Cell::Text,   Locked},
     {"dathamgia", "Đã tham gia",       150, Cell::Text,   Locked},
     {"quatrinh",  "Quá trình học tập", 150, Cell::Text,   grid::MaxLength(250), grid::Back(255, 224, 192), grid::Tag("202")},

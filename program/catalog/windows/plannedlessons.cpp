@@ -5,6 +5,7 @@
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/choices.h"
 #include "program/common/lookups/people.h"
+#include "program/common/lookups/terms.h"
 #include "program/common/messages.h"
 #include "program/common/settings.h"
 #include "program/common/texts/classtexts.h"
@@ -12,6 +13,8 @@
 #include "program/common/windows/gridhelpers.h"
 #include "program/common/windows/gridrecords.h"
 #include "program/grades/absences.h"
+#include "program/plans/planheads.h"
+#include "system/clock.h"
 
 using catalog::LessonPlan;
 using grid::Cell;
@@ -59,6 +62,13 @@ QString teachingLines(const catalog::Teaching& teaching) {
       .arg(GetHoTenGV(teaching.teacher).toUpper(), shown(teaching.begins), shown(teaching.ends));
 }
 
+/// The first one of the term that runs today; empty when the class has none in it.
+QString runningUnit(const QString& classCode) {
+  const QString term = plans::planAt(sys::today()).code.left(plans::kYearAndTerm);
+  if (term.isEmpty()) return {};
+  return unitInKey(LoadHocPhanLop(classCode, {.term = GetHocKyLop(term, classCode)}).value(0).key);
+}
+
 }  // namespace
 
 // clang-format off
@@ -88,7 +98,7 @@ udeHocBongCT::udeHocBongCT(const TreeChoice& choice)
     addTool(
         {.key = "savenganh", .caption = "Cập nhật bài giảng Chi tiết cho ngành", .icon = "major"},
         Right::Edit, [this] { SaveBaiGiangNganh(); }, true);
-    addTool({.key = "getnganh", .caption = "Lấy bài giảng Chi tiết của ngành", .icon = "major"}, Right::Edit,
+    addTool({.key = "getnganh", .caption = "Lấy bài giảng Chi tiết của ngành", .icon = "class"}, Right::Edit,
             [this] { GetBaiGiangNganh(); });
   }
   addTool(
@@ -102,7 +112,8 @@ udeHocBongCT::udeHocBongCT(const TreeChoice& choice)
   cboHocPhan_->setItems(LoadHocPhanLop(plan_.owner) + ui::ComboItems{allItem()});
   cboHocPhan_->setMinimumWidth(300);
   LoadComboSetting("udeHocBongCT", *cboHocPhan_);
-  if (cboHocPhan_->currentIndex() < 0) cboHocPhan_->selectKey(cboHocPhan_->items().first().key);
+  if (cboHocPhan_->currentIndex() < 0 && isClass) selectUnit(runningUnit(plan_.owner));
+  if (cboHocPhan_->currentKey().isEmpty()) cboHocPhan_->selectKey(cboHocPhan_->items().first().key);
   if (!choice.unit.isEmpty()) selectUnit(choice.unit);
 
   addChoices({{"Học phần:", cboHocPhan_}});

@@ -23,7 +23,7 @@ namespace {
 // clang-format off
 const grid::Column kColumns[] = {
     {"~tt",        "TT",                 30,  Cell::RowNumber, grid::Centred, grid::Back(224, 233, 233)},
-    {"tenHP",      "Tên học phần",       150, Cell::Text,   grid::Locked},
+    {"tenHP",      "Tên học phần",       200, Cell::Text,   grid::Locked},
     {"malopHP",    "Mã Nhóm",            100, Cell::Text},
     {"tenlop",     "Tên Nhóm",           230, Cell::Text,   grid::MaxLength(50)},
     {"lephi",      "Lệ phí",             75,  Cell::Number, grid::Format("### ### ###"), grid::Back(240, 158, 159)},

@@ -3,6 +3,7 @@
 #include "program/common/database.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/categories.h"
+#include "program/common/lookups/fieldkinds.h"
 #include "system/clock.h"
 #include "system/numberformat.h"
 
@@ -358,18 +359,16 @@ ui::ComboItems LoadCboMauIn(const QString& kind) {
 
 ui::ComboItems FillDieuKien(const QString& fieldKind, int datePart) {
   ui::ComboItems items{{.text = "="}, {.text = "<>"}};
-  const QString kind = fieldKind.toUpper();
-  bool isNumber = false;
-  kind.toInt(&isNumber);
-  if (kind == "135" || kind == "4") {
+  const FieldKind kind = ::fieldKind(fieldKind);
+  if (kind == FieldKind::Date || kind == FieldKind::Number) {
     for (const char* comparison : {">", ">=", "<", "<="}) items.append({.text = comparison});
-    if (kind == "135")
+    if (kind == FieldKind::Date)
       for (ui::ComboItem& item : items) item.number = datePart;
-  } else if (isNumber && kind != "11") {
+  } else if (kind == FieldKind::Text || kind == FieldKind::Memo) {
     items.append({.text = "Có chưa bên trái", .number = 1});
     items.append({.text = "Có chứa bên phải", .number = 2});
     items.append({.text = "Có chứa trong", .number = 3});
-  } else if (kind == "MDP" || kind == "MTR" || kind == "MDQ") {
+  } else if (kind == FieldKind::Place || kind == FieldKind::School || kind == FieldKind::MilitaryUnit) {
     items.append({.text = "Các địa phương trực thuộc", .number = 1});
   }
   return items;

@@ -1,5 +1,6 @@
 #include "program/common/lookups/markstates.h"
 
+#include "program/common/cachedtable.h"
 #include "program/common/database.h"
 
 namespace {
@@ -59,4 +60,11 @@ bool IsLockedRL(const QString& classCode, const QString& term) {
   for (const sql::Row row : db().query("select ListHK from udeLockRL where Malop = ?", {classCode}))
     if (row.text(0).split(',').contains(term, Qt::CaseInsensitive)) return true;
   return false;
+}
+
+bool IsHocPhanHoanThanh(const QString& classCode, const QString& unit) {
+  static CachedTable<QStringList> completed(
+      "udeTKB", "Malop", "select distinct Malop, mahp from udeTKB where hoanthanh = 1",
+      [](QStringList& units, const sql::Row& row) { units += lookupKey(row.text("mahp")); });
+  return completed[classCode].contains(lookupKey(unit));
 }

@@ -12,3 +12,7 @@ QHash<QString, QString> GetCamThiText(const QStringList& students, const QString
 
 /// Whether a class's conduct marks of a term, or its graduation marks ("TN"), are locked.
 bool IsLockedRL(const QString& classCode, const QString& term);
+
+/// Whether any plan row of the class and unit, of any plan or week, is completed. From memory
+/// (cachedtable.h).
+bool IsHocPhanHoanThanh(const QString& classCode, const QString& unit);

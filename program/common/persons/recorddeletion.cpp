@@ -8,6 +8,7 @@
 #include "program/common/lookups/people.h"
 #include "program/common/messages.h"
 #include "program/common/persons/persontables.h"
+#include "program/common/persons/staffsettings.h"
 #include "program/common/visibility.h"
 
 namespace {
@@ -89,5 +90,6 @@ void DeleteHoSoGV(const QStringList& staff) {
   for (const QString& code : staff)
     editors << sql::Params{',' + code + ','} << sql::Params{',' + code + "TS,"};
   db().execMany("update udeSysFields set listacc = replace(listacc, ?, ',')", editors);
+  deleteStaffSettings(staff);
   transaction.commit();
 }

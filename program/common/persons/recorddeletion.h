@@ -11,6 +11,6 @@
 /// Cancels what a student has in a course unit: marks, attendance, exemptions, re-studies and study groups.
 void DeleteSVChildren(const QString& student, const QString& courseUnit);
 
-/// Deletes staff with their rights, so that nobody inherits them with the code. Throws when the administrator
-/// is among them.
+/// Deletes staff with their rights and settings, so that nobody inherits them with the code. Throws when the
+/// administrator is among them.
 void DeleteHoSoGV(const QStringList& staff);

@@ -65,7 +65,8 @@ QDate schoolYearBegins() {
 
 // clang-format off
 const ToolOf<udeKehoach_thi> udeKehoach_thi::kTools[] = {
-    {"open",     "Mở kế hoạch thi (Môn)", "unit",     Right::None,  &udeKehoach_thi::openByUnits},
+    {"doclai",   "Đọc lại dữ liệu",       "refresh",  Right::None,  &udeKehoach_thi::load},
+    {"open",     "Mở kế hoạch thi (Môn)", "list",     Right::None,  &udeKehoach_thi::openByUnits},
     {"open1",    "Mở kế hoạch thi (Lớp)", "class",    Right::None,  &udeKehoach_thi::openByClasses},
     {"save",     "Save",                  "save",     Right::Edit,  &udeKehoach_thi::savePlan,      true},
     {"lapds",    "DS thi",                "exam",     Right::None,  &udeKehoach_thi::openMarkSheet, true},
@@ -134,11 +135,20 @@ void udeKehoach_thi::listGroups(const QString& chosen) {
 }
 
 void udeKehoach_thi::openByUnits() {
-  const QString code = currentChoice().code;
-  LoadDanhSachKeHoachThi({.unitsUnder = code.size() >= kUnitCode ? code.left(kUnitCode) : QString()});
+  byUnits_ = true;
+  load();
 }
 
-void udeKehoach_thi::openByClasses() { LoadDanhSachKeHoachThi({.classesUnder = currentChoice().code}); }
+void udeKehoach_thi::openByClasses() {
+  byUnits_ = false;
+  load();
+}
+
+void udeKehoach_thi::load() {
+  const QString code = currentChoice().code;
+  if (!byUnits_) return LoadDanhSachKeHoachThi({.classesUnder = code});
+  LoadDanhSachKeHoachThi({.unitsUnder = code.size() >= kUnitCode ? code.left(kUnitCode) : QString()});
+}
 
 /// A name that is no group yet narrows nothing: it is about to be given to the ticked rows.
 void udeKehoach_thi::LoadDanhSachKeHoachThi(exams::PlanChoice choice) {

@@ -26,6 +26,7 @@ class udeKehoach_thi : public ChildWindow {
   const exams::PlannedExam* currentPair() const;
   bool save() override;
 
+  void load();
   void openByUnits();
   void openByClasses();
   void savePlan() { save(); }
@@ -38,6 +39,7 @@ class udeKehoach_thi : public ChildWindow {
 
   static const ToolOf<udeKehoach_thi> kTools[];
   QList<exams::PlannedExam> pairs_;  ///< a row's id is its place here
+  bool byUnits_ = false;
   bool moved_ = false;
 
   grid::Grid* grid_;

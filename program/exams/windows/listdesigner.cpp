@@ -72,7 +72,7 @@ QLineEdit* textBox() {
 
 // clang-format off
 const ToolOf<QL_udeTaoDanhSach> QL_udeTaoDanhSach::kTools[] = {
-    {"xem",  "Xem mẫu", "eye",    Right::Print,  &QL_udeTaoDanhSach::preview},
+    {"xem",  "Xem mẫu", "print",  Right::Print,  &QL_udeTaoDanhSach::preview},
     {"them", "Thêm",    "add",    Right::Edit,   &QL_udeTaoDanhSach::addTemplate, true},
     {"save", "Lưu",     "save",   Right::Edit,   &QL_udeTaoDanhSach::saveTemplate},
     {"del",  "Xóa",     "delete", Right::Delete, &QL_udeTaoDanhSach::deleteTemplate},
@@ -110,6 +110,7 @@ QL_udeTaoDanhSach::QL_udeTaoDanhSach()
   fresh.CaoDong = fresh.CaoTren = 350;
   loadIn(fresh);
   listTemplates(0);
+  templateChosen(templates_->items().value(0).number);
 }
 
 QWidget* QL_udeTaoDanhSach::makeForm() {
@@ -200,8 +201,8 @@ void QL_udeTaoDanhSach::SetupGridMau() {
 }
 
 bool QL_udeTaoDanhSach::eventFilter(QObject* watched, QEvent* event) {
-  if (const auto* click = static_cast<QMouseEvent*>(event);
-      event->type() == QEvent::MouseButtonPress && click->button() == Qt::LeftButton)
+  if (event->type() != QEvent::MouseButtonPress) return ChildWindow::eventFilter(watched, event);
+  if (const auto* click = static_cast<QMouseEvent*>(event); click->button() == Qt::LeftButton)
     for (int column = 1; column <= grid_->columnCount(); ++column)
       if (grid_->cellRect(kPrintedRow, column).contains(click->pos())) {
         togglePrinted(kPrintedRow, column);

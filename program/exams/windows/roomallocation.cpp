@@ -66,7 +66,7 @@ const Window::BandTool Window::kStudentTools[] = {
     {{"loadhp",   "Đọc học phần",                            "unit",    Right::None,   &Window::loadUnitsOfTree},       "Danh sách"},
     {{"an",       "Xóa sinh viên đang chọn (không xếp)",     "eye-off", Right::None,   &Window::hideSelected},          "Danh sách"},
     {{"ando",     "Xóa sinh viên (Điểm >=5)",                "mark",    Right::Edit,   &Window::hidePassed},            "Danh sách"},
-    {{"sort",     "Sắp xếp thứ tự họ tên theo bảng chữ cái", "down",    Right::Edit,   &Window::sortByName},            "Danh sách"},
+    {{"sort",     "Sắp xếp thứ tự họ tên theo bảng chữ cái", "sort",    Right::Edit,   &Window::sortByName},            "Danh sách"},
     {{"SBD",      "Phát sinh số báo danh",                   "list",    Right::Edit,   &Window::numberStudents},        "SBD",       kChanges},
     {{"TuDong",   "Tự động xếp phòng thi theo số ghế",       "room",    Right::Edit,   &Window::TuDongXepPhong},        "Xếp phòng", kChanges},
     {{"TuDong1",  "Tự động xếp phòng thi theo lớp",          "class",   Right::Edit,   &Window::TuDongXepPhongTheolop}, "Xếp phòng", kChanges},
@@ -76,7 +76,7 @@ const Window::BandTool Window::kStudentTools[] = {
 const Window::BandTool Window::kRoomTools[] = {
     {{"docphong", "Đọc lại danh sách phòng thi",     "refresh",  Right::Edit,  &Window::readRooms},       "Mọi phòng"},
     {{"Del",      "Ẩn phòng thi đang chọn",          "eye-off",  Right::Edit,  &Window::dropRoom},        "Ẩn"},
-    {{"soft",     "Sắp xếp tăng dần theo Số thứ tự ", "down",    Right::Edit,  &Window::orderRooms},      "Sắp xếp"},
+    {{"soft",     "Sắp xếp tăng dần theo Số thứ tự ", "sort",    Right::Edit,  &Window::orderRooms},      "Sắp xếp"},
     {{"setupin",  "Tùy chọn danh sách thi",          "settings", Right::Edit,  &Window::setUpPrints},     "Tùy chọn"},
     {{"indan",    "In danh sách phòng thi",          "print",    Right::Print, &Window::InDanPhongThi},   "In"},
     {{"in3",      "In danh sách ký tên (M1)",        "list",     Right::Print, &Window::InDSThiKyTenM1},  "In"},

@@ -57,11 +57,12 @@ QString invalid(int row) { return QString("Công thức dòng %1 chưa hợp l�
 
 // clang-format off
 const ToolOf<udeHocPhanDiem> udeHocPhanDiem::kTools[] = {
-    {"save",  "Lưu công thức",            "save",   Right::Edit,   &udeHocPhanDiem::SaveCongThuc},
-    {"check", "Kiểm tra công thức",       "check",  Right::None,   &udeHocPhanDiem::checkFormulas},
-    {"up",    "Chuyển vị trí lên trên",   "up",     Right::Edit,   &udeHocPhanDiem::moveUp, true},
-    {"down",  "Chuyển vị trí xuống dưới", "down",   Right::Edit,   &udeHocPhanDiem::moveDown},
-    {"del",   "Xóa dòng điểm thành phần", "delete", Right::Delete, &udeHocPhanDiem::XoaDongCongThuc, true},
+    {"doclai", "Đọc lại dữ liệu",          "refresh", Right::None,   &udeHocPhanDiem::chooseFormula},
+    {"save",   "Lưu công thức",            "save",    Right::Edit,   &udeHocPhanDiem::SaveCongThuc},
+    {"check",  "Kiểm tra công thức",       "check",   Right::None,   &udeHocPhanDiem::checkFormulas},
+    {"up",     "Chuyển vị trí lên trên",   "up",      Right::Edit,   &udeHocPhanDiem::moveUp, true},
+    {"down",   "Chuyển vị trí xuống dưới", "down",    Right::Edit,   &udeHocPhanDiem::moveDown},
+    {"del",    "Xóa dòng điểm thành phần", "delete",  Right::Delete, &udeHocPhanDiem::XoaDongCongThuc, true},
 };
 // clang-format on
 
@@ -100,7 +101,7 @@ udeHocPhanDiem::udeHocPhanDiem()
   connect(bmCheck4_, &QCheckBox::toggled, txtCot_, &QSpinBox::setEnabled);
   connect(bmCheck4_, &QCheckBox::clicked, this, [this] { setChanged(true); });
   connect(txtCot_, &QSpinBox::valueChanged, this, [this] { setChanged(true); });
-  cboCongthuc_->selectKey(GetDefaultTieuThuc("KC"));
+  if (!cboCongthuc_->selectKey(GetDefaultTieuThuc("KC"))) cboCongthuc_->setCurrentIndex(0);
   LoadCongThuc();
 }
 

@@ -83,7 +83,7 @@ TN_ThietKePhoi::TN_ThietKePhoi()
 
   blanks_->setItems(LoadCboMauIn());
   hideUnprinted_->setChecked(GetConfig(kHideSetting, "0") == "1");
-  load(0);
+  load(blanks_->items().value(0).number);
   resize(QSize(1120, 860).boundedTo(screen()->availableSize() * 0.92).expandedTo({1020, 620}));
 }
 

@@ -86,6 +86,7 @@ TN_udeCongNhanTN::TN_udeCongNhanTN(const TreeChoice& node)
   connect(grid_, &grid::Grid::changed, this, [this](int row, int column) {
     if (column == grid_->column("XloaiTK")) takeTypedRank(row);
   });
+  grid_->setTitle("Chọn cấp đào tạo, khóa và ngành, rồi bấm \"Đọc dữ liệu\"");
   TN_udeCongNhanTN::choose(node);
 }
 

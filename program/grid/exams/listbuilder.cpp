@@ -72,7 +72,7 @@ const ToolOf<TaoKhoathi> TaoKhoathi::kTools[] = {
     {"del",         "Ẩn dòng",       "eye-off",  Right::Edit,  &TaoKhoathi::hideRow},
     {"copy",        "Copy",          "copy",     Right::Edit,  &TaoKhoathi::copyDown},
     {"in",          "In danh sách",  "print",    Right::Print, &TaoKhoathi::printList,   true},
-    {"inphach",     "In phách",      "exam",     Right::Print, &TaoKhoathi::printCodes},
+    {"inphach",     "In phách",      "key",      Right::Print, &TaoKhoathi::printCodes},
     {"inphachdiem", "In phách điểm", "mark",     Right::Print, &TaoKhoathi::printCodeMarks},
     {"thunho",      "Thu nhỏ",       "up",       Right::None,  &TaoKhoathi::shrink,      true},
     {"xong",        "Xong",          "close",    Right::None,  &TaoKhoathi::leave},

@@ -1,5 +1,7 @@
 #include "program/grid/fields/fieldeditors.h"
 
+#include <QToolTip>
+
 #include "program/common/codes.h"
 #include "program/common/messages.h"
 #include "program/common/persons/recordnews.h"
@@ -29,9 +31,20 @@ QList<grid::Column> editableColumns(const QList<RecordField>& fields) {
     const bool isAddress = kind == FieldKind::Text && isAddressField(field.name);
     if (kind == FieldKind::Memo || kind == FieldKind::School || (isAddress && picks))
       column.kind = grid::Cell::Button;
-    if (kind == FieldKind::School || isAddress) column.width = 260;
+    if (kind == FieldKind::School) column.width = 260;
+    if (isAddress) column.width = 460;
   }
   return columns;
+}
+
+void tellWhyFixed(grid::Grid& grid, int row, int column, const QString& table, const QString& field,
+                  bool inAdmissions) {
+  const QString why = IsFieldVisible(field, table, {}, inAdmissions)
+                          ? "Hồ sơ của lớp này đã khóa."
+                          : "Bạn chưa được cấp quyền sửa thông tin này.\nADMIN cấp trong \"Định dạng hiển "
+                            "thị\", mục \"Quyền cập nhật\".";
+  QToolTip::showText(grid.viewport()->mapToGlobal(grid.cellRect(row, column).bottomLeft()), why,
+                     grid.viewport());
 }
 
 FieldEditors::FieldEditors(grid::Grid& grid, Records records)
@@ -73,7 +86,9 @@ bool FieldEditors::mayEdit(int row, int column) const {
   const QString& field = grid_.columnAt(column).key;
   if (records_.table.isEmpty()) return true;
   if (isField(field, {"mahs"})) return grid_.rowKey(row).isEmpty();
-  return IsFieldVisible(field, records_.table, grid_.rowKey(row), records_.inAdmissions);
+  if (IsFieldVisible(field, records_.table, grid_.rowKey(row), records_.inAdmissions)) return true;
+  tellWhyFixed(grid_, row, column, records_.table, field, records_.inAdmissions);
+  return false;
 }
 
 bool FieldEditors::take(int row, int column, QString& text) {

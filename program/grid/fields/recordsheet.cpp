@@ -5,6 +5,7 @@
 #include "program/common/texts/dates.h"
 #include "program/common/visibility.h"
 #include "program/common/windows/recordgrid.h"
+#include "program/grid/fields/fieldeditors.h"
 #include "system/numberformat.h"
 
 using grid::Cell;
@@ -33,7 +34,12 @@ RecordSheet::RecordSheet(grid::Grid& grid, bool inAdmissions)
     : QObject(&grid), grid_(grid), inAdmissions_(inAdmissions) {
   grid.setListItems(kValue, [this](int row) { return itemsAt(row); });
   connect(&grid, &grid::Grid::currentChanged, this, &RecordSheet::fitEditor);
-  connect(&grid, &grid::Grid::editing, this, &RecordSheet::fitEditor);
+  connect(&grid, &grid::Grid::editing, this, [this](int row, int, bool& allow) {
+    fitEditor(row);
+    if (IsFieldVisible(fieldAt(row).name, table_, code_)) return;
+    allow = false;
+    tellWhyFixed(grid_, row, kValue, table_, fieldAt(row).name, false);
+  });
   connect(&grid, &grid::Grid::changed, this, [this](int row) { grid_.fitRow(row); });
 }
 
@@ -59,6 +65,7 @@ void RecordSheet::show(const QString& table, const sql::Recordset& record) {
   fields_ = recordFields(table, inAdmissions_ ? Condition{"Tuyensinh = 1"} : Condition());
   fields_.removeIf(
       [](const RecordField& field) { return isSecretField(field.name) || isField(field.name, {"anh"}); });
+  table_ = table;
   code_ = record.isEmpty() ? QString() : record.first().text("mahs").trimmed();
   {
     const grid::Grid::Loading loading(grid_);
@@ -66,12 +73,12 @@ void RecordSheet::show(const QString& table, const sql::Recordset& record) {
     for (qsizetype index = 0; index < fields_.size(); ++index) {
       const RecordField& field = fields_[index];
       const int row = grid_.addRow(field.name.toUpper(), index);
-      const bool locked =
-          record.isEmpty() || isFixed(field.name, inAdmissions_) || !IsFieldVisible(field.name, table, code_);
+      const bool locked = record.isEmpty() || isFixed(field.name, inAdmissions_);
       grid_.setText(row, "tt", field.caption);
       grid_.setRowColours(row, row % 2 == 0 ? kEvenRow : QColor());
       grid_.setCellLocked(row, kValue, locked);
-      if (locked) grid_.setCellColours(row, kValue, {}, kFixedText);
+      if (locked || !IsFieldVisible(field.name, table, code_))
+        grid_.setCellColours(row, kValue, {}, kFixedText);
       if (record.isEmpty()) continue;
       const sql::Value value = record.first()[field.name];
       if (fieldKind(field.kind) != FieldKind::Tick)

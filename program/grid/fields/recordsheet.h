@@ -25,5 +25,5 @@ class RecordSheet : public QObject {
   grid::Grid& grid_;
   const bool inAdmissions_;
   QList<RecordField> fields_;
-  QString code_;
+  QString table_, code_;
 };

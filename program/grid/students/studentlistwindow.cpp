@@ -173,9 +173,8 @@ void StudentListWindow::importCells() {
 void StudentListWindow::print() { print({}, {}); }
 
 void StudentListWindow::print(const QString& title, const QString& footer) {
-  ShowReport(
-      *grid_,
-      {.TenBaoCao = title, .rptHeaderCenter = grid_->title().replace('\n', '|'), .rptFieldFoot = footer});
+  ShowReport(*grid_,
+             {.TenBaoCao = title, .rptHeaderCenter = grid_->title().replace('\n', '|'), .Ntext = footer});
 }
 
 QString classTitle(const QString& classCode) {

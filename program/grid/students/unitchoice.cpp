@@ -7,11 +7,6 @@
 #include "program/plans/planheads.h"
 #include "system/clock.h"
 
-ui::ComboItems withoutBlanks(ui::ComboItems units) {
-  units.removeIf([](const ui::ComboItem& item) { return item.key.isEmpty(); });
-  return units;
-}
-
 UnitChoice::UnitChoice(QString window, ui::ComboList* terms, ui::ComboList* units)
     : terms(terms), units(units), window_(std::move(window)) {
   constexpr int kUnitNameLetters = 32;
@@ -47,7 +42,7 @@ int UnitChoice::term() const {
 QString UnitChoice::unit() const { return unitInKey(units->currentKey()); }
 
 void UnitChoice::listUnits() {
-  units->setItems(withoutBlanks(LoadHocPhanLop(class_, {.term = term()})) + more_);
+  units->setItems(LoadHocPhanLop(class_, {.term = term()}) + more_);
   if (!LoadComboSetting(window_, *units).isEmpty() || units->items().isEmpty()) return;
   const bool offersAll = units->items().last().key.isEmpty();
   units->setCurrentIndex(offersAll ? units->count() - 1 : 0);

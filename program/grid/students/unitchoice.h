@@ -1,9 +1,6 @@
 #pragma once
 #include "widgets/combolist.h"
 
-/// The items of `LoadHocPhanLop` without the empty lines at their end.
-ui::ComboItems withoutBlanks(ui::ComboItems units);
-
 /// The two lists by which a window chooses a course unit of a class: the term, and the units of that term.
 /// Both keep the user's last choice under the window's name.
 class UnitChoice {

@@ -33,7 +33,7 @@ const QColor kLockable(255, 248, 150);
 // clang-format off
 const QList<grid::Column> kAssignmentColumns{
     {"~stt",   "TT",             72,  Cell::Text,   Locked},
-    {"Lop",    "Tên lớp",        190, Cell::Text,   Locked},
+    {"Lop",    "Tên lớp",        220, Cell::Text,   Locked},
     {"magv",   "Mã GV",          62,  Cell::Text,   Locked},
     {"GV",     "Tên giảng viên", 140, Cell::Text,   Locked},
     {"ChucVu", "Chức vụ",        105, Cell::Text,   Locked},

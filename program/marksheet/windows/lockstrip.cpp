@@ -72,9 +72,8 @@ void LockStrip::LuuKhoaCot() const {
 
 /// Whatever happens to the sheet's columns makes it paint.
 bool LockStrip::eventFilter(QObject* object, QEvent* event) {
-  if (object != sheet_.viewport()) return Grid::eventFilter(object, event);
-  if (event->type() == QEvent::Paint) follow();
-  return false;
+  if (event->type() == QEvent::Paint && object == sheet_.viewport()) follow();
+  return Grid::eventFilter(object, event);
 }
 
 void LockStrip::follow() {

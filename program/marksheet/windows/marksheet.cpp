@@ -18,7 +18,6 @@
 #include "program/exams/candidates.h"
 #include "program/exams/rounds.h"
 #include "program/grades/markentry.h"
-#include "program/grid/students/unitchoice.h"
 #include "program/marksheet/testcolumns.h"
 #include "program/marksheet/windows/lockstrip.h"
 #include "program/marksheet/windows/restudypanel.h"
@@ -77,7 +76,7 @@ udeDiemNhap_QD22::udeDiemNhap_QD22(const TreeChoice& choice)
   ApDungQuyenNhap();
   QString unit = isGroup(owner_) ? owner_.left(kCourseUnitCode) : unitInKey(choice.unit);
   // A teacher often has a single unit in a class.
-  if (const ui::ComboItems units = withoutBlanks(cboHocPhan_->items()); unit.isEmpty() && units.size() == 1)
+  if (const ui::ComboItems units = cboHocPhan_->items(); unit.isEmpty() && units.size() == 1)
     unit = unitInKey(units.first().key);
   if (!unit.isEmpty())
     safely([&] { chooseUnit(unit); });

@@ -79,6 +79,7 @@ QColor progressColour(double percent) {
 
 // clang-format off
 const ToolOf<udeKehoach> udeKehoach::kTools[] = {
+    {"doclai",     "Đọc lại dữ liệu",                          "refresh", Right::None,   &udeKehoach::load},
     {"open",       "Mở kế hoạch Hiện tại theo môn",            "list",    Right::None,   &udeKehoach::open<By::Unit>},
     {"openlop",    "Mở kế hoạch Hiện tại theo lớp",            "class",   Right::None,   &udeKehoach::open<By::Class>},
     {"openHTMon",  "Mở kế hoạch Hoàn thành theo môn",          "check",   Right::None,   &udeKehoach::open<By::Unit, true>, true},

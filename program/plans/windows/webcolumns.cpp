@@ -31,7 +31,7 @@ const grid::Column kColumns[] = {
     {"Lop",    "Tên lớp",        230, Cell::Text,   Locked},
     {"magv",   "Mã GV",          62,  Cell::Text,   Locked},
     {"GV",     "Tên giảng viên", 150, Cell::Text,   Locked},
-    {"ChucVu", "Chức vụ",        90,  Cell::Text,   Locked},
+    {"ChucVu", "Chức vụ",        105, Cell::Text,   Locked},
     {"LT",     "Số giờ LT",      45,  Cell::Number, Locked},
     {"TH",     "Số giờ TH",      45,  Cell::Number, Locked},
     {"SoSV",   "Số Sinh viên",   45,  Cell::Number, Locked},
@@ -75,7 +75,7 @@ const ToolOf<udeKeHoach_view> udeKeHoach_view::kTools[] = {
     {"open",  "Đọc dữ liệu theo học phần", "refresh", Right::None, &udeKeHoach_view::open<false>},
     {"open1", "Đọc dữ liệu theo lớp",      "class", Right::None, &udeKeHoach_view::open<true>},
     {"save",  "Lưu thông tin thay đổi",    "save",  Right::Edit, &udeKeHoach_view::savePublished, true},
-    {"help",  "Hướng dẫn",                 "help",  Right::None, &udeKeHoach_view::help, true},
+    {"help",  "Trợ giúp",                  "help",  Right::None, &udeKeHoach_view::help, true},
 };
 // clang-format on
 

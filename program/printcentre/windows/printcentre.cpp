@@ -139,7 +139,7 @@ QLayout* udeListReport::makeButtons() {
     return button;
   };
   add("Làm mới", "refresh", "", [this] { setTarget(target_); });
-  add("Thu nhỏ", "up", "Thu nhỏ danh sách", [this] { fold(true); });
+  add("Thu nhỏ", "eye-off", "Thu nhỏ danh sách", [this] { fold(true); });
   line->addStretch();
   layout_ = add("Tùy chọn", "settings", "", [this] { openLayout(); });
   add("&Lưu", "save", "Lưu định dạng", [this] { luuIn(); });
@@ -186,9 +186,8 @@ void udeListReport::setTarget(const Target& target) {
   common_->showOptions(offered::always(), target_);
 
   // The empty entry takes a chosen unit away again.
-  ui::ComboItems units =
+  const ui::ComboItems units =
       target_.classCode().isEmpty() ? ui::ComboItems() : LoadHocPhanLop(target_.classCode());
-  units.removeIf([](const ui::ComboItem& one) { return one.key.trimmed().isEmpty(); });
   units_->setItems(ui::ComboItems(1) + units);
   units_->setHeader(unitListCaptions(target_.classCode()));
   units_->selectKey(unit);

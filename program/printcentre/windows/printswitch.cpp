@@ -15,6 +15,7 @@
 #include "reportlib/core/clsreport.h"
 #include "system/numberformat.h"
 #include "widgets/dialogs.h"
+#include "widgets/progress.h"
 
 namespace printcentre {
 namespace {
@@ -64,17 +65,22 @@ class Print : public Job {
   QString handbookUnit() const { return chosenUnit("Chọn môn để in và học kỳ để in", true); }
   QString credits() const { return QString::number(GetHocPhanInfo(unit).credits); }
 
-  /// A list may hold students of several cohorts and levels. Each run of students for whom `kindOf` says the
-  /// same is printed by itself; the pages keep their order.
-  Printout inRuns(const std::function<int(const QString& student)>& kindOf,
+  /// A list may hold students of several cohorts and levels. Those for whom `kindOf` says the same are
+  /// printed together, in the list's order, so that what their form needs is read once.
+  Printout byKind(const std::function<int(const QString& student)>& kindOf,
                   const std::function<Printout(const QString& codes, int kind)>& print) const {
-    const QStringList all = codes().split(',');
+    QList<int> kinds;
+    QHash<int, QStringList> members;
+    for (const QString& student : codes().split(',')) {
+      const int kind = kindOf(student);
+      if (!kinds.contains(kind)) kinds += kind;
+      members[kind] += student;
+    }
+    ui::Progress progress(kinds.size());
     std::optional<Printout> whole;
-    for (auto first = all.begin(); first != all.end();) {
-      const int kind = kindOf(*first);
-      const auto end =
-          std::find_if(first, all.end(), [&](const QString& code) { return kindOf(code) != kind; });
-      const Printout run = print(QStringList(std::exchange(first, end), end).join(','), kind);
+    for (const int kind : kinds) {
+      const Printout run = print(members[kind].join(','), kind);
+      progress.step();
       if (whole) {
         whole->document.append(run.document);
         whole->remarks += run.remarks;
@@ -107,7 +113,7 @@ Printout transcript(P p, const Transcript& model) {
 
 Printout transcript(P p, bool (*takesFirst)(const QString&), const Transcript& first,
                     const Transcript& other) {
-  return p.inRuns(takesFirst, [&](const QString& codes, bool isFirst) {
+  return p.byKind(takesFirst, [&](const QString& codes, bool isFirst) {
     return (isFirst ? first : other)(codes, p.period(), !p.isTicked(kWithoutConduct));
   });
 }
@@ -171,13 +177,13 @@ Printout bilingualTranscript(P p) {
 }
 
 Printout firstCertificate(P p) {
-  return p.inRuns(isCollege, [](const QString& codes, bool college) {
+  return p.byKind(isCollege, [](const QString& codes, bool college) {
     return college ? library.InCNTN_DHCD(codes) : library.InCNTN_TC(codes);
   });
 }
 
 Printout conductOfTerm(P p, const ConductSheet& sheet) {
-  return p.inRuns([&](const QString& student) { return p.termOf(student); },
+  return p.byKind([&](const QString& student) { return p.termOf(student); },
                   [&](const QString& codes, int term) { return sheet(codes, term, p.isTicked(kBlankForm)); });
 }
 

@@ -119,8 +119,12 @@ udeLuuTru::udeLuuTru(const TreeChoice& choice)
 }
 
 void udeLuuTru::choose(const TreeChoice& choice) {
-  if (choice.code.size() < kMajorCode) return;
-  majors_->selectKey(choice.code.left(kMajorCode));
+  if (choice.code.size() >= kMajorCode)
+    majors_->selectKey(choice.code.left(kMajorCode));
+  else if (major_.key.isEmpty())
+    majors_->setCurrentIndex(0);
+  else
+    return;
   followBoxes();
 }
 

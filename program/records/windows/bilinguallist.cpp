@@ -21,7 +21,7 @@ const QList<grid::Column> kColumns = {
     {"Hoten",    "Họ Tên",            160, Cell::Text, MaxLength(250)},
     {"ngaysinh", "Ngày sinh",         95,  Cell::Text, MaxLength(50)},
     {"Noisinh",  "Nơi sinh",          110, Cell::Text, MaxLength(250)},
-    {"DiaChi",   "Địa chỉ",           400, Cell::Text, MaxLength(250)},
+    {"DiaChi",   "Địa chỉ",           460, Cell::Text, MaxLength(250)},
     {"SoCMND",   "Số CMND",           105, Cell::Text, grid::Locked},
     {"ngayCap",  "Ngày cấp",          85,  Cell::Text, MaxLength(50)},
     {"NoiCap",   "Nơi cấp",           110, Cell::Text, MaxLength(250)},

@@ -409,6 +409,7 @@ void TT_ThucTap::PrintCompanyList() {
   QStringList codes;
   for (int row = 1; row <= interns_->rowCount(); ++row)
     if (interns_->isRowVisible(row)) codes += interns_->rowKey(row);
+  codes.removeDuplicates();  // who went a second time has two rows
   if (codes.isEmpty()) return ShowInfoMsg("Không xác định được danh sách để in");
   (new InChung({.vKey = "TT_ThucTap", .VlistMaHs = codes}, this))->show();
 }

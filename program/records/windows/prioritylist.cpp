@@ -29,7 +29,7 @@ const QList<grid::Column> kFirstColumns = {
     {"Hoten",    "Họ Tên",    145, Cell::Text, Locked},
     {"ngaysinh", "Ngày sinh", 80,  Cell::Text, Locked, grid::Centred},
     {"NoiSinh",  "Nơi sinh",  100, Cell::Text, Locked},
-    {"DoiTuong", "Đối tượng", 155, Cell::Text, Locked},
+    {"DoiTuong", "Đối tượng", 195, Cell::Text, Locked},
 };
 const QList<grid::Column> kLastColumns = {
     {"sotien", "Số tiền Miễn giảm", 90,  Cell::Number, Locked, grid::Format("### ### ### ###")},

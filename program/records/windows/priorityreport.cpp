@@ -58,7 +58,7 @@ void udeUuTien::load() {
 
   QList<grid::Column> columns{{"NoiSinh", "Nơi sinh", 100}};
   for (int term = first; term <= last; ++term)
-    columns.emplaceBack(termColumn(term), QString("Học kỳ %1").arg(term), 85);
+    columns.emplaceBack(termColumn(term), QString("Học kỳ %1").arg(term), 145);
   columns.emplaceBack("mg", "Miển giảm", 95, Cell::Number, grid::Format("### ### ### ###"),
                       grid::Back(255, 223, 192));
   columns.emplaceBack("GH", "Ghi chú", 110);

@@ -49,7 +49,7 @@ const ToolOf<udeListHosoGV> udeListHosoGV::kTools[] = {
     {"save",       "Lưu danh sách hồ sơ",                          "save",    Right::Edit,   &udeListHosoGV::saveList, true},
     {"up",         "Chuyển vị trí hồ sơ lên trên",                 "up",      Right::Edit,   &udeListHosoGV::moveUp, true},
     {"down",       "Chuyển vị trí hồ sơ xuống dưới",               "down",    Right::Edit,   &udeListHosoGV::moveDown},
-    {"sort",       "Sắp xếp thứ tự họ tên theo bảng chữ cái",      "list",    Right::Edit,   &udeListHosoGV::sortByName},
+    {"sort",       "Sắp xếp thứ tự họ tên theo bảng chữ cái",      "sort",    Right::Edit,   &udeListHosoGV::sortByName},
     {"clipsel",    "Chọn hồ sơ vào Clipboard",                     "user",    Right::Print,  &udeListHosoGV::clipSelected, true},
     {"clipselall", "Chọn tất cả hồ sơ vào Clipboard",              "users",   Right::Print,  &udeListHosoGV::clipAll},
     {"clipmove",   "Chuyển hồ sơ trong Clipboard vào bộ phận này", "swap",    kRecode,       &udeListHosoGV::moveClipboardHere},

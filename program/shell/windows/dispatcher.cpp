@@ -106,6 +106,7 @@ void Dispatcher::open(const Command& command, const TreeChoice& choice) {
 
   if (auto* open = area_.window()->findChild<QWidget*>(command.key, Qt::FindDirectChildrenOnly);
       open && (command.opens == Opens::Floating || !open->close())) {
+    open->show();  // it may have made way for a preview
     open->raise();
     open->activateWindow();
     if (command.opens == Opens::Floating) handOver(choice, *open);

@@ -5,6 +5,7 @@
 #include "program/common/codes.h"
 #include "program/common/lookups/choices.h"
 #include "program/common/messages.h"
+#include "program/transcripts/classsheet.h"
 #include "system/clock.h"
 
 using namespace statistics;
@@ -62,6 +63,13 @@ void ClassificationWindow::takeClass() {
   mode_->selectNumber(code[9].digitValue());
 }
 
+bool ClassificationWindow::takeClassAndTerm() {
+  const QString code = chosenNode().code;
+  if (code.size() != kClassCode) return false;
+  takeClass();
+  return stretch_->selectText(Stretch{Stretch::Kind::Term, transcripts::latestMarkedTerm(code)}.caption());
+}
+
 void ClassificationWindow::printList() { print(*grid_); }
 
 void ClassificationWindow::recompute() {
@@ -94,7 +102,8 @@ udeRepKhaGioi::udeRepKhaGioi()
               {"", byMajor_},
               {"", reviewed_}});
   connect(byMajor_, &QCheckBox::clicked, this, [this] { safely([&] { count(); }); });
-  grid_->setTitle("Chọn học kỳ, rồi bấm \"Đọc danh sách thống kê\"");
+  showTable(*grid_, {"Chọn học kỳ, rồi bấm \"Đọc danh sách thống kê\""});
+  if (takeClassAndTerm()) count();
 }
 
 void udeRepKhaGioi::load() {
@@ -122,6 +131,7 @@ udeDSKhaGioi::udeDSKhaGioi()
   addChoices(
       {{"Học kỳ:", stretch_}, {"Khóa:", cohort_}, {"Cấp ĐT:", level_}, {"Hệ", mode_}, {"Loại", label_}});
   showTable(*grid_, {"Chọn học kỳ và cấp đào tạo, rồi bấm \"Đọc dữ liệu theo lớp\"", standingColumns()});
+  if (takeClassAndTerm()) DocDSKhaGioi();
 }
 
 void udeDSKhaGioi::DocDSKhaGioi() {

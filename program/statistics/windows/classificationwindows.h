@@ -17,6 +17,8 @@ class ClassificationWindow : public StatisticsWindow {
   statistics::Intake intake() const;
   /// Sets the boxes to the class that is chosen in the tree.
   void takeClass();
+  /// Also the period, to its latest term with marks. False when there is no such class or term.
+  bool takeClassAndTerm();
   void printList();
   void recompute();
 

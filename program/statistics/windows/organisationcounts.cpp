@@ -8,6 +8,7 @@ using namespace statistics;
 
 template <bool detailed>
 void udeTK_NganhLop::countStudents() {
+  shown_ = &udeTK_NganhLop::countStudents<detailed>;
   showTable(*grid_,
             ThongKeSinhVien(chosenNode().code,
                             byYear_->isChecked() ? Grouping::ByYear : Grouping::ByCohortName, detailed));
@@ -15,15 +16,17 @@ void udeTK_NganhLop::countStudents() {
 
 template <bool detailed>
 void udeTK_NganhLop::countStaff() {
+  shown_ = &udeTK_NganhLop::countStaff<detailed>;
   showTable(*grid_, ThongKeGiaoVien(detailed));
 }
 
 // clang-format off
 const ToolOf<udeTK_NganhLop> udeTK_NganhLop::kTools[] = {
-    {"open",    "Thống kê danh sách sinh viên",     "chart", Right::None, &udeTK_NganhLop::countStudents<false>},
-    {"open1",   "Xem chi tiết danh sách sinh viên", "class", Right::None, &udeTK_NganhLop::countStudents<true>, true},
-    {"gvopen",  "Thống kê danh sách giáo viên",     "unit",  Right::None, &udeTK_NganhLop::countStaff<false>, true},
-    {"gvopen1", "Xem chi tiết danh sách giáo viên", "users", Right::None, &udeTK_NganhLop::countStaff<true>, true},
+    {"doclai",  "Đọc lại dữ liệu",                  "refresh", Right::None, &udeTK_NganhLop::countAgain},
+    {"open",    "Thống kê danh sách sinh viên",     "chart",   Right::None, &udeTK_NganhLop::countStudents<false>},
+    {"open1",   "Xem chi tiết danh sách sinh viên", "class",   Right::None, &udeTK_NganhLop::countStudents<true>, true},
+    {"gvopen",  "Thống kê danh sách giáo viên",     "unit",    Right::None, &udeTK_NganhLop::countStaff<false>, true},
+    {"gvopen1", "Xem chi tiết danh sách giáo viên", "users",   Right::None, &udeTK_NganhLop::countStaff<true>, true},
 };
 // clang-format on
 

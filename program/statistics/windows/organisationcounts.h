@@ -15,7 +15,9 @@ class udeTK_NganhLop : public StatisticsWindow {
   void countStudents();
   template <bool detailed>
   void countStaff();
+  void countAgain() { (this->*shown_)(); }
 
+  void (udeTK_NganhLop::*shown_)() = nullptr;
   grid::Grid* grid_;
   QRadioButton* byYear_;
 };

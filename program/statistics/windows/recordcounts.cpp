@@ -14,10 +14,10 @@ using namespace statistics;
 
 // clang-format off
 const ToolOf<udeTK_Hoso> udeTK_Hoso::kTools[] = {
-    {"In",         "Lọc dữ liệu",                     "filter", Right::Print, &udeTK_Hoso::count},
-    {"Chitiet",    "Xem chi tiết",                    "eye",    Right::None,  &udeTK_Hoso::ShowDetail, true},
-    {"clipsel",    "Chọn hồ sơ vào Clipboard",        "user",   Right::Print, &udeTK_Hoso::clipSelected},
-    {"clipselall", "Chọn tất cả hồ sơ vào Clipboard", "users",  Right::Print, &udeTK_Hoso::clipAll},
+    {"In",         "Lọc dữ liệu",                     "refresh", Right::Print, &udeTK_Hoso::count},
+    {"Chitiet",    "Xem chi tiết",                    "eye",     Right::None,  &udeTK_Hoso::ShowDetail, true},
+    {"clipsel",    "Chọn hồ sơ vào Clipboard",        "user",    Right::Print, &udeTK_Hoso::clipSelected},
+    {"clipselall", "Chọn tất cả hồ sơ vào Clipboard", "users",   Right::Print, &udeTK_Hoso::clipAll},
 };
 // clang-format on
 
@@ -68,6 +68,7 @@ void udeTK_Hoso::setPersons(Persons persons) {
   cohort_->setEnabled(persons != Persons::Staff);
   showTable(*counts_, {kTitle});
   showTable(*details_, detailTable(kTitle));
+  if (field_->selectKey("GioiTinh")) count();
 }
 
 void udeTK_Hoso::count() {

@@ -28,7 +28,7 @@ using grid::Cell;
 const ToolOf<udeThongke> udeThongke::kTools[] = {
     {"in",        "In Mẫu biểu",               "print",  Right::Print,  &udeThongke::printForms},
     {"dotim",     "Dò tìm lớp/đơn vị quản lý", "tree",   Right::Print,  &udeThongke::findInTree, true},
-    {"clip",      "Danh sách Clipboard",       "list",   Right::Print,  &udeThongke::ShowClipList, true},
+    {"clip",      "Danh sách Clipboard",       "paste",  Right::Print,  &udeThongke::ShowClipList, true},
     {"delall",    "Xóa tất cả Clipboard",      "clear",  Right::Delete, &udeThongke::removeFromClipboard},
     {"toclipd",   "Chọn vào Clipboard",        "user",   Right::Print,  &udeThongke::clipCurrent, true},
     {"toclipall", "Chọn tất cả vào Clipboard", "users",  Right::Print,  &udeThongke::clipAll},

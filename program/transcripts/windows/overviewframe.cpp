@@ -88,7 +88,7 @@ void OverviewFrame::showLatestTerm() {
 
 void OverviewFrame::choosePeriod() {
   periodChanged();
-  if (may(Right::Print)) Loaddiem();
+  may(Right::Print) ? Loaddiem() : grid_->setTitle("Bạn không có quyền xem.");
 }
 
 std::optional<Period> OverviewFrame::chosenPeriod() const { return periodIn(*cboHK_); }
@@ -186,7 +186,11 @@ void OverviewFrame::exportSheet() {
 
 void OverviewFrame::printSheet() {
   requireSheet();
-  rptSheet paper(*grid_, shape(), printOptions());
+  SheetShape sheet = shape();
+  if (sheet.titles.isEmpty() && sheet.firstHeading == 1)  // else nothing on the paper says whose it is
+    sheet.titles << QString(kind_.caption).toUpper() + " - " + GetThongTinLop(class_).name + " - " +
+                        cboHK_->current().text.trimmed();
+  rptSheet paper(*grid_, sheet, printOptions());
   paper.title = windowTitle();
   ShowPrintout({paper.run()});
 }

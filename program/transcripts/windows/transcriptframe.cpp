@@ -136,7 +136,7 @@ void TranscriptFrame::choosePeriod() {
   heading_->clear();
   decisions_->hide();
   periodChanged();
-  if (!may(readingRight())) return;
+  if (!may(readingRight())) return heading_->setText("Bạn không có quyền xem.");
   const bool leafing = cboHK_->hasFocus();
   LoaddiemTHCN();
   if (leafing) cboHK_->setFocus();

@@ -35,10 +35,14 @@ void upgrade::addCommands(CommandRegistry& registry) {
                 .opens = Opens::Floating,
                 .rights = Right::Edit,
                 .icon = "mark",
-                .window = [](const TreeChoice& choice) { return new udeCapNhat(choice); }});
+                .window = [](const TreeChoice& choice) {
+                  auto* window = new udeCapNhat(choice);
+                  window->DoToolBar("xem");
+                  return window;
+                }});
   registry.add({.key = "ql_tdonline",
                 .caption = "Cập nhật điểm nhập online",
-                .opens = Opens::Floating,
+                .opens = Opens::Anew,
                 .icon = "mark",
                 .window = [](const TreeChoice&) {
                   auto* window = new udeCapNhat({});

@@ -17,9 +17,11 @@
 #include "program/common/settings.h"
 #include "program/common/texts/dates.h"
 #include "program/common/windows/gridhelpers.h"
+#include "program/plans/planheads.h"
 #include "program/upgrade/birthdates.h"
 #include "program/upgrade/lessonplans.h"
 #include "program/upgrade/markcleanup.h"
+#include "system/clock.h"
 #include "widgets/progress.h"
 
 using grid::Cell;
@@ -68,13 +70,14 @@ QString shortened(const QStringList& lines) {
 const ToolOf<udeCapNhat> udeCapNhat::kTools[] = {
     {"xem",      "Xem",          "refresh", Right::None, &udeCapNhat::showList},
     {"chon",     "Chọn all",     "check",   Right::None, &udeCapNhat::tickAll,   true},
-    {"bochon",   "Bỏ chọn all",  "clear", Right::None, &udeCapNhat::untickAll},
+    {"bochon",   "Bỏ chọn all",  "clear",   Right::None, &udeCapNhat::untickAll},
     {"capnhat",  "Cập nhật",     "save",    Right::Edit, &udeCapNhat::recompute, true},
+    {"xong",     "Xong",         "close",   Right::None, &udeCapNhat::finish},
 };
 const ToolOf<udeCapNhat> udeCapNhat::kAdminTools[] = {
-    {"xoarac",   "Xóa rác",        "delete", Right::None, &udeCapNhat::XoadienNienChe, true},
-    {"ngaysinh", "Fix Ngày sinh",  "edit",   Right::None, &udeCapNhat::fixBirthDates},
-    {"baigiang", "Nhan Bai giang", "copy",   Right::None, &udeCapNhat::NhanBiaGiang},
+    {"xoarac",   "Xóa rác",        "database", Right::None, &udeCapNhat::XoadienNienChe, true},
+    {"ngaysinh", "Fix Ngày sinh",  "edit",     Right::None, &udeCapNhat::fixBirthDates},
+    {"baigiang", "Nhan Bai giang", "copy",     Right::None, &udeCapNhat::NhanBiaGiang},
 };
 // clang-format on
 
@@ -108,8 +111,8 @@ QWidget* udeCapNhat::makeChoices() {
 
   plans_ = new ui::ComboList;
   plans_->setItems(FillKeHoach());
-  if (!plans_->selectKey(iniFile().read("Option", "kehoach")) && !plans_->items().isEmpty())
-    plans_->selectKey(plans_->items().first().key);
+  if (!plans_->selectKey(iniFile().read("Option", "kehoach")))
+    plans_->selectKey(plans::planAt(sys::today()).code);
 
   lists_ = new QButtonGroup(this);
   for (const ListKind& kind : kLists) {
@@ -206,7 +209,7 @@ void udeCapNhat::show(const upgrade::ClassUnitList& list) {
       grid_->setCode(row, "STT", item.unit);
       QString text = QString("%1.%2").arg(number).arg(++numberInGroup);
       if (!item.enteredAt.isEmpty()) text += "    (" + item.enteredAt + ')';
-      grid_->setText(row, "HP", text);
+      grid_->setCell(row, "HP", text, item.enteredAt);
       grid_->setText(row, "Ten", item.caption);
       grid_->setChecked(row, "Loai", item.ticked);
     }
@@ -232,7 +235,8 @@ void udeCapNhat::recompute() {
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     if (grid_->rowLevel(row) == grid::Heading) continue;
     if (!grid_->isChecked(row, "Loai")) {
-      all = false;
+      // An entry without a readable time is offered every time anyway.
+      all = all && !DateFromText(grid_->code(row, "HP")).isValid();
       continue;
     }
     QList<int>& rows = rowsOfClass[grid_->rowKey(row)];

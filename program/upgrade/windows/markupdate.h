@@ -28,6 +28,7 @@ class udeCapNhat : public ChildWindow {
   void showList();
   void show(const upgrade::ClassUnitList& list);
   void recompute();
+  void finish() { close(); }
   void tickAll();
   void untickAll();
   void tick(bool on);

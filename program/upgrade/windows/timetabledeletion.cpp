@@ -5,6 +5,7 @@
 #include <QLabel>
 
 #include "program/common/audit.h"
+#include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
 #include "program/upgrade/timetableremoval.h"
@@ -29,23 +30,31 @@ ui::ComboItems unitItems(const QString& classCode) {
 
 // clang-format off
 const ToolOf<ChiNhanh> ChiNhanh::kTools[] = {
-    {"xoa",  "Xóa",  "delete", Right::None, &ChiNhanh::remove},
-    {"xong", "Xong", "close",  Right::None, &ChiNhanh::finish},
+    {"doc",  "Đọc môn học của lớp", "refresh", Right::None, &ChiNhanh::readChosenClass},
+    {"xoa",  "Xóa",                 "delete",  Right::None, &ChiNhanh::remove},
+    {"xong", "Xong",                "close",   Right::None, &ChiNhanh::finish},
 };
 // clang-format on
 
-ChiNhanh::ChiNhanh(const TreeChoice& choice) : ChildWindow("Du lieu TKB", Right::None), choice_(choice) {
+ChiNhanh::ChiNhanh(const TreeChoice& choice) : ChildWindow("Du lieu TKB", Right::None) {
   setTools(kTools);
   auto* content = new QWidget;
   auto* layout = new QFormLayout(content);
-  layout->addRow("Lớp:", new QLabel(choice_.name));
+  layout->addRow("Lớp:", class_ = new QLabel);
   units_ = new ui::ComboList;
-  units_->setItems(unitItems(choice_.code));
   layout->addRow("Danh mục học phần:", units_);
   withPlans_ = new QCheckBox("Xóa kế hoạch đào tạo");
   layout->addRow({}, withPlans_);
   setContent(content);
+  choose(choice);
   resize(460, 180);
+}
+
+void ChiNhanh::choose(const TreeChoice& choice) {
+  if (kindOf(choice.code) != CodeKind::Class) throw Refusal("Chọn một lớ trên cây tổ chức.");
+  units_->setItems(unitItems(choice.code));
+  choice_ = choice;
+  class_->setText(choice_.name);
 }
 
 void ChiNhanh::remove() {

@@ -9,6 +9,7 @@
 #include "program/common/session.h"
 #include "program/common/texts/classtexts.h"
 #include "program/grades/markentry.h"
+#include "program/plans/planchoices.h"
 #include "reportlib/certificates/certificate.h"
 #include "reportlib/certificates/lists/examnotes.h"
 #include "reportlib/certificates/lists/list.h"
@@ -244,7 +245,8 @@ QString teachingLine(const SchoolClass& group) {
   if (!group.teacher.trimmed().isEmpty()) parts << "Giảng viên: " + GetHoTenGV(group.teacher);
   if (group.begins.isValid()) parts << "Ngày bắt đầu: " + dateText(group.begins);
   if (group.ends.isValid()) parts << "Ngày kết thúc: " + dateText(group.ends);
-  if (!group.schedule.isEmpty()) parts << "Lịch học: " + group.schedule;
+  if (const QString named = plans::GetLichHocText(group.schedule); !group.schedule.isEmpty())
+    parts << "Lịch học: " + (named.isEmpty() ? group.schedule : named);
   if (!parts.isEmpty()) return parts.join(" - ");
   return "Giảng viên: " + dots(38) + "- Ngày bắt đầu: " + dots(23) + " - Ngày kết thúc: " + dots(23);
 }
@@ -256,7 +258,7 @@ Printout rpt_DiemDanh(QString VstrCode, QString, QString, bool, int SoDongTrong,
   const SchoolClass group = GetThongTinLop(students.codes.value(0));
   List list;
   list.title = "BẢNG ĐIỂM DANH";
-  if (!MonThi.isEmpty()) list.lines << tenMonThi + GetHocPhanInfo(MonThi).name;
+  if (!MonThi.isEmpty()) list.lines << tenMonThi.trimmed() + u' ' + GetHocPhanInfo(MonThi).name;
   if (!group.code.isEmpty())
     list.lines << "Lớp: " + group.name + " - " + GetTenNganh(group.code) + " - " + group.cohort;
   list.lines << teachingLine(group);

@@ -8,6 +8,7 @@
 #include "program/common/texts/classtexts.h"
 #include "program/grades/markentry.h"
 #include "reportlib/core/students.h"
+#include "widgets/progress.h"
 
 namespace kit {
 namespace {
@@ -38,11 +39,14 @@ class Run : public report::Report {
  protected:
   bool fetch() override {
     if (pages_.empty()) {
+      drawing_.reset();
       if (codes_.isEmpty()) return false;
       Sheet sheet(page.printableHeight());
       write_(sheet, codes_.takeFirst());
       pages_ = sheet.takePages();
+      drawing_.emplace(pages_.size());
     }
+    drawing_->step();
     detail().clear();
     for (const auto& control : pages_.front().controls()) detail().add(std::move(*control));
     pages_.pop_front();
@@ -53,6 +57,7 @@ class Run : public report::Report {
   QStringList codes_;
   const Write write_;
   std::deque<Block> pages_;
+  std::optional<ui::Progress> drawing_;
 };
 
 }  // namespace
@@ -80,12 +85,15 @@ QString Student::schoolYear(int year) const { return GetNamHocFromMaLop(code, 2 
 
 Printout printStudents(const QString& VstrCode, const std::function<StudentPaper&(const QString&)>& paperOf) {
   const QStringList asked = codesOf(VstrCode);
+  ui::Progress progress(asked.size() + 2, "Lập trang in");
   const StudentRecords records(asked);
+  progress.step();
   QStringList codes;  // as the records spell them
   for (const QString& code : asked)
     if (const auto record = records.find(code)) codes << record->text("mahs").trimmed();
   const grades::MarkBook book = grades::loadMarks(codes);
   const QSet<QString> hidden = hiddenGraduations();
+  progress.step();
 
   QList<std::pair<StudentPaper*, QStringList>> runs;
   QHash<StudentPaper*, QStringList> readers;
@@ -106,6 +114,7 @@ Printout printStudents(const QString& VstrCode, const std::function<StudentPaper
           if (!marks) throw std::runtime_error(("Không đọc được điểm của " + code).toStdString());
           paper.InKetQua1SV(sheet,
                             Student(*records.find(code), *marks, !hidden.contains(code.left(kClassCode))));
+          progress.step();
         }).run();
     if (printout.document.pageCount() == 0)
       printout.document = pages;
@@ -121,7 +130,11 @@ Printout printStudents(const QString& VstrCode, StudentPaper&& paper) {
 
 Printout printSheet(const report::PageSetup& page, const QString& title,
                     const std::function<void(Sheet&)>& write) {
-  return {Run(page, title, {QString()}, [&](Sheet& sheet, const QString&) { write(sheet); }).run()};
+  ui::Progress progress(2, "Lập trang in");  // it is written, then its pages are drawn
+  return {Run(page, title, {QString()}, [&](Sheet& sheet, const QString&) {
+            write(sheet);
+            progress.step();
+          }).run()};
 }
 
 }  // namespace kit

@@ -1,4 +1,5 @@
 #include "reportlib/core/kit/tables.h"
+#include "widgets/progress.h"
 
 #include <numeric>
 
@@ -17,7 +18,8 @@ class Ruling {
  public:
   Ruling(const Table& table, const QList<Side>& sides) : table_(table) {
     for (const Side& side : sides) titles_ << side.title;
-    for (qsizetype i = 0; i < sides[0].rows.size(); ++i) {
+    ui::Progress progress(sides[0].rows.size());
+    for (qsizetype i = 0; i < sides[0].rows.size(); ++i, progress.step()) {
       Band& band = bands_.emplace_back(Band{{}, table.rowHeight});
       for (int side = 0; side < sides.size(); ++side) {
         addCells(band, sides[side].rows[i], leftOf(side));
@@ -220,10 +222,13 @@ Block tableBlock(const Table& table, const Rows& rows) {
 
 void addHalves(Sheet& sheet, const Table& table, Rows rows, const Rows& last, int kept) {
   for (;;) {
-    Ruling rest = halved(table, rows, last);
+    const qsizetype room = sheet.room() / std::max(1, table.rowHeight);
     // A full page is read down its left and then its right half, and leaves something for the next.
-    qsizetype lines = std::min<qsizetype>((rows.size() - 1) / 2, sheet.room() / std::max(1, table.rowHeight));
-    if (rest.height() + kept <= sheet.room() || lines < 1) return rest.addTo(sheet, kept);
+    qsizetype lines = std::min<qsizetype>((rows.size() - 1) / 2, room);
+    if (rows.size() <= 2 * room || lines < 1) {  // else the rest isn't worth measuring
+      Ruling rest = halved(table, rows, last);
+      if (rest.height() + kept <= sheet.room() || lines < 1) return rest.addTo(sheet, kept);
+    }
     while (lines > 1 && halved(table, rows.first(2 * lines), {}).height() > sheet.room()) --lines;
     halved(table, rows.first(2 * lines), {}).addTo(sheet, 0);
     rows.remove(0, 2 * lines);

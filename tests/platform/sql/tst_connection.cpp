@@ -161,6 +161,19 @@ class TestConnection : public QObject {
     EXPECT_ERROR(sql::scriptOf({&lacking, 1}), Failed);
   }
 
+  void nullsFitColumnsOfAnyType() {
+    const sql::Command update = sql::withNullsWritten(
+        {"update a set anh = ?, b = coalesce(?, ?), c = '?' where d = ?", {nullptr, nullptr, nullptr, 4}});
+    QCOMPARE(update.sql, "update a set anh = null, b = coalesce(?, ?), c = '?' where d = ?");
+    QCOMPARE(update.params, Params({nullptr, nullptr, 4}));
+
+    const QString insert = "insert into a (b, anh) values (?, ?)";
+    const sql::Command script =
+        sql::scriptOf(std::vector<sql::Command>{{insert, {1, nullptr}}, {insert, {nullptr, 2}}});
+    QVERIFY(script.sql.contains("values (?, null)") && script.sql.contains("values (null, ?)"));
+    QCOMPARE(script.params, Params({1, 2}));
+  }
+
   void lostConnections() {
     Server server;
     Connection connection({"server"},

@@ -68,16 +68,12 @@ class TestTree : public QObject {
     QCOMPARE(tree.currentNode()->caption, QString("Điện tử"));
   }
 
-  void ticksAndClicks() {
+  void clicks() {
     Tree tree;
-    tree.setTicks(true);
     tree.addNode({.key = "a", .caption = "A"});
-    tree.addNode({.key = "b", .caption = "B", .ticked = true});
-    QSignalSpy ticked(&tree, &Tree::nodeTicked), selected(&tree, &Tree::nodeSelected);
+    tree.addNode({.key = "b", .caption = "B"});
+    QSignalSpy selected(&tree, &Tree::nodeSelected);
     tree.select("a");
-    QTest::keyClick(&tree, Qt::Key_Space);
-    QCOMPARE(ticked.takeFirst(), QVariantList({"a", true}));
-    QCOMPARE(tree.tickedKeys(), QStringList({"a", "b"}));
 
     tree.resize(200, 200);
     tree.show();

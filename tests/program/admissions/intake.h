@@ -10,6 +10,7 @@
 #include "program/common/windows/commands.h"
 #include "tests/support/answers.h"
 #include "tests/support/grabs.h"
+#include "tests/support/pressing.h"
 #include "tests/support/smallschool.h"
 
 namespace intake {
@@ -54,12 +55,6 @@ inline QStringList shownTexts(const grid::Grid& grid, const char* column) {
   for (int row = 1; row <= grid.rowCount(); ++row)
     if (grid.isRowVisible(row)) texts += grid.shownText(row, column);
   return texts;
-}
-
-inline void press(QWidget& window, const QString& caption) {
-  for (QPushButton* button : window.findChildren<QPushButton*>())
-    if (button->text() == caption) return button->click();
-  QFAIL(qPrintable(caption));
 }
 
 inline void showAsOnScreen(QWidget& window) {

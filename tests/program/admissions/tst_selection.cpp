@@ -17,9 +17,6 @@ using namespace admissions;
 /// From the scores to the notice and the class.
 class Selection : public QObject {
   Q_OBJECT
-  static void tickAllBoxes(QWidget& list) {
-    for (QCheckBox* box : list.findChildren<QCheckBox*>()) box->setChecked(true);
-  }
   static void typeFormula(QWidget& list, const QString& text) {
     auto* box = list.findChild<QLineEdit*>("txtCongThuc");
     box->selectAll();
@@ -61,7 +58,6 @@ class Selection : public QObject {
     Answers answers;
     udeListHoSoSV_XT list(group);
     showAsOnScreen(list);
-    tickAllBoxes(list);
     list.grid().editCell(1, "DIEM4", "0,25");
     QCOMPARE(list.grid().text(1, "DIEMTONG"), "7.6");  // 0.3 twice
     list.findChild<QCheckBox*>("bmCheck7")->setChecked(false);
@@ -110,7 +106,6 @@ class Selection : public QObject {
     const TreeChoice group = scoredGroup();
     Answers answers;
     udeListHoSoSV_XT list(group), earlier(group);
-    tickAllBoxes(list);
     answers.expectError("vị trí 9: không có điểm [diem1]");
     typeFormula(list, "[DIEM1]+[diem1]");
     answers.expectError("không dùng được");

@@ -9,6 +9,7 @@
 #include "program/attendance/windows/conduct/rankcounts.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
+#include "report/preview.h"
 #include "system/machine.h"
 #include "tests/support/answers.h"
 #include "tests/support/choosing.h"
@@ -70,6 +71,19 @@ class Conduct : public QObject {
     useSmallSchool();
     db().exec("delete from udeLockRL");
     useClass("1010124A%");
+  }
+
+  void ranksAreCountedUnderThePrintedList() {
+    score(0, 65);
+    QString paper;
+    const QScopedValueRollback showing(ShowChildForm);
+    ShowChildForm = [&](QWidget* window) {
+      const report::Document& pages = static_cast<report::Preview*>(window)->document();
+      paper = pages.pageText(pages.pageCount() - 1).simplified();
+      delete window;
+    };
+    RL_NhapDiem(class_).DoToolBar("in");
+    QVERIFY2(paper.contains("Trung bình khá : 1|"), qPrintable(paper));
   }
 
   void everyWindowAgrees_data() {

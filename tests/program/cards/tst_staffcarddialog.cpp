@@ -1,6 +1,5 @@
 #include <QCheckBox>
 #include <QLineEdit>
-#include <QPushButton>
 #include <QTemporaryDir>
 
 #include "program/cards/staffcardoptions.h"
@@ -10,6 +9,7 @@
 #include "tests/support/answers.h"
 #include "tests/support/choosing.h"
 #include "tests/support/grabs.h"
+#include "tests/support/pressing.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
 
@@ -20,11 +20,6 @@ class TestStaffCardDialog : public QObject {
   QStringList previews_;
   const TreeChoice someone_{.staff = {"1010003"}};
 
-  static void press(QWidget& dialog, const QString& caption) {
-    for (QPushButton* button : dialog.findChildren<QPushButton*>())
-      if (button->text() == caption) return button->click();
-    QFAIL(qPrintable(caption));
-  }
   static QLineEdit& title(QWidget& dialog) { return *dialog.findChild<QLineEdit*>("txtTen"); }
 
  private slots:

@@ -86,7 +86,7 @@ void TestClasses::newClassTakesItsPlanFromTheCurriculum() {
   QCOMPARE(db().value("select count(*) from udeHocBong where Malop = ?", {code}).integer(), units);
   QCOMPARE(db().value("select count(*) from udeTKB where Malop = ? and Tuan is null", {code}).integer(),
            units);
-  QCOMPARE(LoadHocPhanLop(code, {.term = 1}).size() - 2,
+  QCOMPARE(LoadHocPhanLop(code, {.term = 1}).size(),
            db().value("select count(*) from udeNganh_HocPhan where manganh = ? and HocKy = 1", {kMajor})
                .integer());
 
@@ -118,8 +118,11 @@ void TestClasses::classGoesWholeOrNotAtAll() {
   QVERIFY(!planOf(kClass, catalog::loadClassPlan(kClass)[0].code).isEmpty());
 
   db().exec("delete from udeChiTietHP where left(mahs, 10) = ?", {kClass});
+  db().exec("insert into udeTKBCT (TkbID) select max(ID) from udeTKB where Malop = ?", {kClass});
   catalog::deleteClass(kClass);
   QCOMPARE(students(), 0);
+  QCOMPARE(db().value("select count(*) from udeTKBCT where TkbID not in (select ID from udeTKB)").integer(),
+           0);
   for (const char* table : {"udeLop", "udeHocBong", "udeTKB"})
     QCOMPARE(db().value(QString("select count(*) from %1 where Malop = ?").arg(table), {kClass}).integer(),
              0);
@@ -294,9 +297,8 @@ void TestClasses::teacherOfASubstituteIsOfferedIt() {
   const qint64 plan = db().insert("insert into udeTKB (Malop, mahp) values (?, ?)", {kClass, substitute});
   db().exec("insert into udeTKB_GV (makh, MaGV) values (?, ?)", {plan, gMaHs});
   const ui::ComboItems items = LoadHocPhanLop(kClass);
-  QCOMPARE(items.size(), 3);
+  QCOMPARE(items.size(), 1);
   QCOMPARE(unitInKey(items[0].key), substitute);
-  QVERIFY(items[1].text.isEmpty() && items[2].text.isEmpty());
 }
 
 QTEST_MAIN(TestClasses)

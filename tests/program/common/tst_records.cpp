@@ -7,8 +7,10 @@
 #include "program/common/persons/newcodes.h"
 #include "program/common/persons/persontables.h"
 #include "program/common/persons/recorddeletion.h"
+#include "program/common/persons/staffsettings.h"
 #include "program/common/persons/studentmoves.h"
 #include "program/common/persons/webpassword.h"
+#include "program/common/settings.h"
 #include "tests/support/smallschool.h"
 
 namespace {
@@ -219,13 +221,33 @@ class TestRecords : public QObject {
   void deletedStaffLeaveNoRights() {
     const QString clerk = GetMaHsByAccount("GIAOVU1");
     db().exec("insert into udeRights (mahs, menukey, quyen) values (?, 'phong', 2)", {clerk + "TKB"});
+    SetConfig("nhacviec" + clerk, "riêng");
     DeleteHoSoGV({clerk});
+    QCOMPARE(GetConfig("nhacviec" + clerk), QString());
     QVERIFY(rowsUnder(clerk).isEmpty() && rowsUnder(clerk + "TKB").isEmpty());
     QCOMPARE(PadBoPhanMa("101"), clerk);
     QCOMPARE(PadBoPhanMa("101", {clerk}) > clerk, true);
 
     QVERIFY_THROWS_EXCEPTION(std::runtime_error, DeleteHoSoGV({GetMaHsByAccount("ADMIN")}));
     QVERIFY(!GetMaHsByAccount("ADMIN").isEmpty());
+  }
+
+  void settingsFollowAStaffCode() {
+    const QString from = "1010077", to = "1020088";
+    const QStringList own{"%1pathanh", "QI%1", "udeKehoachbmCheck12%1", "clip%1udehososv3",
+                          "%1yeucau_listcanhbao%1"};
+    // A class, a course unit in somebody else's key and a week, whose codes read alike.
+    const QStringList others{"diemtn101" + from, from + "121khoa", "1010002InChung" + from, "Tuan" + from};
+    for (const QString& key : own) SetConfig(key.arg(from), from + "N501");
+    for (const QString& key : others) SetConfig(key, "x");
+    SetConfig("nhacviec" + to, "của người trước");
+
+    moveStaffSettings({{from, to}});
+    for (const QString& key : own)
+      QVERIFY2(GetConfig(key.arg(from)).isEmpty() && !GetConfig(key.arg(to)).isEmpty(), qPrintable(key));
+    QCOMPARE(GetConfig(own.last().arg(to)), to + "N501");
+    for (const QString& key : others) QCOMPARE(GetConfig(key), "x");
+    QCOMPARE(GetConfig("nhacviec" + to), QString());
   }
 
   void webPasswordsAreSetTogether() {

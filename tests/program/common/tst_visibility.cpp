@@ -68,10 +68,11 @@ class TestVisibility : public QObject {
     const QStringList all = studentsWhere({});
     const QString other =
         *std::ranges::find_if(all, [](const QString& code) { return !maySee(code.left(3)); });
-    const qint64 plan = db().insert("insert into udeTKB (idcode, Malop) values ('2025111', '1010001N01   ')");
+    const qint64 plan = db().insert("insert into udeTKB (idcode, Malop) values ('2025111', '10300012501  ')");
     db().exec("insert into udeTKB_GV (makh, MaGV) values (?, ?)", {plan, gMaHs});
-    db().exec("insert into udeLopHocPhanCT (mahs, MaLopHP) values (?, '1010001N01   ')", {other});
+    db().exec("insert into udeLopHocPhanCT (mahs, MaLopHP) values (?, '10300012501  ')", {other});
     QVERIFY(maySee(other) && !maySee(other.left(10)));
+    QVERIFY(maySee("10300012501") && !maySee("10300012502"));
     QVERIFY(studentsWhere(BuildHoSoFilter()).contains(other));
 
     db().exec("update udeLop set MaGV = ?, ketthuc = null where Malop = ?", {gMaHs, other.left(10)});

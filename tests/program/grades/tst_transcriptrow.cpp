@@ -106,7 +106,7 @@ class TestTranscriptRow : public QObject {
     QCOMPARE(text,
              "\nTổng số danh sách: 3; Tổng số xét: 2"
              "\nKết quả học tập: SL|Tỷ lệ    Kết quả rèn luyện : SL|Tỷ lệ    Kết quả tốt nghiệp:SL |Tỷ lệ"
-             "\nGiỏi           :  1| 50.0            Tốt       :  2|100.0       Giỏi           :  1| 50.0"
+             "\nGiỏi           :  1| 50.0       Tốt            :  2|100.0       Giỏi           :  1| 50.0"
              "\nKhá            :  1| 50.0" +
                  QString(32 + 25, ' '));
     QVERIFY(ThongKeXepLoai({}, {.academic = QStringList{"Giỏi"}}).endsWith("\nGiỏi           :  0|     "));

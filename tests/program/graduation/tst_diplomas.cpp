@@ -214,6 +214,8 @@ class Diplomas : public QObject {
     Answers answers;
     TN_ThietKePhoi designer;
     designer.show();
+    answers.give(true);
+    designer.DoToolBar("xoa");  // the blank that it opened on
     answers.expectError("Phải xác định loại in cần in");
     designer.DoToolBar("in");
     answers.give("Chứng chỉ");

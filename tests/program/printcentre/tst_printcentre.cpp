@@ -1,7 +1,6 @@
 #include <QCheckBox>
 #include <QLineEdit>
 #include <QPlainTextEdit>
-#include <QPushButton>
 #include <QSpinBox>
 #include <QTemporaryDir>
 #include <QtTest>
@@ -21,18 +20,13 @@
 #include "tests/support/choosing.h"
 #include "tests/support/grabs.h"
 #include "tests/support/pages.h"
+#include "tests/support/pressing.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
 
 using namespace printcentre;
 
 namespace {
-
-void press(QWidget& window, const QString& caption) {
-  for (QPushButton* button : window.findChildren<QPushButton*>())
-    if (button->text() == caption) return button->click();
-  QFAIL(qPrintable(caption));
-}
 
 void select(udeListReport& window, const QString& key) {
   const int row = window.catalogue().findRow(key);
@@ -295,6 +289,40 @@ class PrintCentre : public QObject {
     options.loadIn(offered::signers({}), {});
     options.set("NguoiKy", "Tôi");
     QVERIFY_THROWS_EXCEPTION(Refusal, options.luuIn());
+  }
+
+  void whatIsOfferedPrints_data() {
+    QTest::addColumn<QString>("account");
+    for (const char* account : {"GIAOVU1", "GV10103", "HIEUTRUONG"}) QTest::newRow(account) << account;
+  }
+  void whatIsOfferedPrints() {
+    QFETCH(QString, account);
+    const QString teacher = GetMaHsByAccount("GV10103");
+    const QString taught =
+        db().value("select min(Malop) from udeTKB where MaGV = ? and len(Malop) = 10 and hoanthanh = 0",
+                   {teacher})
+            .text();
+    const QString sitting = db().value("select min(mahs) from udeKhoaThiCT where mahs like '1%'").text();
+    int printed = 0;
+    for (const ItemGroup& group : BuildPrintMenu())
+      for (const Item& item : group.items) {
+        const QString key = item.key;
+        logInAs(account);
+        const QString cls = gMaHs == teacher        ? taught
+                            : key == "theduthi"     ? sitting.left(10)
+                            : key == "dsToanKhoaM5" ? "1010324Z33"  // of the clerk's faculty
+                                                    : classFor(key);
+        Answers answers;
+        udeListReport window(forClass(cls));
+        if (window.catalogue().findRow(key) == 0 || key == "linkNhapdiem") continue;
+        select(window, key);
+        chooseUnitAndTerm(window, key, cls);
+        if (QStringList{"dsthi", "dsthi2", "dsthiTH", "diemth"}.contains(key)) answers.give("1-99");
+        QVERIFY2(!print(window).isEmpty(), qPrintable(key + ": " + answers.shown.join('|')));
+        QCOMPARE(answers.shown.filter("Không in"), QStringList());
+        ++printed;
+      }
+    QVERIFY(printed > 10);
   }
 
   void itemsAreGrantedOneByOne() {

@@ -1,7 +1,6 @@
 #include <QCheckBox>
 #include <QDialog>
 #include <QLineEdit>
-#include <QPushButton>
 #include <QTemporaryDir>
 #include <QToolButton>
 #include <QtTest>
@@ -21,18 +20,13 @@
 #include "tests/support/answers.h"
 #include "tests/support/grabs.h"
 #include "tests/support/pages.h"
+#include "tests/support/pressing.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
 
 using namespace printcentre;
 
 namespace {
-
-void press(QWidget& window, const QString& caption) {
-  for (QPushButton* button : window.findChildren<QPushButton*>())
-    if (button->text() == caption) return button->click();
-  QFAIL(qPrintable(caption));
-}
 
 void addField(ReportWizard& wizard, const QString& field) {
   for (int row = 1; row <= wizard.fields().rowCount(); ++row)

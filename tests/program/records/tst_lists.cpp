@@ -1,3 +1,4 @@
+#include <QToolTip>
 #include <QtTest>
 
 #include "data/school/school.h"
@@ -190,6 +191,7 @@ class Lists : public QObject {
     Answers answers;
     udeListHosoSV list(runningClass());
     QVERIFY(!list.grid().editCell(1, "Email", "a") && list.grid().editCell(1, "Mobile", "1"));
+    QVERIFY(QToolTip::text().contains("chưa được cấp quyền"));
     list.grid().setText(2, "Email", "past the editor");
     answers.expectError("Dòng 2, cột Email: bạn không có quyền");
     list.DoToolBar("save");
@@ -300,7 +302,9 @@ class Lists : public QObject {
       db().exec("insert into udeHoSoSV (mahs, Hoten) values (?, 'x')", {target + "01"});
     QCOMPARE(records::moveStudents({student}, target, "ql_sv").failed, QStringList());
     QCOMPARE(QDir(folder.path()).entryList(QDir::Files), (QStringList{teacher + ".jpg", target + "02.jpg"}));
+    SetConfig("nhacviec" + teacher, "Nộp điểm");
     const QString moved = records::ChuyenBoPhanGV({teacher}, "102").newCodes.value(teacher);
+    QCOMPARE(GetConfig("nhacviec" + moved), "Nộp điểm");
     QVERIFY(!records::photoOf(moved).isNull() && records::photoOf(teacher).isNull());
   }
 

@@ -14,6 +14,7 @@
 #include "program/subsystems/subsystems.h"
 #include "system/secrets.h"
 #include "tests/support/answers.h"
+#include "tests/support/pressing.h"
 #include "tests/support/smallschool.h"
 
 namespace {
@@ -230,11 +231,6 @@ class TestAccounts : public QObject {
   }
 
  private:
-  static void press(QWidget& window, const QString& caption) {
-    for (auto* button : window.findChildren<QAbstractButton*>())
-      if (button->text().remove('&') == caption) return button->click();
-    QFAIL("no such button");
-  }
 };
 
 QTEST_MAIN(TestAccounts)

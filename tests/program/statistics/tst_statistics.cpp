@@ -222,9 +222,11 @@ class StatisticsTest : public QObject {
   void standingIsListedNarrowedAndComputedAnew() {
     Answers answers;
     const QString code = db().value("select min(malop) from udeLop where malop like '10101%24_21'").text();
-    currentChoice = [code] { return TreeChoice{"lo", code, "Lớp"}; };
+    currentChoice = [] { return TreeChoice(); };
     udeDSKhaGioi window;
     open(window);
+    currentChoice = [code] { return TreeChoice{"lo", code, "Lớp"}; };
+    QVERIFY(udeDSKhaGioi().findChild<grid::Grid*>()->rowCount() > 1);  // on a class it opens loaded
     grid::Grid& list = listOf(window);
     chooseIn(window, "cboHK", "Học kỳ 1");
     answers.expectError("Chọn cấp cần thống kê");

@@ -1,4 +1,3 @@
-#include <QPushButton>
 #include <QTemporaryDir>
 #include <QtTest>
 
@@ -13,6 +12,7 @@
 #include "program/subsystems/subsystems.h"
 #include "system/machine.h"
 #include "tests/support/answers.h"
+#include "tests/support/pressing.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
 #include "widgets/tabstrip.h"
@@ -29,12 +29,6 @@ class HandOvers : public QObject {
     if (Window* window = main_->findChild<Window*>(key)) return *window;
     throw std::runtime_error("the window is not open");
   }
-  static void press(QWidget& window, const QString& text) {
-    for (QPushButton* button : window.findChildren<QPushButton*>())
-      if (button->text().remove('&') == text || button->toolTip() == text) return button->click();
-    QFAIL(qPrintable(text));
-  }
-
  private slots:
   void initTestCase() {
     QStandardPaths::setTestModeEnabled(true);

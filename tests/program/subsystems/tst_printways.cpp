@@ -1,5 +1,4 @@
 #include <QCheckBox>
-#include <QPushButton>
 #include <QTemporaryDir>
 #include <QtTest>
 
@@ -21,18 +20,13 @@
 #include "tests/support/choosing.h"
 #include "tests/support/grabs.h"
 #include "tests/support/pages.h"
+#include "tests/support/pressing.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
 
 namespace {
 
 const QString kClass = "1010123A21";
-
-void press(QWidget& window, const QString& caption) {
-  for (QPushButton* button : window.findChildren<QPushButton*>())
-    if (button->text() == caption) return button->click();
-  QFAIL(qPrintable(caption));
-}
 
 }  // namespace
 
@@ -160,6 +154,23 @@ class PrintWays : public QObject {
     letter->DoToolBar("xem");
     auto* preview = qobject_cast<udeRptPrev*>(main_->area().current());
     QVERIFY(preview && names(pages::texts(preview->document()).join(' '), applicant));
+  }
+
+  void aDesignerMakesWayForItsPreviewAndIsAskedAtTheEnd() {
+    Answers answers;
+    gClipSV = {db().value("select min(mahs) from udeVanBang").text()};
+    runCommand("tn_in", {});
+    auto* designer = main_->findChild<ChildWindow*>("tn_in");
+    designer->DoToolBar("in");
+    QTRY_VERIFY(designer->isHidden());
+    main_->closeCurrentWindow();
+    QTRY_VERIFY(designer->isVisible());
+
+    designer->findChild<QCheckBox*>("bmCheck3")->click();
+    answers.shown.clear();
+    answers.give(false);
+    QVERIFY(main_->close());
+    QVERIFY(answers.shown.join(' ').contains("lưu lại"));
   }
 };
 

@@ -20,6 +20,7 @@
 #include "tests/support/choosing.h"
 #include "tests/support/grabs.h"
 #include "tests/support/pages.h"
+#include "tests/support/pressing.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
 
@@ -75,12 +76,6 @@ QString cells(const grid::Grid& list, const QString& row, const QString& keys) {
 void choose(ui::ComboList& list, const QString& key) {
   QVERIFY2(list.selectKey(key), qPrintable(key));
   emit list.chosen(list.current());
-}
-
-void press(QWidget& window, const QString& caption) {
-  for (QAbstractButton* button : window.findChildren<QAbstractButton*>())
-    if (button->text().remove('&') == caption) return button->click();
-  QFAIL(qPrintable("no button " + caption));
 }
 
 void save(ChildWindow& window, const char* tool = "save") {

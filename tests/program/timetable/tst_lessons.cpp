@@ -1,6 +1,7 @@
 #include <QtTest>
 
 #include "program/common/database.h"
+#include "program/common/lookups/markstates.h"
 #include "program/common/lookups/schoolweeks.h"
 #include "program/common/settings.h"
 #include "program/plans/planheads.h"
@@ -81,9 +82,9 @@ class Lessons : public QObject {
     QCOMPARE(std::ranges::count(own, one.unit, &ui::ComboItem::key), 1);
     QVERIFY(own.size() < LoadCboHocPhanGV("20251").size());
 
-    QVERIFY(!plans::IsHocPhanHoanThanh(one.classCode, one.unit));
+    QVERIFY(!IsHocPhanHoanThanh(one.classCode, one.unit));
     db().exec("update udeTKB set hoanthanh = 1 where ID = ?", {one.weeklyRow});
-    QVERIFY(plans::IsHocPhanHoanThanh(one.classCode, one.unit));
+    QVERIFY(IsHocPhanHoanThanh(one.classCode, one.unit));
     db().exec("insert into udeGioGiangCT (machuan) values ('QC1')");
     QVERIFY(plans::QuyChuanDaDung("QC1") && !plans::QuyChuanDaDung("QC2"));
   }

@@ -120,6 +120,11 @@ class Overviews : public QObject {
              "CỦA TÔI");
   }
 
+  void aSheetWithoutATitleStillNamesItsClass() {
+    const report::Document document = printed(readWindow("ql_chitiet", "1010124A21", "Học kỳ 1", "open"));
+    QVERIFY(document.pageText(document.pageCount() - 1).contains("CNTT 24A - Học kỳ 1"));
+  }
+
   void pagesAndWorkbook_data() {
     QTest::addColumn<QString>("command");
     QTest::addColumn<QString>("period");

@@ -69,11 +69,11 @@ void TestRecomputation::listsAgree() {
 
 void TestRecomputation::onlineEntriesSinceTheLastRun() {
   const sql::Recordset shares = db().query(
-      "select top 3 s.ID from udeTKB_GV s inner join udeTKB w on w.ID = s.makh "
+      "select top 4 s.ID from udeTKB_GV s inner join udeTKB w on w.ID = s.makh "
       "where w.Malop = ? order by s.ID",
       {kClass});
-  const char* const times[] = {"31/01/2026 10:00:00", "01/02/2026 10:00:00", "chiều qua"};
-  for (int i = 0; i < 3; ++i)
+  const char* const times[] = {"31/01/2026 09:59:59", "31/01/2026 10:00", "01/02/2026 10:00:00", "chiều qua"};
+  for (int i = 0; i < 4; ++i)
     db().exec("update udeTKB_GV set NgayNhapDiem = ? where ID = ?", {times[i], shares.row(i)[0]});
 
   QStringList offered;
@@ -82,7 +82,7 @@ void TestRecomputation::onlineEntriesSinceTheLastRun() {
     for (const upgrade::ClassUnit& item : group.items)
       offered.append(item.enteredAt + (item.ticked ? " x" : ""));
   offered.sort();
-  QCOMPARE(offered, (QStringList{"01/02/2026 10:00:00 x", "chiều qua"}));
+  QCOMPARE(offered, (QStringList{"01/02/2026 10:00:00 x", "31/01/2026 10:00 x", "chiều qua"}));
 }
 
 void TestRecomputation::onlyDifferentMarksChange() {

@@ -122,7 +122,9 @@ void TestRepairs::lessonPlansComeFromOneClass() {
       db().exec("insert into udeHocPhanCT (Malop, mahp, stt, TieuDe) values (?, ?, ?, ?)",
                 {owner, unit, lesson, owner});
 
-  upgrade::copyLessonPlans(db(), upgrade::missingLessonPlans(db()));
+  const QList<upgrade::LessonPlanCopy> missing = upgrade::missingLessonPlans(db());
+  upgrade::copyLessonPlans(db(), missing);
+  QCOMPARE(upgrade::copyLessonPlans(db(), missing), 0);  // as a colleague whose question stood open
   const sql::Recordset lessons =
       db().query("select TieuDe from udeHocPhanCT where Malop = ? and mahp = ?", {kClass, unit});
   QCOMPARE(lessons.rowCount(), 2);

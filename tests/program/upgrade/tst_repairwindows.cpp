@@ -72,12 +72,13 @@ void TestRepairWindows::onlineEntriesAreOfferedUntilAllRan() {
   window.DoToolBar("capnhat");
   QCOMPARE(GetConfig("NgayCapNhatMoiNhat"), QString());
 
-  window.DoToolBar("chon");
+  db().exec("update udeTKB_GV set NgayNhapDiem = N'chiều qua' where ID = (select max(ID) from udeTKB_GV)");
+  window.DoToolBar("xem");  // it stays without a tick, and holds nothing up
   answers.give(true);
   window.DoToolBar("capnhat");
   QVERIFY(DateFromText(GetConfig("NgayCapNhatMoiNhat")).isValid());
   window.DoToolBar("xem");
-  QCOMPARE(grid.rowCount(), 0);
+  QCOMPARE(grid.rowCount(), 2);
 }
 
 void TestRepairWindows::curriculumNeedsAMajorOrClass() {
@@ -125,7 +126,11 @@ void TestRepairWindows::resultsOfAClass() {
 
 void TestRepairWindows::timetableOfAClass() {
   Answers answers;
-  ChiNhanh window(kClass);
+  ChiNhanh window({"lo", "1010124A21", "CNTT 24A"});
+  window.units().selectText("Tat ca");
+  answers.expectError("Chọn một lớ trên cây tổ chức.");
+  window.DoToolBar("doc");
+  window.choose(kClass);  // the command is given again; what was chosen for the other class doesn't count
   answers.expectError("Kiểm tra tên lớp và tên môn học.");
   window.DoToolBar("xoa");
   db().exec("insert into udeTKB (idcode, mahp, Malop, Tuan) values ('20251', '1010001', ?, 3)",

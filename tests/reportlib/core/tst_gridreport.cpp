@@ -229,6 +229,39 @@ class TestGridReport : public QObject {
     QCOMPARE(seen.count("Người lập"), 1);
   }
 
+  void furtherPagesSayWhoseTheyAreAndTearNoGroup() {
+    grid::Grid grid;
+    grid.setColumns({});
+    for (const char* key : {"so", "ma", "goi", "hoten"}) grid.addColumn({key, key, 60});
+    grid.setText(grid.addRow(), "hoten", "Ánh");
+    for (int i = 0; i < 35; ++i)
+      grid.setText(1,
+                   grid.addColumn({QString("m%1").arg(i), "Ngày", 90, Cell::Text,
+                                   grid::Group(i / 7 % 2 ? "Kỳ 2" : "Kỳ 1")}),
+                   "20/11/2025");
+    const report::Document pages =
+        gReport().GetTemplateReport("none.brt", grid, {.TenBaoCao = "SỔ"}).document;
+    QVERIFY(pages.pageCount() > 2);
+    for (int page = 1; page < pages.pageCount(); ++page) {
+      const QStringList texts = lines(pages, page);
+      QVERIFY(texts.contains("SỔ (tiếp theo)") && texts.contains("Ánh"));
+      QCOMPARE(texts.count("20/11/2025") % 7, 0);
+    }
+  }
+
+  void noPageEndsWithAHeading() {
+    grid::Grid grid;
+    fill(grid, 500);
+    for (int row = 1; row <= grid.rowCount(); ++row) {
+      const bool heads = row % 7 % 2 == 1;
+      grid.setRowLevel(row, heads ? grid::Heading : grid::Group1);
+      grid.setText(row, "tien", heads ? "1" : "2");
+    }
+    const report::Document pages = print(grid);
+    for (int page = 0; page + 1 < pages.pageCount(); ++page)
+      QCOMPARE(lines(pages, page).last(2).first().trimmed(), "2");  // before the page's number
+  }
+
   void listThatNobodySetUpGetsThePaperItNeeds() {
     const auto pages = [](int moreColumns, const QString& text = "8.5") {
       grid::Grid grid;

@@ -94,7 +94,8 @@ RL_NhapDiem::RL_NhapDiem(const TreeChoice& theClass)
               {"Xếp loại:", ranks_},
               {"", classScores_},
               {"", selfScores_},
-              {"", blank_}});
+              {"", blank_},
+              {"", refusal_ = new QLabel}});
   setContent(grid_);
   connect(grid_, &grid::Grid::changing, this, [this](int row, int column, QString& text, bool& accept) {
     if (column == grid_->column("MKL") && text.isEmpty() && !grid_->text(row, column).isEmpty())
@@ -114,8 +115,8 @@ void RL_NhapDiem::LoaddiemRenLuyen() {
   criteria_ = attendance::loadCriteria(attendance::criteriaSetOf(class_));
   layOutScores();
   grid_->setTitle(title());
-  grid_->setEditable(term_ > 0 && !blank_->isChecked() &&
-                     grades::conductRefusal(kCommand, class_, term_).isEmpty());
+  refusal_->setText(grades::conductRefusal(kCommand, class_, term_));
+  grid_->setEditable(term_ > 0 && !blank_->isChecked() && refusal_->text().isEmpty());
   for (const char* tool : {"def", "cn"}) toolBar().setEnabled(tool, !blank_->isChecked());
   attendance::requireMarkTable(class_);
   if (term_ == 0) return;

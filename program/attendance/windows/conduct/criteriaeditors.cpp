@@ -118,7 +118,7 @@ void RL_Thangdiem::openSubCriteria() { ShowChildForm(new RL_ThangdiemCT(set_)); 
 const ToolOf<RL_NhapTieuchi> RL_NhapTieuchi::kTools[] = {
     {"doc",   "Đọc tiêu chí rèn luyện",                "refresh", Right::None, &RL_NhapTieuchi::refresh},
     {"luu",   "Lưu tiêu chí rèn luyện",                "save",    Right::Edit, &RL_NhapTieuchi::saveList},
-    {"excel", "Cập nhật dữ liệu từ Windows Clipboard", "paste",   Right::Edit, &RL_NhapTieuchi::importCells, true},
+    {"excel", "Cập nhật dữ liệu từ Windows Clipboard", "excel",   Right::Edit, &RL_NhapTieuchi::importCells, true},
 };
 // clang-format on
 

@@ -74,7 +74,7 @@ Rl_ThongKe::Rl_ThongKe()
   addChoices({{"Học kỳ:", periods_}, {"Cấp đào tạo:", levels_}, {"Hệ", modes_}, {"Khóa:", cohorts_}});
   setContent(grid_);
   periods_->setCurrentIndex(0);
-  load();
+  kindOf(currentChoice().code) == CodeKind::Class ? takeClassFromTree() : load();
 }
 
 void Rl_ThongKe::load() {

@@ -37,18 +37,18 @@ bool isTickedIn(const ui::ComboList& list, int number) {
 
 // clang-format off
 const ToolOf<ude_DKDT> ude_DKDT::kTools[] = {
-    {"load",          "Đọc danh sách",                   "refresh",  Right::None,  &ude_DKDT::LoadDanhSachDKDT},
-    {"tietvang",      "Quy định tiết vắng",              "settings", Right::None,  &ude_DKDT::showAbsenceRules},
-    {"loc",           "Lọc điểm theo cột",               "filter",   Right::Print, &ude_DKDT::DanhSachThiLai},
-    {"xepphong",      "Xếp phòng thi - SBD ",            "room",     Right::None,  &ude_DKDT::numberCandidates, true},
-    {"xepphongphach", "Xếp phòng thi - Phách",           "eye-off",  Right::None,  &ude_DKDT::anonymise},
-    {"kxthilai",      "Chuyển vào danh sách Thi lại",    "exam",     Right::Edit,  &ude_DKDT::toRetake, true},
-    {"kxhoclai",      "Chuyển vào danh sách Học lại",    "class",    Right::Edit,  &ude_DKDT::toRestudy},
-    {"clipsel",       "Chọn hồ sơ vào Clipboard",        "user",     Right::None,  &ude_DKDT::clipSelected, true},
-    {"clipselall",    "Chọn tất cả hồ sơ vào Clipboard", "users",    Right::None,  &ude_DKDT::clipAll},
-    {"in",            "In danh sách thi",                "list",     Right::Print, &ude_DKDT::printExamList, true},
-    {"inbd",          "In danh sách điểm",               "print",    Right::Print, &ude_DKDT::printMarks},
-    {"H",             "Trợ giúp",                        "help",     Right::None,  &ude_DKDT::help},
+    {"load",          "Đọc danh sách",                   "refresh", Right::None,  &ude_DKDT::LoadDanhSachDKDT},
+    {"tietvang",      "Quy định tiết vắng",              "clock",   Right::None,  &ude_DKDT::showAbsenceRules},
+    {"loc",           "Lọc điểm theo cột",               "filter",  Right::Print, &ude_DKDT::DanhSachThiLai},
+    {"xepphong",      "Xếp phòng thi - SBD ",            "room",    Right::None,  &ude_DKDT::numberCandidates, true},
+    {"xepphongphach", "Xếp phòng thi - Phách",           "key",     Right::None,  &ude_DKDT::anonymise},
+    {"kxthilai",      "Chuyển vào danh sách Thi lại",    "retake",  Right::Edit,  &ude_DKDT::toRetake, true},
+    {"kxhoclai",      "Chuyển vào danh sách Học lại",    "restudy", Right::Edit,  &ude_DKDT::toRestudy},
+    {"clipsel",       "Chọn hồ sơ vào Clipboard",        "user",    Right::None,  &ude_DKDT::clipSelected, true},
+    {"clipselall",    "Chọn tất cả hồ sơ vào Clipboard", "users",   Right::None,  &ude_DKDT::clipAll},
+    {"in",            "In danh sách thi",                "exam",    Right::Print, &ude_DKDT::printExamList, true},
+    {"inbd",          "In danh sách điểm",               "print",   Right::Print, &ude_DKDT::printMarks},
+    {"H",             "Trợ giúp",                        "help",    Right::None,  &ude_DKDT::help},
 };
 // clang-format on
 

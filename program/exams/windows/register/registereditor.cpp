@@ -48,7 +48,7 @@ const ToolOf<udeCamThi> udeCamThi::kTools[] = {
     {"xoa",        "Xóa tất cả theo cột",             "clear",   Right::Delete, &udeCamThi::clearColumn},
     {"clipsel",    "Chọn hồ sơ vào Clipboard",        "user",    Right::Print,  &udeCamThi::clipSelected, true},
     {"clipselall", "Chọn tất cả hồ sơ vào Clipboard", "users",   Right::Print,  &udeCamThi::clipAll},
-    {"excel",      "Cập nhật điểm từ Clipboard",      "paste",   Right::None,   &udeCamThi::importCells},
+    {"excel",      "Cập nhật điểm từ Clipboard",      "excel",   Right::None,   &udeCamThi::importCells},
     {"in",         "In danh sách",                    "print",   Right::Print,  &udeCamThi::print, true},
     {"H",          "Trợ giúp",                        "help",    Right::None,   &udeCamThi::help},
 };

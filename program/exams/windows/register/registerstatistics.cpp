@@ -22,6 +22,7 @@ constexpr const char* kKindCaptions[] = {"Vắng LT (P) +", "Vắng LT (K)", "V�
 ClassStatistics::ClassStatistics(const QString& caption, const QString& command)
     : StudentListWindow(caption, GetRight(command)), periods_(makeList("cboHK", [this] { refresh(); })) {
   grid_->setEditable(false);
+  grid_->setTitle("Chọn một lớp trong cây, rồi bấm \"Cập nhật học kỳ theo lớp\"");
   setContent(grid_);
 }
 
@@ -113,12 +114,13 @@ void udeCamThi_TK::showMissed(int row, const QString& column, const grades::Abse
 
 // clang-format off
 const ToolOf<udeTK_ThiHocLai> udeTK_ThiHocLai::kTools[] = {
-    {"hk",         "Cập nhật học kỳ theo lớp",        "class", Right::None,  &udeTK_ThiHocLai::takeClassFromTree},
-    {"refresh",    "Thống kê thi lại",                "exam",  Right::None,  &udeTK_ThiHocLai::countRetakes, true},
-    {"refresh1",   "Thống kê học lại",                "chart", Right::None,  &udeTK_ThiHocLai::countRestudies},
-    {"clipsel",    "Chọn hồ sơ vào Clipboard",        "user",  Right::Print, &udeTK_ThiHocLai::clipSelected, true},
-    {"clipselall", "Chọn tất cả hồ sơ vào Clipboard", "users", Right::Print, &udeTK_ThiHocLai::clipAll},
-    {"in",         "In danh sách",                    "print", Right::Print, &udeTK_ThiHocLai::print, true},
+    {"hk",         "Cập nhật học kỳ theo lớp",        "class",   Right::None,  &udeTK_ThiHocLai::takeClassFromTree},
+    {"doclai",     "Đọc lại dữ liệu",                 "refresh", Right::None,  &udeTK_ThiHocLai::refresh},
+    {"refresh",    "Thống kê thi lại",                "retake",  Right::None,  &udeTK_ThiHocLai::countRetakes, true},
+    {"refresh1",   "Thống kê học lại",                "restudy", Right::None,  &udeTK_ThiHocLai::countRestudies},
+    {"clipsel",    "Chọn hồ sơ vào Clipboard",        "user",    Right::Print, &udeTK_ThiHocLai::clipSelected, true},
+    {"clipselall", "Chọn tất cả hồ sơ vào Clipboard", "users",   Right::Print, &udeTK_ThiHocLai::clipAll},
+    {"in",         "In danh sách",                    "print",   Right::Print, &udeTK_ThiHocLai::print, true},
 };
 // clang-format on
 

@@ -11,7 +11,6 @@
 #include "program/exams/windows/register/standingcolours.h"
 #include "program/grid/designedlist.h"
 #include "program/grid/exams/examlist.h"
-#include "program/grid/students/unitchoice.h"
 #include "widgets/datebox.h"
 
 using grades::Repetition;
@@ -45,17 +44,18 @@ const QColor kCountsOnce(255, 222, 222), kCountsTwice(222, 255, 222);
 
 // clang-format off
 const ToolOf<udeDiem_ThiLai> udeDiem_ThiLai::kTools[] = {
-    {"refresh",    "Thi lại",                         "exam",   Right::Print,  &udeDiem_ThiLai::showRetakes},
-    {"refresh1",   "Học lại",                         "class",  Right::Print,  &udeDiem_ThiLai::showRestudies},
-    {"thilai",     "Lọc danh sách theo cột ",         "filter", Right::Print,  &udeDiem_ThiLai::DanhSachThiLai, true},
-    {"copy",       "Copy cột từ dòng đang chọn",      "copy",   Right::Edit,   &udeDiem_ThiLai::copyDown},
-    {"xoa",        "Xóa khỏi danh sách thi/học lại",  "delete", Right::Delete, &udeDiem_ThiLai::removeSelected},
-    {"xepphong",   "Xếp phòng thi ",                  "room",   Right::Edit,   &udeDiem_ThiLai::makeExamList, true},
-    {"inthilai",   "In danh sách thi/học lại ",       "list",   Right::Print,  &udeDiem_ThiLai::InDanhSachThiLai},
-    {"clipsel",    "Chọn hồ sơ vào Clipboard",        "user",   Right::None,   &udeDiem_ThiLai::clipSelected, true},
-    {"clipselall", "Chọn tất cả hồ sơ vào Clipboard", "users",  Right::None,   &udeDiem_ThiLai::clipAll},
-    {"H",          "Trợ giúp",                        "help",   Right::None,   &udeDiem_ThiLai::help, true},
-    {"in",         "In Danh sách",                    "print",  Right::Print,  &udeDiem_ThiLai::printList},
+    {"doclai",     "Đọc lại dữ liệu",                 "refresh", Right::Print,  &udeDiem_ThiLai::LoadDanhSachThiLai},
+    {"refresh",    "Thi lại",                         "retake",  Right::Print,  &udeDiem_ThiLai::showRetakes},
+    {"refresh1",   "Học lại",                         "restudy", Right::Print,  &udeDiem_ThiLai::showRestudies},
+    {"thilai",     "Lọc danh sách theo cột ",         "filter",  Right::Print,  &udeDiem_ThiLai::DanhSachThiLai, true},
+    {"copy",       "Copy cột từ dòng đang chọn",      "copy",    Right::Edit,   &udeDiem_ThiLai::copyDown},
+    {"xoa",        "Xóa khỏi danh sách thi/học lại",  "delete",  Right::Delete, &udeDiem_ThiLai::removeSelected},
+    {"xepphong",   "Xếp phòng thi ",                  "room",    Right::Edit,   &udeDiem_ThiLai::makeExamList, true},
+    {"inthilai",   "In danh sách thi/học lại ",       "exam",    Right::Print,  &udeDiem_ThiLai::InDanhSachThiLai},
+    {"clipsel",    "Chọn hồ sơ vào Clipboard",        "user",    Right::None,   &udeDiem_ThiLai::clipSelected, true},
+    {"clipselall", "Chọn tất cả hồ sơ vào Clipboard", "users",   Right::None,   &udeDiem_ThiLai::clipAll},
+    {"H",          "Trợ giúp",                        "help",    Right::None,   &udeDiem_ThiLai::help, true},
+    {"in",         "In Danh sách",                    "print",   Right::Print,  &udeDiem_ThiLai::printList},
 };
 // clang-format on
 
@@ -94,7 +94,7 @@ udeDiem_ThiLai::udeDiem_ThiLai(const TreeChoice& node)
     units_->setEnabled(false);
   } else {
     units_->setHeader(unitListCaptions(node.code));
-    units_->setItems(withoutBlanks(LoadHocPhanLop(node.code, {.components = true})));
+    units_->setItems(LoadHocPhanLop(node.code, {.components = true}));
     if (LoadComboSetting(kWindow, *units_).isEmpty()) {
       units_->setCurrentIndex(0);
       const QString latest = exams::latestRetakeUnit(node.code);

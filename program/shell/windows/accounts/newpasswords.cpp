@@ -30,7 +30,7 @@ void preview(const grid::Grid& list) {
     const Printout pages = gReport().GetTemplateReport("matkhaumoi", list, {.TenBaoCao = "MẬT KHẨU MỚI"});
     QDialog dialog;
     dialog.setWindowTitle("In mật khẩu mới");
-    dialog.resize(900, 700);
+    dialog.resize(900, 660);
     auto* view = new report::Preview;
     view->setDocument(pages.document);
     auto* layout = new QVBoxLayout(&dialog);

@@ -64,7 +64,7 @@ constexpr int kCommand = grid::Group1, kRight = grid::Group2;
 sysRights::sysRights(QWidget* owner)
     : QWidget(owner, Qt::Window), who_(new QLabel), scope_(new ui::ComboList), grid_(new grid::Grid) {
   setWindowTitle("Phân quyền truy cập");
-  resize(640, 720);
+  resize(640, 660);
 
   auto* several = new QToolButton;
   several->setIcon(ui::icon("list"));

@@ -17,6 +17,7 @@
 #include "program/common/settings.h"
 #include "program/common/windows/treetabs.h"
 #include "program/grid/dataupkeep.h"
+#include "program/grid/reportpreview.h"
 #include "program/shell/connectionfile.h"
 #include "program/shell/notices.h"
 #include "program/shell/webcounts.h"
@@ -43,6 +44,13 @@ void quietly(const char* name, Job job) {
   } catch (const std::exception& failure) {
     qWarning("%s: %s", name, failure.what());
   }
+}
+
+/// Those above the main window: designers, the print centre, the help.
+QList<QWidget*> floatingWindows(const QWidget& main) {
+  QList<QWidget*> windows = main.findChildren<QWidget*>(Qt::FindDirectChildrenOnly);
+  windows.removeIf([](const QWidget* one) { return one->windowType() != Qt::Dialog || one->isModal(); });
+  return windows;
 }
 
 }  // namespace
@@ -74,8 +82,9 @@ udeMain::udeMain()
   layout->setSpacing(0);
   layout->addWidget(ribbon_);
   auto* line = new QHBoxLayout;
-  line->addWidget(band_, 3);
-  line->addWidget(banner_, 2);
+  line->addWidget(band_);
+  line->addSpacing(24);
+  line->addWidget(banner_, 1);
   layout->addLayout(line);
   layout->addWidget(leftSplitter_, 1);
   setCentralWidget(centre);
@@ -99,7 +108,12 @@ udeMain::udeMain()
 udeMain::~udeMain() { current = nullptr; }
 
 void udeMain::setHooks() {
-  ShowChildForm = [this](QWidget* window) { area_->add(window); };
+  ShowChildForm = [this](QWidget* window) {
+    area_->add(window);
+    // Later, as the window that asked for it may close or shrink by itself.
+    if (qobject_cast<udeRptPrev*>(window))
+      QTimer::singleShot(0, window, [this, window] { uncover(*window); });
+  };
   runCommand = [this](const QString& key, const TreeChoice& choice) { dispatcher_.run(key, choice); };
   currentChoice = [this] { return choice(); };
   updateTrees = [this] { UpdateTree(); };
@@ -121,6 +135,17 @@ void udeMain::setHooks() {
     current->statusBar()->showMessage("Đang chờ chương trình khác ghi xong dữ liệu...", 2000);
     current->statusBar()->repaint();
   };
+}
+
+/// A floating window that lies over the middle of the page is away for as long as the preview is in front.
+void udeMain::uncover(QWidget& preview) {
+  for (QWidget* floating : floatingWindows(*this))
+    if (preview.isVisible() && floating->isVisible() &&
+        floating->frameGeometry().contains(preview.mapToGlobal(preview.rect().center()))) {
+      floating->hide();
+      connect(area_, &ui::WindowArea::currentChanged, floating, &QWidget::show, Qt::SingleShotConnection);
+      activateWindow();
+    }
 }
 
 void udeMain::connectParts() {
@@ -313,7 +338,8 @@ void udeMain::saveLayout() const {
 }
 
 void udeMain::closeEvent(QCloseEvent* event) {
-  if (!area_->closeAll()) return event->ignore();
+  if (!area_->closeAll() || !std::ranges::all_of(floatingWindows(*this), &QWidget::close))
+    return event->ignore();
   try {
     right_->saveNotes();
   } catch (const std::exception& failure) {

@@ -47,6 +47,7 @@ class udeMain : public QMainWindow {
  private:
   bool openSession();
   void connectParts();
+  void uncover(QWidget& preview);
   void setHooks();
   void showTabMenu(QWidget* window, QPoint globalPos);
   void paintBackground(QPainter& painter, const QRect& area) const;

@@ -21,13 +21,13 @@ namespace {
 // clang-format off
 const grid::Column kColumns[] = {
     {"TenField",   "Tên dữ liệu",                150, Cell::Text, grid::Locked},
-    {"TenGoi",     "Tên thông tin",              220, Cell::Text, grid::MaxLength(250)},
+    {"TenGoi",     "Tên thông tin",              240, Cell::Text, grid::MaxLength(250)},
     {"BoSung",     "Ghi chú",                    120, Cell::Text, grid::MaxLength(250)},
     {"ViewList",   "Hiện Danh sách hồ sơ",       90,  Cell::Check},
     {"Tuyensinh",  "Hiện Danh sách Tuyển sinh",  120, Cell::Check},
     {"hocphi",     "Hiện Danh sách Học phí",     120, Cell::Check},
     {"kiemtra",    "Kiểm tra dữ liệu trống",     120, Cell::Check},
-    {"kieudulieu", "Kiểu dữ liệu ",              180, Cell::Text, grid::Locked},
+    {"kieudulieu", "Kiểu dữ liệu ",              270, Cell::Text, grid::Locked},
     {"Nhom",       "Nhóm ",                      60,  Cell::Number, grid::Back(224, 233, 233)},
     {"STT",        "Sắp xếp",                    70,  Cell::Number, grid::Back(224, 233, 233)},
 };
@@ -51,10 +51,10 @@ ui::ComboItems staffWithAccounts() {
 
 // clang-format off
 const ToolOf<udeFormat> udeFormat::kTools[] = {
-    {"refresh", "Đọc lại dữ liệu", "refresh", Right::None, &udeFormat::refresh},
-    {"save",    "Lưu định dạng",   "save",    Right::Edit, &udeFormat::saveAll, true},
-    {"up",      "Lên trên",        "up",      Right::Edit, &udeFormat::up,      true},
-    {"down",    "Xuống dưới",      "down",    Right::Edit, &udeFormat::down},
+    {"refresh", "Đọc lại dữ liệu",          "refresh", Right::None, &udeFormat::refresh},
+    {"save",    "Lưu định dạng",            "save",    Right::Edit, &udeFormat::saveAll, true},
+    {"up",      "Chuyển vị trí lên trên",   "up",      Right::Edit, &udeFormat::up,      true},
+    {"down",    "Chuyển vị trí xuống dưới", "down",    Right::Edit, &udeFormat::down},
 };
 // clang-format on
 

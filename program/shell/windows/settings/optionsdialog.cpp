@@ -154,7 +154,8 @@ QWidget* udeOption::buildEditor(const Option& option, const QString& stored, Con
       auto* box = new QLineEdit(stored);
       box->setObjectName(option.key);
       box->setMaxLength(kLongestSetting);
-      box->setMinimumWidth(fontMetrics().averageCharWidth() * (option.page == Page::School ? 46 : 32));
+      const bool isLong = option.page == Page::School && option.kind == Kind::Text;
+      box->setMinimumWidth(fontMetrics().averageCharWidth() * (isLong ? 64 : 32));
       box->setCursorPosition(0);
       control.value = [box] { return box->text().trimmed(); };
       connect(box, &QLineEdit::textChanged, this, tell);

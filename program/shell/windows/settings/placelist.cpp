@@ -92,8 +92,6 @@ tmBrowseDP::tmBrowseDP()
   reload();
 }
 
-void tmBrowseDP::showKind(PlaceKind kind) { tabs_->select(QString::number(int(kind))); }
-
 void tmBrowseDP::type(const QString& code, const QString& name) {
   code_->setText(code);
   name_->setText(name);

@@ -17,7 +17,6 @@ class tmBrowseDP : public QWidget {
  public:
   tmBrowseDP();
   ui::Tree& tree() { return *tree_; }
-  void showKind(shell::PlaceKind kind);
   void type(const QString& code, const QString& name);
   void press(const QString& caption);  ///< one of the buttons
 

@@ -21,7 +21,7 @@ namespace {
 const grid::Column kColumns[] = {
     {"~tt",     "TT",                 40,  Cell::RowNumber, grid::Centred, grid::Back(224, 233, 233)},
     {"ngay",    "Thời gian",          140, Cell::Text, grid::Locked},
-    {"noidung", "Công việc",          370, Cell::Text, grid::Locked},
+    {"noidung", "Công việc",          550, Cell::Text, grid::Locked},
     {"cv",      "Người sử dụng",      110, Cell::Text, grid::Locked},
     {"maytinh", "Máy tính/Ứng dụng",  160, Cell::Text, grid::Locked},
     {"IP",      "IP",                 110, Cell::Text, grid::Locked},

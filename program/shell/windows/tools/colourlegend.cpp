@@ -17,6 +17,7 @@ constexpr struct {
 
 frmGhiChu::frmGhiChu() {
   setWindowTitle("Ghi chú");
+  setMinimumWidth(fontMetrics().averageCharWidth() * 36);  // for the title beside the frame's buttons
   auto* layout = new QFormLayout(this);
   for (const auto& entry : kLegend) {
     auto* sample = new QLabel;

@@ -20,6 +20,7 @@ frmthongbao::frmthongbao()
   setWindowTitle("Thông báo");
   text_->setPlainText(notice_.text);
   text_->setReadOnly(!gIsAdmin);
+  text_->setPlaceholderText("Chưa có thông báo nào.");
   // It comes up by itself, perhaps while somebody types marks.
   setAttribute(Qt::WA_ShowWithoutActivating, !gIsAdmin);
   limitLength(*text_, kLongestSetting);

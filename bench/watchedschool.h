@@ -1,0 +1,56 @@
+#pragma once
+#include <QTemporaryDir>
+
+#include "bench/filedriver.h"
+#include "data/school/school.h"
+#include "program/common/database.h"
+#include "tests/support/schoolfile.h"
+#include "tests/support/smallschool.h"
+
+// For benches that compare what a small and a large school send.
+
+namespace bench {
+
+/// How often each statement was sent, by its text up to the first value.
+inline QHash<QString, int> sent;
+
+inline int total(const QHash<QString, int>& statements) {
+  return std::accumulate(statements.begin(), statements.end(), 0);
+}
+
+/// Notes statements but for batches of stored rows, and keeps all that is written in one transaction that it
+/// takes back.
+class WatchedDriver : public FileDriver {
+ public:
+  explicit WatchedDriver(const sql::Login& login) : FileDriver(login) { FileDriver::begin(); }
+  ~WatchedDriver() override { FileDriver::rollback(); }
+
+  sql::Effect run(const sql::Command& command, sql::RowBuffer* result) override {
+    static const QString fullList = sql::placeholders(1000);
+    const bool isBatch = command.sql.contains(fullList) && !command.sql.startsWith("select");
+    if (!isBatch) ++sent[command.sql.left(command.sql.indexOf('?'))];
+    return FileDriver::run(command, result);
+  }
+  void begin() override {}
+  void commit() override {}
+  void rollback() override {}
+};
+
+/// A copy of a sample school, with its photos and outside databases beside it.
+inline sql::Login schoolIn(const QTemporaryDir& folder, int students) {
+  const sql::Login login{sql::kEmbeddedServer, folder.filePath("school.db")};
+  QFile::copy(schoolFile(students), login.database);
+  sql::Connection connection(login);
+  school::addSurroundings(connection, folder.path());
+  return login;
+}
+
+/// Anew, so that nothing is kept in memory from before, and as ADMIN.
+inline void watch(const sql::Login& school) {
+  useConnection(smallSchool());  // lets go of the file
+  useConnection(std::make_unique<sql::Connection>(
+      school, [](const sql::Login& to) { return std::make_unique<WatchedDriver>(to); }));
+  logInAs("ADMIN");
+}
+
+}  // namespace bench
