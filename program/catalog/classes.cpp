@@ -10,6 +10,7 @@
 #include "program/common/settings.h"
 #include "program/common/visibility.h"
 #include "program/upgrade/timetableremoval.h"
+#include "sql/columntexts.h"
 
 namespace catalog {
 
@@ -63,9 +64,8 @@ QStringList usesOfClass(const QString& classCode) {
 
 void deleteClass(const QString& classCode) {
   Change transaction;
-  QStringList students;
-  for (const sql::Row row : db().query("select mahs from udeHoSoSV where mahs like ?", {classCode + '%'}))
-    students.append(row.text(0));
+  const QStringList students =
+      sql::textsIn(db().query("select mahs from udeHoSoSV where mahs like ?", {classCode + '%'}));
   if (const QStringList staying = DeleteHoSoSV(students); !staying.isEmpty())
     throw Refusal("Không xóa được lớp này:\n" + staying.join('\n'));
   upgrade::removePlanRows(db(), {"Malop = ?", {classCode}});

@@ -7,6 +7,7 @@
 #include "program/common/persons/recorddeletion.h"
 #include "program/upgrade/marktables.h"
 #include "program/upgrade/timetableremoval.h"
+#include "sql/columntexts.h"
 
 namespace catalog {
 namespace {
@@ -14,10 +15,7 @@ namespace {
 constexpr int kSpecialisationCode = 7;
 
 QStringList studentsOfMajor(const QString& code) {
-  QStringList students;
-  for (const sql::Row row : db().query("select mahs from udeHosoSV where mahs like ?", {code + '%'}))
-    students += row.text(0).trimmed();
-  return students;
+  return sql::codesIn(db().query("select mahs from udeHosoSV where mahs like ?", {code + '%'}));
 }
 
 void check(const sql::Row& major, int line, const QString& faculty) {

@@ -12,6 +12,7 @@
 #include "program/common/session.h"
 #include "program/common/visibility.h"
 #include "program/upgrade/timetableremoval.h"
+#include "sql/columntexts.h"
 #include "sql/lock.h"
 #include "system/numberformat.h"
 
@@ -210,11 +211,9 @@ int Nhom_DangKy(const QString& group, const QStringList& students) {
 }
 
 int Nhom_DangKy_Lop(const QString& group, const QString& classCode) {
-  QStringList students;
-  for (const sql::Row row : db().query(
-           "select mahs from udeHoSoSV where mahs like ? and (luu = 0 or luu is null) order by stt, mahs",
-           {classCode + '%'}))
-    students.append(row.text(0));
+  const QStringList students = sql::textsIn(db().query(
+      "select mahs from udeHoSoSV where mahs like ? and (luu = 0 or luu is null) order by stt, mahs",
+      {classCode + '%'}));
   return Nhom_DangKy(group, students);
 }
 

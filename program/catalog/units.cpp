@@ -5,6 +5,7 @@
 #include "program/common/database.h"
 #include "program/common/messages.h"
 #include "program/common/persons/recorddeletion.h"
+#include "sql/columntexts.h"
 
 namespace catalog {
 namespace {
@@ -70,10 +71,7 @@ QList<Faculty> trainingFaculties() {
 }
 
 QStringList staffOfUnit(const QString& code) {
-  QStringList staff;
-  for (const sql::Row row : db().query("select mahs from udeHosoGV where mahs like ?", {code + '%'}))
-    staff += row.text(0).trimmed();
-  return staff;
+  return sql::codesIn(db().query("select mahs from udeHosoGV where mahs like ?", {code + '%'}));
 }
 
 void deleteUnit(const QString& code) {

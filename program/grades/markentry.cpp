@@ -1,6 +1,7 @@
 #include "program/grades/markentry.h"
 
 #include "program/common/database.h"
+#include "program/common/persons/persontables.h"
 #include "program/common/rights.h"
 #include "program/common/session.h"
 
@@ -28,12 +29,12 @@ QHash<QString, QStringList> GetCongThucDiem(const QString& classCode, const QStr
     QStringList& list = components[row.text(0).trimmed()];
     if (!row.isNull(1)) list.append(row.text(1).trimmed());
   }
-  const QString table = "udediem" + classCode.left(5);
-  if (!db().tableExists(table)) return components;
-  for (const sql::Row row : db().query("select distinct mahp, maheso from " + db().table(table) +
-                                           " where mahs between ? and ? and " + ofUnits +
-                                           " and lan is not null and len(maheso) > 6 order by maheso",
-                                       sql::Params{classCode.left(10), classCode.left(10) + "zz"} + codes))
+  const QString table = ::markTable(classCode);
+  if (table.isEmpty()) return components;
+  for (const sql::Row row :
+       db().query("select distinct mahp, maheso from " + table + " where mahs between ? and ? and " +
+                      ofUnits + " and lan is not null and len(maheso) > 6 order by maheso",
+                  sql::Params{classCode.left(10), classCode.left(10) + "zz"} + codes))
     if (const auto list = components.find(row.text(0).trimmed()); list != components.end())
       list->append(row.text(1).trimmed());
   return components;

@@ -2,8 +2,10 @@
 #include <map>
 
 #include "program/common/database.h"
+#include "program/common/persons/persontables.h"
 #include "program/common/visibility.h"
 #include "program/grades/markbook.h"
+#include "sql/columntexts.h"
 #include "system/numberformat.h"
 
 namespace grades {
@@ -192,7 +194,7 @@ void readDiscipline(QHash<QString, StudentMarks*>& students, const StudentRanges
 std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices& choices) {
   const StudentRanges ranges(codes);
   const QString major = majorOf(codes.first());
-  const QString markTable = db().tableExists("udediem" + major) ? db().table("udediem" + major) : QString();
+  const QString markTable = ::markTable(major);
   const std::shared_ptr<MajorRules> rules = readRules(major, choices.options);
   readCourses(*rules, ranges, choices.units);
   readFormulas(*rules);
@@ -282,11 +284,8 @@ MarkBook loadMarks(const QStringList& students, const LoadChoices& choices) {
 QStringList studentsOf(const QString& prefix, const Condition& narrowed) {
   const Condition where =
       Condition{"mahs between ? and ?", {prefix, prefix + "zz"}} && narrowed && visibleCodes("mahs");
-  QStringList students;
-  for (const sql::Row row :
-       db().query("select mahs from udeHosoSV where " + where.sql + " order by mahs", where.values))
-    students.append(row.text(0).trimmed());
-  return students;
+  return sql::codesIn(
+      db().query("select mahs from udeHosoSV where " + where.sql + " order by mahs", where.values));
 }
 
 }  // namespace grades

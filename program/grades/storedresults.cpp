@@ -1,6 +1,7 @@
 #include "program/grades/storedresults.h"
 
 #include "program/common/database.h"
+#include "sql/optionalvalue.h"
 
 namespace grades {
 namespace {
@@ -26,7 +27,7 @@ StoredResults::StoredResults(const QStringList& students) {
       results_[row.text("mahs").trimmed()].append(
           {.kind = *kind,
            .number = kind == ResultKind::Course ? 0 : row.integer("HocKy"),
-           .average = row.isNull("DiemTB") ? std::nullopt : std::optional(row.number("DiemTB")),
+           .average = sql::numberIn(row["DiemTB"]),
            .classification = row.text("xeploai"),
            .classificationCode = row.integer("xepLoaiso"),
            .firstClassification = row.text("xeploai1").trimmed(),

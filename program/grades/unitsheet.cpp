@@ -5,6 +5,7 @@
 #include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/settings.h"
+#include "program/common/texts/celltexts.h"
 #include "system/numberformat.h"
 
 namespace grades {
@@ -28,9 +29,7 @@ const QStringList kConditionNames{"Tất cả", "Đủ điều kiện dự thi",
                                   "Cấm thi lần 1", "Buộc Học lại"};
 const QStringList kOutcomeNames{"Thi lại", "Học lại", "Đạt (Tích luỹ)"};
 
-QString MarkColumn::text(std::optional<double> mark) const {
-  return mark ? sys::formatNumber(*mark, pattern) : QString();
-}
+QString MarkColumn::text(std::optional<double> mark) const { return numberText(mark, pattern); }
 
 QString MarkLine::conditionText() const {
   return verdict.condition == ExamCondition::None ? verdict.conditionText

@@ -2,6 +2,7 @@
 
 #include "program/common/database.h"
 #include "sql/lock.h"
+#include "sql/optionalvalue.h"
 
 namespace graduation {
 
@@ -10,23 +11,22 @@ QHash<QString, Diploma> diplomasOf(const QStringList& students) {
   for (const sql::InList& some : sql::inLists(students))
     for (const sql::Row row :
          db().query("select * from udeVanBang where mahs in " + some.sql + " order by ID desc", some.values))
-      diplomas.insert(row.text("mahs").trimmed(),
-                      {.id = row.integer("ID"),
-                       .namTN = row.text("namTN"),
-                       .xeploai = row.text("xeploai"),
-                       .XeploaiE = row.text("XeploaiE"),
-                       .DiemTN = row.isNull("DiemTN") ? std::nullopt : std::optional(row.number("DiemTN")),
-                       .DanhHieu = row.text("DanhHieu"),
-                       .SoQD = row.text("SoQD"),
-                       .sohieu = row.text("sohieu"),
-                       .SoVaoSo = row.text("SoVaoSo"),
-                       .ngayVaoSo = row.date("ngayVaoSo"),
-                       .NgayCap = row.date("NgayCap"),
-                       .lanCap = row.integer("lanCap"),
-                       .NguoiKy1 = row.text("NguoiKy1"),
-                       .NguoiKy2 = row.text("NguoiKy2"),
-                       .CvNguoiKy = row.text("CvNguoiKy"),
-                       .KyNhan = row.flag("KyNhan")});
+      diplomas.insert(row.text("mahs").trimmed(), {.id = row.integer("ID"),
+                                                   .namTN = row.text("namTN"),
+                                                   .xeploai = row.text("xeploai"),
+                                                   .XeploaiE = row.text("XeploaiE"),
+                                                   .DiemTN = sql::numberIn(row["DiemTN"]),
+                                                   .DanhHieu = row.text("DanhHieu"),
+                                                   .SoQD = row.text("SoQD"),
+                                                   .sohieu = row.text("sohieu"),
+                                                   .SoVaoSo = row.text("SoVaoSo"),
+                                                   .ngayVaoSo = row.date("ngayVaoSo"),
+                                                   .NgayCap = row.date("NgayCap"),
+                                                   .lanCap = row.integer("lanCap"),
+                                                   .NguoiKy1 = row.text("NguoiKy1"),
+                                                   .NguoiKy2 = row.text("NguoiKy2"),
+                                                   .CvNguoiKy = row.text("CvNguoiKy"),
+                                                   .KyNhan = row.flag("KyNhan")});
   return diplomas;
 }
 

@@ -2,6 +2,7 @@
 
 #include "program/common/database.h"
 #include "program/common/settings.h"
+#include "sql/optionalvalue.h"
 
 namespace timetable {
 
@@ -48,7 +49,7 @@ QList<Lesson> lessonsOf(const Condition& where) {
                     .students = row.integer("soluong"),
                     .isExam = row.flag("IsLichThi"),
                     .rollCalled = row.flag("DiemDanh"),
-                    .price = row.isNull("DonGia") ? std::nullopt : std::optional(row.number("DonGia")),
+                    .price = sql::numberIn(row["DonGia"]),
                     .note = row.text("Ghichu")});
   }
   return lessons;

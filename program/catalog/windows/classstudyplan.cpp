@@ -7,6 +7,7 @@
 #include "program/common/lookups/regulation.h"
 #include "program/common/messages.h"
 #include "program/common/settings.h"
+#include "program/common/texts/celltexts.h"
 #include "program/common/texts/classtexts.h"
 #include "program/common/windows/boxsettings.h"
 #include "program/common/windows/gridhelpers.h"
@@ -57,7 +58,6 @@ constexpr int kMostTogether = 18;  // classes that the stored list has room for
 QString creditsLabel(const QString& classCode) {
   return GetNhanDonViHocTrinh(regulationOf(classCode)).credits;
 }
-QString shown(const QDate& date) { return date.toString("dd/MM/yyyy"); }
 
 }  // namespace
 
@@ -284,7 +284,7 @@ void udeHocBong::LoadKeHoachNam() {
       plan = unit.plan;
       classCode.clear();
       const catalog::PlanDates term = dates.value(plan);
-      const QString begins = shown(term.begins), ends = shown(term.ends);
+      const QString begins = dateText(term.begins), ends = dateText(term.ends);
       QString heading = "Học kỳ " + QString::number(++terms);
       if (!begins.isEmpty() || !ends.isEmpty()) heading += QString(" (%1 -> %2)").arg(begins, ends);
       addHeading(grid::Heading, kTermBack, heading);
@@ -316,9 +316,9 @@ void udeHocBong::showPlannedUnit(int row, const catalog::PlannedUnit& unit) {
   yearGrid_->setNumber(row, "ThucHanh", unit.practice);
   yearGrid_->setNumber(row, "tietKiemTra", unit.tests);
   yearGrid_->setCell(row, "magv", GetHoTenGV(unit.teacher), unit.teacher);
-  yearGrid_->setText(row, "ngaybd", shown(unit.begins));
-  yearGrid_->setText(row, "ngaykt", shown(unit.ends));
-  yearGrid_->setText(row, "ngaythi", shown(unit.examDate));
+  yearGrid_->setText(row, "ngaybd", dateText(unit.begins));
+  yearGrid_->setText(row, "ngaykt", dateText(unit.ends));
+  yearGrid_->setText(row, "ngaythi", dateText(unit.examDate));
   yearGrid_->setText(row, "tgThi", unit.examTime);
   if (unit.examIsSet) yearGrid_->setCellColours(row, "ngaythi", kExamBack);
   yearGrid_->setCell(row, "ghichu", unit.note, unit.plan);

@@ -10,6 +10,7 @@
 #include "program/common/lookups/categories.h"
 #include "program/common/messages.h"
 #include "program/common/settings.h"
+#include "program/common/windows/guarded.h"
 #include "program/grid/designedlist.h"
 #include "program/grid/showreport.h"
 #include "widgets/dialogs.h"
@@ -109,13 +110,8 @@ Nhom_QuaTrinh::Nhom_QuaTrinh(const TreeChoice& group)
     remember(kHideCancelled, hide ? "1" : "0");
     filter();
   });
-  connect(grid_, &grid::Grid::changesFinished, this, [this] {
-    try {
-      LuuThanhVienNhom();
-    } catch (const std::exception& failure) {
-      ShowError(failure, "LuuThanhVienNhom");
-    }
-  });
+  connect(grid_, &grid::Grid::changesFinished, this,
+          [this] { guarded("LuuThanhVienNhom", [&] { LuuThanhVienNhom(); }); });
   loadAll();
 }
 

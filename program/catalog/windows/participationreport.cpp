@@ -5,6 +5,7 @@
 #include "program/common/messages.h"
 #include "program/common/texts/classtexts.h"
 #include "program/grid/designedlist.h"
+#include "program/grid/headingrows.h"
 
 using grid::Cell;
 using grid::Locked;
@@ -17,8 +18,6 @@ const QList<grid::Column> kNotes = {
     {"Ghichu",   "Ghi chú",           90,  Cell::Text, Locked, grid::Back(255, 224, 192)},
 };
 // clang-format on
-
-const QColor kTheme(188, 207, 249);
 
 enum Joined : int { No = 0, Yes = 1, Any = 2 };
 
@@ -58,7 +57,7 @@ void Nhom_TK::SetupThamGiaGrid(const QStringList& groups) {
   columns.insert(2, {"lop", "Tên lớp", 100, Cell::Text, Locked});
   for (const QString& group : groups) {
     grid::Column column("hoc" + group, GetTenLopHP(group), 90, Cell::Text, Locked, grid::Centred);
-    column.back = kTheme;
+    column.back = kHeadingRow;
     columns += column;
   }
   layOutAll("NhomTK", columns + kNotes);
@@ -84,7 +83,7 @@ void Nhom_TK::LoadThamGia() {
       }
     }
     const int total = grid_->addRow({}, Any);
-    grid_->setRowColours(total, kTheme);
+    grid_->setRowColours(total, kHeadingRow);
     grid_->setText(total, "hoten", "Tổng cộng");
     for (const QString& group : report.groups)
       grid_->setText(total, "hoc" + group, QString::number(members[group]));

@@ -4,6 +4,9 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
+#include "program/grid/headingrows.h"
+#include "widgets/dialogbuttons.h"
+
 using catalog::DiagramRow;
 using grid::Cell;
 
@@ -16,8 +19,6 @@ const grid::Column kColumns[] = {
     {"chon", "Chọn",       50,  Cell::Check,  grid::Back(255, 224, 192)},
 };
 // clang-format on
-
-const QColor kUnitBack(188, 207, 249);
 
 }  // namespace
 
@@ -35,7 +36,7 @@ udeKH_NganhLop::udeKH_NganhLop(const QList<DiagramRow>& rows) : grid_(new grid::
       case Kind::Unit:
         major = 0;
         grid_->setRowLevel(row, grid::Group1);
-        grid_->setRowColours(row, kUnitBack);
+        grid_->setRowColours(row, kHeadingRow);
         grid_->setText(row, "TT", QString(QChar(unitLetter++)));
         grid_->setText(row, "KN", one.name);
         break;
@@ -56,11 +57,7 @@ udeKH_NganhLop::udeKH_NganhLop(const QList<DiagramRow>& rows) : grid_(new grid::
   grid_->setCurrentCell(1, "chon");
   connect(grid_, &grid::Grid::changed, this, &udeKH_NganhLop::spreadTick);
 
-  auto* buttons = new QDialogButtonBox;
-  buttons->addButton("Chọn", QDialogButtonBox::AcceptRole);
-  buttons->addButton("Đóng", QDialogButtonBox::RejectRole);
-  connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-  connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+  auto* buttons = ui::closingButtons(*this, "Chọn", "Đóng");
   auto* content = new QVBoxLayout(this);
   content->addWidget(grid_);
   content->addWidget(buttons);

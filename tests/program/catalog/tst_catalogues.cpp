@@ -18,13 +18,11 @@
 #include "program/grid/pickers/classpicker.h"
 #include "program/grid/pickers/courseunitpicker.h"
 #include "tests/support/answers.h"
+#include "tests/support/asking.h"
+#include "tests/support/rowfinding.h"
 #include "tests/support/smallschool.h"
 
 namespace {
-
-int count(const QString& from, const sql::Params& values = {}) {
-  return int(db().value("select count(*) from " + from, values).integer());
-}
 
 /// Types texts into a new last row.
 int addRow(grid::Grid& grid, const QList<std::pair<const char*, QString>>& cells) {
@@ -32,12 +30,6 @@ int addRow(grid::Grid& grid, const QList<std::pair<const char*, QString>>& cells
   for (const auto& [column, text] : cells)
     if (!grid.editCell(row, column, text)) qWarning() << "refused" << column << text;
   return row;
-}
-
-int rowWith(const grid::Grid& grid, const char* column, const QString& text) {
-  for (int row = 1; row <= grid.rowCount(); ++row)
-    if (grid.text(row, column) == text) return row;
-  return 0;
 }
 
 }  // namespace

@@ -12,6 +12,7 @@
 #include "program/common/session.h"
 #include "program/grid/clipimport.h"
 #include "tests/support/answers.h"
+#include "tests/support/asking.h"
 #include "tests/support/smallschool.h"
 #include "widgets/combolist.h"
 
@@ -31,10 +32,6 @@ void give(const LessonPlan& plan, const QList<std::pair<const char*, int>>& less
     stored.set(lines.last(), "SotietLT", hours);
   }
   catalog::saveLessons(stored, lines, plan);
-}
-
-qint64 count(const QString& from, const sql::Params& params) {
-  return db().value("select count(*) from " + from, params).integer();
 }
 
 }  // namespace

@@ -17,6 +17,7 @@
 #include "system/machine.h"
 #include "taught.h"
 #include "tests/support/answers.h"
+#include "tests/support/asking.h"
 #include "tests/support/grabs.h"
 #include "tests/support/pages.h"
 #include "tests/support/smallschool.h"
@@ -54,10 +55,6 @@ struct Sheet : udeDiemNhap_QD22 {
     QFAIL(qPrintable(caption));
   }
 };
-
-int count(const QString& from, const sql::Params& values = {}) {
-  return int(db().value("select count(*) from " + from, values).integer());
-}
 
 }  // namespace
 

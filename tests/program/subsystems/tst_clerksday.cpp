@@ -18,6 +18,7 @@
 #include "system/machine.h"
 #include "tests/support/answers.h"
 #include "tests/support/grabs.h"
+#include "tests/support/rowfinding.h"
 #include "tests/support/smallschool.h"
 #include "widgets/combolist.h"
 
@@ -25,12 +26,6 @@ namespace {
 
 const QString kMajorName = "An toàn thông tin", kClassName = "ATTT khoá đầu", kGroupName = "Học lại buổi tối";
 const QString kFirstUnit = "1010001", kSecondUnit = "1010002", kOldClass = "1010123A21";
-
-int rowWith(const grid::Grid& grid, const char* column, const QString& text) {
-  for (int row = 1; row <= grid.rowCount(); ++row)
-    if (grid.text(row, column) == text) return row;
-  return 0;
-}
 
 }  // namespace
 

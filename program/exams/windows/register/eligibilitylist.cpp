@@ -7,6 +7,7 @@
 #include "program/common/messages.h"
 #include "program/common/settings.h"
 #include "program/common/windows/listfonts.h"
+#include "program/common/windows/smallboxes.h"
 #include "program/exams/windows/register/standingcolours.h"
 #include "program/grid/designedlist.h"
 #include "program/grid/exams/examlist.h"
@@ -25,12 +26,6 @@ const QColor kHeading(221, 231, 250), kCarriedOver(224, 224, 224), kBelowMinimum
 
 ui::ComboItem numbered(const QString& text, int number) {
   return {.text = text, .key = QString::number(number), .number = number};
-}
-
-/// Nothing ticked lets everybody pass.
-bool isTickedIn(const ui::ComboList& list, int number) {
-  const QStringList ticked = list.tickedKeys();
-  return ticked.isEmpty() || ticked.contains(QString::number(number));
 }
 
 }  // namespace

@@ -17,6 +17,7 @@
 #include "program/common/windows/boxsettings.h"
 #include "program/common/windows/gridhelpers.h"
 #include "program/common/windows/gridmenu.h"
+#include "program/common/windows/guarded.h"
 #include "program/grid/dataupkeep.h"
 #include "program/shell/studygroups.h"
 #include "program/shell/windows/menu.h"
@@ -277,12 +278,10 @@ void LeftPanel::showAdmissions(bool shown) { tabs_->select(kTabs[shown]); }
 
 void LeftPanel::refresh() {
   if (!isAdmissionsShown()) UpdateCSDL();
-  try {
+  guarded("UpdateTree", [&] {
     LoadLookupCaches();
     UpdateTree();
-  } catch (const std::exception& failure) {
-    ShowError(failure, "UpdateTree");
-  }
+  });
 }
 
 void LeftPanel::LoadTreeNhom() try {
