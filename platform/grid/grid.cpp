@@ -1,6 +1,7 @@
 #include "grid/grid.h"
 
 #include "grid/private.h"
+#include "widgets/progress.h"
 
 namespace grid {
 namespace {
@@ -178,6 +179,7 @@ void Grid::setRowCount(int rows) {
 }
 
 int Grid::addRow(const QString& key, qint64 id) {
+  ui::stillWorking();
   auto row = std::make_unique<Row>();
   row->key = key;
   row->id = id;

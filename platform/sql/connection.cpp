@@ -2,6 +2,7 @@
 
 #include "sql/driver.h"
 #include "sql/rowbuffer.h"
+#include "sql/waiting.h"
 
 namespace sql {
 namespace {
@@ -72,6 +73,7 @@ struct Connection::Private {
   /// outside a transaction, the work is done once more on a new one.
   template <typename Work>
   auto ask(const Login& login, const QString& sql, const Work& work) {
+    if (tellOfStatement) tellOfStatement();
     prepare(login);
     try {
       try {

@@ -10,6 +10,7 @@
 
 #include "widgets/combomodel.h"
 #include "widgets/combopopup.h"
+#include "widgets/progress.h"
 
 namespace ui {
 namespace {
@@ -31,7 +32,10 @@ ComboList::ComboList(QWidget* parent) : QComboBox(parent), model_(new ComboModel
   setModel(model_);
   setInsertPolicy(NoInsert);
   setFocusPolicy(Qt::StrongFocus);  // the wheel over a form doesn't enter its boxes
-  connect(this, &QComboBox::activated, this, [this](int row) { emit chosen(model_->items().value(row)); });
+  connect(this, &QComboBox::activated, this, [this](int row) {
+    showWaiting();
+    emit chosen(model_->items().value(row));
+  });
 }
 
 ComboList::~ComboList() = default;

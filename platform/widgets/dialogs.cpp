@@ -8,6 +8,8 @@
 #include <QMessageBox>
 #include <QStandardPaths>
 
+#include "widgets/progress.h"
+
 namespace ui {
 namespace {
 
@@ -19,11 +21,19 @@ QString suffixOf(const QString& filter) {
 
 QWidget* owner() { return QApplication::activeWindow(); }
 
-/// A window may have set the hourglass for its work; an answer needs the arrow, and the arrow stays
-/// afterwards.
-void showArrow() {
-  while (QApplication::overrideCursor()) QApplication::restoreOverrideCursor();
-}
+/// An answer needs the arrow; the work that asked for it goes on under the waiting cursor.
+class Arrow {
+ public:
+  Arrow() {
+    while (QApplication::overrideCursor()) QApplication::restoreOverrideCursor();
+  }
+  ~Arrow() {
+    if (wasWaiting_) showWaiting();
+  }
+
+ private:
+  const bool wasWaiting_ = QApplication::overrideCursor();
+};
 
 class DecisionBox : public QMessageBox {
  public:
@@ -61,7 +71,7 @@ class RealDialogs : public Dialogs {
   }
 
   QString openFile(const QString& title, const QString& filter, const QString& folder) override {
-    showArrow();
+    const Arrow arrow;
     return remembered(
         QFileDialog::getOpenFileName(owner(), title, folder.isEmpty() ? folder_ : folder, filter));
   }
@@ -79,25 +89,25 @@ class RealDialogs : public Dialogs {
   }
 
   QString chooseFolder(const QString& title, const QString& folder) override {
-    showArrow();
+    const Arrow arrow;
     return QFileDialog::getExistingDirectory(owner(), title, folder);
   }
 
   std::optional<QFont> chooseFont(const QFont& preset) override {
-    showArrow();
+    const Arrow arrow;
     bool accepted = false;
     const QFont font = QFontDialog::getFont(&accepted, preset, owner(), "Chọn phông chữ");
     return accepted ? std::optional(font) : std::nullopt;
   }
 
   std::optional<QColor> chooseColour(const QColor& preset) override {
-    showArrow();
+    const Arrow arrow;
     const QColor colour = QColorDialog::getColor(preset, owner(), "Chọn màu");
     return colour.isValid() ? std::optional(colour) : std::nullopt;
   }
 
   bool run(QDialog& dialog) override {
-    showArrow();
+    const Arrow arrow;
     return dialog.exec() == QDialog::Accepted;
   }
 
@@ -110,7 +120,7 @@ class RealDialogs : public Dialogs {
   template <class Box = QMessageBox>
   static int box(QMessageBox::Icon icon, const QString& title, const QString& text,
                  QMessageBox::StandardButtons buttons = QMessageBox::Ok) {
-    showArrow();
+    const Arrow arrow;
     Box box(icon, title, text, buttons, owner());
     box.setTextFormat(Qt::PlainText);  // a message may quote what somebody typed
     box.setTextInteractionFlags(Qt::TextSelectableByMouse);

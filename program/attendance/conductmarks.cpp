@@ -7,6 +7,7 @@
 #include "program/common/messages.h"
 #include "program/common/persons/markcopies.h"
 #include "program/common/persons/persontables.h"
+#include "program/common/persons/studentrows.h"
 #include "program/grades/markstore.h"
 #include "system/numberformat.h"
 
@@ -53,12 +54,11 @@ TermConduct conductOf(const StudentMarks& student, int term) {
 /// What happened, by the last record of the term that counts.
 QHash<QString, QString> disciplineContents(const QStringList& students, int term) {
   QHash<QString, QString> contents;
-  for (const sql::InList& some : sql::inLists(students))
-    for (const sql::Row row :
-         db().query("select mahs, noidungkl from udeKyLuat where xet = 1 and HocKy = ? and mahs in " +
-                        some.sql + " order by ID",
-                    sql::Params{term} + some.values))
-      contents.insert(row.text(0).trimmed(), row.text(1));
+  for (const sql::Row row : StudentRows(
+           students,
+           "select mahs, noidungkl from udeKyLuat where xet = 1 and HocKy = ? and mahs %1 order by ID",
+           {term}))
+    contents.insert(row.text(0).trimmed(), row.text(1));
   return contents;
 }
 

@@ -83,9 +83,8 @@ void addOtherGroups(const QString& group, QList<GroupMember>& members) {
 }  // namespace
 
 sql::Recordset loadGroups(const GroupChoice& choice) {
-  QString sql =
-      "select *, (select TenHP from udeHocPhan where mahp = left(malopHP, 7)) as TenHP from udeLopHocPhan "
-      "where ID > 0";
+  const QString unitName = "(select TenHP from udeHocPhan where mahp = left(malopHP, 7))";
+  QString sql = "select *, " + unitName + " as TenHP from udeLopHocPhan where ID > 0";
   sql::Params params;
   if (choice.kind.size() > 1) {
     sql += " and Nhom = ?";
@@ -101,7 +100,8 @@ sql::Recordset loadGroups(const GroupChoice& choice) {
   }
   if (choice.openOnly) sql += " and (ketthuc = 0 or ketthuc is null)";
   return db().query(
-      sql + (choice.byUnit ? " order by TenHP collate Vietnamese_CI_AS, malopHP" : " order by ID"), params);
+      sql + (choice.byUnit ? " order by " + unitName + " collate Vietnamese_CI_AS, malopHP" : " order by ID"),
+      params);
 }
 
 QString newGroupCode(const QString& unit, int year, const QString& serial) {

@@ -3,6 +3,7 @@
 #include "program/common/database.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/persons/recordfilters.h"
+#include "program/common/persons/studentrows.h"
 #include "program/common/visibility.h"
 #include "program/exams/guards.h"
 #include "program/grades/graduation.h"
@@ -58,10 +59,10 @@ QList<Entrant> entrantsUnder(const QStringList& codes, const EntrantChoice& choi
 
 QList<Entrant> entrantsAmong(const QStringList& students, const EntrantChoice& choice) {
   QHash<QString, Entrant> found;
-  for (const sql::InList& some : sql::inLists(students))
-    for (const Entrant& entrant : readEntrants(
-             Condition{"mahs in " + some.sql, some.values} && visibleCodes("udeHoSoSV.mahs"), choice))
-      found.insert(entrant.student, entrant);
+  const sql::InList around = aroundStudents(students);
+  for (const Entrant& entrant :
+       readEntrants(Condition{"mahs " + around.sql, around.values} && visibleCodes("udeHoSoSV.mahs"), choice))
+    found.insert(entrant.student, entrant);
   QList<Entrant> entrants;
   for (const QString& student : students)
     if (found.contains(student)) entrants += found.take(student);

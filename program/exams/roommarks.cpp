@@ -3,6 +3,7 @@
 #include "program/common/database.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/messages.h"
+#include "program/common/persons/studentrows.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
 #include "program/common/visibility.h"
@@ -47,10 +48,8 @@ RoomSheet attemptSheet(const MarkedSubject& subject, const QStringList& students
 RoomSheet fieldSheet(const MarkedSubject& subject, const QStringList& students) {
   RoomSheet sheet{.columns = {{.key = subject.code, .caption = subject.name, .pattern = "0.00"}}};
   const QString column = scoreColumn(subject.code);
-  for (const sql::InList& some : sql::inLists(students))
-    for (const sql::Row row :
-         db().query("select mahs, " + column + " from udeHoSoSV where mahs in " + some.sql, some.values))
-      if (!row.isNull(1)) sheet.lines[row.text(0).trimmed()].marks.insert(subject.code, row.number(1));
+  for (const sql::Row row : StudentRows(students, "select mahs, " + column + " from udeHoSoSV where mahs %1"))
+    if (!row.isNull(1)) sheet.lines[row.text(0).trimmed()].marks.insert(subject.code, row.number(1));
   return sheet;
 }
 

@@ -3,20 +3,20 @@
 #include "program/common/codes.h"
 #include "program/common/condition.h"
 #include "program/common/database.h"
+#include "program/common/persons/studentrows.h"
 
 namespace grades {
 
 QHash<QString, Absences> recordedAbsences(const QStringList& students, const QString& unit) {
   QHash<QString, Absences> totals;
-  for (const sql::InList& some : sql::inLists(students))
-    for (const sql::Row row :
-         db().query("select mahs, Loai, sum(SoTietVang) from udeDiemdanh where mahp = ? and SoTietVang > 0 "
-                    "and mahs in " +
-                        some.sql + " group by mahs, Loai",
-                    sql::Params{unit} + some.values))
-      for (const AbsenceKind& kind : kAbsenceKinds)
-        if (row.text(1).trimmed().compare(QLatin1String(kind.code), Qt::CaseInsensitive) == 0)
-          totals[row.text(0).trimmed()].*kind.count += row.integer(2);
+  for (const sql::Row row :
+       StudentRows(students,
+                   "select mahs, Loai, sum(SoTietVang) from udeDiemdanh where mahp = ? and SoTietVang > 0 "
+                   "and mahs %1 group by mahs, Loai",
+                   {unit}))
+    for (const AbsenceKind& kind : kAbsenceKinds)
+      if (row.text(1).trimmed().compare(QLatin1String(kind.code), Qt::CaseInsensitive) == 0)
+        totals[row.text(0).trimmed()].*kind.count += row.integer(2);
   return totals;
 }
 

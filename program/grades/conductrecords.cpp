@@ -1,4 +1,5 @@
 #include "program/common/database.h"
+#include "program/common/persons/studentrows.h"
 #include "program/grades/conduct.h"
 #include "sql/lock.h"
 
@@ -6,12 +7,11 @@ namespace grades {
 
 QHash<QString, QString> GetLyDoRenLuyen(const QStringList& students, int term, const QString& criterion) {
   QHash<QString, QString> reasons;
-  for (const sql::InList& some : sql::inLists(students))
-    for (const sql::Row row :
-         db().query("select mahs, lydo from udeRenluyen where HocKy = ? and MaTieuChi = ? and mahs in " +
-                        some.sql + " and len(lydo) > 0",
-                    sql::Params{term, criterion} + some.values))
-      reasons.insert(row.text(0).trimmed(), row.text(1));
+  for (const sql::Row row : StudentRows(students,
+                                        "select mahs, lydo from udeRenluyen where HocKy = ? and MaTieuChi = "
+                                        "? and mahs %1 and len(lydo) > 0",
+                                        {term, criterion}))
+    reasons.insert(row.text(0).trimmed(), row.text(1));
   return reasons;
 }
 

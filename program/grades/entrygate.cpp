@@ -3,6 +3,7 @@
 #include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/lookups/catalogue.h"
+#include "program/common/persons/studentrows.h"
 #include "program/common/rights.h"
 #include "program/common/session.h"
 #include "program/common/visibility.h"
@@ -45,26 +46,25 @@ EntryGate::EntryGate(MarkEntry entry, const QStringList& students) : entry_(std:
 }
 
 void EntryGate::readStudents(const QStringList& students) {
-  for (const sql::InList& some : sql::inLists(students)) {
-    for (const sql::Row row :
-         db().query("select s.mahs, s.luu, s.lydoluu, h.ID from udeHosoSV s left join udeHocLai h on "
-                    "h.mahs = s.mahs and h.Malop = ? and h.mahp = ? where s.mahs in " +
-                        some.sql,
-                    sql::Params{entry_.owner, entry_.unit} + some.values)) {
-      const QString student = row.text(0).trimmed();
-      known_ += student;
-      const Category* reason = findCategory(row.text(2));
-      if (row.flag(1) && !(reason && reason->weight == kStillMarked)) archived_ += student;
-      if (!row.isNull(3)) guests_ += student;
-    }
-    if (!entry_.owner.isEmpty() || entry_.unit.size() != kCourseUnitCode) continue;
-    for (const sql::Row row : db().query(
-             "select m.mahs, m.malopHP from udeLopHocPhanCT m join udeLopHocPhan g on g.malopHP = m.malopHP "
-             "where m.malopHP like ? and isnull(m.Huy, 0) = 0 and isnull(g.ketthuc, 0) = 0 and m.mahs in " +
-                 some.sql + " order by m.malopHP",
-             sql::Params{entry_.unit + '%'} + some.values))
-      groups_.insert(row.text(0).trimmed(), row.text(1).trimmed());
+  for (const sql::Row row :
+       StudentRows(students,
+                   "select s.mahs, s.luu, s.lydoluu, h.ID from udeHosoSV s left join udeHocLai h on "
+                   "h.mahs = s.mahs and h.Malop = ? and h.mahp = ? where s.mahs %1",
+                   {entry_.owner, entry_.unit})) {
+    const QString student = row.text(0).trimmed();
+    known_ += student;
+    const Category* reason = findCategory(row.text(2));
+    if (row.flag(1) && !(reason && reason->weight == kStillMarked)) archived_ += student;
+    if (!row.isNull(3)) guests_ += student;
   }
+  if (!entry_.owner.isEmpty() || entry_.unit.size() != kCourseUnitCode) return;
+  for (const sql::Row row : StudentRows(
+           students,
+           "select m.mahs, m.malopHP from udeLopHocPhanCT m join udeLopHocPhan g on g.malopHP = m.malopHP "
+           "where m.malopHP like ? and isnull(m.Huy, 0) = 0 and isnull(g.ketthuc, 0) = 0 and m.mahs %1 order "
+           "by m.malopHP",
+           {entry_.unit + '%'}))
+    groups_.insert(row.text(0).trimmed(), row.text(1).trimmed());
 }
 
 void EntryGate::readTeaching(const QStringList& owners) {

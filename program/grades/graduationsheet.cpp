@@ -2,6 +2,7 @@
 
 #include "program/common/codes.h"
 #include "program/common/database.h"
+#include "program/common/persons/studentrows.h"
 #include "system/numberformat.h"
 
 namespace grades {
@@ -41,11 +42,10 @@ GraduationSheet::GraduationSheet(const QStringList& students) {
   }
   codes.removeDuplicates();
   rows_.emplace(students, codes);
-  for (const sql::InList& some : sql::inLists(students))
-    for (const sql::Row row : db().query("select mahs, mahp from udeMienThi where mahs in " + some.sql +
-                                             " and mahp like 'TN%' and isnull(Loai, 0) = 0",
-                                         some.values))
-      lines_[index_.value(row.text(0).trimmed())].exempt += row.text(1).trimmed().mid(2).toUpper();
+  for (const sql::Row row : StudentRows(
+           students,
+           "select mahs, mahp from udeMienThi where mahs %1 and mahp like 'TN%' and isnull(Loai, 0) = 0"))
+    lines_[index_.value(row.text(0).trimmed())].exempt += row.text(1).trimmed().mid(2).toUpper();
 
   for (GraduationLine& line : lines_) {
     const Marks stored = rows_->marks(line.student, kGraduation);

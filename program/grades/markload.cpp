@@ -3,39 +3,18 @@
 
 #include "program/common/database.h"
 #include "program/common/persons/persontables.h"
+#include "program/common/persons/studentrows.h"
 #include "program/common/visibility.h"
 #include "program/grades/markbook.h"
 #include "sql/columntexts.h"
 #include "system/numberformat.h"
+#include "widgets/progress.h"
 
 namespace grades {
 namespace {
 
 QString classOf(const QString& student) { return student.left(10); }
 QString majorOf(const QString& student) { return student.left(5); }
-
-/// Students of one major, class by class, as a condition on their codes that an index can answer.
-class StudentRanges {
- public:
-  explicit StudentRanges(const QStringList& sorted) {
-    for (const QString& student : sorted) {
-      if (classes_.isEmpty() || classes_.last() != classOf(student)) {
-        classes_.append(classOf(student));
-        limits_ << student << student;
-      }
-      limits_.last() = student;
-    }
-  }
-  const QStringList& classes() const { return classes_; }
-  QString condition(const QString& column = "mahs") const {
-    return '(' + QStringList(classes_.size(), column + " between ? and ?").join(" or ") + ')';
-  }
-  const sql::Params& values() const { return limits_; }
-
- private:
-  QStringList classes_;
-  sql::Params limits_;
-};
 
 sql::Params valuesOf(const QStringList& texts) { return sql::Params(texts.begin(), texts.end()); }
 
@@ -74,16 +53,15 @@ std::shared_ptr<MajorRules> readRules(const QString& major, std::optional<GradeO
   return rules;
 }
 
-void readCourses(MajorRules& rules, const StudentRanges& students, QStringList wanted) {
+void readCourses(MajorRules& rules, const QStringList& classes, QStringList wanted) {
   rules.substitutes = LoadHocPhanTuChon(rules.major);
   for (const QStringList& group : std::as_const(rules.substitutes)) wanted += group;
   wanted.removeDuplicates();
-  const QString classes = sql::placeholders(students.classes().size());
   const QString further = wanted.isEmpty() ? "" : " or mahp in (" + sql::placeholders(wanted.size()) + ')';
   for (const sql::Row row :
        db().query("select * from udeHocPhan where mahp in (select mahp from udeHocBong where Malop in (" +
-                      classes + "))" + further,
-                  valuesOf(students.classes()) + valuesOf(wanted))) {
+                      sql::placeholders(classes.size()) + "))" + further,
+                  valuesOf(classes) + valuesOf(wanted))) {
     const Course course = courseOf(row);
     rules.courses.insert(course.code, course);
   }
@@ -114,10 +92,10 @@ void addOnce(UnitMarks& marks, MarkRow mark) {
     *twin = std::move(mark);
 }
 
-void readMarks(QHash<QString, StudentMarks*>& students, const MajorRules& rules, const StudentRanges& ranges,
+void readMarks(QHash<QString, StudentMarks*>& students, const MajorRules& rules, const Condition& around,
                const QString& markTable, const QStringList& units) {
-  QString wanted = ranges.condition();
-  sql::Params values = ranges.values();
+  QString wanted = around.sql;
+  sql::Params values = around.values;
   if (!units.isEmpty()) {
     wanted += " and mahp in ('LAN1', " + sql::placeholders(units.size()) + ')';
     values += valuesOf(units);
@@ -134,6 +112,7 @@ void readMarks(QHash<QString, StudentMarks*>& students, const MajorRules& rules,
       code = rowCode;
       student = students.value(code.trimmed());
       marks = nullptr;
+      ui::stillWorking();
     }
     if (!student) continue;
     MarkRow mark{.id = row[0].integer(),
@@ -163,10 +142,10 @@ void readMarks(QHash<QString, StudentMarks*>& students, const MajorRules& rules,
   }
 }
 
-void readProcess(QHash<QString, StudentMarks*>& students, const StudentRanges& ranges) {
-  for (const sql::Row row : db().query(
-           "select mahs, mahp, Loai, Ghichu from udeMienThi where " + ranges.condition() + " order by ID",
-           ranges.values())) {
+void readProcess(QHash<QString, StudentMarks*>& students, const Condition& around) {
+  for (const sql::Row row :
+       db().query("select mahs, mahp, Loai, Ghichu from udeMienThi where " + around.sql + " order by ID",
+                  around.values)) {
     StudentMarks* student = students.value(row.text(0).trimmed());
     if (!student) continue;
     ProcessEntry& entry = student->process[row.text(1).trimmed()];
@@ -182,31 +161,35 @@ void readProcess(QHash<QString, StudentMarks*>& students, const StudentRanges& r
   }
 }
 
-void readDiscipline(QHash<QString, StudentMarks*>& students, const StudentRanges& ranges) {
+void readDiscipline(QHash<QString, StudentMarks*>& students, const Condition& around) {
   for (const sql::Row row : db().query("select mahs, HocKy, MaHinhThuc, xet, buocth from udeKyLuat where " +
-                                           ranges.condition() + " order by HocKy, ID",
-                                       ranges.values()))
+                                           around.sql + " order by HocKy, ID",
+                                       around.values))
     if (StudentMarks* student = students.value(row.text(0).trimmed()))
       student->discipline.append({row.integer(1), row.text(2).trimmed(), row.flag(3), row.flag(4)});
 }
 
 /// Students of one major.
 std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices& choices) {
-  const StudentRanges ranges(codes);
+  const sql::InList test = aroundStudents(codes);
+  const Condition around{"mahs " + test.sql, test.values};
+  QStringList classCodes;
+  for (const QString& code : codes) classCodes += classOf(code);
+  classCodes.removeDuplicates();
   const QString major = majorOf(codes.first());
   const QString markTable = ::markTable(major);
   const std::shared_ptr<MajorRules> rules = readRules(major, choices.options);
-  readCourses(*rules, ranges, choices.units);
+  readCourses(*rules, classCodes, choices.units);
   readFormulas(*rules);
 
   QHash<QString, std::shared_ptr<ClassRules>> classes;
   const bool isNew = IsQuyDinhMoi(major);
-  for (const QString& code : ranges.classes())
+  for (const QString& code : classCodes)
     classes[code] = std::make_shared<ClassRules>(ClassRules{code, regulationOf(code, isNew), {}, rules});
   for (const sql::Row row :
        db().query("select Malop, mahp, lanhb from udeHocBong where lanhb > 0 and Malop in (" +
                       sql::placeholders(classes.size()) + ") order by lanhb, stt, ID",
-                  valuesOf(ranges.classes()))) {
+                  valuesOf(classCodes))) {
     const auto course = rules->courses.constFind(row.text(1).trimmed());
     if (course != rules->courses.constEnd())
       classes[row.text(0).trimmed()]->plan.append({row.integer(2), *course});
@@ -214,7 +197,7 @@ std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices&
 
   std::vector<StudentMarks> students;
   for (const sql::Row row :
-       db().query("select mahs, btvh from udeHosoSV where " + ranges.condition(), ranges.values())) {
+       db().query("select mahs, btvh from udeHosoSV where " + around.sql, around.values)) {
     StudentMarks student;
     student.code = row.text(0).trimmed();
     student.takesGeneralCulture = row.flag(1);
@@ -223,9 +206,9 @@ std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices&
   }
   QHash<QString, StudentMarks*> byCode;
   for (StudentMarks& student : students) byCode.insert(student.code, &student);
-  if (!markTable.isEmpty()) readMarks(byCode, *rules, ranges, markTable, choices.units);
-  readProcess(byCode, ranges);
-  readDiscipline(byCode, ranges);
+  if (!markTable.isEmpty()) readMarks(byCode, *rules, around, markTable, choices.units);
+  readProcess(byCode, around);
+  readDiscipline(byCode, around);
   return students;
 }
 

@@ -4,6 +4,7 @@
 #include "program/common/database.h"
 #include "program/common/messages.h"
 #include "program/common/persons/persontables.h"
+#include "program/common/persons/studentrows.h"
 #include "sql/optionalvalue.h"
 
 namespace grades {
@@ -28,17 +29,17 @@ MarkRows::MarkRows(const QStringList& students, const QStringList& codes) {
   for (const QString& student : students) majors[student.left(kMajorCode)] += student;
   const sql::Params wanted(codes.begin(), codes.end());
   for (const auto& [major, ofMajor] : majors)
-    for (const sql::InList& some : sql::inLists(ofMajor))
-      for (const sql::Row row : db().query("select ID, mahs, mahp, maheso, lan, diem, ketqua from " +
-                                               grades::markTable(major) + " where mahs in " + some.sql +
-                                               " and mahp in (" + sql::placeholders(codes.size()) + ')',
-                                           some.values + wanted))
-        read_[{row.text(1).trimmed(), row.text(2).trimmed().toUpper()}].push_back(
-            {.id = row[0].integer(),
-             .component = row.text(3),
-             .lan = row.isNull(4) ? Lan::None : row.integer(4),
-             .value = sql::numberIn(row[5]),
-             .result = row.text(6)});
+    for (const sql::Row row :
+         StudentRows(ofMajor,
+                     "select ID, mahs, mahp, maheso, lan, diem, ketqua from " + grades::markTable(major) +
+                         " where mahp in (" + sql::placeholders(codes.size()) + ") and mahs %1",
+                     wanted))
+      read_[{row.text(1).trimmed(), row.text(2).trimmed().toUpper()}].push_back(
+          {.id = row[0].integer(),
+           .component = row.text(3),
+           .lan = row.isNull(4) ? Lan::None : row.integer(4),
+           .value = sql::numberIn(row[5]),
+           .result = row.text(6)});
 }
 
 const UnitMarks& MarkRows::rows(const QString& student, const QString& code) const {

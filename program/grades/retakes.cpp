@@ -4,6 +4,7 @@
 
 #include "program/common/database.h"
 #include "program/common/persons/markcopies.h"
+#include "program/common/persons/studentrows.h"
 #include "program/grades/studyregister.h"
 
 namespace grades {
@@ -35,13 +36,11 @@ std::vector<MajorStudents> byMajor(const QStringList& students) {
 const QString kAsideOf = "mahp = 'LAN1' and right(maheso, 8) = ?";
 QString asideKey(const QString& unit) { return ' ' + unit; }
 
-QStringList namesOf(QStringList students) {
-  students.sort();
+QStringList namesOf(const QStringList& students) {
   QStringList names;
-  for (const sql::InList& some : sql::inLists(students))
-    for (const sql::Row row :
-         db().query("select HoTen from udeHosoSV where mahs in " + some.sql + " order by mahs", some.values))
-      names.append(row.text(0));
+  for (const sql::Row row :
+       StudentRows(students, "select HoTen, mahs from udeHosoSV where mahs %1 order by mahs"))
+    names.append(row.text(0));
   return names;
 }
 

@@ -1,6 +1,7 @@
 #include "program/grades/storedresults.h"
 
 #include "program/common/database.h"
+#include "program/common/persons/studentrows.h"
 #include "sql/optionalvalue.h"
 
 namespace grades {
@@ -19,24 +20,22 @@ const char* kindCode(ResultKind kind) {
 }
 
 StoredResults::StoredResults(const QStringList& students) {
-  for (const sql::InList& some : sql::inLists(students))
-    for (const sql::Row row :
-         db().query("select * from udeKetQua where mahs in " + some.sql + " order by ID desc", some.values)) {
-      const std::optional<ResultKind> kind = kindOfCode(row.text("Loai"));
-      if (!kind) continue;
-      results_[row.text("mahs").trimmed()].append(
-          {.kind = *kind,
-           .number = kind == ResultKind::Course ? 0 : row.integer("HocKy"),
-           .average = sql::numberIn(row["DiemTB"]),
-           .classification = row.text("xeploai"),
-           .classificationCode = row.integer("xepLoaiso"),
-           .firstClassification = row.text("xeploai1").trimmed(),
-           .status = row.text("ketqua"),
-           .title = row.text("khenthuong"),
-           .reviewedReward = row.text("khenthuongxet"),
-           .reviewedDiscipline = row.text("kyLuatxet"),
-           .note = row.text("Ghichu")});
-    }
+  for (const sql::Row row : StudentRows(students, "select * from udeKetQua where mahs %1 order by ID desc")) {
+    const std::optional<ResultKind> kind = kindOfCode(row.text("Loai"));
+    if (!kind) continue;
+    results_[row.text("mahs").trimmed()].append(
+        {.kind = *kind,
+         .number = kind == ResultKind::Course ? 0 : row.integer("HocKy"),
+         .average = sql::numberIn(row["DiemTB"]),
+         .classification = row.text("xeploai"),
+         .classificationCode = row.integer("xepLoaiso"),
+         .firstClassification = row.text("xeploai1").trimmed(),
+         .status = row.text("ketqua"),
+         .title = row.text("khenthuong"),
+         .reviewedReward = row.text("khenthuongxet"),
+         .reviewedDiscipline = row.text("kyLuatxet"),
+         .note = row.text("Ghichu")});
+  }
 }
 
 const StoredResult* StoredResults::find(const QString& student, ResultKind kind, int number) const {

@@ -6,6 +6,7 @@
 #include "program/common/database.h"
 #include "program/common/persons/markcopies.h"
 #include "program/common/persons/persontables.h"
+#include "program/common/persons/studentrows.h"
 #include "program/common/requireright.h"
 #include "program/grades/retakes.h"
 #include "sql/lock.h"
@@ -55,13 +56,13 @@ void take(Stored& stored, const sql::Row& row, const QString& unit) {
 StoredEntries read(const QStringList& students, const QString& onlyUnit) {
   StoredEntries entries;
   const Condition ofUnit = onlyUnit.isEmpty() ? Condition{} : Condition{"mahp = ?", {onlyUnit}};
-  for (const sql::InList& some : sql::inLists(students))
-    for (const sql::Row row : db().query("select * from udeMienThi where " + ofUnit.sql + " and mahs in " +
-                                             some.sql + " order by case when Loai = 4 then 1 else 0 end, ID",
-                                         ofUnit.values + some.values)) {
-      const QString unit = row.text("mahp").trimmed();
-      take(entries[{row.text("mahs").trimmed(), unit}], row, unit);
-    }
+  for (const sql::Row row : StudentRows(students,
+                                        "select * from udeMienThi where " + ofUnit.sql +
+                                            " and mahs %1 order by case when Loai = 4 then 1 else 0 end, ID",
+                                        ofUnit.values)) {
+    const QString unit = row.text("mahp").trimmed();
+    take(entries[{row.text("mahs").trimmed(), unit}], row, unit);
+  }
   return entries;
 }
 

@@ -2,6 +2,7 @@
 
 #include "program/common/database.h"
 #include "program/common/lookups/terms.h"
+#include "program/common/persons/studentrows.h"
 #include "system/numberformat.h"
 
 namespace grades {
@@ -101,13 +102,13 @@ QString TextDat(double average, double failures) {
 
 QHash<QString, QString> GetKhenThuong(const QStringList& students, int year) {
   QHash<QString, QStringList> awards;
-  for (const sql::InList& some : sql::inLists(students))
-    for (const sql::Row row : db().query(
-             "select mahs, Loai, HocKy, khenthuong from udeKetQua where len(khenthuong) > 0 and mahs in " +
-                 some.sql + (year > 0 ? " and Loai = 'NH' and HocKy = ?" : "") + " order by ID",
-             some.values + (year > 0 ? sql::Params{year} : sql::Params())))
-      awards[row.text(0).trimmed()].append(
-          QString("%1 (%2: %3)").arg(row.text(3), row.text(1).trimmed() == "HK" ? "HK" : "Năm", row.text(2)));
+  const Condition ofYear = year > 0 ? Condition{"Loai = 'NH' and HocKy = ?", {year}} : Condition{};
+  for (const sql::Row row : StudentRows(students,
+                                        "select mahs, Loai, HocKy, khenthuong from udeKetQua where " +
+                                            ofYear.sql + " and len(khenthuong) > 0 and mahs %1 order by ID",
+                                        ofYear.values))
+    awards[row.text(0).trimmed()].append(
+        QString("%1 (%2: %3)").arg(row.text(3), row.text(1).trimmed() == "HK" ? "HK" : "Năm", row.text(2)));
   QHash<QString, QString> texts;
   for (const QString& student : students)
     texts.insert(student, awards.contains(student) ? awards[student].join("; ") : "Không");
@@ -116,13 +117,11 @@ QHash<QString, QString> GetKhenThuong(const QStringList& students, int year) {
 
 QSet<QString> CoKhenThuongNam(const QStringList& students, int year) {
   QSet<QString> awarded;
-  for (const sql::InList& some : sql::inLists(students))
-    for (const sql::Row row :
-         db().query("select mahs, Nam from udeKhenthuong where mahs in " + some.sql, some.values)) {
-      const QString student = row.text(0).trimmed();
-      const int began = GetNamHocTuHocKy(2 * year, student).year.toInt();
-      if (row.integer(1) == began || row.integer(1) == began + 1) awarded.insert(student);
-    }
+  for (const sql::Row row : StudentRows(students, "select mahs, Nam from udeKhenthuong where mahs %1")) {
+    const QString student = row.text(0).trimmed();
+    const int began = GetNamHocTuHocKy(2 * year, student).year.toInt();
+    if (row.integer(1) == began || row.integer(1) == began + 1) awarded.insert(student);
+  }
   return awarded;
 }
 

@@ -4,6 +4,7 @@
 #include "program/common/database.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/messages.h"
+#include "program/common/persons/studentrows.h"
 #include "program/common/requireright.h"
 #include "program/common/rights.h"
 #include "program/common/session.h"
@@ -143,10 +144,9 @@ QList<ListedStudent> candidatesOf(const Cohort& cohort, const QString& onlyClass
 
 QSet<QString> menAmong(const QStringList& students) {
   QSet<QString> men;
-  for (const sql::InList& some : sql::inLists(students))
-    for (const sql::Row row :
-         db().query("select mahs from udeHoSoSV where GioiTinh = 1 and mahs in " + some.sql, some.values))
-      men += row.text(0).trimmed();
+  for (const sql::Row row :
+       StudentRows(students, "select mahs from udeHoSoSV where GioiTinh = 1 and mahs %1"))
+    men += row.text(0).trimmed();
   return men;
 }
 

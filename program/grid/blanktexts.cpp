@@ -3,6 +3,7 @@
 #include "program/common/database.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/categories.h"
+#include "program/common/persons/studentrows.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
 #include "program/common/texts/classtexts.h"
@@ -103,26 +104,21 @@ void addDiploma(BlankTexts& texts, const sql::Row& row, const School& school) {
 QHash<QString, BlankTexts> blankTexts(const QStringList& students) {
   const School school;
   QHash<QString, BlankTexts> all;
-  for (const sql::InList& some : sql::inLists(students)) {
-    for (const sql::Row row : db().query("select s.mahs, s.Hoten, s.ngaySinh, s.NoiSinh, s.GioiTinh, "
-                                         "s.DanToc, s.QuocTich, s.ChuyenNganhChinh, "
-                                         "d.ID as diploma, d.namTN, d.xeploai, d.XeploaiE, d.DanhHieu, "
-                                         "d.SoQD, d.sohieu, d.SoVaoSo, d.ngayVaoSo, "
-                                         "d.NgayCap, d.lanCap, d.NguoiKy1, d.NguoiKy2, d.CvNguoiKy from "
-                                         "udehososv s left join udeVanBang d on "
-                                         "d.mahs = s.mahs where s.mahs in " +
-                                             some.sql,
-                                         some.values)) {
-      const QString code = row.text("mahs");
-      BlankTexts texts(graduation::kBlankFields);
-      texts[1] = GetTenCapDT(code);
-      texts[2] = school.name;
-      texts[3] = GetTenHeDT(code);
-      texts[4] = GetTenNganh(code);
-      addPerson(texts, row, school);
-      if (!row.isNull("diploma")) addDiploma(texts, row, school);
-      all[code] = texts;
-    }
+  for (const sql::Row row : StudentRows(
+           students,
+           "select s.mahs, s.Hoten, s.ngaySinh, s.NoiSinh, s.GioiTinh, s.DanToc, s.QuocTich, "
+           "s.ChuyenNganhChinh, d.ID as diploma, d.namTN, d.xeploai, d.XeploaiE, d.DanhHieu, d.SoQD, "
+           "d.sohieu, d.SoVaoSo, d.ngayVaoSo, d.NgayCap, d.lanCap, d.NguoiKy1, d.NguoiKy2, d.CvNguoiKy from "
+           "udehososv s left join udeVanBang d on d.mahs = s.mahs where s.mahs %1")) {
+    const QString code = row.text("mahs");
+    BlankTexts texts(graduation::kBlankFields);
+    texts[1] = GetTenCapDT(code);
+    texts[2] = school.name;
+    texts[3] = GetTenHeDT(code);
+    texts[4] = GetTenNganh(code);
+    addPerson(texts, row, school);
+    if (!row.isNull("diploma")) addDiploma(texts, row, school);
+    all[code] = texts;
   }
   return all;
 }

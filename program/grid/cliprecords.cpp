@@ -2,6 +2,7 @@
 
 #include "program/common/database.h"
 #include "program/common/lookups/catalogue.h"
+#include "program/common/persons/studentrows.h"
 
 using grid::Cell;
 
@@ -45,13 +46,11 @@ QList<ClipRecord> loadClipRecords(Records kind, const QStringList& codes,
   for (const grid::Column& column : columns.mid(kFixedColumns)) names << db().column(table, column.key);
 
   QHash<QString, ClipRecord> found;
-  for (const sql::InList& some : sql::inLists(codes)) {
-    for (const sql::Row row : db().query(
-             "select " + names.join(", ") + " from " + table + " where mahs in " + some.sql, some.values)) {
-      ClipRecord record{row.text(0).trimmed(), GetLopHPInfo(row.text(0).trimmed())};
-      for (int i = 1; i < names.size(); ++i) record.values << row.text(i);
-      found[record.code.toUpper()] = record;
-    }
+  for (const sql::Row row :
+       StudentRows(codes, "select " + names.join(", ") + " from " + table + " where mahs %1")) {
+    ClipRecord record{row.text(0).trimmed(), GetLopHPInfo(row.text(0).trimmed())};
+    for (int i = 1; i < names.size(); ++i) record.values << row.text(i);
+    found[record.code.toUpper()] = record;
   }
   QList<ClipRecord> records;
   for (const QString& code : codes)

@@ -5,6 +5,7 @@
 #include "program/common/lookups/people.h"
 #include "program/common/messages.h"
 #include "program/common/persons/studentmoves.h"
+#include "program/common/persons/studentrows.h"
 #include "program/common/session.h"
 #include "program/records/access.h"
 
@@ -21,9 +22,8 @@ struct Found {
 Found find(const QStringList& codes, const QString& command) {
   requireRight(command, Right::Edit);
   QSet<QString> stored;
-  for (const sql::InList& some : sql::inLists(codes))
-    for (const sql::Row row : db().query("select mahs from udeHoSoSV where mahs in " + some.sql, some.values))
-      stored += lookupKey(row.text(0));
+  for (const sql::Row row : StudentRows(codes, "select mahs from udeHoSoSV where mahs %1"))
+    stored += lookupKey(row.text(0));
   Found found;
   for (const QString& code : codes)
     (stored.contains(lookupKey(code)) ? found.students : found.unknown) += code;

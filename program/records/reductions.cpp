@@ -1,6 +1,7 @@
 #include "program/records/reductions.h"
 
 #include "program/common/database.h"
+#include "program/common/persons/studentrows.h"
 #include "program/records/access.h"
 #include "sql/lock.h"
 
@@ -8,14 +9,11 @@ namespace records {
 
 QHash<QString, QMap<int, Reduction>> reductionsOf(const QStringList& students) {
   QHash<QString, QMap<int, Reduction>> found;
-  for (const sql::InList& some : sql::inLists(students))
-    for (const sql::Row row :
-         db().query("select mahs, HocKy, Doituong, Ghichu from udemiengiam where mahs in " + some.sql +
-                        " order by ID",
-                    some.values)) {
-      const Reduction one{row.text(0).trimmed(), row.integer(1), row.text(2).trimmed(), row.text(3)};
-      found[one.student][one.term] = one;
-    }
+  for (const sql::Row row : StudentRows(
+           students, "select mahs, HocKy, Doituong, Ghichu from udemiengiam where mahs %1 order by ID")) {
+    const Reduction one{row.text(0).trimmed(), row.integer(1), row.text(2).trimmed(), row.text(3)};
+    found[one.student][one.term] = one;
+  }
   return found;
 }
 

@@ -9,6 +9,7 @@
 #include "program/common/persons/newcodes.h"
 #include "program/common/persons/recorddeletion.h"
 #include "program/common/persons/recordfilters.h"
+#include "program/common/persons/studentrows.h"
 #include "program/common/session.h"
 #include "program/records/access.h"
 #include "program/records/photos.h"
@@ -148,10 +149,8 @@ QStringList deleteStudents(const QList<StoredStudent>& students, const QString& 
   sql::Transaction transaction(db());
   // A code may have been given to somebody else since the list was read.
   QHash<QString, QSet<qint64>> stored;
-  for (const sql::InList& some : sql::inLists(codes))
-    for (const sql::Row row :
-         db().query("select mahs, ID from udeHoSoSV where mahs in " + some.sql, some.values))
-      stored[lookupKey(row.text(0))] += row[1].integer();
+  for (const sql::Row row : StudentRows(codes, "select mahs, ID from udeHoSoSV where mahs %1"))
+    stored[lookupKey(row.text(0))] += row[1].integer();
   QStringList whole;
   QList<sql::Params> doubles;
   for (const StoredStudent& student : students) {

@@ -1,5 +1,6 @@
 #include "program/shell/accounts.h"
 
+#include <QThread>
 #include <QtConcurrentMap>
 
 #include "program/common/database.h"
@@ -63,6 +64,8 @@ void storeHashes(sql::Recordset& records, const QList<NewPassword>& made) {
   const QFuture<QString> hashes = QtConcurrent::mapped(
       made, [](const NewPassword& person) { return sys::hashPassword(person.password); });
   for (int i = 0; i < made.size(); ++i) {
+    // `resultAt` alone would have this thread make hashes until all are done, while the bar stands still.
+    while (!hashes.isResultReadyAt(i) && !hashes.isFinished()) QThread::msleep(5);
     records.set(records.find("mahs", made[i].staff), "matkhau", hashes.resultAt(i));
     progress.step();
   }

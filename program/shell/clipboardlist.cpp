@@ -5,6 +5,7 @@
 #include "program/common/lookups/catalogue.h"
 #include "program/common/mainwindow.h"
 #include "program/common/persons/recordfilters.h"
+#include "program/common/persons/studentrows.h"
 #include "program/common/session.h"
 #include "program/common/texts/names.h"
 #include "sql/columntexts.h"
@@ -38,11 +39,9 @@ Condition holds(const QString& field, const QString& text) {
 
 ClipRecords readClipRecords(const QStringList& codes) {
   QHash<QString, ClipRecord> found;
-  for (const sql::InList& some : sql::inLists(codes))
-    for (const sql::Row row :
-         db().query("select mahs, HoTen, ngaySinh, sohs, masv, luu from udeHoSoSV where mahs in " + some.sql,
-                    some.values))
-      found.insert(row.text("mahs").trimmed().toUpper(), recordOf(row));
+  for (const sql::Row row :
+       StudentRows(codes, "select mahs, HoTen, ngaySinh, sohs, masv, luu from udeHoSoSV where mahs %1"))
+    found.insert(row.text("mahs").trimmed().toUpper(), recordOf(row));
   ClipRecords result;
   for (const QString& code : codes)
     if (const auto record = found.constFind(code.trimmed().toUpper()); record != found.cend())

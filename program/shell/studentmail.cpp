@@ -4,6 +4,7 @@
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lostsecret.h"
 #include "program/common/messages.h"
+#include "program/common/persons/studentrows.h"
 #include "program/common/rights.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
@@ -29,18 +30,16 @@ void requireEditing() {
 
 QList<Recipient> recipientsOf(const QStringList& students) {
   QHash<QString, Recipient> found;
-  for (const sql::InList& some : sql::inLists(students)) {
-    for (const sql::Row row : db().query(
-             "select mahs, masv, Hoten, Email, luu from udeHoSoSV where mahs in " + some.sql, some.values)) {
-      const QString code = row.text(0).trimmed();
-      found.insert(code.toUpper(), {.student = code,
-                                    .shownCode = row.text(1),
-                                    .name = row.text(2),
-                                    .className = GetThongTinLop(code.left(10)).name,
-                                    .major = GetTenNganh(code.left(5)),
-                                    .email = row.text(3).trimmed(),
-                                    .archived = row.flag(4)});
-    }
+  for (const sql::Row row :
+       StudentRows(students, "select mahs, masv, Hoten, Email, luu from udeHoSoSV where mahs %1")) {
+    const QString code = row.text(0).trimmed();
+    found.insert(code.toUpper(), {.student = code,
+                                  .shownCode = row.text(1),
+                                  .name = row.text(2),
+                                  .className = GetThongTinLop(code.left(10)).name,
+                                  .major = GetTenNganh(code.left(5)),
+                                  .email = row.text(3).trimmed(),
+                                  .archived = row.flag(4)});
   }
   QList<Recipient> recipients;
   for (const QString& code : students)

@@ -8,6 +8,7 @@
 #include "program/common/mainwindow.h"
 #include "program/common/messages.h"
 #include "program/common/persons/persontables.h"
+#include "program/common/persons/studentrows.h"
 
 namespace transcripts {
 
@@ -28,10 +29,8 @@ QList<ListedStudent> studentsOnSheet(const Listing& listing) {
 
 QHash<QString, QString> ethnicGroupsOf(const QStringList& students) {
   QHash<QString, QString> groups;
-  for (const sql::InList& some : sql::inLists(students))
-    for (const sql::Row row :
-         db().query("select mahs, Dantoc from udeHoSoSV where mahs in " + some.sql, some.values))
-      groups.insert(row.text(0).trimmed(), GetTieuThuc(row.text(1)));
+  for (const sql::Row row : StudentRows(students, "select mahs, Dantoc from udeHoSoSV where mahs %1"))
+    groups.insert(row.text(0).trimmed(), GetTieuThuc(row.text(1)));
   return groups;
 }
 

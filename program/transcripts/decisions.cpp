@@ -6,6 +6,7 @@
 #include "program/common/database.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/messages.h"
+#include "program/common/persons/studentrows.h"
 #include "program/common/requireright.h"
 #include "program/common/settings.h"
 #include "program/common/texts/classtexts.h"
@@ -48,10 +49,9 @@ int archiveByDecision(const QStringList& students, const Decision& decision, con
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "decisions");
   std::map<QString, QStringList> bySchoolYear;
-  for (const sql::InList& some : sql::inLists(students))
-    for (const sql::Row row : db().query(
-             "select mahs from udeHoSoSV where isnull(luu, 0) = 0 and mahs in " + some.sql, some.values))
-      bySchoolYear[lastSchoolYear(row.text(0), decision.period)] << row.text(0).trimmed();
+  for (const sql::Row row :
+       StudentRows(students, "select mahs from udeHoSoSV where isnull(luu, 0) = 0 and mahs %1"))
+    bySchoolYear[lastSchoolYear(row.text(0), decision.period)] << row.text(0).trimmed();
   int moved = 0;
   for (const auto& [schoolYear, ofYear] : bySchoolYear) {
     records::archiveStudents(ofYear, {.command = command,

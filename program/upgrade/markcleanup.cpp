@@ -10,42 +10,50 @@ namespace {
 /// A test column that a teacher has added: its class has a row such as "HS1KDZZ0" without a mark, each
 /// student one with the last five characters.
 #define ADDED_COLUMN "left(right(maheso, 5), 4) in ('KDZZ', 'KD~~')"
+#define BEYOND_FORMULA(marks)                                           \
+  "not (len(mahp) <> 7 or left(maheso, 2) <> 'KD' or " ADDED_COLUMN     \
+  " or exists (select 1 from udeHocPhan u inner join udeCongThuc f on " \
+  "f.mact = u.macongthuc where u.mahp = " marks ".mahp and f.MaDiem = " marks ".maheso))"
 
 struct Rubbish {
   const char* what;
   const char* condition;  ///< "%1" is the mark table
 };
 
-// In this order: what one line removes no longer counts for the next.
+// In this order: what one line removes no longer counts for the next. A table has some hundred thousand rows
+// and hardly any rubbish, so each condition begins with what is quick to tell and rules out most of them.
 constexpr Rubbish kRubbish[] = {
     {"Điểm tổng kết không có loại điểm", "(maheso = '' or maheso is null) and lan = 100 and len(mahp) = 7"},
     {"Điểm không có mã học sinh", "mahs = '' or mahs is null"},
-    {"Cột điểm thêm của lớp chưa có lần", ADDED_COLUMN " and len(mahs) = 10 and lan is null"},
-    {"Ô trống của cột điểm thêm", ADDED_COLUMN " and len(mahs) = 12 and diem is null"},
+    {"Cột điểm thêm của lớp chưa có lần", "lan is null and len(mahs) = 10 and " ADDED_COLUMN},
+    {"Ô trống của cột điểm thêm", "diem is null and len(mahs) = 12 and " ADDED_COLUMN},
     {"Điểm của cột điểm thêm mà lớp không còn", ADDED_COLUMN
      " and len(mahs) = 12 and not exists (select 1 from %1 c where c.mahs = left(%1.mahs, 10) and "
      "c.mahp = %1.mahp and right(c.maheso, 5) = right(%1.maheso, 5) and c.lan is not null and "
      "len(c.maheso) > 6)"},
     {"Điểm không có trong công thức của học phần",
-     "len(mahp) = 7 and len(mahs) = 12 and left(maheso, 2) = 'KD' and not (" ADDED_COLUMN
-     ") and not exists (select 1 from udeHocPhan u inner join udeCongThuc f on f.mact = u.macongthuc where "
-     "u.mahp = %1.mahp and f.MaDiem = %1.maheso)"},
+     "mahp in (select mahp from (select distinct mahp, maheso from %1) k where " BEYOND_FORMULA(
+         "k") ") and len(mahs) = 12 and " BEYOND_FORMULA("%1")},
     {"Dấu cấm thi kiểu cũ", "maheso = 'CAMTHI'"},
     {"Điểm của học sinh không còn hồ sơ",
-     "len(mahs) = 12 and not exists (select 1 from udeHoSoSV s where s.mahs = %1.mahs)"},
+     "mahs in (select o.mahs from %1 o group by o.mahs having len(o.mahs) = 12 and not exists (select 1 from "
+     "udeHoSoSV s where s.mahs = o.mahs))"},
     {"Điểm học lần 1 của học phần không còn học lại",
      "mahp = 'LAN1' and not exists (select 1 from udeMienThi r where r.mahs = %1.mahs and r.mahp = "
      "right(%1.maheso, 7) and r.Loai = 3)"},
     {"Điểm trùng, giữ dòng cũ nhất",
+     "mahs in (select mahs from %1 group by mahs, mahp, maheso, lan having count(*) > 1) and "
      "diem is not null and exists (select 1 from %1 o where o.mahs = %1.mahs and o.mahp = %1.mahp "
      "and o.maheso = %1.maheso and (o.lan = %1.lan or (o.lan is null and %1.lan is null)) "
      "and o.diem is not null and o.ID < %1.ID)"},
-    {"Cột điểm thêm của lớp bị trùng, giữ dòng mới nhất", ADDED_COLUMN
-     " and len(maheso) > 6 and mahp <> 'LAN1' and exists (select 1 from %1 o where o.mahs = %1.mahs and "
+    {"Cột điểm thêm của lớp bị trùng, giữ dòng mới nhất",
+     "len(maheso) > 6 and " ADDED_COLUMN
+     " and mahp <> 'LAN1' and exists (select 1 from %1 o where o.mahs = %1.mahs and "
      "o.mahp = %1.mahp and right(o.maheso, 5) = right(%1.maheso, 5) and len(o.maheso) > 6 and o.ID > %1.ID)"},
 };
 
 #undef ADDED_COLUMN
+#undef BEYOND_FORMULA
 
 /// Rows of the first and second sitting say so in `lan`, too.
 qint64 correctSittings(sql::Connection& connection, const QString& table) {

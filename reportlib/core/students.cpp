@@ -18,11 +18,8 @@ StudentRecords::StudentRecords(const QStringList& codes) {
       outside_.remove(lookupKey(row.text(0)));
   for (const QString& code : codes)
     if (!outside_.contains(lookupKey(code))) trimmed << code.trimmed();
-  for (const sql::InList& some : sql::inLists(trimmed)) {
-    read_.push_back(std::make_unique<const sql::Recordset>(
-        db().query("select * from udeHoSoSV where MaHS in " + some.sql, some.values)));
-    for (const sql::Row row : *read_.back()) rows_.insert(lookupKey(row.text("mahs")), row);
-  }
+  read_.emplace(trimmed, "select * from udeHoSoSV where MaHS %1");
+  for (const sql::Row row : *read_) rows_.insert(lookupKey(row.text("mahs")), row);
 }
 
 std::optional<sql::Row> StudentRecords::find(const QString& code) const {

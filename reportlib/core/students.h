@@ -4,6 +4,7 @@
 #include <memory>
 #include <optional>
 
+#include "program/common/persons/studentrows.h"
 #include "program/grades/marks.h"
 #include "sql/recordset.h"
 
@@ -23,7 +24,7 @@ class StudentRecords {
   QStringList missing(const QStringList& codes) const;
 
  private:
-  std::vector<std::unique_ptr<const sql::Recordset>> read_;
+  std::optional<StudentRows> read_;
   QHash<QString, sql::Row> rows_;
   QSet<QString> outside_;
 };

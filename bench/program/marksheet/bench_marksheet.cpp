@@ -2,11 +2,10 @@
 #include <QTemporaryDir>
 
 #include "bench/figure.h"
-#include "data/school/school.h"
+#include "bench/watchedschool.h"
 #include "program/common/database.h"
 #include "program/marksheet/windows/marksheet.h"
 #include "system/machine.h"
-#include "tests/support/smallschool.h"
 
 // What a mark sheet costs: statements for a small and a large class, and the time for one mark in a small and
 // a large school.
@@ -31,24 +30,21 @@ struct Statements {
   double opening, pasting;
 };
 
-Statements countFor(int size) {
-  useSmallSchool();
+/// Without the batches in which rows are stored.
+Statements countFor(const sql::Login& school, int size) {
+  bench::watch(school);
   const TreeChoice choice = addClass(size);
-  const qint64 before = db().statementCount();
+  bench::sent.clear();
   udeDiemNhap_QD22 sheet(choice);
-  const qint64 opened = db().statementCount();
+  const int opening = bench::total(std::exchange(bench::sent, {}));
   QList<grid::Grid::Edit> column;
   for (int row = 1; row <= size; ++row) column.append({row, "KD01", "7"});
   if (sheet.grid().editCells(column) != size) throw std::runtime_error("the sheet takes no marks");
-  return {double(opened - before), double(db().statementCount() - opened)};
+  return {double(opening), double(bench::total(bench::sent))};
 }
 
-double typingIn(int students, const QString& file) {
-  sql::Connection::createFile(file);
-  sql::Connection school({sql::kEmbeddedServer, file});
-  school::createEmpty(school);
-  school::fillSample(school, students);
-  useConnection(sql::Connection::memoryCopyOf(file));
+double typingIn(int students) {
+  useConnection(sql::Connection::memoryCopyOf(schoolFile(students)));
   logInAs("DAOTAO");
   constexpr int kSize = 40;
   udeDiemNhap_QD22 sheet(addClass(kSize));
@@ -69,12 +65,11 @@ int main(int argc, char** argv) {
   QApplication app(argc, argv);
   const QTemporaryDir folder;
   sys::setAppFolder(folder.path());
-  const Statements few = countFor(20), many = countFor(200);
+  const sql::Login school = bench::schoolIn(folder, 400);
+  const Statements few = countFor(school, 20), many = countFor(school, 200);
   bench::atMost("opening a sheet of 200: statements", many.opening, few.opening);
-  // 600 new rows have more values than a server takes at once, so they travel in two batches.
-  bench::atMost("pasting a column of 200: statements", many.pasting, few.pasting + 1);
-  const double small = typingIn(400, folder.filePath("small.db")),
-               large = typingIn(20000, folder.filePath("large.db"));
+  bench::atMost("pasting a column of 200: statements", many.pasting, few.pasting);
+  const double small = typingIn(400), large = typingIn(20000);
   std::printf("typing a mark: %.2f ms among 400 students, %.2f ms among 20,000\n", small * 1e3, large * 1e3);
   bench::atMost("typing a mark: large school / small school", large / small, 1.5);
   return bench::result();

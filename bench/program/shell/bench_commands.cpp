@@ -1,55 +1,70 @@
+#include <QProcess>
+#include <QProgressBar>
 #include <QPushButton>
 #include <QStandardPaths>
 #include <QTemporaryDir>
 #include <ctime>
 
 #include "bench/figure.h"
-#include "bench/filedriver.h"
-#include "data/school/school.h"
+#include "bench/watchedschool.h"
+#include "grid/grid.h"
+#include "program/grades/markbook.h"
 #include "program/shell/windows/dispatcher.h"
 #include "program/subsystems/subsystems.h"
 #include "system/machine.h"
-#include "tests/support/schoolfile.h"
-#include "tests/support/smallschool.h"
 #include "tests/support/sweeping.h"
 
 // Every command is given for a class, a major, a faculty and the whole school, and the tools of its
-// window are run, with 400 and with 20,000 students. Some of them alone: bench_commands ql_sv bc_th
+// window are run on all rows and with all these students in the clipboard, with 400 and with 20,000 students.
+// Some of them alone: bench_commands ql_sv bc_th
 
 using namespace sweeping;
 
 namespace {
 
-constexpr double kSlowSeconds = 2;
-/// Two for each of the sample's majors. The large school has cases that the small one lacks, a retake in
-/// every major for one; a statement for each class or student comes far more often.
-constexpr int kRepeatsByMajor = 12;
+constexpr double kLongSeconds = 0.5, kSlowSeconds = 2;
 /// Buttons that fill a window are known by their words.
 const QRegularExpression kLoadingCaption("^(Xem|Tìm|Lọc|Đọc|Nạp|Thống kê)");
+/// Tools that take rows away are known by their pictures.
+const QStringList kDeletingIcons = {"delete", "clear", "eye-off", "left"};
+
+/// A small school lacks, by chance, cases that cost a statement wherever they occur. Both schools get them.
+constexpr const char* kCases[] = {
+    // Men and women in every class and group.
+    "update udeHoSoSV set GioiTinh = stt % 2 where stt > 0",
+    // Photos are files for the first people only; now all are looked for in their records.
+    "delete from udeConfig where VarName = 'pathanh'",
+    // A fee reduction in every class.
+    "insert into udemiengiam (mahs, HocKy, Doituong) select s.mahs, t.lanhb, 'DO02' from udeHoSoSV s join "
+    "(select distinct Malop, lanhb from udeHocBong) t on t.Malop = left(s.mahs, 10) where s.stt = 2",
+    // A re-study and a retake in every running class, in the unit that the lists open with.
+    "delete from udeMienThi where mahp = '1030002' and right(mahs, 2) in ('02', '03')",
+    "insert into udeMienThi (mahs, mahp, Loai, solan) select mahs, '1030002', stt + 1, 1 from udeHoSoSV "
+    "where right(mahs, 2) in ('02', '03') and luu = 0 and mahs like '1%'",
+    // A late applicant, so that the latest of a group aren't all of them.
+    "insert into udeHoSoSV (mahs, Hoten, stt, luu, NGUOITAO) "
+    "select min(Malop) + 'ZZ', N'Võ Văn Vinh', 999, 0, '0000000' from udeLop where Malop like '2%'",
+    // An absence in every study group, on a day that isn't locked.
+    "insert into udeDiemdanh (mahs, mahp, ngay, Ca, Loai, SoTietVang) select min(mahs), malopHP, "
+    "cast(getdate() as date), 1, 'KLT', 1 from udeLopHocPhanCT group by malopHP",
+};
 
 /// What opening a window or running one of its tools took.
 struct Cost {
   QHash<QString, int> statements;  ///< how often each was sent, by its text up to the first value
   double seconds = 0;              ///< of the processor, so that a busy machine counts for less
+  bool showedWork = false;         ///< by the bar or the waiting cursor
 };
 using Costs = QMap<QString, Cost>;
 
-QHash<QString, int> sent;
-
-/// Notes statements but for batches, and keeps all that is written in one transaction that it takes back.
-class WatchedDriver : public bench::FileDriver {
+class BarWatch : public QObject {
  public:
-  explicit WatchedDriver(const sql::Login& login) : FileDriver(login) { FileDriver::begin(); }
-  ~WatchedDriver() override { FileDriver::rollback(); }
-
-  sql::Effect run(const sql::Command& command, sql::RowBuffer* result) override {
-    static const QString fullList = sql::placeholders(1000);
-    if (!command.sql.contains(fullList)) ++sent[command.sql.left(command.sql.indexOf('?'))];
-    return FileDriver::run(command, result);
+  BarWatch() { qApp->installEventFilter(this); }
+  bool eventFilter(QObject* object, QEvent* event) override {
+    wasPainted |= event->type() == QEvent::Paint && qobject_cast<QProgressBar*>(object);
+    return false;
   }
-  void begin() override {}
-  void commit() override {}
-  void rollback() override {}
+  bool wasPainted = false;
 };
 
 class Visit {
@@ -60,6 +75,8 @@ class Visit {
     udeMain main;
     main.show();
     main.begin();
+    QCoreApplication::processEvents();
+    gClipSV = grades::studentsOf(choice.code);
     currentChoice = [choice] { return choice; };
     user_.useDialog = [this](QDialog& dialog) { load(&dialog); };
     step("opening", [&] { runCommand(command.key, choice); });
@@ -75,24 +92,37 @@ class Visit {
       for (const QPointer<ui::ComboList>& box : partsOf<ui::ComboList>(window))
         if (box) fillIfEmpty(*box);
     });
-    for (const QPointer<ui::CommandBar>& bar : partsOf<ui::CommandBar>(window))
-      for (const ui::Tool& tool : bar ? flat(bar->tools()) : QList<ui::Tool>())
-        if (tool.icon != "delete")  // the tools after it would have nothing to work on
-          step(tool.key, [&] {
-            if (bar && isEnabled(*bar, tool.key)) emit bar->triggered(tool);
-          });
+    runTools(window, Deleting::No);
     for (const QPointer<QPushButton>& button : partsOf<QPushButton>(window))
       if (button && !button->menu() && button->text().remove('&').contains(kLoadingCaption))
         step(button->text(), [&] { button->click(); });
+    runTools(window, Deleting::Yes);  // last, or the others would have nothing to work on
+  }
+
+  enum class Deleting : bool { No, Yes };
+  void runTools(const QPointer<QWidget>& window, Deleting deleting) {
+    for (const QPointer<ui::CommandBar>& bar : partsOf<ui::CommandBar>(window))
+      for (const ui::Tool& tool : bar && !bar->isHidden() ? flat(bar->tools()) : QList<ui::Tool>()) {
+        if (Deleting(kDeletingIcons.contains(tool.icon)) != deleting) continue;
+        for (grid::Grid* grid : partsOf<grid::Grid>(window))
+          if (grid->rowCount() > 0) grid->select({1, 1, grid->rowCount(), 1});
+        step(tool.key, [&] {
+          if (bar && isEnabled(*bar, tool.key)) emit bar->triggered(tool);
+        });
+      }
   }
 
   void step(const QString& what, const std::function<void()>& action) {
-    const QString name = user_.doing = name_ + " > " + what;
-    const QScopedValueRollback outer(sent, {});
+    QString name = name_ + " > " + what;
+    while (costs_.contains(name)) name += '+';  // pages and dialogs may have tools of the same key
+    user_.doing = name;
+    const QScopedValueRollback outer(bench::sent, {});
     const std::clock_t begun = std::clock();
+    BarWatch bar;
     action();
+    const bool showedWork = bar.wasPainted || QApplication::overrideCursor();
     QCoreApplication::processEvents();
-    costs_[name] = {sent, double(std::clock() - begun) / CLOCKS_PER_SEC};
+    costs_[name] = {bench::sent, double(std::clock() - begun) / CLOCKS_PER_SEC, showedWork};
   }
 
   const QString name_;
@@ -100,24 +130,8 @@ class Visit {
   WillingUser& user_;
 };
 
-/// A copy of a sample school, with its photos and outside databases beside it.
-sql::Login schoolIn(const QTemporaryDir& folder, int students) {
-  const sql::Login login{sql::kEmbeddedServer, folder.filePath("school.db")};
-  QFile::copy(schoolFile(students), login.database);
-  sql::Connection connection(login);
-  school::addSurroundings(connection, folder.path());
-  return login;
-}
-
-Costs giveForEachNode(const Command& command, const sql::Login& login, WillingUser& user) {
-  const auto connect = [&] {
-    useConnection(smallSchool());  // lets go of the file
-    useConnection(std::make_unique<sql::Connection>(
-        login, [](const sql::Login& to) { return std::make_unique<WatchedDriver>(to); }));
-    logInAs("ADMIN");
-  };
-  connect();
-  Costs costs;
+void giveForEachNode(const Command& command, const sql::Login& login, Costs& costs, WillingUser& user) {
+  bench::watch(login);
   const TreeChoice narrow = choiceFor(command);
   QList<TreeChoice> choices{narrow};
   if (narrow.kind == "lo")
@@ -126,24 +140,54 @@ Costs giveForEachNode(const Command& command, const sql::Login& login, WillingUs
                 {"ko", narrow.code.left(1), "Trường"}};
   for (const TreeChoice& choice : std::as_const(choices)) {
     if (!shell::missingChoice(command, choice).isEmpty()) continue;
-    connect();  // nothing is kept in memory from the command before
+    bench::watch(login);
     gClipSV.clear();
     Visit(command.key + " for " + (choice.code.size() > 5 ? choice.kind : choice.code), costs, user)
         .give(command, choice);
   }
+}
+
+/// One school after the other: what the program remembers from a command is of the same school.
+Costs costsIn(int students, const QStringList& keys, WillingUser& user) {
+  const QTemporaryDir folder;
+  const sql::Login login = bench::schoolIn(folder, students);
+  for (sql::Connection connection(login); const char* statement : kCases) connection.exec(statement);
+  QFile::remove(sys::appFolder() + "Velmoran.ini");
+  Costs costs;
+  for (const Command& command : CommandRegistry::instance().all())
+    if (keys.contains(command.key)) giveForEachNode(command, login, costs, user);
+  useConnection(smallSchool());  // lets go of the file
   return costs;
 }
 
 /// Names what the large school sends more often.
 bool grows(const QString& name, const Cost& small, const Cost& large) {
-  bool found = false;
+  const int few = bench::total(small.statements), many = bench::total(large.statements);
+  if (many <= few) return false;
+  std::printf("grows: %s, from %d to %d\n", qPrintable(name), few, many);
   for (const auto& [statement, count] : large.statements.asKeyValueRange())
-    if (count > std::max(small.statements[statement], kRepeatsByMajor)) {
-      std::printf("grows: %s, from %d to %d: %s\n", qPrintable(name), small.statements[statement], count,
-                  qPrintable(statement.left(110)));
-      found = true;
-    }
-  return found;
+    if (count > small.statements[statement])
+      std::printf("  from %d to %d: %s\n", small.statements[statement], count,
+                  qPrintable(statement.left(150)));
+  return true;
+}
+
+/// All commands, shared out among a few runs of this program side by side.
+int giveAll() {
+  constexpr int kRuns = 4;
+  QStringList keys[kRuns];
+  for (int count = 0; const Command& command : CommandRegistry::instance().all())
+    if (!kLeftOut.contains(command.key)) keys[count++ % kRuns] += command.key;
+  QProcess runs[kRuns];
+  for (int i = 0; i < kRuns; ++i) {
+    runs[i].setProcessChannelMode(QProcess::ForwardedChannels);
+    runs[i].start(QCoreApplication::applicationFilePath(), keys[i]);
+  }
+  int failed = 0;
+  for (QProcess& run : runs)
+    failed += !run.waitForFinished(-1) || run.exitStatus() != QProcess::NormalExit || run.exitCode() != 0;
+  bench::atMost("commands: runs that fell short", failed, 0);
+  return bench::result();
 }
 
 }  // namespace
@@ -151,25 +195,24 @@ bool grows(const QString& name, const Cost& small, const Cost& large) {
 int main(int argc, char** argv) {
   QApplication app(argc, argv);
   QStandardPaths::setTestModeEnabled(true);
-  const QTemporaryDir folder, smallFolder, largeFolder;
+  const QTemporaryDir folder;
   sys::setAppFolder(folder.path());
   addAllCommands();
-  WillingUser user(folder.path());
   const QStringList keys = app.arguments().mid(1);
-  const sql::Login smallSchool = schoolIn(smallFolder, 400), largeSchool = schoolIn(largeFolder, 20000);
-  int growing = 0;
-  for (const Command& command : CommandRegistry::instance().all()) {
-    if (kLeftOut.contains(command.key) || !(keys.isEmpty() || keys.contains(command.key))) continue;
-    const Costs small = giveForEachNode(command, smallSchool, user),
-                large = giveForEachNode(command, largeSchool, user);
-    for (const auto& [name, cost] : large.asKeyValueRange()) {
-      if (cost.seconds > kSlowSeconds) std::printf("slow: %s, %.1f s\n", qPrintable(name), cost.seconds);
-      growing += grows(name, small[name], cost);
-    }
-    std::fflush(stdout);
+  if (keys.isEmpty()) return giveAll();
+  WillingUser user(folder.path());
+  const Costs small = costsIn(400, keys, user), large = costsIn(20000, keys, user);
+  int growing = 0, unseen = 0;
+  for (const auto& [name, cost] : large.asKeyValueRange()) {
+    const bool isUnseen = cost.seconds > kLongSeconds && !cost.showedWork;
+    if (isUnseen || cost.seconds > kSlowSeconds)
+      std::printf("%s: %s, %.1f s\n", isUnseen ? "shows no work" : "slow", qPrintable(name), cost.seconds);
+    unseen += isUnseen;
+    growing += grows(name, small[name], cost);
   }
   for (const QString& fault : std::as_const(user.faults)) std::printf("fails: %s\n", qPrintable(fault));
   bench::atMost("commands: steps whose statements grow with the school", growing, 0);
+  bench::atMost("commands: long steps without bar or waiting cursor", unseen, 0);
   bench::atMost("commands: failures", double(user.faults.size()), 0);
   return bench::result();
 }

@@ -2,6 +2,7 @@
 
 #include "program/common/cachedtable.h"
 #include "program/common/database.h"
+#include "program/common/persons/studentrows.h"
 
 namespace {
 
@@ -13,13 +14,12 @@ void eachMark(const QStringList& students, const QString& unit, const char* colu
   for (auto major = majors.cbegin(); major != majors.cend(); ++major) {
     const QString table = "udeDiem" + major.key();
     if (!db().tableExists(table)) continue;
-    for (const sql::InList& some : sql::inLists(*major))
-      for (const sql::Row row :
-           db().query("select " + QLatin1String(columns) + " from " + db().table(table) +
-                          " where mahp = ? and " + condition + " and mahs in " + some.sql +
-                          " order by ID desc",  // of doubled rows the oldest counts
-                      sql::Params{unit} + some.values))
-        use(row);
+    for (const sql::Row row : StudentRows(
+             *major,
+             "select " + QLatin1String(columns) + " from " + db().table(table) + " where mahp = ? and " +
+                 condition + " and mahs %1 order by ID desc",  // of doubled rows the oldest counts
+             {unit}))
+      use(row);
   }
 }
 

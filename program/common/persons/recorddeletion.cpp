@@ -9,6 +9,7 @@
 #include "program/common/messages.h"
 #include "program/common/persons/persontables.h"
 #include "program/common/persons/staffsettings.h"
+#include "program/common/persons/studentrows.h"
 #include "program/common/visibility.h"
 
 namespace {
@@ -23,14 +24,11 @@ void deleteFrom(const QString& table, const QList<sql::Params>& codes) {
   db().execMany("delete from " + table + " where mahs = ?", codes);
 }
 
-/// Those who have fee lines, of the classes of these students.
+/// Those who have fee lines.
 QSet<QString> payersAmong(const QStringList& students) {
-  QSet<QString> classes, payers;
-  for (const QString& student : students) classes += student.left(10);
-  for (const QString& classCode : classes)
-    for (const sql::Row row :
-         db().query("select distinct mahs from udeChiTietHP where mahs like ?", {classCode + '%'}))
-      payers += row.text(0).trimmed().toLower();
+  QSet<QString> payers;
+  for (const sql::Row row : StudentRows(students, "select distinct mahs from udeChiTietHP where mahs %1"))
+    payers += row.text(0).trimmed().toLower();
   return payers;
 }
 

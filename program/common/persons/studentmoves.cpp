@@ -11,6 +11,7 @@
 #include "program/common/persons/markcopies.h"
 #include "program/common/persons/newcodes.h"
 #include "program/common/persons/persontables.h"
+#include "program/common/persons/studentrows.h"
 #include "program/common/session.h"
 
 namespace {
@@ -68,10 +69,8 @@ QSet<QString> formerStudentsAmong(const QStringList& codes) {
     if (isApplicant(code) && !markTable(code).isEmpty()) applicants[markTable(code)] += code;
   QSet<QString> found;
   for (const auto& [table, ofTable] : applicants.asKeyValueRange())
-    for (const sql::InList& some : sql::inLists(ofTable))
-      for (const sql::Row row :
-           db().query("select distinct mahs from " + table + " where mahs in " + some.sql, some.values))
-        found += row.text(0).trimmed();
+    for (const sql::Row row : StudentRows(ofTable, "select distinct mahs from " + table + " where mahs %1"))
+      found += row.text(0).trimmed();
   return found;
 }
 

@@ -12,6 +12,7 @@
 #include "program/common/windows/guarded.h"
 #include "program/common/windows/listfonts.h"
 #include "widgets/flowlayout.h"
+#include "widgets/progress.h"
 
 namespace {
 
@@ -48,6 +49,7 @@ void ChildWindow::DoToolBar(const QString& key) {
   const auto action = actions_.constFind(key);
   if (action == actions_.constEnd() || isDisabled(bar_->tools(), key)) return;
   finishTyping(*this);
+  ui::showWaiting();
   const auto tool = std::ranges::find(tools_, key, &ui::Tool::key);
   const QString subject = auditSubject();
   WriteAudit(windowTitle() + " -> " + (subject.isEmpty() ? "" : subject + " -> ") + tool->caption);

@@ -10,6 +10,7 @@
 #include "program/common/lostsecret.h"
 #include "program/common/messages.h"
 #include "program/common/persons/listedstudents.h"
+#include "program/common/persons/studentrows.h"
 #include "program/common/persons/webpassword.h"
 #include "program/common/requireright.h"
 #include "program/common/texts/texts.h"
@@ -94,19 +95,17 @@ QString firstPassword() { return proposedWebPassword(); }
 void PushStudentAccounts(const QStringList& students) {
   requireRight(online::kTestsCommand, Right::Edit);
   QMap<QString, sql::Params> wanted;  // by account name
-  for (const sql::InList& some : sql::inLists(students))
-    for (const sql::Row student :
-         db().query("select mahs, masv, Hoten, stt from udeHoSoSV where mahs in " + some.sql, some.values)) {
-      const QString code = student.text("mahs").trimmed();
-      requireScope(code);
-      const QString name = student.text("Hoten").simplified().replace('\'', '*');
-      const QString username = StripAccents(GetMaSVFromRs(student)).trimmed().toLower();
-      if (username.isEmpty()) throw Refusal("Chưa có mã sinh viên để làm tài khoản: " + name);
-      if (wanted.contains(username)) throw Refusal("Hai hồ sơ có cùng mã sinh viên: " + username);
-      wanted.insert(username,
-                    {name.section(' ', -1), name.left(std::max<qsizetype>(0, name.lastIndexOf(' '))), code,
-                     code.left(kClassCode), student["stt"], username});
-    }
+  for (const sql::Row student :
+       StudentRows(students, "select mahs, masv, Hoten, stt from udeHoSoSV where mahs %1")) {
+    const QString code = student.text("mahs").trimmed();
+    requireScope(code);
+    const QString name = student.text("Hoten").simplified().replace('\'', '*');
+    const QString username = StripAccents(GetMaSVFromRs(student)).trimmed().toLower();
+    if (username.isEmpty()) throw Refusal("Chưa có mã sinh viên để làm tài khoản: " + name);
+    if (wanted.contains(username)) throw Refusal("Hai hồ sơ có cùng mã sinh viên: " + username);
+    wanted.insert(username, {name.section(' ', -1), name.left(std::max<qsizetype>(0, name.lastIndexOf(' '))),
+                             code, code.left(kClassCode), student["stt"], username});
+  }
   if (wanted.isEmpty()) return;
   const QString password = storedFirstPassword();
 

@@ -12,6 +12,7 @@
 #include "program/common/windows/guarded.h"
 #include "program/shell/windows/access.h"
 #include "widgets/dialogs.h"
+#include "widgets/progress.h"
 #include "widgets/windowarea.h"
 
 namespace shell {
@@ -87,6 +88,7 @@ void Dispatcher::run(const QString& key, const TreeChoice& choice) {
     return showTree_();
   }
 
+  ui::showWaiting();
   gMenuKey = key;
   WriteAudit("Chương trình chính -> " + choice.name + " -> " + command->caption);
   guarded(key + "-RunCommand", [&] { command->action ? command->action(choice) : open(*command, choice); });

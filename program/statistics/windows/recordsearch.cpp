@@ -11,6 +11,7 @@
 #include "program/common/lookups/catalogue.h"
 #include "program/common/messages.h"
 #include "program/common/persons/cliplist.h"
+#include "program/common/persons/studentrows.h"
 #include "program/common/session.h"
 #include "program/common/texts/classtexts.h"
 #include "program/common/windows/recordgrid.h"
@@ -251,13 +252,15 @@ void udeThongke::ShowClipList() {
   grid_->clear();
   shown_.reset();
   const Condition seen = conditionOf(Search{.persons = persons_});
-  for (const sql::InList& some : sql::inLists(clipboard()))
-    addRecords(findRecords(persons_, seen && Condition{"mahs in " + some.sql, some.values}, listed_));
+  const sql::InList around = aroundStudents(clipboard());
+  addRecords(findRecords(persons_, seen && Condition{"mahs " + around.sql, around.values}, listed_));
   // In the clipboard's own order.
   QHash<QString, QString> places;
   for (const QString& code : std::as_const(clipboard()))
-    places.insert(code, QString::number(places.size()).rightJustified(6, '0'));
-  grid_->sort({{"mahs"}}, [&](const QString& code) { return places.value(code); });
+    places.insert(code.trimmed().toUpper(), QString::number(places.size()).rightJustified(6, '0'));
+  for (int row = grid_->rowCount(); row > 0; --row)
+    if (!places.contains(grid_->rowKey(row).toUpper())) grid_->removeRow(row);
+  grid_->sort({{"mahs"}}, [&](const QString& code) { return places.value(code.trimmed().toUpper()); });
   grid_->numberRows();
   grid_->setTitle(" Danh sách Clipboard");
 }

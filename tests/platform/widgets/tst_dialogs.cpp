@@ -25,7 +25,8 @@ class TestDialogs : public QObject {
     });
     QVERIFY(ui::dialogs().question("Velmoran", "Có lưu lại hay không ?"));
     QCOMPARE(caption, QString("&Có"));
-    QVERIFY(!QApplication::overrideCursor());
+    QVERIFY(QApplication::overrideCursor());  // for the work that asked
+    QTRY_VERIFY(!QApplication::overrideCursor());
     answer([](QMessageBox& box) { QTest::keyClick(&box, Qt::Key_Escape); });
     QVERIFY(!ui::dialogs().question("Velmoran", "Xóa ?"));
     answer([](QMessageBox& box) {
@@ -82,6 +83,29 @@ class TestDialogs : public QObject {
       QVERIFY(bar()->text().startsWith("Đọc danh sách phòng"));
     }
     QVERIFY(!bar()->isVisible());
+    ui::Progress::setHost(nullptr);
+  }
+
+  void uncountedWorkShowsUntilTheProgramListens() {
+    QWidget host;
+    host.show();
+    QTRY_VERIFY(!QApplication::overrideCursor());
+    ui::Progress::setHost(&host);
+    const auto shown = [&] {
+      const auto* bar = host.findChild<QProgressBar*>();
+      return std::pair(bar && bar->isVisible(), bool(QApplication::overrideCursor()));
+    };
+    for (int action = 0; action < 2; ++action) {
+      ui::stillWorking();
+      QCOMPARE(shown(), std::pair(false, false));
+      QTest::qSleep(200);
+      ui::stillWorking();
+      QCOMPARE(shown(), std::pair(true, true));
+      QTRY_COMPARE(shown(), std::pair(false, false));
+    }
+    ui::showWaiting();
+    QCOMPARE(shown(), std::pair(false, true));
+    QTRY_COMPARE(shown(), std::pair(false, false));
     ui::Progress::setHost(nullptr);
   }
 };

@@ -152,6 +152,7 @@ void TestStudyGroups::registeringNeedsItsRight() {
   window.grid().setCurrentCell(1, "quatrinh");
   window.DoToolBar("chuyen");
   QCOMPARE(answers.shown, QStringList());
+  QCOMPARE(catalog::loadGroups({.byUnit = true}).rowCount(), catalog::loadGroups({}).rowCount());
 }
 
 void TestStudyGroups::lessonsAreStoredAsShown() {

@@ -119,6 +119,26 @@ class Fields : public QObject {
     QCOMPARE(lines(), before + 3);
   }
 
+  void moreStudentsThanAStatementTakesAreArchivedAndReturned() {
+    logInAs("ADMIN");
+    const auto archived = [] {
+      return db().value("select count(*) from udeHoSoSV where luu = 1 and mahs like '1%'").integer();
+    };
+    QStringList students;
+    QList<sql::Params> rows;
+    for (int i = 0; i < 2500; ++i) {
+      students += QString("1010124%1").arg(i, 5, 10, QChar('0'));
+      rows += sql::Params{students.last()};
+    }
+    db().execMany("insert into udeHoSoSV (mahs, Hoten, luu) values (?, 'A', 0)", rows);
+    const qint64 before = archived();
+    QCOMPARE(records::archiveStudents(students, {.reason = "LD02", .day = QDate(2025, 11, 3)}),
+             QStringList());
+    QCOMPARE(archived(), before + 2500);
+    QCOMPARE(records::returnStudents(students << "1010124X2199"), QStringList{"1010124X2199"});
+    QCOMPARE(archived(), before);
+  }
+
   void staffAreReadWithoutTheirPasswords() {
     const records::StaffRecords staff({gMaHs, "9999999"});
     QCOMPARE(staff.find(gMaHs)->text("account"), "ADMIN");

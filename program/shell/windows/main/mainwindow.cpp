@@ -130,6 +130,9 @@ void udeMain::setHooks() {
   showTree = [this](bool admissions) { left_->showAdmissions(admissions); };
   showPhoto = [this](const QPixmap& photo, const QString& code) { banner_->showPhoto(photo, code); };
   restartCounters = [this] { startCounters(); };
+  sql::tellOfStatement = [] {
+    if (current && QThread::currentThread() == current->thread()) ui::stillWorking();
+  };
   sql::tellOfWaiting = [] {
     if (!current || QThread::currentThread() != current->thread()) return;
     // Drawn at once; it goes by itself when the program moves again.

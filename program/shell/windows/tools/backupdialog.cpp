@@ -3,7 +3,6 @@
 #include <QCheckBox>
 #include <QDialogButtonBox>
 #include <QGridLayout>
-#include <QGuiApplication>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -16,6 +15,7 @@
 #include "program/common/session.h"
 #include "program/common/windows/guarded.h"
 #include "widgets/dialogs.h"
+#include "widgets/progress.h"
 
 udeBkup::udeBkup(QWidget* parent)
     : QDialog(parent),
@@ -64,7 +64,7 @@ void udeBkup::backUp() {
   const QString folder = folder_->text().trimmed();
   if (folder.isEmpty()) return ShowErrorMsg("Phải chọn đường dẫn lưu trữ CSDL trong Tuỳ chọn hệ thống");
   WriteAudit(windowTitle() + " -> Backup");
-  QGuiApplication::setOverrideCursor(Qt::WaitCursor);  // the boxes below put the arrow back
+  ui::showWaiting();
   try {
     keepChoices();
     const Backup backup = BackupDatabase(db(), folder, zip_->isChecked());
