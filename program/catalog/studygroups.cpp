@@ -1,5 +1,6 @@
 #include "program/catalog/studygroups.h"
 
+#include "program/catalog/change.h"
 #include "program/common/audit.h"
 #include "program/common/codes.h"
 #include "program/common/database.h"
@@ -119,15 +120,15 @@ QString newGroupCode(const QString& unit, int year, const QString& serial) {
 }
 
 void saveGroups(sql::Recordset& groups, const Lines& lines) {
-  sql::Transaction transaction(db());
-  const sql::Lock lock(db(), "group codes");
+  Change transaction;
   refuseTaken(groups, lines, "udeLopHocPhan", "malopHP", "Mã nhóm này đã có: %1");
   groups.update();
   transaction.commit();
 }
 
 void deleteGroup(const QString& group) {
-  sql::Transaction transaction(db());
+  Change transaction;
+  const sql::Lock lock(db(), "group " + group);
   if (const auto payers = payersOf(group); !payers.isEmpty())
     throw Refusal(QString("Nhóm này có %1 hồ sơ đã nộp lệ phí, không được xoá.").arg(payers.size()));
   if (!std::ranges::all_of(membersOf(group), maySee))
@@ -240,7 +241,8 @@ QStringList moveMembers(const QString& from, const QString& to, const QStringLis
   if (newName.isEmpty() || from.trimmed() == to.trimmed())
     throw Refusal("Chọn một nhóm khác để chuyển đanh sách đến");
   sql::Transaction transaction(db());
-  const sql::Lock lock(db(), "group " + to);
+  for (const QString& group : {std::min(from, to), std::max(from, to)})
+    sql::Lock lock(db(), "group " + group);
   refuseWithout("udeLopHocPhan", "malopHP", to);
   const QSet<QString> there = membersOf(to);
   QSet<QString> payers;

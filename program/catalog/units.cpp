@@ -1,5 +1,6 @@
 #include "program/catalog/units.h"
 
+#include "program/catalog/change.h"
 #include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
@@ -54,7 +55,10 @@ void saveUnits(sql::Recordset& units, const Lines& lines) {
   }
   refuseDoubles(units, lines, "madv", "Mã bộ phận '%1' bị trùng");
   numberLines(units, lines);
+  Change transaction;
+  refuseTaken(units, lines, "udeDonvi", "madv", "Mã bộ phận '%1' đã có");
   units.update();
+  transaction.commit();
 }
 
 QList<Faculty> trainingFaculties() {
@@ -71,8 +75,8 @@ QStringList staffOfUnit(const QString& code) {
 }
 
 void deleteUnit(const QString& code) {
+  Change transaction;
   refuseWhileInUse(code);
-  sql::Transaction transaction(db());
   DeleteHoSoGV(staffOfUnit(code));
   db().exec("delete from udeDonvi where madv = ?", {code});
   transaction.commit();

@@ -50,10 +50,8 @@ int GetHocKyHocPhan(const QString& unit, const QString& classCode) {
 
 QString GetKhoaDauDangHoc(const QString& levelAndMode) {
   return db()
-      .value(
-          "select substring(malop, 6, 2) from udeLop where ketthuc <> 1 and substring(malop, 9, 2) = ? "
-          "order by substring(malop, 6, 2)",
-          {levelAndMode})
+      .value("select min(substring(malop, 6, 2)) from udeLop where isnull(ketthuc, 0) = 0 and malop like ?",
+             {"1_______" + levelAndMode + '%'})
       .text();
 }
 

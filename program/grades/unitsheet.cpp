@@ -32,8 +32,8 @@ const QStringList kOutcomeNames{"Thi lại", "Học lại", "Đạt (Tích luỹ
 QString MarkColumn::text(std::optional<double> mark) const { return numberText(mark, pattern); }
 
 QString MarkLine::conditionText() const {
-  return verdict.condition == Condition::None ? verdict.conditionText
-                                              : grades::conditionText(verdict, kConditionNames);
+  return verdict.condition == ExamCondition::None ? verdict.conditionText
+                                                  : grades::conditionText(verdict, kConditionNames);
 }
 
 QString MarkLine::outcomeText() const { return grades::outcomeText(verdict, kOutcomeNames); }

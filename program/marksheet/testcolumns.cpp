@@ -8,7 +8,7 @@
 #include "program/common/messages.h"
 #include "program/common/requireright.h"
 #include "program/common/session.h"
-#include "program/common/settings.h"
+#include "program/grades/formularecords.h"
 #include "program/marksheet/owners.h"
 
 using namespace grades;
@@ -117,7 +117,7 @@ QString ThemCotKiemTra(const MarkEntry& entry, const NewTests& wanted) {
 
 bool addUsualTests(const MarkEntry& entry, const UnitSheet& sheet, const EntryGate& gate) {
   if (!testsOf(sheet).isEmpty() || sheet.lines().isEmpty() || !mayChangeTests(sheet, gate)) return false;
-  const int count = std::min(GetConfig("ThemCot" + sheet.formulaCode(), "0").toInt(), kMostTests);
+  const int count = std::min(grades::extraColumnsOf(sheet.formulaCode()), kMostTests);
   if (count <= 0) return false;
   try {
     sql::Transaction transaction(db());

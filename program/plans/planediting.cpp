@@ -183,7 +183,6 @@ void ChuyenKeHoachVaoLop(const QString& plan, const Node& node) {
   for (const PlanRow& row : planRows(Condition{"w.idcode = ? and len(w.Malop) = 10", {plan}} && ofNode(node)))
     if (GetHocKyLop(plan, row.classCode) > 0 && !wanted.value(row.classCode).contains(row.unit))
       wanted[row.classCode] += row.unit;
-  for (const QString& classCode : wanted.keys()) sql::Lock(db(), "class plan " + classCode);
 
   sql::Recordset own =
       db().query("select * from udeHocBong where Malop like ? order by stt, ID", {node.code + '%'});

@@ -25,11 +25,11 @@
 #include "program/marksheet/windows/lockstrip.h"
 #include "program/marksheet/windows/restudypanel.h"
 
+using grades::ExamCondition;
 using grades::kExamRoomCommand;
 using grades::kMarkSheetCommand;
 using grades::MarkLine;
 using grades::Process;
-using Eligibility = grades::Condition;
 
 namespace {
 
@@ -341,9 +341,9 @@ bool udeDiemNhap_QD22::passesFilters(int row) const {
     return !isToolDown("thilai");
   }
   const MarkLine line = lines_.value(studentAt(row));
-  const Eligibility wanted = Eligibility(cboDkien_->currentNumber()), is = line.verdict.condition;
-  if (wanted == Eligibility::Eligible && line.state == Process::Deferred) return false;
-  if (wanted != Eligibility::None && (wanted == Eligibility::NotEligible ? is < wanted : is != wanted))
+  const ExamCondition wanted = ExamCondition(cboDkien_->currentNumber()), is = line.verdict.condition;
+  if (wanted == ExamCondition::Eligible && line.state == Process::Deferred) return false;
+  if (wanted != ExamCondition::None && (wanted == ExamCondition::NotEligible ? is < wanted : is != wanted))
     return false;
   if (!isTickedIn(*cboLoai_, registerKind(line)) || !isTickedIn(*cboKetqua_, int(line.verdict.outcome)))
     return false;

@@ -133,6 +133,8 @@ class Catalogues : public QObject {
                             << "Hàn" << 4 << "Mã ngành dòng 4 là 5 ký tự";
     QTest::newRow("double") << "10101"
                             << "Hàn" << 4 << "bị trùng";
+    QTest::newRow("a colleague's") << "10108"
+                                   << "Hàn" << 4 << "Mã ngành '10108' đã có";
   }
   void refusedListsStoreNothing() {
     QFETCH(QString, code);
@@ -141,6 +143,7 @@ class Catalogues : public QObject {
     QFETCH(QString, message);
     Answers answers;
     udeListNganh majors({"ko", "101", {}});
+    db().exec("insert into udeNganh (manganh, tennganh, sohk) values ('10108', N'May', 4)");
     majors.grid().editCell(1, "tennganh", "Tin học");
     addRow(majors.grid(), {{"manganh", code}, {"tennganh", name}, {"sohk", QString::number(terms)}});
     answers.expectError(message);
@@ -329,11 +332,11 @@ class Catalogues : public QObject {
     QVERIFY(major > 0);
     QCOMPARE(diagram.findRow(own), 0);
     diagram.editCell(major, "chon", "1");
-    const QStringList classes = picker.ChonLop().codes;
+    const QStringList classes = picker.ChonLop();
     QCOMPARE(classes.size(), count("udeLop where Malop like '10101%' and ketthuc = 0") - 1);
     diagram.editCell(diagram.findRow(classes.first()), "chon", "0");
     QVERIFY(!diagram.isChecked(major, "chon"));
-    QCOMPARE(picker.ChonLop().codes, classes.mid(1));
+    QCOMPARE(picker.ChonLop(), classes.mid(1));
   }
 
   void pickerAsksForUnitAndTerm() {
