@@ -47,6 +47,7 @@ struct RegulationLabels {
   QString unit;
 };
 RegulationLabels GetNhanDonViHocTrinh(const Regulation& regulation);
+/// "Số tín chỉ" or "Số ĐVHT", for a class or a student.
 inline QString creditsWord(const QString& code) { return GetNhanDonViHocTrinh(regulationOf(code)).credits; }
 
 /// The regulation's official number, "QĐ số: 25 BGD-ĐT". Only level, mode and the switch count.
