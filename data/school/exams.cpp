@@ -1,6 +1,7 @@
 #include <span>
 
 #include "data/school/sample.h"
+#include "sql/columntexts.h"
 #include "system/clock.h"
 
 namespace school {
@@ -97,10 +98,8 @@ void addGraduationRound(Sample& sample, Seating& seating) {
 
 void addEntranceRound(Sample& sample, Seating& seating) {
   const QString group = sample.db.value("select min(Malop) from udeLop where Malop like '2%'").text();
-  QStringList applicants;
-  for (const sql::Row row :
-       sample.db.query("select mahs from udeHoSoSV where left(mahs, 10) = ? order by stt", {group}))
-    applicants += row.text(0);
+  const QStringList applicants = sql::textsIn(
+      sample.db.query("select mahs from udeHoSoSV where left(mahs, 10) = ? order by stt", {group}));
   if (applicants.isEmpty()) return;
   seating.seat(
       addRound(sample, {QString("Thi tuyển sinh %1").arg(schoolYear() + 1), false, true, false, 25, {group}}),

@@ -1,6 +1,8 @@
+#include <QMap>
 #include <QSet>
 
 #include "data/school/sample.h"
+#include "program/grades/retakes.h"
 #include "system/clock.h"
 
 namespace school {
@@ -20,9 +22,11 @@ class Register {
   void addState(const QString& student, const QString& unit, const sql::Value& kind, const char* note) {
     if (claim(student, unit)) rows_.add({student, unit, kind, note, {}, {}, {}, {}});
   }
-  void addRegistration(const QString& student, const QString& unit, Kind kind, double fee) {
-    if (kind == Retake || claim(student, unit))
-      rows_.add({student, unit, int(kind), {}, 1, fee, sys::today().addDays(-14), sys::today().addDays(14)});
+  /// False when the student has another state in the unit.
+  bool addRegistration(const QString& student, const QString& unit, Kind kind, double fee) {
+    if (kind != Retake && !claim(student, unit)) return false;
+    rows_.add({student, unit, int(kind), {}, 1, fee, sys::today().addDays(-14), sys::today().addDays(14)});
+    return true;
   }
   void finish() { rows_.finish(); }
 
@@ -73,10 +77,12 @@ void addRegister(Sample& sample) {
   }
   for (const Class& one : sample.classes)
     if (!one.hasEnded()) addStates(sample, one, entries);
-  for (const Failure& failure : sample.failures)
-    if (sample.chance(60))
-      entries.addRegistration(failure.student, failure.unit, Restudy, credits[failure.unit] * kFeePerCredit);
+  QMap<QString, QStringList> restudying;  // by unit
+  for (const auto& [unit, student] : sample.failures)
+    if (sample.chance(60) && entries.addRegistration(student, unit, Restudy, credits[unit] * kFeePerCredit))
+      restudying[unit] += student;
   entries.finish();
+  for (const auto [unit, students] : restudying.asKeyValueRange()) grades::ChuyenDiemLan1(students, unit);
 }
 
 }  // namespace school

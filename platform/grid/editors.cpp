@@ -4,6 +4,7 @@
 #include <QToolTip>
 
 #include "grid/private.h"
+#include "widgets/calendarpopup.h"
 
 // The controls that lie over a cell while it is edited.
 
@@ -110,16 +111,11 @@ void Grid::Private::openChooser() {
 
 void Grid::Private::openCalendar(int row, int column) {
   if (!mayEdit(row, column) || editor.widget) return;
-  auto* popup = new QFrame(q, Qt::Popup);
-  popup->setAttribute(Qt::WA_DeleteOnClose);
-  popup->setFrameShape(QFrame::StyledPanel);
-  auto* calendar = new QCalendarWidget(popup);
+  auto* popup = new ui::CalendarPopup(q);
+  QCalendarWidget* calendar = popup->calendar;
   auto* layout = new QVBoxLayout(popup);
   layout->setContentsMargins(1, 1, 1, 1);
   layout->addWidget(calendar);
-  calendar->setLocale(QLocale(QLocale::Vietnamese));
-  calendar->setFirstDayOfWeek(Qt::Monday);
-  calendar->setVerticalHeaderFormat(QCalendarWidget::NoVerticalHeader);
   const QDate date = QDate::fromString(rows[row - 1]->text(column), u"dd/MM/yyyy");
   if (date.isValid()) calendar->setSelectedDate(date);
   const auto choose = [this, row, column, popup](QDate chosen) {
@@ -129,14 +125,8 @@ void Grid::Private::openCalendar(int row, int column) {
   QObject::connect(calendar, &QCalendarWidget::clicked, q, choose);
   QObject::connect(calendar, &QCalendarWidget::activated, q, choose);
 
-  const QRect cell = placeRect(row, columns[column - 1].place), screen = q->screen()->availableGeometry();
-  const QSize size = popup->sizeHint();
-  QPoint at = q->viewport()->mapToGlobal(cell.bottomLeft());
-  if (at.y() + size.height() > screen.bottom()) at.ry() -= cell.height() + size.height();
-  at.rx() = std::clamp(at.x(), screen.left(), std::max(screen.left(), screen.right() - size.width()));
-  popup->setGeometry(QRect(at, size));
-  popup->show();
-  calendar->setFocus();
+  const QRect cell = placeRect(row, columns[column - 1].place);
+  popup->showBeside({q->viewport()->mapToGlobal(cell.topLeft()), cell.size()});
 }
 
 void Grid::Private::placeOver(QWidget* widget, int row, int column, QSize least) {

@@ -2,9 +2,9 @@
 
 #include <QCalendarWidget>
 #include <QKeyEvent>
-#include <QScreen>
 
 #include "system/clock.h"
+#include "widgets/calendarpopup.h"
 #include "widgets/icons.h"
 
 namespace ui {
@@ -69,13 +69,8 @@ void DateBox::choose(const QDate& date) {
 
 void DateBox::openCalendar() {
   if (isReadOnly()) return;
-  auto* popup = new QFrame(this, Qt::Popup);
-  popup->setAttribute(Qt::WA_DeleteOnClose);
-  popup->setFrameShape(QFrame::StyledPanel);
-  auto* calendar = new QCalendarWidget(popup);
-  calendar->setLocale(QLocale(QLocale::Vietnamese, QLocale::Vietnam));
-  calendar->setFirstDayOfWeek(Qt::Monday);
-  calendar->setVerticalHeaderFormat(QCalendarWidget::NoVerticalHeader);
+  auto* popup = new CalendarPopup(this);
+  QCalendarWidget* calendar = popup->calendar;
   calendar->setSelectedDate(date().isValid() ? date() : sys::today());
   auto* today = new QPushButton("Hôm nay", popup);
   auto* none = new QPushButton("Để trống", popup);
@@ -94,15 +89,7 @@ void DateBox::openCalendar() {
   connect(today, &QPushButton::clicked, this, [take] { take(sys::today()); });
   connect(none, &QPushButton::clicked, this, [take] { take({}); });
 
-  popup->adjustSize();
-  const QRect screen = this->screen()->availableGeometry();
-  QPoint place = mapToGlobal(rect().bottomLeft() + QPoint(0, 1));
-  if (place.y() + popup->height() > screen.bottom())
-    place.setY(mapToGlobal(QPoint(0, 0)).y() - popup->height());
-  place.setX(std::max(screen.left(), std::min(place.x(), screen.right() - popup->width())));
-  popup->move(place);
-  popup->show();
-  calendar->setFocus();
+  popup->showBeside({mapToGlobal(QPoint()), size()});
 }
 
 void DateBox::keyPressEvent(QKeyEvent* event) {

@@ -6,6 +6,7 @@
 #include "program/common/database.h"
 #include "program/common/messages.h"
 #include "program/common/persons/markcopies.h"
+#include "program/common/persons/persontables.h"
 #include "program/common/persons/studentrows.h"
 #include "program/grades/markstore.h"
 #include "system/numberformat.h"
@@ -167,7 +168,7 @@ QHash<QString, TermConduct> loadConduct(const QStringList& students, int term, W
 grades::Scale ranksOf(const QString& code) { return grades::loadScale(IsQuyDinhMoi(code) ? "R3" : "RL"); }
 
 void requireMarkTable(const QString& code) {
-  if (!db().tableExists("udediem" + code.left(kMajorCode))) throw Refusal("Chưa có bảng điểm của ngành này");
+  if (markTable(code).isEmpty()) throw Refusal("Chưa có bảng điểm của ngành này");
 }
 
 void storeConduct(const QString& command, const QString& classCode, int term,

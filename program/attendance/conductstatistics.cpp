@@ -2,27 +2,28 @@
 
 #include "program/attendance/conductmarks.h"
 #include "program/common/codes.h"
-#include "program/common/database.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/persons/listedstudents.h"
+#include "program/grades/markentry.h"
 #include "system/clock.h"
 
 namespace attendance {
 namespace {
 
-/// The column holds codes of classes or students.
-Condition ofLevelAndMode(const QString& column, const ClassChoice& choice) {
+/// The last two digits of the classes' codes, as a pattern.
+QString levelAndMode(const ClassChoice& choice) {
   const auto digit = [](int number) { return number ? QString::number(number) : QString('_'); };
-  return {column + " like ?", {"1_______" + digit(choice.level) + digit(choice.mode) + '%'}};
+  return digit(choice.level) + digit(choice.mode);
+}
+
+Condition ofLevelAndMode(const ClassChoice& choice) {
+  return {"udeHoSoSV.mahs like ?", {"1_______" + levelAndMode(choice) + '%'}};
 }
 
 Condition ofCohorts(const ClassChoice& choice) {
   const QString cohort = "substring(udeHoSoSV.mahs, 6, 2)";
   if (!choice.cohort.isEmpty()) return {cohort + " = ?", {choice.cohort}};
-  const Condition running = ofLevelAndMode("Malop", choice) && Condition{"isnull(ketthuc, 0) = 0"};
-  const QString first =
-      db().value("select min(substring(Malop, 6, 2)) from udeLop where " + running.sql, running.values)
-          .text();
+  const QString first = grades::GetKhoaDauDangHoc(levelAndMode(choice));
   return {cohort + " between ? and ?", {first, sys::today().toString("yy")}};
 }
 
@@ -36,8 +37,7 @@ std::optional<double> markOf(const grades::StudentMarks& student, const grades::
 }  // namespace
 
 QMap<QString, QList<ConductCount>> countConduct(const ClassChoice& choice, const grades::Period& period) {
-  QStringList students =
-      codesOf(listStudents("1", ofLevelAndMode("udeHoSoSV.mahs", choice) && ofCohorts(choice)));
+  QStringList students = codesOf(listStudents("1", ofLevelAndMode(choice) && ofCohorts(choice)));
   QMap<QString, ConductCount> classes;
   for (const QString& student : std::as_const(students)) ++classes[student.left(kClassCode)].students;
   for (const grades::StudentMarks& student : loadConductBook(students)) {

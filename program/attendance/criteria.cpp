@@ -6,6 +6,7 @@
 #include "program/common/database.h"
 #include "program/common/lookups/regulation.h"
 #include "program/common/messages.h"
+#include "program/common/persons/persontables.h"
 #include "program/common/requireright.h"
 
 namespace attendance {
@@ -21,9 +22,9 @@ QList<Criterion> criteriaOf(const sql::Recordset& rows) {
 bool hasScores(const QString& set) {
   for (const sql::Row major :
        db().query("select manganh from udeNganh where len(manganh) = ?", {kMajorCode})) {
-    const QString table = "udediem" + major.text(0).trimmed();
-    if (criteriaSetOf(major.text(0)) == set && db().tableExists(table) &&
-        !db().query("select top 1 1 from " + db().table(table) +
+    const QString table = markTable(major.text(0));
+    if (criteriaSetOf(major.text(0)) == set && !table.isEmpty() &&
+        !db().query("select top 1 1 from " + table +
                     " where mahp = 'RLHK' and maheso like 'D%' and diem is not null")
              .isEmpty())
       return true;

@@ -7,6 +7,7 @@
 #include "program/common/database.h"
 #include "program/common/messages.h"
 #include "program/grades/markstore.h"
+#include "program/records/discipline.h"
 
 namespace attendance {
 namespace {
@@ -14,17 +15,8 @@ namespace {
 constexpr char kCommand[] = "rl_ct";
 
 void checkDiscipline(const RecordList& list) {
-  for (qsizetype line = 0; line < list.lines.size(); ++line) {
-    if (list.lines[line] < 0) continue;
-    const sql::Row record = list.records.row(list.lines[line]);
-    const QString number = QString::number(line + 1), form = record.text("MaHinhThuc").trimmed();
-    if (record.integer("HocKy") <= 0) throw Refusal("Phải nhập học ký. Dòng: " + number);
-    if (form.isEmpty()) throw Refusal("Phải nhập hình thức kỷ luật. Dòng: " + number);
-    if (GetTrongSoTieuThuc(form).toDouble() == 0)
-      throw Refusal(
-          "Chưa cập nhật Trọng số cho Hình thức kỷ luật trong Dữ liệu hệ thống.\n1. Cảnh cáo.\n"
-          "2. Ngừng tiến độ học tập.\n3. Thôi học.");
-  }
+  for (qsizetype line = 0; line < list.lines.size(); ++line)
+    if (list.lines[line] >= 0) records::checkDiscipline(list.records.row(list.lines[line]), line + 1);
 }
 
 /// Adds the terms of those records that the other reading lacks or has differently; their order doesn't

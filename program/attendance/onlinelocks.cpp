@@ -4,24 +4,13 @@
 #include "program/common/database.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/mainwindow.h"
+#include "program/common/persons/chosencohorts.h"
 #include "program/common/requireright.h"
 #include "program/common/visibility.h"
 #include "sql/lock.h"
 
 namespace attendance {
 namespace {
-
-bool passesCohorts(const LockedClass& one) {
-  bool narrowed = false;
-  for (const ui::ComboItem& cohort : gListChoice.cohorts) {
-    if (cohort.number == 0) continue;
-    narrowed = true;
-    if (one.code.mid(kMajorCode, 2).toInt() == cohort.number % 100 &&
-        (cohort.key.isEmpty() || cohort.key == one.cohort))
-      return true;
-  }
-  return !narrowed;
-}
 
 /// By major.
 QHash<QString, QList<LockedClass>> classesUnder(const QString& node) {
@@ -36,7 +25,8 @@ QHash<QString, QList<LockedClass>> classesUnder(const QString& node) {
                   {node + '%'})) {
     const QString code = row.text(0).trimmed();
     const LockedClass one{code, row.text(1), row.text(2), row.date(3), row.date(4), dates.value(code)};
-    if (maySee(code) && passesCohorts(one)) classes[code.left(kMajorCode)] += one;
+    if (maySee(code) && isInCohorts(gListChoice.cohorts, code, one.cohort))
+      classes[code.left(kMajorCode)] += one;
   }
   return classes;
 }

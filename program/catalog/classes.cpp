@@ -1,5 +1,6 @@
 #include "program/catalog/classes.h"
 
+#include "program/catalog/change.h"
 #include "program/catalog/classplan.h"
 #include "program/catalog/uses.h"
 #include "program/common/codes.h"
@@ -9,7 +10,7 @@
 #include "program/common/settings.h"
 #include "program/common/visibility.h"
 #include "program/upgrade/timetableremoval.h"
-#include "sql/lock.h"
+#include "sql/columntexts.h"
 
 namespace catalog {
 
@@ -31,8 +32,7 @@ QString newClassCode(const QString& major, const QString& year, const QString& l
 }
 
 void saveClasses(sql::Recordset& classes, const Lines& lines, const QString& major) {
-  sql::Transaction transaction(db());
-  const sql::Lock lock(db(), "class codes");
+  Change transaction;
   refuseTaken(classes, lines, "udeLop", "Malop", "Mã lớp này đã có: %1");
   refuseWithout("udeNganh", "manganh", major);
   QHash<QString, QString> cohorts;
@@ -63,10 +63,9 @@ QStringList usesOfClass(const QString& classCode) {
 }
 
 void deleteClass(const QString& classCode) {
-  sql::Transaction transaction(db());
-  QStringList students;
-  for (const sql::Row row : db().query("select mahs from udeHoSoSV where mahs like ?", {classCode + '%'}))
-    students.append(row.text(0));
+  Change transaction;
+  const QStringList students =
+      sql::textsIn(db().query("select mahs from udeHoSoSV where mahs like ?", {classCode + '%'}));
   if (const QStringList staying = DeleteHoSoSV(students); !staying.isEmpty())
     throw Refusal("Không xóa được lớp này:\n" + staying.join('\n'));
   upgrade::removePlanRows(db(), {"Malop = ?", {classCode}});
@@ -76,7 +75,7 @@ void deleteClass(const QString& classCode) {
 }
 
 void moveClassData(const QString& from, const QString& to) {
-  sql::Transaction transaction(db());
+  Change transaction;
   db().exec("update udeTKB set Malop = ? where Malop = ?", {to, from});
   // An exam names all its classes in one list.
   db().exec("update udeKhoaThi set Lop = replace(Lop, ?, ?) where Lop like ?", {from, to, '%' + from + '%'});

@@ -3,6 +3,7 @@
 #include <QHash>
 #include <QMap>
 
+#include "program/catalog/change.h"
 #include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/editedlist.h"
@@ -10,7 +11,6 @@
 #include "program/common/lookups/terms.h"
 #include "program/common/messages.h"
 #include "program/common/texts/classtexts.h"
-#include "sql/lock.h"
 
 namespace catalog {
 namespace {
@@ -142,7 +142,7 @@ QList<PlanUnit> loadClassPlan(const QString& classCode) {
 void saveClassPlan(const QString& classCode, const QList<PlanUnit>& edited, bool intoSchoolPlan,
                    const QList<PlanUnit>& seen) {
   const int lastTerm = GetSoHocKyNganh(classCode);
-  sql::Transaction transaction(db());
+  Change transaction;
   refuseWithout("udeLop", "Malop", classCode);
   const QList<PlanUnit> units = joined(edited, seen, loadClassPlan(classCode), lastTerm);
   QSet<QString> classes{classCode};
@@ -204,8 +204,7 @@ void saveClassPlan(const QString& classCode, const QList<PlanUnit>& edited, bool
 }
 
 void ChepKhungVaoLop(const QString& major, const QString& classCode) {
-  sql::Transaction transaction(db());
-  const sql::Lock lock(db(), "class plan " + classCode);
+  Change transaction;
   QSet<QString> known;
   for (const sql::Row row : db().query("select mahp from udeHocBong where Malop = ?", {classCode}))
     known.insert(row.text("mahp"));
@@ -226,6 +225,7 @@ void ChepKhungVaoLop(const QString& major, const QString& classCode) {
 
 void ChuyenLopVaoKeHoach(const QString& plan, const QString& classes, int term,
                          const std::optional<QStringList>& only) {
+  Change transaction;
   QList<Planned> wanted;
   QHash<QString, int> termOf;
   for (const sql::Row row : db().query(
@@ -237,7 +237,6 @@ void ChuyenLopVaoKeHoach(const QString& plan, const QString& classes, int term,
                                                                   : GetHocKyLop(plan, classCode));
     if (row.integer("lanhb") == termOf[classCode]) wanted.append({classCode, row.text("mahp"), plan});
   }
-  sql::Transaction transaction(db());
   putIntoSchoolPlan(classes, wanted);
   transaction.commit();
 }

@@ -1,5 +1,6 @@
 #include "program/catalog/courseunits.h"
 
+#include "program/catalog/change.h"
 #include "program/catalog/uses.h"
 #include "program/common/codes.h"
 #include "program/common/database.h"
@@ -47,6 +48,7 @@ QStringList knownCourseUnits(const QStringList& codes) {
 }
 
 void saveCourseUnits(sql::Recordset& units, const Lines& lines) {
+  Change transaction;
   const QHash<qint64, QString> stored = storedCodes(units, lines);
   QStringList added;
   for (int i = 0; i < lines.size(); ++i) {
@@ -74,6 +76,7 @@ void saveCourseUnits(sql::Recordset& units, const Lines& lines) {
       units.set(unit, "maThi", usualExam);
   numberLines(units, lines);
   units.update();
+  transaction.commit();
 }
 
 QStringList usesOfCourseUnit(const QString& code) {
@@ -83,6 +86,7 @@ QStringList usesOfCourseUnit(const QString& code) {
 }
 
 void deleteCourseUnits(const QStringList& codes) {
+  Change transaction;
   for (const QString& code : codes)
     if (const QStringList uses = usesOfCourseUnit(code); !uses.isEmpty())
       throw Refusal(QString("Không xóa được học phần %1 vì đang dùng trong: %2").arg(code, uses.join(", ")));
@@ -90,6 +94,7 @@ void deleteCourseUnits(const QStringList& codes) {
   for (const QString& code : codes) params += code;
   if (!params.isEmpty())
     db().exec("delete from udeHocPhan where mahp in (" + sql::placeholders(params.size()) + ")", params);
+  transaction.commit();
 }
 
 QList<MajorWithUnit> majorsWithUnit(const QString& code) {

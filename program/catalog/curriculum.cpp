@@ -2,6 +2,7 @@
 
 #include <QSet>
 
+#include "program/catalog/change.h"
 #include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/editedlist.h"
@@ -119,7 +120,7 @@ Curriculum loadCurriculum(const QString& major) {
 
 void saveCurriculum(Curriculum& curriculum, const QList<StudiedUnit>& units, QList<Component>& components) {
   Curriculum edited = curriculum;
-  sql::Transaction transaction(db());
+  Change transaction;
   refuseWithout("udeNganh", "manganh", curriculum.major);
   QList<sql::Params> movedUnits, movedComponents;
   takeUnits(edited, units, movedUnits);
@@ -144,7 +145,7 @@ int marksOfUnit(const QString& major, const QString& unit) {
 void deleteFromCurriculum(Curriculum& curriculum, const QString& unit, Marks marks) {
   const QString& major = curriculum.major;
   sql::Recordset units = curriculum.units;
-  sql::Transaction transaction(db());
+  Change transaction;
   if (const int row = units.find("mahp", unit); row >= 0) units.remove(row);
   if (major.size() == kMajorCode) {
     db().exec("delete from udeHocBong where mahp = ? and left(Malop, 5) = ?", {unit, major});
@@ -163,7 +164,7 @@ void deleteComponent(Curriculum& curriculum, qint64 id, Marks marks) {
   const int row = components.find("ID", id);
   if (row < 0) return;
   const QString number = components.row(row).text("MaDiem").trimmed();
-  sql::Transaction transaction(db());
+  Change transaction;
   components.remove(row);
   if (const QString table = ownMarkTable(curriculum.major);
       marks == Marks::Delete && !table.isEmpty() && !number.isEmpty())
@@ -173,7 +174,7 @@ void deleteComponent(Curriculum& curriculum, qint64 id, Marks marks) {
 }
 
 void copyCurriculum(const QString& from, const QString& to) {
-  sql::Transaction transaction(db());
+  Change transaction;
   db().exec(R"(
       insert into udeNganh_HocPhan (manganh, mahp, HocKy, stt, Note, listdieukien)
       select ?, mahp, HocKy, stt, Note, listdieukien from udeNganh_HocPhan

@@ -35,6 +35,8 @@ void giveCodes(sql::Recordset& items, const Lines& lines, const QString& group, 
   }
 }
 
+void lockGroup(const QString& group) { const sql::Lock lock(db(), "categories " + group); }
+
 void checkCode(const QString& code, const QString& group) {
   if (code.size() < kShortest) throw Refusal("Mã thông tin phải từ 3 đến 5 ký tự. Không luu được.");
   if (!code.startsWith(group, Qt::CaseInsensitive))
@@ -61,7 +63,7 @@ sql::Recordset loadCategoryItems(const QString& group) {
 void saveCategoryItems(sql::Recordset& items, const Lines& lines, const QString& group) {
   const QString prefix = group.toUpper();
   sql::Transaction transaction(db());
-  const sql::Lock lock(db(), "categories " + prefix);
+  lockGroup(prefix);
   QHash<QString, qint64> stored;
   for (const sql::Row item : db().query("select ma, ID from udeTieuthuc where left(ma, 2) = ?", {group}))
     stored.insert(item.text(0).trimmed().toUpper(), item[1].integer());
@@ -101,20 +103,24 @@ void replaceCategoryCode(const QString& code, const QString& newCode) {
   const QString group = code.left(kGroupCode), changed = newCode.trimmed().toUpper();
   checkCode(changed, group);
   if (isTooLong(changed, group)) throw Refusal("Mã thông tin phải từ 3 đến 5 ký tự. Không luu được.");
+  sql::Transaction transaction(db());
+  lockGroup(group);
   if (db().value("select count(*) from udeTieuthuc where ma = ?", {changed}).integer())
     throw Refusal(QString(kDouble).arg(changed));
   if (const qint64 marks = countMarks("maheso", code))
     throw Refusal(QString("Không đổi được mã %1 vì đã có %2 điểm nhập theo mã này.").arg(code).arg(marks));
-  sql::Transaction transaction(db());
   db().exec("update udeTieuthuc set ma = ? where ma = ?", {changed, code});
   UpdateSysFieldValue(group, code, changed);
   transaction.commit();
 }
 
 void deleteCategoryItem(const QString& code) {
+  sql::Transaction transaction(db());
+  lockGroup(code.left(kGroupCode));
   if (const QStringList uses = usesOfCategory(code); !uses.isEmpty())
     throw Refusal(QString("Không xóa được mã %1 vì đang dùng trong: %2").arg(code, uses.join(", ")));
   db().exec("delete from udeTieuthuc where ma = ?", {code});
+  transaction.commit();
 }
 
 }  // namespace catalog

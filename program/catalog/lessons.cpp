@@ -1,5 +1,6 @@
 #include "program/catalog/lessons.h"
 
+#include "program/catalog/change.h"
 #include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/lookups/categories.h"
@@ -39,7 +40,7 @@ void saveLessons(sql::Recordset& lessons, const Lines& lines, const LessonPlan& 
   for (const sql::Row lesson : lessons)
     if (!kept.contains(lesson.index())) gone += lesson["ID"].integer();
 
-  sql::Transaction transaction(db());
+  Change transaction;
   refuseWithoutOwner(plan);
   lessons.update();
   deleteLessons(gone);
@@ -55,7 +56,7 @@ void deleteLessons(const QList<qint64>& ids) {
 void replaceLessons(const LessonPlan& target, const LessonPlan& source) {
   constexpr char kContents[] =
       "stt, TieuDe, NoiDung, Sotiet, SotietLT, SotietTH, SotietKT, LoaiBaiGiang, Thietbi, Ghichu";
-  sql::Transaction transaction(db());
+  Change transaction;
   refuseWithoutOwner(target);
   const QString ofUnit = source.unit.isEmpty() ? "" : " and mahp = ?";
   sql::Params from{source.owner};

@@ -1,11 +1,13 @@
 #include "program/catalog/majors.h"
 
+#include "program/catalog/change.h"
 #include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
 #include "program/common/persons/recorddeletion.h"
 #include "program/upgrade/marktables.h"
 #include "program/upgrade/timetableremoval.h"
+#include "sql/columntexts.h"
 
 namespace catalog {
 namespace {
@@ -13,10 +15,7 @@ namespace {
 constexpr int kSpecialisationCode = 7;
 
 QStringList studentsOfMajor(const QString& code) {
-  QStringList students;
-  for (const sql::Row row : db().query("select mahs from udeHosoSV where mahs like ?", {code + '%'}))
-    students += row.text(0).trimmed();
-  return students;
+  return sql::codesIn(db().query("select mahs from udeHosoSV where mahs like ?", {code + '%'}));
 }
 
 void check(const sql::Row& major, int line, const QString& faculty) {
@@ -43,8 +42,9 @@ void saveMajors(sql::Recordset& majors, const Lines& lines, const QString& facul
   refuseDoubles(majors, lines, "manganh", "Mã ngành '%1' bị trùng");
   numberLines(majors, lines);
 
-  sql::Transaction transaction(db());
+  Change transaction;
   refuseWithout("udeDonvi", "madv", faculty);
+  refuseTaken(majors, lines, "udeNganh", "manganh", "Mã ngành '%1' đã có");
   majors.update();
   for (const int major : lines) {
     if (major < 0) continue;
@@ -74,11 +74,11 @@ MajorContents contentsOfMajor(const QString& code) {
 }
 
 void deleteMajor(const QString& code) {
+  Change transaction;
   if (db().value("select count(*) from udeNganh where manganh like ? and manganh <> ?", {code + '%', code})
           .integer())
     throw Refusal("Cần phải xóa các chuyên ngành của ngành này trước");
 
-  sql::Transaction transaction(db());
   if (code.size() == kMajorCode) {
     if (const QStringList refused = DeleteHoSoSV(studentsOfMajor(code)); !refused.isEmpty())
       throw Refusal(refused.join('\n'));

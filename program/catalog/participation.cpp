@@ -3,8 +3,6 @@
 #include <QHash>
 
 #include "program/common/database.h"
-#include "program/common/lookups/people.h"
-#include "program/common/persons/recordfilters.h"
 
 namespace catalog {
 
@@ -25,17 +23,10 @@ Participation loadParticipation(const QString& unit, const QString& node) {
     memberships[row.text("mahs")].insert(row.text("malopHP").trimmed(),
                                          {row.text("quatrinh"), row.text("Ghichu").trimmed()});
 
-  const Condition where = BuildHoSoFilter() && Condition{"udeHoSoSV.mahs like ?", {node + '%'}};
-  for (const sql::Row row :
-       db().query("select udeHoSoSV.mahs, udeHoSoSV.masv, udeHoSoSV.hoten, udeHoSoSV.ngaysinh from udeHoSoSV "
-                  "inner join udeLop on udeLop.Malop = left(udeHoSoSV.mahs, 10) "
-                  "where (udeLop.ketthuc = 0 or udeLop.ketthuc is null) and " +
-                      where.sql + " order by left(udeHoSoSV.mahs, 10), udeHoSoSV.stt, udeHoSoSV.mahs",
-                  where.values)) {
-    Participation::Student student{.code = row.text("mahs"),
-                                   .number = GetMaSVFromRs(row),
-                                   .name = row.text("hoten"),
-                                   .birthDate = row.text("ngaysinh")};
+  const Condition running{
+      "left(udeHoSoSV.mahs, 10) in (select Malop from udeLop where isnull(ketthuc, 0) = 0)"};
+  for (const ListedStudent& listed : listStudents(node, running)) {
+    Participation::Student student{listed};
     const auto own = memberships.value(student.code);
     for (const QString& group : std::as_const(report.groups)) {
       const auto membership = own.constFind(group);

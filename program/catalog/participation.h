@@ -1,20 +1,19 @@
 #pragma once
-#include <QStringList>
+#include "program/common/persons/listedstudents.h"
 
 // Who of a class or major has joined which study group of a course unit.
 
 namespace catalog {
 
 struct Participation {
-  struct Student {
-    QString code, number, name, birthDate;
+  struct Student : ListedStudent {
     QStringList groups;      ///< codes, in the order of `Participation::groups`
     QString progress, note;  ///< of the last of them
   };
   QStringList groups;  ///< codes of the unit's groups
   QList<Student> students;
 };
-/// The students whose codes begin with the node's, without those who left and those of ended classes; within
+/// The students whose codes begin with the node's, without those of ended classes; within
 /// the filters of the main window. Three statements for any number of students.
 Participation loadParticipation(const QString& unit, const QString& node);
 

@@ -1,10 +1,10 @@
 #include "program/catalog/planchoices.h"
 
+#include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/lookups/choices.h"
 
 ui::ComboItems LoadCboGVKeHoach(const QString& plan) {
-  constexpr int kYearAndTerm = 5;
   ui::ComboItems items = staffItems();
   if (plan.isEmpty()) return items;
   QSet<QString> teaching;

@@ -3,6 +3,7 @@
 #include "program/common/database.h"
 #include "program/common/lookups/categories.h"
 #include "program/common/messages.h"
+#include "sql/lock.h"
 
 namespace catalog {
 namespace {
@@ -21,6 +22,8 @@ constexpr struct {
     {"lớp",            "udeLop",       "phong"},
 };
 // clang-format on
+
+constexpr char kDouble[] = "Số phòng bị trùng: %1";
 
 /// What the changed codes of stored rooms were, with what they are now.
 QHash<QString, QString> changedCodes(const sql::Recordset& rooms, const Lines& lines) {
@@ -58,7 +61,7 @@ void carryCodes(const QHash<QString, QString>& changed) {
 sql::Recordset loadRooms() { return db().query("select * from udePhongHoc order by stt, ID"); }
 
 void saveRooms(sql::Recordset& rooms, const Lines& lines) {
-  refuseDoubles(rooms, lines, "maPhong", "Số phòng bị trùng: %1");
+  refuseDoubles(rooms, lines, "maPhong", kDouble);
   for (const int room : lines) {
     if (room < 0) continue;
     if (rooms.row(room).text("ViTri").isEmpty()) rooms.set(room, "ViTri", GetDefaultTieuThuc("VT"));
@@ -66,8 +69,14 @@ void saveRooms(sql::Recordset& rooms, const Lines& lines) {
   }
   numberLines(rooms, lines);
   sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "rooms");
   carryCodes(changedCodes(rooms, lines));
   rooms.update();
+  // Also with what a colleague has added or renamed since the list was read.
+  if (const sql::Value twice = db().value("select top 1 maPhong from udePhongHoc where len(maPhong) > 0 "
+                                          "group by maPhong having count(*) > 1");
+      !twice.isNull())
+    throw Refusal(QString(kDouble).arg(twice.text()));
   transaction.commit();
 }
 

@@ -1,5 +1,6 @@
 #include "program/catalog/studygroups.h"
 
+#include "program/catalog/change.h"
 #include "program/common/audit.h"
 #include "program/common/codes.h"
 #include "program/common/database.h"
@@ -11,6 +12,7 @@
 #include "program/common/session.h"
 #include "program/common/visibility.h"
 #include "program/upgrade/timetableremoval.h"
+#include "sql/columntexts.h"
 #include "sql/lock.h"
 #include "system/numberformat.h"
 
@@ -118,15 +120,15 @@ QString newGroupCode(const QString& unit, int year, const QString& serial) {
 }
 
 void saveGroups(sql::Recordset& groups, const Lines& lines) {
-  sql::Transaction transaction(db());
-  const sql::Lock lock(db(), "group codes");
+  Change transaction;
   refuseTaken(groups, lines, "udeLopHocPhan", "malopHP", "Mã nhóm này đã có: %1");
   groups.update();
   transaction.commit();
 }
 
 void deleteGroup(const QString& group) {
-  sql::Transaction transaction(db());
+  Change transaction;
+  const sql::Lock lock(db(), "group " + group);
   if (const auto payers = payersOf(group); !payers.isEmpty())
     throw Refusal(QString("Nhóm này có %1 hồ sơ đã nộp lệ phí, không được xoá.").arg(payers.size()));
   if (!std::ranges::all_of(membersOf(group), maySee))
@@ -209,11 +211,9 @@ int Nhom_DangKy(const QString& group, const QStringList& students) {
 }
 
 int Nhom_DangKy_Lop(const QString& group, const QString& classCode) {
-  QStringList students;
-  for (const sql::Row row : db().query(
-           "select mahs from udeHoSoSV where mahs like ? and (luu = 0 or luu is null) order by stt, mahs",
-           {classCode + '%'}))
-    students.append(row.text(0));
+  const QStringList students = sql::textsIn(db().query(
+      "select mahs from udeHoSoSV where mahs like ? and (luu = 0 or luu is null) order by stt, mahs",
+      {classCode + '%'}));
   return Nhom_DangKy(group, students);
 }
 
@@ -241,7 +241,8 @@ QStringList moveMembers(const QString& from, const QString& to, const QStringLis
   if (newName.isEmpty() || from.trimmed() == to.trimmed())
     throw Refusal("Chọn một nhóm khác để chuyển đanh sách đến");
   sql::Transaction transaction(db());
-  const sql::Lock lock(db(), "group " + to);
+  for (const QString& group : {std::min(from, to), std::max(from, to)})
+    sql::Lock lock(db(), "group " + group);
   refuseWithout("udeLopHocPhan", "malopHP", to);
   const QSet<QString> there = membersOf(to);
   QSet<QString> payers;

@@ -91,9 +91,7 @@ QHash<QString, int> readSubstitutes(const sql::Recordset& plan, sql::Recordset& 
 }  // namespace
 
 QStringList unitListCaptions(const QString& classCode) {
-  return {"Tên học phần", "Viết tắt", GetNhanDonViHocTrinh(regulationOf(classCode)).credits,
-          "Mã HP",        "Số tiết",  "LT",
-          "TH",           "Học kỳ"};
+  return {"Tên học phần", "Viết tắt", creditsWord(classCode), "Mã HP", "Số tiết", "LT", "TH", "Học kỳ"};
 }
 
 ui::ComboItems LoadHocPhanLop(const QString& classCode, const UnitList& wanted) {

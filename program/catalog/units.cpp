@@ -1,9 +1,11 @@
 #include "program/catalog/units.h"
 
+#include "program/catalog/change.h"
 #include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
 #include "program/common/persons/recorddeletion.h"
+#include "sql/columntexts.h"
 
 namespace catalog {
 namespace {
@@ -53,7 +55,10 @@ void saveUnits(sql::Recordset& units, const Lines& lines) {
   }
   refuseDoubles(units, lines, "madv", "Mã bộ phận '%1' bị trùng");
   numberLines(units, lines);
+  Change transaction;
+  refuseTaken(units, lines, "udeDonvi", "madv", "Mã bộ phận '%1' đã có");
   units.update();
+  transaction.commit();
 }
 
 QList<Faculty> trainingFaculties() {
@@ -66,15 +71,12 @@ QList<Faculty> trainingFaculties() {
 }
 
 QStringList staffOfUnit(const QString& code) {
-  QStringList staff;
-  for (const sql::Row row : db().query("select mahs from udeHosoGV where mahs like ?", {code + '%'}))
-    staff += row.text(0).trimmed();
-  return staff;
+  return sql::codesIn(db().query("select mahs from udeHosoGV where mahs like ?", {code + '%'}));
 }
 
 void deleteUnit(const QString& code) {
+  Change transaction;
   refuseWhileInUse(code);
-  sql::Transaction transaction(db());
   DeleteHoSoGV(staffOfUnit(code));
   db().exec("delete from udeDonvi where madv = ?", {code});
   transaction.commit();

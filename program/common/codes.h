@@ -4,7 +4,9 @@
 // A student's code begins with the code of the class, that one with the code of the major, and that one with
 // the code of the unit.
 inline constexpr int kUnitCode = 3, kMajorCode = 5, kClassCode = 10, kStudentCode = 12;
-inline constexpr int kCourseUnitCode = 7;
+inline constexpr int kCourseUnitCode = 7, kStaffCode = 7;
+/// What weekly timetable rows keep of a plan's code.
+inline constexpr int kYearAndTerm = 5;
 
 /// Applicants, their groups, and the majors and units of the admissions have codes of their own.
 inline bool isApplicant(const QString& code) { return code.startsWith('2'); }

@@ -7,7 +7,7 @@ void ShowErrorMsg(const QString& text) { ui::dialogs().error(gTieuDe, text); }
 
 void ShowError(const std::exception& failure, const QString& tag) {
   const QString text = QString::fromUtf8(failure.what());
-  ShowErrorMsg(dynamic_cast<const Refusal*>(&failure) ? text : text + " - " + tag);
+  ShowErrorMsg(tag.isEmpty() || dynamic_cast<const Refusal*>(&failure) ? text : text + " - " + tag);
 }
 
 bool AskYesNo(const QString& question) { return ui::dialogs().question(gTieuDe, question); }

@@ -6,7 +6,9 @@
 #include "program/common/cachedtable.h"
 #include "program/common/codes.h"
 #include "program/common/lookups/catalogue.h"
+#include "program/common/oneof.h"
 #include "program/common/session.h"
+#include "sql/columntexts.h"
 
 namespace {
 
@@ -104,9 +106,7 @@ Condition visibleCodes(const QString& column) {
   if (reach.everything) return {};
   QList<Condition> seen;
   for (const QString& unit : reach.units) seen += Condition{column + " like ?", {unit + '%'}};
-  if (!reach.cohorts.isEmpty())
-    seen += Condition{"substring(" + column + ", 6, 2) in (" + sql::placeholders(reach.cohorts.size()) + ')',
-                      sql::Params(reach.cohorts.begin(), reach.cohorts.end())};
+  if (!reach.cohorts.isEmpty()) seen += oneOf("substring(" + column + ", 6, 2)", reach.cohorts);
   if (reach.applicants()) seen += Condition{column + " like '2%'"};
   if (reach.ownTeaching) {
     seen += Condition{"left(" + column + ", 10) in (" + kTaughtClasses + ')', {gMaHs, gMaHs}};
@@ -154,20 +154,13 @@ bool IsFieldVisible(const QString& field, const QString& table, const QString& r
 }
 
 QStringList GetLopGVDay(const QString& classCode) {
-  QStringList units;
-  for (const sql::Row row :
-       db().query("select distinct udeTKB.mahp from udeTKB join udeTKB_GV on udeTKB_GV.makh = udeTKB.ID "
-                  "where udeTKB_GV.MaGV = ? and left(udeTKB.Malop, 10) = ?",
-                  {gMaHs, classCode}))
-    units += row.text(0);
-  return units;
+  return sql::textsIn(
+      db().query("select distinct udeTKB.mahp from udeTKB join udeTKB_GV on udeTKB_GV.makh = udeTKB.ID "
+                 "where udeTKB_GV.MaGV = ? and left(udeTKB.Malop, 10) = ?",
+                 {gMaHs, classCode}));
 }
 
-QStringList GetLopGVDayAll() {
-  QStringList codes;
-  for (const sql::Row row : db().query(kTaughtClasses, {gMaHs, gMaHs})) codes += row.text(0);
-  return codes;
-}
+QStringList GetLopGVDayAll() { return sql::textsIn(db().query(kTaughtClasses, {gMaHs, gMaHs})); }
 
 bool IsGVChuNhiem(const QString& classCode) {
   return !gMaHs.isEmpty() && lookupKey(GetThongTinLop(classCode).teacher) == lookupKey(gMaHs);

@@ -5,14 +5,10 @@
 #include "program/common/visibility.h"
 #include "program/exams/guards.h"
 #include "program/exams/numbering.h"
+#include "sql/optionalvalue.h"
 
 namespace exams {
 namespace {
-
-template <class T>
-sql::Value valueOf(const std::optional<T>& given) {
-  return given ? sql::Value(*given) : sql::Value();
-}
 
 void giveCodes(qint64 round, const QString& subject, const QList<qint64>& candidates,
                const QList<int>& codes) {
@@ -38,8 +34,8 @@ void SavePhachTui(qint64 round, const QString& subject, const QList<PaperChange>
       throw Refusal(QString("Thí sinh tại dòng %1 không còn trong khóa thi.").arg(change.line));
     requireInScope({students[change.candidate]});
     if (change.code) codes.remove(change.candidate);
-    rows +=
-        sql::Params{valueOf(change.code), valueOf(change.envelope), valueOf(change.note), change.candidate};
+    rows += sql::Params{sql::orNull(change.code), sql::orNull(change.envelope), sql::orNull(change.note),
+                        change.candidate};
   }
   QSet<int> taken(codes.cbegin(), codes.cend());
   for (const PaperChange& change : changes) {

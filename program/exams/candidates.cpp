@@ -3,6 +3,7 @@
 #include "program/common/database.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/visibility.h"
+#include "sql/columntexts.h"
 
 namespace exams {
 namespace {
@@ -60,13 +61,9 @@ QHash<qint64, QList<ExamRoom>> roomsOfExams(const QList<qint64>& exams) {
 
 QStringList roomsOf(qint64 exam, const QString& subject) {
   const Condition where = visibleIn(exam, subject);
-  QStringList rooms;
-  for (const sql::Row row :
-       db().query("select distinct c.phong from udeKhoaThiCT c where c.phong <> '' and " + where.sql +
-                      " order by c.phong",
-                  where.values))
-    rooms += row.text(0);
-  return rooms;
+  return sql::textsIn(db().query("select distinct c.phong from udeKhoaThiCT c where c.phong <> '' and " +
+                                     where.sql + " order by c.phong",
+                                 where.values));
 }
 
 QList<Envelope> envelopesOf(qint64 exam, const QString& subject) {

@@ -8,6 +8,7 @@
 #include "program/common/visibility.h"
 #include "program/exams/classexam.h"
 #include "program/exams/guards.h"
+#include "sql/columntexts.h"
 #include "sql/lock.h"
 
 namespace exams {
@@ -118,11 +119,8 @@ QList<PlannedExam> loadExamPlan(const PlanChoice& choice) {
 }
 
 QStringList examGroups() {
-  QStringList groups;
-  for (const sql::Row row : db().query(
-           "select Nhom, max(ID) from udeKhoaThi where Nhom <> '' group by Nhom order by max(ID) desc"))
-    groups += row.text(0);
-  return groups;
+  return sql::textsIn(db().query(
+      "select Nhom, max(ID) from udeKhoaThi where Nhom <> '' group by Nhom order by max(ID) desc"));
 }
 
 void saveExamPlan(const QList<PlannedExam>& edited, const QList<PlannedExam>& moved) {

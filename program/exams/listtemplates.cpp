@@ -4,6 +4,7 @@
 #include "program/common/messages.h"
 #include "program/common/visibility.h"
 #include "program/exams/guards.h"
+#include "sql/columntexts.h"
 
 namespace exams {
 
@@ -29,11 +30,8 @@ void deleteListTemplate(int id) {
 
 QStringList specimenStudents() {
   const Condition visible = visibleCodes("mahs");
-  QStringList students;
-  for (const sql::Row row : db().query(
-           "select top 10 mahs from udeHoSoSV where " + visible.sql + " order by mahs", visible.values))
-    students += row.text(0);
-  return students;
+  return sql::textsIn(db().query("select top 10 mahs from udeHoSoSV where " + visible.sql + " order by mahs",
+                                 visible.values));
 }
 
 }  // namespace exams

@@ -6,6 +6,7 @@
 #include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
+#include "program/common/oneof.h"
 #include "program/common/visibility.h"
 #include "program/exams/guards.h"
 
@@ -14,8 +15,7 @@ namespace {
 
 Condition rowsOf(const Sitting& sitting) {
   if (sitting.subjects.isEmpty()) return {"maKT = ?", {sitting.round}};
-  return {"maKT = ? and mahp in (" + sql::placeholders(sitting.subjects.size()) + ')',
-          sql::Params{sitting.round} + sql::Params(sitting.subjects.begin(), sitting.subjects.end())};
+  return Condition{"maKT = ?", {sitting.round}} && oneOf("mahp", sitting.subjects);
 }
 
 void deleteVisible(const Condition& rows) {

@@ -9,6 +9,7 @@
 #include "program/common/visibility.h"
 #include "program/exams/candidates.h"
 #include "program/exams/guards.h"
+#include "sql/optionalvalue.h"
 
 namespace exams {
 namespace {
@@ -72,7 +73,7 @@ void storeScores(const QString& field, const QList<grades::MarkEdit>& edits) {
   QList<sql::Params> rows;
   for (const grades::MarkEdit& edit : edits) {
     if (!mayChange(edit.student)) throw Refusal("Hồ sơ đã khóa, không thể sửa được");
-    rows += sql::Params{edit.mark ? sql::Value(*edit.mark) : sql::Value(), edit.student};
+    rows += sql::Params{sql::orNull(edit.mark), edit.student};
   }
   db().execMany("update udeHoSoSV set " + scoreColumn(field) + " = ? where mahs = ?", rows);
 }

@@ -3,17 +3,11 @@
 #include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/lookups/catalogue.h"
+#include "program/common/texts/codelist.h"
 #include "program/common/visibility.h"
 
 namespace exams {
 namespace {
-
-QStringList codesOf(const QString& list) {
-  QStringList codes;
-  for (const QString& code : list.split(','))
-    if (!code.trimmed().isEmpty()) codes += code.trimmed();
-  return codes;
-}
 
 Kind kindOfExam(const sql::Row& row) {
   if (row.flag("thiTuyen")) return Kind::Entrance;

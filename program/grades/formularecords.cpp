@@ -5,6 +5,7 @@
 #include "program/common/messages.h"
 #include "program/common/settings.h"
 #include "program/grades/formula.h"
+#include "sql/lock.h"
 
 namespace grades {
 namespace {
@@ -17,6 +18,13 @@ bool isSame(const FormulaEntries& a, const FormulaEntries& b) {
   return a.extraColumns == b.extraColumns && std::ranges::equal(a.rows, b.rows, {}, stored, stored);
 }
 }  // namespace
+
+int extraColumnsOf(const QString& formula) {
+  // Databases may hold the setting with the two halves of its key the other way round.
+  const QString key = extraColumnsKey(formula), turned = "ThemCot" + formula;
+  const StoredSettings stored({key, turned});
+  return stored.value(key, stored.value(turned)).toInt();
+}
 
 FormulaEntries LoadCongThuc(const QString& formula) {
   FormulaEntries entries;
@@ -35,12 +43,13 @@ FormulaEntries LoadCongThuc(const QString& formula) {
     }
     entries.rows.append(entry);
   }
-  entries.extraColumns = GetConfig(extraColumnsKey(formula), "0").toInt();
+  entries.extraColumns = extraColumnsOf(formula);
   return entries;
 }
 
 void SaveCongThuc(const QString& formula, FormulaEntries& entries, const FormulaEntries& seen) {
   sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "formula " + formula);
   if (!isSame(LoadCongThuc(formula), seen))
     throw Refusal("Công thức này vừa được người khác sửa. Hãy đọc lại rồi sửa tiếp.");
   sql::Recordset stored = db().query("select * from udeCongThuc where mact = ?", {formula});

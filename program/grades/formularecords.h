@@ -15,6 +15,8 @@ struct FormulaEntries {
   QList<FormulaEntry> rows;
   int extraColumns = 0;  ///< columns that mark sheets add for units with this formula
 };
+/// Tests of each coefficient that a mark sheet begins with.
+int extraColumnsOf(const QString& formula);
 FormulaEntries LoadCongThuc(const QString& formula);
 /// Stores the rows in their order, in one transaction; new ones get their id. Refuses when the formula isn't
 /// as it was `seen` any more: half of one and half of another would grade everybody wrongly.

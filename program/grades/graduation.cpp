@@ -137,7 +137,8 @@ ZeroWeightMark GetDiemTotNghiep(const StudentMarks& student) {
 double TongTinChiNo(const StudentMarks& student) {
   double credits = 0;
   for (const GraduationComponent& component : student.major().components)
-    if (GetDiemThiTN(student, component.code).number() < kPass) credits += component.weight;
+    if (!isExemptFrom(student, component) && GetDiemThiTN(student, component.code).number() < kPass)
+      credits += component.weight;
   return credits;
 }
 

@@ -34,7 +34,7 @@ struct ZeroWeightMark {
 };
 ZeroWeightMark GetDiemTotNghiep(const StudentMarks& student);
 
-/// Credits of the graduation components that are not passed.
+/// Credits of the graduation components that are neither passed nor waived.
 double TongTinChiNo(const StudentMarks& student);
 /// Passed: a mean of 5, no mark below 4.5, at most one below 5 and none missing; also with nothing to sit.
 bool KiemTraDatTN(const StudentMarks& student);

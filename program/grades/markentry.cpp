@@ -1,6 +1,7 @@
 #include "program/grades/markentry.h"
 
 #include "program/common/database.h"
+#include "program/common/persons/persontables.h"
 #include "program/common/rights.h"
 #include "program/common/session.h"
 
@@ -28,12 +29,12 @@ QHash<QString, QStringList> GetCongThucDiem(const QString& classCode, const QStr
     QStringList& list = components[row.text(0).trimmed()];
     if (!row.isNull(1)) list.append(row.text(1).trimmed());
   }
-  const QString table = "udediem" + classCode.left(5);
-  if (!db().tableExists(table)) return components;
-  for (const sql::Row row : db().query("select distinct mahp, maheso from " + db().table(table) +
-                                           " where mahs between ? and ? and " + ofUnits +
-                                           " and lan is not null and len(maheso) > 6 order by maheso",
-                                       sql::Params{classCode.left(10), classCode.left(10) + "zz"} + codes))
+  const QString table = markTable(classCode);
+  if (table.isEmpty()) return components;
+  for (const sql::Row row :
+       db().query("select distinct mahp, maheso from " + table + " where mahs between ? and ? and " +
+                      ofUnits + " and lan is not null and len(maheso) > 6 order by maheso",
+                  sql::Params{classCode.left(10), classCode.left(10) + "zz"} + codes))
     if (const auto list = components.find(row.text(0).trimmed()); list != components.end())
       list->append(row.text(1).trimmed());
   return components;
@@ -49,10 +50,8 @@ int GetHocKyHocPhan(const QString& unit, const QString& classCode) {
 
 QString GetKhoaDauDangHoc(const QString& levelAndMode) {
   return db()
-      .value(
-          "select substring(malop, 6, 2) from udeLop where ketthuc <> 1 and substring(malop, 9, 2) = ? "
-          "order by substring(malop, 6, 2)",
-          {levelAndMode})
+      .value("select min(substring(malop, 6, 2)) from udeLop where isnull(ketthuc, 0) = 0 and malop like ?",
+             {"1_______" + levelAndMode + '%'})
       .text();
 }
 

@@ -13,7 +13,8 @@ QHash<QString, QStringList> GetCongThucDiem(const QString& classCode, const QStr
 /// Term in which a class takes a course unit; 0 when its plan has none.
 int GetHocKyHocPhan(const QString& unit, const QString& classCode);
 
-/// Two-digit cohort of the first class still studying at a level and mode ("31"); empty when there is none.
+/// Two-digit cohort of the first class still studying at a level and mode ("31", "_" for any); empty when
+/// there is none.
 QString GetKhoaDauDangHoc(const QString& levelAndMode);
 
 /// May the member of staff enter marks of a class whose graduation marks are locked? The administrator always

@@ -2,9 +2,11 @@
 #include <map>
 
 #include "program/common/database.h"
+#include "program/common/persons/persontables.h"
 #include "program/common/persons/studentrows.h"
 #include "program/common/visibility.h"
 #include "program/grades/markbook.h"
+#include "sql/columntexts.h"
 #include "system/numberformat.h"
 #include "widgets/progress.h"
 
@@ -175,7 +177,7 @@ std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices&
   for (const QString& code : codes) classCodes += classOf(code);
   classCodes.removeDuplicates();
   const QString major = majorOf(codes.first());
-  const QString markTable = db().tableExists("udediem" + major) ? db().table("udediem" + major) : QString();
+  const QString markTable = ::markTable(major);
   const std::shared_ptr<MajorRules> rules = readRules(major, choices.options);
   readCourses(*rules, classCodes, choices.units);
   readFormulas(*rules);
@@ -265,11 +267,8 @@ MarkBook loadMarks(const QStringList& students, const LoadChoices& choices) {
 QStringList studentsOf(const QString& prefix, const Condition& narrowed) {
   const Condition where =
       Condition{"mahs between ? and ?", {prefix, prefix + "zz"}} && narrowed && visibleCodes("mahs");
-  QStringList students;
-  for (const sql::Row row :
-       db().query("select mahs from udeHosoSV where " + where.sql + " order by mahs", where.values))
-    students.append(row.text(0).trimmed());
-  return students;
+  return sql::codesIn(
+      db().query("select mahs from udeHosoSV where " + where.sql + " order by mahs", where.values));
 }
 
 }  // namespace grades

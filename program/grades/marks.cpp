@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "program/common/texts/celltexts.h"
 #include "system/numberformat.h"
 
 namespace grades {
@@ -33,7 +34,7 @@ constexpr int kSittings[][3] = {
 
 }  // namespace
 
-QString Mark::text() const { return value ? sys::formatNumber(*value, "0.0") : QString(); }
+QString Mark::text() const { return numberText(value, "0.0"); }
 
 Mark GetDiemMon(const StudentMarks& student, const QString& unit, MarkKind kind, bool aside) {
   return GetDiemMon(student.marks(unit, aside), kind, aside);

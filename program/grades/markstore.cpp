@@ -233,9 +233,9 @@ void deleteConductMarks(const QString& command, const QString& classCode, int te
   sql::Transaction transaction(db());
   lockMarks({classCode});
   requireConduct(command, classCode, term, Right::Delete);
-  db().exec(
-      "delete from " + markTable(classCode) + " where left(mahs, 10) = ? and mahp like 'RL%' and lan = ?",
-      {classCode, term});
+  db().exec("delete from " + requireMarkTable(classCode) +
+                " where left(mahs, 10) = ? and mahp like 'RL%' and lan = ?",
+            {classCode, term});
   WriteAudit(QString("Xóa điểm rèn luyện học kỳ %1 - %2").arg(term).arg(classCode));
   transaction.commit();
 }

@@ -3,24 +3,25 @@
 #include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
+#include "program/common/persons/persontables.h"
 #include "program/common/persons/studentrows.h"
+#include "sql/optionalvalue.h"
 
 namespace grades {
 namespace {
 
 /// Component, sitting, mark and result, as they are stored.
 sql::Params valuesOf(const MarkRow& row) {
-  return {row.component, row.lan == Lan::None ? sql::Value() : row.lan,
-          row.value ? sql::Value(*row.value) : sql::Value(),
+  return {row.component, row.lan == Lan::None ? sql::Value() : row.lan, sql::orNull(row.value),
           row.result.isEmpty() ? sql::Value() : sql::Value(row.result)};
 }
 
 }  // namespace
 
-QString markTable(const QString& code) {
-  const QString table = "udediem" + code.left(kMajorCode);
-  if (!db().tableExists(table)) throw Refusal("Chưa có bảng điểm cho ngành học này");
-  return db().table(table);
+QString requireMarkTable(const QString& code) {
+  const QString table = markTable(code);
+  if (table.isEmpty()) throw Refusal("Chưa có bảng điểm cho ngành học này");
+  return table;
 }
 
 MarkRows::MarkRows(const QStringList& students, const QStringList& codes) {
@@ -30,14 +31,14 @@ MarkRows::MarkRows(const QStringList& students, const QStringList& codes) {
   for (const auto& [major, ofMajor] : majors)
     for (const sql::Row row :
          StudentRows(ofMajor,
-                     "select ID, mahs, mahp, maheso, lan, diem, ketqua from " + markTable(major) +
+                     "select ID, mahs, mahp, maheso, lan, diem, ketqua from " + requireMarkTable(major) +
                          " where mahp in (" + sql::placeholders(codes.size()) + ") and mahs %1",
                      wanted))
       read_[{row.text(1).trimmed(), row.text(2).trimmed().toUpper()}].push_back(
           {.id = row[0].integer(),
            .component = row.text(3),
            .lan = row.isNull(4) ? Lan::None : row.integer(4),
-           .value = row.isNull(5) ? std::nullopt : std::optional(row.number(5)),
+           .value = sql::numberIn(row[5]),
            .result = row.text(6)});
 }
 
@@ -99,7 +100,7 @@ void MarkRows::save() const {
         changes.removed.append(sql::Params{row.id});
   }
   for (const auto& [major, changes] : majors) {
-    const QString table = markTable(major);
+    const QString table = requireMarkTable(major);
     if (!changes.removed.isEmpty()) db().execMany("delete from " + table + " where ID = ?", changes.removed);
     if (!changes.changed.isEmpty())
       db().execMany("update " + table + " set maheso = ?, lan = ?, diem = ?, ketqua = ? where ID = ?",

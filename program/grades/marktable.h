@@ -11,7 +11,7 @@
 namespace grades {
 
 /// The bracketed name of the mark table of the major that a code begins with; refuses when there is none.
-QString markTable(const QString& code);
+QString requireMarkTable(const QString& code);
 /// Rows of some students under some codes (course units, "TN", "RLHK" ...), read with one statement for each
 /// major, and the changes to them, written with three.
 class MarkRows {

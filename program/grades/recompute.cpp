@@ -5,6 +5,7 @@
 
 #include "program/common/database.h"
 #include "program/common/persons/markcopies.h"
+#include "program/grades/markrow.h"
 #include "program/grades/marks.h"
 #include "system/numberformat.h"
 #include "widgets/progress.h"
@@ -12,18 +13,12 @@
 namespace grades {
 namespace {
 
-/// Added tests of a class: their key's last five characters tell how often they count.
-int testWeight(const QString& component) {
-  const QString key = component.right(5).left(4).toUpper();
-  return key == "KDZZ" ? 1 : key == "KD~~" ? 2 : 0;
-}
-
 /// Mean of the tests; nothing without a test above 0.
 std::optional<double> testMean(const UnitMarks& rows) {
   double sum = 0;
   int count = 0;
   for (const MarkRow& row : rows) {
-    const int weight = testWeight(row.component);
+    const int weight = testCoefficient(row.component);
     if (weight == 0 || !row.value) continue;
     sum += weight * *row.value;
     count += weight;

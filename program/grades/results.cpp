@@ -9,6 +9,7 @@
 #include "program/grades/regulation22.h"
 #include "program/grades/storedresults.h"
 #include "sql/lock.h"
+#include "sql/optionalvalue.h"
 #include "system/numberformat.h"
 
 namespace grades {
@@ -47,11 +48,6 @@ Period periodOf(ResultKind kind, int number) {
   return kind == ResultKind::Course ? Period::all()
          : kind == ResultKind::Year ? Period::year(number)
                                     : Period::term(number);
-}
-
-template <class T>
-sql::Value valueOf(const std::optional<T>& content) {
-  return content ? sql::Value(*content) : sql::Value();
 }
 
 Classification classify22(const StudentMarks& student, Period period, const TongHop22& summary) {
@@ -153,7 +149,7 @@ int TinhKetQuaHocKy(const QStringList& students, ResultKind kind, int number,
       if (isStored(student.marks(code), result, period)) continue;
       old.append({student.code, code});
       if (period) old.last().append(*period);
-      computed.append({student.code, code, valueOf(period), valueOf(result.average),
+      computed.append({student.code, code, sql::orNull(period), sql::orNull(result.average),
                        result.average ? sql::Value(result.classification) : sql::Value()});
     }
     if (computed.isEmpty()) continue;
@@ -175,10 +171,10 @@ void FillXepLoaiColumns(const QList<TranscriptResult>& results, ResultKind kind,
   for (const TranscriptResult& result : results) {
     const std::optional<double> average = sys::parseNumber(result.DiemTB.value_or(QString()));
     old.append({result.student, number, code});
-    rows.append({result.student, number, code, valueOf(result.xeploai1), valueOf(result.xepLoaiso),
-                 valueOf(result.xepLoai), valueOf(average), valueOf(result.ketqua),
-                 valueOf(result.khenthuong), valueOf(result.khenthuongxet), valueOf(result.kyLuatxet),
-                 valueOf(result.Ghichu)});
+    rows.append({result.student, number, code, sql::orNull(result.xeploai1), sql::orNull(result.xepLoaiso),
+                 sql::orNull(result.xepLoai), sql::orNull(average), sql::orNull(result.ketqua),
+                 sql::orNull(result.khenthuong), sql::orNull(result.khenthuongxet),
+                 sql::orNull(result.kyLuatxet), sql::orNull(result.Ghichu)});
   }
   if (rows.isEmpty()) return;
   sql::Transaction transaction(db());

@@ -7,11 +7,11 @@
 namespace grades {
 
 Scholarship FillMucHocBong(double average, double conduct, const QStringList& remarks, int classification) {
-  Scholarship result{.emulation = titleFor(classification, conduct)};
-  const bool faultless = std::ranges::all_of(
-      remarks, [](const QString& remark) { return remark.isEmpty() || sys::parseNumber(remark) == 0.0; });
-  if (average < 7 || conduct < 70 || !faultless) return result;
-  result.reward = result.emulation;
+  QStringList faults = remarks;
+  faults.removeIf([](const QString& remark) { return remark.isEmpty() || sys::parseNumber(remark) == 0.0; });
+  Scholarship result{.reward = XetDanhHieu(average, conduct, faults, classification),
+                     .emulation = titleFor(classification, conduct)};
+  if (average < 7 || conduct < 70 || !faults.isEmpty()) return result;
   const double shown = sys::roundHalfUp(average, 1);
   double best = -1;
   for (const Category& level : categories("HB"))

@@ -87,7 +87,7 @@ void judgeByPeriods(const SheetLayout& layout, const SheetRow& row, const SheetR
   const double practice = share(row.practiceMissed, rules.practicePeriods);
   const bool hasAssessment = layout.place(Lan::Assessment) >= 0;
 
-  verdict.condition = Condition::NotEligible;
+  verdict.condition = ExamCondition::NotEligible;
   verdict.outcome = Outcome::Restudy;
   if (theory > rules.absences.theory || practice > rules.absences.practice) {
     verdict.outcomeText = "Học lại (" + (theory > 0 ? percent(theory) + "%LT; " : QString()) +
@@ -97,7 +97,7 @@ void judgeByPeriods(const SheetLayout& layout, const SheetRow& row, const SheetR
     verdict.outcomeText = "Bổ sung kiến thức";
     clearAverages(layout, verdict);
   } else if (!hasAssessment || marks.assessment >= rules.pass.process) {
-    verdict.condition = Condition::Eligible;
+    verdict.condition = ExamCondition::Eligible;
     if (marks.firstMissing) {
       verdict.outcome = Outcome::Retake;
       verdict.outcomeText = "Chưa thi lần 1";
@@ -122,12 +122,12 @@ bool halvesPassed(const SheetLayout& layout, const SheetRow& row, const PassMark
 void judgeMarks(const SheetLayout& layout, const SheetRow& row, const SheetRules& rules, const Reading& marks,
                 SheetVerdict& verdict) {
   if (layout.place(Lan::Assessment) >= 0 && marks.assessment < rules.pass.process) {
-    verdict.condition = Condition::Banned;
+    verdict.condition = ExamCondition::Banned;
     verdict.outcome = Outcome::Restudy;
     verdict.outcomeText.clear();
     return;
   }
-  if (verdict.condition == Condition::None) verdict.condition = Condition::Eligible;
+  if (verdict.condition == ExamCondition::None) verdict.condition = ExamCondition::Eligible;
   if (marks.firstMissing && marks.second.value_or(0) <= 0) {
     verdict.outcome = Outcome::Retake;
     verdict.outcomeText = "Chưa thi lần 1";
@@ -153,7 +153,7 @@ void judgeBySum(const SheetLayout& layout, const SheetRow& row, const SheetRules
   }
   verdict.failedComponents = marks.failedComponents;
   if (share > rules.absences.restudy) {
-    verdict.condition = Condition::MustRestudy;
+    verdict.condition = ExamCondition::MustRestudy;
     verdict.outcome = Outcome::Restudy;
     verdict.tag = "HL";
     verdict.outcomeText = "Học lại (Vắng " + percent(share) + "%)";
@@ -161,7 +161,7 @@ void judgeBySum(const SheetLayout& layout, const SheetRow& row, const SheetRules
   }
   if (share <= rules.absences.examBan) return judgeMarks(layout, row, rules, marks, verdict);
 
-  verdict.condition = Condition::Banned;
+  verdict.condition = ExamCondition::Banned;
   verdict.outcome = Outcome::Retake;
   verdict.tag = "TL";
   verdict.outcomeText = "Thi lại (Vắng " + percent(share) + "%)";

@@ -57,11 +57,11 @@ struct SheetRules {
 /// `pass` is filled as the way of judging needs it.
 SheetRules sheetRules(const Regulation& regulation);
 
-enum class Condition : quint8 { None = 0, Eligible = 1, NotEligible = 2, Banned = 3, MustRestudy = 4 };
+enum class ExamCondition : quint8 { None = 0, Eligible = 1, NotEligible = 2, Banned = 3, MustRestudy = 4 };
 enum class Outcome : quint8 { None = 0, Retake = 1, Restudy = 2, Passed = 3 };
 
 struct SheetVerdict {
-  Condition condition = Condition::None;
+  ExamCondition condition = ExamCondition::None;
   Outcome outcome = Outcome::None;
   QString conditionText;     ///< a reason in place of the condition's usual name
   QString outcomeText;       ///< a reason in place of the outcome's usual name

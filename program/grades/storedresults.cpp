@@ -2,6 +2,7 @@
 
 #include "program/common/database.h"
 #include "program/common/persons/studentrows.h"
+#include "sql/optionalvalue.h"
 
 namespace grades {
 namespace {
@@ -25,7 +26,7 @@ StoredResults::StoredResults(const QStringList& students) {
     results_[row.text("mahs").trimmed()].append(
         {.kind = *kind,
          .number = kind == ResultKind::Course ? 0 : row.integer("HocKy"),
-         .average = row.isNull("DiemTB") ? std::nullopt : std::optional(row.number("DiemTB")),
+         .average = sql::numberIn(row["DiemTB"]),
          .classification = row.text("xeploai"),
          .classificationCode = row.integer("xepLoaiso"),
          .firstClassification = row.text("xeploai1").trimmed(),

@@ -5,6 +5,7 @@
 #include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/persons/markcopies.h"
+#include "program/common/persons/persontables.h"
 #include "program/common/persons/studentrows.h"
 #include "program/common/requireright.h"
 #include "program/grades/retakes.h"
@@ -119,11 +120,11 @@ struct StateChanges {
 };
 
 QString followInMarks(const QString& major, const QString& unit, const StateChanges& students) {
-  if (!db().tableExists("udediem" + major)) return {};
+  const QString table = markTable(major);
+  if (table.isEmpty()) return {};
   lockMarks({major});
   const QString remark = KhoiPhucDiemLan1(students.restudyEnded, unit);
-  const QString update =
-      "update " + db().table("udediem" + major) + " set ketqua = ? where mahp = ? and lan = 100 and ";
+  const QString update = "update " + table + " set ketqua = ? where mahp = ? and lan = 100 and ";
   for (const sql::InList& some : sql::inLists(students.exempted))
     db().exec(update + "mahs in " + some.sql, sql::Params{kExempt, unit} + some.values);
   for (const sql::InList& some : sql::inLists(students.exemptionEnded))

@@ -1,5 +1,6 @@
 #include "program/grades/transcriptrow.h"
 
+#include "program/common/texts/celltexts.h"
 #include "program/grades/averages.h"
 #include "system/numberformat.h"
 
@@ -41,10 +42,6 @@ struct Failures {
   }
 };
 
-QString shown(const std::optional<double>& mark, const QString& pattern) {
-  return mark ? sys::formatNumber(*mark, pattern) : QString();
-}
-
 }  // namespace
 
 TranscriptRow GetDiemCaoNhat(const StudentMarks& student, const QList<TranscriptColumn>& columns,
@@ -82,15 +79,16 @@ TranscriptRow GetDiemCaoNhat(const StudentMarks& student, const QList<Transcript
     row.sum += column.credits * (byFirstAttempt ? first : final).number();
 
     if (view.retakeDetail && !byFirstAttempt) {
-      cell.text = shown(first.value, pattern);
+      cell.text = numberText(first.value, pattern);
       if (retaken) {
-        cell.text += '/' + shown(afterRetake, pattern);
+        cell.text += '/' + numberText(afterRetake, pattern);
         row.twoMarks = true;
       }
     } else if (byFirstAttempt && !restudied) {
-      cell.text = shown(first.value, pattern);
+      cell.text = numberText(first.value, pattern);
     } else {
-      cell.text = shown(restudied && !final.value ? read(MarkKind::Final, true).value : final.value, pattern);
+      cell.text =
+          numberText(restudied && !final.value ? read(MarkKind::Final, true).value : final.value, pattern);
     }
 
     if (restudied) {
@@ -109,10 +107,10 @@ TranscriptRow GetDiemCaoNhat(const StudentMarks& student, const QList<Transcript
       TranscriptCell& current = row.cells[i + 1];
       current = cell;
       current.back = readsBelow5(cell) ? kBelow5 : QColor();
-      cell.text = shown(read(MarkKind::FirstAverage, true).value, pattern);
+      cell.text = numberText(read(MarkKind::FirstAverage, true).value, pattern);
       const std::optional<double> asideRetake = read(MarkKind::AfterRetake, true).value;
       if (retaken && afterRetake && asideRetake && !cell.text.isEmpty())
-        cell.text += '/' + shown(asideRetake, pattern);
+        cell.text += '/' + numberText(asideRetake, pattern);
     }
     if (readsBelow5(cell)) {
       cell.back = kBelow5;
@@ -146,8 +144,8 @@ TranscriptRow TinhDiemTB(const StudentMarks& student, const QList<TranscriptColu
       cell.back = kPassMarkMissed;
   };
   const auto attempt = [&](const SittingMarks& marks) {
-    const QString final = shown(marks.mark(Lan::Final), pattern);
-    return marks.mark(Lan::Second) ? shown(marks.mark(Lan::FirstAverage), pattern) + '/' + final : final;
+    const QString final = numberText(marks.mark(Lan::Final), pattern);
+    return marks.mark(Lan::Second) ? numberText(marks.mark(Lan::FirstAverage), pattern) + '/' + final : final;
   };
 
   for (qsizetype i = 0; i < columns.size(); ++i) {
@@ -170,7 +168,8 @@ TranscriptRow TinhDiemTB(const StudentMarks& student, const QList<TranscriptColu
       const bool unfinished = !current.mark(Lan::Final) && !view.retakeDetail;
       if (withAside && (unfinished || aside.highest.value_or(0) > current.highest.value_or(0))) marks = aside;
     }
-    cell = {true, shown(marks.mark(lan), pattern), state, shown(marks.mark(Lan::First), {}), {}, {}};
+    cell = {true, numberText(marks.mark(lan), pattern), state, numberText(marks.mark(Lan::First), {}), {},
+            {}};
 
     if (view.retakeDetail && restudied) {
       if (i + 1 < columns.size()) {

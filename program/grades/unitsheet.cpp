@@ -5,6 +5,7 @@
 #include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/settings.h"
+#include "program/common/texts/celltexts.h"
 #include "system/numberformat.h"
 
 namespace grades {
@@ -28,13 +29,11 @@ const QStringList kConditionNames{"Tất cả", "Đủ điều kiện dự thi",
                                   "Cấm thi lần 1", "Buộc Học lại"};
 const QStringList kOutcomeNames{"Thi lại", "Học lại", "Đạt (Tích luỹ)"};
 
-QString MarkColumn::text(std::optional<double> mark) const {
-  return mark ? sys::formatNumber(*mark, pattern) : QString();
-}
+QString MarkColumn::text(std::optional<double> mark) const { return numberText(mark, pattern); }
 
 QString MarkLine::conditionText() const {
-  return verdict.condition == Condition::None ? verdict.conditionText
-                                              : grades::conditionText(verdict, kConditionNames);
+  return verdict.condition == ExamCondition::None ? verdict.conditionText
+                                                  : grades::conditionText(verdict, kConditionNames);
 }
 
 QString MarkLine::outcomeText() const { return grades::outcomeText(verdict, kOutcomeNames); }
@@ -144,8 +143,8 @@ void UnitSheet::readTests(const QStringList& students) {
   for (const auto& [major, codes] : holders)
     for (const sql::InList& some : sql::inLists(QStringList(codes.begin(), codes.end())))
       for (const sql::Row row :
-           db().query("select mahs, maheso, lan from " + markTable(major) + " where mahs in " + some.sql +
-                          " and mahp = ? and lan is not null and len(maheso) > 5",
+           db().query("select mahs, maheso, lan from " + requireMarkTable(major) + " where mahs in " +
+                          some.sql + " and mahp = ? and lan is not null and len(maheso) > 5",
                       some.values + sql::Params{unit_})) {
         const QString holder = row.text(0).trimmed(), name = row.text(1).trimmed();
         if (testCoefficient(name) == 0) continue;

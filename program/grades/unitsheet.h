@@ -42,7 +42,7 @@ struct MarkLine {
   QString result() const { return state == Process::Exempt ? "Miễn" : outcomeText(); }
 };
 
-/// Names of the conditions from `Condition::None` on, and of the outcomes from `Outcome::Retake` on.
+/// Names of the conditions from `ExamCondition::None` on, and of the outcomes from `Outcome::Retake` on.
 extern const QStringList kConditionNames, kOutcomeNames;
 
 /// The setting that says whether absences count on the sheet of a class, major or study group.

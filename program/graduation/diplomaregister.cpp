@@ -10,6 +10,7 @@
 #include "program/common/rights.h"
 #include "program/common/visibility.h"
 #include "program/graduation/diplomas.h"
+#include "sql/optionalvalue.h"
 
 namespace graduation {
 namespace {
@@ -164,7 +165,7 @@ QList<RegisterLine> registerLines(const RegisterChoice& choice) {
                   .nationality = row.text("QuocTich"),
                   .specialisation = row.text("ChuyenNganhChinh"),
                   .male = row.flag("GioiTinh"),
-                  .mark = row.isNull("DiemTN") ? std::nullopt : std::optional(row.number("DiemTN")),
+                  .mark = sql::numberIn(row["DiemTN"]),
                   .facts = factsOf(row)});
   }
   return lines;

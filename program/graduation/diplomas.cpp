@@ -3,29 +3,29 @@
 #include "program/common/database.h"
 #include "program/common/persons/studentrows.h"
 #include "sql/lock.h"
+#include "sql/optionalvalue.h"
 
 namespace graduation {
 
 QHash<QString, Diploma> diplomasOf(const QStringList& students) {
   QHash<QString, Diploma> diplomas;
   for (const sql::Row row : StudentRows(students, "select * from udeVanBang where mahs %1 order by ID desc"))
-    diplomas.insert(row.text("mahs").trimmed(),
-                    {.id = row.integer("ID"),
-                     .namTN = row.text("namTN"),
-                     .xeploai = row.text("xeploai"),
-                     .XeploaiE = row.text("XeploaiE"),
-                     .DiemTN = row.isNull("DiemTN") ? std::nullopt : std::optional(row.number("DiemTN")),
-                     .DanhHieu = row.text("DanhHieu"),
-                     .SoQD = row.text("SoQD"),
-                     .sohieu = row.text("sohieu"),
-                     .SoVaoSo = row.text("SoVaoSo"),
-                     .ngayVaoSo = row.date("ngayVaoSo"),
-                     .NgayCap = row.date("NgayCap"),
-                     .lanCap = row.integer("lanCap"),
-                     .NguoiKy1 = row.text("NguoiKy1"),
-                     .NguoiKy2 = row.text("NguoiKy2"),
-                     .CvNguoiKy = row.text("CvNguoiKy"),
-                     .KyNhan = row.flag("KyNhan")});
+    diplomas.insert(row.text("mahs").trimmed(), {.id = row.integer("ID"),
+                                                 .namTN = row.text("namTN"),
+                                                 .xeploai = row.text("xeploai"),
+                                                 .XeploaiE = row.text("XeploaiE"),
+                                                 .DiemTN = sql::numberIn(row["DiemTN"]),
+                                                 .DanhHieu = row.text("DanhHieu"),
+                                                 .SoQD = row.text("SoQD"),
+                                                 .sohieu = row.text("sohieu"),
+                                                 .SoVaoSo = row.text("SoVaoSo"),
+                                                 .ngayVaoSo = row.date("ngayVaoSo"),
+                                                 .NgayCap = row.date("NgayCap"),
+                                                 .lanCap = row.integer("lanCap"),
+                                                 .NguoiKy1 = row.text("NguoiKy1"),
+                                                 .NguoiKy2 = row.text("NguoiKy2"),
+                                                 .CvNguoiKy = row.text("CvNguoiKy"),
+                                                 .KyNhan = row.flag("KyNhan")});
   return diplomas;
 }
 

@@ -3,11 +3,13 @@
 #include <QHBoxLayout>
 #include <QRadioButton>
 
+#include "grid/listing.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/mainwindow.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
 #include "program/common/windows/commands.h"
+#include "program/common/windows/guarded.h"
 #include "widgets/progress.h"
 
 using gridservices::ClipRecord;
@@ -55,11 +57,7 @@ QStringList& udeClipboard::codes() const { return kind_ == Records::Students ? g
 void udeClipboard::show(Records kind) {
   kind_ = kind;
   (kind == Records::Students ? students_ : staff_)->setChecked(true);
-  try {
-    load();
-  } catch (const std::exception& failure) {
-    ShowError(failure, "udeClipboard-load");
-  }
+  guarded("udeClipboard-load", [&] { load(); });
 }
 
 void udeClipboard::load() {
@@ -95,8 +93,7 @@ void udeClipboard::load() {
 void udeClipboard::print() {
   TreeChoice listed;
   QStringList& persons = kind_ == Records::Students ? listed.students : listed.staff;
-  for (int row = 1; row <= grid_->rowCount(); ++row)
-    if (grid_->isRowVisible(row)) persons += grid_->rowKey(row);
+  persons = shownKeys(*grid_);
   if (persons.isEmpty()) throw Refusal("Clipboard chưa có hồ sơ nào.");
   runCommand(kPrintCentre, listed);
 }

@@ -7,7 +7,9 @@
 #include <QVBoxLayout>
 #include <numeric>
 
+#include "grid/listing.h"
 #include "program/common/messages.h"
+#include "program/common/windows/guarded.h"
 #include "program/grid/gridactions.h"
 #include "program/grid/showreport.h"
 #include "widgets/combolist.h"
@@ -34,7 +36,7 @@ Sheet_TK::Sheet_TK(grid::Grid& source, int column)
     : source_(source), values_(new grid::Grid), picture_(new QLabel) {
   setWindowTitle("Thống kê");
   ui::ComboItems columns;
-  for (const int shown : gridservices::shownColumns(source))
+  for (const int shown : shownColumns(source))
     columns.append({.text = QString(source.columnAt(shown).caption).replace('\n', ' '), .number = shown});
   auto* chooser = new ui::ComboList;
   chooser->setItems(columns);
@@ -120,10 +122,8 @@ void Sheet_TK::drawChart() {
 }
 
 void Sheet_TK::print() {
-  try {
+  guarded("Sheet_TK-print", [&] {
     ShowReport(source_, {.rptHeaderCenter = source_.title(), .picture = chart_});
     accept();
-  } catch (const std::exception& failure) {
-    ShowError(failure, "Sheet_TK-print");
-  }
+  });
 }

@@ -3,19 +3,18 @@
 #include "program/common/database.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
+#include "program/common/windows/guarded.h"
 #include "program/upgrade/studentrefresh.h"
 #include "program/upgrade/upgrade.h"
 
 void UpdateCSDL() {
-  try {
+  guarded("UpdateCSDL", [&] {
     const upgrade::Result result = upgrade::run(db(), UpgradeWarning);
     if (gIsAdmin && !result.failures.isEmpty())
       ShowInfoMsg("Có " + QString::number(result.failures.size()) +
                   " bước nâng cấp dữ liệu chưa xong, sẽ làm lại ở lần đăng nhập sau. Xem chi tiết ở Giám sát "
                   "tiến trình làm việc.");
-  } catch (const std::exception& failure) {
-    ShowError(failure, "UpdateCSDL");
-  }
+  });
 }
 
 bool UpgradeWarning() {

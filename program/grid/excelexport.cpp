@@ -1,7 +1,9 @@
+#include "grid/listing.h"
 #include "office/workbook.h"
 #include "program/grid/gridactions.h"
 #include "program/grid/gridfiles.h"
 #include "report/textfit.h"
+#include "reportlib/core/gridmeasures.h"
 #include "system/numberformat.h"
 
 using namespace gridservices;
@@ -43,7 +45,7 @@ QVariant valueOf(const grid::Grid& grid, int row, const grid::Column& column) {
 
 /// As on the screen, but texts that are cut there are seen whole, within reason: a sheet has room.
 int widthOf(const grid::Grid& grid, const QList<int>& rows, int number) {
-  constexpr int kWidest = 420, kPixel = 15, kMargins = 12;
+  constexpr int kWidest = 420, kMargins = 12;
   const grid::Column& column = grid.columnAt(number);
   if (column.kind == grid::Cell::Memo || column.kind == grid::Cell::Check) return column.width;
   const report::Typeface& face = report::Typeface::of({.size = Format().size});

@@ -3,20 +3,11 @@
 #include <QCollator>
 #include <set>
 
+#include "grid/listing.h"
 #include "program/common/texts/texts.h"
 #include "program/common/windows/chosencolumns.h"
 
 namespace gridservices {
-
-QList<int> shownColumns(const grid::Grid& grid) {
-  QList<int> columns = grid.columnOrder();
-  columns.removeIf([&](int column) { return grid.columnAt(column).hidden; });
-  return columns;
-}
-
-bool isHeadingRow(const grid::Grid& grid, int row) {
-  return row < grid.rowCount() && grid.rowLevel(row + 1) > grid.rowLevel(row);
-}
 
 QList<ValueCount> countValues(const grid::Grid& grid, int column) {
   QHash<QString, int> counts;
@@ -97,15 +88,6 @@ QList<int> rowsToFill(const grid::Grid& grid) {
 }
 
 namespace {
-
-QList<int> selectedColumns(const grid::Grid& grid) {
-  const grid::Grid::Range range = grid.selection();
-  const int first = grid.visualColumn(range.left), last = grid.visualColumn(range.right);
-  QList<int> columns;
-  for (const int column : shownColumns(grid))
-    if (grid.visualColumn(column) >= first && grid.visualColumn(column) <= last) columns << column;
-  return columns;
-}
 
 /// A text whose last digits are counted on; an empty one counts as 0.
 QString countedOn(const QString& text, int steps) {

@@ -7,11 +7,6 @@
 
 namespace gridservices {
 
-/// Numbers of the columns that are shown, from left to right.
-QList<int> shownColumns(const grid::Grid& grid);
-/// A row that others of the outline lie below.
-bool isHeadingRow(const grid::Grid& grid, int row);
-
 struct ValueCount {
   QString text;  ///< as the cells show it
   int rows = 0;

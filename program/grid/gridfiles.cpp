@@ -10,6 +10,7 @@
 #include <QXmlStreamReader>
 #include <stdexcept>
 
+#include "grid/listing.h"
 #include "grid/sheettext.h"
 #include "office/package.h"
 #include "office/sheetreader.h"

@@ -7,11 +7,13 @@
 #include <QPointer>
 #include <QRegularExpression>
 
+#include "grid/listing.h"
 #include "program/common/audit.h"
 #include "program/common/messages.h"
 #include "program/common/rights.h"
 #include "program/common/windows/chosencolumns.h"
 #include "program/common/windows/gridhelpers.h"
+#include "program/common/windows/guarded.h"
 #include "program/grid/columnstatistics.h"
 #include "program/grid/gridactions.h"
 #include "program/grid/gridcolumns.h"
@@ -147,11 +149,9 @@ void chooseColour(grid::Grid& grid) {
   if (range.isEmpty()) return;
   const auto colour = ui::dialogs().chooseColour(grid.cellBack(range.top, range.left));
   if (!colour) return;
-  const int first = grid.visualColumn(range.left), last = grid.visualColumn(range.right);
-  for (const int column : shownColumns(grid))
-    if (grid.visualColumn(column) >= first && grid.visualColumn(column) <= last)
-      for (const int row : grid.selectedRows())
-        grid.setCellColours(row, column, *colour, grid.cellFore(row, column));
+  for (const int column : selectedColumns(grid))
+    for (const int row : grid.selectedRows())
+      grid.setCellColours(row, column, *colour, grid.cellFore(row, column));
 }
 
 void switchLines(grid::Grid& grid) { grid.setVerticalLines(!grid.hasVerticalLines()); }
@@ -287,9 +287,5 @@ void DoGridMenu(const QString& key) {
   if (!mayRun(*item, *chosen.grid, chosen.rights)) return ShowNoRightMsg();
   const QString window = windowCaption(*chosen.grid);
   WriteAudit((window.isEmpty() ? "Chương trình chính" : window) + " -> " + item->caption);
-  try {
-    item->run(*chosen.grid);
-  } catch (const std::exception& failure) {
-    ShowError(failure, key + "-DoGridMenu");
-  }
+  guarded(key + "-DoGridMenu", [&] { item->run(*chosen.grid); });
 }

@@ -5,13 +5,14 @@
 #include <QGridLayout>
 #include <QLabel>
 
+#include "grid/listing.h"
 #include "program/grid/gridactions.h"
 #include "widgets/combolist.h"
 
 GridSort::GridSort(const grid::Grid& grid, int column) {
   setWindowTitle("Sắp xếp");
   ui::ComboItems columns{{.text = "(không)", .number = 0}};
-  for (const int shown : gridservices::shownColumns(grid))
+  for (const int shown : shownColumns(grid))
     if (const grid::Column& about = grid.columnAt(shown); about.kind != grid::Cell::RowNumber)
       columns.append({.text = QString(about.caption).replace('\n', ' '), .number = shown});
 

@@ -9,6 +9,7 @@
 #include <QMouseEvent>
 #include <QVBoxLayout>
 
+#include "grid/listing.h"
 #include "grid/sheettext.h"
 #include "program/common/audit.h"
 #include "program/common/database.h"

@@ -78,8 +78,8 @@ std::map<OwnerAndUnit, QList<LockableColumn>> lockableColumns(const QList<OwnerA
     owners.removeDuplicates();
     for (const sql::InList& some : sql::inLists(owners))
       for (const sql::Row row :
-           db().query("select mahs, mahp, maheso from " + markTable(major) + " where mahs in " + some.sql +
-                          " and len(maheso) > 5 order by lan",
+           db().query("select mahs, mahp, maheso from " + requireMarkTable(major) + " where mahs in " +
+                          some.sql + " and len(maheso) > 5 order by lan",
                       some.values)) {
         const auto sheet = columns.find({row.text(0).trimmed(), row.text(1).trimmed()});
         const QString name = row.text(2).trimmed(), key = columnKey(name);

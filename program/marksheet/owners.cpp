@@ -3,6 +3,7 @@
 #include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
+#include "sql/columntexts.h"
 
 namespace marksheet {
 
@@ -13,9 +14,7 @@ QStringList everybodyOf(const QString& owner, const QString& unit) {
                            "select mahs from udeHosoSV where mahs like ? union "
                            "select mahs from udeHocLai where Malop = ? and mahp = ?",
                            {owner + '%', owner, unit});
-  QStringList students;
-  for (const sql::Row row : rows) students += row.text(0).trimmed();
-  return students;
+  return sql::codesIn(rows);
 }
 
 void refuseFor(const QString& reason) {

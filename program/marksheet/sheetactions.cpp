@@ -24,7 +24,7 @@ void eachTable(const QStringList& students,
   std::map<QString, QStringList> majors;
   for (const QString& student : students) majors[student.left(kMajorCode)] += student;
   for (const auto& [major, ofMajor] : majors)
-    for (const sql::InList& some : sql::inLists(ofMajor)) use(markTable(major), some);
+    for (const sql::InList& some : sql::inLists(ofMajor)) use(requireMarkTable(major), some);
 }
 
 void copyRegister(const QString& source, const QString& target, const QStringList& students) {

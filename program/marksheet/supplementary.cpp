@@ -4,16 +4,14 @@
 #include "program/common/messages.h"
 #include "program/common/requireright.h"
 #include "program/common/rights.h"
+#include "sql/columntexts.h"
 
 using namespace grades;
 
 namespace marksheet {
 
 QStringList supplementaryUnits() {
-  QStringList units;
-  for (const sql::Row row : db().query("select mahp from udeHocPhan where btvh = 1 order by stt, mahp"))
-    units += row.text(0).trimmed();
-  return units;
+  return sql::codesIn(db().query("select mahp from udeHocPhan where btvh = 1 order by stt, mahp"));
 }
 
 bool storeSupplementaryMarks(const QMap<QString, QList<MarkEdit>>& edits) {

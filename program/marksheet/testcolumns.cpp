@@ -8,7 +8,7 @@
 #include "program/common/messages.h"
 #include "program/common/requireright.h"
 #include "program/common/session.h"
-#include "program/common/settings.h"
+#include "program/grades/formularecords.h"
 #include "program/marksheet/owners.h"
 
 using namespace grades;
@@ -49,7 +49,7 @@ struct OpenSheet {
     for (const MarkColumn& test : tests)
       rows += {entry.owner, entry.unit, test.caption + test.key, kFirstPlace + rows.size()};
     for (const QString& major : majors) {
-      const QString table = markTable(major);
+      const QString table = requireMarkTable(major);
       db().exec("delete from " + table + " where mahs = ? and mahp = ?", {entry.owner, entry.unit});
       if (!rows.isEmpty())
         db().execMany("insert into " + table + " (mahs, mahp, maheso, lan) values (?, ?, ?, ?)", rows);
@@ -117,7 +117,7 @@ QString ThemCotKiemTra(const MarkEntry& entry, const NewTests& wanted) {
 
 bool addUsualTests(const MarkEntry& entry, const UnitSheet& sheet, const EntryGate& gate) {
   if (!testsOf(sheet).isEmpty() || sheet.lines().isEmpty() || !mayChangeTests(sheet, gate)) return false;
-  const int count = std::min(GetConfig("ThemCot" + sheet.formulaCode(), "0").toInt(), kMostTests);
+  const int count = std::min(grades::extraColumnsOf(sheet.formulaCode()), kMostTests);
   if (count <= 0) return false;
   try {
     sql::Transaction transaction(db());
@@ -154,8 +154,9 @@ void XoaCotKiemTra(const MarkEntry& entry, const QString& key) {
     for (const QString& student : open.students) majors += student.left(kMajorCode);
     majors.removeDuplicates();
     for (const QString& major : std::as_const(majors))
-      db().exec("delete from " + markTable(major) + " where mahs = ? and mahp = ? and right(maheso, 5) = ?",
-                {major, entry.unit, key});
+      db().exec(
+          "delete from " + requireMarkTable(major) + " where mahs = ? and mahp = ? and right(maheso, 5) = ?",
+          {major, entry.unit, key});
   }
   open.GhiCotGiangVien({}, key);
   WriteAudit("Xóa cột điểm " + column->caption + " - " + entry.owner + " - HP: " + entry.unit);

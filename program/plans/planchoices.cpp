@@ -20,21 +20,6 @@ ui::ComboItems LoadCboKeHoachDaotao() {
   return items;
 }
 
-ui::ComboItems schoolYearItems(int first, int last) {
-  ui::ComboItems items;
-  for (int year = first; year <= last; ++year)
-    items.append(
-        {.text = QString("%1 - %2").arg(year).arg(year + 1), .key = QString::number(year), .number = year});
-  return items;
-}
-
-ui::ComboItems termItems(int last) {
-  ui::ComboItems items;
-  for (int term = 1; term <= last; ++term)
-    items.append({.text = QString::number(term), .key = QString::number(term), .number = term});
-  return items;
-}
-
 ui::ComboItems systemItems() {
   ui::ComboItems items;
   for (const Category& system : categories("HT"))

@@ -11,10 +11,6 @@ namespace plans {
 
 /// "Kỳ 1 năm học 2025-2026 Hệ Chính quy(note)", the oldest first; the key is the plan's code.
 ui::ComboItems LoadCboKeHoachDaotao();
-/// "2025 - 2026"; key and number are the first year.
-ui::ComboItems schoolYearItems(int first, int last);
-/// "1" to the last; the number is the term.
-ui::ComboItems termItems(int last);
 /// The training systems; the number is their digit.
 ui::ComboItems systemItems();
 /// By name, those with a share in the plans whose codes are `like` the pattern.

@@ -10,6 +10,7 @@
 #include "program/common/requireright.h"
 #include "program/plans/planbuilding.h"
 #include "program/plans/shares.h"
+#include "sql/columntexts.h"
 #include "sql/lock.h"
 
 namespace plans {
@@ -169,9 +170,8 @@ void takeClassPlans(const QString& plan, const Node& node) {
   sql::Transaction transaction(db());
   claim({}, Right::Edit);
   const Condition where = ofNode(node);
-  QStringList classes;
-  for (const sql::Row row : db().query("select w.Malop from udeLop w where " + where.sql, where.values))
-    classes += row.text(0);
+  const QStringList classes =
+      sql::textsIn(db().query("select w.Malop from udeLop w where " + where.sql, where.values));
   catalog::ChuyenLopVaoKeHoach(plan, node.code, 0, classes);
   transaction.commit();
 }
@@ -183,7 +183,6 @@ void ChuyenKeHoachVaoLop(const QString& plan, const Node& node) {
   for (const PlanRow& row : planRows(Condition{"w.idcode = ? and len(w.Malop) = 10", {plan}} && ofNode(node)))
     if (GetHocKyLop(plan, row.classCode) > 0 && !wanted.value(row.classCode).contains(row.unit))
       wanted[row.classCode] += row.unit;
-  for (const QString& classCode : wanted.keys()) sql::Lock(db(), "class plan " + classCode);
 
   sql::Recordset own =
       db().query("select * from udeHocBong where Malop like ? order by stt, ID", {node.code + '%'});

@@ -8,8 +8,6 @@
 namespace plans {
 
 inline constexpr int kPlanCode = 7;
-/// What weekly timetable rows keep of a plan's code.
-inline constexpr int kYearAndTerm = 5;
 
 /// The command whose rights hold for plans, their rows and their teachers.
 inline constexpr char kPlanRights[] = "ql_gd";

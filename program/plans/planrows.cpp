@@ -2,6 +2,7 @@
 
 #include "program/common/database.h"
 #include "program/common/messages.h"
+#include "program/common/oneof.h"
 #include "program/common/visibility.h"
 
 namespace plans {
@@ -12,8 +13,7 @@ Condition ofClasses(const QString& prefix) { return {"w.Malop like ?", {prefix +
 Condition ofNode(const Node& node) {
   const Condition seen = ofClasses(node.code) && visibleCodes("w.Malop");
   if (node.classes.isEmpty()) return seen;
-  return seen && Condition{"w.Malop in (" + sql::placeholders(node.classes.size()) + ')',
-                           sql::Params(node.classes.begin(), node.classes.end())};
+  return seen && oneOf("w.Malop", node.classes);
 }
 
 Condition ofClassAndUnit(const QString& classCode, const QString& unit) {

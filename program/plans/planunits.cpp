@@ -22,7 +22,6 @@ void claim(int rights) {
 class FreeCodes {
  public:
   explicit FreeCodes(const QString& plan) : year_(plan.mid(2, 2)) {
-    const sql::Lock lock(db(), "group codes");
     for (const sql::Row row :
          db().query("select malopHP from udeLopHocPhan where substring(malopHP, 8, 2) = ?", {year_}))
       taken_ += row.text(0).trimmed();

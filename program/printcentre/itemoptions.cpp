@@ -3,6 +3,8 @@
 #include "program/common/database.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/categories.h"
+#include "program/common/lookups/plainitems.h"
+#include "program/common/lookups/runningyear.h"
 #include "program/exams/rounds.h"
 #include "system/clock.h"
 
@@ -70,10 +72,7 @@ ui::ComboItems numbered(const QString& caption, int first, int last) {
   return items;
 }
 
-constexpr int kFirstMonth = 8;  // of a school year
-
-int runningYear() { return sys::today().year() - (sys::today().month() < kFirstMonth); }
-int runningTerm() { return sys::today().month() >= kFirstMonth || sys::today().month() == 1 ? 1 : 2; }
+int runningTerm() { return sys::today().month() >= kFirstMonthOfPapers || sys::today().month() == 1 ? 1 : 2; }
 QString yearKey(int year) { return QString::number(year).right(2); }
 
 ui::ComboItems schoolYears(const Target&) {
@@ -95,10 +94,7 @@ ui::ComboItems cardModels(const Target&) {
 }
 
 ui::ComboItems periods(const Target& target) {
-  ui::ComboItems items{{.text = "Toàn khóa"}};
-  for (const QString& period : periodTexts(GetSoHocKyNganh(target.classCode())))
-    items.append({.text = period, .key = period});
-  return items;
+  return ui::ComboItems{{.text = "Toàn khóa"}} + textItems(periodTexts(GetSoHocKyNganh(target.classCode())));
 }
 
 /// Fees are those of one term.

@@ -4,10 +4,12 @@
 #include "program/common/lookups/people.h"
 #include "program/common/mainwindow.h"
 #include "program/common/messages.h"
+#include "program/common/persons/chosencohorts.h"
 #include "program/common/persons/listedstudents.h"
 #include "program/common/persons/newcodes.h"
 #include "program/common/visibility.h"
 #include "program/records/access.h"
+#include "sql/columntexts.h"
 #include "sql/lock.h"
 
 namespace records {
@@ -17,15 +19,7 @@ constexpr char kLock[] = "internships";
 
 bool isChosenCohort(const QString& classCode, const QString& name) {
   if (!gListChoice.classes.isEmpty() && !gListChoice.classes.contains(classCode)) return false;
-  bool anyChosen = false;
-  for (const ui::ComboItem& cohort : gListChoice.cohorts) {
-    if (cohort.number == 0) continue;
-    anyChosen = true;
-    if (cohort.number % 100 == classCode.mid(kMajorCode, 2).toInt() &&
-        (cohort.key.isEmpty() || cohort.key == name))
-      return true;
-  }
-  return !anyChosen;
+  return isInCohorts(gListChoice.cohorts, classCode, name);
 }
 
 void addTo(InternshipCount& sum, const InternshipCount& part) {
@@ -65,11 +59,7 @@ QList<Internship> internshipsUnder(const QString& code) {
 }
 
 QStringList internshipGroups() {
-  QStringList groups;
-  for (const sql::Row row :
-       db().query("select Nhom from udeThucTap where Nhom <> '' group by Nhom order by Nhom"))
-    groups += row.text(0);
-  return groups;
+  return sql::textsIn(db().query("select Nhom from udeThucTap where Nhom <> '' group by Nhom order by Nhom"));
 }
 
 void saveInternships(int attempt, const QList<InternshipEdit>& edits) {
@@ -118,8 +108,7 @@ void savePartners(const sql::Recordset& seen, sql::Recordset& partners, const Li
   requireRight(kInternshipList, Right::Edit);
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), kLock);
-  QStringList codes;
-  for (const sql::Row row : db().query("select MaDT from UdeDoiTac")) codes += row.text(0).trimmed();
+  QStringList codes = sql::codesIn(db().query("select MaDT from UdeDoiTac"));
   for (const sql::Row row : partners) codes += row.text("MaDT").trimmed();
   QString cases;
   sql::Params changes, old;

@@ -7,6 +7,7 @@
 #include "program/common/lookups/people.h"
 #include "program/common/messages.h"
 #include "program/records/access.h"
+#include "program/records/discipline.h"
 #include "program/records/staff.h"
 
 namespace records {
@@ -19,19 +20,6 @@ QString pageTable(const QString& table, const QString& code) {
   for (const Page& page : pagesOf(tableOf(code)))
     if (page.table.compare(table, Qt::CaseInsensitive) == 0) return db().table(page.table);
   throw Refusal("Hồ sơ không có trang " + table);
-}
-
-void checkDiscipline(const Edits& edits) {
-  for (const int record : edits.changedRecords()) {
-    const sql::Row row = edits.now.row(record);
-    const QString line = QString::number(edits.lines.indexOf(record) + 1);
-    if (row.integer("HocKy") == 0) throw Refusal("Phải nhập học ký. Dòng: " + line);
-    if (row.text("MaHinhThuc").isEmpty()) throw Refusal("Phải nhập hình thức kỷ luật. Dòng: " + line);
-    if (GetTrongSoTieuThuc(row.text("MaHinhThuc")).toDouble() == 0)
-      throw Refusal(
-          "Chưa cập nhật Trọng số cho Hình thức kỷ luật trong Dữ liệu hệ thống.\n"
-          "1. Cảnh cáo.\n2. Ngừng tiến độ học tập.\n3. Thôi học.");
-  }
 }
 
 /// A course unit's or study group's code with a last digit, 1 for a retake, stands for the fee of that.
@@ -99,7 +87,9 @@ void savePage(const QString& code, const Edits& edits) {
   requireRecord(code);
   pageTable(edits.table, code);
   checkFields(edits);
-  if (isField(edits.table, {"udeKyLuat"})) checkDiscipline(edits);
+  if (isField(edits.table, {"udeKyLuat"}))
+    for (const int record : edits.changedRecords())
+      checkDiscipline(edits.now.row(record), edits.lines.indexOf(record) + 1);
   for (const int record : edits.lines)
     if (record >= 0 && edits.now.isAdded(record)) edits.now.set(record, "mahs", code);
   numberLines(edits.now, edits.lines);

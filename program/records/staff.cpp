@@ -2,6 +2,7 @@
 
 #include "program/common/audit.h"
 #include "program/common/cachedtable.h"
+#include "program/common/codes.h"
 #include "program/common/lookups/people.h"
 #include "program/common/messages.h"
 #include "program/common/persons/markcopies.h"
@@ -19,7 +20,6 @@
 namespace records {
 namespace {
 
-constexpr int kStaffCode = 7;
 constexpr char kCodeLock[] = "staff codes";
 
 struct Named {

@@ -5,8 +5,10 @@
 #include "program/common/lookups/catalogue.h"
 #include "program/common/messages.h"
 #include "program/common/persons/recorddeletion.h"
+#include "program/common/session.h"
 #include "program/grades/conduct.h"
 #include "program/grades/graduation.h"
+#include "program/grades/markentry.h"
 #include "program/grades/regulation22.h"
 #include "program/records/access.h"
 #include "sql/lock.h"
@@ -32,9 +34,8 @@ StudyResults::Unit unitOf(const grades::StudentMarks& student, const grades::Cou
   return unit;
 }
 
-/// Gives the weight of the components that are not passed.
-double readGraduation(const grades::StudentMarks& student, StudyResults& results) {
-  double sum = 0, weights = 0, failed = 0;
+void readGraduation(const grades::StudentMarks& student, StudyResults& results) {
+  double sum = 0, weights = 0;
   for (const sql::Row row :
        db().query("select MaDiem, tendiem, VietTat, heso from udeNganhdiem where manganh = ? order by stt",
                   {student.code.left(kMajorCode)})) {
@@ -44,15 +45,12 @@ double readGraduation(const grades::StudentMarks& student, StudyResults& results
         {row.text("MaDiem"), row.text("tendiem"), row.text("VietTat"), weight, mark.value, mark.retaken});
     sum += mark.number() * weight;
     weights += weight;
-    if (mark.number() < grades::kPass) failed += weight;
   }
   if (weights > 0) results.graduationAverage = rounded(sum / weights, results.format);
-  return failed;
 }
 
 /// The mark that classifies the graduate, and the classification's code.
-std::pair<double, int> classify(const grades::StudentMarks& student, const StudyResults& results,
-                                double failedComponents) {
+std::pair<double, int> classify(const grades::StudentMarks& student, const StudyResults& results) {
   const auto mean = [&](double one, double other) { return rounded((one + other) / 2, results.format); };
   switch (student.regulation().number) {
     case 1:
@@ -81,7 +79,7 @@ std::pair<double, int> classify(const grades::StudentMarks& student, const Study
       const double mark = mean(exam, all.DiemCuoi / all.SoTC);
       const int discipline = grades::GetKyLuat(student, Period::all(), false).level;
       return {mark, grades::KiemTraThiLaiTN(student, mark, all.retakeRatio(), discipline, true,
-                                            all.SoNo + failedComponents)
+                                            all.SoNo + grades::TongTinChiNo(student))
                         .code};
     }
     default:
@@ -107,7 +105,8 @@ StudyResults studyResultsOf(const QString& code) {
   }
   results.conduct = grades::GetDiemRenLuyenHK(*student, 0);
   results.average = grades::TinhDiemTBToanKhoa(*student).value;
-  const auto [mark, rank] = classify(*student, results, readGraduation(*student, results));
+  readGraduation(*student, results);
+  const auto [mark, rank] = classify(*student, results);
   results.classifyingMark = mark;
   results.classification = grades::TenXepLoaiHocLuc(student->major().academic, rank, true).name;
   return results;
@@ -117,7 +116,7 @@ void HuyKetQua(const QString& student, const QStringList& units) {
   requireRecord(student, Right::Edit | Right::Delete);
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "marks " + student.left(kMajorCode));
-  if (GetRight(EntryRight::kLocked) == 0)
+  if (!grades::CoQuyenNhapDiemDaKhoa(gMaHs))
     for (const sql::Row locked :
          db().query("select mahp from udeDiemLock where lock = 1 and (Malop = ? or Malop in "
                     "(select malopHP from udeLopHocPhanCT where mahs = ?))",

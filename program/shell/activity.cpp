@@ -1,6 +1,7 @@
 #include "program/shell/activity.h"
 
 #include "program/common/database.h"
+#include "sql/columntexts.h"
 
 namespace shell {
 namespace {
@@ -41,11 +42,8 @@ QList<Activity> loadActivities(const ActivityFilter& filter) {
 }
 
 QStringList activeUsers() {
-  QStringList users;
-  for (const sql::Row row : db().query(
-           "select Nguoidung from udeGiamSat where len(Nguoidung) > 0 group by Nguoidung order by Nguoidung"))
-    users += row.text(0);
-  return users;
+  return sql::textsIn(db().query(
+      "select Nguoidung from udeGiamSat where len(Nguoidung) > 0 group by Nguoidung order by Nguoidung"));
 }
 
 void deleteActivities(const QList<qint64>& ids) {

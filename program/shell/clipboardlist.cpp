@@ -8,6 +8,7 @@
 #include "program/common/persons/studentrows.h"
 #include "program/common/session.h"
 #include "program/common/texts/names.h"
+#include "sql/columntexts.h"
 
 namespace shell {
 namespace {
@@ -59,12 +60,9 @@ ui::ComboItems searchFields() {
 
 QStringList findRecords(const QString& field, const QString& text) {
   const Condition where = BuildHoSoFilter() && holds(field, text);
-  QStringList codes;
-  for (const sql::Row row : db().query("select mahs from udeHoSoSV where " + where.sql +
-                                           " order by tenviet collate Latin1_General_BIN, mahs",
-                                       where.values))
-    codes += row.text(0).trimmed();
-  return codes;
+  return sql::codesIn(db().query(
+      "select mahs from udeHoSoSV where " + where.sql + " order by tenviet collate Latin1_General_BIN, mahs",
+      where.values));
 }
 
 QString nothingFound() {

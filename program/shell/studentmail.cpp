@@ -8,6 +8,7 @@
 #include "program/common/rights.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
+#include "sql/columntexts.h"
 #include "sql/lock.h"
 
 namespace shell {
@@ -84,11 +85,8 @@ void saveMailAccount(const MailAccount& account) {
 void saveSenderName(const QString& name) { SetConfig("TTnguoigui", name, {}, Scope::User); }
 
 QStringList mailTemplates() {
-  QStringList titles;
-  for (const sql::Row row :
-       dbDangKy().query("select TieuDe from NoiDungMail order by TieuDe collate Vietnamese_CI_AS"))
-    titles += row.text(0);
-  return titles;
+  return sql::textsIn(
+      dbDangKy().query("select TieuDe from NoiDungMail order by TieuDe collate Vietnamese_CI_AS"));
 }
 
 MailTemplate loadMailTemplate(const QString& title) {

@@ -2,8 +2,10 @@
 
 #include "program/common/cachedtable.h"
 #include "program/common/mainwindow.h"
+#include "program/common/persons/chosencohorts.h"
 #include "program/common/persons/persontables.h"
 #include "program/common/visibility.h"
+#include "program/grades/markbook.h"
 #include "system/clock.h"
 
 namespace statistics {
@@ -49,14 +51,7 @@ QList<CountedClass> runningClasses(const Intake& intake, const Condition& narrow
   return classes;
 }
 
-Condition ofTickedCohorts() {
-  QList<Condition> ticked;
-  for (const ui::ComboItem& cohort : std::as_const(gListChoice.cohorts))
-    if (cohort.number > 0)
-      ticked += Intake{QString::number(cohort.number).right(2)}.of("udeLop.malop") &&
-                (cohort.key.isEmpty() ? Condition() : Condition{"udeLop.khoa = ?", {cohort.key}});
-  return ticked.isEmpty() ? Condition() : anyOf(ticked);
-}
+Condition ofTickedCohorts() { return inCohorts(gListChoice.cohorts, "udeLop", "malop"); }
 
 Counts addByCohort(Table& table, const QList<CountedClass>& classes, QColor sumTint, bool namesSums,
                    const std::function<Counts(const QString& classCode)>& countsOf) {
@@ -95,11 +90,7 @@ QMap<QString, QString> markTablesOf(const QList<CountedClass>& classes) {
   return tables;
 }
 
-QList<Category> classificationLabels() {
-  QList<Category> labels = categories("HA");
-  std::ranges::stable_sort(labels, std::greater(), &Category::weight);
-  return labels;
-}
+QList<Category> classificationLabels() { return grades::loadScale("HA"); }
 
 Category labelOf(const QList<Category>& labels, const QString& nameOrCode) {
   const QString key = lookupKey(nameOrCode);

@@ -304,7 +304,7 @@ Table standingList(const Stretch& stretch, const Intake& intake, const QString& 
 void updateResults(const QString& command, const Stretch& stretch, const QString& node) {
   requireRight(command, Right::Edit);
   QStringList students = grades::studentsOf(node, BuildHoSoFilter());
-  students.removeIf([](const QString& student) { return ::markTable(student).isEmpty(); });
+  students.removeIf([](const QString& student) { return markTable(student).isEmpty(); });
   upgrade::reclassify(students, resultKind(stretch), stretch.number, command);
 }
 

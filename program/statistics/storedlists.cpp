@@ -3,6 +3,7 @@
 #include "program/common/database.h"
 #include "program/common/messages.h"
 #include "program/common/requireright.h"
+#include "program/common/texts/codelist.h"
 #include "program/common/visibility.h"
 
 namespace statistics {
@@ -50,8 +51,8 @@ qint64 storeSearch(const QString& title, const Search& search) {
 
 QStringList storedStudents(qint64 id) {
   QStringList students;
-  for (const QString& piece : contentOf(ListKind::Students, id).split(','))
-    if (const QString code = piece.trimmed(); !code.isEmpty() && maySee(code)) students += code;
+  for (const QString& code : codesOf(contentOf(ListKind::Students, id)))
+    if (maySee(code)) students += code;
   students.removeDuplicates();
   return students;
 }

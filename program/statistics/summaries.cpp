@@ -381,7 +381,7 @@ ui::ComboItems resultTerms() {
     if (term.term > 0) terms.insert(term.year + QString::number(term.term));
   }
   if (const QString running = plans::planAt(sys::today()).code; terms.empty() && !running.isEmpty())
-    terms.insert(running.left(plans::kYearAndTerm));
+    terms.insert(running.left(kYearAndTerm));
   ui::ComboItems items;
   for (const QString& term : terms)
     items.prepend(

@@ -1,7 +1,9 @@
 #include "program/timetable/lessons.h"
 
+#include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/settings.h"
+#include "sql/optionalvalue.h"
 
 namespace timetable {
 
@@ -19,7 +21,6 @@ Condition SqlNgayHocTuan(QDate from, QDate to) {
 }
 
 QList<Lesson> lessonsOf(const Condition& where) {
-  constexpr int kStaffCode = 7;
   const int perPart = periodsPerPart();
   QList<Lesson> lessons;
   for (const sql::Row row :
@@ -48,7 +49,7 @@ QList<Lesson> lessonsOf(const Condition& where) {
                     .students = row.integer("soluong"),
                     .isExam = row.flag("IsLichThi"),
                     .rollCalled = row.flag("DiemDanh"),
-                    .price = row.isNull("DonGia") ? std::nullopt : std::optional(row.number("DonGia")),
+                    .price = sql::numberIn(row["DonGia"]),
                     .note = row.text("Ghichu")});
   }
   return lessons;

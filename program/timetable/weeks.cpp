@@ -1,5 +1,6 @@
 #include "program/timetable/weeks.h"
 
+#include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/settings.h"
 #include "program/plans/planheads.h"
@@ -34,11 +35,11 @@ QString Week::text() const {
 bool byCalendarYear() { return GetConfig("xemlichhoctheotime") == "1"; }
 
 QString termCodeOf(const QString& plan) {
-  return byCalendarYear() ? plan.left(4) + '0' : plan.left(plans::kYearAndTerm);
+  return byCalendarYear() ? plan.left(4) + '0' : plan.left(kYearAndTerm);
 }
 
 QList<Week> weeksOf(const QString& plan) {
-  if (plan.size() < plans::kYearAndTerm) return {};
+  if (plan.size() < kYearAndTerm) return {};
   QList<Week> weeks = storedWeeks("Tuan" + (byCalendarYear() ? plan.left(4) + '0' : plan) + '%');
   std::ranges::stable_sort(weeks, {}, &Week::number);
   const auto same =

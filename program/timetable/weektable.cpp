@@ -18,7 +18,7 @@ namespace timetable {
 
 void takePlanTeachers(QList<Lesson>& lessons, const QString& plans, bool all) {
   // Plan rows carry their term also where weekly rows carry the year and "0".
-  const bool ofYear = plans.size() < plans::kYearAndTerm || plans[4] == '0';
+  const bool ofYear = plans.size() < kYearAndTerm || plans[4] == '0';
   QHash<QString, QString> teachers;
   for (const plans::PlanRow& row : plans::planRows(plans::ofPlan(ofYear ? plans.left(4) : plans)))
     teachers.insert(row.unit + row.classCode.trimmed(), row.teacher);
@@ -125,7 +125,7 @@ ui::ComboItems LoadCboTuanKeHoach(const QString& plan, bool withAll) {
   if (withAll) items += allItem();
   const QSet<int> timetabled = CoTKBTuan(plan);
   int month = 0;
-  for (const Week& week : weeksOf(plan.left(plans::kYearAndTerm))) {
+  for (const Week& week : weeksOf(plan.left(kYearAndTerm))) {
     if (withAll && std::exchange(month, week.sunday().month()) != week.sunday().month())
       items.append({.text = QString("Tháng %1").arg(month), .heading = true});
     items.append({.text = week.text() + (timetabled.contains(week.number) ? "(*)" : ""),
@@ -163,7 +163,7 @@ ui::ComboItems LoadCboHocPhanGV(const QString& plan, const QString& teacher, QDa
   const bool byYear = byCalendarYear();
   const Condition when = byYear && from.isValid() && to.isValid()
                              ? GetKeHoachFilter("w", from, to)
-                             : plans::ofPlan(plan.left(byYear ? 4 : plans::kYearAndTerm));
+                             : plans::ofPlan(plan.left(byYear ? 4 : kYearAndTerm));
   return plans::unitItems(teacher.isEmpty() ? when : when && Condition{"w.MaGV = ?", {teacher}});
 }
 

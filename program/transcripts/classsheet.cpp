@@ -7,6 +7,7 @@
 #include "program/common/lookups/catalogue.h"
 #include "program/common/mainwindow.h"
 #include "program/common/messages.h"
+#include "program/common/persons/persontables.h"
 #include "program/common/persons/studentrows.h"
 
 namespace transcripts {
@@ -34,17 +35,16 @@ QHash<QString, QString> ethnicGroupsOf(const QStringList& students) {
 }
 
 void requireMarkTable(const QString& classCode) {
-  if (!db().tableExists("udediem" + classCode.left(kMajorCode)))
-    throw Refusal("Bảng điểm cho ngành học này chưa có");
+  if (markTable(classCode).isEmpty()) throw Refusal("Bảng điểm cho ngành học này chưa có");
 }
 
 int latestMarkedTerm(const QString& classCode) {
-  const QString table = "udediem" + classCode.left(kMajorCode);
-  if (!db().tableExists(table)) return 0;
+  const QString table = markTable(classCode);
+  if (table.isEmpty()) return 0;
   const sql::Recordset latest = db().query(
       "select isnull(max(lanhb), 1) from udeHocBong where Malop = ? and lanhb > 0 and mahp in "
       "(select mahp from " +
-          db().table(table) + " where mahs like ? and lan = ? and diem > 0)",
+          table + " where mahs like ? and lan = ? and diem > 0)",
       {classCode, classCode + '%', Lan::Final});
   return latest.first().integer(0);
 }

@@ -4,6 +4,7 @@
 #include "program/common/persons/persontables.h"
 #include "program/upgrade/marktables.h"
 #include "program/upgrade/steps/steps.h"
+#include "sql/columntexts.h"
 #include "widgets/progress.h"
 
 namespace upgrade {
@@ -64,12 +65,9 @@ QStringList refreshMajors(sql::Connection& connection) {
 }  // namespace
 
 QStringList shortStudentCodes(sql::Connection& connection) {
-  QStringList codes;
-  for (const sql::Row student : connection.query(
-           "select distinct mahs from udeHoSoSV where len(mahs) < 12 and "
-           "not exists (select 1 from udeChiTietHP f where f.mahs = udeHoSoSV.mahs) order by mahs"))
-    codes += student.text(0);
-  return codes;
+  return sql::textsIn(connection.query(
+      "select distinct mahs from udeHoSoSV where len(mahs) < 12 and "
+      "not exists (select 1 from udeChiTietHP f where f.mahs = udeHoSoSV.mahs) order by mahs"));
 }
 
 void removeStudents(sql::Connection& connection, const QStringList& codes) {

@@ -1,6 +1,7 @@
 #include "reportlib/certificates/certificate.h"
 
 #include "program/common/lookups/people.h"
+#include "reportlib/core/kit/studentphoto.h"
 #include "system/numberformat.h"
 
 namespace certificates {
@@ -33,10 +34,7 @@ Signing Certificate::signing(int left, int top, int nameTop, bool dated) const {
           .picture = signature_};
 }
 
-QImage Certificate::photoOf(const kit::Student& student) const {
-  const QString file = GetHinhPath(student.code, photoFolder_);
-  return file.isEmpty() ? QImage::fromData(student.record["anh"].blob()) : report::loadPicture(file);
-}
+QImage Certificate::photoOf(const kit::Student& student) const { return kit::photoIn(photoFolder_, student); }
 
 QImage pictureOption(const QString& key) { return report::loadPicture(kit::printOption(key, {})); }
 

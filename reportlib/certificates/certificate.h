@@ -1,5 +1,6 @@
 #pragma once
 #include "program/common/settings.h"
+#include "program/common/texts/celltexts.h"
 #include "reportlib/certificates/form.h"
 #include "reportlib/core/clsreport.h"
 #include "reportlib/core/kit/studentpaper.h"
@@ -48,7 +49,6 @@ inline bool isMale(const kit::Student& student) { return student.record.flag("Gi
 /// At a university or college; the others are pupils.
 inline bool isCollege(const kit::Student& student) { return student.marks.regulation().level < 3; }
 inline bool learnsTrade(const kit::Student& student) { return student.marks.regulation().mode == 3; }
-inline QString dateText(QDate date) { return date.toString("dd/MM/yyyy"); }
 /// Blanks between thousands; nothing for 0.
 QString moneyText(double amount);
 

@@ -18,7 +18,7 @@ inline constexpr report::Font kPlain{.size = 12}, kBold{.size = 12, .bold = true
     kItalic{.size = 12, .italic = true}, kSmall{.size = 10, .italic = true},
     kHeading{.size = 14, .bold = true}, kTitle{.size = 18, .bold = true};
 
-inline const QString kSignHere = QStringLiteral("(Ký và ghi rõ họ tên)");
+using kit::kSignHere;
 
 /// To write on by hand.
 inline QString dots(int count) { return {count, u'.'}; }

@@ -14,6 +14,7 @@
 #include "report/growth.h"
 #include "reportlib/core/chosenterm.h"
 #include "reportlib/core/clsreport.h"
+#include "reportlib/core/gridmeasures.h"
 #include "reportlib/core/infolines.h"
 #include "reportlib/core/letterhead.h"
 #include "reportlib/core/lines.h"
@@ -35,7 +36,7 @@ const bool built = gReport().GetDanhSachTuTao.isMadeBy(
       return printout;
     });
 
-constexpr int kPixel = 15, kGivenName = 800, kLeastHeading = 800, kLeastRow = 240;
+constexpr int kGivenName = 800, kLeastHeading = 800, kLeastRow = 240;
 constexpr Font kBody{.size = 11}, kBold{.size = 11, .bold = true}, kTitle{.size = 14, .bold = true},
     kLine{.size = 12};
 const QString kToFillIn(48, u'.');

@@ -2,18 +2,19 @@
 
 #include <QFontInfo>
 
+#include "grid/listing.h"
 #include "grid/picturecolumn.h"
 #include "program/common/settings.h"
 #include "program/common/texts/names.h"
 #include "report/growth.h"
 #include "report/textfit.h"
+#include "reportlib/core/gridmeasures.h"
 #include "reportlib/core/lines.h"
 
 using namespace report;
 
 namespace {
 
-constexpr int kPixel = 15;  // twips
 constexpr QRgb kHeadingBack = 0xfff0f0f0;
 constexpr int kLongestUpright = 2600;  // of a caption that reads upwards
 constexpr int kMargins = 80;           // that a text keeps from the lines at its sides
@@ -45,12 +46,6 @@ void fitWidth(Control& cell) {
   cell.font.size = std::max(1.0, std::floor(cell.font.size * room / needed * 4) / 4);
 }
 
-Align alignOf(grid::Align align) {
-  return align == grid::Align::Right    ? Align::Right
-         : align == grid::Align::Centre ? Align::Centre
-                                        : Align::Left;
-}
-
 }  // namespace
 
 GridTable::GridTable(const grid::Grid& grid, const ReportTemplate& layout, bool splitNames)
@@ -79,7 +74,7 @@ GridTable::Need GridTable::needOf(const Column& column) const {
   const int upright = kMargins + lines * kCaptionLine;
   Need need{upright, upright};
   for (int row = 1, seen = 0; column.number && row <= grid_.rowCount() && seen < kRowsLookedAt; ++row) {
-    if (!grid_.isRowVisible(row) || isOutlineHeading(row) || grid_.spanAt(row, column.number).width() != 1)
+    if (!grid_.isRowVisible(row) || isHeadingRow(grid_, row) || grid_.spanAt(row, column.number).width() != 1)
       continue;
     ++seen;
     Control cell = cellAt(row, column);
@@ -299,19 +294,15 @@ void GridTable::addHeadings(Section& section) const {
 
 // --- Rows ------------------------------------------------------------------------------------------------
 
-bool GridTable::isOutlineHeading(int row) const {
-  return row < grid_.rowCount() && grid_.rowLevel(row + 1) > grid_.rowLevel(row);
-}
-
 int GridTable::headingsAhead() const {
   int row = first_;
-  while (isOutlineHeading(row) && grid_.isRowVisible(row + 1)) ++row;
+  while (isHeadingRow(grid_, row) && grid_.isRowVisible(row + 1)) ++row;
   return row - first_;
 }
 
 /// Totals and headings have no number where the others have one.
 bool GridTable::isPerson(int row) const {
-  return !isOutlineHeading(row) && (!numbers_ || !grid_.text(row, numbers_).isEmpty());
+  return !isHeadingRow(grid_, row) && (!numbers_ || !grid_.text(row, numbers_).isEmpty());
 }
 
 /// The first rows that are shown; at least one is left to be printed once.
@@ -367,7 +358,7 @@ Control GridTable::cellAt(int row, const Column& column) const {
   const QFont shown = grid_.cellFont(row, column.number);
   if (shown.pointSizeF() > 0 && grid_.font().pointSizeF() > 0)
     cell.font.size *= shown.pointSizeF() / grid_.font().pointSizeF();
-  cell.font.bold = shown.bold() || isOutlineHeading(row);
+  cell.font.bold = shown.bold() || isHeadingRow(grid_, row);
   cell.font.italic = shown.italic();
   cell.font.underline = shown.underline();
   const bool isNumbering =
@@ -461,7 +452,7 @@ void GridTable::addCell(Section& section, Control cell, const Column& column, in
 
 /// Gives the shown rows the heights that their texts need, and the cells their places.
 std::vector<GridTable::PlacedCell> GridTable::layOut(std::vector<Row>& rows) const {
-  const bool isHeading = rows.size() == 1 && isOutlineHeading(rows[0].number);
+  const bool isHeading = rows.size() == 1 && isHeadingRow(grid_, rows[0].number);
   std::vector<PlacedCell> cells;
   for (Row& row : rows) row.height = row.shown ? millimetres(layout_.Rep_RowHight) : 0;
   for (const Place& place : isHeading ? placesOfHeading(rows[0].number) : placesOf(rows)) {

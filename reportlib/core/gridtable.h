@@ -83,7 +83,6 @@ class GridTable {
   report::Control heading(const QString& caption, const Column& first, const Column& last,
                           bool upright) const;
   report::Font headingFont() const;
-  bool isOutlineHeading(int row) const;
   bool isPerson(int row) const;
 
   const grid::Grid& grid_;

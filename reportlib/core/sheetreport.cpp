@@ -1,12 +1,13 @@
 #include "reportlib/core/sheetreport.h"
 
+#include "grid/listing.h"
+#include "reportlib/core/gridmeasures.h"
 #include "reportlib/core/gridreport.h"
 
 using namespace report;
 
 namespace {
 
-constexpr int kPixel = 15;  // twips
 constexpr int kTitleHeight = 420;
 constexpr double kSmallest = 0.6;  // of its size, that a sheet shrinks to for a group to stay whole
 constexpr double kReadable = 6.5;  // points that letters keep on a shrunk sheet, where their cells have room
@@ -19,9 +20,8 @@ Line lineOf(grid::Border border) {
 }  // namespace
 
 QList<int> sheetColumns(const grid::Grid& grid, const SheetShape& shape) {
-  QList<int> columns = grid.columnOrder();
-  columns.removeIf(
-      [&](int column) { return grid.columnAt(column).hidden || shape.leftOut.contains(column); });
+  QList<int> columns = shownColumns(grid);
+  columns.removeIf([&](int column) { return shape.leftOut.contains(column); });
   return columns;
 }
 
@@ -133,7 +133,6 @@ void rptSheet::addLeaves(const QList<int>& columns, bool first) {
 Control rptSheet::cellAt(QPoint anchor, QPoint first, QPoint last) const {
   const int row = anchor.y(), column = anchor.x();
   const QFont font = grid_.cellFont(row, column);
-  const grid::Align align = grid_.cellAlign(row, column);
   const QColor back = grid_.cellBack(row, column);
   return {
       .text = grid_.shownText(row, column),
@@ -142,9 +141,7 @@ Control rptSheet::cellAt(QPoint anchor, QPoint first, QPoint last) const {
                .bold = font.bold(),
                .italic = font.italic(),
                .underline = font.underline()},
-      .align = align == grid::Align::Centre  ? Align::Centre
-               : align == grid::Align::Right ? Align::Right
-                                             : Align::Left,
+      .align = alignOf(grid_.cellAlign(row, column)),
       .valign = VAlign::Middle,
       .back = layout_.layRep_maunoidung || back == grid_.palette().color(QPalette::Base) ? QColor() : back,
       .borders = {lineOf(grid_.border(first.y(), first.x(), Qt::LeftEdge)),

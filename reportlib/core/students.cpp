@@ -9,13 +9,6 @@
 #include "program/common/texts/classtexts.h"
 #include "program/common/visibility.h"
 
-QStringList codesOf(const QString& VstrCode) {
-  QStringList codes;
-  for (const QString& code : VstrCode.split(u','))
-    if (!code.trimmed().isEmpty()) codes << code.trimmed();
-  return codes;
-}
-
 StudentRecords::StudentRecords(const QStringList& codes) {
   QStringList trimmed;
   for (const QString& code : codes)

@@ -10,9 +10,6 @@
 
 // What reports print of students.
 
-/// The codes of a comma list, without blanks around them and without empty ones.
-QStringList codesOf(const QString& VstrCode);
-
 /// The whole records of some students, read at once, however many they are. Every paper about students gets
 /// them here, and so keeps to the user's scope: the students whom `maySee` allows, and the candidates of the
 /// exams that the user marks.

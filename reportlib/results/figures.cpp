@@ -88,10 +88,7 @@ Figure graduationByRegulation22(const Case& one) {
   const TongHop22 totals = TinhDiemTBToanKhoa22(one.marks);
   const std::optional<double> mark = graduationMark(one, totals.finalAverage());
   if (!mark || totals.SoTC <= 0) return {markText(mark), {}};
-  double owed = totals.SoNo;
-  for (const GraduationComponent& subject : one.marks.major().components)
-    if (!isExemptFrom(one.marks, subject) && GetDiemThiTN(one.marks, subject.code).number() < kPass)
-      owed += subject.weight;
+  const double owed = totals.SoNo + TongTinChiNo(one.marks);
   return graduated(
       one, *mark,
       KiemTraThiLaiTN(one.marks, *mark, totals.retakeRatio(), disciplineLevel(one), true, owed).code);

@@ -5,7 +5,7 @@
 
 namespace books {
 
-inline const QString kSignHere = QStringLiteral("(Ký và ghi rõ họ tên)");
+using kit::kSignHere;
 
 /// "Dân tộc:   Kinh"
 inline QString labelled(const QString& caption, const QString& value) { return caption + "   " + value; }

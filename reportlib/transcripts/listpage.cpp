@@ -8,6 +8,7 @@
 #include "program/plans/planrows.h"
 #include "reportlib/core/kit/marktexts.h"
 #include "reportlib/core/kit/studentpaper.h"
+#include "sql/columntexts.h"
 
 using report::Align;
 
@@ -112,11 +113,7 @@ kit::Rows ClassRoll::rowsFrom(const grades::MarkBook& book, const MarkCells& cel
   });
 }
 
-QStringList ClassRoll::codes() const {
-  QStringList codes;
-  for (const sql::Row student : students_) codes << student.text("mahs").trimmed();
-  return codes;
-}
+QStringList ClassRoll::codes() const { return sql::codesIn(students_, "mahs"); }
 
 Columns blankColumns(const QString& heading, int count, int width) {
   return Columns(count, {{}, width / count, Align::Centre, heading});

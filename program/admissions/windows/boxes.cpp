@@ -10,6 +10,8 @@
 #include "program/common/lookups/choices.h"
 #include "program/common/lookups/regulation.h"
 #include "program/common/messages.h"
+#include "program/common/windows/guarded.h"
+#include "program/common/windows/smallboxes.h"
 #include "system/clock.h"
 #include "widgets/datebox.h"
 #include "widgets/icons.h"
@@ -28,14 +30,6 @@ constexpr struct {
 
 }  // namespace
 
-void guarded(const QObject& window, const std::function<void()>& action) {
-  try {
-    action();
-  } catch (const std::exception& failure) {
-    ShowError(failure, window.metaObject()->className());
-  }
-}
-
 QWidget* together(std::initializer_list<QWidget*> boxes) {
   auto* group = new QWidget;
   auto* line = new QHBoxLayout(group);
@@ -52,13 +46,6 @@ QWidget* stacked(QWidget* upper, QWidget* lower) {
   column->addWidget(upper);
   column->addWidget(lower);
   return pair;
-}
-
-QCheckBox* tickBox(const char* name, const QString& caption, bool ticked) {
-  auto* box = new QCheckBox(caption);
-  box->setObjectName(name);
-  box->setChecked(ticked);
-  return box;
 }
 
 ui::ComboList* choiceList(const char* name, const ui::ComboItems& items) {
@@ -143,8 +130,10 @@ IntakeBoxes::IntakeBoxes(QWidget& window)
       wholeSchool(tickBox("chkTTuong", "Xét toàn trường")) {
   if (!year->selectNumber(sys::today().year())) year->setCurrentIndex(0);
   followYear();
-  connect(year, &ui::ComboList::chosen, this, [this] { guarded(*parent(), [this] { followYear(); }); });
-  connect(levels, &ui::ComboList::chosen, this, [this] { guarded(*parent(), [this] { followLevel(); }); });
+  connect(year, &ui::ComboList::chosen, this,
+          [this] { guarded(parent()->metaObject()->className(), [this] { followYear(); }); });
+  connect(levels, &ui::ComboList::chosen, this,
+          [this] { guarded(parent()->metaObject()->className(), [this] { followLevel(); }); });
 }
 
 void IntakeBoxes::followYear() {
@@ -165,7 +154,7 @@ QWidget* IntakeBoxes::withTicking(ui::ComboList* list) {
   connect(button, &QToolButton::toggled, this, [this, list](bool several) {
     several ? void(ticking_.insert(list)) : void(ticking_.remove(list));
     list->setTickMode(several);
-    if (list == levels) guarded(*parent(), [this] { followLevel(); });
+    if (list == levels) guarded(parent()->metaObject()->className(), [this] { followLevel(); });
     list->setFocus();
   });
   return together({list, button});

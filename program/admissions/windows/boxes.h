@@ -15,13 +15,9 @@ class DateBox;
 
 namespace admissions {
 
-/// `ChildWindow::safely` for the parts and dialogs that are no such window.
-void guarded(const QObject& window, const std::function<void()>& action);
-
 /// Side by side, so that a line of choices never breaks between them.
 QWidget* together(std::initializer_list<QWidget*> boxes);
 QWidget* stacked(QWidget* upper, QWidget* lower);
-QCheckBox* tickBox(const char* name, const QString& caption, bool ticked = true);
 /// With its first item chosen.
 ui::ComboList* choiceList(const char* name, const ui::ComboItems& items);
 void offer(ui::ComboList& list, const ui::ComboItems& items);

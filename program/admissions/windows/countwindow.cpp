@@ -10,6 +10,7 @@
 #include "program/common/lookups/catalogue.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
+#include "program/common/windows/smallboxes.h"
 #include "program/grid/dataupkeep.h"
 #include "system/clock.h"
 #include "widgets/datebox.h"

@@ -6,6 +6,7 @@
 #include "program/admissions/applicants.h"
 #include "program/admissions/windows/boxes.h"
 #include "program/common/persons/recordnews.h"
+#include "program/common/windows/guarded.h"
 #include "program/grid/fields/recordsheet.h"
 #include "program/records/personalrecord.h"
 #include "widgets/icons.h"
@@ -25,7 +26,7 @@ DetailPanel::DetailPanel(grid::Grid& grid) : grid_(grid), sheet_(new RecordSheet
   auto* save = new QPushButton(ui::icon("save"), "Lưu hồ sơ");
   save->setEnabled(grid.isEditable());
   connect(save, &QPushButton::clicked, this,
-          [this] { admissions::guarded(*this, [this] { SaveDetail(); }); });
+          [this] { guarded(metaObject()->className(), [this] { SaveDetail(); }); });
   auto* column = new QVBoxLayout(this);
   column->setContentsMargins(0, 0, 0, 4);
   column->addWidget(&grid, 1);

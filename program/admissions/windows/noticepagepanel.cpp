@@ -7,6 +7,7 @@
 #include <QSpinBox>
 
 #include "program/admissions/windows/boxes.h"
+#include "program/common/windows/smallboxes.h"
 
 using namespace admissions;
 

@@ -2,6 +2,7 @@
 
 #include "program/admissions/packages.h"
 #include "program/admissions/windows/boxes.h"
+#include "program/common/lookups/choices.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
 #include "program/common/windows/gridrecords.h"
@@ -27,8 +28,6 @@ const grid::Column kColumns[] = {
 };
 // clang-format on
 
-constexpr int kFirstYear = 2005;
-
 }  // namespace
 
 // clang-format off
@@ -47,8 +46,9 @@ TS_goiHSo::TS_goiHSo()
   setTools(kTools);
   new FieldEditors(*grid_, {});
   const int now = sys::today().year();
-  for (int year = now + 2; year >= kFirstYear; --year)
-    years_->addItem({.text = QString::number(year), .number = year});
+  ui::ComboItems years = yearItems();
+  std::ranges::reverse(years);
+  years_->setItems(years);
   if (!years_->selectText(iniFile().read("HocPhi", "Nam", QString::number(now)))) years_->selectNumber(now);
   year_ = years_->currentNumber();
   addChoices({{"Năm:", years_}});

@@ -322,17 +322,10 @@ void List::closeEvent(QCloseEvent* event) {
 
 void List::deleteSelected() {
   if (chosenRow() == 0) return;
-  QList<int> rows = grid_->selectedRows();
+  const QList<int> rows = grid_->selectedRows();
   if (rows.isEmpty() || !AskYesNo(QString("Chắc chắn xóa All hồ sơ đang chọn?\n(%1 hồ sơ)").arg(rows.size())))
     return;
-  QList<records::StoredStudent> applicants;
-  for (const int row : std::as_const(rows))
-    if (storedId(row) != 0) applicants.append({storedId(row), grid_->rowKey(row)});
-  const QStringList refused = records::deleteStudents(applicants, kRegistrationCommand);
-  // The other rows stay as they are, with what was typed in them.
-  const sql::Recordset left = read();
-  rows.removeIf([&](int row) { return storedId(row) != 0 && left.find("ID", storedId(row)) >= 0; });
-  dropRows(rows);
+  const QStringList refused = deleteSelectedStudents(kRegistrationCommand);
   summarise();
   if (!refused.isEmpty()) ShowErrorMsg(refused.mid(0, kFaultsShown).join('\n'));
 }

@@ -5,10 +5,13 @@
 #include <QPushButton>
 
 #include "program/admissions/windows/boxes.h"
+#include "program/common/lookups/plainitems.h"
 #include "program/common/texts/names.h"
 #include "program/common/windows/gridhelpers.h"
 #include "program/common/windows/gridmenu.h"
+#include "program/common/windows/guarded.h"
 #include "program/common/windows/listfonts.h"
+#include "program/common/windows/smallboxes.h"
 
 using namespace admissions;
 using grid::Cell, grid::Locked, grid::Back;
@@ -30,12 +33,6 @@ const grid::Column kColumns[] = {
 
 constexpr int kMostKeys = 9;
 
-ui::ComboItems itemsOf(const QStringList& texts) {
-  ui::ComboItems items;
-  for (const QString& text : texts) items.append({.text = text, .key = text});
-  return items;
-}
-
 }  // namespace
 
 ts_Xettrungtuyen::ts_Xettrungtuyen(grid::Grid& list, QWidget* parent)
@@ -49,8 +46,8 @@ ts_Xettrungtuyen::ts_Xettrungtuyen(grid::Grid& list, QWidget* parent)
   grid_->setColumns(kColumns);
   LoadGridLayout(*grid_);
   grid_->setEditable(true);
-  grid_->setListItems("kieu", itemsOf({kAscending, kDescending}));
-  grid_->setListItems("dk", itemsOf({"= ", "> ", ">=", "< ", "<=", kDiffers, kContains}));
+  grid_->setListItems("kieu", textItems({kAscending, kDescending}));
+  grid_->setListItems("dk", textItems({"= ", "> ", ">=", "< ", "<=", kDiffers, kContains}));
 
   QStringList keys;
   for (int column = 1; column <= list.columnCount(); ++column) keys += list.columnAt(column).key;
@@ -83,7 +80,7 @@ void ts_Xettrungtuyen::addButtons() {
     auto* button = new QPushButton(caption);
     button->setAutoDefault(false);
     line->addWidget(button);
-    connect(button, &QPushButton::clicked, this, [this, run] { guarded(*this, run); });
+    connect(button, &QPushButton::clicked, this, [this, run] { guarded(metaObject()->className(), run); });
   };
   add("Lọc dữ liệu", [this] { ApplySelectionConditions(); });
   add("Reset", [this] { emit reset(); });

@@ -13,6 +13,7 @@
 #include "program/common/lookups/categories.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
+#include "program/common/windows/guarded.h"
 #include "widgets/combolist.h"
 
 namespace {
@@ -63,11 +64,7 @@ QuydinhTietVang::QuydinhTietVang(const TreeChoice& theClass)
     connect(list, &ui::ComboList::chosen, this, [this] {
       regulation_.level = GetTrongSoTieuThuc(levels_->currentKey()).toInt();
       regulation_.mode = GetTrongSoTieuThuc(modes_->currentKey()).toInt();
-      try {
-        LoadDulieu();
-      } catch (const std::exception& failure) {
-        ShowError(failure, "QuydinhTietVang");
-      }
+      guarded("QuydinhTietVang", [&] { LoadDulieu(); });
     });
   sumLimits_->setEnabled(false);
   connect(bySum_, &QRadioButton::toggled, sumLimits_, &QWidget::setEnabled);

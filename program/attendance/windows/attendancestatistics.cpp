@@ -5,11 +5,11 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
-#include "program/attendance/windows/schoolyears.h"
 #include "program/catalog/unitlist.h"
 #include "program/common/codes.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/choices.h"
+#include "program/common/lookups/plainitems.h"
 #include "program/common/lookups/terms.h"
 #include "program/common/messages.h"
 #include "program/common/settings.h"
@@ -81,7 +81,7 @@ udeDiemdanh_TK::udeDiemdanh_TK(const TreeChoice& node)
 
   const QString running = plans::planAt(sys::today()).code;
   const int year = sys::today().year();
-  years_->setItems(schoolYears(year - 5, year + 5));
+  years_->setItems(schoolYearItems(year - 5, year + 5));
   if (!years_->selectKey(GetConfig("diemdanhnam", running.left(4)))) years_->selectKey(QString::number(year));
   listPlans(GetConfig("diemdanhHocKy", running));
   teachers_->setHeader({"Tên GV", "Khoa"});

@@ -9,6 +9,7 @@
 #include "program/cards/staffcardoptions.h"
 #include "program/common/messages.h"
 #include "program/common/settings.h"
+#include "program/common/windows/guarded.h"
 #include "program/grid/showreport.h"
 #include "program/records/access.h"
 #include "report/report.h"
@@ -27,7 +28,8 @@ intheGV::intheGV(const TreeChoice& choice)
   cboThe->setObjectName("cboThe");
   txtTen->setObjectName("txtTen");
   cboThe->setItems({{.text = "Mẫu thẻ 1", .key = "M1"}, {.text = "Mẫu thẻ 2", .key = "M2"}});
-  connect(cboThe, &ui::ComboList::chosen, this, [this] { attempt([this] { ShowTemplateOptions(); }); });
+  connect(cboThe, &ui::ComboList::chosen, this,
+          [this] { guarded("intheGV", [this] { ShowTemplateOptions(); }); });
   txtTen->setMaxLength(kLongestSetting);
   PictureThe->setFrameShape(QFrame::StyledPanel);
   PictureThe->setScaledContents(true);
@@ -64,16 +66,8 @@ intheGV::intheGV(const TreeChoice& choice)
 QPushButton* intheGV::makeButton(const QString& caption, const QString& tip, std::function<void()> run) {
   auto* button = new QPushButton(caption);
   button->setToolTip(tip);
-  connect(button, &QPushButton::clicked, this, [this, run] { attempt(run); });
+  connect(button, &QPushButton::clicked, this, [this, run] { guarded("intheGV", run); });
   return button;
-}
-
-void intheGV::attempt(const std::function<void()>& action) {
-  try {
-    action();
-  } catch (const std::exception& failure) {
-    ShowError(failure, "intheGV");
-  }
 }
 
 void intheGV::ShowTemplateOptions() {

@@ -22,7 +22,6 @@ class intheGV : public QDialog, public TakesChoice {
 
  private:
   QPushButton* makeButton(const QString& caption, const QString& tip, std::function<void()> run);
-  void attempt(const std::function<void()>& action);
   void ShowTemplateOptions();
   void showBackground(const QString& path);
   void chooseBackground();

@@ -9,6 +9,7 @@
 #include "program/catalog/dictionary.h"
 #include "program/common/lookups/categories.h"
 #include "program/common/messages.h"
+#include "program/common/windows/guarded.h"
 #include "widgets/dialogs.h"
 
 using grid::Cell;
@@ -150,11 +151,7 @@ void udeTieuThuc::chooseGroup(const QString& code) {
 void udeTieuThuc::showGroup(const QString& code) {
   if (code == group_) return;
   bool leaves = false;
-  try {
-    leaves = mayLeaveRows();
-  } catch (const std::exception& failure) {
-    ShowError(failure, "savedata");
-  }
+  guarded("savedata", [&] { leaves = mayLeaveRows(); });
   // The list marks the other group only after this.
   if (!leaves) return void(QTimer::singleShot(0, this, [this] { chooseGroup(group_); }));
   group_ = code;

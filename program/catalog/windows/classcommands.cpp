@@ -45,7 +45,9 @@ void catalog::addClassCommands(CommandRegistry& registry) {
                   .needs = Needs::Major,
                   .rights = kAll,
                   .icon = "class",
-                  .window = [=](const TreeChoice& choice) { return new udeListLop(caption, key, choice); }});
+                  .window = [=](const TreeChoice& choice) { return new udeListLop(caption, key, choice); },
+                  // The groups of applicants have other columns.
+                  .variant = [](const TreeChoice& choice) { return choice.code.left(1); }});
   };
   classList("ql_loplist", "Danh sách lớp");
   classList("ql_loplistxt", "Danh sách khoá");

@@ -7,6 +7,7 @@
 #include "program/common/lookups/regulation.h"
 #include "program/common/messages.h"
 #include "program/common/settings.h"
+#include "program/common/texts/celltexts.h"
 #include "program/common/texts/classtexts.h"
 #include "program/common/windows/boxsettings.h"
 #include "program/common/windows/gridhelpers.h"
@@ -53,11 +54,6 @@ const QColor kTermBack(240, 158, 159), kClassBack(255, 224, 192), kExamBack(128,
     kSubstituted(Qt::blue);
 
 constexpr int kMostTogether = 18;  // classes that the stored list has room for
-
-QString creditsLabel(const QString& classCode) {
-  return GetNhanDonViHocTrinh(regulationOf(classCode)).credits;
-}
-QString shown(const QDate& date) { return date.toString("dd/MM/yyyy"); }
 
 }  // namespace
 
@@ -123,7 +119,7 @@ void udeHocBong::showSchoolYear(bool on) {
 void udeHocBong::setupColumns() {
   terms_ = GetSoHocKyNganh(Malop_);
   QList<grid::Column> columns(std::begin(kColumns), std::end(kColumns));
-  columns[3].caption = creditsLabel(Malop_);
+  columns[3].caption = creditsWord(Malop_);
   for (int term = 1; term <= terms_; ++term)
     columns.append({QString("L%1").arg(term), QString("HK %1").arg(term), 42, Cell::Check});
   columns.append(kCommonExam);
@@ -239,7 +235,7 @@ void udeHocBong::chooseCommonExam(int row, int column) {
   udeKH_NganhLop picker(catalog::classesWithUnit(unit, Malop_));
   picker.tick(grid_->code(row, column).split(','));
   if (!ui::dialogs().run(picker)) return;
-  QStringList classes = picker.ChonLop().codes;
+  QStringList classes = picker.ChonLop();
   if (classes.size() >= kMostTogether)
     return ShowErrorMsg(QString("Chỉ thi chung được tối đa %1 lớp.").arg(kMostTogether));
   if (!classes.isEmpty()) classes.prepend(Malop_);
@@ -265,7 +261,7 @@ void udeHocBong::LoadKeHoachNam() {
   showSchoolYear(true);
   const grid::Grid::Loading loading(*yearGrid_);
   yearGrid_->clear();
-  yearGrid_->changeColumn("heso", [&](grid::Column& column) { column.caption = creditsLabel(node); });
+  yearGrid_->changeColumn("heso", [&](grid::Column& column) { column.caption = creditsWord(node); });
   const bool isClass = node.size() == kClassCode;
   const QString period = year.key.isEmpty() ? "TOÀN KHÓA" : "Năm học " + year.text;
   yearGrid_->setTitle(classOrMajor(node, choice.name) + "      " + period);
@@ -284,7 +280,7 @@ void udeHocBong::LoadKeHoachNam() {
       plan = unit.plan;
       classCode.clear();
       const catalog::PlanDates term = dates.value(plan);
-      const QString begins = shown(term.begins), ends = shown(term.ends);
+      const QString begins = dateText(term.begins), ends = dateText(term.ends);
       QString heading = "Học kỳ " + QString::number(++terms);
       if (!begins.isEmpty() || !ends.isEmpty()) heading += QString(" (%1 -> %2)").arg(begins, ends);
       addHeading(grid::Heading, kTermBack, heading);
@@ -316,9 +312,9 @@ void udeHocBong::showPlannedUnit(int row, const catalog::PlannedUnit& unit) {
   yearGrid_->setNumber(row, "ThucHanh", unit.practice);
   yearGrid_->setNumber(row, "tietKiemTra", unit.tests);
   yearGrid_->setCell(row, "magv", GetHoTenGV(unit.teacher), unit.teacher);
-  yearGrid_->setText(row, "ngaybd", shown(unit.begins));
-  yearGrid_->setText(row, "ngaykt", shown(unit.ends));
-  yearGrid_->setText(row, "ngaythi", shown(unit.examDate));
+  yearGrid_->setText(row, "ngaybd", dateText(unit.begins));
+  yearGrid_->setText(row, "ngaykt", dateText(unit.ends));
+  yearGrid_->setText(row, "ngaythi", dateText(unit.examDate));
   yearGrid_->setText(row, "tgThi", unit.examTime);
   if (unit.examIsSet) yearGrid_->setCellColours(row, "ngaythi", kExamBack);
   yearGrid_->setCell(row, "ghichu", unit.note, unit.plan);

@@ -52,7 +52,7 @@ QList<grid::Column> columnsFor(const QString& faculty) {
   if (!options().btvh)
     columns.removeIf([](const grid::Column& column) { return column.key.endsWith("BTVH"); });
   for (grid::Column& column : columns)
-    if (column.key == "Heso") column.caption = GetNhanDonViHocTrinh(regulationOf(faculty)).credits;
+    if (column.key == "Heso") column.caption = creditsWord(faculty);
   return columns;
 }
 

@@ -12,6 +12,7 @@
 #include "program/common/settings.h"
 #include "program/common/windows/gridhelpers.h"
 #include "program/common/windows/gridrecords.h"
+#include "program/grid/headingrows.h"
 #include "program/grid/pickers/courseunitpicker.h"
 #include "widgets/dialogs.h"
 
@@ -48,7 +49,7 @@ constexpr const char* kTopicHeading = "y";
 constexpr const char* kTopic = "yy";
 constexpr const char* kTotal = "t";
 
-const QColor kTermColour(188, 207, 249), kPartColour(255, 224, 192), kTotalColour(240, 158, 159);
+const QColor kTotalColour(240, 158, 159);
 const QColor kElective(200, 200, 24), kRequired(0, 192, 192), kAlternative(0, 0, 255);
 
 constexpr const char* kCopiedMajor = "macopynganh";
@@ -81,9 +82,7 @@ udeNganh::udeNganh(const TreeChoice& major)
       newRegulation_(IsQuyDinhMoi(major_)),
       grid_(addGrid("udenganh" + major_.left(3), kColumns)) {
   setTools(kTools);
-  grid_->changeColumn("Heso", [&](grid::Column& column) {
-    column.caption = GetNhanDonViHocTrinh(regulationOf(major_)).credits;
-  });
+  grid_->changeColumn("Heso", [&](grid::Column& column) { column.caption = creditsWord(major_); });
   ApplyColCaptions(*grid_, metaObject()->className());
   offerLists(*grid_);
   grid_->setFrozen(0, grid_->column("TenHP"));
@@ -118,9 +117,9 @@ void udeNganh::LoadKhung() {
     for (const sql::Row unit : curriculum_.units) terms = std::max(terms, unit.integer("HocKy"));
     for (int term = 1; term <= terms; ++term) showTerm(term);
     addHeading(kCredits, "Tổng " + grid_->columnAt("Heso").caption, kTotalColour);
-    addHeading(kExam, "Môn thi tốt nghiệp", kPartColour);
+    addHeading(kExam, "Môn thi tốt nghiệp", kHighlight);
     showComponents(false);
-    addHeading(kTopicHeading, "Chuyên để tốt nghiệp", kPartColour);
+    addHeading(kTopicHeading, "Chuyên để tốt nghiệp", kHighlight);
     showComponents(true);
     addHeading(kTotal, "Tổng cộng", kTotalColour);
     TinhTongKhung();
@@ -143,7 +142,7 @@ void udeNganh::addHeading(const QString& key, const QString& caption, const QCol
 }
 
 void udeNganh::showTerm(int term) {
-  addHeading({}, QString("HK %1").arg(term), kTermColour, term);
+  addHeading({}, QString("HK %1").arg(term), kHeadingRow, term);
   int number = 0;
   for (const sql::Row unit : curriculum_.units) {
     if (unit.integer("HocKy") != term) continue;

@@ -9,8 +9,8 @@
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/categories.h"
 #include "program/common/messages.h"
-#include "program/common/persons/cliplist.h"
 #include "program/common/settings.h"
+#include "program/common/windows/guarded.h"
 #include "program/grid/designedlist.h"
 #include "program/grid/showreport.h"
 #include "widgets/dialogs.h"
@@ -22,13 +22,7 @@ using grid::Locked;
 namespace {
 
 // clang-format off
-const grid::Column kColumns[] = {
-    {"~stt",      "TT",                30,  Cell::RowNumber, grid::Centred, grid::Back(192, 192, 192)},
-    {"mahs",      "Mã SV",             105, Cell::Text,   Locked},
-    {"lop",       "Tên lớp",           100, Cell::Text,   Locked},
-    {"hoten",     "Họ và Tên",         150, Cell::Text,   Locked},
-    {"Gioi_Tinh", "Giới tính",         50,  Cell::Text,   Locked},
-    {"ngaysinh",  "Ngày sinh",         80,  Cell::Text,   Locked},
+const QList<grid::Column> kColumns = {
     {"NoiSinh",   "Nơi sinh",          130, Cell::Text,   Locked},
     {"DiaChi",    "Đia chỉ thường trú", 420, Cell::Text,  Locked},
     {"CMND",      "CMND",              95,  Cell::Text,   Locked},
@@ -40,7 +34,7 @@ const grid::Column kColumns[] = {
 };
 // clang-format on
 
-constexpr char kHideCancelled[] = "nhomAnHuy";
+constexpr char kHideCancelled[] = "nhomAnHuy";  // every list of a group follows it
 const QColor kArchivedBack(255, 255, 0), kArchivedFore(88, 88, 88);
 
 enum Fee : int { NotPaid = 0, Paid = 1, Any = 2 };
@@ -91,37 +85,33 @@ const ToolOf<Nhom_QuaTrinh> Nhom_QuaTrinh::kTools[] = {
 // clang-format on
 
 Nhom_QuaTrinh::Nhom_QuaTrinh(const TreeChoice& group)
-    : ChildWindow("Quá trình học tập", GetRight("nn_ht")),
+    : StudentListWindow("Quá trình học tập", GetRight("nn_ht")),
       Malop_(group.code.trimmed()),
       tenLop_("Nhóm: " + group.name),
       cbo_(new ui::ComboList),
       bmCheck1_(new QCheckBox("Ẩn/Hiện sinh viên huỹ")) {
   setTools(kTools);
-  grid_ = addGrid("NhomQuaTrinh", kColumns);
-  grid_->setFrozen(0, 4);
-  if (const QString caption = options().tenGoiMaSV; !caption.isEmpty())
-    grid_->changeColumn("mahs", [&](grid::Column& column) { column.caption = caption; });
+  QList<grid::Column> columns = studentColumns();
+  columns.insert(2, {"lop", "Tên lớp", 100, Cell::Text, Locked});
+  columns.insert(4, {"Gioi_Tinh", "Giới tính", 50, Cell::Text, Locked});
+  layOutAll("NhomQuaTrinh", columns + kColumns);
+  grid_->setFrozen(0, grid_->column("hoten"));
   cbo_->setItems({{.text = "Tất cả", .number = Any},
                   {.text = "Đã thu", .number = Paid},
                   {.text = "Chưa thu", .number = NotPaid}});
   cbo_->selectNumber(Any);
-  bmCheck1_->setChecked(GetConfig(kHideCancelled, "1", Scope::User) == "1");
+  bmCheck1_->setChecked(GetConfig(kHideCancelled, "1") == "1");
 
   addChoices({{"Lọc theo lệ phí:", cbo_}, {"", bmCheck1_}});
   setContent(grid_);
 
   connect(cbo_, &ui::ComboList::chosen, this, &Nhom_QuaTrinh::filter);
   connect(bmCheck1_, &QCheckBox::toggled, this, [this](bool hide) {
-    SetConfig(kHideCancelled, hide ? "1" : "0", {}, Scope::User);
+    remember(kHideCancelled, hide ? "1" : "0");
     filter();
   });
-  connect(grid_, &grid::Grid::changesFinished, this, [this] {
-    try {
-      LuuThanhVienNhom();
-    } catch (const std::exception& failure) {
-      ShowError(failure, "LuuThanhVienNhom");
-    }
-  });
+  connect(grid_, &grid::Grid::changesFinished, this,
+          [this] { guarded("LuuThanhVienNhom", [&] { LuuThanhVienNhom(); }); });
   loadAll();
 }
 
@@ -179,13 +169,10 @@ void Nhom_QuaTrinh::showMember(int row, const GroupMember& member) {
 
 void Nhom_QuaTrinh::filter() {
   const int fee = cbo_->currentNumber();
-  const grid::Grid::Loading loading(*grid_);
-  for (int row = 1; row <= grid_->rowCount(); ++row) {
+  showOnly([&](int row) {
     const bool paid = grid_->number(row, "Noptien") > 0;
-    grid_->setRowVisible(row, (fee == Any || paid == (fee == Paid)) &&
-                                  !(bmCheck1_->isChecked() && grid_->isChecked(row, "huy")));
-  }
-  grid_->numberRows();
+    return (fee == Any || paid == (fee == Paid)) && !(bmCheck1_->isChecked() && grid_->isChecked(row, "huy"));
+  });
 }
 
 void Nhom_QuaTrinh::LuuThanhVienNhom() {
@@ -220,20 +207,6 @@ void Nhom_QuaTrinh::copyDown() {
   grid_->editCells(edits);
 }
 
-QStringList Nhom_QuaTrinh::chosen() const {
-  QStringList students;
-  for (const int row : grid_->selectedRows())
-    if (grid_->isRowVisible(row)) students.append(grid_->rowKey(row));
-  return students;
-}
-
-QStringList Nhom_QuaTrinh::shown() const {
-  QStringList students;
-  for (int row = 1; row <= grid_->rowCount(); ++row)
-    if (grid_->isRowVisible(row)) students.append(grid_->rowKey(row));
-  return students;
-}
-
 QString Nhom_QuaTrinh::namesOf(const QStringList& students) const {
   QStringList names;
   for (const QString& student : students) names += grid_->text(grid_->findRow(student), "hoten");
@@ -247,7 +220,7 @@ void Nhom_QuaTrinh::hideStudents(const QStringList& students) {
 }
 
 void Nhom_QuaTrinh::removeMembers() {
-  QStringList students = chosen();
+  QStringList students = selectedStudents();
   if (students.isEmpty() || !AskYesNo("Chắc chắn xóa những đăng ký đang chọn?")) return;
   const QStringList refused = catalog::Nhom_XoaDangKy(Malop_, students);
   students.removeIf([&](const QString& student) { return refused.contains(student); });
@@ -256,7 +229,7 @@ void Nhom_QuaTrinh::removeMembers() {
 }
 
 void Nhom_QuaTrinh::moveMembers() {
-  QStringList students = chosen();
+  QStringList students = selectedStudents();
   if (students.isEmpty()) return ShowInfoMsg("Chọn sinh viên cần chuyển trước.");
   const QString target = chooseGroup(Malop_);
   if (target.isEmpty() || !AskYesNo("chuyển những sinh viên đang chọn vào nhóm: " + GetTenLopHP(target)))
@@ -267,13 +240,9 @@ void Nhom_QuaTrinh::moveMembers() {
   if (!refused.isEmpty()) ShowErrorMsg("Đã có trong nhóm " + GetTenLopHP(target) + ":\n" + namesOf(refused));
 }
 
-void Nhom_QuaTrinh::clipSelected() { AddClipList(chosen()); }
-
-void Nhom_QuaTrinh::clipAll() { AddClipList(shown()); }
-
 void Nhom_QuaTrinh::printExamList() {
   (new InChung({.vKey = "Nhom_QuaTrinh",
-                .VlistMaHs = shown(),
+                .VlistMaHs = shownStudents(),
                 .vmaHP = Malop_.left(kCourseUnitCode),
                 .VTruyenTenLop = GetTenLopHP(Malop_),
                 .VThongTinThem = grid_->printInfo()},

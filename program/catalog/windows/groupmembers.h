@@ -2,16 +2,15 @@
 #include <QCheckBox>
 
 #include "program/catalog/studygroups.h"
-#include "program/common/windows/childwindow.h"
+#include "program/grid/students/studentlistwindow.h"
 #include "widgets/combolist.h"
 
 /// "Quá trình học tập": the members of a study group with their notes, payments and cancellations. Notes are
 /// saved as they are typed.
-class Nhom_QuaTrinh : public ChildWindow {
+class Nhom_QuaTrinh : public StudentListWindow {
   Q_OBJECT
  public:
   explicit Nhom_QuaTrinh(const TreeChoice& group);
-  grid::Grid& members() { return *grid_; }
 
  private:
   void LoadThanhVienNhom(catalog::Gender gender);
@@ -26,17 +25,12 @@ class Nhom_QuaTrinh : public ChildWindow {
   void copyDown();
   void removeMembers();
   void moveMembers();
-  void clipSelected();
-  void clipAll();
   void printExamList();
   void print();
-  QStringList chosen() const;  ///< selected students
-  QStringList shown() const;
   QString namesOf(const QStringList& students) const;
   void hideStudents(const QStringList& students);
 
   static const ToolOf<Nhom_QuaTrinh> kTools[];
-  grid::Grid* grid_;
   QHash<QString, catalog::GroupMember> read_;  ///< by code, as stored
   QString Malop_, tenLop_;
   ui::ComboList* cbo_;

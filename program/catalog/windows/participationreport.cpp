@@ -3,11 +3,9 @@
 #include "program/catalog/participation.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/messages.h"
-#include "program/common/persons/cliplist.h"
-#include "program/common/settings.h"
 #include "program/common/texts/classtexts.h"
 #include "program/grid/designedlist.h"
-#include "program/grid/showreport.h"
+#include "program/grid/headingrows.h"
 
 using grid::Cell;
 using grid::Locked;
@@ -15,18 +13,11 @@ using grid::Locked;
 namespace {
 
 // clang-format off
-const grid::Column kColumns[] = {
-    {"~stt",     "TT",                30,  Cell::RowNumber, grid::Centred, grid::Back(192, 192, 192)},
-    {"mahs",     "Mã SV",             105, Cell::Text, Locked},
-    {"lop",      "Tên lớp",           100, Cell::Text, Locked},
-    {"hoten",    "Họ và Tên",         150, Cell::Text, Locked},
-    {"ngaysinh", "Ngày sinh",         90,  Cell::Text, Locked},
+const QList<grid::Column> kNotes = {
     {"quatrinh", "Quá trình học tập", 150, Cell::Text, Locked, grid::Back(255, 224, 192)},
     {"Ghichu",   "Ghi chú",           90,  Cell::Text, Locked, grid::Back(255, 224, 192)},
 };
 // clang-format on
-
-const QColor kTheme(188, 207, 249);
 
 enum Joined : int { No = 0, Yes = 1, Any = 2 };
 
@@ -43,9 +34,8 @@ const ToolOf<Nhom_TK> Nhom_TK::kTools[] = {
 // clang-format on
 
 Nhom_TK::Nhom_TK(const TreeChoice& group)
-    : ChildWindow("Báo cáo tham gia lớp học", GetRight("nh_bc")), cbo_(new ui::ComboList) {
+    : StudentListWindow("Báo cáo tham gia lớp học", GetRight("nh_bc")), cbo_(new ui::ComboList) {
   setTools(kTools);
-  grid_ = addGrid("NhomTK", kColumns);
   grid_->setEditable(false);
   cbo_->setItems({{.text = "Tất cả", .number = Any},
                   {.text = "Đã tham gia", .number = Yes},
@@ -63,15 +53,14 @@ void Nhom_TK::choose(const TreeChoice& group) {
 }
 
 void Nhom_TK::SetupThamGiaGrid(const QStringList& groups) {
-  QList<grid::Column> columns(std::begin(kColumns), std::end(kColumns));
-  if (const QString caption = options().tenGoiMaSV; !caption.isEmpty()) columns[1].caption = caption;
-  for (qsizetype i = 0; i < groups.size(); ++i) {
-    grid::Column column("hoc" + groups[i], GetTenLopHP(groups[i]), 90, Cell::Text, Locked, grid::Centred);
-    column.back = kTheme;
-    columns.insert(5 + i, column);
+  QList<grid::Column> columns = studentColumns();
+  columns.insert(2, {"lop", "Tên lớp", 100, Cell::Text, Locked});
+  for (const QString& group : groups) {
+    grid::Column column("hoc" + group, GetTenLopHP(group), 90, Cell::Text, Locked, grid::Centred);
+    column.back = kHeadingRow;
+    columns += column;
   }
-  setColumns(*grid_, columns);
-  grid_->setFrozen(0, 4);
+  layOutAll("NhomTK", columns + kNotes);
 }
 
 void Nhom_TK::LoadThamGia() {
@@ -83,11 +72,9 @@ void Nhom_TK::LoadThamGia() {
     const grid::Grid::Loading loading(*grid_);
     QHash<QString, int> members;
     for (const catalog::Participation::Student& student : report.students) {
-      const int row = grid_->addRow(student.code, student.groups.isEmpty() ? No : Yes);
-      grid_->setText(row, "mahs", student.number);
+      const int row = addStudent(student);
+      grid_->setRowId(row, student.groups.isEmpty() ? No : Yes);
       grid_->setText(row, "lop", GetLopHPInfo(student.code.left(10)));
-      grid_->setText(row, "hoten", student.name);
-      grid_->setText(row, "ngaysinh", student.birthDate);
       grid_->setText(row, "quatrinh", student.progress);
       grid_->setText(row, "Ghichu", student.note);
       for (const QString& group : student.groups) {
@@ -96,7 +83,7 @@ void Nhom_TK::LoadThamGia() {
       }
     }
     const int total = grid_->addRow({}, Any);
-    grid_->setRowColours(total, kTheme);
+    grid_->setRowColours(total, kHeadingRow);
     grid_->setText(total, "hoten", "Tổng cộng");
     for (const QString& group : report.groups)
       grid_->setText(total, "hoc" + group, QString::number(members[group]));
@@ -105,34 +92,11 @@ void Nhom_TK::LoadThamGia() {
   filter();
 }
 
-/// The total row stays whatever is chosen.
 void Nhom_TK::filter() {
   const int joined = cbo_->currentNumber();
-  const grid::Grid::Loading loading(*grid_);
-  for (int row = 1; row < grid_->rowCount(); ++row)
-    grid_->setRowVisible(row, joined == Any || grid_->rowId(row) == joined);
-  grid_->numberRows();
-  grid_->setText(grid_->rowCount(), "~stt", {});
+  showOnly([&](int row) { return joined == Any || grid_->rowId(row) == joined; });
 }
-
-QStringList Nhom_TK::shownStudents() const {
-  QStringList students;
-  for (int row = 1; row < grid_->rowCount(); ++row)
-    if (grid_->isRowVisible(row)) students.append(grid_->rowKey(row));
-  return students;
-}
-
-void Nhom_TK::clipSelected() {
-  QStringList students;
-  for (const int row : grid_->selectedRows()) students.append(grid_->rowKey(row));
-  students.removeAll(QString());
-  AddClipList(students);
-}
-
-void Nhom_TK::clipAll() { AddClipList(shownStudents()); }
 
 void Nhom_TK::printExamList() {
   (new InChung({.vKey = "Nhom_TK", .VlistMaHs = shownStudents(), .vmaHP = unit_}, window()))->show();
 }
-
-void Nhom_TK::print() { ShowReport(*grid_, {.rptHeaderCenter = grid_->title().replace('\n', '|')}); }

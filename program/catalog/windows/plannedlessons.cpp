@@ -1,6 +1,7 @@
 #include "program/catalog/windows/plannedlessons.h"
 
 #include "program/catalog/unitlist.h"
+#include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/choices.h"
@@ -8,11 +9,14 @@
 #include "program/common/lookups/terms.h"
 #include "program/common/messages.h"
 #include "program/common/settings.h"
+#include "program/common/texts/celltexts.h"
 #include "program/common/texts/classtexts.h"
 #include "program/common/windows/boxsettings.h"
 #include "program/common/windows/gridhelpers.h"
 #include "program/common/windows/gridrecords.h"
 #include "program/grades/absences.h"
+#include "program/grid/headingrows.h"
+#include "program/grid/pickers/unitinlist.h"
 #include "program/plans/planheads.h"
 #include "system/clock.h"
 
@@ -52,19 +56,17 @@ constexpr char kTotal[] = "total";  // key of the last row
 /// The plan that "Copy" remembered, for any window of its kind.
 LessonPlan copiedPlan;
 
-QString shown(const QDate& date) { return date.toString("dd/MM/yyyy"); }
-
 /// Who teaches the unit and when, for the head of the printed list.
 QString teachingLines(const catalog::Teaching& teaching) {
   if (teaching.teacher.isEmpty()) return {};
   return QString(
              "[B]Giáo viên phụ trách:    %1\n[EI]Thời gian học:                Từ ngày  %2  đến ngày  %3\n")
-      .arg(GetHoTenGV(teaching.teacher).toUpper(), shown(teaching.begins), shown(teaching.ends));
+      .arg(GetHoTenGV(teaching.teacher).toUpper(), dateText(teaching.begins), dateText(teaching.ends));
 }
 
 /// The first one of the term that runs today; empty when the class has none in it.
 QString runningUnit(const QString& classCode) {
-  const QString term = plans::planAt(sys::today()).code.left(plans::kYearAndTerm);
+  const QString term = plans::planAt(sys::today()).code.left(kYearAndTerm);
   if (term.isEmpty()) return {};
   return unitInKey(LoadHocPhanLop(classCode, {.term = GetHocKyLop(term, classCode)}).value(0).key);
 }
@@ -112,9 +114,9 @@ udeHocBongCT::udeHocBongCT(const TreeChoice& choice)
   cboHocPhan_->setItems(LoadHocPhanLop(plan_.owner) + ui::ComboItems{allItem()});
   cboHocPhan_->setMinimumWidth(300);
   LoadComboSetting("udeHocBongCT", *cboHocPhan_);
-  if (cboHocPhan_->currentIndex() < 0 && isClass) selectUnit(runningUnit(plan_.owner));
+  if (cboHocPhan_->currentIndex() < 0 && isClass) selectUnitIn(*cboHocPhan_, runningUnit(plan_.owner));
   if (cboHocPhan_->currentKey().isEmpty()) cboHocPhan_->selectKey(cboHocPhan_->items().first().key);
-  if (!choice.unit.isEmpty()) selectUnit(choice.unit);
+  if (!choice.unit.isEmpty()) selectUnitIn(*cboHocPhan_, choice.unit);
 
   addChoices({{"Học phần:", cboHocPhan_}});
   addChoices({{"", hours_}});
@@ -123,14 +125,9 @@ udeHocBongCT::udeHocBongCT(const TreeChoice& choice)
   LoadBaiGiangCT();
 }
 
-void udeHocBongCT::selectUnit(const QString& unit) {
-  for (const ui::ComboItem& item : cboHocPhan_->items())
-    if (unitInKey(item.key) == unit) return void(cboHocPhan_->selectKey(item.key));
-}
-
 /// Goes over to the chosen course unit; back to the old one while its lessons can't be saved.
 bool udeHocBongCT::takeUnit() {
-  const auto keepInStep = qScopeGuard([this] { selectUnit(plan_.unit); });
+  const auto keepInStep = qScopeGuard([this] { selectUnitIn(*cboHocPhan_, plan_.unit); });
   const QString unit = unitInKey(cboHocPhan_->currentKey());
   if (!mayLeaveRows()) return false;
   if (unit != plan_.unit) SaveComboSetting("udeHocBongCT", *cboHocPhan_);
@@ -188,7 +185,7 @@ void udeHocBongCT::summarise() {
   if (total == 0) {
     total = grid_->addRow(kTotal);
     grid_->setRowColours(total, kTotalBack);
-    for (int column = 1; column <= grid_->columnCount(); ++column) grid_->setCellLocked(total, column, true);
+    lockRow(*grid_, total);
   }
   // Sorting takes it along.
   for (; total < grid_->rowCount(); ++total) grid_->swapRows(total, total + 1);
@@ -230,7 +227,7 @@ void udeHocBongCT::showHeldLesson(int row, const timetable::BaiGiangRec& lesson,
   const QString teacher = GetHoTenGV(lesson.MaGV);
   if (lesson.SoGio > 0) grid_->setNumber(row, "_sotiet", lesson.SoGio);
   grid_->setText(row, "_magv", teacher.toUpper() == "ADMIN" ? QString() : teacher);
-  grid_->setText(row, "_ngayhoc", shown(lesson.NgayHoc));
+  grid_->setText(row, "_ngayhoc", dateText(lesson.NgayHoc));
   grid_->setNumber(row, "_vang", absences);
   grid_->setChecked(row, "DiemDanh", lesson.DiemDanh);
 }

@@ -20,7 +20,6 @@ class udeHocBongCT : public ListWindow {
   bool isLeftOut(int row) const override;
   void summarise() override;
   bool save() override;
-  void selectUnit(const QString& unit);
   bool takeUnit();
   void open();
   void LoadBaiGiangCT();

@@ -5,6 +5,8 @@
 #include "program/common/messages.h"
 #include "program/common/session.h"
 #include "program/common/windows/gridrecords.h"
+#include "program/common/windows/guarded.h"
+#include "program/grid/headingrows.h"
 
 using grid::Cell;
 using grid::Locked;
@@ -27,8 +29,6 @@ const grid::Column kColumns[] = {
 };
 // clang-format on
 
-const QColor kTheme(188, 207, 249);
-
 }  // namespace
 
 const ToolOf<udeGV> udeGV::kTools[] = {
@@ -42,13 +42,7 @@ udeGV::udeGV() : ChildWindow("Kế hoạch giảng dạy", Right::Edit), finishe
   addChoices({{"", finished_}});
   setContent(grid_);
   connect(finished_, &QCheckBox::toggled, this, [this] { DoToolBar("xem"); });
-  connect(grid_, &grid::Grid::changesFinished, this, [this] {
-    try {
-      save();
-    } catch (const std::exception& failure) {
-      ShowError(failure, "udeGV");
-    }
-  });
+  connect(grid_, &grid::Grid::changesFinished, this, [this] { guarded("udeGV", [&] { save(); }); });
   LoadKeHoachGV();
 }
 
@@ -56,20 +50,14 @@ void udeGV::LoadKeHoachGV() {
   plan_ = catalog::loadTeacherPlan(gMaHs, finished_->isChecked());
   const grid::Grid::Loading loading(*grid_);
   grid_->clear();
-  const auto heading = [&] {
-    const int row = grid_->addRow();
-    grid_->setRowLevel(row, grid::Heading);
-    grid_->setRowColours(row, kTheme);
-    for (int column = 1; column <= grid_->columnCount(); ++column) grid_->setCellLocked(row, column, true);
-    return row;
-  };
+
   QString unit;
   double credits = 0;
   int unitRow = 0, students = 0, units = 0;
   for (const sql::Row taught : plan_) {
     if (taught.text("mahp") != unit) {
       unit = taught.text("mahp");
-      unitRow = heading();
+      unitRow = addHeadingRow(*grid_, grid::Heading);
       grid_->setText(unitRow, "tt", QString::number(++units));
       grid_->setText(unitRow, "mahocphan", unit);
       grid_->setText(unitRow, "tenhp", taught.text("TenHP"));
@@ -88,7 +76,7 @@ void udeGV::LoadKeHoachGV() {
     credits += taught.number("credits");
     students += inClass;
   }
-  const int total = heading();
+  const int total = addHeadingRow(*grid_, grid::Heading);
   grid_->setText(total, "tenhp", "Tổng cộng");
   grid_->setNumber(total, "heso", credits);
   grid_->setNumber(total, "slsv2", students);

@@ -4,6 +4,7 @@
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/categories.h"
 #include "program/common/lookups/fieldkinds.h"
+#include "program/common/lookups/plainitems.h"
 #include "system/clock.h"
 #include "system/numberformat.h"
 
@@ -201,13 +202,8 @@ ui::ComboItems FillNamKeHoach(const QString& fromYear) {
 ui::ComboItems GetMoTaNganh(const QString& major, bool withYears) {
   const Major found = majorOf(major);
   const int terms = found.ended ? 0 : found.terms;
-  ui::ComboItems items;
-  for (int term = 1; term <= terms; ++term) {
-    items.append({.text = QString("Học kỳ %1").arg(term), .key = "HK", .number = term});
-    if (withYears && term % 2 == 0)
-      items.append({.text = QString("Năm thứ %1").arg(term / 2), .key = "nam", .number = term / 2});
-  }
-  if (withYears && terms) items.append({.text = "Toàn khóa học", .key = "KHOA", .number = terms});
+  ui::ComboItems items = termItems(terms, withYears);
+  if (withYears && terms) items += wholeCourseItem(terms);
   return items;
 }
 

@@ -4,6 +4,7 @@
 
 #include "program/common/database.h"
 #include "program/common/lookups/categories.h"
+#include "sql/columntexts.h"
 #include "sql/lock.h"
 
 namespace shell {
@@ -89,12 +90,10 @@ void deletePlace(const QString& code) {
 }
 
 QStringList wayTo(PlaceKind kind, const QString& code) {
-  QStringList way;
-  for (const sql::Row row :
-       db().query("select madp from udeDiaPhuong where " + shownIn(kind) +
-                      " and madp <> '' and left(?, len(madp)) = madp group by madp order by len(madp)",
-                  {code}))
-    way += row.text(0).trimmed();
+  const QStringList way = sql::codesIn(
+      db().query("select madp from udeDiaPhuong where " + shownIn(kind) +
+                     " and madp <> '' and left(?, len(madp)) = madp group by madp order by len(madp)",
+                 {code}));
   return way.isEmpty() || way.last().size() < code.size() ? QStringList() : way;
 }
 

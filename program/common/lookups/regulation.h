@@ -20,6 +20,8 @@ struct Regulation {
 
   /// Level and mode together: 36, 37 ...
   int pair() const { return level * 10 + mode; }
+  /// Those of trade training, whose papers are worded and laid out apart.
+  bool isTrade() const { return number == 3 || number == 9; }
 };
 
 /// Regulation number 7 ("QĐ số: 22 BGD-ĐT") computes by rules of its own.
@@ -45,6 +47,8 @@ struct RegulationLabels {
   QString unit;
 };
 RegulationLabels GetNhanDonViHocTrinh(const Regulation& regulation);
+/// "Số tín chỉ" or "Số ĐVHT", for a class or a student.
+inline QString creditsWord(const QString& code) { return GetNhanDonViHocTrinh(regulationOf(code)).credits; }
 
 /// The regulation's official number, "QĐ số: 25 BGD-ĐT". Only level, mode and the switch count.
 QString GetQuyCheText(const Regulation& regulation);

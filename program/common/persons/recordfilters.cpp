@@ -1,6 +1,8 @@
 #include "program/common/persons/recordfilters.h"
 
 #include "program/common/mainwindow.h"
+#include "program/common/oneof.h"
+#include "program/common/persons/chosencohorts.h"
 #include "program/common/visibility.h"
 #include "sql/connection.h"
 
@@ -21,22 +23,8 @@ Condition recordKinds(const ListChoice& choice, const QString& table, const QStr
   return kinds.isEmpty() ? Condition() : anyOf(kinds);
 }
 
-Condition cohorts(const ListChoice& choice) {
-  QList<Condition> chosen;
-  for (const ui::ComboItem& cohort : choice.cohorts) {
-    if (cohort.number == 0) continue;  // "all", and classes without a cohort
-    Condition one{"substring(udeHoSoSV.mahs, 6, 2) = ?", {QString::number(cohort.number).right(2)}};
-    if (!cohort.key.isEmpty()) one = one && Condition{"udeHoSoSV.khoa = ?", {cohort.key}};
-    chosen += one;
-  }
-  return chosen.isEmpty() ? Condition() : anyOf(chosen);
-}
-
 Condition classes(const ListChoice& choice) {
-  const QStringList& codes = choice.classes;
-  if (codes.isEmpty()) return {};
-  return {"left(udeHoSoSV.mahs, 10) in (" + sql::placeholders(codes.size()) + ')',
-          sql::Params(codes.begin(), codes.end())};
+  return choice.classes.isEmpty() ? Condition() : oneOf("left(udeHoSoSV.mahs, 10)", choice.classes);
 }
 
 }  // namespace
@@ -44,8 +32,8 @@ Condition classes(const ListChoice& choice) {
 Condition BuildHoSoFilter() { return BuildHoSoFilter(gListChoice); }
 
 Condition BuildHoSoFilter(const ListChoice& choice) {
-  return recordKinds(choice, "udeHoSoSV", "lydoluu") && cohorts(choice) && classes(choice) &&
-         visibleCodes("udeHoSoSV.mahs");
+  return recordKinds(choice, "udeHoSoSV", "lydoluu") && inCohorts(choice.cohorts, "udeHoSoSV", "mahs") &&
+         classes(choice) && visibleCodes("udeHoSoSV.mahs");
 }
 
 Condition filterOfOwnList() { return BuildHoSoFilter({gListChoice.recordKinds, gListChoice.cohorts}); }

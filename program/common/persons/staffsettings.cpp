@@ -2,11 +2,10 @@
 
 #include <QRegularExpression>
 
+#include "program/common/codes.h"
 #include "program/common/database.h"
 
 namespace {
-
-constexpr int kStaffCode = 7;
 
 struct Setting {
   QString name;

@@ -9,6 +9,7 @@
 #include "program/common/audit.h"
 #include "program/common/messages.h"
 #include "program/common/windows/gridhelpers.h"
+#include "program/common/windows/guarded.h"
 #include "program/common/windows/listfonts.h"
 #include "widgets/flowlayout.h"
 #include "widgets/progress.h"
@@ -161,13 +162,7 @@ void ChildWindow::keyPressEvent(QKeyEvent* event) {
 }
 
 bool ChildWindow::safely(const std::function<void()>& action) {
-  try {
-    action();
-    return true;
-  } catch (const std::exception& failure) {
-    ShowError(failure, metaObject()->className());
-    return false;
-  }
+  return guarded(metaObject()->className(), action);
 }
 
 bool ChildWindow::mayLeaveRows() {

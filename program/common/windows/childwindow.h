@@ -47,13 +47,19 @@ class ChildWindow : public QWidget, public TakesChoice {
   void choose(const TreeChoice&) override {}
 
  protected:
+  /// Those named in `ticks` stay down.
   template <class Window, size_t N>
-  void setTools(const ToolOf<Window> (&table)[N]) {
+  void setTools(const ToolOf<Window> (&table)[N], const QStringList& ticks = {},
+                const QStringList& leftOut = {}) {
     for (const ToolOf<Window>& tool : table)
-      addTool(
-          {.kind = ui::Tool::Kind::Button, .key = tool.key, .caption = tool.caption, .icon = tool.icon},
-          tool.rights, [this, run = tool.run] { (static_cast<Window*>(this)->*run)(); },
-          tool.separatorBefore);
+      if (!leftOut.contains(tool.key))
+        addTool(
+            {.kind = ticks.contains(tool.key) ? ui::Tool::Kind::Tick : ui::Tool::Kind::Button,
+             .key = tool.key,
+             .caption = tool.caption,
+             .icon = tool.icon},
+            tool.rights, [this, run = tool.run] { (static_cast<Window*>(this)->*run)(); },
+            tool.separatorBefore);
     showTools();
   }
   void addTool(ui::Tool tool, int rights, std::function<void()> run, bool separatorBefore = false);

@@ -8,6 +8,7 @@
 #include "program/common/messages.h"
 #include "program/common/requireright.h"
 #include "program/grades/graduation.h"
+#include "program/grades/marktable.h"
 #include "system/numberformat.h"
 
 using grades::Process;
@@ -51,8 +52,7 @@ void addGraduationMarks(Retakes& retakes, const RetakeList& list, const QStringL
 
 Retakes loadRetakes(const RetakeList& list) {
   const bool isOfOneMajor = list.node.size() >= kMajorCode && !isGroup(list.node);
-  if (isOfOneMajor && !db().tableExists("udediem" + list.node.left(kMajorCode)))
-    throw Refusal("Chưa có bảng điểm cho ngành học này");
+  if (isOfOneMajor) grades::requireMarkTable(list.node);
   const QList<ListedStudent> students =
       listStudents(isGroup(list.node) ? QString() : list.node,
                    {"udeHoSoSV.mahs in (select mahs from udeMienThi where mahp = ? and Loai = ?)",

@@ -4,6 +4,7 @@
 #include <QScrollBar>
 #include <QSplitter>
 
+#include "grid/listing.h"
 #include "program/common/codes.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/categories.h"
@@ -190,9 +191,9 @@ bool QL_DSThi::save() {
   return true;
 }
 
-void QL_DSThi::clipSelected() { AddClipList(exams::rowKeys(*candidates_, candidates_->selectedRows())); }
+void QL_DSThi::clipSelected() { AddClipList(selectedKeys(*candidates_)); }
 
-void QL_DSThi::clipAll() { AddClipList(exams::rowKeys(*candidates_, exams::shownRows(*candidates_))); }
+void QL_DSThi::clipAll() { AddClipList(shownKeys(*candidates_)); }
 
 void QL_DSThi::setUpPrints() { udeInThiTN::ask(); }
 

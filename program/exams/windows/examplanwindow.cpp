@@ -4,10 +4,12 @@
 #include <QComboBox>
 #include <QToolButton>
 
+#include "grid/listing.h"
 #include "program/common/codes.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/people.h"
 #include "program/common/messages.h"
+#include "program/common/texts/celltexts.h"
 #include "program/common/windows/boxsettings.h"
 #include "program/common/windows/gridhelpers.h"
 #include "program/exams/guards.h"
@@ -53,8 +55,6 @@ const QHash<QString, QString> kTips = {{"save", "Save kế hoạch thi"},
                                        {"lapds", "Lập danh sách thi"},
                                        {"tiendoct", "Xem chi tiết lịch học theo TKB"}};
 const QColor kEdited(128, 255, 128);
-
-QString dateText(QDate date) { return date.toString("dd/MM/yyyy"); }
 
 QDate schoolYearBegins() {
   const QDate august(sys::today().year(), 8, 1);
@@ -201,7 +201,7 @@ void udeKehoach_thi::applyTicks() {
 }
 
 void udeKehoach_thi::applyLimit() {
-  for (const int row : exams::shownRows(*grid_))
+  for (const int row : shownRows(*grid_))
     grid_->setRowVisible(row, pairs_[grid_->rowId(row)].hoursLeft() <= limit_->currentText().toInt());
   grid_->numberRows();
 }

@@ -5,6 +5,7 @@
 #include <QRadioButton>
 #include <QSplitter>
 
+#include "grid/listing.h"
 #include "program/common/codes.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/choices.h"
@@ -380,7 +381,7 @@ void QL_udePhongThi::hideStudents(const QList<int>& rows) {
 void QL_udePhongThi::hideSelected() { hideStudents(students_->selectedRows()); }
 
 void QL_udePhongThi::hidePassed() {
-  QList<int> rows = exams::shownRows(*students_);
+  QList<int> rows = shownRows(*students_);
   rows.removeIf([this](int row) { return students_->number(row, "diem") < grades::kPass; });
   hideStudents(rows);
 }
@@ -391,9 +392,9 @@ void QL_udePhongThi::sortByName() {
 }
 
 void QL_udePhongThi::numberStudents() {
-  const QList<int> rows = exams::shownRows(*students_);
+  const QList<int> rows = shownRows(*students_);
   const QStringList numbers =
-      exams::numberEntrants(needRound(), exams::rowKeys(*students_, rows), numbers_->pattern());
+      exams::numberEntrants(needRound(), rowKeys(*students_, rows), numbers_->pattern());
   for (qsizetype i = 0; i < rows.size(); ++i) students_->setText(rows[i], "mahs", numbers[i]);
 }
 
@@ -405,7 +406,7 @@ QList<exams::Numbered> QL_udePhongThi::numbered(const QList<int>& rows) const {
 }
 
 void QL_udePhongThi::KtraSBD() const {
-  for (const int row : exams::shownRows(*students_))
+  for (const int row : shownRows(*students_))
     if (students_->text(row, "mahs").trimmed().isEmpty())
       throw Refusal("Chưa có Số báo danh nên không thể xếp phòng");
 }
@@ -415,10 +416,10 @@ void QL_udePhongThi::placeAll(Fill fill) {
   KtraSBD();
   const exams::Sitting sitting = this->sitting();
   if (sitting.subjects.isEmpty()) throw Refusal("Phải chọn môn học");
-  const QList<exams::Numbered> students = numbered(exams::shownRows(*students_));
+  const QList<exams::Numbered> students = numbered(shownRows(*students_));
   if (students.isEmpty()) return;
   QList<exams::SeatedRoom> rooms;
-  for (const int row : exams::shownRows(*rooms_))
+  for (const int row : shownRows(*rooms_))
     if (const exams::SeatedRoom room = roomAt(row); room.order > 0 && !room.name.isEmpty()) rooms += room;
   if (rooms.isEmpty()) throw Refusal("Cần cập nhật số thứ tự phòng thi");
   std::ranges::stable_sort(rooms, {}, &exams::SeatedRoom::order);
@@ -492,7 +493,7 @@ QString QL_udePhongThi::currentRoom() const { return rooms_->text(rooms_->curren
 
 int QL_udePhongThi::tinhSoGhe() {
   int seats = 0;
-  for (const int row : exams::shownRows(*rooms_))
+  for (const int row : shownRows(*rooms_))
     if (const exams::SeatedRoom room = roomAt(row); room.order > 0 && !room.name.isEmpty())
       seats += room.seats;
   rooms_->setTitle(QString("Danh sách phòng ( %1 phòng; %2 ghế )").arg(rooms_->rowCount()).arg(seats));
@@ -505,7 +506,7 @@ void QL_udePhongThi::orderRooms() {
     for (int row = 1; row <= rooms_->rowCount(); ++row) rooms_->setRowVisible(row, roomAt(row).order > 0);
     rooms_->sort({{"Stt"}});
     rooms_->numberRows();
-    if (const QList<int> used = exams::shownRows(*rooms_); !used.isEmpty())
+    if (const QList<int> used = shownRows(*rooms_); !used.isEmpty())
       rooms_->setCurrentCell(used.first(), "phong");
   }
   tinhSoGhe();
@@ -582,7 +583,7 @@ void QL_udePhongThi::ThemVaoPhong() {
 void QL_udePhongThi::LoaiKhoiPhong() {
   needRound("Chọn khóa thi");
   if (!viewed_ || !viewed_->room) throw Refusal("Phải chọn phòng thi");
-  const QStringList students = exams::rowKeys(*candidates_, candidates_->selectedRows());
+  const QStringList students = selectedKeys(*candidates_);
   if (students.isEmpty() ||
       !AskYesNo(
           QString("Chắc chắn Loại %1 Sinh viên ra khỏi phòng: %2").arg(students.size()).arg(*viewed_->room)))

@@ -1,6 +1,7 @@
 // The papers of "Xếp danh sách phòng thi".
 #include <QCheckBox>
 
+#include "grid/listing.h"
 #include "program/common/messages.h"
 #include "program/exams/windows/roomallocation.h"
 #include "program/grid/exams/printoptionsdialog.h"
@@ -56,7 +57,7 @@ void QL_udePhongThi::InDanhSachTuTao() {
 
 void QL_udePhongThi::printShown() {
   QList<exams::Candidate> shown;
-  for (const int row : exams::shownRows(*candidates_))
+  for (const int row : shownRows(*candidates_))
     shown += exams::Candidate{.student = candidates_->rowKey(row),
                               .number = candidates_->text(row, "mahs"),
                               .code = candidates_->text(row, "SoPhach").toInt()};

@@ -106,12 +106,10 @@ udeHocPhanDiem::udeHocPhanDiem()
 }
 
 void udeHocPhanDiem::chooseFormula() {
-  bool changed = hasChanges();
-  if (AskSaveChanges(changed) && !save()) {
-    cboCongthuc_->selectKey(formula_);
-    return;
-  }
-  LoadCongThuc();
+  safely([this] {
+    if (mayLeaveRows()) LoadCongThuc();
+  });
+  cboCongthuc_->selectKey(formula_);
 }
 
 void udeHocPhanDiem::LoadCongThuc() {

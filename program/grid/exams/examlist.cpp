@@ -1,7 +1,9 @@
 #include "program/grid/exams/examlist.h"
 
+#include "grid/listing.h"
 #include "program/common/messages.h"
 #include "program/common/texts/names.h"
+#include "program/grades/markrow.h"
 #include "program/grid/exams/examparts.h"
 #include "program/grid/exams/listbuilder.h"
 
@@ -10,9 +12,7 @@ namespace {
 constexpr char kNobody[] = "Không có hồ sơ để xếp phòng";
 
 /// Tests that a teacher added have no exam.
-bool isExamColumn(const QString& key) {
-  return key.startsWith("KD") && !key.startsWith("KD~~") && !key.startsWith("KDZZ");
-}
+bool isExamColumn(const QString& key) { return key.startsWith("KD") && grades::testCoefficient(key) == 0; }
 
 }  // namespace
 
@@ -29,7 +29,7 @@ void openExamList(const ExamListRequest& request, QWidget& caller) {
 void LapDanhSachThi(grid::Grid& grid, const QString& unit, const QString& classCode, const QString& common,
                     const QString& rightsKey) {
   QStringList students;
-  for (const int row : exams::shownRows(grid))
+  for (const int row : shownRows(grid))
     if (const QString code = grid.code(row, 2).isEmpty() ? grid.rowKey(row) : grid.code(row, 2);
         code.size() == kStudentCode)
       students += code;

@@ -81,20 +81,6 @@ ui::ComboItems subjectItems(const QList<Subject>& subjects) {
   return items;
 }
 
-QList<int> shownRows(const grid::Grid& grid) {
-  QList<int> rows;
-  for (int row = 1; row <= grid.rowCount(); ++row)
-    if (grid.isRowVisible(row)) rows += row;
-  return rows;
-}
-
-QStringList rowKeys(const grid::Grid& grid, const QList<int>& rows) {
-  QStringList keys;
-  for (const int row : rows)
-    if (!grid.rowKey(row).isEmpty()) keys += grid.rowKey(row);
-  return keys;
-}
-
 std::span<const grid::Column> candidateColumns() { return kCandidateColumns; }
 
 void showCandidates(grid::Grid& grid, const QList<Candidate>& candidates, bool withRooms) {

@@ -29,9 +29,6 @@ class NumberBoxes : public QWidget {
 void listRounds(ui::ComboList& box, const QList<Exam>& rounds);
 ui::ComboItems subjectItems(const QList<Subject>& subjects);
 
-QList<int> shownRows(const grid::Grid& grid);
-QStringList rowKeys(const grid::Grid& grid, const QList<int>& rows);
-
 /// The candidates of a room or an envelope: a row's key is the student, its id the candidate's.
 std::span<const grid::Column> candidateColumns();
 void showCandidates(grid::Grid& grid, const QList<Candidate>& candidates, bool withRooms = false);

@@ -4,6 +4,7 @@
 #include <QLayout>
 #include <QRadioButton>
 
+#include "grid/listing.h"
 #include "program/catalog/planchoices.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/categories.h"
@@ -262,7 +263,7 @@ void TaoKhoathi::spreadRoom() {
 }
 
 void TaoKhoathi::nameTeacher(const QString& teacher) {
-  for (const int row : exams::shownRows(*grid_)) grid_->setCode(row, "masv", teacher);
+  for (const int row : shownRows(*grid_)) grid_->setCode(row, "masv", teacher);
   setChanged(true);
 }
 
@@ -322,14 +323,14 @@ void TaoKhoathi::review() {
 void TaoKhoathi::setUpPrints() { udeInThiTN::ask(); }
 
 void TaoKhoathi::PhatsinhSBD() {
-  const QList<int> rows = exams::shownRows(*grid_);
+  const QList<int> rows = shownRows(*grid_);
   const QStringList numbers = exams::candidateNumbers(numbers_->pattern(), rows.size());
   for (qsizetype i = 0; i < rows.size(); ++i) grid_->setText(rows[i], "mahs", numbers[i]);
   setChanged(true);
 }
 
 void TaoKhoathi::PhatsinhPhach() {
-  const QList<int> rows = exams::shownRows(*grid_);
+  const QList<int> rows = shownRows(*grid_);
   const QList<int> codes = exams::codesAfter(std::max(numbers_->pattern().first.toInt() - 1, 0), rows.size());
   for (qsizetype i = 0; i < rows.size(); ++i) grid_->setNumber(rows[i], "SoPhach", codes[i]);
   setChanged(true);

@@ -16,6 +16,7 @@
 #include "program/common/lookups/categories.h"
 #include "program/common/messages.h"
 #include "program/common/settings.h"
+#include "program/common/windows/guarded.h"
 #include "widgets/combolist.h"
 #include "widgets/dialogs.h"
 
@@ -76,13 +77,8 @@ udeInThiTN::udeInThiTN(bool isTotnghiep)
   setWindowTitle("Tùy chọn báo cáo");
   auto* tabs = new QTabBar;
   for (const char* paper : kPapers) tabs->addTab(paper);
-  connect(tabs, &QTabBar::currentChanged, this, [this](int tab) {
-    try {
-      turnTo(Paper(tab + 1));
-    } catch (const std::exception& failure) {
-      ShowError(failure, "udeInThiTN");
-    }
-  });
+  connect(tabs, &QTabBar::currentChanged, this,
+          [this](int tab) { guarded("udeInThiTN", [&] { turnTo(Paper(tab + 1)); }); });
   title_->setItems(ui::ComboItems{{}} + categoryItems("TD"));
   connect(title_, &ui::ComboList::chosen, this, [this] { paperEdited_ = true; });
 
@@ -110,11 +106,7 @@ udeInThiTN::udeInThiTN(bool isTotnghiep)
     QPushButton* button = buttons->addButton(caption, QDialogButtonBox::ActionRole);
     connect(button, &QPushButton::clicked, this, [=, this] {
       WriteAudit(windowTitle() + " -> " + caption);
-      try {
-        run();
-      } catch (const std::exception& failure) {
-        ShowError(failure, "udeInThiTN");
-      }
+      guarded("udeInThiTN", run);
     });
     return button;
   };

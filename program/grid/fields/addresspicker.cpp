@@ -11,6 +11,7 @@
 #include "program/common/messages.h"
 #include "program/common/persons/recordnews.h"
 #include "program/common/settings.h"
+#include "program/common/windows/guarded.h"
 #include "widgets/icons.h"
 
 namespace {
@@ -124,12 +125,10 @@ void AddressPicker::preview() {
 
 /// `change` gives the place to stand on afterwards.
 void AddressPicker::changeCatalogue(const std::function<QString()>& change) {
-  try {
+  guarded("AddressPicker", [&] {
     choose(change());
     emit recordNews().placesChanged();
-  } catch (const std::exception& failure) {
-    ShowError(failure, "AddressPicker");
-  }
+  });
 }
 
 void AddressPicker::addPlace(Level level) {
@@ -164,10 +163,7 @@ bool AddressPicker::eventFilter(QObject* box, QEvent* event) {
 }
 
 void AddressPicker::accept() {
-  try {
-    SetConfig(kLastProvince, codeOf(Province).isEmpty() ? kFirstProvince : codeOf(Province));
-  } catch (const std::exception& failure) {
-    ShowError(failure, "AddressPicker");
-  }
+  guarded("AddressPicker",
+          [&] { SetConfig(kLastProvince, codeOf(Province).isEmpty() ? kFirstProvince : codeOf(Province)); });
   QDialog::accept();
 }

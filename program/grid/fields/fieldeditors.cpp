@@ -9,6 +9,7 @@
 #include "program/common/texts/dates.h"
 #include "program/common/texts/names.h"
 #include "program/common/visibility.h"
+#include "program/common/windows/guarded.h"
 #include "program/common/windows/memo.h"
 #include "program/common/windows/recordgrid.h"
 #include "program/grid/fields/addresspicker.h"
@@ -55,12 +56,10 @@ FieldEditors::FieldEditors(grid::Grid& grid, Records records)
     accept = accept && take(row, column, text);
   });
   connect(&grid, &grid::Grid::buttonClicked, this, [this](int row, int column) {
-    try {
+    guarded("FieldEditors", [&] {
       if (grid_.isEditable() && !grid_.isCellLocked(row, column) && mayEdit(row, column))
         openPicker(row, column);
-    } catch (const std::exception& failure) {
-      ShowError(failure, "FieldEditors");
-    }
+    });
   });
   const auto forget = [this] { items_.clear(); };
   connect(&grid, &grid::Grid::changesFinished, this, forget);

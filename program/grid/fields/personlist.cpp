@@ -1,10 +1,12 @@
 #include "program/grid/fields/personlist.h"
 
+#include "grid/listing.h"
 #include "program/common/lookups/people.h"
 #include "program/common/mainwindow.h"
 #include "program/common/messages.h"
 #include "program/common/texts/names.h"
 #include "program/common/windows/gridrecords.h"
+#include "program/common/windows/guarded.h"
 #include "program/grid/fields/fieldeditors.h"
 #include "program/records/access.h"
 #include "program/records/photos.h"
@@ -119,11 +121,8 @@ void PersonList::follow() {
 void PersonList::showPhotoOf(int row) {
   const QString code = row > 0 ? grid_->rowKey(row) : QString();
   if (std::exchange(photoShown_, code) == code) return;
-  try {
-    showPhoto(code.isEmpty() ? QPixmap() : QPixmap::fromImage(records::photoOf(code)), code);
-  } catch (const std::exception& failure) {
-    ShowError(failure, "ShowHoSoPhoto");
-  }
+  guarded("ShowHoSoPhoto",
+          [&] { showPhoto(code.isEmpty() ? QPixmap() : QPixmap::fromImage(records::photoOf(code)), code); });
 }
 
 void PersonList::hideEvent(QHideEvent* event) {
@@ -135,19 +134,9 @@ QString PersonList::currentCode() const {
   return grid_->currentRow() > 0 ? grid_->rowKey(grid_->currentRow()) : QString();
 }
 
-QStringList PersonList::selectedCodes() const {
-  QStringList codes;
-  for (const int row : grid_->selectedRows()) codes += grid_->rowKey(row);
-  codes.removeAll(QString());
-  return codes;
-}
+QStringList PersonList::selectedCodes() const { return selectedKeys(*grid_); }
 
-QStringList PersonList::shownCodes() const {
-  QStringList codes;
-  for (int row = 1; row <= grid_->rowCount(); ++row)
-    if (grid_->isRowVisible(row) && !grid_->rowKey(row).isEmpty()) codes += grid_->rowKey(row);
-  return codes;
-}
+QStringList PersonList::shownCodes() const { return shownKeys(*grid_); }
 
 QStringList PersonList::unsavedCodes() const {
   QStringList codes;
@@ -166,6 +155,18 @@ void PersonList::dropRows(const QList<int>& rows) {
   for (const int row : rows | std::views::reverse) grid_->removeRow(row);
   grid_->numberRows();
   updateTrees();
+}
+
+QStringList PersonList::deleteSelectedStudents(const QString& command) {
+  QList<int> rows = grid_->selectedRows();
+  QList<records::StoredStudent> students;
+  for (const int row : std::as_const(rows))
+    if (storedId(row) != 0) students.append({storedId(row), grid_->rowKey(row)});
+  const QStringList refused = records::deleteStudents(students, command);
+  const sql::Recordset left = read();
+  rows.removeIf([&](int row) { return storedId(row) != 0 && left.find("ID", storedId(row)) >= 0; });
+  dropRows(rows);
+  return refused;
 }
 
 void PersonList::sortByName() {

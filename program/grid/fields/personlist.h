@@ -42,6 +42,9 @@ class PersonList : public ListWindow {
   void addPerson(const QString& code);
   /// Takes rows, named from the top down, out of the list.
   void dropRows(const QList<int>& rows);
+  /// Deletes the selected students or applicants, and tells why some had to stay. The other rows stay as they
+  /// are, with what was typed in them.
+  QStringList deleteSelectedStudents(const QString& command = records::kStudentList);
   void sortByName();
   void openRecord();
   /// For the student or applicant of the current row.

@@ -4,6 +4,9 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
+#include "program/grid/headingrows.h"
+#include "widgets/dialogbuttons.h"
+
 using catalog::DiagramRow;
 using grid::Cell;
 
@@ -13,21 +16,17 @@ namespace {
 const grid::Column kColumns[] = {
     {"TT",   " ",          75,  Cell::Text,   grid::Locked},
     {"KN",   "Khoa/Ngành", 415, Cell::Text,   grid::Locked},
-    {"SL",   "Số lượng",   60,  Cell::Number, grid::Locked},
     {"chon", "Chọn",       50,  Cell::Check,  grid::Back(255, 224, 192)},
 };
 // clang-format on
 
-const QColor kUnitBack(188, 207, 249);
-
 }  // namespace
 
-udeKH_NganhLop::udeKH_NganhLop(const QList<DiagramRow>& rows, Numbers numbers) : grid_(new grid::Grid) {
+udeKH_NganhLop::udeKH_NganhLop(const QList<DiagramRow>& rows) : grid_(new grid::Grid) {
   using Kind = DiagramRow::Kind;
   setWindowTitle("Sơ đồ ngành - lớp");
   grid_->setLayoutName("KH_NganhLop");
   grid_->setColumns(kColumns);
-  grid_->setColumnVisible("SL", numbers == Numbers::Shown);
   grid_->setEditable(true);
   char unitLetter = 'A';
   int major = 0;
@@ -37,9 +36,9 @@ udeKH_NganhLop::udeKH_NganhLop(const QList<DiagramRow>& rows, Numbers numbers) :
       case Kind::Unit:
         major = 0;
         grid_->setRowLevel(row, grid::Group1);
-        grid_->setRowColours(row, kUnitBack);
+        grid_->setRowColours(row, kHeadingRow);
         grid_->setText(row, "TT", QString(QChar(unitLetter++)));
-        grid_->setText(row, "KN", numbers == Numbers::Shown ? one.code + " - " + one.name : one.name);
+        grid_->setText(row, "KN", one.name);
         break;
       case Kind::Major:
         grid_->setRowLevel(row, grid::Group2);
@@ -52,18 +51,13 @@ udeKH_NganhLop::udeKH_NganhLop(const QList<DiagramRow>& rows, Numbers numbers) :
         break;
       case Kind::Class:
         grid_->setRowLevel(row, grid::Group4);
-        grid_->setCell(row, "KN", "        - " + one.code + " - " + one.name, one.name);
-        grid_->setNumber(row, "SL", one.students);
+        grid_->setText(row, "KN", "        - " + one.code + " - " + one.name);
     }
   }
   grid_->setCurrentCell(1, "chon");
   connect(grid_, &grid::Grid::changed, this, &udeKH_NganhLop::spreadTick);
 
-  auto* buttons = new QDialogButtonBox;
-  buttons->addButton("Chọn", QDialogButtonBox::AcceptRole);
-  buttons->addButton("Đóng", QDialogButtonBox::RejectRole);
-  connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-  connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+  auto* buttons = ui::closingButtons(*this, "Chọn", "Đóng");
   auto* content = new QVBoxLayout(this);
   content->addWidget(grid_);
   content->addWidget(buttons);
@@ -104,13 +98,9 @@ int udeKH_NganhLop::lastUnder(int row) const {
   return last;
 }
 
-udeKH_NganhLop::Choice udeKH_NganhLop::ChonLop() const {
-  Choice choice;
-  for (int row = 1; row <= grid_->rowCount(); ++row) {
-    if (!isClass(row) || !grid_->isChecked(row, "chon")) continue;
-    choice.codes.append(grid_->rowKey(row));
-    choice.names.append(grid_->code(row, "KN"));
-    choice.students += int(grid_->number(row, "SL"));
-  }
-  return choice;
+QStringList udeKH_NganhLop::ChonLop() const {
+  QStringList classes;
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (isClass(row) && grid_->isChecked(row, "chon")) classes += grid_->rowKey(row);
+  return classes;
 }

@@ -4,19 +4,13 @@
 #include "grid/grid.h"
 #include "program/catalog/classdiagram.h"
 
-/// "Sơ đồ ngành - lớp": ticks classes in the diagram of the school. With student numbers for those who plan
-/// teaching hours, without them for common exams.
+/// "Sơ đồ ngành - lớp": ticks classes in the diagram of the school, for a common exam.
 class udeKH_NganhLop : public QDialog {
   Q_OBJECT
  public:
-  enum class Numbers : bool { Hidden, Shown };
-  explicit udeKH_NganhLop(const QList<catalog::DiagramRow>& rows, Numbers numbers = Numbers::Hidden);
+  explicit udeKH_NganhLop(const QList<catalog::DiagramRow>& rows);
 
-  struct Choice {
-    QStringList codes, names;
-    int students = 0;
-  };
-  Choice ChonLop() const;
+  QStringList ChonLop() const;  ///< codes of the ticked classes
   void tick(const QStringList& classes);
   grid::Grid& diagram() { return *grid_; }
 

@@ -7,6 +7,7 @@
 
 #include "program/catalog/courseunits.h"
 #include "program/catalog/units.h"
+#include "program/common/lookups/plainitems.h"
 #include "program/common/messages.h"
 #include "program/common/rights.h"
 #include "program/common/windows/gridhelpers.h"
@@ -82,10 +83,7 @@ udeNganhSel::udeNganhSel(QWidget* parent)
 }
 
 void udeNganhSel::offerTerms(int terms) {
-  ui::ComboItems items;
-  for (int term = 1; term <= terms; ++term)
-    items.append({.text = QString::number(term), .key = QString::number(term), .number = term});
-  terms_->setItems(items);
+  terms_->setItems(countedItems(terms));
   terms_->setVisible(terms > 0);
   termLabel_->setVisible(terms > 0);
 }

@@ -17,21 +17,6 @@ class StudentListWindow : public ChildWindow {
  protected:
   StudentListWindow(const QString& caption, int rights);
 
-  /// As `ChildWindow::setTools`; those named in `ticks` stay down, see `toggle`.
-  template <class Window, size_t N>
-  void setTools(const ToolOf<Window> (&table)[N], const QStringList& ticks = {},
-                const QStringList& leftOut = {}) {
-    for (const ToolOf<Window>& tool : table)
-      if (!leftOut.contains(tool.key))
-        addTool(
-            {.kind = ticks.contains(tool.key) ? ui::Tool::Kind::Tick : ui::Tool::Kind::Button,
-             .key = tool.key,
-             .caption = tool.caption,
-             .icon = tool.icon},
-            tool.rights, [this, run = tool.run] { (static_cast<Window*>(this)->*run)(); },
-            tool.separatorBefore);
-    showTools();
-  }
   /// Turns a tool that stays down, and tells whether it is down now.
   bool toggle(const QString& tool);
   void setTicked(const QString& tool, bool ticked);

@@ -1,6 +1,7 @@
 #include "program/grid/students/unitchoice.h"
 
 #include "program/catalog/unitlist.h"
+#include "program/common/codes.h"
 #include "program/common/lookups/choices.h"
 #include "program/common/lookups/terms.h"
 #include "program/common/windows/boxsettings.h"
@@ -18,7 +19,7 @@ void UnitChoice::setClass(const QString& classCode, const ui::ComboItems& more) 
   more_ = more;
   terms->setItems(FillNamKy(classCode));
   if (LoadComboSetting(window_, *terms).isEmpty() &&
-      !terms->selectKey(plans::planAt(sys::today()).code.left(plans::kYearAndTerm)))
+      !terms->selectKey(plans::planAt(sys::today()).code.left(kYearAndTerm)))
     terms->setCurrentIndex(0);
   units->setHeader(unitListCaptions(classCode));
   listUnits();

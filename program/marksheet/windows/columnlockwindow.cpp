@@ -10,6 +10,7 @@
 #include "program/common/messages.h"
 #include "program/common/session.h"
 #include "program/common/windows/gridhelpers.h"
+#include "program/common/windows/guarded.h"
 #include "program/marksheet/windows/markcells.h"
 
 using grades::Study;
@@ -52,13 +53,8 @@ udeDiemNhap_KhoaCot::udeDiemNhap_KhoaCot(QWidget* owner)
   const auto addButton = [&](const char* caption, auto action) {
     QPushButton* button = buttons->addButton(caption, QDialogButtonBox::ActionRole);
     button->setAutoDefault(false);
-    connect(button, &QPushButton::clicked, this, [this, action] {
-      try {
-        (this->*action)();
-      } catch (const std::exception& failure) {
-        ShowError(failure, "udeDiemNhap_KhoaCot");
-      }
-    });
+    connect(button, &QPushButton::clicked, this,
+            [this, action] { guarded("udeDiemNhap_KhoaCot", [&] { (this->*action)(); }); });
   };
   addButton("Lưu", &udeDiemNhap_KhoaCot::save);
   addButton("Xem", &udeDiemNhap_KhoaCot::load);

@@ -7,6 +7,7 @@
 #include "program/common/texts/classtexts.h"
 #include "program/common/windows/gridhelpers.h"
 #include "program/marksheet/windows/marksheet.h"
+#include "program/transcripts/classsheet.h"
 
 using grades::GraduationLine;
 using grades::GraduationSubject;
@@ -43,8 +44,7 @@ void udeDiemNhap_QD22::TaoBangDiemTotNghiep() {
   grid_->setTitle(GetNganhText(owner_).trimmed());
   grid_->setPrintInfo(JoinLayoutValues(owner_, {}, {}));
 
-  if (!db().tableExists("udediem" + owner_.left(kMajorCode)))
-    throw Refusal("Bảng điểm cho ngành học này chưa có");
+  transcripts::requireMarkTable(owner_);
   const QStringList codes = codesOf(students_);
   const grades::GraduationSheet sheet(codes);
   const grades::StudyRegister entries(codes, "TN");

@@ -3,6 +3,7 @@
 #include <QTimer>
 
 #include "program/common/messages.h"
+#include "program/common/texts/celltexts.h"
 #include "program/grades/markstore.h"
 #include "program/grid/clipimport.h"
 #include "system/numberformat.h"
@@ -30,7 +31,7 @@ QColor colour::of(Process state) {
 void putMark(grid::Grid& grid, int row, grid::Grid::Col column, std::optional<double> mark, double pass,
              QColor low) {
   const grid::Column& about = grid.columnAt(column);
-  const QString text = mark ? sys::formatNumber(*mark, about.format) : QString();
+  const QString text = numberText(mark, about.format);
   const bool isLow = mark && text.toDouble() < pass;
   grid.setText(row, column, text);
   grid.setCellColours(row, column, isLow ? low : QColor());
@@ -50,7 +51,7 @@ void takeMarks(grid::Grid& grid, const std::function<void(const QList<EditedCell
                      if (grid.columnAt(column).kind != grid::Cell::Number) return;
                      try {
                        const std::optional<double> mark = grades::typedMark(text);
-                       text = mark ? sys::formatNumber(*mark, grid.columnAt(column).format) : QString();
+                       text = numberText(mark, grid.columnAt(column).format);
                      } catch (const Refusal& refusal) {
                        accept = false;
                        // Once for a whole pasted block, and not while the cell's editor is closing.

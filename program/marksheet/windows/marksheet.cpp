@@ -11,22 +11,25 @@
 #include "program/common/database.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/choices.h"
+#include "program/common/lookups/plainitems.h"
 #include "program/common/lookups/terms.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
 #include "program/common/windows/boxsettings.h"
+#include "program/common/windows/smallboxes.h"
 #include "program/exams/candidates.h"
 #include "program/exams/rounds.h"
 #include "program/grades/markentry.h"
+#include "program/grid/pickers/unitinlist.h"
 #include "program/marksheet/testcolumns.h"
 #include "program/marksheet/windows/lockstrip.h"
 #include "program/marksheet/windows/restudypanel.h"
 
+using grades::ExamCondition;
 using grades::kExamRoomCommand;
 using grades::kMarkSheetCommand;
 using grades::MarkLine;
 using grades::Process;
-using Eligibility = grades::Condition;
 
 namespace {
 
@@ -54,11 +57,6 @@ ui::ComboItems numbered(const auto& names, int first) {
 int registerKind(const MarkLine& line) {
   if (line.retakes && line.state != Process::Restudied && line.state != Process::Deferred) return kRetaking;
   return line.state == Process::Normal ? kNormal : int(line.state);
-}
-
-bool isTicked(const ui::ComboList& list, int number) {
-  const QStringList ticked = list.tickedKeys();
-  return ticked.isEmpty() || ticked.contains(QString::number(number));
 }
 
 }  // namespace
@@ -214,11 +212,7 @@ void udeDiemNhap_QD22::listUnits() {
 }
 
 void udeDiemNhap_QD22::chooseUnit(const QString& unit) {
-  const auto select = [&] {
-    for (const ui::ComboItem& item : cboHocPhan_->items())
-      if (unitInKey(item.key) == unit) return cboHocPhan_->selectKey(item.key);
-    return false;
-  };
+  const auto select = [&] { return selectUnitIn(*cboHocPhan_, unit); };
   if (!select() && cboHK_->currentIndex() > 0) {
     cboHK_->setCurrentIndex(0);
     listUnits();
@@ -257,9 +251,7 @@ void udeDiemNhap_QD22::LoadKyThi() {
 }
 
 void udeDiemNhap_QD22::LoadPhongThi() {
-  ui::ComboItems rooms;
-  for (const QString& room : exams::roomsOf(cboKythi_->currentNumber(), entry_.unit))
-    rooms.append({.text = room, .key = room});
+  const ui::ComboItems rooms = textItems(exams::roomsOf(cboKythi_->currentNumber(), entry_.unit));
   cboPhong_->setItems(rooms);
   if (rooms.size() == 1) cboPhong_->setCurrentIndex(0);
 }
@@ -349,11 +341,11 @@ bool udeDiemNhap_QD22::passesFilters(int row) const {
     return !isToolDown("thilai");
   }
   const MarkLine line = lines_.value(studentAt(row));
-  const Eligibility wanted = Eligibility(cboDkien_->currentNumber()), is = line.verdict.condition;
-  if (wanted == Eligibility::Eligible && line.state == Process::Deferred) return false;
-  if (wanted != Eligibility::None && (wanted == Eligibility::NotEligible ? is < wanted : is != wanted))
+  const ExamCondition wanted = ExamCondition(cboDkien_->currentNumber()), is = line.verdict.condition;
+  if (wanted == ExamCondition::Eligible && line.state == Process::Deferred) return false;
+  if (wanted != ExamCondition::None && (wanted == ExamCondition::NotEligible ? is < wanted : is != wanted))
     return false;
-  if (!isTicked(*cboLoai_, registerKind(line)) || !isTicked(*cboKetqua_, int(line.verdict.outcome)))
+  if (!isTickedIn(*cboLoai_, registerKind(line)) || !isTickedIn(*cboKetqua_, int(line.verdict.outcome)))
     return false;
   if (line.state == Process::Exempt && (isToolDown("thilai") || !partsFilter_.isEmpty())) return false;
   const auto failed = [&](const QString& column) { return line.marks.value(column) < grades::kPass; };

@@ -12,6 +12,7 @@
 #include "program/common/session.h"
 #include "program/common/visibility.h"
 #include "program/common/windows/commands.h"
+#include "program/common/windows/guarded.h"
 
 using grid::Cell;
 
@@ -47,21 +48,15 @@ RestudyPanel::RestudyPanel()
   gridHL_->setTitle("Danh sách học lại");
   gridHL_->setEditable(false);
 
-  const auto guarded = [](std::function<void()> action) {
-    return [action] {
-      try {
-        action();
-      } catch (const std::exception& failure) {
-        ShowError(failure, "RestudyPanel");
-      }
-    };
+  const auto slotFor = [](std::function<void()> action) {
+    return [action] { guarded("RestudyPanel", action); };
   };
   auto* places = new QGridLayout(this);
   const auto addButton = [&](int row, int column, const char* caption, const char* tip,
                              std::function<void()> run) {
     auto* button = new QPushButton(caption);
     button->setToolTip(tip);
-    connect(button, &QPushButton::clicked, this, guarded(std::move(run)));
+    connect(button, &QPushButton::clicked, this, slotFor(std::move(run)));
     places->addWidget(button, row, column);
   };
   places->addWidget(typed_, 0, 0, 1, 2);
@@ -83,8 +78,8 @@ RestudyPanel::RestudyPanel()
   addButton(5, 2, "Xong", "", [this] { hide(); });
   setFixedWidth(fontMetrics().averageCharWidth() * 50);
 
-  connect(typed_, &QLineEdit::returnPressed, this, guarded([this] { findTyped(); }));
-  connect(cboSV_, &ui::ComboList::chosen, this, guarded([this] { GetThongTin(); }));
+  connect(typed_, &QLineEdit::returnPressed, this, slotFor([this] { findTyped(); }));
+  connect(cboSV_, &ui::ComboList::chosen, this, slotFor([this] { GetThongTin(); }));
   connect(gridHL_, &grid::Grid::activated, this, &RestudyPanel::sheetWanted);
 }
 

@@ -11,6 +11,7 @@
 #include "program/common/texts/classtexts.h"
 #include "program/common/windows/gridhelpers.h"
 #include "program/grades/markentry.h"
+#include "program/grid/headingrows.h"
 #include "program/marksheet/sheetactions.h"
 #include "program/marksheet/testcolumns.h"
 #include "program/marksheet/windows/lockstrip.h"
@@ -80,7 +81,7 @@ void showAbsences(grid::Grid& grid, int row, const grades::Absences& missed) {
 /// A row that isn't a student's.
 int addFixedRow(grid::Grid& grid, const char* key) {
   const int row = grid.addRow(key);
-  for (int column = 1; column <= grid.columnCount(); ++column) grid.setCellLocked(row, column, true);
+  lockRow(grid, row);
   return row;
 }
 

@@ -7,6 +7,7 @@
 #include "program/online/moodle/accounts.h"
 #include "program/online/moodle/installation.h"
 #include "program/online/moodle/rows.h"
+#include "sql/columntexts.h"
 #include "sql/lock.h"
 #include "system/numberformat.h"
 
@@ -53,10 +54,8 @@ void requireOlder(const Installation& site) {
 
 /// Lists a section's own modules for the course's page.
 void BuildSectionSequence(qint64 section) {
-  QStringList modules;
-  for (const sql::Row row : dbTracNghiem().query(
-           "select id from mdl_course_modules where section = ? order by module desc, id", {section}))
-    modules += row.text(0);
+  const QStringList modules = sql::textsIn(dbTracNghiem().query(
+      "select id from mdl_course_modules where section = ? order by module desc, id", {section}));
   updateRow("mdl_course_sections", section, {{"sequence", modules.join(',')}});
 }
 

@@ -3,6 +3,7 @@
 #include "program/common/condition.h"
 #include "program/common/database.h"
 #include "program/common/messages.h"
+#include "program/common/oneof.h"
 #include "program/common/requireright.h"
 #include "program/online/sites.h"
 #include "program/upgrade/schema.h"
@@ -77,8 +78,7 @@ QList<Question> LoadNganHangCauHoi(const QString& group) { return readQuestions(
 
 QList<Question> questionsNumbered(const QList<int>& numbers) {
   if (numbers.isEmpty()) return {};
-  const QList<Question> found = readQuestions({"q.maCauHoi in (" + sql::placeholders(numbers.size()) + ')',
-                                               sql::Params(numbers.begin(), numbers.end())});
+  const QList<Question> found = readQuestions(oneOf("q.maCauHoi", numbers));
   QList<Question> ordered;
   for (const int number : numbers)
     if (const auto question = std::ranges::find(found, number, &Question::number); question != found.end())

@@ -9,6 +9,7 @@
 #include "program/common/session.h"
 #include "program/common/visibility.h"
 #include "program/online/sites.h"
+#include "sql/columntexts.h"
 #include "sql/lock.h"
 
 namespace requests {
@@ -31,11 +32,8 @@ const struct {
 
 QStringList assignedKinds(const QString& handler) {
   const Condition whose = handler.isEmpty() ? Condition() : Condition{"maPhong = ?", {handler}};
-  QStringList kinds;
-  for (const sql::Row row :
-       db().query("select distinct MaCV from udeXulyOnline where MaCV <> '0' and " + whose.sql, whose.values))
-    kinds += row.text(0).trimmed();
-  return kinds;
+  return sql::codesIn(
+      db().query("select distinct MaCV from udeXulyOnline where MaCV <> '0' and " + whose.sql, whose.values));
 }
 
 Condition oneOf(const QString& column, const QStringList& codes) {

@@ -1,6 +1,7 @@
 #pragma once
 #include <QDate>
 
+#include "program/common/texts/celltexts.h"
 #include "program/common/windows/commands.h"
 #include "program/plans/planrows.h"
 
@@ -8,7 +9,6 @@
 
 namespace plans {
 
-inline QString cellText(QDate date) { return date.toString("dd/MM/yyyy"); }
 inline QDate dateIn(const QString& cell) { return QDate::fromString(cell, "dd/MM/yyyy"); }
 
 /// What is chosen in the main window's tree now; `before` while nothing is.

@@ -1,6 +1,7 @@
 #include "program/plans/windows/offeredunits.h"
 
 #include "program/common/lookups/catalogue.h"
+#include "program/common/lookups/plainitems.h"
 #include "program/common/mainwindow.h"
 #include "program/common/messages.h"
 #include "program/grid/headingrows.h"
@@ -59,7 +60,7 @@ udeListKH::udeListKH()
       grid_(addGrid("udeListKH_HocPhan", kColumns)) {
   setTools(kTools);
   terms_->setObjectName("cboHK");
-  terms_->setItems(termItems(kTerms));
+  terms_->setItems(countedItems(kTerms));
   years_->setItems(schoolYearItems(kFirstYear, std::max(kLastYear, sys::today().year() + 2)));
   systems_->setItems(systemItems());
   addChoices({{"Học kỳ:", terms_}, {"năm học:", years_}, {"hệ:", systems_}});

@@ -21,12 +21,12 @@ void addDays(grid::Grid& grid, int level, const YearWeek& week, const QList<Plan
              const std::function<QString(const PlannedLesson&)>& textOf) {
   const QColor kTaken(227, 252, 255), kTakenTwice(254, 190, 255);
   for (QDate day = week.first; day.isValid() && day <= week.sunday; day = day.addDays(1)) {
-    const int row = grid.addRow(cellText(day));
+    const int row = grid.addRow(dateText(day));
     const bool isSunday = day == week.sunday;
     grid.setRowLevel(row, level);
     grid.setText(
         row, 1,
-        (isSunday ? "Chủ nhật" : QString("Thứ %1").arg(GetThuTrongTuan(day))) + " (" + cellText(day) + ')');
+        (isSunday ? "Chủ nhật" : QString("Thứ %1").arg(GetThuTrongTuan(day))) + " (" + dateText(day) + ')');
     if (isSunday) grid.setRowColours(row, kHighlight);
     bool any = false;
     for (const PlannedLesson& lesson : lessons) {

@@ -3,6 +3,7 @@
 #include <QCheckBox>
 #include <QLineEdit>
 
+#include "program/common/lookups/plainitems.h"
 #include "program/common/messages.h"
 #include "program/plans/planbuilding.h"
 #include "program/plans/planchoices.h"
@@ -47,7 +48,7 @@ udeListKH_Build::udeListKH_Build()
   years_->setObjectName("cboNam");
   years_->setItems(schoolYearItems(sys::today().year() - kYearsAround, sys::today().year() + kYearsAround));
   terms_->setObjectName("cboHK");
-  terms_->setItems(termItems(kTerms));
+  terms_->setItems(countedItems(kTerms));
   auto* systems = new ui::ComboList;
   systems->setItems(systemItems());
   note_->setMaxLength(250);
@@ -76,8 +77,8 @@ void udeListKH_Build::LoadKeHoachDaotao(const QString& current) {
       grid_->setText(row, "kh",
                      "Học kỳ " + head.term() + " - năm học " + head.schoolYear() +
                          (head.note.isEmpty() ? "" : " (" + head.note + ')'));
-      grid_->setText(row, "ngay", cellText(head.begins));
-      grid_->setText(row, "ngay1", cellText(head.ends));
+      grid_->setText(row, "ngay", dateText(head.begins));
+      grid_->setText(row, "ngay1", dateText(head.ends));
     }
     grid_->numberRows();
   }

@@ -243,12 +243,12 @@ void udeKehoach::load() {
   hideFinished();
   WriteAudit((byClass ? "Load kế hoạch: Lop: " : "Load kế hoạch HP: ") + boxes_->planText() + '-' +
              boxes_->yearText() +
-             (byDates ? " Ngày:" + cellText(view_.from) + " - " + cellText(view_.to) : ""));
+             (byDates ? " Ngày:" + dateText(view_.from) + " - " + dateText(view_.to) : ""));
 }
 
 void udeKehoach::showTitle() {
   const bool isClass = node_.code.size() == kClassCode;
-  const QString when = view_.byDates() ? "Học từ ngày " + cellText(view_.from) + " đến " + cellText(view_.to)
+  const QString when = view_.byDates() ? "Học từ ngày " + dateText(view_.from) + " đến " + dateText(view_.to)
                                        : "Năm học " + boxes_->yearText() + ' ' + boxes_->planText();
   const QString whose = isClass ? "Lớp: " + GetLopHPInfo(node_.code) : node_.name;
   grid_->setTitle(whose + "      " + when +
@@ -303,13 +303,13 @@ void udeKehoach::showRow(int row, const ListedRow& planned) {
   grid_->setCell(row, "PhongHoc", GetPhongHoc(planned.room).name,
                  planned.room ? QString::number(planned.room) : "");
   const std::pair<const char*, QString> texts[] = {
-      {"ngaybd", cellText(planned.begins)},
-      {"ngaykt", cellText(planned.ends)},
+      {"ngaybd", dateText(planned.begins)},
+      {"ngaykt", dateText(planned.ends)},
       {"ThoiGian", majorOf(planned.classCode).duration},
-      {"ngaykiemtra", cellText(planned.testDate)},
+      {"ngaykiemtra", dateText(planned.testDate)},
       {"phongkiemtra", planned.testRoom},
       {"TGkiemtra", planned.testTime},
-      {"ngaythi", cellText(planned.examDate)},
+      {"ngaythi", dateText(planned.examDate)},
       {"lichThi", planned.examRooms},
       {"tgThi", planned.examTime},
       {"ghichu", planned.note},

@@ -120,9 +120,9 @@ void udeKeHoach_TienDo::showRow(int row, const PlanRow& planned) {
   for (const auto& [column, text] : {std::pair("MaHP", planned.unit),
                                      {"TenHP", unit.name},
                                      {"VietTat", unit.shortName},
-                                     {"ngaybd", cellText(planned.begins)},
-                                     {"ngaykt", cellText(planned.ends)},
-                                     {"ngaythi", cellText(planned.examDate)},
+                                     {"ngaybd", dateText(planned.begins)},
+                                     {"ngaykt", dateText(planned.ends)},
+                                     {"ngaythi", dateText(planned.examDate)},
                                      {"GhiChu", planned.note}})
     grid_->setText(row, column, text);
   for (const auto& [column, number] : {std::pair("Heso", unit.credits),

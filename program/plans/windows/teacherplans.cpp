@@ -74,15 +74,7 @@ udeKeHoach_GV::udeKeHoach_GV()
       editing_(new QCheckBox("Chỉnh sửa thời khóa biểu")),
       list_(addGrid("udeKH_GV", kColumns)),
       weekGrid_(addGrid("TKB", periodColumns())) {
-  for (const ToolOf<udeKeHoach_GV>& tool : kTools)
-    if (tool.run != &udeKeHoach_GV::LoadTKBTatCa || !plansOnlyForSelf())
-      addTool(
-          {.kind = tool.run == &udeKeHoach_GV::switchCopying ? ui::Tool::Kind::Tick : ui::Tool::Kind::Button,
-           .key = tool.key,
-           .caption = tool.caption,
-           .icon = tool.icon},
-          tool.rights, [this, run = tool.run] { (this->*run)(); }, tool.separatorBefore);
-  showTools();
+  setTools(kTools, {"copy"}, plansOnlyForSelf() ? QStringList{"tkb"} : QStringList());
   offerPlans(*plans_);
   offerYearWeeks(*weeks_);
   teachers_->setObjectName("CboGV");
@@ -181,8 +173,8 @@ void udeKeHoach_GV::showAssignment(int row, const Assignment& assignment) {
   list_->setNumber(row, "slsv2", share.students);
   list_->setCell(row, "magv", GetHocPhanInfo(planned.unit).name, planned.unit);
   list_->setText(row, "PhongHoc", GetPhongHoc(planned.room).name);
-  list_->setText(row, "ngaybd", cellText(planned.begins));
-  list_->setText(row, "ngaykt", cellText(planned.ends));
+  list_->setText(row, "ngaybd", dateText(planned.begins));
+  list_->setText(row, "ngaykt", dateText(planned.ends));
   list_->setChecked(row, "Giaodiem", planned.handedOver);
   list_->setChecked(row, "hoanthanh", planned.completed);
   list_->setText(row, "ghichu", planned.note);
@@ -201,7 +193,7 @@ void udeKeHoach_GV::LoadTKBTatCa() {
   rows_.clear();
   list_->setLayoutName("TKB");
   setColumns(*list_, periodColumns());
-  list_->setTitle(plans_->current().text + " - " + cellText(week_.first) + " - " + cellText(week_.sunday));
+  list_->setTitle(plans_->current().text + " - " + dateText(week_.first) + " - " + dateText(week_.sunday));
   for (const QString& teacher : std::as_const(teachers)) {
     const int heading = addHeadingRow(*list_, grid::Heading);
     list_->setText(heading, "tt", GetHoTenGV(teacher));

@@ -10,6 +10,7 @@
 #include "program/common/requireright.h"
 #include "program/common/settings.h"
 #include "program/common/windows/commands.h"
+#include "program/grid/questions.h"
 #include "program/grid/showreport.h"
 #include "program/printcentre/itemoptions.h"
 #include "reportlib/core/clsreport.h"
@@ -140,7 +141,7 @@ Printout model4(P p) {
 
 Printout model5(P p) {
   require(
-      p, [](const QString& code) { return GetQuyChe(code) == 9 || GetQuyChe(code) == 3; },
+      p, [](const QString& code) { return regulationOf(code).isTrade(); },
       "Mẫu chỉ dành cho hệ chính quy: QĐ14");
   return transcript(p, library.InKetQuaNghe);
 }
@@ -309,18 +310,6 @@ const Paper kPapers[] = {
   {"sotaydiemTP23",    "In so tay - điểm TP (M2)",         componentMarks},
 };
 // clang-format on
-
-/// "5-10" is the fifth to the tenth, "12" the first twelve. False when the user cancelled.
-bool askForRows(QStringList& students) {
-  const QString range =
-      ui::dialogs()
-          .input("Thông báo", "Số lượng in danh sách (1-25) ", QString("1-%1").arg(students.size()))
-          .value_or(QString());
-  if (range.trimmed().isEmpty()) return false;
-  const int first = range.contains('-') ? std::max(range.section('-', 0, 0).toInt(), 1) : 1;
-  students = students.mid(0, std::max(range.section('-', -1).toInt(), 0)).mid(first - 1);
-  return true;
-}
 
 }  // namespace
 

@@ -7,6 +7,7 @@
 #include "program/common/persons/cliplist.h"
 #include "program/common/session.h"
 #include "program/common/windows/commands.h"
+#include "program/common/windows/guarded.h"
 
 using namespace statistics;
 
@@ -51,11 +52,7 @@ udeBaoCao1::udeBaoCao1(ListKind Initloai) : kind_(Initloai), grid_(new grid::Gri
 }
 
 void udeBaoCao1::run(void (udeBaoCao1::*action)()) {
-  try {
-    (this->*action)();
-  } catch (const std::exception& failure) {
-    ShowError(failure, "udeBaoCao1");
-  }
+  guarded("udeBaoCao1", [&] { (this->*action)(); });
 }
 
 void udeBaoCao1::saveTitles() {

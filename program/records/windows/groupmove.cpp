@@ -9,6 +9,7 @@
 #include "program/common/persons/recordnews.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
+#include "program/common/windows/guarded.h"
 #include "program/records/access.h"
 #include "program/records/archive.h"
 #include "system/clock.h"
@@ -57,11 +58,9 @@ void ChuyenNhom::choose(const TreeChoice& choice) {
 }
 
 void ChuyenNhom::accept() {
-  try {
+  guarded("ChuyenNhom", [&] {
     if (moveStudents()) QDialog::accept();
-  } catch (const std::exception& failure) {
-    ShowError(failure, "ChuyenNhom");
-  }
+  });
 }
 
 bool ChuyenNhom::moveStudents() {

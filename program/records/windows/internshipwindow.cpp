@@ -4,15 +4,19 @@
 #include <QSplitter>
 #include <QStackedWidget>
 
+#include "grid/listing.h"
 #include "program/common/codes.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/choices.h"
+#include "program/common/lookups/plainitems.h"
 #include "program/common/messages.h"
 #include "program/common/settings.h"
 #include "program/common/texts/classtexts.h"
 #include "program/common/texts/dates.h"
 #include "program/common/windows/listfonts.h"
+#include "program/common/windows/smallboxes.h"
 #include "program/grid/designedlist.h"
+#include "program/grid/headingrows.h"
 #include "program/grid/showreport.h"
 #include "program/records/windows/partnerlist.h"
 #include "program/records/windows/treenode.h"
@@ -30,8 +34,7 @@ namespace {
 constexpr grid::Trait kTyped = grid::Back(255, 224, 192), kShare = grid::Back(224, 224, 224);
 constexpr char kDate[] = "dd/MM/yyyy", kAllCompanies[] = "all";
 constexpr int kAttempts = 3;
-const QColor kRepeated(240, 158, 159), kUnitRow(188, 207, 249), kMajorRow(255, 224, 192),
-    kTotalRow(159, 186, 226);
+const QColor kRepeated(240, 158, 159), kTotalRow(159, 186, 226);
 
 // clang-format off
 QList<grid::Column> registrationColumns() {
@@ -76,13 +79,6 @@ QList<grid::Column> internColumns() {
   QList<grid::Column> columns = registrationColumns();
   columns.removeIf([](const grid::Column& column) { return column.key == "Nhom" || column.key == "lock"; });
   return columns;
-}
-
-QCheckBox* tickBox(const char* name, const QString& caption, bool ticked) {
-  auto* box = new QCheckBox(caption);
-  box->setObjectName(name);
-  box->setChecked(ticked);
-  return box;
 }
 
 }  // namespace
@@ -136,8 +132,7 @@ TT_ThucTap::TT_ThucTap(const TreeChoice& node)
 void TT_ThucTap::makeBoxes() {
   attempts_ = new ui::ComboList;
   attempts_->setObjectName("cboLan");
-  for (int attempt = 1; attempt <= kAttempts; ++attempt)
-    attempts_->addItem({.text = QString::number(attempt), .number = attempt});
+  attempts_->setItems(countedItems(kAttempts));
   attempts_->selectNumber(attempt_);
   placed_ = tickBox("cCoCty", "Đã bố trí công ty", true);
   unplaced_ = tickBox("cChuaCty", "Chưa bố trí công ty", true);
@@ -294,9 +289,7 @@ bool TT_ThucTap::touchesPeriod(const Internship& internship) const {
 
 void TT_ThucTap::loadCongty() {
   const QString group = groups_->currentKey();
-  ui::ComboItems groups;
-  for (const QString& name : records::internshipGroups()) groups.append({.text = name, .key = name});
-  groups_->setItems(withAll(groups));
+  groups_->setItems(withAll(textItems(records::internshipGroups())));
   if (!groups_->selectKey(group)) groups_->selectKey({});
 
   QHash<QString, QList<Internship>> ofStudent;
@@ -327,7 +320,7 @@ void TT_ThucTap::loadCongty() {
     const int all = companies_->addRow(kAllCompanies);
     companies_->setText(all, "a2", "Tất cả");
     companies_->setNumber(all, "st", double(ofCompanies_.size()));
-    companies_->setRowColours(all, kUnitRow);
+    companies_->setRowColours(all, kHeadingRow);
     companies_->setRowFont(all, listFont(ListFont::Heading));
     companies_->setCurrentCell(all, "a2");
   }
@@ -366,8 +359,8 @@ void TT_ThucTap::showCounts() {
     } else {
       counts_->setText(row, "KN", line.name);
       counts_->setRowFont(row, listFont(ListFont::Heading));
-      counts_->setRowColours(row, line.level == Level::Unit    ? kUnitRow
-                                  : line.level == Level::Major ? kMajorRow
+      counts_->setRowColours(row, line.level == Level::Unit    ? kHeadingRow
+                                  : line.level == Level::Major ? kHighlight
                                                                : kTotalRow);
     }
     counts_->setNumber(row, "SL", line.students);
@@ -406,9 +399,7 @@ void TT_ThucTap::print() {
 }
 
 void TT_ThucTap::PrintCompanyList() {
-  QStringList codes;
-  for (int row = 1; row <= interns_->rowCount(); ++row)
-    if (interns_->isRowVisible(row)) codes += interns_->rowKey(row);
+  QStringList codes = shownKeys(*interns_);
   codes.removeDuplicates();  // who went a second time has two rows
   if (codes.isEmpty()) return ShowInfoMsg("Không xác định được danh sách để in");
   (new InChung({.vKey = "TT_ThucTap", .VlistMaHs = codes}, this))->show();

@@ -4,15 +4,11 @@
 #include <QRadioButton>
 #include <QSpinBox>
 
+#include "program/common/lookups/choices.h"
 #include "program/common/messages.h"
+#include "program/common/windows/guarded.h"
 #include "system/clock.h"
 #include "widgets/combolist.h"
-
-namespace {
-
-constexpr int kFirstCohort = 2005;
-
-}  // namespace
 
 NumberPanel::NumberPanel()
     : built_(new QRadioButton("Theo khóa, hệ, ngành")),
@@ -24,8 +20,7 @@ NumberPanel::NumberPanel()
       second_(new QLineEdit),
       fromStart_(new QCheckBox("Bắt đầu từ số:")),
       start_(new QSpinBox) {
-  for (int year = kFirstCohort; year <= sys::today().year() + 2; ++year)
-    cohorts_->addItem({.text = QString::number(year), .number = year});
+  cohorts_->setItems(yearItems());
   cohorts_->selectNumber(sys::today().year());
   first_->setObjectName("txtHe");
   second_->setObjectName("txtNganh");
@@ -59,13 +54,11 @@ void NumberPanel::showMode() {
 }
 
 void NumberPanel::countCohort() {
-  try {
+  guarded("NumberPanel", [&] {
     const QString cohort = cohorts_->current().text;
     count_->setText(
         QString("Số sinh viên khóa %1 : %2").arg(cohort).arg(records::countNumbersOfCohort(cohort)));
-  } catch (const std::exception& failure) {
-    ShowError(failure, "NumberPanel");
-  }
+  });
 }
 
 records::NumberPattern NumberPanel::pattern() const {

@@ -5,13 +5,16 @@
 #include "program/common/lookups/categories.h"
 #include "program/common/lookups/fees.h"
 #include "program/common/lookups/people.h"
+#include "program/common/lookups/plainitems.h"
 #include "program/common/messages.h"
 #include "program/common/texts/classtexts.h"
 #include "program/common/texts/texts.h"
 #include "program/grid/gridactions.h"
+#include "program/grid/headingrows.h"
 #include "program/records/reductions.h"
 #include "program/records/students.h"
 #include "program/records/windows/treenode.h"
+#include "sql/columntexts.h"
 
 using grid::Cell;
 using grid::Locked;
@@ -55,7 +58,7 @@ UdeListUuTien::UdeListUuTien(const TreeChoice& node)
       terms_(makeList("cboHK", [this] { chooseTerm(); })),
       node_(node) {
   setTools(kTools);
-  for (int term = 1; term <= kTerms; ++term) terms_->addItem({.text = QString::number(term), .number = term});
+  terms_->setItems(countedItems(kTerms));
   terms_->selectNumber(term_);
   addChoices({{"Học kỳ:", terms_}});
   setContent(grid_);
@@ -94,8 +97,7 @@ void UdeListUuTien::LoadHoSoMienGiam() {
   grid_->setTitle(node_.code + ": " + node_.name + (isClass ? "; " + GetMoTaLop(node_.code).trimmed() : ""));
 
   const sql::Recordset students = records::loadStudents(records::studentsUnder(node_.code));
-  QStringList codes;
-  for (const sql::Row student : students) codes += student.text("mahs").trimmed();
+  const QStringList codes = sql::codesIn(students, "mahs");
   const auto reductions = records::reductionsOf(codes);
   const grid::Grid::Loading loading(*grid_);
   double total = 0;
@@ -120,7 +122,7 @@ void UdeListUuTien::LoadHoSoMienGiam() {
   grid_->setText(sums, "Hoten", "Tổng cộng");
   grid_->setNumber(sums, "sotien", total);
   grid_->setRowColours(sums, kTotal);
-  for (int column = 1; column <= grid_->columnCount(); ++column) grid_->setCellLocked(sums, column, true);
+  lockRow(*grid_, sums);
 }
 
 bool UdeListUuTien::isGroupColumn(int column) const {

@@ -4,6 +4,7 @@
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/categories.h"
 #include "program/common/lookups/fees.h"
+#include "program/common/lookups/plainitems.h"
 #include "program/grid/showreport.h"
 #include "program/records/reductions.h"
 #include "program/records/windows/treenode.h"
@@ -40,11 +41,7 @@ void udeUuTien::refresh() {
 }
 
 void udeUuTien::offerTerms() {
-  ui::ComboItems periods;
-  for (int term = 1; term <= terms_; ++term)
-    periods.append({.text = QString("Học kỳ %1").arg(term), .key = "HK", .number = term});
-  periods_->setItems(
-      periods << ui::ComboItem{.text = "Toàn khóa học", .key = kWholeCourse, .number = terms_});
+  periods_->setItems(termItems(terms_) << wholeCourseItem(terms_));
   periods_->selectKey(kWholeCourse);
 }
 

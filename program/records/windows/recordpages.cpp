@@ -2,6 +2,7 @@
 
 #include "program/common/lookups/categories.h"
 #include "program/common/windows/listfonts.h"
+#include "program/grid/headingrows.h"
 #include "program/records/personalrecord.h"
 #include "program/records/studyresults.h"
 #include "system/numberformat.h"
@@ -15,7 +16,7 @@ namespace {
 constexpr char kDate[] = "dd/MM/yyyy", kMark[] = "0.0";
 constexpr int kFirstMarkColumn = 6, kTestsOfAKind = 10, kFinalWeight = 100;
 constexpr grid::Trait kNumberBack = grid::Back(224, 233, 233), kMoney = grid::Format("### ### ###");
-const QColor kHeading(188, 207, 249), kNeutral(224, 224, 224), kSummary(255, 224, 192), kOverall(255, 0, 255),
+const QColor kNeutral(224, 224, 224), kSummary(255, 224, 192), kOverall(255, 0, 255),
     kGraduation(128, 255, 128), kGraduationMean(240, 158, 159), kRetaken(0, 255, 0);
 
 int addLine(grid::Grid& grid, int level, grid::Grid::Col column, const QString& text, QColor back = {}) {
@@ -53,7 +54,7 @@ void LoadDiemDanh(grid::Grid& grid, const QString& student) {
   int units = 0;
   for (const records::MissedLesson& lesson : records::missedLessons(student)) {
     if (std::exchange(unit, lesson.unit) != lesson.unit)
-      grid.setText(addLine(grid, grid::Heading, "tieude", lesson.unitName, kHeading), "~stt",
+      grid.setText(addLine(grid, grid::Heading, "tieude", lesson.unitName, kHeadingRow), "~stt",
                    QString::number(++units));
     const int row =
         addLine(grid, grid::Group1, "Hoten", lesson.title.isEmpty() ? "Chưa cập nhật..." : lesson.title);
@@ -119,7 +120,7 @@ void LoaddataDiem(grid::Grid& grid, const QString& student) {
   const auto average = [&](double value) { return sys::formatNumber(value, results.format); };
 
   for (int term = 1, inCourse = 0; const records::StudyResults::Term& shown : results.terms) {
-    addLine(grid, grid::Heading, "TenHP", QString("Học kỳ: %1").arg(term), kHeading);
+    addLine(grid, grid::Heading, "TenHP", QString("Học kỳ: %1").arg(term), kHeadingRow);
     for (int inTerm = 0; const records::StudyResults::Unit& unit : shown.units) {
       const int row = addLine(grid, grid::Group1, "TenHP", unit.name);
       grid.setText(row, "~tt", QString("%1.%2").arg(++inCourse).arg(++inTerm));
@@ -184,7 +185,7 @@ void LoadCT(grid::Grid& grid, const QString& student) {
     }
   }
   grid.sumIntoHeadings("SoTien", grid::Group1);
-  const int total = addLine(grid, grid::Heading, "Khoan", "Tổng cộng", kHeading);
+  const int total = addLine(grid, grid::Heading, "Khoan", "Tổng cộng", kHeadingRow);
   showAmount(grid, total, "SoTien", amounts);
   showAmount(grid, total, "mien", reductions);
 }

@@ -13,6 +13,7 @@
 #include "program/common/persons/studentmoves.h"
 #include "program/common/windows/commands.h"
 #include "program/common/windows/gridhelpers.h"
+#include "program/common/windows/guarded.h"
 #include "program/common/windows/listfonts.h"
 #include "program/grades/studyregister.h"
 #include "program/grid/gridactions.h"
@@ -100,12 +101,7 @@ QList<int> StudentDialog::changedRows() const {
 
 bool StudentDialog::SaveData() {
   const QList<int> rows = changedRows();
-  try {
-    if (!rows.isEmpty()) store(rows);
-  } catch (const std::exception& failure) {
-    ShowError(failure, metaObject()->className());
-    return false;
-  }
+  if (!rows.isEmpty() && !guarded(metaObject()->className(), [&] { store(rows); })) return false;
   for (const int row : rows) grid_->setRowChanged(row, false);
   return true;
 }

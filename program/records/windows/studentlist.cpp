@@ -21,6 +21,7 @@
 #include "program/records/reductions.h"
 #include "program/records/windows/numberpanel.h"
 #include "program/records/windows/studentdialogs.h"
+#include "sql/columntexts.h"
 #include "widgets/dialogs.h"
 
 using grid::Cell;
@@ -153,8 +154,7 @@ void udeListHosoSV::LoadHoSoList(Gender gender) {
 
 sql::Recordset udeListHosoSV::read() {
   const sql::Recordset students = records::loadStudents(listed_);
-  QStringList codes;
-  for (const sql::Row student : students) codes += student.text("mahs").trimmed();
+  const QStringList codes = sql::codesIn(students, "mahs");
   const QStringList reduced = records::reductionsOf(codes).keys();
   reduced_ = {reduced.begin(), reduced.end()};
   if (isGroup(BoPhanma_)) group_ = records::groupMarks(BoPhanma_);
@@ -285,14 +285,7 @@ void udeListHosoSV::deleteSelected() {
     return;
   }
   if (!AskYesNo("Chắc chắn xóa những hồ sơ đang chọn?\n" + namesOf(selectedCodes()))) return;
-  QList<int> rows = grid_->selectedRows();
-  QList<records::StoredStudent> students;
-  for (const int row : std::as_const(rows))
-    if (storedId(row) != 0) students.append({storedId(row), grid_->rowKey(row)});
-  const QStringList refused = records::deleteStudents(students);
-  const sql::Recordset left = read();
-  rows.removeIf([&](int row) { return storedId(row) != 0 && left.find("ID", storedId(row)) >= 0; });
-  dropRows(rows);
+  const QStringList refused = deleteSelectedStudents();
   if (!refused.isEmpty()) ShowErrorMsg(refused.mid(0, kNamesShown).join('\n'));
 }
 

@@ -9,6 +9,7 @@
 #include "program/common/messages.h"
 #include "program/common/session.h"
 #include "program/common/visibility.h"
+#include "program/common/windows/guarded.h"
 #include "program/shell/windows/access.h"
 #include "widgets/dialogs.h"
 #include "widgets/progress.h"
@@ -90,11 +91,7 @@ void Dispatcher::run(const QString& key, const TreeChoice& choice) {
   ui::showWaiting();
   gMenuKey = key;
   WriteAudit("Chương trình chính -> " + choice.name + " -> " + command->caption);
-  try {
-    command->action ? command->action(choice) : open(*command, choice);
-  } catch (const std::exception& failure) {
-    ShowError(failure, key + "-RunCommand");
-  }
+  guarded(key + "-RunCommand", [&] { command->action ? command->action(choice) : open(*command, choice); });
 }
 
 void Dispatcher::open(const Command& command, const TreeChoice& choice) {

@@ -4,6 +4,7 @@
 #include <QHBoxLayout>
 #include <QRadioButton>
 
+#include "grid/listing.h"
 #include "program/common/codes.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/people.h"
@@ -107,8 +108,7 @@ void udeTK_Hoso::ShowDetail() {
 }
 
 void udeTK_Hoso::clip(const QList<int>& rows) {
-  QStringList codes;
-  for (const int row : rows) codes += details_->rowKey(row);
+  const QStringList codes = rowKeys(*details_, rows);
   persons_ == Persons::Staff ? AddClipList2(codes) : AddClipList(codes);
 }
 

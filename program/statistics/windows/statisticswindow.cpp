@@ -126,8 +126,10 @@ ui::ComboList* StatisticsWindow::makeWeightList(const char* name, const QString&
 
 ui::ComboItems StatisticsWindow::years() {
   ui::ComboItems items{allItem()};
-  for (int year = sys::today().year() + 2; year >= 2005; --year)
-    items.append({.text = QString::number(year), .key = QString::number(year).right(2), .number = year});
+  for (ui::ComboItem& year : yearItems()) {
+    year.key = year.key.right(2);
+    items.insert(1, year);  // the latest first
+  }
   return items;
 }
 

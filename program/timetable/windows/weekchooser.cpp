@@ -9,6 +9,7 @@
 #include "program/common/lookups/choices.h"
 #include "program/common/messages.h"
 #include "program/common/settings.h"
+#include "program/common/windows/guarded.h"
 #include "system/clock.h"
 
 using namespace timetable;
@@ -46,14 +47,12 @@ udeKeHoach_TKB_option::udeKeHoach_TKB_option(XemTKB_Lop::By by)
   form->addRow(buttons);
   connect(show, &QPushButton::clicked, this, &udeKeHoach_TKB_option::showTimetable);
   connect(plans_, &ui::ComboList::chosen, this, [this] {
-    try {
+    guarded(metaObject()->className(), [&] {
       offerWeeks();
       if (weeks_->items().isEmpty())
         ShowInfoMsg(
             "Kế hoạch này chưa có tuần học. Hãy nhập ngày bắt đầu của nó trong Danh mục kế hoạch đào tạo.");
-    } catch (const std::exception& failure) {
-      ShowError(failure, metaObject()->className());
-    }
+    });
   });
 }
 
@@ -74,12 +73,10 @@ void udeKeHoach_TKB_option::keyPressEvent(QKeyEvent* event) {
 }
 
 void udeKeHoach_TKB_option::showTimetable() {
-  try {
+  guarded(metaObject()->className(), [&] {
     open();
     close();
-  } catch (const std::exception& failure) {
-    ShowError(failure, metaObject()->className());
-  }
+  });
 }
 
 void udeKeHoach_TKB_option::open() {

@@ -9,6 +9,7 @@
 #include "program/common/lookups/people.h"
 #include "program/common/messages.h"
 #include "program/grid/gridfiles.h"
+#include "program/grid/questions.h"
 #include "program/grid/reportoptions.h"
 #include "program/grid/showreport.h"
 #include "reportlib/core/gridreport.h"
@@ -304,8 +305,7 @@ void XemTKB_Lop::drawNote() {
 // --- Tools -----------------------------------------------------------------------------------------------
 
 void XemTKB_Lop::exportToExcel() {
-  const QString path = ui::dialogs().saveFile("Chọn file", "Excel Workbook (*.xlsx)",
-                                              "Book_" + sys::now().toString("dd.MM.yyhh.mm.ss") + ".xlsx");
+  const QString path = askForWorkbook();
   if (!path.isEmpty()) ExportGridToExcel(*grid_, path);
 }
 

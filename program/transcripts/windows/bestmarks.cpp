@@ -7,6 +7,7 @@
 #include "program/common/lookups/catalogue.h"
 #include "program/common/messages.h"
 #include "program/common/settings.h"
+#include "program/common/texts/celltexts.h"
 #include "program/common/texts/classtexts.h"
 #include "program/common/texts/faculty.h"
 #include "program/transcripts/windows/figurecolumns.h"
@@ -264,7 +265,7 @@ void udeDiemtatCaMax::writeSummary(int row, const Figures& figures, bool first) 
 void udeDiemtatCaMax::writeUnit(int row, int column, const UnitSummary& marks) {
   const auto write = [&](int at, std::optional<double> mark, bool result) {
     const bool failed = mark && sys::roundHalfUp(*mark, 1) < grades::kPass;
-    put(row, at, mark ? sys::formatNumber(*mark, "0.0") : QString(),
+    put(row, at, numberText(mark, "0.0"),
         {.bold = result,
          .underline = failed,
          .back = !result  ? QColor()

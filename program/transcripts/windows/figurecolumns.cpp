@@ -61,9 +61,6 @@ Shown restudyAverage(F f) { return f.older.restudiedUnits > 0 ? average(f, f.old
 
 }  // namespace shown
 
-QString creditsWord(const QString& classCode) {
-  return GetNhanDonViHocTrinh(regulationOf(classCode)).credits;
-}
 QString unitWord(const QString& classCode) { return GetQuyChe(classCode) == 3 ? "Môn" : "HP"; }
 
 namespace {

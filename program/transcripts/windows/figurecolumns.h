@@ -55,8 +55,7 @@ FigureColumns transcriptColumns(const QString& classCode, const Review& review);
 /// What the overview of all marks shows behind them.
 FigureColumns overviewColumns(const QString& classCode, const Review& review);
 
-/// "Số tín chỉ" or "Số ĐVHT", and "Môn" or "HP", as the class's regulation says.
-QString creditsWord(const QString& classCode);
+/// "Môn" or "HP", as the class's regulation says.
 QString unitWord(const QString& classCode);
 
 }  // namespace transcripts

@@ -3,6 +3,7 @@
 #include <QCheckBox>
 
 #include "program/common/lookups/catalogue.h"
+#include "program/common/lookups/regulation.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
 #include "program/common/windows/gridhelpers.h"

@@ -6,6 +6,7 @@
 #include "program/common/lookups/catalogue.h"
 #include "program/common/messages.h"
 #include "program/common/settings.h"
+#include "program/grid/questions.h"
 #include "program/grid/reportoptions.h"
 #include "program/grid/sheets/sheetexport.h"
 #include "program/grid/showreport.h"
@@ -179,8 +180,7 @@ void OverviewFrame::requireSheet() const {
 
 void OverviewFrame::exportSheet() {
   requireSheet();
-  const QString path = ui::dialogs().saveFile("Chọn file", "Excel Workbook (*.xlsx)",
-                                              "Book_" + sys::now().toString("dd.MM.yyhh.mm.ss") + ".xlsx");
+  const QString path = askForWorkbook();
   if (!path.isEmpty()) ExportSheetToExcel(*grid_, shape(), printOptions(), path);
 }
 

@@ -1,20 +1,16 @@
 #include "program/transcripts/windows/periodlist.h"
 
 #include "program/common/lookups/choices.h"
+#include "program/common/lookups/plainitems.h"
 #include "program/grid/students/studentlistwindow.h"
 #include "program/transcripts/classsheet.h"
 #include "widgets/combolist.h"
 
 namespace transcripts {
-namespace {
-
-ui::ComboItem wholeCourse(int length) { return {.text = "Toàn khóa học", .key = "KHOA", .number = length}; }
-
-}  // namespace
 
 ui::ComboItems termsAndYears(const QString& classCode) {
   const ui::ComboItems items = GetMoTaNganh(classCode, true);
-  return items.isEmpty() ? ui::ComboItems{wholeCourse(0)} : items;
+  return items.isEmpty() ? ui::ComboItems{wholeCourseItem(0)} : items;
 }
 
 ui::ComboItems yearsOnly(const QString& classCode) {
@@ -22,7 +18,7 @@ ui::ComboItems yearsOnly(const QString& classCode) {
   ui::ComboItems items;
   for (int year = 1; year <= years; ++year)
     items.append({.text = QString("Năm %1").arg(year), .key = "nam", .number = year});
-  return items << wholeCourse(years);
+  return items << wholeCourseItem(years);
 }
 
 bool chooseLatestPeriod(ui::ComboList& list, const QString& classCode) {

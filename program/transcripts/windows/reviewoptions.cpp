@@ -8,6 +8,7 @@
 
 #include "program/common/audit.h"
 #include "program/common/messages.h"
+#include "program/common/windows/guarded.h"
 #include "program/transcripts/decisions.h"
 
 using transcripts::ReviewOptions;
@@ -84,10 +85,8 @@ udeBangDiemToanKhoa_op::udeBangDiemToanKhoa_op(QWidget* owner, QString command)
 void udeBangDiemToanKhoa_op::save() {
   ReviewOptions options{.Thaythehoctiep = txtHTiep_->text()};
   for (qsizetype i = 0; i < boxes_.size(); ++i) options.*kSwitches[i].field = boxes_[i]->isChecked();
-  try {
+  guarded("udeBangDiemToanKhoa_op", [&] {
     transcripts::saveReviewOptions(options, command_);
     WriteAudit(windowTitle() + " -> Lưu");
-  } catch (const std::exception& failure) {
-    ShowError(failure, "udeBangDiemToanKhoa_op");
-  }
+  });
 }

@@ -2,8 +2,10 @@
 
 #include <QCheckBox>
 
+#include "program/common/lookups/regulation.h"
 #include "program/common/messages.h"
 #include "program/grid/marks/transcriptgrid.h"
+#include "program/grid/questions.h"
 #include "program/grid/showreport.h"
 #include "program/transcripts/windows/figurecolumns.h"
 #include "program/transcripts/windows/periodlist.h"
@@ -192,15 +194,8 @@ void udeBangDiemToanKhoa_Nam::markLowAverages(int row) {
 
 void udeBangDiemToanKhoa_Nam::printExamList() {
   if (by22()) return TranscriptFrame::printExamList();
-  const QStringList students = studentsOfColumn(true);
-  const QString range =
-      ui::dialogs()
-          .input("Thông báo", "Số lượng in danh sách (1-25) ", QString("1-%1").arg(students.size()))
-          .value_or(QString());
-  if (range.trimmed().isEmpty()) return;
-  const int first = range.contains(u'-') ? std::max(range.section(u'-', 0, 0).toInt(), 1) : 1;
-  const int last = range.section(u'-', -1).toInt();
-  const QStringList chosen = students.mid(first - 1, std::max(last - first + 1, 0));
+  QStringList chosen = studentsOfColumn(true);
+  if (!askForRows(chosen)) return;
   if (chosen.isEmpty()) throw Refusal("Không có sinh viên nào trong khoảng đã chọn.");
   ShowPrintout(gReport().GetDanhSach(chosen.join(u','), false, unitOfColumn(), true, 1, {}),
                "In danh sách thi");

@@ -3,6 +3,7 @@
 #include <QFormLayout>
 #include <QLabel>
 
+#include "program/common/lookups/plainitems.h"
 #include "program/common/messages.h"
 #include "program/common/persons/recordfilters.h"
 #include "program/upgrade/recomputation.h"
@@ -10,21 +11,6 @@
 using grades::ResultKind;
 
 namespace {
-
-constexpr int kTerms = 16;
-
-/// Terms, each school year after its second term, and the whole course; the key is the kind of result.
-ui::ComboItems periodItems() {
-  ui::ComboItems items;
-  for (int term = 1; term <= kTerms; ++term) {
-    items.append(ui::ComboItem{.text = QString("Học kỳ %1").arg(term), .key = "HK", .number = term});
-    if (term % 2 == 0)
-      items.append(
-          ui::ComboItem{.text = QString("Năm thứ %1").arg(term / 2), .key = "nam", .number = term / 2});
-  }
-  items.append(ui::ComboItem{.text = "Toàn khóa học", .key = "KHOA"});
-  return items;
-}
 
 ResultKind kindOf(const QString& key) {
   return key == "HK" ? ResultKind::Term : key == "nam" ? ResultKind::Year : ResultKind::Course;
@@ -51,7 +37,7 @@ udeUpdate::udeUpdate(const TreeChoice& choice)
   layout->addRow(explanation);
   layout->addRow("Phạm vi:", scope_ = new QLabel(choice_.name));
   periods_ = new ui::ComboList;
-  periods_->setItems(periodItems());
+  periods_->setItems(allPeriodItems());
   layout->addRow("Học kỳ:", periods_);
   setContent(content);
   resize(460, 220);

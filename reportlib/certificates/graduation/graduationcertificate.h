@@ -14,9 +14,6 @@ class GraduationCertificate : public Certificate {
 
   results::Case caseOf(const kit::Student& student) const { return {request_, student, notes_}; }
 
-  static bool byTradeRules(const results::Case& one) {
-    return one.marks.regulation().number == 3 || one.marks.regulation().number == 9;
-  }
   static bool byRegulation22(const results::Case& one) {
     return one.level() == 3 && (one.mode() == 7 || one.mode() == 8);
   }

@@ -130,7 +130,7 @@ class rptCNTN_DHCD : public FramedCertificate {
   bool tellsYears() const override { return !request_.thaykhoahinhthuc; }
 
   void addResults(Form& form, const Case& one) const override {
-    const bool trade = byTradeRules(one);
+    const bool trade = one.marks.regulation().isTrade();
     const Figure end = trade ? passedOrNot(one) : collegeGraduation(one);
     form.text(3870, "Với kết quả học tập như sau:");
     form.row(4320, {{540, trade ? "- Điểm đánh giá xếp loại tốt nghiệp" : "- Điểm trung bình chung toàn khóa",

@@ -21,7 +21,7 @@ class SubjectCertificate : public GraduationCertificate {
 
   enum class Rules : quint8 { Trade, College, Regulation22, Other };
   static Rules rulesOf(const Case& one) {
-    if (byTradeRules(one)) return Rules::Trade;
+    if (one.marks.regulation().isTrade()) return Rules::Trade;
     if (isCollege(one.student)) return Rules::College;
     return byRegulation22(one) ? Rules::Regulation22 : Rules::Other;
   }
@@ -80,9 +80,10 @@ class rptCNTN_TCM2 : public SubjectCertificate {
                     {7650, "Giới tính:", 8685, student.sex}});
     form.row(3780, {{2070, "Ngày sinh:", 3285, student.born}, {5850, "Nơi sinh:", 6885, student.birthplace}});
     form.left = 405;
-    form.row(photo.bottom() + 226,
-             {{405, byTradeRules(one) ? "Đã dự kỳ thi tốt nghiệp nghề:" : "Đã dự kỳ thi tốt nghiệp ngành:",
-               3870, student.major, kBold}});
+    form.row(photo.bottom() + 226, {{405,
+                                     one.marks.regulation().isTrade() ? "Đã dự kỳ thi tốt nghiệp nghề:"
+                                                                      : "Đã dự kỳ thi tốt nghiệp ngành:",
+                                     3870, student.major, kBold}});
     form.row(4725, {{405, "Bậc:", 1035, student.level}, {6570, "Hệ:", 7110, "Chính quy"}});
     form.row(5175,
              {{405, "Kỳ thi ngày:", 1800,

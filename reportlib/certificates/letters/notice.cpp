@@ -8,6 +8,7 @@
 #include "program/common/lookups/people.h"
 #include "program/common/lookups/terms.h"
 #include "program/common/texts/classtexts.h"
+#include "program/common/texts/codelist.h"
 #include "reportlib/certificates/certificate.h"
 #include "reportlib/core/kit/tables.h"
 #include "reportlib/core/lines.h"

@@ -8,6 +8,7 @@
 #include "program/common/lookups/terms.h"
 #include "program/common/session.h"
 #include "program/common/texts/classtexts.h"
+#include "program/common/texts/codelist.h"
 #include "program/grades/markentry.h"
 #include "program/plans/planchoices.h"
 #include "reportlib/certificates/certificate.h"

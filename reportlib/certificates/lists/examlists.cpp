@@ -4,6 +4,7 @@
 #include "program/common/lookups/catalogue.h"
 #include "program/common/settings.h"
 #include "program/common/texts/classtexts.h"
+#include "program/common/texts/codelist.h"
 #include "program/exams/candidates.h"
 #include "program/exams/printoptions.h"
 #include "program/exams/rounds.h"

@@ -6,6 +6,7 @@
 #include "reportlib/certificates/lists/list.h"
 #include "reportlib/core/clsreport.h"
 #include "reportlib/core/students.h"
+#include "sql/columntexts.h"
 
 using report::Align;
 using Cells = QList<kit::Cell>;
@@ -16,10 +17,8 @@ namespace {
 /// A row for each student of the class, in its own order.
 Printout printRegister(List& list, const QString& Malop, int DongCao,
                        const std::function<Cells(const sql::Row&)>& cellsOf) {
-  QStringList codes;
-  for (const sql::Row row :
-       db().query("select mahs from udeHoSoSV where left(mahs, 10) = ? order by stt, mahs", {Malop}))
-    codes << row.text(0).trimmed();
+  const QStringList codes = sql::codesIn(
+      db().query("select mahs from udeHoSoSV where left(mahs, 10) = ? order by stt, mahs", {Malop}));
   const StudentRecords records(codes);
   list.lines = {"Lớp: " + GetThongTinLop(Malop).name + " (" + GetMoTaLop(Malop).trimmed() + u')'};
   list.table.left = 60;

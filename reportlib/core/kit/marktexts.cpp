@@ -3,6 +3,7 @@
 #include "program/common/codes.h"
 #include "program/common/database.h"
 #include "program/common/lookups/catalogue.h"
+#include "program/common/texts/celltexts.h"
 #include "system/numberformat.h"
 
 using namespace grades;
@@ -27,9 +28,7 @@ const MarkRow* componentRow(const UnitMarks& rows, const QString& component) {
 
 }  // namespace
 
-QString markText(std::optional<double> mark, const QString& format) {
-  return mark ? sys::formatNumber(*mark, format) : QString();
-}
+QString markText(std::optional<double> mark, const QString& format) { return numberText(mark, format); }
 
 QString finalMarkText(const StudentMarks& student, const QString& unit, const QString& format) {
   if (GetLoaiMienThi(student, unit) == Process::Exempt) return kExempt;

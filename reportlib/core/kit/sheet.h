@@ -17,6 +17,8 @@
 
 namespace kit {
 
+inline const QString kSignHere = QStringLiteral("(Ký và ghi rõ họ tên)");
+
 /// Controls that stay together on one page, placed from its own top. Its height is what `Sheet::add`
 /// reserves.
 struct Block : report::Section {

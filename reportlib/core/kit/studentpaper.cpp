@@ -6,6 +6,7 @@
 #include "program/common/lookups/people.h"
 #include "program/common/session.h"
 #include "program/common/texts/classtexts.h"
+#include "program/common/texts/codelist.h"
 #include "program/grades/markentry.h"
 #include "reportlib/core/students.h"
 #include "widgets/progress.h"

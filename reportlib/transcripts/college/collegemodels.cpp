@@ -25,8 +25,6 @@ Units listedUnits(const Case& one) {
 QString markFormat(bool withDecimal) { return withDecimal ? "0.0" : "0"; }
 const QString kShortest;
 
-bool hasTradeRules(const Regulation& regulation) { return regulation.number == 3 || regulation.number == 9; }
-
 Subjects weightedSubjects(const Case& one) {
   Subjects subjects = graduationSubjects(one);
   subjects.removeIf([](const GraduationComponent& subject) { return subject.weight == 0; });
@@ -143,7 +141,7 @@ Transcript model4(const Case& one) {
           .columns = unitColumns(one, {360, 405, 3375, 450, 495}, unitCaption(one)),
           .units = rows,
           .last = examRows(one, subjects, rows.size(), {.format = kShortest, .mean = false}),
-          .summary = summary(one, {}, resultBy(one, hasTradeRules(one.marks.regulation())))};
+          .summary = summary(one, {}, resultBy(one, one.marks.regulation().isTrade()))};
 }
 
 Transcript model6(const Case& one) {
@@ -221,7 +219,7 @@ const Model rptKetQuaDHCD_Mau7 = college({.InKetQua1SV = model7,
                                           .background = {90, 2970, 10260, 8595}});
 
 const Model& firstModel(const QString& code) {
-  return hasTradeRules(regulationOf(code)) ? rptKetQuaSCNghe : rptKetQuaDHCD;
+  return regulationOf(code).isTrade() ? rptKetQuaSCNghe : rptKetQuaDHCD;
 }
 
 const bool built[] = {

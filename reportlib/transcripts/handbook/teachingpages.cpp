@@ -51,7 +51,7 @@ Printout SoTay_BaiGiang(QString unit, QString classCode) {
     return absences.contains(lesson.NgayHoc) ? QString::number(absences[lesson.NgayHoc]) : QString();
   };
   const CourseUnit course = GetHocPhanInfo(unit);
-  const QString credits = GetNhanDonViHocTrinh(regulationOf(classCode)).credits;
+  const QString credits = creditsWord(classCode);
   return ListPage{
       .page = {.left = 1000, .top = 500, .right = 100, .bottom = 200},
       .title = "BẢNG GHI TÓM TẮT NỘI DUNG",

@@ -5,6 +5,7 @@
 #include "program/common/texts/dates.h"
 #include "program/grades/conduct.h"
 #include "program/grades/regulation22.h"
+#include "reportlib/core/kit/studentphoto.h"
 
 using namespace grades;
 using kit::markText;
@@ -70,10 +71,7 @@ kit::Table StudentBook::tableOf(const QList<kit::Column>& columns, int width, in
           .shaded = shaded_};
 }
 
-QImage StudentBook::photoOf(const kit::Student& student) const {
-  const QString file = GetHinhPath(student.code, photoFolder_);
-  return file.isEmpty() ? QImage::fromData(student.record["anh"].blob()) : report::loadPicture(file);
-}
+QImage StudentBook::photoOf(const kit::Student& student) const { return kit::photoIn(photoFolder_, student); }
 
 CourseResult StudentBook::courseResult(const kit::Student& student, GraduationRule rule) const {
   const results::Notes none;

@@ -9,15 +9,12 @@
 #include "program/common/settings.h"
 #include "program/common/windows/commands.h"
 #include "tests/support/answers.h"
+#include "tests/support/asking.h"
 #include "tests/support/grabs.h"
 #include "tests/support/pressing.h"
 #include "tests/support/smallschool.h"
 
 namespace intake {
-
-inline QString one(const QString& select, const sql::Params& values = {}) {
-  return db().value(select, values).text();
-}
 
 /// The first column of all rows, with blanks between them.
 inline QString all(const QString& select, const sql::Params& values = {}) {

@@ -18,13 +18,11 @@
 #include "program/grid/pickers/classpicker.h"
 #include "program/grid/pickers/courseunitpicker.h"
 #include "tests/support/answers.h"
+#include "tests/support/asking.h"
+#include "tests/support/rowfinding.h"
 #include "tests/support/smallschool.h"
 
 namespace {
-
-int count(const QString& from, const sql::Params& values = {}) {
-  return int(db().value("select count(*) from " + from, values).integer());
-}
 
 /// Types texts into a new last row.
 int addRow(grid::Grid& grid, const QList<std::pair<const char*, QString>>& cells) {
@@ -32,12 +30,6 @@ int addRow(grid::Grid& grid, const QList<std::pair<const char*, QString>>& cells
   for (const auto& [column, text] : cells)
     if (!grid.editCell(row, column, text)) qWarning() << "refused" << column << text;
   return row;
-}
-
-int rowWith(const grid::Grid& grid, const char* column, const QString& text) {
-  for (int row = 1; row <= grid.rowCount(); ++row)
-    if (grid.text(row, column) == text) return row;
-  return 0;
 }
 
 }  // namespace
@@ -141,6 +133,8 @@ class Catalogues : public QObject {
                             << "Hàn" << 4 << "Mã ngành dòng 4 là 5 ký tự";
     QTest::newRow("double") << "10101"
                             << "Hàn" << 4 << "bị trùng";
+    QTest::newRow("a colleague's") << "10108"
+                                   << "Hàn" << 4 << "Mã ngành '10108' đã có";
   }
   void refusedListsStoreNothing() {
     QFETCH(QString, code);
@@ -149,6 +143,7 @@ class Catalogues : public QObject {
     QFETCH(QString, message);
     Answers answers;
     udeListNganh majors({"ko", "101", {}});
+    db().exec("insert into udeNganh (manganh, tennganh, sohk) values ('10108', N'May', 4)");
     majors.grid().editCell(1, "tennganh", "Tin học");
     addRow(majors.grid(), {{"manganh", code}, {"tennganh", name}, {"sohk", QString::number(terms)}});
     answers.expectError(message);
@@ -337,11 +332,11 @@ class Catalogues : public QObject {
     QVERIFY(major > 0);
     QCOMPARE(diagram.findRow(own), 0);
     diagram.editCell(major, "chon", "1");
-    const QStringList classes = picker.ChonLop().codes;
+    const QStringList classes = picker.ChonLop();
     QCOMPARE(classes.size(), count("udeLop where Malop like '10101%' and ketthuc = 0") - 1);
     diagram.editCell(diagram.findRow(classes.first()), "chon", "0");
     QVERIFY(!diagram.isChecked(major, "chon"));
-    QCOMPARE(picker.ChonLop().codes, classes.mid(1));
+    QCOMPARE(picker.ChonLop(), classes.mid(1));
   }
 
   void pickerAsksForUnitAndTerm() {

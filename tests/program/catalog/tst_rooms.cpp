@@ -38,6 +38,14 @@ class Rooms : public QObject {
     QVERIFY(catalog::loadRooms().first().integer("sochohoc") != 1);
   }
 
+  void refusesTheCodeThatAColleagueJustGave() {
+    sql::Recordset rooms = catalog::loadRooms();
+    db().exec("insert into udePhongHoc (maPhong) values ('Z900')");
+    rooms.set(0, "maPhong", "z900");
+    QVERIFY_THROWS_EXCEPTION(std::runtime_error, catalog::saveRooms(rooms, {0}));
+    QCOMPARE(db().value("select count(*) from udePhongHoc where maPhong = 'Z900'").integer(), 1);
+  }
+
   void classesFollowTheirRooms() {
     const auto classesIn = [](const char* room) {
       return int(db().value("select count(*) from udeLop where phong = ?", {room}).integer());

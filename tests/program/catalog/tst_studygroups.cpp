@@ -12,6 +12,7 @@
 #include "program/common/session.h"
 #include "program/grid/clipimport.h"
 #include "tests/support/answers.h"
+#include "tests/support/asking.h"
 #include "tests/support/smallschool.h"
 #include "widgets/combolist.h"
 
@@ -31,10 +32,6 @@ void give(const LessonPlan& plan, const QList<std::pair<const char*, int>>& less
     stored.set(lines.last(), "SotietLT", hours);
   }
   catalog::saveLessons(stored, lines, plan);
-}
-
-qint64 count(const QString& from, const sql::Params& params) {
-  return db().value("select count(*) from " + from, params).integer();
 }
 
 }  // namespace
@@ -80,18 +77,24 @@ void TestStudyGroups::newGroupWithMembers() {
   const qint64 before = db().statementCount();
   Nhom_QuaTrinh members({.kind = "nh", .code = code, .name = "Học lại tối"});
   QVERIFY(db().statementCount() - before < 20);
-  QCOMPARE(members.members().rowCount(), studying);
-  QVERIFY(members.members().editCell(1, "quatrinh", "Chăm"));
-  members.members().setCurrentCell(1, "quatrinh");
+  QCOMPARE(members.grid().rowCount(), studying);
+  QVERIFY(members.grid().editCell(1, "quatrinh", "Chăm"));
+  members.grid().setCurrentCell(1, "quatrinh");
   members.DoToolBar("copy");
   QCOMPARE(count("udeLopHocPhanCT where malopHP = ? and quatrinh = N'Chăm'", {code}), studying);
+
+  // Who has cancelled is left out here and in the group's other lists, until the box says otherwise.
+  QVERIFY(members.grid().editCell(1, "huy", "1"));
+  QCOMPARE(listStudents(code).size(), studying - 1);
+  members.findChild<QCheckBox*>()->setChecked(false);
+  QCOMPARE(listStudents(code).size(), studying);
 
   gListChoice.recordKinds = {"LT"};
   QCOMPARE(catalog::loadMembers(code).size(), 0);
   gListChoice = {};
 
   Nhom_TK report({.kind = "nh", .code = code, .name = "Học lại tối"});
-  const grid::Grid& students = report.students();
+  const grid::Grid& students = report.grid();
   QCOMPARE(students.text(students.rowCount(), "hoc" + code), QString::number(studying));
 }
 
@@ -146,7 +149,7 @@ void TestStudyGroups::registeringNeedsItsRight() {
 
   answers.shown.clear();
   Nhom_QuaTrinh window({.kind = "nh", .code = group});
-  window.members().setCurrentCell(1, "quatrinh");
+  window.grid().setCurrentCell(1, "quatrinh");
   window.DoToolBar("chuyen");
   QCOMPARE(answers.shown, QStringList());
   QCOMPARE(catalog::loadGroups({.byUnit = true}).rowCount(), catalog::loadGroups({}).rowCount());

@@ -29,8 +29,8 @@ class TestStudentRows : public QObject {
 
     const qint64 before = db().statementCount();
     QStringList found;
-    for (const sql::Row row :
-         StudentRows(asked, "select mahs from udeHoSoSV where GioiTinh = ? and mahs %1 order by mahs", {true}))
+    for (const sql::Row row : StudentRows(
+             asked, "select mahs from udeHoSoSV where GioiTinh = ? and mahs %1 order by mahs", {true}))
       found += row.text(0);
     QCOMPARE(found, expected);
     QCOMPARE(db().statementCount() - before, 1);

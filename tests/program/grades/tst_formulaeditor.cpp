@@ -1,6 +1,7 @@
 #include <QtTest>
 
 #include "program/common/database.h"
+#include "program/common/settings.h"
 #include "program/grades/windows/formulaeditor.h"
 #include "tests/support/answers.h"
 #include "tests/support/grabs.h"
@@ -63,6 +64,25 @@ class TestFormulaEditor : public QObject {
     answers.expectError("Công thức dòng 3 chưa hợp lệ");  // and when saving
     window.DoToolBar("save");
     QCOMPARE(stored("KC01"), before);
+  }
+
+  void staysWithAFormulaThatCannotBeSaved() {
+    SetConfig("ThemCotKC01", "3");
+    Answers answers;
+    udeHocPhanDiem window;
+    const auto choose = [&](const char* formula) {
+      window.formulas().selectKey(formula);
+      emit window.formulas().chosen(window.formulas().current());
+    };
+    choose("KC01");
+    QCOMPARE(window.extraColumns().value(), 3);
+    window.rows().editCell(3, "dd", "0.00");
+    db().exec("update udeCongThuc set fMat = '0' where mact = 'KC01'");
+    answers.give(true);
+    answers.expectError("vừa được người khác sửa");
+    choose("KC03");
+    QCOMPARE(window.formulas().currentKey(), "KC01");
+    QVERIFY(window.hasChanges());
   }
 
   void deletesAndWarns() {

@@ -39,7 +39,9 @@ class TestGraduation : public QObject {
 
   void exemptComponent() {
     OneClass c = exam("11", {8}, {});
+    QVERIFY(TongTinChiNo(c.student) > 0);
     c.student.process["TN2"].withoutKind = true;
+    QCOMPARE(TongTinChiNo(c.student), 0);
     QVERIFY(KiemTraDatTN(c.student));
     QVERIFY(CoMienThi(c.student, "2"));
   }

@@ -8,6 +8,7 @@
 
 #include "program/common/session.h"
 #include "program/common/settings.h"
+#include "program/grades/formularecords.h"
 #include "program/grid/clipimport.h"
 #include "program/grid/exams/listbuilder.h"
 #include "program/grid/reportpreview.h"
@@ -16,6 +17,7 @@
 #include "system/machine.h"
 #include "taught.h"
 #include "tests/support/answers.h"
+#include "tests/support/asking.h"
 #include "tests/support/grabs.h"
 #include "tests/support/pages.h"
 #include "tests/support/smallschool.h"
@@ -53,10 +55,6 @@ struct Sheet : udeDiemNhap_QD22 {
     QFAIL(qPrintable(caption));
   }
 };
-
-int count(const QString& from, const sql::Params& values = {}) {
-  return int(db().value("select count(*) from " + from, values).integer());
-}
 
 }  // namespace
 
@@ -232,7 +230,9 @@ class MarkSheet : public QObject {
   void givesAnEmptySheetTheUsualTests() {
     const Taught taught;
     db().exec("delete from udediem10101 where mahs = ?", {taught.classCode});
-    SetConfig("ThemCotKC01", "2");
+    grades::FormulaEntries formula = grades::LoadCongThuc("KC01");
+    formula.extraColumns = 2;
+    grades::SaveCongThuc("KC01", formula, grades::LoadCongThuc("KC01"));
     logInAs("HIEUTRUONG");
     QCOMPARE(Sheet(taught).grid().column("KD98"), 5);
     logInAs(taught.account);

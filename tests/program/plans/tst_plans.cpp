@@ -15,6 +15,8 @@
 #include "program/plans/windows/teacherplans.h"
 #include "program/plans/windows/webcolumns.h"
 #include "tests/support/answers.h"
+#include "tests/support/asking.h"
+#include "tests/support/choosing.h"
 #include "tests/support/grabs.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
@@ -25,10 +27,6 @@ namespace {
 
 const QString kPlan = "2025111", kClass = "1010125A21";
 const TreeChoice kClassNode{"lo", kClass, "CĐ CNTT 25A"}, kFaculty{"ko", "101", "Khoa Kỹ thuật"};
-
-int count(const QString& rows, const sql::Params& values = {}) {
-  return int(db().value("select count(*) from " + rows, values).integer());
-}
 
 PlanRow someRow() {
   return planRows(ofPlan(kPlan) && ofClasses(kClass) && Condition{"w.mahp like '101%'"}).first();
@@ -47,13 +45,6 @@ QStringList teachersWithShares(qint64 row) {
 }
 
 ui::ComboItem teacher(const QString& code) { return {.text = GetHoTenGV(code), .key = code}; }
-
-/// As the user chooses it.
-void choose(QWidget& window, const char* name, const QString& key) {
-  auto* box = window.findChild<ui::ComboList*>(name);
-  QVERIFY(box->selectKey(key));
-  emit box->chosen(box->current());
-}
 
 void show(QWidget& window, const QString& name) {
   window.resize(1100, 560);
@@ -76,8 +67,8 @@ class Plans : public QObject {
     udeListKH_Build window;
     answers.expectError("Phải xác định học kỳ");
     window.DoToolBar("new");
-    choose(window, "cboNam", "2026");
-    choose(window, "cboHK", "1");
+    chooseIn(window, "cboNam", "2026");
+    chooseIn(window, "cboHK", "1");
     window.findChild<QCheckBox*>()->setChecked(true);
     for (int twice = 0; twice < 2; ++twice) {
       answers.give(true);
@@ -147,7 +138,7 @@ class Plans : public QObject {
     const PlanRow running = someRow();
     const qint64 next = ThemLopVaoHocPhan("2025211", running.unit, kClass).id;
     udeKehoach window(kFaculty);
-    choose(window, "cboNam", "2025");
+    chooseIn(window, "cboNam", "2025");
     grid::Grid& grid = window.grid();
     QVERIFY(!grid.isEditable());
     show(window, "plan-year");
@@ -278,12 +269,12 @@ class Plans : public QObject {
 
     const YearWeek shown = YearWeek::at(kSmallSchoolDay), next = YearWeek::at(kSmallSchoolDay.addDays(7));
     answers.give(true);
-    choose(window, "cboTuan", next.key());
+    chooseIn(window, "cboTuan", next.key());
     QCOMPARE(plannedLessons(kPlan, shown).size(), 2);
     QVERIFY(plannedLessons(kPlan, next).isEmpty());
 
     // The year's first week begins on Wednesday.
-    choose(window, "cboTuan", shown.key());
+    chooseIn(window, "cboTuan", shown.key());
     window.DoToolBar("copy");
     const YearWeek first = YearWeek::at(QDate(2025, 1, 1));
     auto* weeks = window.findChild<ui::ComboList*>("cboTuan");

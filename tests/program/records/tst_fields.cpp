@@ -15,15 +15,13 @@
 #include "program/records/fieldedits.h"
 #include "program/records/staffrecords.h"
 #include "tests/support/answers.h"
+#include "tests/support/asking.h"
 #include "tests/support/grabs.h"
 #include "tests/support/smallschool.h"
 
 /// What the lists of students, applicants and staff share.
 class Fields : public QObject {
   Q_OBJECT
-  static QString one(const QString& select, const sql::Params& values = {}) {
-    return db().value(select, values).text();
-  }
   static QString studying() {
     return one("select min(mahs) from udeHoSoSV where luu = 0 and mahs like '101%'");
   }

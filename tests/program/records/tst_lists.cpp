@@ -22,6 +22,7 @@
 #include "program/records/windows/studentlist.h"
 #include "program/shell/accounts.h"
 #include "tests/support/answers.h"
+#include "tests/support/asking.h"
 #include "tests/support/grabs.h"
 #include "tests/support/pages.h"
 #include "tests/support/smallschool.h"
@@ -30,12 +31,6 @@
 /// The lists of students and staff, and the record window between them.
 class Lists : public QObject {
   Q_OBJECT
-  static QString one(const QString& select, const sql::Params& values = {}) {
-    return db().value(select, values).text().trimmed();
-  }
-  static int count(const QString& from, const sql::Params& values = {}) {
-    return one("select count(*) from " + from, values).toInt();
-  }
   /// In its second year or later, with marks and fees.
   static TreeChoice runningClass() {
     const QString code = one("select min(Malop) from udeLop where ketthuc = 0 and Malop like '10101__A%'");

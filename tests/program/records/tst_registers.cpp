@@ -19,6 +19,8 @@
 #include "program/records/windows/studentdialogs.h"
 #include "program/records/windows/studentlist.h"
 #include "tests/support/answers.h"
+#include "tests/support/asking.h"
+#include "tests/support/choosing.h"
 #include "tests/support/grabs.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
@@ -27,21 +29,10 @@
 /// What is kept beside the students' records: archive, English data, reductions, exemptions and internships.
 class Registers : public QObject {
   Q_OBJECT
-  static QString one(const QString& select, const sql::Params& values = {}) {
-    return db().value(select, values).text().trimmed();
-  }
-  static int count(const QString& from, const sql::Params& values = {}) {
-    return one("select count(*) from " + from, values).toInt();
-  }
   /// In its last year.
   static TreeChoice oldestClass() {
     const QString code = one("select min(Malop) from udeLop where ketthuc = 0 and Malop like '10101__A%'");
     return {"lo", code, one("select tenLop from udeLop where Malop = ?", {code})};
-  }
-  static void pick(QWidget& window, const char* name, const QString& text) {
-    auto* list = window.findChild<ui::ComboList*>(name);
-    QVERIFY(list && list->selectText(text));
-    emit list->chosen(list->current());
   }
   static void look(QWidget& window, const QString& name) {
     if (!qobject_cast<QDialog*>(&window)) window.resize(1100, 520);
@@ -81,18 +72,18 @@ class Registers : public QObject {
     archive.studying().setCurrentCell(archive.studying().findRow(code()), "hoten");
     answers.expectError("Phải chọn lý do lưu");
     archive.DoToolBar("vao");
-    pick(archive, "cboLuu", "Bảo lưu kết quả");
+    chooseIn(archive, "cboLuu", "Bảo lưu kết quả");
     archive.DoToolBar("vao");
-    pick(archive, "cboLuu", "Tất cả");
+    chooseIn(archive, "cboLuu", "Tất cả");
     const int row = archive.archived().findRow(code());
     QVERIFY(archive.archived().isRowVisible(row) && archive.studying().findRow(code()) == 0);
     look(archive, "archive");
     archive.archived().editCell(row, "GhiChu", "ốm");
     answers.give(true);
-    pick(archive, "cboNam", "2023-2024");  // saved under the year that it was read in
+    chooseIn(archive, "cboNam", "2023-2024");  // saved under the year that it was read in
     QCOMPARE(one("select namLB + GhiChuluu from udeHoSoSV where masv = ?", {number}), "2025-2026ốm");
 
-    pick(archive, "cboNam", "2025-2026");
+    chooseIn(archive, "cboNam", "2025-2026");
     archive.archived().setCurrentCell(archive.archived().findRow(code()), "hoten");
     archive.DoToolBar("ra");
     archive.studying().setCurrentCell(archive.studying().findRow(from.code), "hoten");
@@ -183,7 +174,7 @@ class Registers : public QObject {
     list.grid().editCell(1, "DO02", "1");
     list.grid().editCell(1, "DO04", "1");
     answers.give(true);
-    pick(list, "cboHK", "2");
+    chooseIn(list, "cboHK", "2");
     answers.give(true);
     list.DoToolBar("update");
     QCOMPARE(groups(first), "1DO04 2DO04 3DO03 11DO02");
@@ -193,7 +184,7 @@ class Registers : public QObject {
 
     udeUuTien report(oldestClass());
     report.findChild<QCheckBox*>()->click();
-    pick(report, "cboHK", "Học kỳ 2");
+    chooseIn(report, "cboHK", "Học kỳ 2");
     QCOMPARE(report.grid().rowCount(), 1);
     QCOMPARE(report.grid().number(1, "mg"), amount);
   }
@@ -236,7 +227,7 @@ class Registers : public QObject {
     rows.editCell(1, "congty", "Ga ra ô tô Tám Lộc");
     QCOMPARE(rows.text(1, "DiaChi"), "311 Quang Trung");
     answers.give(true);
-    pick(window, "cboLan", "2");
+    chooseIn(window, "cboLan", "2");
     QCOMPARE(count(all), placed + 1);
     QCOMPARE(count("udeThucTap where mahs = ? and lan = 2", {student}), 0);
 

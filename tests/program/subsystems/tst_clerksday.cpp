@@ -6,8 +6,10 @@
 #include "program/catalog/windows/curriculumeditor.h"
 #include "program/catalog/windows/groupmembers.h"
 #include "program/catalog/windows/majorlist.h"
+#include "program/catalog/windows/participationreport.h"
 #include "program/catalog/windows/studygrouplist.h"
 #include "program/common/mainwindow.h"
+#include "program/grid/designedlist.h"
 #include "program/grid/gridmenu.h"
 #include "program/grid/pickers/courseunitpicker.h"
 #include "program/grid/reportpreview.h"
@@ -16,6 +18,7 @@
 #include "system/machine.h"
 #include "tests/support/answers.h"
 #include "tests/support/grabs.h"
+#include "tests/support/rowfinding.h"
 #include "tests/support/smallschool.h"
 #include "widgets/combolist.h"
 
@@ -23,12 +26,6 @@ namespace {
 
 const QString kMajorName = "An toàn thông tin", kClassName = "ATTT khoá đầu", kGroupName = "Học lại buổi tối";
 const QString kFirstUnit = "1010001", kSecondUnit = "1010002", kOldClass = "1010123A21";
-
-int rowWith(const grid::Grid& grid, const char* column, const QString& text) {
-  for (int row = 1; row <= grid.rowCount(); ++row)
-    if (grid.text(row, column) == text) return row;
-  return 0;
-}
 
 }  // namespace
 
@@ -160,6 +157,13 @@ void ClerksDay::beginsClass() {
   QVERIFY(!classes->hasChanges());
   grab(*main_, "clerk-classes");
   QVERIFY(printed(classes->grid()).contains(kClassName));
+  classes->DoToolBar("dk");
+  auto* absenceRules = main_->findChild<QWidget*>("QuydinhTietVang");
+  QVERIFY(absenceRules && absenceRules->close());
+
+  // The same command on the applicants' side has their columns.
+  const auto applicants = open<udeListLop>("ql_loplist", {.kind = "ng", .code = "20101"});
+  QVERIFY(applicants && applicants->grid().column("NhomSoGB"));
 
   QVERIFY(chooseInTree({"ro1", "ko101", "ng" + major_, "no" + class_, "lo" + class_}));
   QCOMPARE(main_->choice().name, kClassName);
@@ -204,13 +208,26 @@ void ClerksDay::formsStudyGroup() {
 
   auto* members = open<Nhom_QuaTrinh>("nn_ht", group);
   QVERIFY(members);
-  const grid::Grid& grid = members->members();
+  const grid::Grid& grid = members->grid();
   QVERIFY(grid.rowCount() > 5);
   grab(*main_, "clerk-members");
   members->DoToolBar("in");
   const QString paper = previewedPages();
   for (const QString& text : {kGroupName, grid.text(1, "mahs"), grid.text(grid.rowCount(), "mahs")})
     QVERIFY2(paper.contains(text), qPrintable(text));
+
+  auto* report = open<Nhom_TK>("nh_bc", group);
+  QVERIFY(report);
+  grab(*main_, "clerk-participation");
+  for (StudentListWindow* window : std::initializer_list<StudentListWindow*>{members, report}) {
+    window->DoToolBar("inthilai");
+    auto* examList = main_->findChild<InChung*>();
+    QVERIFY(examList);
+    examList->findChild<ui::ComboList*>()->setCurrentIndex(0);
+    examList->print(true);
+    QVERIFY(previewedPages().contains(grid.text(1, "ngaysinh")));
+    delete examList;
+  }
 }
 
 void ClerksDay::cleanupTestCase() { QVERIFY(main_->close()); }

@@ -152,18 +152,18 @@ class Colleagues : public QObject {
           .text()
           .trimmed();
     };
-    const int row = first.members().findRow(kClass + "01");
-    QVERIFY(first.members().editCell(row, "quatrinh", "Chăm"));
-    QVERIFY(second.members().editCell(row, "Ghichu", "vắng"));
+    const int row = first.grid().findRow(kClass + "01");
+    QVERIFY(first.grid().editCell(row, "quatrinh", "Chăm"));
+    QVERIFY(second.grid().editCell(row, "Ghichu", "vắng"));
     QCOMPARE(stored("quatrinh"), "Chăm");
     QCOMPARE(stored("Ghichu"), "vắng");
     Answers answers;
     answers.expectError("vừa được người khác sửa");
-    QVERIFY(second.members().editCell(row, "quatrinh", "Lười"));
+    QVERIFY(second.grid().editCell(row, "quatrinh", "Lười"));
     QCOMPARE(stored("quatrinh"), "Chăm");
     catalog::Nhom_XoaDangKy(group, {kClass + "01"});
     answers.expectError("không còn trong nhóm");
-    first.members().editCell(row, "quatrinh", "Giỏi");
+    first.grid().editCell(row, "quatrinh", "Giỏi");
   }
 
   void accountsAndRights() {

@@ -21,6 +21,7 @@
 #include "tests/support/grabs.h"
 #include "tests/support/pages.h"
 #include "tests/support/pressing.h"
+#include "tests/support/rowfinding.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
 
@@ -58,12 +59,6 @@ grid::Grid& listOf(QWidget& window, const char* name = "Grid") { return partOf<g
 
 void type(grid::Grid& list, int row, const Cells& cells) {
   for (const auto& [column, text] : cells) QVERIFY2(list.editCell(row, column, text), column);
-}
-
-int rowWith(const grid::Grid& list, const char* column, const QString& text) {
-  for (int row = 1; row <= list.rowCount(); ++row)
-    if (list.text(row, column) == text) return row;
-  return 0;
 }
 
 /// The cells of a row in the columns that `keys` names, with "|" between them.

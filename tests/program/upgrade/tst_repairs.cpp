@@ -5,6 +5,7 @@
 #include "program/upgrade/lessonplans.h"
 #include "program/upgrade/markcleanup.h"
 #include "program/upgrade/timetableremoval.h"
+#include "tests/support/asking.h"
 #include "tests/support/smallschool.h"
 
 using upgrade::Cleanup;
@@ -26,9 +27,6 @@ class TestRepairs : public QObject {
 namespace {
 constexpr char kClass[] = "1010124A21";
 constexpr char kStudent[] = "1010124A2101";
-qint64 count(const QString& from, const sql::Params& values = {}) {
-  return db().value("select count(*) from " + from, values).integer();
-}
 }  // namespace
 
 void TestRepairs::soundMarksStay() {

@@ -5,6 +5,7 @@
 #include "program/transcripts/figures.h"
 #include "system/numberformat.h"
 #include "tests/support/pages.h"
+#include "tests/support/printedrow.h"
 #include "tests/support/transcriptclass.h"
 
 namespace {
@@ -27,10 +28,6 @@ const Model kModels[] = {
 
 const Model& named(const QString& name) {
   return *std::ranges::find_if(kModels, [&](const Model& model) { return model.name == name; });
-}
-
-QString row(const report::Document& document, const QString& caption, int count) {
-  return pages::beside(document, caption, count).join(u'|');
 }
 
 }  // namespace

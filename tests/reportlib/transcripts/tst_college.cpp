@@ -1,6 +1,7 @@
 #include <QTest>
 
 #include "tests/support/pages.h"
+#include "tests/support/printedrow.h"
 #include "tests/support/transcriptclass.h"
 
 namespace {
@@ -16,10 +17,6 @@ report::Document print(const QString& paper, const QString& codes, const QString
                        : paper == "m6" ? library.InKetQuaHTDHCDM6
                                        : library.InKetQuaHTDHCDM7;
   return member(codes, period, true).document;
-}
-
-QString row(const report::Document& document, const QString& caption, int count) {
-  return pages::beside(document, caption, count).join(u'|');
 }
 
 }  // namespace

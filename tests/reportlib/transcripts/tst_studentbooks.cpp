@@ -4,6 +4,7 @@
 #include "program/transcripts/figures.h"
 #include "reportlib/core/kit/marktexts.h"
 #include "tests/support/pages.h"
+#include "tests/support/printedrow.h"
 #include "tests/support/transcriptclass.h"
 
 namespace {
@@ -20,10 +21,6 @@ report::Document print(const QString& paper, const QString& codes, const QString
                        : paper == "results3"   ? library.InSYLL
                                                : library.InSYLL2;
   return member(codes).document;
-}
-
-QString row(const report::Document& document, const QString& caption, int count = 1) {
-  return pages::beside(document, caption, count).join(u'|');
 }
 
 /// Without the time of printing, which runs on.

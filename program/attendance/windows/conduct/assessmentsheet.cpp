@@ -10,6 +10,7 @@
 #include "program/common/lookups/people.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
+#include "program/common/texts/celltexts.h"
 #include "program/common/texts/classtexts.h"
 #include "program/common/texts/names.h"
 #include "program/common/visibility.h"
@@ -50,8 +51,6 @@ const grid::Column kSheetColumns[] = {
 // clang-format on
 
 const QString kDots = ".........";
-
-QString textOf(std::optional<double> points) { return points ? sys::formatNumber(*points, {}) : QString(); }
 
 /// The form teacher needs no right to keep the conduct of the class; whose that is shows with each student.
 int rightsOfUser() { return GetRight(kCommand) | (GetLopGVDayAll().isEmpty() ? Right::None : Right::Edit); }
@@ -204,12 +203,12 @@ void RL_NhapDiemCT::BuildPhieuDanhGia() {
                             (criterion.text + '\n' + criterion.details).trimmed());
     sheet_->setRowKey(row, criterion.code);
     sheet_->setCellLocked(row, "lydo", false);
-    sheet_->setText(row, "Diem", textOf(criterion.maximum));
+    sheet_->setText(row, "Diem", numberText(criterion.maximum));
     for (const char* column : {"NoiDung", "Diem"}) sheet_->setCellColours(row, column, {}, Qt::blue);
-    sheet_->setText(row, "Dhs", textOf(conduct.pointsOf(attendance::selfScore(criterion.number))));
+    sheet_->setText(row, "Dhs", numberText(conduct.pointsOf(attendance::selfScore(criterion.number))));
     sheet_->setText(row, "lydo", reasons.value(criterion.code));
     for (const char* column : {"Dlop", "Dkhoa", "Dhoidong"})
-      sheet_->setText(row, column, textOf(conduct.pointsOf(attendance::classScore(criterion.number))));
+      sheet_->setText(row, column, numberText(conduct.pointsOf(attendance::classScore(criterion.number))));
     sheet_->fitRow(row);
     maximum += criterion.maximum;
   }
@@ -231,7 +230,7 @@ void RL_NhapDiemCT::addPointsLine(const char* code, const QString& caption, cons
   if (reason.isEmpty() && points.value_or(0) == 0) return;
   const int row = addLine(code, caption + reason);
   sheet_->merge(row, "NoiDung", 1, sheet_->column("Dhoidong") - sheet_->column("NoiDung"));
-  if (points) sheet_->setText(row, "Dhoidong", sign + textOf(points));
+  if (points) sheet_->setText(row, "Dhoidong", sign + numberText(points));
 }
 
 void RL_NhapDiemCT::addSums(const attendance::TermConduct& conduct, double maximum) {
@@ -239,11 +238,11 @@ void RL_NhapDiemCT::addSums(const attendance::TermConduct& conduct, double maxim
   const std::shared_ptr<const grades::MajorRules> rules = grades::loadMajorRules(student_);
   const int sums = addLine({}, "Tổng cộng điểm rèn luyện"), ranks = addLine({}, "Xếp loại điểm rèn luyện");
   for (const int row : {sums, ranks}) sheet_->setRowFont(row, listFont(ListFont::Heading));
-  sheet_->setText(sums, "Diem", textOf(maximum));
+  sheet_->setText(sums, "Diem", numberText(maximum));
   for (const auto& [column, points] :
        {std::pair("Dhs", conduct.selfSum), std::pair("Dlop", conduct.classSum),
         std::pair("Dkhoa", conduct.classSum), std::pair("Dhoidong", conduct.score)})
-    sheet_->setText(sums, column, blank ? kDots : textOf(points));
+    sheet_->setText(sums, column, blank ? kDots : numberText(points));
 
   const QString ownRank =
       conduct.selfSum > 0

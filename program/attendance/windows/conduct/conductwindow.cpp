@@ -3,12 +3,13 @@
 #include <QLabel>
 
 #include "program/attendance/conductmarks.h"
-#include "program/attendance/windows/schoolyears.h"
 #include "program/common/codes.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/choices.h"
+#include "program/common/lookups/plainitems.h"
 #include "program/common/lookups/terms.h"
 #include "program/common/settings.h"
+#include "program/common/texts/celltexts.h"
 #include "program/grades/rankstatistics.h"
 #include "program/plans/planheads.h"
 #include "system/clock.h"
@@ -36,8 +37,8 @@ void ConductWindow::listYears(const QString& code, const QString& wanted) {
   const QString before = wanted.isEmpty() ? years_->currentKey() : wanted.left(4);
   if (!wanted.isEmpty()) digits_->selectKey(wanted.mid(4, 1));
   const int cohort = 2000 + code.mid(kMajorCode, 2).toInt(), now = sys::today().year();
-  years_->setItems(code.size() >= kClassCode ? schoolYears(cohort, cohort + GetSoHocKyNganh(code) / 2)
-                                             : schoolYears(now - 5, now + 5));
+  years_->setItems(code.size() >= kClassCode ? schoolYearItems(cohort, cohort + GetSoHocKyNganh(code) / 2)
+                                             : schoolYearItems(now - 5, now + 5));
   if (!years_->selectKey(before) && !years_->selectKey(GetConfig("renluyenNam")) &&
       !years_->selectKey(plans::planAt(sys::today()).code.left(4)))
     years_->setCurrentIndex(0);
@@ -87,7 +88,7 @@ void ConductWindow::showRank(int row, grid::Grid::Col column, const grades::Cond
 }
 
 void ConductWindow::showPoints(int row, grid::Grid::Col column, std::optional<double> points) {
-  grid_->setText(row, column, points ? sys::formatNumber(*points, "0") : QString());
+  grid_->setText(row, column, numberText(points, "0"));
 }
 
 void ConductWindow::CboLoai_Click() {

@@ -3,6 +3,7 @@
 #include "program/attendance/conductmarks.h"
 #include "program/common/codes.h"
 #include "program/common/lookups/choices.h"
+#include "program/common/lookups/plainitems.h"
 #include "program/common/messages.h"
 #include "program/common/windows/listfonts.h"
 #include "system/clock.h"
@@ -24,17 +25,6 @@ const QList<grid::Column> kColumns = {
 // clang-format on
 
 const QColor kSums(221, 221, 236);
-
-ui::ComboItems periodItems() {
-  constexpr int kMostTerms = 16;
-  ui::ComboItems items;
-  for (int term = 1; term <= kMostTerms; ++term) {
-    items.append({.text = QString("Học kỳ %1").arg(term), .key = "HK", .number = term});
-    if (term % 2 == 0)
-      items.append({.text = QString("Năm thứ %1").arg(term / 2), .key = "nam", .number = term / 2});
-  }
-  return items << ui::ComboItem{.text = "Toàn khóa học", .key = "KHOA"};
-}
 
 /// Their numbers are the digits that class codes have for them.
 ui::ComboItems digitItems(const QString& group) {
@@ -61,14 +51,13 @@ Rl_ThongKe::Rl_ThongKe()
       cohorts_(makeList("cboKhoa", [this] { load(); })) {
   setTools(kTools);
   grid_->setEditable(false);
-  periods_->setItems(periodItems());
+  periods_->setItems(allPeriodItems());
   levels_->setItems(digitItems("CD"));
   levels_->setCurrentIndex(0);
   modes_->setItems(digitItems("HT"));
   modes_->selectNumber(1);
-  ui::ComboItems cohorts;
-  for (int year = 2005; year <= sys::today().year() + 2; ++year)
-    cohorts.append({.text = QString::number(year), .key = QString::number(year).right(2)});
+  ui::ComboItems cohorts = yearItems();
+  for (ui::ComboItem& cohort : cohorts) cohort.key = cohort.key.right(2);
   cohorts_->setItems(withAll(cohorts));
   cohorts_->selectKey(sys::today().toString("yy"));
   addChoices({{"Học kỳ:", periods_}, {"Cấp đào tạo:", levels_}, {"Hệ", modes_}, {"Khóa:", cohorts_}});

@@ -7,6 +7,7 @@
 #include "program/common/messages.h"
 #include "program/common/settings.h"
 #include "program/common/windows/listfonts.h"
+#include "program/common/windows/smallboxes.h"
 #include "program/exams/windows/register/standingcolours.h"
 #include "program/grid/designedlist.h"
 #include "program/grid/exams/examlist.h"
@@ -25,12 +26,6 @@ const QColor kHeading(221, 231, 250), kCarriedOver(224, 224, 224), kBelowMinimum
 
 ui::ComboItem numbered(const QString& text, int number) {
   return {.text = text, .key = QString::number(number), .number = number};
-}
-
-/// Nothing ticked lets everybody pass.
-bool isTickedIn(const ui::ComboList& list, int number) {
-  const QStringList ticked = list.tickedKeys();
-  return ticked.isEmpty() || ticked.contains(QString::number(number));
 }
 
 }  // namespace
@@ -112,7 +107,8 @@ void ude_DKDT::LoadDanhSachDKDT() {
   const int condition = conditions_->currentNumber();
   conditions_->setItems({});
   for (int number = 0;
-       number <= int(rules.bySum ? grades::Condition::MustRestudy : grades::Condition::NotEligible); ++number)
+       number <= int(rules.bySum ? grades::ExamCondition::MustRestudy : grades::ExamCondition::NotEligible);
+       ++number)
     conditions_->addItem(numbered(grades::kConditionNames[number], number));
   if (!conditions_->selectNumber(condition)) conditions_->selectNumber(0);
 
@@ -192,12 +188,12 @@ bool ude_DKDT::passesFilters(int row) const {
   const auto standing = Standing(grid_->rowId(row));
   const int wanted = conditions_->currentNumber(), condition = int(grid_->number(row, "DK"));
   const auto fits = [&] {
-    switch (grades::Condition(wanted)) {
-      case grades::Condition::None:
+    switch (grades::ExamCondition(wanted)) {
+      case grades::ExamCondition::None:
         return true;
-      case grades::Condition::Eligible:
+      case grades::ExamCondition::Eligible:
         return condition == wanted && standing != Standing::Deferred;
-      case grades::Condition::NotEligible:
+      case grades::ExamCondition::NotEligible:
         return condition >= wanted;
       default:
         return condition == wanted;

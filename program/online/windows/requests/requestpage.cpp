@@ -2,6 +2,7 @@
 
 #include <QPixmap>
 
+#include "grid/listing.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/lookups/categories.h"
 #include "program/common/lookups/choices.h"
@@ -274,8 +275,7 @@ bool RequestPage::save() {
 }
 
 void RequestPage::sendMail() {
-  QStringList students;
-  for (const int row : requests_->selectedRows()) students += requests_->rowKey(row);
+  QStringList students = selectedKeys(*requests_);
   students.removeDuplicates();
   if (students.isEmpty()) throw Refusal("Chọn các yêu cầu cần gửi email.");
   runCommand("clip_email", {"sv", students.join(',')});

@@ -1,5 +1,6 @@
 #include "program/online/windows/surveys/roundlist.h"
 
+#include "program/common/lookups/choices.h"
 #include "program/common/messages.h"
 #include "program/common/windows/listfonts.h"
 #include "program/online/portal/rounds.h"
@@ -50,11 +51,11 @@ frmAdmin_Khaosat_Dot::frmAdmin_Khaosat_Dot()
 }
 
 ui::ComboList* frmAdmin_Khaosat_Dot::makeYears() {
-  constexpr int kFirstYear = 2005;
+  ui::ComboItems items = yearItems();
+  std::ranges::reverse(items);
   auto* years = new ui::ComboList;
   years->setObjectName("CboNam");
-  for (int year = sys::today().year() + 2; year >= kFirstYear; --year)
-    years->addItem({.text = QString::number(year), .number = year});
+  years->setItems(items);
   years->selectNumber(surveys::surveyYear());
   return years;
 }

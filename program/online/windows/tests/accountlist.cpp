@@ -3,6 +3,7 @@
 #include <QLineEdit>
 #include <QVBoxLayout>
 
+#include "grid/listing.h"
 #include "program/common/codes.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/messages.h"
@@ -100,11 +101,7 @@ QList<int> AccountList::picked() const {
   return rows;
 }
 
-QStringList AccountList::tickedStudents() const {
-  QStringList students;
-  for (const int row : picked()) students += grid_->rowKey(row);
-  return students;
-}
+QStringList AccountList::tickedStudents() const { return rowKeys(*grid_, picked()); }
 
 QList<qint64> AccountList::tickedAccounts() const {
   QList<qint64> accounts;

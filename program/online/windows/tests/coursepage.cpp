@@ -1,5 +1,6 @@
 #include "program/online/windows/tests/coursepage.h"
 
+#include "grid/listing.h"
 #include "program/common/codes.h"
 #include "program/common/lookups/catalogue.h"
 #include "program/common/messages.h"
@@ -108,8 +109,8 @@ void CoursePage::LoadUnitsOfMajor() {
 }
 
 void CoursePage::RegisterTickedUnits() {
-  QStringList codes, renamed;
-  for (const int row : tickedRows(*units_)) codes += units_->rowKey(row);
+  const QStringList codes = rowKeys(*units_, tickedRows(*units_));
+  QStringList renamed;
   if (codes.isEmpty()) throw Refusal("Chưa chọn học phần nào ở cột [x].");
   for (const auto& [code, stored, wanted] : moodle::otherNames(major_, codes))
     if (AskYesNo(QString("Học phần [%1] đã tồn tại trên moodle.\nBạn có muốn thay thế học phần [%2] không?")

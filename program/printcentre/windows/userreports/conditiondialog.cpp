@@ -9,6 +9,7 @@
 
 #include "program/common/messages.h"
 #include "program/grid/conditions/conditioneditor.h"
+#include "widgets/dialogbuttons.h"
 
 ConditionDialog::ConditionDialog(printcentre::ReportColumn& column, const RecordField& field, QWidget* owner)
     : QDialog(owner),
@@ -22,11 +23,7 @@ ConditionDialog::ConditionDialog(printcentre::ReportColumn& column, const Record
 
   auto* caption = new QLabel(column.caption);
   caption->setTextFormat(Qt::PlainText);
-  auto* buttons = new QDialogButtonBox;
-  buttons->addButton("Cập nhật", QDialogButtonBox::AcceptRole);
-  buttons->addButton("Xong", QDialogButtonBox::RejectRole);
-  connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-  connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+  auto* buttons = ui::closingButtons(*this, "Cập nhật", "Xong");
   auto* form = new QFormLayout(this);
   form->addRow("Xác lập điều kiện cho thông tin:", caption);
   form->addRow("Tên điều kiện:", name_);

@@ -11,7 +11,9 @@
 #include <QStackedWidget>
 #include <QToolButton>
 
+#include "program/common/lookups/plainitems.h"
 #include "program/common/messages.h"
+#include "program/common/windows/guarded.h"
 #include "program/grid/headingrows.h"
 #include "program/grid/reportoptions.h"
 #include "program/printcentre/windows/userreports/conditiondialog.h"
@@ -38,12 +40,6 @@ const grid::Column kColumns[] = {
 
 // In the order of their enums.
 const QStringList kSorts{"Không", "Tăng dần", "Giảm dần"}, kAlignments{"Lề trái", "Lề phải", "Giữa"};
-
-ui::ComboItems itemsOf(const QStringList& texts) {
-  ui::ComboItems items;
-  for (const QString& text : texts) items.append({.text = text, .key = text});
-  return items;
-}
 
 }  // namespace
 
@@ -73,8 +69,8 @@ QWidget* ReportWizard::makeColumnStep() {
   fields_->setColumns(kFields);
   columns_->setColumns(kColumns);
   columns_->setEditable(true);
-  columns_->setListItems("sapxep", itemsOf(kSorts));
-  columns_->setListItems("canle", itemsOf(kAlignments));
+  columns_->setListItems("sapxep", textItems(kSorts));
+  columns_->setListItems("canle", textItems(kAlignments));
   connect(fields_, &grid::Grid::activated, this, &ReportWizard::add);
   connect(columns_, &grid::Grid::changed, this, &ReportWizard::takeEdit);
   connect(columns_, &grid::Grid::buttonClicked, this,
@@ -158,13 +154,7 @@ QLayout* ReportWizard::makeButtons() {
   return line;
 }
 
-void ReportWizard::run(const std::function<void()>& action) {
-  try {
-    action();
-  } catch (const std::exception& failure) {
-    ShowError(failure, "luubaocao");
-  }
-}
+void ReportWizard::run(const std::function<void()>& action) { guarded("luubaocao", action); }
 
 void ReportWizard::goTo(int step) {
   steps_->setCurrentIndex(step);

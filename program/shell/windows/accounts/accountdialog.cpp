@@ -10,6 +10,7 @@
 #include "program/common/audit.h"
 #include "program/common/messages.h"
 #include "program/shell/windows/accounts/newpasswords.h"
+#include "widgets/dialogbuttons.h"
 
 udeUserRight::udeUserRight(const QString& staff, QWidget* parent)
     : QDialog(parent), account_(new QLineEdit), newPassword_(new QCheckBox("Cấp mật khẩu mới khi lưu")) {
@@ -30,12 +31,7 @@ udeUserRight::udeUserRight(const QString& staff, QWidget* parent)
   layout->addRow("Phạm vi", new QLabel(scope.isEmpty() ? "Không phân quyền" : scope));
   layout->addRow("Tài khoản", account_);
   layout->addRow("Mật khẩu", newPassword_);
-  auto* buttons = new QDialogButtonBox;
-  buttons->addButton("&Lưu", QDialogButtonBox::AcceptRole);
-  buttons->addButton("X&ong", QDialogButtonBox::RejectRole);
-  connect(buttons, &QDialogButtonBox::accepted, this, &udeUserRight::accept);
-  connect(buttons, &QDialogButtonBox::rejected, this, &udeUserRight::reject);
-  layout->addRow(buttons);
+  layout->addRow(ui::closingButtons(*this, "&Lưu", "X&ong"));
 }
 
 void udeUserRight::accept() {

@@ -9,6 +9,7 @@
 #include "program/common/messages.h"
 #include "program/shell/accounts.h"
 #include "sql/connection.h"
+#include "widgets/dialogbuttons.h"
 #include "widgets/passwordbox.h"
 
 sysPass::sysPass(QWidget* parent)
@@ -24,12 +25,7 @@ sysPass::sysPass(QWidget* parent)
   layout->addRow("Mật khẩu mới", fresh_);
   layout->addRow("Gõ lại", repeated_);
   old_->setMinimumWidth(260);
-  auto* buttons = new QDialogButtonBox;
-  buttons->addButton("&Chấp nhận", QDialogButtonBox::AcceptRole);
-  buttons->addButton("&Hủy", QDialogButtonBox::RejectRole);
-  connect(buttons, &QDialogButtonBox::accepted, this, &sysPass::accept);
-  connect(buttons, &QDialogButtonBox::rejected, this, &sysPass::reject);
-  layout->addRow(buttons);
+  layout->addRow(ui::closingButtons(*this, "&Chấp nhận", "&Hủy"));
 }
 
 void sysPass::type(const QString& old, const QString& fresh, const QString& repeated) {

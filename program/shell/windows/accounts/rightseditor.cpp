@@ -15,6 +15,7 @@
 #include "program/common/rights.h"
 #include "program/common/windows/gridhelpers.h"
 #include "program/common/windows/gridmenu.h"
+#include "program/common/windows/guarded.h"
 #include "program/printcentre/catalogue.h"
 #include "program/shell/windows/access.h"
 #include "program/shell/windows/menu.h"
@@ -131,11 +132,7 @@ QWidget* sysRights::buildButtons() {
 
 void sysRights::run(const QString& caption, const std::function<void(sysRights&)>& action) {
   WriteAudit(windowTitle() + " -> " + who_->text() + " -> " + caption);
-  try {
-    action(*this);
-  } catch (const std::exception& failure) {
-    ShowError(failure, "sysRights");
-  }
+  guarded("sysRights", [&] { action(*this); });
 }
 
 QCheckBox& sysRights::markOption(const QString& key) {

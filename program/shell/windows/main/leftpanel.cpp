@@ -17,6 +17,7 @@
 #include "program/common/windows/boxsettings.h"
 #include "program/common/windows/gridhelpers.h"
 #include "program/common/windows/gridmenu.h"
+#include "program/common/windows/guarded.h"
 #include "program/grid/dataupkeep.h"
 #include "program/shell/studygroups.h"
 #include "program/shell/windows/menu.h"
@@ -210,7 +211,6 @@ void LeftPanel::announceChoice() {
 }
 
 void LeftPanel::FindTreeNode(const QString& code) {
-  constexpr int kStaffCode = 7;
   if (code.isEmpty()) throw Refusal("Phải chọn sinh viên cần dò lớp");
   const What what = isApplicant(code) ? What::ApplicantGroups : What::Classes;
   const auto& model = models_[int(what)];
@@ -277,12 +277,10 @@ void LeftPanel::showAdmissions(bool shown) { tabs_->select(kTabs[shown]); }
 
 void LeftPanel::refresh() {
   if (!isAdmissionsShown()) UpdateCSDL();
-  try {
+  guarded("UpdateTree", [&] {
     LoadLookupCaches();
     UpdateTree();
-  } catch (const std::exception& failure) {
-    ShowError(failure, "UpdateTree");
-  }
+  });
 }
 
 void LeftPanel::LoadTreeNhom() try {

@@ -15,6 +15,7 @@
 #include "program/common/messages.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
+#include "program/common/windows/guarded.h"
 #include "program/common/windows/treetabs.h"
 #include "program/grid/dataupkeep.h"
 #include "program/grid/reportpreview.h"
@@ -351,11 +352,7 @@ void udeMain::closeEvent(QCloseEvent* event) {
       return event->ignore();
   }
   for (QTimer* timer : {&notices_, &requests_, &marks_}) timer->stop();
-  try {
-    backUpOnExit();
-  } catch (const std::exception& failure) {
-    ShowError(failure, "BackupDatabase");
-  }
+  guarded("BackupDatabase", [&] { backUpOnExit(); });
   quietly("layout", [this] { saveLayout(); });
   shell::closeSession();
   event->accept();

@@ -20,6 +20,7 @@
 #include "program/common/windows/commands.h"
 #include "program/common/windows/gridhelpers.h"
 #include "program/common/windows/gridmenu.h"
+#include "program/common/windows/guarded.h"
 #include "program/shell/onlineregistrations.h"
 #include "system/clock.h"
 #include "widgets/combolist.h"
@@ -131,13 +132,8 @@ QWidget* OnlinePanel::buildFilters() {
   layout->setVerticalSpacing(4);
   const auto button = [&](const char* caption, const char* icon, void (OnlinePanel::*run)()) {
     auto* button = new QPushButton(ui::icon(icon), caption);
-    connect(button, &QPushButton::clicked, this, [this, run] {
-      try {
-        (this->*run)();
-      } catch (const std::exception& failure) {
-        ShowError(failure, "tsOnline");
-      }
-    });
+    connect(button, &QPushButton::clicked, this,
+            [this, run] { guarded("tsOnline", [&] { (this->*run)(); }); });
     return button;
   };
   const auto small = [](const char* icon, const char* tip) {

@@ -10,6 +10,7 @@
 #include "program/common/lookups/catalogue.h"
 #include "program/common/messages.h"
 #include "program/common/settings.h"
+#include "program/common/windows/guarded.h"
 #include "widgets/icons.h"
 
 using grid::Cell;
@@ -143,13 +144,7 @@ void udeFormat::view(Records records, bool rightsView) {
   (rightsView_ ? editing_ : display_)->setChecked(true);
 }
 
-void udeFormat::run(const std::function<void()>& action) {
-  try {
-    action();
-  } catch (const std::exception& failure) {
-    ShowError(failure, "udeFormat");
-  }
-}
+void udeFormat::run(const std::function<void()>& action) { guarded("udeFormat", action); }
 
 void udeFormat::refresh() {
   if (mayLeaveRows()) load();

@@ -17,6 +17,7 @@
 #include "program/common/messages.h"
 #include "program/common/rights.h"
 #include "program/common/session.h"
+#include "program/common/windows/guarded.h"
 #include "program/common/windows/listfonts.h"
 #include "program/shell/windows/start/login.h"
 #include "system/clock.h"
@@ -51,12 +52,10 @@ udeOption::udeOption(QWidget* parent)
   layout->addLayout(buttons);
   connect(save, &QPushButton::clicked, this, [this] {
     WriteAudit(windowTitle() + " -> Lưu");
-    try {
+    guarded("Luu", [&] {
       this->save();
       accept();
-    } catch (const std::exception& failure) {
-      ShowError(failure, "Luu");
-    }
+    });
   });
   connect(close, &QPushButton::clicked, this, &QDialog::reject);
 

@@ -8,6 +8,7 @@
 #include "program/common/audit.h"
 #include "program/common/messages.h"
 #include "program/common/rights.h"
+#include "program/common/windows/guarded.h"
 #include "widgets/tabstrip.h"
 #include "widgets/tree.h"
 
@@ -100,11 +101,7 @@ void tmBrowseDP::type(const QString& code, const QString& name) {
 void tmBrowseDP::press(const QString& caption) { buttons_.value(caption)->click(); }
 
 void tmBrowseDP::run(Action action) {
-  try {
-    (this->*action)();
-  } catch (const std::exception& failure) {
-    ShowErrorMsg(QString::fromUtf8(failure.what()));
-  }
+  guarded({}, [&] { (this->*action)(); });
 }
 
 void tmBrowseDP::reload() {

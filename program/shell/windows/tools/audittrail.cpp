@@ -7,7 +7,9 @@
 #include <QPushButton>
 
 #include "program/common/audit.h"
+#include "program/common/lookups/plainitems.h"
 #include "program/common/messages.h"
+#include "program/common/windows/guarded.h"
 #include "program/shell/activity.h"
 #include "system/clock.h"
 #include "widgets/datebox.h"
@@ -58,8 +60,7 @@ udeGiamSat::udeGiamSat() : ChildWindow("Giám sát tiến trình làm việc", G
 
   LoadGiamSat();
   ui::ComboItems users = {{.text = "Tất cả"}};
-  if (rights() != Right::None)
-    for (const QString& user : shell::activeUsers()) users.append({.text = user, .key = user});
+  if (rights() != Right::None) users += textItems(shell::activeUsers());
   user_->setItems(users);
   user_->selectKey({});
 }
@@ -127,11 +128,7 @@ QWidget* udeGiamSat::buildDays() {
 }
 
 void udeGiamSat::run(void (udeGiamSat::*action)()) {
-  try {
-    (this->*action)();
-  } catch (const std::exception& failure) {
-    ShowError(failure, "udeGiamSat");
-  }
+  guarded("udeGiamSat", [&] { (this->*action)(); });
 }
 
 void udeGiamSat::LoadGiamSat() {

@@ -13,6 +13,7 @@
 #include "program/common/messages.h"
 #include "program/common/rights.h"
 #include "program/common/session.h"
+#include "program/common/windows/guarded.h"
 #include "widgets/dialogs.h"
 #include "widgets/progress.h"
 
@@ -52,12 +53,10 @@ void udeBkup::keepChoices() {
 }
 
 void udeBkup::accept() {
-  try {
+  guarded("udeBkup", [&] {
     keepChoices();
     QDialog::accept();
-  } catch (const std::exception& failure) {
-    ShowError(failure, "udeBkup");
-  }
+  });
 }
 
 void udeBkup::backUp() {

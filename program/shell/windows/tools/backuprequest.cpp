@@ -29,7 +29,7 @@ udeBackup::udeBackup() : status_(new QLabel), last_(new QLabel), request_(new QP
   layout->addWidget(request_, 0, Qt::AlignRight);
   setMinimumWidth(380);
   timer_.setInterval(std::chrono::seconds(5));
-  const auto guarded = [this](void (udeBackup::*action)()) {
+  const auto slotFor = [this](void (udeBackup::*action)()) {
     return [this, action] {
       try {
         (this->*action)();
@@ -39,8 +39,8 @@ udeBackup::udeBackup() : status_(new QLabel), last_(new QLabel), request_(new QP
       }
     };
   };
-  connect(&timer_, &QTimer::timeout, this, guarded(&udeBackup::poll));
-  connect(request_, &QPushButton::clicked, this, guarded(&udeBackup::request));
+  connect(&timer_, &QTimer::timeout, this, slotFor(&udeBackup::poll));
+  connect(request_, &QPushButton::clicked, this, slotFor(&udeBackup::request));
 
   showLastBackup();
   const bool accepts = GetConfig(kAccepts, "0") == "1";

@@ -16,6 +16,7 @@
 #include "program/common/lostsecret.h"
 #include "program/common/messages.h"
 #include "program/common/session.h"
+#include "program/common/windows/guarded.h"
 #include "widgets/passwordbox.h"
 
 namespace {
@@ -131,11 +132,7 @@ QWidget* GuiEmail::buildRecipients() {
 }
 
 void GuiEmail::run(void (GuiEmail::*action)()) {
-  try {
-    (this->*action)();
-  } catch (const std::exception& failure) {
-    ShowErrorMsg(QString::fromUtf8(failure.what()));
-  }
+  guarded({}, [&] { (this->*action)(); });
 }
 
 void GuiEmail::LoadRecipients(const QStringList& students) {

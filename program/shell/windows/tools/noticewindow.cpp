@@ -10,6 +10,7 @@
 #include "program/common/messages.h"
 #include "program/common/session.h"
 #include "program/common/settings.h"
+#include "program/common/windows/guarded.h"
 #include "program/common/windows/memo.h"
 #include "program/shell/windows/tools/updatedownload.h"
 
@@ -33,13 +34,8 @@ frmthongbao::frmthongbao()
   const auto addButton = [&](const QString& caption, void (frmthongbao::*run)()) {
     auto* button = new QPushButton(caption);
     buttons->addWidget(button);
-    connect(button, &QPushButton::clicked, this, [this, run] {
-      try {
-        (this->*run)();
-      } catch (const std::exception& failure) {
-        ShowError(failure, "frmthongbao");
-      }
-    });
+    connect(button, &QPushButton::clicked, this,
+            [this, run] { guarded("frmthongbao", [&] { (this->*run)(); }); });
   };
   const bool canUpdate = !notice_.update.isEmpty();
   if (canUpdate && !gIsAdmin) addButton("Nâng cấp", &frmthongbao::update);

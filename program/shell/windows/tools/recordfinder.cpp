@@ -3,6 +3,7 @@
 #include <QHBoxLayout>
 #include <QLineEdit>
 
+#include "grid/listing.h"
 #include "program/common/mainwindow.h"
 #include "program/common/messages.h"
 #include "program/common/persons/cliplist.h"
@@ -83,8 +84,4 @@ void udeFind::find() {
 
 void udeFind::showInTree() { FindTreeNode(grid_->rowKey(grid_->currentRow())); }
 
-void udeFind::toClipboard() {
-  QStringList codes;
-  for (const int row : grid_->selectedRows()) codes += grid_->rowKey(row);
-  AddClipList(codes);
-}
+void udeFind::toClipboard() { AddClipList(selectedKeys(*grid_)); }

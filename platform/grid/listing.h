@@ -1,0 +1,48 @@
+#pragma once
+#include "grid/grid.h"
+
+// Rows, keys and columns of a grid as lists.
+
+namespace grid {
+
+/// Numbers of the rows that are neither hidden nor folded away.
+inline QList<int> shownRows(const Grid& grid) {
+  QList<int> rows;
+  for (int row = 1; row <= grid.rowCount(); ++row)
+    if (grid.isRowVisible(row)) rows += row;
+  return rows;
+}
+
+/// Rows without a key, such as headings and sums, are left out.
+inline QStringList rowKeys(const Grid& grid, const QList<int>& rows) {
+  QStringList keys;
+  for (const int row : rows)
+    if (const QString key = grid.rowKey(row); !key.isEmpty()) keys += key;
+  return keys;
+}
+inline QStringList shownKeys(const Grid& grid) { return rowKeys(grid, shownRows(grid)); }
+inline QStringList selectedKeys(const Grid& grid) { return rowKeys(grid, grid.selectedRows()); }
+
+/// A row that others of the outline lie below.
+inline bool isHeadingRow(const Grid& grid, int row) {
+  return row < grid.rowCount() && grid.rowLevel(row + 1) > grid.rowLevel(row);
+}
+
+/// Numbers of the columns that are shown, from left to right.
+inline QList<int> shownColumns(const Grid& grid) {
+  QList<int> columns = grid.columnOrder();
+  columns.removeIf([&](int column) { return grid.columnAt(column).hidden; });
+  return columns;
+}
+
+/// Those of them that the selection spans.
+inline QList<int> selectedColumns(const Grid& grid) {
+  const Grid::Range range = grid.selection();
+  const int first = grid.visualColumn(range.left), last = grid.visualColumn(range.right);
+  QList<int> columns = shownColumns(grid);
+  columns.removeIf(
+      [&](int column) { return grid.visualColumn(column) < first || grid.visualColumn(column) > last; });
+  return columns;
+}
+
+}  // namespace grid

@@ -1,0 +1,18 @@
+#pragma once
+#include <optional>
+
+#include "sql/value.h"
+
+namespace sql {
+
+template <class T>
+Value orNull(const std::optional<T>& given) {
+  return given ? Value(*given) : Value();
+}
+
+/// Nothing for Null.
+inline std::optional<double> numberIn(const Value& value) {
+  return value.isNull() ? std::nullopt : std::optional(value.number());
+}
+
+}  // namespace sql

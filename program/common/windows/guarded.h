@@ -1,0 +1,16 @@
+#pragma once
+#include <functional>
+
+#include "program/common/messages.h"
+
+/// Runs what a button or a box sets off: a failure is shown with the tag, and false comes back. Windows with
+/// tools have it as `ChildWindow::safely`.
+inline bool guarded(const QString& tag, const std::function<void()>& action) {
+  try {
+    action();
+    return true;
+  } catch (const std::exception& failure) {
+    ShowError(failure, tag);
+    return false;
+  }
+}

@@ -1,0 +1,13 @@
+#pragma once
+#include "program/common/lookups/people.h"
+#include "reportlib/core/kit/studentpaper.h"
+
+namespace kit {
+
+/// The student's file in the folder of photos, else the picture in the record; a null one without either.
+inline QImage photoIn(const QString& folder, const Student& student) {
+  const QString file = GetHinhPath(student.code, folder);
+  return file.isEmpty() ? QImage::fromData(student.record["anh"].blob()) : report::loadPicture(file);
+}
+
+}  // namespace kit
