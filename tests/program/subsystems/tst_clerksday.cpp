@@ -221,12 +221,12 @@ void ClerksDay::formsStudyGroup() {
   grab(*main_, "clerk-participation");
   for (StudentListWindow* window : std::initializer_list<StudentListWindow*>{members, report}) {
     window->DoToolBar("inthilai");
-    auto* examList = main_->findChild<InChung*>();
+    const QPointer examList = main_->findChild<InChung*>();
     QVERIFY(examList);
     examList->findChild<ui::ComboList*>()->setCurrentIndex(0);
     examList->print(true);
     QVERIFY(previewedPages().contains(grid.text(1, "ngaysinh")));
-    delete examList;
+    delete examList;  // unless it has gone already, having closed itself
   }
 }
 
