@@ -9,6 +9,7 @@
 #include "bench/watchedschool.h"
 #include "grid/grid.h"
 #include "program/grades/markbook.h"
+#include "program/grades/retakes.h"
 #include "program/shell/windows/dispatcher.h"
 #include "program/subsystems/subsystems.h"
 #include "system/machine.h"
@@ -38,9 +39,11 @@ constexpr const char* kCases[] = {
     "insert into udemiengiam (mahs, HocKy, Doituong) select s.mahs, t.lanhb, 'DO02' from udeHoSoSV s join "
     "(select distinct Malop, lanhb from udeHocBong) t on t.Malop = left(s.mahs, 10) where s.stt = 2",
     // A re-study and a retake in every running class, in the unit that the lists open with.
-    "delete from udeMienThi where mahp = '1030002' and right(mahs, 2) in ('02', '03')",
+    "delete from udeMienThi where mahp = '1030002' and right(mahs, 2) in ('02', '03') and isnull(Loai, 0) <> "
+    "3",
     "insert into udeMienThi (mahs, mahp, Loai, solan) select mahs, '1030002', stt + 1, 1 from udeHoSoSV "
-    "where right(mahs, 2) in ('02', '03') and luu = 0 and mahs like '1%'",
+    "where right(mahs, 2) in ('02', '03') and luu = 0 and mahs like '1%' "
+    "and (stt = 3 or mahs not in (select mahs from udeMienThi where mahp = '1030002'))",
     // A late applicant, so that the latest of a group aren't all of them.
     "insert into udeHoSoSV (mahs, Hoten, stt, luu, NGUOITAO) "
     "select min(Malop) + 'ZZ', N'Võ Văn Vinh', 999, 0, '0000000' from udeLop where Malop like '2%'",
@@ -51,6 +54,16 @@ constexpr const char* kCases[] = {
     "insert into udeDiemdanh (mahs, mahp, ngay, Ca, Loai, SoTietVang) select min(mahs), malopHP, "
     "cast(getdate() as date), 1, 'KLT', 1 from udeLopHocPhanCT group by malopHP",
 };
+
+void addCases(const sql::Login& school) {
+  useConnection(std::make_unique<sql::Connection>(school));
+  logInAs("ADMIN");
+  for (const char* statement : kCases) db().exec(statement);
+  // Who studies again has the first marks set aside.
+  grades::ChuyenDiemLan1(
+      grades::studentsOf("1", {"mahs in (select mahs from udeMienThi where mahp = '1030002' and Loai = 3)"}),
+      "1030002");
+}
 
 /// What opening a window or running one of its tools took.
 struct Cost {
@@ -106,7 +119,7 @@ class Visit {
   void runTools(const QPointer<QWidget>& window, Deleting deleting) {
     for (const QPointer<ui::CommandBar>& bar : partsOf<ui::CommandBar>(window))
       for (const ui::Tool& tool : bar && !bar->isHidden() ? flat(bar->tools()) : QList<ui::Tool>()) {
-        if (Deleting(kDeletingIcons.contains(tool.icon)) != deleting) continue;
+        if (tool.icon == "close" || Deleting(kDeletingIcons.contains(tool.icon)) != deleting) continue;
         for (grid::Grid* grid : partsOf<grid::Grid>(window))
           if (grid->rowCount() > 0) grid->select({1, 1, grid->rowCount(), 1});
         step(tool.key, [&] {
@@ -154,7 +167,7 @@ void giveForEachNode(const Command& command, const sql::Login& login, Costs& cos
 Costs costsIn(int students, const QStringList& keys, WillingUser& user) {
   const QTemporaryDir folder;
   const sql::Login login = bench::schoolIn(folder, students);
-  for (sql::Connection connection(login); const char* statement : kCases) connection.exec(statement);
+  addCases(login);
   QFile::remove(sys::appFolder() + "Velmoran.ini");
   Costs costs;
   for (const Command& command : CommandRegistry::instance().all())
