@@ -3,17 +3,17 @@
 #include <QLocale>
 
 #include "program/common/database.h"
+#include "program/common/persons/studentrows.h"
 #include "program/common/texts/texts.h"
 #include "reportlib/core/clsreport.h"
 #include "system/clock.h"
 
 QHash<QString, EnglishRecord> englishRecords(const QStringList& students) {
   QHash<QString, EnglishRecord> records;
-  for (const sql::InList& some : sql::inLists(students))
-    for (const sql::Row row : db().query("select * from udeHoSoSVe where mahs in " + some.sql, some.values))
-      records[row.text("mahs").trimmed()] = {row.text("HoTenE").toUpper(), row.text("NgaySinhE"),
-                                             row.text("NoiSinhE"),         row.text("DiaChiE"),
-                                             row.text("NgayCapE"),         row.text("NoiCapE")};
+  for (const sql::Row row : StudentRows(students, "select * from udeHoSoSVe where mahs %1"))
+    records[row.text("mahs").trimmed()] = {row.text("HoTenE").toUpper(), row.text("NgaySinhE"),
+                                           row.text("NoiSinhE"),         row.text("DiaChiE"),
+                                           row.text("NgayCapE"),         row.text("NoiCapE")};
   return records;
 }
 

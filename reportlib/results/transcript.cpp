@@ -3,6 +3,7 @@
 #include <map>
 
 #include "program/common/database.h"
+#include "program/common/persons/studentrows.h"
 #include "program/common/settings.h"
 #include "program/grades/storedresults.h"
 #include "program/graduation/diplomas.h"
@@ -24,12 +25,10 @@ QHash<QString, Notes> readNotes(const QStringList& students, const QString& usua
     notes[student] = {
         decision.isEmpty() ? usualDecision : decision, course.reviewedReward, course.reviewedDiscipline, {}};
   }
-  for (const sql::InList& some : sql::inLists(students))
-    for (const sql::Row row :
-         db().query("select mahs, mahp, GhiChuIn from udeMienThi where len(GhiChuIn) > 0 and mahs in " +
-                        some.sql + " order by ID desc",
-                    some.values))
-      notes[row.text(0).trimmed()].ofUnit.insert(row.text(1).trimmed(), row.text(2));
+  for (const sql::Row row : StudentRows(students,
+                                        "select mahs, mahp, GhiChuIn from udeMienThi where len(GhiChuIn) > 0 "
+                                        "and mahs %1 order by ID desc"))
+    notes[row.text(0).trimmed()].ofUnit.insert(row.text(1).trimmed(), row.text(2));
   return notes;
 }
 

@@ -188,11 +188,15 @@ void Sweep::use(QWidget& widget) {
       for (int column = list ? list->columnCount() : 0, typed = 0; list && column > 0 && typed < 3; --column)
         if (list->currentRow() > 0) typed += list->editCell(list->currentRow(), column, "1");
   });
-  for (const QPointer<ui::CommandBar>& bar : partsOf<ui::CommandBar>(window))
-    for (const ui::Tool& tool : bar ? flat(bar->tools()) : QList<ui::Tool>())
+  for (const QPointer<ui::CommandBar>& bar : partsOf<ui::CommandBar>(window)) {
+    QList<ui::Tool> tools = bar ? flat(bar->tools()) : QList<ui::Tool>();
+    // What closes the window comes last, or the tools behind it would never run.
+    std::ranges::stable_partition(tools, [](const ui::Tool& tool) { return tool.icon != "close"; });
+    for (const ui::Tool& tool : tools)
       step(tool.key, [&] {
         if (bar && bar->isVisible() && isEnabled(*bar, tool.key)) emit bar->triggered(tool);
       });
+  }
   for (const QPointer<QPushButton>& button : partsOf<QPushButton>(window))
     if (button && button->isVisible() && !button->menu()) step(button->text(), [&] { button->click(); });
 }
