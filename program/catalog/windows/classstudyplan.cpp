@@ -235,7 +235,7 @@ void udeHocBong::chooseCommonExam(int row, int column) {
   udeKH_NganhLop picker(catalog::classesWithUnit(unit, Malop_));
   picker.tick(grid_->code(row, column).split(','));
   if (!ui::dialogs().run(picker)) return;
-  QStringList classes = picker.ChonLop();
+  QStringList classes = picker.ChonLop().codes;
   if (classes.size() >= kMostTogether)
     return ShowErrorMsg(QString("Chỉ thi chung được tối đa %1 lớp.").arg(kMostTogether));
   if (!classes.isEmpty()) classes.prepend(Malop_);

@@ -16,17 +16,19 @@ namespace {
 const grid::Column kColumns[] = {
     {"TT",   " ",          75,  Cell::Text,   grid::Locked},
     {"KN",   "Khoa/Ngành", 415, Cell::Text,   grid::Locked},
+    {"SL",   "Số lượng",   60,  Cell::Number, grid::Locked},
     {"chon", "Chọn",       50,  Cell::Check,  grid::Back(255, 224, 192)},
 };
 // clang-format on
 
 }  // namespace
 
-udeKH_NganhLop::udeKH_NganhLop(const QList<DiagramRow>& rows) : grid_(new grid::Grid) {
+udeKH_NganhLop::udeKH_NganhLop(const QList<DiagramRow>& rows, Numbers numbers) : grid_(new grid::Grid) {
   using Kind = DiagramRow::Kind;
   setWindowTitle("Sơ đồ ngành - lớp");
   grid_->setLayoutName("KH_NganhLop");
   grid_->setColumns(kColumns);
+  grid_->setColumnVisible("SL", numbers == Numbers::Shown);
   grid_->setEditable(true);
   char unitLetter = 'A';
   int major = 0;
@@ -38,7 +40,7 @@ udeKH_NganhLop::udeKH_NganhLop(const QList<DiagramRow>& rows) : grid_(new grid::
         grid_->setRowLevel(row, grid::Group1);
         grid_->setRowColours(row, kHeadingRow);
         grid_->setText(row, "TT", QString(QChar(unitLetter++)));
-        grid_->setText(row, "KN", one.name);
+        grid_->setText(row, "KN", numbers == Numbers::Shown ? one.code + " - " + one.name : one.name);
         break;
       case Kind::Major:
         grid_->setRowLevel(row, grid::Group2);
@@ -51,7 +53,8 @@ udeKH_NganhLop::udeKH_NganhLop(const QList<DiagramRow>& rows) : grid_(new grid::
         break;
       case Kind::Class:
         grid_->setRowLevel(row, grid::Group4);
-        grid_->setText(row, "KN", "        - " + one.code + " - " + one.name);
+        grid_->setCell(row, "KN", "        - " + one.code + " - " + one.name, one.name);
+        grid_->setNumber(row, "SL", one.students);
     }
   }
   grid_->setCurrentCell(1, "chon");
@@ -98,9 +101,13 @@ int udeKH_NganhLop::lastUnder(int row) const {
   return last;
 }
 
-QStringList udeKH_NganhLop::ChonLop() const {
-  QStringList classes;
-  for (int row = 1; row <= grid_->rowCount(); ++row)
-    if (isClass(row) && grid_->isChecked(row, "chon")) classes += grid_->rowKey(row);
-  return classes;
+udeKH_NganhLop::Choice udeKH_NganhLop::ChonLop() const {
+  Choice choice;
+  for (int row = 1; row <= grid_->rowCount(); ++row) {
+    if (!isClass(row) || !grid_->isChecked(row, "chon")) continue;
+    choice.codes.append(grid_->rowKey(row));
+    choice.names.append(grid_->code(row, "KN"));
+    choice.students += int(grid_->number(row, "SL"));
+  }
+  return choice;
 }

@@ -4,13 +4,19 @@
 #include "grid/grid.h"
 #include "program/catalog/classdiagram.h"
 
-/// "Sơ đồ ngành - lớp": ticks classes in the diagram of the school, for a common exam.
+/// "Sơ đồ ngành - lớp": ticks classes in the diagram of the school. With student numbers for those who plan
+/// teaching hours, without them for common exams.
 class udeKH_NganhLop : public QDialog {
   Q_OBJECT
  public:
-  explicit udeKH_NganhLop(const QList<catalog::DiagramRow>& rows);
+  enum class Numbers : bool { Hidden, Shown };
+  explicit udeKH_NganhLop(const QList<catalog::DiagramRow>& rows, Numbers numbers = Numbers::Hidden);
 
-  QStringList ChonLop() const;  ///< codes of the ticked classes
+  struct Choice {
+    QStringList codes, names;
+    int students = 0;
+  };
+  Choice ChonLop() const;
   void tick(const QStringList& classes);
   grid::Grid& diagram() { return *grid_; }
 

@@ -332,11 +332,17 @@ class Catalogues : public QObject {
     QVERIFY(major > 0);
     QCOMPARE(diagram.findRow(own), 0);
     diagram.editCell(major, "chon", "1");
-    const QStringList classes = picker.ChonLop();
+    const QStringList classes = picker.ChonLop().codes;
     QCOMPARE(classes.size(), count("udeLop where Malop like '10101%' and ketthuc = 0") - 1);
     diagram.editCell(diagram.findRow(classes.first()), "chon", "0");
     QVERIFY(!diagram.isChecked(major, "chon"));
-    QCOMPARE(picker.ChonLop(), classes.mid(1));
+    QCOMPARE(picker.ChonLop().codes, classes.mid(1));
+
+    udeKH_NganhLop counting(catalog::classesOfUnit("10101", {"23"}), udeKH_NganhLop::Numbers::Shown);
+    counting.diagram().editCell(counting.diagram().findRow("10101"), "chon", "1");
+    QVERIFY(counting.ChonLop().codes.contains(own));
+    QCOMPARE(counting.ChonLop().students,
+             count("udeHoSoSV where mahs like '1010123%' and isnull(luu, 0) = 0"));
   }
 
   void pickerAsksForUnitAndTerm() {
