@@ -54,7 +54,7 @@ GridColumns::GridColumns(grid::Grid& grid, const QString& window)
   auto* layout = new QVBoxLayout(this);
   layout->addWidget(list_);
   layout->addWidget(buttons);
-  resize(fontMetrics().averageCharWidth() * 95, fontMetrics().height() * 28);
+  resize(fontMetrics().averageCharWidth() * 68, fontMetrics().height() * 28);
 }
 
 void GridColumns::apply() {

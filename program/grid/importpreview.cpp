@@ -68,7 +68,7 @@ tmClipImport::tmClipImport(grid::Grid& destination)
       byCode_(new QCheckBox("Copy có kiểm tra mã tại cột đầu tiên.")),
       find_(new QLineEdit),
       with_(new QLineEdit),
-      answer_(new QLabel) {
+      answer_(new QLabel("Copy các ô từ bảng tính rồi bấm \"Đọc Clipboard\", hoặc bấm \"Đọc tệp...\".")) {
   setWindowTitle("Dữ liệu Clipboard windows");
   setAttribute(Qt::WA_DeleteOnClose);
   connect(&destination, &QObject::destroyed, this, &QWidget::close);

@@ -2,6 +2,7 @@
 
 #include <QHBoxLayout>
 #include <QLineEdit>
+#include <QScreen>
 
 #include "program/admissions/windows/boxes.h"
 #include "program/admissions/windows/noticepagepanel.h"
@@ -101,7 +102,9 @@ udeGiaybao::udeGiaybao(const TreeChoice& choice)
   setContent(content_);
   connect(grid_, &grid::Grid::changed, this, &udeGiaybao::dressText);
   connect(panel_, &NoticePagePanel::edited, this, [this] { setChanged(true); });
-  resize(fontMetrics().averageCharWidth() * 150, fontMetrics().height() * 36);
+  // Wide, or the tools for saving and closing lose their captions.
+  resize(QSize(fontMetrics().averageCharWidth() * 186, fontMetrics().height() * 40)
+             .boundedTo(screen()->availableSize() * 0.96));
 
   if (LoadComboSetting(kWindow, *papers_).isEmpty()) papers_->selectNumber(int(NoticePaper::TwoOnA4));
   offerTemplates(0);

@@ -96,7 +96,7 @@ struct Cells {
 QList<grid::Column> personalColumns(QList<grid::Column> columns) {
   columns.insert(2, {"lop", "Lớp", 100, Cell::Text, Locked});
   columns.insert(4, {"sGioiTinh", "Giới tính", 40, Cell::Text, Locked, grid::Centred});
-  columns.append({"Noisinh", "Nơi sinh", 105, Cell::Text, Locked});
+  columns.append({"Noisinh", "Nơi sinh", 120, Cell::Text, Locked});
   return columns;
 }
 

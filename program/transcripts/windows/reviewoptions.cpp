@@ -73,7 +73,7 @@ udeBangDiemToanKhoa_op::udeBangDiemToanKhoa_op(QWidget* owner, QString command)
 
   auto* buttons = new QDialogButtonBox;
   places->addWidget(buttons, int(boxes_.size()), 0, 1, 2);
-  QPushButton* save = buttons->addButton("&Lưu", QDialogButtonBox::ApplyRole);
+  QPushButton* save = buttons->addButton("&Lưu", QDialogButtonBox::AcceptRole);
   save->setObjectName("save");
   save->setToolTip("Lưu định dạng");
   save->setDefault(true);

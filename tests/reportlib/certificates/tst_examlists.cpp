@@ -79,6 +79,12 @@ class TestExamLists : public QObject {
         more);
   }
 
+  void theRollNamesTheScheduleInWords() {
+    db().exec("update udeLop set LichHoc = '10,2,4' where Malop = ?", {student(3).left(10)});
+    const Printout roll = gReport().InDiemDanh(student(3), {}, {}, false, 0, 300, {}, {}, {});
+    QVERIFY(pages::texts(roll.document).join(u' ').contains("Lịch học: Sáng: 2,4,6"));
+  }
+
   void everyListHoldsEachStudentOnce() {
     for (const auto& [name, print] : papers(61)) {
       const report::Document list = print().document;

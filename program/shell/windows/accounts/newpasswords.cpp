@@ -67,10 +67,10 @@ void showNewPasswords(const QList<NewPassword>& passwords) {
 
   auto* buttons = new QDialogButtonBox;
   QPushButton* print = buttons->addButton("In danh sách", QDialogButtonBox::ActionRole);
-  buttons->addButton("Đóng", QDialogButtonBox::AcceptRole);
+  buttons->addButton("Đóng", QDialogButtonBox::RejectRole);
   print->setDefault(true);  // a quick Enter must not throw the only list away
   QObject::connect(print, &QPushButton::clicked, list, [list] { preview(*list); });
-  QObject::connect(buttons, &QDialogButtonBox::accepted, &dialog, &QDialog::accept);
+  QObject::connect(buttons, &QDialogButtonBox::rejected, &dialog, &QDialog::accept);
 
   auto* layout = new QVBoxLayout(&dialog);
   layout->addWidget(hint);

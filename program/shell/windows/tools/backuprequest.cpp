@@ -21,7 +21,7 @@ const QColor kBad(Qt::red), kGood(Qt::blue);
 
 }  // namespace
 
-udeBackup::udeBackup() : status_(new QLabel), last_(new QLabel), request_(new QPushButton("  Gửi yêu cầu")) {
+udeBackup::udeBackup() : status_(new QLabel), last_(new QLabel), request_(new QPushButton("Gửi yêu cầu")) {
   setWindowTitle("Yêu cầu SERVER tạo Backup dữ liệu");
   auto* layout = new QVBoxLayout(this);
   layout->addWidget(status_);
