@@ -1,15 +1,15 @@
 #include <QApplication>
 #include <QWindow>
 
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/shell/connectionfile.h"
-#include "program/shell/windows/main/mainwindow.h"
-#include "program/shell/windows/start/startform.h"
-#include "program/subsystems/subsystems.h"
+#include "app/subsystems.h"
+#include "rules/administration/connectionfile.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
 #include "widgets/icons.h"
 #include "widgets/style.h"
+#include "windows/shell/main/mainwindow.h"
+#include "windows/shell/start/startform.h"
 
 namespace {
 
@@ -35,7 +35,7 @@ int main(int argc, char* argv[]) {
   application.setWindowIcon(ui::icon("unit"));
   addAllCommands();
 
-  gSqlLogin = shell::readLogin(iniFile());
+  gSqlLogin = administration::readLogin(iniFile());
   udeStart start;
   if (start.exec() != QDialog::Accepted) return 0;
 

@@ -1,27 +1,27 @@
-#include "program/subsystems/subsystems.h"
+#include "app/subsystems.h"
 
-#include "program/admissions/windows/commands.h"
-#include "program/attendance/windows/commands.h"
-#include "program/cards/windows/commands.h"
-#include "program/catalog/windows/commands.h"
-#include "program/exams/windows/commands.h"
-#include "program/grades/windows/commands.h"
-#include "program/graduation/windows/commands.h"
-#include "program/grid/commands.h"
-#include "program/marksheet/windows/commands.h"
-#include "program/online/windows/commands.h"
-#include "program/plans/windows/commands.h"
-#include "program/printcentre/windows/commands.h"
-#include "program/records/windows/commands.h"
-#include "program/shell/windows/commands.h"
-#include "program/statistics/windows/commands.h"
-#include "program/timetable/windows/commands.h"
-#include "program/transcripts/windows/commands.h"
-#include "program/upgrade/windows/commands.h"
+#include "windows/admissions/commands.h"
+#include "windows/attendance/commands.h"
+#include "windows/cards/commands.h"
+#include "windows/catalog/commands.h"
+#include "windows/exams/commands.h"
+#include "windows/grades/commands.h"
+#include "windows/graduation/commands.h"
+#include "windows/marksheet/commands.h"
+#include "windows/online/commands.h"
+#include "windows/plans/commands.h"
+#include "windows/printcentre/commands.h"
+#include "windows/records/commands.h"
+#include "windows/shared/commands.h"
+#include "windows/shell/commands.h"
+#include "windows/statistics/commands.h"
+#include "windows/timetable/commands.h"
+#include "windows/transcripts/commands.h"
+#include "windows/upgrade/commands.h"
 
 void addAllCommands() {
   CommandRegistry& registry = CommandRegistry::instance();
-  gridservices::addCommands(registry);
+  shared::addCommands(registry);
   grades::addCommands(registry);
   upgrade::addCommands(registry);
   catalog::addCommands(registry);

@@ -3,7 +3,7 @@
 
 #include "bench/filedriver.h"
 #include "data/school/school.h"
-#include "program/common/database.h"
+#include "rules/common/database.h"
 #include "tests/support/schoolfile.h"
 #include "tests/support/smallschool.h"
 

@@ -85,12 +85,12 @@ function(velmoran_target name)
 endfunction()
 
 # velmoran_library(<name> <folder> USES <libraries of this tree> LIBS <outside libraries>)
-# With its sub-folders, but for windows/, which is a library of its own. A folder that holds only headers becomes an
-# interface library.
+# With its sub-folders, but for main.cpp, which is a program. A folder that holds only headers becomes an interface
+# library.
 function(velmoran_library name folder)
   set(top ${CMAKE_SOURCE_DIR}/${folder})
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${top}/*.cpp ${top}/*.h ${top}/*.qrc)
-  list(FILTER sources EXCLUDE REGEX "/${folder}/windows/")
+  list(REMOVE_ITEM sources ${top}/main.cpp)
   if(NOT "${sources}" MATCHES "\\.cpp")
     cmake_parse_arguments(ARG "" "" "USES;LIBS" ${ARGN})
     add_library(${name} INTERFACE)
@@ -101,7 +101,7 @@ function(velmoran_library name folder)
   set_target_properties(${name} PROPERTIES OUTPUT_NAME velmoran-${name})
   velmoran_target(${name} ${ARGN})
   target_link_options(${name} PRIVATE LINKER:--no-undefined) # what it calls stands on a floor below
-  if(folder MATCHES "/windows$|^reportlib|^data")
+  if(folder MATCHES "^(windows|reportlib|data)")
     velmoran_build_quickly(${name})
   endif()
 endfunction()
@@ -118,10 +118,9 @@ function(velmoran_bench folder)
   endforeach()
 endfunction()
 
-# velmoran_program(<name> <folder> USES ... LIBS ...)
-function(velmoran_program name folder)
-  file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${folder}/*.cpp ${CMAKE_SOURCE_DIR}/${folder}/*.h)
-  add_executable(${name} ${sources})
+# velmoran_program(<name> <file> USES ... LIBS ...)
+function(velmoran_program name file)
+  add_executable(${name} ${CMAKE_SOURCE_DIR}/${file})
   velmoran_target(${name} ${ARGN})
 endfunction()
 

@@ -1,8 +1,8 @@
 #include <QApplication>
 
 #include "bench/figure.h"
-#include "bench/program/grades/markedclasses.h"
-#include "program/grades/results.h"
+#include "bench/grades/markedclasses.h"
+#include "rules/grades/results/results.h"
 #include "tests/support/smallschool.h"
 
 // The whole-course results of classes with 50 students and 40 course units: how many statements they take,

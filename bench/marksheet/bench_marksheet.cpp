@@ -3,9 +3,9 @@
 
 #include "bench/figure.h"
 #include "bench/watchedschool.h"
-#include "program/common/database.h"
-#include "program/marksheet/windows/marksheet.h"
+#include "rules/common/database.h"
 #include "system/machine.h"
+#include "windows/marksheet/marksheet.h"
 
 // What a mark sheet costs: statements for a small and a large class, and the time for one mark in a small and
 // a large school.

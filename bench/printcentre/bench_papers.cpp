@@ -3,14 +3,14 @@
 
 #include "bench/figure.h"
 #include "bench/watchedschool.h"
-#include "program/catalog/unitlist.h"
-#include "program/common/lookups/choices.h"
-#include "program/grid/reportpreview.h"
-#include "program/printcentre/itemoptions.h"
-#include "program/printcentre/windows/printswitch.h"
+#include "rules/catalog/unitlist.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/printcentre/itemoptions.h"
 #include "system/machine.h"
 #include "tests/support/sweeping.h"
 #include "widgets/progress.h"
+#include "windows/printcentre/printswitch.h"
+#include "windows/printing/reportpreview.h"
 
 // Every item of the print centre is printed with 400 and with 20,000 students: for the fullest class, and for
 // a list with a student of every class. Some of them alone: bench_papers CNQS dsToanKhoa

@@ -2,8 +2,8 @@
 #include <QTemporaryDir>
 
 #include "bench/figure.h"
-#include "program/grades/markbook.h"
 #include "report/report.h"
+#include "rules/grades/book/markbook.h"
 #include "tests/support/transcriptclass.h"
 
 // 1,000 transcripts of 40 course units each, from the database to a PDF, beside reading their marks and

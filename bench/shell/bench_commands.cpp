@@ -5,15 +5,15 @@
 #include <QTemporaryDir>
 #include <ctime>
 
+#include "app/subsystems.h"
 #include "bench/figure.h"
 #include "bench/watchedschool.h"
 #include "grid/grid.h"
-#include "program/grades/markbook.h"
-#include "program/grades/retakes.h"
-#include "program/shell/windows/dispatcher.h"
-#include "program/subsystems/subsystems.h"
+#include "rules/grades/book/markbook.h"
+#include "rules/grades/register/retakes.h"
 #include "system/machine.h"
 #include "tests/support/sweeping.h"
+#include "windows/shell/dispatcher.h"
 
 // Every command is given for a class, a major, a faculty and the whole school, and the tools of its
 // window are run on all rows and with all these students in the clipboard, with 400 and with 20,000 students.

@@ -1,15 +1,15 @@
 #include <QApplication>
 #include <QTemporaryDir>
 
+#include "app/subsystems.h"
 #include "bench/figure.h"
-#include "program/common/database.h"
-#include "program/common/session.h"
-#include "program/grid/clipboardwindow.h"
-#include "program/shell/windows/main/mainwindow.h"
-#include "program/subsystems/subsystems.h"
+#include "rules/common/database.h"
+#include "rules/common/session.h"
 #include "system/machine.h"
 #include "tests/support/smallschool.h"
 #include "tests/support/sweeping.h"
+#include "windows/shared/clipboard/clipboardwindow.h"
+#include "windows/shell/main/mainwindow.h"
 
 // From the checked password to a main window that can be used, and every window that opens in it, in a school
 // of 400 and in one of 20,000 students.

@@ -3,16 +3,16 @@
 
 #include "bench/figure.h"
 #include "bench/filedriver.h"
-#include "program/common/database.h"
-#include "program/statistics/classifications.h"
-#include "program/statistics/fieldcounts.h"
-#include "program/statistics/organisation.h"
-#include "program/statistics/promotion.h"
-#include "program/statistics/summaries.h"
-#include "program/statistics/windows/statisticswindow.h"
+#include "rules/common/database.h"
+#include "rules/statistics/classifications.h"
+#include "rules/statistics/fieldcounts.h"
+#include "rules/statistics/organisation.h"
+#include "rules/statistics/promotion.h"
+#include "rules/statistics/summaries.h"
 #include "system/machine.h"
 #include "tests/support/schoolfile.h"
 #include "tests/support/smallschool.h"
+#include "windows/statistics/statisticswindow.h"
 
 // Every statistic of the whole school, counted and shown, with 400 and with 20,000 students.
 

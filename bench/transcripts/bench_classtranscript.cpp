@@ -1,10 +1,10 @@
 #include <QApplication>
 
 #include "bench/figure.h"
-#include "bench/program/grades/markedclasses.h"
-#include "program/transcripts/windows/marktranscript.h"
+#include "bench/grades/markedclasses.h"
 #include "tests/support/smallschool.h"
 #include "widgets/combolist.h"
+#include "windows/transcripts/marktranscript.h"
 
 // A whole-course transcript of 40 course units: the statements that it takes for few students and for many,
 // and how long it takes to stand on the screen beside reading the students' marks.

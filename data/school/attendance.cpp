@@ -1,9 +1,9 @@
 #include "data/school/sample.h"
 #include "data/school/terms.h"
-#include "program/attendance/conductmarks.h"
-#include "program/attendance/criteria.h"
-#include "program/common/texts/dates.h"
-#include "program/grades/absences.h"
+#include "rules/attendance/conductmarks.h"
+#include "rules/attendance/criteria.h"
+#include "rules/common/texts/dates.h"
+#include "rules/grades/register/absences.h"
 #include "system/clock.h"
 
 namespace school {

@@ -1,7 +1,7 @@
 #include <QDate>
 
 #include "data/school/sample.h"
-#include "program/common/texts/names.h"
+#include "rules/common/texts/names.h"
 
 namespace school {
 namespace {

@@ -1,5 +1,5 @@
 #include "data/school/sample.h"
-#include "program/upgrade/marktables.h"
+#include "rules/upgrade/marktables.h"
 
 namespace school {
 namespace {

@@ -1,7 +1,7 @@
 #include "data/school/sample.h"
-#include "program/common/texts/texts.h"
-#include "program/grades/classification.h"
-#include "program/graduation/blankfields.h"
+#include "rules/common/texts/texts.h"
+#include "rules/grades/standing/classification.h"
+#include "rules/graduation/blankfields.h"
 #include "system/clock.h"
 
 namespace school {

@@ -1,6 +1,6 @@
 #include "data/school/sample.h"
 #include "data/school/terms.h"
-#include "program/grades/retakes.h"
+#include "rules/grades/register/retakes.h"
 
 namespace school {
 namespace {

@@ -1,7 +1,7 @@
 #include "data/school/websites.h"
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/texts/dates.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/texts/dates.h"
 #include "system/clock.h"
 
 namespace school {

@@ -1,5 +1,5 @@
 #include "data/school/sample.h"
-#include "program/common/texts/names.h"
+#include "rules/common/texts/names.h"
 
 namespace school {
 namespace {

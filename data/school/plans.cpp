@@ -1,6 +1,6 @@
 #include "data/school/sample.h"
 #include "data/school/terms.h"
-#include "program/plans/planunits.h"
+#include "rules/plans/planunits.h"
 
 namespace school {
 namespace {

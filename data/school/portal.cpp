@@ -1,5 +1,5 @@
 #include "data/school/websites.h"
-#include "program/common/settings.h"
+#include "rules/common/settings.h"
 #include "system/clock.h"
 
 namespace school {

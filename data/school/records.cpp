@@ -1,6 +1,6 @@
 #include "data/school/sample.h"
-#include "program/common/texts/dates.h"
-#include "program/common/texts/texts.h"
+#include "rules/common/texts/dates.h"
+#include "rules/common/texts/texts.h"
 #include "system/clock.h"
 
 namespace school {

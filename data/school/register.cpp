@@ -2,7 +2,7 @@
 #include <QSet>
 
 #include "data/school/sample.h"
-#include "program/grades/retakes.h"
+#include "rules/grades/register/retakes.h"
 #include "system/clock.h"
 
 namespace school {

@@ -1,6 +1,6 @@
 #include "data/school/sample.h"
-#include "program/grades/storedresults.h"
-#include "program/transcripts/figures.h"
+#include "rules/grades/results/storedresults.h"
+#include "rules/transcripts/figures.h"
 
 namespace school {
 namespace {

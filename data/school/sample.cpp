@@ -2,7 +2,7 @@
 
 #include <QDate>
 
-#include "program/common/borrowedconnection.h"
+#include "rules/common/borrowedconnection.h"
 #include "system/clock.h"
 
 namespace school {

@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "data/school/school.h"
-#include "program/upgrade/schema.h"
+#include "rules/upgrade/schema.h"
 
 /// The sample school: what its subjects know of each other. Each subject fills its tables in a file of its
 /// own and leaves here what later ones need; a new subject gets a file, a function below and a line in

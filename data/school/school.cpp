@@ -1,9 +1,9 @@
 #include "data/school/school.h"
 
-#include "program/common/texts/names.h"
-#include "program/upgrade/schema.h"
-#include "program/upgrade/shape.h"
-#include "program/upgrade/upgrade.h"
+#include "rules/common/texts/names.h"
+#include "rules/upgrade/schema.h"
+#include "rules/upgrade/shape.h"
+#include "rules/upgrade/upgrade.h"
 #include "system/secrets.h"
 
 namespace school {

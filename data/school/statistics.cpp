@@ -1,5 +1,5 @@
 #include "data/school/sample.h"
-#include "program/statistics/classes.h"
+#include "rules/statistics/classes.h"
 
 namespace school {
 namespace {

@@ -1,9 +1,9 @@
 #include <QDir>
 
 #include "data/school/sample.h"
-#include "program/printcentre/catalogue.h"
-#include "program/printcentre/userreport.h"
-#include "program/statistics/storedlists.h"
+#include "rules/printcentre/catalogue.h"
+#include "rules/printcentre/userreport.h"
+#include "rules/statistics/storedlists.h"
 #include "system/savefile.h"
 
 namespace school {

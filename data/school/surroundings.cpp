@@ -4,8 +4,8 @@
 #include <QPainterPath>
 
 #include "data/school/websites.h"
-#include "program/common/borrowedconnection.h"
-#include "program/common/settings.h"
+#include "rules/common/borrowedconnection.h"
+#include "rules/common/settings.h"
 
 namespace school {
 namespace {

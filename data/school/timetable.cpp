@@ -2,9 +2,9 @@
 
 #include "data/school/sample.h"
 #include "data/school/terms.h"
-#include "program/common/lookups/schoolweeks.h"
-#include "program/common/texts/dates.h"
-#include "program/plans/planheads.h"
+#include "rules/common/lookups/schoolweeks.h"
+#include "rules/common/texts/dates.h"
+#include "rules/plans/planheads.h"
 #include "system/clock.h"
 
 namespace school {

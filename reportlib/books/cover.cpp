@@ -1,8 +1,8 @@
-#include "reportlib/transcripts/cover.h"
+#include "reportlib/books/cover.h"
 
-#include "program/common/settings.h"
 #include "reportlib/core/clsreport.h"
 #include "reportlib/core/lines.h"
+#include "rules/common/settings.h"
 
 using namespace report;
 

@@ -1,6 +1,6 @@
 #pragma once
+#include "reportlib/books/form.h"
 #include "reportlib/core/kit/blocks.h"
-#include "reportlib/transcripts/form.h"
 
 namespace books {
 

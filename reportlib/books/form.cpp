@@ -1,4 +1,4 @@
-#include "reportlib/transcripts/form.h"
+#include "reportlib/books/form.h"
 
 #include "report/textfit.h"
 #include "reportlib/core/kit/blocks.h"

@@ -1,7 +1,7 @@
-#include "reportlib/transcripts/lessonrows.h"
+#include "reportlib/books/lessonrows.h"
 
-#include "program/common/lookups/people.h"
 #include "reportlib/core/kit/marktexts.h"
+#include "rules/common/lookups/people.h"
 
 using timetable::BaiGiangRec;
 

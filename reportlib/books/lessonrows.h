@@ -1,6 +1,6 @@
 #pragma once
-#include "program/timetable/lessonlog.h"
-#include "reportlib/transcripts/listpage.h"
+#include "reportlib/books/listpage.h"
+#include "rules/timetable/lessonlog.h"
 
 // What was taught, lesson by lesson, as the record book and the handbook list it.
 

@@ -1,13 +1,13 @@
-#include "reportlib/transcripts/listpage.h"
+#include "reportlib/books/listpage.h"
 
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/people.h"
-#include "program/common/requireright.h"
-#include "program/common/visibility.h"
-#include "program/plans/planrows.h"
 #include "reportlib/core/kit/marktexts.h"
 #include "reportlib/core/kit/studentpaper.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/requireright.h"
+#include "rules/common/visibility.h"
+#include "rules/plans/planrows.h"
 #include "sql/columntexts.h"
 
 using report::Align;

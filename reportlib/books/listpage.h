@@ -1,10 +1,10 @@
 #pragma once
-#include "program/common/condition.h"
-#include "program/grades/markbook.h"
 #include "report/report.h"
 #include "reportlib/core/kit/blocks.h"
 #include "reportlib/core/kit/tables.h"
 #include "reportlib/core/member.h"
+#include "rules/common/condition.h"
+#include "rules/grades/book/markbook.h"
 #include "sql/recordset.h"
 
 // The pages of a class's record book and of a teacher's handbook are all one paper: a title, a few lines, and

@@ -1,8 +1,8 @@
 #include "reportlib/cards/commonparts.h"
 
-#include "program/common/session.h"
-#include "program/common/settings.h"
-#include "program/common/visibility.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
+#include "rules/common/visibility.h"
 #include "system/clock.h"
 
 namespace cards {

@@ -1,12 +1,12 @@
 // The two papers of an exam room with a frame for each candidate's photo, which is glued on by hand.
-#include "program/common/cachedtable.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/texts/texts.h"
-#include "program/exams/candidates.h"
-#include "program/exams/printoptions.h"
-#include "program/exams/rounds.h"
 #include "reportlib/cards/commonparts.h"
 #include "reportlib/core/clsreport.h"
+#include "rules/common/cachedtable.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/texts/texts.h"
+#include "rules/exams/candidates.h"
+#include "rules/exams/printoptions.h"
+#include "rules/exams/rounds.h"
 
 using report::SectionKind;
 

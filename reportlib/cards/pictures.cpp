@@ -4,9 +4,9 @@
 #include <QImageReader>
 #include <QPainter>
 
-#include "program/common/lookups/people.h"
-#include "program/common/lookups/picturefile.h"
 #include "report/report.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/lookups/picturefile.h"
 #include "system/machine.h"
 
 namespace cards {

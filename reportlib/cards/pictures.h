@@ -1,7 +1,7 @@
 #pragma once
 #include <QImage>
 
-#include "program/common/settings.h"
+#include "rules/common/settings.h"
 
 namespace cards {
 

@@ -1,13 +1,13 @@
-#include "program/cards/staffcardoptions.h"
-#include "program/common/cachedtable.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/visibility.h"
-#include "program/records/access.h"
-#include "program/records/staffrecords.h"
 #include "reportlib/cards/commonparts.h"
 #include "reportlib/cards/pictures.h"
 #include "reportlib/core/clsreport.h"
+#include "rules/common/cachedtable.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/visibility.h"
+#include "rules/printcentre/staffcardoptions.h"
+#include "rules/records/access.h"
+#include "rules/records/staffrecords.h"
 
 namespace cards {
 namespace {

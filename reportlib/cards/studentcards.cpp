@@ -1,15 +1,15 @@
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/people.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/common/texts/faculty.h"
-#include "program/common/texts/texts.h"
 #include "reportlib/cards/commonparts.h"
 #include "reportlib/cards/pictures.h"
 #include "reportlib/cards/studentmodels.h"
 #include "reportlib/core/clsreport.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
+#include "rules/common/texts/faculty.h"
+#include "rules/common/texts/texts.h"
 
 namespace cards {
 namespace {

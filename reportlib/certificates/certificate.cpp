@@ -1,7 +1,7 @@
 #include "reportlib/certificates/certificate.h"
 
-#include "program/common/lookups/people.h"
 #include "reportlib/core/kit/studentphoto.h"
+#include "rules/common/lookups/people.h"
 #include "system/numberformat.h"
 
 namespace certificates {

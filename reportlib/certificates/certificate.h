@@ -1,9 +1,9 @@
 #pragma once
-#include "program/common/settings.h"
-#include "program/common/texts/celltexts.h"
 #include "reportlib/certificates/form.h"
 #include "reportlib/core/clsreport.h"
 #include "reportlib/core/kit/studentpaper.h"
+#include "rules/common/settings.h"
+#include "rules/common/texts/celltexts.h"
 
 namespace certificates {
 

@@ -1,7 +1,7 @@
 #include "reportlib/core/chosenterm.h"
 
-#include "program/common/lookups/runningyear.h"
 #include "reportlib/core/kit/blocks.h"
+#include "rules/common/lookups/runningyear.h"
 
 QString chosenYearAndTerm() {
   const int year = kit::printOption("Innam", {}).toInt();

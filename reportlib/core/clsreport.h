@@ -1,8 +1,8 @@
 #pragma once
 #include "grid/grid.h"
-#include "program/common/condition.h"
 #include "reportlib/core/gridtexts.h"
 #include "reportlib/core/member.h"
+#include "rules/common/condition.h"
 
 /// The school as its papers name it, from what the login handed over.
 struct PaperNames {

@@ -1,7 +1,7 @@
 #pragma once
-#include "program/common/texts/infoblock.h"
 #include "reportlib/core/listtemplate.h"
 #include "reportlib/core/schoolreport.h"
+#include "rules/common/texts/infoblock.h"
 #include "sql/recordset.h"
 
 /// Who is on a list that the school designed, and what it is for.

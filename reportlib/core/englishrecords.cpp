@@ -2,10 +2,10 @@
 
 #include <QLocale>
 
-#include "program/common/database.h"
-#include "program/common/persons/studentrows.h"
-#include "program/common/texts/texts.h"
 #include "reportlib/core/clsreport.h"
+#include "rules/common/database.h"
+#include "rules/common/persons/studentrows.h"
+#include "rules/common/texts/texts.h"
 #include "system/clock.h"
 
 QHash<QString, EnglishRecord> englishRecords(const QStringList& students) {

@@ -1,17 +1,17 @@
 #include "reportlib/core/gridreport.h"
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/texts/classtexts.h"
-#include "program/common/texts/infoblock.h"
 #include "report/textfit.h"
 #include "reportlib/core/clsreport.h"
 #include "reportlib/core/infolines.h"
 #include "reportlib/core/letterhead.h"
 #include "reportlib/core/lines.h"
 #include "reportlib/core/signatures.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/texts/classtexts.h"
+#include "rules/common/texts/infoblock.h"
 
 using namespace report;
 

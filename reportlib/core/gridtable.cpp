@@ -4,12 +4,12 @@
 
 #include "grid/listing.h"
 #include "grid/picturecolumn.h"
-#include "program/common/settings.h"
-#include "program/common/texts/names.h"
 #include "report/growth.h"
 #include "report/textfit.h"
 #include "reportlib/core/gridmeasures.h"
 #include "reportlib/core/lines.h"
+#include "rules/common/settings.h"
+#include "rules/common/texts/names.h"
 
 using namespace report;
 

@@ -2,9 +2,9 @@
 
 #include <QRegularExpression>
 
-#include "program/common/settings.h"
 #include "report/textfit.h"
 #include "reportlib/core/lines.h"
+#include "rules/common/settings.h"
 
 using namespace report;
 

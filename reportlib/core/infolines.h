@@ -1,6 +1,6 @@
 #pragma once
-#include "program/common/texts/infoblock.h"
 #include "report/control.h"
+#include "rules/common/texts/infoblock.h"
 
 // What a list is about, under its title.
 

@@ -2,7 +2,7 @@
 
 #include <stdexcept>
 
-#include "program/common/database.h"
+#include "rules/common/database.h"
 #include "sql/lock.h"
 
 namespace {

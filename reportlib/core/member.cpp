@@ -3,7 +3,7 @@
 #include <QPrinter>
 #include <QPrinterInfo>
 
-#include "program/common/messages.h"
+#include "rules/common/messages.h"
 
 void printAtOnce(const report::Document& document) {
   const QPrinterInfo usual = QPrinterInfo::defaultPrinter();

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/common/settings.h"
+#include "rules/common/settings.h"
 
 /// The title that the school keeps under this setting. An empty one counts as none: no paper goes out without
 /// a title.

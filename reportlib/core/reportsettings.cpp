@@ -1,6 +1,6 @@
 #include "reportlib/core/reportsettings.h"
 
-#include "program/common/settings.h"
+#include "rules/common/settings.h"
 
 ReportSettings LoadReportSettings() {
   const auto isOn = [](const char* key, const char* preset) { return GetConfig(key, preset) == "1"; };

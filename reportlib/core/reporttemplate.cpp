@@ -7,7 +7,7 @@
 #include <cmath>
 #include <stdexcept>
 
-#include "program/common/database.h"
+#include "rules/common/database.h"
 #include "system/savefile.h"
 
 namespace {

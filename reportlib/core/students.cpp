@@ -2,12 +2,12 @@
 
 #include <QRegularExpression>
 
-#include "program/common/cachedtable.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/session.h"
-#include "program/common/texts/classtexts.h"
-#include "program/common/visibility.h"
+#include "rules/common/cachedtable.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/session.h"
+#include "rules/common/texts/classtexts.h"
+#include "rules/common/visibility.h"
 
 StudentRecords::StudentRecords(const QStringList& codes) {
   QStringList trimmed;

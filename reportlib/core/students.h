@@ -4,8 +4,8 @@
 #include <memory>
 #include <optional>
 
-#include "program/common/persons/studentrows.h"
-#include "program/grades/marks.h"
+#include "rules/common/persons/studentrows.h"
+#include "rules/grades/book/marks.h"
 #include "sql/recordset.h"
 
 // What reports print of students.

@@ -1,12 +1,12 @@
 // The base transcript, its twin for regulation 22, and the models 2, 3 and 4.
 
-#include "program/common/lookups/catalogue.h"
-#include "program/grades/regulation22.h"
 #include "reportlib/core/lines.h"
-#include "reportlib/results/figures.h"
-#include "reportlib/results/models.h"
-#include "reportlib/results/unitrows.h"
-#include "reportlib/results/wording.h"
+#include "reportlib/transcripts/figures.h"
+#include "reportlib/transcripts/models.h"
+#include "reportlib/transcripts/unitrows.h"
+#include "reportlib/transcripts/wording.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/grades/standing/regulation22.h"
 #include "system/numberformat.h"
 
 using namespace grades;

@@ -1,8 +1,8 @@
-#include "reportlib/results/figures.h"
+#include "reportlib/transcripts/figures.h"
 
-#include "program/grades/conduct.h"
-#include "program/grades/regulation22.h"
 #include "reportlib/core/kit/marktexts.h"
+#include "rules/grades/standing/conduct.h"
+#include "rules/grades/standing/regulation22.h"
 #include "system/numberformat.h"
 
 using namespace grades;

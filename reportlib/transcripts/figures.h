@@ -1,5 +1,5 @@
 #pragma once
-#include "reportlib/results/transcript.h"
+#include "reportlib/transcripts/transcript.h"
 
 // The averages and ranks under a transcript's table, by the rules that the models choose among.
 

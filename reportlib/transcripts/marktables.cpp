@@ -1,8 +1,8 @@
 #include "reportlib/transcripts/marktables.h"
 
-#include "program/grades/studystatus.h"
-#include "reportlib/results/figures.h"
-#include "reportlib/results/unitrows.h"
+#include "reportlib/transcripts/figures.h"
+#include "reportlib/transcripts/unitrows.h"
+#include "rules/grades/standing/studystatus.h"
 
 using namespace grades;
 using report::Align;

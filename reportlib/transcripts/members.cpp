@@ -1,5 +1,5 @@
 #include "reportlib/core/clsreport.h"
-#include "reportlib/results/models.h"
+#include "reportlib/transcripts/models.h"
 
 namespace results {
 namespace {

@@ -1,5 +1,5 @@
 #pragma once
-#include "reportlib/results/transcript.h"
+#include "reportlib/transcripts/transcript.h"
 
 // The models of the student transcript; members.cpp says who gets which.
 

@@ -1,13 +1,13 @@
 // Transcripts in one column, with the marks of a unit's first study and of its re-study beside each other:
 // the models 2 and 9 of regulation 22, and model 8.
 
-#include "program/common/lookups/catalogue.h"
-#include "program/grades/conduct.h"
 #include "reportlib/core/lines.h"
-#include "reportlib/results/figures.h"
-#include "reportlib/results/models.h"
-#include "reportlib/results/unitrows.h"
-#include "reportlib/results/wording.h"
+#include "reportlib/transcripts/figures.h"
+#include "reportlib/transcripts/models.h"
+#include "reportlib/transcripts/unitrows.h"
+#include "reportlib/transcripts/wording.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/grades/standing/conduct.h"
 #include "system/numberformat.h"
 
 using namespace grades;

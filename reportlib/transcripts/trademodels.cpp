@@ -1,11 +1,11 @@
 // The transcripts of trade courses: their first model and model 5.
 
-#include "program/common/cachedtable.h"
 #include "reportlib/core/lines.h"
-#include "reportlib/results/figures.h"
-#include "reportlib/results/models.h"
-#include "reportlib/results/unitrows.h"
-#include "reportlib/results/wording.h"
+#include "reportlib/transcripts/figures.h"
+#include "reportlib/transcripts/models.h"
+#include "reportlib/transcripts/unitrows.h"
+#include "reportlib/transcripts/wording.h"
+#include "rules/common/cachedtable.h"
 
 using namespace grades;
 using kit::SummaryLine;

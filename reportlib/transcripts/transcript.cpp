@@ -1,13 +1,13 @@
-#include "reportlib/results/transcript.h"
+#include "reportlib/transcripts/transcript.h"
 
 #include <map>
 
-#include "program/common/database.h"
-#include "program/common/persons/studentrows.h"
-#include "program/common/settings.h"
-#include "program/grades/storedresults.h"
-#include "program/graduation/diplomas.h"
 #include "reportlib/core/papertitle.h"
+#include "rules/common/database.h"
+#include "rules/common/persons/studentrows.h"
+#include "rules/common/settings.h"
+#include "rules/grades/results/storedresults.h"
+#include "rules/graduation/diplomas.h"
 #include "system/machine.h"
 
 using report::Align;

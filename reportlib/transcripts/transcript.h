@@ -1,10 +1,10 @@
 #pragma once
 #include <QRect>
 
-#include "program/grades/periods.h"
 #include "reportlib/core/kit/blocks.h"
 #include "reportlib/core/kit/studentpaper.h"
 #include "reportlib/core/kit/tables.h"
+#include "rules/grades/book/periods.h"
 
 // A student's transcript. All models are one paper: a `Model` tells where things stand and names the function
 // that says, as a `Transcript`, what they are. Those functions are put together from unitrows.h and

@@ -1,11 +1,11 @@
 // Model 6: the transcript of a course of two years, each with its own table and results.
 
-#include "program/grades/studystatus.h"
 #include "reportlib/core/lines.h"
-#include "reportlib/results/figures.h"
-#include "reportlib/results/models.h"
-#include "reportlib/results/unitrows.h"
-#include "reportlib/results/wording.h"
+#include "reportlib/transcripts/figures.h"
+#include "reportlib/transcripts/models.h"
+#include "reportlib/transcripts/unitrows.h"
+#include "reportlib/transcripts/wording.h"
+#include "rules/grades/standing/studystatus.h"
 
 using namespace grades;
 using kit::markText;

@@ -1,7 +1,7 @@
-#include "reportlib/results/unitrows.h"
+#include "reportlib/transcripts/unitrows.h"
 
-#include "program/grades/regulation22.h"
-#include "reportlib/results/wording.h"
+#include "reportlib/transcripts/wording.h"
+#include "rules/grades/standing/regulation22.h"
 
 using namespace grades;
 using kit::markText;

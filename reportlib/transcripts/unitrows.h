@@ -1,6 +1,6 @@
 #pragma once
 #include "reportlib/core/kit/marktexts.h"
-#include "reportlib/results/transcript.h"
+#include "reportlib/transcripts/transcript.h"
 
 // The rows of a transcript's table.
 

@@ -1,4 +1,4 @@
-#include "reportlib/results/wording.h"
+#include "reportlib/transcripts/wording.h"
 
 namespace results {
 

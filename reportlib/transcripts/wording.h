@@ -1,5 +1,5 @@
 #pragma once
-#include "reportlib/results/transcript.h"
+#include "reportlib/transcripts/transcript.h"
 
 // Captions and lines that several models share.
 

@@ -1,21 +1,21 @@
-#include "program/shell/accounts.h"
+#include "rules/administration/accounts.h"
 
 #include <QThread>
 #include <QtConcurrentMap>
 
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/messages.h"
-#include "program/common/persons/webpassword.h"
-#include "program/common/session.h"
-#include "program/common/settings.h"
-#include "program/common/texts/names.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/messages.h"
+#include "rules/common/persons/webpassword.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
+#include "rules/common/texts/names.h"
 #include "sql/lock.h"
 #include "system/secrets.h"
 #include "widgets/progress.h"
 
-namespace shell {
+namespace administration {
 namespace {
 
 /// The user's own setting that says that the password was made by the administrator.
@@ -198,4 +198,4 @@ void changeOwnPassword(const QString& old, const QString& fresh) {
   transaction.commit();
 }
 
-}  // namespace shell
+}  // namespace administration

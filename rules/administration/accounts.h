@@ -4,7 +4,7 @@
 #include <optional>
 #include <stdexcept>
 
-namespace shell {
+namespace administration {
 
 /// What the administrator sees of a person's login. Passwords can be replaced, never read.
 struct Account {
@@ -67,4 +67,4 @@ bool mustChangePassword();
 /// change.
 void changeOwnPassword(const QString& old, const QString& fresh);
 
-}  // namespace shell
+}  // namespace administration

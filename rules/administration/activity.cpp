@@ -1,9 +1,9 @@
-#include "program/shell/activity.h"
+#include "rules/administration/activity.h"
 
-#include "program/common/database.h"
+#include "rules/common/database.h"
 #include "sql/columntexts.h"
 
-namespace shell {
+namespace administration {
 namespace {
 
 /// The time is kept as a text that begins with the day; so it compares as days do. What is no date lies
@@ -59,4 +59,4 @@ qint64 deleteActivities(const QDate& from, const QDate& to) {
                    {asCompared(from), asCompared(to)});
 }
 
-}  // namespace shell
+}  // namespace administration

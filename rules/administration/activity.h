@@ -3,7 +3,7 @@
 #include <QList>
 #include <QStringList>
 
-namespace shell {
+namespace administration {
 
 /// One row of the audit trail.
 struct Activity {
@@ -31,4 +31,4 @@ void deleteActivities(const QList<qint64>& ids);
 /// All rows of the days from one to another, both included; tells how many there were.
 qint64 deleteActivities(const QDate& from, const QDate& to);
 
-}  // namespace shell
+}  // namespace administration

@@ -1,16 +1,16 @@
-#include "program/shell/clipboardlist.h"
+#include "rules/administration/clipboardlist.h"
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/mainwindow.h"
-#include "program/common/persons/recordfilters.h"
-#include "program/common/persons/studentrows.h"
-#include "program/common/session.h"
-#include "program/common/texts/names.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/mainwindow.h"
+#include "rules/common/persons/recordfilters.h"
+#include "rules/common/persons/studentrows.h"
+#include "rules/common/session.h"
+#include "rules/common/texts/names.h"
 #include "sql/columntexts.h"
 
-namespace shell {
+namespace administration {
 namespace {
 
 /// As it stands on the file, such as "00042".
@@ -82,4 +82,4 @@ void sortClipboard() {
   });
 }
 
-}  // namespace shell
+}  // namespace administration

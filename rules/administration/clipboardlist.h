@@ -5,7 +5,7 @@
 
 #include "widgets/comboitem.h"
 
-namespace shell {
+namespace administration {
 
 /// A student or applicant as the clipboard list shows him.
 struct ClipRecord {
@@ -33,4 +33,4 @@ QString nothingFound();
 /// By name, as class lists are ordered.
 void sortClipboard();
 
-}  // namespace shell
+}  // namespace administration

@@ -1,8 +1,8 @@
-#include "program/shell/connectionfile.h"
+#include "rules/administration/connectionfile.h"
 
-#include "program/common/machinesealer.h"
+#include "rules/common/machinesealer.h"
 
-namespace shell {
+namespace administration {
 
 sql::Login readLogin(const sys::SettingsFile& file) {
   sql::Login login{.server = file.read("qelServer", "Sql_Server"),
@@ -35,4 +35,4 @@ QString referenceFile(const QString& server) {
   return "//" + (instance > 0 ? server.left(instance) : server) + "/SharedDocs/Velmoran.ini";
 }
 
-}  // namespace shell
+}  // namespace administration

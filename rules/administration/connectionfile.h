@@ -2,7 +2,7 @@
 #include "sql/connection.h"
 #include "system/settingsfile.h"
 
-namespace shell {
+namespace administration {
 
 /// The main connection as a settings file keeps it. The password is sealed for this machine; one sealed
 /// elsewhere, as in a copied file, reads as empty.
@@ -15,4 +15,4 @@ QString connectionLine(const sql::Login& login);
 /// The settings file that the administrator leaves in the shared folder of the database server's machine.
 QString referenceFile(const QString& server);
 
-}  // namespace shell
+}  // namespace administration

@@ -1,12 +1,12 @@
-#include "program/shell/notices.h"
+#include "rules/administration/notices.h"
 
-#include "program/common/audit.h"
-#include "program/common/database.h"
-#include "program/common/session.h"
-#include "program/common/settings.h"
-#include "program/common/texts/dates.h"
+#include "rules/common/audit.h"
+#include "rules/common/database.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
+#include "rules/common/texts/dates.h"
 
-namespace shell {
+namespace administration {
 
 Notice readNotice() {
   return {.text = GetConfig("mailthongbao"),
@@ -32,4 +32,4 @@ void sendNotice(const QString& text, const QString& update) {
 
 void acknowledge(const Notice& notice) { SetConfig("daxemthongbao" + gMaHs, notice.sent); }
 
-}  // namespace shell
+}  // namespace administration

@@ -3,7 +3,7 @@
 
 // Notices from the administrator to everybody.
 
-namespace shell {
+namespace administration {
 
 struct Notice {
   QString text;
@@ -17,4 +17,4 @@ void sendNotice(const QString& text, const QString& update);
 /// The current user has read this notice; one that was sent meanwhile still waits.
 void acknowledge(const Notice& notice);
 
-}  // namespace shell
+}  // namespace administration

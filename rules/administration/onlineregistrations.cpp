@@ -1,10 +1,10 @@
-#include "program/shell/onlineregistrations.h"
+#include "rules/administration/onlineregistrations.h"
 
-#include "program/common/condition.h"
-#include "program/common/database.h"
-#include "program/common/lookups/choices.h"
+#include "rules/common/condition.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/choices.h"
 
-namespace shell {
+namespace administration {
 
 sql::Recordset readRegistrations(const RegistrationFilter& filter) {
   Condition where;
@@ -47,4 +47,4 @@ void deleteRegistrations(const QList<qint64>& ids) {
   transaction.commit();
 }
 
-}  // namespace shell
+}  // namespace administration

@@ -6,7 +6,7 @@
 
 // Applications that came in through the outside admissions site, in its own database.
 
-namespace shell {
+namespace administration {
 
 struct RegistrationFilter {
   /// Not yet taken over, taken over; neither or both give all.
@@ -25,4 +25,4 @@ ui::ComboItems registeredOpenings();
 
 void deleteRegistrations(const QList<qint64>& ids);
 
-}  // namespace shell
+}  // namespace administration

@@ -1,10 +1,10 @@
-#include "program/shell/schooloptions.h"
+#include "rules/administration/schooloptions.h"
 
-#include "program/common/database.h"
-#include "program/common/session.h"
-#include "program/upgrade/marktables.h"
+#include "rules/common/database.h"
+#include "rules/common/session.h"
+#include "rules/upgrade/marktables.h"
 
-namespace shell {
+namespace administration {
 namespace {
 
 using enum OptionPage;
@@ -95,4 +95,4 @@ void showAllMarksOnWeb() {
     db().exec("update " + db().table(table) + " set viewWeb = 1");
 }
 
-}  // namespace shell
+}  // namespace administration

@@ -2,12 +2,12 @@
 #include <QString>
 #include <span>
 
-#include "program/common/settings.h"
+#include "rules/common/settings.h"
 
 // What the options window offers: each line is a control on one of its pages and the place where its value
 // lies.
 
-namespace shell {
+namespace administration {
 
 enum class OptionPage : quint8 { School, General, Reports, Data };
 enum class OptionKind : quint8 { Text, Check, Number, Picture, Folder, Font, Plan };
@@ -39,4 +39,4 @@ void writeOption(const Option& option, const QString& value);
 /// Gives every mark table its column `viewWeb` and shows all marks on the web.
 void showAllMarksOnWeb();
 
-}  // namespace shell
+}  // namespace administration

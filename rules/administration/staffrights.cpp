@@ -1,11 +1,11 @@
-#include "program/shell/staffrights.h"
+#include "rules/administration/staffrights.h"
 
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/printcentre/catalogue.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/printcentre/catalogue.h"
 #include "sql/lock.h"
 
-namespace shell {
+namespace administration {
 namespace {
 
 struct MarkRight {
@@ -88,4 +88,4 @@ QString scopeOf(const QStringList& codes) {
   return list.isEmpty() ? "0" : list.join(',');
 }
 
-}  // namespace shell
+}  // namespace administration

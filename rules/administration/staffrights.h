@@ -3,10 +3,10 @@
 #include <QSet>
 #include <QString>
 
-#include "program/common/rights.h"
+#include "rules/common/rights.h"
 #include "widgets/comboitem.h"
 
-namespace shell {
+namespace administration {
 
 /// What a person may reach: the scope, the rights on each command, the kinds of marks and the papers.
 struct StaffRights {
@@ -32,4 +32,4 @@ ui::ComboItems scopeChoices();
 /// The codes of a scope in the form that is stored: the whole school and own teaching stand alone.
 QString scopeOf(const QStringList& codes);
 
-}  // namespace shell
+}  // namespace administration

@@ -1,17 +1,17 @@
-#include "program/shell/studentmail.h"
+#include "rules/administration/studentmail.h"
 
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lostsecret.h"
-#include "program/common/messages.h"
-#include "program/common/persons/studentrows.h"
-#include "program/common/rights.h"
-#include "program/common/session.h"
-#include "program/common/settings.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lostsecret.h"
+#include "rules/common/messages.h"
+#include "rules/common/persons/studentrows.h"
+#include "rules/common/rights.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
 #include "sql/columntexts.h"
 #include "sql/lock.h"
 
-namespace shell {
+namespace administration {
 namespace {
 
 const QString kPassword = "passnguoigui";
@@ -131,4 +131,4 @@ sys::Mail mailTo(const Recipient& recipient, const MailTemplate& mail, const Mai
           .html = html};
 }
 
-}  // namespace shell
+}  // namespace administration

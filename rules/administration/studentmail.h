@@ -5,7 +5,7 @@
 
 // Mails to students: whom they reach, what they say, and from whom they come.
 
-namespace shell {
+namespace administration {
 
 struct Recipient {
   QString student;  ///< code
@@ -54,4 +54,4 @@ void deleteMailTemplate(const QString& title);
 /// The mail for one student, which begins with who he is.
 sys::Mail mailTo(const Recipient& recipient, const MailTemplate& mail, const MailAccount& account);
 
-}  // namespace shell
+}  // namespace administration

@@ -1,9 +1,9 @@
-#include "program/shell/studygroups.h"
+#include "rules/administration/studygroups.h"
 
-#include "program/common/database.h"
-#include "program/common/visibility.h"
+#include "rules/common/database.h"
+#include "rules/common/visibility.h"
 
-namespace shell {
+namespace administration {
 
 QList<StudyGroup> openStudyGroups(const QString& kind, const QString& year) {
   // A code holds the course unit (7), the year (2) and a number.
@@ -34,4 +34,4 @@ QList<StudyGroup> openStudyGroups(const QString& kind, const QString& year) {
   return groups;
 }
 
-}  // namespace shell
+}  // namespace administration

@@ -2,7 +2,7 @@
 #include <QList>
 #include <QString>
 
-namespace shell {
+namespace administration {
 
 struct StudyGroup {
   QString code, name, note;
@@ -13,4 +13,4 @@ struct StudyGroup {
 /// gets those that he teaches.
 QList<StudyGroup> openStudyGroups(const QString& kind = {}, const QString& year = {});
 
-}  // namespace shell
+}  // namespace administration

@@ -1,9 +1,9 @@
-#include "program/shell/summaries.h"
+#include "rules/administration/summaries.h"
 
-#include "program/common/database.h"
-#include "program/shell/accounts.h"
+#include "rules/administration/accounts.h"
+#include "rules/common/database.h"
 
-namespace shell {
+namespace administration {
 namespace {
 
 using Kind = SummaryRow::Kind;
@@ -88,4 +88,4 @@ QList<SummaryRow> userSummary() {
   return rows;
 }
 
-}  // namespace shell
+}  // namespace administration

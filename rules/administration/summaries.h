@@ -4,7 +4,7 @@
 
 // The two summaries in the main window's right panel.
 
-namespace shell {
+namespace administration {
 
 struct SummaryRow {
   enum class Kind : quint8 { Heading, Data, Total } kind = Kind::Data;
@@ -16,4 +16,4 @@ QList<SummaryRow> recordSummary();
 /// Accounts by scope, then who is signed in since when.
 QList<SummaryRow> userSummary();
 
-}  // namespace shell
+}  // namespace administration

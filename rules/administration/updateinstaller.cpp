@@ -1,15 +1,15 @@
-#include "program/shell/updateinstaller.h"
+#include "rules/administration/updateinstaller.h"
 
 #include <QDir>
 #include <QFileInfo>
 #include <QUrl>
 
-#include "program/common/messages.h"
-#include "program/common/session.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
 #include "system/download.h"
 #include "system/signature.h"
 
-namespace shell {
+namespace administration {
 namespace {
 
 using Progress = std::function<bool(qint64, qint64)>;
@@ -49,4 +49,4 @@ QString fetchInstaller(const QString& address, const QString& folder, const Prog
   throw Refusal("Bản nâng cấp không có chữ ký đúng của nhà trường, không được cài đặt.");
 }
 
-}  // namespace shell
+}  // namespace administration

@@ -2,7 +2,7 @@
 #include <QString>
 #include <functional>
 
-namespace shell {
+namespace administration {
 
 /// Brings an update's installer and its signature (the same address with ".sig" after it) into a folder, from
 /// the web or, where the address is a path, from the school's own network, and checks that it comes from the
@@ -11,4 +11,4 @@ namespace shell {
 QString fetchInstaller(const QString& address, const QString& folder,
                        const std::function<bool(qint64 done, qint64 total)>& progress = {});
 
-}  // namespace shell
+}  // namespace administration

@@ -1,9 +1,9 @@
-#include "program/shell/webcounts.h"
+#include "rules/administration/webcounts.h"
 
-#include "program/common/database.h"
-#include "program/common/session.h"
-#include "program/common/settings.h"
-#include "program/common/texts/dates.h"
+#include "rules/common/database.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
+#include "rules/common/texts/dates.h"
 
 namespace {
 

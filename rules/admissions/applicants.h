@@ -1,5 +1,5 @@
 #pragma once
-#include "program/records/students.h"
+#include "rules/records/students.h"
 #include "widgets/comboitem.h"
 
 // Applicants are records of students whose codes lie under an applicant group.

@@ -1,9 +1,9 @@
-#include "program/admissions/counts.h"
+#include "rules/admissions/counts.h"
 
-#include "program/admissions/applicants.h"
-#include "program/common/cachedtable.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/persons/recordfilters.h"
+#include "rules/admissions/applicants.h"
+#include "rules/common/cachedtable.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/persons/recordfilters.h"
 
 namespace admissions {
 namespace {

@@ -1,7 +1,7 @@
 #pragma once
 #include <functional>
 
-#include "program/admissions/intake.h"
+#include "rules/admissions/intake.h"
 
 // The counts of the admissions statistics. Records are read once and dealt out to groups and measures, so a
 // count is nothing but the length of the list behind it.

@@ -1,8 +1,8 @@
-#include "program/admissions/intake.h"
+#include "rules/admissions/intake.h"
 
-#include "program/admissions/applicants.h"
-#include "program/admissions/packages.h"
-#include "program/common/database.h"
+#include "rules/admissions/applicants.h"
+#include "rules/admissions/packages.h"
+#include "rules/common/database.h"
 
 namespace admissions {
 

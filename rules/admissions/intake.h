@@ -2,7 +2,7 @@
 #include <QDate>
 #include <optional>
 
-#include "program/common/condition.h"
+#include "rules/common/condition.h"
 #include "widgets/comboitem.h"
 
 // Which records the statistics of the admissions are about. Those who were placed in a class since count too.

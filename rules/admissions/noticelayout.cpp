@@ -1,11 +1,11 @@
-#include "program/admissions/noticelayout.h"
+#include "rules/admissions/noticelayout.h"
 
 #include <QRegularExpression>
 
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/requireright.h"
-#include "program/common/settings.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/requireright.h"
+#include "rules/common/settings.h"
 #include "sql/lock.h"
 
 namespace admissions {

@@ -1,8 +1,8 @@
-#include "program/admissions/packages.h"
+#include "rules/admissions/packages.h"
 
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/requireright.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/requireright.h"
 
 namespace admissions {
 

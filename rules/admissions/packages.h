@@ -1,6 +1,6 @@
 #pragma once
-#include "program/common/condition.h"
-#include "program/common/editedlist.h"
+#include "rules/common/condition.h"
+#include "rules/common/editedlist.h"
 #include "widgets/comboitem.h"
 
 // The admissions plan: ranges of file numbers that are handed out for an intake year, mostly to one school.

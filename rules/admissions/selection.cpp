@@ -1,9 +1,9 @@
-#include "program/admissions/selection.h"
+#include "rules/admissions/selection.h"
 
-#include "program/common/cachedtable.h"
-#include "program/common/messages.h"
-#include "program/common/settings.h"
-#include "program/records/access.h"
+#include "rules/common/cachedtable.h"
+#include "rules/common/messages.h"
+#include "rules/common/settings.h"
+#include "rules/records/access.h"
 #include "sql/lock.h"
 #include "system/numberformat.h"
 

@@ -1,8 +1,8 @@
 #pragma once
 #include <optional>
 
-#include "program/admissions/applicants.h"
-#include "program/grades/formula.h"
+#include "rules/admissions/applicants.h"
+#include "rules/grades/formulas/formula.h"
 
 // Applicants are scored, narrowed down by conditions, admitted, and given the numbers of their notices.
 

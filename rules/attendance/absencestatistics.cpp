@@ -1,10 +1,10 @@
-#include "program/attendance/absencestatistics.h"
+#include "rules/attendance/absencestatistics.h"
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/visibility.h"
-#include "program/timetable/lessonlog.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/visibility.h"
+#include "rules/timetable/lessonlog.h"
 
 namespace attendance {
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
-#include "program/attendance/roll.h"
-#include "program/common/persons/listedstudents.h"
+#include "rules/attendance/roll.h"
+#include "rules/common/persons/listedstudents.h"
 #include "widgets/comboitem.h"
 
 // What the attendance records add up to. Absences in a study group count for the group's course unit. The

@@ -1,14 +1,14 @@
-#include "program/attendance/conductmarks.h"
+#include "rules/attendance/conductmarks.h"
 
 #include <QSet>
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/persons/markcopies.h"
-#include "program/common/persons/persontables.h"
-#include "program/common/persons/studentrows.h"
-#include "program/grades/markstore.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/persons/markcopies.h"
+#include "rules/common/persons/persontables.h"
+#include "rules/common/persons/studentrows.h"
+#include "rules/grades/entry/markstore.h"
 #include "system/numberformat.h"
 
 using grades::ConductMark;

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/grades/conduct.h"
+#include "rules/grades/standing/conduct.h"
 
 // The conduct of a term as the class and the student assess it, criterion by criterion, with rewards and
 // discipline; and the marks of years and of the course that follow from it.

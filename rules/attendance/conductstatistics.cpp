@@ -1,10 +1,10 @@
-#include "program/attendance/conductstatistics.h"
+#include "rules/attendance/conductstatistics.h"
 
-#include "program/attendance/conductmarks.h"
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/persons/listedstudents.h"
-#include "program/grades/markentry.h"
+#include "rules/attendance/conductmarks.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/persons/listedstudents.h"
+#include "rules/grades/entry/markentry.h"
 #include "system/clock.h"
 
 namespace attendance {

@@ -1,7 +1,7 @@
 #pragma once
 #include <QMap>
 
-#include "program/grades/averages.h"
+#include "rules/grades/standing/averages.h"
 
 // How many students of each class have a conduct mark in each rank. A class is counted by the ranks of its
 // own regulation.

@@ -1,13 +1,13 @@
-#include "program/attendance/criteria.h"
+#include "rules/attendance/criteria.h"
 
 #include <QSet>
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/lookups/regulation.h"
-#include "program/common/messages.h"
-#include "program/common/persons/persontables.h"
-#include "program/common/requireright.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/regulation.h"
+#include "rules/common/messages.h"
+#include "rules/common/persons/persontables.h"
+#include "rules/common/requireright.h"
 
 namespace attendance {
 namespace {

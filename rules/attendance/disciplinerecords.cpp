@@ -1,13 +1,13 @@
-#include "program/attendance/disciplinerecords.h"
+#include "rules/attendance/disciplinerecords.h"
 
 #include <set>
 
-#include "program/attendance/conductmarks.h"
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/grades/markstore.h"
-#include "program/records/discipline.h"
+#include "rules/attendance/conductmarks.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/grades/entry/markstore.h"
+#include "rules/records/discipline.h"
 
 namespace attendance {
 namespace {

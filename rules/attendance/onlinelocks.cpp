@@ -1,12 +1,12 @@
-#include "program/attendance/onlinelocks.h"
+#include "rules/attendance/onlinelocks.h"
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/mainwindow.h"
-#include "program/common/persons/chosencohorts.h"
-#include "program/common/requireright.h"
-#include "program/common/visibility.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/mainwindow.h"
+#include "rules/common/persons/chosencohorts.h"
+#include "rules/common/requireright.h"
+#include "rules/common/visibility.h"
 #include "sql/lock.h"
 
 namespace attendance {

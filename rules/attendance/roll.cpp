@@ -1,17 +1,17 @@
-#include "program/attendance/roll.h"
+#include "rules/attendance/roll.h"
 
 #include <QRegularExpression>
 
-#include "program/catalog/unitrights.h"
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/lookups/markstates.h"
-#include "program/common/messages.h"
-#include "program/common/requireright.h"
-#include "program/common/visibility.h"
-#include "program/grades/absences.h"
-#include "program/grades/marks.h"
-#include "program/timetable/lessons.h"
+#include "rules/catalog/unitrights.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/markstates.h"
+#include "rules/common/messages.h"
+#include "rules/common/requireright.h"
+#include "rules/common/visibility.h"
+#include "rules/grades/book/marks.h"
+#include "rules/grades/register/absences.h"
+#include "rules/timetable/lessons.h"
 #include "sql/lock.h"
 
 namespace attendance {

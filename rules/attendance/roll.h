@@ -4,7 +4,7 @@
 #include <QSet>
 #include <optional>
 
-#include "program/common/condition.h"
+#include "rules/common/condition.h"
 
 // Taking the roll: who missed how many periods of which lesson. Every write tests the right, the scope and
 // the locked days, and brings the totals of the study-process register up to date in the same transaction.

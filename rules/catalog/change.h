@@ -1,5 +1,5 @@
 #pragma once
-#include "program/common/database.h"
+#include "rules/common/database.h"
 #include "sql/lock.h"
 
 namespace catalog {

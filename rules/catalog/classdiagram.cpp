@@ -1,4 +1,4 @@
-#include "program/catalog/classdiagram.h"
+#include "rules/catalog/classdiagram.h"
 
 #include <QHash>
 #include <QMap>
@@ -6,8 +6,8 @@
 #include <algorithm>
 #include <functional>
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
 
 namespace catalog {
 namespace {

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/common/editedlist.h"
+#include "rules/common/editedlist.h"
 
 // The classes of a major. Applicant groups are kept the same way; their codes begin with "2".
 

@@ -1,16 +1,16 @@
-#include "program/catalog/classplan.h"
+#include "rules/catalog/classplan.h"
 
 #include <QHash>
 #include <QMap>
 
-#include "program/catalog/change.h"
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/editedlist.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/terms.h"
-#include "program/common/messages.h"
-#include "program/common/texts/classtexts.h"
+#include "rules/catalog/change.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/editedlist.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/terms.h"
+#include "rules/common/messages.h"
+#include "rules/common/texts/classtexts.h"
 
 namespace catalog {
 namespace {

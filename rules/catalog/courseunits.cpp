@@ -1,11 +1,11 @@
-#include "program/catalog/courseunits.h"
+#include "rules/catalog/courseunits.h"
 
-#include "program/catalog/change.h"
-#include "program/catalog/uses.h"
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/messages.h"
+#include "rules/catalog/change.h"
+#include "rules/catalog/uses.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/messages.h"
 
 namespace catalog {
 namespace {

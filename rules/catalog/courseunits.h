@@ -1,5 +1,5 @@
 #pragma once
-#include "program/common/editedlist.h"
+#include "rules/common/editedlist.h"
 
 // A course unit's code has seven characters and begins with the code of the faculty that teaches it.
 

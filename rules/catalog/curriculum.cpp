@@ -1,13 +1,13 @@
-#include "program/catalog/curriculum.h"
+#include "rules/catalog/curriculum.h"
 
 #include <QSet>
 
-#include "program/catalog/change.h"
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/editedlist.h"
-#include "program/common/messages.h"
-#include "program/common/persons/persontables.h"
+#include "rules/catalog/change.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/editedlist.h"
+#include "rules/common/messages.h"
+#include "rules/common/persons/persontables.h"
 
 namespace catalog {
 namespace {

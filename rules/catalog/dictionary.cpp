@@ -1,12 +1,12 @@
-#include "program/catalog/dictionary.h"
+#include "rules/catalog/dictionary.h"
 
 #include <QSet>
 
-#include "program/catalog/uses.h"
-#include "program/common/database.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/messages.h"
-#include "program/common/texts/texts.h"
+#include "rules/catalog/uses.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/messages.h"
+#include "rules/common/texts/texts.h"
 #include "sql/lock.h"
 
 namespace catalog {

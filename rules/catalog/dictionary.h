@@ -1,5 +1,5 @@
 #pragma once
-#include "program/common/editedlist.h"
+#include "rules/common/editedlist.h"
 
 // The category dictionary: groups with a code of two characters, whose items' codes begin with it.
 

@@ -1,10 +1,10 @@
-#include "program/catalog/lessons.h"
+#include "rules/catalog/lessons.h"
 
-#include "program/catalog/change.h"
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/messages.h"
+#include "rules/catalog/change.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/messages.h"
 
 namespace catalog {
 namespace {

@@ -1,7 +1,7 @@
 #pragma once
 #include <QDate>
 
-#include "program/common/editedlist.h"
+#include "rules/common/editedlist.h"
 
 // The planned lessons of a course unit. They belong to a class; a major keeps a template of them under its
 // own code.

@@ -1,12 +1,12 @@
-#include "program/catalog/majors.h"
+#include "rules/catalog/majors.h"
 
-#include "program/catalog/change.h"
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/persons/recorddeletion.h"
-#include "program/upgrade/marktables.h"
-#include "program/upgrade/timetableremoval.h"
+#include "rules/catalog/change.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/persons/recorddeletion.h"
+#include "rules/upgrade/marktables.h"
+#include "rules/upgrade/timetableremoval.h"
 #include "sql/columntexts.h"
 
 namespace catalog {

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/common/editedlist.h"
+#include "rules/common/editedlist.h"
 
 // A major's code is its faculty's and two characters; a specialisation's the major's and two more.
 

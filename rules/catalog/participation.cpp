@@ -1,8 +1,8 @@
-#include "program/catalog/participation.h"
+#include "rules/catalog/participation.h"
 
 #include <QHash>
 
-#include "program/common/database.h"
+#include "rules/common/database.h"
 
 namespace catalog {
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/common/persons/listedstudents.h"
+#include "rules/common/persons/listedstudents.h"
 
 // Who of a class or major has joined which study group of a course unit.
 

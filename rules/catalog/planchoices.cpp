@@ -1,8 +1,8 @@
-#include "program/catalog/planchoices.h"
+#include "rules/catalog/planchoices.h"
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/lookups/choices.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/choices.h"
 
 ui::ComboItems LoadCboGVKeHoach(const QString& plan) {
   ui::ComboItems items = staffItems();

@@ -1,8 +1,8 @@
-#include "program/catalog/rooms.h"
+#include "rules/catalog/rooms.h"
 
-#include "program/common/database.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/messages.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/messages.h"
 #include "sql/lock.h"
 
 namespace catalog {

@@ -1,9 +1,9 @@
-#include "program/catalog/schoolyearplan.h"
+#include "rules/catalog/schoolyearplan.h"
 
 #include <QHash>
 
-#include "program/common/database.h"
-#include "program/common/visibility.h"
+#include "rules/common/database.h"
+#include "rules/common/visibility.h"
 
 namespace catalog {
 

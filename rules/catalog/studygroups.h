@@ -1,5 +1,5 @@
 #pragma once
-#include "program/common/editedlist.h"
+#include "rules/common/editedlist.h"
 
 // Study groups: students of any classes who take one course unit together, to study it again or for an
 // internship. A group's code is the unit's, two digits of the year and a serial number. The database pads it

@@ -1,6 +1,6 @@
-#include "program/catalog/teacherplan.h"
+#include "rules/catalog/teacherplan.h"
 
-#include "program/common/database.h"
+#include "rules/common/database.h"
 
 namespace catalog {
 

@@ -1,6 +1,6 @@
-#include "program/catalog/teachingchoices.h"
+#include "rules/catalog/teachingchoices.h"
 
-#include "program/common/database.h"
+#include "rules/common/database.h"
 #include "sql/lock.h"
 
 namespace catalog {

@@ -1,15 +1,15 @@
-#include "program/catalog/unitlist.h"
+#include "rules/catalog/unitlist.h"
 
 #include <QSet>
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/regulation.h"
-#include "program/common/session.h"
-#include "program/common/settings.h"
-#include "program/common/texts/classtexts.h"
-#include "program/common/visibility.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/regulation.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
+#include "rules/common/texts/classtexts.h"
+#include "rules/common/visibility.h"
 
 namespace {
 

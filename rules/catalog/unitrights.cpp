@@ -1,11 +1,11 @@
-#include "program/catalog/unitrights.h"
+#include "rules/catalog/unitrights.h"
 
-#include "program/catalog/unitlist.h"
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/rights.h"
-#include "program/common/session.h"
-#include "program/common/visibility.h"
+#include "rules/catalog/unitlist.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/rights.h"
+#include "rules/common/session.h"
+#include "rules/common/visibility.h"
 
 bool mayEditUnit(const QString& command, const QString& classOrGroup, const QString& unit) {
   constexpr int kOwnTeachingOnly = 1;

@@ -1,10 +1,10 @@
-#include "program/catalog/units.h"
+#include "rules/catalog/units.h"
 
-#include "program/catalog/change.h"
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/persons/recorddeletion.h"
+#include "rules/catalog/change.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/persons/recorddeletion.h"
 #include "sql/columntexts.h"
 
 namespace catalog {

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/common/editedlist.h"
+#include "rules/common/editedlist.h"
 
 // The school's organisation: faculties and offices have codes of three characters, their departments longer
 // ones that begin with them. Staff, majors and course units begin with the three characters of their unit.

@@ -1,7 +1,7 @@
-#include "program/catalog/uses.h"
+#include "rules/catalog/uses.h"
 
-#include "program/common/database.h"
-#include "program/upgrade/marktables.h"
+#include "rules/common/database.h"
+#include "rules/upgrade/marktables.h"
 
 namespace catalog {
 

@@ -1,7 +1,7 @@
-#include "program/common/audit.h"
+#include "rules/common/audit.h"
 
-#include "program/common/database.h"
-#include "program/common/session.h"
+#include "rules/common/database.h"
+#include "rules/common/session.h"
 #include "system/machine.h"
 
 void WriteAudit(const QString& text) { WriteAudit(QStringList(text)); }

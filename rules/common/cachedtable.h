@@ -3,8 +3,8 @@
 #include <QHash>
 #include <chrono>
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
 
 // Rows of the main database kept in memory. Lists look up names for every row; these ask the database once.
 //

@@ -1,4 +1,4 @@
-#include "program/common/codes.h"
+#include "rules/common/codes.h"
 
 CodeKind kindOf(const QString& code) {
   constexpr int kPaddedGroup = 13;

@@ -1,7 +1,7 @@
-#include "program/common/currentuser.h"
+#include "rules/common/currentuser.h"
 
-#include "program/common/database.h"
-#include "program/common/session.h"
+#include "rules/common/database.h"
+#include "rules/common/session.h"
 
 sql::Recordset accountRecord(const QString& account) {
   return db().query(

@@ -1,11 +1,11 @@
-#include "program/common/database.h"
+#include "rules/common/database.h"
 
 #include <QDir>
 #include <QFileInfo>
 
-#include "program/common/borrowedconnection.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
+#include "rules/common/borrowedconnection.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
 #include "system/clock.h"
 
 sql::Login gSqlLogin;

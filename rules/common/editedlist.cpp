@@ -1,9 +1,9 @@
-#include "program/common/editedlist.h"
+#include "rules/common/editedlist.h"
 
 #include <QSet>
 
-#include "program/common/database.h"
-#include "program/common/messages.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
 
 void numberLines(sql::Recordset& records, const Lines& lines) {
   for (int i = 0; i < lines.size(); ++i)

@@ -1,6 +1,6 @@
-#include "program/common/lostsecret.h"
+#include "rules/common/lostsecret.h"
 
-#include "program/common/settings.h"
+#include "rules/common/settings.h"
 
 bool isSecretLost(const QString& key) { return !GetConfig(key).isEmpty() && GetSecretConfig(key).isEmpty(); }
 

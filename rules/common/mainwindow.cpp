@@ -1,4 +1,4 @@
-#include "program/common/mainwindow.h"
+#include "rules/common/mainwindow.h"
 
 ListChoice gListChoice;
 std::function<void()> LoadClip = [] {};

@@ -1,6 +1,6 @@
-#include "program/common/messages.h"
+#include "rules/common/messages.h"
 
-#include "program/common/session.h"
+#include "rules/common/session.h"
 #include "widgets/dialogs.h"
 
 void ShowErrorMsg(const QString& text) { ui::dialogs().error(gTieuDe, text); }

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/common/condition.h"
+#include "rules/common/condition.h"
 #include "sql/connection.h"
 
 /// "column in (?, ?)" for a short list that isn't empty; those that grow with the school go through

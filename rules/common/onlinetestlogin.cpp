@@ -1,9 +1,9 @@
-#include "program/common/onlinetestlogin.h"
+#include "rules/common/onlinetestlogin.h"
 
-#include "program/common/database.h"
-#include "program/common/machinesealer.h"
-#include "program/common/session.h"
-#include "program/common/settings.h"
+#include "rules/common/database.h"
+#include "rules/common/machinesealer.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
 
 void readOnlineTestLogin() {
   const QString section = "qelServer", password = "Sql_PasswordTN";

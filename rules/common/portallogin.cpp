@@ -1,7 +1,7 @@
-#include "program/common/portallogin.h"
+#include "rules/common/portallogin.h"
 
-#include "program/common/database.h"
-#include "program/common/settings.h"
+#include "rules/common/database.h"
+#include "rules/common/settings.h"
 
 void readPortalLogin() {
   const StoredSettings portal({"qelServerSql_ServerDK", "qelServerSql_DatabaseDK", "qelServerSql_UserDK"});

@@ -1,7 +1,7 @@
-#include "program/common/requireright.h"
+#include "rules/common/requireright.h"
 
-#include "program/common/messages.h"
-#include "program/common/visibility.h"
+#include "rules/common/messages.h"
+#include "rules/common/visibility.h"
 
 void requireRight(const QString& command, int bits) {
   if (!allows(GetRight(command), bits)) throw Refusal("Bạn không có quyền thực hiện chức năng này");

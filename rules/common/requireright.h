@@ -1,5 +1,5 @@
 #pragma once
-#include "program/common/rights.h"
+#include "rules/common/rights.h"
 
 // For rules that write: both throw a `Refusal`.
 

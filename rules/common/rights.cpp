@@ -1,7 +1,7 @@
-#include "program/common/rights.h"
+#include "rules/common/rights.h"
 
-#include "program/common/database.h"
-#include "program/common/session.h"
+#include "rules/common/database.h"
+#include "rules/common/session.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "program/common/session.h"
+#include "rules/common/session.h"
 
 #include "system/machine.h"
 

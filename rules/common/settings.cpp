@@ -1,10 +1,10 @@
-#include "program/common/settings.h"
+#include "rules/common/settings.h"
 
 #include <optional>
 
-#include "program/common/database.h"
-#include "program/common/machinesealer.h"
-#include "program/common/session.h"
+#include "rules/common/database.h"
+#include "rules/common/machinesealer.h"
+#include "rules/common/session.h"
 #include "sql/lock.h"
 #include "system/machine.h"
 

@@ -1,13 +1,13 @@
-#include "program/common/visibility.h"
+#include "rules/common/visibility.h"
 
 #include <QDeadlineTimer>
 #include <QSet>
 
-#include "program/common/cachedtable.h"
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/oneof.h"
-#include "program/common/session.h"
+#include "rules/common/cachedtable.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/oneof.h"
+#include "rules/common/session.h"
 #include "sql/columntexts.h"
 
 namespace {

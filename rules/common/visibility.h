@@ -1,7 +1,7 @@
 #pragma once
 #include <QStringList>
 
-#include "program/common/condition.h"
+#include "rules/common/condition.h"
 
 // Whose records the current user works with. Every tree, list and search asks here; what may be done with the
 // records is a matter of the rights on a command (rights.h).

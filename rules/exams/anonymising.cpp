@@ -1,10 +1,10 @@
-#include "program/exams/anonymising.h"
+#include "rules/exams/anonymising.h"
 
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/visibility.h"
-#include "program/exams/guards.h"
-#include "program/exams/numbering.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/visibility.h"
+#include "rules/exams/guards.h"
+#include "rules/exams/numbering.h"
 #include "sql/optionalvalue.h"
 
 namespace exams {

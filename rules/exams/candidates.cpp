@@ -1,8 +1,8 @@
-#include "program/exams/candidates.h"
+#include "rules/exams/candidates.h"
 
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/visibility.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/visibility.h"
 #include "sql/columntexts.h"
 
 namespace exams {

@@ -1,13 +1,13 @@
-#include "program/exams/classexam.h"
+#include "rules/exams/classexam.h"
 
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/people.h"
-#include "program/common/messages.h"
-#include "program/common/settings.h"
-#include "program/common/visibility.h"
-#include "program/exams/guards.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/messages.h"
+#include "rules/common/settings.h"
+#include "rules/common/visibility.h"
+#include "rules/exams/guards.h"
 #include "sql/lock.h"
 
 namespace exams {

@@ -1,8 +1,8 @@
 #pragma once
-#include "program/common/codes.h"
-#include "program/exams/candidates.h"
-#include "program/exams/numbering.h"
-#include "program/exams/rounds.h"
+#include "rules/common/codes.h"
+#include "rules/exams/candidates.h"
+#include "rules/exams/numbering.h"
+#include "rules/exams/rounds.h"
 
 // The exam of one class or study group, or of several together, in one course unit for one mark column.
 namespace exams {

@@ -1,12 +1,12 @@
-#include "program/exams/entrants.h"
+#include "rules/exams/entrants.h"
 
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/persons/recordfilters.h"
-#include "program/common/persons/studentrows.h"
-#include "program/common/visibility.h"
-#include "program/exams/guards.h"
-#include "program/grades/graduation.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/persons/recordfilters.h"
+#include "rules/common/persons/studentrows.h"
+#include "rules/common/visibility.h"
+#include "rules/exams/guards.h"
+#include "rules/grades/standing/graduation.h"
 
 namespace exams {
 namespace {

@@ -1,8 +1,8 @@
 #pragma once
 #include <optional>
 
-#include "program/exams/numbering.h"
-#include "program/exams/rounds.h"
+#include "rules/exams/numbering.h"
+#include "rules/exams/rounds.h"
 
 // The students who are still to be numbered and placed in a round.
 namespace exams {

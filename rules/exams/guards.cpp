@@ -1,8 +1,8 @@
-#include "program/exams/guards.h"
+#include "rules/exams/guards.h"
 
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/visibility.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/visibility.h"
 #include "sql/lock.h"
 
 namespace exams {

@@ -1,6 +1,6 @@
 #pragma once
-#include "program/common/requireright.h"
-#include "program/exams/rounds.h"
+#include "rules/common/requireright.h"
+#include "rules/exams/rounds.h"
 #include "sql/connection.h"
 
 // What every rule that writes an exam asks first. All throw `Refusal`.

@@ -1,9 +1,9 @@
-#include "program/exams/listtemplates.h"
+#include "rules/exams/listtemplates.h"
 
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/visibility.h"
-#include "program/exams/guards.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/visibility.h"
+#include "rules/exams/guards.h"
 #include "sql/columntexts.h"
 
 namespace exams {

@@ -1,12 +1,12 @@
-#include "program/exams/numbering.h"
+#include "rules/exams/numbering.h"
 
 #include <QRandomGenerator>
 #include <numeric>
 
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/common/settings.h"
-#include "program/exams/printoptions.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
+#include "rules/exams/printoptions.h"
 
 namespace exams {
 namespace {

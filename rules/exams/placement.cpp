@@ -1,14 +1,14 @@
-#include "program/exams/placement.h"
+#include "rules/exams/placement.h"
 
 #include <QSet>
 
-#include "program/common/cachedtable.h"
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/oneof.h"
-#include "program/common/visibility.h"
-#include "program/exams/guards.h"
+#include "rules/common/cachedtable.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/oneof.h"
+#include "rules/common/visibility.h"
+#include "rules/exams/guards.h"
 
 namespace exams {
 namespace {

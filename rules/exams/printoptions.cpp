@@ -1,9 +1,9 @@
-#include "program/exams/printoptions.h"
+#include "rules/exams/printoptions.h"
 
-#include "program/common/database.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/rights.h"
-#include "program/common/settings.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/rights.h"
+#include "rules/common/settings.h"
 
 namespace exams {
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
-#include "program/exams/rounds.h"
-#include "program/grades/markstore.h"
+#include "rules/exams/rounds.h"
+#include "rules/grades/entry/markstore.h"
 
 // The marks of a round's candidates. They go through the mark store, so they are those of the mark sheets;
 // entrance marks are fields of the applicants' records.

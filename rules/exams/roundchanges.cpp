@@ -1,10 +1,10 @@
-#include "program/exams/roundchanges.h"
+#include "rules/exams/roundchanges.h"
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/settings.h"
-#include "program/exams/guards.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/settings.h"
+#include "rules/exams/guards.h"
 
 namespace exams {
 namespace {

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/exams/rounds.h"
+#include "rules/exams/rounds.h"
 
 namespace exams {
 

@@ -1,10 +1,10 @@
-#include "program/exams/rounds.h"
+#include "rules/exams/rounds.h"
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/texts/codelist.h"
-#include "program/common/visibility.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/texts/codelist.h"
+#include "rules/common/visibility.h"
 
 namespace exams {
 namespace {

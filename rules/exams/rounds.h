@@ -3,7 +3,7 @@
 #include <QStringList>
 #include <optional>
 
-#include "program/common/condition.h"
+#include "rules/common/condition.h"
 
 // Examinations (`udeKhoaThi`). A round is made for several classes and subjects; the exam of a class fills
 // one mark column of one course unit.

@@ -1,4 +1,4 @@
-#include "program/graduation/blankfields.h"
+#include "rules/graduation/blankfields.h"
 
 namespace graduation {
 namespace {

@@ -1,7 +1,7 @@
 #pragma once
 #include <QMap>
 
-#include "program/graduation/blankfields.h"
+#include "rules/graduation/blankfields.h"
 
 // The school's descriptions of pre-printed blanks (diplomas, certificates, cards), as the designer keeps them
 // and the printer reads them. `LoadCboMauIn` lists them.

@@ -1,7 +1,7 @@
-#include "program/graduation/diplomas.h"
+#include "rules/graduation/diplomas.h"
 
-#include "program/common/database.h"
-#include "program/common/persons/studentrows.h"
+#include "rules/common/database.h"
+#include "rules/common/persons/studentrows.h"
 #include "sql/lock.h"
 #include "sql/optionalvalue.h"
 

@@ -1,7 +1,7 @@
 #pragma once
-#include "program/common/persons/listedstudents.h"
-#include "program/records/archive.h"
-#include "program/transcripts/figures.h"
+#include "rules/common/persons/listedstudents.h"
+#include "rules/records/archive.h"
+#include "rules/transcripts/figures.h"
 
 // Recognising a cohort: who is listed, what each has reached, and how that gets into the diploma register.
 // Graduation mark and class are the transcript's, so that no diploma contradicts the sheet that goes with it.

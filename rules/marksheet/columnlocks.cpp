@@ -1,14 +1,14 @@
-#include "program/marksheet/columnlocks.h"
+#include "rules/marksheet/columnlocks.h"
 
 #include <set>
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/requireright.h"
-#include "program/common/rights.h"
-#include "program/common/session.h"
-#include "program/marksheet/owners.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/requireright.h"
+#include "rules/common/rights.h"
+#include "rules/common/session.h"
+#include "rules/marksheet/owners.h"
 #include "sql/lock.h"
 
 using namespace grades;

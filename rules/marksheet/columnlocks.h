@@ -2,7 +2,7 @@
 #include <QDateTime>
 #include <map>
 
-#include "program/grades/marklocks.h"
+#include "rules/grades/entry/marklocks.h"
 
 // Locking mark columns: one rule for the sheet's strip, the lock window and the plan.
 

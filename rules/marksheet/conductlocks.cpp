@@ -1,11 +1,11 @@
-#include "program/marksheet/conductlocks.h"
+#include "rules/marksheet/conductlocks.h"
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/requireright.h"
-#include "program/common/rights.h"
-#include "program/common/visibility.h"
-#include "program/marksheet/columnlocks.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/requireright.h"
+#include "rules/common/rights.h"
+#include "rules/common/visibility.h"
+#include "rules/marksheet/columnlocks.h"
 #include "sql/lock.h"
 
 namespace marksheet {

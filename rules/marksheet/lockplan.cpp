@@ -1,13 +1,13 @@
-#include "program/marksheet/lockplan.h"
+#include "rules/marksheet/lockplan.h"
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/messages.h"
-#include "program/common/requireright.h"
-#include "program/common/rights.h"
-#include "program/common/visibility.h"
-#include "program/marksheet/owners.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/messages.h"
+#include "rules/common/requireright.h"
+#include "rules/common/rights.h"
+#include "rules/common/visibility.h"
+#include "rules/marksheet/owners.h"
 
 using grades::ClosedColumns;
 using grades::MarkLock;

@@ -1,7 +1,7 @@
 #pragma once
 #include <QSet>
 
-#include "program/marksheet/columnlocks.h"
+#include "rules/marksheet/columnlocks.h"
 
 // Which mark columns of a training plan are open, teacher by teacher.
 

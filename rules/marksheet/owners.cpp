@@ -1,8 +1,8 @@
-#include "program/marksheet/owners.h"
+#include "rules/marksheet/owners.h"
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/messages.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
 #include "sql/columntexts.h"
 
 namespace marksheet {

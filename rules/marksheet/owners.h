@@ -1,5 +1,5 @@
 #pragma once
-#include "program/grades/entrygate.h"
+#include "rules/grades/entry/entrygate.h"
 
 // The owner of a mark sheet is a class, a major or a study group.
 

@@ -1,13 +1,13 @@
-#include "program/marksheet/restudies.h"
+#include "rules/marksheet/restudies.h"
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/lookups/people.h"
-#include "program/common/messages.h"
-#include "program/common/requireright.h"
-#include "program/common/visibility.h"
-#include "program/grades/graduationsheet.h"
-#include "program/marksheet/owners.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/messages.h"
+#include "rules/common/requireright.h"
+#include "rules/common/visibility.h"
+#include "rules/grades/entry/graduationsheet.h"
+#include "rules/marksheet/owners.h"
 #include "sql/lock.h"
 
 using namespace grades;

@@ -1,7 +1,7 @@
 #pragma once
-#include "program/common/persons/listedstudents.h"
-#include "program/grades/entrygate.h"
-#include "program/grades/retakes.h"
+#include "rules/common/persons/listedstudents.h"
+#include "rules/grades/entry/entrygate.h"
+#include "rules/grades/register/retakes.h"
 
 // From the mark sheet into the study-process register, and the students of other classes who study a unit
 // again with a class (`udeHocLai`).

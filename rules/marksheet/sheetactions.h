@@ -1,7 +1,7 @@
 #pragma once
 #include <QMap>
 
-#include "program/grades/markstore.h"
+#include "rules/grades/entry/markstore.h"
 
 // What is done to a mark sheet beside typing marks. Each function is one transaction.
 

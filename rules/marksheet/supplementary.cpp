@@ -1,9 +1,9 @@
-#include "program/marksheet/supplementary.h"
+#include "rules/marksheet/supplementary.h"
 
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/requireright.h"
-#include "program/common/rights.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/requireright.h"
+#include "rules/common/rights.h"
 #include "sql/columntexts.h"
 
 using namespace grades;

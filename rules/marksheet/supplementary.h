@@ -1,5 +1,5 @@
 #pragma once
-#include "program/grades/markstore.h"
+#include "rules/grades/entry/markstore.h"
 
 // Marks of the supplementary general-education units, which belong to no class and know no locks.
 

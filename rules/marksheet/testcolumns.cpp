@@ -1,15 +1,15 @@
-#include "program/marksheet/testcolumns.h"
+#include "rules/marksheet/testcolumns.h"
 
 #include <set>
 
-#include "program/common/audit.h"
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/requireright.h"
-#include "program/common/session.h"
-#include "program/grades/formularecords.h"
-#include "program/marksheet/owners.h"
+#include "rules/common/audit.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/requireright.h"
+#include "rules/common/session.h"
+#include "rules/grades/formulas/formularecords.h"
+#include "rules/marksheet/owners.h"
 
 using namespace grades;
 

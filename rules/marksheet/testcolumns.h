@@ -1,5 +1,5 @@
 #pragma once
-#include "program/grades/entrygate.h"
+#include "rules/grades/entry/entrygate.h"
 
 // The test columns that a teacher adds to a sheet. Each is a row of the mark table under the owner's code; a
 // study group has one in the table of each of its members' majors.

@@ -1,11 +1,11 @@
-#include "program/online/marktransfer.h"
+#include "rules/online/marktransfer.h"
 
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/requireright.h"
-#include "program/grades/markstore.h"
-#include "program/online/moodle/courses.h"
-#include "program/online/sites.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/requireright.h"
+#include "rules/grades/entry/markstore.h"
+#include "rules/online/moodle/courses.h"
+#include "rules/online/sites.h"
 #include "system/numberformat.h"
 
 namespace online {

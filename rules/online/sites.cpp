@@ -1,14 +1,14 @@
-#include "program/online/sites.h"
+#include "rules/online/sites.h"
 
-#include "program/common/database.h"
-#include "program/common/lostsecret.h"
-#include "program/common/messages.h"
-#include "program/common/onlinetestlogin.h"
-#include "program/common/portallogin.h"
-#include "program/common/session.h"
-#include "program/common/settings.h"
-#include "program/upgrade/schema.h"
-#include "program/upgrade/shape.h"
+#include "rules/common/database.h"
+#include "rules/common/lostsecret.h"
+#include "rules/common/messages.h"
+#include "rules/common/onlinetestlogin.h"
+#include "rules/common/portallogin.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
+#include "rules/upgrade/schema.h"
+#include "rules/upgrade/shape.h"
 
 namespace online {
 namespace {

@@ -1,14 +1,14 @@
-#include "program/plans/markcolumns.h"
+#include "rules/plans/markcolumns.h"
 
 #include <QMap>
 
-#include "program/common/audit.h"
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/persons/persontables.h"
-#include "program/common/requireright.h"
+#include "rules/common/audit.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/persons/persontables.h"
+#include "rules/common/requireright.h"
 
 namespace plans {
 namespace {

@@ -1,7 +1,7 @@
 #pragma once
 #include <QHash>
 
-#include "program/plans/planrows.h"
+#include "rules/plans/planrows.h"
 
 // The mark columns of a class and course unit, which teachers are given and the web portal shows.
 

@@ -1,10 +1,10 @@
-#include "program/plans/planbuilding.h"
+#include "rules/plans/planbuilding.h"
 
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/requireright.h"
-#include "program/common/visibility.h"
-#include "program/plans/planrows.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/requireright.h"
+#include "rules/common/visibility.h"
+#include "rules/plans/planrows.h"
 #include "sql/lock.h"
 
 namespace plans {

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/plans/planheads.h"
+#include "rules/plans/planheads.h"
 
 // Making, dating and deleting whole plans.
 

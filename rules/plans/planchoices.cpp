@@ -1,10 +1,10 @@
-#include "program/plans/planchoices.h"
+#include "rules/plans/planchoices.h"
 
-#include "program/common/database.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/texts/dates.h"
-#include "program/plans/planheads.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/texts/dates.h"
+#include "rules/plans/planheads.h"
 
 namespace plans {
 

@@ -2,7 +2,7 @@
 #include <QDate>
 #include <QHash>
 
-#include "program/plans/planrows.h"
+#include "rules/plans/planrows.h"
 #include "widgets/comboitem.h"
 
 // What the windows of plans offer in their boxes.

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/plans/planrows.h"
+#include "rules/plans/planrows.h"
 
 // Changes to plan rows, which are always found by their ID. Each is one transaction that tests the right on
 // the plan editor and the user's scope, and refuses a row that was deleted meanwhile.

@@ -1,7 +1,7 @@
-#include "program/plans/planheads.h"
+#include "rules/plans/planheads.h"
 
-#include "program/common/database.h"
-#include "program/common/lookups/schoolweeks.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/schoolweeks.h"
 #include "system/clock.h"
 
 namespace plans {

@@ -1,9 +1,9 @@
-#include "program/plans/planrows.h"
+#include "rules/plans/planrows.h"
 
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/oneof.h"
-#include "program/common/visibility.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/oneof.h"
+#include "rules/common/visibility.h"
 
 namespace plans {
 

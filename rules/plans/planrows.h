@@ -2,7 +2,7 @@
 #include <QDate>
 #include <QHash>
 
-#include "program/common/condition.h"
+#include "rules/common/condition.h"
 
 // A plan row says that a class studies a course unit in a plan; its shares say who teaches how much of it.
 // The weekly timetable rows that stand in the same table are never among them.

@@ -1,12 +1,12 @@
-#include "program/plans/planunits.h"
+#include "rules/plans/planunits.h"
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/messages.h"
-#include "program/common/requireright.h"
-#include "program/common/visibility.h"
-#include "program/plans/planbuilding.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/messages.h"
+#include "rules/common/requireright.h"
+#include "rules/common/visibility.h"
+#include "rules/plans/planbuilding.h"
 #include "sql/lock.h"
 
 namespace plans {

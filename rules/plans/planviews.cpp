@@ -1,13 +1,13 @@
-#include "program/plans/planviews.h"
+#include "rules/plans/planviews.h"
 
-#include "program/catalog/schoolyearplan.h"
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/people.h"
-#include "program/common/persons/recordfilters.h"
-#include "program/common/texts/texts.h"
-#include "program/common/visibility.h"
-#include "program/plans/planbuilding.h"
+#include "rules/catalog/schoolyearplan.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/persons/recordfilters.h"
+#include "rules/common/texts/texts.h"
+#include "rules/common/visibility.h"
+#include "rules/plans/planbuilding.h"
 
 namespace plans {
 namespace {

@@ -2,7 +2,7 @@
 #include <QSet>
 #include <array>
 
-#include "program/plans/planrows.h"
+#include "rules/plans/planrows.h"
 
 // Plan rows as the windows list them. Every list keeps to the user's scope and takes the same few statements
 // for one class as for the whole school.

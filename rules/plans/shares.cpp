@@ -1,11 +1,11 @@
-#include "program/plans/shares.h"
+#include "rules/plans/shares.h"
 
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/requireright.h"
-#include "program/common/session.h"
-#include "program/grades/marklocks.h"
-#include "program/plans/planheads.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/requireright.h"
+#include "rules/common/session.h"
+#include "rules/grades/entry/marklocks.h"
+#include "rules/plans/planheads.h"
 #include "sql/lock.h"
 
 namespace plans {

@@ -1,7 +1,7 @@
 #pragma once
 #include <QSet>
 
-#include "program/plans/markcolumns.h"
+#include "rules/plans/markcolumns.h"
 
 // One plan row split among its teachers: their hours, and the mark columns that are closed to each.
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/plans/planchoices.h"
+#include "rules/plans/planchoices.h"
 
 // The lessons that teachers plan for themselves, period by period. They are no part of the timetable.
 

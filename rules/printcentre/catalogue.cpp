@@ -1,10 +1,10 @@
-#include "program/printcentre/catalogue.h"
+#include "rules/printcentre/catalogue.h"
 
-#include "program/common/lookups/regulation.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/common/settings.h"
-#include "program/printcentre/itemoptions.h"
+#include "rules/common/lookups/regulation.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
+#include "rules/printcentre/itemoptions.h"
 
 namespace printcentre {
 namespace {

@@ -1,7 +1,7 @@
 #pragma once
 #include <QSet>
 
-#include "program/printcentre/printoptions.h"
+#include "rules/printcentre/printoptions.h"
 
 // Everything that the print centre prints, and who may print it. An item's key also names its settings.
 

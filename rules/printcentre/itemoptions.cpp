@@ -1,11 +1,11 @@
-#include "program/printcentre/itemoptions.h"
+#include "rules/printcentre/itemoptions.h"
 
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/plainitems.h"
-#include "program/common/lookups/runningyear.h"
-#include "program/exams/rounds.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/plainitems.h"
+#include "rules/common/lookups/runningyear.h"
+#include "rules/exams/rounds.h"
 #include "system/clock.h"
 
 namespace printcentre::offered {

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/printcentre/printoptions.h"
+#include "rules/printcentre/printoptions.h"
 
 // Which options each family of papers has. They take the item's key, which the names of some settings end
 // with.

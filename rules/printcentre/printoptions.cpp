@@ -1,9 +1,9 @@
-#include "program/printcentre/printoptions.h"
+#include "rules/printcentre/printoptions.h"
 
-#include "program/common/database.h"
-#include "program/common/requireright.h"
-#include "program/common/session.h"
-#include "program/common/settings.h"
+#include "rules/common/database.h"
+#include "rules/common/requireright.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
 
 namespace printcentre {
 namespace {

@@ -1,7 +1,7 @@
 #pragma once
 #include <QHash>
 
-#include "program/printcentre/target.h"
+#include "rules/printcentre/target.h"
 #include "widgets/comboitem.h"
 
 // What users choose for a paper. Most of it reaches the paper through the settings table, so it is saved

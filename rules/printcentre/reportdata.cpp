@@ -1,12 +1,12 @@
-#include "program/printcentre/reportdata.h"
+#include "rules/printcentre/reportdata.h"
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/persons/recordfilters.h"
-#include "program/common/requireright.h"
-#include "program/common/visibility.h"
-#include "program/statistics/search.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/persons/recordfilters.h"
+#include "rules/common/requireright.h"
+#include "rules/common/visibility.h"
+#include "rules/statistics/search.h"
 
 namespace printcentre {
 namespace {

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/printcentre/userreport.h"
+#include "rules/printcentre/userreport.h"
 
 // What a user's report may show, and its rows.
 

@@ -1,7 +1,7 @@
-#include "program/cards/staffcardoptions.h"
+#include "rules/printcentre/staffcardoptions.h"
 
-#include "program/common/database.h"
-#include "program/common/settings.h"
+#include "rules/common/database.h"
+#include "rules/common/settings.h"
 
 namespace cards {
 namespace {

@@ -1,11 +1,11 @@
-#include "program/printcentre/storedtexts.h"
+#include "rules/printcentre/storedtexts.h"
 
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/requireright.h"
-#include "program/common/session.h"
-#include "program/common/settings.h"
-#include "program/printcentre/printoptions.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/requireright.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
+#include "rules/printcentre/printoptions.h"
 
 namespace printcentre {
 namespace {

@@ -1,11 +1,11 @@
-#include "program/printcentre/target.h"
+#include "rules/printcentre/target.h"
 
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/messages.h"
-#include "program/common/persons/listedstudents.h"
-#include "program/common/requireright.h"
-#include "program/common/visibility.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/messages.h"
+#include "rules/common/persons/listedstudents.h"
+#include "rules/common/requireright.h"
+#include "rules/common/visibility.h"
 #include "sql/connection.h"
 
 namespace printcentre {

@@ -1,7 +1,7 @@
 #pragma once
 #include <QStringList>
 
-#include "program/common/condition.h"
+#include "rules/common/condition.h"
 
 namespace printcentre {
 

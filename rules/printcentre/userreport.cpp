@@ -1,11 +1,11 @@
-#include "program/printcentre/userreport.h"
+#include "rules/printcentre/userreport.h"
 
 #include <QDir>
 #include <QJsonDocument>
 #include <QJsonObject>
 
-#include "program/common/messages.h"
-#include "program/common/requireright.h"
+#include "rules/common/messages.h"
+#include "rules/common/requireright.h"
 #include "system/machine.h"
 #include "system/savefile.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 #include <QFont>
 
-#include "program/statistics/conditions.h"
+#include "rules/statistics/conditions.h"
 
 // Reports that users put together from the fields of the records. Each is a file in the folder "baocao"
 // beside the program. A file only names fields and holds rows of conditions, never a piece of SQL.

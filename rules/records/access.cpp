@@ -1,9 +1,9 @@
-#include "program/records/access.h"
+#include "rules/records/access.h"
 
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/messages.h"
-#include "program/common/visibility.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/messages.h"
+#include "rules/common/visibility.h"
 
 namespace records {
 

@@ -1,7 +1,7 @@
 #pragma once
 #include <QStringList>
 
-#include "program/common/requireright.h"
+#include "rules/common/requireright.h"
 
 // What every rule that writes records asks first. Each throws a `Refusal`.
 

@@ -1,9 +1,9 @@
-#include "program/records/addresses.h"
+#include "rules/records/addresses.h"
 
-#include "program/common/cachedtable.h"
-#include "program/common/lookups/places.h"
-#include "program/common/messages.h"
-#include "program/common/texts/names.h"
+#include "rules/common/cachedtable.h"
+#include "rules/common/lookups/places.h"
+#include "rules/common/messages.h"
+#include "rules/common/texts/names.h"
 #include "sql/lock.h"
 
 namespace records {
@@ -58,7 +58,7 @@ QString addPlaceBelow(const QString& parent, const QString& name) {
     taken += row.text(0).trimmed();
   for (int number = 10; number < 100; ++number)
     if (const QString code = parent + QString::number(number); !taken.contains(code)) {
-      shell::addPlace(shell::PlaceKind::Locality, code, name.simplified());
+      lookups::addPlace(lookups::PlaceKind::Locality, code, name.simplified());
       transaction.commit();
       return code;
     }

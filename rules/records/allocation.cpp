@@ -1,11 +1,11 @@
-#include "program/records/allocation.h"
+#include "rules/records/allocation.h"
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/visibility.h"
-#include "program/records/access.h"
-#include "program/records/students.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/visibility.h"
+#include "rules/records/access.h"
+#include "rules/records/students.h"
 
 namespace records {
 namespace {

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/common/persons/studentmoves.h"
+#include "rules/common/persons/studentmoves.h"
 
 // Admitted applicants are placed into the classes of a major.
 

@@ -1,13 +1,13 @@
-#include "program/records/archive.h"
+#include "rules/records/archive.h"
 
-#include "program/common/cachedtable.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/people.h"
-#include "program/common/messages.h"
-#include "program/common/persons/studentmoves.h"
-#include "program/common/persons/studentrows.h"
-#include "program/common/session.h"
-#include "program/records/access.h"
+#include "rules/common/cachedtable.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/messages.h"
+#include "rules/common/persons/studentmoves.h"
+#include "rules/common/persons/studentrows.h"
+#include "rules/common/session.h"
+#include "rules/records/access.h"
 
 namespace records {
 namespace {

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/common/persons/studentmoves.h"
+#include "rules/common/persons/studentmoves.h"
 
 // The archive of stopped students by class and school year ("2024-2025"), within the user's scope.
 

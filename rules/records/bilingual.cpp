@@ -1,10 +1,10 @@
-#include "program/records/bilingual.h"
+#include "rules/records/bilingual.h"
 
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/texts/dates.h"
-#include "program/common/texts/texts.h"
-#include "program/records/access.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/texts/dates.h"
+#include "rules/common/texts/texts.h"
+#include "rules/records/access.h"
 
 namespace records {
 

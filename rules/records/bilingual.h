@@ -1,5 +1,5 @@
 #pragma once
-#include "program/common/condition.h"
+#include "rules/common/condition.h"
 
 // The English twins of students' personal data (`udeHoSoSVe`), which bilingual papers print.
 

@@ -1,6 +1,6 @@
 #pragma once
-#include "program/common/lookups/categories.h"
-#include "program/common/messages.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/messages.h"
 #include "sql/recordset.h"
 
 namespace records {

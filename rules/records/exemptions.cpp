@@ -1,9 +1,9 @@
-#include "program/records/exemptions.h"
+#include "rules/records/exemptions.h"
 
-#include "program/common/lookups/catalogue.h"
-#include "program/common/messages.h"
-#include "program/grades/studyregister.h"
-#include "program/records/access.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/messages.h"
+#include "rules/grades/register/studyregister.h"
+#include "rules/records/access.h"
 
 namespace records {
 

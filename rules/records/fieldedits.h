@@ -1,6 +1,6 @@
 #pragma once
-#include "program/common/editedlist.h"
-#include "program/common/lookups/fieldkinds.h"
+#include "rules/common/editedlist.h"
+#include "rules/common/lookups/fieldkinds.h"
 
 // What holds for the fields of the dictionary wherever they are stored: in a list of students, applicants or
 // staff, on a person's sheet, or on one of its pages.

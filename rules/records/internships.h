@@ -1,7 +1,7 @@
 #pragma once
 #include <QDate>
 
-#include "program/common/editedlist.h"
+#include "rules/common/editedlist.h"
 
 // A student has one internship for each attempt, at a partner company that the school or the student found.
 

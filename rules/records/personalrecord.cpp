@@ -1,14 +1,14 @@
-#include "program/records/personalrecord.h"
+#include "rules/records/personalrecord.h"
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/people.h"
-#include "program/common/messages.h"
-#include "program/records/access.h"
-#include "program/records/discipline.h"
-#include "program/records/staff.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/messages.h"
+#include "rules/records/access.h"
+#include "rules/records/discipline.h"
+#include "rules/records/staff.h"
 
 namespace records {
 namespace {

@@ -1,7 +1,7 @@
 #pragma once
 #include <QDate>
 
-#include "program/records/fieldedits.h"
+#include "rules/records/fieldedits.h"
 
 // One student's or staff member's record: its sheet of fields, and its pages, each with rows of a table of
 // its own. The code's length tells whose it is.

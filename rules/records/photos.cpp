@@ -1,15 +1,15 @@
-#include "program/records/photos.h"
+#include "rules/records/photos.h"
 
 #include <QBuffer>
 #include <QImageReader>
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/lookups/people.h"
-#include "program/common/messages.h"
-#include "program/common/texts/texts.h"
-#include "program/records/access.h"
-#include "program/records/personalrecord.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/messages.h"
+#include "rules/common/texts/texts.h"
+#include "rules/records/access.h"
+#include "rules/records/personalrecord.h"
 #include "system/savefile.h"
 
 namespace records {

@@ -1,8 +1,8 @@
-#include "program/records/reductions.h"
+#include "rules/records/reductions.h"
 
-#include "program/common/database.h"
-#include "program/common/persons/studentrows.h"
-#include "program/records/access.h"
+#include "rules/common/database.h"
+#include "rules/common/persons/studentrows.h"
+#include "rules/records/access.h"
 #include "sql/lock.h"
 
 namespace records {

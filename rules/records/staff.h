@@ -1,5 +1,5 @@
 #pragma once
-#include "program/records/students.h"
+#include "rules/records/students.h"
 
 // The records of the staff of a unit. A staff member's code begins with the unit's and is the key of all that
 // the school knows of the person: pages, classes, plans, lessons, hours and rights.

@@ -1,8 +1,8 @@
-#include "program/records/staffrecords.h"
+#include "rules/records/staffrecords.h"
 
-#include "program/common/cachedtable.h"
-#include "program/common/lookups/fieldkinds.h"
-#include "program/records/access.h"
+#include "rules/common/cachedtable.h"
+#include "rules/common/lookups/fieldkinds.h"
+#include "rules/records/access.h"
 
 namespace records {
 

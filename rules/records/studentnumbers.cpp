@@ -1,12 +1,12 @@
-#include "program/records/studentnumbers.h"
+#include "rules/records/studentnumbers.h"
 
-#include "program/common/cachedtable.h"
-#include "program/common/messages.h"
-#include "program/common/persons/webpassword.h"
-#include "program/common/settings.h"
-#include "program/common/texts/dates.h"
-#include "program/common/visibility.h"
-#include "program/records/access.h"
+#include "rules/common/cachedtable.h"
+#include "rules/common/messages.h"
+#include "rules/common/persons/webpassword.h"
+#include "rules/common/settings.h"
+#include "rules/common/texts/dates.h"
+#include "rules/common/visibility.h"
+#include "rules/records/access.h"
 
 namespace records {
 namespace {

@@ -1,9 +1,9 @@
 #pragma once
 #include <QSet>
 
-#include "program/common/persons/studentmoves.h"
-#include "program/records/access.h"
-#include "program/records/fieldedits.h"
+#include "rules/common/persons/studentmoves.h"
+#include "rules/records/access.h"
+#include "rules/records/fieldedits.h"
 
 // The records of the students of a class or a study group.
 

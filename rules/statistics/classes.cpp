@@ -1,11 +1,11 @@
-#include "program/statistics/classes.h"
+#include "rules/statistics/classes.h"
 
-#include "program/common/cachedtable.h"
-#include "program/common/mainwindow.h"
-#include "program/common/persons/chosencohorts.h"
-#include "program/common/persons/persontables.h"
-#include "program/common/visibility.h"
-#include "program/grades/markbook.h"
+#include "rules/common/cachedtable.h"
+#include "rules/common/mainwindow.h"
+#include "rules/common/persons/chosencohorts.h"
+#include "rules/common/persons/persontables.h"
+#include "rules/common/visibility.h"
+#include "rules/grades/book/markbook.h"
 #include "system/clock.h"
 
 namespace statistics {

@@ -1,9 +1,9 @@
 #pragma once
 #include <QDate>
 
-#include "program/common/condition.h"
-#include "program/common/lookups/categories.h"
-#include "program/statistics/table.h"
+#include "rules/common/condition.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/statistics/table.h"
 
 // What the statistics by class have in common.
 

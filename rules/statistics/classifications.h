@@ -1,6 +1,6 @@
 #pragma once
-#include "program/statistics/classes.h"
-#include "program/statistics/table.h"
+#include "rules/statistics/classes.h"
+#include "rules/statistics/table.h"
 
 // How many students have which classification, and who they are.
 

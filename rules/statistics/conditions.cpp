@@ -1,13 +1,13 @@
-#include "program/statistics/conditions.h"
+#include "rules/statistics/conditions.h"
 
 #include <QCollator>
 #include <QJsonObject>
 
-#include "program/common/database.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/messages.h"
-#include "program/common/texts/dates.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/messages.h"
+#include "rules/common/texts/dates.h"
 
 namespace statistics {
 namespace {

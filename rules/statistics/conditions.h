@@ -2,7 +2,7 @@
 #include <QJsonArray>
 #include <optional>
 
-#include "program/common/lookups/fieldkinds.h"
+#include "rules/common/lookups/fieldkinds.h"
 
 // Conditions that users put together from rows of field, operator and value. What is kept and passed around
 // are always the rows; a statement is made from them anew each time, with checked names and bound values.

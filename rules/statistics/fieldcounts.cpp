@@ -1,7 +1,7 @@
-#include "program/statistics/fieldcounts.h"
+#include "rules/statistics/fieldcounts.h"
 
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
 
 namespace statistics {
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
-#include "program/statistics/search.h"
-#include "program/statistics/table.h"
+#include "rules/statistics/search.h"
+#include "rules/statistics/table.h"
 
 // How many records have each value of a field.
 

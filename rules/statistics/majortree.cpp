@@ -1,8 +1,8 @@
-#include "program/statistics/majortree.h"
+#include "rules/statistics/majortree.h"
 
-#include "program/common/cachedtable.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/categories.h"
+#include "rules/common/cachedtable.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/categories.h"
 
 namespace statistics {
 namespace {

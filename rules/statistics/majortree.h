@@ -1,6 +1,6 @@
 #pragma once
-#include "program/common/condition.h"
-#include "program/statistics/summaries.h"
+#include "rules/common/condition.h"
+#include "rules/statistics/summaries.h"
 
 // The rows of the summary statistics.
 

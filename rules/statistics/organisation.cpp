@@ -1,12 +1,12 @@
-#include "program/statistics/organisation.h"
+#include "rules/statistics/organisation.h"
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/settings.h"
-#include "program/common/visibility.h"
-#include "program/statistics/classes.h"
-#include "program/statistics/search.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/settings.h"
+#include "rules/common/visibility.h"
+#include "rules/statistics/classes.h"
+#include "rules/statistics/search.h"
 
 namespace statistics {
 namespace {

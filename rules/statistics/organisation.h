@@ -1,5 +1,5 @@
 #pragma once
-#include "program/statistics/table.h"
+#include "rules/statistics/table.h"
 
 // Counts along the school's organisation: faculties, their running majors, and the classes of these.
 

@@ -1,11 +1,11 @@
-#include "program/statistics/promotion.h"
+#include "rules/statistics/promotion.h"
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/messages.h"
-#include "program/common/settings.h"
-#include "program/statistics/search.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/messages.h"
+#include "rules/common/settings.h"
+#include "rules/statistics/search.h"
 
 namespace statistics {
 

@@ -1,6 +1,6 @@
 #pragma once
-#include "program/statistics/classes.h"
-#include "program/statistics/table.h"
+#include "rules/statistics/classes.h"
+#include "rules/statistics/table.h"
 
 // Who goes on studying and who doesn't.
 

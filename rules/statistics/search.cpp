@@ -1,14 +1,14 @@
-#include "program/statistics/search.h"
+#include "rules/statistics/search.h"
 
 #include <QJsonDocument>
 #include <QJsonObject>
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/persons/recordfilters.h"
-#include "program/common/visibility.h"
-#include "program/records/access.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/persons/recordfilters.h"
+#include "rules/common/visibility.h"
+#include "rules/records/access.h"
 
 namespace statistics {
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
-#include "program/common/mainwindow.h"
-#include "program/statistics/conditions.h"
+#include "rules/common/mainwindow.h"
+#include "rules/statistics/conditions.h"
 #include "sql/recordset.h"
 
 // Searches among the records of students and staff. Whoever wrote a search, it finds only what the current

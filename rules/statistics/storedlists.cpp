@@ -1,10 +1,10 @@
-#include "program/statistics/storedlists.h"
+#include "rules/statistics/storedlists.h"
 
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/requireright.h"
-#include "program/common/texts/codelist.h"
-#include "program/common/visibility.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/requireright.h"
+#include "rules/common/texts/codelist.h"
+#include "rules/common/visibility.h"
 
 namespace statistics {
 namespace {

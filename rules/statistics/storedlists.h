@@ -1,5 +1,5 @@
 #pragma once
-#include "program/statistics/search.h"
+#include "rules/statistics/search.h"
 
 // Lists that are kept under a title for everybody (`udeBaoCao`): the students of a clipboard, and searches.
 // Who stores, renames or deletes one needs the right to edit on the command that stores its kind.

@@ -1,19 +1,19 @@
-#include "program/statistics/summaries.h"
+#include "rules/statistics/summaries.h"
 
 #include <set>
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/terms.h"
-#include "program/common/persons/recordfilters.h"
-#include "program/common/settings.h"
-#include "program/common/visibility.h"
-#include "program/plans/planheads.h"
-#include "program/statistics/classes.h"
-#include "program/statistics/majortree.h"
-#include "program/statistics/search.h"
-#include "program/transcripts/figures.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/terms.h"
+#include "rules/common/persons/recordfilters.h"
+#include "rules/common/settings.h"
+#include "rules/common/visibility.h"
+#include "rules/plans/planheads.h"
+#include "rules/statistics/classes.h"
+#include "rules/statistics/majortree.h"
+#include "rules/statistics/search.h"
+#include "rules/transcripts/figures.h"
 #include "system/clock.h"
 
 namespace statistics {

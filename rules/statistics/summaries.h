@@ -1,5 +1,5 @@
 #pragma once
-#include "program/statistics/table.h"
+#include "rules/statistics/table.h"
 #include "widgets/comboitem.h"
 
 // The ready-made statistics that count students major by major, under level, mode and faculty. Each is one

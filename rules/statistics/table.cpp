@@ -1,4 +1,4 @@
-#include "program/statistics/table.h"
+#include "rules/statistics/table.h"
 
 namespace statistics {
 

@@ -1,15 +1,15 @@
-#include "program/timetable/clashes.h"
+#include "rules/timetable/clashes.h"
 
 #include <QSet>
 #include <map>
 
-#include "program/common/database.h"
-#include "program/common/lookups/people.h"
-#include "program/common/messages.h"
-#include "program/common/requireright.h"
-#include "program/common/texts/texts.h"
-#include "program/plans/planrows.h"
-#include "program/timetable/weektable.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/messages.h"
+#include "rules/common/requireright.h"
+#include "rules/common/texts/texts.h"
+#include "rules/plans/planrows.h"
+#include "rules/timetable/weektable.h"
 
 namespace timetable {
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/timetable/lessons.h"
+#include "rules/timetable/lessons.h"
 
 namespace timetable {
 

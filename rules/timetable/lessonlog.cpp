@@ -1,9 +1,9 @@
-#include "program/timetable/lessonlog.h"
+#include "rules/timetable/lessonlog.h"
 
 #include <cmath>
 
-#include "program/common/database.h"
-#include "program/timetable/lessons.h"
+#include "rules/common/database.h"
+#include "rules/timetable/lessons.h"
 
 namespace timetable {
 namespace {

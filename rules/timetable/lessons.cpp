@@ -1,8 +1,8 @@
-#include "program/timetable/lessons.h"
+#include "rules/timetable/lessons.h"
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/settings.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/settings.h"
 #include "sql/optionalvalue.h"
 
 namespace timetable {

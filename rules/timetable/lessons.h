@@ -2,7 +2,7 @@
 #include <QDate>
 #include <optional>
 
-#include "program/common/condition.h"
+#include "rules/common/condition.h"
 
 // The lessons of the timetable. An outside program writes them, each under a weekly row of its class and
 // course unit; here they are read.

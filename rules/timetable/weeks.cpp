@@ -1,9 +1,9 @@
-#include "program/timetable/weeks.h"
+#include "rules/timetable/weeks.h"
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/settings.h"
-#include "program/plans/planheads.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/settings.h"
+#include "rules/plans/planheads.h"
 
 namespace timetable {
 namespace {

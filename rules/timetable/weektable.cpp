@@ -1,17 +1,17 @@
-#include "program/timetable/weektable.h"
+#include "rules/timetable/weektable.h"
 
 #include <QSet>
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/messages.h"
-#include "program/common/persons/recordfilters.h"
-#include "program/common/settings.h"
-#include "program/common/visibility.h"
-#include "program/plans/planchoices.h"
-#include "program/plans/planheads.h"
-#include "program/plans/planrows.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/messages.h"
+#include "rules/common/persons/recordfilters.h"
+#include "rules/common/settings.h"
+#include "rules/common/visibility.h"
+#include "rules/plans/planchoices.h"
+#include "rules/plans/planheads.h"
+#include "rules/plans/planrows.h"
 #include "system/clock.h"
 
 namespace timetable {

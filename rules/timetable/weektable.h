@@ -1,6 +1,6 @@
 #pragma once
-#include "program/timetable/lessons.h"
-#include "program/timetable/weeks.h"
+#include "rules/timetable/lessons.h"
+#include "rules/timetable/weeks.h"
 #include "widgets/comboitem.h"
 
 // The timetable of one week, as its windows choose and show it. A `term` is what weekly rows carry

@@ -1,14 +1,14 @@
-#include "program/transcripts/classsheet.h"
+#include "rules/transcripts/classsheet.h"
 
 #include <QScopedValueRollback>
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/mainwindow.h"
-#include "program/common/messages.h"
-#include "program/common/persons/persontables.h"
-#include "program/common/persons/studentrows.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/mainwindow.h"
+#include "rules/common/messages.h"
+#include "rules/common/persons/persontables.h"
+#include "rules/common/persons/studentrows.h"
 
 namespace transcripts {
 

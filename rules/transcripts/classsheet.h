@@ -1,6 +1,6 @@
 #pragma once
-#include "program/common/persons/listedstudents.h"
-#include "program/transcripts/figures.h"
+#include "rules/common/persons/listedstudents.h"
+#include "rules/transcripts/figures.h"
 
 // Who and what stands on a sheet of a class: its students, its course units, and each student's line of
 // marks.

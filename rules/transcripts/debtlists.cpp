@@ -1,4 +1,4 @@
-#include "program/transcripts/debtlists.h"
+#include "rules/transcripts/debtlists.h"
 
 namespace transcripts {
 namespace {

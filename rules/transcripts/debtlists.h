@@ -1,5 +1,5 @@
 #pragma once
-#include "program/transcripts/classsheet.h"
+#include "rules/transcripts/classsheet.h"
 
 // A transcript narrowed to those who owe something.
 

@@ -1,16 +1,16 @@
-#include "program/transcripts/decisions.h"
+#include "rules/transcripts/decisions.h"
 
 #include <map>
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/messages.h"
-#include "program/common/persons/studentrows.h"
-#include "program/common/requireright.h"
-#include "program/common/settings.h"
-#include "program/common/texts/classtexts.h"
-#include "program/records/archive.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/messages.h"
+#include "rules/common/persons/studentrows.h"
+#include "rules/common/requireright.h"
+#include "rules/common/settings.h"
+#include "rules/common/texts/classtexts.h"
+#include "rules/records/archive.h"
 #include "sql/lock.h"
 
 namespace transcripts {

@@ -1,7 +1,7 @@
 #pragma once
 #include <QDate>
 
-#include "program/transcripts/figures.h"
+#include "rules/transcripts/figures.h"
 
 // What is written from a transcript. Each function is one transaction, and throws a `Refusal` without the
 // right to edit in `command`, the key of the window that asks.

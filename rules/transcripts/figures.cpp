@@ -1,7 +1,7 @@
-#include "program/transcripts/figures.h"
+#include "rules/transcripts/figures.h"
 
-#include "program/grades/scholarship.h"
-#include "program/grades/studystatus.h"
+#include "rules/grades/standing/scholarship.h"
+#include "rules/grades/standing/studystatus.h"
 #include "system/numberformat.h"
 
 namespace transcripts {

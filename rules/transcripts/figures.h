@@ -1,9 +1,9 @@
 #pragma once
-#include "program/grades/conduct.h"
-#include "program/grades/graduation.h"
-#include "program/grades/periods.h"
-#include "program/grades/regulation22.h"
-#include "program/grades/transcriptrow.h"
+#include "rules/grades/book/periods.h"
+#include "rules/grades/results/transcriptrow.h"
+#include "rules/grades/standing/conduct.h"
+#include "rules/grades/standing/graduation.h"
+#include "rules/grades/standing/regulation22.h"
 
 // Student and period in, all figures out: what transcripts, yearly results and overviews show beside the
 // marks. The windows only place them in columns.

@@ -1,8 +1,8 @@
-#include "program/transcripts/overviewmarks.h"
+#include "rules/transcripts/overviewmarks.h"
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/grades/formula.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/grades/formulas/formula.h"
 
 namespace transcripts {
 namespace {

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/transcripts/classsheet.h"
+#include "rules/transcripts/classsheet.h"
 
 // The single marks that the two overviews of a class show.
 

@@ -1,8 +1,8 @@
-#include "program/upgrade/birthdates.h"
+#include "rules/upgrade/birthdates.h"
 
 #include <QRegularExpression>
 
-#include "program/common/texts/dates.h"
+#include "rules/common/texts/dates.h"
 #include "widgets/progress.h"
 
 namespace upgrade {

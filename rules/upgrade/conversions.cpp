@@ -1,12 +1,12 @@
-#include "program/upgrade/conversions.h"
+#include "rules/upgrade/conversions.h"
 
 #include <QDate>
 
-#include "program/common/texts/names.h"
-#include "program/common/texts/texts.h"
-#include "program/upgrade/marktables.h"
-#include "program/upgrade/schema.h"
-#include "program/upgrade/shape.h"
+#include "rules/common/texts/names.h"
+#include "rules/common/texts/texts.h"
+#include "rules/upgrade/marktables.h"
+#include "rules/upgrade/schema.h"
+#include "rules/upgrade/shape.h"
 #include "widgets/progress.h"
 
 namespace upgrade {

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/upgrade/steps/steps.h"
+#include "rules/upgrade/steps/steps.h"
 
 // Upgrade steps that rewrite data by rules of their own.
 

@@ -1,4 +1,4 @@
-#include "program/upgrade/databaselock.h"
+#include "rules/upgrade/databaselock.h"
 
 #include <QFileInfo>
 #include <stdexcept>

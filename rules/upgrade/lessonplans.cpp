@@ -1,9 +1,9 @@
-#include "program/upgrade/lessonplans.h"
+#include "rules/upgrade/lessonplans.h"
 
 #include <QHash>
 #include <algorithm>
 
-#include "program/common/codes.h"
+#include "rules/common/codes.h"
 
 namespace upgrade {
 namespace {

@@ -1,7 +1,7 @@
-#include "program/upgrade/markcleanup.h"
+#include "rules/upgrade/markcleanup.h"
 
-#include "program/common/lookups/categories.h"
-#include "program/upgrade/marktables.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/upgrade/marktables.h"
 #include "widgets/progress.h"
 
 namespace upgrade {

@@ -1,7 +1,7 @@
-#include "program/upgrade/marktables.h"
+#include "rules/upgrade/marktables.h"
 
-#include "program/upgrade/schema.h"
-#include "program/upgrade/shape.h"
+#include "rules/upgrade/schema.h"
+#include "rules/upgrade/shape.h"
 #include "widgets/progress.h"
 
 namespace upgrade {

@@ -1,8 +1,8 @@
 #pragma once
 #include <QDateTime>
 
-#include "program/grades/recompute.h"
-#include "program/grades/results.h"
+#include "rules/grades/formulas/recompute.h"
+#include "rules/grades/results/results.h"
 
 // Marks and results that are computed anew for many classes: after a change of a formula, or after marks came
 // in over the web. Each class is one transaction, so a run that was cut off leaves whole classes.

@@ -1,4 +1,4 @@
-#include "program/upgrade/schema.h"
+#include "rules/upgrade/schema.h"
 
 #include <QFile>
 #include <QRegularExpression>

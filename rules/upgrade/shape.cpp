@@ -1,8 +1,8 @@
-#include "program/upgrade/shape.h"
+#include "rules/upgrade/shape.h"
 
 #include <QRegularExpression>
 
-#include "program/upgrade/schema.h"
+#include "rules/upgrade/schema.h"
 
 namespace upgrade {
 namespace {

@@ -1,9 +1,9 @@
-#include "program/upgrade/studentrefresh.h"
+#include "rules/upgrade/studentrefresh.h"
 
-#include "program/common/audit.h"
-#include "program/common/persons/persontables.h"
-#include "program/upgrade/marktables.h"
-#include "program/upgrade/steps/steps.h"
+#include "rules/common/audit.h"
+#include "rules/common/persons/persontables.h"
+#include "rules/upgrade/marktables.h"
+#include "rules/upgrade/steps/steps.h"
 #include "sql/columntexts.h"
 #include "widgets/progress.h"
 

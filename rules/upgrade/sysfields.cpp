@@ -1,8 +1,8 @@
-#include "program/upgrade/sysfields.h"
+#include "rules/upgrade/sysfields.h"
 
 #include <QRegularExpression>
 
-#include "program/upgrade/shape.h"
+#include "rules/upgrade/shape.h"
 
 namespace {
 

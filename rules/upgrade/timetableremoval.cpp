@@ -1,4 +1,4 @@
-#include "program/upgrade/timetableremoval.h"
+#include "rules/upgrade/timetableremoval.h"
 
 namespace upgrade {
 namespace {

@@ -1,7 +1,7 @@
 #pragma once
 #include <QString>
 
-#include "program/common/condition.h"
+#include "rules/common/condition.h"
 #include "sql/connection.h"
 
 namespace upgrade {

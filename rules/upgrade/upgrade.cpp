@@ -1,11 +1,11 @@
-#include "program/upgrade/upgrade.h"
+#include "rules/upgrade/upgrade.h"
 
 #include <QHash>
 #include <QSet>
 
-#include "program/common/audit.h"
-#include "program/upgrade/conversions.h"
-#include "program/upgrade/databaselock.h"
+#include "rules/common/audit.h"
+#include "rules/upgrade/conversions.h"
+#include "rules/upgrade/databaselock.h"
 #include "widgets/progress.h"
 
 namespace upgrade {

@@ -3,16 +3,16 @@
 #include <QtTest>
 
 #include "grid/grid.h"
-#include "program/common/database.h"
-#include "program/common/mainwindow.h"
-#include "program/common/session.h"
-#include "program/common/settings.h"
-#include "program/common/windows/commands.h"
+#include "rules/common/database.h"
+#include "rules/common/mainwindow.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
 #include "tests/support/answers.h"
 #include "tests/support/asking.h"
 #include "tests/support/grabs.h"
 #include "tests/support/pressing.h"
 #include "tests/support/smallschool.h"
+#include "windows/base/commands.h"
 
 namespace intake {
 

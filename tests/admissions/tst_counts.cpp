@@ -3,12 +3,12 @@
 #include <QLineEdit>
 #include <QPlainTextEdit>
 
-#include "program/admissions/windows/countwindow.h"
-#include "program/admissions/windows/intakelist.h"
-#include "tests/program/admissions/intake.h"
+#include "tests/admissions/intake.h"
 #include "tests/support/choosing.h"
 #include "widgets/datebox.h"
 #include "widgets/style.h"
+#include "windows/admissions/countwindow.h"
+#include "windows/admissions/intakelist.h"
 
 using namespace intake;
 

@@ -3,15 +3,15 @@
 #include <QTemporaryDir>
 
 #include "data/school/school.h"
-#include "program/admissions/transfer.h"
-#include "program/admissions/windows/commands.h"
-#include "program/admissions/windows/packagelist.h"
-#include "program/admissions/windows/registrationlist.h"
-#include "program/common/messages.h"
-#include "program/grid/clipimport.h"
-#include "tests/program/admissions/intake.h"
+#include "rules/admissions/transfer.h"
+#include "rules/common/messages.h"
+#include "tests/admissions/intake.h"
 #include "tests/support/choosing.h"
 #include "widgets/style.h"
+#include "windows/admissions/commands.h"
+#include "windows/admissions/packagelist.h"
+#include "windows/admissions/registrationlist.h"
+#include "windows/lists/files/clipimport.h"
 
 using namespace intake;
 
@@ -136,8 +136,7 @@ class Registration : public QObject {
     const TreeChoice group = newGroup();
     Answers answers;
     udeListHoSoSV_DK list(group);
-    gridservices::importInOrder({{"An", "1"}, {"Bình", ""}, {"Chi", "1"}}, {"Hoten", "TrungTuyen"},
-                                list.grid(), 1);
+    lists::importInOrder({{"An", "1"}, {"Bình", ""}, {"Chi", "1"}}, {"Hoten", "TrungTuyen"}, list.grid(), 1);
     list.DoToolBar("masv");
     QCOMPARE(list.grid().text(3, "mahs"), group.code + "03");
     pay(group.code + "03", "T901");

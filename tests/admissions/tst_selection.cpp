@@ -2,14 +2,14 @@
 #include <QDialog>
 #include <QLineEdit>
 
-#include "program/admissions/windows/noticewindow.h"
-#include "program/admissions/windows/selectionlist.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/messages.h"
-#include "program/grid/reportpreview.h"
-#include "tests/program/admissions/intake.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/messages.h"
+#include "tests/admissions/intake.h"
 #include "tests/support/choosing.h"
 #include "widgets/style.h"
+#include "windows/admissions/noticewindow.h"
+#include "windows/admissions/selectionlist.h"
+#include "windows/printing/reportpreview.h"
 
 using namespace intake;
 using namespace admissions;

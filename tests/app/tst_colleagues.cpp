@@ -1,20 +1,20 @@
 #include <QCheckBox>
 #include <QTest>
 
-#include "program/catalog/classplan.h"
-#include "program/catalog/curriculum.h"
-#include "program/catalog/windows/classstudyplan.h"
-#include "program/catalog/windows/groupmembers.h"
-#include "program/catalog/windows/roomlist.h"
-#include "program/common/database.h"
-#include "program/common/lookups/fielddictionary.h"
-#include "program/common/messages.h"
-#include "program/grades/formularecords.h"
-#include "program/shell/staffrights.h"
-#include "program/shell/windows/accounts/accountlist.h"
-#include "program/subsystems/subsystems.h"
+#include "app/subsystems.h"
+#include "rules/administration/staffrights.h"
+#include "rules/catalog/classplan.h"
+#include "rules/catalog/curriculum.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/fielddictionary.h"
+#include "rules/common/messages.h"
+#include "rules/grades/formulas/formularecords.h"
 #include "tests/support/answers.h"
 #include "tests/support/smallschool.h"
+#include "windows/catalog/classstudyplan.h"
+#include "windows/catalog/groupmembers.h"
+#include "windows/catalog/roomlist.h"
+#include "windows/shell/accounts/accountlist.h"
 
 namespace {
 
@@ -115,12 +115,12 @@ class Colleagues : public QObject {
   }
 
   void captionsOfFields() {
-    const auto first = shell::loadFields(shell::Records::Students).first().fields;
-    shell::Field caption = first[1], note = first[1];
+    const auto first = lookups::loadFields(lookups::Records::Students).first().fields;
+    lookups::Field caption = first[1], note = first[1];
     caption.caption = "Mới";
     note.note = "bổ sung";
-    shell::saveFields({caption}, {{first[1].id, first[1]}}, shell::Records::Students);
-    shell::saveFields({note}, {{first[1].id, first[1]}}, shell::Records::Students);
+    lookups::saveFields({caption}, {{first[1].id, first[1]}}, lookups::Records::Students);
+    lookups::saveFields({note}, {{first[1].id, first[1]}}, lookups::Records::Students);
     const sql::Recordset stored =
         db().query("select TenGoi, BoSung from udeSysFields where ID = ?", {first[1].id});
     QCOMPARE(stored.first().text(0) + stored.first().text(1), "Mớibổ sung");
@@ -181,11 +181,11 @@ class Colleagues : public QObject {
     QVERIFY(window.accounts().editCell(row, "account", "KHAC"));
     window.DoToolBar("save");
 
-    const shell::StaffRights seen = shell::loadRights(kTeacher);
-    shell::StaffRights first = seen;
+    const administration::StaffRights seen = administration::loadRights(kTeacher);
+    administration::StaffRights first = seen;
     first.bits["ql_khac"] = 2;
-    shell::saveRights(kTeacher, first, seen);
-    QVERIFY_THROWS_EXCEPTION(Refusal, shell::saveRights(kTeacher, seen, seen));
+    administration::saveRights(kTeacher, first, seen);
+    QVERIFY_THROWS_EXCEPTION(Refusal, administration::saveRights(kTeacher, seen, seen));
   }
 };
 

@@ -2,17 +2,17 @@
 #include <QTemporaryDir>
 #include <QtTest>
 
+#include "app/subsystems.h"
 #include "data/school/school.h"
-#include "program/catalog/windows/roomlist.h"
-#include "program/common/database.h"
-#include "program/shell/windows/main/mainwindow.h"
-#include "program/shell/windows/start/startform.h"
-#include "program/subsystems/subsystems.h"
 #include "reportlib/core/clsreport.h"
+#include "rules/common/database.h"
 #include "system/machine.h"
 #include "tests/support/answers.h"
 #include "tests/support/grabs.h"
 #include "tests/support/smallschool.h"
+#include "windows/catalog/roomlist.h"
+#include "windows/shell/main/mainwindow.h"
+#include "windows/shell/start/startform.h"
 
 /// What a new user does on the first day, on a school in a file and through the real windows: log in, find a
 /// list in the ribbon, change it, save it, print it, and take it to a spreadsheet.
@@ -61,7 +61,7 @@ void FirstDay::logsIn() {
   main_->begin();
   QVERIFY(QTest::qWaitForWindowActive(main_.get()));
   main_->begin();
-  QVERIFY(main_->left().tree(shell::OrganisationTree::What::Classes).selectPath({"ro1", "ko101"}));
+  QVERIFY(main_->left().tree(lookups::OrganisationTree::What::Classes).selectPath({"ro1", "ko101"}));
   grab(*main_, "main");
 }
 

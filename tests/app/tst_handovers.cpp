@@ -1,21 +1,21 @@
 #include <QTemporaryDir>
 #include <QtTest>
 
+#include "app/subsystems.h"
 #include "data/school/school.h"
-#include "program/common/database.h"
-#include "program/common/mainwindow.h"
-#include "program/common/portallogin.h"
-#include "program/common/windows/childwindow.h"
-#include "program/grid/reportpreview.h"
-#include "program/shell/webcounts.h"
-#include "program/shell/windows/main/mainwindow.h"
-#include "program/subsystems/subsystems.h"
+#include "rules/administration/webcounts.h"
+#include "rules/common/database.h"
+#include "rules/common/mainwindow.h"
+#include "rules/common/portallogin.h"
 #include "system/machine.h"
 #include "tests/support/answers.h"
 #include "tests/support/pressing.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
 #include "widgets/tabstrip.h"
+#include "windows/base/childwindow.h"
+#include "windows/printing/reportpreview.h"
+#include "windows/shell/main/mainwindow.h"
 
 /// Windows that open those of another subsystem hand over the persons that the user was working on.
 class HandOvers : public QObject {

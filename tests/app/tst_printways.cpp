@@ -2,19 +2,13 @@
 #include <QTemporaryDir>
 #include <QtTest>
 
-#include "program/catalog/unitlist.h"
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/people.h"
-#include "program/common/session.h"
-#include "program/common/windows/childwindow.h"
-#include "program/grid/reportpreview.h"
-#include "program/printcentre/windows/printcentre.h"
-#include "program/printcentre/windows/printswitch.h"
-#include "program/printcentre/windows/storedlistwindow.h"
-#include "program/shell/windows/main/mainwindow.h"
-#include "program/statistics/storedlists.h"
-#include "program/subsystems/subsystems.h"
+#include "app/subsystems.h"
+#include "rules/catalog/unitlist.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/session.h"
+#include "rules/statistics/storedlists.h"
 #include "system/machine.h"
 #include "tests/support/answers.h"
 #include "tests/support/choosing.h"
@@ -23,6 +17,12 @@
 #include "tests/support/pressing.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
+#include "windows/base/childwindow.h"
+#include "windows/printcentre/printcentre.h"
+#include "windows/printcentre/printswitch.h"
+#include "windows/printcentre/storedlistwindow.h"
+#include "windows/printing/reportpreview.h"
+#include "windows/shell/main/mainwindow.h"
 
 namespace {
 

@@ -3,17 +3,10 @@
 #include <QTemporaryDir>
 #include <QtTest>
 
+#include "app/subsystems.h"
 #include "data/school/school.h"
-#include "program/common/database.h"
-#include "program/common/mainwindow.h"
-#include "program/common/windows/childwindow.h"
-#include "program/grades/windows/formulaeditor.h"
-#include "program/grid/pickers/courseunitpicker.h"
-#include "program/grid/reportpreview.h"
-#include "program/shell/windows/accounts/rightseditor.h"
-#include "program/shell/windows/main/mainwindow.h"
-#include "program/shell/windows/start/login.h"
-#include "program/subsystems/subsystems.h"
+#include "rules/common/database.h"
+#include "rules/common/mainwindow.h"
 #include "system/clock.h"
 #include "system/machine.h"
 #include "tests/support/answers.h"
@@ -24,6 +17,13 @@
 #include "tests/support/rowfinding.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
+#include "windows/base/childwindow.h"
+#include "windows/grades/formulaeditor.h"
+#include "windows/printing/reportpreview.h"
+#include "windows/shared/pickers/courseunitpicker.h"
+#include "windows/shell/accounts/rightseditor.h"
+#include "windows/shell/main/mainwindow.h"
+#include "windows/shell/start/login.h"
 
 namespace {
 
@@ -304,7 +304,7 @@ void SchoolYear::addClass(const QString& command, const QString& name) {
 void SchoolYear::applicantsBecomeAClass() {
   addClass("ql_loplist", "QTM 25A");
   main_->left().showAdmissions(true);
-  ui::Tree& admissions = main_->left().tree(shell::OrganisationTree::What::ApplicantGroups);
+  ui::Tree& admissions = main_->left().tree(lookups::OrganisationTree::What::ApplicantGroups);
   QVERIFY(admissions.selectPath({"ro2", "ko201"}));
   addMajor();
   QVERIFY(admissions.selectPath({"ro2", "ko201", "ng20101"}));

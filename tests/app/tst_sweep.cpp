@@ -3,25 +3,25 @@
 #include <QTemporaryDir>
 #include <QtTest>
 
+#include "app/subsystems.h"
 #include "data/school/school.h"
 #include "grid/grid.h"
-#include "program/common/database.h"
-#include "program/common/mainwindow.h"
-#include "program/common/onlinetestlogin.h"
-#include "program/common/portallogin.h"
-#include "program/common/session.h"
-#include "program/common/visibility.h"
-#include "program/grid/reportpreview.h"
-#include "program/shell/windows/access.h"
-#include "program/shell/windows/main/mainwindow.h"
-#include "program/shell/windows/menu.h"
-#include "program/subsystems/subsystems.h"
+#include "rules/common/database.h"
+#include "rules/common/mainwindow.h"
+#include "rules/common/onlinetestlogin.h"
+#include "rules/common/portallogin.h"
+#include "rules/common/session.h"
+#include "rules/common/visibility.h"
 #include "system/machine.h"
 #include "tests/support/grabs.h"
 #include "tests/support/smallschool.h"
 #include "tests/support/sweeping.h"
 #include "widgets/style.h"
 #include "widgets/tabstrip.h"
+#include "windows/printing/reportpreview.h"
+#include "windows/shell/access.h"
+#include "windows/shell/main/mainwindow.h"
+#include "windows/shell/menu.h"
 
 // Every command of the registry is given by four kinds of user, and every tool and button of its window is
 // used. One of them alone: tst_sweep everyCommand:GIAOVU1/ql_sv

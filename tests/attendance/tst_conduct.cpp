@@ -1,21 +1,21 @@
 #include <QCheckBox>
 #include <QtTest>
 
-#include "program/attendance/windows/conduct/assessmentsheet.h"
-#include "program/attendance/windows/conduct/conductentry.h"
-#include "program/attendance/windows/conduct/conductsummary.h"
-#include "program/attendance/windows/conduct/criteriaeditors.h"
-#include "program/attendance/windows/conduct/onlinelocklist.h"
-#include "program/attendance/windows/conduct/rankcounts.h"
-#include "program/common/database.h"
-#include "program/common/messages.h"
 #include "report/preview.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
 #include "system/machine.h"
 #include "tests/support/answers.h"
 #include "tests/support/choosing.h"
 #include "tests/support/grabs.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
+#include "windows/attendance/conduct/assessmentsheet.h"
+#include "windows/attendance/conduct/conductentry.h"
+#include "windows/attendance/conduct/conductsummary.h"
+#include "windows/attendance/conduct/criteriaeditors.h"
+#include "windows/attendance/conduct/onlinelocklist.h"
+#include "windows/attendance/conduct/rankcounts.h"
 
 using namespace attendance;
 using Of = ConductEdit::Of;

@@ -5,22 +5,22 @@
 #include <QSpinBox>
 #include <QtTest>
 
-#include "program/attendance/windows/absencerules.h"
-#include "program/attendance/windows/attendancestatistics.h"
-#include "program/attendance/windows/daylocks.h"
-#include "program/attendance/windows/rollcall.h"
-#include "program/common/database.h"
-#include "program/common/lookups/absencerules.h"
-#include "program/common/messages.h"
-#include "program/common/settings.h"
-#include "program/grades/studyregister.h"
-#include "program/shell/studygroups.h"
+#include "rules/administration/studygroups.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/absencerules.h"
+#include "rules/common/messages.h"
+#include "rules/common/settings.h"
+#include "rules/grades/register/studyregister.h"
 #include "system/machine.h"
 #include "tests/support/answers.h"
 #include "tests/support/choosing.h"
 #include "tests/support/grabs.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
+#include "windows/attendance/absencerules.h"
+#include "windows/attendance/attendancestatistics.h"
+#include "windows/attendance/daylocks.h"
+#include "windows/attendance/rollcall.h"
 
 using namespace attendance;
 
@@ -182,7 +182,7 @@ class TakingTheRoll : public QObject {
     db().execMany("insert into udeLopHocPhanCT (malopHP, mahs) values (?, ?)",
                   {{group, students_[0]}, {group, other}});
     logInAs(db().value("select account from udeHosoGV where mahs = ?", {groups.first()[1]}).text());
-    const QList<shell::StudyGroup> offered = shell::openStudyGroups();
+    const QList<administration::StudyGroup> offered = administration::openStudyGroups();
     QCOMPARE(offered.first().code, group);
     QCOMPARE(offered.size(),
              db().value("select count(*) from udeLopHocPhan where MaGV = ?", {groups.first()[1]}).integer());

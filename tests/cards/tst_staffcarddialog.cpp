@@ -2,9 +2,8 @@
 #include <QLineEdit>
 #include <QTemporaryDir>
 
-#include "program/cards/staffcardoptions.h"
-#include "program/cards/windows/staffcarddialog.h"
-#include "program/common/database.h"
+#include "rules/common/database.h"
+#include "rules/printcentre/staffcardoptions.h"
 #include "system/machine.h"
 #include "tests/support/answers.h"
 #include "tests/support/choosing.h"
@@ -12,6 +11,7 @@
 #include "tests/support/pressing.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
+#include "windows/cards/staffcarddialog.h"
 
 class TestStaffCardDialog : public QObject {
   Q_OBJECT

@@ -1,19 +1,19 @@
 #include <QTest>
 
-#include "program/catalog/classes.h"
-#include "program/catalog/classplan.h"
-#include "program/catalog/schoolyearplan.h"
-#include "program/catalog/unitlist.h"
-#include "program/catalog/windows/classlist.h"
-#include "program/catalog/windows/classstudyplan.h"
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/common/settings.h"
+#include "rules/catalog/classes.h"
+#include "rules/catalog/classplan.h"
+#include "rules/catalog/schoolyearplan.h"
+#include "rules/catalog/unitlist.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
 #include "system/clock.h"
 #include "tests/support/answers.h"
 #include "tests/support/smallschool.h"
 #include "widgets/combolist.h"
+#include "windows/catalog/classlist.h"
+#include "windows/catalog/classstudyplan.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
 #include <QtTest>
 
-#include "program/catalog/rooms.h"
-#include "program/catalog/windows/roomlist.h"
-#include "program/common/database.h"
-#include "program/common/session.h"
+#include "rules/catalog/rooms.h"
+#include "rules/common/database.h"
+#include "rules/common/session.h"
 #include "tests/support/answers.h"
 #include "tests/support/smallschool.h"
+#include "windows/catalog/roomlist.h"
 
 /// The pattern for tests of a list: its rules on a small school, then what only the window can get wrong.
 class Rooms : public QObject {

@@ -1,20 +1,20 @@
 #include <QTest>
 
-#include "program/catalog/lessons.h"
-#include "program/catalog/windows/commands.h"
-#include "program/catalog/windows/groupmembers.h"
-#include "program/catalog/windows/participationreport.h"
-#include "program/catalog/windows/plannedlessons.h"
-#include "program/catalog/windows/studygrouplist.h"
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/mainwindow.h"
-#include "program/common/session.h"
-#include "program/grid/clipimport.h"
+#include "rules/catalog/lessons.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/mainwindow.h"
+#include "rules/common/session.h"
 #include "tests/support/answers.h"
 #include "tests/support/asking.h"
 #include "tests/support/smallschool.h"
 #include "widgets/combolist.h"
+#include "windows/catalog/commands.h"
+#include "windows/catalog/groupmembers.h"
+#include "windows/catalog/participationreport.h"
+#include "windows/catalog/plannedlessons.h"
+#include "windows/catalog/studygrouplist.h"
+#include "windows/lists/files/clipimport.h"
 
 using catalog::LessonPlan;
 
@@ -176,7 +176,7 @@ void TestStudyGroups::lessonsAreStoredAsShown() {
   QCOMPARE(stored.row(1).integer("stt"), 2);
 
   // Neither lines from a spreadsheet nor sorting get lost at the line of sums.
-  gridservices::importInOrder({{"Bốn", "2"}, {"Năm", "2"}}, {"tieude", "SotietLT"}, lessons, 3);
+  lists::importInOrder({{"Bốn", "2"}, {"Năm", "2"}}, {"tieude", "SotietLT"}, lessons, 3);
   QCOMPARE(lessons.number(5, "SotietLT"), 7);
   lessons.sort({{"SotietLT", true}});
   window.DoToolBar("save");

@@ -1,7 +1,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-#include "program/common/backup/backup.h"
+#include "rules/common/backup/backup.h"
 #include "sql/driver.h"
 
 namespace {

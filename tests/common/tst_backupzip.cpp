@@ -1,7 +1,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-#include "program/common/backup/backupzip.h"
+#include "rules/common/backup/backupzip.h"
 
 class TestBackupZip : public QObject {
   Q_OBJECT

@@ -1,7 +1,7 @@
 #include <QTest>
 
-#include "program/common/database.h"
-#include "program/common/lookups/choices.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/choices.h"
 #include "tests/support/smallschool.h"
 
 namespace {

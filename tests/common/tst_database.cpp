@@ -1,6 +1,6 @@
 #include <QtTest>
 
-#include "program/common/database.h"
+#include "rules/common/database.h"
 #include "system/clock.h"
 #include "tests/support/answers.h"
 

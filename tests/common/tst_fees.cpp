@@ -1,8 +1,8 @@
 #include <QTest>
 
-#include "program/common/database.h"
-#include "program/common/lookups/fees.h"
-#include "program/common/settings.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/fees.h"
+#include "rules/common/settings.h"
 #include "tests/support/smallschool.h"
 
 namespace {

@@ -1,14 +1,14 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/markstates.h"
-#include "program/common/lookups/people.h"
-#include "program/common/lookups/regulation.h"
-#include "program/common/session.h"
-#include "program/common/texts/classtexts.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/markstates.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/lookups/regulation.h"
+#include "rules/common/session.h"
+#include "rules/common/texts/classtexts.h"
 #include "tests/support/smallschool.h"
 
 namespace {

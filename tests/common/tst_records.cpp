@@ -1,16 +1,16 @@
 #include <QTest>
 
-#include "program/common/database.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/markstates.h"
-#include "program/common/lookups/people.h"
-#include "program/common/persons/newcodes.h"
-#include "program/common/persons/persontables.h"
-#include "program/common/persons/recorddeletion.h"
-#include "program/common/persons/staffsettings.h"
-#include "program/common/persons/studentmoves.h"
-#include "program/common/persons/webpassword.h"
-#include "program/common/settings.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/markstates.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/persons/newcodes.h"
+#include "rules/common/persons/persontables.h"
+#include "rules/common/persons/recorddeletion.h"
+#include "rules/common/persons/staffsettings.h"
+#include "rules/common/persons/studentmoves.h"
+#include "rules/common/persons/webpassword.h"
+#include "rules/common/settings.h"
 #include "tests/support/smallschool.h"
 
 namespace {

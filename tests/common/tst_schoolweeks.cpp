@@ -1,8 +1,8 @@
 #include <QtTest>
 
-#include "program/common/database.h"
-#include "program/common/lookups/schoolweeks.h"
-#include "program/common/settings.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/schoolweeks.h"
+#include "rules/common/settings.h"
 #include "tests/support/smallschool.h"
 
 class SchoolWeeks : public QObject {

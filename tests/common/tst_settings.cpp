@@ -1,8 +1,8 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-#include "program/common/session.h"
-#include "program/common/settings.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
 #include "system/machine.h"
 #include "tests/support/smallschool.h"
 

@@ -1,7 +1,7 @@
 #include <QTest>
 
-#include "program/common/database.h"
-#include "program/common/persons/studentrows.h"
+#include "rules/common/database.h"
+#include "rules/common/persons/studentrows.h"
 #include "tests/support/smallschool.h"
 
 class TestStudentRows : public QObject {

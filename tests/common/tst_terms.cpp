@@ -1,7 +1,7 @@
 #include <QtTest>
 
-#include "program/common/lookups/regulation.h"
-#include "program/common/lookups/terms.h"
+#include "rules/common/lookups/regulation.h"
+#include "rules/common/lookups/terms.h"
 
 class TestTerms : public QObject {
   Q_OBJECT

@@ -1,10 +1,10 @@
 #include <QTest>
 
-#include "program/common/persons/webpassword.h"
-#include "program/common/texts/dates.h"
-#include "program/common/texts/encodings.h"
-#include "program/common/texts/names.h"
-#include "program/common/texts/texts.h"
+#include "rules/common/persons/webpassword.h"
+#include "rules/common/texts/dates.h"
+#include "rules/common/texts/encodings.h"
+#include "rules/common/texts/names.h"
+#include "rules/common/texts/texts.h"
 
 class TestTexts : public QObject {
   Q_OBJECT

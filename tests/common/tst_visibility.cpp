@@ -1,11 +1,11 @@
 #include <QTest>
 
-#include "program/common/database.h"
-#include "program/common/mainwindow.h"
-#include "program/common/persons/recordfilters.h"
-#include "program/common/rights.h"
-#include "program/common/session.h"
-#include "program/common/visibility.h"
+#include "rules/common/database.h"
+#include "rules/common/mainwindow.h"
+#include "rules/common/persons/recordfilters.h"
+#include "rules/common/rights.h"
+#include "rules/common/session.h"
+#include "rules/common/visibility.h"
 #include "tests/support/smallschool.h"
 
 namespace {

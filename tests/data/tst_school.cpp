@@ -2,7 +2,7 @@
 #include <ctime>
 
 #include "data/school/school.h"
-#include "program/common/session.h"
+#include "rules/common/session.h"
 #include "system/secrets.h"
 #include "tests/support/smallschool.h"
 

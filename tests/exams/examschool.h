@@ -1,10 +1,10 @@
 #pragma once
 #include <QtTest>
 
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/exams/candidates.h"
-#include "program/exams/roundchanges.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/exams/candidates.h"
+#include "rules/exams/roundchanges.h"
 #include "tests/support/smallschool.h"
 #include "widgets/combolist.h"
 

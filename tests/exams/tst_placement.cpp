@@ -1,11 +1,11 @@
-#include "program/common/settings.h"
-#include "program/exams/anonymising.h"
-#include "program/exams/classexam.h"
-#include "program/exams/entrants.h"
-#include "program/exams/examplan.h"
-#include "program/exams/guards.h"
-#include "program/exams/placement.h"
-#include "tests/program/exams/examschool.h"
+#include "rules/common/settings.h"
+#include "rules/exams/anonymising.h"
+#include "rules/exams/classexam.h"
+#include "rules/exams/entrants.h"
+#include "rules/exams/examplan.h"
+#include "rules/exams/guards.h"
+#include "rules/exams/placement.h"
+#include "tests/exams/examschool.h"
 
 using namespace exams;
 

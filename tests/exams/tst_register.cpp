@@ -1,19 +1,19 @@
 #include <QCheckBox>
 #include <QtTest>
 
-#include "program/common/database.h"
-#include "program/common/mainwindow.h"
-#include "program/common/messages.h"
-#include "program/common/settings.h"
-#include "program/exams/windows/register/eligibilitylist.h"
-#include "program/exams/windows/register/registereditor.h"
-#include "program/exams/windows/register/registerstatistics.h"
-#include "program/exams/windows/register/retakewindow.h"
+#include "rules/common/database.h"
+#include "rules/common/mainwindow.h"
+#include "rules/common/messages.h"
+#include "rules/common/settings.h"
 #include "tests/support/answers.h"
 #include "tests/support/choosing.h"
 #include "tests/support/grabs.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
+#include "windows/exams/register/eligibilitylist.h"
+#include "windows/exams/register/registereditor.h"
+#include "windows/exams/register/registerstatistics.h"
+#include "windows/exams/register/retakewindow.h"
 
 using grades::Process;
 using grades::RegisterEntry;

@@ -1,10 +1,10 @@
 #include <QtTest>
 
-#include "program/common/database.h"
-#include "program/common/settings.h"
-#include "program/exams/candidates.h"
-#include "program/exams/printoptions.h"
-#include "program/exams/rounds.h"
+#include "rules/common/database.h"
+#include "rules/common/settings.h"
+#include "rules/exams/candidates.h"
+#include "rules/exams/printoptions.h"
+#include "rules/exams/rounds.h"
 #include "tests/support/smallschool.h"
 
 using namespace exams;

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/grades/markbook.h"
+#include "rules/grades/book/markbook.h"
 
 /// A class with one student, built in memory: course units with their marks by sitting.
 class OneClass {

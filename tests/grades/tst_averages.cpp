@@ -1,7 +1,7 @@
 #include <QtTest>
 
 #include "oneclass.h"
-#include "program/grades/averages.h"
+#include "rules/grades/standing/averages.h"
 
 using namespace grades;
 

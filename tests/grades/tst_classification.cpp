@@ -1,8 +1,8 @@
 #include <QtTest>
 
 #include "oneclass.h"
-#include "program/grades/classification.h"
-#include "program/grades/studystatus.h"
+#include "rules/grades/standing/classification.h"
+#include "rules/grades/standing/studystatus.h"
 
 using namespace grades;
 

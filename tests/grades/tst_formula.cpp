@@ -1,6 +1,6 @@
 #include <QtTest>
 
-#include "program/grades/recompute.h"
+#include "rules/grades/formulas/recompute.h"
 
 using namespace grades;
 

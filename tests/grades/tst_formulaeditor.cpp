@@ -1,11 +1,11 @@
 #include <QtTest>
 
-#include "program/common/database.h"
-#include "program/common/settings.h"
-#include "program/grades/windows/formulaeditor.h"
+#include "rules/common/database.h"
+#include "rules/common/settings.h"
 #include "tests/support/answers.h"
 #include "tests/support/grabs.h"
 #include "tests/support/smallschool.h"
+#include "windows/grades/formulaeditor.h"
 
 class TestFormulaEditor : public QObject {
   Q_OBJECT

@@ -1,9 +1,9 @@
 #include <QtTest>
 
 #include "oneclass.h"
-#include "program/grades/graduation.h"
-#include "program/grades/regulation22.h"
-#include "program/grades/results.h"
+#include "rules/grades/results/results.h"
+#include "rules/grades/standing/graduation.h"
+#include "rules/grades/standing/regulation22.h"
 
 using namespace grades;
 

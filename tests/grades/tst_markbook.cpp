@@ -1,9 +1,9 @@
 #include <QtTest>
 
-#include "program/common/database.h"
-#include "program/grades/averages.h"
-#include "program/grades/recompute.h"
-#include "program/grades/results.h"
+#include "rules/common/database.h"
+#include "rules/grades/formulas/recompute.h"
+#include "rules/grades/results/results.h"
+#include "rules/grades/standing/averages.h"
 #include "tests/support/smallschool.h"
 
 using namespace grades;

@@ -1,7 +1,7 @@
 #include <QTest>
 
-#include "program/common/database.h"
-#include "program/grades/scholarship.h"
+#include "rules/common/database.h"
+#include "rules/grades/standing/scholarship.h"
 #include "tests/support/smallschool.h"
 
 class TestScholarship : public QObject {

@@ -1,6 +1,6 @@
 #include <QtTest>
 
-#include "program/grades/sheetverdict.h"
+#include "rules/grades/entry/sheetverdict.h"
 
 using namespace grades;
 

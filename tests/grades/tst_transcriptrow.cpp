@@ -1,9 +1,9 @@
 #include <QtTest>
 
 #include "oneclass.h"
-#include "program/grades/rankstatistics.h"
-#include "program/grades/transcriptrow.h"
-#include "program/grid/marks/transcriptgrid.h"
+#include "rules/grades/results/transcriptrow.h"
+#include "rules/grades/standing/rankstatistics.h"
+#include "windows/shared/marks/transcriptgrid.h"
 
 using namespace grades;
 

@@ -8,15 +8,10 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/graduation/diplomas.h"
-#include "program/graduation/windows/blankdesigner.h"
-#include "program/graduation/windows/registerbook.h"
-#include "program/graduation/windows/registerwindow.h"
-#include "program/grid/reportpreview.h"
-#include "program/grid/showreport.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
+#include "rules/graduation/diplomas.h"
 #include "tests/support/answers.h"
 #include "tests/support/choosing.h"
 #include "tests/support/grabs.h"
@@ -24,6 +19,11 @@
 #include "tests/support/smallschool.h"
 #include "widgets/designsurface.h"
 #include "widgets/style.h"
+#include "windows/graduation/blankdesigner.h"
+#include "windows/graduation/registerbook.h"
+#include "windows/graduation/registerwindow.h"
+#include "windows/printing/reportpreview.h"
+#include "windows/printing/showreport.h"
 
 using namespace graduation;
 

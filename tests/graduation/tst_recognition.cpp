@@ -3,21 +3,21 @@
 #include <QPushButton>
 #include <QTest>
 
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/common/settings.h"
-#include "program/graduation/diplomas.h"
-#include "program/graduation/windows/recognitionwindow.h"
-#include "program/grid/marks/transcriptgrid.h"
-#include "program/grid/reportpreview.h"
-#include "program/records/archivelists.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
+#include "rules/graduation/diplomas.h"
+#include "rules/records/archivelists.h"
 #include "tests/support/answers.h"
 #include "tests/support/choosing.h"
 #include "tests/support/grabs.h"
 #include "tests/support/pages.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
+#include "windows/graduation/recognitionwindow.h"
+#include "windows/printing/reportpreview.h"
+#include "windows/shared/marks/transcriptgrid.h"
 
 using namespace graduation;
 

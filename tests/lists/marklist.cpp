@@ -1,4 +1,4 @@
-#include "tests/program/grid/marklist.h"
+#include "tests/lists/marklist.h"
 
 using grid::Cell;
 

@@ -1,12 +1,12 @@
 #include <QTest>
 
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/session.h"
-#include "program/grid/clipboardwindow.h"
-#include "tests/program/grid/marklist.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/session.h"
+#include "tests/lists/marklist.h"
 #include "tests/support/answers.h"
 #include "tests/support/smallschool.h"
+#include "windows/shared/clipboard/clipboardwindow.h"
 
 class TestClipboard : public QObject {
   Q_OBJECT
@@ -36,7 +36,7 @@ class TestClipboard : public QObject {
     window.records().setCurrentCell(1, "mahs");
     window.DoToolBar("del");
     QVERIFY(!gClipSV.contains(codes[0]));
-    window.show(gridservices::Records::Staff);
+    window.show(clipboard::Records::Staff);
     QCOMPARE(shownTexts(window.records(), "mahs"), gClipGV);
     window.DoToolBar("delall");
     QVERIFY(gClipGV.isEmpty() && gClipSV.contains(codes[1]));

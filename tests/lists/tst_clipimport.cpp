@@ -2,13 +2,13 @@
 #include <QSignalSpy>
 #include <QTest>
 
-#include "program/common/settings.h"
-#include "program/grid/importpreview.h"
-#include "tests/program/grid/marklist.h"
+#include "rules/common/settings.h"
+#include "tests/lists/marklist.h"
 #include "tests/support/answers.h"
 #include "tests/support/smallschool.h"
+#include "windows/lists/files/importpreview.h"
 
-using namespace gridservices;
+using namespace lists;
 
 class TestClipImport : public QObject {
   Q_OBJECT

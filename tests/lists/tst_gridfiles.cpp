@@ -1,10 +1,10 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-#include "program/grid/gridfiles.h"
-#include "tests/program/grid/marklist.h"
+#include "tests/lists/marklist.h"
+#include "windows/lists/files/gridfiles.h"
 
-using namespace gridservices;
+using namespace lists;
 
 class TestGridFiles : public QObject {
   Q_OBJECT

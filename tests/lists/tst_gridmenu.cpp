@@ -3,23 +3,23 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-#include "program/common/database.h"
-#include "program/common/rights.h"
-#include "program/common/windows/childwindow.h"
-#include "program/common/windows/commands.h"
-#include "program/common/windows/gridhelpers.h"
-#include "program/grid/commands.h"
-#include "program/grid/gridactions.h"
-#include "program/grid/gridcolumns.h"
-#include "program/grid/gridfilter.h"
-#include "program/grid/gridmenu.h"
-#include "program/grid/reportpreview.h"
+#include "rules/common/database.h"
+#include "rules/common/rights.h"
 #include "system/machine.h"
-#include "tests/program/grid/marklist.h"
+#include "tests/lists/marklist.h"
 #include "tests/support/answers.h"
 #include "tests/support/smallschool.h"
+#include "windows/base/childwindow.h"
+#include "windows/base/commands.h"
+#include "windows/base/gridhelpers.h"
+#include "windows/lists/menu/gridactions.h"
+#include "windows/lists/menu/gridcolumns.h"
+#include "windows/lists/menu/gridfilter.h"
+#include "windows/lists/menu/gridmenu.h"
+#include "windows/printing/reportpreview.h"
+#include "windows/shared/commands.h"
 
-using namespace gridservices;
+using namespace lists;
 
 namespace {
 
@@ -58,7 +58,7 @@ class TestGridMenu : public QObject {
   void initTestCase() {
     useSmallSchool();
     sys::setAppFolder(folder.path() + '/');
-    addCommands(CommandRegistry::instance());
+    shared::addCommands(CommandRegistry::instance());
   }
   void init() {
     list = std::make_unique<grid::Grid>();

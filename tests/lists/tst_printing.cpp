@@ -4,19 +4,19 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-#include "program/common/database.h"
-#include "program/common/settings.h"
-#include "program/common/windows/commands.h"
-#include "program/common/windows/gridhelpers.h"
-#include "program/grid/designedblank.h"
-#include "program/grid/designedlist.h"
-#include "program/grid/reportoptions.h"
-#include "program/grid/reportpreview.h"
-#include "program/grid/showreport.h"
+#include "rules/common/database.h"
+#include "rules/common/settings.h"
 #include "system/machine.h"
-#include "tests/program/grid/marklist.h"
+#include "tests/lists/marklist.h"
 #include "tests/support/answers.h"
 #include "tests/support/smallschool.h"
+#include "windows/base/commands.h"
+#include "windows/base/gridhelpers.h"
+#include "windows/printing/designedblank.h"
+#include "windows/printing/designedlist.h"
+#include "windows/printing/reportoptions.h"
+#include "windows/printing/reportpreview.h"
+#include "windows/printing/showreport.h"
 
 class TestPrinting : public QObject {
   Q_OBJECT

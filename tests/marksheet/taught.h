@@ -1,7 +1,7 @@
 #pragma once
 #include <QStringList>
 
-#include "program/common/database.h"
+#include "rules/common/database.h"
 
 /// A course unit that a class of the small school is taking now, without marks or register rows.
 struct Taught {

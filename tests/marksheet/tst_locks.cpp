@@ -2,16 +2,16 @@
 #include <QTemporaryDir>
 #include <QtTest>
 
-#include "program/common/messages.h"
-#include "program/common/settings.h"
-#include "program/grades/markstore.h"
-#include "program/marksheet/windows/columnlockwindow.h"
-#include "program/marksheet/windows/lockplanwindow.h"
+#include "rules/common/messages.h"
+#include "rules/common/settings.h"
+#include "rules/grades/entry/markstore.h"
 #include "system/machine.h"
 #include "taught.h"
 #include "tests/support/grabs.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
+#include "windows/marksheet/columnlockwindow.h"
+#include "windows/marksheet/lockplanwindow.h"
 
 namespace {
 

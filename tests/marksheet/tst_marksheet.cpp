@@ -6,14 +6,9 @@
 #include <QTemporaryDir>
 #include <QtTest>
 
-#include "program/common/session.h"
-#include "program/common/settings.h"
-#include "program/grades/formularecords.h"
-#include "program/grid/clipimport.h"
-#include "program/grid/exams/listbuilder.h"
-#include "program/grid/reportpreview.h"
-#include "program/marksheet/windows/marksheet.h"
-#include "program/marksheet/windows/supplementarysheet.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
+#include "rules/grades/formulas/formularecords.h"
 #include "system/machine.h"
 #include "taught.h"
 #include "tests/support/answers.h"
@@ -22,6 +17,11 @@
 #include "tests/support/pages.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
+#include "windows/lists/files/clipimport.h"
+#include "windows/marksheet/marksheet.h"
+#include "windows/marksheet/supplementarysheet.h"
+#include "windows/printing/reportpreview.h"
+#include "windows/shared/exams/listbuilder.h"
 
 namespace {
 
@@ -146,7 +146,7 @@ class MarkSheet : public QObject {
     const Taught taught;
     db().exec("insert into udeGridRong (Tenmau, MaCot, Rong) values ('InbangdiemThanhPhan', 'KD10', 70)");
     Sheet sheet(taught);
-    gridservices::importInOrder({{"50", "10"}}, {"KD98", "KD01"}, sheet.grid(), 1);
+    lists::importInOrder({{"50", "10"}}, {"KD98", "KD01"}, sheet.grid(), 1);
     QVERIFY(sheet.grid().text(sheet.grid().rowCount(), 1).contains("Người in"));
     sheet.grid().editCell(2, "KD10", "9");
     db().exec("update udeCongThuc set CongThuc = '[KD01]' where MaDiem = 'KD10'");
@@ -187,7 +187,7 @@ class MarkSheet : public QObject {
     for (int i = 0; i < 4; ++i) answers.expectError("Cột điểm đã khóa: HS1");
     sheet.grid().editCell(1, "KDZZ0", "6");
     sheet.paste(1, "KDZZ0", "7\t8\n");
-    gridservices::importInOrder({{"9"}}, {"KDZZ0"}, sheet.grid(), 1);
+    lists::importInOrder({{"9"}}, {"KDZZ0"}, sheet.grid(), 1);
     answers.give(true);
     sheet.run("xoa", "KDZZ0");
     QCOMPARE(taught.stored(0), before);

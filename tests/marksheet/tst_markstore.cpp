@@ -1,8 +1,8 @@
 #include <QtTest>
 
-#include "program/common/messages.h"
-#include "program/grades/markstore.h"
-#include "program/grades/recompute.h"
+#include "rules/common/messages.h"
+#include "rules/grades/entry/markstore.h"
+#include "rules/grades/formulas/recompute.h"
 #include "taught.h"
 #include "tests/support/smallschool.h"
 

@@ -3,12 +3,12 @@
 #include <QtTest>
 
 #include "data/school/school.h"
-#include "program/common/database.h"
-#include "program/common/settings.h"
-#include "program/online/windows/sitewindow.h"
+#include "rules/common/database.h"
+#include "rules/common/settings.h"
 #include "system/machine.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
+#include "windows/online/sitewindow.h"
 
 /// The small school with its portal and its test site; `renew` gives each test fresh copies of all three.
 class Sites {

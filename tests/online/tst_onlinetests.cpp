@@ -3,21 +3,21 @@
 #include <QLineEdit>
 #include <QPushButton>
 
-#include "program/common/messages.h"
-#include "program/common/persons/studentmoves.h"
-#include "program/common/texts/dates.h"
-#include "program/grades/markstore.h"
-#include "program/grid/gridfiles.h"
-#include "program/online/marktransfer.h"
-#include "program/online/moodle/accounts.h"
-#include "program/online/moodle/courses.h"
-#include "program/online/moodle/installation.h"
-#include "program/online/moodle/quizzes.h"
-#include "program/online/windows/tests/testwindow.h"
-#include "tests/program/online/sites.h"
+#include "rules/common/messages.h"
+#include "rules/common/persons/studentmoves.h"
+#include "rules/common/texts/dates.h"
+#include "rules/grades/entry/markstore.h"
+#include "rules/online/marktransfer.h"
+#include "rules/online/moodle/accounts.h"
+#include "rules/online/moodle/courses.h"
+#include "rules/online/moodle/installation.h"
+#include "rules/online/moodle/quizzes.h"
+#include "tests/online/sites.h"
 #include "tests/support/answers.h"
 #include "tests/support/choosing.h"
 #include "tests/support/grabs.h"
+#include "windows/lists/files/gridfiles.h"
+#include "windows/online/quizzes/testwindow.h"
 
 class OnlineTests : public QObject {
   Q_OBJECT
@@ -246,7 +246,7 @@ class OnlineTests : public QObject {
     grab(window, "tests-quizzes");
     answers.give(sites_.path("quiz.xlsx"));
     window.page().DoToolBar("export");
-    QVERIFY(gridservices::readTableFile(sites_.path("quiz.xlsx")).size() > 20 * 6);
+    QVERIFY(lists::readTableFile(sites_.path("quiz.xlsx")).size() > 20 * 6);
 
     window.showTab("results");
     window.page().DoToolBar("load");

@@ -1,17 +1,17 @@
 #include <QLineEdit>
 #include <QSpinBox>
 
-#include "program/common/lookups/people.h"
-#include "program/common/session.h"
-#include "program/online/portal/requests.h"
-#include "program/online/portal/rounds.h"
-#include "program/online/windows/requests/portalwindow.h"
-#include "program/online/windows/surveys/roundlist.h"
-#include "program/online/windows/surveys/surveywindow.h"
-#include "tests/program/online/sites.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/session.h"
+#include "rules/online/portal/requests.h"
+#include "rules/online/portal/rounds.h"
+#include "tests/online/sites.h"
 #include "tests/support/answers.h"
 #include "tests/support/choosing.h"
 #include "tests/support/grabs.h"
+#include "windows/online/requests/portalwindow.h"
+#include "windows/online/surveys/roundlist.h"
+#include "windows/online/surveys/surveywindow.h"
 
 class Portal : public QObject {
   Q_OBJECT

@@ -2,24 +2,24 @@
 #include <QLineEdit>
 #include <QtTest>
 
-#include "program/common/database.h"
-#include "program/common/lookups/people.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/common/settings.h"
-#include "program/plans/planbuilding.h"
-#include "program/plans/windows/hoursplit.h"
-#include "program/plans/windows/offeredunits.h"
-#include "program/plans/windows/planbuilder.h"
-#include "program/plans/windows/planeditor.h"
-#include "program/plans/windows/teacherplans.h"
-#include "program/plans/windows/webcolumns.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
+#include "rules/plans/planbuilding.h"
 #include "tests/support/answers.h"
 #include "tests/support/asking.h"
 #include "tests/support/choosing.h"
 #include "tests/support/grabs.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
+#include "windows/plans/hoursplit.h"
+#include "windows/plans/offeredunits.h"
+#include "windows/plans/planbuilder.h"
+#include "windows/plans/planeditor.h"
+#include "windows/plans/teacherplans.h"
+#include "windows/plans/webcolumns.h"
 
 using namespace plans;
 

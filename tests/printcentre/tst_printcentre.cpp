@@ -5,16 +5,13 @@
 #include <QTemporaryDir>
 #include <QtTest>
 
-#include "program/catalog/unitlist.h"
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/people.h"
-#include "program/common/session.h"
-#include "program/grid/reportpreview.h"
-#include "program/printcentre/itemoptions.h"
-#include "program/printcentre/windows/printcentre.h"
-#include "program/printcentre/windows/printswitch.h"
 #include "reportlib/core/clsreport.h"
+#include "rules/catalog/unitlist.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/session.h"
+#include "rules/printcentre/itemoptions.h"
 #include "system/machine.h"
 #include "tests/support/answers.h"
 #include "tests/support/choosing.h"
@@ -23,6 +20,9 @@
 #include "tests/support/pressing.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
+#include "windows/printcentre/printcentre.h"
+#include "windows/printcentre/printswitch.h"
+#include "windows/printing/reportpreview.h"
 
 using namespace printcentre;
 

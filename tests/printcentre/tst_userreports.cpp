@@ -5,17 +5,9 @@
 #include <QToolButton>
 #include <QtTest>
 
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/grid/conditions/conditioneditor.h"
-#include "program/grid/gridmenu.h"
-#include "program/grid/reportpreview.h"
-#include "program/printcentre/windows/commands.h"
-#include "program/printcentre/windows/storedlistwindow.h"
-#include "program/printcentre/windows/userreports/reportlist.h"
-#include "program/printcentre/windows/userreports/reportview.h"
-#include "program/printcentre/windows/userreports/reportwizard.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
 #include "system/machine.h"
 #include "tests/support/answers.h"
 #include "tests/support/grabs.h"
@@ -23,6 +15,14 @@
 #include "tests/support/pressing.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
+#include "windows/lists/menu/gridmenu.h"
+#include "windows/printcentre/commands.h"
+#include "windows/printcentre/storedlistwindow.h"
+#include "windows/printcentre/userreports/reportlist.h"
+#include "windows/printcentre/userreports/reportview.h"
+#include "windows/printcentre/userreports/reportwizard.h"
+#include "windows/printing/reportpreview.h"
+#include "windows/shared/conditions/conditioneditor.h"
 
 using namespace printcentre;
 

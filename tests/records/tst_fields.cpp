@@ -1,23 +1,23 @@
 #include <QComboBox>
 #include <QtTest>
 
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/messages.h"
-#include "program/common/persons/webpassword.h"
-#include "program/common/session.h"
-#include "program/common/settings.h"
-#include "program/common/windows/gridrecords.h"
-#include "program/grid/fields/addresspicker.h"
-#include "program/grid/fields/fieldeditors.h"
-#include "program/grid/fields/schoolpicker.h"
-#include "program/records/archive.h"
-#include "program/records/fieldedits.h"
-#include "program/records/staffrecords.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/messages.h"
+#include "rules/common/persons/webpassword.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
+#include "rules/records/archive.h"
+#include "rules/records/fieldedits.h"
+#include "rules/records/staffrecords.h"
 #include "tests/support/answers.h"
 #include "tests/support/asking.h"
 #include "tests/support/grabs.h"
 #include "tests/support/smallschool.h"
+#include "windows/base/tablerows.h"
+#include "windows/shared/fields/addresspicker.h"
+#include "windows/shared/fields/fieldeditors.h"
+#include "windows/shared/fields/schoolpicker.h"
 
 /// What the lists of students, applicants and staff share.
 class Fields : public QObject {

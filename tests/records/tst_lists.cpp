@@ -2,31 +2,31 @@
 #include <QtTest>
 
 #include "data/school/school.h"
-#include "program/common/database.h"
-#include "program/common/lookups/people.h"
-#include "program/common/lookups/regulation.h"
-#include "program/common/lostsecret.h"
-#include "program/common/mainwindow.h"
-#include "program/common/messages.h"
-#include "program/common/persons/webpassword.h"
-#include "program/common/session.h"
-#include "program/common/settings.h"
-#include "program/grid/clipimport.h"
-#include "program/grid/reportpreview.h"
-#include "program/records/photos.h"
-#include "program/records/staff.h"
-#include "program/records/studentnumbers.h"
-#include "program/records/studyresults.h"
-#include "program/records/windows/recordwindow.h"
-#include "program/records/windows/stafflist.h"
-#include "program/records/windows/studentlist.h"
-#include "program/shell/accounts.h"
+#include "rules/administration/accounts.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/lookups/regulation.h"
+#include "rules/common/lostsecret.h"
+#include "rules/common/mainwindow.h"
+#include "rules/common/messages.h"
+#include "rules/common/persons/webpassword.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
+#include "rules/records/photos.h"
+#include "rules/records/staff.h"
+#include "rules/records/studentnumbers.h"
+#include "rules/records/studyresults.h"
 #include "tests/support/answers.h"
 #include "tests/support/asking.h"
 #include "tests/support/grabs.h"
 #include "tests/support/pages.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
+#include "windows/lists/files/clipimport.h"
+#include "windows/printing/reportpreview.h"
+#include "windows/records/recordwindow.h"
+#include "windows/records/stafflist.h"
+#include "windows/records/studentlist.h"
 
 /// The lists of students and staff, and the record window between them.
 class Lists : public QObject {
@@ -46,7 +46,7 @@ class Lists : public QObject {
     QList<QStringList> rows;
     for (int i = 0; i < students; ++i)
       rows += QStringList{QString("trần văn %1").arg(QChar('z' - i % 26)), "5.3.2006", i % 2 ? "x" : ""};
-    gridservices::importInOrder(rows, {"Hoten", "ngaySinh", "GioiTinh"}, grid, grid.rowCount() + 1);
+    lists::importInOrder(rows, {"Hoten", "ngaySinh", "GioiTinh"}, grid, grid.rowCount() + 1);
   }
   static void type(grid::Grid& sheet, const char* field, const QString& text) {
     QVERIFY2(sheet.editCell(sheet.findRow(field), "nd", text), field);
@@ -108,10 +108,10 @@ class Lists : public QObject {
     staff.DoToolBar("new");
     staff.grid().editCell(1, "Hoten", "lê thị hoa");
     staff.DoToolBar("save");
-    QList<shell::Account> accounts = shell::loadAccounts("101");
+    QList<administration::Account> accounts = administration::loadAccounts("101");
     QCOMPARE(accounts.size(), 1);
     accounts[0].account = "HOA";
-    QCOMPARE(shell::saveAccounts(accounts).size(), 1);
+    QCOMPARE(administration::saveAccounts(accounts).size(), 1);
 
     udeListHosoSV list({"lo", "1010125A21", "Tin 25A"});
     paste(list.grid(), 40);

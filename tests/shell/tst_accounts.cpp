@@ -2,20 +2,20 @@
 #include <QLineEdit>
 #include <QTest>
 
-#include "program/common/database.h"
-#include "program/common/session.h"
-#include "program/common/windows/commands.h"
-#include "program/shell/staffrights.h"
-#include "program/shell/windows/accounts/accountdialog.h"
-#include "program/shell/windows/accounts/accountlist.h"
-#include "program/shell/windows/accounts/passworddialog.h"
-#include "program/shell/windows/accounts/rightseditor.h"
-#include "program/shell/windows/start/login.h"
-#include "program/subsystems/subsystems.h"
+#include "app/subsystems.h"
+#include "rules/administration/staffrights.h"
+#include "rules/common/database.h"
+#include "rules/common/session.h"
 #include "system/secrets.h"
 #include "tests/support/answers.h"
 #include "tests/support/pressing.h"
 #include "tests/support/smallschool.h"
+#include "windows/base/commands.h"
+#include "windows/shell/accounts/accountdialog.h"
+#include "windows/shell/accounts/accountlist.h"
+#include "windows/shell/accounts/passworddialog.h"
+#include "windows/shell/accounts/rightseditor.h"
+#include "windows/shell/start/login.h"
 
 namespace {
 
@@ -63,7 +63,7 @@ class TestAccounts : public QObject {
 
     const QString first = made[kTeacher];
     shell::logIn(kTeacher, first);
-    QVERIFY(shell::mustChangePassword());
+    QVERIFY(administration::mustChangePassword());
     sysPass dialog;
     const auto refused = [&](const QString& old, const QString& fresh, const QString& repeated) {
       dialog.type(old, fresh, repeated);
@@ -78,7 +78,7 @@ class TestAccounts : public QObject {
     QCOMPARE(answers.shown.mid(answers.shown.size() - 5),
              QStringList({"Mật khẩu mới gõ bị sai", "Mật khẩu cũ không đúng", "Phải có mật khẩu mới",
                           "Mật khẩu mới phải khác mật khẩu cũ", "Mật khẩu đã được thay đổi"}));
-    QVERIFY(!shell::mustChangePassword());
+    QVERIFY(!administration::mustChangePassword());
     shell::logIn(kTeacher, "Mới-1");
   }
 
@@ -95,7 +95,7 @@ class TestAccounts : public QObject {
     QVERIFY(grid.editCell(row, "TKB", "1"));
     window.DoToolBar("save");
     QCOMPARE(storedPassword(kTeacher), before);
-    QCOMPARE(shell::loadRights(kTeacher).enteredMarks.contains(EntryRight::kOwnClasses), false);
+    QCOMPARE(administration::loadRights(kTeacher).enteredMarks.contains(EntryRight::kOwnClasses), false);
 
     QVERIFY(!grid.editCell(row, "matkhau", "typed"));
     QVERIFY(grid.editCell(row, "account", ""));
@@ -154,21 +154,21 @@ class TestAccounts : public QObject {
     press(window, "Lưu");
     QCOMPARE(scope, QString("101"));
 
-    const shell::StaffRights stored = shell::loadRights(kClerk);
+    const administration::StaffRights stored = administration::loadRights(kClerk);
     QVERIFY(!stored.bits.contains("sys_phong"));
     QCOMPARE(stored.bits.value("ql_lap"), Right::Print);
     QCOMPARE(stored.bits.value("ql_khac"), 6);  // of a window that this version doesn't have
     QCOMPARE(stored.enteredMarks, QSet<QString>({"nhapdiem", "nhapdiemTN", "nhapdiemVPK"}));
 
     // A failure in between leaves what was there.
-    shell::StaffRights broken = stored;
+    administration::StaffRights broken = stored;
     broken.bits.insert(QString(60, 'x'), 2);
     broken.bits.insert(QString(60, 'X'), 2);
-    QVERIFY_THROWS_EXCEPTION(sql::Error, shell::saveRights(kClerk, broken, stored));
-    QCOMPARE(shell::loadRights(kClerk).bits, stored.bits);
+    QVERIFY_THROWS_EXCEPTION(sql::Error, administration::saveRights(kClerk, broken, stored));
+    QCOMPARE(administration::loadRights(kClerk).bits, stored.bits);
 
-    shell::copyRights(kClerk, kTeacher);
-    const shell::StaffRights copied = shell::loadRights(kTeacher);
+    administration::copyRights(kClerk, kTeacher);
+    const administration::StaffRights copied = administration::loadRights(kTeacher);
     QCOMPARE(copied.bits, stored.bits);
     QCOMPARE(copied.scope, stored.scope);
     QCOMPARE(copied.printItems, stored.printItems);
@@ -183,12 +183,12 @@ class TestAccounts : public QObject {
     press(window, "Xóa tất");
     answers.give(true);
     QVERIFY(window.CheckUser(kTeacher, "GV10103", "Giảng viên"));
-    QVERIFY(shell::loadRights(kClerk).bits.isEmpty());
+    QVERIFY(administration::loadRights(kClerk).bits.isEmpty());
     window.markOption(EntryRight::kLocked).click();
     answers.give(false);
     press(window, "Xong");
     QVERIFY(!window.isVisible());
-    QVERIFY(!shell::loadRights(kTeacher).enteredMarks.contains(EntryRight::kLocked));
+    QVERIFY(!administration::loadRights(kTeacher).enteredMarks.contains(EntryRight::kLocked));
   }
 
   void scopesOfSeveralUnits() {
@@ -198,8 +198,8 @@ class TestAccounts : public QObject {
     QCOMPARE(window.scopes().tickedKeys(), QStringList({"2023", "101"}));
     window.scopes().setTickedKeys({"102", "101", "0"});
     press(window, "Lưu");
-    QCOMPARE(shell::loadRights(kClerk).scope, QString("101,102"));
-    QCOMPARE(shell::scopeOf({"101", "9999"}), QString("9999"));
+    QCOMPARE(administration::loadRights(kClerk).scope, QString("101,102"));
+    QCOMPARE(administration::scopeOf({"101", "9999"}), QString("9999"));
   }
 
   void teachersHoldOnlyTeachingRights() {
@@ -210,7 +210,7 @@ class TestAccounts : public QObject {
     grid.editCell(grid.findRow("QI:CNQS"), "value", "1");
     grid.editCell(grid.findRow("QI:dsthi"), "value", "0");
     press(window, "Lưu");
-    const shell::StaffRights stored = shell::loadRights(kTeacher);
+    const administration::StaffRights stored = administration::loadRights(kTeacher);
     QVERIFY(stored.bits.value("ql_ndiem") & Right::Edit);
     QVERIFY(stored.printItems.contains(QSet<QString>{"CNQS", "diemdanh"}) &&
             !stored.printItems.contains("dsthi"));

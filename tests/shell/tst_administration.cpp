@@ -4,22 +4,22 @@
 #include <QTest>
 #include <QToolButton>
 
-#include "program/common/audit.h"
-#include "program/common/backup/backup.h"
-#include "program/common/database.h"
-#include "program/common/lookups/places.h"
-#include "program/common/session.h"
-#include "program/common/settings.h"
-#include "program/shell/activity.h"
-#include "program/shell/windows/settings/fieldformats.h"
-#include "program/shell/windows/settings/placelist.h"
-#include "program/shell/windows/tools/audittrail.h"
-#include "program/shell/windows/tools/backupdialog.h"
-#include "program/shell/windows/tools/backuprequest.h"
+#include "rules/administration/activity.h"
+#include "rules/common/audit.h"
+#include "rules/common/backup/backup.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/places.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
 #include "system/machine.h"
 #include "tests/support/answers.h"
 #include "tests/support/smallschool.h"
 #include "widgets/tree.h"
+#include "windows/shell/settings/fieldformats.h"
+#include "windows/shell/settings/placelist.h"
+#include "windows/shell/tools/audittrail.h"
+#include "windows/shell/tools/backupdialog.h"
+#include "windows/shell/tools/backuprequest.h"
 #include "ziplib/unzipfiles.h"
 
 class TestAdministration : public QObject {
@@ -108,7 +108,7 @@ class TestAdministration : public QObject {
 
     const QDate from(2026, 2, 28), to(2026, 3, 1);
     const auto found = [&](const QString& text, const QString& user) {
-      return shell::loadActivities({from, to, text, user}).size();
+      return administration::loadActivities({from, to, text, user}).size();
     };
     QCOMPARE(found({}, {}), 2);  // the last day's late rows too
     QCOMPARE(found("xóa", "DAOTAO"), 1);
@@ -123,7 +123,7 @@ class TestAdministration : public QObject {
     window.DoToolBar("del");
     QCOMPARE(window.activities().rowCount(), 1);
     QCOMPARE(db().value("select count(*) from udeGiamSat where NoiDung in (N'Một', N'Hai')").integer(), 1);
-    QCOMPARE(shell::deleteActivities(from, to), 2);
+    QCOMPARE(administration::deleteActivities(from, to), 2);
   }
 
   void fieldsAndWhoMayEditThem() {
@@ -143,7 +143,7 @@ class TestAdministration : public QObject {
     db().exec("update udeSysFields set listacc = null");
     const QString lists = "select ViewList from udeSysFields where tab = 'udehososv' and TenField = 'Hoten'";
     const QString editors = "select listacc from udeSysFields where tab = 'udehososv' and TenField = 'Hoten'";
-    window.view(shell::Records::Students, true);
+    window.view(lookups::Records::Students, true);
     QVERIFY(!grid.editCell(grid.findRow("Hoten"), "Tuyensinh", "1"));
     Answers answers;
     answers.expectError("Chọn cán bộ");
@@ -214,24 +214,24 @@ class TestAdministration : public QObject {
     window.tree().selectPath({"root", "99"});
     refused("99", "", "Xóa", "cấp dưới");
     db().exec("insert into udeDiaPhuong (madp, TenDP, Loai) values ('99021', N'Trường', 'TR')");
-    shell::deletePlace("9902");  // a school of the province, not of this district
-    QCOMPARE(shell::wayTo(shell::PlaceKind::Locality, "9901"), QStringList({"99", "9901"}));
+    lookups::deletePlace("9902");  // a school of the province, not of this district
+    QCOMPARE(lookups::wayTo(lookups::PlaceKind::Locality, "9901"), QStringList({"99", "9901"}));
   }
 
   void schoolsComeFromTheCategories() {
     db().exec("insert into udeDiaPhuong (madp, TenDP, Loai) values ('01999', N'Trường cũ', 'TR')");
     const char* count = "select count(*) from udeDiaPhuong where Loai = 'TR'";
     const qint64 before = db().value(count).integer();
-    QCOMPARE(shell::takeSchoolsFromCategories(true), 0);  // the dictionary's "H901" is no school's code
+    QCOMPARE(lookups::takeSchoolsFromCategories(true), 0);  // the dictionary's "H901" is no school's code
     db().exec("insert into udeTieuthuc (ma, ten) values ('H901055', N'THPT Mới')");
-    const int schools = shell::takeSchoolsFromCategories(false);
+    const int schools = lookups::takeSchoolsFromCategories(false);
     QCOMPARE(schools, 1);
-    QCOMPARE(shell::takeSchoolsFromCategories(false), schools);
+    QCOMPARE(lookups::takeSchoolsFromCategories(false), schools);
     QCOMPARE(db().value(count).integer(), before + schools);
-    shell::takeSchoolsFromCategories(true);
+    lookups::takeSchoolsFromCategories(true);
     QCOMPARE(db().value(count).integer(), schools);
     db().exec("delete from udeTieuthuc where left(ma, 2) = 'H9'");
-    shell::takeSchoolsFromCategories(true);
+    lookups::takeSchoolsFromCategories(true);
     QCOMPARE(db().value(count).integer(), schools);
   }
 

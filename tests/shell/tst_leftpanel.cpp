@@ -1,11 +1,11 @@
 #include <QTest>
 #include <stdexcept>
 
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/mainwindow.h"
-#include "program/shell/windows/main/leftpanel.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/mainwindow.h"
 #include "tests/support/smallschool.h"
+#include "windows/shell/main/leftpanel.h"
 
 class TestLeftPanel : public QObject {
   Q_OBJECT
@@ -45,7 +45,7 @@ class TestLeftPanel : public QObject {
     const QString classCode =
         db().value("select min(Malop) from udeLop where Malop like '1%' and isnull(ketthuc, 0) = 0").text();
     panel.FindTreeNode(classCode);
-    ui::Tree& tree = panel.tree(shell::OrganisationTree::What::Classes);
+    ui::Tree& tree = panel.tree(lookups::OrganisationTree::What::Classes);
     tree.select(tree.parentKey("lo" + classCode));
     const QStringList before = panel.choice().classes;
     QVERIFY(before.contains(classCode));

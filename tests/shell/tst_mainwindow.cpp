@@ -3,37 +3,37 @@
 #include <QToolButton>
 #include <QtTest>
 
+#include "app/subsystems.h"
 #include "data/school/school.h"
 #include "grid/grid.h"
-#include "program/common/database.h"
-#include "program/common/mainwindow.h"
-#include "program/common/session.h"
-#include "program/common/settings.h"
-#include "program/common/windows/commands.h"
-#include "program/common/windows/listfonts.h"
-#include "program/common/windows/memo.h"
-#include "program/exams/printoptions.h"
-#include "program/shell/clipboardlist.h"
-#include "program/shell/notices.h"
-#include "program/shell/onlineregistrations.h"
-#include "program/shell/summaries.h"
-#include "program/shell/windows/access.h"
-#include "program/shell/windows/main/banner.h"
-#include "program/shell/windows/main/mainwindow.h"
-#include "program/shell/windows/main/placeanddate.h"
-#include "program/shell/windows/settings/optionsdialog.h"
-#include "program/shell/windows/start/login.h"
-#include "program/shell/windows/tools/about.h"
-#include "program/subsystems/subsystems.h"
 #include "reportlib/core/clsreport.h"
+#include "rules/administration/clipboardlist.h"
+#include "rules/administration/notices.h"
+#include "rules/administration/onlineregistrations.h"
+#include "rules/administration/summaries.h"
+#include "rules/common/database.h"
+#include "rules/common/mainwindow.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
+#include "rules/exams/printoptions.h"
 #include "system/clock.h"
 #include "system/machine.h"
 #include "system/secrets.h"
 #include "tests/support/answers.h"
 #include "tests/support/smallschool.h"
 #include "widgets/datebox.h"
+#include "windows/base/commands.h"
+#include "windows/base/listfonts.h"
+#include "windows/base/memo.h"
+#include "windows/shell/access.h"
+#include "windows/shell/main/banner.h"
+#include "windows/shell/main/mainwindow.h"
+#include "windows/shell/main/placeanddate.h"
+#include "windows/shell/settings/optionsdialog.h"
+#include "windows/shell/start/login.h"
+#include "windows/shell/tools/about.h"
 
-using shell::OrganisationTree;
+using lookups::OrganisationTree;
 
 namespace {
 
@@ -288,28 +288,28 @@ class TestMainWindow : public QObject {
     const sql::Recordset two = db().query(
         "select max(HoTen), max(MaHS) from udeHoSoSV where MaHS like '102%' and isnull(luu, 0) = 0");
     const QString code = two.first().text(1);
-    QCOMPARE(shell::findRecords("MaHS", code), QStringList{code});
+    QCOMPARE(administration::findRecords("MaHS", code), QStringList{code});
     logInAs("GIAOVU1");
-    QVERIFY(shell::findRecords("MaHS", code).isEmpty());
+    QVERIFY(administration::findRecords("MaHS", code).isEmpty());
   }
 
   void applicantsAreFoundByTheirFileNumber() {
     const QString code = db().value("select min(MaHS) from udeHoSoSV where MaHS like '2%'").text();
     db().exec("update udeHoSoSV set sohs = null");
-    QCOMPARE(shell::readClipRecords({code}).records.first().number, "");
+    QCOMPARE(administration::readClipRecords({code}).records.first().number, "");
     db().exec("update udeHoSoSV set sohs = 42 where MaHS = ?", {code});
-    QCOMPARE(shell::findRecords("sohs", "00042"), QStringList{code});
-    QVERIFY(shell::findRecords("sohs", "42a").isEmpty());
-    QCOMPARE(shell::readClipRecords({code}).records.first().number, "00042");
+    QCOMPARE(administration::findRecords("sohs", "00042"), QStringList{code});
+    QVERIFY(administration::findRecords("sohs", "42a").isEmpty());
+    QCOMPARE(administration::readClipRecords({code}).records.first().number, "00042");
   }
 
   void clipboardShowsManyWithOneStatement() {
     for (const sql::Row row : db().query("select top 100 MaHS from udeHoSoSV where MaHS like '1%'"))
       gClipSV += row.text(0);
-    shell::readClipRecords(gClipSV);
+    administration::readClipRecords(gClipSV);
     gClipSV.insert(1, "gone");
     const auto before = db().statementCount();
-    const shell::ClipRecords clip = shell::readClipRecords(gClipSV);
+    const administration::ClipRecords clip = administration::readClipRecords(gClipSV);
     QCOMPARE(db().statementCount() - before, 1);
     QCOMPARE(clip.records.size(), 100);
     QCOMPARE(clip.missing, QStringList{"gone"});
@@ -329,9 +329,9 @@ class TestMainWindow : public QObject {
     }
     gSqlLogin = {.server = sql::kEmbeddedServer, .database = folder_.filePath("school.db")};
     gDataTuyenSinh = "admissions.db";
-    const auto found = [](const shell::RegistrationFilter& filter) {
+    const auto found = [](const administration::RegistrationFilter& filter) {
       QStringList names;
-      for (const sql::Row row : shell::readRegistrations(filter)) names += row.text("LastName");
+      for (const sql::Row row : administration::readRegistrations(filter)) names += row.text("LastName");
       return names;
     };
     QCOMPARE(found({}), (QStringList{"Hoa", "Hoà"}));
@@ -352,18 +352,18 @@ class TestMainWindow : public QObject {
   }
 
   void noticesComeAgain() {
-    shell::sendNotice("Họp lúc 8 giờ", {});
+    administration::sendNotice("Họp lúc 8 giờ", {});
     logInAs("DAOTAO");
-    QVERIFY(shell::CheckThongBao());
-    const shell::Notice read = shell::readNotice();
-    shell::acknowledge(read);
-    QVERIFY(!shell::CheckThongBao());
+    QVERIFY(administration::CheckThongBao());
+    const administration::Notice read = administration::readNotice();
+    administration::acknowledge(read);
+    QVERIFY(!administration::CheckThongBao());
     SetConfig("daguithongbao", sys::now().addSecs(5).toString("dd/MM/yyyy HH:mm:ss"));
-    QVERIFY(shell::CheckThongBao());  // a second one on the same day
-    shell::acknowledge(read);         // late, while the second one waits
-    QVERIFY(shell::CheckThongBao());
-    shell::sendNotice({}, {});  // taken back
-    QVERIFY(!shell::CheckThongBao());
+    QVERIFY(administration::CheckThongBao());  // a second one on the same day
+    administration::acknowledge(read);         // late, while the second one waits
+    QVERIFY(administration::CheckThongBao());
+    administration::sendNotice({}, {});  // taken back
+    QVERIFY(!administration::CheckThongBao());
   }
 
   void optionsWriteWhatChanged() {
@@ -424,8 +424,8 @@ class TestMainWindow : public QObject {
     for (int diploma = 0; diploma < 2; ++diploma)
       db().exec("insert into udeVanbang (mahs) values (?)", {student});
     QStringList totals;
-    for (const shell::SummaryRow& row : shell::recordSummary())
-      if (row.kind == shell::SummaryRow::Kind::Total) totals += row.third;
+    for (const administration::SummaryRow& row : administration::recordSummary())
+      if (row.kind == administration::SummaryRow::Kind::Total) totals += row.third;
     QCOMPARE(totals.value(1), "1");
   }
 

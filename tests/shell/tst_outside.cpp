@@ -5,17 +5,17 @@
 #include <QTest>
 
 #include "grid/grid.h"
-#include "program/common/database.h"
-#include "program/common/session.h"
-#include "program/common/settings.h"
-#include "program/shell/updateinstaller.h"
-#include "program/shell/windows/tools/mailwindow.h"
-#include "program/shell/windows/tools/updatedownload.h"
+#include "rules/administration/updateinstaller.h"
+#include "rules/common/database.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
 #include "system/machine.h"
 #include "tests/platform/system/mailserver.h"
 #include "tests/support/answers.h"
 #include "tests/support/smallschool.h"
 #include "widgets/passwordbox.h"
+#include "windows/shell/tools/mailwindow.h"
+#include "windows/shell/tools/updatedownload.h"
 
 /// What reaches other machines: mails and updates.
 class TestOutside : public QObject {
@@ -35,11 +35,11 @@ class TestOutside : public QObject {
 
     MailServer server;
     iniFile().write("Option", "mailCertificates", MailServer::certificate());
-    shell::saveMailAccount({.senderName = "Phòng đào tạo",
-                            .address = "pdt@truong.edu.vn",
-                            .password = "mật khẩu",
-                            .server = "127.0.0.1",
-                            .port = server.port()});
+    administration::saveMailAccount({.senderName = "Phòng đào tạo",
+                                     .address = "pdt@truong.edu.vn",
+                                     .password = "mật khẩu",
+                                     .server = "127.0.0.1",
+                                     .port = server.port()});
     GuiEmail window(students + QStringList{"unknown"});
     QCOMPARE(window.recipients().rowCount(), 4);
     window.recipients().removeRow(4);
@@ -60,18 +60,18 @@ class TestOutside : public QObject {
     QVERIFY2(body.contains("An &lt;b&gt;") && body.contains("<i>Từ mai</i>"), body);
 
     // The window had nothing in its password box; the stored one is still there, and not to be read.
-    QCOMPARE(shell::loadMailAccount().password, QString("mật khẩu"));
+    QCOMPARE(administration::loadMailAccount().password, QString("mật khẩu"));
     QVERIFY(!GetConfig("passnguoigui").contains("mật khẩu"));
-    QVERIFY_THROWS_EXCEPTION(std::runtime_error,
-                             shell::saveMailAccount({.address = "pdt@truong.edu.vn", .server = "other"}));
-    QCOMPARE(shell::loadMailAccount().server, QString("127.0.0.1"));
+    QVERIFY_THROWS_EXCEPTION(std::runtime_error, administration::saveMailAccount(
+                                                     {.address = "pdt@truong.edu.vn", .server = "other"}));
+    QCOMPARE(administration::loadMailAccount().server, QString("127.0.0.1"));
 
     // A reader sends with an account of his own, which the school doesn't keep.
     logInAs("HIEUTRUONG");
     GuiEmail readers({});
     readers.findChild<ui::PasswordBox*>()->setText("khác");
     readers.send();
-    QCOMPARE(shell::loadMailAccount().password, QString("mật khẩu"));
+    QCOMPARE(administration::loadMailAccount().password, QString("mật khẩu"));
 
     SetConfig("passnguoigui", "sealed:by another key");
     GuiEmail elsewhere({});
@@ -96,11 +96,11 @@ class TestOutside : public QObject {
     press("SAVE  EMAIL");
     window.write({"Nghỉ Tết", "Chào các em", "Từ mai"});
     press("SAVE  EMAIL");
-    QCOMPARE(shell::mailTemplates(), QStringList{"Nghỉ Tết"});
-    QCOMPARE(shell::loadMailTemplate("Nghỉ Tết").opening, QString("Chào các em"));
+    QCOMPARE(administration::mailTemplates(), QStringList{"Nghỉ Tết"});
+    QCOMPARE(administration::loadMailTemplate("Nghỉ Tết").opening, QString("Chào các em"));
     answers.give(true);
     press("Xóa mẫu");
-    QVERIFY(shell::mailTemplates().isEmpty());
+    QVERIFY(administration::mailTemplates().isEmpty());
     gSqlLoginDK = {};
   }
 
@@ -126,10 +126,13 @@ class TestOutside : public QObject {
     const QString address = QString("http://127.0.0.1:%1/").arg(server.port());
     QTemporaryDir target;
 
-    QVERIFY_THROWS_EXCEPTION(std::runtime_error, shell::fetchInstaller(address + "good.exe", target.path()));
+    QVERIFY_THROWS_EXCEPTION(std::runtime_error,
+                             administration::fetchInstaller(address + "good.exe", target.path()));
     iniFile().write("Update", "PublicKey", base64(open));
-    QCOMPARE(shell::fetchInstaller(address + "good.exe", target.path()), target.filePath("good.exe"));
-    QVERIFY_THROWS_EXCEPTION(std::runtime_error, shell::fetchInstaller(address + "bad.exe", target.path()));
+    QCOMPARE(administration::fetchInstaller(address + "good.exe", target.path()),
+             target.filePath("good.exe"));
+    QVERIFY_THROWS_EXCEPTION(std::runtime_error,
+                             administration::fetchInstaller(address + "bad.exe", target.path()));
     QCOMPARE(QDir(target.path()).entryList(QDir::Files), QStringList{"good.exe"});
 
     Answers answers;

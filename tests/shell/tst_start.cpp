@@ -2,18 +2,18 @@
 #include <QTemporaryDir>
 #include <QtTest>
 
-#include "program/common/database.h"
-#include "program/common/session.h"
-#include "program/common/settings.h"
-#include "program/shell/connectionfile.h"
-#include "program/shell/windows/main/mainwindow.h"
-#include "program/shell/windows/start/connectiondialog.h"
-#include "program/shell/windows/start/startform.h"
+#include "rules/administration/connectionfile.h"
+#include "rules/common/database.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
 #include "system/clock.h"
 #include "system/machine.h"
 #include "tests/support/answers.h"
 #include "tests/support/grabs.h"
 #include "tests/support/smallschool.h"
+#include "windows/shell/main/mainwindow.h"
+#include "windows/shell/start/connectiondialog.h"
+#include "windows/shell/start/startform.h"
 
 class TestStart : public QObject {
   Q_OBJECT
@@ -45,8 +45,8 @@ class TestStart : public QObject {
     QStringList texts;
     for (const auto* label : start.findChildren<QLabel*>()) texts += label->text();
     QVERIFY2(texts.contains("Máy chủ: EMBEDDED || Dữ liệu: " + school), qPrintable(texts.join('\n')));
-    QCOMPARE(shell::readLogin(iniFile()).database, school);
-    QCOMPARE(shell::readLogin(iniFile()).password, "mật khẩu");
+    QCOMPARE(administration::readLogin(iniFile()).database, school);
+    QCOMPARE(administration::readLogin(iniFile()).password, "mật khẩu");
     QVERIFY(!iniFile().read("qelServer", "Sql_Password").contains("mật khẩu"));
 
     // The stored password doesn't go to another server.

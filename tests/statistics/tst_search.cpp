@@ -1,18 +1,18 @@
 #include <QLineEdit>
 #include <QTabWidget>
 
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/grid/conditions/conditioneditor.h"
-#include "program/statistics/storedlists.h"
-#include "program/statistics/windows/recordcounts.h"
-#include "program/statistics/windows/recordsearch.h"
-#include "tests/program/statistics/driving.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
+#include "rules/statistics/storedlists.h"
+#include "tests/statistics/driving.h"
 #include "tests/support/answers.h"
 #include "tests/support/grabs.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
+#include "windows/shared/conditions/conditioneditor.h"
+#include "windows/statistics/recordcounts.h"
+#include "windows/statistics/recordsearch.h"
 
 using namespace statistics;
 using enum Comparison;

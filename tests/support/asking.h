@@ -1,5 +1,5 @@
 #pragma once
-#include "program/common/database.h"
+#include "rules/common/database.h"
 
 // Asking the school's database what a test has left in it.
 

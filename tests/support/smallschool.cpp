@@ -7,8 +7,8 @@
 #include <QLockFile>
 
 #include "data/school/school.h"
-#include "program/common/currentuser.h"
-#include "program/common/database.h"
+#include "rules/common/currentuser.h"
+#include "rules/common/database.h"
 #include "system/clock.h"
 #include "tests/support/schoolfile.h"
 

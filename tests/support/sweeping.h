@@ -6,13 +6,13 @@
 #include <QRegularExpression>
 #include <QScopedValueRollback>
 
-#include "program/common/database.h"
-#include "program/common/session.h"
-#include "program/common/visibility.h"
-#include "program/shell/windows/main/mainwindow.h"
+#include "rules/common/database.h"
+#include "rules/common/session.h"
+#include "rules/common/visibility.h"
 #include "widgets/combolist.h"
 #include "widgets/commandbar.h"
 #include "widgets/dialogs.h"
+#include "windows/shell/main/mainwindow.h"
 
 /// For those who give every command of the registry and use its window without knowing it.
 namespace sweeping {

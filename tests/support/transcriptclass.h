@@ -1,7 +1,7 @@
 #pragma once
-#include "program/common/database.h"
-#include "program/common/settings.h"
 #include "reportlib/core/clsreport.h"
+#include "rules/common/database.h"
+#include "rules/common/settings.h"
 #include "tests/support/smallschool.h"
 
 // A class whose marks can be reckoned by hand, for the tests of papers. Only for tests that link the report

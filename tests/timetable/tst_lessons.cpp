@@ -1,13 +1,13 @@
 #include <QtTest>
 
-#include "program/common/database.h"
-#include "program/common/lookups/markstates.h"
-#include "program/common/lookups/schoolweeks.h"
-#include "program/common/settings.h"
-#include "program/plans/planheads.h"
-#include "program/plans/planrows.h"
-#include "program/timetable/lessonlog.h"
-#include "program/timetable/weektable.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/markstates.h"
+#include "rules/common/lookups/schoolweeks.h"
+#include "rules/common/settings.h"
+#include "rules/plans/planheads.h"
+#include "rules/plans/planrows.h"
+#include "rules/timetable/lessonlog.h"
+#include "rules/timetable/weektable.h"
 #include "tests/support/smallschool.h"
 
 using namespace timetable;

@@ -1,19 +1,19 @@
 #include <QTemporaryDir>
 #include <QtTest>
 
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/settings.h"
-#include "program/grid/gridfiles.h"
-#include "program/grid/reportpreview.h"
-#include "program/timetable/clashes.h"
-#include "program/timetable/windows/clashlist.h"
-#include "program/timetable/windows/lessonlist.h"
-#include "program/timetable/windows/weekchooser.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/settings.h"
+#include "rules/timetable/clashes.h"
 #include "tests/support/answers.h"
 #include "tests/support/grabs.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
+#include "windows/lists/files/gridfiles.h"
+#include "windows/printing/reportpreview.h"
+#include "windows/timetable/clashlist.h"
+#include "windows/timetable/lessonlist.h"
+#include "windows/timetable/weekchooser.h"
 
 using namespace timetable;
 using By = XemTKB_Lop::By;
@@ -67,8 +67,7 @@ class WeekView : public QObject {
       const QTemporaryDir folder;
       answers.give(folder.filePath("week.xlsx"));
       view->DoToolBar("excel");
-      QVERIFY(
-          gridservices::readTableFile(folder.filePath("week.xlsx"))[4].contains(view->grid().text(1, "ten")));
+      QVERIFY(lists::readTableFile(folder.filePath("week.xlsx"))[4].contains(view->grid().text(1, "ten")));
     }
     db().exec("delete from udeTKB where Tuan = 12");
     answers.expectError("Không có Thời khóa biểu");

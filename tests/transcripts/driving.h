@@ -1,11 +1,11 @@
 #pragma once
 #include <QtTest>
 
-#include "program/common/database.h"
-#include "program/grid/students/studentlistwindow.h"
-#include "program/transcripts/windows/commands.h"
 #include "report/preview.h"
+#include "rules/common/database.h"
 #include "tests/support/choosing.h"
+#include "windows/shared/students/studentlistwindow.h"
+#include "windows/transcripts/commands.h"
 
 // Working a class's windows as a clerk does.
 

@@ -3,12 +3,12 @@
 #include <QSpinBox>
 
 #include "office/sheetreader.h"
-#include "program/common/session.h"
-#include "tests/program/transcripts/driving.h"
+#include "rules/common/session.h"
 #include "tests/support/answers.h"
 #include "tests/support/grabs.h"
 #include "tests/support/pages.h"
 #include "tests/support/transcriptclass.h"
+#include "tests/transcripts/driving.h"
 #include "widgets/style.h"
 #include "widgets/tabstrip.h"
 

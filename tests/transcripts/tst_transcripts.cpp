@@ -2,15 +2,15 @@
 #include <QLineEdit>
 #include <QPushButton>
 
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/grades/storedresults.h"
-#include "program/transcripts/decisions.h"
-#include "tests/program/transcripts/driving.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
+#include "rules/grades/results/storedresults.h"
+#include "rules/transcripts/decisions.h"
 #include "tests/support/answers.h"
 #include "tests/support/grabs.h"
 #include "tests/support/pages.h"
 #include "tests/support/transcriptclass.h"
+#include "tests/transcripts/driving.h"
 #include "widgets/style.h"
 
 using grades::ResultKind;

@@ -1,10 +1,10 @@
 #include <QScopedValueRollback>
 #include <QTest>
 
-#include "program/common/database.h"
-#include "program/common/mainwindow.h"
-#include "program/common/messages.h"
-#include "program/upgrade/recomputation.h"
+#include "rules/common/database.h"
+#include "rules/common/mainwindow.h"
+#include "rules/common/messages.h"
+#include "rules/upgrade/recomputation.h"
 #include "tests/support/smallschool.h"
 
 using grades::ResultKind;

@@ -1,10 +1,10 @@
 #include <QTest>
 
-#include "program/common/database.h"
-#include "program/upgrade/birthdates.h"
-#include "program/upgrade/lessonplans.h"
-#include "program/upgrade/markcleanup.h"
-#include "program/upgrade/timetableremoval.h"
+#include "rules/common/database.h"
+#include "rules/upgrade/birthdates.h"
+#include "rules/upgrade/lessonplans.h"
+#include "rules/upgrade/markcleanup.h"
+#include "rules/upgrade/timetableremoval.h"
 #include "tests/support/asking.h"
 #include "tests/support/smallschool.h"
 

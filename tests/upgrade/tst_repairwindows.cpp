@@ -1,17 +1,17 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-#include "program/common/database.h"
-#include "program/common/session.h"
-#include "program/common/settings.h"
-#include "program/common/texts/dates.h"
-#include "program/common/windows/commands.h"
-#include "program/upgrade/windows/markupdate.h"
-#include "program/upgrade/windows/resultupdate.h"
-#include "program/upgrade/windows/timetabledeletion.h"
+#include "rules/common/database.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
+#include "rules/common/texts/dates.h"
 #include "system/machine.h"
 #include "tests/support/answers.h"
 #include "tests/support/smallschool.h"
+#include "windows/base/commands.h"
+#include "windows/upgrade/markupdate.h"
+#include "windows/upgrade/resultupdate.h"
+#include "windows/upgrade/timetabledeletion.h"
 
 class TestRepairWindows : public QObject {
   Q_OBJECT

@@ -1,7 +1,7 @@
 #include <QTest>
 
-#include "program/common/database.h"
-#include "program/upgrade/studentrefresh.h"
+#include "rules/common/database.h"
+#include "rules/upgrade/studentrefresh.h"
 #include "tests/support/smallschool.h"
 
 class TestStudentRefresh : public QObject {

@@ -3,10 +3,10 @@
 #include <QThread>
 
 #include "data/school/school.h"
-#include "program/common/database.h"
-#include "program/upgrade/marktables.h"
-#include "program/upgrade/schema.h"
-#include "program/upgrade/upgrade.h"
+#include "rules/common/database.h"
+#include "rules/upgrade/marktables.h"
+#include "rules/upgrade/schema.h"
+#include "rules/upgrade/upgrade.h"
 
 /// Old databases are made from today's schema: taken back to before a batch of steps, with a few rows in the
 /// tables that the batch touches.

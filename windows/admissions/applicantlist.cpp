@@ -1,12 +1,12 @@
-#include "program/admissions/windows/applicantlist.h"
+#include "windows/admissions/applicantlist.h"
 
-#include "program/common/lookups/people.h"
-#include "program/common/persons/cliplist.h"
-#include "program/common/persons/recordnews.h"
-#include "program/common/visibility.h"
-#include "program/grid/designedlist.h"
-#include "program/grid/showreport.h"
-#include "program/grid/students/clipmoves.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/persons/cliplist.h"
+#include "rules/common/persons/recordnews.h"
+#include "rules/common/visibility.h"
+#include "windows/printing/designedlist.h"
+#include "windows/printing/showreport.h"
+#include "windows/shared/students/clipmoves.h"
 
 using namespace admissions;
 using grid::Cell, grid::Locked, grid::Format, grid::Back;

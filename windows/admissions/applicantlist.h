@@ -1,6 +1,6 @@
 #pragma once
-#include "program/admissions/applicants.h"
-#include "program/grid/fields/personlist.h"
+#include "rules/admissions/applicants.h"
+#include "windows/shared/fields/personlist.h"
 
 /// What the three lists of applicants share: code, package and file number in front, payments at the end, and
 /// the same records until the list is read anew.

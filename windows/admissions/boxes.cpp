@@ -1,20 +1,20 @@
-#include "program/admissions/windows/boxes.h"
+#include "windows/admissions/boxes.h"
 
 #include <QCheckBox>
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QToolButton>
 
-#include "program/admissions/applicants.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/lookups/regulation.h"
-#include "program/common/messages.h"
-#include "program/common/windows/guarded.h"
-#include "program/common/windows/smallboxes.h"
+#include "rules/admissions/applicants.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/lookups/regulation.h"
+#include "rules/common/messages.h"
 #include "system/clock.h"
 #include "widgets/datebox.h"
 #include "widgets/icons.h"
+#include "windows/base/guarded.h"
+#include "windows/base/smallboxes.h"
 
 namespace admissions {
 namespace {

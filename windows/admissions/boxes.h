@@ -3,8 +3,8 @@
 #include <array>
 
 #include "grid/grid.h"
-#include "program/admissions/intake.h"
-#include "program/common/windows/commands.h"
+#include "rules/admissions/intake.h"
+#include "windows/base/commands.h"
 
 class QCheckBox;
 namespace ui {

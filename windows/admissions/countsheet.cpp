@@ -1,8 +1,8 @@
-#include "program/admissions/windows/countsheet.h"
+#include "windows/admissions/countsheet.h"
 
-#include "program/common/cachedtable.h"
-#include "program/common/codes.h"
-#include "program/common/windows/listfonts.h"
+#include "rules/common/cachedtable.h"
+#include "rules/common/codes.h"
+#include "windows/base/listfonts.h"
 
 using grid::Cell;
 

@@ -1,6 +1,6 @@
 #pragma once
 #include "grid/grid.h"
-#include "program/admissions/counts.h"
+#include "rules/admissions/counts.h"
 
 namespace admissions {
 

@@ -1,4 +1,4 @@
-#include "program/admissions/windows/countwindow.h"
+#include "windows/admissions/countwindow.h"
 
 #include <QCheckBox>
 #include <QFormLayout>
@@ -6,15 +6,15 @@
 #include <QSplitter>
 #include <QToolButton>
 
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/common/windows/smallboxes.h"
-#include "program/grid/dataupkeep.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
 #include "system/clock.h"
 #include "widgets/datebox.h"
 #include "widgets/icons.h"
+#include "windows/base/smallboxes.h"
+#include "windows/shared/dataupkeep.h"
 
 using namespace admissions;
 using grid::Cell;

@@ -1,7 +1,7 @@
 #pragma once
-#include "program/admissions/windows/boxes.h"
-#include "program/admissions/windows/countsheet.h"
-#include "program/common/windows/childwindow.h"
+#include "windows/admissions/boxes.h"
+#include "windows/admissions/countsheet.h"
+#include "windows/base/childwindow.h"
 
 /// "Thống kê %": the records of an intake counted by source, province, school or major. A double click opens
 /// what lies behind a count.

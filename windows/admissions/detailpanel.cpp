@@ -1,15 +1,15 @@
-#include "program/admissions/windows/detailpanel.h"
+#include "windows/admissions/detailpanel.h"
 
 #include <QPushButton>
 #include <QVBoxLayout>
 
-#include "program/admissions/applicants.h"
-#include "program/admissions/windows/boxes.h"
-#include "program/common/persons/recordnews.h"
-#include "program/common/windows/guarded.h"
-#include "program/grid/fields/recordsheet.h"
-#include "program/records/personalrecord.h"
+#include "rules/admissions/applicants.h"
+#include "rules/common/persons/recordnews.h"
+#include "rules/records/personalrecord.h"
 #include "widgets/icons.h"
+#include "windows/admissions/boxes.h"
+#include "windows/base/guarded.h"
+#include "windows/shared/fields/recordsheet.h"
 
 namespace {
 

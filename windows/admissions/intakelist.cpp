@@ -1,16 +1,16 @@
-#include "program/admissions/windows/intakelist.h"
+#include "windows/admissions/intakelist.h"
 
 #include <QCheckBox>
 #include <QLineEdit>
 
-#include "program/admissions/packages.h"
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/messages.h"
-#include "program/common/visibility.h"
-#include "program/common/windows/memo.h"
+#include "rules/admissions/packages.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/messages.h"
+#include "rules/common/visibility.h"
 #include "system/numberformat.h"
+#include "windows/base/memo.h"
 
 using namespace admissions;
 

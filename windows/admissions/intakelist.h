@@ -1,6 +1,6 @@
 #pragma once
-#include "program/admissions/windows/applicantlist.h"
-#include "program/admissions/windows/boxes.h"
+#include "windows/admissions/applicantlist.h"
+#include "windows/admissions/boxes.h"
 
 class QLineEdit;
 

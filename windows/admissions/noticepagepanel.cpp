@@ -1,4 +1,4 @@
-#include "program/admissions/windows/noticepagepanel.h"
+#include "windows/admissions/noticepagepanel.h"
 
 #include <QCheckBox>
 #include <QGridLayout>
@@ -6,8 +6,8 @@
 #include <QLabel>
 #include <QSpinBox>
 
-#include "program/admissions/windows/boxes.h"
-#include "program/common/windows/smallboxes.h"
+#include "windows/admissions/boxes.h"
+#include "windows/base/smallboxes.h"
 
 using namespace admissions;
 

@@ -2,7 +2,7 @@
 #include <QScrollArea>
 #include <array>
 
-#include "program/admissions/noticelayout.h"
+#include "rules/admissions/noticelayout.h"
 
 class QCheckBox;
 class QSpinBox;

@@ -1,17 +1,17 @@
-#include "program/admissions/windows/noticewindow.h"
+#include "windows/admissions/noticewindow.h"
 
 #include <QHBoxLayout>
 #include <QLineEdit>
 #include <QScreen>
 
-#include "program/admissions/windows/boxes.h"
-#include "program/admissions/windows/noticepagepanel.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/common/windows/boxsettings.h"
-#include "program/grid/showreport.h"
 #include "reportlib/core/clsreport.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
 #include "widgets/dialogs.h"
+#include "windows/admissions/boxes.h"
+#include "windows/admissions/noticepagepanel.h"
+#include "windows/base/boxsettings.h"
+#include "windows/printing/showreport.h"
 
 using namespace admissions;
 using grid::Cell, grid::Locked;

@@ -1,6 +1,6 @@
 #pragma once
-#include "program/admissions/noticelayout.h"
-#include "program/common/windows/childwindow.h"
+#include "rules/admissions/noticelayout.h"
+#include "windows/base/childwindow.h"
 
 class NoticePagePanel;
 class QLineEdit;

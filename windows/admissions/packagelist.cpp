@@ -1,13 +1,13 @@
-#include "program/admissions/windows/packagelist.h"
+#include "windows/admissions/packagelist.h"
 
-#include "program/admissions/packages.h"
-#include "program/admissions/windows/boxes.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/common/windows/gridrecords.h"
-#include "program/grid/fields/fieldeditors.h"
+#include "rules/admissions/packages.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
 #include "system/clock.h"
+#include "windows/admissions/boxes.h"
+#include "windows/base/tablerows.h"
+#include "windows/shared/fields/fieldeditors.h"
 
 using namespace admissions;
 using grid::Cell, grid::MaxLength;

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/grid/listwindow.h"
+#include "windows/lists/listwindow.h"
 
 /// "Kế hoạch tuyển sinh": the packages of application files of a year. An empty last line waits for the next.
 class TS_goiHSo : public ListWindow {

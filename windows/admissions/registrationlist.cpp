@@ -1,4 +1,4 @@
-#include "program/admissions/windows/registrationlist.h"
+#include "windows/admissions/registrationlist.h"
 
 #include <QApplication>
 #include <QCloseEvent>
@@ -6,17 +6,17 @@
 #include <QPushButton>
 #include <QTimer>
 
-#include "program/admissions/windows/boxes.h"
-#include "program/admissions/windows/detailpanel.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/common/settings.h"
-#include "program/common/visibility.h"
-#include "program/grid/clipimport.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
+#include "rules/common/visibility.h"
 #include "system/clock.h"
 #include "system/numberformat.h"
 #include "widgets/sidesplitter.h"
+#include "windows/admissions/boxes.h"
+#include "windows/admissions/detailpanel.h"
+#include "windows/lists/files/clipimport.h"
 
 using namespace admissions;
 using namespace std::chrono_literals;

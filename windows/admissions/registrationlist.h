@@ -1,5 +1,5 @@
 #pragma once
-#include "program/admissions/windows/applicantlist.h"
+#include "windows/admissions/applicantlist.h"
 
 class DetailPanel;
 class QLineEdit;

@@ -1,23 +1,23 @@
-#include "program/admissions/windows/selectionlist.h"
+#include "windows/admissions/selectionlist.h"
 
 #include <QCheckBox>
 #include <QLineEdit>
 #include <QPushButton>
 
-#include "program/admissions/noticelayout.h"
-#include "program/admissions/windows/selectionsettings.h"
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/common/visibility.h"
-#include "program/common/windows/boxsettings.h"
-#include "program/grid/showreport.h"
-#include "program/grid/students/clipmoves.h"
 #include "reportlib/core/clsreport.h"
+#include "rules/admissions/noticelayout.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
+#include "rules/common/visibility.h"
 #include "system/numberformat.h"
 #include "widgets/dialogs.h"
+#include "windows/admissions/selectionsettings.h"
+#include "windows/base/boxsettings.h"
+#include "windows/printing/showreport.h"
+#include "windows/shared/students/clipmoves.h"
 
 using namespace admissions;
 using grid::Cell, grid::Locked, grid::Format, grid::Tag;

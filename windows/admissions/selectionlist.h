@@ -1,7 +1,7 @@
 #pragma once
-#include "program/admissions/selection.h"
-#include "program/admissions/windows/applicantlist.h"
-#include "program/admissions/windows/boxes.h"
+#include "rules/admissions/selection.h"
+#include "windows/admissions/applicantlist.h"
+#include "windows/admissions/boxes.h"
 
 class QLineEdit;
 

@@ -1,17 +1,17 @@
-#include "program/admissions/windows/selectionsettings.h"
+#include "windows/admissions/selectionsettings.h"
 
 #include <QCheckBox>
 #include <QHBoxLayout>
 #include <QPushButton>
 
-#include "program/admissions/windows/boxes.h"
-#include "program/common/lookups/plainitems.h"
-#include "program/common/texts/names.h"
-#include "program/common/windows/gridhelpers.h"
-#include "program/common/windows/gridmenu.h"
-#include "program/common/windows/guarded.h"
-#include "program/common/windows/listfonts.h"
-#include "program/common/windows/smallboxes.h"
+#include "rules/common/lookups/plainitems.h"
+#include "rules/common/texts/names.h"
+#include "windows/admissions/boxes.h"
+#include "windows/base/gridhelpers.h"
+#include "windows/base/guarded.h"
+#include "windows/base/listfonts.h"
+#include "windows/base/menucall.h"
+#include "windows/base/smallboxes.h"
 
 using namespace admissions;
 using grid::Cell, grid::Locked, grid::Back;

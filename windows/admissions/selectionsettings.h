@@ -2,7 +2,7 @@
 #include <QDialog>
 
 #include "grid/grid.h"
-#include "program/admissions/selection.h"
+#include "rules/admissions/selection.h"
 
 class QCheckBox;
 

@@ -1,4 +1,4 @@
-#include "program/attendance/windows/absencerules.h"
+#include "windows/attendance/absencerules.h"
 
 #include <QDialogButtonBox>
 #include <QFormLayout>
@@ -8,13 +8,13 @@
 #include <QRadioButton>
 #include <QSpinBox>
 
-#include "program/common/audit.h"
-#include "program/common/lookups/absencerules.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/common/windows/guarded.h"
+#include "rules/common/audit.h"
+#include "rules/common/lookups/absencerules.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
 #include "widgets/combolist.h"
+#include "windows/base/guarded.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #pragma once
 #include <QDialog>
 
-#include "program/common/lookups/regulation.h"
-#include "program/common/windows/commands.h"
+#include "rules/common/lookups/regulation.h"
+#include "windows/base/commands.h"
 
 class QGroupBox;
 class QLabel;

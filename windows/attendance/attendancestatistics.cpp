@@ -1,25 +1,25 @@
-#include "program/attendance/windows/attendancestatistics.h"
+#include "windows/attendance/attendancestatistics.h"
 
 #include <QCheckBox>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QVBoxLayout>
 
-#include "program/catalog/unitlist.h"
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/lookups/plainitems.h"
-#include "program/common/lookups/terms.h"
-#include "program/common/messages.h"
-#include "program/common/settings.h"
-#include "program/common/windows/listfonts.h"
-#include "program/grades/studyregister.h"
-#include "program/plans/planheads.h"
-#include "program/timetable/lessonlog.h"
+#include "rules/catalog/unitlist.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/lookups/plainitems.h"
+#include "rules/common/lookups/terms.h"
+#include "rules/common/messages.h"
+#include "rules/common/settings.h"
+#include "rules/grades/register/studyregister.h"
+#include "rules/plans/planheads.h"
+#include "rules/timetable/lessonlog.h"
 #include "system/clock.h"
 #include "widgets/datebox.h"
 #include "widgets/tabstrip.h"
+#include "windows/base/listfonts.h"
 
 using attendance::AbsenceLine;
 using grid::Back;

@@ -1,6 +1,6 @@
 #pragma once
-#include "program/attendance/absencestatistics.h"
-#include "program/grid/students/studentlistwindow.h"
+#include "rules/attendance/absencestatistics.h"
+#include "windows/shared/students/studentlistwindow.h"
 
 class QLineEdit;
 namespace ui {

@@ -1,15 +1,15 @@
-#include "program/attendance/windows/commands.h"
+#include "windows/attendance/commands.h"
 
-#include "program/attendance/windows/absencerules.h"
-#include "program/attendance/windows/attendancestatistics.h"
-#include "program/attendance/windows/conduct/assessmentsheet.h"
-#include "program/attendance/windows/conduct/conductentry.h"
-#include "program/attendance/windows/conduct/conductsummary.h"
-#include "program/attendance/windows/conduct/criteriaeditors.h"
-#include "program/attendance/windows/conduct/onlinelocklist.h"
-#include "program/attendance/windows/conduct/rankcounts.h"
-#include "program/attendance/windows/daylocks.h"
-#include "program/attendance/windows/rollcall.h"
+#include "windows/attendance/absencerules.h"
+#include "windows/attendance/attendancestatistics.h"
+#include "windows/attendance/conduct/assessmentsheet.h"
+#include "windows/attendance/conduct/conductentry.h"
+#include "windows/attendance/conduct/conductsummary.h"
+#include "windows/attendance/conduct/criteriaeditors.h"
+#include "windows/attendance/conduct/onlinelocklist.h"
+#include "windows/attendance/conduct/rankcounts.h"
+#include "windows/attendance/daylocks.h"
+#include "windows/attendance/rollcall.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
-#include "program/attendance/windows/daylocks.h"
+#include "windows/attendance/daylocks.h"
 
-#include "program/attendance/roll.h"
-#include "program/common/messages.h"
-#include "program/common/texts/dates.h"
-#include "program/common/windows/gridhelpers.h"
-#include "program/timetable/weeks.h"
+#include "rules/attendance/roll.h"
+#include "rules/common/messages.h"
+#include "rules/common/texts/dates.h"
+#include "rules/timetable/weeks.h"
 #include "system/clock.h"
 #include "widgets/datebox.h"
+#include "windows/base/gridhelpers.h"
 
 using grid::Cell;
 using grid::Locked;

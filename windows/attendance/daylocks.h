@@ -1,7 +1,7 @@
 #pragma once
 #include <QSet>
 
-#include "program/common/windows/childwindow.h"
+#include "windows/base/childwindow.h"
 
 namespace ui {
 class DateBox;

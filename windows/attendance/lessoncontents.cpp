@@ -1,9 +1,9 @@
-#include "program/attendance/windows/lessoncontents.h"
+#include "windows/attendance/lessoncontents.h"
 
-#include "program/catalog/lessons.h"
-#include "program/common/messages.h"
-#include "program/common/windows/gridrecords.h"
+#include "rules/catalog/lessons.h"
+#include "rules/common/messages.h"
 #include "widgets/datebox.h"
+#include "windows/base/tablerows.h"
 
 using grid::Cell;
 using grid::Locked;

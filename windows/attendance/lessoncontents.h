@@ -2,8 +2,8 @@
 #include <span>
 
 #include "grid/grid.h"
-#include "program/attendance/roll.h"
-#include "program/timetable/lessonlog.h"
+#include "rules/attendance/roll.h"
+#include "rules/timetable/lessonlog.h"
 
 /// The planned lessons under a roll. One of them is the current one, which new absences are tied to; a
 /// lesson's teacher and date are stored as they are entered.

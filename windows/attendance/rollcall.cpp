@@ -1,4 +1,4 @@
-#include "program/attendance/windows/rollcall.h"
+#include "windows/attendance/rollcall.h"
 
 #include <QCheckBox>
 #include <QLabel>
@@ -9,18 +9,18 @@
 #include <QSplitter>
 #include <QToolTip>
 
-#include "program/attendance/windows/lessoncontents.h"
-#include "program/common/audit.h"
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/common/texts/dates.h"
-#include "program/common/texts/names.h"
-#include "program/common/windows/boxsettings.h"
-#include "program/grades/studyregister.h"
+#include "rules/common/audit.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
+#include "rules/common/texts/dates.h"
+#include "rules/common/texts/names.h"
+#include "rules/grades/register/studyregister.h"
 #include "system/clock.h"
 #include "widgets/datebox.h"
+#include "windows/attendance/lessoncontents.h"
+#include "windows/base/boxsettings.h"
 
 using attendance::AbsenceRecord;
 using attendance::Sitting;

@@ -1,7 +1,7 @@
 #pragma once
-#include "program/attendance/roll.h"
-#include "program/grid/students/studentlistwindow.h"
-#include "program/grid/students/unitchoice.h"
+#include "rules/attendance/roll.h"
+#include "windows/shared/students/studentlistwindow.h"
+#include "windows/shared/students/unitchoice.h"
 
 class LessonContents;
 class QLabel;

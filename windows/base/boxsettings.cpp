@@ -1,9 +1,9 @@
-#include "program/common/windows/boxsettings.h"
+#include "windows/base/boxsettings.h"
 
 #include <QCheckBox>
 #include <QLineEdit>
 
-#include "program/common/session.h"
+#include "rules/common/session.h"
 #include "widgets/combolist.h"
 
 namespace {

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/common/settings.h"
+#include "rules/common/settings.h"
 
 class QCheckBox;
 class QLineEdit;

@@ -1,4 +1,4 @@
-#include "program/common/windows/childwindow.h"
+#include "windows/base/childwindow.h"
 
 #include <QApplication>
 #include <QCloseEvent>
@@ -6,13 +6,13 @@
 #include <QLabel>
 #include <QVBoxLayout>
 
-#include "program/common/audit.h"
-#include "program/common/messages.h"
-#include "program/common/windows/gridhelpers.h"
-#include "program/common/windows/guarded.h"
-#include "program/common/windows/listfonts.h"
+#include "rules/common/audit.h"
+#include "rules/common/messages.h"
 #include "widgets/flowlayout.h"
 #include "widgets/progress.h"
+#include "windows/base/gridhelpers.h"
+#include "windows/base/guarded.h"
+#include "windows/base/listfonts.h"
 
 namespace {
 

@@ -4,9 +4,9 @@
 #include <span>
 
 #include "grid/grid.h"
-#include "program/common/windows/commands.h"
-#include "program/common/windows/gridmenu.h"
 #include "widgets/commandbar.h"
+#include "windows/base/commands.h"
+#include "windows/base/menucall.h"
 
 /// Base of every window inside the main window: its tools and their rights, its unsaved changes, its audit
 /// rows.

@@ -1,4 +1,4 @@
-#include "program/common/windows/commands.h"
+#include "windows/base/commands.h"
 
 #include <QWidget>
 

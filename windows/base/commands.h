@@ -3,7 +3,7 @@
 #include <QString>
 #include <functional>
 
-#include "program/common/rights.h"
+#include "rules/common/rights.h"
 
 class QWidget;
 

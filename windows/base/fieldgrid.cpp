@@ -1,7 +1,7 @@
-#include "program/common/windows/recordgrid.h"
+#include "windows/base/fieldgrid.h"
 
-#include "program/common/settings.h"
-#include "program/common/windows/listfonts.h"
+#include "rules/common/settings.h"
+#include "windows/base/listfonts.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 #include "grid/grid.h"
-#include "program/common/lookups/fieldkinds.h"
+#include "rules/common/lookups/fieldkinds.h"
 #include "sql/recordset.h"
 
 // Lists that show records by the field dictionary, and rows of grouped lists.

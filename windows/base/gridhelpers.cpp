@@ -1,14 +1,14 @@
-#include "program/common/windows/gridhelpers.h"
+#include "windows/base/gridhelpers.h"
 
 #include <QFileInfo>
 #include <functional>
 
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/common/settings.h"
-#include "program/common/windows/chosencolumns.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
 #include "system/machine.h"
+#include "windows/base/chosencolumns.h"
 
 namespace {
 

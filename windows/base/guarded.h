@@ -1,7 +1,7 @@
 #pragma once
 #include <functional>
 
-#include "program/common/messages.h"
+#include "rules/common/messages.h"
 
 /// Runs what a button or a box sets off: a failure is shown with the tag, and false comes back. Windows with
 /// tools have it as `ChildWindow::safely`.

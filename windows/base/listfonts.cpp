@@ -1,8 +1,8 @@
-#include "program/common/windows/listfonts.h"
+#include "windows/base/listfonts.h"
 
 #include <QApplication>
 
-#include "program/common/session.h"
+#include "rules/common/session.h"
 
 namespace {
 QString keyOf(ListFont which) { return "font" + QString::number(int(which)); }

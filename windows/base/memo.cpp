@@ -1,4 +1,4 @@
-#include "program/common/windows/memo.h"
+#include "windows/base/memo.h"
 
 #include <QDate>
 #include <QPlainTextEdit>
@@ -6,7 +6,7 @@
 #include <QToolTip>
 #include <QVBoxLayout>
 
-#include "program/common/session.h"
+#include "rules/common/session.h"
 #include "system/clock.h"
 #include "widgets/dialogs.h"
 

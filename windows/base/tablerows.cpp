@@ -1,11 +1,11 @@
-#include "program/common/windows/gridrecords.h"
+#include "windows/base/tablerows.h"
 
-#include "program/common/cachedtable.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/lookups/people.h"
-#include "program/common/texts/dates.h"
-#include "program/common/windows/recordgrid.h"
+#include "rules/common/cachedtable.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/texts/dates.h"
+#include "windows/base/fieldgrid.h"
 
 using grid::Cell;
 

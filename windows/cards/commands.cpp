@@ -1,6 +1,6 @@
-#include "program/cards/windows/commands.h"
+#include "windows/cards/commands.h"
 
-#include "program/cards/windows/staffcarddialog.h"
+#include "windows/cards/staffcarddialog.h"
 
 void cards::addCommands(CommandRegistry& registry) {
   registry.add({.key = "the_gv",  // with the rights on the staff list, which gives it

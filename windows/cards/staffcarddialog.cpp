@@ -1,4 +1,4 @@
-#include "program/cards/windows/staffcarddialog.h"
+#include "windows/cards/staffcarddialog.h"
 
 #include <QCheckBox>
 #include <QFormLayout>
@@ -6,16 +6,16 @@
 #include <QLineEdit>
 #include <QPushButton>
 
-#include "program/cards/staffcardoptions.h"
-#include "program/common/messages.h"
-#include "program/common/settings.h"
-#include "program/common/windows/guarded.h"
-#include "program/grid/showreport.h"
-#include "program/records/access.h"
 #include "report/report.h"
 #include "reportlib/core/clsreport.h"
+#include "rules/common/messages.h"
+#include "rules/common/settings.h"
+#include "rules/printcentre/staffcardoptions.h"
+#include "rules/records/access.h"
 #include "widgets/combolist.h"
 #include "widgets/dialogs.h"
+#include "windows/base/guarded.h"
+#include "windows/printing/showreport.h"
 
 intheGV::intheGV(const TreeChoice& choice)
     : staff_(choice.staff),

@@ -1,4 +1,4 @@
-#include "program/catalog/windows/categorylist.h"
+#include "windows/catalog/categorylist.h"
 
 #include <QLabel>
 #include <QListWidget>
@@ -6,11 +6,11 @@
 #include <QTimer>
 #include <QVBoxLayout>
 
-#include "program/catalog/dictionary.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/messages.h"
-#include "program/common/windows/guarded.h"
+#include "rules/catalog/dictionary.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/messages.h"
 #include "widgets/dialogs.h"
+#include "windows/base/guarded.h"
 
 using grid::Cell;
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/grid/listwindow.h"
+#include "windows/lists/listwindow.h"
 
 class QLabel;
 class QListWidget;

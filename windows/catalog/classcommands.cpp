@@ -1,15 +1,15 @@
-#include "program/catalog/windows/classcommands.h"
+#include "windows/catalog/classcommands.h"
 
-#include "program/catalog/windows/classlist.h"
-#include "program/catalog/windows/classstudyplan.h"
-#include "program/catalog/windows/groupmembers.h"
-#include "program/catalog/windows/participationreport.h"
-#include "program/catalog/windows/plannedlessons.h"
-#include "program/catalog/windows/studygrouplist.h"
-#include "program/catalog/windows/teacherunits.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
+#include "windows/catalog/classlist.h"
+#include "windows/catalog/classstudyplan.h"
+#include "windows/catalog/groupmembers.h"
+#include "windows/catalog/participationreport.h"
+#include "windows/catalog/plannedlessons.h"
+#include "windows/catalog/studygrouplist.h"
+#include "windows/catalog/teacherunits.h"
 
 namespace {
 

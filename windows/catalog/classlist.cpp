@@ -1,22 +1,22 @@
-#include "program/catalog/windows/classlist.h"
+#include "windows/catalog/classlist.h"
 
 #include <QDate>
 
-#include "program/catalog/classes.h"
-#include "program/catalog/windows/regulationlist.h"
-#include "program/common/audit.h"
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/lookups/regulation.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/common/settings.h"
-#include "program/common/windows/gridhelpers.h"
+#include "rules/catalog/classes.h"
+#include "rules/common/audit.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/lookups/regulation.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
 #include "system/clock.h"
 #include "widgets/dialogs.h"
+#include "windows/base/gridhelpers.h"
+#include "windows/catalog/regulationlist.h"
 
 using grid::Cell;
 using grid::Tag;

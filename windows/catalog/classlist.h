@@ -3,8 +3,8 @@
 #include <QLineEdit>
 #include <QPushButton>
 
-#include "program/grid/listwindow.h"
 #include "widgets/combolist.h"
+#include "windows/lists/listwindow.h"
 
 /// "Danh sách lớp": the classes of a major, or as "Danh sách khoá" the applicant groups, whose codes begin
 /// with "2".

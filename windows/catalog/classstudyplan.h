@@ -1,10 +1,10 @@
 #pragma once
 #include <QStackedWidget>
 
-#include "program/catalog/classplan.h"
-#include "program/catalog/schoolyearplan.h"
-#include "program/common/windows/childwindow.h"
+#include "rules/catalog/classplan.h"
+#include "rules/catalog/schoolyearplan.h"
 #include "widgets/combolist.h"
+#include "windows/base/childwindow.h"
 
 /// "Kế hoạch học tập thực tế của lớp": in which of its terms a class studies the units of its major's
 /// curriculum, and beside that what the school's training plans hold for it in a school year.

@@ -1,14 +1,14 @@
-#include "program/catalog/windows/commands.h"
+#include "windows/catalog/commands.h"
 
-#include "program/catalog/windows/categorylist.h"
-#include "program/catalog/windows/classcommands.h"
-#include "program/catalog/windows/courseunitlist.h"
-#include "program/catalog/windows/curriculumeditor.h"
-#include "program/catalog/windows/majorlist.h"
-#include "program/catalog/windows/organisationlist.h"
-#include "program/catalog/windows/roomlist.h"
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "windows/catalog/categorylist.h"
+#include "windows/catalog/classcommands.h"
+#include "windows/catalog/courseunitlist.h"
+#include "windows/catalog/curriculumeditor.h"
+#include "windows/catalog/majorlist.h"
+#include "windows/catalog/organisationlist.h"
+#include "windows/catalog/roomlist.h"
 
 namespace {
 

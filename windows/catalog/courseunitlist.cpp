@@ -1,14 +1,14 @@
-#include "program/catalog/windows/courseunitlist.h"
+#include "windows/catalog/courseunitlist.h"
 
-#include "program/catalog/courseunits.h"
-#include "program/catalog/windows/majorsofunit.h"
-#include "program/catalog/windows/teachingregistration.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/regulation.h"
-#include "program/common/messages.h"
-#include "program/common/settings.h"
+#include "rules/catalog/courseunits.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/regulation.h"
+#include "rules/common/messages.h"
+#include "rules/common/settings.h"
 #include "widgets/dialogs.h"
+#include "windows/catalog/majorsofunit.h"
+#include "windows/catalog/teachingregistration.h"
 
 using grid::Cell;
 

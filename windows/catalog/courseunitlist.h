@@ -1,5 +1,5 @@
 #pragma once
-#include "program/grid/listwindow.h"
+#include "windows/lists/listwindow.h"
 
 /// "Danh sách học phần": the course units of one faculty.
 class udeListHocPhan : public ListWindow {

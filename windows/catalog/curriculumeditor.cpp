@@ -1,20 +1,20 @@
-#include "program/catalog/windows/curriculumeditor.h"
+#include "windows/catalog/curriculumeditor.h"
 
 #include <QCloseEvent>
 
-#include "program/common/audit.h"
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/regulation.h"
-#include "program/common/mainwindow.h"
-#include "program/common/messages.h"
-#include "program/common/settings.h"
-#include "program/common/windows/gridhelpers.h"
-#include "program/common/windows/gridrecords.h"
-#include "program/grid/headingrows.h"
-#include "program/grid/pickers/courseunitpicker.h"
+#include "rules/common/audit.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/regulation.h"
+#include "rules/common/mainwindow.h"
+#include "rules/common/messages.h"
+#include "rules/common/settings.h"
 #include "widgets/dialogs.h"
+#include "windows/base/gridhelpers.h"
+#include "windows/base/tablerows.h"
+#include "windows/lists/headingrows.h"
+#include "windows/shared/pickers/courseunitpicker.h"
 
 using grid::Cell;
 

@@ -1,8 +1,8 @@
 #pragma once
 #include <QPointer>
 
-#include "program/catalog/curriculum.h"
-#include "program/common/windows/childwindow.h"
+#include "rules/catalog/curriculum.h"
+#include "windows/base/childwindow.h"
 
 class udeNganhSel;
 

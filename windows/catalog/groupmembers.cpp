@@ -1,19 +1,19 @@
-#include "program/catalog/windows/groupmembers.h"
+#include "windows/catalog/groupmembers.h"
 
 #include <QDialog>
 #include <QDialogButtonBox>
 #include <QLabel>
 #include <QVBoxLayout>
 
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/messages.h"
-#include "program/common/settings.h"
-#include "program/common/windows/guarded.h"
-#include "program/grid/designedlist.h"
-#include "program/grid/showreport.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/messages.h"
+#include "rules/common/settings.h"
 #include "widgets/dialogs.h"
+#include "windows/base/guarded.h"
+#include "windows/printing/designedlist.h"
+#include "windows/printing/showreport.h"
 
 using catalog::GroupMember;
 using grid::Cell;

@@ -1,9 +1,9 @@
 #pragma once
 #include <QCheckBox>
 
-#include "program/catalog/studygroups.h"
-#include "program/grid/students/studentlistwindow.h"
+#include "rules/catalog/studygroups.h"
 #include "widgets/combolist.h"
+#include "windows/shared/students/studentlistwindow.h"
 
 /// "Quá trình học tập": the members of a study group with their notes, payments and cancellations. Notes are
 /// saved as they are typed.

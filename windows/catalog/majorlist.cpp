@@ -1,9 +1,9 @@
-#include "program/catalog/windows/majorlist.h"
+#include "windows/catalog/majorlist.h"
 
-#include "program/catalog/majors.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/messages.h"
+#include "rules/catalog/majors.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/messages.h"
 
 using grid::Cell;
 

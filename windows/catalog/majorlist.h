@@ -1,5 +1,5 @@
 #pragma once
-#include "program/grid/listwindow.h"
+#include "windows/lists/listwindow.h"
 
 /// "Danh sách ngành": the majors of one faculty.
 class udeListNganh : public ListWindow {

@@ -1,13 +1,13 @@
-#include "program/catalog/windows/majorsofunit.h"
+#include "windows/catalog/majorsofunit.h"
 
 #include <QDialogButtonBox>
 #include <QLabel>
 #include <QPushButton>
 #include <QVBoxLayout>
 
-#include "program/catalog/courseunits.h"
-#include "program/catalog/units.h"
-#include "program/common/lookups/catalogue.h"
+#include "rules/catalog/courseunits.h"
+#include "rules/catalog/units.h"
+#include "rules/common/lookups/catalogue.h"
 
 using grid::Cell;
 

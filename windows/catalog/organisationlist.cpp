@@ -1,7 +1,7 @@
-#include "program/catalog/windows/organisationlist.h"
+#include "windows/catalog/organisationlist.h"
 
-#include "program/catalog/units.h"
-#include "program/common/messages.h"
+#include "rules/catalog/units.h"
+#include "rules/common/messages.h"
 
 using grid::Cell;
 

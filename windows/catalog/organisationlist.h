@@ -1,5 +1,5 @@
 #pragma once
-#include "program/grid/listwindow.h"
+#include "windows/lists/listwindow.h"
 
 /// "Hệ thống tổ chức": faculties, offices and their departments.
 class udeListTochuc : public ListWindow {

@@ -1,11 +1,11 @@
-#include "program/catalog/windows/participationreport.h"
+#include "windows/catalog/participationreport.h"
 
-#include "program/catalog/participation.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/messages.h"
-#include "program/common/texts/classtexts.h"
-#include "program/grid/designedlist.h"
-#include "program/grid/headingrows.h"
+#include "rules/catalog/participation.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/messages.h"
+#include "rules/common/texts/classtexts.h"
+#include "windows/lists/headingrows.h"
+#include "windows/printing/designedlist.h"
 
 using grid::Cell;
 using grid::Locked;

@@ -1,6 +1,6 @@
 #pragma once
-#include "program/grid/students/studentlistwindow.h"
 #include "widgets/combolist.h"
+#include "windows/shared/students/studentlistwindow.h"
 
 /// "Báo cáo tham gia lớp học": the students of the node chosen in the tree, with a column for each study
 /// group of a course unit.

@@ -1,10 +1,10 @@
 #pragma once
 #include <QLabel>
 
-#include "program/catalog/lessons.h"
-#include "program/grid/listwindow.h"
-#include "program/timetable/lessonlog.h"
+#include "rules/catalog/lessons.h"
+#include "rules/timetable/lessonlog.h"
 #include "widgets/combolist.h"
+#include "windows/lists/listwindow.h"
 
 /// "Chi tiết học phần": the planned lessons of a course unit for a class, or a major's template of them, and
 /// beside them the lessons that were held.

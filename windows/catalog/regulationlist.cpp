@@ -1,11 +1,11 @@
-#include "program/catalog/windows/regulationlist.h"
+#include "windows/catalog/regulationlist.h"
 
 #include <QDialogButtonBox>
 #include <QVBoxLayout>
 
 #include "grid/grid.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/regulation.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/regulation.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
-#include "program/catalog/windows/roomlist.h"
+#include "windows/catalog/roomlist.h"
 
-#include "program/catalog/rooms.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/messages.h"
-#include "program/common/windows/gridrecords.h"
-#include "program/common/windows/listfonts.h"
+#include "rules/catalog/rooms.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/messages.h"
 #include "widgets/dialogs.h"
+#include "windows/base/listfonts.h"
+#include "windows/base/tablerows.h"
 
 using grid::Cell;
 

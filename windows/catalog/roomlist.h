@@ -1,5 +1,5 @@
 #pragma once
-#include "program/grid/listwindow.h"
+#include "windows/lists/listwindow.h"
 
 /// "Danh sách phòng học": the rooms as a list to edit, or as a diagram by site, type and floor.
 class TKB_Phong : public ListWindow {

@@ -1,19 +1,19 @@
-#include "program/catalog/windows/studygrouplist.h"
+#include "windows/catalog/studygrouplist.h"
 
 #include <QDate>
 #include <QToolButton>
 
-#include "program/catalog/studygroups.h"
-#include "program/common/database.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/mainwindow.h"
-#include "program/common/messages.h"
-#include "program/common/settings.h"
-#include "program/common/windows/boxsettings.h"
-#include "program/common/windows/gridhelpers.h"
+#include "rules/catalog/studygroups.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/mainwindow.h"
+#include "rules/common/messages.h"
+#include "rules/common/settings.h"
 #include "system/clock.h"
 #include "widgets/icons.h"
+#include "windows/base/boxsettings.h"
+#include "windows/base/gridhelpers.h"
 
 using grid::Cell;
 using grid::Tag;

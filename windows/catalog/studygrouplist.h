@@ -3,8 +3,8 @@
 #include <QLineEdit>
 #include <QRadioButton>
 
-#include "program/grid/listwindow.h"
 #include "widgets/combolist.h"
+#include "windows/lists/listwindow.h"
 
 /// "Danh sách nhóm": the study groups of a year.
 class udeListLopHP : public ListWindow {

@@ -1,12 +1,12 @@
-#include "program/catalog/windows/teacherunits.h"
+#include "windows/catalog/teacherunits.h"
 
-#include "program/catalog/teacherplan.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/common/windows/gridrecords.h"
-#include "program/common/windows/guarded.h"
-#include "program/grid/headingrows.h"
+#include "rules/catalog/teacherplan.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
+#include "windows/base/guarded.h"
+#include "windows/base/tablerows.h"
+#include "windows/lists/headingrows.h"
 
 using grid::Cell;
 using grid::Locked;

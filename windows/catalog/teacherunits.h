@@ -1,8 +1,8 @@
 #pragma once
 #include <QCheckBox>
 
-#include "program/common/windows/childwindow.h"
 #include "sql/recordset.h"
+#include "windows/base/childwindow.h"
 
 /// "Kế hoạch giảng dạy": the course units and classes that a teacher has, with the ticks for finished units
 /// and marks handed in.

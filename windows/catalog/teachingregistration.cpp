@@ -1,15 +1,15 @@
-#include "program/catalog/windows/teachingregistration.h"
+#include "windows/catalog/teachingregistration.h"
 
 #include <QDialogButtonBox>
 #include <QHBoxLayout>
 #include <QLabel>
 
-#include "program/catalog/courseunits.h"
-#include "program/catalog/teachingchoices.h"
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/people.h"
-#include "program/common/messages.h"
+#include "rules/catalog/courseunits.h"
+#include "rules/catalog/teachingchoices.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/messages.h"
 
 using grid::Cell;
 

@@ -1,12 +1,12 @@
-#include "program/exams/windows/commands.h"
+#include "windows/exams/commands.h"
 
-#include "program/exams/guards.h"
-#include "program/exams/windows/examlists.h"
-#include "program/exams/windows/examplanwindow.h"
-#include "program/exams/windows/listdesigner.h"
-#include "program/exams/windows/register/commands.h"
-#include "program/exams/windows/roomallocation.h"
-#include "program/exams/windows/roommarksheet.h"
+#include "rules/exams/guards.h"
+#include "windows/exams/examlists.h"
+#include "windows/exams/examplanwindow.h"
+#include "windows/exams/listdesigner.h"
+#include "windows/exams/register/commands.h"
+#include "windows/exams/roomallocation.h"
+#include "windows/exams/roommarksheet.h"
 
 namespace {
 

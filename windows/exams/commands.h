@@ -1,5 +1,5 @@
 #pragma once
-#include "program/common/windows/commands.h"
+#include "windows/base/commands.h"
 
 namespace exams {
 void addCommands(CommandRegistry& registry);

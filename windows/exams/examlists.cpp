@@ -1,21 +1,21 @@
-#include "program/exams/windows/examlists.h"
+#include "windows/exams/examlists.h"
 
 #include <QCheckBox>
 #include <QScrollBar>
 #include <QSplitter>
 
 #include "grid/listing.h"
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/people.h"
-#include "program/common/persons/cliplist.h"
-#include "program/common/windows/listfonts.h"
-#include "program/exams/guards.h"
-#include "program/exams/roundchanges.h"
-#include "program/grid/exams/printoptionsdialog.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/persons/cliplist.h"
+#include "rules/exams/guards.h"
+#include "rules/exams/roundchanges.h"
 #include "system/clock.h"
 #include "widgets/datebox.h"
+#include "windows/base/listfonts.h"
+#include "windows/shared/exams/printoptionsdialog.h"
 
 using exams::Exam;
 using grid::Cell;

@@ -1,6 +1,6 @@
 #pragma once
-#include "program/common/windows/childwindow.h"
-#include "program/grid/exams/examparts.h"
+#include "windows/base/childwindow.h"
+#include "windows/shared/exams/examparts.h"
 
 class QCheckBox;
 namespace ui {

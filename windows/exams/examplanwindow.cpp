@@ -1,23 +1,23 @@
-#include "program/exams/windows/examplanwindow.h"
+#include "windows/exams/examplanwindow.h"
 
 #include <QCheckBox>
 #include <QComboBox>
 #include <QToolButton>
 
 #include "grid/listing.h"
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/people.h"
-#include "program/common/messages.h"
-#include "program/common/texts/celltexts.h"
-#include "program/common/windows/boxsettings.h"
-#include "program/common/windows/gridhelpers.h"
-#include "program/exams/guards.h"
-#include "program/grid/exams/examparts.h"
-#include "program/grid/showreport.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/messages.h"
+#include "rules/common/texts/celltexts.h"
+#include "rules/exams/guards.h"
 #include "system/clock.h"
 #include "widgets/datebox.h"
 #include "widgets/icons.h"
+#include "windows/base/boxsettings.h"
+#include "windows/base/gridhelpers.h"
+#include "windows/printing/showreport.h"
+#include "windows/shared/exams/examparts.h"
 
 using exams::PlannedExam;
 using grid::Cell;

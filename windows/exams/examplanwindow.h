@@ -1,6 +1,6 @@
 #pragma once
-#include "program/common/windows/childwindow.h"
-#include "program/exams/examplan.h"
+#include "rules/exams/examplan.h"
+#include "windows/base/childwindow.h"
 
 class QCheckBox;
 class QComboBox;

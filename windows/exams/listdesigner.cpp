@@ -1,4 +1,4 @@
-#include "program/exams/windows/listdesigner.h"
+#include "windows/exams/listdesigner.h"
 
 #include <QCheckBox>
 #include <QFormLayout>
@@ -8,19 +8,19 @@
 #include <QMouseEvent>
 #include <QSpinBox>
 
-#include "program/common/database.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/common/settings.h"
-#include "program/exams/guards.h"
-#include "program/exams/listtemplates.h"
-#include "program/grid/exams/examparts.h"
-#include "program/grid/showreport.h"
 #include "reportlib/core/clsreport.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
+#include "rules/exams/guards.h"
+#include "rules/exams/listtemplates.h"
 #include "widgets/combolist.h"
 #include "widgets/dialogs.h"
+#include "windows/printing/showreport.h"
+#include "windows/shared/exams/examparts.h"
 
 namespace {
 

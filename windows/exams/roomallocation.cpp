@@ -1,4 +1,4 @@
-#include "program/exams/windows/roomallocation.h"
+#include "windows/exams/roomallocation.h"
 
 #include <QCheckBox>
 #include <QHBoxLayout>
@@ -6,18 +6,18 @@
 #include <QSplitter>
 
 #include "grid/listing.h"
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/exams/guards.h"
-#include "program/exams/printoptions.h"
-#include "program/exams/windows/roundeditor.h"
-#include "program/grades/marks.h"
-#include "program/grid/exams/examlist.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
+#include "rules/exams/guards.h"
+#include "rules/exams/printoptions.h"
+#include "rules/grades/book/marks.h"
 #include "widgets/combolist.h"
 #include "widgets/dialogs.h"
+#include "windows/exams/roundeditor.h"
+#include "windows/shared/exams/examlist.h"
 
 using exams::Fill;
 using exams::Kind;

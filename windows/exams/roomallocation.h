@@ -1,9 +1,9 @@
 #pragma once
-#include "program/common/windows/childwindow.h"
-#include "program/exams/anonymising.h"
-#include "program/exams/entrants.h"
-#include "program/exams/placement.h"
-#include "program/grid/exams/examparts.h"
+#include "rules/exams/anonymising.h"
+#include "rules/exams/entrants.h"
+#include "rules/exams/placement.h"
+#include "windows/base/childwindow.h"
+#include "windows/shared/exams/examparts.h"
 
 class QCheckBox;
 class QRadioButton;

@@ -2,12 +2,12 @@
 #include <QCheckBox>
 
 #include "grid/listing.h"
-#include "program/common/messages.h"
-#include "program/exams/windows/roomallocation.h"
-#include "program/grid/exams/printoptionsdialog.h"
-#include "program/grid/showreport.h"
 #include "reportlib/core/clsreport.h"
+#include "rules/common/messages.h"
 #include "widgets/combolist.h"
+#include "windows/exams/roomallocation.h"
+#include "windows/printing/showreport.h"
+#include "windows/shared/exams/printoptionsdialog.h"
 
 namespace {
 

@@ -1,17 +1,17 @@
-#include "program/exams/windows/roommarksheet.h"
+#include "windows/exams/roommarksheet.h"
 
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QRadioButton>
 
-#include "program/common/lookups/catalogue.h"
-#include "program/common/messages.h"
-#include "program/common/settings.h"
-#include "program/grades/marks.h"
-#include "program/grid/clipimport.h"
-#include "program/grid/exams/examparts.h"
-#include "program/grid/showreport.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/messages.h"
+#include "rules/common/settings.h"
+#include "rules/grades/book/marks.h"
 #include "widgets/combolist.h"
+#include "windows/lists/files/clipimport.h"
+#include "windows/printing/showreport.h"
+#include "windows/shared/exams/examparts.h"
 
 using grid::Cell;
 using Sheet = exams::MarkedSubject::Sheet;

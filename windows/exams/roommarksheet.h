@@ -1,7 +1,7 @@
 #pragma once
-#include "program/common/windows/childwindow.h"
-#include "program/exams/candidates.h"
-#include "program/exams/roommarks.h"
+#include "rules/exams/candidates.h"
+#include "rules/exams/roommarks.h"
+#include "windows/base/childwindow.h"
 
 class QLabel;
 class QRadioButton;

@@ -1,4 +1,4 @@
-#include "program/exams/windows/roundeditor.h"
+#include "windows/exams/roundeditor.h"
 
 #include <QButtonGroup>
 #include <QCheckBox>
@@ -8,16 +8,16 @@
 #include <QRadioButton>
 #include <QSplitter>
 
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/messages.h"
-#include "program/common/visibility.h"
-#include "program/exams/guards.h"
-#include "program/exams/roundchanges.h"
-#include "program/grid/exams/examparts.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/messages.h"
+#include "rules/common/visibility.h"
+#include "rules/exams/guards.h"
+#include "rules/exams/roundchanges.h"
 #include "widgets/combolist.h"
 #include "widgets/datebox.h"
+#include "windows/shared/exams/examparts.h"
 
 using exams::Exam;
 using exams::Kind;

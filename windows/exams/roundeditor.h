@@ -1,6 +1,6 @@
 #pragma once
-#include "program/common/windows/childwindow.h"
-#include "program/exams/rounds.h"
+#include "rules/exams/rounds.h"
+#include "windows/base/childwindow.h"
 
 class QButtonGroup;
 class QCheckBox;

@@ -1,6 +1,6 @@
-#include "program/grades/windows/commands.h"
+#include "windows/grades/commands.h"
 
-#include "program/grades/windows/formulaeditor.h"
+#include "windows/grades/formulaeditor.h"
 
 void grades::addCommands(CommandRegistry& registry) {
   registry.add({.key = "sys_diem",

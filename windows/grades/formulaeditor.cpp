@@ -1,13 +1,13 @@
-#include "program/grades/windows/formulaeditor.h"
+#include "windows/grades/formulaeditor.h"
 
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QVBoxLayout>
 
-#include "program/common/lookups/categories.h"
-#include "program/common/messages.h"
-#include "program/common/windows/gridhelpers.h"
-#include "program/grades/markbook.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/messages.h"
+#include "rules/grades/book/markbook.h"
+#include "windows/base/gridhelpers.h"
 
 using grades::FormulaEntry;
 using grid::Cell;

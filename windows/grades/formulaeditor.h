@@ -2,9 +2,9 @@
 #include <QCheckBox>
 #include <QSpinBox>
 
-#include "program/common/windows/childwindow.h"
-#include "program/grades/formularecords.h"
+#include "rules/grades/formulas/formularecords.h"
 #include "widgets/combolist.h"
+#include "windows/base/childwindow.h"
 
 /// "Công thức tính điểm": the mark components of a grading formula and how they are computed.
 class udeHocPhanDiem : public ChildWindow {

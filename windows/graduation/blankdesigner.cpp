@@ -1,4 +1,4 @@
-#include "program/graduation/windows/blankdesigner.h"
+#include "windows/graduation/blankdesigner.h"
 
 #include <QCheckBox>
 #include <QDoubleSpinBox>
@@ -8,18 +8,18 @@
 #include <QPushButton>
 #include <QScreen>
 
-#include "program/common/lookups/choices.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/common/settings.h"
-#include "program/common/visibility.h"
-#include "program/graduation/diplomaregister.h"
-#include "program/graduation/windows/blankpictures.h"
-#include "program/grid/showreport.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
+#include "rules/common/visibility.h"
+#include "rules/graduation/diplomaregister.h"
 #include "widgets/combolist.h"
 #include "widgets/designsurface.h"
 #include "widgets/dialogs.h"
 #include "widgets/icons.h"
+#include "windows/graduation/blankpictures.h"
+#include "windows/printing/showreport.h"
 
 using namespace graduation;
 

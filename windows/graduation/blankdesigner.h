@@ -1,7 +1,7 @@
 #pragma once
-#include "program/common/windows/childwindow.h"
-#include "program/graduation/blanks.h"
-#include "program/grid/designedblank.h"
+#include "rules/graduation/blanks.h"
+#include "windows/base/childwindow.h"
+#include "windows/printing/designedblank.h"
 
 class QCheckBox;
 class QDoubleSpinBox;

@@ -1,8 +1,8 @@
-#include "program/graduation/windows/blankpictures.h"
+#include "windows/graduation/blankpictures.h"
 
 #include <QPainter>
 
-#include "program/graduation/blankfields.h"
+#include "rules/graduation/blankfields.h"
 
 namespace graduation {
 namespace {

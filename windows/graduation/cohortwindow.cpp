@@ -1,13 +1,13 @@
-#include "program/graduation/windows/cohortwindow.h"
+#include "windows/graduation/cohortwindow.h"
 
 #include <QLineEdit>
 
-#include "program/common/codes.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/lookups/regulation.h"
-#include "program/common/visibility.h"
-#include "program/graduation/blanks.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/lookups/regulation.h"
+#include "rules/common/visibility.h"
+#include "rules/graduation/blanks.h"
 #include "widgets/combolist.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
-#include "program/graduation/diplomaregister.h"
-#include "program/grid/students/studentlistwindow.h"
+#include "rules/graduation/diplomaregister.h"
+#include "windows/shared/students/studentlistwindow.h"
 
 /// A list of graduates that is chosen by level, study mode, cohort and major. It opens on what
 /// the main window's tree has chosen, and is read again when the user says so.

@@ -1,9 +1,9 @@
-#include "program/graduation/windows/commands.h"
+#include "windows/graduation/commands.h"
 
-#include "program/graduation/windows/blankdesigner.h"
-#include "program/graduation/windows/recognitionwindow.h"
-#include "program/graduation/windows/registerbook.h"
-#include "program/graduation/windows/registerwindow.h"
+#include "windows/graduation/blankdesigner.h"
+#include "windows/graduation/recognitionwindow.h"
+#include "windows/graduation/registerbook.h"
+#include "windows/graduation/registerwindow.h"
 
 void graduation::addCommands(CommandRegistry& registry) {
   constexpr int kAll = Right::Edit | Right::Delete | Right::Print;

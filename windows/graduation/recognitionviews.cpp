@@ -1,9 +1,9 @@
-#include "program/graduation/windows/recognitionviews.h"
+#include "windows/graduation/recognitionviews.h"
 
-#include "program/common/lookups/absencerules.h"
-#include "program/common/settings.h"
-#include "program/common/windows/listfonts.h"
+#include "rules/common/lookups/absencerules.h"
+#include "rules/common/settings.h"
 #include "system/numberformat.h"
+#include "windows/base/listfonts.h"
 
 namespace graduation {
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 #include "grid/grid.h"
-#include "program/graduation/recognition.h"
+#include "rules/graduation/recognition.h"
 
 namespace graduation {
 

@@ -1,25 +1,25 @@
-#include "program/graduation/windows/recognitionwindow.h"
+#include "windows/graduation/recognitionwindow.h"
 
 #include <QCheckBox>
 #include <QLabel>
 #include <QPushButton>
 
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/messages.h"
-#include "program/common/persons/recordnews.h"
-#include "program/common/settings.h"
-#include "program/common/texts/dates.h"
-#include "program/common/texts/texts.h"
-#include "program/graduation/windows/recognitionviews.h"
-#include "program/grid/marks/transcriptgrid.h"
-#include "program/grid/showreport.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/messages.h"
+#include "rules/common/persons/recordnews.h"
+#include "rules/common/settings.h"
+#include "rules/common/texts/dates.h"
+#include "rules/common/texts/texts.h"
 #include "system/clock.h"
 #include "system/numberformat.h"
 #include "widgets/combolist.h"
 #include "widgets/datebox.h"
+#include "windows/graduation/recognitionviews.h"
+#include "windows/printing/showreport.h"
+#include "windows/shared/marks/transcriptgrid.h"
 
 using namespace graduation;
 using grid::Cell;

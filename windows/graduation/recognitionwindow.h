@@ -1,6 +1,6 @@
 #pragma once
-#include "program/graduation/recognition.h"
-#include "program/graduation/windows/cohortwindow.h"
+#include "rules/graduation/recognition.h"
+#include "windows/graduation/cohortwindow.h"
 
 class QLabel;
 namespace ui {

@@ -1,13 +1,13 @@
-#include "program/graduation/windows/registerbook.h"
+#include "windows/graduation/registerbook.h"
 
 #include <QLineEdit>
 
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/lookups/regulation.h"
-#include "program/common/texts/dates.h"
-#include "program/graduation/diplomas.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/lookups/regulation.h"
+#include "rules/common/texts/dates.h"
+#include "rules/graduation/diplomas.h"
 #include "widgets/combolist.h"
 
 using namespace graduation;

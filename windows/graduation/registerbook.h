@@ -1,6 +1,6 @@
 #pragma once
-#include "program/graduation/diplomaregister.h"
-#include "program/graduation/windows/cohortwindow.h"
+#include "rules/graduation/diplomaregister.h"
+#include "windows/graduation/cohortwindow.h"
 
 /// "Thống kê văn bằng - chứng chỉ": the register counted by year, decision and class, and listed as the book
 /// that graduates sign in. Nothing is stored from here.

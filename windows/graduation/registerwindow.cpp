@@ -1,18 +1,18 @@
-#include "program/graduation/windows/registerwindow.h"
+#include "windows/graduation/registerwindow.h"
 
 #include <QCheckBox>
 #include <QLineEdit>
 #include <QPushButton>
 
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/messages.h"
-#include "program/common/settings.h"
-#include "program/common/texts/classtexts.h"
-#include "program/graduation/diplomas.h"
-#include "program/grid/gridactions.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/messages.h"
+#include "rules/common/settings.h"
+#include "rules/common/texts/classtexts.h"
+#include "rules/graduation/diplomas.h"
 #include "widgets/combolist.h"
+#include "windows/lists/menu/gridactions.h"
 
 using namespace graduation;
 using grid::Cell;
@@ -224,7 +224,7 @@ int TN_udeVanBang::columnToFill() const {
 
 void TN_udeVanBang::copyDown() {
   columnToFill();
-  gridservices::copyDown(*grid_);
+  lists::copyDown(*grid_);
 }
 
 void TN_udeVanBang::showNumbering() {

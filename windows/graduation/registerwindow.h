@@ -2,8 +2,8 @@
 #include <QPointer>
 
 #include "grid/picturecolumn.h"
-#include "program/graduation/diplomaregister.h"
-#include "program/graduation/windows/cohortwindow.h"
+#include "rules/graduation/diplomaregister.h"
+#include "windows/graduation/cohortwindow.h"
 
 /// "Danh sách cấp bằng tốt nghiệp": the register's lines of a cohort, to be numbered, dated and signed for.
 class TN_udeVanBang : public CohortWindow {

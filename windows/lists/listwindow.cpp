@@ -1,10 +1,10 @@
-#include "program/grid/listwindow.h"
+#include "windows/lists/listwindow.h"
 
-#include "program/common/messages.h"
-#include "program/common/windows/gridrecords.h"
-#include "program/grid/clipimport.h"
+#include "rules/common/messages.h"
 #include "sql/connection.h"
 #include "widgets/progress.h"
+#include "windows/base/tablerows.h"
+#include "windows/lists/files/clipimport.h"
 
 ListWindow::ListWindow(const QString& caption, int rights, const QString& layoutName,
                        std::span<const grid::Column> columns)

@@ -1,7 +1,7 @@
 #pragma once
-#include "program/common/editedlist.h"
-#include "program/common/windows/childwindow.h"
-#include "program/common/windows/gridhelpers.h"
+#include "rules/common/editedlist.h"
+#include "windows/base/childwindow.h"
+#include "windows/base/gridhelpers.h"
 
 /// A window that edits the rows of one table in a grid and saves them as a whole. A window of its own names
 /// its columns (see gridrecords.h) and tools, and says which rows it reads and how they are stored.

@@ -1,17 +1,17 @@
-#include "program/marksheet/windows/columnlockwindow.h"
+#include "windows/marksheet/columnlockwindow.h"
 
 #include <QDialogButtonBox>
 #include <QLabel>
 #include <QPushButton>
 #include <QVBoxLayout>
 
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/common/windows/gridhelpers.h"
-#include "program/common/windows/guarded.h"
-#include "program/marksheet/windows/markcells.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
+#include "windows/base/gridhelpers.h"
+#include "windows/base/guarded.h"
+#include "windows/marksheet/markcells.h"
 
 using grades::Study;
 using grid::Cell;

@@ -2,7 +2,7 @@
 #include <QDialog>
 
 #include "grid/grid.h"
-#include "program/marksheet/columnlocks.h"
+#include "rules/marksheet/columnlocks.h"
 
 class QLabel;
 

@@ -1,9 +1,9 @@
-#include "program/marksheet/windows/commands.h"
+#include "windows/marksheet/commands.h"
 
-#include "program/marksheet/supplementary.h"
-#include "program/marksheet/windows/lockplanwindow.h"
-#include "program/marksheet/windows/marksheet.h"
-#include "program/marksheet/windows/supplementarysheet.h"
+#include "rules/marksheet/supplementary.h"
+#include "windows/marksheet/lockplanwindow.h"
+#include "windows/marksheet/marksheet.h"
+#include "windows/marksheet/supplementarysheet.h"
 
 void marksheet::addCommands(CommandRegistry& registry) {
   registry.add({.key = grades::kMarkSheetCommand,

@@ -1,13 +1,13 @@
 #include <QCheckBox>
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/settings.h"
-#include "program/common/texts/classtexts.h"
-#include "program/common/windows/gridhelpers.h"
-#include "program/marksheet/windows/marksheet.h"
-#include "program/transcripts/classsheet.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/settings.h"
+#include "rules/common/texts/classtexts.h"
+#include "rules/transcripts/classsheet.h"
+#include "windows/base/gridhelpers.h"
+#include "windows/marksheet/marksheet.h"
 
 using grades::GraduationLine;
 using grades::GraduationSubject;

@@ -1,21 +1,21 @@
-#include "program/marksheet/windows/lockplanwindow.h"
+#include "windows/marksheet/lockplanwindow.h"
 
 #include <QCheckBox>
 
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/lookups/people.h"
-#include "program/common/messages.h"
-#include "program/common/visibility.h"
-#include "program/common/windows/listfonts.h"
-#include "program/grades/markrow.h"
-#include "program/marksheet/windows/markcells.h"
-#include "program/plans/planheads.h"
-#include "program/plans/planrows.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/messages.h"
+#include "rules/common/visibility.h"
+#include "rules/grades/formulas/markrow.h"
+#include "rules/plans/planheads.h"
+#include "rules/plans/planrows.h"
 #include "system/clock.h"
 #include "system/numberformat.h"
+#include "windows/base/listfonts.h"
+#include "windows/marksheet/markcells.h"
 
 using grid::Cell;
 using grid::Locked;

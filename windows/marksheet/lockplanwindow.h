@@ -1,7 +1,7 @@
 #pragma once
-#include "program/common/windows/childwindow.h"
-#include "program/marksheet/conductlocks.h"
-#include "program/marksheet/lockplan.h"
+#include "rules/marksheet/conductlocks.h"
+#include "rules/marksheet/lockplan.h"
+#include "windows/base/childwindow.h"
 
 class QCheckBox;
 

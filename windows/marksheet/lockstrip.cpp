@@ -1,9 +1,9 @@
-#include "program/marksheet/windows/lockstrip.h"
+#include "windows/marksheet/lockstrip.h"
 
 #include <QEvent>
 #include <QScrollBar>
 
-#include "program/marksheet/windows/markcells.h"
+#include "windows/marksheet/markcells.h"
 
 using grades::Study;
 

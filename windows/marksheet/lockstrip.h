@@ -1,6 +1,6 @@
 #pragma once
 #include "grid/grid.h"
-#include "program/marksheet/columnlocks.h"
+#include "rules/marksheet/columnlocks.h"
 
 /// Two rows of ticks under a mark sheet, one for the first study and one for the re-study. It follows the
 /// sheet's columns as the user moves, sizes and scrolls them.

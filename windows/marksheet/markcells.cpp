@@ -1,12 +1,12 @@
-#include "program/marksheet/windows/markcells.h"
+#include "windows/marksheet/markcells.h"
 
 #include <QTimer>
 
-#include "program/common/messages.h"
-#include "program/common/texts/celltexts.h"
-#include "program/grades/markstore.h"
-#include "program/grid/clipimport.h"
+#include "rules/common/messages.h"
+#include "rules/common/texts/celltexts.h"
+#include "rules/grades/entry/markstore.h"
 #include "system/numberformat.h"
+#include "windows/lists/files/clipimport.h"
 
 using grades::Process;
 

@@ -1,6 +1,6 @@
 #pragma once
 #include "grid/grid.h"
-#include "program/grades/markbook.h"
+#include "rules/grades/book/markbook.h"
 
 // What the grids of this subsystem have in common.
 

@@ -1,4 +1,4 @@
-#include "program/marksheet/windows/marksheet.h"
+#include "windows/marksheet/marksheet.h"
 
 #include <QBoxLayout>
 #include <QCheckBox>
@@ -6,24 +6,24 @@
 #include <QPushButton>
 #include <QScrollBar>
 
-#include "program/catalog/unitlist.h"
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/lookups/plainitems.h"
-#include "program/common/lookups/terms.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/common/windows/boxsettings.h"
-#include "program/common/windows/smallboxes.h"
-#include "program/exams/candidates.h"
-#include "program/exams/rounds.h"
-#include "program/grades/markentry.h"
-#include "program/grid/pickers/unitinlist.h"
-#include "program/marksheet/testcolumns.h"
-#include "program/marksheet/windows/lockstrip.h"
-#include "program/marksheet/windows/restudypanel.h"
+#include "rules/catalog/unitlist.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/lookups/plainitems.h"
+#include "rules/common/lookups/terms.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
+#include "rules/exams/candidates.h"
+#include "rules/exams/rounds.h"
+#include "rules/grades/entry/markentry.h"
+#include "rules/marksheet/testcolumns.h"
+#include "windows/base/boxsettings.h"
+#include "windows/base/smallboxes.h"
+#include "windows/marksheet/lockstrip.h"
+#include "windows/marksheet/restudypanel.h"
+#include "windows/shared/pickers/unitinlist.h"
 
 using grades::ExamCondition;
 using grades::kExamRoomCommand;

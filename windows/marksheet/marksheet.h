@@ -1,7 +1,7 @@
 #pragma once
-#include "program/grades/markstore.h"
-#include "program/grid/students/studentlistwindow.h"
-#include "program/marksheet/windows/markcells.h"
+#include "rules/grades/entry/markstore.h"
+#include "windows/marksheet/markcells.h"
+#include "windows/shared/students/studentlistwindow.h"
 
 class LockStrip;
 class QLabel;

@@ -1,18 +1,18 @@
-#include "program/marksheet/windows/restudypanel.h"
+#include "windows/marksheet/restudypanel.h"
 
 #include <QGridLayout>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
 
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/people.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/common/visibility.h"
-#include "program/common/windows/commands.h"
-#include "program/common/windows/guarded.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
+#include "rules/common/visibility.h"
+#include "windows/base/commands.h"
+#include "windows/base/guarded.h"
 
 using grid::Cell;
 

@@ -2,7 +2,7 @@
 #include <QGroupBox>
 
 #include "grid/grid.h"
-#include "program/marksheet/restudies.h"
+#include "rules/marksheet/restudies.h"
 
 class QLabel;
 class QLineEdit;

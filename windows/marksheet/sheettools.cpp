@@ -4,23 +4,23 @@
 #include <QLineEdit>
 #include <QSpinBox>
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/people.h"
-#include "program/common/messages.h"
-#include "program/common/windows/gridhelpers.h"
-#include "program/grid/designedlist.h"
-#include "program/grid/exams/examlist.h"
-#include "program/grid/showreport.h"
-#include "program/marksheet/sheetactions.h"
-#include "program/marksheet/testcolumns.h"
-#include "program/marksheet/windows/columnlockwindow.h"
-#include "program/marksheet/windows/lockstrip.h"
-#include "program/marksheet/windows/marksheet.h"
-#include "program/marksheet/windows/restudypanel.h"
 #include "reportlib/core/reporttemplate.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/messages.h"
+#include "rules/marksheet/sheetactions.h"
+#include "rules/marksheet/testcolumns.h"
 #include "widgets/dialogs.h"
+#include "windows/base/gridhelpers.h"
+#include "windows/marksheet/columnlockwindow.h"
+#include "windows/marksheet/lockstrip.h"
+#include "windows/marksheet/marksheet.h"
+#include "windows/marksheet/restudypanel.h"
+#include "windows/printing/designedlist.h"
+#include "windows/printing/showreport.h"
+#include "windows/shared/exams/examlist.h"
 
 using grades::MarkColumn;
 using Sheet = udeDiemNhap_QD22;

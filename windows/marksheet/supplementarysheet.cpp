@@ -1,14 +1,14 @@
-#include "program/marksheet/windows/supplementarysheet.h"
+#include "windows/marksheet/supplementarysheet.h"
 
 #include <QCheckBox>
 
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/people.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/common/visibility.h"
-#include "program/marksheet/supplementary.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
+#include "rules/common/visibility.h"
+#include "rules/marksheet/supplementary.h"
 
 using grades::MarkColumn;
 using grades::Process;

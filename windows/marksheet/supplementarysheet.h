@@ -1,7 +1,7 @@
 #pragma once
-#include "program/grades/unitsheet.h"
-#include "program/grid/students/studentlistwindow.h"
-#include "program/marksheet/windows/markcells.h"
+#include "rules/grades/entry/unitsheet.h"
+#include "windows/marksheet/markcells.h"
+#include "windows/shared/students/studentlistwindow.h"
 
 /// "Bảng điểm BTVH": all supplementary general-education units side by side, for the students on the
 /// program's clipboard. Every entry is stored at once.

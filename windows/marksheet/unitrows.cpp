@@ -1,21 +1,21 @@
 #include <QCheckBox>
 #include <QLabel>
 
-#include "program/catalog/studygroups.h"
-#include "program/common/audit.h"
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/common/settings.h"
-#include "program/common/texts/classtexts.h"
-#include "program/common/windows/gridhelpers.h"
-#include "program/grades/markentry.h"
-#include "program/grid/headingrows.h"
-#include "program/marksheet/sheetactions.h"
-#include "program/marksheet/testcolumns.h"
-#include "program/marksheet/windows/lockstrip.h"
-#include "program/marksheet/windows/marksheet.h"
+#include "rules/catalog/studygroups.h"
+#include "rules/common/audit.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
+#include "rules/common/texts/classtexts.h"
+#include "rules/grades/entry/markentry.h"
+#include "rules/marksheet/sheetactions.h"
+#include "rules/marksheet/testcolumns.h"
+#include "windows/base/gridhelpers.h"
+#include "windows/lists/headingrows.h"
+#include "windows/marksheet/lockstrip.h"
+#include "windows/marksheet/marksheet.h"
 
 using grades::MarkColumn;
 using grades::MarkLine;

@@ -1,8 +1,8 @@
-#include "program/online/windows/commands.h"
+#include "windows/online/commands.h"
 
-#include "program/online/windows/requests/portalwindow.h"
-#include "program/online/windows/surveys/surveywindow.h"
-#include "program/online/windows/tests/testwindow.h"
+#include "windows/online/quizzes/testwindow.h"
+#include "windows/online/requests/portalwindow.h"
+#include "windows/online/surveys/surveywindow.h"
 
 void online::addCommands(CommandRegistry& registry) {
   constexpr int kAll = Right::Edit | Right::Delete | Right::Print;

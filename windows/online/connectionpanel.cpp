@@ -1,12 +1,12 @@
-#include "program/online/windows/connectionpanel.h"
+#include "windows/online/connectionpanel.h"
 
 #include <QFormLayout>
 #include <QLabel>
 #include <QPushButton>
 #include <QVBoxLayout>
 
-#include "program/common/lostsecret.h"
-#include "program/common/session.h"
+#include "rules/common/lostsecret.h"
+#include "rules/common/session.h"
 #include "widgets/icons.h"
 #include "widgets/passwordbox.h"
 

@@ -2,7 +2,7 @@
 #include <QGroupBox>
 #include <functional>
 
-#include "program/online/sites.h"
+#include "rules/online/sites.h"
 
 /// The login of an outside database. Only the administrator gets the password, and may try another login.
 class ConnectionPanel : public QGroupBox {

@@ -1,15 +1,15 @@
-#include "program/online/windows/sitewindow.h"
+#include "windows/online/sitewindow.h"
 
 #include <QCloseEvent>
 #include <QSplitter>
 #include <QStackedWidget>
 #include <QVBoxLayout>
 
-#include "program/common/database.h"
-#include "program/common/lostsecret.h"
-#include "program/common/messages.h"
-#include "program/online/windows/connectionpanel.h"
+#include "rules/common/database.h"
+#include "rules/common/lostsecret.h"
+#include "rules/common/messages.h"
 #include "widgets/tabstrip.h"
+#include "windows/online/connectionpanel.h"
 
 SitePage::SitePage(const QString& command) : ChildWindow(SiteWindow::captionOf(command), GetRight(command)) {}
 

@@ -1,6 +1,6 @@
 #pragma once
-#include "program/common/windows/childwindow.h"
-#include "program/online/sites.h"
+#include "rules/online/sites.h"
+#include "windows/base/childwindow.h"
 
 class QStackedWidget;
 namespace ui {

@@ -1,9 +1,9 @@
 #pragma once
 #include <QDate>
 
-#include "program/common/texts/celltexts.h"
-#include "program/common/windows/commands.h"
-#include "program/plans/planrows.h"
+#include "rules/common/texts/celltexts.h"
+#include "rules/plans/planrows.h"
+#include "windows/base/commands.h"
 
 // What the windows of plans have in common.
 

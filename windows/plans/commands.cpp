@@ -1,13 +1,13 @@
-#include "program/plans/windows/commands.h"
+#include "windows/plans/commands.h"
 
-#include "program/plans/planheads.h"
-#include "program/plans/windows/offeredunits.h"
-#include "program/plans/windows/planbuilder.h"
-#include "program/plans/windows/planeditor.h"
-#include "program/plans/windows/progresschart.h"
-#include "program/plans/windows/roomweeks.h"
-#include "program/plans/windows/teacherplans.h"
-#include "program/plans/windows/webcolumns.h"
+#include "rules/plans/planheads.h"
+#include "windows/plans/offeredunits.h"
+#include "windows/plans/planbuilder.h"
+#include "windows/plans/planeditor.h"
+#include "windows/plans/progresschart.h"
+#include "windows/plans/roomweeks.h"
+#include "windows/plans/teacherplans.h"
+#include "windows/plans/webcolumns.h"
 
 void plans::addCommands(CommandRegistry& registry) {
   constexpr int kAll = Right::Edit | Right::Delete | Right::Print;

@@ -1,12 +1,12 @@
-#include "program/plans/windows/hoursplit.h"
+#include "windows/plans/hoursplit.h"
 
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/lookups/people.h"
-#include "program/common/messages.h"
-#include "program/grades/formula.h"
-#include "program/plans/planchoices.h"
-#include "program/plans/planheads.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/messages.h"
+#include "rules/grades/formulas/formula.h"
+#include "rules/plans/planchoices.h"
+#include "rules/plans/planheads.h"
 
 using grid::Cell, grid::Format, grid::Locked;
 using namespace plans;

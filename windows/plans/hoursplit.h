@@ -1,6 +1,6 @@
 #pragma once
-#include "program/common/windows/childwindow.h"
-#include "program/plans/shares.h"
+#include "rules/plans/shares.h"
+#include "windows/base/childwindow.h"
 
 /// "Danh sách giảng viên": divides one plan row among its teachers, and closes mark columns to them.
 class udeKeHoach_Phantiet : public ChildWindow {

@@ -1,15 +1,15 @@
-#include "program/plans/windows/offeredunits.h"
+#include "windows/plans/offeredunits.h"
 
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/plainitems.h"
-#include "program/common/mainwindow.h"
-#include "program/common/messages.h"
-#include "program/grid/headingrows.h"
-#include "program/grid/pickers/courseunitpicker.h"
-#include "program/plans/planbuilding.h"
-#include "program/plans/planchoices.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/plainitems.h"
+#include "rules/common/mainwindow.h"
+#include "rules/common/messages.h"
+#include "rules/plans/planbuilding.h"
+#include "rules/plans/planchoices.h"
 #include "system/clock.h"
 #include "widgets/dialogs.h"
+#include "windows/lists/headingrows.h"
+#include "windows/shared/pickers/courseunitpicker.h"
 
 using grid::Cell, grid::Locked;
 using namespace plans;

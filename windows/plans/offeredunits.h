@@ -1,6 +1,6 @@
 #pragma once
-#include "program/common/windows/childwindow.h"
-#include "program/plans/planunits.h"
+#include "rules/plans/planunits.h"
+#include "windows/base/childwindow.h"
 
 /// "Kế hoạch đào tạo": the course units that a plan offers each cohort, and the study groups for them.
 class udeListKH : public ChildWindow {

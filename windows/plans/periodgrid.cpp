@@ -1,11 +1,11 @@
-#include "program/plans/windows/periodgrid.h"
+#include "windows/plans/periodgrid.h"
 
-#include "program/common/lookups/catalogue.h"
-#include "program/common/texts/dates.h"
-#include "program/grid/headingrows.h"
-#include "program/plans/planheads.h"
-#include "program/plans/windows/cells.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/texts/dates.h"
+#include "rules/plans/planheads.h"
 #include "system/clock.h"
+#include "windows/lists/headingrows.h"
+#include "windows/plans/cells.h"
 
 namespace plans {
 

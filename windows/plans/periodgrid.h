@@ -2,7 +2,7 @@
 #include <functional>
 
 #include "grid/grid.h"
-#include "program/plans/teacherweeks.h"
+#include "rules/plans/teacherweeks.h"
 
 // Planned lessons in a grid with a row for each day and a column for each period.
 

@@ -1,7 +1,7 @@
-#include "program/plans/windows/planboxes.h"
+#include "windows/plans/planboxes.h"
 
-#include "program/common/lookups/choices.h"
-#include "program/plans/planheads.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/plans/planheads.h"
 #include "system/clock.h"
 
 namespace plans {

@@ -1,14 +1,14 @@
-#include "program/plans/windows/planbuilder.h"
+#include "windows/plans/planbuilder.h"
 
 #include <QCheckBox>
 #include <QLineEdit>
 
-#include "program/common/lookups/plainitems.h"
-#include "program/common/messages.h"
-#include "program/plans/planbuilding.h"
-#include "program/plans/planchoices.h"
-#include "program/plans/windows/cells.h"
+#include "rules/common/lookups/plainitems.h"
+#include "rules/common/messages.h"
+#include "rules/plans/planbuilding.h"
+#include "rules/plans/planchoices.h"
 #include "system/clock.h"
+#include "windows/plans/cells.h"
 
 using grid::Cell;
 using namespace plans;

@@ -1,6 +1,6 @@
 #pragma once
-#include "program/common/windows/childwindow.h"
-#include "program/plans/planheads.h"
+#include "rules/plans/planheads.h"
+#include "windows/base/childwindow.h"
 
 class QCheckBox;
 class QLineEdit;

@@ -1,4 +1,4 @@
-#include "program/plans/windows/planeditor.h"
+#include "windows/plans/planeditor.h"
 
 #include <QCheckBox>
 #include <QGridLayout>
@@ -7,24 +7,24 @@
 #include <QPlainTextEdit>
 #include <QPushButton>
 
-#include "program/common/audit.h"
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/lookups/people.h"
-#include "program/common/messages.h"
-#include "program/common/texts/classtexts.h"
-#include "program/common/windows/boxsettings.h"
-#include "program/common/windows/gridhelpers.h"
-#include "program/common/windows/listfonts.h"
-#include "program/grid/headingrows.h"
-#include "program/grid/showreport.h"
-#include "program/plans/planchoices.h"
-#include "program/plans/planheads.h"
-#include "program/plans/windows/cells.h"
-#include "program/plans/windows/planboxes.h"
+#include "rules/common/audit.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/messages.h"
+#include "rules/common/texts/classtexts.h"
+#include "rules/plans/planchoices.h"
+#include "rules/plans/planheads.h"
 #include "system/clock.h"
 #include "widgets/datebox.h"
+#include "windows/base/boxsettings.h"
+#include "windows/base/gridhelpers.h"
+#include "windows/base/listfonts.h"
+#include "windows/lists/headingrows.h"
+#include "windows/plans/cells.h"
+#include "windows/plans/planboxes.h"
+#include "windows/printing/showreport.h"
 
 using grid::Back, grid::Cell, grid::Hidden, grid::Locked, grid::MaxLength;
 using namespace plans;

@@ -1,13 +1,13 @@
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/people.h"
-#include "program/common/messages.h"
-#include "program/grid/pickers/courseunitpicker.h"
-#include "program/plans/windows/cells.h"
-#include "program/plans/windows/hoursplit.h"
-#include "program/plans/windows/planboxes.h"
-#include "program/plans/windows/planeditor.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/messages.h"
 #include "widgets/dialogs.h"
+#include "windows/plans/cells.h"
+#include "windows/plans/hoursplit.h"
+#include "windows/plans/planboxes.h"
+#include "windows/plans/planeditor.h"
+#include "windows/shared/pickers/courseunitpicker.h"
 
 using grid::Cell;
 using namespace plans;

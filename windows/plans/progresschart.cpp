@@ -1,16 +1,16 @@
-#include "program/plans/windows/progresschart.h"
+#include "windows/plans/progresschart.h"
 
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/regulation.h"
-#include "program/common/settings.h"
-#include "program/common/texts/classtexts.h"
-#include "program/common/windows/gridhelpers.h"
-#include "program/common/windows/listfonts.h"
-#include "program/grid/headingrows.h"
-#include "program/plans/planviews.h"
-#include "program/plans/windows/cells.h"
-#include "program/plans/windows/planboxes.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/regulation.h"
+#include "rules/common/settings.h"
+#include "rules/common/texts/classtexts.h"
+#include "rules/plans/planviews.h"
+#include "windows/base/gridhelpers.h"
+#include "windows/base/listfonts.h"
+#include "windows/lists/headingrows.h"
+#include "windows/plans/cells.h"
+#include "windows/plans/planboxes.h"
 
 using grid::Cell;
 using namespace plans;

@@ -1,6 +1,6 @@
 #pragma once
-#include "program/common/windows/childwindow.h"
-#include "program/plans/planrows.h"
+#include "rules/plans/planrows.h"
+#include "windows/base/childwindow.h"
 
 namespace plans {
 class PlanBoxes;

@@ -1,9 +1,9 @@
-#include "program/plans/windows/roomweeks.h"
+#include "windows/plans/roomweeks.h"
 
-#include "program/common/lookups/people.h"
-#include "program/grid/headingrows.h"
-#include "program/grid/showreport.h"
-#include "program/plans/windows/periodgrid.h"
+#include "rules/common/lookups/people.h"
+#include "windows/lists/headingrows.h"
+#include "windows/plans/periodgrid.h"
+#include "windows/printing/showreport.h"
 
 using namespace plans;
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/common/windows/childwindow.h"
+#include "windows/base/childwindow.h"
 
 /// "Sử dụng phòng theo tuần": which classes the teachers have planned in each room, by day and period.
 class udeKeHoach_Phong : public ChildWindow {

@@ -1,19 +1,19 @@
-#include "program/plans/windows/teacherplans.h"
+#include "windows/plans/teacherplans.h"
 
 #include <QCheckBox>
 #include <QKeyEvent>
 #include <QSplitter>
 
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/lookups/people.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/common/windows/listfonts.h"
-#include "program/grid/headingrows.h"
-#include "program/plans/windows/cells.h"
-#include "program/plans/windows/periodgrid.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
+#include "windows/base/listfonts.h"
+#include "windows/lists/headingrows.h"
+#include "windows/plans/cells.h"
+#include "windows/plans/periodgrid.h"
 
 using grid::Cell;
 using namespace plans;

@@ -1,7 +1,7 @@
 #pragma once
-#include "program/common/windows/childwindow.h"
-#include "program/plans/planviews.h"
-#include "program/plans/teacherweeks.h"
+#include "rules/plans/planviews.h"
+#include "rules/plans/teacherweeks.h"
+#include "windows/base/childwindow.h"
 
 class QCheckBox;
 

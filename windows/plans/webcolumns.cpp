@@ -1,23 +1,23 @@
-#include "program/plans/windows/webcolumns.h"
+#include "windows/plans/webcolumns.h"
 
 #include <QCheckBox>
 #include <QLabel>
 #include <QLayout>
 
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/lookups/people.h"
-#include "program/common/messages.h"
-#include "program/common/texts/texts.h"
-#include "program/common/visibility.h"
-#include "program/common/windows/listfonts.h"
-#include "program/grid/headingrows.h"
-#include "program/plans/planchoices.h"
-#include "program/plans/planheads.h"
-#include "program/plans/windows/cells.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/messages.h"
+#include "rules/common/texts/texts.h"
+#include "rules/common/visibility.h"
+#include "rules/plans/planchoices.h"
+#include "rules/plans/planheads.h"
 #include "system/clock.h"
+#include "windows/base/listfonts.h"
+#include "windows/lists/headingrows.h"
+#include "windows/plans/cells.h"
 
 using grid::Cell, grid::Locked;
 using namespace plans;

@@ -1,6 +1,6 @@
 #pragma once
-#include "program/common/windows/childwindow.h"
-#include "program/plans/markcolumns.h"
+#include "rules/plans/markcolumns.h"
+#include "windows/base/childwindow.h"
 
 class QCheckBox;
 

@@ -1,12 +1,12 @@
-#include "program/printcentre/windows/commands.h"
+#include "windows/printcentre/commands.h"
 
-#include "program/common/messages.h"
-#include "program/common/requireright.h"
-#include "program/common/session.h"
-#include "program/printcentre/windows/printcentre.h"
-#include "program/printcentre/windows/storedlistwindow.h"
-#include "program/printcentre/windows/userreports/reportlist.h"
+#include "rules/common/messages.h"
+#include "rules/common/requireright.h"
+#include "rules/common/session.h"
 #include "widgets/dialogs.h"
+#include "windows/printcentre/printcentre.h"
+#include "windows/printcentre/storedlistwindow.h"
+#include "windows/printcentre/userreports/reportlist.h"
 
 namespace printcentre {
 namespace {

@@ -1,4 +1,4 @@
-#include "program/printcentre/windows/optionpanel.h"
+#include "windows/printcentre/optionpanel.h"
 
 #include <QCheckBox>
 #include <QGridLayout>
@@ -7,8 +7,8 @@
 #include <QPushButton>
 #include <QSpinBox>
 
-#include "program/common/messages.h"
-#include "program/common/settings.h"
+#include "rules/common/messages.h"
+#include "rules/common/settings.h"
 #include "system/machine.h"
 #include "widgets/combolist.h"
 #include "widgets/dialogs.h"

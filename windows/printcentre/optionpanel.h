@@ -1,7 +1,7 @@
 #pragma once
 #include <QWidget>
 
-#include "program/printcentre/printoptions.h"
+#include "rules/printcentre/printoptions.h"
 
 namespace printcentre {
 

@@ -1,4 +1,4 @@
-#include "program/printcentre/windows/printcentre.h"
+#include "windows/printcentre/printcentre.h"
 
 #include <QBoxLayout>
 #include <QCloseEvent>
@@ -7,20 +7,20 @@
 #include <QPushButton>
 #include <QScrollArea>
 
-#include "program/catalog/unitlist.h"
-#include "program/common/audit.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/lookups/terms.h"
-#include "program/common/session.h"
-#include "program/grades/markentry.h"
-#include "program/grid/exams/printoptionsdialog.h"
-#include "program/grid/headingrows.h"
-#include "program/printcentre/itemoptions.h"
-#include "program/printcentre/windows/optionpanel.h"
-#include "program/printcentre/windows/printswitch.h"
-#include "program/printcentre/windows/storedtexteditor.h"
-#include "program/printcentre/windows/targetpanel.h"
+#include "rules/catalog/unitlist.h"
+#include "rules/common/audit.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/lookups/terms.h"
+#include "rules/common/session.h"
+#include "rules/grades/entry/markentry.h"
+#include "rules/printcentre/itemoptions.h"
 #include "widgets/icons.h"
+#include "windows/lists/headingrows.h"
+#include "windows/printcentre/optionpanel.h"
+#include "windows/printcentre/printswitch.h"
+#include "windows/printcentre/storedtexteditor.h"
+#include "windows/printcentre/targetpanel.h"
+#include "windows/shared/exams/printoptionsdialog.h"
 
 using namespace printcentre;
 using grid::Cell;

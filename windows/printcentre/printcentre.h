@@ -3,8 +3,8 @@
 #include <functional>
 
 #include "grid/grid.h"
-#include "program/common/windows/commands.h"
-#include "program/printcentre/catalogue.h"
+#include "rules/printcentre/catalogue.h"
+#include "windows/base/commands.h"
 
 class QGroupBox;
 class QPushButton;

@@ -1,22 +1,22 @@
 // Which report of the library each item of the catalogue stands for, and what it is given.
 
-#include "program/printcentre/windows/printswitch.h"
+#include "windows/printcentre/printswitch.h"
 
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/regulation.h"
-#include "program/common/lookups/terms.h"
-#include "program/common/persons/recordfilters.h"
-#include "program/common/requireright.h"
-#include "program/common/settings.h"
-#include "program/common/windows/commands.h"
-#include "program/grid/questions.h"
-#include "program/grid/showreport.h"
-#include "program/printcentre/itemoptions.h"
 #include "reportlib/core/clsreport.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/regulation.h"
+#include "rules/common/lookups/terms.h"
+#include "rules/common/persons/recordfilters.h"
+#include "rules/common/requireright.h"
+#include "rules/common/settings.h"
+#include "rules/printcentre/itemoptions.h"
 #include "system/numberformat.h"
 #include "widgets/dialogs.h"
 #include "widgets/progress.h"
+#include "windows/base/commands.h"
+#include "windows/printing/questions.h"
+#include "windows/printing/showreport.h"
 
 namespace printcentre {
 namespace {

@@ -1,8 +1,8 @@
 #pragma once
 #include <functional>
 
-#include "program/common/messages.h"
-#include "program/printcentre/catalogue.h"
+#include "rules/common/messages.h"
+#include "rules/printcentre/catalogue.h"
 
 namespace printcentre {
 

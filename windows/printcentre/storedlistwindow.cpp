@@ -1,13 +1,13 @@
-#include "program/printcentre/windows/storedlistwindow.h"
+#include "windows/printcentre/storedlistwindow.h"
 
 #include <QBoxLayout>
 #include <QPushButton>
 
-#include "program/common/messages.h"
-#include "program/common/persons/cliplist.h"
-#include "program/common/session.h"
-#include "program/common/windows/commands.h"
-#include "program/common/windows/guarded.h"
+#include "rules/common/messages.h"
+#include "rules/common/persons/cliplist.h"
+#include "rules/common/session.h"
+#include "windows/base/commands.h"
+#include "windows/base/guarded.h"
 
 using namespace statistics;
 

@@ -2,7 +2,7 @@
 #include <QWidget>
 
 #include "grid/grid.h"
-#include "program/statistics/storedlists.h"
+#include "rules/statistics/storedlists.h"
 
 /// "Danh sách lưu trữ tạm thời": the stored clipboards or the stored searches, to open, rename and delete.
 class udeBaoCao1 : public QWidget {

@@ -1,4 +1,4 @@
-#include "program/printcentre/windows/storedtexteditor.h"
+#include "windows/printcentre/storedtexteditor.h"
 
 #include <QCheckBox>
 #include <QFormLayout>
@@ -6,11 +6,11 @@
 #include <QPlainTextEdit>
 #include <QPushButton>
 
-#include "program/common/messages.h"
-#include "program/common/rights.h"
-#include "program/printcentre/windows/printswitch.h"
 #include "reportlib/core/storedtext.h"
+#include "rules/common/messages.h"
+#include "rules/common/rights.h"
 #include "widgets/combolist.h"
+#include "windows/printcentre/printswitch.h"
 
 namespace printcentre {
 namespace {

@@ -2,7 +2,7 @@
 #include <QWidget>
 #include <functional>
 
-#include "program/printcentre/storedtexts.h"
+#include "rules/printcentre/storedtexts.h"
 
 class QCheckBox;
 class QLineEdit;

@@ -1,13 +1,13 @@
-#include "program/printcentre/windows/targetpanel.h"
+#include "windows/printcentre/targetpanel.h"
 
 #include <QBoxLayout>
 #include <QLabel>
 
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/people.h"
-#include "program/records/photos.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/people.h"
+#include "rules/records/photos.h"
 #include "widgets/icons.h"
 
 namespace printcentre {

@@ -1,7 +1,7 @@
 #pragma once
 #include <QWidget>
 
-#include "program/printcentre/target.h"
+#include "rules/printcentre/target.h"
 
 class QLabel;
 

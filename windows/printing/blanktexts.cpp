@@ -1,18 +1,18 @@
-#include "program/grid/blanktexts.h"
+#include "windows/printing/blanktexts.h"
 
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/persons/studentrows.h"
-#include "program/common/session.h"
-#include "program/common/settings.h"
-#include "program/common/texts/classtexts.h"
-#include "program/common/texts/dates.h"
-#include "program/common/texts/texts.h"
-#include "program/grades/classification.h"
-#include "program/graduation/blankfields.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/persons/studentrows.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
+#include "rules/common/texts/classtexts.h"
+#include "rules/common/texts/dates.h"
+#include "rules/common/texts/texts.h"
+#include "rules/grades/standing/classification.h"
+#include "rules/graduation/blankfields.h"
 
-namespace gridservices {
+namespace printing {
 
 namespace {
 
@@ -123,4 +123,4 @@ QHash<QString, BlankTexts> blankTexts(const QStringList& students) {
   return all;
 }
 
-}  // namespace gridservices
+}  // namespace printing

@@ -4,7 +4,7 @@
 
 // What stands on a student's diploma, certificate or card.
 
-namespace gridservices {
+namespace printing {
 
 /// By the field's number in the designer (graduation/blankfields.h). Fields that nothing is known for are
 /// empty.
@@ -13,4 +13,4 @@ using BlankTexts = QStringList;
 /// Of all these students at once; a code without a record is left out.
 QHash<QString, BlankTexts> blankTexts(const QStringList& students);
 
-}  // namespace gridservices
+}  // namespace printing

@@ -1,13 +1,13 @@
-#include "program/grid/designedblank.h"
+#include "windows/printing/designedblank.h"
 
-#include "program/common/messages.h"
-#include "program/common/settings.h"
-#include "program/common/texts/encodings.h"
-#include "program/graduation/blanks.h"
-#include "program/grid/blanktexts.h"
 #include "report/report.h"
+#include "rules/common/messages.h"
+#include "rules/common/settings.h"
+#include "rules/common/texts/encodings.h"
+#include "rules/graduation/blanks.h"
+#include "windows/printing/blanktexts.h"
 
-using namespace gridservices;
+using namespace printing;
 
 namespace {
 

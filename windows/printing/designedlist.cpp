@@ -1,4 +1,4 @@
-#include "program/grid/designedlist.h"
+#include "windows/printing/designedlist.h"
 
 #include <QDialogButtonBox>
 #include <QFormLayout>
@@ -8,12 +8,12 @@
 #include <QPushButton>
 #include <QSpinBox>
 
-#include "program/common/lookups/choices.h"
-#include "program/common/messages.h"
-#include "program/common/settings.h"
-#include "program/grid/showreport.h"
 #include "reportlib/core/clsreport.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/messages.h"
+#include "rules/common/settings.h"
 #include "widgets/combolist.h"
+#include "windows/printing/showreport.h"
 
 namespace {
 

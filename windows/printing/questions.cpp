@@ -1,4 +1,4 @@
-#include "program/grid/questions.h"
+#include "windows/printing/questions.h"
 
 #include "system/clock.h"
 #include "widgets/dialogs.h"

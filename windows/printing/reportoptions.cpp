@@ -1,4 +1,4 @@
-#include "program/grid/reportoptions.h"
+#include "windows/printing/reportoptions.h"
 
 #include <QCheckBox>
 #include <QDialogButtonBox>
@@ -13,8 +13,8 @@
 #include <QTabWidget>
 #include <QVBoxLayout>
 
-#include "program/common/messages.h"
-#include "program/common/settings.h"
+#include "rules/common/messages.h"
+#include "rules/common/settings.h"
 #include "widgets/combolist.h"
 #include "widgets/dialogs.h"
 

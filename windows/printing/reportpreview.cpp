@@ -1,6 +1,6 @@
-#include "program/grid/reportpreview.h"
+#include "windows/printing/reportpreview.h"
 
-#include "program/common/audit.h"
+#include "rules/common/audit.h"
 
 udeRptPrev::udeRptPrev(const report::Document& document, const QString& caption, bool mayExport) {
   setAttribute(Qt::WA_DeleteOnClose);

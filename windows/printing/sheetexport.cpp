@@ -1,4 +1,4 @@
-#include "program/grid/sheets/sheetexport.h"
+#include "windows/printing/sheetexport.h"
 
 #include "office/workbook.h"
 #include "system/numberformat.h"

@@ -1,13 +1,13 @@
-#include "program/grid/showreport.h"
+#include "windows/printing/showreport.h"
 
 #include <QMainWindow>
 
 #include "grid/grid.h"
-#include "program/common/messages.h"
-#include "program/common/windows/commands.h"
-#include "program/grid/reportpreview.h"
 #include "reportlib/core/clsreport.h"
+#include "rules/common/messages.h"
 #include "system/machine.h"
+#include "windows/base/commands.h"
+#include "windows/printing/reportpreview.h"
 
 void ShowReport(const grid::Grid& grid, GridTexts texts, const QString& sharedTemplate) {
   // Without the node of the tree that the window's caption names, too: the list says itself whose it is.

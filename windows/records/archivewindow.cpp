@@ -1,23 +1,23 @@
-#include "program/records/windows/archivewindow.h"
+#include "windows/records/archivewindow.h"
 
 #include <QMouseEvent>
 #include <QSplitter>
 
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/messages.h"
-#include "program/common/persons/recordnews.h"
-#include "program/common/settings.h"
-#include "program/common/texts/dates.h"
-#include "program/common/visibility.h"
-#include "program/common/windows/listfonts.h"
-#include "program/grid/showreport.h"
-#include "program/grid/students/clipmoves.h"
-#include "program/records/archive.h"
-#include "program/records/windows/studentdialogs.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/messages.h"
+#include "rules/common/persons/recordnews.h"
+#include "rules/common/settings.h"
+#include "rules/common/texts/dates.h"
+#include "rules/common/visibility.h"
+#include "rules/records/archive.h"
 #include "system/clock.h"
+#include "windows/base/listfonts.h"
+#include "windows/printing/showreport.h"
+#include "windows/records/studentdialogs.h"
+#include "windows/shared/students/clipmoves.h"
 
 using grid::Cell;
 using grid::Locked;

@@ -1,6 +1,6 @@
 #pragma once
-#include "program/common/windows/childwindow.h"
-#include "program/records/archivelists.h"
+#include "rules/records/archivelists.h"
+#include "windows/base/childwindow.h"
 
 class QLabel;
 

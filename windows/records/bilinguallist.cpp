@@ -1,12 +1,12 @@
-#include "program/records/windows/bilinguallist.h"
+#include "windows/records/bilinguallist.h"
 
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/regulation.h"
-#include "program/common/settings.h"
-#include "program/common/visibility.h"
-#include "program/records/bilingual.h"
-#include "program/records/students.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/regulation.h"
+#include "rules/common/settings.h"
+#include "rules/common/visibility.h"
+#include "rules/records/bilingual.h"
+#include "rules/records/students.h"
 
 using grid::Cell;
 using grid::MaxLength;

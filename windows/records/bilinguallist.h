@@ -1,5 +1,5 @@
 #pragma once
-#include "program/grid/students/studentlistwindow.h"
+#include "windows/shared/students/studentlistwindow.h"
 
 class QLineEdit;
 

@@ -1,12 +1,12 @@
-#include "program/records/windows/classallocation.h"
+#include "windows/records/classallocation.h"
 
-#include "program/common/codes.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/messages.h"
-#include "program/grid/students/clipmoves.h"
-#include "program/records/allocation.h"
-#include "program/records/windows/studentdialogs.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/messages.h"
+#include "rules/records/allocation.h"
 #include "system/clock.h"
+#include "windows/records/studentdialogs.h"
+#include "windows/shared/students/clipmoves.h"
 
 using grid::Cell;
 

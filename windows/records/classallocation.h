@@ -1,5 +1,5 @@
 #pragma once
-#include "program/common/windows/childwindow.h"
+#include "windows/base/childwindow.h"
 
 /// "Phân lớp tự động": places the applicants that the choice hands over, in their order, into the ticked
 /// classes of a major.

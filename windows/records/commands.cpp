@@ -1,16 +1,16 @@
-#include "program/records/windows/commands.h"
+#include "windows/records/commands.h"
 
-#include "program/common/codes.h"
-#include "program/records/windows/archivewindow.h"
-#include "program/records/windows/bilinguallist.h"
-#include "program/records/windows/classallocation.h"
-#include "program/records/windows/groupmove.h"
-#include "program/records/windows/internshipwindow.h"
-#include "program/records/windows/prioritylist.h"
-#include "program/records/windows/priorityreport.h"
-#include "program/records/windows/recordwindow.h"
-#include "program/records/windows/stafflist.h"
-#include "program/records/windows/studentlist.h"
+#include "rules/common/codes.h"
+#include "windows/records/archivewindow.h"
+#include "windows/records/bilinguallist.h"
+#include "windows/records/classallocation.h"
+#include "windows/records/groupmove.h"
+#include "windows/records/internshipwindow.h"
+#include "windows/records/prioritylist.h"
+#include "windows/records/priorityreport.h"
+#include "windows/records/recordwindow.h"
+#include "windows/records/stafflist.h"
+#include "windows/records/studentlist.h"
 
 namespace {
 

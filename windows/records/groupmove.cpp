@@ -1,20 +1,20 @@
-#include "program/records/windows/groupmove.h"
+#include "windows/records/groupmove.h"
 
 #include <QDialogButtonBox>
 #include <QFormLayout>
 
-#include "program/common/codes.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/messages.h"
-#include "program/common/persons/recordnews.h"
-#include "program/common/session.h"
-#include "program/common/settings.h"
-#include "program/common/windows/guarded.h"
-#include "program/records/access.h"
-#include "program/records/archive.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/messages.h"
+#include "rules/common/persons/recordnews.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
+#include "rules/records/access.h"
+#include "rules/records/archive.h"
 #include "system/clock.h"
 #include "widgets/combolist.h"
 #include "widgets/datebox.h"
+#include "windows/base/guarded.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #pragma once
 #include <QDialog>
 
-#include "program/common/windows/commands.h"
+#include "windows/base/commands.h"
 
 class QCheckBox;
 class QLabel;

@@ -1,28 +1,28 @@
-#include "program/records/windows/internshipwindow.h"
+#include "windows/records/internshipwindow.h"
 
 #include <QCloseEvent>
 #include <QSplitter>
 #include <QStackedWidget>
 
 #include "grid/listing.h"
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/lookups/plainitems.h"
-#include "program/common/messages.h"
-#include "program/common/settings.h"
-#include "program/common/texts/classtexts.h"
-#include "program/common/texts/dates.h"
-#include "program/common/windows/listfonts.h"
-#include "program/common/windows/smallboxes.h"
-#include "program/grid/designedlist.h"
-#include "program/grid/headingrows.h"
-#include "program/grid/showreport.h"
-#include "program/records/windows/partnerlist.h"
-#include "program/records/windows/treenode.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/lookups/plainitems.h"
+#include "rules/common/messages.h"
+#include "rules/common/settings.h"
+#include "rules/common/texts/classtexts.h"
+#include "rules/common/texts/dates.h"
 #include "system/clock.h"
 #include "widgets/datebox.h"
 #include "widgets/tabstrip.h"
+#include "windows/base/listfonts.h"
+#include "windows/base/smallboxes.h"
+#include "windows/lists/headingrows.h"
+#include "windows/printing/designedlist.h"
+#include "windows/printing/showreport.h"
+#include "windows/records/partnerlist.h"
+#include "windows/records/treenode.h"
 
 using grid::Cell;
 using grid::Centred;

@@ -1,9 +1,9 @@
 #pragma once
 #include <QPointer>
 
-#include "program/common/persons/listedstudents.h"
-#include "program/common/windows/childwindow.h"
-#include "program/records/internships.h"
+#include "rules/common/persons/listedstudents.h"
+#include "rules/records/internships.h"
+#include "windows/base/childwindow.h"
 
 class QCheckBox;
 class QStackedWidget;

@@ -1,14 +1,14 @@
-#include "program/records/windows/numberpanel.h"
+#include "windows/records/numberpanel.h"
 
 #include <QGridLayout>
 #include <QRadioButton>
 #include <QSpinBox>
 
-#include "program/common/lookups/choices.h"
-#include "program/common/messages.h"
-#include "program/common/windows/guarded.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/messages.h"
 #include "system/clock.h"
 #include "widgets/combolist.h"
+#include "windows/base/guarded.h"
 
 NumberPanel::NumberPanel()
     : built_(new QRadioButton("Theo khóa, hệ, ngành")),

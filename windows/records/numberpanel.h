@@ -1,7 +1,7 @@
 #pragma once
 #include <QWidget>
 
-#include "program/records/studentnumbers.h"
+#include "rules/records/studentnumbers.h"
 
 class QCheckBox;
 class QLabel;

@@ -1,7 +1,7 @@
-#include "program/records/windows/partnerlist.h"
+#include "windows/records/partnerlist.h"
 
-#include "program/common/messages.h"
-#include "program/records/internships.h"
+#include "rules/common/messages.h"
+#include "rules/records/internships.h"
 #include "system/search.h"
 
 using grid::Cell;

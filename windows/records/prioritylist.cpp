@@ -1,20 +1,20 @@
-#include "program/records/windows/prioritylist.h"
+#include "windows/records/prioritylist.h"
 
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/fees.h"
-#include "program/common/lookups/people.h"
-#include "program/common/lookups/plainitems.h"
-#include "program/common/messages.h"
-#include "program/common/texts/classtexts.h"
-#include "program/common/texts/texts.h"
-#include "program/grid/gridactions.h"
-#include "program/grid/headingrows.h"
-#include "program/records/reductions.h"
-#include "program/records/students.h"
-#include "program/records/windows/treenode.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/fees.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/lookups/plainitems.h"
+#include "rules/common/messages.h"
+#include "rules/common/texts/classtexts.h"
+#include "rules/common/texts/texts.h"
+#include "rules/records/reductions.h"
+#include "rules/records/students.h"
 #include "sql/columntexts.h"
+#include "windows/lists/headingrows.h"
+#include "windows/lists/menu/gridactions.h"
+#include "windows/records/treenode.h"
 
 using grid::Cell;
 using grid::Locked;
@@ -156,7 +156,7 @@ bool UdeListUuTien::save() {
 void UdeListUuTien::copyDown() {
   if (grid_->currentRow() == 0 || !isGroupColumn(grid_->currentColumn()))
     throw Refusal("xác định ô (cell) miễn giảm để Copy");
-  gridservices::copyDown(*grid_);
+  lists::copyDown(*grid_);
 }
 
 void UdeListUuTien::carryOver() {

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/grid/students/studentlistwindow.h"
+#include "windows/shared/students/studentlistwindow.h"
 
 /// "Danh sách chế độ ưu tiên": the priority group of each student in one term, a column of ticks for each
 /// group.

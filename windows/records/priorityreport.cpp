@@ -1,13 +1,13 @@
-#include "program/records/windows/priorityreport.h"
+#include "windows/records/priorityreport.h"
 
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/fees.h"
-#include "program/common/lookups/plainitems.h"
-#include "program/grid/showreport.h"
-#include "program/records/reductions.h"
-#include "program/records/windows/treenode.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/fees.h"
+#include "rules/common/lookups/plainitems.h"
+#include "rules/records/reductions.h"
+#include "windows/printing/showreport.h"
+#include "windows/records/treenode.h"
 
 using grid::Cell;
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/grid/students/studentlistwindow.h"
+#include "windows/shared/students/studentlistwindow.h"
 
 /// "Danh sách diện ưu tiên": the students' priority groups term by term, and what they are worth.
 class udeUuTien : public StudentListWindow {

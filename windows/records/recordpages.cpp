@@ -1,11 +1,11 @@
-#include "program/records/windows/recordpages.h"
+#include "windows/records/recordpages.h"
 
-#include "program/common/lookups/categories.h"
-#include "program/common/windows/listfonts.h"
-#include "program/grid/headingrows.h"
-#include "program/records/personalrecord.h"
-#include "program/records/studyresults.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/records/personalrecord.h"
+#include "rules/records/studyresults.h"
 #include "system/numberformat.h"
+#include "windows/base/listfonts.h"
+#include "windows/lists/headingrows.h"
 
 using grid::Cell;
 using grid::Centred;

@@ -1,9 +1,9 @@
 #pragma once
 #include <QImage>
 
-#include "program/common/windows/childwindow.h"
-#include "program/common/windows/gridhelpers.h"
 #include "sql/recordset.h"
+#include "windows/base/childwindow.h"
+#include "windows/base/gridhelpers.h"
 
 class FieldEditors;
 class QLabel;

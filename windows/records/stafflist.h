@@ -1,5 +1,5 @@
 #pragma once
-#include "program/grid/fields/personlist.h"
+#include "windows/shared/fields/personlist.h"
 
 /// "Danh sách giảng viên": the staff of one unit after the other. Those in the program's clipboard wait there
 /// while the user goes to the unit that they are to move into.

@@ -1,25 +1,25 @@
-#include "program/records/windows/studentdialogs.h"
+#include "windows/records/studentdialogs.h"
 
 #include <QDialogButtonBox>
 
-#include "program/catalog/curriculum.h"
-#include "program/common/audit.h"
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/people.h"
-#include "program/common/messages.h"
-#include "program/common/persons/recordnews.h"
-#include "program/common/persons/studentmoves.h"
-#include "program/common/windows/commands.h"
-#include "program/common/windows/gridhelpers.h"
-#include "program/common/windows/guarded.h"
-#include "program/common/windows/listfonts.h"
-#include "program/grades/studyregister.h"
-#include "program/grid/gridactions.h"
-#include "program/records/access.h"
-#include "program/records/exemptions.h"
-#include "program/records/reductions.h"
+#include "rules/catalog/curriculum.h"
+#include "rules/common/audit.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/messages.h"
+#include "rules/common/persons/recordnews.h"
+#include "rules/common/persons/studentmoves.h"
+#include "rules/grades/register/studyregister.h"
+#include "rules/records/access.h"
+#include "rules/records/exemptions.h"
+#include "rules/records/reductions.h"
+#include "windows/base/commands.h"
+#include "windows/base/gridhelpers.h"
+#include "windows/base/guarded.h"
+#include "windows/base/listfonts.h"
+#include "windows/lists/menu/gridactions.h"
 
 using grid::Cell;
 using grid::Locked;
@@ -78,7 +78,7 @@ StudentDialog::StudentDialog(const QString& caption, const QString& student, con
     });
   };
   addButton("Lưu", true, [this] { isMeant() && SaveData(); });
-  addButton("Copy xuống", true, [this] { gridservices::copyDown(*grid_); });
+  addButton("Copy xuống", true, [this] { lists::copyDown(*grid_); });
   addButton("Đóng", false, [this] { reject(); });
   auto* layout = new QVBoxLayout(this);
   layout->addWidget(grid_, 1);

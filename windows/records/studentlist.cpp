@@ -1,28 +1,28 @@
-#include "program/records/windows/studentlist.h"
+#include "windows/records/studentlist.h"
 
-#include "program/common/cachedtable.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/people.h"
-#include "program/common/lostsecret.h"
-#include "program/common/mainwindow.h"
-#include "program/common/messages.h"
-#include "program/common/persons/cliplist.h"
-#include "program/common/persons/recordnews.h"
-#include "program/common/persons/webpassword.h"
-#include "program/common/session.h"
-#include "program/common/texts/classtexts.h"
-#include "program/common/visibility.h"
-#include "program/common/windows/recordgrid.h"
-#include "program/grid/designedlist.h"
-#include "program/grid/gridactions.h"
-#include "program/grid/showreport.h"
-#include "program/grid/students/clipmoves.h"
-#include "program/records/access.h"
-#include "program/records/reductions.h"
-#include "program/records/windows/numberpanel.h"
-#include "program/records/windows/studentdialogs.h"
+#include "rules/common/cachedtable.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/lostsecret.h"
+#include "rules/common/mainwindow.h"
+#include "rules/common/messages.h"
+#include "rules/common/persons/cliplist.h"
+#include "rules/common/persons/recordnews.h"
+#include "rules/common/persons/webpassword.h"
+#include "rules/common/session.h"
+#include "rules/common/texts/classtexts.h"
+#include "rules/common/visibility.h"
+#include "rules/records/access.h"
+#include "rules/records/reductions.h"
 #include "sql/columntexts.h"
 #include "widgets/dialogs.h"
+#include "windows/base/fieldgrid.h"
+#include "windows/lists/menu/gridactions.h"
+#include "windows/printing/designedlist.h"
+#include "windows/printing/showreport.h"
+#include "windows/records/numberpanel.h"
+#include "windows/records/studentdialogs.h"
+#include "windows/shared/students/clipmoves.h"
 
 using grid::Cell;
 
@@ -252,7 +252,7 @@ void udeListHosoSV::giveNumbers() {
 
 void udeListHosoSV::copyDown() {
   if (grid_->currentRow() == 0) throw Refusal("xác định ô (cell) Copy");
-  gridservices::copyDown(*grid_);
+  lists::copyDown(*grid_);
 }
 
 bool udeListHosoSV::mayReorder() const {

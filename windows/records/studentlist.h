@@ -1,5 +1,5 @@
 #pragma once
-#include "program/grid/fields/personlist.h"
+#include "windows/shared/fields/personlist.h"
 
 class NumberPanel;
 

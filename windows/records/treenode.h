@@ -1,5 +1,5 @@
 #pragma once
-#include "program/common/windows/commands.h"
+#include "windows/base/commands.h"
 
 /// For lists that read again under whatever the tree has chosen meanwhile: that node, or else the last one.
 inline TreeChoice nodeNow(const TreeChoice& last) {

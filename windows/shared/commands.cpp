@@ -1,9 +1,9 @@
-#include "program/grid/commands.h"
+#include "windows/shared/commands.h"
 
-#include "program/grid/clipboardwindow.h"
-#include "program/grid/gridmenu.h"
+#include "windows/lists/menu/gridmenu.h"
+#include "windows/shared/clipboard/clipboardwindow.h"
 
-void gridservices::addCommands(CommandRegistry& registry) {
+void shared::addCommands(CommandRegistry& registry) {
   openGridMenu = [](const GridMenuCall& call) { CheckGridMenu(call); };
   runGridMenu = [](const GridMenuCall& call, const QString& key) { RunGridMenu(call, key); };
   registry.add({.key = "cc_clipboard",

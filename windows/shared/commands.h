@@ -1,9 +1,9 @@
 #pragma once
-#include "program/common/windows/commands.h"
+#include "windows/base/commands.h"
 
-namespace gridservices {
+namespace shared {
 
 /// Also puts the grid menu behind every right click on a grid.
 void addCommands(CommandRegistry& registry);
 
-}  // namespace gridservices
+}  // namespace shared

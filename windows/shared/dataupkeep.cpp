@@ -1,11 +1,11 @@
-#include "program/grid/dataupkeep.h"
+#include "windows/shared/dataupkeep.h"
 
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/common/windows/guarded.h"
-#include "program/upgrade/studentrefresh.h"
-#include "program/upgrade/upgrade.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
+#include "rules/upgrade/studentrefresh.h"
+#include "rules/upgrade/upgrade.h"
+#include "windows/base/guarded.h"
 
 void UpdateCSDL() {
   guarded("UpdateCSDL", [&] {

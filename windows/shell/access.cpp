@@ -1,7 +1,7 @@
-#include "program/shell/windows/access.h"
+#include "windows/shell/access.h"
 
-#include "program/common/session.h"
-#include "program/common/visibility.h"
+#include "rules/common/session.h"
+#include "rules/common/visibility.h"
 
 namespace shell {
 

@@ -1,15 +1,15 @@
-#include "program/shell/windows/admincommands.h"
+#include "windows/shell/admincommands.h"
 
-#include "program/common/session.h"
-#include "program/shell/windows/accounts/accountdialog.h"
-#include "program/shell/windows/accounts/accountlist.h"
-#include "program/shell/windows/accounts/passworddialog.h"
-#include "program/shell/windows/settings/fieldformats.h"
-#include "program/shell/windows/settings/placelist.h"
-#include "program/shell/windows/tools/audittrail.h"
-#include "program/shell/windows/tools/backupdialog.h"
-#include "program/shell/windows/tools/backuprequest.h"
-#include "program/shell/windows/tools/mailwindow.h"
+#include "rules/common/session.h"
+#include "windows/shell/accounts/accountdialog.h"
+#include "windows/shell/accounts/accountlist.h"
+#include "windows/shell/accounts/passworddialog.h"
+#include "windows/shell/settings/fieldformats.h"
+#include "windows/shell/settings/placelist.h"
+#include "windows/shell/tools/audittrail.h"
+#include "windows/shell/tools/backupdialog.h"
+#include "windows/shell/tools/backuprequest.h"
+#include "windows/shell/tools/mailwindow.h"
 
 void shell::addAdminCommands(CommandRegistry& registry) {
   registry.add({.key = "sys_user",

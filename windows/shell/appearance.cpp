@@ -1,6 +1,6 @@
-#include "program/shell/windows/appearance.h"
+#include "windows/shell/appearance.h"
 
-#include "program/common/session.h"
+#include "rules/common/session.h"
 #include "widgets/style.h"
 
 namespace shell {

@@ -1,20 +1,20 @@
-#include "program/shell/windows/commands.h"
+#include "windows/shell/commands.h"
 
 #include <QApplication>
 
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/mainwindow.h"
-#include "program/shell/clipboardlist.h"
-#include "program/shell/windows/admincommands.h"
-#include "program/shell/windows/main/mainwindow.h"
-#include "program/shell/windows/settings/appearancedialog.h"
-#include "program/shell/windows/settings/optionsdialog.h"
-#include "program/shell/windows/tools/about.h"
-#include "program/shell/windows/tools/colourlegend.h"
-#include "program/shell/windows/tools/helpwindow.h"
-#include "program/shell/windows/tools/noticewindow.h"
-#include "program/shell/windows/tools/recordfinder.h"
+#include "rules/administration/clipboardlist.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/mainwindow.h"
+#include "windows/shell/admincommands.h"
+#include "windows/shell/main/mainwindow.h"
+#include "windows/shell/settings/appearancedialog.h"
+#include "windows/shell/settings/optionsdialog.h"
+#include "windows/shell/tools/about.h"
+#include "windows/shell/tools/colourlegend.h"
+#include "windows/shell/tools/helpwindow.h"
+#include "windows/shell/tools/noticewindow.h"
+#include "windows/shell/tools/recordfinder.h"
 
 namespace {
 
@@ -35,7 +35,7 @@ QWidget* followed() {
 }
 
 void sortClip(const TreeChoice&) {
-  shell::sortClipboard();
+  administration::sortClipboard();
   LoadClip();
 }
 

@@ -1,19 +1,19 @@
-#include "program/shell/windows/dispatcher.h"
+#include "windows/shell/dispatcher.h"
 
 #include <QDialog>
 #include <QKeyEvent>
 #include <QScreen>
 
-#include "program/common/audit.h"
-#include "program/common/codes.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/common/visibility.h"
-#include "program/common/windows/guarded.h"
-#include "program/shell/windows/access.h"
+#include "rules/common/audit.h"
+#include "rules/common/codes.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
+#include "rules/common/visibility.h"
 #include "widgets/dialogs.h"
 #include "widgets/progress.h"
 #include "widgets/windowarea.h"
+#include "windows/base/guarded.h"
+#include "windows/shell/access.h"
 
 namespace shell {
 namespace {

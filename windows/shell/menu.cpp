@@ -1,10 +1,10 @@
-#include "program/shell/windows/menu.h"
+#include "windows/shell/menu.h"
 
 #include <QSet>
 #include <span>
 
-#include "program/common/windows/commands.h"
-#include "program/shell/windows/access.h"
+#include "windows/base/commands.h"
+#include "windows/shell/access.h"
 
 namespace shell {
 namespace {

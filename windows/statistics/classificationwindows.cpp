@@ -1,11 +1,11 @@
-#include "program/statistics/windows/classificationwindows.h"
+#include "windows/statistics/classificationwindows.h"
 
 #include <QCheckBox>
 
-#include "program/common/codes.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/messages.h"
-#include "program/transcripts/classsheet.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/messages.h"
+#include "rules/transcripts/classsheet.h"
 #include "system/clock.h"
 
 using namespace statistics;

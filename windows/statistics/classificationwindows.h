@@ -1,6 +1,6 @@
 #pragma once
-#include "program/statistics/classifications.h"
-#include "program/statistics/windows/statisticswindow.h"
+#include "rules/statistics/classifications.h"
+#include "windows/statistics/statisticswindow.h"
 
 class QCheckBox;
 

@@ -1,11 +1,11 @@
-#include "program/statistics/windows/commands.h"
+#include "windows/statistics/commands.h"
 
-#include "program/statistics/windows/classificationwindows.h"
-#include "program/statistics/windows/organisationcounts.h"
-#include "program/statistics/windows/promotionwindows.h"
-#include "program/statistics/windows/recordcounts.h"
-#include "program/statistics/windows/recordsearch.h"
-#include "program/statistics/windows/summarywindow.h"
+#include "windows/statistics/classificationwindows.h"
+#include "windows/statistics/organisationcounts.h"
+#include "windows/statistics/promotionwindows.h"
+#include "windows/statistics/recordcounts.h"
+#include "windows/statistics/recordsearch.h"
+#include "windows/statistics/summarywindow.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
-#include "program/statistics/windows/organisationcounts.h"
+#include "windows/statistics/organisationcounts.h"
 
 #include <QRadioButton>
 
-#include "program/statistics/organisation.h"
+#include "rules/statistics/organisation.h"
 
 using namespace statistics;
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/statistics/windows/statisticswindow.h"
+#include "windows/statistics/statisticswindow.h"
 
 class QRadioButton;
 

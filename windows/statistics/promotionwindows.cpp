@@ -1,13 +1,13 @@
-#include "program/statistics/windows/promotionwindows.h"
+#include "windows/statistics/promotionwindows.h"
 
 #include <QSplitter>
 
-#include "program/common/codes.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/messages.h"
-#include "program/common/visibility.h"
-#include "program/grid/showreport.h"
-#include "program/statistics/promotion.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/messages.h"
+#include "rules/common/visibility.h"
+#include "rules/statistics/promotion.h"
+#include "windows/printing/showreport.h"
 
 using namespace statistics;
 

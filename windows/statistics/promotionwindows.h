@@ -1,5 +1,5 @@
 #pragma once
-#include "program/statistics/windows/statisticswindow.h"
+#include "windows/statistics/statisticswindow.h"
 
 /// How many students of each running class go on, and how many left for which reason.
 class udeRepLenLop : public StatisticsWindow {

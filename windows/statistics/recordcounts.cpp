@@ -1,14 +1,14 @@
-#include "program/statistics/windows/recordcounts.h"
+#include "windows/statistics/recordcounts.h"
 
 #include <QCheckBox>
 #include <QHBoxLayout>
 #include <QRadioButton>
 
 #include "grid/listing.h"
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/people.h"
-#include "program/common/persons/cliplist.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/persons/cliplist.h"
 #include "widgets/sidesplitter.h"
 
 using namespace statistics;

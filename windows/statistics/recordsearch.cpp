@@ -1,4 +1,4 @@
-#include "program/statistics/windows/recordsearch.h"
+#include "windows/statistics/recordsearch.h"
 
 #include <QButtonGroup>
 #include <QFormLayout>
@@ -7,20 +7,20 @@
 #include <QRadioButton>
 #include <QTabWidget>
 
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/messages.h"
-#include "program/common/persons/cliplist.h"
-#include "program/common/persons/studentrows.h"
-#include "program/common/session.h"
-#include "program/common/texts/classtexts.h"
-#include "program/common/windows/recordgrid.h"
-#include "program/common/windows/treetabs.h"
-#include "program/grid/conditions/conditioneditor.h"
-#include "program/statistics/storedlists.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/messages.h"
+#include "rules/common/persons/cliplist.h"
+#include "rules/common/persons/studentrows.h"
+#include "rules/common/session.h"
+#include "rules/common/texts/classtexts.h"
+#include "rules/statistics/storedlists.h"
 #include "sql/connection.h"
 #include "widgets/dialogs.h"
 #include "widgets/sidesplitter.h"
+#include "windows/base/fieldgrid.h"
+#include "windows/base/treetabs.h"
+#include "windows/shared/conditions/conditioneditor.h"
 
 using namespace statistics;
 using grid::Cell;

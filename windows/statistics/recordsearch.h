@@ -1,6 +1,6 @@
 #pragma once
-#include "program/statistics/fieldcounts.h"
-#include "program/statistics/windows/statisticswindow.h"
+#include "rules/statistics/fieldcounts.h"
+#include "windows/statistics/statisticswindow.h"
 
 class ConditionEditor;
 class QButtonGroup;

@@ -1,11 +1,11 @@
-#include "program/statistics/windows/statisticswindow.h"
+#include "windows/statistics/statisticswindow.h"
 
 #include "grid/unfolding.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/session.h"
-#include "program/common/windows/listfonts.h"
-#include "program/grid/showreport.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/session.h"
 #include "system/clock.h"
+#include "windows/base/listfonts.h"
+#include "windows/printing/showreport.h"
 
 using namespace statistics;
 using enum TableColumn::Kind;

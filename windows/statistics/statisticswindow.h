@@ -1,6 +1,6 @@
 #pragma once
-#include "program/common/windows/childwindow.h"
-#include "program/statistics/classes.h"
+#include "rules/statistics/classes.h"
+#include "windows/base/childwindow.h"
 
 /// Base of the windows that count and search. Their lists are for reading, and they take the node of the main
 /// window's tree as it is when a command is given.

@@ -1,11 +1,11 @@
-#include "program/statistics/windows/summarywindow.h"
+#include "windows/statistics/summarywindow.h"
 
 #include <QVBoxLayout>
 
-#include "program/common/session.h"
-#include "program/common/windows/gridhelpers.h"
-#include "program/statistics/organisation.h"
+#include "rules/common/session.h"
+#include "rules/statistics/organisation.h"
 #include "widgets/sidesplitter.h"
+#include "windows/base/gridhelpers.h"
 
 using namespace statistics;
 

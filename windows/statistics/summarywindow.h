@@ -1,8 +1,8 @@
 #pragma once
 #include <span>
 
-#include "program/statistics/summaries.h"
-#include "program/statistics/windows/statisticswindow.h"
+#include "rules/statistics/summaries.h"
+#include "windows/statistics/statisticswindow.h"
 
 namespace ui {
 class SideSplitter;

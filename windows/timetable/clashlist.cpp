@@ -1,13 +1,13 @@
-#include "program/timetable/windows/clashlist.h"
+#include "windows/timetable/clashlist.h"
 
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/lookups/people.h"
-#include "program/common/messages.h"
-#include "program/grid/headingrows.h"
-#include "program/grid/showreport.h"
-#include "program/timetable/clashes.h"
-#include "program/timetable/weektable.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/messages.h"
+#include "rules/timetable/clashes.h"
+#include "rules/timetable/weektable.h"
+#include "windows/lists/headingrows.h"
+#include "windows/printing/showreport.h"
 
 using grid::Cell;
 using namespace timetable;

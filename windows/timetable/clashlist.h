@@ -1,6 +1,6 @@
 #pragma once
-#include "program/common/windows/childwindow.h"
-#include "program/timetable/lessons.h"
+#include "rules/timetable/lessons.h"
+#include "windows/base/childwindow.h"
 
 /// "Kiểm tra lịch trùng": rooms that are given to several teachers at once, with the lessons to choose from.
 class FixTKB : public ChildWindow {

@@ -1,8 +1,8 @@
-#include "program/timetable/windows/commands.h"
+#include "windows/timetable/commands.h"
 
-#include "program/timetable/windows/clashlist.h"
-#include "program/timetable/windows/lessonlist.h"
-#include "program/timetable/windows/weekchooser.h"
+#include "windows/timetable/clashlist.h"
+#include "windows/timetable/lessonlist.h"
+#include "windows/timetable/weekchooser.h"
 
 void timetable::addCommands(CommandRegistry& registry) {
   using By = XemTKB_Lop::By;

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/common/windows/childwindow.h"
+#include "windows/base/childwindow.h"
 
 /// "Chi tiết giờ giảng theo TKB": the lessons of a term, for the classes of a node, a unit and a teacher.
 class TK_GV_CT : public ChildWindow {

@@ -1,16 +1,16 @@
-#include "program/timetable/windows/weekchooser.h"
+#include "windows/timetable/weekchooser.h"
 
 #include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QKeyEvent>
 #include <QPushButton>
 
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/messages.h"
-#include "program/common/settings.h"
-#include "program/common/windows/guarded.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/messages.h"
+#include "rules/common/settings.h"
 #include "system/clock.h"
+#include "windows/base/guarded.h"
 
 using namespace timetable;
 

@@ -1,7 +1,7 @@
 #pragma once
 #include <QWidget>
 
-#include "program/timetable/windows/weekview.h"
+#include "windows/timetable/weekview.h"
 
 /// "Xem thời khoá biểu theo tuần": asks for the term and the week, opens their timetable and closes.
 class udeKeHoach_TKB_option : public QWidget {

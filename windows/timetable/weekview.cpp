@@ -1,20 +1,20 @@
-#include "program/timetable/windows/weekview.h"
+#include "windows/timetable/weekview.h"
 
 #include <QCheckBox>
 #include <QSpinBox>
 
-#include "program/catalog/planchoices.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/lookups/people.h"
-#include "program/common/messages.h"
-#include "program/grid/gridfiles.h"
-#include "program/grid/questions.h"
-#include "program/grid/reportoptions.h"
-#include "program/grid/showreport.h"
 #include "reportlib/core/gridreport.h"
+#include "rules/catalog/planchoices.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/messages.h"
 #include "system/clock.h"
 #include "widgets/dialogs.h"
+#include "windows/lists/files/gridfiles.h"
+#include "windows/printing/questions.h"
+#include "windows/printing/reportoptions.h"
+#include "windows/printing/showreport.h"
 
 using grid::Cell;
 using namespace timetable;

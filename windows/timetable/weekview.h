@@ -1,8 +1,8 @@
 #pragma once
 #include <array>
 
-#include "program/common/windows/childwindow.h"
-#include "program/timetable/weektable.h"
+#include "rules/timetable/weektable.h"
+#include "windows/base/childwindow.h"
 
 class QCheckBox;
 class QSpinBox;

@@ -1,16 +1,16 @@
-#include "program/transcripts/windows/allmarks.h"
+#include "windows/transcripts/allmarks.h"
 
 #include <QCheckBox>
 #include <QLineEdit>
 #include <QSpinBox>
 
-#include "program/common/lookups/catalogue.h"
-#include "program/common/messages.h"
-#include "program/common/settings.h"
-#include "program/common/texts/classtexts.h"
-#include "program/transcripts/windows/figurecolumns.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/messages.h"
+#include "rules/common/settings.h"
+#include "rules/common/texts/classtexts.h"
 #include "system/numberformat.h"
 #include "widgets/progress.h"
+#include "windows/transcripts/figurecolumns.h"
 
 using namespace transcripts;
 

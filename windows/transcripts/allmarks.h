@@ -1,6 +1,6 @@
 #pragma once
-#include "program/transcripts/overviewmarks.h"
-#include "program/transcripts/windows/overviewframe.h"
+#include "rules/transcripts/overviewmarks.h"
+#include "windows/transcripts/overviewframe.h"
 
 /// "Chi tiết điểm": every mark of every course unit of a period, of the first study and of the re-study, and
 /// the period's figures behind them.

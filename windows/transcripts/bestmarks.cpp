@@ -1,20 +1,20 @@
-#include "program/transcripts/windows/bestmarks.h"
+#include "windows/transcripts/bestmarks.h"
 
 #include <QCheckBox>
 #include <QLineEdit>
 #include <QSpinBox>
 
-#include "program/common/lookups/catalogue.h"
-#include "program/common/messages.h"
-#include "program/common/settings.h"
-#include "program/common/texts/celltexts.h"
-#include "program/common/texts/classtexts.h"
-#include "program/common/texts/faculty.h"
-#include "program/transcripts/windows/figurecolumns.h"
 #include "reportlib/core/clsreport.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/messages.h"
+#include "rules/common/settings.h"
+#include "rules/common/texts/celltexts.h"
+#include "rules/common/texts/classtexts.h"
+#include "rules/common/texts/faculty.h"
 #include "system/numberformat.h"
 #include "widgets/progress.h"
 #include "widgets/tabstrip.h"
+#include "windows/transcripts/figurecolumns.h"
 
 using namespace transcripts;
 

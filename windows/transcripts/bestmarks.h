@@ -1,6 +1,6 @@
 #pragma once
-#include "program/transcripts/overviewmarks.h"
-#include "program/transcripts/windows/overviewframe.h"
+#include "rules/transcripts/overviewmarks.h"
+#include "windows/transcripts/overviewframe.h"
 
 namespace ui {
 class TabStrip;

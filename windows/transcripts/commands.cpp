@@ -1,10 +1,10 @@
-#include "program/transcripts/windows/commands.h"
+#include "windows/transcripts/commands.h"
 
-#include "program/common/messages.h"
-#include "program/transcripts/windows/allmarks.h"
-#include "program/transcripts/windows/bestmarks.h"
-#include "program/transcripts/windows/marktranscript.h"
-#include "program/transcripts/windows/yearresults.h"
+#include "rules/common/messages.h"
+#include "windows/transcripts/allmarks.h"
+#include "windows/transcripts/bestmarks.h"
+#include "windows/transcripts/marktranscript.h"
+#include "windows/transcripts/yearresults.h"
 
 namespace {
 

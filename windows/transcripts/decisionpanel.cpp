@@ -1,10 +1,10 @@
-#include "program/transcripts/windows/decisionpanel.h"
+#include "windows/transcripts/decisionpanel.h"
 
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QPushButton>
 
-#include "program/common/messages.h"
+#include "rules/common/messages.h"
 #include "system/clock.h"
 #include "widgets/combolist.h"
 #include "widgets/datebox.h"

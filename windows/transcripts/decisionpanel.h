@@ -1,7 +1,7 @@
 #pragma once
 #include <QGroupBox>
 
-#include "program/transcripts/decisions.h"
+#include "rules/transcripts/decisions.h"
 
 class QLineEdit;
 namespace ui {

@@ -1,4 +1,4 @@
-#include "program/transcripts/windows/figurecolumns.h"
+#include "windows/transcripts/figurecolumns.h"
 
 #include "system/numberformat.h"
 

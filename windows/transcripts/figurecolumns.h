@@ -1,6 +1,6 @@
 #pragma once
 #include "grid/grid.h"
-#include "program/transcripts/figures.h"
+#include "rules/transcripts/figures.h"
 
 // The columns behind the marks: what each is called, and which figure it shows in which way.
 

@@ -1,18 +1,18 @@
-#include "program/transcripts/windows/marktranscript.h"
+#include "windows/transcripts/marktranscript.h"
 
 #include <QCheckBox>
 
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/regulation.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/common/windows/gridhelpers.h"
-#include "program/grades/markentry.h"
-#include "program/grid/marks/transcriptgrid.h"
-#include "program/transcripts/decisions.h"
-#include "program/transcripts/windows/figurecolumns.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/regulation.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
+#include "rules/grades/entry/markentry.h"
+#include "rules/transcripts/decisions.h"
 #include "system/numberformat.h"
 #include "widgets/progress.h"
+#include "windows/base/gridhelpers.h"
+#include "windows/shared/marks/transcriptgrid.h"
+#include "windows/transcripts/figurecolumns.h"
 
 namespace transcripts {
 namespace {

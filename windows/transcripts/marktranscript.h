@@ -1,7 +1,7 @@
 #pragma once
-#include "program/grades/storedresults.h"
-#include "program/transcripts/debtlists.h"
-#include "program/transcripts/windows/transcriptframe.h"
+#include "rules/grades/results/storedresults.h"
+#include "rules/transcripts/debtlists.h"
+#include "windows/transcripts/transcriptframe.h"
 
 namespace transcripts {
 

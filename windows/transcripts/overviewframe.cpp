@@ -1,19 +1,19 @@
-#include "program/transcripts/windows/overviewframe.h"
+#include "windows/transcripts/overviewframe.h"
 
 #include <QLineEdit>
 #include <QSpinBox>
 
-#include "program/common/lookups/catalogue.h"
-#include "program/common/messages.h"
-#include "program/common/settings.h"
-#include "program/grid/questions.h"
-#include "program/grid/reportoptions.h"
-#include "program/grid/sheets/sheetexport.h"
-#include "program/grid/showreport.h"
-#include "program/transcripts/windows/periodlist.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/messages.h"
+#include "rules/common/settings.h"
 #include "system/clock.h"
 #include "system/machine.h"
 #include "widgets/dialogs.h"
+#include "windows/printing/questions.h"
+#include "windows/printing/reportoptions.h"
+#include "windows/printing/sheetexport.h"
+#include "windows/printing/showreport.h"
+#include "windows/transcripts/periodlist.h"
 
 namespace transcripts {
 namespace {

@@ -1,7 +1,7 @@
 #pragma once
-#include "program/grid/students/studentlistwindow.h"
-#include "program/transcripts/figures.h"
 #include "reportlib/core/sheetreport.h"
+#include "rules/transcripts/figures.h"
+#include "windows/shared/students/studentlistwindow.h"
 
 class QLineEdit;
 class QSpinBox;

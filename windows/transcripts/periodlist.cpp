@@ -1,10 +1,10 @@
-#include "program/transcripts/windows/periodlist.h"
+#include "windows/transcripts/periodlist.h"
 
-#include "program/common/lookups/choices.h"
-#include "program/common/lookups/plainitems.h"
-#include "program/grid/students/studentlistwindow.h"
-#include "program/transcripts/classsheet.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/lookups/plainitems.h"
+#include "rules/transcripts/classsheet.h"
 #include "widgets/combolist.h"
+#include "windows/shared/students/studentlistwindow.h"
 
 namespace transcripts {
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/grades/periods.h"
+#include "rules/grades/book/periods.h"
 #include "widgets/comboitem.h"
 
 namespace ui {

@@ -1,4 +1,4 @@
-#include "program/transcripts/windows/reviewoptions.h"
+#include "windows/transcripts/reviewoptions.h"
 
 #include <QCheckBox>
 #include <QDialogButtonBox>
@@ -6,10 +6,10 @@
 #include <QLineEdit>
 #include <QPushButton>
 
-#include "program/common/audit.h"
-#include "program/common/messages.h"
-#include "program/common/windows/guarded.h"
-#include "program/transcripts/decisions.h"
+#include "rules/common/audit.h"
+#include "rules/common/messages.h"
+#include "rules/transcripts/decisions.h"
+#include "windows/base/guarded.h"
 
 using transcripts::ReviewOptions;
 

@@ -1,22 +1,22 @@
-#include "program/transcripts/windows/transcriptframe.h"
+#include "windows/transcripts/transcriptframe.h"
 
 #include <QCheckBox>
 #include <QLabel>
 #include <QLineEdit>
 #include <QVBoxLayout>
 
-#include "program/common/audit.h"
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/people.h"
-#include "program/common/messages.h"
-#include "program/common/texts/classtexts.h"
-#include "program/common/windows/gridhelpers.h"
-#include "program/grid/designedlist.h"
-#include "program/grid/showreport.h"
-#include "program/transcripts/windows/decisionpanel.h"
-#include "program/transcripts/windows/periodlist.h"
-#include "program/transcripts/windows/reviewoptions.h"
+#include "rules/common/audit.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/messages.h"
+#include "rules/common/texts/classtexts.h"
+#include "windows/base/gridhelpers.h"
+#include "windows/printing/designedlist.h"
+#include "windows/printing/showreport.h"
+#include "windows/transcripts/decisionpanel.h"
+#include "windows/transcripts/periodlist.h"
+#include "windows/transcripts/reviewoptions.h"
 
 namespace transcripts {
 namespace {

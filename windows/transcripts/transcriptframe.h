@@ -1,6 +1,6 @@
 #pragma once
-#include "program/grid/students/studentlistwindow.h"
-#include "program/transcripts/classsheet.h"
+#include "rules/transcripts/classsheet.h"
+#include "windows/shared/students/studentlistwindow.h"
 
 class QLabel;
 class QLineEdit;

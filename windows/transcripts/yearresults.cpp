@@ -1,17 +1,17 @@
-#include "program/transcripts/windows/yearresults.h"
+#include "windows/transcripts/yearresults.h"
 
 #include <QCheckBox>
 
-#include "program/common/lookups/regulation.h"
-#include "program/common/messages.h"
-#include "program/grid/marks/transcriptgrid.h"
-#include "program/grid/questions.h"
-#include "program/grid/showreport.h"
-#include "program/transcripts/windows/figurecolumns.h"
-#include "program/transcripts/windows/periodlist.h"
 #include "reportlib/core/clsreport.h"
+#include "rules/common/lookups/regulation.h"
+#include "rules/common/messages.h"
 #include "widgets/dialogs.h"
 #include "widgets/progress.h"
+#include "windows/printing/questions.h"
+#include "windows/printing/showreport.h"
+#include "windows/shared/marks/transcriptgrid.h"
+#include "windows/transcripts/figurecolumns.h"
+#include "windows/transcripts/periodlist.h"
 
 using namespace transcripts;
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/transcripts/windows/transcriptframe.h"
+#include "windows/transcripts/transcriptframe.h"
 
 /// "Kết quả học tập (Năm, Khóa)" under the regulations 25 and 40: a school year term by term, or the course
 /// year by year, without single marks.

@@ -1,13 +1,13 @@
-#include "program/upgrade/windows/commands.h"
+#include "windows/upgrade/commands.h"
 
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/upgrade/marktables.h"
-#include "program/upgrade/recomputation.h"
-#include "program/upgrade/windows/markupdate.h"
-#include "program/upgrade/windows/resultupdate.h"
-#include "program/upgrade/windows/timetabledeletion.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
+#include "rules/upgrade/marktables.h"
+#include "rules/upgrade/recomputation.h"
+#include "windows/upgrade/markupdate.h"
+#include "windows/upgrade/resultupdate.h"
+#include "windows/upgrade/timetabledeletion.h"
 
 namespace {
 

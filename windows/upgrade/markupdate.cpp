@@ -1,4 +1,4 @@
-#include "program/upgrade/windows/markupdate.h"
+#include "windows/upgrade/markupdate.h"
 
 #include <QButtonGroup>
 #include <QCheckBox>
@@ -7,21 +7,21 @@
 #include <QLabel>
 #include <QRadioButton>
 
-#include "program/common/audit.h"
-#include "program/common/backup/backup.h"
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/common/settings.h"
-#include "program/common/texts/dates.h"
-#include "program/common/windows/gridhelpers.h"
-#include "program/plans/planheads.h"
-#include "program/upgrade/birthdates.h"
-#include "program/upgrade/lessonplans.h"
-#include "program/upgrade/markcleanup.h"
+#include "rules/common/audit.h"
+#include "rules/common/backup/backup.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
+#include "rules/common/texts/dates.h"
+#include "rules/plans/planheads.h"
+#include "rules/upgrade/birthdates.h"
+#include "rules/upgrade/lessonplans.h"
+#include "rules/upgrade/markcleanup.h"
 #include "system/clock.h"
+#include "windows/base/gridhelpers.h"
 
 using grid::Cell;
 using upgrade::ClassUnit;

@@ -1,8 +1,8 @@
 #pragma once
-#include "program/common/windows/childwindow.h"
-#include "program/common/windows/commands.h"
-#include "program/upgrade/recomputation.h"
+#include "rules/upgrade/recomputation.h"
 #include "widgets/combolist.h"
+#include "windows/base/childwindow.h"
+#include "windows/base/commands.h"
 
 class QButtonGroup;
 class QCheckBox;

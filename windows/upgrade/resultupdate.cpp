@@ -1,12 +1,12 @@
-#include "program/upgrade/windows/resultupdate.h"
+#include "windows/upgrade/resultupdate.h"
 
 #include <QFormLayout>
 #include <QLabel>
 
-#include "program/common/lookups/plainitems.h"
-#include "program/common/messages.h"
-#include "program/common/persons/recordfilters.h"
-#include "program/upgrade/recomputation.h"
+#include "rules/common/lookups/plainitems.h"
+#include "rules/common/messages.h"
+#include "rules/common/persons/recordfilters.h"
+#include "rules/upgrade/recomputation.h"
 
 using grades::ResultKind;
 

@@ -1,7 +1,7 @@
 #pragma once
-#include "program/common/windows/childwindow.h"
-#include "program/common/windows/commands.h"
 #include "widgets/combolist.h"
+#include "windows/base/childwindow.h"
+#include "windows/base/commands.h"
 
 class QLabel;
 

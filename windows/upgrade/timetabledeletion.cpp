@@ -1,14 +1,14 @@
-#include "program/upgrade/windows/timetabledeletion.h"
+#include "windows/upgrade/timetabledeletion.h"
 
 #include <QCheckBox>
 #include <QFormLayout>
 #include <QLabel>
 
-#include "program/common/audit.h"
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/upgrade/timetableremoval.h"
+#include "rules/common/audit.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/upgrade/timetableremoval.h"
 
 namespace {
 

@@ -1,14 +1,14 @@
 // The covers of the books that are kept for a whole class.
 
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/requireright.h"
-#include "program/common/texts/classtexts.h"
+#include "reportlib/books/classbook/chosenyear.h"
+#include "reportlib/books/cover.h"
 #include "reportlib/core/clsreport.h"
 #include "reportlib/core/kit/studentpaper.h"
 #include "reportlib/core/lines.h"
-#include "reportlib/transcripts/classbook/chosenyear.h"
-#include "reportlib/transcripts/cover.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/requireright.h"
+#include "rules/common/texts/classtexts.h"
 
 namespace books {
 namespace {

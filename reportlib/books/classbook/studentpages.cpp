@@ -1,13 +1,13 @@
 // The record book's pages with one row for each student: attendance, marks, conduct and the year's summary.
 
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/people.h"
-#include "program/grades/conduct.h"
+#include "reportlib/books/classbook/chosenyear.h"
+#include "reportlib/books/listpage.h"
 #include "reportlib/core/clsreport.h"
-#include "reportlib/results/figures.h"
-#include "reportlib/transcripts/classbook/chosenyear.h"
-#include "reportlib/transcripts/listpage.h"
+#include "reportlib/transcripts/figures.h"
 #include "reportlib/transcripts/marktables.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/people.h"
+#include "rules/grades/standing/conduct.h"
 
 using namespace grades;
 using report::Align;

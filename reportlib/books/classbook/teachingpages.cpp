@@ -1,17 +1,17 @@
 // The record book's pages on teaching: who teaches the class, when, and what.
 
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/people.h"
-#include "program/common/lookups/terms.h"
-#include "program/common/requireright.h"
-#include "program/plans/planrows.h"
-#include "program/records/staffrecords.h"
+#include "reportlib/books/classbook/chosenyear.h"
+#include "reportlib/books/form.h"
+#include "reportlib/books/lessonrows.h"
 #include "reportlib/core/clsreport.h"
 #include "reportlib/core/kit/marktexts.h"
 #include "reportlib/core/kit/studentpaper.h"
-#include "reportlib/transcripts/classbook/chosenyear.h"
-#include "reportlib/transcripts/form.h"
-#include "reportlib/transcripts/lessonrows.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/lookups/terms.h"
+#include "rules/common/requireright.h"
+#include "rules/plans/planrows.h"
+#include "rules/records/staffrecords.h"
 
 using report::Align;
 

@@ -1,13 +1,13 @@
 // The handbook's pages with one row for each student: attendance and marks.
 
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/people.h"
-#include "program/common/texts/names.h"
+#include "reportlib/books/form.h"
+#include "reportlib/books/listpage.h"
 #include "reportlib/core/clsreport.h"
 #include "reportlib/core/infolines.h"
 #include "reportlib/core/kit/marktexts.h"
-#include "reportlib/transcripts/form.h"
-#include "reportlib/transcripts/listpage.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/texts/names.h"
 
 using namespace grades;
 using report::Align;

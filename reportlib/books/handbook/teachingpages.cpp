@@ -1,16 +1,16 @@
 // The teacher's handbook: its cover, the lessons taught, and the teacher's remarks.
 
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/people.h"
-#include "program/common/lookups/regulation.h"
-#include "program/common/requireright.h"
-#include "program/common/texts/classtexts.h"
-#include "program/grades/absences.h"
+#include "reportlib/books/cover.h"
+#include "reportlib/books/lessonrows.h"
 #include "reportlib/core/clsreport.h"
 #include "reportlib/core/kit/marktexts.h"
 #include "reportlib/core/kit/studentpaper.h"
-#include "reportlib/transcripts/cover.h"
-#include "reportlib/transcripts/lessonrows.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/lookups/regulation.h"
+#include "rules/common/requireright.h"
+#include "rules/common/texts/classtexts.h"
+#include "rules/grades/register/absences.h"
 
 using report::Align;
 

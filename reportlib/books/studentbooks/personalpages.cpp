@@ -1,7 +1,7 @@
 // The page of personal data that the official record form and the student file begin with.
 
+#include "reportlib/books/studentbooks/studentbook.h"
 #include "reportlib/core/clsreport.h"
-#include "reportlib/transcripts/studentbooks/studentbook.h"
 
 namespace books {
 namespace {

@@ -1,8 +1,8 @@
 // The vocational record book of two pages: the personal record, the marks of four school years, and the
 // graduation.
 
+#include "reportlib/books/studentbooks/studentbook.h"
 #include "reportlib/core/clsreport.h"
-#include "reportlib/transcripts/studentbooks/studentbook.h"
 
 namespace books {
 namespace {

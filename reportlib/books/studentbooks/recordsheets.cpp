@@ -1,13 +1,13 @@
 // A student's record with the marks of the whole course on one sheet: A3 for colleges, A4 for elementary
 // courses.
 
-#include "program/common/lookups/catalogue.h"
-#include "program/common/settings.h"
-#include "program/grades/storedresults.h"
-#include "program/grades/studystatus.h"
+#include "reportlib/books/studentbooks/studentbook.h"
 #include "reportlib/core/clsreport.h"
-#include "reportlib/results/unitrows.h"
-#include "reportlib/transcripts/studentbooks/studentbook.h"
+#include "reportlib/transcripts/unitrows.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/settings.h"
+#include "rules/grades/results/storedresults.h"
+#include "rules/grades/standing/studystatus.h"
 #include "system/clock.h"
 
 using namespace grades;

@@ -1,13 +1,13 @@
 // The result book: a booklet for each student, on A4 sheets that are folded in the middle.
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/people.h"
+#include "reportlib/books/cover.h"
+#include "reportlib/books/studentbooks/studentbook.h"
 #include "reportlib/core/clsreport.h"
-#include "reportlib/results/unitrows.h"
-#include "reportlib/transcripts/cover.h"
-#include "reportlib/transcripts/studentbooks/studentbook.h"
+#include "reportlib/transcripts/unitrows.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/people.h"
 
 using namespace grades;
 using report::Align;

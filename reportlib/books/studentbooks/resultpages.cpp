@@ -1,12 +1,12 @@
 // The pages of the official record form and the student file that are added as the course goes on: one for
 // each term or school year, and one for the graduation.
 
-#include "program/common/lookups/terms.h"
-#include "program/common/settings.h"
-#include "program/grades/studystatus.h"
+#include "reportlib/books/studentbooks/studentbook.h"
 #include "reportlib/core/clsreport.h"
-#include "reportlib/results/unitrows.h"
-#include "reportlib/transcripts/studentbooks/studentbook.h"
+#include "reportlib/transcripts/unitrows.h"
+#include "rules/common/lookups/terms.h"
+#include "rules/common/settings.h"
+#include "rules/grades/standing/studystatus.h"
 #include "system/numberformat.h"
 
 using namespace grades;

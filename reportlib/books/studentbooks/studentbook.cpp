@@ -1,11 +1,11 @@
-#include "reportlib/transcripts/studentbooks/studentbook.h"
+#include "reportlib/books/studentbooks/studentbook.h"
 
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/people.h"
-#include "program/common/texts/dates.h"
-#include "program/grades/conduct.h"
-#include "program/grades/regulation22.h"
 #include "reportlib/core/kit/studentphoto.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/texts/dates.h"
+#include "rules/grades/standing/conduct.h"
+#include "rules/grades/standing/regulation22.h"
 
 using namespace grades;
 using kit::markText;

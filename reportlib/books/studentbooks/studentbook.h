@@ -1,8 +1,8 @@
 #pragma once
-#include "program/graduation/diplomas.h"
-#include "reportlib/results/figures.h"
-#include "reportlib/transcripts/form.h"
+#include "reportlib/books/form.h"
+#include "reportlib/transcripts/figures.h"
 #include "reportlib/transcripts/marktables.h"
+#include "rules/graduation/diplomas.h"
 
 namespace books {
 

@@ -1,13 +1,13 @@
 // A student's conduct marks, term by term and over the whole course.
 
-#include "program/common/lookups/catalogue.h"
-#include "program/common/texts/classtexts.h"
-#include "program/grades/conduct.h"
 #include "reportlib/certificates/certificate.h"
 #include "reportlib/core/englishrecords.h"
 #include "reportlib/core/kit/marktexts.h"
 #include "reportlib/core/papertitle.h"
-#include "reportlib/results/figures.h"
+#include "reportlib/transcripts/figures.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/texts/classtexts.h"
+#include "rules/grades/standing/conduct.h"
 
 using namespace grades;
 

@@ -1,13 +1,13 @@
 // The sheet on which a student and the class assess one term's conduct, criterion by criterion.
 
-#include "program/attendance/criteria.h"
-#include "program/common/texts/classtexts.h"
-#include "program/grades/conduct.h"
 #include "reportlib/certificates/certificate.h"
 #include "reportlib/core/kit/marktexts.h"
 #include "reportlib/core/kit/tables.h"
 #include "reportlib/core/papertitle.h"
-#include "reportlib/results/figures.h"
+#include "reportlib/transcripts/figures.h"
+#include "rules/attendance/criteria.h"
+#include "rules/common/texts/classtexts.h"
+#include "rules/grades/standing/conduct.h"
 
 using namespace grades;
 using attendance::Criterion;

@@ -1,7 +1,7 @@
 #pragma once
 #include "reportlib/certificates/certificate.h"
 #include "reportlib/core/kit/marktexts.h"
-#include "reportlib/results/figures.h"
+#include "reportlib/transcripts/figures.h"
 
 namespace certificates {
 

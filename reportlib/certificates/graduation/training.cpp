@@ -1,10 +1,10 @@
 // Certificates of a completed course, without marks: on A4, and folded on A5 for a driving licence's class.
 
-#include "program/common/lookups/catalogue.h"
-#include "program/common/texts/dates.h"
-#include "program/graduation/diplomas.h"
 #include "reportlib/certificates/certificate.h"
 #include "reportlib/core/papertitle.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/texts/dates.h"
+#include "rules/graduation/diplomas.h"
 
 namespace certificates {
 namespace {

@@ -1,10 +1,10 @@
 // The graduation certificates on A4, with a photo and the marks of the exam's subjects.
 
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/people.h"
-#include "program/common/texts/faculty.h"
 #include "reportlib/certificates/graduation/graduationcertificate.h"
 #include "reportlib/core/papertitle.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/texts/faculty.h"
 
 using namespace grades;
 using namespace results;

@@ -1,8 +1,8 @@
 // The admission letter with a fixed layout, whose wording is the school's.
 
-#include "program/admissions/noticelayout.h"
-#include "program/common/lookups/catalogue.h"
 #include "reportlib/certificates/certificate.h"
+#include "rules/admissions/noticelayout.h"
+#include "rules/common/lookups/catalogue.h"
 
 namespace certificates {
 namespace {

@@ -1,11 +1,11 @@
 // Certificates in Vietnamese and English, for paper that already bears the school's head.
 
-#include "program/common/lookups/catalogue.h"
-#include "program/common/texts/dates.h"
-#include "program/grades/graduation.h"
 #include "reportlib/certificates/certificate.h"
 #include "reportlib/core/englishrecords.h"
 #include "reportlib/core/kit/marktexts.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/texts/dates.h"
+#include "rules/grades/standing/graduation.h"
 #include "system/numberformat.h"
 
 namespace certificates {

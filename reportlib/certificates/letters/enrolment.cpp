@@ -1,11 +1,11 @@
 // The school says that somebody studies there: on A5, to an internship's company, and to the military.
 
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/people.h"
-#include "program/common/texts/faculty.h"
 #include "reportlib/certificates/certificate.h"
 #include "reportlib/core/papertitle.h"
 #include "reportlib/core/students.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/texts/faculty.h"
 
 namespace certificates {
 namespace {

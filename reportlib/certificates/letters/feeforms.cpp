@@ -1,11 +1,11 @@
 // Forms on which the school confirms a student's tuition: for a loan, and for support with an exemption.
 
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/fees.h"
-#include "program/common/texts/faculty.h"
-#include "program/grades/conduct.h"
 #include "reportlib/certificates/certificate.h"
 #include "reportlib/core/papertitle.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/fees.h"
+#include "rules/common/texts/faculty.h"
+#include "rules/grades/standing/conduct.h"
 #include "system/numberformat.h"
 
 namespace certificates {

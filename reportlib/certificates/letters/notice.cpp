@@ -2,17 +2,17 @@
 
 #include <QRegularExpression>
 
-#include "program/admissions/noticelayout.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/fees.h"
-#include "program/common/lookups/people.h"
-#include "program/common/lookups/terms.h"
-#include "program/common/texts/classtexts.h"
-#include "program/common/texts/codelist.h"
 #include "reportlib/certificates/certificate.h"
 #include "reportlib/core/kit/tables.h"
 #include "reportlib/core/lines.h"
 #include "reportlib/core/students.h"
+#include "rules/admissions/noticelayout.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/fees.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/lookups/terms.h"
+#include "rules/common/texts/classtexts.h"
+#include "rules/common/texts/codelist.h"
 
 using namespace admissions;
 using namespace report;

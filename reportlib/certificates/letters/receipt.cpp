@@ -1,14 +1,14 @@
 // A fee receipt, in two copies on one sheet.
 
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/people.h"
-#include "program/common/lookups/receipts.h"
-#include "program/common/messages.h"
-#include "program/common/texts/amountwords.h"
-#include "program/common/visibility.h"
 #include "reportlib/certificates/certificate.h"
 #include "reportlib/core/lines.h"
 #include "reportlib/core/students.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/lookups/receipts.h"
+#include "rules/common/messages.h"
+#include "rules/common/texts/amountwords.h"
+#include "rules/common/visibility.h"
 
 using namespace report;
 

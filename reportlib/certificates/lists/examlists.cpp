@@ -1,17 +1,17 @@
 // The papers of one exam room, or of one envelope of its scripts.
 
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/settings.h"
-#include "program/common/texts/classtexts.h"
-#include "program/common/texts/codelist.h"
-#include "program/exams/candidates.h"
-#include "program/exams/printoptions.h"
-#include "program/exams/rounds.h"
 #include "reportlib/certificates/lists/examnotes.h"
 #include "reportlib/certificates/lists/list.h"
 #include "reportlib/core/clsreport.h"
 #include "reportlib/core/students.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/settings.h"
+#include "rules/common/texts/classtexts.h"
+#include "rules/common/texts/codelist.h"
+#include "rules/exams/candidates.h"
+#include "rules/exams/printoptions.h"
+#include "rules/exams/rounds.h"
 
 using exams::Among;
 using exams::Candidate;

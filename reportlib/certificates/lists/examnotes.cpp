@@ -1,6 +1,6 @@
 #include "reportlib/certificates/lists/examnotes.h"
 
-#include "program/common/lookups/markstates.h"
+#include "rules/common/lookups/markstates.h"
 
 using grades::Process;
 

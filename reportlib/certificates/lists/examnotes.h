@@ -1,5 +1,5 @@
 #pragma once
-#include "program/grades/studyregister.h"
+#include "rules/grades/register/studyregister.h"
 
 namespace certificates {
 

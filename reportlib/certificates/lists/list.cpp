@@ -1,9 +1,9 @@
 #include "reportlib/certificates/lists/list.h"
 
-#include "program/common/texts/classtexts.h"
-#include "program/common/texts/names.h"
 #include "reportlib/core/kit/studentpaper.h"
 #include "reportlib/core/lines.h"
+#include "rules/common/texts/classtexts.h"
+#include "rules/common/texts/names.h"
 
 using namespace report;
 

@@ -1,11 +1,11 @@
 // The books in which a class signs for its diplomas and its cards.
 
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/texts/classtexts.h"
 #include "reportlib/certificates/lists/list.h"
 #include "reportlib/core/clsreport.h"
 #include "reportlib/core/students.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/texts/classtexts.h"
 #include "sql/columntexts.h"
 
 using report::Align;

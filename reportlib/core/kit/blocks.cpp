@@ -1,10 +1,10 @@
 #include "reportlib/core/kit/blocks.h"
 
-#include "program/common/settings.h"
 #include "report/growth.h"
 #include "report/report.h"
 #include "report/textfit.h"
 #include "reportlib/core/lines.h"
+#include "rules/common/settings.h"
 
 using namespace report;
 

@@ -1,9 +1,9 @@
 #include "reportlib/core/kit/marktexts.h"
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/texts/celltexts.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/texts/celltexts.h"
 #include "system/numberformat.h"
 
 using namespace grades;

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/grades/graduation.h"
+#include "rules/grades/standing/graduation.h"
 
 // Marks as papers print them. A mark that was never given is an empty text, never a zero.
 

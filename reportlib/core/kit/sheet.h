@@ -13,7 +13,7 @@
 //     tables.h        tables in one column, in two halves, or side by side
 //     marktexts.h     marks as they are printed
 //
-// reportlib/results/transcript.cpp puts a whole paper together from them.
+// reportlib/transcripts/transcript.cpp puts a whole paper together from them.
 
 namespace kit {
 

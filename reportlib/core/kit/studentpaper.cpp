@@ -1,14 +1,14 @@
 #include "reportlib/core/kit/studentpaper.h"
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/people.h"
-#include "program/common/session.h"
-#include "program/common/texts/classtexts.h"
-#include "program/common/texts/codelist.h"
-#include "program/grades/markentry.h"
 #include "reportlib/core/students.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/session.h"
+#include "rules/common/texts/classtexts.h"
+#include "rules/common/texts/codelist.h"
+#include "rules/grades/entry/markentry.h"
 #include "widgets/progress.h"
 
 namespace kit {

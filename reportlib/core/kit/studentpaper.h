@@ -1,10 +1,10 @@
 #pragma once
 #include <functional>
 
-#include "program/grades/markbook.h"
 #include "report/report.h"
 #include "reportlib/core/kit/sheet.h"
 #include "reportlib/core/member.h"
+#include "rules/grades/book/markbook.h"
 #include "sql/recordset.h"
 
 namespace kit {

@@ -1,6 +1,6 @@
 #pragma once
-#include "program/common/lookups/people.h"
 #include "reportlib/core/kit/studentpaper.h"
+#include "rules/common/lookups/people.h"
 
 namespace kit {
 

@@ -1,10 +1,10 @@
 // The transcript in Vietnamese and English, for paper that already bears the school's head.
 
-#include "program/common/lookups/catalogue.h"
 #include "reportlib/core/clsreport.h"
 #include "reportlib/core/englishrecords.h"
-#include "reportlib/results/figures.h"
-#include "reportlib/results/unitrows.h"
+#include "reportlib/transcripts/figures.h"
+#include "reportlib/transcripts/unitrows.h"
+#include "rules/common/lookups/catalogue.h"
 #include "system/numberformat.h"
 
 using namespace grades;

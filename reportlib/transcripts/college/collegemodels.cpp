@@ -3,10 +3,10 @@
 #include "reportlib/core/clsreport.h"
 #include "reportlib/core/lines.h"
 #include "reportlib/core/students.h"
-#include "reportlib/results/figures.h"
-#include "reportlib/results/models.h"
-#include "reportlib/results/unitrows.h"
-#include "reportlib/results/wording.h"
+#include "reportlib/transcripts/figures.h"
+#include "reportlib/transcripts/models.h"
+#include "reportlib/transcripts/unitrows.h"
+#include "reportlib/transcripts/wording.h"
 
 using namespace grades;
 using kit::markText;

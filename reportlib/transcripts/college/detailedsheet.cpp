@@ -1,11 +1,11 @@
 // The detailed mark sheet: tests, exam sittings and final mark of each course unit, two school years to a
 // page.
 
-#include "program/common/settings.h"
 #include "reportlib/core/clsreport.h"
 #include "reportlib/core/papertitle.h"
-#include "reportlib/results/wording.h"
 #include "reportlib/transcripts/marktables.h"
+#include "reportlib/transcripts/wording.h"
+#include "rules/common/settings.h"
 
 using namespace grades;
 using report::Align;

@@ -1,12 +1,12 @@
-#include "program/common/backup/backup.h"
+#include "rules/common/backup/backup.h"
 
 #include <QDir>
 #include <QFileInfo>
 
-#include "program/common/backup/backupzip.h"
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
+#include "rules/common/backup/backupzip.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
 #include "system/clock.h"
 
 namespace {

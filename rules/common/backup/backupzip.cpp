@@ -1,4 +1,4 @@
-#include "program/common/backup/backupzip.h"
+#include "rules/common/backup/backupzip.h"
 
 #include <QCryptographicHash>
 #include <QDir>

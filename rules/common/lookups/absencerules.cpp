@@ -1,9 +1,9 @@
-#include "program/common/lookups/absencerules.h"
+#include "rules/common/lookups/absencerules.h"
 
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/common/settings.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #pragma once
 #include <QString>
 
-#include "program/common/lookups/regulation.h"
+#include "rules/common/lookups/regulation.h"
 
 /// What a level and study mode allow students to miss, in per cent of a course unit's periods.
 struct AbsenceRules {

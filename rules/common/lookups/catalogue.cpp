@@ -1,10 +1,10 @@
-#include "program/common/lookups/catalogue.h"
+#include "rules/common/lookups/catalogue.h"
 
-#include "program/common/cachedtable.h"
-#include "program/common/codes.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/people.h"
-#include "program/common/settings.h"
+#include "rules/common/cachedtable.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/settings.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
-#include "program/common/lookups/categories.h"
+#include "rules/common/lookups/categories.h"
 
 #include <algorithm>
 
-#include "program/common/cachedtable.h"
-#include "program/common/texts/texts.h"
+#include "rules/common/cachedtable.h"
+#include "rules/common/texts/texts.h"
 
 namespace {
 

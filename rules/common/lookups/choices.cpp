@@ -1,10 +1,10 @@
-#include "program/common/lookups/choices.h"
+#include "rules/common/lookups/choices.h"
 
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/fieldkinds.h"
-#include "program/common/lookups/plainitems.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/fieldkinds.h"
+#include "rules/common/lookups/plainitems.h"
 #include "system/clock.h"
 #include "system/numberformat.h"
 

@@ -1,10 +1,10 @@
-#include "program/common/lookups/fees.h"
+#include "rules/common/lookups/fees.h"
 
-#include "program/common/cachedtable.h"
-#include "program/common/codes.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/regulation.h"
-#include "program/common/settings.h"
+#include "rules/common/cachedtable.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/regulation.h"
+#include "rules/common/settings.h"
 
 namespace {
 

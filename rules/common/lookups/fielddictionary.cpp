@@ -1,11 +1,11 @@
-#include "program/common/lookups/fielddictionary.h"
+#include "rules/common/lookups/fielddictionary.h"
 
-#include "program/common/cachedtable.h"
-#include "program/common/database.h"
-#include "program/common/settings.h"
+#include "rules/common/cachedtable.h"
+#include "rules/common/database.h"
+#include "rules/common/settings.h"
 #include "sql/lock.h"
 
-namespace shell {
+namespace lookups {
 namespace {
 
 const QString kAdmissions = "TS";
@@ -134,4 +134,4 @@ QString GetKieuDuLieuText(const QString& kind) {
   return "Tiêu thức: " + groups()[kind] + "(" + kind + ")";
 }
 
-}  // namespace shell
+}  // namespace lookups

@@ -4,7 +4,7 @@
 #include <QStringList>
 #include <optional>
 
-namespace shell {
+namespace lookups {
 
 enum class Records : quint8 { Students, Staff };
 
@@ -50,4 +50,4 @@ void saveFieldRights(const QList<FieldRight>& fields, const QStringList& staff);
 /// A field's kind in words.
 QString GetKieuDuLieuText(const QString& kind);
 
-}  // namespace shell
+}  // namespace lookups

@@ -1,11 +1,11 @@
-#include "program/common/lookups/fieldkinds.h"
+#include "rules/common/lookups/fieldkinds.h"
 
-#include "program/common/cachedtable.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/lookups/people.h"
-#include "program/common/settings.h"
+#include "rules/common/cachedtable.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/settings.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/common/condition.h"
+#include "rules/common/condition.h"
 #include "widgets/comboitem.h"
 
 // The fields of the field dictionary (`udeSysFields`), and what their kinds (`Kieu`) mean to everything that

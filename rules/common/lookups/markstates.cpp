@@ -1,8 +1,8 @@
-#include "program/common/lookups/markstates.h"
+#include "rules/common/lookups/markstates.h"
 
-#include "program/common/cachedtable.h"
-#include "program/common/database.h"
-#include "program/common/persons/studentrows.h"
+#include "rules/common/cachedtable.h"
+#include "rules/common/database.h"
+#include "rules/common/persons/studentrows.h"
 
 namespace {
 

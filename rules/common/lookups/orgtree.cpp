@@ -1,10 +1,10 @@
-#include "program/common/lookups/orgtree.h"
+#include "rules/common/lookups/orgtree.h"
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/visibility.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/visibility.h"
 
-namespace shell {
+namespace lookups {
 
 OrganisationTree::OrganisationTree(What what) : what_(what) {
   readUnits();
@@ -143,4 +143,4 @@ OrganisationTree::Count OrganisationTree::settle(const QString& key) {
   return total;
 }
 
-}  // namespace shell
+}  // namespace lookups

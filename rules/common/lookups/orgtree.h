@@ -3,7 +3,7 @@
 
 #include "widgets/treenode.h"
 
-namespace shell {
+namespace lookups {
 
 /// The school as the main window's trees show it: units, majors, cohorts, classes, each with the number of
 /// its students. It is read with a few statements whatever the school's size; nodes come from memory when
@@ -46,4 +46,4 @@ class OrganisationTree {
   QHash<QString, Count> counts_;  ///< by class code
 };
 
-}  // namespace shell
+}  // namespace lookups

@@ -1,13 +1,13 @@
-#include "program/common/lookups/people.h"
+#include "rules/common/lookups/people.h"
 
 #include <QDir>
 
-#include "program/common/cachedtable.h"
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/picturefile.h"
-#include "program/common/texts/texts.h"
+#include "rules/common/cachedtable.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/picturefile.h"
+#include "rules/common/texts/texts.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #pragma once
 #include <QString>
 
-#include "program/common/settings.h"
+#include "rules/common/settings.h"
 #include "sql/recordset.h"
 
 // Names and details behind the codes of students and staff, from memory (see cachedtable.h): a list of

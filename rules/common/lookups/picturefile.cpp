@@ -1,4 +1,4 @@
-#include "program/common/lookups/picturefile.h"
+#include "rules/common/lookups/picturefile.h"
 
 #include <QFileInfo>
 

@@ -1,13 +1,13 @@
-#include "program/common/lookups/places.h"
+#include "rules/common/lookups/places.h"
 
 #include <QSet>
 
-#include "program/common/database.h"
-#include "program/common/lookups/categories.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/categories.h"
 #include "sql/columntexts.h"
 #include "sql/lock.h"
 
-namespace shell {
+namespace lookups {
 namespace {
 
 constexpr qsizetype kSchoolCode = 5;
@@ -129,4 +129,4 @@ int takeSchoolsFromCategories(bool replace) {
   return int(taken.size());
 }
 
-}  // namespace shell
+}  // namespace lookups

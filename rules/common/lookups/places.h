@@ -2,7 +2,7 @@
 #include <QList>
 #include <QString>
 
-namespace shell {
+namespace lookups {
 
 /// The three catalogues of places, which share one table of codes.
 enum class PlaceKind : quint8 {
@@ -37,4 +37,4 @@ QStringList wayTo(PlaceKind kind, const QString& code);
 /// taken out, unless it has none at all. Tells how many schools came over.
 int takeSchoolsFromCategories(bool replace);
 
-}  // namespace shell
+}  // namespace lookups

@@ -1,4 +1,4 @@
-#include "program/common/lookups/plainitems.h"
+#include "rules/common/lookups/plainitems.h"
 
 ui::ComboItems textItems(const QStringList& texts) {
   ui::ComboItems items;

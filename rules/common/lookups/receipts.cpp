@@ -1,9 +1,9 @@
-#include "program/common/lookups/receipts.h"
+#include "rules/common/lookups/receipts.h"
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/categories.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/categories.h"
 
 QString Receipt::Line::name() const {
   if (item.isEmpty()) return QString("Học phí HK%1").arg(term);

@@ -1,6 +1,6 @@
-#include "program/common/lookups/regulation.h"
+#include "rules/common/lookups/regulation.h"
 
-#include "program/common/cachedtable.h"
+#include "rules/common/cachedtable.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
-#include "program/common/lookups/schoolweeks.h"
+#include "rules/common/lookups/schoolweeks.h"
 
-#include "program/common/database.h"
-#include "program/common/settings.h"
-#include "program/common/texts/dates.h"
+#include "rules/common/database.h"
+#include "rules/common/settings.h"
+#include "rules/common/texts/dates.h"
 
 void writeWeeks(const QString& key, QDate from, QDate end) {
   constexpr int kMostWeeks = 60;

@@ -1,4 +1,4 @@
-#include "program/common/lookups/terms.h"
+#include "rules/common/lookups/terms.h"
 
 namespace {
 int cohortYear(const QString& code) { return 2000 + code.mid(5, 2).toInt(); }

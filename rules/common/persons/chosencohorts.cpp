@@ -1,6 +1,6 @@
-#include "program/common/persons/chosencohorts.h"
+#include "rules/common/persons/chosencohorts.h"
 
-#include "program/common/codes.h"
+#include "rules/common/codes.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/common/condition.h"
+#include "rules/common/condition.h"
 #include "widgets/comboitem.h"
 
 // The cohorts that are ticked in the main window: the number is the year, the key a cohort's name within it.

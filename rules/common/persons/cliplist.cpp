@@ -1,7 +1,7 @@
-#include "program/common/persons/cliplist.h"
+#include "rules/common/persons/cliplist.h"
 
-#include "program/common/mainwindow.h"
-#include "program/common/session.h"
+#include "rules/common/mainwindow.h"
+#include "rules/common/session.h"
 
 void AddClipList(const QStringList& students) {
   gClipSV += students;

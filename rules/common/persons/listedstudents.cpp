@@ -1,9 +1,9 @@
-#include "program/common/persons/listedstudents.h"
+#include "rules/common/persons/listedstudents.h"
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/lookups/people.h"
-#include "program/common/persons/recordfilters.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/persons/recordfilters.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
-#include "program/common/persons/markcopies.h"
+#include "rules/common/persons/markcopies.h"
 
 #include <QMap>
 #include <set>
 
-#include "program/common/database.h"
-#include "program/common/persons/persontables.h"
+#include "rules/common/database.h"
+#include "rules/common/persons/persontables.h"
 #include "sql/lock.h"
 
 void lockMarks(const QStringList& codes) {

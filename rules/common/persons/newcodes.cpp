@@ -1,8 +1,8 @@
-#include "program/common/persons/newcodes.h"
+#include "rules/common/persons/newcodes.h"
 
 #include <QSet>
 
-#include "program/common/cachedtable.h"
+#include "rules/common/cachedtable.h"
 #include "sql/lock.h"
 
 namespace {

@@ -1,6 +1,6 @@
-#include "program/common/persons/persontables.h"
+#include "rules/common/persons/persontables.h"
 
-#include "program/common/database.h"
+#include "rules/common/database.h"
 
 namespace {
 

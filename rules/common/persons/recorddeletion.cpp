@@ -1,16 +1,16 @@
-#include "program/common/persons/recorddeletion.h"
+#include "rules/common/persons/recorddeletion.h"
 
 #include <QMap>
 
-#include "program/common/audit.h"
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/lookups/people.h"
-#include "program/common/messages.h"
-#include "program/common/persons/persontables.h"
-#include "program/common/persons/staffsettings.h"
-#include "program/common/persons/studentrows.h"
-#include "program/common/visibility.h"
+#include "rules/common/audit.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/messages.h"
+#include "rules/common/persons/persontables.h"
+#include "rules/common/persons/staffsettings.h"
+#include "rules/common/persons/studentrows.h"
+#include "rules/common/visibility.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
-#include "program/common/persons/recordfilters.h"
+#include "rules/common/persons/recordfilters.h"
 
-#include "program/common/mainwindow.h"
-#include "program/common/oneof.h"
-#include "program/common/persons/chosencohorts.h"
-#include "program/common/visibility.h"
+#include "rules/common/mainwindow.h"
+#include "rules/common/oneof.h"
+#include "rules/common/persons/chosencohorts.h"
+#include "rules/common/visibility.h"
 #include "sql/connection.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #pragma once
 #include <QDate>
 
-#include "program/common/condition.h"
+#include "rules/common/condition.h"
 
 struct ListChoice;
 

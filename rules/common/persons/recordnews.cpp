@@ -1,4 +1,4 @@
-#include "program/common/persons/recordnews.h"
+#include "rules/common/persons/recordnews.h"
 
 RecordNews& recordNews() {
   static RecordNews news;

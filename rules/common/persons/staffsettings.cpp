@@ -1,9 +1,9 @@
-#include "program/common/persons/staffsettings.h"
+#include "rules/common/persons/staffsettings.h"
 
 #include <QRegularExpression>
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
 
 namespace {
 

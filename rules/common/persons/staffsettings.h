@@ -1,5 +1,5 @@
 #pragma once
-#include "program/common/persons/markcopies.h"
+#include "rules/common/persons/markcopies.h"
 
 // What the settings keep under the code of a staff member: notes, choices in windows, the papers that the
 // person may print, the duty to change a password. Free codes are handed out again, so none of it may stay

@@ -1,18 +1,18 @@
-#include "program/common/persons/studentmoves.h"
+#include "rules/common/persons/studentmoves.h"
 
 #include <QMap>
 #include <QSet>
 
-#include "program/common/audit.h"
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/people.h"
-#include "program/common/persons/markcopies.h"
-#include "program/common/persons/newcodes.h"
-#include "program/common/persons/persontables.h"
-#include "program/common/persons/studentrows.h"
-#include "program/common/session.h"
+#include "rules/common/audit.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/persons/markcopies.h"
+#include "rules/common/persons/newcodes.h"
+#include "rules/common/persons/persontables.h"
+#include "rules/common/persons/studentrows.h"
+#include "rules/common/session.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
-#include "program/common/persons/studentrows.h"
+#include "rules/common/persons/studentrows.h"
 
-#include "program/common/cachedtable.h"
-#include "program/common/database.h"
+#include "rules/common/cachedtable.h"
+#include "rules/common/database.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
-#include "program/common/persons/webpassword.h"
+#include "rules/common/persons/webpassword.h"
 
-#include "program/common/database.h"
-#include "program/common/settings.h"
+#include "rules/common/database.h"
+#include "rules/common/settings.h"
 
 QString ScramblePass(const QString& password) {
   QString stored;

@@ -1,4 +1,4 @@
-#include "program/common/texts/amountwords.h"
+#include "rules/common/texts/amountwords.h"
 
 #include <QStringList>
 

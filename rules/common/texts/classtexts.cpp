@@ -1,10 +1,10 @@
-#include "program/common/texts/classtexts.h"
+#include "rules/common/texts/classtexts.h"
 
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/regulation.h"
-#include "program/common/lookups/terms.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/regulation.h"
+#include "rules/common/lookups/terms.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "program/common/texts/dates.h"
+#include "rules/common/texts/dates.h"
 
 #include <QLocale>
 #include <QRegularExpression>

@@ -1,4 +1,4 @@
-#include "program/common/texts/encodings.h"
+#include "rules/common/texts/encodings.h"
 
 #include <QHash>
 #include <QStringList>

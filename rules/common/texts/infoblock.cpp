@@ -1,12 +1,12 @@
-#include "program/common/texts/infoblock.h"
+#include "rules/common/texts/infoblock.h"
 
 #include <array>
 
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/people.h"
-#include "program/common/lookups/regulation.h"
-#include "program/common/texts/classtexts.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/lookups/regulation.h"
+#include "rules/common/texts/classtexts.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
-#include "program/common/texts/names.h"
+#include "rules/common/texts/names.h"
 
-#include "program/common/texts/texts.h"
+#include "rules/common/texts/texts.h"
 
 HoTen SplitHoTen(const QString& fullName, bool apart) {
   if (!apart) return {fullName, {}};

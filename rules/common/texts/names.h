@@ -1,7 +1,7 @@
 #pragma once
 #include <QString>
 
-#include "program/common/settings.h"
+#include "rules/common/settings.h"
 
 // Names of people, as Vietnamese writes them: family name, middle names, given name last.
 

@@ -1,4 +1,4 @@
-#include "program/common/texts/texts.h"
+#include "rules/common/texts/texts.h"
 
 #include <QHash>
 #include <QStringList>

@@ -1,12 +1,12 @@
-#include "program/exams/register/classregister.h"
+#include "rules/exams/register/classregister.h"
 
 #include <QSet>
 
-#include "program/catalog/unitrights.h"
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/lookups/absencerules.h"
-#include "program/common/messages.h"
+#include "rules/catalog/unitrights.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/absencerules.h"
+#include "rules/common/messages.h"
 
 using grades::Process;
 

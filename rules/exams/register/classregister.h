@@ -1,6 +1,6 @@
 #pragma once
-#include "program/grades/averages.h"
-#include "program/grades/studyregister.h"
+#include "rules/grades/register/studyregister.h"
+#include "rules/grades/standing/averages.h"
 
 // The study-process register as the training office keeps it, class by class, and the course units that its
 // statistics are counted over.

@@ -1,10 +1,10 @@
-#include "program/exams/register/eligibility.h"
+#include "rules/exams/register/eligibility.h"
 
 #include <map>
 
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/requireright.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/requireright.h"
 
 using grades::MarkColumn;
 using grades::Process;

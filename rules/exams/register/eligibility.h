@@ -1,8 +1,8 @@
 #pragma once
-#include "program/common/persons/listedstudents.h"
-#include "program/exams/register/classregister.h"
-#include "program/grades/retakes.h"
-#include "program/grades/unitsheet.h"
+#include "rules/common/persons/listedstudents.h"
+#include "rules/exams/register/classregister.h"
+#include "rules/grades/entry/unitsheet.h"
+#include "rules/grades/register/retakes.h"
 
 // Who of a class may sit the exam of a course unit, and what the unit has come to. Judging stores nothing.
 

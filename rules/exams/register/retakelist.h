@@ -1,7 +1,7 @@
 #pragma once
-#include "program/common/persons/listedstudents.h"
-#include "program/grades/retakes.h"
-#include "program/grades/unitsheet.h"
+#include "rules/common/persons/listedstudents.h"
+#include "rules/grades/entry/unitsheet.h"
+#include "rules/grades/register/retakes.h"
 
 // Those who are registered to sit an exam again or to study a course unit again, and what they pay for it.
 

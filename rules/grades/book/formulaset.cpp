@@ -1,10 +1,10 @@
-#include "program/grades/formulaset.h"
+#include "rules/grades/book/formulaset.h"
 
 #include <QSet>
 #include <algorithm>
 
-#include "program/grades/formula.h"
-#include "program/grades/markbook.h"
+#include "rules/grades/book/markbook.h"
+#include "rules/grades/formulas/formula.h"
 
 namespace grades {
 

@@ -1,4 +1,4 @@
-#include "program/grades/markbook.h"
+#include "rules/grades/book/markbook.h"
 
 #include <algorithm>
 

@@ -5,10 +5,10 @@
 #include <optional>
 #include <vector>
 
-#include "program/common/condition.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/regulation.h"
-#include "program/grades/formulaset.h"
+#include "rules/common/condition.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/regulation.h"
+#include "rules/grades/book/formulaset.h"
 #include "sql/value.h"
 
 // The mark book: everything that averages, classifications, transcripts and diplomas are computed from, read

@@ -1,11 +1,11 @@
 #include <algorithm>
 #include <map>
 
-#include "program/common/database.h"
-#include "program/common/persons/persontables.h"
-#include "program/common/persons/studentrows.h"
-#include "program/common/visibility.h"
-#include "program/grades/markbook.h"
+#include "rules/common/database.h"
+#include "rules/common/persons/persontables.h"
+#include "rules/common/persons/studentrows.h"
+#include "rules/common/visibility.h"
+#include "rules/grades/book/markbook.h"
 #include "sql/columntexts.h"
 #include "system/numberformat.h"
 #include "widgets/progress.h"

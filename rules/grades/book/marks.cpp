@@ -1,8 +1,8 @@
-#include "program/grades/marks.h"
+#include "rules/grades/book/marks.h"
 
 #include <algorithm>
 
-#include "program/common/texts/celltexts.h"
+#include "rules/common/texts/celltexts.h"
 #include "system/numberformat.h"
 
 namespace grades {

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/grades/markbook.h"
+#include "rules/grades/book/markbook.h"
 
 // Single marks of a student. A missing mark counts as 0 wherever a number is asked for, and 5 is a pass.
 

@@ -1,8 +1,8 @@
-#include "program/grades/periods.h"
+#include "rules/grades/book/periods.h"
 
-#include "program/common/lookups/terms.h"
-#include "program/common/texts/classtexts.h"
-#include "program/grades/conduct.h"
+#include "rules/common/lookups/terms.h"
+#include "rules/common/texts/classtexts.h"
+#include "rules/grades/standing/conduct.h"
 
 namespace grades {
 

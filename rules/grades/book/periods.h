@@ -1,6 +1,6 @@
 #pragma once
-#include "program/grades/averages.h"
-#include "program/grades/results.h"
+#include "rules/grades/results/results.h"
+#include "rules/grades/standing/averages.h"
 
 // Periods as users choose them for a paper.
 

@@ -1,12 +1,12 @@
-#include "program/grades/entrygate.h"
+#include "rules/grades/entry/entrygate.h"
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/persons/studentrows.h"
-#include "program/common/rights.h"
-#include "program/common/session.h"
-#include "program/common/visibility.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/persons/studentrows.h"
+#include "rules/common/rights.h"
+#include "rules/common/session.h"
+#include "rules/common/visibility.h"
 
 namespace grades {
 namespace {

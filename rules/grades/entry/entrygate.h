@@ -1,6 +1,6 @@
 #pragma once
-#include "program/grades/marklocks.h"
-#include "program/grades/unitsheet.h"
+#include "rules/grades/entry/marklocks.h"
+#include "rules/grades/entry/unitsheet.h"
 
 // Who may enter which mark.
 

@@ -1,8 +1,8 @@
-#include "program/grades/graduationsheet.h"
+#include "rules/grades/entry/graduationsheet.h"
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/persons/studentrows.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/persons/studentrows.h"
 #include "system/numberformat.h"
 
 namespace grades {

@@ -1,7 +1,7 @@
 #pragma once
 #include <QSet>
 
-#include "program/grades/marktable.h"
+#include "rules/grades/entry/marktable.h"
 
 // The marks of the graduation exam, as the windows that enter them show them.
 

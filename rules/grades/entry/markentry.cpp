@@ -1,9 +1,9 @@
-#include "program/grades/markentry.h"
+#include "rules/grades/entry/markentry.h"
 
-#include "program/common/database.h"
-#include "program/common/persons/persontables.h"
-#include "program/common/rights.h"
-#include "program/common/session.h"
+#include "rules/common/database.h"
+#include "rules/common/persons/persontables.h"
+#include "rules/common/rights.h"
+#include "rules/common/session.h"
 
 namespace grades {
 namespace {

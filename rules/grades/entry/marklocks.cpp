@@ -1,8 +1,8 @@
-#include "program/grades/marklocks.h"
+#include "rules/grades/entry/marklocks.h"
 
-#include "program/common/database.h"
-#include "program/common/settings.h"
-#include "program/grades/markrow.h"
+#include "rules/common/database.h"
+#include "rules/common/settings.h"
+#include "rules/grades/formulas/markrow.h"
 #include "sql/lock.h"
 
 namespace grades {

@@ -1,6 +1,6 @@
 #pragma once
-#include "program/grades/entrygate.h"
-#include "program/grades/graduationsheet.h"
+#include "rules/grades/entry/entrygate.h"
+#include "rules/grades/entry/graduationsheet.h"
 
 // The one way by which marks get into the mark tables. Each function is one transaction that tests right,
 // scope and locks as they stand now, reads the students' marks anew, writes, computes what depends on the

@@ -1,10 +1,10 @@
-#include "program/grades/marktable.h"
+#include "rules/grades/entry/marktable.h"
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/persons/persontables.h"
-#include "program/common/persons/studentrows.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/persons/persontables.h"
+#include "rules/common/persons/studentrows.h"
 #include "sql/optionalvalue.h"
 
 namespace grades {

@@ -1,9 +1,9 @@
 #pragma once
 #include <map>
 
-#include "program/common/persons/markcopies.h"
-#include "program/grades/markbook.h"
-#include "program/grades/markrow.h"
+#include "rules/common/persons/markcopies.h"
+#include "rules/grades/book/markbook.h"
+#include "rules/grades/formulas/markrow.h"
 
 // The rows of the mark tables as those who write them need them. Nothing here tests a right or a lock: marks
 // are stored through markstore.h.

@@ -1,9 +1,9 @@
-#include "program/grades/sheetverdict.h"
+#include "rules/grades/entry/sheetverdict.h"
 
 #include <map>
 
-#include "program/common/database.h"
-#include "program/grades/formula.h"
+#include "rules/common/database.h"
+#include "rules/grades/formulas/formula.h"
 #include "sql/lock.h"
 #include "system/numberformat.h"
 

@@ -1,6 +1,6 @@
 #pragma once
-#include "program/common/lookups/absencerules.h"
-#include "program/grades/marks.h"
+#include "rules/common/lookups/absencerules.h"
+#include "rules/grades/book/marks.h"
 
 // What a row of a mark sheet comes to: whether the student may sit the exam, and whether the course unit is
 // passed, to be retaken or to be studied again.

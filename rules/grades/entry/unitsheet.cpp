@@ -1,11 +1,11 @@
-#include "program/grades/unitsheet.h"
+#include "rules/grades/entry/unitsheet.h"
 
 #include <set>
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/settings.h"
-#include "program/common/texts/celltexts.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/settings.h"
+#include "rules/common/texts/celltexts.h"
 #include "system/numberformat.h"
 
 namespace grades {

@@ -1,7 +1,7 @@
 #pragma once
-#include "program/grades/marktable.h"
-#include "program/grades/sheetverdict.h"
-#include "program/grades/studyregister.h"
+#include "rules/grades/entry/marktable.h"
+#include "rules/grades/entry/sheetverdict.h"
+#include "rules/grades/register/studyregister.h"
 
 // The marks of some students in one course unit, as every window that enters them shows them.
 

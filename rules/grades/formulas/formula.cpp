@@ -1,4 +1,4 @@
-#include "program/grades/formula.h"
+#include "rules/grades/formulas/formula.h"
 
 #include <muParser.h>
 

@@ -1,10 +1,10 @@
-#include "program/grades/formularecords.h"
+#include "rules/grades/formulas/formularecords.h"
 
-#include "program/common/database.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/messages.h"
-#include "program/common/settings.h"
-#include "program/grades/formula.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/messages.h"
+#include "rules/common/settings.h"
+#include "rules/grades/formulas/formula.h"
 #include "sql/lock.h"
 
 namespace grades {

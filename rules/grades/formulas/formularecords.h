@@ -1,5 +1,5 @@
 #pragma once
-#include "program/grades/formulaset.h"
+#include "rules/grades/book/formulaset.h"
 
 // The rows of a grading formula as the formula editor keeps them.
 

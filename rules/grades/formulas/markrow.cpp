@@ -1,8 +1,8 @@
-#include "program/grades/markrow.h"
+#include "rules/grades/formulas/markrow.h"
 
 #include <algorithm>
 
-#include "program/grades/markbook.h"
+#include "rules/grades/book/markbook.h"
 #include "system/numberformat.h"
 
 namespace grades {

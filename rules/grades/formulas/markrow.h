@@ -4,8 +4,8 @@
 #include <optional>
 #include <vector>
 
-#include "program/grades/formula.h"
-#include "program/grades/formulaset.h"
+#include "rules/grades/book/formulaset.h"
+#include "rules/grades/formulas/formula.h"
 
 // One student's row of a mark sheet: what follows from a mark that is typed.
 

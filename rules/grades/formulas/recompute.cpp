@@ -1,12 +1,12 @@
-#include "program/grades/recompute.h"
+#include "rules/grades/formulas/recompute.h"
 
 #include <algorithm>
 #include <map>
 
-#include "program/common/database.h"
-#include "program/common/persons/markcopies.h"
-#include "program/grades/markrow.h"
-#include "program/grades/marks.h"
+#include "rules/common/database.h"
+#include "rules/common/persons/markcopies.h"
+#include "rules/grades/book/marks.h"
+#include "rules/grades/formulas/markrow.h"
 #include "system/numberformat.h"
 #include "widgets/progress.h"
 

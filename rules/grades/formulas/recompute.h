@@ -1,6 +1,6 @@
 #pragma once
-#include "program/grades/formula.h"
-#include "program/grades/markbook.h"
+#include "rules/grades/book/markbook.h"
+#include "rules/grades/formulas/formula.h"
 
 // Marks that a course unit's grading formula computes from the entered ones.
 

@@ -1,9 +1,9 @@
-#include "program/grades/absences.h"
+#include "rules/grades/register/absences.h"
 
-#include "program/common/codes.h"
-#include "program/common/condition.h"
-#include "program/common/database.h"
-#include "program/common/persons/studentrows.h"
+#include "rules/common/codes.h"
+#include "rules/common/condition.h"
+#include "rules/common/database.h"
+#include "rules/common/persons/studentrows.h"
 
 namespace grades {
 

@@ -1,7 +1,7 @@
 #pragma once
 #include <QMap>
 
-#include "program/grades/studyregister.h"
+#include "rules/grades/register/studyregister.h"
 
 namespace grades {
 

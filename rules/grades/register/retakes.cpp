@@ -1,11 +1,11 @@
-#include "program/grades/retakes.h"
+#include "rules/grades/register/retakes.h"
 
 #include <map>
 
-#include "program/common/database.h"
-#include "program/common/persons/markcopies.h"
-#include "program/common/persons/studentrows.h"
-#include "program/grades/studyregister.h"
+#include "rules/common/database.h"
+#include "rules/common/persons/markcopies.h"
+#include "rules/common/persons/studentrows.h"
+#include "rules/grades/register/studyregister.h"
 
 namespace grades {
 namespace {

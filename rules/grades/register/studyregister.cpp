@@ -1,14 +1,14 @@
-#include "program/grades/studyregister.h"
+#include "rules/grades/register/studyregister.h"
 
 #include <map>
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/persons/markcopies.h"
-#include "program/common/persons/persontables.h"
-#include "program/common/persons/studentrows.h"
-#include "program/common/requireright.h"
-#include "program/grades/retakes.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/persons/markcopies.h"
+#include "rules/common/persons/persontables.h"
+#include "rules/common/persons/studentrows.h"
+#include "rules/common/requireright.h"
+#include "rules/grades/register/retakes.h"
 #include "sql/lock.h"
 
 namespace grades {

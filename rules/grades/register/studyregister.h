@@ -1,7 +1,7 @@
 #pragma once
 #include <QDate>
 
-#include "program/grades/markbook.h"
+#include "rules/grades/book/markbook.h"
 
 // The study-process register `udeMienThi`: what stands between a student and the normal exam of a course
 // unit. For each student and unit it keeps one state row, with the absences and the notes, and beside it one

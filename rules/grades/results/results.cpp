@@ -1,13 +1,13 @@
-#include "program/grades/results.h"
+#include "rules/grades/results/results.h"
 
 #include <map>
 
-#include "program/common/database.h"
-#include "program/common/persons/markcopies.h"
-#include "program/grades/conduct.h"
-#include "program/grades/graduation.h"
-#include "program/grades/regulation22.h"
-#include "program/grades/storedresults.h"
+#include "rules/common/database.h"
+#include "rules/common/persons/markcopies.h"
+#include "rules/grades/results/storedresults.h"
+#include "rules/grades/standing/conduct.h"
+#include "rules/grades/standing/graduation.h"
+#include "rules/grades/standing/regulation22.h"
 #include "sql/lock.h"
 #include "sql/optionalvalue.h"
 #include "system/numberformat.h"

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/grades/classification.h"
+#include "rules/grades/standing/classification.h"
 
 // Results of a term, a school year or the whole course, as lists, statistics and the web portal read them:
 // the average and the classification, under the regulation that the student's level and mode select.

@@ -1,7 +1,7 @@
-#include "program/grades/storedresults.h"
+#include "rules/grades/results/storedresults.h"
 
-#include "program/common/database.h"
-#include "program/common/persons/studentrows.h"
+#include "rules/common/database.h"
+#include "rules/common/persons/studentrows.h"
 #include "sql/optionalvalue.h"
 
 namespace grades {

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/grades/results.h"
+#include "rules/grades/results/results.h"
 
 // The results that were saved from a transcript (`udeKetQua`), as the office reviewed them. They don't follow
 // later changes of marks; `resultOf` computes from the marks as they are.

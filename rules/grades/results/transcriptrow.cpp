@@ -1,7 +1,7 @@
-#include "program/grades/transcriptrow.h"
+#include "rules/grades/results/transcriptrow.h"
 
-#include "program/common/texts/celltexts.h"
-#include "program/grades/averages.h"
+#include "rules/common/texts/celltexts.h"
+#include "rules/grades/standing/averages.h"
 #include "system/numberformat.h"
 
 namespace grades {

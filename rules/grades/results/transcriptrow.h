@@ -1,7 +1,7 @@
 #pragma once
 #include <QColor>
 
-#include "program/grades/marks.h"
+#include "rules/grades/book/marks.h"
 
 // One student's line of a whole-course transcript: a mark for each course unit, coloured by what it means,
 // and the totals beside them.

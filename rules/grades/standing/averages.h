@@ -1,5 +1,5 @@
 #pragma once
-#include "program/grades/marks.h"
+#include "rules/grades/book/marks.h"
 
 // Credit-weighted averages over the terms of a class's study plan.
 

@@ -1,6 +1,6 @@
-#include "program/grades/classification.h"
+#include "rules/grades/standing/classification.h"
 
-#include "program/grades/graduation.h"
+#include "rules/grades/standing/graduation.h"
 #include "system/numberformat.h"
 
 namespace grades {

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/grades/averages.h"
+#include "rules/grades/standing/averages.h"
 
 // Averages on the 10-point scale become classification codes, and codes become names:
 // 0 none, 1 Kém, 2 Yếu, 3 Trung bình, 4 Trung bình khá, 5 Khá, 6 Giỏi, 7 Xuất sắc,

@@ -1,4 +1,4 @@
-#include "program/grades/conduct.h"
+#include "rules/grades/standing/conduct.h"
 
 #include <map>
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/grades/averages.h"
+#include "rules/grades/standing/averages.h"
 
 // Conduct marks (0 to 100, one a term), their ranks, and discipline.
 

@@ -1,6 +1,6 @@
-#include "program/common/database.h"
-#include "program/common/persons/studentrows.h"
-#include "program/grades/conduct.h"
+#include "rules/common/database.h"
+#include "rules/common/persons/studentrows.h"
+#include "rules/grades/standing/conduct.h"
 #include "sql/lock.h"
 
 namespace grades {

@@ -1,8 +1,8 @@
-#include "program/grades/graduation.h"
+#include "rules/grades/standing/graduation.h"
 
 #include <algorithm>
 
-#include "program/grades/conduct.h"
+#include "rules/grades/standing/conduct.h"
 #include "system/numberformat.h"
 
 namespace grades {

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/grades/classification.h"
+#include "rules/grades/standing/classification.h"
 
 // The graduation exam: its components, whether it is passed, and what the graduate's diploma will say.
 

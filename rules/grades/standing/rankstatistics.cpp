@@ -1,4 +1,4 @@
-#include "program/grades/rankstatistics.h"
+#include "rules/grades/standing/rankstatistics.h"
 
 #include "system/numberformat.h"
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/grades/markbook.h"
+#include "rules/grades/book/markbook.h"
 
 // The statistics block under printed lists of results: how many students have which classification, conduct
 // rank and graduation outcome.

@@ -1,6 +1,6 @@
-#include "program/grades/regulation22.h"
+#include "rules/grades/standing/regulation22.h"
 
-#include "program/grades/graduation.h"
+#include "rules/grades/standing/graduation.h"
 #include "system/numberformat.h"
 
 namespace grades {

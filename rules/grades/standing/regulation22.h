@@ -1,5 +1,5 @@
 #pragma once
-#include "program/grades/classification.h"
+#include "rules/grades/standing/classification.h"
 
 // Regulation 22 (level 3, study modes 7 and 8): a course unit counts with the best unit of its substitution
 // group, exam and continuous assessment have pass marks of their own, and retakes lower the classification.

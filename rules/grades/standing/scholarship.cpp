@@ -1,7 +1,7 @@
-#include "program/grades/scholarship.h"
+#include "rules/grades/standing/scholarship.h"
 
-#include "program/common/lookups/categories.h"
-#include "program/grades/studystatus.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/grades/standing/studystatus.h"
 #include "system/numberformat.h"
 
 namespace grades {

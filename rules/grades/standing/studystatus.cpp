@@ -1,8 +1,8 @@
-#include "program/grades/studystatus.h"
+#include "rules/grades/standing/studystatus.h"
 
-#include "program/common/database.h"
-#include "program/common/lookups/terms.h"
-#include "program/common/persons/studentrows.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/terms.h"
+#include "rules/common/persons/studentrows.h"
 #include "system/numberformat.h"
 
 namespace grades {

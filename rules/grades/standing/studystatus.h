@@ -1,6 +1,6 @@
 #pragma once
-#include "program/grades/classification.h"
-#include "program/grades/conduct.h"
+#include "rules/grades/standing/classification.h"
+#include "rules/grades/standing/conduct.h"
 
 // What a school year's results mean for a student: continue, stop or leave; a title; admission to an exam.
 // Titles are the codes 5 Khá, 6 Giỏi and 7 Xuất sắc; 8 and 9 are none.

@@ -1,23 +1,23 @@
-#include "program/online/moodle/accounts.h"
+#include "rules/online/moodle/accounts.h"
 
 #include <crypt.h>
 
 #include <QCryptographicHash>
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/lookups/people.h"
-#include "program/common/lostsecret.h"
-#include "program/common/messages.h"
-#include "program/common/persons/listedstudents.h"
-#include "program/common/persons/studentrows.h"
-#include "program/common/persons/webpassword.h"
-#include "program/common/requireright.h"
-#include "program/common/texts/texts.h"
-#include "program/common/visibility.h"
-#include "program/online/moodle/installation.h"
-#include "program/online/moodle/rows.h"
-#include "program/online/sites.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/lostsecret.h"
+#include "rules/common/messages.h"
+#include "rules/common/persons/listedstudents.h"
+#include "rules/common/persons/studentrows.h"
+#include "rules/common/persons/webpassword.h"
+#include "rules/common/requireright.h"
+#include "rules/common/texts/texts.h"
+#include "rules/common/visibility.h"
+#include "rules/online/moodle/installation.h"
+#include "rules/online/moodle/rows.h"
+#include "rules/online/sites.h"
 #include "sql/lock.h"
 
 namespace moodle {

@@ -1,13 +1,13 @@
-#include "program/online/moodle/courses.h"
+#include "rules/online/moodle/courses.h"
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/messages.h"
-#include "program/common/requireright.h"
-#include "program/online/moodle/installation.h"
-#include "program/online/moodle/rows.h"
-#include "program/online/sites.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/messages.h"
+#include "rules/common/requireright.h"
+#include "rules/online/moodle/installation.h"
+#include "rules/online/moodle/rows.h"
+#include "rules/online/sites.h"
 #include "sql/lock.h"
 
 namespace moodle {

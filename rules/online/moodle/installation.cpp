@@ -1,11 +1,11 @@
-#include "program/online/moodle/installation.h"
+#include "rules/online/moodle/installation.h"
 
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/settings.h"
-#include "program/online/moodle/rows.h"
-#include "program/online/sites.h"
-#include "program/upgrade/shape.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/settings.h"
+#include "rules/online/moodle/rows.h"
+#include "rules/online/sites.h"
+#include "rules/upgrade/shape.h"
 
 namespace moodle {
 namespace {

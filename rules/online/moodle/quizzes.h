@@ -3,7 +3,7 @@
 #include <QList>
 #include <optional>
 
-#include "program/common/persons/listedstudents.h"
+#include "rules/common/persons/listedstudents.h"
 
 namespace moodle {
 

@@ -1,10 +1,10 @@
-#include "program/online/moodle/rows.h"
+#include "rules/online/moodle/rows.h"
 
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/requireright.h"
-#include "program/common/texts/dates.h"
-#include "program/online/sites.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/requireright.h"
+#include "rules/common/texts/dates.h"
+#include "rules/online/sites.h"
 #include "system/clock.h"
 
 namespace moodle {

@@ -1,12 +1,12 @@
-#include "program/online/portal/questions.h"
+#include "rules/online/portal/questions.h"
 
-#include "program/common/condition.h"
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/oneof.h"
-#include "program/common/requireright.h"
-#include "program/online/sites.h"
-#include "program/upgrade/schema.h"
+#include "rules/common/condition.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/oneof.h"
+#include "rules/common/requireright.h"
+#include "rules/online/sites.h"
+#include "rules/upgrade/schema.h"
 
 namespace surveys {
 namespace {

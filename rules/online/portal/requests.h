@@ -2,7 +2,7 @@
 #include <QDateTime>
 #include <optional>
 
-#include "program/common/messages.h"
+#include "rules/common/messages.h"
 #include "sql/recordset.h"
 
 // What students ask for on the school's web portal, who handles it, and who is told of it.

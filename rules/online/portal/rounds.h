@@ -1,6 +1,6 @@
 #pragma once
-#include "program/common/editedlist.h"
-#include "program/online/portal/questions.h"
+#include "rules/common/editedlist.h"
+#include "rules/online/portal/questions.h"
 
 // Survey rounds: which questions are asked when and in which class sections, and what was answered.
 

@@ -1,9 +1,9 @@
-#include "program/upgrade/steps/steps.h"
+#include "rules/upgrade/steps/steps.h"
 
-#include "program/upgrade/marktables.h"
-#include "program/upgrade/schema.h"
-#include "program/upgrade/shape.h"
-#include "program/upgrade/sysfields.h"
+#include "rules/upgrade/marktables.h"
+#include "rules/upgrade/schema.h"
+#include "rules/upgrade/shape.h"
+#include "rules/upgrade/sysfields.h"
 
 namespace upgrade {
 namespace {

@@ -1,4 +1,4 @@
-#include "program/upgrade/conversions.h"
+#include "rules/upgrade/conversions.h"
 
 namespace upgrade {
 

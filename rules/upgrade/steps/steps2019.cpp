@@ -1,4 +1,4 @@
-#include "program/upgrade/steps/steps.h"
+#include "rules/upgrade/steps/steps.h"
 
 namespace upgrade {
 

@@ -1,8 +1,8 @@
-#include "program/upgrade/conversions.h"
-#include "program/upgrade/marktables.h"
-#include "program/upgrade/schema.h"
-#include "program/upgrade/shape.h"
-#include "program/upgrade/steps/steps.h"
+#include "rules/upgrade/conversions.h"
+#include "rules/upgrade/marktables.h"
+#include "rules/upgrade/schema.h"
+#include "rules/upgrade/shape.h"
+#include "rules/upgrade/steps/steps.h"
 
 namespace upgrade {
 namespace {

@@ -1,5 +1,5 @@
-#include "program/upgrade/shape.h"
-#include "program/upgrade/steps/steps.h"
+#include "rules/upgrade/shape.h"
+#include "rules/upgrade/steps/steps.h"
 
 namespace upgrade {
 

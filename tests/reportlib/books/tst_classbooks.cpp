@@ -1,7 +1,7 @@
 #include <QTest>
 
-#include "program/common/messages.h"
-#include "program/timetable/lessonlog.h"
+#include "rules/common/messages.h"
+#include "rules/timetable/lessonlog.h"
 #include "tests/support/pages.h"
 #include "tests/support/transcriptclass.h"
 

@@ -1,8 +1,8 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-#include "program/transcripts/figures.h"
 #include "reportlib/core/kit/marktexts.h"
+#include "rules/transcripts/figures.h"
 #include "tests/support/pages.h"
 #include "tests/support/printedrow.h"
 #include "tests/support/transcriptclass.h"

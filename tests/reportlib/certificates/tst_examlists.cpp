@@ -1,7 +1,7 @@
 #include <QTest>
 
-#include "program/common/session.h"
-#include "program/exams/printoptions.h"
+#include "rules/common/session.h"
+#include "rules/exams/printoptions.h"
 #include "tests/support/pages.h"
 #include "tests/support/transcriptclass.h"
 

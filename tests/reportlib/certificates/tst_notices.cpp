@@ -1,14 +1,14 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-#include "program/admissions/noticelayout.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/common/texts/amountwords.h"
-#include "program/common/visibility.h"
 #include "report/report.h"
 #include "reportlib/core/students.h"
+#include "rules/admissions/noticelayout.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
+#include "rules/common/texts/amountwords.h"
+#include "rules/common/visibility.h"
 #include "tests/support/pages.h"
 #include "tests/support/transcriptclass.h"
 

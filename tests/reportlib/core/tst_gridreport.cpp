@@ -2,9 +2,9 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-#include "program/common/database.h"
 #include "reportlib/core/clsreport.h"
 #include "reportlib/core/reporttemplate.h"
+#include "rules/common/database.h"
 #include "tests/support/smallschool.h"
 
 using grid::Cell;

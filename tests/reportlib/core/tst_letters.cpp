@@ -1,12 +1,12 @@
 #include <QTest>
 
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/settings.h"
 #include "reportlib/core/clsreport.h"
 #include "reportlib/core/lines.h"
 #include "reportlib/core/storedtext.h"
 #include "reportlib/core/students.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/settings.h"
 #include "tests/support/smallschool.h"
 
 class TestLetters : public QObject {

@@ -1,10 +1,10 @@
 #include <QTest>
 
-#include "program/common/database.h"
-#include "program/common/lookups/terms.h"
-#include "program/common/settings.h"
 #include "reportlib/core/clsreport.h"
 #include "reportlib/core/listtemplate.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/terms.h"
+#include "rules/common/settings.h"
 #include "tests/support/smallschool.h"
 
 namespace {

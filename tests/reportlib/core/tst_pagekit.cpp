@@ -1,12 +1,12 @@
 #include <QTest>
 
-#include "program/common/database.h"
-#include "program/common/settings.h"
-#include "program/grades/periods.h"
 #include "reportlib/core/kit/blocks.h"
 #include "reportlib/core/kit/marktexts.h"
 #include "reportlib/core/kit/studentpaper.h"
 #include "reportlib/core/kit/tables.h"
+#include "rules/common/database.h"
+#include "rules/common/settings.h"
+#include "rules/grades/book/periods.h"
 #include "tests/support/pages.h"
 #include "tests/support/smallschool.h"
 

@@ -1,8 +1,8 @@
 #include <QTemporaryDir>
 #include <QTest>
 
-#include "program/grades/results.h"
-#include "program/transcripts/figures.h"
+#include "rules/grades/results/results.h"
+#include "rules/transcripts/figures.h"
 #include "system/numberformat.h"
 #include "tests/support/pages.h"
 #include "tests/support/printedrow.h"

@@ -1,26 +1,26 @@
-#include "program/attendance/windows/conduct/assessmentsheet.h"
+#include "windows/attendance/conduct/assessmentsheet.h"
 
 #include <QCheckBox>
 #include <QLabel>
 #include <QSplitter>
 
-#include "program/attendance/criteria.h"
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/people.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/common/texts/celltexts.h"
-#include "program/common/texts/classtexts.h"
-#include "program/common/texts/names.h"
-#include "program/common/visibility.h"
-#include "program/common/windows/boxsettings.h"
-#include "program/common/windows/gridrecords.h"
-#include "program/common/windows/listfonts.h"
-#include "program/grades/markstore.h"
-#include "program/grid/fields/fieldeditors.h"
-#include "program/grid/showreport.h"
+#include "rules/attendance/criteria.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
+#include "rules/common/texts/celltexts.h"
+#include "rules/common/texts/classtexts.h"
+#include "rules/common/texts/names.h"
+#include "rules/common/visibility.h"
+#include "rules/grades/entry/markstore.h"
 #include "system/numberformat.h"
+#include "windows/base/boxsettings.h"
+#include "windows/base/listfonts.h"
+#include "windows/base/tablerows.h"
+#include "windows/printing/showreport.h"
+#include "windows/shared/fields/fieldeditors.h"
 
 using grid::Back;
 using grid::Cell;

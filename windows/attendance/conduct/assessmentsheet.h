@@ -1,9 +1,9 @@
 #pragma once
 #include <array>
 
-#include "program/attendance/conductmarks.h"
-#include "program/attendance/disciplinerecords.h"
-#include "program/attendance/windows/conduct/conductwindow.h"
+#include "rules/attendance/conductmarks.h"
+#include "rules/attendance/disciplinerecords.h"
+#include "windows/attendance/conduct/conductwindow.h"
 
 /// "Phiếu đánh giá rèn luyện": one student's sheet of a term, ready to print, with the student's rewards and
 /// discipline under it. The scores come from the class's list; here the reasons are entered.

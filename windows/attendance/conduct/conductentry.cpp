@@ -1,16 +1,16 @@
-#include "program/attendance/windows/conduct/conductentry.h"
+#include "windows/attendance/conduct/conductentry.h"
 
 #include <QCheckBox>
 #include <QLabel>
 
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/markstates.h"
-#include "program/common/lookups/people.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/common/texts/classtexts.h"
-#include "program/common/visibility.h"
-#include "program/grades/markstore.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/markstates.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
+#include "rules/common/texts/classtexts.h"
+#include "rules/common/visibility.h"
+#include "rules/grades/entry/markstore.h"
 #include "system/numberformat.h"
 
 using attendance::ConductEdit;

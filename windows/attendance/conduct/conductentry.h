@@ -1,7 +1,7 @@
 #pragma once
-#include "program/attendance/conductmarks.h"
-#include "program/attendance/criteria.h"
-#include "program/attendance/windows/conduct/conductwindow.h"
+#include "rules/attendance/conductmarks.h"
+#include "rules/attendance/criteria.h"
+#include "windows/attendance/conduct/conductwindow.h"
 
 /// "Điểm rèn luyện": the scores of a class in one term, criterion by criterion. What is typed is stored at
 /// once, with the sums, the term's score and the rank that follow from it.

@@ -1,12 +1,12 @@
-#include "program/attendance/windows/conduct/conductsummary.h"
+#include "windows/attendance/conduct/conductsummary.h"
 
 #include <QLabel>
 
-#include "program/attendance/conductmarks.h"
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/people.h"
-#include "program/common/messages.h"
+#include "rules/attendance/conductmarks.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/messages.h"
 
 using grades::Period;
 using grid::Back;

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/attendance/windows/conduct/conductwindow.h"
+#include "windows/attendance/conduct/conductwindow.h"
 
 /// "Tổng hợp điểm rèn luyện kỳ": what the student, the class and the council gave in one term, side by side.
 class RL_NhapDiem_Sum : public ConductWindow {

@@ -1,17 +1,17 @@
-#include "program/attendance/windows/conduct/conductwindow.h"
+#include "windows/attendance/conduct/conductwindow.h"
 
 #include <QLabel>
 
-#include "program/attendance/conductmarks.h"
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/lookups/plainitems.h"
-#include "program/common/lookups/terms.h"
-#include "program/common/settings.h"
-#include "program/common/texts/celltexts.h"
-#include "program/grades/rankstatistics.h"
-#include "program/plans/planheads.h"
+#include "rules/attendance/conductmarks.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/lookups/plainitems.h"
+#include "rules/common/lookups/terms.h"
+#include "rules/common/settings.h"
+#include "rules/common/texts/celltexts.h"
+#include "rules/grades/standing/rankstatistics.h"
+#include "rules/plans/planheads.h"
 #include "system/clock.h"
 #include "system/numberformat.h"
 

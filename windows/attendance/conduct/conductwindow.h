@@ -1,6 +1,6 @@
 #pragma once
-#include "program/grades/conduct.h"
-#include "program/grid/students/studentlistwindow.h"
+#include "rules/grades/standing/conduct.h"
+#include "windows/shared/students/studentlistwindow.h"
 
 class QLabel;
 

@@ -1,12 +1,12 @@
-#include "program/attendance/windows/conduct/criteriaeditors.h"
+#include "windows/attendance/conduct/criteriaeditors.h"
 
-#include "program/common/codes.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/messages.h"
-#include "program/common/settings.h"
-#include "program/common/windows/listfonts.h"
-#include "program/grid/clipimport.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/messages.h"
+#include "rules/common/settings.h"
+#include "windows/base/listfonts.h"
+#include "windows/lists/files/clipimport.h"
 
 using attendance::Criterion;
 using grid::Cell;

@@ -1,6 +1,6 @@
 #pragma once
-#include "program/attendance/criteria.h"
-#include "program/common/windows/childwindow.h"
+#include "rules/attendance/criteria.h"
+#include "windows/base/childwindow.h"
 
 /// The criteria of a set, to be reworded and given other maximums. None is added or removed here.
 class CriteriaEditor : public ChildWindow {

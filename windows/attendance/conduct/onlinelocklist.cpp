@@ -1,11 +1,11 @@
-#include "program/attendance/windows/conduct/onlinelocklist.h"
+#include "windows/attendance/conduct/onlinelocklist.h"
 
 #include <QRadioButton>
 
-#include "program/common/codes.h"
-#include "program/common/messages.h"
-#include "program/common/windows/gridhelpers.h"
+#include "rules/common/codes.h"
+#include "rules/common/messages.h"
 #include "widgets/datebox.h"
+#include "windows/base/gridhelpers.h"
 
 using grid::Cell;
 using grid::Locked;

@@ -1,6 +1,6 @@
 #pragma once
-#include "program/attendance/onlinelocks.h"
-#include "program/common/windows/childwindow.h"
+#include "rules/attendance/onlinelocks.h"
+#include "windows/base/childwindow.h"
 
 class QRadioButton;
 

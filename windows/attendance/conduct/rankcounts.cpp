@@ -1,13 +1,13 @@
-#include "program/attendance/windows/conduct/rankcounts.h"
+#include "windows/attendance/conduct/rankcounts.h"
 
-#include "program/attendance/conductmarks.h"
-#include "program/common/codes.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/lookups/plainitems.h"
-#include "program/common/messages.h"
-#include "program/common/windows/listfonts.h"
+#include "rules/attendance/conductmarks.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/lookups/plainitems.h"
+#include "rules/common/messages.h"
 #include "system/clock.h"
 #include "system/numberformat.h"
+#include "windows/base/listfonts.h"
 
 using attendance::ConductCount;
 using grid::Cell;

@@ -1,6 +1,6 @@
 #pragma once
-#include "program/attendance/conductstatistics.h"
-#include "program/grid/students/studentlistwindow.h"
+#include "rules/attendance/conductstatistics.h"
+#include "windows/shared/students/studentlistwindow.h"
 
 /// "Thống kê điểm rèn luyện": how many students of each class have each rank, with the sums and shares of
 /// each cohort. Where the classes follow both regulations, the ranks of both stand side by side.

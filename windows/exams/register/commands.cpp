@@ -1,9 +1,9 @@
-#include "program/exams/windows/register/commands.h"
+#include "windows/exams/register/commands.h"
 
-#include "program/exams/windows/register/eligibilitylist.h"
-#include "program/exams/windows/register/registereditor.h"
-#include "program/exams/windows/register/registerstatistics.h"
-#include "program/exams/windows/register/retakewindow.h"
+#include "windows/exams/register/eligibilitylist.h"
+#include "windows/exams/register/registereditor.h"
+#include "windows/exams/register/registerstatistics.h"
+#include "windows/exams/register/retakewindow.h"
 
 void exams::addRegisterCommands(CommandRegistry& registry) {
   constexpr int kAll = Right::Edit | Right::Delete | Right::Print;

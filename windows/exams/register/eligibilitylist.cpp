@@ -1,16 +1,16 @@
-#include "program/exams/windows/register/eligibilitylist.h"
+#include "windows/exams/register/eligibilitylist.h"
 
 #include <QCheckBox>
 
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/messages.h"
-#include "program/common/settings.h"
-#include "program/common/windows/listfonts.h"
-#include "program/common/windows/smallboxes.h"
-#include "program/exams/windows/register/standingcolours.h"
-#include "program/grid/designedlist.h"
-#include "program/grid/exams/examlist.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/messages.h"
+#include "rules/common/settings.h"
+#include "windows/base/listfonts.h"
+#include "windows/base/smallboxes.h"
+#include "windows/exams/register/standingcolours.h"
+#include "windows/printing/designedlist.h"
+#include "windows/shared/exams/examlist.h"
 
 using exams::Standing;
 using grid::Cell;

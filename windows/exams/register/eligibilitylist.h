@@ -1,7 +1,7 @@
 #pragma once
-#include "program/exams/register/eligibility.h"
-#include "program/grid/students/studentlistwindow.h"
-#include "program/grid/students/unitchoice.h"
+#include "rules/exams/register/eligibility.h"
+#include "windows/shared/students/studentlistwindow.h"
+#include "windows/shared/students/unitchoice.h"
 
 /// "Xét điều kiện dự thi học phần": the marks and absences of a class beside what follows from them, for one
 /// course unit or under a heading for each unit of a term.

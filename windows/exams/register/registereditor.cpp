@@ -1,13 +1,13 @@
-#include "program/exams/windows/register/registereditor.h"
+#include "windows/exams/register/registereditor.h"
 
 #include <QPushButton>
 
-#include "program/catalog/unitlist.h"
-#include "program/common/audit.h"
-#include "program/common/codes.h"
-#include "program/common/messages.h"
-#include "program/exams/register/retakelist.h"
-#include "program/exams/windows/register/standingcolours.h"
+#include "rules/catalog/unitlist.h"
+#include "rules/common/audit.h"
+#include "rules/common/codes.h"
+#include "rules/common/messages.h"
+#include "rules/exams/register/retakelist.h"
+#include "windows/exams/register/standingcolours.h"
 
 using grades::Process;
 using grid::Cell;

@@ -1,7 +1,7 @@
 #pragma once
-#include "program/exams/register/classregister.h"
-#include "program/grid/students/studentlistwindow.h"
-#include "program/grid/students/unitchoice.h"
+#include "rules/exams/register/classregister.h"
+#include "windows/shared/students/studentlistwindow.h"
+#include "windows/shared/students/unitchoice.h"
 
 /// "Quá trình học tập": who of a class is exempt, deferred, barred or has to repeat, course unit by course
 /// unit; the exemptions from the graduation exam; and what the class missed in all units.

@@ -1,12 +1,12 @@
-#include "program/exams/windows/register/registerstatistics.h"
+#include "windows/exams/register/registerstatistics.h"
 
 #include <QCheckBox>
 
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/messages.h"
-#include "program/common/windows/listfonts.h"
-#include "program/exams/register/retakelist.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/messages.h"
+#include "rules/exams/register/retakelist.h"
+#include "windows/base/listfonts.h"
 
 using grid::Cell;
 using grid::Centred;

@@ -1,9 +1,9 @@
 #pragma once
 #include <array>
 
-#include "program/exams/register/classregister.h"
-#include "program/grades/retakes.h"
-#include "program/grid/students/studentlistwindow.h"
+#include "rules/exams/register/classregister.h"
+#include "rules/grades/register/retakes.h"
+#include "windows/shared/students/studentlistwindow.h"
 
 /// What the register holds about a class, with a column for each course unit of a term, a year or the whole
 /// course.

@@ -1,17 +1,17 @@
-#include "program/exams/windows/register/retakewindow.h"
+#include "windows/exams/register/retakewindow.h"
 
 #include <QCheckBox>
 #include <QLabel>
 
-#include "program/catalog/unitlist.h"
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/messages.h"
-#include "program/common/windows/boxsettings.h"
-#include "program/exams/windows/register/standingcolours.h"
-#include "program/grid/designedlist.h"
-#include "program/grid/exams/examlist.h"
+#include "rules/catalog/unitlist.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/messages.h"
 #include "widgets/datebox.h"
+#include "windows/base/boxsettings.h"
+#include "windows/exams/register/standingcolours.h"
+#include "windows/printing/designedlist.h"
+#include "windows/shared/exams/examlist.h"
 
 using grades::Repetition;
 using grid::Cell;

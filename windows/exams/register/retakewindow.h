@@ -1,6 +1,6 @@
 #pragma once
-#include "program/exams/register/retakelist.h"
-#include "program/grid/students/studentlistwindow.h"
+#include "rules/exams/register/retakelist.h"
+#include "windows/shared/students/studentlistwindow.h"
 
 class QLabel;
 

@@ -1,7 +1,7 @@
 #pragma once
 #include <QColor>
 
-#include "program/exams/register/eligibility.h"
+#include "rules/exams/register/eligibility.h"
 
 namespace exams {
 

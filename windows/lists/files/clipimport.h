@@ -12,7 +12,7 @@ void openClipImport(grid::Grid& destination);
 /// Set while values are written: a window whose `changed` handler does more for imported values asks here.
 extern bool gClipImportActive;
 
-namespace gridservices {
+namespace lists {
 
 /// Which column of the destination each imported column feeds; "" feeds none.
 using ColumnChoice = QStringList;
@@ -33,4 +33,4 @@ ImportResult importByCode(const QList<QStringList>& rows, const ColumnChoice& co
 ImportResult importInOrder(const QList<QStringList>& rows, const ColumnChoice& columns,
                            grid::Grid& destination, int from);
 
-}  // namespace gridservices
+}  // namespace lists

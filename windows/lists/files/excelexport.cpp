@@ -1,12 +1,12 @@
 #include "grid/listing.h"
 #include "office/workbook.h"
-#include "program/grid/gridactions.h"
-#include "program/grid/gridfiles.h"
 #include "report/textfit.h"
 #include "reportlib/core/gridmeasures.h"
 #include "system/numberformat.h"
+#include "windows/lists/files/gridfiles.h"
+#include "windows/lists/menu/gridactions.h"
 
-using namespace gridservices;
+using namespace lists;
 using office::Edge;
 using office::Format;
 

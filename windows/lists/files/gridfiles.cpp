@@ -1,4 +1,4 @@
-#include "program/grid/gridfiles.h"
+#include "windows/lists/files/gridfiles.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -14,10 +14,10 @@
 #include "grid/sheettext.h"
 #include "office/package.h"
 #include "office/sheetreader.h"
-#include "program/grid/gridactions.h"
 #include "system/savefile.h"
+#include "windows/lists/menu/gridactions.h"
 
-namespace gridservices {
+namespace lists {
 
 namespace {
 
@@ -244,4 +244,4 @@ QString gridText(const grid::Grid& grid) {
   return text;
 }
 
-}  // namespace gridservices
+}  // namespace lists

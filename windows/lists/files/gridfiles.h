@@ -9,7 +9,7 @@
 /// colours, and an outline that can be folded.
 void ExportGridToExcel(const grid::Grid& grid, const QString& path);
 
-namespace gridservices {
+namespace lists {
 
 /// What `saveGridFile` writes, for the box that asks for a file.
 QString gridFileFilter();
@@ -24,4 +24,4 @@ QList<QStringList> readTableFile(const QString& path);
 /// Captions and rows as spreadsheets take them from the clipboard.
 QString gridText(const grid::Grid& grid);
 
-}  // namespace gridservices
+}  // namespace lists

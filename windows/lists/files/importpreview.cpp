@@ -1,4 +1,4 @@
-#include "program/grid/importpreview.h"
+#include "windows/lists/files/importpreview.h"
 
 #include <QCheckBox>
 #include <QClipboard>
@@ -11,19 +11,19 @@
 
 #include "grid/listing.h"
 #include "grid/sheettext.h"
-#include "program/common/audit.h"
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/common/settings.h"
-#include "program/common/texts/encodings.h"
-#include "program/grid/gridactions.h"
-#include "program/grid/gridfiles.h"
+#include "rules/common/audit.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
+#include "rules/common/texts/encodings.h"
 #include "widgets/combolist.h"
 #include "widgets/commandbar.h"
 #include "widgets/dialogs.h"
+#include "windows/lists/files/gridfiles.h"
+#include "windows/lists/menu/gridactions.h"
 
-using namespace gridservices;
+using namespace lists;
 
 namespace {
 

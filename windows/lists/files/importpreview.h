@@ -2,7 +2,7 @@
 #include <QDialog>
 #include <QPointer>
 
-#include "program/grid/clipimport.h"
+#include "windows/lists/files/clipimport.h"
 
 class QCheckBox;
 class QLabel;
@@ -33,13 +33,13 @@ class tmClipImport : public QDialog {
  private:
   void runTool(const ui::Tool& tool);
   void readFile();
-  gridservices::ColumnChoice takeCaptions(QList<QStringList>& rows) const;
+  lists::ColumnChoice takeCaptions(QList<QStringList>& rows) const;
   void openChooser(int column);
   void toUnicode();
   void replace();
   void removeRow();
   void clearCells();
-  gridservices::ColumnChoice choices() const;
+  lists::ColumnChoice choices() const;
   QList<QStringList> rows() const;
   void keepChoices() const;
   QString choiceKey(int column) const;

@@ -1,11 +1,11 @@
 #include <QScopedValueRollback>
 
-#include "program/grid/clipimport.h"
 #include "widgets/progress.h"
+#include "windows/lists/files/clipimport.h"
 
 bool gClipImportActive = false;
 
-namespace gridservices {
+namespace lists {
 
 namespace {
 
@@ -88,4 +88,4 @@ ImportResult importInOrder(const QList<QStringList>& rows, const ColumnChoice& c
   return result;
 }
 
-}  // namespace gridservices
+}  // namespace lists

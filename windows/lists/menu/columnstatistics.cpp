@@ -1,4 +1,4 @@
-#include "program/grid/columnstatistics.h"
+#include "windows/lists/menu/columnstatistics.h"
 
 #include <QDialogButtonBox>
 #include <QLabel>
@@ -8,11 +8,11 @@
 #include <numeric>
 
 #include "grid/listing.h"
-#include "program/common/messages.h"
-#include "program/common/windows/guarded.h"
-#include "program/grid/gridactions.h"
-#include "program/grid/showreport.h"
+#include "rules/common/messages.h"
 #include "widgets/combolist.h"
+#include "windows/base/guarded.h"
+#include "windows/lists/menu/gridactions.h"
+#include "windows/printing/showreport.h"
 
 using grid::Cell;
 
@@ -58,13 +58,13 @@ Sheet_TK::Sheet_TK(grid::Grid& source, int column)
 }
 
 void Sheet_TK::count(int column) {
-  const QList<gridservices::ValueCount> counts = gridservices::countValues(source_, column);
+  const QList<lists::ValueCount> counts = lists::countValues(source_, column);
   int total = 0;
-  for (const gridservices::ValueCount& value : counts) total += value.rows;
+  for (const lists::ValueCount& value : counts) total += value.rows;
   {
     const grid::Grid::Loading loading(*values_);
     values_->clear();
-    for (const gridservices::ValueCount& value : counts) {
+    for (const lists::ValueCount& value : counts) {
       const int row = values_->addRow();
       values_->setText(row, "value", value.text.isEmpty() ? QString("(trống)") : value.text);
       values_->setNumber(row, "rows", value.rows);

@@ -1,13 +1,13 @@
-#include "program/grid/gridactions.h"
+#include "windows/lists/menu/gridactions.h"
 
 #include <QCollator>
 #include <set>
 
 #include "grid/listing.h"
-#include "program/common/texts/texts.h"
-#include "program/common/windows/chosencolumns.h"
+#include "rules/common/texts/texts.h"
+#include "windows/base/chosencolumns.h"
 
-namespace gridservices {
+namespace lists {
 
 QList<ValueCount> countValues(const grid::Grid& grid, int column) {
   QHash<QString, int> counts;
@@ -118,4 +118,4 @@ int numberDown(grid::Grid& grid) {
   return grid.editCells(edits);
 }
 
-}  // namespace gridservices
+}  // namespace lists

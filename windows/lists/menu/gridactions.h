@@ -5,7 +5,7 @@
 
 // What the commands of the grid menu do to a grid's rows and columns.
 
-namespace gridservices {
+namespace lists {
 
 struct ValueCount {
   QString text;  ///< as the cells show it
@@ -35,4 +35,4 @@ QList<int> rowsToFill(const grid::Grid& grid);
 int copyDown(grid::Grid& grid);    ///< the first row's cells of the selected columns into the others
 int numberDown(grid::Grid& grid);  ///< the current cell's number, counted on: "SV009", "SV010" ...
 
-}  // namespace gridservices
+}  // namespace lists

@@ -1,12 +1,12 @@
-#include "program/grid/gridcolumns.h"
+#include "windows/lists/menu/gridcolumns.h"
 
 #include <QDialogButtonBox>
 #include <QPushButton>
 #include <QVBoxLayout>
 
-#include "program/common/database.h"
-#include "program/common/windows/chosencolumns.h"
-#include "program/common/windows/gridhelpers.h"
+#include "rules/common/database.h"
+#include "windows/base/chosencolumns.h"
+#include "windows/base/gridhelpers.h"
 
 using grid::Cell;
 

@@ -1,4 +1,4 @@
-#include "program/grid/gridfilter.h"
+#include "windows/lists/menu/gridfilter.h"
 
 #include <QDialogButtonBox>
 #include <QLineEdit>
@@ -6,12 +6,12 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
-#include "program/common/texts/texts.h"
-#include "program/grid/gridactions.h"
+#include "rules/common/texts/texts.h"
+#include "windows/lists/menu/gridactions.h"
 
 GridFilter::GridFilter(const grid::Grid& grid, int column) : values_(new QListWidget) {
   setWindowTitle("Lọc theo cột: " + QString(grid.columnAt(column).caption).replace('\n', ' '));
-  for (const gridservices::ValueCount& value : gridservices::countValues(grid, column)) {
+  for (const lists::ValueCount& value : lists::countValues(grid, column)) {
     const QString shown = value.text.isEmpty() ? QString("(trống)") : value.text;
     auto* item = new QListWidgetItem(QString("%1   (%2)").arg(shown).arg(value.rows), values_);
     item->setData(Qt::UserRole, value.text);

@@ -1,4 +1,4 @@
-#include "program/grid/gridfind.h"
+#include "windows/lists/menu/gridfind.h"
 
 #include <QCheckBox>
 #include <QGridLayout>
@@ -6,7 +6,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 
-#include "program/grid/gridactions.h"
+#include "windows/lists/menu/gridactions.h"
 
 GridFind::GridFind(grid::Grid& grid)
     : QDialog(&grid),
@@ -34,7 +34,7 @@ GridFind::GridFind(grid::Grid& grid)
 
 void GridFind::findNext() {
   if (!grid_) return;
-  const gridservices::CellPlace place = gridservices::findText(*grid_, text_->text(), exact_->isChecked());
+  const lists::CellPlace place = lists::findText(*grid_, text_->text(), exact_->isChecked());
   answer_->setText(place.row == 0 ? "Không tìm thấy." : QString());
   if (place.row != 0) grid_->setCurrentCell(place.row, place.column);
 }

@@ -1,4 +1,4 @@
-#include "program/grid/gridmenu.h"
+#include "windows/lists/menu/gridmenu.h"
 
 #include <QClipboard>
 #include <QCursor>
@@ -8,26 +8,26 @@
 #include <QRegularExpression>
 
 #include "grid/listing.h"
-#include "program/common/audit.h"
-#include "program/common/messages.h"
-#include "program/common/rights.h"
-#include "program/common/windows/chosencolumns.h"
-#include "program/common/windows/gridhelpers.h"
-#include "program/common/windows/guarded.h"
-#include "program/grid/columnstatistics.h"
-#include "program/grid/gridactions.h"
-#include "program/grid/gridcolumns.h"
-#include "program/grid/gridfiles.h"
-#include "program/grid/gridfilter.h"
-#include "program/grid/gridfind.h"
-#include "program/grid/gridsort.h"
-#include "program/grid/reportoptions.h"
-#include "program/grid/showreport.h"
 #include "reportlib/core/gridreport.h"
+#include "rules/common/audit.h"
+#include "rules/common/messages.h"
+#include "rules/common/rights.h"
 #include "system/machine.h"
 #include "widgets/dialogs.h"
+#include "windows/base/chosencolumns.h"
+#include "windows/base/gridhelpers.h"
+#include "windows/base/guarded.h"
+#include "windows/lists/files/gridfiles.h"
+#include "windows/lists/menu/columnstatistics.h"
+#include "windows/lists/menu/gridactions.h"
+#include "windows/lists/menu/gridcolumns.h"
+#include "windows/lists/menu/gridfilter.h"
+#include "windows/lists/menu/gridfind.h"
+#include "windows/lists/menu/gridsort.h"
+#include "windows/printing/reportoptions.h"
+#include "windows/printing/showreport.h"
 
-using namespace gridservices;
+using namespace lists;
 
 namespace {
 
@@ -233,7 +233,7 @@ bool mayRun(const MenuItem& item, const grid::Grid& grid, int rights) {
 
 }  // namespace
 
-QList<ui::Tool> gridservices::gridMenuTools(const GridMenuCall& call) {
+QList<ui::Tool> lists::gridMenuTools(const GridMenuCall& call) {
   QList<ui::Tool> tools;
   for (const MenuItem& item : kMenu) {
     if (item.separatorBefore) tools.append({.kind = ui::Tool::Kind::Separator});

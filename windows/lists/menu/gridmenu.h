@@ -1,5 +1,5 @@
 #pragma once
-#include "program/common/windows/gridmenu.h"
+#include "windows/base/menucall.h"
 
 /// Remembers the grid, column and window for the commands, and pops up the menu "grdmenu" with what the user
 /// may do there.
@@ -14,7 +14,7 @@ void CheckGridMenu(grid::Grid& grid, int column, int rights, const QString& wind
 /// unknown keys, nothing happens.
 void DoGridMenu(const QString& key);
 
-namespace gridservices {
+namespace lists {
 /// The menu for a grid, without its window's tools.
 QList<ui::Tool> gridMenuTools(const GridMenuCall& call);
-}  // namespace gridservices
+}  // namespace lists

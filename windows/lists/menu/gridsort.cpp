@@ -1,4 +1,4 @@
-#include "program/grid/gridsort.h"
+#include "windows/lists/menu/gridsort.h"
 
 #include <QCheckBox>
 #include <QDialogButtonBox>
@@ -6,8 +6,8 @@
 #include <QLabel>
 
 #include "grid/listing.h"
-#include "program/grid/gridactions.h"
 #include "widgets/combolist.h"
+#include "windows/lists/menu/gridactions.h"
 
 GridSort::GridSort(const grid::Grid& grid, int column) {
   setWindowTitle("Sắp xếp");

@@ -1,15 +1,15 @@
-#include "program/online/windows/tests/accountlist.h"
+#include "windows/online/quizzes/accountlist.h"
 
 #include <QLineEdit>
 #include <QVBoxLayout>
 
 #include "grid/listing.h"
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/messages.h"
-#include "program/grid/headingrows.h"
-#include "program/online/windows/colours.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/messages.h"
 #include "system/search.h"
+#include "windows/lists/headingrows.h"
+#include "windows/online/colours.h"
 
 using grid::Cell;
 

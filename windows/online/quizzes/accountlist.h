@@ -2,7 +2,7 @@
 #include <QWidget>
 
 #include "grid/grid.h"
-#include "program/online/moodle/accounts.h"
+#include "rules/online/moodle/accounts.h"
 
 class QLineEdit;
 

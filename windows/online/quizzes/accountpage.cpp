@@ -1,7 +1,7 @@
-#include "program/online/windows/tests/accountpage.h"
+#include "windows/online/quizzes/accountpage.h"
 
-#include "program/common/messages.h"
-#include "program/common/persons/listedstudents.h"
+#include "rules/common/messages.h"
+#include "rules/common/persons/listedstudents.h"
 
 // clang-format off
 const PageTool<AccountPage> AccountPage::kTools[] = {

@@ -1,6 +1,6 @@
 #pragma once
-#include "program/online/windows/sitewindow.h"
-#include "program/online/windows/tests/accountlist.h"
+#include "windows/online/quizzes/accountlist.h"
+#include "windows/online/sitewindow.h"
 
 /// "Đăng ký Account": the students of the tree's node beside their accounts.
 class AccountPage : public SitePage {

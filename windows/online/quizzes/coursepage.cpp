@@ -1,12 +1,12 @@
-#include "program/online/windows/tests/coursepage.h"
+#include "windows/online/quizzes/coursepage.h"
 
 #include "grid/listing.h"
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/messages.h"
-#include "program/grid/headingrows.h"
-#include "program/online/moodle/courses.h"
-#include "program/online/windows/colours.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/messages.h"
+#include "rules/online/moodle/courses.h"
+#include "windows/lists/headingrows.h"
+#include "windows/online/colours.h"
 
 using grid::Cell;
 

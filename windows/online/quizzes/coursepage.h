@@ -1,6 +1,6 @@
 #pragma once
-#include "program/online/windows/sitewindow.h"
-#include "program/online/windows/tests/accountlist.h"
+#include "windows/online/quizzes/accountlist.h"
+#include "windows/online/sitewindow.h"
 
 /// "Đăng ký thi trắc nghiệm": the units of a major become courses, and accounts are enrolled in them.
 class CoursePage : public SitePage {

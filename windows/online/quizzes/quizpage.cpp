@@ -1,4 +1,4 @@
-#include "program/online/windows/tests/quizpage.h"
+#include "windows/online/quizzes/quizpage.h"
 
 #include <QCheckBox>
 #include <QFormLayout>
@@ -6,21 +6,21 @@
 #include <QLabel>
 #include <QRadioButton>
 
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/messages.h"
-#include "program/common/settings.h"
-#include "program/common/texts/texts.h"
-#include "program/common/windows/listfonts.h"
-#include "program/grid/gridfiles.h"
-#include "program/grid/headingrows.h"
-#include "program/online/moodle/installation.h"
-#include "program/online/windows/colours.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/messages.h"
+#include "rules/common/settings.h"
+#include "rules/common/texts/texts.h"
+#include "rules/online/moodle/installation.h"
 #include "system/clock.h"
 #include "system/numberformat.h"
 #include "widgets/datebox.h"
 #include "widgets/dialogs.h"
 #include "widgets/passwordbox.h"
+#include "windows/base/listfonts.h"
+#include "windows/lists/files/gridfiles.h"
+#include "windows/lists/headingrows.h"
+#include "windows/online/colours.h"
 
 using grid::Cell;
 

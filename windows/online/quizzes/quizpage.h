@@ -1,7 +1,7 @@
 #pragma once
-#include "program/online/moodle/courses.h"
-#include "program/online/moodle/quizzes.h"
-#include "program/online/windows/sitewindow.h"
+#include "rules/online/moodle/courses.h"
+#include "rules/online/moodle/quizzes.h"
+#include "windows/online/sitewindow.h"
 
 class QCheckBox;
 class QLabel;

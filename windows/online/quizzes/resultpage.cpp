@@ -1,15 +1,15 @@
-#include "program/online/windows/tests/resultpage.h"
+#include "windows/online/quizzes/resultpage.h"
 
 #include <QCheckBox>
 #include <QLineEdit>
 
-#include "program/common/lookups/catalogue.h"
-#include "program/common/messages.h"
-#include "program/common/settings.h"
-#include "program/online/marktransfer.h"
-#include "program/online/windows/colours.h"
-#include "program/online/windows/tests/quizpage.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/messages.h"
+#include "rules/common/settings.h"
+#include "rules/online/marktransfer.h"
 #include "system/numberformat.h"
+#include "windows/online/colours.h"
+#include "windows/online/quizzes/quizpage.h"
 
 using grid::Cell;
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/online/windows/sitewindow.h"
+#include "windows/online/sitewindow.h"
 
 class QCheckBox;
 class QLineEdit;

@@ -1,23 +1,23 @@
-#include "program/online/windows/tests/testwindow.h"
+#include "windows/online/quizzes/testwindow.h"
 
 #include <QFormLayout>
 #include <QLabel>
 #include <QLineEdit>
 
-#include "program/common/backup/backup.h"
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/online/moodle/installation.h"
-#include "program/online/windows/connectionpanel.h"
-#include "program/online/windows/tests/accountpage.h"
-#include "program/online/windows/tests/coursepage.h"
-#include "program/online/windows/tests/quizpage.h"
-#include "program/online/windows/tests/resultpage.h"
+#include "rules/common/backup/backup.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
+#include "rules/online/moodle/installation.h"
 #include "system/clock.h"
 #include "widgets/dialogs.h"
 #include "widgets/icons.h"
 #include "widgets/progress.h"
+#include "windows/online/connectionpanel.h"
+#include "windows/online/quizzes/accountpage.h"
+#include "windows/online/quizzes/coursepage.h"
+#include "windows/online/quizzes/quizpage.h"
+#include "windows/online/quizzes/resultpage.h"
 
 namespace {
 

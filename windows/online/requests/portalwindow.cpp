@@ -1,13 +1,13 @@
-#include "program/online/windows/requests/portalwindow.h"
+#include "windows/online/requests/portalwindow.h"
 
 #include <QCheckBox>
 #include <QFormLayout>
 #include <QSpinBox>
 
-#include "program/common/lookups/choices.h"
-#include "program/online/portal/requests.h"
-#include "program/online/windows/connectionpanel.h"
-#include "program/online/windows/requests/requestpage.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/online/portal/requests.h"
+#include "windows/online/connectionpanel.h"
+#include "windows/online/requests/requestpage.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/online/windows/sitewindow.h"
+#include "windows/online/sitewindow.h"
 
 /// The settings of the school's web portal, and the requests that students send through it.
 class frmadmin_web : public SiteWindow {

@@ -1,17 +1,17 @@
-#include "program/online/windows/requests/requestpage.h"
+#include "windows/online/requests/requestpage.h"
 
 #include <QPixmap>
 
 #include "grid/listing.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/lookups/people.h"
-#include "program/common/mainwindow.h"
-#include "program/common/session.h"
-#include "program/online/windows/colours.h"
-#include "program/records/photos.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/mainwindow.h"
+#include "rules/common/session.h"
+#include "rules/records/photos.h"
 #include "system/numberformat.h"
+#include "windows/online/colours.h"
 
 using grid::Cell;
 

@@ -1,6 +1,6 @@
 #pragma once
-#include "program/online/portal/requests.h"
-#include "program/online/windows/sitewindow.h"
+#include "rules/online/portal/requests.h"
+#include "windows/online/sitewindow.h"
 
 /// "Quản lý yêu cầu": students' requests with their history, and who handles which kind.
 class RequestPage : public SitePage {

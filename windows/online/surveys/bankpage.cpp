@@ -1,14 +1,14 @@
-#include "program/online/windows/surveys/bankpage.h"
+#include "windows/online/surveys/bankpage.h"
 
 #include <QButtonGroup>
 #include <QFormLayout>
 #include <QLineEdit>
 #include <QRadioButton>
 
-#include "program/common/lookups/categories.h"
-#include "program/common/messages.h"
-#include "program/common/windows/boxsettings.h"
-#include "program/online/windows/surveys/questionlist.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/messages.h"
+#include "windows/base/boxsettings.h"
+#include "windows/online/surveys/questionlist.h"
 
 using surveys::Kind;
 

@@ -1,6 +1,6 @@
 #pragma once
-#include "program/online/portal/questions.h"
-#include "program/online/windows/sitewindow.h"
+#include "rules/online/portal/questions.h"
+#include "windows/online/sitewindow.h"
 
 class QButtonGroup;
 class QLineEdit;

@@ -1,10 +1,10 @@
-#include "program/online/windows/surveys/questionlist.h"
+#include "windows/online/surveys/questionlist.h"
 
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/people.h"
-#include "program/common/windows/listfonts.h"
-#include "program/grid/headingrows.h"
-#include "program/online/windows/colours.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/people.h"
+#include "windows/base/listfonts.h"
+#include "windows/lists/headingrows.h"
+#include "windows/online/colours.h"
 
 using grid::Cell;
 

@@ -1,6 +1,6 @@
 #pragma once
 #include "grid/grid.h"
-#include "program/online/portal/rounds.h"
+#include "rules/online/portal/rounds.h"
 
 // Lists of questions, each a heading with its answers under it. The key of all their rows is the question's
 // number.

@@ -1,12 +1,12 @@
-#include "program/online/windows/surveys/roundlist.h"
+#include "windows/online/surveys/roundlist.h"
 
-#include "program/common/lookups/choices.h"
-#include "program/common/messages.h"
-#include "program/common/windows/listfonts.h"
-#include "program/online/portal/rounds.h"
-#include "program/online/sites.h"
-#include "program/online/windows/colours.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/messages.h"
+#include "rules/online/portal/rounds.h"
+#include "rules/online/sites.h"
 #include "system/clock.h"
+#include "windows/base/listfonts.h"
+#include "windows/online/colours.h"
 
 using grid::Cell;
 

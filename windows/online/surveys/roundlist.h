@@ -1,5 +1,5 @@
 #pragma once
-#include "program/grid/listwindow.h"
+#include "windows/lists/listwindow.h"
 
 /// "Danh sách đợt khảo sát": the survey rounds of a year.
 class frmAdmin_Khaosat_Dot : public ListWindow {

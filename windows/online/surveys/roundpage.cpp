@@ -1,12 +1,12 @@
-#include "program/online/windows/surveys/roundpage.h"
+#include "windows/online/surveys/roundpage.h"
 
 #include <QLabel>
 
-#include "program/common/messages.h"
-#include "program/online/windows/surveys/bankpage.h"
-#include "program/online/windows/surveys/questionlist.h"
-#include "program/online/windows/surveys/roundlist.h"
+#include "rules/common/messages.h"
 #include "widgets/icons.h"
+#include "windows/online/surveys/bankpage.h"
+#include "windows/online/surveys/questionlist.h"
+#include "windows/online/surveys/roundlist.h"
 
 ui::ComboItems roundItems() {
   ui::ComboItems items;

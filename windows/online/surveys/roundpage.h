@@ -1,7 +1,7 @@
 #pragma once
 #include <QPointer>
 
-#include "program/online/windows/sitewindow.h"
+#include "windows/online/sitewindow.h"
 
 class BankPage;
 class frmAdmin_Khaosat_Dot;

@@ -1,12 +1,12 @@
-#include "program/online/windows/surveys/sectionpage.h"
+#include "windows/online/surveys/sectionpage.h"
 
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/lookups/people.h"
-#include "program/grid/headingrows.h"
-#include "program/online/windows/surveys/questionlist.h"
-#include "program/online/windows/surveys/roundpage.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/lookups/people.h"
+#include "windows/lists/headingrows.h"
+#include "windows/online/surveys/questionlist.h"
+#include "windows/online/surveys/roundpage.h"
 
 using grid::Cell;
 

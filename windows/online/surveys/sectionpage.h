@@ -1,5 +1,5 @@
 #pragma once
-#include "program/online/windows/sitewindow.h"
+#include "windows/online/sitewindow.h"
 
 /// "Khảo sát Lớp học phần": the round and the teacher of each class section, and its results.
 class SectionPage : public SitePage {

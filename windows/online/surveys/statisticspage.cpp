@@ -1,9 +1,9 @@
-#include "program/online/windows/surveys/statisticspage.h"
+#include "windows/online/surveys/statisticspage.h"
 
-#include "program/common/lookups/choices.h"
-#include "program/common/windows/gridrecords.h"
-#include "program/online/windows/surveys/questionlist.h"
-#include "program/online/windows/surveys/roundlist.h"
+#include "rules/common/lookups/choices.h"
+#include "windows/base/tablerows.h"
+#include "windows/online/surveys/questionlist.h"
+#include "windows/online/surveys/roundlist.h"
 
 const PageTool<SurveyStatisticsPage> SurveyStatisticsPage::kTools[] = {
     {"load", "Xem", "refresh", Right::None, &SurveyStatisticsPage::LoadDotGrid},

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/online/windows/sitewindow.h"
+#include "windows/online/sitewindow.h"
 
 /// "Thống kê khảo sát": the rounds of a year, and what was answered in one.
 class SurveyStatisticsPage : public SitePage {

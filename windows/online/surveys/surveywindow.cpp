@@ -1,13 +1,13 @@
-#include "program/online/windows/surveys/surveywindow.h"
+#include "windows/online/surveys/surveywindow.h"
 
 #include <QCheckBox>
 
-#include "program/online/portal/rounds.h"
-#include "program/online/windows/connectionpanel.h"
-#include "program/online/windows/surveys/bankpage.h"
-#include "program/online/windows/surveys/roundpage.h"
-#include "program/online/windows/surveys/sectionpage.h"
-#include "program/online/windows/surveys/statisticspage.h"
+#include "rules/online/portal/rounds.h"
+#include "windows/online/connectionpanel.h"
+#include "windows/online/surveys/bankpage.h"
+#include "windows/online/surveys/roundpage.h"
+#include "windows/online/surveys/sectionpage.h"
+#include "windows/online/surveys/statisticspage.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/online/windows/sitewindow.h"
+#include "windows/online/sitewindow.h"
 
 /// "Quản trị Khảo sát": the surveys that students answer on the school's web portal.
 class frmAdmin_KhaoSat : public SiteWindow {

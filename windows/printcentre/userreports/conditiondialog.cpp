@@ -1,4 +1,4 @@
-#include "program/printcentre/windows/userreports/conditiondialog.h"
+#include "windows/printcentre/userreports/conditiondialog.h"
 
 #include <QDialogButtonBox>
 #include <QFormLayout>
@@ -7,9 +7,9 @@
 #include <QLineEdit>
 #include <QPushButton>
 
-#include "program/common/messages.h"
-#include "program/grid/conditions/conditioneditor.h"
+#include "rules/common/messages.h"
 #include "widgets/dialogbuttons.h"
+#include "windows/shared/conditions/conditioneditor.h"
 
 ConditionDialog::ConditionDialog(printcentre::ReportColumn& column, const RecordField& field, QWidget* owner)
     : QDialog(owner),

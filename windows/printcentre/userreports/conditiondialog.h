@@ -1,7 +1,7 @@
 #pragma once
 #include <QDialog>
 
-#include "program/printcentre/userreport.h"
+#include "rules/printcentre/userreport.h"
 
 class ConditionEditor;
 class QLineEdit;

@@ -1,10 +1,10 @@
-#include "program/printcentre/windows/userreports/reportlist.h"
+#include "windows/printcentre/userreports/reportlist.h"
 
 #include <QFileInfo>
 
-#include "program/common/messages.h"
-#include "program/printcentre/windows/userreports/reportview.h"
-#include "program/printcentre/windows/userreports/reportwizard.h"
+#include "rules/common/messages.h"
+#include "windows/printcentre/userreports/reportview.h"
+#include "windows/printcentre/userreports/reportwizard.h"
 
 using namespace printcentre;
 

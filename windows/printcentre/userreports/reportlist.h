@@ -1,8 +1,8 @@
 #pragma once
 #include <QPointer>
 
-#include "program/common/windows/childwindow.h"
-#include "program/printcentre/userreport.h"
+#include "rules/printcentre/userreport.h"
+#include "windows/base/childwindow.h"
 
 class ReportView;
 class ReportWizard;

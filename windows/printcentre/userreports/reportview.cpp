@@ -1,12 +1,12 @@
-#include "program/printcentre/windows/userreports/reportview.h"
+#include "windows/printcentre/userreports/reportview.h"
 
 #include <QCheckBox>
 
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/messages.h"
-#include "program/grid/headingrows.h"
-#include "program/grid/showreport.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/messages.h"
+#include "windows/lists/headingrows.h"
+#include "windows/printing/showreport.h"
 
 using namespace printcentre;
 using grid::Cell;

@@ -1,6 +1,6 @@
 #pragma once
-#include "program/common/windows/childwindow.h"
-#include "program/printcentre/reportdata.h"
+#include "rules/printcentre/reportdata.h"
+#include "windows/base/childwindow.h"
 
 class QCheckBox;
 

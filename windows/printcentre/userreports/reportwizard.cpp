@@ -1,4 +1,4 @@
-#include "program/printcentre/windows/userreports/reportwizard.h"
+#include "windows/printcentre/userreports/reportwizard.h"
 
 #include <QCheckBox>
 #include <QCloseEvent>
@@ -11,14 +11,14 @@
 #include <QStackedWidget>
 #include <QToolButton>
 
-#include "program/common/lookups/plainitems.h"
-#include "program/common/messages.h"
-#include "program/common/windows/guarded.h"
-#include "program/grid/headingrows.h"
-#include "program/grid/reportoptions.h"
-#include "program/printcentre/windows/userreports/conditiondialog.h"
+#include "rules/common/lookups/plainitems.h"
+#include "rules/common/messages.h"
 #include "widgets/dialogs.h"
 #include "widgets/icons.h"
+#include "windows/base/guarded.h"
+#include "windows/lists/headingrows.h"
+#include "windows/printcentre/userreports/conditiondialog.h"
+#include "windows/printing/reportoptions.h"
 
 using namespace printcentre;
 using grid::Cell;

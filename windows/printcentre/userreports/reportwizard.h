@@ -3,7 +3,7 @@
 #include <functional>
 
 #include "grid/grid.h"
-#include "program/printcentre/reportdata.h"
+#include "rules/printcentre/reportdata.h"
 
 class QPushButton;
 class QStackedWidget;

@@ -1,19 +1,19 @@
-#include "program/grid/clipboardwindow.h"
+#include "windows/shared/clipboard/clipboardwindow.h"
 
 #include <QHBoxLayout>
 #include <QRadioButton>
 
 #include "grid/listing.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/mainwindow.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/common/windows/commands.h"
-#include "program/common/windows/guarded.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/mainwindow.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
 #include "widgets/progress.h"
+#include "windows/base/commands.h"
+#include "windows/base/guarded.h"
 
-using gridservices::ClipRecord;
-using gridservices::Records;
+using clipboard::ClipRecord;
+using clipboard::Records;
 
 namespace {
 
@@ -65,9 +65,9 @@ void udeClipboard::load() {
   // from.
   setRights(GetRight(kind_ == Records::Students ? "ql_sv" : "ql_canbo") & Right::Print);
   grid_->setCopyAllowed(may(Right::Print));
-  const QList<grid::Column> columns = gridservices::recordColumns(kind_);
-  const QList<ClipRecord> records = gridservices::loadClipRecords(kind_, codes(), columns);
-  grid_->setLayoutName(gridservices::recordTable(kind_));
+  const QList<grid::Column> columns = clipboard::recordColumns(kind_);
+  const QList<ClipRecord> records = clipboard::loadClipRecords(kind_, codes(), columns);
+  grid_->setLayoutName(clipboard::recordTable(kind_));
   grid_->setWindowTitle(kind_ == Records::Students ? "Danh sách sinh viên" : "Danh sách giảng viên");
   setColumns(*grid_, columns);
 

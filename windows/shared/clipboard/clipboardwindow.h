@@ -1,6 +1,6 @@
 #pragma once
-#include "program/common/windows/childwindow.h"
-#include "program/grid/cliprecords.h"
+#include "windows/base/childwindow.h"
+#include "windows/shared/clipboard/cliprecords.h"
 
 class QRadioButton;
 
@@ -11,7 +11,7 @@ class udeClipboard : public ChildWindow {
   udeClipboard();
   void load();
   void choose(const TreeChoice&) override { load(); }
-  void show(gridservices::Records kind);
+  void show(clipboard::Records kind);
   grid::Grid& records() { return *grid_; }
 
  private:
@@ -23,6 +23,6 @@ class udeClipboard : public ChildWindow {
 
   static const ToolOf<udeClipboard> kTools[];
   grid::Grid* grid_;
-  gridservices::Records kind_ = gridservices::Records::Students;
+  clipboard::Records kind_ = clipboard::Records::Students;
   QRadioButton *students_, *staff_;
 };

@@ -1,12 +1,12 @@
-#include "program/grid/cliprecords.h"
+#include "windows/shared/clipboard/cliprecords.h"
 
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/persons/studentrows.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/persons/studentrows.h"
 
 using grid::Cell;
 
-namespace gridservices {
+namespace clipboard {
 
 namespace {
 
@@ -59,4 +59,4 @@ QList<ClipRecord> loadClipRecords(Records kind, const QStringList& codes,
   return records;
 }
 
-}  // namespace gridservices
+}  // namespace clipboard

@@ -5,7 +5,7 @@
 
 // Records of the program clipboard, with the fields that the school shows in its lists.
 
-namespace gridservices {
+namespace clipboard {
 
 enum class Records : bool { Students, Staff };
 
@@ -23,4 +23,4 @@ struct ClipRecord {
 /// In the order of the codes; codes without a record are left out.
 QList<ClipRecord> loadClipRecords(Records kind, const QStringList& codes, const QList<grid::Column>& columns);
 
-}  // namespace gridservices
+}  // namespace clipboard

@@ -1,4 +1,4 @@
-#include "program/grid/conditions/conditioneditor.h"
+#include "windows/shared/conditions/conditioneditor.h"
 
 #include <QButtonGroup>
 #include <QFormLayout>
@@ -6,7 +6,7 @@
 #include <QPushButton>
 #include <QRadioButton>
 
-#include "program/common/messages.h"
+#include "rules/common/messages.h"
 
 using namespace statistics;
 using grid::Cell;

@@ -2,7 +2,7 @@
 #include <QWidget>
 
 #include "grid/grid.h"
-#include "program/statistics/conditions.h"
+#include "rules/statistics/conditions.h"
 
 class QButtonGroup;
 class QLineEdit;

@@ -1,11 +1,11 @@
-#include "program/grid/exams/examlist.h"
+#include "windows/shared/exams/examlist.h"
 
 #include "grid/listing.h"
-#include "program/common/messages.h"
-#include "program/common/texts/names.h"
-#include "program/grades/markrow.h"
-#include "program/grid/exams/examparts.h"
-#include "program/grid/exams/listbuilder.h"
+#include "rules/common/messages.h"
+#include "rules/common/texts/names.h"
+#include "rules/grades/formulas/markrow.h"
+#include "windows/shared/exams/examparts.h"
+#include "windows/shared/exams/listbuilder.h"
 
 namespace {
 

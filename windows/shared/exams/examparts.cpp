@@ -1,16 +1,16 @@
-#include "program/grid/exams/examparts.h"
+#include "windows/shared/exams/examparts.h"
 
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QLineEdit>
 #include <QRegularExpressionValidator>
 
-#include "program/common/lookups/catalogue.h"
-#include "program/common/messages.h"
-#include "program/grid/designedlist.h"
-#include "program/grid/showreport.h"
 #include "reportlib/core/clsreport.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/messages.h"
 #include "widgets/combolist.h"
+#include "windows/printing/designedlist.h"
+#include "windows/printing/showreport.h"
 
 using grid::Cell;
 

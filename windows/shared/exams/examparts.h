@@ -1,8 +1,8 @@
 #pragma once
 #include "grid/grid.h"
-#include "program/exams/candidates.h"
-#include "program/exams/numbering.h"
-#include "program/exams/rounds.h"
+#include "rules/exams/candidates.h"
+#include "rules/exams/numbering.h"
+#include "rules/exams/rounds.h"
 
 class QLineEdit;
 namespace ui {

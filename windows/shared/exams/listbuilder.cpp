@@ -1,25 +1,25 @@
-#include "program/grid/exams/listbuilder.h"
+#include "windows/shared/exams/listbuilder.h"
 
 #include <QLabel>
 #include <QLayout>
 #include <QRadioButton>
 
 #include "grid/listing.h"
-#include "program/catalog/planchoices.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/lookups/people.h"
-#include "program/common/messages.h"
-#include "program/common/texts/classtexts.h"
-#include "program/exams/roundchanges.h"
-#include "program/grades/markentry.h"
-#include "program/grid/exams/printoptionsdialog.h"
-#include "program/grid/showreport.h"
 #include "reportlib/core/clsreport.h"
+#include "rules/catalog/planchoices.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/messages.h"
+#include "rules/common/texts/classtexts.h"
+#include "rules/exams/roundchanges.h"
+#include "rules/grades/entry/markentry.h"
 #include "widgets/combolist.h"
 #include "widgets/datebox.h"
 #include "widgets/icons.h"
+#include "windows/printing/showreport.h"
+#include "windows/shared/exams/printoptionsdialog.h"
 
 using exams::Candidate;
 using exams::ListDuty;

@@ -1,8 +1,8 @@
 #pragma once
-#include "program/common/windows/childwindow.h"
-#include "program/exams/classexam.h"
-#include "program/grid/exams/examlist.h"
-#include "program/grid/exams/examparts.h"
+#include "rules/exams/classexam.h"
+#include "windows/base/childwindow.h"
+#include "windows/shared/exams/examlist.h"
+#include "windows/shared/exams/examparts.h"
 
 class QLabel;
 namespace ui {

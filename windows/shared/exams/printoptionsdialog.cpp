@@ -1,4 +1,4 @@
-#include "program/grid/exams/printoptionsdialog.h"
+#include "windows/shared/exams/printoptionsdialog.h"
 
 #include <QCheckBox>
 #include <QDialogButtonBox>
@@ -11,14 +11,14 @@
 #include <QSpinBox>
 #include <QTabBar>
 
-#include "program/common/audit.h"
-#include "program/common/database.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/messages.h"
-#include "program/common/settings.h"
-#include "program/common/windows/guarded.h"
+#include "rules/common/audit.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/messages.h"
+#include "rules/common/settings.h"
 #include "widgets/combolist.h"
 #include "widgets/dialogs.h"
+#include "windows/base/guarded.h"
 
 using exams::Paper;
 using exams::PrintOptions;

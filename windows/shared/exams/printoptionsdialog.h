@@ -2,7 +2,7 @@
 #include <QDialog>
 #include <QMap>
 
-#include "program/exams/printoptions.h"
+#include "rules/exams/printoptions.h"
 
 class QCheckBox;
 class QLineEdit;

@@ -1,4 +1,4 @@
-#include "program/grid/fields/addresspicker.h"
+#include "windows/shared/fields/addresspicker.h"
 
 #include <QComboBox>
 #include <QDialogButtonBox>
@@ -6,13 +6,13 @@
 #include <QKeyEvent>
 #include <QToolButton>
 
-#include "program/common/lookups/choices.h"
-#include "program/common/lookups/places.h"
-#include "program/common/messages.h"
-#include "program/common/persons/recordnews.h"
-#include "program/common/settings.h"
-#include "program/common/windows/guarded.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/lookups/places.h"
+#include "rules/common/messages.h"
+#include "rules/common/persons/recordnews.h"
+#include "rules/common/settings.h"
 #include "widgets/icons.h"
+#include "windows/base/guarded.h"
 
 namespace {
 
@@ -141,7 +141,7 @@ void AddressPicker::renamePlace(Level level) {
   const QString place = places_[level]->currentData().toString();
   if (place.isEmpty()) return;
   changeCatalogue([&] {
-    shell::renamePlace(place, places_[level]->currentText().simplified());
+    lookups::renamePlace(place, places_[level]->currentText().simplified());
     return place;
   });
 }

@@ -1,7 +1,7 @@
 #pragma once
 #include <QDialog>
 
-#include "program/records/addresses.h"
+#include "rules/records/addresses.h"
 
 class QComboBox;
 class QFormLayout;

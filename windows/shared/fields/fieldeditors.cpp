@@ -1,20 +1,20 @@
-#include "program/grid/fields/fieldeditors.h"
+#include "windows/shared/fields/fieldeditors.h"
 
 #include <QToolTip>
 
-#include "program/common/codes.h"
-#include "program/common/messages.h"
-#include "program/common/persons/recordnews.h"
-#include "program/common/persons/webpassword.h"
-#include "program/common/texts/dates.h"
-#include "program/common/texts/names.h"
-#include "program/common/visibility.h"
-#include "program/common/windows/guarded.h"
-#include "program/common/windows/memo.h"
-#include "program/common/windows/recordgrid.h"
-#include "program/grid/fields/addresspicker.h"
-#include "program/grid/fields/schoolpicker.h"
+#include "rules/common/codes.h"
+#include "rules/common/messages.h"
+#include "rules/common/persons/recordnews.h"
+#include "rules/common/persons/webpassword.h"
+#include "rules/common/texts/dates.h"
+#include "rules/common/texts/names.h"
+#include "rules/common/visibility.h"
 #include "widgets/dialogs.h"
+#include "windows/base/fieldgrid.h"
+#include "windows/base/guarded.h"
+#include "windows/base/memo.h"
+#include "windows/shared/fields/addresspicker.h"
+#include "windows/shared/fields/schoolpicker.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 #pragma once
 #include "grid/grid.h"
-#include "program/common/lookups/fieldkinds.h"
+#include "rules/common/lookups/fieldkinds.h"
 
 /// Columns for fields of the dictionary, to be edited with `FieldEditors`: long texts, schools and, where the
 /// school picks them, addresses have a button. `showRecord`, `takeRecord` and so `ListWindow` know them;
-/// program/records/fieldedits.h checks and completes what they give.
+/// rules/records/fieldedits.h checks and completes what they give.
 QList<grid::Column> editableColumns(const QList<RecordField>& fields);
 
 /// Says beside the cell why `IsFieldVisible` refused its field; no box, as a pasted range asks for each cell.

@@ -1,15 +1,15 @@
-#include "program/grid/fields/personlist.h"
+#include "windows/shared/fields/personlist.h"
 
 #include "grid/listing.h"
-#include "program/common/lookups/people.h"
-#include "program/common/mainwindow.h"
-#include "program/common/messages.h"
-#include "program/common/texts/names.h"
-#include "program/common/windows/gridrecords.h"
-#include "program/common/windows/guarded.h"
-#include "program/grid/fields/fieldeditors.h"
-#include "program/records/access.h"
-#include "program/records/photos.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/mainwindow.h"
+#include "rules/common/messages.h"
+#include "rules/common/texts/names.h"
+#include "rules/records/access.h"
+#include "rules/records/photos.h"
+#include "windows/base/guarded.h"
+#include "windows/base/tablerows.h"
+#include "windows/shared/fields/fieldeditors.h"
 
 namespace {
 

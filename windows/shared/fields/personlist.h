@@ -1,6 +1,6 @@
 #pragma once
-#include "program/grid/listwindow.h"
-#include "program/records/students.h"
+#include "rules/records/students.h"
+#include "windows/lists/listwindow.h"
 
 class FieldEditors;
 

@@ -1,12 +1,12 @@
-#include "program/grid/fields/recordsheet.h"
+#include "windows/shared/fields/recordsheet.h"
 
-#include "program/common/codes.h"
-#include "program/common/messages.h"
-#include "program/common/texts/dates.h"
-#include "program/common/visibility.h"
-#include "program/common/windows/recordgrid.h"
-#include "program/grid/fields/fieldeditors.h"
+#include "rules/common/codes.h"
+#include "rules/common/messages.h"
+#include "rules/common/texts/dates.h"
+#include "rules/common/visibility.h"
 #include "system/numberformat.h"
+#include "windows/base/fieldgrid.h"
+#include "windows/shared/fields/fieldeditors.h"
 
 using grid::Cell;
 

@@ -1,6 +1,6 @@
 #pragma once
 #include "grid/grid.h"
-#include "program/common/lookups/fieldkinds.h"
+#include "rules/common/lookups/fieldkinds.h"
 #include "sql/recordset.h"
 
 /// "Sơ yếu lý lịch": one record in a grid, a row for each field with the editor of its kind. Code, name and

@@ -1,10 +1,10 @@
-#include "program/grid/fields/schoolpicker.h"
+#include "windows/shared/fields/schoolpicker.h"
 
 #include <QDialogButtonBox>
 #include <QFormLayout>
 
-#include "program/common/lookups/choices.h"
-#include "program/common/lookups/fieldkinds.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/lookups/fieldkinds.h"
 #include "system/search.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "program/grid/marks/transcriptgrid.h"
+#include "windows/shared/marks/transcriptgrid.h"
 
 namespace grades {
 

@@ -1,8 +1,8 @@
 #pragma once
 #include "grid/grid.h"
-#include "program/grades/rankstatistics.h"
-#include "program/grades/results.h"
-#include "program/grades/transcriptrow.h"
+#include "rules/grades/results/results.h"
+#include "rules/grades/results/transcriptrow.h"
+#include "rules/grades/standing/rankstatistics.h"
 
 // Between the results that the rules compute and the lists that show them.
 

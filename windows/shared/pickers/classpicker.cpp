@@ -1,11 +1,11 @@
-#include "program/grid/pickers/classpicker.h"
+#include "windows/shared/pickers/classpicker.h"
 
 #include <QDialogButtonBox>
 #include <QPushButton>
 #include <QVBoxLayout>
 
-#include "program/grid/headingrows.h"
 #include "widgets/dialogbuttons.h"
+#include "windows/lists/headingrows.h"
 
 using catalog::DiagramRow;
 using grid::Cell;

@@ -2,7 +2,7 @@
 #include <QDialog>
 
 #include "grid/grid.h"
-#include "program/catalog/classdiagram.h"
+#include "rules/catalog/classdiagram.h"
 
 /// "Sơ đồ ngành - lớp": ticks classes in the diagram of the school. With student numbers for those who plan
 /// teaching hours, without them for common exams.

@@ -1,18 +1,18 @@
-#include "program/grid/pickers/courseunitpicker.h"
+#include "windows/shared/pickers/courseunitpicker.h"
 
 #include <QDialogButtonBox>
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QPushButton>
 
-#include "program/catalog/courseunits.h"
-#include "program/catalog/units.h"
-#include "program/common/lookups/plainitems.h"
-#include "program/common/messages.h"
-#include "program/common/rights.h"
-#include "program/common/windows/gridhelpers.h"
-#include "program/common/windows/gridmenu.h"
-#include "program/common/windows/gridrecords.h"
+#include "rules/catalog/courseunits.h"
+#include "rules/catalog/units.h"
+#include "rules/common/lookups/plainitems.h"
+#include "rules/common/messages.h"
+#include "rules/common/rights.h"
+#include "windows/base/gridhelpers.h"
+#include "windows/base/menucall.h"
+#include "windows/base/tablerows.h"
 
 using grid::Cell;
 

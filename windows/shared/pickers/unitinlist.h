@@ -1,5 +1,5 @@
 #pragma once
-#include "program/catalog/unitlist.h"
+#include "rules/catalog/unitlist.h"
 #include "widgets/combolist.h"
 
 /// Chooses a course unit in a list whose keys begin with the units' codes; false when it has none such.

@@ -1,12 +1,12 @@
-#include "program/grid/students/clipmoves.h"
+#include "windows/shared/students/clipmoves.h"
 
-#include "program/common/lookups/catalogue.h"
-#include "program/common/mainwindow.h"
-#include "program/common/messages.h"
-#include "program/common/persons/recordnews.h"
-#include "program/common/session.h"
-#include "program/common/windows/commands.h"
-#include "program/records/students.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/mainwindow.h"
+#include "rules/common/messages.h"
+#include "rules/common/persons/recordnews.h"
+#include "rules/common/session.h"
+#include "rules/records/students.h"
+#include "windows/base/commands.h"
 
 namespace {
 

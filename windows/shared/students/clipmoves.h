@@ -1,5 +1,5 @@
 #pragma once
-#include "program/common/persons/studentmoves.h"
+#include "rules/common/persons/studentmoves.h"
 
 // Moves of the program clipboard's students, with their questions. They need the right to edit in `command`,
 // and give false when the user said no.

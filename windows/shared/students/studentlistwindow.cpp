@@ -1,20 +1,20 @@
-#include "program/grid/students/studentlistwindow.h"
+#include "windows/shared/students/studentlistwindow.h"
 
 #include <QCheckBox>
 
-#include "program/common/codes.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/messages.h"
-#include "program/common/persons/cliplist.h"
-#include "program/common/settings.h"
-#include "program/common/texts/classtexts.h"
-#include "program/common/windows/listfonts.h"
-#include "program/grid/clipimport.h"
-#include "program/grid/showreport.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/messages.h"
+#include "rules/common/persons/cliplist.h"
+#include "rules/common/settings.h"
+#include "rules/common/texts/classtexts.h"
 #include "system/numberformat.h"
 #include "widgets/dialogs.h"
+#include "windows/base/listfonts.h"
+#include "windows/lists/files/clipimport.h"
+#include "windows/printing/showreport.h"
 
 using grid::Cell;
 using grid::Locked;

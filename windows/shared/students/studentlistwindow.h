@@ -1,9 +1,9 @@
 #pragma once
 #include <QSet>
 
-#include "program/common/persons/listedstudents.h"
-#include "program/common/windows/childwindow.h"
-#include "program/grades/averages.h"
+#include "rules/common/persons/listedstudents.h"
+#include "rules/grades/standing/averages.h"
+#include "windows/base/childwindow.h"
 
 class QCheckBox;
 

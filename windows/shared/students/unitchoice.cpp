@@ -1,12 +1,12 @@
-#include "program/grid/students/unitchoice.h"
+#include "windows/shared/students/unitchoice.h"
 
-#include "program/catalog/unitlist.h"
-#include "program/common/codes.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/lookups/terms.h"
-#include "program/common/windows/boxsettings.h"
-#include "program/plans/planheads.h"
+#include "rules/catalog/unitlist.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/lookups/terms.h"
+#include "rules/plans/planheads.h"
 #include "system/clock.h"
+#include "windows/base/boxsettings.h"
 
 UnitChoice::UnitChoice(QString window, ui::ComboList* terms, ui::ComboList* units)
     : terms(terms), units(units), window_(std::move(window)) {

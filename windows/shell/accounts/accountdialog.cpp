@@ -1,4 +1,4 @@
-#include "program/shell/windows/accounts/accountdialog.h"
+#include "windows/shell/accounts/accountdialog.h"
 
 #include <QCheckBox>
 #include <QDialogButtonBox>
@@ -7,14 +7,14 @@
 #include <QLineEdit>
 #include <QPushButton>
 
-#include "program/common/audit.h"
-#include "program/common/messages.h"
-#include "program/shell/windows/accounts/newpasswords.h"
+#include "rules/common/audit.h"
+#include "rules/common/messages.h"
 #include "widgets/dialogbuttons.h"
+#include "windows/shell/accounts/newpasswords.h"
 
 udeUserRight::udeUserRight(const QString& staff, QWidget* parent)
     : QDialog(parent), account_(new QLineEdit), newPassword_(new QCheckBox("Cấp mật khẩu mới khi lưu")) {
-  const QList<shell::Account> found = shell::loadAccounts(staff);
+  const QList<administration::Account> found = administration::loadAccounts(staff);
   if (staff.isEmpty() || found.size() != 1) throw std::runtime_error("Chọn một cán bộ trước.");
   person_ = found.first();
 
@@ -24,7 +24,7 @@ udeUserRight::udeUserRight(const QString& staff, QWidget* parent)
   account_->setMinimumWidth(260);
   newPassword_->setChecked(!person_.hasPassword);
   newPassword_->setEnabled(person_.hasPassword);
-  const QString scope = shell::scopeName(person_.scope);
+  const QString scope = administration::scopeName(person_.scope);
 
   auto* layout = new QFormLayout(this);
   layout->addRow("Cán bộ", new QLabel(person_.staff + " - " + person_.name));
@@ -37,16 +37,16 @@ udeUserRight::udeUserRight(const QString& staff, QWidget* parent)
 void udeUserRight::accept() {
   WriteAudit(windowTitle() + " -> " + person_.name + " -> Lưu");
   if (account_->text().trimmed().isEmpty()) return ShowErrorMsg("Phải có tài khoản truy cập");
-  shell::Account changed = person_;
+  administration::Account changed = person_;
   changed.account = account_->text();
   changed.hasPassword = !newPassword_->isChecked();
   changed.hasWebPassword = true;  // one that was made meanwhile stays
   changed.timetable = changed.entersMarks = {};
   try {
-    const QList<shell::NewPassword> made = shell::saveAccounts({changed});
+    const QList<administration::NewPassword> made = administration::saveAccounts({changed});
     QDialog::accept();
     shell::showNewPasswords(made);
-  } catch (const shell::AccountTaken&) {
+  } catch (const administration::AccountTaken&) {
     ShowErrorMsg("Tài khoản truy cập này đã có");
   } catch (const std::exception& failure) {
     ShowError(failure, "udeUserRight");

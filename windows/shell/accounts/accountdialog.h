@@ -1,7 +1,7 @@
 #pragma once
 #include <QDialog>
 
-#include "program/shell/accounts.h"
+#include "rules/administration/accounts.h"
 
 class QCheckBox;
 class QLineEdit;
@@ -16,7 +16,7 @@ class udeUserRight : public QDialog {
   QLineEdit& account() { return *account_; }
 
  private:
-  shell::Account person_;
+  administration::Account person_;
   QLineEdit* account_;
   QCheckBox* newPassword_;
 };

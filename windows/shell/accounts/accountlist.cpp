@@ -1,19 +1,19 @@
-#include "program/shell/windows/accounts/accountlist.h"
+#include "windows/shell/accounts/accountlist.h"
 
 #include <QCloseEvent>
 #include <QTimer>
 #include <QToolTip>
 
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/people.h"
-#include "program/common/messages.h"
-#include "program/common/windows/commands.h"
-#include "program/shell/staffrights.h"
-#include "program/shell/windows/accounts/newpasswords.h"
-#include "program/shell/windows/accounts/rightseditor.h"
+#include "rules/administration/staffrights.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/messages.h"
+#include "windows/base/commands.h"
+#include "windows/shell/accounts/newpasswords.h"
+#include "windows/shell/accounts/rightseditor.h"
 
+using administration::Account;
 using grid::Cell;
-using shell::Account;
 
 namespace {
 
@@ -78,7 +78,7 @@ void sysGV::closeEvent(QCloseEvent* event) {
 
 void sysGV::load(const QString& unit) {
   unit_ = unit;
-  const QList<Account> accounts = shell::loadAccounts(unit);
+  const QList<Account> accounts = administration::loadAccounts(unit);
   const grid::Grid::Loading loading(*grid_);
   grid_->clear();
   const QString name = GetTenDonViMa(unit);
@@ -101,7 +101,7 @@ void sysGV::load(const QString& unit) {
 }
 
 void sysGV::showScope(int row, const QString& scope) {
-  grid_->setCell(row, "phamvi", shell::scopeName(scope), scope);
+  grid_->setCell(row, "phamvi", administration::scopeName(scope), scope);
 }
 
 void sysGV::showMarkEntry(int row, bool allowed) {
@@ -143,11 +143,11 @@ void sysGV::initByCode() {
 }
 
 void sysGV::initByName() {
-  QStringList taken = shell::knownAccounts();
+  QStringList taken = administration::knownAccounts();
   for (int row = 1; row <= grid_->rowCount(); ++row) taken += grid_->text(row, "account");
   fillAccounts(
       [&](int row) {
-        taken += shell::accountFromName(grid_->text(row, "Hoten"), taken);
+        taken += administration::accountFromName(grid_->text(row, "Hoten"), taken);
         return taken.last();
       },
       false);
@@ -182,10 +182,10 @@ bool sysGV::save() {
     if (isChanged("nhapdiem")) person.entersMarks = grid_->isChecked(row, "nhapdiem");
     changed.append(person);
   }
-  QList<shell::NewPassword> made;
+  QList<administration::NewPassword> made;
   try {
-    made = shell::saveAccounts(changed);
-  } catch (const shell::AccountTaken& taken) {
+    made = administration::saveAccounts(changed);
+  } catch (const administration::AccountTaken& taken) {
     const int row = grid_->findRow(taken.staff);
     grid_->setCellColours(row, "account", kRefused);
     grid_->setCurrentCell(row, "account");
@@ -206,17 +206,17 @@ bool sysGV::save() {
   return true;
 }
 
-void sysGV::replace(shell::PasswordFor where) {
+void sysGV::replace(administration::PasswordFor where) {
   if (hasChanges() && !save()) return;
   QStringList staff;
   for (int row : grid_->selectedRows())
     if (!grid_->text(row, "account").isEmpty()) staff += grid_->rowKey(row);
   if (staff.isEmpty()) return ShowErrorMsg("Chọn cán bộ đã có tài khoản để cấp mật khẩu mới");
   if (!AskYesNo(QString("Chắc chắn thay mật khẩu của %1 cán bộ đang chọn?").arg(staff.size()))) return;
-  const QList<shell::NewPassword> made = shell::replacePasswords(staff, where);
-  for (const shell::NewPassword& password : made)
-    grid_->setCell(grid_->findRow(password.staff), where == shell::PasswordFor::Program ? "matkhau" : "pass",
-                   kStored, kStored);
+  const QList<administration::NewPassword> made = administration::replacePasswords(staff, where);
+  for (const administration::NewPassword& password : made)
+    grid_->setCell(grid_->findRow(password.staff),
+                   where == administration::PasswordFor::Program ? "matkhau" : "pass", kStored, kStored);
   shell::showNewPasswords(made);
 }
 
@@ -251,8 +251,8 @@ void sysGV::PasteRights() {
   if (!AskYesNo("Chắc chắn cập nhật quyền của <<" + GetHoTenGV(staff).toUpper() + ">> giống quyền của <<" +
                 GetHoTenGV(copied_).toUpper() + ">>"))
     return;
-  shell::copyRights(copied_, staff);
-  const shell::StaffRights rights = shell::loadRights(staff);
+  administration::copyRights(copied_, staff);
+  const administration::StaffRights rights = administration::loadRights(staff);
   showScope(row, rights.scope);
   showMarkEntry(row, rights.enteredMarks.contains(EntryRight::kOwnClasses));
 }

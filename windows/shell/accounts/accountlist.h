@@ -1,6 +1,6 @@
 #pragma once
-#include "program/common/windows/childwindow.h"
-#include "program/shell/accounts.h"
+#include "rules/administration/accounts.h"
+#include "windows/base/childwindow.h"
 
 class sysRights;
 
@@ -22,9 +22,9 @@ class sysGV : public ChildWindow {
   void initByCode();
   void initByName();
   void fillAccounts(const std::function<QString(int row)>& accountOf, bool entersMarks);
-  void newPasswords() { replace(shell::PasswordFor::Program); }
-  void newWebPasswords() { replace(shell::PasswordFor::WebPortal); }
-  void replace(shell::PasswordFor where);
+  void newPasswords() { replace(administration::PasswordFor::Program); }
+  void newWebPasswords() { replace(administration::PasswordFor::WebPortal); }
+  void replace(administration::PasswordFor where);
   void openRights();
   void copyRights();
   void PasteRights();

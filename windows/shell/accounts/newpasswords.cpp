@@ -1,4 +1,4 @@
-#include "program/shell/windows/accounts/newpasswords.h"
+#include "windows/shell/accounts/newpasswords.h"
 
 #include <QDialog>
 #include <QDialogButtonBox>
@@ -7,9 +7,9 @@
 #include <QVBoxLayout>
 
 #include "grid/grid.h"
-#include "program/common/messages.h"
 #include "report/preview.h"
 #include "reportlib/core/clsreport.h"
+#include "rules/common/messages.h"
 #include "widgets/dialogs.h"
 
 namespace shell {
@@ -44,7 +44,7 @@ void preview(const grid::Grid& list) {
 
 }  // namespace
 
-void showNewPasswords(const QList<NewPassword>& passwords) {
+void showNewPasswords(const QList<administration::NewPassword>& passwords) {
   if (passwords.isEmpty()) return;
   QDialog dialog;
   dialog.setWindowTitle("Mật khẩu mới");
@@ -56,7 +56,7 @@ void showNewPasswords(const QList<NewPassword>& passwords) {
   list->setColumns(kColumns);
   list->setEditable(false);
   list->setCopyAllowed(true);
-  for (const NewPassword& made : passwords) {
+  for (const administration::NewPassword& made : passwords) {
     const int row = list->addRow(made.staff);
     list->setText(row, "mahs", made.staff);
     list->setText(row, "Hoten", made.name);

@@ -1,10 +1,10 @@
 #pragma once
-#include "program/shell/accounts.h"
+#include "rules/administration/accounts.h"
 
 namespace shell {
 
 /// Shows passwords that were just made, to be printed and handed over; nothing when there are none. They are
 /// gone when the list is closed.
-void showNewPasswords(const QList<NewPassword>& passwords);
+void showNewPasswords(const QList<administration::NewPassword>& passwords);
 
 }  // namespace shell

@@ -1,13 +1,13 @@
-#include "program/shell/windows/accounts/passworddialog.h"
+#include "windows/shell/accounts/passworddialog.h"
 
 #include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QLabel>
 #include <QPushButton>
 
-#include "program/common/audit.h"
-#include "program/common/messages.h"
-#include "program/shell/accounts.h"
+#include "rules/administration/accounts.h"
+#include "rules/common/audit.h"
+#include "rules/common/messages.h"
 #include "sql/connection.h"
 #include "widgets/dialogbuttons.h"
 #include "widgets/passwordbox.h"
@@ -19,7 +19,7 @@ sysPass::sysPass(QWidget* parent)
       repeated_(new ui::PasswordBox) {
   setWindowTitle("Đổi mật khẩu");
   auto* layout = new QFormLayout(this);
-  if (shell::mustChangePassword())
+  if (administration::mustChangePassword())
     layout->addRow(new QLabel("Mật khẩu này do quản trị cấp: bạn hãy đổi trước khi làm việc."));
   layout->addRow("Mật khẩu cũ", old_);
   layout->addRow("Mật khẩu mới", fresh_);
@@ -43,7 +43,7 @@ void sysPass::accept() {
     return ShowInfoMsg("Mật khẩu mới gõ bị sai");
   }
   try {
-    shell::changeOwnPassword(old_->text(), fresh_->text());
+    administration::changeOwnPassword(old_->text(), fresh_->text());
   } catch (const sql::Error& failure) {
     return ShowError(failure, "sysPass");
   } catch (const std::runtime_error& refusal) {

@@ -1,4 +1,4 @@
-#include "program/shell/windows/accounts/rightseditor.h"
+#include "windows/shell/accounts/rightseditor.h"
 
 #include <QCheckBox>
 #include <QCloseEvent>
@@ -10,16 +10,16 @@
 #include <QVBoxLayout>
 
 #include "grid/grid.h"
-#include "program/common/audit.h"
-#include "program/common/messages.h"
-#include "program/common/rights.h"
-#include "program/common/windows/gridhelpers.h"
-#include "program/common/windows/gridmenu.h"
-#include "program/common/windows/guarded.h"
-#include "program/printcentre/catalogue.h"
-#include "program/shell/windows/access.h"
-#include "program/shell/windows/menu.h"
+#include "rules/common/audit.h"
+#include "rules/common/messages.h"
+#include "rules/common/rights.h"
+#include "rules/printcentre/catalogue.h"
 #include "widgets/icons.h"
+#include "windows/base/gridhelpers.h"
+#include "windows/base/guarded.h"
+#include "windows/base/menucall.h"
+#include "windows/shell/access.h"
+#include "windows/shell/menu.h"
 
 namespace {
 
@@ -146,8 +146,8 @@ bool sysRights::CheckUser(const QString& staff, const QString& account, const QS
   staff_ = staff;
   who_->setText(account + " - " + name);
   grid_->setPrintInfo(JoinLayoutValues({}, {}, windowTitle() + ": " + who_->text()));
-  scope_->setItems(shell::scopeChoices());
-  const shell::StaffRights rights = shell::loadRights(staff);
+  scope_->setItems(administration::scopeChoices());
+  const administration::StaffRights rights = administration::loadRights(staff);
   showScope(rights.scope);
   LoadRights(rights);
   markOption(EntryRight::kGraduation).setVisible(true);
@@ -176,7 +176,7 @@ void sysRights::showScope(const QString& scope) {
   if (!severalScopes_) scope_->selectKey(scope);
 }
 
-void sysRights::LoadRights(const shell::StaffRights& rights) {
+void sysRights::LoadRights(const administration::StaffRights& rights) {
   read_ = rights;
   cleared_ = false;
   {
@@ -231,7 +231,7 @@ void sysRights::enableMarkOptions(int row) {
 QString sysRights::chosenScope() const {
   if (!severalScopes_) return scope_->currentKey();
   const QStringList ticked = scope_->tickedKeys();
-  return ticked.isEmpty() ? QString() : shell::scopeOf(ticked);
+  return ticked.isEmpty() ? QString() : administration::scopeOf(ticked);
 }
 
 void sysRights::chooseScope() {
@@ -244,7 +244,7 @@ void sysRights::chooseScope() {
     for (int row = 1; row <= grid_->rowCount(); ++row) grid_->setRowVisible(row, false);
     cleared_ = true;
   } else if (cleared_) {
-    LoadRights(shell::loadRights(staff_));  // what the former choice took away comes back
+    LoadRights(administration::loadRights(staff_));  // what the former choice took away comes back
   } else {
     showAll();
   }
@@ -304,8 +304,8 @@ void sysRights::switchScopeMode() {
   scope_->setFocus();
 }
 
-shell::StaffRights sysRights::entered() const {
-  shell::StaffRights rights{.scope = chosenScope(), .bits = unlisted_};
+administration::StaffRights sysRights::entered() const {
+  administration::StaffRights rights{.scope = chosenScope(), .bits = unlisted_};
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     if (grid_->rowLevel(row) != kRight || !grid_->isChecked(row, "value")) continue;
     const QString key = grid_->rowKey(row);
@@ -319,10 +319,10 @@ shell::StaffRights sysRights::entered() const {
 }
 
 void sysRights::save() {
-  const shell::StaffRights rights = entered();
+  const administration::StaffRights rights = entered();
   if (rights.scope.isEmpty()) return ShowErrorMsg("Phải xác định phạm vi tác nghiệp của tài khoản này");
-  shell::saveRights(staff_, rights, read_);
-  read_ = shell::loadRights(staff_);
+  administration::saveRights(staff_, rights, read_);
+  read_ = administration::loadRights(staff_);
   stored_ = rights;
   emit Phamvi(staff_, rights.scope, rights.enteredMarks.contains(EntryRight::kOwnClasses));
 }

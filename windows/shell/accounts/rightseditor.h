@@ -3,7 +3,7 @@
 #include <array>
 #include <functional>
 
-#include "program/shell/staffrights.h"
+#include "rules/administration/staffrights.h"
 #include "widgets/combolist.h"
 
 class QCheckBox;
@@ -45,9 +45,9 @@ class sysRights : public QWidget {
   void showGranted();
   void switchScopeMode();
 
-  shell::StaffRights entered() const;
+  administration::StaffRights entered() const;
   void showScope(const QString& scope);
-  void LoadRights(const shell::StaffRights& rights);
+  void LoadRights(const administration::StaffRights& rights);
   void copyTickDown(int row);
   void chooseScope();
   void limitToTeaching();
@@ -55,8 +55,8 @@ class sysRights : public QWidget {
   QString chosenScope() const;
 
   QString staff_;
-  shell::StaffRights read_;    ///< as the database had it
-  shell::StaffRights stored_;  ///< as the window showed it before the first change
+  administration::StaffRights read_;    ///< as the database had it
+  administration::StaffRights stored_;  ///< as the window showed it before the first change
   /// Rights on commands that the grid doesn't list, such as those of another version.
   QHash<QString, int> unlisted_;
   bool severalScopes_ = false;

@@ -1,4 +1,4 @@
-#include "program/shell/windows/main/banner.h"
+#include "windows/shell/main/banner.h"
 
 #include <QFileInfo>
 #include <QHBoxLayout>
@@ -6,13 +6,13 @@
 #include <QPushButton>
 #include <QToolButton>
 
-#include "program/common/session.h"
-#include "program/common/settings.h"
-#include "program/common/windows/commands.h"
-#include "program/shell/windows/tools/photoviewer.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
 #include "system/machine.h"
 #include "widgets/dialogs.h"
 #include "widgets/icons.h"
+#include "windows/base/commands.h"
+#include "windows/shell/tools/photoviewer.h"
 
 namespace {
 

@@ -1,32 +1,32 @@
-#include "program/shell/windows/main/leftpanel.h"
+#include "windows/shell/main/leftpanel.h"
 
 #include <QHBoxLayout>
 #include <QStackedWidget>
 #include <QToolButton>
 
 #include "grid/grid.h"
-#include "program/common/cachedtable.h"
-#include "program/common/codes.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/mainwindow.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/common/settings.h"
-#include "program/common/visibility.h"
-#include "program/common/windows/boxsettings.h"
-#include "program/common/windows/gridhelpers.h"
-#include "program/common/windows/gridmenu.h"
-#include "program/common/windows/guarded.h"
-#include "program/grid/dataupkeep.h"
-#include "program/shell/studygroups.h"
-#include "program/shell/windows/menu.h"
+#include "rules/administration/studygroups.h"
+#include "rules/common/cachedtable.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/mainwindow.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
+#include "rules/common/visibility.h"
 #include "system/clock.h"
 #include "widgets/icons.h"
 #include "widgets/style.h"
 #include "widgets/tabstrip.h"
+#include "windows/base/boxsettings.h"
+#include "windows/base/gridhelpers.h"
+#include "windows/base/guarded.h"
+#include "windows/base/menucall.h"
+#include "windows/shared/dataupkeep.h"
+#include "windows/shell/menu.h"
 
-using shell::OrganisationTree;
+using lookups::OrganisationTree;
 using What = OrganisationTree::What;
 
 namespace {
@@ -178,7 +178,7 @@ void LeftPanel::UpdateTree() {
   // Who sees no applicants is a teacher, for whom the own classes and study groups are enough.
   const bool isTeacher = !maySee("2");
   tabs_->setTabShown(kTabs[1], !isTeacher);
-  tabs_->setTabShown(kTabs[2], !isTeacher || !shell::openStudyGroups().isEmpty());
+  tabs_->setTabShown(kTabs[2], !isTeacher || !administration::openStudyGroups().isEmpty());
   fillFilters();
   const int lastTree = lastTree_;
   fillTree(What::Classes);
@@ -288,8 +288,8 @@ void LeftPanel::LoadTreeNhom() try {
   GridNhom_->clear();
   QString year;
   int number = 0;
-  for (const shell::StudyGroup& group :
-       shell::openStudyGroups(CboNhom_->currentKey(), cboKhoaNhom_->currentKey())) {
+  for (const administration::StudyGroup& group :
+       administration::openStudyGroups(CboNhom_->currentKey(), cboKhoaNhom_->currentKey())) {
     if (group.year != year) {
       year = group.year;
       number = 0;

@@ -3,10 +3,10 @@
 #include <array>
 #include <memory>
 
-#include "program/common/lookups/orgtree.h"
-#include "program/common/windows/commands.h"
+#include "rules/common/lookups/orgtree.h"
 #include "widgets/combolist.h"
 #include "widgets/tree.h"
+#include "windows/base/commands.h"
 
 class QStackedWidget;
 namespace grid {
@@ -29,7 +29,7 @@ class LeftPanel : public QWidget {
   TreeChoice choice() const;
   void LoadTreeNhom();
 
-  ui::Tree& tree(shell::OrganisationTree::What what) { return *trees_[int(what)]; }
+  ui::Tree& tree(lookups::OrganisationTree::What what) { return *trees_[int(what)]; }
   bool isAdmissionsShown() const;
   void showAdmissions(bool shown);
   /// See mainwindow.h.
@@ -44,9 +44,9 @@ class LeftPanel : public QWidget {
  private:
   QWidget* buildRecordFilters();
   QWidget* buildGroupFilters();
-  ui::Tree* buildTree(shell::OrganisationTree::What what);
+  ui::Tree* buildTree(lookups::OrganisationTree::What what);
   grid::Grid* buildGroups();
-  void fillTree(shell::OrganisationTree::What what);
+  void fillTree(lookups::OrganisationTree::What what);
   void fillFilters();
   void showTab(const QString& key);
   void takeFilters();
@@ -59,7 +59,7 @@ class LeftPanel : public QWidget {
   QStackedWidget* filters_;
   QStackedWidget* pages_;
   std::array<ui::Tree*, 2> trees_{};
-  std::array<std::unique_ptr<shell::OrganisationTree>, 2> models_;
+  std::array<std::unique_ptr<lookups::OrganisationTree>, 2> models_;
   ui::ComboList *cboKetqua_, *cboKhoa_, *CboNhom_, *cboKhoaNhom_;
   grid::Grid* GridNhom_;
   int lastTree_ = 0;

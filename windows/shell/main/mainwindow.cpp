@@ -1,4 +1,4 @@
-#include "program/shell/windows/main/mainwindow.h"
+#include "windows/shell/main/mainwindow.h"
 
 #include <QCloseEvent>
 #include <QLabel>
@@ -9,25 +9,25 @@
 #include <QToolTip>
 #include <QVBoxLayout>
 
-#include "program/common/backup/backup.h"
-#include "program/common/database.h"
-#include "program/common/mainwindow.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/common/settings.h"
-#include "program/common/windows/guarded.h"
-#include "program/common/windows/treetabs.h"
-#include "program/grid/dataupkeep.h"
-#include "program/grid/reportpreview.h"
-#include "program/shell/connectionfile.h"
-#include "program/shell/notices.h"
-#include "program/shell/webcounts.h"
-#include "program/shell/windows/appearance.h"
-#include "program/shell/windows/menu.h"
-#include "program/shell/windows/start/login.h"
-#include "program/shell/windows/tools/noticewindow.h"
+#include "rules/administration/connectionfile.h"
+#include "rules/administration/notices.h"
+#include "rules/administration/webcounts.h"
+#include "rules/common/backup/backup.h"
+#include "rules/common/database.h"
+#include "rules/common/mainwindow.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
 #include "sql/waiting.h"
 #include "widgets/progress.h"
+#include "windows/base/guarded.h"
+#include "windows/base/treetabs.h"
+#include "windows/printing/reportpreview.h"
+#include "windows/shared/dataupkeep.h"
+#include "windows/shell/appearance.h"
+#include "windows/shell/menu.h"
+#include "windows/shell/start/login.h"
+#include "windows/shell/tools/noticewindow.h"
 
 namespace {
 
@@ -97,7 +97,7 @@ udeMain::udeMain()
   progress->setMinimumWidth(320);
   statusBar()->addPermanentWidget(progress);
   ui::Progress::setHost(progress);
-  statusBar()->addWidget(new QLabel(shell::connectionLine(gSqlLogin)));
+  statusBar()->addWidget(new QLabel(administration::connectionLine(gSqlLogin)));
 
   ribbon_->setTabs(shell::ribbonTabs());
   band_->setTools(shell::commandBand());
@@ -237,8 +237,8 @@ void udeMain::startCounters() {
 }
 
 void udeMain::showNotice() {
-  if (findChild<frmthongbao*>() || !shell::CheckThongBao()) return;
-  if (shell::readNotice().sent != frmthongbao::gThongBaoDaXem) runCommand("thongbao", {});
+  if (findChild<frmthongbao*>() || !administration::CheckThongBao()) return;
+  if (administration::readNotice().sent != frmthongbao::gThongBaoDaXem) runCommand("thongbao", {});
 }
 
 void udeMain::toggleTree() { leftSplitter_->setPanelShown(!leftSplitter_->isPanelShown()); }

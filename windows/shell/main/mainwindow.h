@@ -2,15 +2,15 @@
 #include <QMainWindow>
 #include <QTimer>
 
-#include "program/shell/windows/dispatcher.h"
-#include "program/shell/windows/main/banner.h"
-#include "program/shell/windows/main/leftpanel.h"
-#include "program/shell/windows/main/onlinepanel.h"
-#include "program/shell/windows/main/rightpanel.h"
 #include "widgets/ribbon.h"
 #include "widgets/sidesplitter.h"
 #include "widgets/tree.h"
 #include "widgets/windowarea.h"
+#include "windows/shell/dispatcher.h"
+#include "windows/shell/main/banner.h"
+#include "windows/shell/main/leftpanel.h"
+#include "windows/shell/main/onlinepanel.h"
+#include "windows/shell/main/rightpanel.h"
 
 /// The main window: banner, ribbon and command band, trees at the left, clipboard at the right, and the area
 /// in which every other window opens.
@@ -37,7 +37,7 @@ class udeMain : public QMainWindow {
   void showSchool();
 
   ui::WindowArea& area() { return *area_; }
-  ui::Tree& tree() { return left_->tree(shell::OrganisationTree::What::Classes); }
+  ui::Tree& tree() { return left_->tree(lookups::OrganisationTree::What::Classes); }
   LeftPanel& left() { return *left_; }
   RightPanel& right() { return *right_; }
 

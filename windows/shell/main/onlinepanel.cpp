@@ -1,4 +1,4 @@
-#include "program/shell/windows/main/onlinepanel.h"
+#include "windows/shell/main/onlinepanel.h"
 
 #include <QApplication>
 #include <QCheckBox>
@@ -10,22 +10,22 @@
 #include <QToolButton>
 
 #include "grid/grid.h"
-#include "program/common/codes.h"
-#include "program/common/database.h"
-#include "program/common/mainwindow.h"
-#include "program/common/messages.h"
-#include "program/common/rights.h"
-#include "program/common/settings.h"
-#include "program/common/windows/boxsettings.h"
-#include "program/common/windows/commands.h"
-#include "program/common/windows/gridhelpers.h"
-#include "program/common/windows/gridmenu.h"
-#include "program/common/windows/guarded.h"
-#include "program/shell/onlineregistrations.h"
+#include "rules/administration/onlineregistrations.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/mainwindow.h"
+#include "rules/common/messages.h"
+#include "rules/common/rights.h"
+#include "rules/common/settings.h"
 #include "system/clock.h"
 #include "widgets/combolist.h"
 #include "widgets/datebox.h"
 #include "widgets/icons.h"
+#include "windows/base/boxsettings.h"
+#include "windows/base/commands.h"
+#include "windows/base/gridhelpers.h"
+#include "windows/base/guarded.h"
+#include "windows/base/menucall.h"
 
 using grid::Cell;
 
@@ -225,20 +225,20 @@ void OnlinePanel::open() {
 void OnlinePanel::narrow() { wide_->setChecked(false); }
 
 void OnlinePanel::fillLists() {
-  cboNganh_->setItems(shell::registeredMajors());
+  cboNganh_->setItems(administration::registeredMajors());
   if (LoadComboSetting(kWindow, *cboNganh_).isEmpty()) cboNganh_->selectText("Tất cả");
-  CboDot_->setItems(shell::registeredOpenings());
+  CboDot_->setItems(administration::registeredOpenings());
   CboDot_->selectText("Tất cả");
 }
 
 void OnlinePanel::refresh() try {
-  const sql::Recordset rows = shell::readRegistrations({.waiting = chkMoi_->isChecked(),
-                                                        .taken = chkDa_->isChecked(),
-                                                        .major = cboNganh_->currentKey(),
-                                                        .text = txtseach_->text().trimmed(),
-                                                        .opening = CboDot_->currentKey(),
-                                                        .from = bmNgay1_->date(),
-                                                        .to = bmNgay2_->date()});
+  const sql::Recordset rows = administration::readRegistrations({.waiting = chkMoi_->isChecked(),
+                                                                 .taken = chkDa_->isChecked(),
+                                                                 .major = cboNganh_->currentKey(),
+                                                                 .text = txtseach_->text().trimmed(),
+                                                                 .opening = CboDot_->currentKey(),
+                                                                 .from = bmNgay1_->date(),
+                                                                 .to = bmNgay2_->date()});
   const int place = GridTSonline_->currentColumn();
   const qint64 current = place ? GridTSonline_->rowId(GridTSonline_->currentRow()) : 0;
   const grid::Grid::Loading loading(*GridTSonline_);
@@ -275,7 +275,7 @@ void OnlinePanel::remove() {
   if (!allows(rights_, Right::Delete)) return ShowNoRightMsg();
   const QList<qint64> ids = selectedIds();
   if (ids.isEmpty() || !AskYesNo("Chắc chắc xóa các dòng đang chọn?")) return;
-  shell::deleteRegistrations(ids);
+  administration::deleteRegistrations(ids);
   refresh();
 }
 

@@ -1,10 +1,10 @@
-#include "program/shell/windows/main/placeanddate.h"
+#include "windows/shell/main/placeanddate.h"
 
 #include <QRegularExpression>
 
-#include "program/common/session.h"
-#include "program/common/settings.h"
 #include "reportlib/core/clsreport.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
 #include "system/clock.h"
 
 namespace shell {

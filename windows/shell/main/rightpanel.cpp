@@ -1,4 +1,4 @@
-#include "program/shell/windows/main/rightpanel.h"
+#include "windows/shell/main/rightpanel.h"
 
 #include <QCheckBox>
 #include <QLabel>
@@ -10,20 +10,20 @@
 #include <QVBoxLayout>
 
 #include "grid/grid.h"
-#include "program/common/messages.h"
-#include "program/common/persons/cliplist.h"
-#include "program/common/session.h"
-#include "program/common/settings.h"
-#include "program/common/windows/commands.h"
-#include "program/common/windows/gridhelpers.h"
-#include "program/common/windows/gridmenu.h"
-#include "program/common/windows/memo.h"
-#include "program/shell/clipboardlist.h"
-#include "program/shell/summaries.h"
-#include "program/shell/windows/menu.h"
+#include "rules/administration/clipboardlist.h"
+#include "rules/administration/summaries.h"
+#include "rules/common/messages.h"
+#include "rules/common/persons/cliplist.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
 #include "widgets/combolist.h"
 #include "widgets/icons.h"
 #include "widgets/style.h"
+#include "windows/base/commands.h"
+#include "windows/base/gridhelpers.h"
+#include "windows/base/memo.h"
+#include "windows/base/menucall.h"
+#include "windows/shell/menu.h"
 
 namespace {
 
@@ -61,13 +61,13 @@ grid::Grid* list(std::span<const grid::Column> columns) {
   return list;
 }
 
-void fill(grid::Grid& list, const QList<shell::SummaryRow>& rows) {
-  using Kind = shell::SummaryRow::Kind;
+void fill(grid::Grid& list, const QList<administration::SummaryRow>& rows) {
+  using Kind = administration::SummaryRow::Kind;
   const grid::Grid::Loading loading(list);
   list.clear();
   QFont bold = list.font();
   bold.setBold(true);
-  for (const shell::SummaryRow& row : rows) {
+  for (const administration::SummaryRow& row : rows) {
     const int number = list.addRow();
     list.setText(number, "a1", row.first);
     list.setText(number, "a2", row.second);
@@ -96,7 +96,7 @@ RightPanel::RightPanel() {
 
 QWidget* RightPanel::buildSearch() {
   cboFind_ = new ui::ComboList;
-  cboFind_->setItems(shell::searchFields());
+  cboFind_->setItems(administration::searchFields());
   if (!cboFind_->selectKey(iniFile().read("options", "CotTimNhanh", "HoTen"))) cboFind_->selectKey("HoTen");
 
   txtTim_ = new QLineEdit;
@@ -177,8 +177,8 @@ QTabWidget* RightPanel::buildPages() {
 /// The summaries are as fresh as the last look at them.
 void RightPanel::fillPage(int page) try {
   saveNotes();
-  if (page == 1) fill(*TreeTK_, shell::recordSummary());
-  if (page == 2) fill(*TreeUser_, shell::userSummary());
+  if (page == 1) fill(*TreeTK_, administration::recordSummary());
+  if (page == 2) fill(*TreeUser_, administration::userSummary());
 } catch (const std::exception& failure) {
   ShowError(failure, "RightPanel");
 }
@@ -207,19 +207,19 @@ bool RightPanel::eventFilter(QObject* watched, QEvent* event) {
 }
 
 void RightPanel::LoadClip() try {
-  const shell::ClipRecords clip = shell::readClipRecords(gClipSV);
+  const administration::ClipRecords clip = administration::readClipRecords(gClipSV);
   const int current = grid_->currentRow();
   {
     const grid::Grid::Loading loading(*grid_);
     grid_->clear();
-    for (const shell::ClipRecord& record : clip.records) {
+    for (const administration::ClipRecord& record : clip.records) {
       const int row = grid_->addRow(record.code);
       grid_->setText(row, "a1", record.className);
       grid_->setText(row, "a2", record.name);
       grid_->setText(row, "a5", record.birthDate);
       grid_->setText(row, "a3", record.number);
       grid_->setText(row, "a4", record.code);
-      if (record.archived) grid_->setRowColours(row, shell::kArchivedColour);
+      if (record.archived) grid_->setRowColours(row, administration::kArchivedColour);
     }
     grid_->numberRows();
   }
@@ -243,8 +243,8 @@ void RightPanel::drop(const QList<int>& rows) {
 void RightPanel::search() try {
   const QString text = txtTim_->text().trimmed();
   if (text.isEmpty() || cboFind_->currentKey().isEmpty()) return ShowErrorMsg("Chưa đủ điều kiện tìm kiếm.");
-  const QStringList found = shell::findRecords(cboFind_->currentKey(), text);
-  if (found.isEmpty()) return ShowInfoMsg(shell::nothingFound());
+  const QStringList found = administration::findRecords(cboFind_->currentKey(), text);
+  if (found.isEmpty()) return ShowInfoMsg(administration::nothingFound());
   if (replace_->isChecked()) gClipSV.clear();
   AddClipList(found);
 } catch (const std::exception& failure) {

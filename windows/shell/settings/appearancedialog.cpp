@@ -1,4 +1,4 @@
-#include "program/shell/windows/settings/appearancedialog.h"
+#include "windows/shell/settings/appearancedialog.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -8,7 +8,7 @@
 #include <QLabel>
 #include <QPushButton>
 
-#include "program/common/session.h"
+#include "rules/common/session.h"
 #include "system/machine.h"
 #include "widgets/dialogs.h"
 #include "widgets/ribbon.h"

@@ -1,7 +1,7 @@
 #pragma once
 #include <QDialog>
 
-#include "program/shell/windows/appearance.h"
+#include "windows/shell/appearance.h"
 
 class QCheckBox;
 class QComboBox;

@@ -1,4 +1,4 @@
-#include "program/shell/windows/settings/fieldformats.h"
+#include "windows/shell/settings/fieldformats.h"
 
 #include <QButtonGroup>
 #include <QHBoxLayout>
@@ -6,16 +6,16 @@
 #include <QRadioButton>
 #include <QToolButton>
 
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/messages.h"
-#include "program/common/settings.h"
-#include "program/common/windows/guarded.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/messages.h"
+#include "rules/common/settings.h"
 #include "widgets/icons.h"
+#include "windows/base/guarded.h"
 
 using grid::Cell;
-using shell::Field;
-using shell::Records;
+using lookups::Field;
+using lookups::Records;
 
 namespace {
 
@@ -161,8 +161,8 @@ void udeFormat::load() {
     grid_->setText(row, "TenGoi", caption);
     for (const char* key : {"TenGoi", "BoSung"}) grid_->setCellLocked(row, key, true);
   };
-  const QList<shell::FieldPage> pages = shell::loadFields(records_);
-  for (const shell::FieldPage& page : pages) {
+  const QList<lookups::FieldPage> pages = lookups::loadFields(records_);
+  for (const lookups::FieldPage& page : pages) {
     heading(grid::Heading, page.table, page.caption);
     const bool grouped = &page == &pages.first();
     std::optional<int> group;
@@ -184,7 +184,7 @@ void udeFormat::addField(const Field& field, int level) {
   grid_->setText(row, "TenField", field.name);
   grid_->setText(row, "TenGoi", field.caption);
   grid_->setText(row, "BoSung", field.note);
-  grid_->setText(row, "kieudulieu", shell::GetKieuDuLieuText(field.kind));
+  grid_->setText(row, "kieudulieu", lookups::GetKieuDuLieuText(field.kind));
   grid_->setText(row, "Nhom", QString::number(field.group));
   grid_->setText(row, "STT", QString::number(field.order));
   if (rightsView_) {
@@ -269,7 +269,7 @@ bool udeFormat::save() {
     return false;
   }
   QList<Field> fields;
-  QList<shell::FieldRight> rights;
+  QList<lookups::FieldRight> rights;
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     if (grid_->rowId(row) == 0 || !grid_->isRowChanged(row)) continue;
     const bool first = grid_->isChecked(row, "ViewList"), second = grid_->isChecked(row, "Tuyensinh");
@@ -290,9 +290,9 @@ bool udeFormat::save() {
                    .mandatory = grid_->isChecked(row, "kiemtra")});
   }
   if (rightsView_) {
-    shell::saveFieldRights(rights, shownStaff_);
+    lookups::saveFieldRights(rights, shownStaff_);
   } else {
-    shell::saveFields(fields, read_, records_);
+    lookups::saveFields(fields, read_, records_);
     for (const Field& field : std::as_const(fields)) read_.insert(field.id, field);
   }
   for (int row = 1; row <= grid_->rowCount(); ++row) {

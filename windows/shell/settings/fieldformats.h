@@ -1,8 +1,8 @@
 #pragma once
-#include "program/common/lookups/fielddictionary.h"
-#include "program/common/windows/childwindow.h"
-#include "program/common/windows/gridhelpers.h"
+#include "rules/common/lookups/fielddictionary.h"
 #include "widgets/combolist.h"
+#include "windows/base/childwindow.h"
+#include "windows/base/gridhelpers.h"
 
 class QRadioButton;
 
@@ -12,7 +12,7 @@ class udeFormat : public ChildWindow {
   Q_OBJECT
  public:
   udeFormat();
-  void view(shell::Records records, bool rightsView);
+  void view(lookups::Records records, bool rightsView);
   grid::Grid& fields() { return *grid_; }
   ui::ComboList& staff() { return *staff_; }
 
@@ -21,7 +21,7 @@ class udeFormat : public ChildWindow {
   void run(const std::function<void()>& action);
   void refresh();
   void load();
-  void addField(const shell::Field& field, int level);
+  void addField(const lookups::Field& field, int level);
   void noteRights(int row);
   void showColumns();
   void copyDown(int row, int column);
@@ -33,11 +33,11 @@ class udeFormat : public ChildWindow {
   QStringList GetListAccChon() const;
 
   static const ToolOf<udeFormat> kTools[];
-  shell::Records records_ = shell::Records::Students;
+  lookups::Records records_ = lookups::Records::Students;
   bool rightsView_ = false;
   bool severalStaff_ = false;
-  QStringList shownStaff_;            ///< whose rights the grid shows
-  QHash<qint64, shell::Field> read_;  ///< by id, as stored
+  QStringList shownStaff_;              ///< whose rights the grid shows
+  QHash<qint64, lookups::Field> read_;  ///< by id, as stored
   QRadioButton* students_;
   QRadioButton* people_;
   QRadioButton* display_;

@@ -1,4 +1,4 @@
-#include "program/shell/windows/settings/optionsdialog.h"
+#include "windows/shell/settings/optionsdialog.h"
 
 #include <QCheckBox>
 #include <QFileInfo>
@@ -11,27 +11,29 @@
 #include <QTabWidget>
 #include <QToolButton>
 
-#include "program/common/audit.h"
-#include "program/common/database.h"
-#include "program/common/lookups/choices.h"
-#include "program/common/messages.h"
-#include "program/common/rights.h"
-#include "program/common/session.h"
-#include "program/common/windows/guarded.h"
-#include "program/common/windows/listfonts.h"
-#include "program/shell/windows/start/login.h"
+#include "rules/common/audit.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/choices.h"
+#include "rules/common/messages.h"
+#include "rules/common/rights.h"
+#include "rules/common/session.h"
 #include "system/clock.h"
 #include "widgets/combolist.h"
 #include "widgets/dialogs.h"
 #include "widgets/icons.h"
+#include "windows/base/guarded.h"
+#include "windows/base/listfonts.h"
+#include "windows/shell/start/login.h"
 
-using shell::Option;
-using Kind = shell::OptionKind;
-using Page = shell::OptionPage;
-using Place = shell::OptionPlace;
+using administration::Option;
+using Kind = administration::OptionKind;
+using Page = administration::OptionPage;
+using Place = administration::OptionPlace;
 
 udeOption::udeOption(QWidget* parent)
-    : QDialog(parent), mayEdit_(allows(GetRight("sys_option"), Right::Edit)), stored_(shell::readOptions()) {
+    : QDialog(parent),
+      mayEdit_(allows(GetRight("sys_option"), Right::Edit)),
+      stored_(administration::readOptions()) {
   setWindowTitle("Tuỳ chọn hệ thống");
   auto* pages = new QTabWidget;
   pages->addTab(buildPage(Page::School), "Thông tin trường");
@@ -80,7 +82,7 @@ QWidget* udeOption::buildPage(Page page) {
     lines[shorter] += height;
   };
 
-  const auto options = shell::schoolOptions();
+  const auto options = administration::schoolOptions();
   for (auto first = options.begin(); first != options.end();) {
     const auto next =
         std::find_if(first, options.end(), [&](const Option& o) { return o.group != first->group; });
@@ -106,7 +108,7 @@ QWidget* udeOption::buildPage(Page page) {
 
 void udeOption::addOption(const Option& option, QGridLayout& layout) {
   Control control{.option = &option};
-  QWidget* editor = buildEditor(option, shell::valueOf(option, stored_), control);
+  QWidget* editor = buildEditor(option, administration::valueOf(option, stored_), control);
   // As the editor has it: a value that it can't show, such as a plan that has ended, stays until it is
   // changed.
   control.stored = control.value();
@@ -216,7 +218,7 @@ shell::PlaceAndDate udeOption::placeAndDate() const {
 }
 
 void udeOption::changed(const Option& option, const QString& value) {
-  if (option.place == Place::Workstation) shell::writeOption(option, value);
+  if (option.place == Place::Workstation) administration::writeOption(option, value);
 }
 
 void udeOption::save() {
@@ -224,7 +226,7 @@ void udeOption::save() {
   for (const Control& control : std::as_const(controls_))
     if (const QString value = control.value();
         control.option->place != Place::Workstation && value != control.stored)
-      shell::writeOption(*control.option, value);
+      administration::writeOption(*control.option, value);
   shell::savePlaceAndDate(placeAndDate());
   transaction.commit();
   // Only now, so that a save that failed is done whole the next time.
@@ -237,7 +239,7 @@ void udeOption::save() {
 void udeOption::showMarks() try {
   if (!AskYesNo("Cho sinh viên xem tất cả các cột điểm trên web?")) return;
   WriteAudit(windowTitle() + " -> Cho xem tất cả điểm trên web");
-  shell::showAllMarksOnWeb();
+  administration::showAllMarksOnWeb();
   ShowInfoMsg("Đã cho xem tất cả điểm trên web.");
 } catch (const std::exception& failure) {
   ShowError(failure, "viewWeb");

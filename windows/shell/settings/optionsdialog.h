@@ -2,8 +2,8 @@
 #include <QDialog>
 #include <functional>
 
-#include "program/shell/schooloptions.h"
-#include "program/shell/windows/main/placeanddate.h"
+#include "rules/administration/schooloptions.h"
+#include "windows/shell/main/placeanddate.h"
 
 class QCheckBox;
 class QGridLayout;
@@ -23,18 +23,18 @@ class udeOption : public QDialog {
 
  private:
   struct Control {
-    const shell::Option* option;
+    const administration::Option* option;
     std::function<QString()> value;
     QString stored;
   };
-  QWidget* buildPage(shell::OptionPage page);
-  void addOption(const shell::Option& option, QGridLayout& layout);
-  QWidget* buildEditor(const shell::Option& option, const QString& stored, Control& control);
+  QWidget* buildPage(administration::OptionPage page);
+  void addOption(const administration::Option& option, QGridLayout& layout);
+  QWidget* buildEditor(const administration::Option& option, const QString& stored, Control& control);
   /// The box with a button that opens the dialog for a picture, folder or font.
-  QWidget* buildChosen(const shell::Option& option, QLineEdit* box);
+  QWidget* buildChosen(const administration::Option& option, QLineEdit* box);
   QWidget* buildPlaceAndDate();
   shell::PlaceAndDate placeAndDate() const;
-  void changed(const shell::Option& option, const QString& value);
+  void changed(const administration::Option& option, const QString& value);
   void showMarks();
 
   bool mayEdit_;

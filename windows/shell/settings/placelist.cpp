@@ -1,25 +1,25 @@
-#include "program/shell/windows/settings/placelist.h"
+#include "windows/shell/settings/placelist.h"
 
 #include <QGridLayout>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
 
-#include "program/common/audit.h"
-#include "program/common/messages.h"
-#include "program/common/rights.h"
-#include "program/common/windows/guarded.h"
+#include "rules/common/audit.h"
+#include "rules/common/messages.h"
+#include "rules/common/rights.h"
 #include "widgets/tabstrip.h"
 #include "widgets/tree.h"
+#include "windows/base/guarded.h"
 
-using shell::PlaceKind;
+using lookups::PlaceKind;
 
 namespace {
 
 const QString kRoot = "root";
 constexpr char kTransfer[] = "Chuyển";
 
-ui::Node nodeOf(const shell::Place& place) {
+ui::Node nodeOf(const lookups::Place& place) {
   return {.key = place.code,
           .caption = place.code + " - " + place.name,
           .icon = "unit",
@@ -40,7 +40,8 @@ tmBrowseDP::tmBrowseDP()
   tree_->setHeaderHidden(true);
   tree_->setChildren([this](const ui::Node& parent) {
     QList<ui::Node> nodes;
-    for (const shell::Place& place : shell::placesBelow(kind_, parent.key == kRoot ? QString() : parent.key))
+    for (const lookups::Place& place :
+         lookups::placesBelow(kind_, parent.key == kRoot ? QString() : parent.key))
       nodes.append(nodeOf(place));
     return nodes;
   });
@@ -125,7 +126,7 @@ void tmBrowseDP::showNode(const QString& key) {
 }
 
 void tmBrowseDP::findCode() {
-  const QStringList way = shell::wayTo(kind_, code_->text().trimmed());
+  const QStringList way = lookups::wayTo(kind_, code_->text().trimmed());
   if (!way.isEmpty() && tree_->selectPath(QStringList(kRoot) + way)) return;
   code_->clear();
   ShowErrorMsg("Không tìm thấy mã địa phương này");
@@ -133,16 +134,16 @@ void tmBrowseDP::findCode() {
 
 void tmBrowseDP::AddDP() {
   const QString code = code_->text().trimmed(), name = name_->text().trimmed();
-  shell::addPlace(kind_, code, name);
+  lookups::addPlace(kind_, code, name);
   reload();
-  tree_->selectPath(QStringList(kRoot) + shell::wayTo(kind_, code));
+  tree_->selectPath(QStringList(kRoot) + lookups::wayTo(kind_, code));
   code_->setFocus();  // for the next one
   code_->selectAll();
 }
 
 void tmBrowseDP::UpdateDP() {
   const QString code = code_->text().trimmed(), name = name_->text().trimmed();
-  shell::renamePlace(code, name);
+  lookups::renamePlace(code, name);
   if (std::optional<ui::Node> node = tree_->node(code)) {
     node->caption = code + " - " + name;
     node->tag = name;
@@ -153,9 +154,9 @@ void tmBrowseDP::UpdateDP() {
 void tmBrowseDP::deleteSelected() {
   const std::optional<ui::Node> node = tree_->currentNode();
   if (!node || node->key == kRoot) return ShowErrorMsg("Cần xác định dữ liệu muốn xóa !");
-  shell::checkDeletable(node->key);
+  lookups::checkDeletable(node->key);
   if (!AskYesNo("Chắc chắn xóa dữ liệu về địa phương hành chính này")) return;
-  shell::deletePlace(node->key);
+  lookups::deletePlace(node->key);
   tree_->removeNode(node->key);
   type({}, {});
 }
@@ -163,7 +164,7 @@ void tmBrowseDP::deleteSelected() {
 void tmBrowseDP::transferSchools() {
   if (!AskYesNo("Cập nhật danh mục trường PTTH theo danh mục tiêu thức?")) return;
   const bool replace = AskYesNo("Xóa các trường không có trong danh mục tiêu thức?");
-  const int schools = shell::takeSchoolsFromCategories(replace);
+  const int schools = lookups::takeSchoolsFromCategories(replace);
   reload();
   ShowInfoMsg(QString("Đã cập nhật %1 trường PTTH").arg(schools));
 }

@@ -1,7 +1,7 @@
 #pragma once
 #include <QWidget>
 
-#include "program/common/lookups/places.h"
+#include "rules/common/lookups/places.h"
 #include "widgets/tree.h"
 
 class QLineEdit;
@@ -31,7 +31,7 @@ class tmBrowseDP : public QWidget {
   void findCode();
   void showNode(const QString& key);
 
-  shell::PlaceKind kind_ = shell::PlaceKind::Locality;
+  lookups::PlaceKind kind_ = lookups::PlaceKind::Locality;
   ui::TabStrip* tabs_;
   ui::Tree* tree_;
   QLineEdit* code_;

@@ -1,4 +1,4 @@
-#include "program/shell/windows/start/connectiondialog.h"
+#include "windows/shell/start/connectiondialog.h"
 
 #include <QAction>
 #include <QFileInfo>
@@ -7,10 +7,10 @@
 #include <QLineEdit>
 #include <QPushButton>
 
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/shell/connectionfile.h"
+#include "rules/administration/connectionfile.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
 #include "widgets/dialogs.h"
 #include "widgets/icons.h"
 
@@ -71,7 +71,7 @@ void udeServer::saveAndConnect() {
   takeBoxes();
   try {
     // Written before the connection is tried: a server that is down now will be up tomorrow.
-    shell::writeLogin(iniFile(), gSqlLogin);
+    administration::writeLogin(iniFile(), gSqlLogin);
   } catch (const std::exception& failure) {
     ShowErrorMsg(QString::fromUtf8(failure.what()));  // what was typed holds for today all the same
   }
@@ -86,13 +86,13 @@ void udeServer::saveAndConnect() {
 void udeServer::compareWithReference() {
   takeBoxes();
   if (gSqlLogin.server.isEmpty()) return ShowErrorMsg("Nhập tên máy chủ để kiểm tra giá trị mật định.");
-  const QString path = shell::referenceFile(gSqlLogin.server);
+  const QString path = administration::referenceFile(gSqlLogin.server);
   if (!QFileInfo::exists(path))
     return ShowErrorMsg(
         "Không xác đinh được dữ liệu mật định.\nLiên hệ người quản trị Admin để được hỗ trợ.");
 
   // The reference carries no password: what everybody in the network may read holds no secret.
-  const sql::Login reference = shell::readLogin(sys::SettingsFile(path));
+  const sql::Login reference = administration::readLogin(sys::SettingsFile(path));
   const QString expected[] = {reference.server, reference.database, reference.user};
   bool allEqual = true;
   for (int i = 0; i < 3; ++i) {

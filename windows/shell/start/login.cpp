@@ -1,20 +1,20 @@
-#include "program/shell/windows/start/login.h"
+#include "windows/shell/start/login.h"
 
 #include <QVersionNumber>
 #include <stdexcept>
 
-#include "program/common/audit.h"
-#include "program/common/currentuser.h"
-#include "program/common/database.h"
-#include "program/common/lookups/schoolweeks.h"
-#include "program/common/lostsecret.h"
-#include "program/common/messages.h"
-#include "program/common/portallogin.h"
-#include "program/common/session.h"
-#include "program/common/settings.h"
-#include "program/shell/windows/main/placeanddate.h"
 #include "reportlib/core/clsreport.h"
+#include "rules/common/audit.h"
+#include "rules/common/currentuser.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/schoolweeks.h"
+#include "rules/common/lostsecret.h"
+#include "rules/common/messages.h"
+#include "rules/common/portallogin.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
 #include "system/secrets.h"
+#include "windows/shell/main/placeanddate.h"
 
 namespace shell {
 

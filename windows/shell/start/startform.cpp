@@ -1,4 +1,4 @@
-#include "program/shell/windows/start/startform.h"
+#include "windows/shell/start/startform.h"
 
 #include <QApplication>
 #include <QFormLayout>
@@ -8,19 +8,19 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/common/settings.h"
-#include "program/shell/accounts.h"
-#include "program/shell/connectionfile.h"
-#include "program/shell/windows/accounts/passworddialog.h"
-#include "program/shell/windows/start/connectiondialog.h"
-#include "program/shell/windows/start/login.h"
+#include "rules/administration/accounts.h"
+#include "rules/administration/connectionfile.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
 #include "system/clock.h"
 #include "system/machine.h"
 #include "widgets/dialogs.h"
 #include "widgets/passwordbox.h"
+#include "windows/shell/accounts/passworddialog.h"
+#include "windows/shell/start/connectiondialog.h"
+#include "windows/shell/start/login.h"
 
 udeStart::udeStart()
     : account_(new QLineEdit),
@@ -101,7 +101,7 @@ udeStart::udeStart()
   password_->setFocus();
 }
 
-void udeStart::showConnection() { connection_->setText(shell::connectionLine(gSqlLogin)); }
+void udeStart::showConnection() { connection_->setText(administration::connectionLine(gSqlLogin)); }
 
 void udeStart::askConnection() {
   udeServer dialog(this);
@@ -149,7 +149,7 @@ bool udeStart::DoLogin() {
     db();
     showStep(2, "Kiểm tra tài khoản");
     shell::logIn(account_->text(), password_->text());
-    mustChange = shell::mustChangePassword();
+    mustChange = administration::mustChangePassword();
   } catch (const sql::Error& failure) {
     problem = "Không mở được Cơ sở dữ liệu\n" + failure.message();
   } catch (const std::exception& failure) {

@@ -1,4 +1,4 @@
-#include "program/shell/windows/tools/about.h"
+#include "windows/shell/tools/about.h"
 
 #include <QDialogButtonBox>
 #include <QLabel>
@@ -6,10 +6,10 @@
 #include <QSysInfo>
 #include <QVBoxLayout>
 
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/common/windows/commands.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
 #include "system/machine.h"
+#include "windows/base/commands.h"
 
 about::about(QWidget* parent) : QDialog(parent) {
   setWindowTitle("Giới thiệu");

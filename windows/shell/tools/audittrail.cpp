@@ -1,4 +1,4 @@
-#include "program/shell/windows/tools/audittrail.h"
+#include "windows/shell/tools/audittrail.h"
 
 #include <QCheckBox>
 #include <QHBoxLayout>
@@ -6,14 +6,14 @@
 #include <QLineEdit>
 #include <QPushButton>
 
-#include "program/common/audit.h"
-#include "program/common/lookups/plainitems.h"
-#include "program/common/messages.h"
-#include "program/common/windows/guarded.h"
-#include "program/shell/activity.h"
+#include "rules/administration/activity.h"
+#include "rules/common/audit.h"
+#include "rules/common/lookups/plainitems.h"
+#include "rules/common/messages.h"
 #include "system/clock.h"
 #include "widgets/datebox.h"
 #include "widgets/progress.h"
+#include "windows/base/guarded.h"
 
 using grid::Cell;
 
@@ -60,7 +60,7 @@ udeGiamSat::udeGiamSat() : ChildWindow("Giám sát tiến trình làm việc", G
 
   LoadGiamSat();
   ui::ComboItems users = {{.text = "Tất cả"}};
-  if (rights() != Right::None) users += textItems(shell::activeUsers());
+  if (rights() != Right::None) users += textItems(administration::activeUsers());
   user_->setItems(users);
   user_->selectKey({});
 }
@@ -134,15 +134,15 @@ void udeGiamSat::run(void (udeGiamSat::*action)()) {
 void udeGiamSat::LoadGiamSat() {
   if (rights() == Right::None) return ShowInfoMsg("Bạn không có quyền xem.");
   const bool severalDays = !days_->isHidden();
-  const QList<shell::Activity> activities =
-      shell::loadActivities({.from = severalDays ? from_->date() : day_->date(),
-                             .to = severalDays ? to_->date() : day_->date(),
-                             .text = text_->text().trimmed(),
-                             .user = user_->currentKey()});
+  const QList<administration::Activity> activities =
+      administration::loadActivities({.from = severalDays ? from_->date() : day_->date(),
+                                      .to = severalDays ? to_->date() : day_->date(),
+                                      .text = text_->text().trimmed(),
+                                      .user = user_->currentKey()});
   ui::Progress progress(activities.size());
   const grid::Grid::Loading loading(*grid_);
   grid_->clear();
-  for (const shell::Activity& activity : activities) {
+  for (const administration::Activity& activity : activities) {
     const int row = grid_->addRow(QString::number(activity.id), activity.id);
     grid_->setText(row, "ngay", activity.time);
     grid_->setText(row, "noidung", activity.text);
@@ -175,7 +175,7 @@ void udeGiamSat::deleteRows() {
   QList<int> rows = grid_->selectedRows();
   QList<qint64> ids;
   for (int row : rows) ids += grid_->rowId(row);
-  shell::deleteActivities(ids);
+  administration::deleteActivities(ids);
   const grid::Grid::Loading loading(*grid_);
   while (!rows.isEmpty())
     grid_->removeRow(rows.takeLast());  // from below, so that the others keep their place
@@ -194,7 +194,7 @@ void udeGiamSat::deleteDays() {
   const QString days = "từ ngày " + from_->text() + " đến ngày " + to_->text();
   if (!from_->date().isValid() || !to_->date().isValid()) return ShowErrorMsg("Ngày không đúng");
   if (!AskYesNo("Chắc chắn xóa dữ liệu giám sát " + days)) return;
-  const qint64 deleted = shell::deleteActivities(from_->date(), to_->date());
+  const qint64 deleted = administration::deleteActivities(from_->date(), to_->date());
   WriteAudit(windowTitle() + QString(" -> Xóa %1 dòng ").arg(deleted) + days);
   LoadGiamSat();
 }

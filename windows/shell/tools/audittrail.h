@@ -1,6 +1,6 @@
 #pragma once
-#include "program/common/windows/childwindow.h"
 #include "widgets/combolist.h"
+#include "windows/base/childwindow.h"
 
 class QCheckBox;
 class QLineEdit;

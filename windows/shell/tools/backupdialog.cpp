@@ -1,4 +1,4 @@
-#include "program/shell/windows/tools/backupdialog.h"
+#include "windows/shell/tools/backupdialog.h"
 
 #include <QCheckBox>
 #include <QDialogButtonBox>
@@ -7,15 +7,15 @@
 #include <QLineEdit>
 #include <QPushButton>
 
-#include "program/common/audit.h"
-#include "program/common/backup/backup.h"
-#include "program/common/database.h"
-#include "program/common/messages.h"
-#include "program/common/rights.h"
-#include "program/common/session.h"
-#include "program/common/windows/guarded.h"
+#include "rules/common/audit.h"
+#include "rules/common/backup/backup.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/rights.h"
+#include "rules/common/session.h"
 #include "widgets/dialogs.h"
 #include "widgets/progress.h"
+#include "windows/base/guarded.h"
 
 udeBkup::udeBkup(QWidget* parent)
     : QDialog(parent),

@@ -1,14 +1,14 @@
-#include "program/shell/windows/tools/backuprequest.h"
+#include "windows/shell/tools/backuprequest.h"
 
 #include <QLabel>
 #include <QPushButton>
 #include <QVBoxLayout>
 #include <chrono>
 
-#include "program/common/audit.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/common/settings.h"
+#include "rules/common/audit.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "program/shell/windows/tools/colourlegend.h"
+#include "windows/shell/tools/colourlegend.h"
 
 #include <QFormLayout>
 #include <QLabel>

@@ -1,4 +1,4 @@
-#include "program/shell/windows/tools/helpwindow.h"
+#include "windows/shell/tools/helpwindow.h"
 
 #include <QAbstractTextDocumentLayout>
 #include <QFile>
@@ -10,7 +10,7 @@
 #include <QTextBrowser>
 #include <QTextTable>
 
-#include "program/common/messages.h"
+#include "rules/common/messages.h"
 #include "system/machine.h"
 
 HelpWindow::HelpWindow() {

@@ -1,4 +1,4 @@
-#include "program/shell/windows/tools/mailwindow.h"
+#include "windows/shell/tools/mailwindow.h"
 
 #include <QComboBox>
 #include <QFormLayout>
@@ -11,13 +11,13 @@
 #include <QSplitter>
 
 #include "grid/grid.h"
-#include "program/common/audit.h"
-#include "program/common/database.h"
-#include "program/common/lostsecret.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/common/windows/guarded.h"
+#include "rules/common/audit.h"
+#include "rules/common/database.h"
+#include "rules/common/lostsecret.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
 #include "widgets/passwordbox.h"
+#include "windows/base/guarded.h"
 
 namespace {
 
@@ -62,12 +62,12 @@ GuiEmail::GuiEmail(const QStringList& students) {
   auto* layout = new QVBoxLayout(this);
   layout->addWidget(splitter);
 
-  const shell::MailAccount account = shell::loadMailAccount();
+  const administration::MailAccount account = administration::loadMailAccount();
   sender_->setText(account.senderName);
   address_->setText(account.address);
-  password_->setPlaceholderText(!account.password.isEmpty()   ? "(đã lưu)"
-                                : shell::isMailPasswordLost() ? "(không mở được, hãy nhập lại)"
-                                                              : "");
+  password_->setPlaceholderText(!account.password.isEmpty()            ? "(đã lưu)"
+                                : administration::isMailPasswordLost() ? "(không mở được, hãy nhập lại)"
+                                                                       : "");
   server_->setText(account.server);
   port_->setText(QString::number(account.port));
   LoadRecipients(students);
@@ -136,10 +136,10 @@ void GuiEmail::run(void (GuiEmail::*action)()) {
 }
 
 void GuiEmail::LoadRecipients(const QStringList& students) {
-  people_ = shell::recipientsOf(students);
+  people_ = administration::recipientsOf(students);
   const grid::Grid::Loading loading(*grid_);
   grid_->clear();
-  for (const shell::Recipient& person : std::as_const(people_)) {
+  for (const administration::Recipient& person : std::as_const(people_)) {
     const int row = grid_->addRow(person.student);
     grid_->setText(row, "a3", person.shownCode);
     grid_->setSecondLine(row, "a3", person.className);
@@ -160,26 +160,26 @@ void GuiEmail::countRecipients() {
 
 void GuiEmail::loadTitles() {
   // A school without a web portal has no place for templates, and can send all the same.
-  const QStringList titles = gSqlLoginDK.server.isEmpty() ? QStringList() : shell::mailTemplates();
+  const QStringList titles = gSqlLoginDK.server.isEmpty() ? QStringList() : administration::mailTemplates();
   const QString title = title_->currentText();
   title_->clear();
   title_->addItems(titles);
   title_->setCurrentText(title);
 }
 
-void GuiEmail::chooseTemplate() { write(shell::loadMailTemplate(title_->currentText())); }
+void GuiEmail::chooseTemplate() { write(administration::loadMailTemplate(title_->currentText())); }
 
-void GuiEmail::write(const shell::MailTemplate& mail) {
+void GuiEmail::write(const administration::MailTemplate& mail) {
   title_->setCurrentText(mail.title);
   opening_->setPlainText(mail.opening);
   text_->setPlainText(mail.text);
 }
 
-shell::MailTemplate GuiEmail::written() const {
+administration::MailTemplate GuiEmail::written() const {
   return {title_->currentText().trimmed(), opening_->toPlainText(), text_->toPlainText()};
 }
 
-shell::MailAccount GuiEmail::account() const {
+administration::MailAccount GuiEmail::account() const {
   return {.senderName = sender_->text().trimmed(),
           .address = address_->text().trimmed(),
           .password = password_->text(),
@@ -188,9 +188,9 @@ shell::MailAccount GuiEmail::account() const {
 }
 
 void GuiEmail::saveTemplate() {
-  shell::saveSenderName(account().senderName);
+  administration::saveSenderName(account().senderName);
   if (written().title.isEmpty()) title_->setFocus();
-  shell::saveMailTemplate(written());
+  administration::saveMailTemplate(written());
   loadTitles();
   ShowInfoMsg("Da luu noi dung email");
 }
@@ -198,7 +198,7 @@ void GuiEmail::saveTemplate() {
 void GuiEmail::deleteTemplate() {
   const QString title = title_->currentText();
   if (title.isEmpty() || !AskYesNo("Chắc chắn xóa mẫu email: " + title)) return;
-  shell::deleteMailTemplate(title);
+  administration::deleteMailTemplate(title);
   write({});
   loadTitles();
 }
@@ -210,18 +210,18 @@ void GuiEmail::dropSelected() {
 }
 
 void GuiEmail::send() {
-  const shell::MailAccount with = shell::withStoredPassword(account());
-  if (shell::mayEditMail()) {
-    shell::saveMailAccount(with);
+  const administration::MailAccount with = administration::withStoredPassword(account());
+  if (administration::mayEditMail()) {
+    administration::saveMailAccount(with);
     if (!with.password.isEmpty()) password_->setPlaceholderText("(đã lưu)");
     password_->clear();
   } else {
-    shell::saveSenderName(with.senderName);
+    administration::saveSenderName(with.senderName);
   }
   if (with.address.isEmpty()) return ShowInfoMsg("Chưa có Email người gửi.");
   if (with.password.isEmpty()) {
-    ShowInfoMsg(shell::isMailPasswordLost() ? lostSecretText("Mật khẩu người gửi")
-                                            : "Chưa có Mật khẩu người gửi.");
+    ShowInfoMsg(administration::isMailPasswordLost() ? lostSecretText("Mật khẩu người gửi")
+                                                     : "Chưa có Mật khẩu người gửi.");
     return password_->setFocus();
   }
   if (written().title.isEmpty()) {
@@ -232,15 +232,15 @@ void GuiEmail::send() {
   sendAll(with);
 }
 
-void GuiEmail::sendAll(const shell::MailAccount& account) {
+void GuiEmail::sendAll(const administration::MailAccount& account) {
   sys::MailSender sender({.host = account.server,
                           .port = account.port,
                           .user = account.address,
                           .password = account.password,
                           .certificates = iniFile().read("Option", "mailCertificates")});
-  const shell::MailTemplate mail = written();
-  QHash<QString, const shell::Recipient*> person;
-  for (const shell::Recipient& one : std::as_const(people_)) person.insert(one.student, &one);
+  const administration::MailTemplate mail = written();
+  QHash<QString, const administration::Recipient*> person;
+  for (const administration::Recipient& one : std::as_const(people_)) person.insert(one.student, &one);
 
   // After a pause or a failure the same mail goes on to the others.
   const QString text = mail.title + '\n' + mail.opening + '\n' + mail.text;
@@ -255,13 +255,13 @@ void GuiEmail::sendAll(const shell::MailAccount& account) {
   progress.setMinimumDuration(0);
   progress.setMinimumWidth(360);
   for (int row = 1; row <= grid_->rowCount(); ++row) {
-    const shell::Recipient& recipient = *person.value(grid_->rowKey(row));
+    const administration::Recipient& recipient = *person.value(grid_->rowKey(row));
     if (!recipient.email.contains('@') || (!again && reached_.contains(recipient.student))) continue;
     progress.setLabelText(recipient.email + "...");
     progress.setValue(row - 1);
     if (progress.wasCanceled()) break;
     try {
-      sender.send(shell::mailTo(recipient, mail, account));
+      sender.send(administration::mailTo(recipient, mail, account));
       grid_->setRowColours(row, kSent);
       reached_.insert(recipient.student);
       ++sent;

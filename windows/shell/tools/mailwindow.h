@@ -1,7 +1,7 @@
 #pragma once
 #include <QWidget>
 
-#include "program/shell/studentmail.h"
+#include "rules/administration/studentmail.h"
 
 class QComboBox;
 class QLabel;
@@ -17,7 +17,7 @@ class GuiEmail : public QWidget {
  public:
   explicit GuiEmail(const QStringList& students);
   grid::Grid& recipients() { return *grid_; }
-  void write(const shell::MailTemplate& mail);
+  void write(const administration::MailTemplate& mail);
   void send();
 
  private:
@@ -32,11 +32,11 @@ class GuiEmail : public QWidget {
   void deleteTemplate();
   void dropSelected();
   void countRecipients();
-  void sendAll(const shell::MailAccount& account);
-  shell::MailAccount account() const;
-  shell::MailTemplate written() const;
+  void sendAll(const administration::MailAccount& account);
+  administration::MailAccount account() const;
+  administration::MailTemplate written() const;
 
-  QList<shell::Recipient> people_;
+  QList<administration::Recipient> people_;
   QSet<QString> reached_;  ///< students who have the mail that is written
   QString sent_;           ///< its text
   QLineEdit* sender_;

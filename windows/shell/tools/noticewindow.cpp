@@ -1,4 +1,4 @@
-#include "program/shell/windows/tools/noticewindow.h"
+#include "windows/shell/tools/noticewindow.h"
 
 #include <QLabel>
 #include <QLineEdit>
@@ -6,18 +6,18 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
-#include "program/common/audit.h"
-#include "program/common/messages.h"
-#include "program/common/session.h"
-#include "program/common/settings.h"
-#include "program/common/windows/guarded.h"
-#include "program/common/windows/memo.h"
-#include "program/shell/windows/tools/updatedownload.h"
+#include "rules/common/audit.h"
+#include "rules/common/messages.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
+#include "windows/base/guarded.h"
+#include "windows/base/memo.h"
+#include "windows/shell/tools/updatedownload.h"
 
 QString frmthongbao::gThongBaoDaXem;
 
 frmthongbao::frmthongbao()
-    : text_(new QPlainTextEdit), txtPath_(new QLineEdit), notice_(shell::readNotice()) {
+    : text_(new QPlainTextEdit), txtPath_(new QLineEdit), notice_(administration::readNotice()) {
   setWindowTitle("Thông báo");
   text_->setPlainText(notice_.text);
   text_->setReadOnly(!gIsAdmin);
@@ -57,12 +57,12 @@ frmthongbao::frmthongbao()
 }
 
 void frmthongbao::send() {
-  shell::sendNotice(text_->toPlainText().trimmed(), txtPath_->text().trimmed());
+  administration::sendNotice(text_->toPlainText().trimmed(), txtPath_->text().trimmed());
   finish("Gửi thông báo");
 }
 
 void frmthongbao::acknowledge() {
-  shell::acknowledge(notice_);
+  administration::acknowledge(notice_);
   finish("Đã xem");
 }
 

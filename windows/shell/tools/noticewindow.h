@@ -1,7 +1,7 @@
 #pragma once
 #include <QWidget>
 
-#include "program/shell/notices.h"
+#include "rules/administration/notices.h"
 
 class QLineEdit;
 class QPlainTextEdit;
@@ -25,5 +25,5 @@ class frmthongbao : public QWidget {
 
   QPlainTextEdit* text_;
   QLineEdit* txtPath_;
-  shell::Notice notice_;
+  administration::Notice notice_;
 };

@@ -1,10 +1,10 @@
-#include "program/shell/windows/tools/photoviewer.h"
+#include "windows/shell/tools/photoviewer.h"
 
 #include <QLabel>
 #include <QVBoxLayout>
 
-#include "program/common/codes.h"
-#include "program/common/lookups/people.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/people.h"
 
 ViewHinh::ViewHinh(const QString& code, const QPixmap& photo, QWidget* parent) : QDialog(parent) {
   setWindowTitle(kindOf(code) == CodeKind::Student ? GetHoSoSV(code).name : GetHoTenGV(code));

@@ -1,13 +1,13 @@
-#include "program/shell/windows/tools/recordfinder.h"
+#include "windows/shell/tools/recordfinder.h"
 
 #include <QHBoxLayout>
 #include <QLineEdit>
 
 #include "grid/listing.h"
-#include "program/common/mainwindow.h"
-#include "program/common/messages.h"
-#include "program/common/persons/cliplist.h"
-#include "program/shell/clipboardlist.h"
+#include "rules/administration/clipboardlist.h"
+#include "rules/common/mainwindow.h"
+#include "rules/common/messages.h"
+#include "rules/common/persons/cliplist.h"
 #include "widgets/combolist.h"
 
 using grid::Cell;
@@ -38,7 +38,7 @@ const ToolOf<udeFind> udeFind::kTools[] = {
 udeFind::udeFind()
     : ChildWindow("Tìm hồ sơ", GetRight("rep_tim")), field_(new ui::ComboList), text_(new QLineEdit) {
   setTools(kTools);
-  field_->setItems(shell::searchFields());
+  field_->setItems(administration::searchFields());
   field_->selectKey("HoTen");
   text_->setPlaceholderText("Nội dung cần tìm, Enter");
   text_->setClearButtonEnabled(true);
@@ -63,23 +63,23 @@ udeFind::udeFind()
 void udeFind::find() {
   const QString text = text_->text().trimmed();
   if (text.isEmpty() || field_->currentKey().isEmpty()) return ShowErrorMsg("Chưa đủ điều kiện tìm kiếm.");
-  const QList<shell::ClipRecord> found =
-      shell::readClipRecords(shell::findRecords(field_->currentKey(), text)).records;
+  const QList<administration::ClipRecord> found =
+      administration::readClipRecords(administration::findRecords(field_->currentKey(), text)).records;
   {
     const grid::Grid::Loading loading(*grid_);
     grid_->clear();
-    for (const shell::ClipRecord& record : found) {
+    for (const administration::ClipRecord& record : found) {
       const int row = grid_->addRow(record.code);
       grid_->setText(row, "mahs", record.code);
       grid_->setText(row, "masv", record.number);
       grid_->setText(row, "hoten", record.name);
       grid_->setText(row, "ngaysinh", record.birthDate);
       grid_->setText(row, "lop", record.className);
-      if (record.archived) grid_->setRowColours(row, shell::kArchivedColour);
+      if (record.archived) grid_->setRowColours(row, administration::kArchivedColour);
     }
     grid_->numberRows();
   }
-  if (found.isEmpty()) ShowInfoMsg(shell::nothingFound());
+  if (found.isEmpty()) ShowInfoMsg(administration::nothingFound());
 }
 
 void udeFind::showInTree() { FindTreeNode(grid_->rowKey(grid_->currentRow())); }

@@ -1,5 +1,5 @@
 #pragma once
-#include "program/common/windows/childwindow.h"
+#include "windows/base/childwindow.h"
 
 class QLineEdit;
 namespace ui {

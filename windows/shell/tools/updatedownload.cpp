@@ -1,4 +1,4 @@
-#include "program/shell/windows/tools/updatedownload.h"
+#include "windows/shell/tools/updatedownload.h"
 
 #include <QApplication>
 #include <QDir>
@@ -10,9 +10,9 @@
 #include <QTemporaryDir>
 #include <QVBoxLayout>
 
-#include "program/common/audit.h"
-#include "program/common/messages.h"
-#include "program/shell/updateinstaller.h"
+#include "rules/administration/updateinstaller.h"
+#include "rules/common/audit.h"
+#include "rules/common/messages.h"
 #include "system/machine.h"
 
 namespace {
@@ -70,7 +70,7 @@ bool frmDnLoad::ShowDownLoad(const QString& address, QWidget* owner) {
     if (!folder.isValid()) throw std::runtime_error(folder.errorString().toStdString());
     frmDnLoad window(address, owner);
     window.show();
-    installer = shell::fetchInstaller(
+    installer = administration::fetchInstaller(
         address, folder.path(), [&](qint64 done, qint64 total) { return window.showProgress(done, total); });
   } catch (const Refusal& refusal) {
     ShowErrorMsg(QString::fromUtf8(refusal.what()));

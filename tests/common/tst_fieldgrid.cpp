@@ -1,13 +1,13 @@
 #include <QTest>
 
-#include "program/common/database.h"
-#include "program/common/lookups/catalogue.h"
-#include "program/common/lookups/categories.h"
-#include "program/common/settings.h"
-#include "program/common/windows/gridhelpers.h"
-#include "program/common/windows/listfonts.h"
-#include "program/common/windows/recordgrid.h"
+#include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/categories.h"
+#include "rules/common/settings.h"
 #include "tests/support/smallschool.h"
+#include "windows/base/fieldgrid.h"
+#include "windows/base/gridhelpers.h"
+#include "windows/base/listfonts.h"
 
 class TestRecordGrid : public QObject {
   Q_OBJECT
@@ -99,4 +99,4 @@ class TestRecordGrid : public QObject {
 };
 
 QTEST_MAIN(TestRecordGrid)
-#include "tst_recordgrid.moc"
+#include "tst_fieldgrid.moc"
