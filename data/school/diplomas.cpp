@@ -1,6 +1,6 @@
 #include "data/school/sample.h"
 #include "rules/common/texts/texts.h"
-#include "rules/grades/standing/classification.h"
+#include "rules/grades/results/graduationresult.h"
 #include "rules/graduation/blankfields.h"
 #include "system/clock.h"
 
@@ -37,7 +37,7 @@ void fillRegister(Sample& sample) {
     const QDate issued = std::min(student.date("ngayluu").addDays(30), sys::today());
     const QString year = QString::number(issued.year());
     const int rank = student.integer("xepLoaiso"), level = code.mid(8, 1).toInt();
-    if (rank < 3 || rank > 7) {
+    if (!grades::isPassing(rank)) {
       failed.add({code, year, student["xeploai"], "", student["DiemTB"], ""});
       continue;
     }

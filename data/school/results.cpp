@@ -1,6 +1,7 @@
 #include "data/school/sample.h"
 #include "rules/grades/results/storedresults.h"
 #include "rules/transcripts/figures.h"
+#include "sql/optionalvalue.h"
 
 namespace school {
 namespace {
@@ -30,8 +31,8 @@ void addReviewed(Bulk& rows, const grades::StudentMarks& student, const transcri
   const bool withReview = review.by22() && review.period.isWholeCourse();
   rows.add({student.code, review.period.number(), grades::kindCode(resultKindOf(review.period)),
             figures.firstRank.item, rank.code, rank.name,
-            figures.graduation ? figures.graduation->mark : figures.average, figures.result, title,
-            withReview ? sql::Value(title) : sql::Value(),
+            figures.graduation ? sql::orNull(figures.graduation->mark) : sql::Value(figures.average),
+            figures.result, title, withReview ? sql::Value(title) : sql::Value(),
             withReview ? sql::Value(figures.discipline.text.left(50)) : sql::Value()});
 }
 

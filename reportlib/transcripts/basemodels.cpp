@@ -14,23 +14,18 @@ using namespace grades;
 namespace results {
 namespace {
 
-/// `graduation` counts for the whole course only. `hideRank`: that of the course's average.
-kit::Summary summary(const Case& one, const Figure& average, const Figure& graduation,
-                     bool hideRank = false) {
+/// `hideRank`: that of the course's average.
+kit::Summary summary(const Case& one, const Figure& average, bool hideRank = false) {
   if (!one.isWholeCourse())
     return {conductLine(one),
             {"- Điểm trung bình các môn học", average.mark, average.rank.isEmpty() ? "" : "- Xếp loại",
              average.rank}};
+  const Figure graduation = graduationFigure(one.student);
   return {
       rewardsLine(one),
       conductLine(one),
       {"- Điểm trung bình chung toàn khóa", average.mark, hideRank ? "" : "- Xếp loại học tập", average.rank},
       {"- Điểm xếp loại tốt nghiệp", graduation.mark, "- Xếp loại tốt nghiệp", graduation.rank}};
-}
-
-kit::Summary baseSummary(const Case& one, bool hideRank = false) {
-  return summary(one, byStudyMode(one), graduationByStudyMode(one, graduationMark(one, averageOf(one))),
-                 hideRank);
 }
 
 kit::Particulars baseParticulars(const kit::Student& student, const kit::Particular& name) {
@@ -54,7 +49,7 @@ Transcript base(const Case& one) {
           .columns = unitColumns(one, {360, 450, 3330, 450, 540}),
           .units = units,
           .last = examRows(one, graduationSubjects(one), units.size(), {.weights = !one.request.KoHeSo}),
-          .summary = baseSummary(one, one.request.KoHeSo)};
+          .summary = summary(one, byStudyMode(one), one.request.KoHeSo)};
 }
 
 Transcript regulation22(const Case& one) {
@@ -71,33 +66,13 @@ Transcript regulation22(const Case& one) {
           .columns = unitColumns(one, {360, 540, 2790, 540, 720}, "TÊN HỌC PHẦN:"),
           .units = units,
           .last = examRows(one, graduationSubjects(one), units.size(), {.weights = !one.request.KoHeSo}),
-          .summary = summary(one, byRegulation22(one), graduationByRegulation22(one), one.request.KoHeSo)};
+          .summary = summary(one, byRegulation22(one), one.request.KoHeSo)};
 }
 
-/// The course counts three times, each subject by its weight and with its last sitting.
-std::optional<double> tradeMark(const Case& one) {
-  if (!hasExam(one)) return {};
-  double sum = 3 * averageOf(one), weights = 3;
-  for (const GraduationComponent& subject : one.marks.major().components) {
-    if (isExemptFrom(one.marks, subject)) continue;
-    const double first = GetDiemThiTN(one.marks, subject.code, GraduationSitting::First).number();
-    const double mark =
-        GetDiemThiTN(one.marks, subject.code, GraduationSitting::Retake).value.value_or(first);
-    sum += subject.weight * sys::roundHalfUp(mark, 1);
-    weights += subject.weight;
-  }
-  return sys::roundHalfUp(sum / weights, 1);
-}
-
-kit::Summary model2Summary(const Case& one) {
-  if (one.isNewRegulation() || (one.isWholeCourse() && one.marks.regulation().number == 42)) {
-    Figure graduation = tradeGraduation(one, true);
-    if (one.level() == 4 && hasExam(one) && TinhDiemTBToanKhoaTN(one.marks).failed == 0)
-      graduation.rank = rankName(one.marks, XepLoaiTN(one.marks, averageOf(one)).code, true);
-    return summary(one, byBands(one), graduation);
-  }
-  if (!one.isTrade()) return baseSummary(one);
-  return summary(one, byStudyMode(one), graduationByStudyMode(one, tradeMark(one)));
+/// The new regulation ranks the average alone, and so does that of elementary courses when they end.
+Figure averageOfModel2(const Case& one) {
+  const bool plain = one.isNewRegulation() || (one.isWholeCourse() && one.marks.regulation().number == 42);
+  return plain ? byBands(one) : byStudyMode(one);
 }
 
 Transcript model2(const Case& one) {
@@ -122,7 +97,7 @@ Transcript model2(const Case& one) {
           twoMarkColumns(one, {360, 450, 2850, 525, 900}, labels.unit, withSex ? "ĐV HT" : labels.credits),
       .units = units,
       .last = examRows(one, graduationSubjects(one), units.size(), {.bothSittings = true}),
-      .summary = model2Summary(one)};
+      .summary = summary(one, averageOfModel2(one))};
 }
 
 Transcript model3(const Case& one) {
@@ -138,7 +113,7 @@ Transcript model3(const Case& one) {
           .columns = twoMarkColumns(one, {360, 540, 2790, 405, 900}, unitCaption(one) + u':', kCredits),
           .units = units,
           .last = examRows(one, graduationSubjects(one), units.size(), {.bothSittings = true}),
-          .summary = baseSummary(one)};
+          .summary = summary(one, byStudyMode(one))};
 }
 
 Transcript model4(const Case& one) {
@@ -152,7 +127,7 @@ Transcript model4(const Case& one) {
           .columns = unitColumns(one, {360, 540, 2790, 540, 720}, unitCaption(one) + u':'),
           .units = units,
           .last = examRows(one, graduationSubjects(one), units.size(), {}),
-          .summary = baseSummary(one)};
+          .summary = summary(one, byStudyMode(one))};
 }
 
 }  // namespace

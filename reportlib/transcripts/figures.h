@@ -8,7 +8,8 @@ namespace results {
 /// A mark with the name of its rank. What can't be told yet, or may not be shown, is empty.
 struct Figure {
   QString mark, rank;
-  QString reason = {};  ///< why the rank is lower than the mark
+  QString reason = {};   ///< why the rank is lower than the mark
+  QString english = {};  ///< the rank, where papers name it in both languages
 };
 
 /// The period's mark with its rank, which discipline may lower.
@@ -16,7 +17,7 @@ Figure conductOf(const grades::StudentMarks& marks, grades::Period period);
 /// Empty unless conduct was asked for.
 kit::SummaryLine conductLine(const Case& one);
 
-QString rankName(const grades::StudentMarks& marks, int code, bool graduation = false);
+QString rankName(const grades::StudentMarks& marks, int code);
 
 /// The period's average of the course units, to one decimal.
 double averageOf(const Case& one);
@@ -28,22 +29,9 @@ Figure byBands(const Case& one);
 Figure byRegulation22(const Case& one);
 Figure byCollegeRule(const Case& one, const QString& format = "0.00");
 
-/// Half the course's average and half the graduation exam's result; nothing without one that may be shown.
-std::optional<double> graduationMark(const Case& one, double average);
-
-// A graduation mark, ranked ...
-Figure graduationByTermRule(const Case& one, std::optional<double> mark);
-Figure graduationByStudyMode(const Case& one, std::optional<double> mark);
-Figure graduationByRegulation22(const Case& one);
-
-/// True when the exam was sat and the user may see it.
-bool hasExam(const Case& one);
-/// Course and exam in one mark, as trade courses weigh them. A unit or subject that is still owed always
-/// counts for the rank; discipline and retakes of the exam do when `strict`.
-Figure tradeGraduation(const Case& one, bool strict);
-/// The same as colleges do, where the subjects count like course units.
-Figure collegeGraduation(const Case& one, const QString& format = "0.00");
-/// For a line that is headed as the course's average: while the exam lies ahead, that of the units, unranked.
-Figure orCourseAverage(const Case& one, const Figure& graduation, const QString& format);
+/// What the student graduates with; nothing before the exam, and for a user who may not see it.
+Figure graduationFigure(const kit::Student& student);
+/// For a line that is headed as the course's average: until then that of the units, unranked.
+Figure orCourseAverage(const kit::Student& student, const QString& format = "0.0");
 
 }  // namespace results

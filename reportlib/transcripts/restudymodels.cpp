@@ -119,8 +119,7 @@ kit::Rows examBlock(const Case& one, int before, const QString& heading, const Q
     cells << (isExemptFrom(one.marks, subject) ? kit::kExempt : QString());
     rows.append({cells, Row::Bold});
   }
-  rows.append(
-      {{{mean, before, Align::Left}, {markText(kit::graduationResult(one.marks)), kPlaces}}, Row::Total});
+  rows.append({{{mean, before, Align::Left}, {markText(examMean(one.marks)), kPlaces}}, Row::Total});
   return rows;
 }
 
@@ -135,7 +134,7 @@ QString orNone(const QString& text) { return text.trimmed().isEmpty() ? "Không"
 
 /// What the models 2 and 8 differ in.
 struct NotedModel {
-  Figure average, graduation;
+  Figure average;
   bool bestCounts;
   bool oneAverage;  ///< the last one alone
   QString periodCaption;
@@ -159,10 +158,12 @@ Transcript withNotes(const Case& one, const NotedModel& model) {
   averages << (!one.isWholeCourse() ? model.periodRank : conditional ? kConditionalLegend : QString());
 
   kit::Rows exam = examBlock(one, 4, kExamHeading, model.sittings, "* " + kExamMean);
-  if (!exam.isEmpty())
-    exam.append({{{"* ĐIỂM XẾP LOẠI TỐT NGHIỆP:   " + model.graduation.mark, 4, Align::Left},
-                  {"* XẾP LOẠI TỐT NGHIỆP:   " + model.graduation.rank.toUpper(), kPlaces + 1, Align::Left}},
+  if (!exam.isEmpty()) {
+    const Figure graduation = graduationFigure(one.student);
+    exam.append({{{"* ĐIỂM XẾP LOẠI TỐT NGHIỆP:   " + graduation.mark, 4, Align::Left},
+                  {"* XẾP LOẠI TỐT NGHIỆP:   " + graduation.rank.toUpper(), kPlaces + 1, Align::Left}},
                  Row::Total});
+  }
 
   QList<kit::Column> columns = unitColumns(one, {360, 540, 4050, 405, 0}).first(4);
   for (const char* group : {"ĐIỂM LẦN 1", "ĐIỂM H.LẠI"})
@@ -181,7 +182,6 @@ Transcript withNotes(const Case& one, const NotedModel& model) {
 Transcript model2(const Case& one) {
   const Figure average = byRegulation22(one);
   Transcript says = withNotes(one, {.average = average,
-                                    .graduation = graduationByRegulation22(one),
                                     .bestCounts = one.marks.options().dvhthoclai,
                                     .oneAverage = false,
                                     .periodCaption = "Điểm trung bình các môn học",
@@ -198,7 +198,6 @@ Transcript model2(const Case& one) {
 Transcript model8(const Case& one) {
   const Figure average = byTermRule(one);
   return withNotes(one, {.average = average,
-                         .graduation = graduationByTermRule(one, graduationMark(one, averageOf(one))),
                          .bestCounts = false,
                          .oneAverage = true,
                          .periodCaption = "* ĐIỂM TRUNG BÌNH CÁC MÔN HỌC",
@@ -227,7 +226,7 @@ kit::Summary model9Results(const Case& one) {
   const auto heading = [&](const QString& caption, const QString& value = {}) {
     lines.append({QString("%1. %2:").arg(++section).arg(caption), value, {}, {}, kit::SummaryLine::Heading});
   };
-  const Figure graduation = graduationByRegulation22(one);
+  const Figure graduation = graduationFigure(one.student);
   heading("Điểm tốt nghiệp");
   lines.append({"- Điểm xếp loại tốt nghiệp", graduation.mark, "- Xếp loại tốt nghiệp", graduation.rank});
   if (one.request.InRL) {

@@ -30,8 +30,7 @@ QList<kit::Column> columns(const Case& one, std::array<int, 5> widths, const QSt
   return all;
 }
 
-/// Elementary courses of the old regulation tell the course's average beside the graduation mark, and are
-/// ranked strictly.
+/// Elementary courses of the old regulation tell the course's average beside the graduation mark.
 bool isOldElementary(const Case& one) { return one.level() == 4 && !one.isNewRegulation(); }
 
 /// The first study's mark stands in while the re-study has none.
@@ -61,13 +60,14 @@ kit::Summary sheetSummary(const Case& one) {
     const Figure average = one.mode() == 2 ? byStudyMode(one) : byBands(one);
     return {conductLine(one), {"- Điểm trung bình các môn học", average.mark, "- Xếp loại", average.rank}};
   }
-  const Figure graduation = tradeGraduation(one, isOldElementary(one));
-  if (isOldElementary(one))
+  if (isOldElementary(one)) {
+    const Figure graduation = graduationFigure(one.student);
     return {
         conductLine(one),
         {"- Điểm trung bình chung toàn khóa", kit::markText(averageOf(one))},
         {"- Điểm đánh giá xếp loại tốt nghiệp", graduation.mark, "- Xếp loại tốt nghiệp", graduation.rank}};
-  const Figure course = orCourseAverage(one, graduation, "0.0");
+  }
+  const Figure course = orCourseAverage(one.student);
   return {conductLine(one), {"- Điểm tổng kết khóa học", course.mark, "- Xếp loại tốt nghiệp", course.rank}};
 }
 
@@ -123,8 +123,7 @@ kit::Summary model5Summary(const Case& one) {
     const Figure average = byBands(one);
     return {{"- Điểm trung bình chung học tập", average.mark}, {"- Xếp loại học tập", average.rank}};
   }
-  const Figure graduation = tradeGraduation(one, isOldElementary(one)),
-               conduct = conductOf(one.marks, one.period);
+  const Figure graduation = graduationFigure(one.student), conduct = conductOf(one.marks, one.period);
   return model5Exam(one) +
          kit::Summary{
              {.caption = "XẾP LOẠI TỐT NGHIỆP", .look = SummaryLine::Heading},

@@ -57,21 +57,17 @@ YearResults resultsOf(const StudentMarks& marks, int year) {
 
 /// The exam's subjects at the left, the results of the course at the right.
 kit::Summary graduationLines(const Case& one) {
-  const double average = TinhDiemTBToanKhoa(one.marks).value;
-  const bool byAverage = one.level() < 3;
-  const std::optional<double> mark = !byAverage     ? graduationMark(one, average)
-                                     : hasExam(one) ? std::optional(average)
-                                                    : std::nullopt;
+  const Figure graduation = graduationFigure(one.student);
   const std::pair<QString, QString> course[] = {
-      {"Điểm trung bình toàn khóa", markText(average, averageFormat(one))},
-      {"Điểm xếp loại tốt nghiệp", markText(mark, averageFormat(one))},
-      {"Xếp loại tốt nghiệp", graduationByTermRule(one, mark).rank}};
+      {"Điểm trung bình toàn khóa", markText(TinhDiemTBToanKhoa(one.marks).value, averageFormat(one))},
+      {"Điểm xếp loại tốt nghiệp", graduation.mark},
+      {"Xếp loại tốt nghiệp", graduation.rank}};
 
   kit::Summary lines;
   for (const GraduationComponent& subject : graduationSubjects(one))
     lines.append({subject.name, kit::graduationMarkText(one.marks, subject)});
   const bool listed = !lines.isEmpty();
-  if (listed) lines.append({"TBC thi tốt nghiệp", markText(kit::graduationResult(one.marks))});
+  if (listed) lines.append({"TBC thi tốt nghiệp", markText(examMean(one.marks))});
   lines.resize(std::max<qsizetype>(lines.size(), std::size(course)));
   for (size_t i = 0; i < std::size(course); ++i)
     std::tie(lines[qsizetype(i)].secondCaption, lines[qsizetype(i)].secondValue) = course[i];

@@ -93,7 +93,7 @@ kit::Rows examRows(const Case& one, const Subjects& subjects, qsizetype units, c
          kit::Row::Bold});
   }
   if (how.mean) {
-    Cells cells{{kExamMean, 4}, markText(kit::graduationResult(one.marks))};
+    Cells cells{{kExamMean, 4}, markText(examMean(one.marks))};
     if (how.bothSittings && CoThiLaiTN(one.marks)) cells.insert(1, kit::Cell());
     rows.append({cells, kit::Row::Total});
   }

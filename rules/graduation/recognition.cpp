@@ -21,7 +21,7 @@ using namespace grades;
 using transcripts::Figures;
 using transcripts::figuresOf;
 
-/// The regulation by which the transcripts reach a view's mark and class.
+/// The regulation by which the transcripts reckon a view's averages.
 int regulationFor(View view, const Regulation& regulation) {
   switch (view) {
     case View::College:
@@ -42,7 +42,7 @@ QSet<QString> lockedClasses(const QStringList& students) {
   QSet<QString> classes;
   for (const QString& student : students) classes += student.left(kClassCode);
   classes.removeIf([](const QString& code) {
-    const std::optional<View> view = viewOf(regulationOf(code));
+    const std::optional<View> view = graduationRuleOf(regulationOf(code));
     return (view != View::Secondary && view != View::Secondary22) || CoQuyenNhapDiemTN(gMaHs, code);
   });
   return classes;
@@ -56,7 +56,9 @@ void splitSummary(Standing& standing, const QString& summary) {
 
 // --- What the views reckon beside the transcript's figures
 
+/// To two places, whatever the study mode gives other averages.
 void college(Standing& standing, const StudentMarks& student, const Figures&) {
+  standing.average = TinhDiemTBToanKhoa(student).value;
   const int code = XepLoaiHocLuc(student, standing.average).code;
   standing.rank = TenXepLoaiHocLuc(student.major().academic, code).name;
   standing.owed = TinhDiemTBToanKhoa(student, Period::all(), true).failedCredits;
@@ -79,7 +81,7 @@ void workStudy(Standing& standing, const StudentMarks& student, const Figures&) 
 void secondary(Standing& standing, const StudentMarks& student, const Figures&) {
   const int code = XepLoaiHocLucKy(student, standing.average, Period::all()).code;
   standing.rank = TenXepLoaiHocLuc(student.major().academic, code).name;
-  const GraduationClassification found = XepLoaiTotNghiep(student, standing.outcome->mark, standing.owed);
+  const GraduationClassification found = XepLoaiTotNghiep(student, 0, standing.owed);
   splitSummary(standing, found.failures);
   if (found.disciplined) standing.retakes += standing.retakes.isEmpty() ? "Kỷ luật" : " (KL)";
 }
@@ -103,19 +105,11 @@ Standing standingOf(const StudentMarks& student, View view) {
   const Figures figures = figuresOf(student, {.regulation = regulationFor(view, student.regulation()),
                                               .goal = transcripts::Goal::Graduation});
   if (!figures.counted) return {.counted = false};
-  const transcripts::Graduation& reached = *figures.graduation;
-  const bool sat = std::ranges::any_of(student.major().components, [&](const GraduationComponent& part) {
-    return part.weight > 0 && !isExemptFrom(student, part);
-  });
   Standing standing{.average = figures.average,
                     .conduct = figures.conduct,
                     .conductRank = figures.conductRank.trimmed(),
                     .owed = figures.owed,
-                    .outcome = {{.components = reached.components,
-                                 .exam = sat ? std::optional(reached.exam) : std::nullopt,
-                                 .afterRetake = CoThiLaiTN(student),
-                                 .mark = reached.mark,
-                                 .rank = reached.rank}}};
+                    .outcome = {{*figures.graduation, CoThiLaiTN(student)}}};
   kReckonings[int(view)](standing, student, figures);
   return standing;
 }
@@ -148,27 +142,6 @@ QSet<QString> menAmong(const QStringList& students) {
        StudentRows(students, "select mahs from udeHoSoSV where GioiTinh = 1 and mahs %1"))
     men += row.text(0).trimmed();
   return men;
-}
-
-std::optional<View> viewOf(const Regulation& regulation) {
-  const int level = regulation.level, mode = regulation.mode;
-  if (level > 5) return View::College;
-  if (level > 3) return View::Vocational;
-  if (level < 3) return mode == 3 || mode == 6 ? View::Vocational : View::College;
-  switch (mode) {
-    case 1:
-    case 6:
-      return View::Secondary;
-    case 2:  // the rules of 2017 took the place of its own
-      return regulation.isNew ? View::Vocational : View::WorkStudy;
-    case 3:
-      return View::Vocational;
-    case 7:
-    case 8:
-      return View::Secondary22;
-    default:
-      return {};
-  }
 }
 
 QHash<QString, Standing> standingsOf(const QStringList& students, View view) {

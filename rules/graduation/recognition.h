@@ -1,5 +1,6 @@
 #pragma once
 #include "rules/common/persons/listedstudents.h"
+#include "rules/grades/results/graduationresult.h"
 #include "rules/records/archive.h"
 #include "rules/transcripts/figures.h"
 
@@ -22,9 +23,8 @@ QList<ListedStudent> candidatesOf(const Cohort& cohort, const QString& onlyClass
 /// Those of the students who are men.
 QSet<QString> menAmong(const QStringList& students);
 
-enum class View : quint8 { College, Vocational, WorkStudy, Secondary, Secondary22 };
-/// Nothing for the study modes of the intermediate level that no regulation covers.
-std::optional<View> viewOf(const Regulation& regulation);
+/// Each rule shows its own figures.
+using View = grades::GraduationRule;
 
 /// What a student has reached at the end of the course.
 struct Standing {
@@ -38,21 +38,14 @@ struct Standing {
   /// How much had to be taken again, in the view's own words, and what it was.
   QString retakes, retakenUnits;
 
-  struct Outcome {
-    QList<transcripts::ComponentMark> components;  ///< in the major's order
-    std::optional<double> exam;                    ///< nothing where there was nothing to sit
+  struct Outcome : transcripts::Graduation {
     bool afterRetake = false;
-    double mark = 0;
-    transcripts::Rank rank;
   };
   /// Nothing where the class's graduation marks are locked against the user.
   std::optional<Outcome> outcome;
 };
 /// By student, with a fixed number of statements for each class.
 QHash<QString, Standing> standingsOf(const QStringList& students, View view);
-
-/// Whether a code of grades/classification.h is one that a diploma is given for.
-constexpr bool isPassing(int code) { return code >= 3 && code <= 7; }
 
 struct Recognised {
   QString student;

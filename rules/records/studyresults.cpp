@@ -9,19 +9,11 @@
 #include "rules/grades/entry/markentry.h"
 #include "rules/grades/standing/conduct.h"
 #include "rules/grades/standing/graduation.h"
-#include "rules/grades/standing/regulation22.h"
 #include "rules/records/access.h"
 #include "sql/lock.h"
-#include "system/numberformat.h"
 
 namespace records {
 namespace {
-
-using grades::Period;
-
-double rounded(double value, const QString& format) {
-  return sys::roundHalfUp(value, int(format.section('.', 1).size()));
-}
 
 StudyResults::Unit unitOf(const grades::StudentMarks& student, const grades::Course& course) {
   constexpr int kComponentKey = 5;  // an added test has its caption before it
@@ -34,57 +26,17 @@ StudyResults::Unit unitOf(const grades::StudentMarks& student, const grades::Cou
   return unit;
 }
 
-void readGraduation(const grades::StudentMarks& student, StudyResults& results) {
-  double sum = 0, weights = 0;
+/// In the order that the major gave them.
+QList<StudyResults::Component> componentsOf(const grades::StudentMarks& student) {
+  QList<StudyResults::Component> components;
   for (const sql::Row row :
        db().query("select MaDiem, tendiem, VietTat, heso from udeNganhdiem where manganh = ? order by stt",
                   {student.code.left(kMajorCode)})) {
     const grades::GraduationMark mark = grades::GetDiemThiTN(student, row.text("MaDiem"));
-    const double weight = row.number("heso");
-    results.graduation.append(
-        {row.text("MaDiem"), row.text("tendiem"), row.text("VietTat"), weight, mark.value, mark.retaken});
-    sum += mark.number() * weight;
-    weights += weight;
+    components.append({row.text("MaDiem"), row.text("tendiem"), row.text("VietTat"), row.number("heso"),
+                       mark.value, mark.retaken});
   }
-  if (weights > 0) results.graduationAverage = rounded(sum / weights, results.format);
-}
-
-/// The mark that classifies the graduate, and the classification's code.
-std::pair<double, int> classify(const grades::StudentMarks& student, const StudyResults& results) {
-  const auto mean = [&](double one, double other) { return rounded((one + other) / 2, results.format); };
-  switch (student.regulation().number) {
-    case 1:
-    case 5: {
-      const grades::Average all = grades::TinhDiemTBToanKhoa(student, Period::all(), true);
-      const double mark = rounded(all.value, results.format);
-      return {mark, grades::XepLoaiHocLuc(student, mark, true, all.failedCredits).code};
-    }
-    case 2:
-    case 4:
-    case 6: {
-      const grades::Average course = grades::TinhDiemTBToanKhoa(student);
-      const double mark = mean(results.graduationAverage, rounded(course.value, results.format));
-      return {mark, student.regulation().number == 4
-                        ? grades::XepLoaiTotNghiepTN(student, mark)
-                        : grades::XepLoaiTotNghiep(student, mark, course.failedCredits).code};
-    }
-    case 3: {
-      const grades::GraduationAverage all = grades::TinhDiemTBToanKhoaTN(student);
-      return {all.value, grades::XepLoaiTN(student, all.value, all.failed).code};
-    }
-    case kRegulation22: {
-      const grades::TongHop22 all = grades::TinhDiemTBToanKhoa22(student);
-      const double exam = rounded(grades::GetDiemTN(student).number(), "0.0");
-      if (all.SoTC <= 0) return {mean(exam, 0), 0};
-      const double mark = mean(exam, all.DiemCuoi / all.SoTC);
-      const int discipline = grades::GetKyLuat(student, Period::all(), false).level;
-      return {mark, grades::KiemTraThiLaiTN(student, mark, all.retakeRatio(), discipline, true,
-                                            all.SoNo + grades::TongTinChiNo(student))
-                        .code};
-    }
-    default:
-      return {0, 0};
-  }
+  return components;
 }
 
 }  // namespace
@@ -105,10 +57,8 @@ StudyResults studyResultsOf(const QString& code) {
   }
   results.conduct = grades::GetDiemRenLuyenHK(*student, 0);
   results.average = grades::TinhDiemTBToanKhoa(*student).value;
-  readGraduation(*student, results);
-  const auto [mark, rank] = classify(*student, results);
-  results.classifyingMark = mark;
-  results.classification = grades::TenXepLoaiHocLuc(student->major().academic, rank, true).name;
+  results.components = componentsOf(*student);
+  results.graduation = grades::graduationOf(*student);
   return results;
 }
 

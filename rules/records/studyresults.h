@@ -2,6 +2,8 @@
 #include <QHash>
 #include <QStringList>
 
+#include "rules/grades/results/graduationresult.h"
+
 // The whole course of one student, as the personal record shows it.
 
 namespace records {
@@ -29,10 +31,8 @@ struct StudyResults {
   QList<Term> terms;
   int conduct = 0;
   double average = 0;
-  QList<Component> graduation;
-  double graduationAverage = 0;
-  double classifyingMark = 0;  ///< by the regulation of the student's class
-  QString classification;
+  QList<Component> components;  ///< of the graduation exam
+  grades::GraduationResult graduation;
 };
 StudyResults studyResultsOf(const QString& student);
 

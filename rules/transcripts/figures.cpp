@@ -1,5 +1,6 @@
 #include "rules/transcripts/figures.h"
 
+#include "rules/grades/results/graduationresult.h"
 #include "rules/grades/standing/scholarship.h"
 #include "rules/grades/standing/studystatus.h"
 #include "system/numberformat.h"
@@ -28,35 +29,20 @@ Honours honoursOf(const StudentMarks& student, const Figures& figures, double av
   return {rankOf(student, earned.emulation).name, rankOf(student, earned.reward).name, earned.level};
 }
 
-struct Exam {
-  Graduation graduation;
-  bool counts = false;  ///< some component has a weight and no exemption
-  int failed = 0;
-};
-
-Exam examOf(const StudentMarks& student, const Figures& figures) {
-  Exam exam;
-  double sum = 0, weight = 0;
-  for (const GraduationComponent& component : student.major().components) {
-    const ComponentMark mark{isExemptFrom(student, component), GetDiemThiTN(student, component.code)};
-    exam.graduation.components.append(mark);
-    if (mark.exempt) continue;
-    sum += component.weight * mark.mark.number();
-    weight += component.weight;
-    exam.failed += mark.mark.number() < kPass;
-  }
-  exam.counts = weight > 0;
-  if (exam.counts) exam.graduation.exam = rounded(sum / weight, figures);
-  return exam;
+Graduation graduationFigures(const StudentMarks& student) {
+  const GraduationResult result = graduationOf(student);
+  Graduation graduation{.exam = result.exam,
+                        .mark = result.mark,
+                        .pattern = result.format,
+                        .rank = {result.code, result.rank.name, result.rank.item}};
+  for (const GraduationComponent& component : student.major().components)
+    graduation.components.append({isExemptFrom(student, component), GetDiemThiTN(student, component.code)});
+  return graduation;
 }
 
-/// Course and exam weigh the same; without an exam the course stands alone.
-double meanWithExam(const Exam& exam, double course, const Figures& figures) {
-  return exam.counts ? rounded((exam.graduation.exam + course) / 2, figures) : course;
-}
-
-QString passedOrNot(const Rank& graduation) {
-  return graduation.code >= 3 && graduation.code <= 7 ? "Đạt" : "Không đạt";
+QString passedOrNot(const Graduation& graduation) {
+  if (!graduation.mark) return {};
+  return isPassing(graduation.rank.code) ? "Đạt" : "Không đạt";
 }
 
 // --- The older regulations -------------------------------------------------------------------------------
@@ -74,47 +60,6 @@ int olderRank(const StudentMarks& student, const Review& review, const Figures& 
   const Period period = review.period;
   if (review.sheet == Sheet::Yearly) return XepLoaiHocLucKy(student, average, period).code;
   return RecalcKetQuaSV(student, review.regulation, period, figures.pattern, average).code;
-}
-
-Graduation olderGraduation(const StudentMarks& student, const Review& review, const Figures& figures) {
-  Exam exam = examOf(student, figures);
-  Graduation& graduation = exam.graduation;
-  if (review.sheet == Sheet::Transcript) graduation.exam = GetDiemTN(student).number();
-  const Average& course = figures.older.final;
-  graduation.mark = course.value;
-  int code = 0;
-  switch (review.regulation) {
-    case 1:
-    case 5: {
-      const Average all = TinhDiemTBToanKhoa(student, Period::all(), true);
-      graduation.mark = rounded(all.value, figures);
-      code = XepLoaiHocLuc(student, graduation.mark, true, all.failedCredits).code;
-      break;
-    }
-    case 2:
-    case 6:
-      graduation.mark = meanWithExam(exam, course.value, figures);
-      code = XepLoaiTotNghiep(student, graduation.mark, course.failedCredits).code;
-      break;
-    case 4:
-      graduation.mark = meanWithExam(exam, course.value, figures);
-      code = XepLoaiTotNghiepTN(student, graduation.mark);
-      break;
-    case 3:
-    case 9: {
-      const GraduationAverage all = TinhDiemTBToanKhoaTN(student);
-      graduation.mark = all.value;
-      graduation.retakes = all.listed;
-      // A failed part of the exam is owed like a course unit.
-      const double owed = course.failedCredits + (!figures.older.failed.isEmpty() || all.failed > 0);
-      code = XepLoaiTN(student, all.value, owed, true, review.regulation == 9 ? all.listed : 0).code;
-      break;
-    }
-    default:
-      break;
-  }
-  graduation.rank = rankOf(student, code, true);
-  return graduation;
 }
 
 QString olderAdmission(const StudentMarks& student, const Review& review, const Figures& figures,
@@ -176,8 +121,9 @@ void computeOlder(Figures& figures, const StudentMarks& student, const Review& r
   } else if (review.admits()) {
     figures.result = olderAdmission(student, review, figures, row);
   } else if (review.graduates()) {
-    figures.graduation = olderGraduation(student, review, figures);
-    figures.result = passedOrNot(figures.graduation->rank);
+    figures.graduation = graduationFigures(student);
+    if (review.regulation == 9) figures.graduation->retakes = TinhDiemTBToanKhoaTN(student).listed;
+    figures.result = passedOrNot(*figures.graduation);
   }
 }
 
@@ -213,15 +159,11 @@ void compute22(Figures& figures, const StudentMarks& student, const Review& revi
   } else if (review.admits()) {
     figures.result = TextDuDieuKienDuThi(figures.cumulative, sums.NoTL + (sums.TruotDieuKien && !yearly));
   } else if (review.graduates()) {
-    const Exam exam = examOf(student, figures);
-    Graduation& graduation = figures.graduation.emplace(exam.graduation);
-    graduation.mark = meanWithExam(exam, figures.average, figures);
-    const int code =
-        KiemTraThiLaiTN(student, graduation.mark, sums.retakeRatio(), level, true, sums.NoTL + exam.failed)
-            .code;
-    graduation.rank = rankOf(student, code, true);
-    figures.honours = graduation.mark >= 7 ? honours(graduation.mark, code, faults + exam.failed) : Honours();
-    figures.result = passedOrNot(graduation.rank);
+    const Graduation& graduation = figures.graduation.emplace(graduationFigures(student));
+    figures.honours = graduation.mark >= 7 ? honours(*graduation.mark, graduation.rank.code,
+                                                     faults + failedComponents(student))
+                                           : Honours();
+    figures.result = passedOrNot(graduation);
   }
 }
 

@@ -69,11 +69,13 @@ struct ComponentMark {
   grades::GraduationMark mark;
 };
 
+/// The student's own result, whatever regulation the sheet computes by; nothing before it is known.
 struct Graduation {
   QList<ComponentMark> components;  ///< in the major's order
-  double exam = 0;                  ///< their mean
-  double mark = 0;                  ///< of course and exam together
-  int retakes = 0;                  ///< regulations 3 and 9: units that were not passed at once
+  std::optional<double> exam;       ///< their mean
+  std::optional<double> mark;       ///< of course and exam together
+  QString pattern;                  ///< of the mark
+  int retakes = 0;                  ///< regulation 9: units that were not passed at once
   Rank rank;
 };
 

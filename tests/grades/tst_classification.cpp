@@ -91,6 +91,15 @@ class TestClassification : public QObject {
     QCOMPARE(XepLoaiHocLuc(c.student, 8).code, 6);
   }
 
+  void aTwentiethOfTheCreditsMayFailAtFirst() {
+    OneClass c("11");
+    c.add({{Lan::FirstAverage, 9}, {Lan::Final, 9}}, {.credits = 19});
+    c.add({{Lan::FirstAverage, 4}, {Lan::Final, 9}});
+    QCOMPARE(XepLoaiHocLuc(c.student, 9, true).code, 7);
+    c.add({{Lan::FirstAverage, 4}, {Lan::Final, 9}});
+    QCOMPARE(XepLoaiHocLuc(c.student, 9, true).code, 6);
+  }
+
   void wholeNumberOfCourse() {  // halves to the even neighbour
     OneClass six("33"), eight("33");
     QCOMPARE(GetMaXepLoai(six.finals({6.5}).student), 4);

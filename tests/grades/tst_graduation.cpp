@@ -1,6 +1,7 @@
 #include <QtTest>
 
 #include "oneclass.h"
+#include "rules/grades/results/graduationresult.h"
 #include "rules/grades/results/results.h"
 #include "rules/grades/standing/graduation.h"
 #include "rules/grades/standing/regulation22.h"
@@ -116,6 +117,26 @@ class TestGraduation : public QObject {
     QTEST(result.note, "note");
     QCOMPARE(XepLoaiTN(c.student, average, 2, true, 2).code, 9);
     QCOMPARE(XepLoaiTN(c.student, average).code, int(average) - 2);
+  }
+
+  /// Until then there is neither mark nor class.
+  void everySubjectIsMarkedExemptOrReplaced_data() {
+    QTest::addColumn<QString>("levelAndMode");
+    for (const char* pair : {"21", "31", "32", "33", "37"}) QTest::newRow(pair) << pair;
+  }
+  void everySubjectIsMarkedExemptOrReplaced() {
+    QFETCH(QString, levelAndMode);
+    const auto result = [&](bool exempt, const QList<double>& topic) {
+      OneClass c = exam(levelAndMode, {8}, {});
+      c.finals({8}).graduation("3", 1, topic, true);
+      c.student.process["TN2"].withoutKind = exempt;
+      c.student.units["TN"].push_back({.lan = Lan::Final, .value = 8});
+      const GraduationResult graduation = graduationOf(c.student);
+      return graduation.mark ? QString::number(*graduation.mark) + graduation.rank.name : "waits";
+    };
+    QCOMPARE(result(false, {}), "waits");
+    QCOMPARE(result(true, {}), "8Giỏi");
+    QCOMPARE(result(false, {8}), "8Giỏi");
   }
 
   void averageWithComponents() {

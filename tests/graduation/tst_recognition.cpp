@@ -104,7 +104,7 @@ class Recognition : public QObject {
     for (const grades::StudentMarks& student : grades::loadMarks(students)) {
       const transcripts::Figures sheet = transcripts::figuresOf(
           student, {.regulation = transcripts::sheetRegulation(code), .goal = transcripts::Goal::Graduation});
-      QCOMPARE(*diplomas[student.code].DiemTN, sheet.graduation->mark);
+      QCOMPARE(diplomas[student.code].DiemTN, sheet.graduation->mark);
       QCOMPARE(diplomas[student.code].xeploai, sheet.graduation->rank.name);
     }
   }
@@ -129,14 +129,23 @@ class Recognition : public QObject {
     QCOMPARE(list.text(1, "XloaiTK"), "Khá");
   }
 
-  void theSchoolChoosesTheFormatOfTheCollegeMark() {
+  /// Whatever format the school's old option names.
+  void theRegisterGetsTheMarkAsItStandsBesideItsClass() {
     db().exec("update udeDonvi set Quydinhmoi = 0");
-    SetConfig("diemtnfmt", "0.000");
-    const QString code = reopened("21");
-    setMarks(code + "01", 7.4);
+    SetConfig("diemtnfmt", "0");
+    const QString code = reopened("21"), first = code + "01", second = code + "02";
+    for (const QString& student : {first, second}) setMarks(student, 7.95);
+    Answers answers;
     TN_udeCongNhanTN window;
     read(window, code);
-    QCOMPARE(window.grid().shownText(1, "diemTBCTK"), "7.400");
+    grid::Grid& list = window.grid();
+    QCOMPARE(list.shownText(1, "diemTBCTK"), "7.95");
+    QVERIFY(list.editCell(2, "diemTBCTK", "6.875"));
+    save(window);
+    const QHash<QString, Diploma> diplomas = diplomasOf({first, second});
+    QCOMPARE(diplomas[first].DiemTN, 7.95);
+    QCOMPARE(diplomas[first].xeploai, "Khá");
+    QCOMPARE(diplomas[second].DiemTN, 6.88);
   }
 
   void aFailedExamFailsOnTheTranscriptAndInTheStatistics() {

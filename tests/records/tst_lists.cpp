@@ -402,9 +402,8 @@ class Lists : public QObject {
     for (const sql::Row graduate : db().query("select min(mahs) from udeHoSoSV where lydoluu = 'LD01' group "
                                               "by left(mahs, 3), substring(mahs, 9, 2)")) {
       const records::StudyResults results = records::studyResultsOf(graduate.text(0));
-      if (GetQuyChe(graduate.text(0)) > kRegulation22 || GetQuyChe(graduate.text(0)) == 0) continue;
-      QVERIFY2(results.classifyingMark > 0 &&
-                   results.classifyingMark <= std::max(results.average, results.graduationAverage) + 0.5,
+      const double mark = results.graduation.mark.value_or(0);
+      QVERIFY2(mark > 0 && mark <= std::max(results.average, results.graduation.exam.value_or(0)) + 0.5,
                qPrintable(graduate.text(0)));
     }
   }

@@ -1,7 +1,6 @@
 #include "windows/graduation/recognitionviews.h"
 
 #include "rules/common/lookups/absencerules.h"
-#include "rules/common/settings.h"
 #include "system/numberformat.h"
 #include "windows/base/listfonts.h"
 
@@ -142,8 +141,6 @@ QList<grid::Column> RecognitionView::columns() const {
     if (line.shows == Class) column.maxLength = 50;
     if (line.shows == Average || line.shows == Exam || line.shows == Mark)
       column.format = view_ == View::College ? "0.00" : "0.0";
-    if (line.shows == Mark && view_ == View::College)
-      if (const QString own = GetConfig("diemtnfmt"); !own.isEmpty()) column.format = own;
     if (line.shows == Conduct) column.format = "00";
     if (!column.format.isEmpty() || line.shows == Owed) column.kind = Cell::Number;
     if (vocational && line.shows == Retakes) column.align = grid::Align::Centre;
@@ -193,7 +190,8 @@ void RecognitionView::fillOutcome(grid::Grid& grid, int row, const Standing::Out
   const QString exam = keyOf(view_, Exam), mark = keyOf(view_, Mark);
   if (outcome.exam) cells.number(exam, *outcome.exam, *outcome.exam < grades::kPass);
   if (view_ != View::College) cells.emphasise(mark, kDecisive);
-  cells.number(mark, outcome.mark, view_ == View::Secondary22 && outcome.mark < grades::kPass);
+  if (outcome.mark)
+    cells.number(mark, *outcome.mark, view_ == View::Secondary22 && *outcome.mark < grades::kPass);
   if (outcome.afterRetake) cells.emphasise(exam.isEmpty() ? mark : exam, kAfterRetake);
   grid.setText(row, keyOf(view_, Class), outcome.rank.name);
 }

@@ -85,6 +85,7 @@ TN_udeCongNhanTN::TN_udeCongNhanTN(const TreeChoice& node)
     connect(list, &ui::ComboList::chosen, this, [this] { safely([this] { showRegulation(); }); });
   connect(grid_, &grid::Grid::changed, this, [this](int row, int column) {
     if (column == grid_->column("XloaiTK")) takeTypedRank(row);
+    if (column == grid_->column("diemTBCTK")) takeTypedMark(row);
   });
   grid_->setTitle("Chọn cấp đào tạo, khóa và ngành, rồi bấm \"Đọc dữ liệu\"");
   TN_udeCongNhanTN::choose(node);
@@ -94,7 +95,7 @@ void TN_udeCongNhanTN::choose(const TreeChoice& node) {
   if (!mayLeaveRows()) return;
   takeNode(node.code);
   if (const Cohort chosen = chosenCohort();
-      !chosen.major.isEmpty() && !chosen.year.isEmpty() && viewOf(chosen.regulation()))
+      !chosen.major.isEmpty() && !chosen.year.isEmpty() && grades::graduationRuleOf(chosen.regulation()))
     ChonQuyDinh();
 }
 
@@ -149,7 +150,7 @@ void TN_udeCongNhanTN::ChonQuyDinh() {
     throw Refusal("Cần chọn đủ các thông tin về: Cấo đào tạo, Hệ đào tạo, khóa học");
   if (chosen.major.isEmpty()) throw Refusal("Chọn một ngành: mỗi ngành có các môn thi tốt nghiệp riêng.");
   const Regulation regulation = chosen.regulation();
-  const std::optional<View> view = viewOf(regulation);
+  const std::optional<View> view = grades::graduationRuleOf(regulation);
   if (!view) throw Refusal("Chưa có quy chế xét tốt nghiệp cho cấp và hình thức đào tạo này.");
   if (!mayLeaveRows()) return;
 
@@ -189,7 +190,8 @@ void TN_udeCongNhanTN::filter() {
     if (wanted == kAll) return true;
     if (!outcome) return false;
     if (wanted == kRecognised || wanted == kNotRecognised)
-      return isPassing(outcome->rank.code) == (wanted == kRecognised);
+      return !outcome->rank.name.isEmpty() &&
+             grades::isPassing(outcome->rank.code) == (wanted == kRecognised);
     return outcome->rank.item == wanted;
   });
 }
@@ -209,16 +211,24 @@ void TN_udeCongNhanTN::showPanel() {
   if (grid_->rowCount() > 0) panel_->show();
 }
 
+void TN_udeCongNhanTN::takeTypedMark(int row) {
+  Standing::Outcome& outcome = *standings_[studentAt(row)].outcome;
+  outcome.mark = sys::parseNumber(grid_->text(row, "diemTBCTK"));
+  if (!outcome.mark) return;
+  const QString rounded = sys::formatNumber(*outcome.mark, outcome.pattern);
+  outcome.mark = rounded.toDouble();
+  grid_->setText(row, "diemTBCTK", rounded);
+}
+
 /// Rows without an outcome are left out: they must not overwrite what the register knows.
 QList<Recognised> TN_udeCongNhanTN::shownGraduates() const {
   QList<Recognised> graduates;
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     const std::optional<Standing::Outcome> outcome = standings_.value(studentAt(row)).outcome;
-    if (!grid_->isRowVisible(row) || !outcome) continue;
-    const std::optional<double> mark = sys::parseNumber(grid_->text(row, "diemTBCTK"));
-    if (!mark || *mark < 0 || *mark > 10)
+    if (!grid_->isRowVisible(row) || !outcome || (!outcome->mark && outcome->rank.name.isEmpty())) continue;
+    if (!outcome->mark || *outcome->mark < 0 || *outcome->mark > 10)
       throw Refusal("Điểm tốt nghiệp phải từ 0 đến 10: " + grid_->text(row, "hoten"));
-    graduates.append({studentAt(row), *mark, outcome->rank.name});
+    graduates.append({studentAt(row), *outcome->mark, outcome->rank.name});
   }
   return graduates;
 }

@@ -26,6 +26,7 @@ class TN_udeCongNhanTN : public CohortWindow {
   void LoadDanhSach(const QList<ListedStudent>& students);
   void filter();
   void takeTypedRank(int row);
+  void takeTypedMark(int row);
   void showPanel();
   void saveAndArchive();
   QList<graduation::Recognised> shownGraduates() const;

@@ -1,6 +1,7 @@
 #include "windows/records/recordpages.h"
 
 #include "rules/common/lookups/categories.h"
+#include "rules/common/texts/celltexts.h"
 #include "rules/records/personalrecord.h"
 #include "rules/records/studyresults.h"
 #include "system/numberformat.h"
@@ -134,7 +135,7 @@ void LoaddataDiem(grid::Grid& grid, const QString& student) {
   summary(grid::Heading, "Điểm rèn luyện toàn khoá", QString::number(results.conduct), kSummary);
   summary(grid::Heading, "Điểm trung bình chung toàn khoá", average(results.average), kOverall);
   addLine(grid, grid::Heading, "TenHP", "Điểm thi tốt nghiệp", kGraduation);
-  for (const records::StudyResults::Component& component : results.graduation) {
+  for (const records::StudyResults::Component& component : results.components) {
     const int row = addLine(grid, grid::Group1, "TenHP", component.name);
     grid.setText(row, "MaHP", component.code);
     grid.setText(row, "VietTat", component.shortName);
@@ -142,10 +143,12 @@ void LoaddataDiem(grid::Grid& grid, const QString& student) {
     if (component.mark) grid.setText(row, final, sys::formatNumber(*component.mark, kMark));
     if (component.retaken) grid.setCellColours(row, final, kRetaken);
   }
-  summary(grid::Heading, "Điểm Trung bình thi Tốt nghiệp", average(results.graduationAverage),
+  const grades::GraduationResult& graduation = results.graduation;
+  summary(grid::Heading, "Điểm Trung bình thi Tốt nghiệp", numberText(graduation.exam, results.format),
           kGraduationMean);
-  summary(grid::Heading, "Điểm xếp loại tốt nghiệp", average(results.classifyingMark), kOverall);
-  summary(grid::Heading, "Xếp loại tốt nghiệp", results.classification, kSummary);
+  summary(grid::Heading, "Điểm xếp loại tốt nghiệp", numberText(graduation.mark, graduation.format),
+          kOverall);
+  summary(grid::Heading, "Xếp loại tốt nghiệp", graduation.rank.name, kSummary);
   grid.sumIntoHeadings("Heso", grid::Group1);
   for (int row = 1; row <= grid.rowCount(); ++row)
     grid.setCellLocked(row, kCancelColumn, grid.rowKey(row).isEmpty());

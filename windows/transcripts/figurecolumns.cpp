@@ -69,10 +69,9 @@ using namespace shown;
 
 constexpr QColor kExempt(0, 128, 128), kTopic(216, 171, 224);
 
-Shown graduationAverage(F f, double value) {
-  Shown cell = average(f, value);
-  if (value < grades::kPass) cell.back = grades::kLow;
-  return cell;
+Shown graduationAverage(std::optional<double> value, const QString& pattern) {
+  if (!value) return {};
+  return {sys::formatNumber(*value, pattern), *value < grades::kPass ? grades::kLow : QColor(), true};
 }
 
 Shown componentMark(const ComponentMark& component, const QString& pattern) {
@@ -103,7 +102,7 @@ FigureColumns graduationColumns(const QString& classCode, const Review& review) 
   const bool older = !review.by22(), plain = review.sheet == Sheet::Transcript;
   if (regulation.level >= 3 || (older && plain) || review.sheet == Sheet::Overview) {
     columns.append({{"DTBTN", "ĐTB thi TN", 55, Text, Centred, Peach},
-                    [](F f) { return graduationAverage(f, f.graduation->exam); }});
+                    [](F f) { return graduationAverage(f.graduation->exam, f.pattern); }});
     // These fold the parts into the course's average one by one.
     columns.last().column.hidden = !plain && QList{1, 3, 5}.contains(review.regulation);
   }
@@ -111,7 +110,7 @@ FigureColumns graduationColumns(const QString& classCode, const Review& review) 
     columns.append({{"Sonoxet", "Số môn thi lại", 55, Text, Centred, grid::Back(231, 240, 238)},
                     [](F f) { return Shown{.text = QString::number(f.graduation->retakes), .bold = true}; }});
   columns.append({{"diemTK", "Điểm xếp loại TN", 65, Text, Centred, Peach},
-                  [](F f) { return graduationAverage(f, f.graduation->mark); }});
+                  [](F f) { return graduationAverage(f.graduation->mark, f.graduation->pattern); }});
   columns.append({{"XloaiTK", "Xếp loại TN", 105, Text, Centred},
                   [](F f) { return Shown{.text = f.graduation->rank.name, .rank = &f.graduation->rank}; }});
   return columns;

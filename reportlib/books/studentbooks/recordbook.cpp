@@ -30,8 +30,8 @@ class rptLL_M2 : public StudentBook {
 
     kit::Table table = tableOf(unitColumns(2450, 1400, 500, 510), kWidth / 2, 1200, 235, 8.5);
     table.formRows = 27;
-    kit::Block graduation = graduationPart(student, GraduationRule::ByRegulation, withGraduation_,
-                                           student.record.text("NoiCongtac"), kWidth);
+    kit::Block graduation =
+        graduationPart(student, withGraduation_, student.record.text("NoiCongtac"), kWidth);
     const int years = std::max(4, plannedYears(student.marks));
     for (int year = 1; year <= years; year += 2) {
       if (year > 1) sheet.turn();

@@ -50,7 +50,7 @@ class rptLL_M1 : public StudentBook {
   static constexpr int kFold = 540;
 
   void write(kit::Sheet& sheet, const kit::Student& student) const override {
-    const CourseResult result = courseResult(student, GraduationRule::HalfExam);
+    const CourseResult result = courseResult(student);
     kit::Table table = tableOf(kYearColumns, half_ / 2, 540, 240, 9);
     table.formRows = 28;
 
@@ -131,8 +131,7 @@ class rptLL_M1 : public StudentBook {
   }
 
   kit::Block wholeCourse(const kit::Student& student, const CourseResult& result) const {
-    const std::optional<double> exam =
-        student.showsGraduation ? kit::graduationResult(student.marks) : std::nullopt;
+    const std::optional<double> exam = student.showsGraduation ? examMean(student.marks) : std::nullopt;
     const QString retaken = !exam ? "" : CoThiLaiTN(student.marks) ? "Có" : "Không";
     const graduation::Diploma diploma = diplomaOf(student);
 
@@ -205,10 +204,10 @@ class rptLL_SoCap : public StudentBook {
   kit::Block endOfCourse(const kit::Student& student, int width) const {
     const StudentMarks& marks = student.marks;
     kit::Row figures;
-    if (student.showsGraduation && kit::isExamined(marks))
+    if (student.showsGraduation)
       figures.cells = {markText(GetDiemThiTN(marks, "1", GraduationSitting::First).value, {}),
                        markText(GetDiemThiTN(marks, "1", GraduationSitting::Retake).value, {}),
-                       markText(TinhDiemTBToanKhoa(marks, Period::all(), true).value, {})};
+                       courseResult(student).graduation.mark};
     const QString group = "Kết quả học tập cuối khóa";
     const kit::Table table = tableOf({{"Lần1", 1200, Align::Centre, group},
                                       {"Lần2", 1200, Align::Centre, group},

@@ -226,7 +226,7 @@ class SoKetQua : public ResultBook {
 
  private:
   void write(kit::Sheet& sheet, const kit::Student& student) const override {
-    const CourseResult result = courseResult(student, GraduationRule::AsTrade);
+    const CourseResult result = courseResult(student);
     addCover(sheet, student, "Nghề đào tạo", "Thời gian học");
     addSpreads(sheet,
                leavesOf(teachersRemarks(student, 3), graduationExam(student, 3),
@@ -251,12 +251,11 @@ class SoKetQuaM4 : public ResultBook {
   static constexpr int kFacingRows = 27, kLeftTests = 4;
 
   void write(kit::Sheet& sheet, const kit::Student& student) const override {
-    const CourseResult result = courseResult(student, GraduationRule::AsTrade);
+    const CourseResult result = courseResult(student);
     QList<Course> planned;
     for (const PlannedUnit& unit : results::unitsOf(student.marks, Period::all())) planned << unit.course;
     const UnitLines units(student.marks, planned, tests_);
     const bool allFacing = units.count() <= kFacingRows;
-    const QString average = result.average.isEmpty() ? QString() : kit::markText(result.average.toDouble());
 
     addCover(sheet, student, "Nghề", "Thời gian đào tạo");
     addSpreads(sheet, {}, leavesOf(personalInformation(student, "Nam, nữ:")), kSecondLeft);
@@ -268,10 +267,11 @@ class SoKetQuaM4 : public ResultBook {
     addSpreads(
         sheet, leavesOf(teachersRemarks(student, 16)),
         facingHalf(kUnitColumns.first(1) + testColumns(kLeftTests + 1, units.tests, 2300) + kResultColumns,
-                   units.rows(0, kFacingRows, kLeftTests + 1, units.tests), allFacing ? average : QString(),
-                   Align::Left),
+                   units.rows(0, kFacingRows, kLeftTests + 1, units.tests),
+                   allFacing ? result.average : QString(), Align::Left),
         kSecondLeft);
-    addWideTable(sheet, units, kFacingRows, 28, 310, allFacing ? QString() : labelled(kAverage, average));
+    addWideTable(sheet, units, kFacingRows, 28, 310,
+                 allFacing ? QString() : labelled(kAverage, result.average));
   }
 
   /// Its rows keep their height, so that they meet those of the other half.

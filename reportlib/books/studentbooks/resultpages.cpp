@@ -141,7 +141,7 @@ class M15_diemTotNghiep : public StudentBook {
  private:
   void write(kit::Sheet& sheet, const kit::Student& student) const override {
     sheet.add(topLine(student, kWidth));
-    sheet.add(graduationPart(student, GraduationRule::AsTrade, true, {}, kWidth));
+    sheet.add(graduationPart(student, true, {}, kWidth));
   }
 };
 

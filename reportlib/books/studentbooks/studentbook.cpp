@@ -4,6 +4,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/texts/dates.h"
+#include "rules/grades/results/graduationresult.h"
 #include "rules/grades/standing/conduct.h"
 #include "rules/grades/standing/regulation22.h"
 
@@ -12,23 +13,6 @@ using kit::markText;
 using report::Align;
 
 namespace books {
-namespace {
-
-/// "7" for "7.0".
-results::Figure shortened(results::Figure figure) {
-  if (figure.mark.endsWith(".0")) figure.mark.chop(2);
-  return figure;
-}
-
-results::Figure withSubjectsAsUnits(const results::Case& one) {
-  if (!results::hasExam(one)) return {};
-  const Average all = TinhDiemTBToanKhoa(one.marks, Period::all(), true);
-  const bool owes = all.failedCredits > 0 || all.conditionalFailed;
-  const int code = owes ? 0 : XepLoaiHocLucKy(one.marks, all.value, Period::all()).code;
-  return {markText(all.value, {}), results::rankName(one.marks, code, true)};
-}
-
-}  // namespace
 
 QString RecordLines::stored(const QString& caption, const char* column) const {
   return labelled(caption, record.text(column).trimmed());
@@ -73,24 +57,18 @@ kit::Table StudentBook::tableOf(const QList<kit::Column>& columns, int width, in
 
 QImage StudentBook::photoOf(const kit::Student& student) const { return kit::photoIn(photoFolder_, student); }
 
-CourseResult StudentBook::courseResult(const kit::Student& student, GraduationRule rule) const {
-  const results::Notes none;
-  const results::Case one{wholeCourse_, student, none};
-  const auto text = [](double average, const QString& format) {
-    return average > 0 ? markText(average, format) : QString();
+CourseResult StudentBook::courseResult(const kit::Student& student) const {
+  const StudentMarks& marks = student.marks;
+  const auto result = [&](double average, double owed) {
+    return CourseResult{average > 0 ? markText(average, GetDiemFormat(marks.regulation())) : QString(), owed,
+                        results::graduationFigure(student)};
   };
-  if (one.mode() == 7 || one.mode() == 8) {
-    const TongHop22 totals = TinhDiemTBToanKhoa22(one.marks);
-    return {text(totals.finalAverage(), "0.0"), totals.SoNo, results::graduationByRegulation22(one)};
+  if (graduationRuleOf(marks.regulation()) == GraduationRule::Secondary22) {
+    const TongHop22 totals = TinhDiemTBToanKhoa22(marks);
+    return result(totals.finalAverage(), totals.SoNo);
   }
-  const Average course = TinhDiemTBToanKhoa(one.marks);
-  if (rule == GraduationRule::HalfExam)
-    return {text(course.value, "0.0"), course.failedCredits,
-            results::graduationByTermRule(one, results::graduationMark(one, results::averageOf(one)))};
-  const int regulation = one.marks.regulation().number;
-  const bool asTrade = rule == GraduationRule::AsTrade || regulation == 3 || regulation == 9;
-  return {text(course.value, {}), course.failedCredits,
-          asTrade ? shortened(results::tradeGraduation(one, true)) : withSubjectsAsUnits(one)};
+  const Average course = TinhDiemTBToanKhoa(marks);
+  return result(course.value, course.failedCredits);
 }
 
 void StudentBook::addRecordHead(Form& form, const kit::Student& student, const QString& title) const {
@@ -169,9 +147,9 @@ kit::Block StudentBook::examTable(const kit::Student& student, const QString& he
   return kit::tableBlock(table, rows);
 }
 
-kit::Block StudentBook::graduationPart(const kit::Student& student, GraduationRule rule, bool filled,
-                                       const QString& remark, int width) const {
-  const CourseResult result = filled ? courseResult(student, rule) : CourseResult();
+kit::Block StudentBook::graduationPart(const kit::Student& student, bool filled, const QString& remark,
+                                       int width) const {
+  const CourseResult result = filled ? courseResult(student) : CourseResult();
   const QString conduct = filled ? results::conductOf(student.marks, Period::all()).mark : QString();
   const graduation::Diploma diploma = filled ? diplomaOf(student) : graduation::Diploma();
 

@@ -17,13 +17,6 @@ struct RecordLines {
   QString birth() const;
 };
 
-/// How a form reckons the graduation mark. Study modes 7 and 8 have a rule of their own on every form.
-enum class GraduationRule : quint8 {
-  HalfExam,      ///< half the exam's result and half the course's average
-  AsTrade,       ///< course units and graduation subjects, as trade courses weigh them
-  ByRegulation,  ///< that for the trade regulations, else the subjects count like course units
-};
-
 /// What the whole course came to. What can't be told yet, or may not be shown, is empty.
 struct CourseResult {
   QString average;  ///< of the course units
@@ -47,7 +40,7 @@ class StudentBook : public kit::StudentPaper {
 
   QImage photoOf(const kit::Student& student) const;
   graduation::Diploma diplomaOf(const kit::Student& student) const { return diplomas_.value(student.code); }
-  CourseResult courseResult(const kit::Student& student, GraduationRule rule) const;
+  CourseResult courseResult(const kit::Student& student) const;
 
   /// The title with the diploma's number in the register book beside it, and the photo.
   void addRecordHead(Form& form, const kit::Student& student, const QString& title) const;
@@ -60,14 +53,12 @@ class StudentBook : public kit::StudentPaper {
   kit::Block examTable(const kit::Student& student, const QString& heading, const QString& subjects,
                        bool filled, const QList<std::pair<QString, QString>>& figures, int width) const;
   /// "III. KẾT QUẢ TỐT NGHIỆP" of the vocational forms; one that is not `filled` is left for handwriting.
-  kit::Block graduationPart(const kit::Student& student, GraduationRule rule, bool filled,
-                            const QString& remark, int width) const;
+  kit::Block graduationPart(const kit::Student& student, bool filled, const QString& remark, int width) const;
 
   kit::ClassTests tests_;
   const bool shaded_ = kit::printOption("inmau") != "1";
 
  private:
-  const results::Request wholeCourse_{{}, true, {}};
   QString photoFolder_;
   QHash<QString, graduation::Diploma> diplomas_;
 };

@@ -17,9 +17,9 @@ class GraduationCertificate : public Certificate {
   static bool byRegulation22(const results::Case& one) {
     return one.level() == 3 && (one.mode() == 7 || one.mode() == 8);
   }
-  /// The stored result of the graduation exam, where there is one that the user may see.
+  /// The graduation exam's mean, where there is one that the user may see.
   static std::optional<double> examResult(const results::Case& one) {
-    return one.student.showsGraduation ? kit::graduationResult(one.marks) : std::nullopt;
+    return one.student.showsGraduation ? grades::examMean(one.marks) : std::nullopt;
   }
 
   const results::Request request_{{}, false, {}};

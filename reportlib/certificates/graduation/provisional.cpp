@@ -11,13 +11,6 @@ using namespace results;
 namespace certificates {
 namespace {
 
-/// Who still owes a unit or a subject has not graduated, whatever the mean.
-Figure passedOrNot(const Case& one) {
-  Figure figure = tradeGraduation(one, true);
-  if (hasExam(one) && TinhDiemTBToanKhoaTN(one.marks).failed > 0) figure.rank = "Không đạt";
-  return figure;
-}
-
 class FramedCertificate : public GraduationCertificate {
  protected:
   FramedCertificate(int right, int top)
@@ -95,9 +88,8 @@ class rptCNTN_TC : public FramedCertificate {
   }
 
   static QList<ResultRow> tradeRows(const Case& one) {
-    const bool elementary = one.level() == 4;
-    const Figure end = tradeGraduation(one, !elementary);
-    if (elementary)
+    const Figure end = graduationFigure(one.student);
+    if (one.level() == 4)
       return {{"        - Điểm tổng kết khóa học:", end.mark}, {"        - Xếp loại tốt nghiệp:", end.rank}};
     return {{"  - Điểm trung bình chung toàn khóa:", kit::markText(averageOf(one))},
             {"  - Điểm đánh giá xếp loại tốt nghiệp:", end.mark, "- Xếp loại tốt nghiệp:", end.rank}};
@@ -106,8 +98,7 @@ class rptCNTN_TC : public FramedCertificate {
   static QList<ResultRow> examRows(const Case& one) {
     const bool by22 = one.mode() == 8 || byRegulation22(one);
     const Figure course = by22 ? results::byRegulation22(one) : byStudyMode(one);
-    const Figure end = by22 ? graduationByRegulation22(one)
-                            : graduationByStudyMode(one, graduationMark(one, averageOf(one)));
+    const Figure end = graduationFigure(one.student);
     const std::optional<double> exam = examResult(one);
     QString examRank;
     if (exam && !by22) {
@@ -131,7 +122,7 @@ class rptCNTN_DHCD : public FramedCertificate {
 
   void addResults(Form& form, const Case& one) const override {
     const bool trade = one.marks.regulation().isTrade();
-    const Figure end = trade ? passedOrNot(one) : collegeGraduation(one);
+    const Figure end = graduationFigure(one.student);
     form.text(3870, "Với kết quả học tập như sau:");
     form.row(4320, {{540, trade ? "- Điểm đánh giá xếp loại tốt nghiệp" : "- Điểm trung bình chung toàn khóa",
                      4410, end.mark, kBold}});
@@ -148,7 +139,7 @@ class rptCNTN_VU : public GraduationCertificate {
 
  private:
   void InKetQua1SV(kit::Sheet& sheet, const kit::Student& student) const override {
-    const Figure end = passedOrNot(caseOf(student));
+    const Figure end = graduationFigure(student);
     Form form(sheet, 90, 8505);
     form.centred(1665, title, kTitle);
     form.centred(2115, "(TẠM THỜI)", kHeading);

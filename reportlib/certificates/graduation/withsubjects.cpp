@@ -26,20 +26,6 @@ class SubjectCertificate : public GraduationCertificate {
     return byRegulation22(one) ? Rules::Regulation22 : Rules::Other;
   }
 
-  static Figure graduationOf(const Case& one) {
-    switch (rulesOf(one)) {
-      case Rules::Trade:
-        return tradeGraduation(one, true);
-      case Rules::College:
-        return collegeGraduation(one);
-      case Rules::Regulation22:
-        return graduationByRegulation22(one);
-      case Rules::Other:
-        break;
-    }
-    return graduationByTermRule(one, graduationMark(one, averageOf(one)));
-  }
-
   static QString courseAverage(const Case& one) {
     return rulesOf(one) == Rules::College ? byCollegeRule(one).mark : kit::markText(averageOf(one));
   }
@@ -101,7 +87,7 @@ class rptCNTN_TCM2 : public SubjectCertificate {
       form.row(std::max(6075, form.foot() + 110), entries);
     };
     const Rules rules = rulesOf(one);
-    const Figure end = graduationOf(one);
+    const Figure end = graduationFigure(one.student);
     if (rules != Rules::Trade)
       add({{765, "Điểm trung bình chung toàn khóa:", 4410,
             rules == Rules::Regulation22 ? results::byRegulation22(one).mark : courseAverage(one), kBold}});
@@ -181,7 +167,7 @@ class rptCNTN_TCM3 : public SubjectCertificate {
     add("Điểm thi tốt nghiệp:", {});
     for (const auto& [name, mark] : subjects) add(subjectCaption(name), mark);
     const bool college = rulesOf(one) == Rules::College;
-    const Figure end = graduationOf(one);
+    const Figure end = graduationFigure(one.student);
     add(college ? "Điểm xếp hạng tốt nghiệp:" : "Điểm xếp loại tốt nghiệp:", end.mark, kBold);
     add(college ? "Xếp hạng tốt nghiệp:" : "Xếp loại tốt nghiệp:", end.rank, kBold);
   }

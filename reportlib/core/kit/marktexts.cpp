@@ -82,20 +82,6 @@ QStringList GetCacLanThiTN(const StudentMarks& student, const QString& component
   return sittings;
 }
 
-std::optional<double> graduationResult(const StudentMarks& student) {
-  const double result = GetDiemTN(student).number();
-  return result > 0 ? std::optional(result) : std::nullopt;
-}
-
-bool isExamined(const StudentMarks& student) {
-  const QList<GraduationComponent>& subjects = student.major().components;
-  const auto sat = [&](const GraduationComponent& one) {
-    return GetDiemThiTN(student, one.code).value.has_value();
-  };
-  const auto exempt = [&](const GraduationComponent& one) { return isExemptFrom(student, one); };
-  return std::ranges::any_of(subjects, sat) || std::ranges::all_of(subjects, exempt);
-}
-
 ClassTests::ClassTests(const QStringList& students) {
   QHash<QString, QStringList> classes;  // by mark table
   for (const QString& student : students) classes["udediem" + student.left(5)] << student.left(kClassCode);

@@ -31,11 +31,6 @@ QString graduationMarkText(const grades::StudentMarks& student, const grades::Gr
                            const QString& format = "0.0");
 /// A graduation subject's marks by sitting, from the first to the last that was sat.
 QStringList GetCacLanThiTN(const grades::StudentMarks& student, const QString& component);
-/// The stored result of the graduation exam; nothing while there is none.
-std::optional<double> graduationResult(const grades::StudentMarks& student);
-/// False while the graduation exam lies ahead: means and ranks that count it would count zeros.
-bool isExamined(const grades::StudentMarks& student);
-
 /// The tests that classes added to their course units, read with one statement for each major.
 class ClassTests {
  public:

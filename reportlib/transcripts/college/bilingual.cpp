@@ -5,7 +5,6 @@
 #include "reportlib/transcripts/figures.h"
 #include "reportlib/transcripts/unitrows.h"
 #include "rules/common/lookups/catalogue.h"
-#include "system/numberformat.h"
 
 using namespace grades;
 using kit::markText;
@@ -24,25 +23,6 @@ const QList<kit::Column> kColumns{
     {"Điểm\n(Mark)", 900},
 };
 
-struct WeightedMarks {
-  double sum = 0, weights = 0;
-
-  void add(double mark, double weight) {
-    sum += mark * weight;
-    weights += weight;
-  }
-};
-
-/// Of the units that are listed and of the exam; the course's alone while no subject counts.
-std::optional<double> courseMark(const StudentMarks& marks, const WeightedMarks& units,
-                                 const WeightedMarks& exam) {
-  if (units.weights <= 0) return {};
-  if (marks.regulation().level >= 4)
-    return exam.weights > 0 ? (units.sum + exam.sum / exam.weights * 2) / (units.weights + 2)
-                            : units.sum / units.weights;
-  return (sys::roundHalfUp(TinhDiemTBToanKhoa(marks).value, 1) * 3 + exam.sum) / (exam.weights + 3);
-}
-
 class rptDiemSongNgu : public kit::StudentPaper {
  public:
   /// `cao`: the room that the printed head takes; `diem`: units below this mark are left out.
@@ -56,20 +36,14 @@ class rptDiemSongNgu : public kit::StudentPaper {
   void InKetQua1SV(kit::Sheet& sheet, const kit::Student& student) const override {
     const StudentMarks& marks = student.marks;
     kit::Rows rows;
-    const WeightedMarks units = listUnits(marks, rows);
-    const WeightedMarks exam = student.showsGraduation ? listExam(marks, rows) : WeightedMarks();
-    std::optional<double> mark = student.showsGraduation ? courseMark(marks, units, exam) : std::nullopt;
-    if (mark) mark = sys::roundHalfUp(*mark, 1);
+    listUnits(marks, rows);
+    if (student.showsGraduation) listExam(marks, rows);
 
-    kit::Summary lines{{"- Điểm trung bình chung toàn khóa", markText(mark, {})},
-                       {"- Average marks", markText(mark, {})}};
-    if (mark && exam.weights > 0) {
-      const int code = XepLoaiTN(marks, *mark, TinhDiemTBToanKhoaTN(marks).failed, true).code;
-      lines[0].secondCaption = "- Xếp loại";
-      lines[0].secondValue = rankName(marks, code, true);
-      lines[1].secondCaption = "- Grade";
-      lines[1].secondValue = GetXepLoaiEnglish(code);
-    }
+    const Figure course = orCourseAverage(student);
+    const bool ranked = !course.rank.isEmpty();
+    const kit::Summary lines{
+        {"- Điểm trung bình chung toàn khóa", course.mark, ranked ? "- Xếp loại" : "", course.rank},
+        {"- Average marks", course.mark, ranked ? "- Grade" : "", course.english}};
     kit::Block closing;
     closing.height = 120;
     kit::addSummary(closing, lines, {kLeft, 4000}, {5300, 6700}, kWidth);
@@ -116,36 +90,26 @@ class rptDiemSongNgu : public kit::StudentPaper {
     return block;
   }
 
-  WeightedMarks listUnits(const StudentMarks& marks, kit::Rows& rows) const {
-    WeightedMarks counted;
+  void listUnits(const StudentMarks& marks, kit::Rows& rows) const {
     for (const PlannedUnit& unit : unitsOf(marks, Period::all())) {
       const Course& course = unit.course;
-      if (!CoMienThi(marks, course.code)) {
-        const double mark = GetDiemMon(marks, course.code, MarkKind::Final).number();
-        if (mark < lowestMark_) continue;
-        counted.add(mark, course.credits);
-      }
+      if (!CoMienThi(marks, course.code) &&
+          GetDiemMon(marks, course.code, MarkKind::Final).number() < lowestMark_)
+        continue;
       const CourseUnit details = GetHocPhanInfo(course.code);
       rows.append(
           {{QString::number(rows.size() + 1),
             details.nameE.isEmpty() ? course.name : course.name + u'(' + details.nameE + u')',
             weightText(course.credits), weightText(details.hours), kit::finalMarkText(marks, course.code)}});
     }
-    return counted;
   }
 
-  static WeightedMarks listExam(const StudentMarks& marks, kit::Rows& rows) {
-    WeightedMarks counted;
+  static void listExam(const StudentMarks& marks, kit::Rows& rows) {
     for (const GraduationComponent& subject : marks.major().components) {
-      if (!isExemptFrom(marks, subject)) {
-        const double mark = GetDiemThiTN(marks, subject.code).number();
-        if (mark <= 0) continue;
-        counted.add(mark, subject.weight);
-      }
+      if (!isExemptFrom(marks, subject) && GetDiemThiTN(marks, subject.code).number() <= 0) continue;
       rows.append({{QString::number(rows.size() + 1), subject.name, "", "",
                     kit::graduationMarkText(marks, subject)}});
     }
-    return counted;
   }
 
   const double lowestMark_;

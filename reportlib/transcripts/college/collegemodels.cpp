@@ -50,8 +50,7 @@ kit::Summary unweightedLines(const Case& one, const QString& dash = "- ") {
 /// Of the period, or of the whole course with its exam; by the rules of trade courses or of colleges.
 Figure resultBy(const Case& one, bool tradeRules) {
   if (!one.isWholeCourse()) return tradeRules ? byBands(one) : byCollegeRule(one);
-  return tradeRules ? orCourseAverage(one, tradeGraduation(one, true), "0.0")
-                    : orCourseAverage(one, collegeGraduation(one), "0.00");
+  return orCourseAverage(one.student, tradeRules ? "0.0" : "0.00");
 }
 
 kit::Summary summary(const Case& one, const kit::Summary& unweighted, const Figure& result,
@@ -118,17 +117,9 @@ constexpr std::array kTwoMarkWidths{360, 540, 2790, 405, 900};
 
 Transcript model2(const Case& one) {
   const bool isNew = one.isNewRegulation();
-  Figure result = resultBy(one, isNew);
-  // An elementary course is ranked by its closing exam, for those who had to sit one. Passing it makes up
-  // for nothing that is still owed.
-  if (isNew && one.level() == 4 && one.isWholeCourse() && hasExam(one))
-    if (const ZeroWeightMark exam = GetDiemTotNghiep(one.marks);
-        !exam.code.isEmpty() && !CoMienThi(one.marks, exam.code) &&
-        (exam.mark < kPass || TinhDiemTBToanKhoaTN(one.marks).failed == 0))
-      result.rank = rankName(one.marks, XepLoaiTN(one.marks, exam.mark).code, true);
-  return withTwoMarks(
-      one, markFormat(isNew), twoMarkColumns(one, kTwoMarkWidths, "TÊN HỌC PHẦN", "ĐV HT"),
-      summary(one, unweightedLines(one), result, isNew ? "- Xếp loại tốt nghiệp" : "- Xếp hạng tốt nghiệp"));
+  return withTwoMarks(one, markFormat(isNew), twoMarkColumns(one, kTwoMarkWidths, "TÊN HỌC PHẦN", "ĐV HT"),
+                      summary(one, unweightedLines(one), resultBy(one, isNew),
+                              isNew ? "- Xếp loại tốt nghiệp" : "- Xếp hạng tốt nghiệp"));
 }
 
 Transcript model4(const Case& one) {
@@ -161,7 +152,7 @@ Transcript model7(const Case& one) {
                   .last = examRows(one, weightedSubjects(one), rows.size(),
                                    {.format = kShortest, .weights = !one.request.KoHeSo})};
   if (!one.isWholeCourse()) return says;
-  const Figure graduation = collegeGraduation(one);
+  const Figure graduation = graduationFigure(one.student);
   says.summary =
       kit::Summary{rewardsLine(one)} + unweightedLines(one) +
       kit::Summary{{"- Điểm trung bình chung học tập", byCollegeRule(one).mark},

@@ -34,6 +34,9 @@ struct Mark {
 Mark GetDiemMon(const StudentMarks& student, const QString& unit, MarkKind kind, bool aside = false);
 Mark GetDiemMon(const UnitMarks& rows, MarkKind kind, bool aside = false);
 
+/// Of a final mark's result text: the sheet says nothing against a pass.
+inline bool isPass(const QString& result) { return result.isEmpty() || result.startsWith("Đạt"); }
+
 /// A mark as stored, by component and sitting (or term, for conduct).
 std::optional<double> GetDiemCot(const StudentMarks& student, const QString& component, int lan,
                                  const QString& unit);

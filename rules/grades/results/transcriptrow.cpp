@@ -17,8 +17,6 @@ bool isUnit(const TranscriptColumn& column) {
 
 bool readsBelow5(const TranscriptCell& cell) { return GetDiemLonNhat(cell.text) < kPass; }
 
-bool isPass(const QString& result) { return result.isEmpty() || result.startsWith("Đạt"); }
-
 /// Exempt and deferred units show a letter in place of a mark.
 bool showProcess(TranscriptRow& row, TranscriptCell& cell, Process state) {
   if (counts(state)) return false;

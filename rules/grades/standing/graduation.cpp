@@ -25,13 +25,14 @@ const MarkRow* resultRow(const StudentMarks& student) {
   return row == rows.end() ? nullptr : &*row;
 }
 
-bool hasMarkRow(const StudentMarks& student, const QString& component) {
-  return std::ranges::any_of(student.marks(kGraduation),
-                             [&](const MarkRow& row) { return componentOf(row) == component; });
+bool isMarked(const StudentMarks& student, const GraduationComponent& component) {
+  return std::ranges::any_of(student.marks(kGraduation), [&](const MarkRow& row) {
+    return row.value && componentOf(row) == component.code;
+  });
 }
 
 /// What the graduation exam adds to the course. A topic with a mark takes the place of the exams before it,
-/// with their failures; those after it count as usual.
+/// with their failures; those after it count as usual when they were sat.
 struct ExamTotals {
   double sum = 0;
   double weight = 0;
@@ -39,15 +40,18 @@ struct ExamTotals {
 };
 ExamTotals examTotals(const StudentMarks& student) {
   ExamTotals totals;
+  bool topicTaken = false;
   for (const GraduationComponent& component : student.major().components) {
     if (isExemptFrom(student, component)) continue;
     const double mark = GetDiemThiTN(student, component.code).number();
     if (!component.topic) {
+      if (topicTaken && component.weight != 0 && !isMarked(student, component)) continue;
       totals.sum += component.weight * mark;
       totals.weight += component.weight;
       if (mark < kPass) ++totals.failed;
     } else if (mark > 0) {
       totals = {2 * mark, 2, mark < kPass ? 2 : 0};
+      topicTaken = true;
     }
   }
   return totals;
@@ -64,8 +68,8 @@ Classification byPlainCode(double average) {
 Classification byNewRegulation(const StudentMarks& student, double average, double owed, bool demote,
                                double shown) {
   const QString credits = GetNhanDonViHocTrinh(student.regulation()).credits;
+  if (owed > 0 && demote) return {9, average, lowered(credits + " nợ: " + sys::formatNumber(owed, {}))};
   const QString number = sys::formatNumber(shown, {});
-  if (owed > 0 && demote) return {9, average, lowered(credits + " nợ: " + number)};
 
   Classification result = byPlainCode(average);
   if (!demote) return result;
@@ -115,10 +119,36 @@ bool isExemptFrom(const StudentMarks& student, const GraduationComponent& compon
   return IsMienThi(student, kGraduation + component.code);
 }
 
+QList<GraduationComponent> subjectsToPass(const StudentMarks& student) {
+  QList<GraduationComponent> subjects = student.major().components;
+  const bool onlyTopics = std::ranges::all_of(subjects, &GraduationComponent::topic);
+  subjects.removeIf([&](const GraduationComponent& one) { return isExemptFrom(student, one); });
+  const auto isTaken = [&](const GraduationComponent& one) {
+    return one.topic && GetDiemThiTN(student, one.code).number() > 0;
+  };
+  const bool topicTaken = std::ranges::any_of(subjects, isTaken);
+  subjects.removeIf([&](const GraduationComponent& one) {
+    if (one.topic) return !isTaken(one) && (topicTaken || !onlyTopics);
+    return topicTaken && one.weight != 0;
+  });
+  return subjects;
+}
+
+bool isExamined(const StudentMarks& student) {
+  return std::ranges::all_of(subjectsToPass(student),
+                             [&](const GraduationComponent& one) { return isMarked(student, one); });
+}
+
 GraduationMark GetDiemTN(const StudentMarks& student) {
   const MarkRow* row = resultRow(student);
   if (!row) return {0, false};
   return {row->value, row->component.trimmed() == kAfterRetake};
+}
+
+std::optional<double> examMean(const StudentMarks& student) {
+  const auto counts = [](const GraduationComponent& one) { return one.topic || one.weight > 0; };
+  if (std::ranges::none_of(subjectsToPass(student), counts) || !isExamined(student)) return {};
+  return sys::roundHalfUp(GetDiemTN(student).number(), 1);
 }
 
 bool CoThiLaiTN(const StudentMarks& student) { return GetDiemTN(student).retaken; }
@@ -136,18 +166,16 @@ ZeroWeightMark GetDiemTotNghiep(const StudentMarks& student) {
 
 double TongTinChiNo(const StudentMarks& student) {
   double credits = 0;
-  for (const GraduationComponent& component : student.major().components)
-    if (!isExemptFrom(student, component) && GetDiemThiTN(student, component.code).number() < kPass)
-      credits += component.weight;
+  for (const GraduationComponent& component : subjectsToPass(student))
+    if (GetDiemThiTN(student, component.code).number() < kPass) credits += component.weight;
   return credits;
 }
 
 bool KiemTraDatTN(const StudentMarks& student) {
   double sum = 0, weight = 0;
   int penalty = 0;
-  for (const GraduationComponent& component : student.major().components) {
-    if (isExemptFrom(student, component)) continue;
-    if (!hasMarkRow(student, component.code)) {
+  for (const GraduationComponent& component : subjectsToPass(student)) {
+    if (!isMarked(student, component)) {
       penalty += 2;
       continue;
     }
@@ -234,17 +262,10 @@ Classification XepLoaiTN(const StudentMarks& student, double average, double owe
   return byPlainCode(average);
 }
 
-bool failedComponents(const StudentMarks& student) {
-  QHash<QString, double> best;
-  for (const MarkRow& row : student.marks(kGraduation)) {
-    const QString component = componentOf(row);
-    if (component.isEmpty()) continue;
-    double& mark = best[component];
-    mark = std::max(mark, row.value.value_or(0));
-  }
-  for (const auto [component, mark] : best.asKeyValueRange())
-    if (mark < kPass && !IsMienThi(student, kGraduation + component)) return true;
-  return false;
+int failedComponents(const StudentMarks& student) {
+  return int(std::ranges::count_if(subjectsToPass(student), [&](const GraduationComponent& one) {
+    return GetDiemThiTN(student, one.code).number() < kPass;
+  }));
 }
 
 std::optional<int> capOfRetakes(const StudentMarks& student) {

@@ -21,9 +21,17 @@ struct GraduationMark {
 GraduationMark GetDiemThiTN(const StudentMarks& student, const QString& component,
                             GraduationSitting sitting = GraduationSitting::Best);
 bool isExemptFrom(const StudentMarks& student, const GraduationComponent& component);
+/// What the student must pass. A topic with a mark stands for the subjects that count in the mean; nobody has
+/// to take one where there are subjects.
+QList<GraduationComponent> subjectsToPass(const StudentMarks& student);
+/// False while one of them waits for its mark.
+bool isExamined(const StudentMarks& student);
 
 /// The stored result of the graduation exam; `retaken` when it was reached after a retake.
 GraduationMark GetDiemTN(const StudentMarks& student);
+/// That result as the exam's mean; nothing where there is nothing to sit, or a subject waits for its mark. It
+/// outlives a change of weights after the course.
+std::optional<double> examMean(const StudentMarks& student);
 /// The same as a question: was the graduation result reached after a retake?
 bool CoThiLaiTN(const StudentMarks& student);
 
@@ -34,7 +42,7 @@ struct ZeroWeightMark {
 };
 ZeroWeightMark GetDiemTotNghiep(const StudentMarks& student);
 
-/// Credits of the graduation components that are neither passed nor waived.
+/// Credits of the subjects to pass that are failed.
 double TongTinChiNo(const StudentMarks& student);
 /// Passed: a mean of 5, no mark below 4.5, at most one below 5 and none missing; also with nothing to sit.
 bool KiemTraDatTN(const StudentMarks& student);
@@ -57,13 +65,13 @@ struct GraduationClassification : Classification {
 GraduationClassification XepLoaiTotNghiep(const StudentMarks& student, double average, double owed);
 /// Regulation 4.
 int XepLoaiTotNghiepTN(const StudentMarks& student, double average);
-/// Regulations 3, 9 and 42. `demote` makes owed units (code 9), retakes and discipline count; `shown` are the
-/// credits that the note names.
+/// Regulations 3, 9 and 42. `demote` makes owed credits (code 9), retakes and discipline count; `shown` are
+/// the retakes that the note names.
 Classification XepLoaiTN(const StudentMarks& student, double average, double owed = 0, bool demote = false,
                          double shown = 0);
 
-/// Failed graduation components that the student is not exempt from; they keep the code at 0.
-bool failedComponents(const StudentMarks& student);
+/// How many of the subjects to pass are failed. Any of them keeps the code at 0.
+int failedComponents(const StudentMarks& student);
 /// The best code above 3 that sitting graduation components again leaves; nothing when none was sat again.
 std::optional<int> capOfRetakes(const StudentMarks& student);
 

@@ -2,7 +2,7 @@
 #include <QTest>
 
 #include "reportlib/core/kit/marktexts.h"
-#include "rules/transcripts/figures.h"
+#include "rules/grades/results/graduationresult.h"
 #include "tests/support/pages.h"
 #include "tests/support/printedrow.h"
 #include "tests/support/transcriptclass.h"
@@ -210,7 +210,6 @@ class TestStudentBooks : public QObject {
     QVERIFY(print("book", student).pageText(1).contains("Xếp loại tốt nghiệp:   Không đạt"));
   }
 
-  /// Each regulation has a paper that reckons as the transcript window does.
   void graduationMarksAreThoseOfTheWindow() {
     useSmallSchool();
     QStringList students;
@@ -218,17 +217,12 @@ class TestStudentBooks : public QObject {
       if (first.text(0).startsWith(u'1')) students << first.text(0).trimmed();
     QSet<int> compared;
     for (const grades::StudentMarks& student : grades::loadMarks(students)) {
-      if (!kit::graduationResult(student)) continue;
-      const int regulation = transcripts::sheetRegulation(student.code.left(10));
-      const bool halfExam = regulation == 2 || regulation == 4 || regulation == 6;
-      const bool trade = regulation == 3 || regulation == 9;
-      const report::Document paper = print(halfExam ? "sheet" : trade ? "graduation" : "book", student.code);
-      const transcripts::Figures shown =
-          transcripts::figuresOf(student, {.regulation = regulation, .goal = transcripts::Goal::Graduation});
-      QCOMPARE(student.code + ": " +
-                   kit::markText(row(paper, "Điểm xếp loại tốt nghiệp").toDouble(), shown.pattern),
-               student.code + ": " + kit::markText(shown.graduation.value().mark, shown.pattern));
-      compared << regulation;
+      const grades::GraduationResult result = grades::graduationOf(student);
+      if (!result.exam) continue;
+      for (const char* paper : {"book", "graduation"})
+        QCOMPARE(student.code + row(print(paper, student.code), "Điểm xếp loại tốt nghiệp"),
+                 student.code + kit::markText(result.mark, result.format));
+      compared << student.regulation().number;
     }
     QVERIFY(compared.size() >= 3);
   }

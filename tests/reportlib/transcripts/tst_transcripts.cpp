@@ -1,8 +1,8 @@
 #include <QTemporaryDir>
 #include <QTest>
 
+#include "rules/grades/results/graduationresult.h"
 #include "rules/grades/results/results.h"
-#include "rules/transcripts/figures.h"
 #include "system/numberformat.h"
 #include "tests/support/pages.h"
 #include "tests/support/printedrow.h"
@@ -251,14 +251,11 @@ class TestTranscripts : public QObject {
       QCOMPARE(line.first(), sys::formatNumber(result.average.value(), "0.0"));
       QCOMPARE(line.last(), result.classification.trimmed());
 
-      // Trade courses are ranked by another rule on paper than in the window.
-      if (student.regulation().mode == 3 || grades::GetDiemTN(student).number() == 0) continue;
-      const transcripts::Review review{.regulation = transcripts::sheetRegulation(student.code.left(10)),
-                                       .goal = transcripts::Goal::Graduation};
-      if (review.regulation == 9) continue;
-      const transcripts::Graduation shown = transcripts::figuresOf(student, review).graduation.value();
+      // The paper of trade courses has other captions.
+      const grades::GraduationResult graduation = grades::graduationOf(student);
+      if (student.regulation().mode == 3 || !graduation.mark) continue;
       QCOMPARE(row(gReport().InKetQuaHT(student.code, "", true).document, "- Điểm xếp loại tốt nghiệp", 3),
-               sys::formatNumber(shown.mark, "0.0") + "|- Xếp loại tốt nghiệp|" + shown.rank.name);
+               sys::formatNumber(*graduation.mark, "0.0") + "|- Xếp loại tốt nghiệp|" + graduation.rank.name);
     }
     for (const Model& model : kModels) {
       const report::Document document = model.member(students.join(u','), "", true).document;

@@ -1,0 +1,105 @@
+#include "rules/grades/results/graduationresult.h"
+
+#include "rules/grades/standing/conduct.h"
+#include "rules/grades/standing/graduation.h"
+#include "rules/grades/standing/regulation22.h"
+#include "system/numberformat.h"
+
+namespace grades {
+namespace {
+
+using Exam = std::optional<double>;
+
+/// Course and exam weigh the same; without an exam the course stands alone.
+double withExam(double course, const Exam& exam) {
+  return exam ? sys::roundHalfUp((course + *exam) / 2, 1) : course;
+}
+
+/// Credits of the units without a pass, at least one for each, and one for each failed subject.
+double owedInTrade(const StudentMarks& student) {
+  double owed = failedComponents(student);
+  for (const auto& [term, course] : student.rules->plan)
+    if (student.takes(course) && counts(GetLoaiMienThi(student, course.code)))
+      if (const Mark final = GetDiemMon(student, course.code, MarkKind::Final);
+          final.number() < kPass || !isPass(final.result))
+        owed += std::max(course.credits, 1.0);
+  return owed;
+}
+
+// --- The rules: each gives the mark as the classification's average, or nothing where no credit counts
+
+using Graduation = std::optional<Classification>;
+
+Graduation college(const StudentMarks& student, const Exam&) {
+  const Average all = TinhDiemTBToanKhoa(student, Period::all(), true);
+  return XepLoaiHocLuc(student, all.value, true, all.failedCredits);
+}
+
+Graduation vocational(const StudentMarks& student, const Exam&) {
+  const GraduationAverage all = TinhDiemTBToanKhoaTN(student);
+  return XepLoaiTN(student, all.value, owedInTrade(student), true,
+                   student.regulation().isNew ? all.listed : 0);
+}
+
+Graduation workStudy(const StudentMarks& student, const Exam& exam) {
+  const double mark = withExam(TinhDiemTBToanKhoa(student).value, exam);
+  return Classification{XepLoaiTotNghiepTN(student, mark), mark, {}};
+}
+
+Graduation secondary(const StudentMarks& student, const Exam& exam) {
+  const Average course = TinhDiemTBToanKhoa(student);
+  return XepLoaiTotNghiep(student, withExam(course.value, exam), course.failedCredits);
+}
+
+Graduation secondary22(const StudentMarks& student, const Exam& exam) {
+  const TongHop22 course = TinhDiemTBToanKhoa22(student);
+  if (course.SoTC <= 0) return {};
+  return KiemTraThiLaiTN(student, withExam(course.finalAverage(), exam), course.retakeRatio(),
+                         GetKyLuat(student, Period::all(), true).level, true,
+                         course.NoTL + TongTinChiNo(student));
+}
+
+/// In the order of `GraduationRule`.
+constexpr Graduation (*kRules[])(const StudentMarks&, const Exam&) = {college, vocational, workStudy,
+                                                                      secondary, secondary22};
+
+}  // namespace
+
+std::optional<GraduationRule> graduationRuleOf(const Regulation& regulation) {
+  using enum GraduationRule;
+  const int level = regulation.level, mode = regulation.mode;
+  if (level > 5) return College;
+  if (level > 3) return Vocational;
+  if (level < 3) return mode == 3 || mode == 6 ? Vocational : College;
+  switch (mode) {
+    case 1:
+    case 6:
+      return Secondary;
+    case 2:  // the rules of 2017 took the place of its own
+      return regulation.isNew ? Vocational : WorkStudy;
+    case 3:
+      return Vocational;
+    case 7:
+    case 8:
+      return Secondary22;
+    default:
+      return {};
+  }
+}
+
+GraduationResult graduationOf(const StudentMarks& student) {
+  const std::optional<GraduationRule> rule = graduationRuleOf(student.regulation());
+  GraduationResult result;
+  if (rule == GraduationRule::College) result.format = "0.00";
+  if (!rule || !isExamined(student)) return result;
+  result.exam = examMean(student);
+  if (const Graduation reached = kRules[int(*rule)](student, result.exam)) {
+    result.mark = reached->average;
+    result.code = reached->code;
+    result.rank = TenXepLoaiHocLuc(student.major().academic, reached->code, true);
+    result.reason = reached->note;
+  }
+  return result;
+}
+
+}  // namespace grades

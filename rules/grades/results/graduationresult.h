@@ -1,0 +1,29 @@
+#pragma once
+#include "rules/grades/standing/classification.h"
+
+// What a student graduates with, under his own regulation. Every window, statistic and paper that tells a
+// graduation mark or class asks here. What the council decided otherwise stands in the diploma register
+// alone.
+
+namespace grades {
+
+/// How mark and class come about; level and study mode choose.
+enum class GraduationRule : quint8 { College, Vocational, WorkStudy, Secondary, Secondary22 };
+/// Nothing for the study modes of the intermediate level that no regulation covers.
+std::optional<GraduationRule> graduationRuleOf(const Regulation& regulation);
+
+/// Whether a class is one that a diploma is given for.
+constexpr bool isPassing(int code) { return code >= 3 && code <= 7; }
+
+struct GraduationResult {
+  std::optional<double> exam;  ///< the exam's mean; nothing where there was nothing to sit
+  std::optional<double> mark;  ///< of course and exam together
+  QString format = "0.0";      ///< the mark's decimals
+  int code = 0;                ///< the class, as in classification.h
+  ClassificationName rank;     ///< its names
+  QString reason;              ///< why the class is lower than the mark, where the rule tells
+};
+/// Only `format` is known while a subject of the exam waits for its mark.
+GraduationResult graduationOf(const StudentMarks& student);
+
+}  // namespace grades
