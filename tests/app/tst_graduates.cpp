@@ -50,50 +50,106 @@ const QStringList kMark{"Điểm xếp loại tốt nghiệp", "Điểm xếp h�
                         "Điểm trung bình chung toàn khóa"},
     kClass{"Xếp loại tốt nghiệp", "Xếp hạng tốt nghiệp", "Xếp loại"};
 
-/// What a paper tells behind the first of the captions that it has, in the same text or right of it.
+/// What a paper tells behind the first of the captions that it has: in the same text, or right of it.
 QString told(const report::Document& paper, const QStringList& captions) {
-  static const QRegularExpression kBefore("^[^\\w(]+"), kAfter("[\\s:]+$");
-  for (const QString& caption : captions)
+  static const QRegularExpression kDash("^[-*\\s]+"),
+      kCaption("^xếp (loại|hạng)", QRegularExpression::CaseInsensitiveOption);
+  for (const QString& caption : captions) {
+    bool has = false;
     for (int i = 0; i < paper.pageCount(); ++i) {
       const report::Document::Page& page = paper.page(i);
       const report::Box* found = nullptr;
       for (const report::Box* box : page.cells(true)) {
-        const QString text = page.textOf(*box).remove(kBefore), name = text.section(u':', 0, 0).trimmed();
-        if (found && box->top == found->top && box->left > found->left && text.trimmed() != ":")
-          return page.textOf(*box).trimmed();
-        if (found || name.compare(caption, Qt::CaseInsensitive) != 0) continue;
-        found = box;
+        const QString text = page.textOf(*box).remove(kDash).trimmed();
+        if (found && box->top == found->top && box->left > found->left && text != ":")
+          return text.contains(kCaption) ? QString() : text;
+        if (text.section(u':', 0, 0).trimmed().compare(caption, Qt::CaseInsensitive) != 0) continue;
         if (const QString value = text.section(u':', 1).trimmed(); !value.isEmpty()) return value;
+        found = box;
+        has = true;
       }
     }
-  return "?";
+    if (has) return {};
+  }
+  return {};
 }
+
+/// What may set a graduate apart, as changes to somebody who has 8.4 everywhere.
+struct Kind {
+  const char* name;
+  void (*make)(const QString& student, const QString& marks, const QString& unit);
+};
+const Kind kKinds[] = {
+    {"plain", [](const QString&, const QString&, const QString&) {}},
+    {"disciplined",
+     [](const QString& student, const QString&, const QString&) {
+       db().exec("insert into udeKyLuat (mahs, HocKy, mahinhthuc, xet) values (?, 1, 'KL93', 1)", {student});
+     }},
+    {"with a retake",
+     [](const QString& student, const QString& marks, const QString& unit) {
+       db().exec("update " + marks + " set diem = 4 where mahs = ? and mahp = ? and lan in (1, 99)",
+                 {student, unit});
+       db().exec("insert into " + marks + " (mahs, mahp, maheso, lan, diem) values (?, ?, 'KD02', 2, 8.4)",
+                 {student, unit});
+     }},
+    {"with a subject sat again",
+     [](const QString& student, const QString& marks, const QString&) {
+       db().exec("insert into " + marks + " (mahs, mahp, maheso, diem) values (?, 'TN', 'T22', 8.4)",
+                 {student});
+       db().exec("update " + marks + " set diem = 4 where mahs = ? and maheso = 'TN2'", {student});
+       db().exec("update " + marks + " set maheso = '9999' where mahs = ? and mahp = 'TN' and lan = 100",
+                 {student});
+     }},
+    {"owing a unit",
+     [](const QString& student, const QString& marks, const QString& unit) {
+       db().exec("update " + marks + " set diem = 4 where mahs = ? and mahp = ?", {student, unit});
+     }},
+    {"exempt from a subject",
+     [](const QString& student, const QString& marks, const QString&) {
+       db().exec("delete from " + marks + " where mahs = ? and mahp = 'TN' and maheso = 'TN2'", {student});
+       db().exec("insert into udeMienThi (mahs, mahp) values (?, 'TN2')", {student});
+     }},
+    {"waiting for a subject's mark",
+     [](const QString& student, const QString& marks, const QString&) {
+       db().exec("delete from " + marks + " where mahs = ? and mahp = 'TN' and maheso = 'TN2'", {student});
+     }},
+};
 
 }  // namespace
 
-/// One student graduates with one mark and one class, wherever they are told.
+/// A student graduates with one mark and one class, wherever they are told.
 class Graduates : public QObject {
   Q_OBJECT
 
-  /// The youngest ended class of a level and mode, as if it ran. All have 8.4 everywhere.
-  static QString usualClass(const QString& pair) {
+  /// The youngest ended class of a level and mode, as if it ran.
+  static QString reopened(const QString& pair) {
     const QString code =
         db().value("select max(Malop) from udeLop where ketthuc = 1 and Malop like ?", {"1%" + pair}).text();
-    const QString marks = "udediem" + code.left(5);
     db().exec("update udeLop set ketthuc = 0, KhoaTN = 0 where Malop = ?", {code});
     db().exec("update udeHoSoSV set luu = 0, namLB = null where left(mahs, 10) = ?", {code});
-    db().exec("delete from udeKyLuat where left(mahs, 10) = ?", {code});
-    db().exec("delete from udeMienThi where left(mahs, 10) = ?", {code});
-    db().exec("delete from " + marks +
-                  " where left(mahs, 10) = ? and (lan in (2, 3, 97) or mahp = 'LAN1' or "
-                  "(mahp = 'TN' and maheso like 'T[2-4]%'))",
-              {code});
-    db().exec(
-        "update " + marks + " set diem = 8.4, ketqua = null where left(mahs, 10) = ? and mahp not like 'RL%'",
-        {code});
-    db().exec("update " + marks + " set maheso = '' where left(mahs, 10) = ? and mahp = 'TN' and lan = 100",
-              {code});
     return code;
+  }
+  static QString inRecord(const QString& student) {
+    udeHoso record({"sv", student});
+    record.openPage("diem");
+    const grid::Grid& list = record.grid();
+    QStringList texts;
+    for (int row = list.rowCount() - 1; row <= list.rowCount(); ++row) texts << list.text(row, "KD10");
+    return texts.join(u'|');
+  }
+  static void makeUsual(const QString& student, const QString& marks) {
+    for (const char* table : {"udeKyLuat", "udeMienThi"})
+      db().exec(QString("delete from %1 where mahs = ?").arg(table), {student});
+    db().exec("delete from " + marks + " where mahs = ? and (lan in (2, 3, 97) or mahp in ('LAN1', 'TN'))",
+              {student});
+    db().exec("update " + marks + " set diem = 8.4, ketqua = null where mahs = ? and mahp not like 'RL%'",
+              {student});
+    db().exec("insert into " + marks +
+                  " (mahs, mahp, maheso, diem) select ?, 'TN', 'TN' + MaDiem, 8.4 from udeNganhdiem where "
+                  "manganh = ?",
+              {student, student.left(5)});
+    db().exec("insert into " + marks + " (mahs, mahp, maheso, lan, diem) values (?, 'TN', '', 100, 8.4)",
+              {student});
   }
 
  private slots:
@@ -101,50 +157,63 @@ class Graduates : public QObject {
   void init() { useSmallSchool(); }
 
   void oneMarkAndOneClass_data() {
-    QTest::addColumn<QString>("pair");
-    QTest::addColumn<bool>("isNew");
     QTest::addColumn<QString>("classes");
-    for (const bool isNew : {false, true})
-      for (const char* pair : {"21", "22", "13", "31", "32", "33", "36", "37", "38", "43", "53"})
-        QTest::addRow("%s%s", pair, isNew ? "new" : "") << pair << isNew << "";
+    // clang-format off
+    const char* cases[][2] = {
+        //        plain, disciplined, retake, subject again, owing, exempt, waiting
+        {"21",     "Giỏi, Khá, Khá, Giỏi, Không đạt, Giỏi, -"},
+        {"22",     "Giỏi, Giỏi, Giỏi, Giỏi, Không đạt, Giỏi, -"},
+        {"31",     "Giỏi, Khá, Giỏi, Trung bình, Không đạt, Giỏi, -"},
+        {"32",     "Giỏi, Giỏi, Giỏi, Khá, Giỏi, Giỏi, -"},
+        {"32new",  "Giỏi, Khá, Khá, Khá, Không, Giỏi, -"},
+        {"33",     "Giỏi, Giỏi, Giỏi, Giỏi, Không, Giỏi, -"},
+        {"33new",  "Giỏi, Khá, Khá, Khá, Không, Giỏi, -"},
+        {"36",     "Giỏi, Khá, Giỏi, Khá, Không đạt, Giỏi, -"},
+        {"37",     "Giỏi, Khá, Giỏi, Khá, Không đạt, Giỏi, -"},
+        {"38",     "Giỏi, Khá, Giỏi, Khá, Không đạt, Giỏi, -"},
+        {"13",     "Giỏi, Giỏi, Giỏi, Giỏi, Không, Giỏi, -"},
+        {"13new",  "Giỏi, Khá, Khá, Khá, Không, Giỏi, -"},
+        {"43",     "Giỏi, Khá, Giỏi, Khá, Không, Giỏi, -"},
+        {"43new",  "Giỏi, Khá, Khá, Khá, Không, Giỏi, -"},
+        {"53",     "Giỏi, Giỏi, Giỏi, Giỏi, Không, Giỏi, -"},
+        {"53new",  "Giỏi, Khá, Khá, Khá, Không, Giỏi, -"},
+    };
+    // clang-format on
+    for (const auto& [kind, classes] : cases) QTest::newRow(kind) << classes;
   }
   void oneMarkAndOneClass() {
-    QFETCH(QString, pair);
-    QFETCH(bool, isNew);
-    db().exec("update udeDonvi set Quydinhmoi = ?", {isNew});
-    const QString code = usualClass(pair), marks = "udediem" + code.left(5);
-    const auto student = [&](int number) { return code + QString::number(number).rightJustified(2, u'0'); };
-    qInfo() << code
-            << db().value("select count(*) from udeHoSoSV where left(mahs, 10) = ?", {code}).integer();
-    const QString unit =
-        db().value(
-                "select top 1 p.mahp from udeHocBong p join udeHocPhan u on u.mahp = p.mahp where p.malop = "
-                "? "
-                "and isnull(u.hpdieukien, 0) = 0 and isnull(u.btvh, 0) = 0 order by u.heso desc",
-                {code})
-            .text();
-    db().exec("insert into udeKyLuat (mahs, HocKy, mahinhthuc, xet) values (?, 1, 'KL01', 1)", {student(2)});
-    db().exec("update " + marks + " set diem = 4 where mahs = ? and mahp = ? and lan in (1, 99)",
-              {student(3), unit});
-    db().exec("insert into " + marks + " (mahs, mahp, maheso, lan, diem) values (?, ?, 'KD02', 2, 8.4)",
-              {student(3), unit});
-    db().exec("update " + marks + " set diem = 4 where mahs = ? and mahp = ?", {student(4), unit});
-    db().exec("delete from " + marks + " where mahs = ? and mahp = 'TN' and maheso = 'TN2'", {student(5)});
-    db().exec("insert into udeMienThi (mahs, mahp) values (?, 'TN2')", {student(5)});
-    db().exec("delete from " + marks + " where mahs = ? and mahp = 'TN' and maheso = 'TN2'", {student(6)});
-
-    TN_udeCongNhanTN recognition({"lo", code});
-    const Window sheet = readWindow("ql_bdiem", code, "");
-    for (int number = 1; number <= 6; ++number) {
-      const grid::Grid& list = recognition.grid();
-      const int row = list.findRow(student(number));
-      const QString expected = list.shownText(row, "diemTBCTK") + u'|' + list.text(row, "XloaiTK");
-      qInfo() << number << expected << cells(sheet, student(number), "diemTK XloaiTK");
+    const QString row = QTest::currentDataTag();
+    db().exec("update udeDonvi set Quydinhmoi = ?", {row.endsWith("new")});
+    const QString code = reopened(row.left(2)), student = code + "01", marks = "udediem" + code.left(5);
+    const QString unit = db().value(
+                                 "select top 1 p.mahp from udeHocBong p join udeHocPhan u on u.mahp = p.mahp "
+                                 "where p.malop = ? and isnull(u.hpdieukien, 0) = 0 order by u.heso desc",
+                                 {code})
+                             .text();
+    QStringList classes;
+    for (const Kind& kind : kKinds) {
+      makeUsual(student, marks);
+      kind.make(student, marks, unit);
+      TN_udeCongNhanTN recognition({"lo", code});
+      const QString mark = recognition.grid().shownText(1, "diemTBCTK"),
+                    rank = recognition.grid().text(1, "XloaiTK");
+      classes << (rank.isEmpty() ? "-" : rank);
+      const QString where = row + u' ' + kind.name + ": ";
+      QCOMPARE(where + cells(readWindow("ql_bdiem", code, "Toàn khóa học"), student, "diemTK XloaiTK"),
+               where + mark + u'|' + rank);
+      QCOMPARE(where + inRecord(student), where + mark + u'|' + rank);
       for (const auto& [name, print] : kPapers) {
-        const report::Document paper = print(student(number)).document;
-        qInfo() << "    " << name << told(paper, kMark) << told(paper, kClass);
+        const report::Document paper = print(student).document;
+        // Some leave out the one or the other, and before the exam some tell the course's average.
+        const QString toldMark = told(paper, kMark), toldRank = told(paper, kClass);
+        const bool agrees = (toldMark.isEmpty() || mark.isEmpty() || toldMark == mark) &&
+                            (toldRank.isEmpty() || toldRank.compare(rank, Qt::CaseInsensitive) == 0);
+        QVERIFY2(agrees, qPrintable(where + name + u' ' + toldMark + u' ' + toldRank));
+        if (!rank.isEmpty())
+          QVERIFY2(!toldRank.isEmpty() || pages::texts(paper).contains(mark), qPrintable(where + name));
       }
     }
+    QTEST(classes.join(", "), "classes");
   }
 };
 
