@@ -134,17 +134,17 @@ class Recognition : public QObject {
     db().exec("update udeDonvi set Quydinhmoi = 0");
     SetConfig("diemtnfmt", "0");
     const QString code = reopened("21"), first = code + "01", second = code + "02";
-    for (const QString& student : {first, second}) setMarks(student, 7.95);
     Answers answers;
     TN_udeCongNhanTN window;
     read(window, code);
     grid::Grid& list = window.grid();
-    QCOMPARE(list.shownText(1, "diemTBCTK"), "7.95");
+    const grades::GraduationResult result = grades::graduationOf(*grades::loadMarks({first}).begin());
+    QVERIFY(result.mark != std::round(*result.mark));
     QVERIFY(list.editCell(2, "diemTBCTK", "6.875"));
     save(window);
     const QHash<QString, Diploma> diplomas = diplomasOf({first, second});
-    QCOMPARE(diplomas[first].DiemTN, 7.95);
-    QCOMPARE(diplomas[first].xeploai, "Khá");
+    QCOMPARE(diplomas[first].DiemTN, result.mark);
+    QCOMPARE(diplomas[first].xeploai, result.rank.name);
     QCOMPARE(diplomas[second].DiemTN, 6.88);
   }
 

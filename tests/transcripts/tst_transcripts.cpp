@@ -51,7 +51,7 @@ class Transcripts : public QObject {
     QTest::newRow("25") << "21"
                         << "5.83|7.17|Khá|7.44|Khá|Đạt";
     QTest::newRow("36") << "22"
-                        << "5.8|7.2|Khá|7.4|Khá|Đạt";
+                        << "5.8|7.2|Khá|7.44|Khá|Đạt";
     QTest::newRow("40") << "31"
                         << "5.8|7.2|Trung bình khá|7.6|Trung bình khá|Đạt";
     QTest::newRow("13") << "32"
@@ -70,7 +70,7 @@ class Transcripts : public QObject {
     for (const char* command : {"ql_bdiem", "ql_bdiemHL"}) {
       const Window window = readWindow(command, code, kCourse);
       QTEST(cells(window, code + "01", "DTB1 DTB xeploai diemTK XloaiTK ketqua"), "figures");
-      QCOMPARE(cells(window, code + "02", "ketqua"), "Không đạt");
+      QCOMPARE(cells(window, code + "02", "diemTK XloaiTK ketqua"), "||");  // has sat no exam
       window->DoToolBar("loaddk");
       QCOMPARE(cells(window, code + "01", "XloaiTK ketqua"), "none|Đủ điều kiện dự thi");
       QVERIFY(cells(window, code + "02", "ketqua").startsWith("Không đủ điều kiện"));

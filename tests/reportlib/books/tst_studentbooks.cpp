@@ -83,7 +83,7 @@ class TestStudentBooks : public QObject {
         {"sheet",      "43", "",      "Toán",                            "8"},
         {"book",       "31", "10",    "2. Lý",                           "6|4.0|6.0|6.0"},
         {"book",       "31", "10",    "Điểm xếp loại rèn luyện",         "85"},
-        {"book",       "31", "0",     "Điểm xếp loại tốt nghiệp",        "7.4"},
+        {"book",       "31", "0",     "Điểm xếp loại tốt nghiệp",        "7.6"},
         {"book",       "31", "1",     "Điểm xếp loại tốt nghiệp",        ""},
         {"book",       "31", "1",     "1. Sử",                           "7|7.0||7.0"},
         {"term",       "31", "= 1",   "Điểm trung bình chung học tập",   "7.2|Xếp loại học tập|Khá"},

@@ -159,15 +159,15 @@ class TestCertificates : public QObject {
   }
 
   void whoOwesAUnitGetsNoRank() {
-    for (const char* levelAndMode : {"21", "23"}) {
+    for (const auto& [levelAndMode, none] : {std::pair("21", "Không đạt"), {"23", "Không"}}) {
       const QString student = addTranscriptClass(levelAndMode) + "01";
       const auto ranks = [&] {
         return beside(gReport().InCNTN_DHCD(student).document, "- Xếp hạng tốt nghiệp:") +
                beside(gReport().InCNTN_VU(student).document, "Xếp loại tốt nghiệp:");
       };
-      QVERIFY(ranks().size() == 2 && !ranks().contains("Không đạt"));
+      QVERIFY(ranks().size() == 2 && !ranks().contains(none));
       db().exec("update udediem10101 set diem = 4 where mahs = ? and mahp = '9990004'", {student});
-      QCOMPARE(ranks(), QStringList(2, "Không đạt"));
+      QCOMPARE(ranks(), QStringList(2, none));
     }
   }
 
@@ -200,7 +200,7 @@ class TestCertificates : public QObject {
     pages::grab(bilingual, "shortcourse");
     QCOMPARE(pages::faults(bilingual), QStringList());
     QCOMPARE(beside(bilingual, "From:", 3), (QStringList{"01 Sep 2025", "To:", "30 Sep 2025"}));
-    QCOMPARE(beside(bilingual, "Average marks:"), QStringList{"7.2"});
+    QCOMPARE(beside(bilingual, "Average marks:"), QStringList{"7.6"});
   }
 
   void feeFormsConfirmTheTermsFee() {

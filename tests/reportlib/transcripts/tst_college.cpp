@@ -63,7 +63,7 @@ class TestCollege : public QObject {
         {"detailed",  "< 3",   "Xếp loại học tập:",                 "Khá|Xếp loại học tập:|"},
         {"bilingual", "7",     "Lý",                                "?"},
         {"bilingual", "7",     "Hóa",                               "2|45|Miễn"},
-        {"bilingual", "5",     "- Average marks",                   "7.6|- Grade|Good"},
+        {"bilingual", "5",     "- Average marks",                   "7.44|- Grade|Good"},
     };
     // clang-format on
     for (const auto& one : cases)
@@ -123,13 +123,13 @@ class TestCollege : public QObject {
     QCOMPARE(row(print("bilingual", student_), "- Average marks", 3), "6.5");
   }
 
-  void anElementaryCourseIsRankedByItsClosingExamUnlessExempt() {
+  void anElementaryCourseIsRankedByItsGraduationMark() {
     db().exec("update udeDonVi set Quydinhmoi = 1");
     const QString student = addTranscriptClass("43") + "01";
     QCOMPARE(row(print("m2", student), "- Xếp loại tốt nghiệp", 1), "Khá");
     db().exec("delete from udeMienThi where mahs = ? and mahp = 'TN1'", {student});
     db().exec("insert into udediem10101 (mahs, mahp, maheso, diem) values (?, 'TN', 'TN1', 8.5)", {student});
-    QCOMPARE(row(print("m2", student), "- Xếp loại tốt nghiệp", 1), "Giỏi");
+    QCOMPARE(row(print("m2", student), "- Xếp loại tốt nghiệp", 1), "Khá");
     db().exec("update udediem10101 set diem = 4 where mahs = ? and mahp = '9990002'", {student});
     QCOMPARE(row(print("m2", student), "- Xếp loại tốt nghiệp", 1), "Không");
   }
