@@ -2,6 +2,7 @@
 
 #include "reportlib/core/clsreport.h"
 #include "tests/support/pages.h"
+#include "tests/support/reopenedclass.h"
 #include "tests/support/smallschool.h"
 #include "tests/transcripts/driving.h"
 #include "widgets/style.h"
@@ -121,14 +122,6 @@ const Kind kKinds[] = {
 class Graduates : public QObject {
   Q_OBJECT
 
-  /// The youngest ended class of a level and mode, as if it ran.
-  static QString reopened(const QString& pair) {
-    const QString code =
-        db().value("select max(Malop) from udeLop where ketthuc = 1 and Malop like ?", {"1%" + pair}).text();
-    db().exec("update udeLop set ketthuc = 0, KhoaTN = 0 where Malop = ?", {code});
-    db().exec("update udeHoSoSV set luu = 0, namLB = null where left(mahs, 10) = ?", {code});
-    return code;
-  }
   static QString inRecord(const QString& student) {
     udeHoso record({"sv", student});
     record.openPage("diem");
@@ -184,7 +177,7 @@ class Graduates : public QObject {
   void oneMarkAndOneClass() {
     const QString row = QTest::currentDataTag();
     db().exec("update udeDonvi set Quydinhmoi = ?", {row.endsWith("new")});
-    const QString code = reopened(row.left(2)), student = code + "01", marks = "udediem" + code.left(5);
+    const QString code = reopenedClass(row.left(2)), student = code + "01", marks = "udediem" + code.left(5);
     const QString unit = db().value(
                                  "select top 1 p.mahp from udeHocBong p join udeHocPhan u on u.mahp = p.mahp "
                                  "where p.malop = ? and isnull(u.hpdieukien, 0) = 0 order by u.heso desc",

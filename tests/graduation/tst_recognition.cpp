@@ -13,6 +13,7 @@
 #include "tests/support/choosing.h"
 #include "tests/support/grabs.h"
 #include "tests/support/pages.h"
+#include "tests/support/reopenedclass.h"
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
 #include "windows/graduation/recognitionwindow.h"
@@ -23,15 +24,6 @@ using namespace graduation;
 
 class Recognition : public QObject {
   Q_OBJECT
-  /// The youngest ended class of a level and mode, as it was before anybody recognised it.
-  static QString reopened(const QString& pair) {
-    const QString code =
-        db().value("select max(Malop) from udeLop where ketthuc = 1 and Malop like ?", {"1%" + pair}).text();
-    db().exec("update udeLop set ketthuc = 0, KhoaTN = 0 where Malop = ?", {code});
-    db().exec("update udeHoSoSV set luu = 0, namLB = null where left(mahs, 10) = ?", {code});
-    db().exec("delete from udeVanBang where left(mahs, 10) = ?", {code});
-    return code;
-  }
   static void read(TN_udeCongNhanTN& window, const QString& code) {
     currentChoice = [code] { return TreeChoice{"lo", code}; };
     window.DoToolBar("lop");
@@ -84,7 +76,7 @@ class Recognition : public QObject {
     QFETCH(QString, pair);
     QFETCH(bool, isNew);
     db().exec("update udeDonvi set Quydinhmoi = ?", {isNew});
-    const QString code = reopened(pair);
+    const QString code = reopenedClass(pair);
     setMarks(code + "01", 7.4);
     Answers answers;
     TN_udeCongNhanTN window;
@@ -116,7 +108,7 @@ class Recognition : public QObject {
   void withNothingToSitTheCourseDecides() {
     QFETCH(QString, pair);
     db().exec("update udeDonvi set Quydinhmoi = 0");
-    const QString code = reopened(pair), student = code + "01";
+    const QString code = reopenedClass(pair), student = code + "01";
     setMarks(student, 7.4);
     db().exec("delete from udediem" + code.left(5) + " where mahs = ? and mahp = 'TN'", {student});
     db().execMany("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, ?)",
@@ -133,7 +125,7 @@ class Recognition : public QObject {
   void theRegisterGetsTheMarkAsItStandsBesideItsClass() {
     db().exec("update udeDonvi set Quydinhmoi = 0");
     SetConfig("diemtnfmt", "0");
-    const QString code = reopened("21"), first = code + "01", second = code + "02";
+    const QString code = reopenedClass("21"), first = code + "01", second = code + "02";
     Answers answers;
     TN_udeCongNhanTN window;
     read(window, code);
@@ -150,7 +142,7 @@ class Recognition : public QObject {
 
   void aFailedExamFailsOnTheTranscriptAndInTheStatistics() {
     db().exec("update udeDonvi set Quydinhmoi = 0");
-    const QString code = reopened("33"), failed = code + "01";
+    const QString code = reopenedClass("33"), failed = code + "01";
     for (const QString& student : grades::studentsOf(code)) setMarks(student, 8.2);
     db().exec(
         "update udediem" + code.left(5) + " set diem = 3 where mahs = ? and mahp = 'TN' and maheso = 'TN2'",
@@ -168,7 +160,7 @@ class Recognition : public QObject {
 
   void aShortCourseIsNotLoweredForUnitsPassedAtOnce() {
     db().exec("update udeDonvi set Quydinhmoi = 1");
-    const QString code = reopened("43"), student = code + "01";
+    const QString code = reopenedClass("43"), student = code + "01";
     db().exec("delete from udediem" + code.left(5) + " where mahs = ? and lan in (2, 3, 97, 99)", {student});
     setMarks(student, 8.2);
     TN_udeCongNhanTN window;
@@ -178,7 +170,8 @@ class Recognition : public QObject {
   }
 
   void filtersDecideWhoIsSavedAndArchived() {
-    const QString code = reopened("33"), passed = code + "01", failed = code + "02", retook = code + "03";
+    const QString code = reopenedClass("33"), passed = code + "01", failed = code + "02",
+                  retook = code + "03";
     for (const QString& student : grades::studentsOf(code)) setMarks(student, 8.2);
     const QString marks = "update udediem" + code.left(5);
     db().exec(marks + " set diem = 3 where mahs = ? and mahp = 'TN' and maheso = 'TN2'", {failed});
@@ -238,7 +231,7 @@ class Recognition : public QObject {
   }
 
   void lockedMarksAndMissingRightsWriteNothing() {
-    const QString code = reopened("31"), student = code + "01";
+    const QString code = reopenedClass("31"), student = code + "01";
     db().exec("update udeLop set KhoaTN = 1 where Malop = ?", {code});
     db().exec("insert into udeVanBang (mahs, DiemTN, xeploai) values (?, 8, 'G')", {student});
     db().exec("delete from udeRights where menukey = 'nhapdiemTN'");
@@ -254,7 +247,7 @@ class Recognition : public QObject {
     QVERIFY_THROWS_EXCEPTION(Refusal, ChuyenVanBang({{student, 4, "Kém"}}));
     QCOMPARE(diplomasOf({student})[student].xeploai, "G");
 
-    const QString otherFaculty = reopened("43") + "01";
+    const QString otherFaculty = reopenedClass("43") + "01";
     for (const char* account : {"HIEUTRUONG", "GIAOVU1"}) {
       logInAs(account);
       QVERIFY_THROWS_EXCEPTION(Refusal, ChuyenVanBang({{otherFaculty, 7, "Khá"}}));
