@@ -50,6 +50,17 @@ Indexes indexesOf(sql::Connection& connection, const QString& table) {
   return found;
 }
 
+/// Of all indexes and keys of a table.
+QStringList indexedColumns(sql::Connection& connection, const QString& table) {
+  QStringList columns;
+  for (const sql::Row column : connection.query(
+           "select distinct c.name from sysindexkeys k inner join sysobjects o on o.id = k.id inner join "
+           "syscolumns c on c.id = k.id and c.colid = k.colid where o.name = ?",
+           {table}))
+    columns += column.text(0);
+  return columns;
+}
+
 void renameFormerColumns(sql::Connection& connection, const QString& table) {
   for (const auto& column : kFormerColumns)
     if (same(table, column.table) && hasColumn(connection, table, column.before) &&
@@ -109,7 +120,11 @@ void widenColumn(sql::Connection& connection, const QString& table, const QStrin
     wanted = type + (kept == -1 || kept > 4000 ? QString("(max)") : QString("(%1)").arg(kept));
   }
   if (present->type == type && holdsAll) return;
-  connection.exec(QString("alter table %1 alter column [%2] %3").arg(table, column, wanted));
+  // A server lets only the length of an indexed column grow, and only where its texts have any length.
+  const bool growsOnly = present->type == type && type.contains("var");
+  if (!growsOnly && indexedColumns(connection, table).contains(present->name, Qt::CaseInsensitive)) return;
+  connection.exec(QString("alter table %1 alter column [%2] %3 %4")
+                      .arg(table, present->name, wanted, present->nullable ? "null" : "not null"));
 }
 
 void ensureIndexes(sql::Connection& connection, const QString& table) {
