@@ -74,8 +74,8 @@ QList<CountGroup> groupsFrom(const QString& select, const sql::Params& values = 
 
 QList<CountGroup> majorsOf(const Intake& intake) {
   QList<CountGroup> majors;
-  for (const CountGroup& item : groupsFrom("select ma, ten from udeTieuthuc where left(ma, 2) = 'T8' and "
-                                           "len(ma) > 2 order by ten collate Vietnamese_CI_AS"))
+  for (const CountGroup& item :
+       groupsFrom("select ma, ten from udeTieuthuc where left(ma, 2) = 'T8' and len(ma) > 2 order by ten"))
     if (const Category* found = findCategory(item.key))
       if (const Category major = *found;
           (intake.levels.isEmpty() || intake.levels.contains(int(major.weight))) &&
@@ -97,8 +97,7 @@ QList<CountGroup> countGroups(CountBy by, const Intake& intake, const QString& p
   switch (by) {
     case CountBy::Source:
       return groupsFrom(
-          "select ma, ten from udeTieuthuc where left(ma, 2) = 'NT' and len(ma) > 2 order by ten collate "
-          "Vietnamese_CI_AS");
+          "select ma, ten from udeTieuthuc where left(ma, 2) = 'NT' and len(ma) > 2 order by ten");
     case CountBy::Major:
       return majorsOf(intake);
     case CountBy::School:
