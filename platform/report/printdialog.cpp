@@ -57,6 +57,7 @@ void PrintDialog::childEvent(QChildEvent* event) {
   if (!event->polished()) return;
   for (const char* setting : {"pageSizeCombo", "portrait", "topMargin"})
     if (auto* widget = event->child()->findChild<QWidget*>(setting)) widget->parentWidget()->hide();
+  if (auto* units = event->child()->findChild<QWidget*>("unitCombo")) units->hide();
 }
 
 }  // namespace report
