@@ -13,12 +13,11 @@ constexpr int kSameRow = 60, kSameColumn = 60;  // twips that edges may differ b
 constexpr int kLargestGap = 1600;               // kept between rows of free texts
 constexpr int kWorthAColumn = 400;              // what texts must reach beyond the tables
 
-/// What goes into a sheet: no lines drawn with letters, and empty cells last, as they give way to texts.
+/// What goes into a sheet: no lines drawn with letters.
 std::vector<const Box*> sheetBoxes(const Document::Page& page) {
   static const QRegularExpression drawn(R"(^[\s_\-.=*]{3,}$)");
   std::vector<const Box*> boxes = page.cells(false);
   std::erase_if(boxes, [&](const Box* box) { return drawn.match(page.textOf(*box)).hasMatch(); });
-  std::stable_partition(boxes.begin(), boxes.end(), [](const Box* box) { return box->length > 0; });
   return boxes;
 }
 
@@ -127,10 +126,15 @@ int SheetWriter::neededHeight(const Document::Page& page, const Box& box) const 
 
 void SheetWriter::addPage(const Document::Page& page) {
   if (page.begins && row_ > 0) sheet_.beginPage(++row_);
-  const std::vector<const Box*> boxes = sheetBoxes(page);
+  std::vector<const Box*> boxes = sheetBoxes(page);
   std::vector<int> tops;
   for (const Box* box : boxes) tops.push_back(box->top);
   tops = edges(std::move(tops), kSameRow);
+  // Along the rows, where a value may stand a little higher than its colon. Empty cells come last, as they
+  // give way to texts.
+  std::ranges::stable_sort(boxes, {}, [&](const Box* box) {
+    return std::tuple(box->length == 0, nearest(tops, box->top), box->left);
+  });
   std::vector<int> heights(tops.size(), 0);
   std::vector<bool> lined(tops.size(), false);
   std::vector<SheetCell> cells;
@@ -219,7 +223,11 @@ void SheetWriter::write(const SheetCell& cell) {
   constexpr Qt::Alignment kAligns[] = {Qt::AlignLeft, Qt::AlignRight, Qt::AlignHCenter, Qt::AlignJustify};
   constexpr Qt::Alignment kVAligns[] = {Qt::AlignTop, Qt::AlignVCenter, Qt::AlignBottom};
   const Style& style = *cell.style;
-  const auto value = asValue(cell.text, style.align);
+  auto value = asValue(cell.text, style.align);
+  // A number that is wider than its cell would show as "###"; a text runs on.
+  constexpr double kSpare = 1.1;
+  if (Typeface::of(style.font).width(cell.text) * kSpare > width(cell.column, cell.lastColumn + 1))
+    value.reset();
   const office::Format format{.font = style.font.face,
                               .size = style.font.size,
                               .bold = style.font.bold,
