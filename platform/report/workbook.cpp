@@ -187,10 +187,15 @@ void SheetWriter::addPage(const Document::Page& page) {
   row_ += int(tops.size());
 }
 
-/// What a cell would cover, or which text it would cut short.
+/// What a cell would cover, which text it would cut short, or before which one it would come though it
+/// follows it on the page.
 SheetCell* SheetWriter::inTheWay(const SheetCell& cell, std::vector<SheetCell>& cells) const {
   for (auto other = cells.rbegin(); other != cells.rend(); ++other) {
-    if (other->lastRow < cell.row || other->row > cell.lastRow || other->column > cell.lastColumn) continue;
+    if (other->lastRow < cell.row || other->row > cell.lastRow) continue;
+    if (other->column > cell.lastColumn) {
+      if (other->plain && cell.plain) return &*other;
+      continue;
+    }
     if (other->lastColumn >= cell.column) return &*other;
     if (other->plain && cell.plain &&
         Typeface::of(other->style->font).width(other->text) > width(other->column, cell.column))
@@ -202,6 +207,11 @@ SheetCell* SheetWriter::inTheWay(const SheetCell& cell, std::vector<SheetCell>& 
 /// Finds room for a cell: free texts that meet are read as one, others move to the right.
 void SheetWriter::place(SheetCell cell, std::vector<SheetCell>& cells) {
   while (SheetCell* other = inTheWay(cell, cells)) {
+    if (other->plain && cell.plain && other->column > cell.column) {
+      cell.text.prepend(other->text + u' ');
+      cells.erase(cells.begin() + (other - cells.data()));
+      continue;
+    }
     if (other->plain && cell.plain) {
       other->text += u' ' + cell.text;
       return;

@@ -195,6 +195,38 @@ class FilesTest : public QObject {
     QCOMPARE(behind, (QStringList{"pic:pic1", "wps:wsp1", "pic:pic0"}));
   }
 
+  /// Else the last names of a full page would stand alone on a new one.
+  void wordRowsEndWhereThePageDoes() {
+    Report report;
+    for (int top = 0; top < 14000; top += 700) {  // a row that is lower than its letters, and free room
+      report.detail().add({.top = top, .text = "Ánh"});
+      report.detail().add({.left = 3000, .top = top + 180, .text = "7.5"});
+    }
+    report.detail().add({.top = 14500, .text = "HIỆU TRƯỞNG"});
+    report.detail().height = 15000;
+    const QString path = folder_.filePath("rows.docx");
+    report.run().saveDocx(path);
+    QDomDocument document;
+    document.setContent(part(path, "word/document.xml"));
+    const QDomElement body = document.documentElement().firstChildElement("w:body");
+    const auto highest = [](const QDomElement& element, const char* tag, const char* attribute) {
+      int value = 0;
+      const QDomNodeList all = element.elementsByTagName(tag);
+      for (int i = 0; i < all.size(); ++i)
+        value = std::max(value, all.at(i).toElement().attribute(attribute).toInt());
+      return value;
+    };
+    int height = 0;
+    for (QDomElement part = body.firstChildElement(); !part.isNull(); part = part.nextSiblingElement()) {
+      if (part.tagName() == "w:p") height += highest(part, "w:spacing", "w:line");
+      const QDomNodeList rows = part.elementsByTagName("w:tr");
+      for (int i = 0; i < rows.size(); ++i)
+        height += std::max(highest(rows.at(i).toElement(), "w:trHeight", "w:val"),
+                           highest(rows.at(i).toElement(), "w:spacing", "w:line"));
+    }
+    QVERIFY2(height > 14500 && height < 15000, qPrintable(QString::number(height)));
+  }
+
   void wordDocument() {
     const QString path = folder_.filePath("list.docx");
     document_.saveDocx(path);
