@@ -25,7 +25,7 @@ QSizeF upright(const QSize& twips) {
 
 void setSheet(QPagedPaintDevice& device, const Document& document, const Leaf& leaf) {
   const QSize page = document.pageSize(leaf.page);
-  // Most printers take no other size within a job, not even the same one again.
+  // While it prints, a driver refuses even the size that it has.
   if (!device.pageLayout().pageSize().isEquivalentTo(leaf.sheet)) device.setPageSize(leaf.sheet);
   device.setPageOrientation(page.width() > page.height() ? QPageLayout::Landscape : QPageLayout::Portrait);
 }
@@ -49,8 +49,8 @@ void paintLeaves(const Document& document, QPagedPaintDevice& device, std::span<
 
 Supply supplyOf(const QPrinter& printer) {
   const QPrinterInfo info(printer);
-  const bool any = info.isNull() || info.supportedPageSizes().isEmpty();  // a file
-  if (any) return {.sheets = {}, .smallest = {1, 1}, .largest = {INT_MAX, INT_MAX}};
+  if (printer.outputFormat() == QPrinter::PdfFormat || info.supportedPageSizes().isEmpty())
+    return {.sheets = {}, .smallest = {1, 1}, .largest = {INT_MAX, INT_MAX}};  // a file has any size
   if (!info.supportsCustomPageSizes()) return {.sheets = info.supportedPageSizes()};
   return {info.supportedPageSizes(), info.minimumPhysicalPageSize().sizePoints(),
           info.maximumPhysicalPageSize().sizePoints()};
@@ -114,9 +114,9 @@ void Document::print(QPrinter& printer) const {
   if (leaves.empty()) throw std::runtime_error("Báo cáo không có trang nào trong các trang đã chọn.");
 
   printer.setFullPage(true);  // else the pages begin where the printer's border ends
-  if (!d->title.isEmpty()) printer.setDocName(d->title);
+  if (!d->title.isEmpty()) printer.setDocName(d->title.simplified());
   ui::Progress progress(int(leaves.size()), "In các trang");
-  // A print server knows one paper for each job. A file takes all pages at once.
+  // A printer has one paper for each job; a file takes all pages at once.
   const bool severalJobs = printer.outputFileName().isEmpty();
   for (auto first = leaves.cbegin(); first != leaves.cend();) {
     const auto last = std::find_if(first, leaves.cend(), [&](const Leaf& leaf) {
