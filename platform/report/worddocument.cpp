@@ -14,7 +14,7 @@ namespace {
 constexpr int kSameEdge = 40;   // twips that edges may differ by and still be one
 constexpr int kSeparator = 20;  // height of the paragraph that keeps two tables apart
 constexpr int kLowestLine = 120;
-constexpr int kBottomMargin = 200;
+constexpr int kBottomMargin = 200, kRoomToEnd = 150;
 constexpr int kEmu = 635;  // units of drawings in a twip
 
 /// Text between tags, with its line ends.
@@ -96,6 +96,13 @@ int textBottom(const Document::Page& page, const Box& box) {
   return box.lines ? page.lines[box.line + box.lines - 1].baseline : box.top;
 }
 
+/// Where a table may end below a text.
+int footOf(const Document::Page& page, const Box& box) {
+  const Style& style = page.style(box);
+  if (isLined(style) || style.rotation) return box.top + box.height;
+  return textBottom(page, box) + int(style.font.size * 5);
+}
+
 }  // namespace
 
 struct WordBody::Rows {
@@ -149,6 +156,24 @@ int WordBody::goOn(int planned, int needed) {
   return height;
 }
 
+/// How a table's cell looks in one of its rows, beside its width. `margin`: between its sides and its text.
+QString WordBody::properties(const Document::Page& page, const Cell& cell, int row, int margin) {
+  constexpr const char* kVAligns[] = {"top", "center", "bottom"};
+  const Style& style = page.style(*cell.box);
+  QString result;
+  if (cell.lastRow > cell.row) result += cell.row == row ? "<w:vMerge w:val=\"restart\"/>" : "<w:vMerge/>";
+  if (!(style.borders == Borders{})) result += borders(style.borders);
+  if (style.back.isValid())
+    result += QStringLiteral("<w:shd w:val=\"clear\" w:color=\"auto\" w:fill=\"%1\"/>").arg(hex(style.back));
+  if (!style.rotation && cell.box->lines && page.lines[cell.box->line].left < cell.box->left + margin)
+    result +=  // it just fits
+        "<w:tcMar><w:left w:w=\"0\" w:type=\"dxa\"/><w:right w:w=\"0\" w:type=\"dxa\"/></w:tcMar>";
+  if (style.rotation == 90 || style.rotation == 270)
+    result += QStringLiteral("<w:textDirection w:val=\"%1\"/>").arg(style.rotation == 90 ? "btLr" : "tbRl");
+  return result +
+         QStringLiteral("<w:vAlign w:val=\"%1\"/>").arg(kVAligns[isLined(style) ? int(style.valign) : 0]);
+}
+
 QString WordBody::table(const Document::Page& page, const Rows& rows, int first, int last, int bottom) {
   std::vector<int> places;
   bool lined = false;
@@ -199,13 +224,15 @@ QString WordBody::table(const Document::Page& page, const Rows& rows, int first,
   std::vector<int> heights(size_t(last) + 1);
   for (int row = first; row <= last; ++row) {
     int needed = kSeparator;
+    Line line = Line::None;
     for (const Cell* cell : rows.held[row]) {
+      const Borders& borders = page.style(*cell->box).borders;
+      line = std::max({line, borders.top, borders.bottom});
       if (cell->lastRow > row || page.style(*cell->box).rotation) continue;
-      const int text = above(*cell) + textHeight(*cell);
-      needed = std::max(
-          needed, std::accumulate(&heights[size_t(cell->row)], &heights[size_t(row)], text, std::minus<>()));
+      const int before = std::accumulate(heights.begin() + cell->row, heights.begin() + row, 0);
+      needed = std::max(needed, above(*cell) + textHeight(*cell) - before);
     }
-    late_ += lined ? kThin : 0;  // its line
+    late_ += line == Line::None ? 0 : penWidth(line);
     heights[size_t(row)] = goOn(planned(row), needed);
     result += QStringLiteral("<w:tr><w:trPr><w:trHeight w:val=\"%1\"/></w:trPr>").arg(heights[size_t(row)]);
     std::vector<const Cell*> cells = rows.held[row];
@@ -229,24 +256,7 @@ QString WordBody::table(const Document::Page& page, const Rows& rows, int first,
         to = std::max(to,
                       i + 1 < cells.size() ? nearest(columns, cells[i + 1]->left) : int(columns.size()) - 1);
       fillTo(from);
-      constexpr const char* kVAligns[] = {"top", "center", "bottom"};
-      QString properties;
-      if (cell->lastRow > cell->row)
-        properties += cell->row == row ? "<w:vMerge w:val=\"restart\"/>" : "<w:vMerge/>";
-      if (!(style.borders == Borders{})) properties += borders(style.borders);
-      if (style.back.isValid())
-        properties +=
-            QStringLiteral("<w:shd w:val=\"clear\" w:color=\"auto\" w:fill=\"%1\"/>").arg(hex(style.back));
-      if (!style.rotation && cell->box->lines &&
-          page.lines[cell->box->line].left < cell->box->left + margin)  // it just fits
-        properties +=
-            "<w:tcMar><w:left w:w=\"0\" w:type=\"dxa\"/><w:right w:w=\"0\" w:type=\"dxa\"/></w:tcMar>";
-      if (style.rotation == 90 || style.rotation == 270)
-        properties +=
-            QStringLiteral("<w:textDirection w:val=\"%1\"/>").arg(style.rotation == 90 ? "btLr" : "tbRl");
-      properties +=
-          QStringLiteral("<w:vAlign w:val=\"%1\"/>").arg(kVAligns[isLined(style) ? int(style.valign) : 0]);
-      open(from, to, properties);
+      open(from, to, properties(page, *cell, row, margin));
       result +=
           (cell->row == row ? paragraph(page, *cell->box, room(*cell), above(*cell)) : spacer(kSeparator)) +
           "</w:tc>";
@@ -397,8 +407,10 @@ void WordBody::addPage(const Document::Page& page) {
       drawings += picture(page, box);
   }
 
-  int at = margin_.y();
-  late_ = 0;
+  int at = margin_.y(), lowest = 0;
+  for (const auto& cell : rows.cells) lowest = std::max(lowest, footOf(page, *cell->box));
+  // A page that is full to its foot gives up some room further up, for the paragraph that ends it.
+  late_ = std::max(0, lowest + kRoomToEnd - (size_.height() - kBottomMargin));
   bool started = false;
   for (int first = 0; first < int(rows.tops.size());) {
     if (rows.held[first].empty()) {  // all that begins here found no room in the tables
@@ -413,10 +425,7 @@ void WordBody::addPage(const Document::Page& page) {
     for (int row = first; row <= last; ++row) {
       for (const Cell* cell : rows.held[row]) {
         last = std::max(last, cell->lastRow);
-        const bool whole = isLined(page.style(*cell->box)) || page.style(*cell->box).rotation;
-        bottom = std::max(bottom,
-                          whole ? cell->box->top + cell->box->height
-                                : textBottom(page, *cell->box) + int(page.style(*cell->box).font.size * 5));
+        bottom = std::max(bottom, footOf(page, *cell->box));
       }
       if (row == last && last + 1 < int(rows.tops.size()) && lined(last + 1) == lined(first)) ++last;
     }

@@ -22,6 +22,7 @@ class WordBody {
   };
   struct Rows;
 
+  static QString properties(const Document::Page& page, const Cell& cell, int row, int margin);
   void sort(const Document::Page& page, Rows& rows);
   QString table(const Document::Page& page, const Rows& rows, int first, int last, int bottom);
   int goOn(int planned, int needed);
