@@ -224,15 +224,11 @@ QString WordBody::table(const Document::Page& page, const Rows& rows, int first,
   std::vector<int> heights(size_t(last) + 1);
   for (int row = first; row <= last; ++row) {
     int needed = kSeparator;
-    Line line = Line::None;
     for (const Cell* cell : rows.held[row]) {
-      const Borders& borders = page.style(*cell->box).borders;
-      line = std::max({line, borders.top, borders.bottom});
       if (cell->lastRow > row || page.style(*cell->box).rotation) continue;
       const int before = std::accumulate(heights.begin() + cell->row, heights.begin() + row, 0);
       needed = std::max(needed, above(*cell) + textHeight(*cell) - before);
     }
-    late_ += line == Line::None ? 0 : penWidth(line);
     heights[size_t(row)] = goOn(planned(row), needed);
     result += QStringLiteral("<w:tr><w:trPr><w:trHeight w:val=\"%1\"/></w:trPr>").arg(heights[size_t(row)]);
     std::vector<const Cell*> cells = rows.held[row];
@@ -409,8 +405,10 @@ void WordBody::addPage(const Document::Page& page) {
 
   int at = margin_.y(), lowest = 0;
   for (const auto& cell : rows.cells) lowest = std::max(lowest, footOf(page, *cell->box));
-  // A page that is full to its foot gives up some room further up, for the paragraph that ends it.
-  late_ = std::max(0, lowest + kRoomToEnd - (size_.height() - kBottomMargin));
+  // A page that is full to its foot gives up some room further up: for the paragraph that ends it, and for
+  // the rows' lines, which some programs count beside the rows.
+  const int end = lowest + kRoomToEnd + int(rows.tops.size()) * kThin;
+  late_ = std::max(0, end - (size_.height() - kBottomMargin));
   bool started = false;
   for (int first = 0; first < int(rows.tops.size());) {
     if (rows.held[first].empty()) {  // all that begins here found no room in the tables
