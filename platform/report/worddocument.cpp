@@ -110,6 +110,7 @@ struct WordBody::Rows {
   std::vector<std::vector<const Cell*>> held;  ///< cells that reach into each row
   std::vector<std::unique_ptr<Cell>> cells;
   std::vector<const Box*> over;  ///< what found no room in the tables
+  int spared = 0;                ///< height that each row gives up
 
   bool isFree(const Cell& cell) const {
     for (int row = cell.row; row <= cell.lastRow; ++row)
@@ -229,6 +230,7 @@ QString WordBody::table(const Document::Page& page, const Rows& rows, int first,
       const int before = std::accumulate(heights.begin() + cell->row, heights.begin() + row, 0);
       needed = std::max(needed, above(*cell) + textHeight(*cell) - before);
     }
+    late_ += rows.spared;
     heights[size_t(row)] = goOn(planned(row), needed);
     result += QStringLiteral("<w:tr><w:trPr><w:trHeight w:val=\"%1\"/></w:trPr>").arg(heights[size_t(row)]);
     std::vector<const Cell*> cells = rows.held[row];
@@ -404,11 +406,13 @@ void WordBody::addPage(const Document::Page& page) {
   }
 
   int at = margin_.y(), lowest = 0;
+  late_ = 0;
   for (const auto& cell : rows.cells) lowest = std::max(lowest, footOf(page, *cell->box));
-  // A page that is full to its foot gives up some room further up: for the paragraph that ends it, and for
-  // the rows' lines, which some programs count beside the rows.
-  const int end = lowest + kRoomToEnd + int(rows.tops.size()) * kThin;
-  late_ = std::max(0, end - (size_.height() - kBottomMargin));
+  // The rows of a page that is full to its foot give up some room: for the paragraph that ends it, and for
+  // their lines, which some programs count beside them.
+  const int count = int(rows.tops.size()), end = lowest + kRoomToEnd + count * kThin;
+  if (const int excess = end - (size_.height() - kBottomMargin); excess > 0)
+    rows.spared = excess / std::max(1, count) + 1;
   bool started = false;
   for (int first = 0; first < int(rows.tops.size());) {
     if (rows.held[first].empty()) {  // all that begins here found no room in the tables
