@@ -30,10 +30,10 @@ constexpr int kYearsAround = 5, kTerms = 5;
 
 // clang-format off
 const ToolOf<udeListKH_Build> udeListKH_Build::kTools[] = {
-    {"new",   "Tạo KH", "add",    Right::Edit,   &udeListKH_Build::build},
-    {"save",  "Lưu",    "save",   Right::Edit,   &udeListKH_Build::saveHeads},
-    {"del",   "Xóa",    "delete", Right::Delete, &udeListKH_Build::remove},
-    {"close", "Xong",   "close",  Right::None,   &udeListKH_Build::finish, true},
+    {"new",   "Tạo KH", "add",    Right::Edit,   &udeListKH_Build::build,     false, "Đăng ký thêm kế hoạch mới"},
+    {"save",  "Lưu",    "save",   Right::Edit,   &udeListKH_Build::saveHeads, false, "Xác lập điều kiện đăng ký học phần"},
+    {"del",   "Xóa",    "delete", Right::Delete, &udeListKH_Build::remove,    false, "Xóa kế hoạch"},
+    {"close", "Xong",   "close",  Right::None,   &udeListKH_Build::finish,    true,  "Đóng cửa sổ"},
 };
 // clang-format on
 
