@@ -6,6 +6,7 @@
 #include <QPushButton>
 #include <QTimer>
 
+#include "rules/common/codes.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
@@ -33,8 +34,8 @@ const QColor kEdited(128, 255, 128), kMissing(255, 0, 0);
 
 // clang-format off
 const ToolOf<List> List::kTools[] = {
-    {"refresh",    "Top(10)",                                      "refresh", Right::None,   &List::loadLatest},
-    {"refreshall", "All",                                          "list",    Right::None,   &List::loadAll},
+    {"refresh",    "Top(10)",                                      "refresh", Right::None,   &List::loadLatest, false, "Đọc lại dữ liệu Top (10)"},
+    {"refreshall", "All",                                          "list",    Right::None,   &List::loadAll, false, "Đọc lại dữ liệu All"},
     {"new",        "Thêm hồ sơ mới",                               "add",     Right::Edit,   &List::addApplicant, true},
     {"edit",       "Xem hồ sơ chi tiết",                           "edit",    Right::Edit,   &List::openRecord},
     {"del",        "Xóa hồ sơ đang chọn",                          "delete",  Right::Delete, &List::deleteSelected},
@@ -49,7 +50,7 @@ const ToolOf<List> List::kTools[] = {
     {"inmau",      "In các loại Mẫu biểu",                         "word",    Right::Print,  &List::openPrintCentre},
     {"in",         "In danh sách",                                 "print",   Right::Print,  &List::print},
     {"masv",       "Phát sinh mã cho hồ sơ mới",                   "mark",    Right::Edit,   &List::MakeApplicantCodes, true},
-    {"excel",      "Cập nhật dữ liệu từ Windows Clipboard",        "excel",   Right::Print | Right::Edit, &List::importCells, true},
+    {"excel",      "Cập nhật dữ liệu từ Windows Clipboard",        "excel",   Right::Print | Right::Edit, &List::importApplicants, true},
 };
 // clang-format on
 
@@ -180,8 +181,6 @@ void List::addApplicant() {
   listToo(applicant);
   const int row = grid_->findRow(applicant.code);
   if (row == 0) return;
-  if (IsFieldVisible("ngaynopHS", records::kStudentTable, applicant.code, true))
-    grid_->setText(row, "ngaynopHS", sys::today().toString("dd/MM/yyyy"));
   grid_->setCurrentCell(row, "soHS");
   grid_->setFocus();
 }
@@ -194,6 +193,7 @@ bool List::isOwn(int row) const {
 /// The last row has a name, and nothing behind this cell is left to type.
 bool List::endsList(int row, int column) const {
   if (row != grid_->rowCount() || isLeftOut(row) || !grid_->isEditable()) return false;
+  if (kindOf(BoPhanma_) != CodeKind::Class) return false;  // a major's list takes no new ones
   for (int other = 1; other <= grid_->columnCount(); ++other)
     if (grid_->visualColumn(other) > grid_->visualColumn(column) && !grid_->columnAt(other).locked)
       return false;
@@ -262,24 +262,16 @@ void List::checkFileNumbers() {
 
 // --- Saving
 
-bool List::isLeftOut(int row) const { return grid_->text(row, "Hoten").trimmed().isEmpty(); }
+void List::tellUnstored(const QString& lines) { ShowErrorMsg(lines); }
 
-/// Rows without a name wait; the others are stored all the same.
 bool List::save() {
   Timer1_->stop();
   panel_->SaveDetail();
   if (!mayReplaceFileNumbers()) return false;
-  PersonList::save();
+  const bool complete = PersonList::save();
   reordered_ = false;
   if (splitter_->isPanelShown()) panel_->LoadDetail(currentCode());
-
-  QStringList nameless;
-  for (int row = 1; row <= grid_->rowCount(); ++row)
-    if (isLeftOut(row) && grid_->isRowChanged(row))
-      nameless += QString("Chưa có thông tin Họ và tên tại dòng: %1").arg(row);
-  setChanged(!nameless.isEmpty());
-  if (!nameless.isEmpty()) ShowErrorMsg(nameless.mid(0, kFaultsShown).join('\n'));
-  return nameless.isEmpty();
+  return complete;
 }
 
 bool List::mayReplaceFileNumbers() const {
@@ -345,7 +337,13 @@ void List::sortApplicants() {
   reordered_ = true;
 }
 
+void List::importApplicants() {
+  requireGroup(BoPhanma_);
+  importCells();
+}
+
 void List::moveClipboardHere() {
+  requireGroup(BoPhanma_);
   if (moveClipboardInto(BoPhanma_, kRegistrationCommand)) loadLatest();
 }
 
