@@ -1,7 +1,5 @@
 #include "rules/catalog/shareowners.h"
 
-#include <QSet>
-
 #include "rules/common/database.h"
 #include "rules/grades/formulas/markrow.h"
 
@@ -26,6 +24,8 @@ void add(sql::Recordset& shares, int from, int to) {
   for (const char* hours : {"LT", "TH", "sogio", "ChamThi", "coithi", "rade", "Khac"})
     if (!shares.row(from).isNull(hours))
       shares.set(to, hours, shares.row(to).number(hours) + shares.row(from).number(hours));
+  for (const char* text : {"NgayNhapDiem", "Ghichu"})
+    if (shares.row(to).text(text).isEmpty()) shares.set(to, text, shares.row(from)[text]);
   shares.set(to, "Cotdiem", columnsOfBoth(shares.row(to), shares.row(from)));
   if (shares.row(from).flag("Them")) shares.set(to, "Them", true);
 }
@@ -41,7 +41,7 @@ void handOverShares(const QList<qint64>& planRows, const std::function<ShareOwne
       db().query("select * from udeTKB_GV where makh in (" + ids.join(',') + ") order by ID");
   QHash<QString, int> shareOf;
   const auto keyOf = [](const ShareOwner& owner) {
-    return QString::number(owner.planRow) + owner.teacher.toUpper();
+    return QString::number(owner.planRow) + '/' + owner.teacher.toUpper();
   };
   QList<std::pair<int, ShareOwner>> leaving;
   for (const sql::Row share : shares) {

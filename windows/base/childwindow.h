@@ -28,7 +28,6 @@ struct ToolOf {
   int rights;
   void (Window::*run)();
   bool separatorBefore = false;
-  const char* tip = nullptr;  ///< where it tells more than the caption
 };
 
 class ChildWindow : public QWidget, public TakesChoice {
@@ -58,8 +57,7 @@ class ChildWindow : public QWidget, public TakesChoice {
             {.kind = ticks.contains(tool.key) ? ui::Tool::Kind::Tick : ui::Tool::Kind::Button,
              .key = tool.key,
              .caption = tool.caption,
-             .icon = tool.icon,
-             .tip = tool.tip},
+             .icon = tool.icon},
             tool.rights, [this, run = tool.run] { (static_cast<Window*>(this)->*run)(); },
             tool.separatorBefore);
     showTools();
