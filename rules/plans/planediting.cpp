@@ -138,7 +138,8 @@ void LuuOKeHoach(const QList<FieldChange>& changes, bool keepOldShares) {
       (name == "ngaybd" ? row.begins : row.ends) = value.date();
       dated += id;
     } else if (name == "magv") {
-      if (row.teacher != value.text() && !keepOldShares) replaced.insert(id, row.teacher);
+      if (!row.teacher.isEmpty() && row.teacher != value.text() && !keepOldShares)
+        replaced.insert(id, row.teacher);
       row.teacher = value.text();
       if (!row.teacher.isEmpty()) newlyTaught += row;
     }
