@@ -165,10 +165,14 @@ void dropColumns(sql::Connection& connection, const QString& table, const QStrin
 void recreateViews(sql::Connection& connection) {
   constexpr char kGone[] = "V_TKB_Lop";  // of earlier releases; nothing reads it any more
   if (connection.tableExists(kGone)) connection.exec(QString("drop view ") + kGone);
-  const QList<schema::Object>& views = schema::views();
+  QList<schema::Object> views = schema::views();
+  // The school's web portal says what was entered there; ours only stands in where there is none.
+  views.removeIf([&](const schema::Object& view) {
+    return view.name == "v_nhaponline" && connection.tableExists(view.name);
+  });
   for (auto view = views.rbegin(); view != views.rend(); ++view)
     if (connection.tableExists(view->name)) connection.exec("drop view " + view->name);
-  for (const schema::Object& view : views) connection.exec(view.create);
+  for (const schema::Object& view : std::as_const(views)) connection.exec(view.create);
 }
 
 void recreateRoutines(sql::Connection& connection) {
