@@ -80,9 +80,10 @@ QList<Entrant> entrantsAmong(const QStringList& students, const EntrantChoice& c
 QStringList numberEntrants(qint64 round, const QStringList& students, const NumberPattern& pattern) {
   ExamChange change(round);
   requireInScope(students);
+  const QSet<QString> numbered(students.begin(), students.end());
   QSet<QString> taken;
   for (const sql::Row row : db().query("select mahs, SBD from udeKhoaThiCT where maKT = ?", {round}))
-    if (!students.contains(row.text(0).trimmed())) taken += row.text(1).trimmed();
+    if (!numbered.contains(row.text(0).trimmed())) taken += row.text(1).trimmed();
   const QStringList numbers = candidateNumbers(pattern, students.size(), taken);
   QList<sql::Params> rows;
   for (qsizetype i = 0; i < students.size(); ++i) rows += sql::Params{numbers[i], students[i]};

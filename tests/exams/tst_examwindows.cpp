@@ -154,7 +154,7 @@ class ExamWindows : public QObject {
     pick(window, "cboKhoa", "Thi tốt nghiệp");
     pick(window, "cboHocPhan", "2");
     pick(window, "cboPhong", "A101");
-    sheet.editCells({{1, "T32", "9.5"}, {1, "ghichu", "Thi lại"}});
+    sheet.editCells({{1, "T32", "9.45"}, {1, "ghichu", "Thi lại"}});
     window.DoToolBar("refresh");
     QCOMPARE(sheet.text(1, "ghichu"), "Thi lại");
     const grades::MarkBook book = grades::loadMarks({sheet.rowKey(1)});

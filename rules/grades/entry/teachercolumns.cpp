@@ -62,50 +62,51 @@ QString TeacherColumns::text() const {
 
 namespace {
 
-struct ShareOfSheet {
+struct Share {
   int row;  ///< of the recordset
-  QString owner, unit, teacher;
+  QString teacher;
   bool isMain;
 };
 
-/// Whose column it was.
-QList<ShareOfSheet> losersOf(const MarkLock& lock, QList<ShareOfSheet> shares, const sql::Recordset& stored) {
-  shares.removeIf([&](const ShareOfSheet& share) {
-    return share.owner != lock.classCode.trimmed() || share.unit != lock.unit.trimmed();
+/// Those whose column it was.
+QList<Share> losersOf(const MarkLock& lock, const QList<Share>& shares, const sql::Recordset& stored) {
+  const bool byTeacher = locksByTeacher();
+  QList<Share> losers = shares;
+  losers.removeIf([&](const Share& share) {
+    return byTeacher ? share.teacher != lock.teacher.trimmed()
+                     : !TeacherColumns(stored.row(share.row).text("Cotdiem")).has(lock.component);
   });
-  QList<ShareOfSheet> losers = shares;
-  losers.removeIf([&](const ShareOfSheet& share) {
-    return locksByTeacher() ? share.teacher != lock.teacher.trimmed()
-                            : !TeacherColumns(stored.row(share.row).text("Cotdiem")).has(lock.component);
-  });
-  if (losers.isEmpty() && !locksByTeacher() && !shares.isEmpty())
-    losers += *std::ranges::max_element(shares, {}, &ShareOfSheet::isMain);
+  if (losers.isEmpty() && !byTeacher && !shares.isEmpty())
+    losers += *std::ranges::max_element(shares, {}, &Share::isMain);
   return losers;
 }
 
 }  // namespace
 
 void returnColumns(const QList<MarkLock>& opened) {
+  using Sheet = std::pair<QString, QString>;  // owner and unit
   QStringList owners;
   for (const MarkLock& lock : opened)
     if (lock.study == Study::First) owners += lock.classCode;
   owners.removeDuplicates();
   for (const sql::InList& some : sql::inLists(owners)) {
-    const QString plans = " from udeTKB where Tuan is null and Malop in " + some.sql;
-    const sql::Recordset sheets = db().query("select ID, Malop, mahp, MaGV" + plans, some.values);
+    const QString plan = " from udeTKB where Tuan is null and Malop in " + some.sql;
+    QHash<qint64, std::pair<Sheet, QString>> plans;  // with the main teacher
+    for (const sql::Row row : db().query("select ID, Malop, mahp, MaGV" + plan, some.values))
+      plans.insert(row[0].integer(), {{row.text(1).trimmed(), row.text(2).trimmed()}, row.text(3).trimmed()});
     sql::Recordset stored = db().query(
-        "select * from udeTKB_GV where Cotdiem is not null and makh in (select ID" + plans + ") order by ID",
+        "select * from udeTKB_GV where Cotdiem is not null and makh in (select ID" + plan + ") order by ID",
         some.values);
-    QList<ShareOfSheet> shares;
+    std::map<Sheet, QList<Share>> shares;
     for (const sql::Row row : stored) {
-      const sql::Row sheet = sheets.row(sheets.find("ID", row["makh"]));
+      const auto& [sheet, main] = plans[row["makh"].integer()];
       const QString teacher = row.text("MaGV").trimmed();
-      shares.append({row.index(), sheet.text(1).trimmed(), sheet.text(2).trimmed(), teacher,
-                     teacher == sheet.text(3).trimmed()});
+      shares[sheet].append({row.index(), teacher, teacher == main});
     }
     for (const MarkLock& lock : opened) {
       if (lock.study != Study::First) continue;
-      for (const ShareOfSheet& share : losersOf(lock, shares, stored)) {
+      for (const Share& share :
+           losersOf(lock, shares[{lock.classCode.trimmed(), lock.unit.trimmed()}], stored)) {
         TeacherColumns columns(stored.row(share.row).text("Cotdiem"));
         columns.open(lock.component);
         stored.set(share.row, "Cotdiem", columns.text());
