@@ -52,6 +52,14 @@ void TeacherColumns::remove(const QString& column) {
   if (const qsizetype at = place(column); at >= 0) names_.remove(at);
 }
 
+void TeacherColumns::join(const TeacherColumns& other) {
+  for (const QString& name : other.names_)
+    if (!has(opened(name)))
+      names_ += name;
+    else if (name.trimmed() == opened(name))
+      open(name);
+}
+
 QString TeacherColumns::text() const {
   const QString whole = names_.join(',');
   if (whole.size() <= kLongest) return whole.isEmpty() ? QString("") : whole;

@@ -22,6 +22,8 @@ class TeacherColumns {
   /// Gives him the column if he hasn't got it.
   void open(const QString& column);
   void remove(const QString& column);
+  /// Those of a share that joins this one. What is open to either of them is open.
+  void join(const TeacherColumns& other);
   /// As it is stored. Added tests go by their keys alone where the captions find no room.
   QString text() const;
 
