@@ -2,7 +2,7 @@
 #include <ranges>
 
 #include "grid/private.h"
-#include "system/amounts.h"
+#include "system/numberformat.h"
 
 // Every change that a user makes, typed, pasted, chosen or cleared, takes the way through `take` or
 // `takeItem`.

@@ -9,7 +9,7 @@
 #include <utility>
 #include <vector>
 
-#include "grid/aside.h"
+#include "grid/grid.h"
 
 namespace grid {
 

@@ -5,7 +5,6 @@
 #include <charconv>
 #include <cmath>
 
-#include "system/amounts.h"
 
 namespace sys {
 namespace {

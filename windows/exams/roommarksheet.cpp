@@ -4,7 +4,6 @@
 #include <QLabel>
 #include <QRadioButton>
 
-#include "grid/aside.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
 #include "rules/common/settings.h"
@@ -220,7 +219,7 @@ void udeDiemNhapPhongThi::LoadThiSinhNhapDiem(const QList<exams::Candidate>& can
     grid_->setText(row, "ghichu", one.note);
     if (const std::optional<grades::Marks> first = sheet.lines.value(one.student).firstStudy) {
       const int below = grid_->addRow();
-      grid::setRowAside(*grid_, below, grid::Aside::WithRowAbove);
+      grid_->setRowAside(below, grid::Aside::WithRowAbove);
       grid_->setText(below, "mahs", "Học lần 1");
       grid_->setText(below, "hoten", one.name);
       grid_->setRowColours(below, kSetAside);

@@ -1,7 +1,6 @@
 #include <QCheckBox>
 #include <QLabel>
 
-#include "grid/aside.h"
 #include "rules/catalog/studygroups.h"
 #include "rules/common/audit.h"
 #include "rules/common/codes.h"
@@ -80,7 +79,7 @@ void showAbsences(grid::Grid& grid, int row, const grades::Absences& missed) {
 
 int addLineAside(grid::Grid& grid, const char* key, grid::Aside aside) {
   const int row = grid.addRow(key);
-  grid::setRowAside(grid, row, aside);
+  grid.setRowAside(row, aside);
   return row;
 }
 

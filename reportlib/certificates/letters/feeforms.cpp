@@ -6,7 +6,7 @@
 #include "rules/common/lookups/fees.h"
 #include "rules/common/texts/faculty.h"
 #include "rules/grades/standing/conduct.h"
-#include "system/amounts.h"
+#include "system/numberformat.h"
 
 namespace certificates {
 namespace {

@@ -4,7 +4,7 @@
 #include <QSignalSpy>
 #include <QTest>
 
-#include "grid/aside.h"
+#include "grid/grid.h"
 #include "widgets/combolist.h"
 
 using namespace grid;
@@ -288,7 +288,7 @@ class EditingTest : public QObject {
     QCOMPARE(other.text(5, "hoten"), QString());  // the trailing line end is no row
     QCOMPARE(other.selection().bottom, 4);
 
-    setRowAside(other, 3, Aside::WithRowAbove);
+    other.setRowAside(3, Aside::WithRowAbove);
     other.setCurrentCell(2, "diem");
     QGuiApplication::clipboard()->setText("1\n2\n3\n");
     other.press(Qt::Key_V, Qt::ControlModifier);

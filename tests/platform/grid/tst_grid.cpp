@@ -3,7 +3,7 @@
 #include <QTemporaryFile>
 #include <QTest>
 
-#include "grid/aside.h"
+#include "grid/grid.h"
 
 using namespace grid;
 
@@ -134,8 +134,8 @@ class GridTest : public QObject {
 
   void linesAsideFollowTheirRowOrStayLast() {
     Sheet sheet(words("c c1 b a sum"));
-    setRowAside(sheet, 2, Aside::WithRowAbove);
-    setRowAside(sheet, 5, Aside::Last);
+    sheet.setRowAside(2, Aside::WithRowAbove);
+    sheet.setRowAside(5, Aside::Last);
     sheet.sort({{"ten", true}});
     QCOMPARE(sheet.names(), words("c c1 b a sum"));
     sheet.sort({{"ten"}});
@@ -262,4 +262,5 @@ class GridTest : public QObject {
 };
 
 QTEST_MAIN(GridTest)
+#include "grid/grid.h"
 #include "tst_grid.moc"

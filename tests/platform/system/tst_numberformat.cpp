@@ -1,6 +1,6 @@
 #include <QtTest>
 
-#include "system/amounts.h"
+#include "system/numberformat.h"
 
 class TestNumberFormat : public QObject {
   Q_OBJECT
