@@ -2,14 +2,13 @@
 
 #include "rules/catalog/change.h"
 #include "rules/catalog/classplan.h"
-#include "rules/catalog/uses.h"
+#include "rules/common/codechanges.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/recorddeletion.h"
 #include "rules/common/settings.h"
 #include "rules/common/visibility.h"
-#include "rules/upgrade/timetableremoval.h"
 #include "sql/columntexts.h"
 
 namespace catalog {
@@ -53,13 +52,12 @@ void saveClasses(sql::Recordset& classes, const Lines& lines, const QString& maj
 }
 
 QStringList usesOfClass(const QString& classCode) {
-  static constexpr Use kUses[] = {
-      {"sinh viên", "select count(*) from udeHoSoSV where left(mahs, 10) = ?"},
-      {"kế hoạch học tập", "select count(*) from udeHocBong where Malop = ?"},
-      {"kế hoạch giảng dạy", "select count(*) from udeTKB where Malop = ?"},
-      {"bài giảng", "select count(*) from udeHocPhanCT where Malop = ?"},
-  };
-  return usesOf(classCode, kUses);
+  QList<CodePlace> places = placesOf(CodeOf::Student);
+  for (CodePlace& place : places) {
+    place.form = CodePlace::Form::Begins;
+    place.only = "len(mahs) = 12";  // the class's own rows aren't a student's
+  }
+  return usesOf(places + placesOf(CodeOf::Class), classCode);
 }
 
 void deleteClass(const QString& classCode) {
@@ -68,10 +66,17 @@ void deleteClass(const QString& classCode) {
       sql::textsIn(db().query("select mahs from udeHoSoSV where mahs like ?", {classCode + '%'}));
   if (const QStringList staying = DeleteHoSoSV(students); !staying.isEmpty())
     throw Refusal("Không xóa được lớp này:\n" + staying.join('\n'));
-  upgrade::removePlanRows(db(), {"Malop = ?", {classCode}});
-  for (const char* table : {"udeLop", "udeHocBong", "udeHocPhanCT"})
-    db().exec(QString("delete from %1 where Malop = ?").arg(table), {classCode});
+  deleteClassCodes({classCode});
   transaction.commit();
+}
+
+void deleteClassCodes(const QStringList& classes) {
+  deleteCodes(CodeOf::Class, classes);
+  // An exam of a course unit whose only class is gone is nobody's.
+  deleteRows(
+      db(), "udeKhoaThi",
+      "len(mahp) = ? and Lop = '' and not exists (select 1 from udeKhoaThiCT c where c.maKT = udeKhoaThi.ID)",
+      {{kCourseUnitCode}});
 }
 
 void moveClassData(const QString& from, const QString& to) {
