@@ -31,24 +31,18 @@ constexpr char kNobody = 'x';
 /// A place in one of its tables, in the words of statements.
 class Spot {
  public:
-  Spot(sql::Connection& connection, const CodePlace& place, const QString& table)
-      : place_(place),
-        table_(connection.table(table)),
-        column_(connection.column(table, place.column)),
-        text_(column_) {
-    for (const sql::ColumnInfo& column : connection.columns(table))
-      if (column.type == "ntext" && column.name.compare(place.column, Qt::CaseInsensitive) == 0)
-        text_ = "cast(" + column_ + " as nvarchar(max))";
+  Spot(const CodePlace& place, const QString& table) : place_(place), table_(table), text_(place.column) {
+    if (place.form == Form::Listed || place.form == Form::Within)
+      text_ = "cast(" + text_ + " as nvarchar(max))";
     if (place.form == Form::Listed) text_ = "',' + replace(" + text_ + ", ', ', ',') + ','";
   }
 
-  const QString& table() const { return table_; }
-  const QString& column() const { return column_; }
+  QString from() const { return " from " + table_ + " where " + holds(); }
 
   /// With one "?", for `wanted`.
   QString holds() const {
-    const QString test = place_.form == Form::Whole    ? column_ + " = ?"
-                         : place_.form == Form::Begins ? column_ + " like ?"
+    const QString test = place_.form == Form::Whole    ? text_ + " = ?"
+                         : place_.form == Form::Begins ? text_ + " like ?"
                                                        : "charindex(?, " + text_ + ") > 0";
     return place_.only.isEmpty() ? test : test + " and " + place_.only;
   }
@@ -71,8 +65,8 @@ class Spot {
         rows += {old, entry, entry, old};
       }
     }
-    connection.execMany("update " + table_ + " set " + column_ + " = " + replaced() + " where " + holds(),
-                        rows);
+    connection.execMany(
+        "update " + table_ + " set " + place_.column + " = " + replaced() + " where " + holds(), rows);
   }
 
  private:
@@ -85,7 +79,8 @@ class Spot {
   }
 
   const CodePlace& place_;
-  QString table_, column_, text_;
+  const QString table_;
+  QString text_;  ///< what the tests look at
 };
 
 /// The tables of a place with those of the codes that they can hold.
@@ -183,7 +178,7 @@ void deleteCodes(CodeOf owner, const QStringList& codes) {
   for (const CodePlace& place : places) {
     if (place.deletion != Deletion::Row && place.deletion != Deletion::Code) continue;
     for (const auto& [table, some] : tablesOf(owner, place, codes).asKeyValueRange()) {
-      const Spot spot(db(), place, table);
+      const Spot spot(place, table);
       QList<sql::Params> rows;
       QList<CodeChange> taken;
       for (const QString& code : some) {
@@ -205,7 +200,7 @@ void changeCodes(const QList<CodePlace>& places, const QList<CodeChange>& change
   sql::Transaction transaction(db());
   for (const CodePlace& place : places)
     if (place.site == Site::School && place.table != kMarkTables)
-      Spot(db(), place, place.table).replace(db(), place.move == CodePlace::Move::Ends ? ends : changes);
+      Spot(place, place.table).replace(db(), place.move == CodePlace::Move::Ends ? ends : changes);
   followBeside(places, changes);
   transaction.commit();
 }
@@ -214,7 +209,7 @@ QStringList changeCodesBeside(const QList<CodePlace>& places, const QList<CodeCh
   if (changes.isEmpty()) return {};
   QStringList audit;
   const QStringList problems = eachBeside(places, [&](sql::Connection& connection, const CodePlace& place) {
-    Spot(connection, place, place.table).replace(connection, changes);
+    Spot(place, place.table).replace(connection, changes);
     if (place.table != "mdl_user") return;
     QList<sql::Params> classes;  // an account names the student's, too
     for (const auto& [from, to] : changes) {
@@ -243,10 +238,9 @@ QStringList usesOf(QList<CodePlace> places, const QString& code) {
     if (place.site != Site::School) continue;
     add(place, 0);
     for (const QString& table : place.table == kMarkTables ? markTables() : QStringList(place.table)) {
-      const Spot spot(db(), place, table);
-      counts += QString("select %1 as place, count(*) as n from %2 where %3")
-                    .arg(captions.indexOf(place.caption))
-                    .arg(spot.table(), spot.holds());
+      const Spot spot(place, table);
+      counts +=
+          QString("select %1 as place, count(*) as n").arg(captions.indexOf(place.caption)) + spot.from();
       values += spot.wanted(code);
     }
   }
@@ -254,11 +248,8 @@ QStringList usesOf(QList<CodePlace> places, const QString& code) {
     for (const sql::Row row : db().query(counts.join(" union all "), values))
       found[row[0].integer()] += row[1].integer();
   tell(eachBeside(places, [&](sql::Connection& connection, const CodePlace& place) {
-    const Spot spot(connection, place, place.table);
-    add(place,
-        connection
-            .value("select count(*) from " + spot.table() + " where " + spot.holds(), {spot.wanted(code)})
-            .integer());
+    const Spot spot(place, place.table);
+    add(place, connection.value("select count(*)" + spot.from(), {spot.wanted(code)}).integer());
   }));
   QStringList uses;
   for (qsizetype i = 0; i < captions.size(); ++i)
@@ -270,10 +261,8 @@ QStringList codesWhere(CodeOf owner, CodePlace::Deletion deletion, const QString
   QStringList selects;
   for (const CodePlace& place : placesOf(owner))
     if (place.deletion == deletion && place.form == Form::Whole && place.text == "%1" &&
-        place.table != kMarkTables) {
-      const Spot spot(db(), place, place.table);
-      selects += "select " + spot.column() + " from " + spot.table() + " where " + spot.column() + " like ?";
-    }
+        place.table != kMarkTables)
+      selects += QString("select %1 from %2 where %1 like ?").arg(place.column, place.table);
   return sql::codesIn(db().query(selects.join(" union "), sql::Params(selects.size(), start + '%')));
 }
 

@@ -73,10 +73,10 @@ const QList<CodePlace> kStaff{
     {"udeHosoGV",        "NGUOISUA",  Code,     Follows},
     {"udeHocPhi",        "NhanVien",  Withheld, Follows},
     {"udeChiTietHP",     "NhanVien",  Withheld, Follows},
-    {"udeLop",           "MaGV",      Withheld, HandedOn, "lớp chủ nhiệm"},
-    {"udeLopHocPhan",    "MaGV",      Withheld, HandedOn, "nhóm học phần"},
-    {"udeTKB_GV",        "MaGV",      Withheld, HandedOn, "phân công giảng dạy"},
-    {"udeTKBCT",         "MaGV",      Withheld, HandedOn, "buổi dạy"},
+    {"udeLop",           "MaGV",      Withheld, HandedOn},
+    {"udeLopHocPhan",    "MaGV",      Withheld, HandedOn},
+    {"udeTKB_GV",        "MaGV",      Withheld, HandedOn},
+    {"udeTKBCT",         "MaGV",      Withheld, HandedOn},
     {"udeTKB",           "MaGV",      Withheld, HandedOn},
     {"udeTKBCT",         "Nguoidung", Withheld, HandedOn},
     {"udeTKBDK",         "MaGV",      Withheld, HandedOn},
@@ -251,18 +251,19 @@ const struct {
 // clang-format on
 
 QList<CodePlace> existing(QList<CodePlace> places) {
-  places.removeIf([](const CodePlace& place) { return place.site == School && !isPlaceOf(db(), place); });
+  places.removeIf([](const CodePlace& place) {
+    return place.site == School && place.table != kMarkTables && !db().tableExists(place.table);
+  });
   return places;
 }
 
 }  // namespace
 
 bool isPlaceOf(sql::Connection& connection, const CodePlace& place) {
-  return place.table == kMarkTables ||
-         (connection.tableExists(place.table) &&
-          std::ranges::any_of(connection.columns(place.table), [&](const sql::ColumnInfo& column) {
-            return column.name.compare(place.column, Qt::CaseInsensitive) == 0;
-          }));
+  return connection.tableExists(place.table) &&
+         std::ranges::any_of(connection.columns(place.table), [&](const sql::ColumnInfo& column) {
+           return column.name.compare(place.column, Qt::CaseInsensitive) == 0;
+         });
 }
 
 QList<CodePlace> placesOf(CodeOf owner) {
@@ -290,9 +291,12 @@ QList<CodePlace> placesOfCategories(const QString& group) {
   for (const sql::Row field :
        db().query("select tab, TenField, min(TenGoi) from udeSysFields where Kieu = ? group by tab, TenField",
                   {group}))
-    places.append({field.text(0).trimmed(), field.text(1).trimmed(), Refused, Follows, field.text(2)});
+    // The dictionary also describes fields that this school's database never had.
+    if (const CodePlace place{field.text(0).trimmed(), field.text(1).trimmed()}; isPlaceOf(db(), place))
+      places.append(
+          {db().table(place.table), db().column(place.table, place.column), Refused, Follows, field.text(2)});
+  QList<CodePlace> others;
   for (const auto& [kind, place] : kCategories)
-    if (!*kind || group.compare(kind, Qt::CaseInsensitive) == 0) places.append(place);
-  // The dictionary also describes fields that this school's database never had.
-  return existing(places);
+    if (!*kind || group.compare(kind, Qt::CaseInsensitive) == 0) others.append(place);
+  return places + existing(others);
 }

@@ -81,6 +81,8 @@ QStringList DeleteHoSoSV(const QStringList& students) {
 
   setPhotosAside(going);
   deleteCodes(CodeOf::Student, going);
+  sql::afterCommit(db(),
+                   [going] { gClipSV.removeIf([&](const QString& code) { return going.contains(code); }); });
   transaction.commit();
   WriteAudit(audit);
   return refused;
@@ -103,6 +105,8 @@ void DeleteHoSoGV(const QStringList& staff) {
   sql::Transaction transaction(db());
   setPhotosAside(staff);
   deleteCodes(CodeOf::Staff, staff);
+  sql::afterCommit(db(),
+                   [staff] { gClipGV.removeIf([&](const QString& code) { return staff.contains(code); }); });
   deleteStaffSettings(staff);
   transaction.commit();
 }
