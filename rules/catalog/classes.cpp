@@ -71,20 +71,22 @@ void deleteClass(const QString& classCode) {
 }
 
 void deleteClassCodes(const QStringList& classes) {
+  // An exam of a course unit that was theirs alone, and has no guests, is nobody's.
+  for (const sql::InList& some : sql::inLists(classes))
+    deleteRows(db(), "udeKhoaThi",
+               "len(mahp) = 7 and not exists (select 1 from udeKhoaThiCT c where c.maKT = udeKhoaThi.ID) and "
+               "Lop in " +
+                   some.sql,
+               {some.values});
   deleteCodes(CodeOf::Class, classes);
-  // An exam of a course unit whose only class is gone is nobody's.
-  deleteRows(
-      db(), "udeKhoaThi",
-      "len(mahp) = ? and Lop = '' and not exists (select 1 from udeKhoaThiCT c where c.maKT = udeKhoaThi.ID)",
-      {{kCourseUnitCode}});
+  db().exec("update udeHocBong set Thichung = '' where Thichung = Malop");
 }
 
 void moveClassData(const QString& from, const QString& to) {
+  QList<CodePlace> places = placesOf(CodeOf::Class);
+  places.removeIf([](const CodePlace& place) { return place.move != CodePlace::Move::HandedOn; });
   Change transaction;
-  db().exec("update udeTKB set Malop = ? where Malop = ?", {to, from});
-  // An exam names all its classes in one list.
-  db().exec("update udeKhoaThi set Lop = replace(Lop, ?, ?) where Lop like ?", {from, to, '%' + from + '%'});
-  db().exec("update udeMucHP set manganh = ? where manganh = ?", {to, from});
+  changeCodes(places, {{from, to}});
   transaction.commit();
 }
 

@@ -1,25 +1,16 @@
-#include <QTemporaryDir>
-#include <QtTest>
-
-#include "data/school/school.h"
 #include "rules/catalog/classes.h"
 #include "rules/catalog/dictionary.h"
 #include "rules/catalog/majors.h"
 #include "rules/catalog/studygroups.h"
 #include "rules/common/codeplaces.h"
 #include "rules/common/codes.h"
-#include "rules/common/database.h"
 #include "rules/common/lookups/people.h"
-#include "rules/common/onlinetestlogin.h"
 #include "rules/common/persons/newcodes.h"
 #include "rules/common/persons/recorddeletion.h"
 #include "rules/common/persons/studentmoves.h"
-#include "rules/common/portallogin.h"
-#include "rules/common/settings.h"
 #include "rules/upgrade/schema.h"
-#include "system/machine.h"
+#include "tests/online/sites.h"
 #include "tests/support/answers.h"
-#include "tests/support/smallschool.h"
 
 using Site = CodePlace::Site;
 
@@ -38,8 +29,11 @@ sql::Connection& connectionTo(Site site) {
 
 bool isText(const sql::ColumnInfo& column) { return column.type.contains("char") || column.type == "ntext"; }
 
-/// Puts the code, between two others where there is a list, into every place of its owner.
+/// Puts the code, between two others where there is a list, into every place of its owner, and a photo
+/// beside.
 void fillPlaces(CodeOf owner, const QString& code) {
+  QFile photo(GetConfig("pathanh") + '/' + code + ".jpg");
+  if (!photo.open(QFile::WriteOnly)) throw std::runtime_error("cannot write a photo");
   const QString marks = "udediem" + (owner == CodeOf::Group ? "10101" : code.left(kMajorCode));
   for (const CodePlace& place : placesOf(owner)) {
     const QString table = place.table == kMarkTables ? marks : place.table;
@@ -95,19 +89,12 @@ QStringList traces(const QString& code) {
 /// Codes are given out again. Whoever gets one finds nothing of its last owner.
 class Codes : public QObject {
   Q_OBJECT
-  QTemporaryDir folder_;
-  int schools_ = 0;
+  Sites sites_;
 
  private slots:
   void init() {
-    const QString folder = folder_.filePath(QString::number(++schools_));
-    QDir().mkpath(folder);
-    sys::setAppFolder(folder);
-    closeConnections();
-    school::addSurroundings(useSmallSchool(), folder);
+    sites_.renew();
     gDataTuyenSinh = GetConfig("dataTuyenSinh");
-    readPortalLogin();
-    readOnlineTestLogin();
     db().exec("delete from udeChiTietHP");
   }
 
@@ -157,7 +144,6 @@ class Codes : public QObject {
                          : owner == CodeOf::Major ? major
                                                   : group;
     fillPlaces(owner, code);
-    if (owner == CodeOf::Student || owner == CodeOf::Staff) QVERIFY(!GetHinhPath(code).isEmpty());
     db().exec("delete from udeChiTietHP where mahs <> ''");  // whoever has paid stays
 
     Answers answers;
@@ -188,7 +174,7 @@ class Codes : public QObject {
     QStringList left = traces(code);
     left.removeIf([&](const QString& place) { return stays.contains(place); });
     QCOMPARE(left.join(' '), QString());
-    QVERIFY(GetHinhPath(code).isEmpty());
+    if (owner == CodeOf::Student || owner == CodeOf::Staff) QVERIFY(GetHinhPath(code).isEmpty());
   }
 
   void allFollowsAMove_data() {
@@ -217,7 +203,7 @@ class Codes : public QObject {
 
   /// The school's own change stands, and the user hears of the rest.
   void aDatabaseThatIsAwayStopsNothing() {
-    SetConfig("qelServerSql_DatabaseDK", folder_.filePath("nowhere/portal.db"));
+    SetConfig("qelServerSql_DatabaseDK", sites_.path("nowhere/portal.db"));
     Answers answers;
     QCOMPARE(DeleteHoSoSV({kStudent}), QStringList());
     QCOMPARE(answers.shown.size(), 1);
