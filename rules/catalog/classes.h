@@ -25,7 +25,8 @@ void deleteClass(const QString& classCode);
 /// What classes leave when their students are gone.
 void deleteClassCodes(const QStringList& classes);
 
-/// Gives the timetable, the exams and the fee levels of one class to another.
+/// Gives the plans, the timetable, the exams and the fee levels of one class to another. Of a unit that both
+/// have in a plan one row stays, with the shares and lessons of both.
 void moveClassData(const QString& from, const QString& to);
 
 }  // namespace catalog
