@@ -49,7 +49,7 @@ const QList<CodePlace> kStudents{
     beside(Portal, "udeYeucau", "mahs"),
     beside(Portal, "KS_KhaoSat", "mahs"),
     beside(Portal, "KS_KhaoSat_pp", "mahs"),
-    beside(OnlineTests, "mdl_user", "MaHS"),
+    beside(OnlineTests, "mdl_user", "mahs"),
 };
 
 const QList<CodePlace> kStaff{
