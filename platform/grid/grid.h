@@ -16,6 +16,9 @@ enum class Border : quint8 { None, Thin, Dotted, Thick };
 /// it.
 enum Level : int { Heading = 0, Group1 = 16, Group2 = 32, Group3 = 48, Group4 = 64 };
 
+/// Where a line stands that is no record of its own, such as a sum or what goes with the record above it.
+enum class Aside : quint8 { No, Last, WithRowAbove };
+
 /// The spreadsheet-like list that every window shows its rows in.
 ///
 /// Rows and columns count from 1, as the row numbers on the screen do; 0 means "none". A column can be named
@@ -90,6 +93,9 @@ class Grid : public QAbstractScrollArea {
   void setRowId(int row, qint64 id);
   int rowLevel(int row) const;
   void setRowLevel(int row, int level);
+  /// A line set aside takes no typing, pasted rows pass over it, and sorting leaves it in its place. One that
+  /// goes with the row above isn't copied among others, so that what is copied can be pasted back.
+  void setRowAside(int row, Aside aside);
   bool isRowVisible(int row) const;  ///< neither hidden nor below a folded heading
   void setRowVisible(int row, bool visible);
   void setRowHeight(int row, int pixels);  ///< 0 is the height of its lines

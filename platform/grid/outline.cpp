@@ -8,6 +8,11 @@ namespace grid {
 
 int Grid::rowLevel(int row) const { return d->row(row) ? d->row(row)->level : 0; }
 
+void Grid::setRowAside(int row, Aside aside) {
+  if (Row* found = d->row(row)) found->aside = aside;
+  d->repaint();
+}
+
 void Grid::setRowLevel(int row, int level) {
   Row* changed = d->row(row);
   if (!changed || changed->level == level) return;

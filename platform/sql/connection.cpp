@@ -1,5 +1,8 @@
 #include "sql/connection.h"
 
+#include <QScopedValueRollback>
+
+#include "sql/aftercommit.h"
 #include "sql/driver.h"
 #include "sql/rowbuffer.h"
 #include "sql/waiting.h"
@@ -28,6 +31,17 @@ bool onlyReads(QStringView sql) {
 qint64 nextWrite() {
   static std::atomic<qint64> last = 0;
   return ++last;
+}
+
+/// What waits for the end of open transactions. A connection belongs to one thread.
+thread_local std::vector<std::pair<const Connection*, std::function<void()>>> gWaiting;
+
+auto takeWaiting(const Connection& connection) {
+  const auto own = std::ranges::stable_partition(
+      gWaiting, [&](const auto& waiting) { return waiting.first != &connection; });
+  std::vector taken(std::move_iterator(own.begin()), std::move_iterator(own.end()));
+  gWaiting.erase(own.begin(), own.end());
+  return taken;
 }
 
 }  // namespace
@@ -269,6 +283,7 @@ Transaction::~Transaction() {
     d.broken = true;
     return;
   }
+  takeWaiting(connection_);
   d.noteWrites([](const QString&) { return true; });  // copies may hold what is taken back now
   if (d.driver && d.driver->schemaVersion() != d.schemaAtBegin) d.driver->forgetSchema();
   try {
@@ -292,6 +307,14 @@ void Transaction::commit() {
     }
   }
   done_ = true;
+  if (!outermost_) return;
+  const QScopedValueRollback outside(d.transactions, 0);
+  for (const auto& [_, work] : takeWaiting(connection_)) work();
+}
+
+void afterCommit(Connection& connection, std::function<void()> work) {
+  if (!connection.inTransaction()) return work();
+  gWaiting.emplace_back(&connection, std::move(work));
 }
 
 QString placeholders(qsizetype count) {

@@ -18,5 +18,8 @@ QString formatNumber(double value, const QString& format);
 /// Reads a typed number with a point or a comma as decimal sign, and amounts as `formatNumber` shows them
 /// ("1 500 000"); nothing for anything else.
 std::optional<double> parseNumber(const QString& text);
+/// Reads a typed amount of money, in which points and commas part the thousands: "60.000" and "1,500,000".
+/// What they can't part so is read as any number.
+std::optional<double> parseAmount(const QString& text);
 
 }  // namespace sys

@@ -3,15 +3,14 @@
 #include "rules/catalog/change.h"
 #include "rules/catalog/classplan.h"
 #include "rules/catalog/shareowners.h"
-#include "rules/catalog/uses.h"
 #include "rules/common/cachedtable.h"
+#include "rules/common/codechanges.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/recorddeletion.h"
 #include "rules/common/settings.h"
 #include "rules/common/visibility.h"
-#include "rules/upgrade/timetableremoval.h"
 #include "sql/columntexts.h"
 
 namespace catalog {
@@ -45,21 +44,6 @@ void joinPlanRows(const QString& from, const QString& to) {
       "where TkbID = ?",
       lessons);
   db().execMany("delete from udeTKB where ID = ?", gone);
-}
-
-/// An exam names all its classes in one list.
-void moveExams(const QString& from, const QString& to) {
-  QList<sql::Params> exams;
-  for (const sql::Row exam :
-       db().query("select ID, Lop from udeKhoaThi where Lop like ?", {'%' + from + '%'})) {
-    QStringList classes = exam.text(1).split(',');
-    if (classes.contains(to))
-      classes.removeAll(from);
-    else
-      classes.replaceInStrings(from, to);
-    exams.append({classes.join(','), exam[0]});
-  }
-  db().execMany("update udeKhoaThi set Lop = ? where ID = ?", exams);
 }
 
 }  // namespace
@@ -103,13 +87,12 @@ void saveClasses(sql::Recordset& classes, const Lines& lines, const QString& maj
 }
 
 QStringList usesOfClass(const QString& classCode) {
-  static constexpr Use kUses[] = {
-      {"sinh viên", "select count(*) from udeHoSoSV where left(mahs, 10) = ?"},
-      {"kế hoạch học tập", "select count(*) from udeHocBong where Malop = ?"},
-      {"kế hoạch giảng dạy", "select count(*) from udeTKB where Malop = ?"},
-      {"bài giảng", "select count(*) from udeHocPhanCT where Malop = ?"},
-  };
-  return usesOf(classCode, kUses);
+  QList<CodePlace> places = placesOf(CodeOf::Student);
+  for (CodePlace& place : places) {
+    place.form = CodePlace::Form::Begins;
+    place.only = "len(mahs) = 12";  // the class's own rows aren't a student's
+  }
+  return usesOf(places + placesOf(CodeOf::Class), classCode);
 }
 
 void deleteClass(const QString& classCode) {
@@ -118,18 +101,28 @@ void deleteClass(const QString& classCode) {
       sql::textsIn(db().query("select mahs from udeHoSoSV where mahs like ?", {classCode + '%'}));
   if (const QStringList staying = DeleteHoSoSV(students); !staying.isEmpty())
     throw Refusal("Không xóa được lớp này:\n" + staying.join('\n'));
-  upgrade::removePlanRows(db(), {"Malop = ?", {classCode}});
-  for (const char* table : {"udeLop", "udeHocBong", "udeHocPhanCT"})
-    db().exec(QString("delete from %1 where Malop = ?").arg(table), {classCode});
+  deleteClassCodes({classCode});
   transaction.commit();
 }
 
+void deleteClassCodes(const QStringList& classes) {
+  // An exam of a course unit that was theirs alone, and has no guests, is nobody's.
+  for (const sql::InList& some : sql::inLists(classes))
+    deleteRows(db(), "udeKhoaThi",
+               "len(mahp) = 7 and not exists (select 1 from udeKhoaThiCT c where c.maKT = udeKhoaThi.ID) and "
+               "Lop in " +
+                   some.sql,
+               {some.values});
+  deleteCodes(CodeOf::Class, classes);
+  db().exec("update udeHocBong set Thichung = '' where Thichung = Malop");
+}
+
 void moveClassData(const QString& from, const QString& to) {
+  QList<CodePlace> places = placesOf(CodeOf::Class);
+  places.removeIf([](const CodePlace& place) { return place.move != CodePlace::Move::HandedOn; });
   Change transaction;
   joinPlanRows(from, to);
-  db().exec("update udeTKB set Malop = ? where Malop = ?", {to, from});
-  moveExams(from, to);
-  db().exec("update udeMucHP set manganh = ? where manganh = ?", {to, from});
+  changeCodes(places, {{from, to}});
   transaction.commit();
 }
 

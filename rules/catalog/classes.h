@@ -22,6 +22,9 @@ QStringList usesOfClass(const QString& classCode);
 /// with the reason, when a student cannot be deleted.
 void deleteClass(const QString& classCode);
 
+/// What classes leave when their students are gone.
+void deleteClassCodes(const QStringList& classes);
+
 /// Gives the plans, the timetable, the exams and the fee levels of one class to another. Of a unit that both
 /// have in a plan one row stays, with the shares and lessons of both.
 void moveClassData(const QString& from, const QString& to);

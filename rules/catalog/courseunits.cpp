@@ -1,7 +1,7 @@
 #include "rules/catalog/courseunits.h"
 
 #include "rules/catalog/change.h"
-#include "rules/catalog/uses.h"
+#include "rules/common/codechanges.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/categories.h"
@@ -11,18 +11,6 @@
 
 namespace catalog {
 namespace {
-
-constexpr Use kUses[] = {
-    {"khung chương trình", "select count(*) from udeNganh_HocPhan where mahp = ?"},
-    {"học phần thay thế",
-     "select count(*) from udeNganh_HocPhan where ',' + tuChon + ',' like '%,' + ? + ',%'"},
-    {"kế hoạch học của lớp", "select count(*) from udeHocBong where mahp = ?"},
-    {"kế hoạch giảng dạy", "select count(*) from udeTKB where mahp = ?"},
-    {"nhóm học phần", "select count(*) from udeLopHocPhan where left(malopHP, 7) = ?"},
-    {"miễn thi, học lại", "select count(*) from udeMienThi where mahp = ?"},
-    {"lịch thi", "select count(*) from udeKhoaThi where mahp = ?"},
-    {"đăng ký giảng dạy", "select count(*) from UdeHocPhan_GV where mahp = ?"},
-};
 
 /// The code that a changed unit had when it was read.
 QHash<qint64, QString> storedCodes(const sql::Recordset& units, const Lines& lines) {
@@ -64,6 +52,7 @@ void saveCourseUnits(sql::Recordset& units, const Lines& lines) {
   Change transaction;
   const QHash<qint64, QString> stored = storedCodes(units, lines);
   QStringList added;
+  QList<CodeChange> changed;
   for (int i = 0; i < lines.size(); ++i) {
     if (lines[i] < 0) continue;
     const sql::Row unit = units.row(lines[i]);
@@ -78,6 +67,7 @@ void saveCourseUnits(sql::Recordset& units, const Lines& lines) {
       throw Refusal(QString("Dòng %1: không đổi được mã học phần %2 vì đang dùng trong: %3")
                         .arg(i + 1)
                         .arg(before, uses.join(", ")));
+    changed += {before, code};
   }
   refuseDoubles(units, lines, "mahp", "Mã học phần '%1' bị trùng");
   if (const QStringList known = knownCourseUnits(added); !known.isEmpty())
@@ -89,24 +79,20 @@ void saveCourseUnits(sql::Recordset& units, const Lines& lines) {
       units.set(unit, "maThi", usualExam);
   numberLines(units, lines);
   units.update();
+  QList<CodePlace> followers = placesOf(CodeOf::CourseUnit);
+  followers.removeIf([](const CodePlace& place) { return place.move == CodePlace::Move::None; });
+  if (!changed.isEmpty()) changeCodes(followers, changed);
   transaction.commit();
 }
 
-QStringList usesOfCourseUnit(const QString& code) {
-  QStringList uses = usesOf(code, kUses);
-  if (const qint64 marks = countMarks("mahp", code)) uses += QString("điểm (%1)").arg(marks);
-  return uses;
-}
+QStringList usesOfCourseUnit(const QString& code) { return usesOf(placesOf(CodeOf::CourseUnit), code); }
 
 void deleteCourseUnits(const QStringList& codes) {
   Change transaction;
   for (const QString& code : codes)
     if (const QStringList uses = usesOfCourseUnit(code); !uses.isEmpty())
       throw Refusal(QString("Không xóa được học phần %1 vì đang dùng trong: %2").arg(code, uses.join(", ")));
-  sql::Params params;
-  for (const QString& code : codes) params += code;
-  if (!params.isEmpty())
-    db().exec("delete from udeHocPhan where mahp in (" + sql::placeholders(params.size()) + ")", params);
+  deleteCodes(CodeOf::CourseUnit, codes);
   transaction.commit();
 }
 

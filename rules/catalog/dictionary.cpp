@@ -2,7 +2,7 @@
 
 #include <QSet>
 
-#include "rules/catalog/uses.h"
+#include "rules/common/codechanges.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
@@ -34,6 +34,41 @@ void giveCodes(sql::Recordset& items, const Lines& lines, const QString& group, 
     items.set(item, "ma", code);
   }
 }
+
+/// The codes of classes hold the weights of their level ("CD") and study mode ("HT").
+class ClassDigits {
+ public:
+  explicit ClassDigits(const QString& group)
+      : group_(group),
+        place_(group == "CD"   ? 9
+               : group == "HT" ? 10
+                               : 0) {
+    if (place_ > 0) before_ = read();
+  }
+
+  /// After a change of the group.
+  void refuseLost() const {
+    if (place_ == 0) return;
+    for (const QString& digit : before_ - read())
+      if (const qint64 classes =
+              db().value("select count(*) from udeLop where substring(Malop, ?, 1) = ?", {place_, digit})
+                  .integer())
+        throw Refusal(QString("Không bỏ được trọng số %1: mã của %2 lớp có số này.").arg(digit).arg(classes));
+  }
+
+ private:
+  QSet<QString> read() const {
+    QSet<QString> digits;
+    for (const sql::Row item :
+         db().query("select trongso from udeTieuthuc where left(ma, 2) = ? and len(ma) > 2", {group_}))
+      digits += QString::number(item.integer(0));
+    return digits;
+  }
+
+  const QString group_;
+  const int place_;  ///< of the digit in a class's code
+  QSet<QString> before_;
+};
 
 void lockGroup(const QString& group) { const sql::Lock lock(db(), "categories " + group); }
 
@@ -83,20 +118,14 @@ void saveCategoryItems(sql::Recordset& items, const Lines& lines, const QString&
   }
   refuseDoubles(items, lines, "ma", kDouble);
   numberLines(items, lines);
+  const ClassDigits digits(prefix);
   items.update();
+  digits.refuseLost();
   transaction.commit();
 }
 
 QStringList usesOfCategory(const QString& code) {
-  QStringList uses;
-  for (const CodedField& field : codedFields(code.left(kGroupCode)))
-    if (const qint64 count = db().value("select count(*) from " + db().table(field.table) + " where " +
-                                            db().column(field.table, field.column) + " = ?",
-                                        {code})
-                                 .integer())
-      uses += QString("%1 (%2)").arg(field.caption).arg(count);
-  if (const qint64 marks = countMarks("maheso", code)) uses += QString("điểm (%1)").arg(marks);
-  return uses;
+  return usesOf(placesOfCategories(code.left(kGroupCode)), code);
 }
 
 void replaceCategoryCode(const QString& code, const QString& newCode) {
@@ -107,8 +136,10 @@ void replaceCategoryCode(const QString& code, const QString& newCode) {
   lockGroup(group);
   if (db().value("select count(*) from udeTieuthuc where ma = ?", {changed}).integer())
     throw Refusal(QString(kDouble).arg(changed));
-  if (const qint64 marks = countMarks("maheso", code))
-    throw Refusal(QString("Không đổi được mã %1 vì đã có %2 điểm nhập theo mã này.").arg(code).arg(marks));
+  QList<CodePlace> marks = placesOfCategories(group);
+  marks.removeIf([](const CodePlace& place) { return place.table != kMarkTables; });
+  if (const QStringList uses = usesOf(marks, code); !uses.isEmpty())
+    throw Refusal(QString("Không đổi được mã %1 vì đã nhập theo mã này: %2").arg(code, uses.join(", ")));
   db().exec("update udeTieuthuc set ma = ? where ma = ?", {changed, code});
   UpdateSysFieldValue(group, code, changed);
   transaction.commit();
@@ -119,7 +150,9 @@ void deleteCategoryItem(const QString& code) {
   lockGroup(code.left(kGroupCode));
   if (const QStringList uses = usesOfCategory(code); !uses.isEmpty())
     throw Refusal(QString("Không xóa được mã %1 vì đang dùng trong: %2").arg(code, uses.join(", ")));
+  const ClassDigits digits(code.left(kGroupCode));
   db().exec("delete from udeTieuthuc where ma = ?", {code});
+  digits.refuseLost();
   transaction.commit();
 }
 

@@ -1,12 +1,14 @@
 #include "rules/catalog/majors.h"
 
 #include "rules/catalog/change.h"
+#include "rules/catalog/classes.h"
+#include "rules/common/codechanges.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/persontables.h"
 #include "rules/common/persons/recorddeletion.h"
 #include "rules/upgrade/marktables.h"
-#include "rules/upgrade/timetableremoval.h"
 #include "sql/columntexts.h"
 
 namespace catalog {
@@ -82,13 +84,13 @@ void deleteMajor(const QString& code) {
   if (code.size() == kMajorCode) {
     if (const QStringList refused = DeleteHoSoSV(studentsOfMajor(code)); !refused.isEmpty())
       throw Refusal(refused.join('\n'));
-    upgrade::removePlanRows(db(), {"left(Malop, 5) = ? and len(Malop) <= 10", {code}});
-    // The next new major may get the same code.
-    for (const char* table : {"udeHocBong", "udeHocPhanCT", "udeLop"})
-      db().exec(QString("delete from %1 where left(malop, 5) = ?").arg(table), {code});
+    // Also of classes that left something when an earlier version deleted them.
+    QStringList classes = codesWhere(CodeOf::Class, CodePlace::Deletion::Row, code);
+    classes.removeIf([](const QString& one) { return one.size() != kClassCode; });
+    deleteClassCodes(classes);
+    if (const QString marks = markTable(code); !marks.isEmpty()) db().exec("delete from " + marks);
   }
-  for (const char* table : {"udeNganh_HocPhan", "udeNganhdiem", "udeNganh"})
-    db().exec(QString("delete from %1 where manganh = ?").arg(table), {code});
+  deleteCodes(CodeOf::Major, {code});
   transaction.commit();
 }
 

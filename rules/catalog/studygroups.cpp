@@ -2,6 +2,7 @@
 
 #include "rules/catalog/change.h"
 #include "rules/common/audit.h"
+#include "rules/common/codechanges.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
@@ -11,7 +12,6 @@
 #include "rules/common/persons/studentmoves.h"
 #include "rules/common/session.h"
 #include "rules/common/visibility.h"
-#include "rules/upgrade/timetableremoval.h"
 #include "sql/columntexts.h"
 #include "sql/lock.h"
 #include "system/numberformat.h"
@@ -111,6 +111,8 @@ QString newGroupCode(const QString& unit, int year, const QString& serial) {
   for (const sql::Row row :
        db().query("select malopHP from udeLopHocPhan where malopHP like ?", {start + '%'}))
     used.insert(row.text(0).trimmed().mid(start.size()).toInt());
+  for (const QString& code : codesWhere(CodeOf::Group, CodePlace::Deletion::Withheld, start))
+    used.insert(code.mid(start.size()).toInt());
   int number = serial.toInt();
   if (serial.trimmed().isEmpty())
     for (number = 1; used.contains(number);) ++number;
@@ -133,9 +135,7 @@ void deleteGroup(const QString& group) {
     throw Refusal(QString("Nhóm này có %1 hồ sơ đã nộp lệ phí, không được xoá.").arg(payers.size()));
   if (!std::ranges::all_of(membersOf(group), maySee))
     throw Refusal("Nhóm này có sinh viên ngoài phạm vi quản lý của bạn, không được xoá.");
-  upgrade::removePlanRows(db(), {"Malop = ?", {group}});
-  db().exec("delete from udeLopHocPhanCT where malopHP = ?", {group});
-  db().exec("delete from udeLopHocPhan where malopHP = ?", {group});
+  deleteCodes(CodeOf::Group, {group.trimmed()});
   transaction.commit();
 }
 

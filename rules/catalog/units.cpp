@@ -1,6 +1,7 @@
 #include "rules/catalog/units.h"
 
 #include "rules/catalog/change.h"
+#include "rules/common/codechanges.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/messages.h"
@@ -78,7 +79,7 @@ void deleteUnit(const QString& code) {
   Change transaction;
   refuseWhileInUse(code);
   DeleteHoSoGV(staffOfUnit(code));
-  db().exec("delete from udeDonvi where madv = ?", {code});
+  deleteCodes(CodeOf::Unit, {code});
   transaction.commit();
 }
 

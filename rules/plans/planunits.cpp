@@ -1,5 +1,6 @@
 #include "rules/plans/planunits.h"
 
+#include "rules/common/codechanges.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
@@ -7,6 +8,7 @@
 #include "rules/common/requireright.h"
 #include "rules/common/visibility.h"
 #include "rules/plans/planbuilding.h"
+#include "sql/columntexts.h"
 #include "sql/lock.h"
 
 namespace plans {
@@ -121,11 +123,13 @@ void withdrawUnit(const QString& plan, int cohort, const QString& unit) {
   db().exec("delete from udeKehoach where idcode = ? and MaHocPhan = ? and isnull(khoahoc, 0) = ?",
             offer + sql::Params{cohort});
   if (db().value("select top 1 ID from udeKehoach where idcode = ? and MaHocPhan = ?", offer).isNull()) {
-    db().exec(
-        "delete from udeLopHocPhan where idcode = ? and left(malopHP, 7) = ? "
-        "and not exists (select 1 from udeLopHocPhanCT m where m.malopHP = udeLopHocPhan.malopHP) "
-        "and not exists (select 1 from udeTKB w where w.Malop = udeLopHocPhan.malopHP)",
-        offer);
+    deleteCodes(
+        CodeOf::Group,
+        sql::codesIn(db().query(
+            "select malopHP from udeLopHocPhan where idcode = ? and left(malopHP, 7) = ? "
+            "and not exists (select 1 from udeLopHocPhanCT m where m.malopHP = udeLopHocPhan.malopHP) "
+            "and not exists (select 1 from udeTKB w where w.Malop = udeLopHocPhan.malopHP)",
+            offer)));
     db().exec(
         "update udeKeHoachDKy set malopHP = '' where idcode = ? and mahp = ? and len(malopHP) > 0 "
         "and malopHP not in (select g.malopHP from udeLopHocPhan g)",

@@ -2,12 +2,12 @@
 
 #include "rules/common/audit.h"
 #include "rules/common/cachedtable.h"
+#include "rules/common/codechanges.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/markcopies.h"
 #include "rules/common/persons/newcodes.h"
-#include "rules/common/persons/persontables.h"
 #include "rules/common/persons/recorddeletion.h"
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/persons/staffsettings.h"
@@ -22,53 +22,24 @@ namespace {
 
 constexpr char kCodeLock[] = "staff codes";
 
-struct Named {
-  QString table, column;
-};
+using Move = CodePlace::Move;
 
-// clang-format off
-/// Where staff stand by their codes, beside their own pages.
-const Named kWork[] = {
-    {"udeLop", "MaGV"},      {"udeLopHocPhan", "MaGV"}, {"udeGioGiang", "MaGV"},  {"udeKeHoach_TKB", "MaGV"},
-    {"udeTKB", "MaGV"},      {"udeTKB_GV", "MaGV"},     {"udeTKBCT", "MaGV"},     {"udeTKBCT", "Nguoidung"},
-    {"udeTKBDK", "MaGV"},    {"TKB_TKB", "MaGV"},       {"TKB_NgayNghi", "MaGV"}, {"TKB_HP_GV", "MaGV"},
-    {"udeHocPhanCT", "MaGV"}, {"udeKhoaThiCT", "MaGV"}, {"udeDiemLock", "MaGV"},
-};
-/// What belongs to the person, not to the work: it follows only when the record itself gets another code.
-const Named kPersonal[] = {
-    {"udeHosoGV", "mahs"},     {"TKB_RBuoc_GV", "MaGV"},  {"udeXulyOnline", "maPhong"},
-    {"udeHoSoSV", "NGUOITAO"}, {"udeHoSoSV", "NGUOISUA"}, {"udeHosoGV", "NGUOITAO"}, {"udeHosoGV", "NGUOISUA"},
-    {"udeHocPhi", "NhanVien"}, {"udeChiTietHP", "NhanVien"},
-};
-// clang-format on
-
-void recode(const Named& place, const QList<CodeChange>& changes) {
-  if (!db().tableExists(place.table)) return;
-  QList<sql::Params> rows;
-  for (const auto& [from, to] : changes) rows += {to, from};
-  db().execMany(QString("update %1 set %2 = ? where %2 = ?").arg(place.table, place.column), rows);
-}
-
-void recodeWork(const QList<CodeChange>& changes) {
-  for (const QString& page : staffTables())
-    if (!isField(page, {kStaffTable, "udeRights"})) recode({page, "mahs"}, changes);
-  for (const Named& place : kWork) recode(place, changes);
+QList<CodePlace> placesThat(std::initializer_list<Move> moves) {
+  QList<CodePlace> places = placesOf(CodeOf::Staff);
+  places.removeIf(
+      [&](const CodePlace& place) { return std::ranges::find(moves, place.move) == moves.end(); });
+  return places;
 }
 
 /// Where both have a right on one command, that of the receiver stands.
 void recodeRights(const QList<CodeChange>& changes) {
-  QList<CodeChange> holders;
-  QList<sql::Params> doubles, editors;
-  for (const auto& [from, to] : changes) {
-    holders << CodeChange{from, to} << CodeChange{from + "TKB", to + "TKB"};
-    for (const char* end : {",", "TS,"}) editors += {',' + from + end, ',' + to + end};
-  }
-  for (const auto& [from, to] : holders) doubles += {from, to};
+  QList<sql::Params> doubles;
+  for (const auto& [from, to] : changes)
+    for (const char* program : {"", "TKB"}) doubles += {from + program, to + program};
   db().execMany(
       "delete from udeRights where mahs = ? and menukey in (select menukey from udeRights where mahs = ?)",
       doubles);
-  recode({"udeRights", "mahs"}, holders);
-  db().execMany("update udeSysFields set listacc = replace(listacc, ?, ?)", editors);
+  changeCodes(placesThat({Move::Right}), changes);
 }
 
 void refuseHoldersOfRights(const QStringList& staff) {
@@ -170,8 +141,7 @@ MoveResult ChuyenBoPhanGV(const QStringList& staff, const QString& unit) {
     result.newCodes.insert(coming[i], codes[i]);
     audit += "Chuyển bộ phận: " + coming[i] + " -> " + codes[i];
   }
-  for (const Named& place : kPersonal) recode(place, changes);
-  recodeWork(changes);
+  changeCodes(placesThat({Move::Follows, Move::HandedOn}), changes);
   recodeRights(changes);
   moveStaffSettings(changes);
   transaction.commit();
@@ -188,7 +158,7 @@ void ChuyenMaGV(const QString& old, const QString& current) {
   requireStaff({old});
   sql::Transaction transaction(db());
   refuseWithout(kStaffTable, "mahs", current);
-  recodeWork({{old, current}});
+  changeCodes(placesThat({Move::HandedOn}), {{old, current}});
   if (gIsAdmin) recodeRights({{old, current}});
   transaction.commit();
   WriteAudit("Chuyển dữ liệu cán bộ: " + old + " -> " + current);

@@ -5,7 +5,6 @@
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
-#include "rules/common/onlinetestlogin.h"
 #include "rules/common/persons/newcodes.h"
 #include "rules/common/persons/recorddeletion.h"
 #include "rules/common/persons/recordfilters.h"
@@ -178,7 +177,6 @@ MoveResult moveStudents(const QStringList& students, const QString& classCode, c
   requireClass(classCode);
   requireStudents(students);
   refuseWithout("udeLop", "Malop", classCode);
-  readOnlineTestLogin();
   const MovingPhotos photos(students);
   MoveResult result = ChangeMaHsAll(students, classCode, happened, note);
   result.failed += photos.follow(result.newCodes);

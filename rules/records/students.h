@@ -34,7 +34,7 @@ struct StoredStudent {
 /// stays, and what comes back says so.
 QStringList deleteStudents(const QList<StoredStudent>& students, const QString& command = kStudentList);
 
-/// `ChangeMaHsAll` for a user with the right to edit in `command`, and with the online-test site's accounts.
+/// `ChangeMaHsAll` for a user with the right to edit in `command`.
 MoveResult moveStudents(const QStringList& students, const QString& classCode, const QString& command,
                         const QString& happened = {}, const QString& note = {});
 

@@ -1,7 +1,7 @@
 #include "rules/upgrade/studentrefresh.h"
 
 #include "rules/common/audit.h"
-#include "rules/common/persons/persontables.h"
+#include "rules/common/codeplaces.h"
 #include "rules/upgrade/marktables.h"
 #include "rules/upgrade/steps/steps.h"
 #include "sql/columntexts.h"
@@ -78,8 +78,9 @@ void removeStudents(sql::Connection& connection, const QStringList& codes) {
     const QString ofStudent = which + " and mahs <> '' and mahs not in (select Malop from udeLop)";
     for (const QString& table : markTables(connection))
       connection.exec("delete from " + connection.table(table) + ofStudent, values);
-    for (const QString& table : studentTables())
-      connection.exec("delete from " + table + (table == kRecords ? which : ofStudent), values);
+    for (const CodePlace& place : placesOf(CodeOf::Student))
+      if (place.deletion == CodePlace::Deletion::Row && place.table != kMarkTables)
+        connection.exec("delete from " + place.table + (place.table == kRecords ? which : ofStudent), values);
   }
   WriteAudit("Xóa " + QString::number(codes.size()) + " hồ sơ có mã ngắn hơn 12 ký tự: " + codes.join(", "));
   transaction.commit();

@@ -1,5 +1,7 @@
 #include "rules/upgrade/timetableremoval.h"
 
+#include "rules/common/codechanges.h"
+
 namespace upgrade {
 namespace {
 
@@ -25,14 +27,7 @@ qint64 removeTimetable(sql::Connection& connection, const TimetablePart& part) {
 }
 
 qint64 removePlanRows(sql::Connection& connection, const Condition& rows) {
-  sql::Transaction transaction(connection);
-  for (const char* dependants : {"udeTKBCT where TkbID", "udeTKB_GV where makh"})
-    connection.exec(
-        QString("delete from %1 in (select ID from udeTKB where ").arg(dependants) + rows.sql + ')',
-        rows.values);
-  const qint64 removed = connection.exec("delete from udeTKB where " + rows.sql, rows.values);
-  transaction.commit();
-  return removed;
+  return deleteRows(connection, "udeTKB", rows.sql, {rows.values});
 }
 
 }  // namespace upgrade

@@ -7,6 +7,7 @@
 #include "rules/catalog/units.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/categories.h"
+#include "rules/common/messages.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "tests/support/answers.h"
@@ -454,6 +455,47 @@ class Catalogues : public QObject {
     window.choose({"ko", "101", {}});
     window.chooseGroup("T8");
     QCOMPARE(window.grid().text(1, "trongso"), "Cao đẳng");
+  }
+
+  /// Before the first mark a kind of mark may get another code, and all that reckons with it follows.
+  void aMarkColumnTakesItsFormulasAlong() {
+    const auto weighs = [](const char* code) {
+      return count(QString("udeCongThuc where CongThuc like '%%1%'").arg(code));
+    };
+    db().exec("insert into udeTieuthuc (ma, ten, trongso) values ('KD55', N'Thực hành', 93)");
+    db().exec("update udeCongThuc set CongThuc = replace(CongThuc, '[KD98]', '([KD98]+[KD55])/2')");
+    const int formulas = weighs("[[]KD55]");
+    QVERIFY(formulas > 0);
+    db().exec("insert into udeDiemLock (Malop, mahp, MaDiem) values ('1010123A21', '1010001', 'KD55')");
+    db().exec("insert into udeKhoaThi (ma, mahp) values ('KD55', '1010001')");
+    const qint64 share = db().insert("insert into udeTKB_GV (Cotdiem) values (N'KD01,KD55,Miệng 1KDZZ0')");
+    catalog::replaceCategoryCode("KD55", "KD5X");
+    QCOMPARE(weighs("KD55"), 0);
+    QCOMPARE(weighs("[[]KD5X]"), formulas);
+    QCOMPARE(count("udeDiemLock where MaDiem = 'KD5X'") + count("udeKhoaThi where ma = 'KD5X'"), 2);
+    QCOMPARE(db().value("select Cotdiem from udeTKB_GV where ID = ?", {share}).text(),
+             "KD01,KD5X,Miệng 1KDZZ0");
+    QVERIFY_THROWS_EXCEPTION(std::exception, catalog::deleteCategoryItem("KD5X"));
+  }
+
+  /// A class's code has the digits of its level and study mode.
+  void levelsOfClassesStay() {
+    const auto codeOf = [](const char* group, int weight) {
+      return db()
+          .value("select ma from udeTieuthuc where left(ma, 2) = ? and trongso = ?", {group, weight})
+          .text();
+    };
+    const QString level = codeOf("CD", 2), mode = codeOf("HT", 1), unused = codeOf("CD", 5);
+    for (const QString& code : {level, mode})
+      QVERIFY_THROWS_EXCEPTION(Refusal, catalog::deleteCategoryItem(code));
+    sql::Recordset levels = catalog::loadCategoryItems("CD");
+    levels.set(levels.find("ma", level), "trongso", 7);
+    Lines lines;
+    for (int i = 0; i < levels.rowCount(); ++i) lines += i;
+    QVERIFY_THROWS_EXCEPTION(Refusal, catalog::saveCategoryItems(levels, lines, "CD"));
+    db().exec("delete from udeLop where substring(Malop, 9, 1) = '5'");
+    catalog::deleteCategoryItem(unused);
+    QCOMPARE(codeOf("CD", 2), level);
   }
 
   void teachersSeeAndTickTheirClasses() {

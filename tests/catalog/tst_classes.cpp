@@ -121,7 +121,15 @@ void TestClasses::classGoesWholeOrNotAtAll() {
 
   db().exec("delete from udeChiTietHP where left(mahs, 10) = ?", {kClass});
   db().exec("insert into udeTKBCT (TkbID) select max(ID) from udeTKB where Malop = ?", {kClass});
+  const QString other = "1010124A21";
+  db().exec("delete from udeKhoaThi");
+  db().execMany("insert into udeKhoaThi (Lop, mahp) values (?, '1010001')",
+                {{kClass}, {kClass + ',' + other}});
+  db().exec("update udeHocBong set Thichung = ? where Malop = ?", {other + ", " + kClass, other});
   catalog::deleteClass(kClass);
+  // An exam or a plan in common goes on without the class, and one that was the class's alone ends.
+  QCOMPARE(db().value("select min(Lop) + max(Lop) from udeKhoaThi").text(), other + other);
+  QCOMPARE(db().value("select max(Thichung) from udeHocBong where Malop = ?", {other}).text(), QString());
   QCOMPARE(students(), 0);
   QCOMPARE(db().value("select count(*) from udeTKBCT where TkbID not in (select ID from udeTKB)").integer(),
            0);

@@ -1,3 +1,4 @@
+#include <QProcess>
 #include <QTemporaryDir>
 #include <QTest>
 
@@ -39,6 +40,26 @@ class PoorServer final : public sql::Driver {
   bool here_;
 };
 
+/// Somebody who works until the machine fails.
+int writeUntilKilled(const QString& path) {
+  sql::Connection connection({.server = sql::kEmbeddedServer, .database = path});
+  for (int i = 0;; ++i) {
+    connection.exec("update marks set diem = ?", {i});
+    std::printf("%d\n", i);
+    std::fflush(stdout);
+  }
+}
+
+/// The commands of the README's section, for the backup that was made here.
+QString restoring(const QString& backup) {
+  QFile readme(qEnvironmentVariable("VELMORAN_SOURCE") + "/README.md");
+  if (!readme.open(QFile::ReadOnly)) return {};
+  QString text =
+      QString::fromUtf8(readme.readAll()).section("**To restore a backup**", 1).section("On a server", 0, 0);
+  QStringList commands = text.split('\n').filter(QRegularExpression("^    "));
+  return commands.join('\n').replace("school_20.11.2025_10.00.00", backup);
+}
+
 }  // namespace
 
 class TestBackup : public QObject {
@@ -63,7 +84,43 @@ class TestBackup : public QObject {
     QVERIFY(backup.path.startsWith(folder.filePath("school_")));
     QVERIFY2(backup.told().contains("not the owner"), qPrintable(backup.told()));
   }
+
+  void aBackupReplacesAFileThatWasInUse() {
+    QTemporaryDir folder;
+    const sql::Login login{.server = sql::kEmbeddedServer, .database = folder.filePath("school.db")};
+    sql::Connection::createFile(login.database);
+    QString backup;
+    {
+      sql::Connection school(login);
+      school.exec("create table marks (ID int identity(1,1) primary key, diem int, ghichu nvarchar(250))");
+      school.execMany("insert into marks (diem, ghichu) values (?, ?)",
+                      QList<sql::Params>(3000, {-1, QString(200, 'x')}));
+      backup = QFileInfo(BackupDatabase(school, folder.path(), true).path).completeBaseName();
+    }
+    QProcess program;
+    program.start(QCoreApplication::applicationFilePath(), {"write", login.database});
+    for (QByteArray said; !said.contains("20\n"); said += program.readAllStandardOutput())
+      QVERIFY(program.waitForReadyRead(20'000));
+    program.kill();
+    program.waitForFinished();
+    QVERIFY(QFileInfo(login.database + "-wal").size() > 0);
+
+    QProcess shell;
+    shell.setWorkingDirectory(folder.path());
+    shell.start("bash", {"-ec", restoring(backup)});
+    QVERIFY(shell.waitForFinished());
+    QVERIFY2(shell.exitCode() == 0, shell.readAllStandardError());
+    sql::Connection school(login);
+    QCOMPARE(school.value("select count(*) from marks where diem = -1 and len(ghichu) = 200").integer(),
+             3000);
+    school.exec("update marks set diem = 7");
+  }
 };
 
-QTEST_GUILESS_MAIN(TestBackup)
+int main(int argc, char** argv) {
+  const QCoreApplication application(argc, argv);
+  if (argc == 3 && QByteArray(argv[1]) == "write") return writeUntilKilled(argv[2]);
+  TestBackup test;
+  return QTest::qExec(&test, argc, argv);
+}
 #include "tst_backup.moc"

@@ -1,11 +1,11 @@
 #include <QTest>
 
+#include "rules/common/codeplaces.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/markstates.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/persons/newcodes.h"
-#include "rules/common/persons/persontables.h"
 #include "rules/common/persons/recorddeletion.h"
 #include "rules/common/persons/staffsettings.h"
 #include "rules/common/persons/studentmoves.h"
@@ -52,6 +52,15 @@ QHash<QString, int> rowsUnder(const QString& code) {
   return rows;
 }
 
+const QStringList kFeeTables{"udeHocPhi", "udeChiTietHP"};
+
+QStringList studentTables() {
+  QStringList tables;
+  for (const CodePlace& place : placesOf(CodeOf::Student))
+    if (place.deletion == CodePlace::Deletion::Row && place.table != kMarkTables) tables += place.table;
+  return tables;
+}
+
 /// Gives a student a row in every table, so that a forgotten one shows.
 void fillAllTables(const QString& student) {
   for (const QString& table : studentTables())
@@ -60,7 +69,7 @@ void fillAllTables(const QString& student) {
 }
 
 void forgetFees(const QString& student) {
-  for (const QString& table : feeTables()) db().exec("delete from " + table + " where mahs = ?", {student});
+  for (const QString& table : kFeeTables) db().exec("delete from " + table + " where mahs = ?", {student});
 }
 
 }  // namespace
@@ -88,17 +97,6 @@ class TestRecords : public QObject {
   }
 
   void init() { useSmallSchool(); }
-
-  void noTableIsForgotten() {
-    QStringList known = studentTables() + staffTables() + QStringList("UdeDoiTac");
-    for (QString& table : known) table = table.toLower();
-    const QStringList tables = personTables();
-    QVERIFY(tables.size() > 30);
-    for (const QString& table : tables)
-      QVERIFY2(
-          known.contains(table) || table.startsWith("udediem") || table == "v_hoso" || table == "v_khoathi",
-          qPrintable(table));
-  }
 
   void partnerCompaniesOutliveStudents() {
     const QString student = studentsOf(kClass).constFirst();
@@ -139,7 +137,7 @@ class TestRecords : public QObject {
     for (const QString& table : studentTables()) {
       const QString key = table.toLower();
       QVERIFY2(copied.value(key) == before.value(key) + (key == "udeqtht"), qPrintable(table));
-      QCOMPARE(old.contains(key), !feeTables().contains(table));
+      QCOMPARE(old.contains(key), !kFeeTables.contains(table));
     }
   }
 

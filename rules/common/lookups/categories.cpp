@@ -3,60 +3,10 @@
 #include <algorithm>
 
 #include "rules/common/cachedtable.h"
+#include "rules/common/codechanges.h"
 #include "rules/common/texts/texts.h"
 
 namespace {
-
-/// Where codes stand outside the records that the field dictionary describes.
-// clang-format off
-constexpr struct {
-  const char* group;
-  const char* table;
-  const char* column;
-  const char* caption;
-} kOtherFields[] = {
-    {"KC", "udeHocPhan",    "macongthuc",   "học phần"},
-    {"KC", "udeNganhdiem",  "macongthuc",   "thi tốt nghiệp"},
-    {"KC", "udeCongThuc",   "mact",         "công thức điểm"},
-    {"KD", "udeCongThuc",   "MaDiem",       "công thức điểm"},
-    {"KO", "udeNganh",      "KhoaQuanly",   "ngành học"},
-    {"TI", "udeHocPhan",    "maThi",        "học phần"},
-    {"TI", "udeHocPhanCT",  "LoaiBaiGiang", "bài giảng"},
-    {"TU", "udeHocPhan",    "maTT",         "học phần"},
-    {"LP", "udeHocPhan",    "loaiPhong",    "học phần"},
-    {"LP", "udePhongHoc",   "loaiPhong",    "phòng học"},
-    {"LP", "udeTKB",        "RB_KieuPhong", "kế hoạch giảng dạy"},
-    {"LP", "TKB_RBuoc",     "RB_KieuPhong", "ràng buộc xếp lịch"},
-    {"VT", "udePhongHoc",   "ViTri",        "phòng học"},
-    {"VT", "udeLop",        "diadiemhoc",   "lớp"},
-    {"VT", "udeLopHocPhan", "diadiemhoc",   "nhóm học phần"},
-    {"VT", "udeTKB",        "ViTri",        "kế hoạch giảng dạy"},
-    {"VT", "TKB_RBuoc",     "ViTri",        "ràng buộc xếp lịch"},
-    {"PH", "udeHocPhan",    "listPhong",    "học phần"},
-    {"N1", "udeLopHocPhan", "Nhom",         "nhóm học phần"},
-    {"N9", "udeLop",        "NhomSoGB",     "lớp"},
-    {"N9", "udeHoSoSV",     "NhomSoGB",     "hồ sơ"},
-    {"LD", "udeHoSoSV",     "lydoluu",      "hồ sơ lưu"},
-    {"LD", "udeHosoGV",     "lydo",         "hồ sơ cán bộ lưu"},
-    {"DO", "udemiengiam",   "Doituong",     "miễn giảm"},
-    {"DO", "udeMucHP",      "Loai",         "mức học phí"},
-    {"HA", "udeMucHP",      "Loai",         "mức học phí"},
-    {"HA", "udeKetQua",     "xeploai1",     "kết quả học tập"},
-    {"HA", "udeTotNghiep",  "xeploai",      "tốt nghiệp"},
-    {"DH", "udeTotNghiep",  "DanhHieu",     "tốt nghiệp"},
-    {"DH", "udeVanBang",    "DanhHieu",     "văn bằng"},
-    {"H1", "udeHocPhi",     "HinhThuc",     "phiếu thu"},
-    {"H1", "udeChiTietHP",  "HinhThuc",     "phiếu thu"},
-    {"BV", "udeChiTietHP",  "BenhVien",     "phiếu thu"},
-    {"TO", "udeChiTietHP",  "Khoan",        "phiếu thu"},
-    {"T9", "udeChiTietHP",  "Khoan",        "phiếu thu"},
-    {"N5", "udeXulyOnline", "MaCV",         "xử lý online"},
-    {"N5", "udeYeucau",     "MaCV",         "yêu cầu online"},
-    {"N7", "udeYeucau",     "tinhtrang",    "yêu cầu online"},
-    {"N7", "udeYeucau",     "tinhtrangTC",  "yêu cầu online"},
-    {"KS", "KS_CauHoi",     "Nhom",         "câu hỏi khảo sát"},
-};
-// clang-format on
 
 CachedTable<QList<Category>>& dictionary() {
   static CachedTable<QList<Category>> groups(
@@ -147,30 +97,6 @@ ui::ComboItems categoryItems(const QString& group) {
   return result;
 }
 
-QList<CodedField> codedFields(const QString& group) {
-  QList<CodedField> fields;
-  for (const sql::Row field :
-       db().query("select tab, TenField, min(TenGoi) from udeSysFields where Kieu = ? group by tab, TenField",
-                  {group}))
-    fields.append({field.text(0).trimmed(), field.text(1).trimmed(), field.text(2)});
-  for (const auto& [kind, table, column, caption] : kOtherFields)
-    if (group.compare(kind, Qt::CaseInsensitive) == 0) fields.append({table, column, caption});
-  // The dictionary also describes fields that this school's database never had.
-  fields.removeIf([](const CodedField& field) {
-    return !db().tableExists(field.table) ||
-           std::ranges::none_of(db().columns(field.table), [&](const sql::ColumnInfo& column) {
-             return column.name.compare(field.column, Qt::CaseInsensitive) == 0;
-           });
-  });
-  return fields;
-}
-
 void UpdateSysFieldValue(const QString& kind, const QString& oldCode, const QString& newCode) {
-  sql::Transaction transaction(db());
-  for (const CodedField& field : codedFields(kind)) {
-    const QString column = db().column(field.table, field.column);
-    db().exec("update " + db().table(field.table) + " set " + column + " = ? where " + column + " = ?",
-              {newCode, oldCode});
-  }
-  transaction.commit();
+  changeCodes(placesOfCategories(kind), {{oldCode, newCode}});
 }

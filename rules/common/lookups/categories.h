@@ -39,12 +39,5 @@ QString GetDefaultTieuThuc(const QString& group);
 /// code, weight and, for study modes, the regulation.
 ui::ComboItems categoryItems(const QString& group);
 
-/// A column that holds codes of a dictionary group.
-struct CodedField {
-  QString table, column, caption;
-};
-/// All columns for a group that this school's database has; marks, whose tables go by majors, aside.
-QList<CodedField> codedFields(const QString& group);
-
 /// Carries the changed code of an item into every column that holds codes of its group (`kind`, "CV").
 void UpdateSysFieldValue(const QString& kind, const QString& oldCode, const QString& newCode);

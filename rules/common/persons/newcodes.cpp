@@ -3,6 +3,7 @@
 #include <QSet>
 
 #include "rules/common/cachedtable.h"
+#include "rules/common/codechanges.h"
 #include "sql/lock.h"
 
 namespace {
@@ -48,15 +49,14 @@ QString NextMaHs(const QString& classCode) { return nextStudentCodes(classCode, 
 void lockStudentCodes(const QString& classCode) { const sql::Lock lock(db(), "students " + classCode); }
 
 QStringList nextStaffCodes(const QString& unit, int count, const QStringList& unsaved) {
-  const QString prefix = unit.trimmed().leftJustified(5, '0'), pattern = prefix + '%';
+  const QString prefix = unit.trimmed().leftJustified(5, '0');
   QSet<QString> taken;
   for (const QString& code : unsaved) taken += lookupKey(code);
-  // Whoever got the code of a deleted teacher would get that teacher's classes too.
-  for (const sql::Row row : db().query("select mahs from udeHosoGV where mahs like ? "
-                                       "union select MaGV from udeTKB_GV where MaGV like ? "
-                                       "union select MaGV from udeLop where MaGV like ?",
-                                       {pattern, pattern, pattern}))
+  for (const sql::Row row : db().query("select mahs from udeHosoGV where mahs like ?", {prefix + '%'}))
     taken += lookupKey(row.text(0));
+  // Whoever got the code of a deleted teacher would get that teacher's classes too.
+  for (const QString& code : codesWhere(CodeOf::Staff, CodePlace::Deletion::Withheld, prefix))
+    taken += lookupKey(code);
   QStringList free;
   for (int serial = 1; serial < 100 && free.size() < count; ++serial)
     if (const QString code = prefix + QString("%1").arg(serial, 2, 10, QChar('0'));

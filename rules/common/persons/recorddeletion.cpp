@@ -1,27 +1,51 @@
 #include "rules/common/persons/recorddeletion.h"
 
-#include <QMap>
-
 #include "rules/common/audit.h"
+#include "rules/common/codechanges.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/people.h"
+#include "rules/common/lookups/picturefile.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/persontables.h"
 #include "rules/common/persons/staffsettings.h"
 #include "rules/common/persons/studentrows.h"
+#include "rules/common/session.h"
+#include "rules/common/settings.h"
 #include "rules/common/visibility.h"
+#include "sql/aftercommit.h"
 
 namespace {
 
-QList<sql::Params> rowsOf(const QStringList& codes, const QString& suffix = {}) {
-  QList<sql::Params> rows;
-  for (const QString& code : codes) rows += {code + suffix};
-  return rows;
+/// Applicants of several years may have one file number, which names their photo.
+QSet<QString> sharedPhotos(const sql::Params& fileNumbers) {
+  QSet<QString> shared;
+  for (const sql::InList& some : sql::inLists(fileNumbers))
+    for (const sql::Row row : db().query("select sohs from udeHoSoSV where mahs like '2%' and sohs in " +
+                                             some.sql + " group by sohs having count(*) > 1",
+                                         some.values))
+      shared += row.text(0);
+  return shared;
 }
 
-void deleteFrom(const QString& table, const QList<sql::Params>& codes) {
-  db().execMany("delete from " + table + " where mahs = ?", codes);
+/// Whoever gets their codes must not get their faces too.
+void setPhotosAside(const QStringList& people) {
+  const QString folder = GetConfig("pathanh", {}, Scope::User);
+  if (folder.isEmpty()) return;
+  QStringList files;
+  sql::Params fileNumbers;
+  for (const QString& code : people)
+    if (const QString file = GetHinhPath(code, folder); !file.isEmpty()) {
+      files += file;
+      if (isApplicant(code)) fileNumbers += GetHoSoSV(code).fileNumber;
+    }
+  const QSet<QString> shared = sharedPhotos(fileNumbers);
+  files.removeIf([&](const QString& file) { return shared.contains(QFileInfo(file).completeBaseName()); });
+  sql::afterCommit(db(), [files] {
+    QStringList stayed = files;
+    stayed.removeIf(setPictureAside);
+    if (!stayed.isEmpty()) ShowInfoMsg("Chưa cất được ảnh của hồ sơ đã xoá:\n" + stayed.join('\n'));
+  });
 }
 
 /// Those who have fee lines.
@@ -38,7 +62,6 @@ QStringList DeleteHoSoSV(const QStringList& students) {
   if (!std::ranges::all_of(students, maySee))
     throw Refusal("Có sinh viên ngoài phạm vi quản lý của bạn, không được xoá.");
   QStringList refused, going, audit;
-  QMap<QString, QStringList> ofMajors;
   sql::Transaction transaction(db());
   const QSet<QString> payers = payersAmong(students);
   for (const QString& student : students) {
@@ -48,7 +71,6 @@ QStringList DeleteHoSoSV(const QStringList& students) {
       continue;
     }
     going += student;
-    ofMajors[student.left(5)] += student;
     audit += "Xóa hồ sơ học viên: " + student + " - " + name;
     audit += "Xoa Mahs: " + student;
   }
@@ -57,11 +79,10 @@ QStringList DeleteHoSoSV(const QStringList& students) {
     return refused;
   }
 
-  for (const QString& table : studentTables()) deleteFrom(table, rowsOf(going));
-  for (const QStringList& ofMajor : ofMajors)
-    if (const QString marks = markTable(ofMajor.constFirst()); !marks.isEmpty())
-      deleteFrom(marks, rowsOf(ofMajor));
-  db().execMany("update udeLop set loptruong = null where loptruong = ?", rowsOf(going));
+  setPhotosAside(going);
+  deleteCodes(CodeOf::Student, going);
+  sql::afterCommit(db(),
+                   [going] { gClipSV.removeIf([&](const QString& code) { return going.contains(code); }); });
   transaction.commit();
   WriteAudit(audit);
   return refused;
@@ -82,12 +103,10 @@ void DeleteSVChildren(const QString& student, const QString& courseUnit) {
 void DeleteHoSoGV(const QStringList& staff) {
   if (staff.contains(GetMaHsByAccount("ADMIN"))) throw Refusal("Không xóa được người dùng ADMIN");
   sql::Transaction transaction(db());
-  for (const QString& table : staffTables()) deleteFrom(table, rowsOf(staff));
-  deleteFrom("udeRights", rowsOf(staff, "TKB"));
-  QList<sql::Params> editors;
-  for (const QString& code : staff)
-    editors << sql::Params{',' + code + ','} << sql::Params{',' + code + "TS,"};
-  db().execMany("update udeSysFields set listacc = replace(listacc, ?, ',')", editors);
+  setPhotosAside(staff);
+  deleteCodes(CodeOf::Staff, staff);
+  sql::afterCommit(db(),
+                   [staff] { gClipGV.removeIf([&](const QString& code) { return staff.contains(code); }); });
   deleteStaffSettings(staff);
   transaction.commit();
 }

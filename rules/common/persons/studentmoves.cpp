@@ -4,6 +4,7 @@
 #include <QSet>
 
 #include "rules/common/audit.h"
+#include "rules/common/codechanges.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
@@ -27,8 +28,13 @@ QList<sql::Params> renames(const Moves& moves) {
   return rows;
 }
 
-void rename(const QString& table, const Moves& moves) {
-  db().execMany("update " + table + " set mahs = ? where mahs = ?", renames(moves));
+/// What stands in the school's database under students' codes, but for their marks.
+QList<CodePlace> placesOfStudents() {
+  QList<CodePlace> places = placesOf(CodeOf::Student);
+  places.removeIf([](const CodePlace& place) {
+    return place.site != CodePlace::Site::School || place.table == kMarkTables;
+  });
+  return places;
 }
 
 void copyRows(const QString& table, const Moves& moves) {
@@ -42,17 +48,14 @@ void copyRows(const QString& table, const Moves& moves) {
                 renames(moves));
 }
 
-void moveRecords(const Moves& moves) {
-  for (const QString& table : studentTables()) rename(table, moves);
-}
-
 void copyRecords(const Moves& moves) {
-  const QStringList fees = feeTables();
-  for (const QString& table : studentTables())
-    if (fees.contains(table))
-      rename(table, moves);
+  QList<CodePlace> followers;
+  for (const CodePlace& place : placesOfStudents())
+    if (place.move == CodePlace::Move::Copied)
+      copyRows(place.table, moves);
     else
-      copyRows(table, moves);
+      followers += place;
+  changeCodes(followers, moves);
   QList<sql::Params> left;
   for (const CodeChange& move : moves) left += {move.from};
   db().execMany("update udeHoSoSV set masv = masv + '_C', Account = masv + '_C' where mahs = ?", left);
@@ -83,7 +86,9 @@ void moveMarks(const Moves& moves) {
   Moves within, across;
   for (const CodeChange& move : moves)
     if (bringsMarks(move.from, formerStudents)) (sameMajor(move) ? within : across) += move;
-  if (!within.isEmpty()) rename(markTable(within.constFirst().to), within);
+  if (!within.isEmpty())
+    db().execMany("update " + markTable(within.constFirst().to) + " set mahs = ? where mahs = ?",
+                  renames(within));
   GetDiemRowId(across);
   QMap<QString, QList<sql::Params>> withdrawn;  // nothing else stays under their old codes
   for (const CodeChange& move : across)
@@ -132,14 +137,11 @@ Moves moveTogether(const QStringList& students, const QString& classCode, int pa
     history += historyOf(move, happened, note);
   }
   if (moves.isEmpty()) return moves;
-  if (!renamed.isEmpty()) moveRecords(renamed);
+  if (!renamed.isEmpty()) changeCodes(placesOfStudents(), renamed);
   if (!copied.isEmpty()) copyRecords(copied);
   db().exec("update udeHoSoSV set manganh = ?, khoa = ? where left(mahs, 10) = ?",
             {classCode.left(kMajorCode), GetKhoaLop(classCode), classCode});
   moveMarks(moves);
-  QList<sql::Params> left;
-  for (const CodeChange& move : moves) left += {move.from};
-  db().execMany("update udeLop set loptruong = null where loptruong = ?", left);
   AddQTHT(history);
   transaction.commit();
   return moves;
@@ -149,15 +151,6 @@ void writeAudit(const QString& what, const Moves& moves) {
   QStringList texts;
   for (const auto& [from, to] : moves) texts += what + from + " -> " + to;
   WriteAudit(texts);
-}
-
-/// The students' accounts on the online-test site follow their codes and classes.
-void renameAccounts(const Moves& moves) {
-  if (gSqlLoginTN.server.isEmpty() || moves.isEmpty()) return;
-  QList<sql::Params> accounts;
-  for (const auto& [from, to] : moves) accounts += {to, to.left(kClassCode), from};
-  dbTracNghiem().execMany("update mdl_user set MaHS = ?, Malop = ? where MaHS = ?", accounts);
-  writeAudit("Mooodle: ", moves);
 }
 
 }  // namespace
@@ -206,11 +199,7 @@ MoveResult ChangeMaHsAll(const QStringList& students, const QString& classCode, 
   for (const CodeChange& change : done)
     if (!isApplicant(change.from)) ofStudents += change;
   writeAudit("Chuyển lớp: ", ofStudents);
-  try {
-    renameAccounts(done);
-  } catch (const std::exception& error) {  // the students have moved all the same
-    result.failed += "Tài khoản thi trắc nghiệm chưa đổi mã: " + QString::fromUtf8(error.what());
-  }
+  result.failed += changeCodesBeside(placesOf(CodeOf::Student), done);
   return result;
 }
 

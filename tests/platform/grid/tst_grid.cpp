@@ -132,6 +132,16 @@ class GridTest : public QObject {
     QVERIFY(sheet.isFolded(1));
   }
 
+  void linesAsideFollowTheirRowOrStayLast() {
+    Sheet sheet(words("c c1 b a sum"));
+    sheet.setRowAside(2, Aside::WithRowAbove);
+    sheet.setRowAside(5, Aside::Last);
+    sheet.sort({{"ten", true}});
+    QCOMPARE(sheet.names(), words("c c1 b a sum"));
+    sheet.sort({{"ten"}});
+    QCOMPARE(sheet.names(), words("a b c c1 sum"));
+  }
+
   void mergedCellsFollowTheirRows() {
     Sheet sheet(words("a b c d e f"));
     sheet.merge(2, "lop", 3, 2);
@@ -252,4 +262,5 @@ class GridTest : public QObject {
 };
 
 QTEST_MAIN(GridTest)
+#include "grid/grid.h"
 #include "tst_grid.moc"

@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "engines.h"
+#include "sql/aftercommit.h"
 #include "sql/lock.h"
 #include "sql/rowbuffer.h"
 #include "sql/waiting.h"
@@ -104,6 +105,38 @@ class TestConnection : public QObject {
       QVERIFY2(row.first()[i + 1] == values[i], qPrintable(row.columnNames()[i + 1]));
     QVERIFY(connection->value("select ten from vals where ID = ?", {id + 1}).isNull());
     QVERIFY(connection->value("select ten from vals where ID = 0").isNull());
+  }
+
+  /// What can't be taken back waits until all is stored.
+  void workAfterTheCommit() {
+    Connection connection({sql::kEmbeddedServer, ":memory:"});
+    QStringList done;
+    const auto later = [&](const QString& what) {
+      sql::afterCommit(connection, [&, what] {
+        done += what;
+        const Transaction ownAction(connection);  // given up, it takes nothing with it
+      });
+    };
+    later("at once");
+    {
+      Transaction outer(connection);
+      {
+        Transaction inner(connection);
+        later("first");
+        inner.commit();
+      }
+      later("second");
+      QCOMPARE(done, QStringList("at once"));
+      outer.commit();
+    }
+    QCOMPARE(done, (QStringList{"at once", "first", "second"}));
+    {
+      const Transaction givenUp(connection);
+      later("never");
+    }
+    Transaction next(connection);
+    next.commit();
+    QCOMPARE(done.size(), 3);
   }
 
   void transactions_data() { engines::addAll(); }

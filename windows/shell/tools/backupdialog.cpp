@@ -42,7 +42,10 @@ udeBkup::udeBkup(QWidget* parent)
   layout->addWidget(choose, 0, 2);
   layout->addWidget(automatic_, 1, 1, 1, 2);
   layout->addWidget(zip_, 2, 1, 1, 2);
-  layout->addWidget(buttons, 3, 0, 1, 3);
+  auto* missing = new QLabel("Bản sao không chứa ảnh hồ sơ, báo cáo và mẫu in riêng, tệp machine.key.");
+  missing->setWordWrap(true);
+  layout->addWidget(missing, 3, 0, 1, 3);
+  layout->addWidget(buttons, 4, 0, 1, 3);
   choose->setAutoDefault(false);
   start->setDefault(true);
 }

@@ -1,0 +1,281 @@
+#include "rules/common/codechanges.h"
+
+#include <QMap>
+
+#include "rules/common/audit.h"
+#include "rules/common/codes.h"
+#include "rules/common/database.h"
+#include "rules/common/messages.h"
+#include "rules/common/onlinetestlogin.h"
+#include "rules/common/persons/persontables.h"
+#include "rules/common/portallogin.h"
+#include "sql/aftercommit.h"
+#include "sql/columntexts.h"
+
+namespace {
+
+using Site = CodePlace::Site;
+using Form = CodePlace::Form;
+using Deletion = CodePlace::Deletion;
+
+constexpr struct {
+  const char* table;
+  const char* hanging;  ///< and its column with the row's number
+} kHanging[] = {{"udeTKB", "udeTKBCT where TkbID"},
+                {"udeTKB", "udeTKB_GV where makh"},
+                {"udeKhoaThi", "udeKhoaThiCT where maKT"}};
+
+/// What an entry outside stands under when its owner is gone; codes of the school begin with a digit.
+constexpr char kNobody = 'x';
+
+/// A place in one of its tables, in the words of statements.
+class Spot {
+ public:
+  Spot(const CodePlace& place, const QString& table) : place_(place), table_(table), text_(place.column) {
+    if (place.form == Form::Listed || place.form == Form::Within)
+      text_ = "cast(" + text_ + " as nvarchar(max))";
+    if (place.form == Form::Listed) text_ = "',' + replace(" + text_ + ", ', ', ',') + ','";
+  }
+
+  QString from() const { return " from " + table_ + " where " + holds(); }
+
+  /// With one "?", for `wanted`.
+  QString holds() const {
+    const QString test = place_.form == Form::Whole    ? text_ + " = ?"
+                         : place_.form == Form::Begins ? text_ + " like ?"
+                                                       : "charindex(?, " + text_ + ") > 0";
+    return place_.only.isEmpty() ? test : test + " and " + place_.only;
+  }
+  QString wanted(const QString& code) const {
+    const QString text = place_.text.arg(code);
+    return place_.form == Form::Listed ? ',' + text + ',' : place_.form == Form::Begins ? text + '%' : text;
+  }
+
+  /// Where there is no new code, the old one is taken out.
+  void replace(sql::Connection& connection, const QList<CodeChange>& changes) const {
+    QList<sql::Params> rows;
+    for (const auto& [from, to] : changes) {
+      const QString old = wanted(from);
+      if (place_.form == Form::Whole) {
+        rows += {to.isEmpty() ? sql::Value() : sql::Value(wanted(to)), old};
+      } else if (place_.form == Form::Within) {
+        rows += {old, wanted(to), old};
+      } else {
+        const QString entry = to.isEmpty() ? "," : wanted(to);
+        rows += {old, entry, entry, old};
+      }
+    }
+    connection.execMany(
+        "update " + table_ + " set " + place_.column + " = " + replaced() + " where " + holds(), rows);
+  }
+
+ private:
+  QString replaced() const {
+    if (place_.form == Form::Whole) return "?";
+    if (place_.form == Form::Within) return "replace(" + text_ + ", ?, ?)";
+    // What is in the list already comes in no second time. The brackets tell the added commas from its own.
+    return "replace(replace(replace(replace('[' + " + text_ + " + ']', ?, case when charindex(?, " + text_ +
+           ") > 0 then ',' else ? end), '[,]', ''), '[,', ''), ',]', '')";
+  }
+
+  const CodePlace& place_;
+  const QString table_;
+  QString text_;  ///< what the tests look at
+};
+
+/// The tables of a place with those of the codes that they can hold.
+QMap<QString, QStringList> tablesOf(CodeOf owner, const CodePlace& place, const QStringList& codes) {
+  if (place.table != kMarkTables) return {{place.table, codes}};
+  QMap<QString, QStringList> tables;
+  for (const QString& table : markTables())
+    for (const QString& code : codes)
+      if (owner == CodeOf::Group || table.endsWith(code.left(kMajorCode), Qt::CaseInsensitive))
+        tables[table] += code;
+  return tables;
+}
+
+/// The codes under which others' rows stay when the owners of these go.
+QList<CodeChange> detached(CodeOf owner, const CodePlace& record, const QStringList& codes) {
+  QList<CodeChange> changes;
+  const auto detach = [&](const QString& code, const QString& mark) {
+    changes += {code, mark.rightJustified(code.size(), kNobody)};
+  };
+  if (owner == CodeOf::Major)  // its record has no number
+    for (const QString& code : codes) detach(code, code.mid(1));
+  else
+    for (const sql::InList& some : sql::inLists(codes))
+      for (const sql::Row row : db().query(QString("select %1, max(ID) from %2 where %1 in %3 group by %1")
+                                               .arg(record.column, record.table, some.sql),
+                                           some.values))
+        detach(row.text(0).trimmed(), row.text(1));
+  return changes;
+}
+
+/// Null when the school has no such database.
+sql::Connection* connectionTo(Site site) {
+  switch (site) {
+    case Site::School:
+      return &db();
+    case Site::Admissions:
+      return gDataTuyenSinh.isEmpty() ? nullptr : &dbTuyenSinh();
+    case Site::Portal:
+      readPortalLogin();
+      return gSqlLoginDK.server.isEmpty() ? nullptr : &dbDangKy();
+    case Site::OnlineTests:
+      readOnlineTestLogin();
+      return gSqlLoginTN.server.isEmpty() ? nullptr : &dbTracNghiem();
+  }
+  return nullptr;
+}
+
+QString nameOf(Site site) {
+  return site == Site::Admissions ? "Dữ liệu tuyển sinh trực tuyến"
+         : site == Site::Portal   ? "Dữ liệu đăng ký qua mạng"
+                                  : "Dữ liệu thi trắc nghiệm";
+}
+
+bool isBeside(const CodePlace& place) {
+  return place.site != Site::School && place.deletion != Deletion::WithRow;
+}
+
+/// Does something in each place outside the school's database. Gives what to tell the user.
+QStringList eachBeside(const QList<CodePlace>& places,
+                       const std::function<void(sql::Connection&, const CodePlace&)>& work) {
+  QStringList problems;
+  for (const Site site : {Site::Admissions, Site::Portal, Site::OnlineTests}) {
+    const auto isThere = [&](const CodePlace& place) { return place.site == site && isBeside(place); };
+    if (std::ranges::none_of(places, isThere)) continue;
+    try {
+      sql::Connection* connection = connectionTo(site);
+      if (!connection) continue;
+      sql::Transaction transaction(*connection);
+      for (const CodePlace& place : places)
+        if (isThere(place) && isPlaceOf(*connection, place)) work(*connection, place);
+      transaction.commit();
+    } catch (const std::exception& error) {
+      problems += nameOf(site) + " chưa theo kịp thay đổi này: " + QString::fromUtf8(error.what());
+    }
+  }
+  return problems;
+}
+
+void tell(const QStringList& problems) {
+  if (!problems.isEmpty()) sql::afterCommit(db(), [problems] { ShowInfoMsg(problems.join('\n')); });
+}
+
+void followBeside(const QList<CodePlace>& places, const QList<CodeChange>& changes) {
+  if (std::ranges::any_of(places, isBeside))
+    sql::afterCommit(db(), [places, changes] { tell(changeCodesBeside(places, changes)); });
+}
+
+}  // namespace
+
+void deleteCodes(CodeOf owner, const QStringList& codes) {
+  if (codes.isEmpty()) return;
+  sql::Transaction transaction(db());
+  const QList<CodePlace> places = placesOf(owner);
+  if (std::ranges::any_of(places, isBeside)) followBeside(places, detached(owner, places.first(), codes));
+  for (const CodePlace& place : places) {
+    if (place.deletion != Deletion::Row && place.deletion != Deletion::Code) continue;
+    for (const auto& [table, some] : tablesOf(owner, place, codes).asKeyValueRange()) {
+      const Spot spot(place, table);
+      QList<sql::Params> rows;
+      QList<CodeChange> taken;
+      for (const QString& code : some) {
+        rows += sql::Params{spot.wanted(code)};
+        taken += CodeChange{code, {}};
+      }
+      if (place.deletion == Deletion::Row)
+        deleteRows(db(), table, spot.holds(), rows);
+      else
+        spot.replace(db(), taken);
+    }
+  }
+  transaction.commit();
+}
+
+void changeCodes(const QList<CodePlace>& places, const QList<CodeChange>& changes) {
+  QList<CodeChange> ends = changes;
+  for (CodeChange& end : ends) end.to.clear();
+  sql::Transaction transaction(db());
+  for (const CodePlace& place : places)
+    if (place.site == Site::School && place.table != kMarkTables)
+      Spot(place, place.table).replace(db(), place.move == CodePlace::Move::Ends ? ends : changes);
+  followBeside(places, changes);
+  transaction.commit();
+}
+
+QStringList changeCodesBeside(const QList<CodePlace>& places, const QList<CodeChange>& changes) {
+  if (changes.isEmpty()) return {};
+  QStringList audit;
+  const QStringList problems = eachBeside(places, [&](sql::Connection& connection, const CodePlace& place) {
+    Spot(place, place.table).replace(connection, changes);
+    if (place.table != "mdl_user") return;
+    QList<sql::Params> classes;  // an account names the student's, too
+    for (const auto& [from, to] : changes) {
+      classes += {to.startsWith(kNobody) ? sql::Value() : sql::Value(to.left(kClassCode)), to};
+      audit += "Mooodle: " + from + " -> " + to;
+    }
+    connection.execMany("update mdl_user set Malop = ? where MaHS = ?", classes);
+  });
+  if (problems.isEmpty() && !audit.isEmpty()) WriteAudit(audit);
+  return problems;
+}
+
+QStringList usesOf(QList<CodePlace> places, const QString& code) {
+  places.removeIf([](const CodePlace& place) { return place.caption.isEmpty(); });
+  QStringList captions, counts;
+  QList<qint64> found;
+  sql::Params values;
+  const auto add = [&](const CodePlace& place, qint64 count) {
+    if (!captions.contains(place.caption)) {
+      captions += place.caption;
+      found += 0;
+    }
+    found[captions.indexOf(place.caption)] += count;
+  };
+  for (const CodePlace& place : places) {
+    if (place.site != Site::School) continue;
+    add(place, 0);
+    for (const QString& table : place.table == kMarkTables ? markTables() : QStringList(place.table)) {
+      const Spot spot(place, table);
+      counts +=
+          QString("select %1 as place, count(*) as n").arg(captions.indexOf(place.caption)) + spot.from();
+      values += spot.wanted(code);
+    }
+  }
+  if (!counts.isEmpty())
+    for (const sql::Row row : db().query(counts.join(" union all "), values))
+      found[row[0].integer()] += row[1].integer();
+  tell(eachBeside(places, [&](sql::Connection& connection, const CodePlace& place) {
+    const Spot spot(place, place.table);
+    add(place, connection.value("select count(*)" + spot.from(), {spot.wanted(code)}).integer());
+  }));
+  QStringList uses;
+  for (qsizetype i = 0; i < captions.size(); ++i)
+    if (found[i] > 0) uses += QString("%1 (%2)").arg(captions[i]).arg(found[i]);
+  return uses;
+}
+
+QStringList codesWhere(CodeOf owner, CodePlace::Deletion deletion, const QString& start) {
+  QStringList selects;
+  for (const CodePlace& place : placesOf(owner))
+    if (place.deletion == deletion && place.form == Form::Whole && place.text == "%1" &&
+        place.table != kMarkTables)
+      selects += QString("select %1 from %2 where %1 like ?").arg(place.column, place.table);
+  return sql::codesIn(db().query(selects.join(" union "), sql::Params(selects.size(), start + '%')));
+}
+
+qint64 deleteRows(sql::Connection& connection, const QString& table, const QString& condition,
+                  const QList<sql::Params>& values) {
+  sql::Transaction transaction(connection);
+  for (const auto& [owner, hanging] : kHanging)
+    if (table.compare(owner, Qt::CaseInsensitive) == 0)
+      connection.execMany(
+          QString("delete from %1 in (select ID from %2 where ").arg(hanging, table) + condition + ')',
+          values);
+  const qint64 deleted =
+      connection.execMany("delete from " + connection.table(table) + " where " + condition, values);
+  transaction.commit();
+  return deleted;
+}

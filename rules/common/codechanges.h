@@ -1,0 +1,30 @@
+#pragma once
+#include "rules/common/codeplaces.h"
+#include "rules/common/persons/markcopies.h"
+#include "sql/connection.h"
+
+// What becomes of the places of a code (codeplaces.h) when its owner goes or gets another one. It is part of
+// the caller's transaction, but for the databases beside the school's: they follow when that is stored. One
+// that can't be reached is told to the user and stops nothing.
+
+/// Takes codes out of everything that their next owners would come into, the old owners' records first.
+void deleteCodes(CodeOf owner, const QStringList& codes);
+
+/// Puts new codes in place of old ones; the caller leaves out the places that don't follow this time. Marks,
+/// whose tables go by majors, move apart (persons/markcopies.h).
+void changeCodes(const QList<CodePlace>& places, const QList<CodeChange>& changes);
+/// The same in the other databases, at once, for whoever has stored the school's part. Gives what to tell the
+/// user.
+QStringList changeCodesBeside(const QList<CodePlace>& places, const QList<CodeChange>& changes);
+
+/// Where a code stands, in the places' own words: "điểm (1612)".
+QStringList usesOf(QList<CodePlace> places, const QString& code);
+
+/// The codes that begin so in the places that a deletion treats this way: with `Withheld` those that must not
+/// be given out again.
+QStringList codesWhere(CodeOf owner, CodePlace::Deletion deletion, const QString& start);
+
+/// Deletes what a condition finds, once for each row of values, with all that hangs on it: lessons and shares
+/// on plan rows, candidates on exams. Gives the number of rows without these.
+qint64 deleteRows(sql::Connection& connection, const QString& table, const QString& condition,
+                  const QList<sql::Params>& values);

@@ -1,0 +1,236 @@
+#include "rules/catalog/classes.h"
+#include "rules/catalog/dictionary.h"
+#include "rules/catalog/majors.h"
+#include "rules/catalog/studygroups.h"
+#include "rules/common/codeplaces.h"
+#include "rules/common/codes.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/persons/newcodes.h"
+#include "rules/common/persons/recorddeletion.h"
+#include "rules/common/persons/studentmoves.h"
+#include "rules/upgrade/schema.h"
+#include "tests/online/sites.h"
+#include "tests/support/answers.h"
+
+using Site = CodePlace::Site;
+
+namespace {
+
+constexpr auto kOwners = {CodeOf::Student, CodeOf::Staff,      CodeOf::Class, CodeOf::Major,
+                          CodeOf::Group,   CodeOf::CourseUnit, CodeOf::Unit};
+const QString kClass = "1010123A21", kStudent = kClass + "01";
+
+sql::Connection& connectionTo(Site site) {
+  return site == Site::School       ? db()
+         : site == Site::Admissions ? dbTuyenSinh()
+         : site == Site::Portal     ? dbDangKy()
+                                    : dbTracNghiem();
+}
+
+bool isText(const sql::ColumnInfo& column) { return column.type.contains("char") || column.type == "ntext"; }
+
+/// Puts the code, between two others where there is a list, into every place of its owner, and a photo
+/// beside.
+void fillPlaces(CodeOf owner, const QString& code) {
+  QFile photo(GetConfig("pathanh") + '/' + code + ".jpg");
+  if (!photo.open(QFile::WriteOnly)) throw std::runtime_error("cannot write a photo");
+  const QString marks = "udediem" + (owner == CodeOf::Group ? "10101" : code.left(kMajorCode));
+  for (const CodePlace& place : placesOf(owner)) {
+    const QString table = place.table == kMarkTables ? marks : place.table;
+    const QString text = place.text.arg(code);
+    QStringList columns{place.column}, texts{"?"};
+    sql::Params values{place.form == CodePlace::Form::Listed ? "aa," + text + ",bb" : text};
+    if (place.only.startsWith("Loai = ")) {
+      columns += "Loai";
+      texts += place.only.last(1);
+    }
+    sql::Connection& connection = connectionTo(place.site);
+    for (const sql::ColumnInfo& column : connection.columns(table))
+      if (!column.nullable && !column.identity &&
+          column.name.compare(place.column, Qt::CaseInsensitive) != 0) {
+        columns += column.name;
+        texts += isText(column) ? "'x'" : "0";
+      }
+    if (connection
+            .value("select count(*) from " + table + " where cast(" + place.column + " as nvarchar(max)) = ?",
+                   values)
+            .flag())
+      continue;
+    connection.exec(
+        "insert into " + table + " (" + columns.join(", ") + ") values (" + texts.join(", ") + ')', values);
+  }
+}
+
+/// The columns, in all databases, in which a code still stands alone or in a list.
+QStringList traces(const QString& code) {
+  QStringList found;
+  for (const Site site : {Site::School, Site::Admissions, Site::Portal, Site::OnlineTests}) {
+    sql::Connection& connection = connectionTo(site);
+    for (const QString& table : connection.tables()) {
+      if (table.startsWith('v', Qt::CaseInsensitive) || table == "udeGiamSat") continue;
+      QStringList counts, names;
+      for (const sql::ColumnInfo& column : connection.columns(table))
+        if (isText(column)) {
+          names += table + '.' + column.name;
+          counts += "sum(case when charindex('," + code + ",', ',' + replace(cast([" + column.name +
+                    "] as nvarchar(max)), ' ', ',') + ',') > 0 then 1 else 0 end)";
+        }
+      if (counts.isEmpty()) continue;
+      const sql::Recordset sums = connection.query("select " + counts.join(", ") + " from [" + table + ']');
+      for (int i = 0; i < names.size(); ++i)
+        if (sums.first().integer(i) > 0) found += names[i].toLower();
+    }
+  }
+  return found;
+}
+
+}  // namespace
+
+/// Codes are given out again. Whoever gets one finds nothing of its last owner.
+class Codes : public QObject {
+  Q_OBJECT
+  Sites sites_;
+
+ private slots:
+  void init() {
+    sites_.renew();
+    gDataTuyenSinh = GetConfig("dataTuyenSinh");
+    db().exec("delete from udeChiTietHP");
+  }
+
+  void noColumnIsForgotten() {
+    static const QRegularExpression code("^(mahs|malop|malopHP|manganh|mahp|MaGV)$",
+                                         QRegularExpression::CaseInsensitiveOption);
+    QSet<QString> known;
+    for (const CodeOf owner : kOwners)
+      for (const CodePlace& place : placesOf(owner)) known += (place.table + '.' + place.column).toLower();
+    QList<schema::Table> tables = schema::tables();
+    for (const char* outside : {"admissions", "portal", "moodle"}) tables += schema::outsideTables(outside);
+    schema::Table marks = schema::table("udediem10101");
+    marks.name = kMarkTables;
+    int columns = 0;
+    for (const schema::Table& table : tables << marks)
+      for (const schema::Column& column : table.columns)
+        if (code.match(column.name).hasMatch() && ++columns) {
+          const QString name = table.name + '.' + column.name;
+          QVERIFY2(known.contains(name.toLower()), qPrintable(name));
+        }
+    QVERIFY(columns > 90);
+  }
+
+  void theNextOwnerInheritsNothing_data() {
+    QTest::addColumn<CodeOf>("owner");
+    QTest::newRow("student") << CodeOf::Student;
+    QTest::newRow("staff") << CodeOf::Staff;
+    QTest::newRow("class") << CodeOf::Class;
+    QTest::newRow("major") << CodeOf::Major;
+    QTest::newRow("group") << CodeOf::Group;
+  }
+  void theNextOwnerInheritsNothing() {
+    QFETCH(const CodeOf, owner);
+    // Codes that no course unit or department has, too.
+    const QString staff = db().value(
+                                  "select max(mahs) from udeHosoGV where account <> 'ADMIN' and mahs not in "
+                                  "(select mahp from udeHocPhan)")
+                              .text(),
+                  major = db().value(
+                                  "select max(manganh) from udeNganh where manganh like '102%' and manganh "
+                                  "not in (select madv from udeDonvi)")
+                              .text(),
+                  group = db().value("select max(malopHP) from udeLopHocPhan").text().trimmed();
+    const QString code = owner == CodeOf::Student ? kStudent
+                         : owner == CodeOf::Staff ? staff
+                         : owner == CodeOf::Class ? kClass
+                         : owner == CodeOf::Major ? major
+                                                  : group;
+    fillPlaces(owner, code);
+    db().exec("delete from udeChiTietHP where mahs <> ''");  // whoever has paid stays
+
+    Answers answers;
+    QStringList stays{"mdl_user.username"};  // the account is somebody's still
+    switch (owner) {
+      case CodeOf::Student:
+        QCOMPARE(DeleteHoSoSV({code}), QStringList());
+        QCOMPARE(db().value("select NoiDung from udeBaoCao where Loai = 1 order by ID desc").text(), "aa,bb");
+        break;
+      case CodeOf::Staff:
+        DeleteHoSoGV({code});
+        for (const CodePlace& place : placesOf(owner))
+          if (place.deletion == CodePlace::Deletion::Withheld)
+            stays += (place.table + '.' + place.column).toLower();
+        QVERIFY(!nextStaffCodes(code.left(kUnitCode), 90).contains(code));
+        break;
+      case CodeOf::Class:
+        catalog::deleteClass(code);
+        break;
+      case CodeOf::Major:
+        catalog::deleteMajor(code);
+        break;
+      default:
+        catalog::deleteGroup(code);
+        stays += "udechitiethp.khoan";
+        QVERIFY(catalog::newGroupCode(code.left(7), 2000 + code.mid(7, 2).toInt()) != code);
+    }
+    QStringList left = traces(code);
+    left.removeIf([&](const QString& place) { return stays.contains(place); });
+    QCOMPARE(left.join(' '), QString());
+    if (owner == CodeOf::Student || owner == CodeOf::Staff) QVERIFY(GetHinhPath(code).isEmpty());
+  }
+
+  void allFollowsAMove_data() {
+    QTest::addColumn<QString>("major");
+    QTest::newRow("within the major") << "10101";
+    QTest::newRow("to another") << "10102";
+  }
+  void allFollowsAMove() {
+    QFETCH(const QString, major);
+    const QString target =
+        db().value("select max(Malop) from udeLop where Malop like ? and Malop <> ?", {major + '%', kClass})
+            .text();
+    fillPlaces(CodeOf::Student, kStudent);
+    const MoveResult result = ChangeMaHsAll({kStudent}, target);
+    QCOMPARE(result.failed, QStringList());
+    const QString code = result.newCodes[kStudent];
+    const QStringList old = traces(kStudent), now = traces(code);
+    for (const CodePlace& place : placesOf(CodeOf::Student)) {
+      if (place.table == kMarkTables || place.move == CodePlace::Move::Ends) continue;
+      const QString name = (place.table + '.' + place.column).toLower();
+      QVERIFY2(now.contains(name), qPrintable(name));
+      if (place.move == CodePlace::Move::Follows) QVERIFY2(!old.contains(name), qPrintable(name));
+    }
+    QCOMPARE(dbTracNghiem().value("select Malop from mdl_user where MaHS = ?", {code}).text(), target);
+  }
+
+  /// The school's own change stands, and the user hears of the rest.
+  void aDatabaseThatIsAwayStopsNothing() {
+    SetConfig("qelServerSql_DatabaseDK", sites_.path("nowhere/portal.db"));
+    Answers answers;
+    QCOMPARE(DeleteHoSoSV({kStudent}), QStringList());
+    QCOMPARE(answers.shown.size(), 1);
+    QVERIFY2(answers.shown[0].contains("đăng ký qua mạng"), qPrintable(answers.shown[0]));
+    QCOMPARE(db().value("select count(*) from udeHoSoSV where mahs = ?", {kStudent}).integer(), 0);
+    QCOMPARE(dbTracNghiem().value("select count(*) from mdl_user where MaHS = ?", {kStudent}).integer(), 0);
+  }
+
+  void nothingOutsideChangesWhenADeletionIsRefused() {
+    db().exec("insert into udeChiTietHP (mahs) values (?)", {kClass + "02"});
+    fillPlaces(CodeOf::Student, kStudent);
+    const QStringList before = traces(kStudent);
+    QVERIFY_THROWS_EXCEPTION(std::exception, catalog::deleteClass(kClass));
+    QCOMPARE(traces(kStudent), before);
+    QVERIFY(!GetHinhPath(kStudent).isEmpty());
+  }
+
+  void requestsOfThePortalHoldTheirKind() {
+    const QString kind = dbDangKy().value("select max(MaCV) from udeYeucau").text();
+    db().exec("delete from udeXulyOnline");
+    QVERIFY_THROWS_EXCEPTION(std::exception, catalog::deleteCategoryItem(kind));
+    const qint64 requests =
+        dbDangKy().value("select count(*) from udeYeucau where MaCV = ?", {kind}).integer();
+    catalog::replaceCategoryCode(kind, "N5XY");
+    QCOMPARE(dbDangKy().value("select count(*) from udeYeucau where MaCV = 'N5XY'").integer(), requests);
+  }
+};
+
+QTEST_MAIN(Codes)
+#include "tst_codes.moc"
