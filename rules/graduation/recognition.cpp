@@ -117,6 +117,7 @@ Standing standingOf(const StudentMarks& student, View view) {
                                  .mark = reached.mark,
                                  .rank = reached.rank}}};
   kReckonings[int(view)](standing, student, figures);
+  if (figures.open) standing.rank.clear();
   return standing;
 }
 
@@ -183,8 +184,7 @@ QHash<QString, Standing> standingsOf(const QStringList& students, View view) {
   return standings;
 }
 
-void ChuyenVanBang(const QList<Recognised>& graduates, const QStringList& leaving,
-                   records::Archiving archiving) {
+OpenClasses ChuyenVanBang(QList<Recognised> graduates, QStringList leaving, records::Archiving archiving) {
   requireRight(kRecognition, Right::Edit);
   QStringList students;
   for (const Recognised& graduate : graduates) {
@@ -195,6 +195,8 @@ void ChuyenVanBang(const QList<Recognised>& graduates, const QStringList& leavin
     throw Refusal("Điểm tốt nghiệp đã khóa: lớp " + GetLopHPInfo(*locked.begin()));
 
   RegisterChange change;
+  const OpenClasses open = leaveOutOpen(graduates, Period::all());
+  leaving.removeIf([&](const QString& student) { return open.contains(student.left(kClassCode)); });
   const QHash<QString, Diploma> stored = diplomasOf(students);
   const QList<Category> ranks = categories("HA");
   const QString year = QString::number(sys::today().year());
@@ -210,6 +212,7 @@ void ChuyenVanBang(const QList<Recognised>& graduates, const QStringList& leavin
   archiving.command = kRecognition;
   if (!leaving.isEmpty()) records::archiveStudents(leaving, archiving);
   change.commit();
+  return open;
 }
 
 }  // namespace graduation

@@ -187,7 +187,7 @@ void TN_udeCongNhanTN::filter() {
     const std::optional<Standing::Outcome> outcome = standings_.value(studentAt(row)).outcome;
     if (retakenOnly_->isChecked() && !(outcome && outcome->afterRetake)) return false;
     if (wanted == kAll) return true;
-    if (!outcome) return false;
+    if (!outcome || outcome->rank.name.isEmpty()) return false;  // nothing is decided yet
     if (wanted == kRecognised || wanted == kNotRecognised)
       return isPassing(outcome->rank.code) == (wanted == kRecognised);
     return outcome->rank.item == wanted;
@@ -224,13 +224,14 @@ QList<Recognised> TN_udeCongNhanTN::shownGraduates() const {
 }
 
 bool TN_udeCongNhanTN::save() {
-  ChuyenVanBang(shownGraduates());
+  const grades::OpenClasses open = ChuyenVanBang(shownGraduates());
   setChanged(false);
+  if (!open.isEmpty()) ShowInfoMsg(grades::openText(open));
   return true;
 }
 
 void TN_udeCongNhanTN::saveAndArchive() {
-  const QList<Recognised> graduates = shownGraduates();
+  QList<Recognised> graduates = shownGraduates();
   const QString reason = reasons_->currentKey();
   remember(kReasonSetting, reason);
   QStringList leaving;
@@ -238,8 +239,12 @@ void TN_udeCongNhanTN::saveAndArchive() {
     ShowErrorMsg("Chọn lý do lưu trữ");
   else if (archives_->isChecked() && AskYesNo("Chắc chắn chuyển các sinh viên trên lưới sang hồ sơ lưu trữ?"))
     leaving = selectedStudents();
-  ChuyenVanBang(graduates, leaving, {.reason = reason, .day = day_->date(), .note = note_->text()});
+  const grades::OpenClasses open =
+      ChuyenVanBang(graduates, leaving, {.reason = reason, .day = day_->date(), .note = note_->text()});
   setChanged(false);
+  const auto waits = [&](const QString& student) { return open.contains(student.left(kClassCode)); };
+  graduates.removeIf([&](const Recognised& graduate) { return waits(graduate.student); });
+  leaving.removeIf(waits);
 
   QString told = QString("Đã lưu %1 sinh viên vào hồ sơ cấp bằng.").arg(graduates.size());
   if (const qsizetype left = shownStudents().size() - graduates.size(); left > 0)
@@ -250,7 +255,7 @@ void TN_udeCongNhanTN::saveAndArchive() {
     told += QString("\nĐã chuyển %1 sinh viên sang hồ sơ lưu trữ.").arg(leaving.size());
     emit recordNews().studentsChanged();
   }
-  ShowInfoMsg(told);
+  ShowInfoMsg(told + grades::openNote(open));
 }
 
 // --- For paper

@@ -12,7 +12,7 @@ using grades::ResultKind;
 
 namespace {
 
-ResultKind kindOf(const QString& key) {
+ResultKind resultKind(const QString& key) {
   return key == "HK" ? ResultKind::Term : key == "nam" ? ResultKind::Year : ResultKind::Course;
 }
 
@@ -55,9 +55,10 @@ void udeUpdate::update() {
   if (!AskYesNo("Chắc chắn cập nhật lại: " + period.text + " của " + choice_.name)) return;
 
   const upgrade::Reclassified result = upgrade::reclassify(
-      grades::studentsOf(choice_.code, BuildHoSoFilter()), kindOf(period.key), period.number);
+      grades::studentsOf(choice_.code, BuildHoSoFilter()), resultKind(period.key), period.number);
   ShowInfoMsg(QString("Đã cập nhật xong\n%1 lớp, %2 học sinh, %3 kết quả thay đổi")
                   .arg(result.classes)
                   .arg(result.students)
-                  .arg(result.changed));
+                  .arg(result.changed) +
+              grades::openNote(result.open));
 }

@@ -133,6 +133,19 @@ class TestTranscripts : public QObject {
       QVERIFY2(!ahead.contains(wrong), wrong);
   }
 
+  /// Most of the class have yet to sit an exam: then the average would be 5.2.
+  void aPeriodThatIsNotOverHasNoAverage_data() { eachModel(); }
+  void aPeriodThatIsNotOverHasNoAverage() {
+    QFETCH(QString, model);
+    const QString code = addTranscriptClass(named(model).levelAndMode);
+    db().exec("delete from udediem10101 where mahp = '9990002'");
+    for (const QString period : {"", "= 1"}) {
+      const QString page = named(model).member(code + "01", period, true).document.pageText(0);
+      for (const char* wrong : {"5.2", "5.17", "4.8", "Yếu", "Không đạt", "KHÔNG ĐẠT", "Thôi học"})
+        QVERIFY2(!page.contains(wrong), wrong);
+    }
+  }
+
   void aLongCourseIsPrintedWhole_data() { eachModel(); }
   void aLongCourseIsPrintedWhole() {
     QFETCH(QString, model);
