@@ -242,7 +242,7 @@ class Recognition : public QObject {
       chooseIn(window, "CboLoai", outcome);
       QCOMPARE(shown(window.grid()), QStringList());
     }
-    chooseIn(window, "CboLoai", "");
+    chooseIn(window, "CboLoai", "99");
     answers.expectError("chưa có điểm thi");
     save(window);
     QVERIFY(diplomasOf(grades::studentsOf(code)).isEmpty());
