@@ -258,7 +258,8 @@ class TestTranscripts : public QObject {
     QVERIFY(students.size() > 5);
     for (const grades::StudentMarks& student : grades::loadMarks(students)) {
       const grades::PeriodResult result = grades::resultOf(student, grades::ResultKind::Year, 1);
-      QVERIFY2(result.average, qPrintable(student.code));
+      QCOMPARE(result.average.has_value(), !isOpen(student, grades::Period::year(1)));
+      if (!result.average) continue;
       const QStringList line = pages::beside(gReport().InKetQuaHT(student.code, "Năm 1", true).document,
                                              "- Điểm trung bình các môn học", 3);
       QCOMPARE(line.first(), sys::formatNumber(result.average.value(), "0.0"));
