@@ -8,6 +8,7 @@
 #include "rules/common/requireright.h"
 #include "rules/common/rights.h"
 #include "rules/common/session.h"
+#include "rules/grades/book/openunits.h"
 #include "rules/grades/entry/markentry.h"
 #include "rules/graduation/diplomas.h"
 #include "system/clock.h"
@@ -184,7 +185,8 @@ QHash<QString, Standing> standingsOf(const QStringList& students, View view) {
   return standings;
 }
 
-OpenClasses ChuyenVanBang(QList<Recognised> graduates, QStringList leaving, records::Archiving archiving) {
+void ChuyenVanBang(const QList<Recognised>& graduates, const QStringList& leaving,
+                   records::Archiving archiving) {
   requireRight(kRecognition, Right::Edit);
   QStringList students;
   for (const Recognised& graduate : graduates) {
@@ -195,8 +197,7 @@ OpenClasses ChuyenVanBang(QList<Recognised> graduates, QStringList leaving, reco
     throw Refusal("Điểm tốt nghiệp đã khóa: lớp " + GetLopHPInfo(*locked.begin()));
 
   RegisterChange change;
-  const OpenClasses open = leaveOutOpen(graduates, Period::all());
-  leaving.removeIf([&](const QString& student) { return open.contains(student.left(kClassCode)); });
+  requireOver(students + leaving, Period::all());
   const QHash<QString, Diploma> stored = diplomasOf(students);
   const QList<Category> ranks = categories("HA");
   const QString year = QString::number(sys::today().year());
@@ -212,7 +213,6 @@ OpenClasses ChuyenVanBang(QList<Recognised> graduates, QStringList leaving, reco
   archiving.command = kRecognition;
   if (!leaving.isEmpty()) records::archiveStudents(leaving, archiving);
   change.commit();
-  return open;
 }
 
 }  // namespace graduation

@@ -1,6 +1,5 @@
 #pragma once
 #include "rules/common/persons/listedstudents.h"
-#include "rules/grades/book/openunits.h"
 #include "rules/records/archive.h"
 #include "rules/transcripts/figures.h"
 
@@ -62,9 +61,9 @@ struct Recognised {
 };
 /// Writes mark and class into the students' lines of the register, which are begun in this year where there
 /// are none, and sends those `leaving` to the archive: all in one transaction. Refuses without the right to
-/// edit, outside the scope, and where the graduation marks are locked against the user. Classes whose course
-/// isn't over are left out, and named.
-grades::OpenClasses ChuyenVanBang(QList<Recognised> graduates, QStringList leaving = {},
-                                  records::Archiving archiving = {});
+/// edit, outside the scope, where the graduation marks are locked against the user, and before the course is
+/// over.
+void ChuyenVanBang(const QList<Recognised>& graduates, const QStringList& leaving = {},
+                   records::Archiving archiving = {});
 
 }  // namespace graduation

@@ -37,10 +37,16 @@ grades::OpenClasses saveResults(QList<grades::TranscriptResult> results, const R
   if (review.period.isWholeCourse() && !review.graduates())
     throw Refusal("Bảng điểm này không có điểm tốt nghiệp, nên không lưu được kết quả toàn khóa.");
   if (results.isEmpty()) return {};
-  for (const grades::TranscriptResult& result : results) requireScope(result.student);
+  QStringList students;
+  for (const grades::TranscriptResult& result : results) {
+    requireScope(result.student);
+    students += result.student;
+  }
   sql::Transaction transaction(db());
-  const sql::Lock lock(db(), "results " + results.first().student.left(kMajorCode));
-  const grades::OpenClasses open = grades::leaveOutOpen(results, review.period);
+  const sql::Lock lock(db(), "results " + students.first().left(kMajorCode));
+  const grades::OpenClasses open = grades::openClasses(grades::loadMarks(students), review.period);
+  results.removeIf([&](const auto& result) { return open.contains(result.student.left(kClassCode)); });
+  if (results.isEmpty()) throw Refusal(grades::openText(open));
   grades::FillXepLoaiColumns(results, resultKindOf(review.period), review.period.number());
   transaction.commit();
   return open;

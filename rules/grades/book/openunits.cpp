@@ -1,6 +1,7 @@
 #include "rules/grades/book/openunits.h"
 
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/messages.h"
 
 namespace grades {
 namespace {

@@ -1,6 +1,4 @@
 #pragma once
-#include "rules/common/codes.h"
-#include "rules/common/messages.h"
 #include "rules/grades/standing/averages.h"
 
 // A term, a school year or the course isn't over while most of the class still has an exam before it. Until
@@ -28,17 +26,5 @@ inline QString openNote(const OpenClasses& classes) {
 }
 /// Throws a `Refusal` with that text when the period isn't over for all of the students.
 void requireOver(const QStringList& students, Period period);
-/// For what is stored of several classes at once: leaves out the rows of those whose period isn't over, and
-/// tells which these are. Throws when no row is left. A row names its `student`.
-template <typename Row>
-OpenClasses leaveOutOpen(QList<Row>& rows, Period period) {
-  QStringList students;
-  for (const Row& row : rows) students += row.student;
-  const OpenClasses open = openClasses(loadMarks(students), period);
-  if (open.isEmpty()) return open;
-  rows.removeIf([&](const Row& row) { return open.contains(row.student.left(kClassCode)); });
-  if (rows.isEmpty()) throw Refusal(openText(open));
-  return open;
-}
 
 }  // namespace grades
