@@ -5,7 +5,7 @@
 #include "rules/common/persons/persontables.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/visibility.h"
-#include "rules/grades/book/markbook.h"
+#include "rules/grades/book/openunits.h"
 #include "sql/columntexts.h"
 #include "system/numberformat.h"
 #include "widgets/progress.h"
@@ -169,14 +169,18 @@ void readDiscipline(QHash<QString, StudentMarks*>& students, const Condition& ar
       student->discipline.append({row.integer(1), row.text(2).trimmed(), row.flag(3), row.flag(4)});
 }
 
+Condition around(const QStringList& codes) {
+  const sql::InList test = aroundStudents(codes);
+  return {"mahs " + test.sql, test.values};
+}
+
 /// Students of one major.
 std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices& choices) {
-  const sql::InList test = aroundStudents(codes);
-  const Condition around{"mahs " + test.sql, test.values};
   QStringList classCodes;
   for (const QString& code : codes) classCodes += classOf(code);
   classCodes.removeDuplicates();
   const QString major = majorOf(codes.first());
+  const bool wholeClasses = choices.units.isEmpty();
   const QString markTable = ::markTable(major);
   const std::shared_ptr<MajorRules> rules = readRules(major, choices.options);
   readCourses(*rules, classCodes, choices.units);
@@ -195,20 +199,40 @@ std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices&
       classes[row.text(0).trimmed()]->plan.append({row.integer(2), *course});
   }
 
+  const auto isAsked = [&](const StudentMarks& student) {
+    return std::ranges::binary_search(codes, student.code);
+  };
+  const Condition listed =
+      wholeClasses
+          ? Condition{"mahs like ? and left(mahs, 10) in (" + sql::placeholders(classes.size()) + ')',
+                      sql::Params{major + '%'} + valuesOf(classCodes)}
+          : around(codes);
   std::vector<StudentMarks> students;
+  QStringList read;
   for (const sql::Row row :
-       db().query("select mahs, btvh from udeHosoSV where " + around.sql, around.values)) {
+       db().query("select mahs, btvh, luu from udeHosoSV where " + listed.sql, listed.values)) {
     StudentMarks student;
     student.code = row.text(0).trimmed();
     student.takesGeneralCulture = row.flag(1);
+    student.archived = row.flag(2);
     student.rules = classes.value(classOf(student.code));
-    if (std::ranges::binary_search(codes, student.code)) students.push_back(std::move(student));
+    if (!student.rules || (!wholeClasses && !isAsked(student))) continue;
+    read += student.code;
+    students.push_back(std::move(student));
   }
+  const Condition theirs = around(read);
   QHash<QString, StudentMarks*> byCode;
   for (StudentMarks& student : students) byCode.insert(student.code, &student);
-  if (!markTable.isEmpty()) readMarks(byCode, *rules, around, markTable, choices.units);
-  readProcess(byCode, around);
-  readDiscipline(byCode, around);
+  if (!markTable.isEmpty()) readMarks(byCode, *rules, theirs, markTable, choices.units);
+  readProcess(byCode, theirs);
+  readDiscipline(byCode, theirs);
+  if (!wholeClasses) return students;
+
+  QHash<QString, std::vector<const StudentMarks*>> rolls;
+  for (const StudentMarks& student : students) rolls[student.rules->code].push_back(&student);
+  for (const auto& [code, roll] : rolls.asKeyValueRange())
+    classes[code]->open = findOpenUnits(*classes[code], roll);
+  std::erase_if(students, std::not_fn(isAsked));
   return students;
 }
 
