@@ -238,7 +238,7 @@ class Recognition : public QObject {
     Answers answers;
     TN_udeCongNhanTN window;
     read(window, code);
-    QVERIFY(window.grid().number(1, "diemTBCTK") > 0);
+    QVERIFY(window.grid().number(1, "diemTBHT") > 0);
     QCOMPARE(window.grid().text(1, "XloaiTK"), "");
     for (const char* outcome : {"9", "34567"}) {
       chooseIn(window, "CboLoai", outcome);

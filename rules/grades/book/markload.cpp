@@ -174,7 +174,31 @@ Condition around(const QStringList& codes) {
   return {"mahs " + test.sql, test.values};
 }
 
-/// Students of one major.
+using Classes = QHash<QString, std::shared_ptr<ClassRules>>;
+
+/// Without their marks.
+std::vector<StudentMarks> readRoll(const Condition& listed, const Classes& classes) {
+  std::vector<StudentMarks> students;
+  for (const sql::Row row :
+       db().query("select mahs, btvh, luu from udeHosoSV where " + listed.sql, listed.values)) {
+    StudentMarks student;
+    student.code = row.text(0).trimmed();
+    student.takesGeneralCulture = row.flag(1);
+    student.archived = row.flag(2);
+    student.rules = classes.value(classOf(student.code));
+    if (student.rules) students.push_back(std::move(student));
+  }
+  return students;
+}
+
+void markOpenUnits(const Classes& classes, const std::vector<StudentMarks>& students) {
+  QHash<QString, std::vector<const StudentMarks*>> rolls;
+  for (const StudentMarks& student : students) rolls[student.rules->code].push_back(&student);
+  for (const auto& [code, roll] : rolls.asKeyValueRange())
+    classes[code]->open = findOpenUnits(*classes[code], roll);
+}
+
+/// Students of one major. Those beside them in their classes are read to tell which units are open.
 std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices& choices) {
   QStringList classCodes;
   for (const QString& code : codes) classCodes += classOf(code);
@@ -186,7 +210,7 @@ std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices&
   readCourses(*rules, classCodes, choices.units);
   readFormulas(*rules);
 
-  QHash<QString, std::shared_ptr<ClassRules>> classes;
+  Classes classes;
   const bool isNew = IsQuyDinhMoi(major);
   for (const QString& code : classCodes)
     classes[code] = std::make_shared<ClassRules>(ClassRules{code, regulationOf(code, isNew), {}, rules});
@@ -199,40 +223,26 @@ std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices&
       classes[row.text(0).trimmed()]->plan.append({row.integer(2), *course});
   }
 
-  const auto isAsked = [&](const StudentMarks& student) {
-    return std::ranges::binary_search(codes, student.code);
+  const auto isOther = [&](const StudentMarks& student) {
+    return !std::ranges::binary_search(codes, student.code);
   };
   const Condition listed =
       wholeClasses
           ? Condition{"mahs like ? and left(mahs, 10) in (" + sql::placeholders(classes.size()) + ')',
                       sql::Params{major + '%'} + valuesOf(classCodes)}
           : around(codes);
-  std::vector<StudentMarks> students;
-  QStringList read;
-  for (const sql::Row row :
-       db().query("select mahs, btvh, luu from udeHosoSV where " + listed.sql, listed.values)) {
-    StudentMarks student;
-    student.code = row.text(0).trimmed();
-    student.takesGeneralCulture = row.flag(1);
-    student.archived = row.flag(2);
-    student.rules = classes.value(classOf(student.code));
-    if (!student.rules || (!wholeClasses && !isAsked(student))) continue;
-    read += student.code;
-    students.push_back(std::move(student));
-  }
-  const Condition theirs = around(read);
+  std::vector<StudentMarks> students = readRoll(listed, classes);
+  if (!wholeClasses) std::erase_if(students, isOther);
   QHash<QString, StudentMarks*> byCode;
   for (StudentMarks& student : students) byCode.insert(student.code, &student);
+  const Condition theirs = around(byCode.keys());
   if (!markTable.isEmpty()) readMarks(byCode, *rules, theirs, markTable, choices.units);
   readProcess(byCode, theirs);
   readDiscipline(byCode, theirs);
-  if (!wholeClasses) return students;
-
-  QHash<QString, std::vector<const StudentMarks*>> rolls;
-  for (const StudentMarks& student : students) rolls[student.rules->code].push_back(&student);
-  for (const auto& [code, roll] : rolls.asKeyValueRange())
-    classes[code]->open = findOpenUnits(*classes[code], roll);
-  std::erase_if(students, std::not_fn(isAsked));
+  if (wholeClasses) {
+    markOpenUnits(classes, students);
+    std::erase_if(students, isOther);
+  }
   return students;
 }
 
