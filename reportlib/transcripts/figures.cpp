@@ -1,6 +1,7 @@
 #include "reportlib/transcripts/figures.h"
 
 #include "reportlib/core/kit/marktexts.h"
+#include "rules/grades/book/openunits.h"
 #include "rules/grades/results/graduationresult.h"
 #include "rules/grades/standing/conduct.h"
 #include "rules/grades/standing/regulation22.h"
@@ -14,12 +15,17 @@ namespace {
 
 int disciplineLevel(const Case& one) { return GetKyLuat(one.marks, one.period, true).level; }
 
+/// The period's average beside the rank of its code.
+Figure studied(const Case& one, double average, int code) {
+  if (isOpen(one.marks, one.period)) return {};
+  return {averageText(one.marks, one.period, average), rankName(one.marks, code)};
+}
+
 }  // namespace
 
 Figure conductOf(const StudentMarks& marks, Period period) {
-  const int mark = GetDiemRenLuyen(marks, period);
-  if (mark == 0) return {};  // not assessed yet, which is no bad conduct
-  return {QString::number(mark), XepLoaiRenLuyen(marks, mark, GetKyLuat(marks, period, true).level).name};
+  const std::optional<int> mark = GetDiemRenLuyen(marks, period);
+  return {markText(mark, {}), XepLoaiRenLuyen(marks, mark, GetKyLuat(marks, period, true).level).name};
 }
 
 kit::SummaryLine conductLine(const Case& one) {
@@ -32,49 +38,53 @@ QString rankName(const StudentMarks& marks, int code) {
   return TenXepLoaiHocLuc(marks.major().academic, code).name;
 }
 
-double averageOf(const Case& one) {
-  return sys::roundHalfUp(TinhDiemTBToanKhoa(one.marks, one.period).value, 1);
+double averageOf(const Case& one) { return TinhDiemTBToanKhoa(one.marks, one.period).value; }
+
+QString averageText(const StudentMarks& marks, Period period, double average) {
+  return isOpen(marks, period) ? QString() : markText(average, GetDiemFormat(marks.regulation()));
 }
 
 Figure byTermRule(const Case& one) {
   const double average = averageOf(one);
-  return {markText(average), rankName(one.marks, XepLoaiHocLucKy(one.marks, average, one.period).code)};
+  return studied(one, average, XepLoaiHocLucKy(one.marks, average, one.period).code);
 }
 
 Figure byStudyMode(const Case& one) {
   if (one.mode() != 2) return byTermRule(one);
   const double average = averageOf(one);
-  return {markText(average), rankName(one.marks, XepLoaiNamHoc(one.marks, average, one.period).code)};
+  return studied(one, average, XepLoaiNamHoc(one.marks, average, one.period).code);
 }
 
 Figure byBands(const Case& one) {
   const double average = averageOf(one);
-  return {markText(average), rankName(one.marks, XepLoaiTN(one.marks, average).code)};
+  return studied(one, average, plainCode(average));
 }
 
 Figure byRegulation22(const Case& one) {
   const TongHop22 totals = TinhDiemTBToanKhoa22(one.marks, one.period);
-  const int code =
-      KiemTraThiLaiTN(one.marks, totals.finalAverage(), totals.retakeRatio(), disciplineLevel(one)).code;
-  return {markText(totals.finalAverage()), totals.SoTC > 0 ? rankName(one.marks, code) : QString()};
+  const double average = totals.finalAverage();
+  Figure figure = studied(
+      one, average, KiemTraThiLaiTN(one.marks, average, totals.retakeRatio(), disciplineLevel(one)).code);
+  if (totals.SoTC <= 0) figure.rank.clear();
+  return figure;
 }
 
-Figure byCollegeRule(const Case& one, const QString& format) {
-  const double average = TinhDiemTBToanKhoa(one.marks, one.period).value;
-  return {markText(average, format), rankName(one.marks, XepLoaiHocLuc(one.marks, average).code)};
+Figure byCollegeRule(const Case& one) {
+  const double average = averageOf(one);
+  return studied(one, average, XepLoaiHocLuc(one.marks, average).code);
 }
 
 Figure graduationFigure(const kit::Student& student) {
-  if (!student.showsGraduation) return {};
+  if (!student.showsGraduation || isOpen(student.marks, Period::all())) return {};
   const GraduationResult result = graduationOf(student.marks);
   return {markText(result.mark, result.format), result.rank.name, result.reason,
           GetXepLoaiEnglish(result.code)};
 }
 
-Figure orCourseAverage(const kit::Student& student, const QString& format) {
+Figure orCourseAverage(const kit::Student& student) {
   const Figure graduation = graduationFigure(student);
   if (!graduation.mark.isEmpty() || !student.showsGraduation) return graduation;
-  return {markText(TinhDiemTBToanKhoa(student.marks).value, format), {}};
+  return {averageText(student.marks, Period::all(), TinhDiemTBToanKhoa(student.marks).value), {}};
 }
 
 }  // namespace results

@@ -8,6 +8,7 @@
 #include "rules/common/requireright.h"
 #include "rules/common/rights.h"
 #include "rules/common/session.h"
+#include "rules/grades/book/openunits.h"
 #include "rules/grades/entry/markentry.h"
 #include "rules/graduation/diplomas.h"
 #include "system/clock.h"
@@ -58,7 +59,7 @@ void splitSummary(Standing& standing, const QString& summary) {
 
 /// To two places, whatever the study mode gives other averages.
 void college(Standing& standing, const StudentMarks& student, const Figures&) {
-  standing.average = TinhDiemTBToanKhoa(student).value;
+  standing.average = sys::roundHalfUp(TinhDiemTBKeHoach(student, Period::all()).value, 2);
   const int code = XepLoaiHocLuc(student, standing.average).code;
   standing.rank = TenXepLoaiHocLuc(student.major().academic, code).name;
   standing.owed = TinhDiemTBToanKhoa(student, Period::all(), true).failedCredits;
@@ -111,6 +112,7 @@ Standing standingOf(const StudentMarks& student, View view) {
                     .owed = figures.owed,
                     .outcome = {{*figures.graduation, CoThiLaiTN(student)}}};
   kReckonings[int(view)](standing, student, figures);
+  if (figures.open) standing.rank.clear();
   return standing;
 }
 
@@ -168,6 +170,7 @@ void ChuyenVanBang(const QList<Recognised>& graduates, const QStringList& leavin
     throw Refusal("Điểm tốt nghiệp đã khóa: lớp " + GetLopHPInfo(*locked.begin()));
 
   RegisterChange change;
+  requireOver(students + leaving, Period::all());
   const QHash<QString, Diploma> stored = diplomasOf(students);
   const QList<Category> ranks = categories("HA");
   const QString year = QString::number(sys::today().year());

@@ -17,7 +17,7 @@ struct StudyResults {
   };
   struct Term {
     QList<Unit> units;
-    int conduct = 0;
+    std::optional<int> conduct;
     double average = 0;
   };
   struct Component {
@@ -29,7 +29,7 @@ struct StudyResults {
 
   QString format;  ///< of the averages
   QList<Term> terms;
-  int conduct = 0;
+  std::optional<int> conduct;
   double average = 0;
   QList<Component> components;  ///< of the graduation exam
   grades::GraduationResult graduation;

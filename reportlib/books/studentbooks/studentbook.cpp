@@ -60,7 +60,7 @@ QImage StudentBook::photoOf(const kit::Student& student) const { return kit::pho
 CourseResult StudentBook::courseResult(const kit::Student& student) const {
   const StudentMarks& marks = student.marks;
   const auto result = [&](double average, double owed) {
-    return CourseResult{average > 0 ? markText(average, GetDiemFormat(marks.regulation())) : QString(), owed,
+    return CourseResult{average > 0 ? results::averageText(marks, Period::all(), average) : QString(), owed,
                         results::graduationFigure(student)};
   };
   if (graduationRuleOf(marks.regulation()) == GraduationRule::Secondary22) {

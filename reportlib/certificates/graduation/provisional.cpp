@@ -91,7 +91,7 @@ class rptCNTN_TC : public FramedCertificate {
     const Figure end = graduationFigure(one.student);
     if (one.level() == 4)
       return {{"        - Điểm tổng kết khóa học:", end.mark}, {"        - Xếp loại tốt nghiệp:", end.rank}};
-    return {{"  - Điểm trung bình chung toàn khóa:", kit::markText(averageOf(one))},
+    return {{"  - Điểm trung bình chung toàn khóa:", averageText(one)},
             {"  - Điểm đánh giá xếp loại tốt nghiệp:", end.mark, "- Xếp loại tốt nghiệp:", end.rank}};
   }
 

@@ -50,7 +50,7 @@ kit::Summary unweightedLines(const Case& one, const QString& dash = "- ") {
 /// Of the period, or of the whole course with its exam; by the rules of trade courses or of colleges.
 Figure resultBy(const Case& one, bool tradeRules) {
   if (!one.isWholeCourse()) return tradeRules ? byBands(one) : byCollegeRule(one);
-  return orCourseAverage(one.student, tradeRules ? "0.0" : "0.00");
+  return orCourseAverage(one.student);
 }
 
 kit::Summary summary(const Case& one, const kit::Summary& unweighted, const Figure& result,

@@ -76,6 +76,9 @@ SheetVerdict GetKetQuaRow(const SheetLayout& layout, const SheetRow& row, const 
 QString conditionText(const SheetVerdict& verdict, const QStringList& conditions);
 QString outcomeText(const SheetVerdict& verdict, const QStringList& outcomes);
 
+/// Whether an outcome that was stored with a final mark is a pass.
+inline bool isPass(const QString& result) { return result.isEmpty() || result.startsWith("Đạt"); }
+
 /// Stores the outcomes with the students' final marks of the course unit, in one transaction. Exempt students
 /// without a final mark get a row for theirs, unless it has no words.
 struct StoredOutcome {

@@ -1,5 +1,7 @@
 #include "rules/grades/results/graduationresult.h"
 
+#include "rules/grades/book/openunits.h"
+#include "rules/grades/entry/sheetverdict.h"
 #include "rules/grades/standing/conduct.h"
 #include "rules/grades/standing/graduation.h"
 #include "rules/grades/standing/regulation22.h"
@@ -95,6 +97,7 @@ GraduationResult graduationOf(const StudentMarks& student) {
   result.exam = examMean(student);
   if (const Graduation reached = kRules[int(*rule)](student, result.exam)) {
     result.mark = reached->average;
+    if (isOpen(student, Period::all())) return result;
     result.code = reached->code;
     result.rank = TenXepLoaiHocLuc(student.major().academic, reached->code, true);
     result.reason = reached->note;

@@ -23,7 +23,8 @@ struct GraduationResult {
   ClassificationName rank;     ///< its names
   QString reason;              ///< why the class is lower than the mark, where the rule tells
 };
-/// Only `format` is known while a subject of the exam waits for its mark.
+/// Only `format` is known while a subject of the exam waits for its mark, and no class while a unit of the
+/// course is open.
 GraduationResult graduationOf(const StudentMarks& student);
 
 }  // namespace grades

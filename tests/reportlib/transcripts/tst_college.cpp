@@ -120,7 +120,7 @@ class TestCollege : public QObject {
     db().exec("delete from udediem10101 where mahp = 'TN'");
     QCOMPARE(row(print("m1", student_), "- Điểm trung bình chung toàn khóa", 3),
              "6.50|- Xếp hạng tốt nghiệp");
-    QCOMPARE(row(print("bilingual", student_), "- Average marks", 3), "6.5");
+    QCOMPARE(row(print("bilingual", student_), "- Average marks", 3), "6.50");
   }
 
   void anElementaryCourseIsRankedByItsGraduationMark() {
