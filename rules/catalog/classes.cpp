@@ -7,12 +7,26 @@
 #include "rules/common/database.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/recorddeletion.h"
+#include "rules/common/requireright.h"
 #include "rules/common/settings.h"
 #include "rules/common/visibility.h"
 #include "rules/upgrade/timetableremoval.h"
 #include "sql/columntexts.h"
 
 namespace catalog {
+
+namespace {
+
+/// Classes and applicant groups have a list each, in which either may be opened.
+void requireClassList(int bits) {
+  if (!allows(GetRight("ql_loplistxt"), bits)) requireRight("ql_loplist", bits);
+}
+
+QStringList studentsIn(const QString& classCode) {
+  return sql::codesIn(db().query("select mahs from udeHoSoSV where mahs like ?", {classCode + '%'}));
+}
+
+}  // namespace
 
 sql::Recordset loadClasses(const QString& major) {
   const Condition where = Condition{"left(Malop, 5) = ?", {major}} && visibleCodes("Malop");
@@ -32,6 +46,10 @@ QString newClassCode(const QString& major, const QString& year, const QString& l
 }
 
 void saveClasses(sql::Recordset& classes, const Lines& lines, const QString& major) {
+  requireClassList(Right::Edit);
+  requireKeeping(major);
+  for (const int line : lines)
+    if (line >= 0 && classes.isAdded(line)) requireKeeping(classes.row(line).text("Malop"));
   Change transaction;
   refuseTaken(classes, lines, "udeLop", "Malop", "Mã lớp này đã có: %1");
   refuseWithout("udeNganh", "manganh", major);
@@ -59,14 +77,14 @@ QStringList usesOfClass(const QString& classCode) {
       {"kế hoạch giảng dạy", "select count(*) from udeTKB where Malop = ?"},
       {"bài giảng", "select count(*) from udeHocPhanCT where Malop = ?"},
   };
-  return usesOf(classCode, kUses);
+  return usesOf(classCode, kUses) + resultsOf(studentsIn(classCode));
 }
 
 void deleteClass(const QString& classCode) {
+  requireClassList(Right::Delete);
+  requireStudents({classCode});
   Change transaction;
-  const QStringList students =
-      sql::textsIn(db().query("select mahs from udeHoSoSV where mahs like ?", {classCode + '%'}));
-  if (const QStringList staying = DeleteHoSoSV(students); !staying.isEmpty())
+  if (const QStringList staying = DeleteHoSoSV(studentsIn(classCode)); !staying.isEmpty())
     throw Refusal("Không xóa được lớp này:\n" + staying.join('\n'));
   upgrade::removePlanRows(db(), {"Malop = ?", {classCode}});
   for (const char* table : {"udeLop", "udeHocBong", "udeHocPhanCT"})

@@ -6,9 +6,12 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
+#include "rules/common/requireright.h"
 
 namespace catalog {
 namespace {
+
+constexpr char kUnitList[] = "ql_hocphan";
 
 constexpr Use kUses[] = {
     {"khung chương trình", "select count(*) from udeNganh_HocPhan where mahp = ?"},
@@ -47,7 +50,9 @@ QStringList knownCourseUnits(const QStringList& codes) {
   return known;
 }
 
-void saveCourseUnits(sql::Recordset& units, const Lines& lines) {
+void saveCourseUnits(sql::Recordset& units, const Lines& lines, const QString& faculty) {
+  requireRight(kUnitList, Right::Edit);
+  requireKeeping(faculty);
   Change transaction;
   const QHash<qint64, QString> stored = storedCodes(units, lines);
   QStringList added;
@@ -57,6 +62,9 @@ void saveCourseUnits(sql::Recordset& units, const Lines& lines) {
     const QString code = unit.text("mahp").trimmed();
     if (code.size() != kCourseUnitCode)
       throw Refusal(QString("Kiểm tra lại mã học phần dòng %1\nMã học phần có đủ 7 ký tự").arg(i + 1));
+    // The list of this faculty would no longer show it.
+    if (code.left(kUnitCode) != faculty)
+      throw Refusal(QString("Dòng %1: mã học phần phải bắt đầu bằng mã khoa %2").arg(i + 1).arg(faculty));
     const QString before = stored.value(unit["ID"].integer());
     if (code.compare(before, Qt::CaseInsensitive) == 0) continue;
     added += code;
@@ -86,6 +94,8 @@ QStringList usesOfCourseUnit(const QString& code) {
 }
 
 void deleteCourseUnits(const QStringList& codes) {
+  requireRight(kUnitList, Right::Delete);
+  for (const QString& code : codes) requireKeeping(code.left(kUnitCode));
   Change transaction;
   for (const QString& code : codes)
     if (const QStringList uses = usesOfCourseUnit(code); !uses.isEmpty())

@@ -10,9 +10,9 @@ sql::Recordset loadCourseUnits(const QString& faculty);
 /// Of these codes, those that a course unit of any faculty has.
 QStringList knownCourseUnits(const QStringList& codes);
 
-/// Stores the list. New units get the school's usual form of exam. The code of a unit changes only while
-/// nothing uses it.
-void saveCourseUnits(sql::Recordset& units, const Lines& lines);
+/// Stores the list of a faculty, whose code all units begin with. New units get the school's usual form of
+/// exam. The code of a unit changes only while nothing uses it.
+void saveCourseUnits(sql::Recordset& units, const Lines& lines, const QString& faculty);
 
 /// Where a course unit is used, in words such as "khung chương trình (2)"; empty when nowhere.
 QStringList usesOfCourseUnit(const QString& code);

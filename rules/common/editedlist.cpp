@@ -5,6 +5,18 @@
 #include "rules/common/database.h"
 #include "rules/common/messages.h"
 
+QList<int> changedRecords(const sql::Recordset& seen, const sql::Recordset& now, const Lines& lines) {
+  QList<int> records;
+  for (const int record : lines) {
+    if (record < 0) continue;
+    bool differs = now.isAdded(record);
+    for (int column = 0; !differs && column < now.columnCount(); ++column)
+      differs = now.row(record)[column] != seen.row(record)[column];
+    if (differs) records += record;
+  }
+  return records;
+}
+
 void numberLines(sql::Recordset& records, const Lines& lines) {
   for (int i = 0; i < lines.size(); ++i)
     if (lines[i] >= 0 && records.row(lines[i]).integer("stt") != i + 1) records.set(lines[i], "stt", i + 1);

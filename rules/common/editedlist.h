@@ -7,6 +7,9 @@
 /// rules that store it name lines by their number on the screen, from 1, and store nothing when they refuse.
 using Lines = QList<int>;
 
+/// Records of the lines that are new or differ from what was read.
+QList<int> changedRecords(const sql::Recordset& seen, const sql::Recordset& now, const Lines& lines);
+
 /// Keeps the order of the lines in the records.
 void numberLines(sql::Recordset& records, const Lines& lines);
 
