@@ -35,6 +35,10 @@ namespace {
 constexpr char kReader[] = "HIEUTRUONG";
 constexpr const char* kAccounts[] = {"ADMIN", kReader, "GIAOVU1", "KHOA2025", "GV10103"};
 
+/// No account but ADMIN's holds the right on the first, and no staff belong to a cohort.
+const QStringList kRefused{"HIEUTRUONG/clip_btvh", "GIAOVU1/clip_btvh", "KHOA2025/clip_btvh",
+                           "KHOA2025/ql_canbo"};
+
 /// The rows of a table as texts, each with the code that says whose it is.
 QHash<QString, QString> rowsOf(sql::Connection& school, const QString& table) {
   static constexpr const char* kOwners[] = {"mahs", "malop", "malopHP", "manganh", "madv", "mahp"};
@@ -149,7 +153,8 @@ void Sweep::everyCommand() {
       FindTreeNode(choice.code);
       useOtherTabs(*window);
     }
-  } else if (!user_->sawDialog && !CommandRegistry::instance().find(key)->action) {
+  } else if (!user_->sawDialog && !CommandRegistry::instance().find(key)->action &&
+             !kRefused.contains(QTest::currentDataTag())) {
     user_->fault("opened no window");
   }
   closeOthers(nullptr);
