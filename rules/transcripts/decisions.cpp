@@ -54,6 +54,7 @@ int archiveByDecision(const QStringList& students, const Decision& decision, con
   requireRight(command, Right::Edit);
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "decisions");
+  holdStudents(students);
   std::map<QString, QStringList> bySchoolYear;
   for (const sql::Row row :
        StudentRows(students, "select mahs from udeHoSoSV where isnull(luu, 0) = 0 and mahs %1"))
