@@ -8,6 +8,8 @@
 #include "rules/common/editedlist.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/persontables.h"
+#include "rules/common/requireright.h"
+#include "rules/grades/entry/markdeletion.h"
 
 namespace catalog {
 namespace {
@@ -15,6 +17,18 @@ namespace {
 /// The table of marks, for a major that has classes of its own; empty for a specialisation.
 QString ownMarkTable(const QString& major) {
   return major.size() == kMajorCode ? markTable(major) : QString();
+}
+
+void requireChange(const QString& major, int bits) {
+  requireRight("ql_nganh", bits);
+  requireKeeping(major);
+}
+
+/// What is deleted here goes from every class that has it, or from none.
+void requireClasses(const QString& major, const QString& unit) {
+  for (const sql::Row planned : db().query(
+           "select distinct Malop from udeHocBong where mahp = ? and left(Malop, 5) = ?", {unit, major}))
+    requireScope(planned.text(0).trimmed());
 }
 
 void setChanged(sql::Recordset& rows, int row, const char* column, const sql::Value& value) {
@@ -119,6 +133,7 @@ Curriculum loadCurriculum(const QString& major) {
 }
 
 void saveCurriculum(Curriculum& curriculum, const QList<StudiedUnit>& units, QList<Component>& components) {
+  requireChange(curriculum.major, Right::Edit);
   Curriculum edited = curriculum;
   Change transaction;
   refuseWithout("udeNganh", "manganh", curriculum.major);
@@ -144,8 +159,13 @@ int marksOfUnit(const QString& major, const QString& unit) {
 
 void deleteFromCurriculum(Curriculum& curriculum, const QString& unit, Marks marks) {
   const QString& major = curriculum.major;
+  requireChange(major, Right::Delete);
   sql::Recordset units = curriculum.units;
   Change transaction;
+  if (major.size() == kMajorCode) {
+    requireClasses(major, unit);
+    if (marks == Marks::Delete) grades::requireDeletableMarks(unit, major);
+  }
   if (const int row = units.find("mahp", unit); row >= 0) units.remove(row);
   if (major.size() == kMajorCode) {
     db().exec("delete from udeHocBong where mahp = ? and left(Malop, 5) = ?", {unit, major});
@@ -160,11 +180,14 @@ void deleteFromCurriculum(Curriculum& curriculum, const QString& unit, Marks mar
 }
 
 void deleteComponent(Curriculum& curriculum, qint64 id, Marks marks) {
+  requireChange(curriculum.major, Right::Delete);
   sql::Recordset components = curriculum.components;
   const int row = components.find("ID", id);
   if (row < 0) return;
   const QString number = components.row(row).text("MaDiem").trimmed();
   Change transaction;
+  if (marks == Marks::Delete && curriculum.major.size() == kMajorCode)
+    grades::requireDeletableMarks("TN" + number, curriculum.major);
   components.remove(row);
   if (const QString table = ownMarkTable(curriculum.major);
       marks == Marks::Delete && !table.isEmpty() && !number.isEmpty())
@@ -174,6 +197,7 @@ void deleteComponent(Curriculum& curriculum, qint64 id, Marks marks) {
 }
 
 void copyCurriculum(const QString& from, const QString& to) {
+  requireChange(to, Right::Edit);
   Change transaction;
   db().exec(R"(
       insert into udeNganh_HocPhan (manganh, mahp, HocKy, stt, Note, listdieukien)

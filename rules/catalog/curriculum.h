@@ -47,7 +47,8 @@ int marksOfUnit(const QString& major, const QString& unit);
 
 enum class Marks : bool { Keep, Delete };
 /// Takes a course unit out of the curriculum and of the plans of the major's classes. The other rows stay as
-/// they were read, so that saving them still finds out what somebody else has changed.
+/// they were read, so that saving them still finds out what somebody else has changed. Refused whole when a
+/// class beyond the user's scope has the unit, or when he may not type one of the marks that would go.
 void deleteFromCurriculum(Curriculum& curriculum, const QString& unit, Marks marks);
 void deleteComponent(Curriculum& curriculum, qint64 id, Marks marks);
 

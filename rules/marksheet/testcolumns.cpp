@@ -27,6 +27,17 @@ QList<MarkColumn> testsOf(const UnitSheet& sheet) {
   return tests;
 }
 
+/// A test that comes or goes changes the means. Locked ones stay, unless they still follow an open test.
+bool areMeansSettled(const UnitSheet& sheet, const EntryGate& gate) {
+  const auto isClosed = [&](const MarkColumn& column) { return gate.isClosed(column); };
+  const auto isClosedMean = [&](double weight) {
+    const MarkColumn* mean = sheet.columnOfWeight(weight);
+    return mean && isClosed(*mean);
+  };
+  return (isClosedMean(Lan::Assessment) || isClosedMean(Lan::Final)) &&
+         std::ranges::all_of(testsOf(sheet), isClosed);
+}
+
 /// A sheet whose tests are about to change.
 struct OpenSheet {
   explicit OpenSheet(const MarkEntry& entry)
@@ -85,7 +96,7 @@ struct OpenSheet {
 bool mayChangeTests(const UnitSheet& sheet, const EntryGate& gate) {
   const Category* formula = findCategory(sheet.formulaCode());
   return !sheet.columns().isEmpty() && gate.refusal().isEmpty() && gate.addsTests() &&
-         !(formula && formula->weight == kWithoutTests);
+         !(formula && formula->weight == kWithoutTests) && !areMeansSettled(sheet, gate);
 }
 
 QString ThemCotKiemTra(const MarkEntry& entry, const NewTests& wanted) {

@@ -6,6 +6,7 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/requireright.h"
 #include "rules/common/settings.h"
@@ -37,9 +38,14 @@ void saveResults(const QList<grades::TranscriptResult>& results, const Review& r
   if (review.period.isWholeCourse() && !review.graduates())
     throw Refusal("Bảng điểm này không có điểm tốt nghiệp, nên không lưu được kết quả toàn khóa.");
   if (results.isEmpty()) return;
-  for (const grades::TranscriptResult& result : results) requireScope(result.student);
+  QStringList students;
+  for (const grades::TranscriptResult& result : results) {
+    requireScope(result.student);
+    students += result.student;
+  }
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "results " + results.first().student.left(kMajorCode));
+  holdStudents(students);
   grades::FillXepLoaiColumns(results, resultKindOf(review.period), review.period.number());
   transaction.commit();
 }
@@ -48,6 +54,7 @@ int archiveByDecision(const QStringList& students, const Decision& decision, con
   requireRight(command, Right::Edit);
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "decisions");
+  holdStudents(students);
   std::map<QString, QStringList> bySchoolYear;
   for (const sql::Row row :
        StudentRows(students, "select mahs from udeHoSoSV where isnull(luu, 0) = 0 and mahs %1"))

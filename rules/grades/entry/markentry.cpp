@@ -61,6 +61,4 @@ bool CoQuyenNhapDiemTN(const QString& staff, const QString& classCode) {
   return holdsRight(staff, EntryRight::kGraduation);
 }
 
-bool CoQuyenNhapDiemDaKhoa(const QString& staff) { return holdsRight(staff, EntryRight::kLocked); }
-
 }  // namespace grades

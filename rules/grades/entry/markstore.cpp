@@ -7,6 +7,7 @@
 #include "rules/common/lookups/markstates.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/rights.h"
 #include "rules/common/session.h"
 #include "rules/common/visibility.h"
@@ -223,7 +224,7 @@ void storeConductMarks(const QString& command, int term, const QList<ConductMark
   if (term <= 0 || marks.isEmpty()) return;
   const QStringList students = studentsIn(marks);
   sql::Transaction transaction(db());
-  lockMarks(students);
+  holdStudents(students);
   QStringList classes;
   for (const QString& student : students) classes += student.left(kClassCode);
   classes.removeDuplicates();

@@ -4,6 +4,7 @@
 
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/markcopies.h"
 #include "rules/common/persons/persontables.h"
 #include "rules/common/persons/studentrows.h"
@@ -171,6 +172,7 @@ QString saveRegister(const QList<RegisterChange>& changes) {
 
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "study register");
+  holdStudents(students);
   StoredEntries stored = read(students, units.size() == 1 ? units.first() : QString());
   std::map<std::pair<QString, QString>, RegisterEntry> entries;
   for (const RegisterChange& change : changes) {
