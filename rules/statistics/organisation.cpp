@@ -279,9 +279,9 @@ Table TKChuNhiem(const QString& node) {
   const Condition chosen = seen && ofTickedCohorts() && codesUnder("udeLop.malop", node) &&
                            (options().locdulieuloc ? Condition{"isnull(udeLop.lock, 0) = 0"} : Condition());
   QHash<QString, QStringList> classes;
-  for (const sql::Row row :
-       db().query("select distinct MaGV, tenlop from udeLop where " + chosen.sql + " order by tenlop",
-                  chosen.values))
+  for (const sql::Row row : db().query("select MaGV, tenlop from udeLop where " + chosen.sql +
+                                           " group by MaGV, tenlop order by tenlop collate Vietnamese_CI_AS",
+                                       chosen.values))
     classes[row.text(0).trimmed().toUpper()] += row.text(1);
 
   Table table{.columns = {serialColumn("Stt", "Stt"), textColumn("makhoa", "Khoa", 220),
