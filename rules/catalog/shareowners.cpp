@@ -1,23 +1,17 @@
 #include "rules/catalog/shareowners.h"
 
 #include "rules/common/database.h"
-#include "rules/grades/formulas/markrow.h"
+#include "rules/grades/entry/teachercolumns.h"
 
 namespace catalog {
 namespace {
 
 /// A share without a list of columns has them all.
 sql::Value columnsOfBoth(const sql::Row& one, const sql::Row& other) {
-  constexpr int kLongest = 250;
   if (one.isNull("Cotdiem") || other.isNull("Cotdiem")) return {};
-  QStringList names, keys;
-  for (const QString& name :
-       (one.text("Cotdiem") + ',' + other.text("Cotdiem")).split(',', Qt::SkipEmptyParts))
-    if (const QString key = grades::columnKey(name); !keys.contains(key)) {
-      names += name;
-      keys += key;
-    }
-  return (names.join(',').size() <= kLongest ? names : keys).join(',');
+  grades::TeacherColumns columns(one.text("Cotdiem"));
+  columns.join(grades::TeacherColumns(other.text("Cotdiem")));
+  return columns.text();
 }
 
 void add(sql::Recordset& shares, int from, int to) {

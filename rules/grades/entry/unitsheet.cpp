@@ -233,6 +233,8 @@ void UnitSheet::recompute(const QString& student) {
   change(student, [&](Marks& marks, double passMark) { return formulas_.recompute(marks, passMark); });
 }
 
+void UnitSheet::save() const { rows_->save(isGroup(owner_) ? owner_ : QString()); }
+
 void UnitSheet::change(const QString& student, const std::function<bool(Marks&, double)>& how) {
   MarkLine& line = lines_[index_.value(student)];
   const Regulation regulation = regulationOf(student);

@@ -76,7 +76,7 @@ class UnitSheet {
   std::optional<double> stored(const QString& student, const QString& key) const;
   void enter(const QString& student, const MarkColumn& column, std::optional<double> mark);
   void recompute(const QString& student);
-  void save() const { rows_->save(); }
+  void save() const;
 
  private:
   void readFormula(const QString& major);
