@@ -63,7 +63,7 @@ class MarkTable {
     Tenths exam = given(sample_, student.talent);
     const Tenths first = result(unit, tests, exam);
     add(student.code, unit.code, "KD01", exam, 1);
-    if (unit.formula != 3) add(student.code, unit.code, "KD99", first, 99);
+    add(student.code, unit.code, "KD99", first, 99);
     if (first < kPass && unit.formula != 3) {
       const Tenths retake = given(sample_, student.talent + 1);
       add(student.code, unit.code, "KD02", retake, 2);

@@ -22,7 +22,7 @@ QList<Period> periodsDone(const Class& one) {
 /// As saving the transcript leaves it.
 void addReviewed(Bulk& rows, const grades::StudentMarks& student, const transcripts::Review& review) {
   const transcripts::Figures figures = figuresOf(student, review);
-  if (!figures.counted) return;
+  if (!figures.counted || figures.open) return;
   const transcripts::Rank& rank = figures.graduation ? figures.graduation->rank : figures.rank;
   const bool rewarded =
       !figures.honours.reward.isEmpty() && (review.by22() || !review.period.isWholeCourse());

@@ -102,10 +102,7 @@ kit::Rows ClassRoll::rows(const std::function<Cells(const sql::Row&)>& cellsOf) 
 }
 
 kit::Rows ClassRoll::markRows(const MarkCells& cellsOf, const QStringList& units) const {
-  return rowsFrom(grades::loadMarks(codes(), {.units = units}), cellsOf);
-}
-
-kit::Rows ClassRoll::rowsFrom(const grades::MarkBook& book, const MarkCells& cellsOf) const {
+  const grades::MarkBook book = grades::loadMarks(codes(), {.units = units});
   return rows([&](const sql::Row& student) {
     const grades::StudentMarks* marks = book.find(student.text("mahs").trimmed());
     if (!marks) throw std::runtime_error(("Không đọc được điểm của " + student.text("mahs")).toStdString());

@@ -69,8 +69,6 @@ class ClassRoll {
   using MarkCells = std::function<Cells(const sql::Row&, const grades::StudentMarks&)>;
   /// The same from the marks: those of the course units named, else all.
   kit::Rows markRows(const MarkCells& cellsOf, const QStringList& units = {}) const;
-  /// For a page that has read them itself.
-  kit::Rows rowsFrom(const grades::MarkBook& book, const MarkCells& cellsOf) const;
   QStringList codes() const;
 
  private:

@@ -1,6 +1,7 @@
 #include "reportlib/transcripts/figures.h"
 
 #include "reportlib/core/kit/marktexts.h"
+#include "rules/grades/book/openunits.h"
 #include "rules/grades/standing/conduct.h"
 #include "rules/grades/standing/regulation22.h"
 #include "system/numberformat.h"
@@ -17,12 +18,17 @@ Figure graduated(const Case& one, double mark, int code, const QString& format =
 
 int disciplineLevel(const Case& one) { return GetKyLuat(one.marks, one.period, true).level; }
 
+/// The period's average beside the rank of its code.
+Figure studied(const Case& one, double average, int code) {
+  if (isOpen(one.marks, one.period)) return {};
+  return {averageText(one.marks, one.period, average), rankName(one.marks, code)};
+}
+
 }  // namespace
 
 Figure conductOf(const StudentMarks& marks, Period period) {
-  const int mark = GetDiemRenLuyen(marks, period);
-  if (mark == 0) return {};  // not assessed yet, which is no bad conduct
-  return {QString::number(mark), XepLoaiRenLuyen(marks, mark, GetKyLuat(marks, period, true).level).name};
+  const std::optional<int> mark = GetDiemRenLuyen(marks, period);
+  return {markText(mark, {}), XepLoaiRenLuyen(marks, mark, GetKyLuat(marks, period, true).level).name};
 }
 
 kit::SummaryLine conductLine(const Case& one) {
@@ -35,41 +41,45 @@ QString rankName(const StudentMarks& marks, int code, bool graduation) {
   return TenXepLoaiHocLuc(marks.major().academic, code, graduation).name;
 }
 
-double averageOf(const Case& one) {
-  return sys::roundHalfUp(TinhDiemTBToanKhoa(one.marks, one.period).value, 1);
+double averageOf(const Case& one) { return TinhDiemTBToanKhoa(one.marks, one.period).value; }
+
+QString averageText(const StudentMarks& marks, Period period, double average) {
+  return isOpen(marks, period) ? QString() : markText(average, GetDiemFormat(marks.regulation()));
 }
 
 Figure byTermRule(const Case& one) {
   const double average = averageOf(one);
-  return {markText(average), rankName(one.marks, XepLoaiHocLucKy(one.marks, average, one.period).code)};
+  return studied(one, average, XepLoaiHocLucKy(one.marks, average, one.period).code);
 }
 
 Figure byStudyMode(const Case& one) {
   if (one.mode() != 2) return byTermRule(one);
   const double average = averageOf(one);
-  return {markText(average), rankName(one.marks, XepLoaiNamHoc(one.marks, average, one.period).code)};
+  return studied(one, average, XepLoaiNamHoc(one.marks, average, one.period).code);
 }
 
 Figure byBands(const Case& one) {
   const double average = averageOf(one);
-  return {markText(average), rankName(one.marks, XepLoaiTN(one.marks, average).code)};
+  return studied(one, average, plainCode(average));
 }
 
 Figure byRegulation22(const Case& one) {
   const TongHop22 totals = TinhDiemTBToanKhoa22(one.marks, one.period);
-  const int code =
-      KiemTraThiLaiTN(one.marks, totals.finalAverage(), totals.retakeRatio(), disciplineLevel(one)).code;
-  return {markText(totals.finalAverage()), totals.SoTC > 0 ? rankName(one.marks, code) : QString()};
+  const double average = totals.finalAverage();
+  Figure figure = studied(
+      one, average, KiemTraThiLaiTN(one.marks, average, totals.retakeRatio(), disciplineLevel(one)).code);
+  if (totals.SoTC <= 0) figure.rank.clear();
+  return figure;
 }
 
-Figure byCollegeRule(const Case& one, const QString& format) {
-  const double average = TinhDiemTBToanKhoa(one.marks, one.period).value;
-  return {markText(average, format), rankName(one.marks, XepLoaiHocLuc(one.marks, average).code)};
+Figure byCollegeRule(const Case& one) {
+  const double average = averageOf(one);
+  return studied(one, average, XepLoaiHocLuc(one.marks, average).code);
 }
 
 std::optional<double> graduationMark(const Case& one, double average) {
   const std::optional<double> result = kit::graduationResult(one.marks);
-  if (!result || !one.student.showsGraduation) return {};
+  if (!result || !one.student.showsGraduation || isOpen(one.marks, Period::all())) return {};
   return sys::roundHalfUp((sys::roundHalfUp(*result, 1) + average) / 2, 1);
 }
 
@@ -94,7 +104,9 @@ Figure graduationByRegulation22(const Case& one) {
       KiemTraThiLaiTN(one.marks, *mark, totals.retakeRatio(), disciplineLevel(one), true, owed).code);
 }
 
-bool hasExam(const Case& one) { return one.student.showsGraduation && kit::isExamined(one.marks); }
+bool hasExam(const Case& one) {
+  return one.student.showsGraduation && kit::isExamined(one.marks) && !isOpen(one.marks, Period::all());
+}
 
 Figure tradeGraduation(const Case& one, bool strict) {
   if (!hasExam(one)) return {};
@@ -113,9 +125,9 @@ Figure collegeGraduation(const Case& one, const QString& format) {
                    XepLoaiHocLuc(one.marks, average.value, true, average.failedCredits).code, format);
 }
 
-Figure orCourseAverage(const Case& one, const Figure& graduation, const QString& format) {
+Figure orCourseAverage(const Case& one, const Figure& graduation) {
   if (!one.student.showsGraduation || hasExam(one)) return graduation;
-  return {markText(TinhDiemTBToanKhoa(one.marks).value, format), {}};
+  return {averageText(one), {}};
 }
 
 }  // namespace results

@@ -18,15 +18,18 @@ kit::SummaryLine conductLine(const Case& one);
 
 QString rankName(const grades::StudentMarks& marks, int code, bool graduation = false);
 
-/// The period's average of the course units, to one decimal.
+/// The period's average of the course units, with the places of the student's averages.
 double averageOf(const Case& one);
+/// An average as it is printed; empty while its period isn't over.
+QString averageText(const grades::StudentMarks& marks, grades::Period period, double average);
+inline QString averageText(const Case& one) { return averageText(one.marks, one.period, averageOf(one)); }
 
-// That average, ranked ...
+// That average, ranked; both are empty while the period isn't over ...
 Figure byTermRule(const Case& one);
 Figure byStudyMode(const Case& one);  ///< mode 2 by the school-year rule, the others by the term rule
 Figure byBands(const Case& one);
 Figure byRegulation22(const Case& one);
-Figure byCollegeRule(const Case& one, const QString& format = "0.00");
+Figure byCollegeRule(const Case& one);
 
 /// Half the course's average and half the graduation exam's result; nothing without one that may be shown.
 std::optional<double> graduationMark(const Case& one, double average);
@@ -44,6 +47,6 @@ Figure tradeGraduation(const Case& one, bool strict);
 /// The same as colleges do, where the subjects count like course units.
 Figure collegeGraduation(const Case& one, const QString& format = "0.00");
 /// For a line that is headed as the course's average: while the exam lies ahead, that of the units, unranked.
-Figure orCourseAverage(const Case& one, const Figure& graduation, const QString& format);
+Figure orCourseAverage(const Case& one, const Figure& graduation);
 
 }  // namespace results

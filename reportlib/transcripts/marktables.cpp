@@ -2,6 +2,7 @@
 
 #include "reportlib/transcripts/figures.h"
 #include "reportlib/transcripts/unitrows.h"
+#include "rules/grades/book/openunits.h"
 #include "rules/grades/standing/studystatus.h"
 
 using namespace grades;
@@ -44,7 +45,8 @@ kit::Rows yearResultRows(const StudentMarks& marks, int year, bool filled) {
   const double average = TinhDiemTBNamHoc(marks, year).value;
   QStringList texts(4);
   if (filled && average > 0)
-    texts = {results::rankName(marks, XepLoaiHocLuc(marks, average).code),
+    texts = {isOpen(marks, Period::year(year)) ? QString()
+                                               : results::rankName(marks, XepLoaiHocLuc(marks, average).code),
              results::conductOf(marks, Period::year(year)).rank,
              GetKyLuat(marks, Period::year(year), true).text, XetTinhTrangHocTap(marks, year)};
   kit::Rows rows;

@@ -41,7 +41,8 @@ Study studyOf(const SittingMarks& marks) {
 class StudyColumns {
  public:
   /// `bestCounts`: a first study that was better than the re-study stands for it.
-  StudyColumns(const Case& one, bool bestCounts) : marks_(one.marks), bestCounts_(bestCounts) {}
+  StudyColumns(const Case& one, bool bestCounts)
+      : marks_(one.marks), period_(one.period), bestCounts_(bestCounts) {}
 
   /// The unit's cells. It goes into the averages as it does into the one that the student is ranked by.
   Cells FormatDiemHocPhan(const Course& course) {
@@ -58,7 +59,8 @@ class StudyColumns {
   /// One under each column that holds a mark.
   Cells FormatDiemTBToanKhoa() const {
     Cells cells;
-    for (int i = 0; i < kPlaces; ++i) cells << (used_[i] ? markText(sums_[i] / credits_) : QString());
+    for (int i = 0; i < kPlaces; ++i)
+      cells << (used_[i] ? averageText(marks_, period_, sums_[i] / credits_) : QString());
     return cells;
   }
 
@@ -89,6 +91,7 @@ class StudyColumns {
   }
 
   const StudentMarks& marks_;
+  const Period period_;
   const bool bestCounts_;
   double credits_ = 0;
   double sums_[kPlaces] = {};

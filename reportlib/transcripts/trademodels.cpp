@@ -65,9 +65,9 @@ kit::Summary sheetSummary(const Case& one) {
   if (isOldElementary(one))
     return {
         conductLine(one),
-        {"- Điểm trung bình chung toàn khóa", kit::markText(averageOf(one))},
+        {"- Điểm trung bình chung toàn khóa", averageText(one)},
         {"- Điểm đánh giá xếp loại tốt nghiệp", graduation.mark, "- Xếp loại tốt nghiệp", graduation.rank}};
-  const Figure course = orCourseAverage(one, graduation, "0.0");
+  const Figure course = orCourseAverage(one, graduation);
   return {conductLine(one), {"- Điểm tổng kết khóa học", course.mark, "- Xếp loại tốt nghiệp", course.rank}};
 }
 
@@ -128,7 +128,7 @@ kit::Summary model5Summary(const Case& one) {
   return model5Exam(one) +
          kit::Summary{
              {.caption = "XẾP LOẠI TỐT NGHIỆP", .look = SummaryLine::Heading},
-             {isOldElementary(one) ? "- Điểm trung bình chung toàn khoá" : "", kit::markText(averageOf(one))},
+             {isOldElementary(one) ? "- Điểm trung bình chung toàn khoá" : "", averageText(one)},
              {"- Điểm đánh giá xếp loại tốt nghiệp", graduation.mark},
              {"- Xếp loại tốt nghiệp", graduation.rank},
              {.caption = graduation.reason.isEmpty() ? "" : u'(' + graduation.reason + u')',

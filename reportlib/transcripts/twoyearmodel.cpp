@@ -5,6 +5,7 @@
 #include "reportlib/transcripts/models.h"
 #include "reportlib/transcripts/unitrows.h"
 #include "reportlib/transcripts/wording.h"
+#include "rules/grades/book/openunits.h"
 #include "rules/grades/standing/studystatus.h"
 
 using namespace grades;
@@ -15,7 +16,6 @@ namespace results {
 namespace {
 
 QString yearName(int year) { return year == 1 ? "Năm thứ nhất" : "Năm thứ hai"; }
-QString averageFormat(const Case& one) { return one.level() < 3 ? "0.00" : "0.0"; }
 
 kit::Side yearTable(const Case& one, int year) {
   kit::Rows rows = unitRows(unitsOf(one.marks, Period::year(year)), [&](const QString& unit) {
@@ -30,8 +30,8 @@ kit::Side yearTable(const Case& one, int year) {
   const Average final = TinhDiemTBNamHoc(one.marks, year);
   rows.append({{{"TBC " + yearName(year), 2},
                 weightText(final.credits),
-                markText(first, averageFormat(one)),
-                markText(std::max(first, final.value), averageFormat(one))},
+                averageText(one.marks, Period::year(year), first),
+                averageText(one.marks, Period::year(year), std::max(first, final.value))},
                kit::Row::Total});
   return {yearName(year) + " (" + one.student.schoolYear(year) + u')', rows};
 }
@@ -40,19 +40,20 @@ struct YearResults {
   QString rank, conduct, reward, discipline, standing;
 };
 
-/// Empty for a year without marks.
+/// Empty for a year without marks; one that isn't over has its conduct and discipline.
 YearResults resultsOf(const StudentMarks& marks, int year) {
   const Period period = Period::year(year);
   const Average average = TinhDiemTBNamHoc(marks, year);
   if (average.value <= 0) return {};
-  const int code = XepLoaiHocLucKy(marks, average.value, period).code,
-            conduct = GetDiemRenLuyenNam(marks, year);
   const DisciplineSummary discipline = GetKyLuat(marks, period, true);
+  if (isOpen(marks, period)) return {.conduct = conductOf(marks, period).rank, .discipline = discipline.text};
+  const int code = XepLoaiHocLucKy(marks, average.value, period).code;
   const double failed = TinhDiemTBTichLuy(marks, Period::upToYear(year)).failedCredits;
   return {rankName(marks, code), conductOf(marks, period).rank,
           rankName(marks, XetDanhHieuNam(marks, year, code)), discipline.text,
-          year == 1 ? GetTinhTrangHocTap(average.value, failed, conduct, discipline.level)
-                    : TextDuDieuKienDuThi(average.value, failed) + " tốt nghiệp"};
+          year == 1
+              ? GetTinhTrangHocTap(average.value, failed, GetDiemRenLuyenNam(marks, year), discipline.level)
+              : TextDuDieuKienDuThi(average.value, failed) + " tốt nghiệp"};
 }
 
 /// The exam's subjects at the left, the results of the course at the right.
@@ -63,8 +64,8 @@ kit::Summary graduationLines(const Case& one) {
                                      : hasExam(one) ? std::optional(average)
                                                     : std::nullopt;
   const std::pair<QString, QString> course[] = {
-      {"Điểm trung bình toàn khóa", markText(average, averageFormat(one))},
-      {"Điểm xếp loại tốt nghiệp", markText(mark, averageFormat(one))},
+      {"Điểm trung bình toàn khóa", averageText(one)},
+      {"Điểm xếp loại tốt nghiệp", markText(mark, GetDiemFormat(one.marks.regulation()))},
       {"Xếp loại tốt nghiệp", graduationByTermRule(one, mark).rank}};
 
   kit::Summary lines;

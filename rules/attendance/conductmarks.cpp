@@ -44,9 +44,9 @@ TermConduct conductOf(const StudentMarks& student, int term) {
       conduct.points.insert(component, *points);
   conduct.classSum = grades::GetDiemCot(student, kTotal, term, kClassSum);
   conduct.selfSum = grades::GetDiemCot(student, kTotal, term, kSelfSum);
-  conduct.score = termScore(student, term);
+  conduct.score = grades::GetDiemRenLuyenHK(student, term);
   conduct.discipline = grades::GetKyLuat(student, grades::Period::term(term), true);
-  conduct.rank = grades::XepLoaiRenLuyen(student, conduct.score.value_or(0), conduct.discipline.level);
+  conduct.rank = grades::XepLoaiRenLuyen(student, conduct.score, conduct.discipline.level);
   conduct.note = noteOf(student, term);
   return conduct;
 }
@@ -200,8 +200,6 @@ QHash<QString, TermConduct> loadConduct(const QStringList& students, int term, W
   return all;
 }
 
-grades::Scale ranksOf(const QString& code) { return grades::loadScale(IsQuyDinhMoi(code) ? "R3" : "RL"); }
-
 void requireMarkTable(const QString& code) {
   if (markTable(code).isEmpty()) throw Refusal("Chưa có bảng điểm của ngành này");
 }
@@ -243,22 +241,6 @@ void saveCriterionReason(const QString& student, int term, const QString& criter
   requireConduct("rl_ct", student, term);
   grades::SaveLyDoRenLuyen(term, criterion, {{student, reason}});
   transaction.commit();
-}
-
-std::optional<double> termScore(const StudentMarks& student, int term) {
-  const std::optional<double> score = grades::GetDiemCot(student, kTotal, term, kTerm);
-  return score ? std::optional(std::min(*score, kHighest)) : std::nullopt;
-}
-
-std::optional<double> yearScore(const StudentMarks& student, int year) {
-  double sum = 0, weights = 0;
-  for (const auto& [term, weight] : {std::pair(2 * year - 1, student.major().firstTermWeight),
-                                     std::pair(2 * year, student.major().secondTermWeight)})
-    if (const std::optional<double> score = termScore(student, term)) {
-      sum += *score * weight;
-      weights += weight;
-    }
-  return weights > 0 ? std::optional(sum / weights) : std::nullopt;
 }
 
 grades::MarkBook loadConductBook(const QStringList& students) {

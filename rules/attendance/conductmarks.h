@@ -18,8 +18,8 @@ int criteriaCounted(const QString& code);
 struct TermConduct {
   QHash<QString, double> points;  ///< by component; what is empty has no entry
   std::optional<double> classSum, selfSum;
-  std::optional<double> score;  ///< as stored, 100 at the most
-  grades::ConductRank rank;     ///< of the score, or of 0, with the term's discipline
+  std::optional<double> score;  ///< 100 at the most
+  grades::ConductRank rank;     ///< of the score, with the term's discipline
   grades::DisciplineSummary discipline;
   QString rewardReason, disciplineReason, note;
   double average = 0;  ///< of the term's course units, when it was asked for
@@ -30,8 +30,6 @@ enum class WithAverage : bool { No, Yes };
 /// By student, with a fixed number of statements for each major.
 QHash<QString, TermConduct> loadConduct(const QStringList& students, int term, WithAverage = WithAverage::No);
 
-/// The ranks that a class or a student can have, the best first.
-grades::Scale ranksOf(const QString& code);
 /// Refuses a major without a table of marks.
 void requireMarkTable(const QString& code);
 
@@ -53,11 +51,7 @@ void storeConduct(const QString& command, const QString& classCode, int term, co
 QHash<QString, QString> criterionReasons(const QString& student, int term);
 void saveCriterionReason(const QString& student, int term, const QString& criterion, const QString& reason);
 
-/// As stored, 100 at the most.
-std::optional<double> termScore(const grades::StudentMarks& student, int term);
-/// The weighted mean of those of the year's two terms that have a score, not rounded.
-std::optional<double> yearScore(const grades::StudentMarks& student, int year);
-/// Reads no more than the two above need.
+/// Reads no more than conduct needs.
 grades::MarkBook loadConductBook(const QStringList& students);
 
 }  // namespace attendance

@@ -27,25 +27,17 @@ Condition ofCohorts(const ClassChoice& choice) {
   return {cohort + " between ? and ?", {first, sys::today().toString("yy")}};
 }
 
-std::optional<double> markOf(const grades::StudentMarks& student, const grades::Period& period) {
-  if (period.isWholeCourse()) return grades::GetDiemRenLuyenKhoa(student);
-  if (!period.isYear()) return termScore(student, period.number());
-  if (!yearScore(student, period.number())) return {};
-  return grades::GetDiemRenLuyenNam(student, period.number());
-}
-
 }  // namespace
 
 QMap<QString, QList<ConductCount>> countConduct(const ClassChoice& choice, const grades::Period& period) {
   QStringList students = codesOf(listStudents("1", ofLevelAndMode(choice) && ofCohorts(choice)));
   QMap<QString, ConductCount> classes;
   for (const QString& student : std::as_const(students)) ++classes[student.left(kClassCode)].students;
+  constexpr int kWithoutDiscipline = 0;
   for (const grades::StudentMarks& student : loadConductBook(students)) {
-    const grades::Scale& ranks =
-        student.regulation().isNew ? student.major().conductNew : student.major().conduct;
-    if (const std::optional<double> mark = markOf(student, period))
-      if (const Category* rank = grades::itemAt(ranks, *mark))
-        ++classes[student.code.left(kClassCode)].ranks[rank->code];
+    const std::optional<int> mark = grades::GetDiemRenLuyen(student, period);
+    const QString rank = grades::XepLoaiRenLuyen(student, mark, kWithoutDiscipline).item;
+    if (!rank.isEmpty()) ++classes[student.code.left(kClassCode)].ranks[rank];
   }
   QMap<QString, QList<ConductCount>> cohorts;
   for (auto [code, count] : classes.asKeyValueRange()) {

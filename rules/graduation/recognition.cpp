@@ -9,6 +9,7 @@
 #include "rules/common/requireright.h"
 #include "rules/common/rights.h"
 #include "rules/common/session.h"
+#include "rules/grades/book/openunits.h"
 #include "rules/grades/entry/markentry.h"
 #include "rules/graduation/diplomas.h"
 #include "system/clock.h"
@@ -118,6 +119,7 @@ Standing standingOf(const StudentMarks& student, View view) {
                                  .mark = reached.mark,
                                  .rank = reached.rank}}};
   kReckonings[int(view)](standing, student, figures);
+  if (figures.open) standing.rank.clear();
   return standing;
 }
 
@@ -197,6 +199,7 @@ void ChuyenVanBang(const QList<Recognised>& graduates, const QStringList& leavin
 
   RegisterChange change;
   holdStudents(students);
+  requireOver(students + leaving, Period::all());
   const QHash<QString, Diploma> stored = diplomasOf(students);
   const QList<Category> ranks = categories("HA");
   const QString year = QString::number(sys::today().year());

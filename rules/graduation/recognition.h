@@ -61,7 +61,8 @@ struct Recognised {
 };
 /// Writes mark and class into the students' lines of the register, which are begun in this year where there
 /// are none, and sends those `leaving` to the archive: all in one transaction. Refuses without the right to
-/// edit, outside the scope, and where the graduation marks are locked against the user.
+/// edit, outside the scope, where the graduation marks are locked against the user, and before the course is
+/// over.
 void ChuyenVanBang(const QList<Recognised>& graduates, const QStringList& leaving = {},
                    records::Archiving archiving = {});
 

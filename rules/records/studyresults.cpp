@@ -7,6 +7,7 @@
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/recorddeletion.h"
 #include "rules/common/session.h"
+#include "rules/grades/book/openunits.h"
 #include "rules/grades/entry/markdeletion.h"
 #include "rules/grades/standing/conduct.h"
 #include "rules/grades/standing/graduation.h"
@@ -109,6 +110,7 @@ StudyResults studyResultsOf(const QString& code) {
   const auto [mark, rank] = classify(*student, results);
   results.classifyingMark = mark;
   results.classification = grades::TenXepLoaiHocLuc(student->major().academic, rank, true).name;
+  if (grades::isOpen(*student, Period::all())) results.classification.clear();
   return results;
 }
 

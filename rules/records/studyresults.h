@@ -15,7 +15,7 @@ struct StudyResults {
   };
   struct Term {
     QList<Unit> units;
-    int conduct = 0;
+    std::optional<int> conduct;
     double average = 0;
   };
   struct Component {
@@ -27,7 +27,7 @@ struct StudyResults {
 
   QString format;  ///< of the averages
   QList<Term> terms;
-  int conduct = 0;
+  std::optional<int> conduct;
   double average = 0;
   QList<Component> graduation;
   double graduationAverage = 0;

@@ -301,11 +301,11 @@ Table standingList(const Stretch& stretch, const Intake& intake, const QString& 
   return table;
 }
 
-void updateResults(const QString& command, const Stretch& stretch, const QString& node) {
+grades::OpenClasses updateResults(const QString& command, const Stretch& stretch, const QString& node) {
   requireRight(command, Right::Edit);
   QStringList students = grades::studentsOf(node, BuildHoSoFilter());
   students.removeIf([](const QString& student) { return markTable(student).isEmpty(); });
-  upgrade::reclassify(students, resultKind(stretch), stretch.number, command);
+  return upgrade::reclassify(students, resultKind(stretch), stretch.number, command).open;
 }
 
 }  // namespace statistics

@@ -1,4 +1,5 @@
 #pragma once
+#include "rules/grades/book/openunits.h"
 #include "rules/statistics/classes.h"
 #include "rules/statistics/table.h"
 
@@ -32,6 +33,7 @@ Table standingList(const Stretch& stretch, const Intake& intake, const QString& 
 QList<TableColumn> standingColumns();
 
 /// Computes the results of the listed students under a node anew; needs the right to edit on the command.
-void updateResults(const QString& command, const Stretch& stretch, const QString& node);
+/// Tells which classes were skipped.
+grades::OpenClasses updateResults(const QString& command, const Stretch& stretch, const QString& node);
 
 }  // namespace statistics

@@ -186,11 +186,11 @@ Table TKNamDaoTao(const SummaryRequest& request) {
   return table;
 }
 
-/// Not every transcript stores the code beside the name.
+/// Old results may know no more than the classification of the first attempts.
 Table byClassification(const SummaryRequest& request, const Condition& rows) {
   const QList<Category> labels = classificationLabels();
   Table table = spread(
-      request, tallyResults(request, rows, "xeploai1", "xeploai"),
+      request, tallyResults(request, rows, "xeploai", "xeploai1"),
       [&](const QStringList& values, FoundColumns& found) -> QString {
         const Category label = labelOf(labels, values[values[0].isEmpty()]);
         return label.code.isEmpty() ? kUnknown : found.use(label.code, {countColumn(label.code, label.name)});

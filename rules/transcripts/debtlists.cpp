@@ -22,8 +22,7 @@ struct Entry {
     const QString& text = again && !again->text.isEmpty() ? again->text : cell.text;
     return text.isEmpty() ? "0" : text;
   }
-  /// Where marks are shown as whole numbers, a 4.8 reads 5.
-  bool fails() const { return GetDiemLonNhat(shown()) < kPass || fails(MarkKind::Final); }
+  bool fails() const { return GetDiemLonNhat(shown()) < kPass; }
   bool fails(MarkKind kind) const { return GetDiemMon(student, unit, kind).value.value_or(kPass) < kPass; }
 
   /// By the mark sheet; the re-study sheet also bars whoever has not passed the continuous assessment.

@@ -32,22 +32,26 @@ QString lastSchoolYear(const QString& student, Period period) {
 
 }  // namespace
 
-void saveResults(const QList<grades::TranscriptResult>& results, const Review& review,
-                 const QString& command) {
+grades::OpenClasses saveResults(QList<grades::TranscriptResult> results, const Review& review,
+                                const QString& command) {
   requireRight(command, Right::Edit);
   if (review.period.isWholeCourse() && !review.graduates())
     throw Refusal("Bảng điểm này không có điểm tốt nghiệp, nên không lưu được kết quả toàn khóa.");
-  if (results.isEmpty()) return;
+  if (results.isEmpty()) return {};
   QStringList students;
   for (const grades::TranscriptResult& result : results) {
     requireScope(result.student);
     students += result.student;
   }
   sql::Transaction transaction(db());
-  const sql::Lock lock(db(), "results " + results.first().student.left(kMajorCode));
+  const sql::Lock lock(db(), "results " + students.first().left(kMajorCode));
   holdStudents(students);
+  const grades::OpenClasses open = grades::openClasses(grades::loadMarks(students), review.period);
+  results.removeIf([&](const auto& result) { return open.contains(result.student.left(kClassCode)); });
+  if (results.isEmpty()) throw Refusal(grades::openText(open));
   grades::FillXepLoaiColumns(results, resultKindOf(review.period), review.period.number());
   transaction.commit();
+  return open;
 }
 
 int archiveByDecision(const QStringList& students, const Decision& decision, const QString& command) {
@@ -55,6 +59,7 @@ int archiveByDecision(const QStringList& students, const Decision& decision, con
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "decisions");
   holdStudents(students);
+  grades::requireOver(students, decision.period);
   std::map<QString, QStringList> bySchoolYear;
   for (const sql::Row row :
        StudentRows(students, "select mahs from udeHoSoSV where isnull(luu, 0) = 0 and mahs %1"))

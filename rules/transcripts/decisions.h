@@ -1,6 +1,7 @@
 #pragma once
 #include <QDate>
 
+#include "rules/grades/book/openunits.h"
 #include "rules/transcripts/figures.h"
 
 // What is written from a transcript. Each function is one transaction, and throws a `Refusal` without the
@@ -9,8 +10,9 @@
 namespace transcripts {
 
 /// Replaces the students' stored results of the period. Those of the whole course need the graduation marks.
-void saveResults(const QList<grades::TranscriptResult>& results, const Review& review,
-                 const QString& command);
+/// Classes whose period isn't over are left out, and named.
+grades::OpenClasses saveResults(QList<grades::TranscriptResult> results, const Review& review,
+                                const QString& command);
 
 struct Decision {
   Period period = Period::all();  ///< its last school year is that of the archive
@@ -19,7 +21,8 @@ struct Decision {
   QString note;
   QString history;  ///< the line in the study history
 };
-/// Moves students to the archive, and tells how many: whoever is there already stays as he is.
+/// Moves students to the archive, and tells how many: whoever is there already stays as he is. Refuses while
+/// the period of the decision isn't over for one of them.
 int archiveByDecision(const QStringList& students, const Decision& decision, const QString& command);
 
 /// The school's choices about how results are reviewed; the fields carry the names of their settings.

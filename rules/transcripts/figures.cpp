@@ -1,5 +1,6 @@
 #include "rules/transcripts/figures.h"
 
+#include "rules/grades/book/openunits.h"
 #include "rules/grades/standing/scholarship.h"
 #include "rules/grades/standing/studystatus.h"
 #include "system/numberformat.h"
@@ -70,10 +71,10 @@ TranscriptRow rowOfOwnPlan(const StudentMarks& student, Period period) {
   return GetDiemCaoNhat(student, columns, {}, !student.regulation().isNew);
 }
 
-int olderRank(const StudentMarks& student, const Review& review, const Figures& figures, double average) {
+int olderRank(const StudentMarks& student, const Review& review, double average) {
   const Period period = review.period;
   if (review.sheet == Sheet::Yearly) return XepLoaiHocLucKy(student, average, period).code;
-  return RecalcKetQuaSV(student, review.regulation, period, figures.pattern, average).code;
+  return RecalcKetQuaSV(student, review.regulation, period, average).code;
 }
 
 Graduation olderGraduation(const StudentMarks& student, const Review& review, const Figures& figures) {
@@ -138,9 +139,7 @@ void computeOlder(Figures& figures, const StudentMarks& student, const Review& r
   figures.pattern = GetDiemFormat(student.regulation());
   figures.titlePrefix = student.regulation().level < 3 ? "SV " : "HS ";
   const auto average = [&](MarkKind kind, Restudied restudied) {
-    Average result = averageOf(student, period, kind, restudied);
-    result.value = rounded(result.value, figures);
-    return result;
+    return averageOf(student, period, kind, restudied);
   };
 
   // Only the transcripts go back to the first study of a unit that was studied again.
@@ -162,8 +161,8 @@ void computeOlder(Figures& figures, const StudentMarks& student, const Review& r
     older.afterRetake = average(byFinals ? MarkKind::Final : MarkKind::AfterRetake, firstStudy).value;
     figures.average = std::max({figures.firstAverage, older.afterRetake, figures.average});
   }
-  figures.firstRank = rankOf(student, olderRank(student, review, figures, figures.firstAverage));
-  figures.rank = rankOf(student, olderRank(student, review, figures, figures.average));
+  figures.firstRank = rankOf(student, olderRank(student, review, figures.firstAverage));
+  figures.rank = rankOf(student, olderRank(student, review, figures.average));
 
   const Average soFar = period.isWholeCourse() ? older.final : TinhDiemTBTichLuy(student, termsSoFar(period));
   figures.cumulative = rounded(soFar.value, figures);
@@ -225,6 +224,13 @@ void compute22(Figures& figures, const StudentMarks& student, const Review& revi
   }
 }
 
+void withholdResults(Figures& figures) {
+  figures.firstRank = figures.rank = {};
+  figures.honours = {};
+  figures.result.clear();
+  if (figures.graduation) figures.graduation->rank = {};
+}
+
 }  // namespace
 
 int sheetRegulation(const QString& classCode, Sheet sheet) {
@@ -256,13 +262,16 @@ Outcome outcomeOf(const QString& result, const GradeOptions& options) {
 
 Figures figuresOf(const StudentMarks& student, const Review& review, const TranscriptRow* row) {
   Figures figures;
-  figures.conduct = GetDiemRenLuyen(student, review.period);
+  const std::optional<int> conduct = GetDiemRenLuyen(student, review.period);
+  figures.conduct = conduct.value_or(0);
   figures.discipline = GetKyLuat(student, review.period, true);
-  figures.conductRank = XepLoaiRenLuyen(student, figures.conduct, figures.discipline.level).name;
+  figures.conductRank = XepLoaiRenLuyen(student, conduct, figures.discipline.level).name;
   if (review.by22())
     compute22(figures, student, review);
   else
     computeOlder(figures, student, review, row ? *row : rowOfOwnPlan(student, review.period));
+  figures.open = isOpen(student, review.period);
+  if (figures.open) withholdResults(figures);
   return figures;
 }
 

@@ -90,6 +90,8 @@ struct OlderFigures {
 struct Figures {
   /// False under regulation 22 when no credit counts: there is no average, rank or result then.
   bool counted = true;
+  /// The period isn't over: there are averages, but no ranks, titles or results.
+  bool open = false;
   QString pattern = "0.0";  ///< of averages; all are rounded to it
   QString titlePrefix;      ///< "SV " or "HS "
 

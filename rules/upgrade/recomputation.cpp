@@ -183,10 +183,14 @@ Reclassified reclassify(const QStringList& students, grades::ResultKind kind, in
   }
   ui::Progress progress(classes.size(), "Xếp loại");
   Reclassified result{.classes = int(classes.size()), .students = int(students.size())};
-  for (const auto& [major, ofMajor] : majors)
-    result.changed += grades::TinhKetQuaHocKy(ofMajor, kind, number, [&](const QString& code, int) {
-      if (classes.remove(code)) progress.step(GetThongTinLop(code).name);
-    });
+  for (const auto& [major, ofMajor] : majors) {
+    const grades::ComputedResults computed =
+        grades::TinhKetQuaHocKy(ofMajor, kind, number, [&](const QString& code, int) {
+          if (classes.remove(code)) progress.step(GetThongTinLop(code).name);
+        });
+    result.changed += computed.changed;
+    result.open.insert(computed.open);
+  }
   return result;
 }
 

@@ -63,6 +63,7 @@ struct Reclassified {
   int classes = 0;
   int students = 0;
   int changed = 0;
+  grades::OpenClasses open;  ///< skipped, since the period isn't over
 };
 /// Computes the stored results of the students, major by major, by the rights on the command.
 Reclassified reclassify(const QStringList& students, grades::ResultKind kind, int number,

@@ -84,7 +84,7 @@ class Conduct : public QObject {
       delete window;
     };
     RL_NhapDiem(class_).DoToolBar("in");
-    QVERIFY2(paper.contains("Trung bình khá : 1|"), qPrintable(paper));
+    QVERIFY2(paper.contains("Trung bình khá : 1|100.0"), qPrintable(paper));  // of those with a score
   }
 
   void everyWindowAgrees_data() {
@@ -148,9 +148,9 @@ class Conduct : public QObject {
     score(0, 85, 4);
     score(1, 85, 4);
     const grades::MarkBook book = loadConductBook(students_);
-    QCOMPARE(yearScore(*book.find(students_[0]), 2), 80);
-    QCOMPARE(yearScore(*book.find(students_[1]), 2), 85);
-    QVERIFY(!yearScore(*book.find(students_[2]), 2));
+    QCOMPARE(grades::GetDiemRenLuyenNam(*book.find(students_[0]), 2), 80);
+    QCOMPARE(grades::GetDiemRenLuyenNam(*book.find(students_[1]), 2), 85);
+    QVERIFY(!grades::GetDiemRenLuyenNam(*book.find(students_[2]), 2));
   }
 
   void toolsGiveNoMarksThatNobodyGave() {
@@ -283,6 +283,8 @@ class Conduct : public QObject {
     QCOMPARE(list.text(row, "RL01") + list.text(row, "RL02") + list.text(row, "RL05"), "11");
     QCOMPARE(list.text(list.findRow(class_.code), "R304"), "1");
     QCOMPARE(list.text(list.findRow("24"), "RL05"), "1");
+    chooseIn(window, "cboHK", "Năm thứ 2");  // of which one term has scores
+    QCOMPARE(list.text(list.findRow(oldClass), "RL01"), "1");
     chooseIn(window, "cboHK", "Năm thứ 1");
     show(window, "conduct-statistics");
 

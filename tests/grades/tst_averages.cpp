@@ -1,7 +1,7 @@
 #include <QtTest>
 
 #include "oneclass.h"
-#include "rules/grades/standing/averages.h"
+#include "rules/grades/results/results.h"
 
 using namespace grades;
 
@@ -18,7 +18,9 @@ class TestAverages : public QObject {
     QTest::newRow("6.25 stays with two") << "21" << QList<double>{6, 6.5} << 6.25 << 6.25;
     QTest::newRow("7.95") << "31" << QList<double>{7.9, 8.0} << 8.0 << 8.0;
     QTest::newRow("a third") << "21" << QList<double>{7, 7, 8} << 7.33 << 7.33;
-    QTest::newRow("mode 3 shows the course with one") << "23" << QList<double>{6, 6.5} << 6.25 << 6.3;
+    QTest::newRow("mode 3 shows one") << "23" << QList<double>{6, 6.5} << 6.3 << 6.3;
+    QTest::newRow("7.945 is rounded once")
+        << "23" << QList<double>(11, 7.9) + QList<double>(9, 8.0) << 7.9 << 7.9;
     QTest::newRow("nothing planned") << "31" << QList<double>{} << 0.0 << 0.0;
   }
   void halves() {
@@ -99,6 +101,53 @@ class TestAverages : public QObject {
     QVERIFY(KiemTraTyLeNoKy(c.student, Period::term(2), 20));
   }
 
+  // Each student by what he has in the only unit.
+  void openUnits_data() {
+    QTest::addColumn<QString>("students");
+    QTest::addColumn<bool>("open");
+    QTest::newRow("half have sat") << "exam exam none none" << false;
+    QTest::newRow("fewer have") << "exam none none none" << true;
+    QTest::newRow("tests are no exam") << "tests tests tests" << true;
+    QTest::newRow("who misses it has a mark") << "missed none" << false;
+    QTest::newRow("a mark from elsewhere") << "brought none" << false;
+    QTest::newRow("a substitute's") << "substitute none" << false;
+    QTest::newRow("that of the first study") << "again none" << false;
+    QTest::newRow("the exempt don't count") << "exam exempt exempt none" << false;
+    QTest::newRow("nor who left before") << "exam left left none" << false;
+    QTest::newRow("all left") << "left left" << true;
+  }
+  void openUnits() {
+    QFETCH(QString, students);
+    QFETCH(bool, open);
+    OneClass c("31");
+    c.add({}, {.term = 2});
+    const QString unit = c.lastUnit(), substitute = "1019999";
+    c.major->courses[unit].formulaSet = c.major->courses[substitute].formulaSet = "KC01";
+    c.major->formulas["KC01"].rows = {{"KD01", "", "0.0", Lan::First}};
+    c.major->substitutes[unit] = {unit, substitute};
+    const UnitMarks exam{{.component = "KD01", .lan = Lan::First, .value = 4}};
+    const QHash<QString, UnitMarks> marks{{"exam", exam},
+                                          {"missed", {{.component = "KD01", .lan = Lan::First, .value = 0}}},
+                                          {"brought", {{.component = "KD10", .lan = Lan::Final, .value = 7}}},
+                                          {"tests",
+                                           {{.component = "KD98", .lan = Lan::Assessment, .value = 8},
+                                            {.component = "KD10", .lan = Lan::Final, .value = 3.2}}}};
+    std::vector<StudentMarks> wholeClass;
+    for (const QString& has : students.split(' ')) {
+      StudentMarks& student = wholeClass.emplace_back(c.student);
+      student.units[has == "substitute" ? substitute : unit] = has == "substitute" ? exam : marks.value(has);
+      if (has == "again") student.setAside[unit] = exam;
+      if (has == "exempt") student.process[unit].state = Process::Exempt;
+      student.archived = has == "left";
+    }
+    std::vector<const StudentMarks*> pointers;
+    for (const StudentMarks& student : wholeClass) pointers.push_back(&student);
+    c.plan->open = findOpenUnits(*c.plan, pointers);
+    QCOMPARE(isOpen(c.student, Period::year(1)), open);
+    QVERIFY(!isOpen(c.student, Period::term(1)));
+    QCOMPARE(!resultOf(c.student, ResultKind::Term, 2).average, open);
+  }
+
   // A final mark alone serves as first sitting and first average; a computed zero is no sitting.
   void singleMarks() {
     OneClass c("31");
@@ -115,6 +164,11 @@ class TestAverages : public QObject {
     QCOMPARE(GetDiemMon(c.student, c.lastUnit(), MarkKind::FirstSitting).text(), "0.0");
     c.student.units[c.lastUnit()][0].computed = true;
     QCOMPARE(GetDiemMon(c.student, c.lastUnit(), MarkKind::FirstSitting).text(), "");
+    // A formula without a first average.
+    c.major->courses[c.lastUnit()].formulaSet = "KC01";
+    c.major->formulas["KC01"].rows = {{"KD01", "", "0.0", Lan::First}};
+    QCOMPARE(GetDiemMon(c.student, c.lastUnit(), MarkKind::FirstAverage).text(), "3.0");
+    QCOMPARE(LayDiemMon22(c.student, c.lastUnit())[Lan::FirstAverage], 3.0);
     QCOMPARE(GetDiemLonNhat("4/7"), 7.0);
     QCOMPARE(GetDiemLonNhat(""), 10.0);
   }

@@ -42,6 +42,8 @@ class TestClassification : public QObject {
     QTest::newRow("7 falls to 4") << "31" << 7.0 << 3 << 4;
     QTest::newRow("below 7 nothing falls") << "31" << 6.9 << 3 << 4;
     QTest::newRow("level 4 ignores it") << "43" << 9.0 << 3 << 7;
+    QTest::newRow("7.97 is shown as 8.0") << "31" << 7.97 << 0 << 6;
+    QTest::newRow("or as it is") << "21" << 7.97 << 0 << 5;
   }
   void termRule() {
     QFETCH(QString, levelAndMode);
@@ -91,10 +93,9 @@ class TestClassification : public QObject {
     QCOMPARE(XepLoaiHocLuc(c.student, 8).code, 6);
   }
 
-  void wholeNumberOfCourse() {  // halves to the even neighbour
-    OneClass six("33"), eight("33");
-    QCOMPARE(GetMaXepLoai(six.finals({6.5}).student), 4);
-    QCOMPARE(GetMaXepLoai(eight.finals({7.5}).student), 6);
+  void theCourseIsRankedByItsAverage() {
+    for (const auto& [course, average, code] : {std::tuple("33", 6.5, 4), {"33", 7.5, 5}, {"21", 7.69, 5}})
+      QCOMPARE(GetMaXepLoai(OneClass(course).finals({average}).student), code);
   }
 
   void names() {
@@ -115,18 +116,23 @@ class TestClassification : public QObject {
   void continuing_data() {
     QTest::addColumn<int>("year");
     QTest::addColumn<QList<double>>("years");  // average of each school year, 10 credits each
+    QTest::addColumn<double>("owed");          // credits of a further unit with 4
     QTest::addColumn<QString>("status");
-    QTest::newRow("passes") << 1 << QList<double>{5} << "Học tiếp";
-    QTest::newRow("below 3.5") << 1 << QList<double>{3.4} << "Thôi học";
-    QTest::newRow("between") << 1 << QList<double>{3.5} << "Ngừng học";
-    QTest::newRow("year 2 asks for 4 in all") << 2 << QList<double>{3.5, 4.4} << "Thôi học";
-    QTest::newRow("year 4 asks for nothing in all") << 4 << QList<double>{3.5, 4, 4, 4} << "Ngừng học";
-    QTest::newRow("year 5 asks for 4.8") << 5 << QList<double>{4.5, 4.5, 4.5, 4.5, 4.9} << "Thôi học";
+    QTest::newRow("passes") << 1 << QList<double>{5} << 0.0 << "Học tiếp";
+    QTest::newRow("25 credits may be owed") << 1 << QList<double>{10} << 25.0 << "Học tiếp";
+    QTest::newRow("but not 26") << 1 << QList<double>{10} << 26.0 << "Ngừng học";
+    QTest::newRow("below 3.5") << 1 << QList<double>{3.4} << 0.0 << "Thôi học";
+    QTest::newRow("between") << 1 << QList<double>{3.5} << 0.0 << "Ngừng học";
+    QTest::newRow("year 2 asks for 4 in all") << 2 << QList<double>{3.5, 4.4} << 0.0 << "Thôi học";
+    QTest::newRow("year 4 asks for nothing in all") << 4 << QList<double>{3.5, 4, 4, 4} << 0.0 << "Ngừng học";
+    QTest::newRow("year 5 asks for 4.8") << 5 << QList<double>{4.5, 4.5, 4.5, 4.5, 4.9} << 0.0 << "Thôi học";
   }
   void continuing() {
     QFETCH(int, year);
     QFETCH(QList<double>, years);
+    QFETCH(double, owed);
     OneClass c("21");
+    if (owed > 0) c.add({{Lan::Final, 4}}, {.credits = owed});
     for (int i = 0; i < years.size(); ++i)
       c.add({{Lan::Final, years[i]}}, {.credits = 10, .term = 2 * i + 1});
     QTEST(XetHocTiep(c.student, year), "status");
@@ -141,6 +147,12 @@ class TestClassification : public QObject {
     QCOMPARE(status(std::move(OneClass("33").finals({6}).conduct(1, 20).conduct(2, 29))), "Ngừng học 'RL'");
     QCOMPARE(status(std::move(OneClass("33").finals({6}).conduct(1, 0).conduct(2, 20))), "Học tiếp");
     QCOMPARE(status(std::move(OneClass("33").finals({3.9}))), "Thôi học");
+    for (const auto& [owed, expected] : {std::pair(20, "Học tiếp"), {21, "Điều chỉnh tiến độ"}})
+      QCOMPARE(status(std::move(OneClass("33")
+                                    .add({{Lan::Final, 10}}, {.credits = 20})
+                                    .add({{Lan::Final, 4}}, {.credits = double(owed)}))),
+               expected);
+    QCOMPARE(GetTinhTrangHocTap(6, 0, {}, 0), "Tiếp tục học năm thứ hai");  // without a conduct mark
   }
 
   void titles_data() {
@@ -196,9 +208,10 @@ class TestClassification : public QObject {
     c.conduct(3, 80).conduct(4, 60);
     QCOMPARE(GetDiemRenLuyenNam(c.student, 2), 67);
     QCOMPARE(GetDiemRenLuyenKhoa(c.student), 67);
-    c.conduct(6, 90);  // a year that began without a mark owes nothing to the year before
-    QCOMPARE(GetDiemRenLuyenNam(c.student, 3), 60);
-    QCOMPARE(GetDiemRenLuyenKhoa(c.student), 65);
+    QVERIFY(!GetDiemRenLuyenNam(c.student, 1));
+    c.conduct(6, 90);  // a term without a mark takes nothing from the other
+    QCOMPARE(GetDiemRenLuyenNam(c.student, 3), 90);
+    QCOMPARE(GetDiemRenLuyenKhoa(c.student), 75);
     c.conduct(7, 100);
     QCOMPARE(GetDiemRenLuyenHK(c.student, 7), 100);
   }
@@ -228,6 +241,7 @@ class TestClassification : public QObject {
     QTEST(!rank.note.isEmpty(), "noted");
     c.major->options.habacrenluyen = false;
     QCOMPARE(XepLoaiRenLuyen(c.student, 75, 4).mark, 75);
+    QCOMPARE(XepLoaiRenLuyen(c.student, {}, level).name, "");
   }
 
   void disciplineOfPeriod() {

@@ -114,6 +114,13 @@ class TestMarkBook : public QObject {
 
     const MarkBook book = loadMarks(students);
     QVERIFY(TinhDiemTBKeHoach(*book.find(first), Period::all()).conditionalFailed);
+
+    // Two more students, and most have an exam before them.
+    for (const char* number : {"03", "04"})
+      db().exec("insert into udeHosoSV (mahs) values (?)", {code + number});
+    const ComputedResults open = TinhKetQuaHocKy({first}, ResultKind::Term, 1);
+    QCOMPARE(open.open, (OpenClasses{{code, {"101X002"}}}));
+    QVERIFY(!storedMarks(first).last().startsWith("KQHK"));
   }
 
   // What goes wrong on the way leaves all results as they were.

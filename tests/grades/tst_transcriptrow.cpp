@@ -78,12 +78,12 @@ class TestTranscriptRow : public QObject {
   }
 
   void wholeNumbersOfLowerLevels() {
-    QCOMPARE(shown(GetDiemCaoNhat(OneClass("21").finals({6.5}).student,
-                                  columnsOf(OneClass("21").finals({6.5})), {})),
-             QStringList("7"));
-    QCOMPARE(shown(GetDiemCaoNhat(OneClass("23").finals({6.5}).student,
-                                  columnsOf(OneClass("23").finals({6.5})), {})),
-             QStringList("6.5"));
+    for (const auto& [course, passed] : {std::pair("21", "7"), {"23", "6.5"}}) {
+      OneClass c(course);
+      c.finals({6.5, 4.5}).add({});  // a missing mark counts as 0
+      QCOMPARE(shown(GetDiemCaoNhat(c.student, columnsOf(c), {}, false)),
+               (QStringList{passed, "4.5 pink", " pink"}));
+    }
   }
 
   void regulation22() {
@@ -99,14 +99,14 @@ class TestTranscriptRow : public QObject {
 
   void statistics() {
     const QList<RankedStudent> students{
-        {"Giỏi", "Tốt", "Giỏi"}, {"Khá", "Tốt", "Không đạt"}, {"Khá", "Tốt", "", true}};
+        {"Giỏi", "Tốt", "Giỏi"}, {"Khá", "", "Không đạt"}, {"Khá", "Tốt", "", true}};
     const QString text = ThongKeXepLoai(students, {.academic = QStringList{"Giỏi", "Khá"},
                                                    .conduct = QStringList{"Tốt"},
                                                    .graduation = QStringList{"Giỏi"}});
     QCOMPARE(text,
              "\nTổng số danh sách: 3; Tổng số xét: 2"
              "\nKết quả học tập: SL|Tỷ lệ    Kết quả rèn luyện : SL|Tỷ lệ    Kết quả tốt nghiệp:SL |Tỷ lệ"
-             "\nGiỏi           :  1| 50.0       Tốt            :  2|100.0       Giỏi           :  1| 50.0"
+             "\nGiỏi           :  1| 50.0       Tốt            :  1|100.0       Giỏi           :  1| 50.0"
              "\nKhá            :  1| 50.0" +
                  QString(32 + 25, ' '));
     QVERIFY(ThongKeXepLoai({}, {.academic = QStringList{"Giỏi"}}).endsWith("\nGiỏi           :  0|     "));

@@ -228,6 +228,26 @@ class Recognition : public QObject {
     QVERIFY(printed.pageText(0).contains("|100.0"));
   }
 
+  void nobodyGraduatesWhileTheClassHasAnExamBeforeIt() {
+    const QString code = reopened("33");
+    const QString unit =
+        db().value("select max(mahp) from udeHocBong where Malop = ? and lanhb > 1", {code}).text();
+    db().exec("delete from udediem" + code.left(5) + " where mahs like ? and mahp = ?", {code + '%', unit});
+    Answers answers;
+    TN_udeCongNhanTN window;
+    read(window, code);
+    QVERIFY(window.grid().number(1, "diemTBHT") > 0);
+    QCOMPARE(window.grid().text(1, "XloaiTK"), "");
+    for (const char* outcome : {"9", "34567"}) {
+      chooseIn(window, "CboLoai", outcome);
+      QCOMPARE(shown(window.grid()), QStringList());
+    }
+    chooseIn(window, "CboLoai", "99");
+    answers.expectError("chưa có điểm thi");
+    save(window);
+    QVERIFY(diplomasOf(grades::studentsOf(code)).isEmpty());
+  }
+
   void lockedMarksAndMissingRightsWriteNothing() {
     const QString code = reopened("31"), student = code + "01";
     db().exec("update udeLop set KhoaTN = 1 where Malop = ?", {code});

@@ -130,7 +130,7 @@ class MarkStore : public QObject {
         edits += {{taught.students[i], "KDZZ0", 1 + i * 7 % 90 / 10.0},
                   {taught.students[i], "KD~~0", 3.3 + i % 6}};
         if (i % 4) edits += {taught.students[i], "KD01", i * 13 % 100 / 10.0};
-        if (i % 3 == 1 && formula != QLatin1String("KC03")) edits += {taught.students[i], "KD02", 4.5};
+        if (i % 3 == 1) edits += {taught.students[i], "KD02", 4.5};
       }
       storeMarks(onSheet(taught), edits);
       int changed = -1;

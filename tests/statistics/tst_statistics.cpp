@@ -49,8 +49,8 @@ void addMajor() {
   db().execMany(
       "insert into udeKetQua (mahs, Loai, HocKy, xeploai1, xeploai, DiemTB, ketqua) values (?, ?, ?, ?, ?, "
       "7, ?)",
-      {{kClass + "01", "HK", 2, "HA03", "Khá", {}},
-       {kClass + "01", "HK", 2, "HA03", "Khá", {}},
+      {{kClass + "01", "HK", 2, "HA07", "Khá", {}},  // "Kém" at the first attempt
+       {kClass + "01", "HK", 2, "HA07", "Khá", {}},
        {kClass + "01", "NH", 1, "HA03", "Khá", "Học tiếp"},
        {kClass + "02", "HK", 1, "HA02", "Giỏi", "Học tiếp"},
        {kClass + "04", "HK", 2, {}, "Kém", "Thôi học"}});

@@ -34,7 +34,8 @@ inline void useTranscriptSchool() {
 
 /// Two students of a level and mode ("31"). The first has the marks above, conduct 80, 80, 90, 90, and has
 /// sat the graduation exam: exempt from "Giáo dục chính trị" (weight 0), 4 and then 6 in "Lý thuyết tổng hợp"
-/// (1), 9 in "Thực hành nghề" (2), with the result 8. The second has no mark at all. Gives the class's code.
+/// (1), 9 in "Thực hành nghề" (2), with the result 8. The second has no mark at all, and is exempt from
+/// "Hóa" too, so that no unit is open. Gives the class's code.
 inline QString addTranscriptClass(const QString& levelAndMode) {
   const QString code = "1010150A" + levelAndMode, first = code + "01";
   db().exec("insert into udeLop (malop, tenLop, Namhoc) values (?, ?, '2050-2052')",
@@ -47,8 +48,10 @@ inline QString addTranscriptClass(const QString& levelAndMode) {
                  {code, "9990005", 4, 1}});
   db().execMany("insert into udeHoSoSV (mahs, Hoten, ngaySinh) values (?, ?, ?)",
                 {{first, "Lê Văn An", "01/02/2032"}, {code + "02", "Trần Thị Bình", "03/04/2032"}});
-  db().execMany("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, ?)",
-                {{first, "9990003", 0}, {first, "9990004", 3}, {first, "TN1", sql::Value()}});
+  db().execMany("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, ?)", {{first, "9990003", 0},
+                                                                               {code + "02", "9990003", 0},
+                                                                               {first, "9990004", 3},
+                                                                               {first, "TN1", sql::Value()}});
   QList<sql::Params> marks;
   const auto add = [&](const char* unit, const char* component, double mark, sql::Value lan = {}) {
     marks.append({first, unit, component, mark, lan});

@@ -104,7 +104,7 @@ class Overviews : public QObject {
     const report::Document document = printed(window);
     pages::grab(document, "bestmarks-first");
     QVERIFY(pages::texts(document).contains("TOÀN KHÓA HỌC"));
-    QCOMPARE(pages::beside(document, "Giỏi", 6), (QStringList{"0", "0.00", "Trung bình", "1", "50.00"}));
+    QCOMPARE(pages::beside(document, "Giỏi", 6), (QStringList{"0", "0.00", "Trung bình", "2", "100.00"}));
   }
 
   void whoOnlyPrintsChangesNothingForOthers() {

@@ -27,11 +27,12 @@ void addMarks(const QString& student, const QString& unit, double assessment, do
                  {student, unit, "KD10", final, 100}});
 }
 
-/// A third student, with the same mark everywhere in the first year, and good conduct.
+/// A third student, with the same mark in every unit that counts, and good conduct in the first year.
 QString addStudent(const QString& classCode, double mark) {
   const QString student = classCode + "03";
   db().exec("insert into udeHoSoSV (mahs, Hoten) values (?, ?)", {student, "Vũ Minh Châu"});
-  for (const char* unit : {"9990001", "9990002", "9990003"}) addMarks(student, unit, mark, mark, mark);
+  for (const char* unit : {"9990001", "9990002", "9990003", "9990004"})
+    addMarks(student, unit, mark, mark, mark);
   db().execMany("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, 'RLHK', 'TC', 85, ?)",
                 {{student, 1}, {student, 2}});
   return student;
@@ -334,6 +335,39 @@ class Transcripts : public QObject {
              1);
   }
 
+  void aYearThatIsNotOverHasNoResults() {
+    Answers answers;
+    const QString code = addTranscriptClass("21"), student = code + "01";
+    db().exec("delete from udediem10101 where mahp = '9990002'");
+    const Window window = readWindow("ql_bdiem", code, kYear1);
+    QCOMPARE(cells(window, student, "DTB xeploai danhhieu1 ketqua diemrl"), "4.80||||80");
+    QCOMPARE(cells(readWindow("ql_nam", code, "Năm 1"), student, "CN2 CNXL ketqua"), "4.80||");
+    grab(*window, "transcript-open");
+    answers.expectError("Lý");
+    window->DoToolBar("luu");
+    window->DoToolBar("chuyen");
+    chooseIn(*window, "cboLydo", "Buộc thôi học");
+    chooseIn(*window, "CboXet", "Thôi học");
+    answers.expectError("Lý");
+    window->findChild<QPushButton*>("bmButton1")->click();
+    const transcripts::Decision decision{.period = grades::Period::year(1), .reason = "LD02"};
+    QVERIFY_THROWS_EXCEPTION(Refusal, transcripts::archiveByDecision({student}, decision, "ql_bdiem"));
+    window->DoToolBar("loadxet");
+    QVERIFY(answers.shown.last().contains("Lý"));
+    QCOMPARE(listed(window), "");
+  }
+
+  void conductIsCountedByTheScaleThatRanked() {
+    db().exec("update udeDonVi set Quydinhmoi = 1");
+    const QString code = addTranscriptClass("43");
+    db().exec("update udediem10101 set diem = 55 where mahp = 'RLHK'");
+    const Window window = readWindow("ql_bdiem", code, kYear1);
+    window->findChild<QCheckBox*>("bmCheck3")->setChecked(true);
+    const QString rank = cells(window, code + "01", "xeploairl");
+    const QString paper = pages::texts(printed(window)).join(u' ');
+    QVERIFY2(paper.contains(QRegularExpression(rank + " +: +1\\|100.0")), qPrintable(rank + paper));
+  }
+
   void optionsHoldAtTheNextReading() {
     const QString code = addTranscriptClass("37"), student = code + "02";
     addMarks(student, "9990001", 9, 3, 6);
@@ -353,9 +387,11 @@ class Transcripts : public QObject {
     const QString code = addTranscriptClass("37");
     const Window window = readWindow("ql_bdiem", code, kCourse);
     const qint64 reading = statementsOf(window, "load"), saving = statementsOf(window, "luu");
-    QList<sql::Params> students;
-    for (int number = 10; number < 60; ++number) students.append({code + QString::number(number)});
-    db().execMany("insert into udeHoSoSV (mahs, Hoten) values (?, 'X')", students);
+    for (int number = 10; number < 60; ++number) {
+      const QString student = code + QString::number(number);
+      db().exec("insert into udeHoSoSV (mahs, Hoten) values (?, 'X')", {student});
+      for (const char* unit : {"9990001", "9990002", "9990003", "9990004"}) addMarks(student, unit, 7, 7, 7);
+    }
     QVERIFY(statementsOf(window, "load") <= reading);
     QVERIFY(statementsOf(window, "luu") <= saving);
   }

@@ -174,10 +174,9 @@ void TestRecomputation::onlyDifferentResultsChange() {
                                            {ResultKind::Year, 1, "KQNH"},
                                            {ResultKind::Course, 0, "KQTK"}}) {
     upgrade::reclassify(students, kind, number);
-    db().exec(
-        "update udediem10101 set maheso = 'Sai' where mahs = '1010124A2101' and mahp = ? and isnull(lan, 0) "
-        "= ?",
-        {code, number});
+    const QString results = "from udediem10101 where mahp = ? and isnull(lan, 0) = ?";
+    db().exec("update udediem10101 set maheso = 'Sai' where ID = (select min(ID) " + results + ')',
+              {code, number});
     const upgrade::Reclassified second = upgrade::reclassify(students, kind, number);
     QCOMPARE(second.students, int(students.size()));
     QVERIFY(second.classes > 1);

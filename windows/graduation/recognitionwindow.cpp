@@ -187,7 +187,7 @@ void TN_udeCongNhanTN::filter() {
     const std::optional<Standing::Outcome> outcome = standings_.value(studentAt(row)).outcome;
     if (retakenOnly_->isChecked() && !(outcome && outcome->afterRetake)) return false;
     if (wanted == kAll) return true;
-    if (!outcome) return false;
+    if (!outcome || outcome->rank.name.isEmpty()) return false;  // nothing is decided yet
     if (wanted == kRecognised || wanted == kNotRecognised)
       return isPassing(outcome->rank.code) == (wanted == kRecognised);
     return outcome->rank.item == wanted;
@@ -209,10 +209,16 @@ void TN_udeCongNhanTN::showPanel() {
   if (grid_->rowCount() > 0) panel_->show();
 }
 
+/// Those whose course isn't over.
+grades::OpenClasses TN_udeCongNhanTN::waitingClasses() const {
+  return grades::openClasses(grades::loadMarks(shownStudents()), grades::Period::all());
+}
+
 /// Rows without an outcome are left out: they must not overwrite what the register knows.
-QList<Recognised> TN_udeCongNhanTN::shownGraduates() const {
+QList<Recognised> TN_udeCongNhanTN::shownGraduates(const grades::OpenClasses& waiting) const {
   QList<Recognised> graduates;
   for (int row = 1; row <= grid_->rowCount(); ++row) {
+    if (waiting.contains(studentAt(row).left(kClassCode))) continue;
     const std::optional<Standing::Outcome> outcome = standings_.value(studentAt(row)).outcome;
     if (!grid_->isRowVisible(row) || !outcome) continue;
     const std::optional<double> mark = sys::parseNumber(grid_->text(row, "diemTBCTK"));
@@ -220,17 +226,21 @@ QList<Recognised> TN_udeCongNhanTN::shownGraduates() const {
       throw Refusal("Điểm tốt nghiệp phải từ 0 đến 10: " + grid_->text(row, "hoten"));
     graduates.append({studentAt(row), *mark, outcome->rank.name});
   }
+  if (graduates.isEmpty() && !waiting.isEmpty()) throw Refusal(grades::openText(waiting));
   return graduates;
 }
 
 bool TN_udeCongNhanTN::save() {
-  ChuyenVanBang(shownGraduates());
+  const grades::OpenClasses waiting = waitingClasses();
+  ChuyenVanBang(shownGraduates(waiting));
   setChanged(false);
+  if (!waiting.isEmpty()) ShowInfoMsg(grades::openText(waiting));
   return true;
 }
 
 void TN_udeCongNhanTN::saveAndArchive() {
-  const QList<Recognised> graduates = shownGraduates();
+  const grades::OpenClasses waiting = waitingClasses();
+  const QList<Recognised> graduates = shownGraduates(waiting);
   const QString reason = reasons_->currentKey();
   remember(kReasonSetting, reason);
   QStringList leaving;
@@ -238,6 +248,7 @@ void TN_udeCongNhanTN::saveAndArchive() {
     ShowErrorMsg("Chọn lý do lưu trữ");
   else if (archives_->isChecked() && AskYesNo("Chắc chắn chuyển các sinh viên trên lưới sang hồ sơ lưu trữ?"))
     leaving = selectedStudents();
+  leaving.removeIf([&](const QString& student) { return waiting.contains(student.left(kClassCode)); });
   ChuyenVanBang(graduates, leaving, {.reason = reason, .day = day_->date(), .note = note_->text()});
   setChanged(false);
 
@@ -250,7 +261,7 @@ void TN_udeCongNhanTN::saveAndArchive() {
     told += QString("\nĐã chuyển %1 sinh viên sang hồ sơ lưu trữ.").arg(leaving.size());
     emit recordNews().studentsChanged();
   }
-  ShowInfoMsg(told);
+  ShowInfoMsg(told + grades::openNote(waiting));
 }
 
 // --- For paper

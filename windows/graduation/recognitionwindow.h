@@ -28,7 +28,8 @@ class TN_udeCongNhanTN : public CohortWindow {
   void takeTypedRank(int row);
   void showPanel();
   void saveAndArchive();
-  QList<graduation::Recognised> shownGraduates() const;
+  grades::OpenClasses waitingClasses() const;
+  QList<graduation::Recognised> shownGraduates(const grades::OpenClasses& waiting) const;
   bool save() override;
   void printList();
   void XemThongTinAnh();

@@ -1,6 +1,7 @@
 #include "windows/records/recordpages.h"
 
 #include "rules/common/lookups/categories.h"
+#include "rules/common/texts/celltexts.h"
 #include "rules/records/personalrecord.h"
 #include "rules/records/studyresults.h"
 #include "system/numberformat.h"
@@ -126,12 +127,11 @@ void LoaddataDiem(grid::Grid& grid, const QString& student) {
       grid.setText(row, "~tt", QString("%1.%2").arg(++inCourse).arg(++inTerm));
       showUnit(grid, row, unit);
     }
-    summary(grid::Group1, QString("Điểm rèn luyện học kỳ %1").arg(term), QString::number(shown.conduct),
-            kNeutral);
+    summary(grid::Group1, QString("Điểm rèn luyện học kỳ %1").arg(term), numberText(shown.conduct), kNeutral);
     summary(grid::Group1, QString("Điểm trung bình chung học kỳ %1").arg(term++), average(shown.average),
             kNeutral);
   }
-  summary(grid::Heading, "Điểm rèn luyện toàn khoá", QString::number(results.conduct), kSummary);
+  summary(grid::Heading, "Điểm rèn luyện toàn khoá", numberText(results.conduct), kSummary);
   summary(grid::Heading, "Điểm trung bình chung toàn khoá", average(results.average), kOverall);
   addLine(grid, grid::Heading, "TenHP", "Điểm thi tốt nghiệp", kGraduation);
   for (const records::StudyResults::Component& component : results.graduation) {

@@ -81,11 +81,12 @@ void ClassificationWindow::recompute() {
   if (!chosen) throw Refusal("Phải chọn học kỳ cập nhật");
   const TreeChoice node = chosenNode();
   if (!AskYesNo("Chắc chắn cập nhật lại: " + chosen->caption() + " của " + node.name)) return;
+  grades::OpenClasses skipped;
   if (chosen->kind == Stretch::Kind::Graduation)
     ShowInfoMsg("Lấy dữ liệu trong quản lý văn bằng để thống kê");
   else
-    updateResults(command_, *chosen, node.code);
-  ShowInfoMsg("Đã cập nhật xong");
+    skipped = updateResults(command_, *chosen, node.code);
+  ShowInfoMsg("Đã cập nhật xong" + grades::openNote(skipped));
 }
 
 udeRepKhaGioi::udeRepKhaGioi()

@@ -120,7 +120,7 @@ void udeDiemtatCaMax::Loaddiem() {
     const grades::StudentMarks* student = book.find(students[i].code);
     if (!student) continue;
     const Figures figures = figuresOf(*student, {Sheet::Transcript, regulation_, *period});
-    ++counts[(first ? figures.firstRank : figures.rank).code];
+    if (!figures.open) ++counts[(first ? figures.firstRank : figures.rank).code];
     writeSummary(row, figures, first);
     for (int unit = 0; unit < units.size(); ++unit)
       writeUnit(row, FirstMark + 3 * unit,
@@ -256,7 +256,7 @@ void udeDiemtatCaMax::writeSummary(int row, const Figures& figures, bool first) 
     PutTitleCell({row, Average, row, Classification}, rank, {});
     return;
   }
-  put(row, Conduct, QString::number(figures.conduct), {.bold = true, .back = kPeach});
+  put(row, Conduct, shown::conduct(figures).text, {.bold = true, .back = kPeach});
   put(row, ConductRank, figures.conductRank, {});
   put(row, Average, average, look);
   put(row, Classification, rank, {});

@@ -79,9 +79,9 @@ Shown componentMark(const ComponentMark& component, const QString& pattern) {
   if (component.exempt) return {"M", kExempt};
   const grades::GraduationMark& mark = component.mark;
   if (!mark.value) return {};
-  return {sys::formatNumber(*mark.value, pattern), mark.retaken                  ? grades::kProcess
-                                                   : *mark.value < grades::kPass ? grades::kLow
-                                                                                 : QColor()};
+  return {grades::shownMark(mark.value, pattern), mark.retaken                  ? grades::kProcess
+                                                  : *mark.value < grades::kPass ? grades::kLow
+                                                                                : QColor()};
 }
 
 /// The parts of the graduation exam, their mean, and what the diploma will say.

@@ -2,6 +2,7 @@
 
 #include <QCheckBox>
 
+#include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/regulation.h"
 #include "rules/common/messages.h"
@@ -294,6 +295,7 @@ void MarkTranscript::XetKetQua(bool byDecision) {
     const grades::StudentMarks* marks = book_.find(student.code);
     if (!marks) continue;
     const Figures figures = figuresOf(*marks, review_);
+    if (byDecision && figures.open) continue;
     const Outcome outcome = byDecision ? outcomeOf(figures.result, marks->options()) : Outcome::Continues;
     sections[outcome == Outcome::Continues   ? 0
              : outcome == Outcome::Dismissed ? 2
@@ -331,6 +333,9 @@ void MarkTranscript::XetKetQua(bool byDecision) {
   setTicked("loc7", false);
   toolBar().setEnabled("luu", false);
   finishReading();
+  if (const grades::OpenClasses open = grades::openClasses(book_, review_.period);
+      byDecision && !open.isEmpty())
+    ShowInfoMsg(grades::openText(open));
 }
 
 /// Each section counts from 1.
@@ -386,10 +391,12 @@ bool MarkTranscript::canSave() const {
 
 bool MarkTranscript::save() {
   if (!showsMarks()) throw Refusal("Đọc bảng điểm trước khi lưu kết quả.");
-  const QList<grades::TranscriptResult> results = grades::shownResults(*grid_, resultKindOf(review_.period));
-  saveResults(results, review_, command_);
+  QList<grades::TranscriptResult> results = grades::shownResults(*grid_, resultKindOf(review_.period));
+  const grades::OpenClasses open = saveResults(results, review_, command_);
+  results.removeIf([&](const auto& result) { return open.contains(result.student.left(kClassCode)); });
   setChanged(false);
-  ShowInfoMsg(QString("Đã lưu kết quả học tập của %1 sinh viên.").arg(results.size()));
+  ShowInfoMsg(QString("Đã lưu kết quả học tập của %1 sinh viên.").arg(results.size()) +
+              grades::openNote(open));
   return true;
 }
 

@@ -231,7 +231,11 @@ void TranscriptFrame::archiveGroup() {
     if (outcomeAt(grid_->findRow(student)) == decisions_->group() && !GetHoSoSV(student).archived)
       students << student;
   const QString group = "<<" + decisions_->groupName() + ">>";
-  if (students.isEmpty()) throw Refusal("Không có sinh viên đang học nào trong nhóm " + group + '.');
+  if (students.isEmpty()) {
+    const grades::OpenClasses open = grades::openClasses(book_, review_.period);
+    throw Refusal(open.isEmpty() ? "Không có sinh viên đang học nào trong nhóm " + group + '.'
+                                 : grades::openText(open));
+  }
   if (!AskYesNo(QString("Chắc chắn chuyển các sinh viên %1 sang danh sách ngừng học? (%2 sinh viên)")
                     .arg(group)
                     .arg(students.size())))

@@ -59,5 +59,6 @@ void udeUpdate::update() {
   ShowInfoMsg(QString("Đã cập nhật xong\n%1 lớp, %2 học sinh, %3 kết quả thay đổi")
                   .arg(result.classes)
                   .arg(result.students)
-                  .arg(result.changed));
+                  .arg(result.changed) +
+              grades::openNote(result.open));
 }

@@ -107,8 +107,8 @@ Columns rankColumns(const QString& heading, int width) {
 
 /// An "x" under the rank; none for a student who was not assessed. Term 0 is the whole course.
 Cells rankCells(const StudentMarks& marks, int term) {
-  const int score = GetDiemRenLuyenHK(marks, term);
-  if (score == 0 && !GetDiemCot(marks, "TC", term, "RLHK")) return {};
+  const std::optional<int> score = GetDiemRenLuyenHK(marks, term);
+  if (!score) return {};
   Cells cells(std::ranges::count_if(kRanks, [&](const auto& rank) { return score < rank.from; }));
   return cells << "x";
 }
@@ -147,21 +147,14 @@ Printout SoLLA4_RenLuyen(QString classCode, Condition chosen, int term) {
 
 // --- The end of a year or of the course
 
-/// Course units in which somebody has a final mark. The others still lie ahead of the class.
-QSet<QString> finishedUnits(const MarkBook& book) {
-  QSet<QString> units;
-  for (const StudentMarks& student : book)
-    for (const PlannedUnit& unit : student.rules->plan)
-      if (GetDiemMon(student, unit.course.code, MarkKind::Final).value) units << unit.course.code;
-  return units;
-}
-
-/// One to a line; a list too long for that runs on, so that its row stays within a page.
-QString unitsToRepeat(const StudentMarks& marks, Period period, const QSet<QString>& finished) {
+/// Without those whose exam still lies ahead. One to a line; a list too long for that runs on, so that its
+/// row stays within a page.
+QString unitsToRepeat(const StudentMarks& marks, Period period) {
   constexpr int kMostLines = 12;
   QStringList units = TinhDiemTBKeHoach(marks, period).failed;
   for (const auto& [term, course] : marks.rules->plan)
-    if (period.holds(term) && !finished.contains(course.code)) units.removeOne(course.label() + "(0)");
+    if (period.holds(term) && marks.rules->open.contains(course.code))
+      units.removeOne(course.label() + "(0)");
   return units.size() < 2 || units.size() > kMostLines ? units.join("; ") : "- " + units.join("\n- ");
 }
 
@@ -169,16 +162,13 @@ Printout SoLL_DiemNam(QString classCode, bool Isnam, Condition chosen) {
   const std::optional<int> year = Isnam ? chosenYear() : std::nullopt;
   const Period period = Period::year(year.value_or(0));
   const ClassRoll roll(classCode, chosen);
-  const MarkBook book = loadMarks(roll.codes());
-  const QSet<QString> finished = finishedUnits(book);
   const auto summary = [&](const sql::Row& student, const StudentMarks& marks) {
-    const Average average = year ? TinhDiemTBNamHoc(marks, *year) : TinhDiemTBToanKhoa(marks);
+    const double average = TinhDiemTBToanKhoa(marks, period).value;
     const bool archived = student.flag("luu");
     // The hours of absence are entered by hand.
     return Cells{nameOf(student)} + Cells(3) +
-           Cells{average.value > 0 ? kit::markText(average.value) : QString(),
-                 results::conductOf(marks, period).rank,
-                 archived ? QString() : unitsToRepeat(marks, period, finished),
+           Cells{average > 0 ? results::averageText(marks, period, average) : QString(),
+                 results::conductOf(marks, period).rank, archived ? QString() : unitsToRepeat(marks, period),
                  archived ? GetTieuThuc(student.text("lydoluu").trimmed()) : QString()};
   };
   const QString absent = "SỐ GIỜ NGHĨ";
@@ -194,7 +184,7 @@ Printout SoLL_DiemNam(QString classCode, bool Isnam, Condition chosen) {
                               {"MÔN HỌC/ MÔ-ĐUN PHẢI HỌC LẠI", 3900, Align::Left, {}, 9},
                               {"GHI CHÚ", 1300, Align::Left, {}, 9}},
                   .headingHeight = 840,
-                  .rows = roll.rowsFrom(book, summary)}
+                  .rows = roll.markRows(summary)}
       .print();
 }
 

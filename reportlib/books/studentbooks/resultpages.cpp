@@ -6,8 +6,8 @@
 #include "reportlib/transcripts/unitrows.h"
 #include "rules/common/lookups/terms.h"
 #include "rules/common/settings.h"
+#include "rules/grades/book/openunits.h"
 #include "rules/grades/standing/studystatus.h"
-#include "system/numberformat.h"
 
 using namespace grades;
 using report::Align;
@@ -106,12 +106,11 @@ class TermPage : public StudentBook {
   }
 
   kit::Summary summary(const StudentMarks& marks) const {
-    const Average exact = period_.isYear() ? TinhDiemTBNamHoc(marks, period_.number())
-                          : isOneTerm()    ? TinhDiemTBHocKy(marks, period_.number())
-                                           : TinhDiemTBToanKhoa(marks, period_);
+    const double average = TinhDiemTBToanKhoa(marks, period_).value;
     results::Figure study;
-    if (const double average = sys::roundHalfUp(exact.value, 1); average > 0)
-      study = {kit::markText(average), results::rankName(marks, XepLoaiHocLuc(marks, average).code)};
+    if (average > 0 && !isOpen(marks, period_))
+      study = {results::averageText(marks, period_, average),
+               results::rankName(marks, XepLoaiHocLuc(marks, average).code)};
     const results::Figure conduct = results::conductOf(marks, period_);
     kit::Summary lines{{"Điểm trung bình chung học tập:", study.mark, "Xếp loại học tập:", study.rank},
                        {"Điểm rèn luyện:", conduct.mark, "Xếp loại rèn luyện:", conduct.rank},

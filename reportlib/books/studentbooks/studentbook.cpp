@@ -76,20 +76,20 @@ QImage StudentBook::photoOf(const kit::Student& student) const { return kit::pho
 CourseResult StudentBook::courseResult(const kit::Student& student, GraduationRule rule) const {
   const results::Notes none;
   const results::Case one{wholeCourse_, student, none};
-  const auto text = [](double average, const QString& format) {
-    return average > 0 ? markText(average, format) : QString();
+  const auto text = [&](double average) {
+    return average > 0 ? results::averageText(one.marks, Period::all(), average) : QString();
   };
   if (one.mode() == 7 || one.mode() == 8) {
     const TongHop22 totals = TinhDiemTBToanKhoa22(one.marks);
-    return {text(totals.finalAverage(), "0.0"), totals.SoNo, results::graduationByRegulation22(one)};
+    return {text(totals.finalAverage()), totals.SoNo, results::graduationByRegulation22(one)};
   }
   const Average course = TinhDiemTBToanKhoa(one.marks);
   if (rule == GraduationRule::HalfExam)
-    return {text(course.value, "0.0"), course.failedCredits,
+    return {text(course.value), course.failedCredits,
             results::graduationByTermRule(one, results::graduationMark(one, results::averageOf(one)))};
   const int regulation = one.marks.regulation().number;
   const bool asTrade = rule == GraduationRule::AsTrade || regulation == 3 || regulation == 9;
-  return {text(course.value, {}), course.failedCredits,
+  return {text(course.value), course.failedCredits,
           asTrade ? shortened(results::tradeGraduation(one, true)) : withSubjectsAsUnits(one)};
 }
 

@@ -71,7 +71,7 @@ class rpt_RenLuyen : public Certificate {
     constexpr int kLongestCourse = 20;
     kit::Rows rows(std::clamp(GetSoHocKyNganh(marks.code), 0, kLongestCourse));
     for (int term = 1; term <= kLongestCourse; ++term) {
-      const std::optional<double> score = GetDiemCot(marks, "TC", term, "RLHK");
+      const std::optional<int> score = GetDiemRenLuyenHK(marks, term);
       if (!score) continue;
       if (rows.size() < term) rows.resize(term);
       const int discipline = GetKyLuat(marks, Period::term(term), true).level;

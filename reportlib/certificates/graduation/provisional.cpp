@@ -99,7 +99,7 @@ class rptCNTN_TC : public FramedCertificate {
     const Figure end = tradeGraduation(one, !elementary);
     if (elementary)
       return {{"        - Điểm tổng kết khóa học:", end.mark}, {"        - Xếp loại tốt nghiệp:", end.rank}};
-    return {{"  - Điểm trung bình chung toàn khóa:", kit::markText(averageOf(one))},
+    return {{"  - Điểm trung bình chung toàn khóa:", averageText(one)},
             {"  - Điểm đánh giá xếp loại tốt nghiệp:", end.mark, "- Xếp loại tốt nghiệp:", end.rank}};
   }
 

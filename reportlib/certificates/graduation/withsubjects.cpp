@@ -41,7 +41,7 @@ class SubjectCertificate : public GraduationCertificate {
   }
 
   static QString courseAverage(const Case& one) {
-    return rulesOf(one) == Rules::College ? byCollegeRule(one).mark : kit::markText(averageOf(one));
+    return rulesOf(one) == Rules::College ? byCollegeRule(one).mark : averageText(one);
   }
 
   /// Names and marks; none for a user who may not see them.

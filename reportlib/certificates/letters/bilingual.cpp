@@ -5,8 +5,8 @@
 #include "reportlib/core/kit/marktexts.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/texts/dates.h"
+#include "rules/grades/book/openunits.h"
 #include "rules/grades/standing/graduation.h"
-#include "system/numberformat.h"
 
 namespace certificates {
 namespace {
@@ -154,15 +154,17 @@ class rptCNSongNgu : public BilingualCertificate {
                     english(2300, "From:", 4100, englishDate(course.begins)),
                     english(5900, "To:", 7100, englishDate(course.ends))});
     const grades::Average average = grades::TinhDiemTBToanKhoa(student.marks);
-    const double mark = sys::roundHalfUp(average.value, 1);
-    const int rank = grades::XepLoaiTN(student.marks, mark, average.failedUnits, true).code;
+    const bool over = !grades::isOpen(student.marks, grades::Period::all());
+    const QString mark = over ? kit::markText(average.value) : QString();
+    const int rank = grades::XepLoaiTN(student.marks, average.value, average.failedUnits, true).code;
+    const QString rankName =
+        over ? grades::TenXepLoaiHocLuc(student.marks.major().academic, rank, true).name : QString();
     form.row(10128, {{0, "Kết quả thi:", 2100, {}},
-                     {2300, "Điểm trung bình:", 4100, kit::markText(mark), kBold},
-                     {5900, "- Xếp loại:", 7100,
-                      grades::TenXepLoaiHocLuc(student.marks.major().academic, rank, true).name, kBold}});
-    form.row(10530, {english(0, "Exam result:", 2100, {}),
-                     english(2300, "Average marks:", 4100, kit::markText(mark), true),
-                     english(5900, "- Grade:", 7100, grades::GetXepLoaiEnglish(rank), true)});
+                     {2300, "Điểm trung bình:", 4100, mark, kBold},
+                     {5900, "- Xếp loại:", 7100, rankName, kBold}});
+    form.row(10530,
+             {english(0, "Exam result:", 2100, {}), english(2300, "Average marks:", 4100, mark, true),
+              english(5900, "- Grade:", 7100, over ? grades::GetXepLoaiEnglish(rank) : QString(), true)});
   }
 };
 

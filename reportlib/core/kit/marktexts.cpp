@@ -3,7 +3,6 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
-#include "rules/common/texts/celltexts.h"
 #include "system/numberformat.h"
 
 using namespace grades;
@@ -28,7 +27,7 @@ const MarkRow* componentRow(const UnitMarks& rows, const QString& component) {
 
 }  // namespace
 
-QString markText(std::optional<double> mark, const QString& format) { return numberText(mark, format); }
+QString markText(std::optional<double> mark, const QString& format) { return shownMark(mark, format); }
 
 QString finalMarkText(const StudentMarks& student, const QString& unit, const QString& format) {
   if (GetLoaiMienThi(student, unit) == Process::Exempt) return kExempt;

@@ -5,6 +5,7 @@
 #include "reportlib/transcripts/figures.h"
 #include "reportlib/transcripts/unitrows.h"
 #include "rules/common/lookups/catalogue.h"
+#include "rules/grades/book/openunits.h"
 #include "system/numberformat.h"
 
 using namespace grades;
@@ -58,7 +59,8 @@ class rptDiemSongNgu : public kit::StudentPaper {
     kit::Rows rows;
     const WeightedMarks units = listUnits(marks, rows);
     const WeightedMarks exam = student.showsGraduation ? listExam(marks, rows) : WeightedMarks();
-    std::optional<double> mark = student.showsGraduation ? courseMark(marks, units, exam) : std::nullopt;
+    std::optional<double> mark;
+    if (student.showsGraduation && !isOpen(marks, Period::all())) mark = courseMark(marks, units, exam);
     if (mark) mark = sys::roundHalfUp(*mark, 1);
 
     kit::Summary lines{{"- Điểm trung bình chung toàn khóa", markText(mark, {})},

@@ -50,8 +50,8 @@ kit::Summary unweightedLines(const Case& one, const QString& dash = "- ") {
 /// Of the period, or of the whole course with its exam; by the rules of trade courses or of colleges.
 Figure resultBy(const Case& one, bool tradeRules) {
   if (!one.isWholeCourse()) return tradeRules ? byBands(one) : byCollegeRule(one);
-  return tradeRules ? orCourseAverage(one, tradeGraduation(one, true), "0.0")
-                    : orCourseAverage(one, collegeGraduation(one), "0.00");
+  return tradeRules ? orCourseAverage(one, tradeGraduation(one, true))
+                    : orCourseAverage(one, collegeGraduation(one));
 }
 
 kit::Summary summary(const Case& one, const kit::Summary& unweighted, const Figure& result,

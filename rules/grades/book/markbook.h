@@ -109,6 +109,7 @@ struct ClassRules {
   Regulation regulation;
   QList<PlannedUnit> plan;
   std::shared_ptr<const MajorRules> major;
+  QSet<QString> open = {};  ///< planned units whose exam lies before most of the class; see openunits.h
 };
 
 /// What happens to a student in a course unit outside the normal course (`udeMienThi`).
@@ -131,6 +132,7 @@ struct DisciplineRecord {
 struct StudentMarks {
   QString code;
   bool takesGeneralCulture = false;
+  bool archived = false;  ///< has left, or graduated
   std::shared_ptr<const ClassRules> rules;
   QHash<QString, UnitMarks> units;     ///< by course unit, also "TN", "RLHK" ...
   QHash<QString, UnitMarks> setAside;  ///< first attempts of re-studied units, by course unit
@@ -164,7 +166,9 @@ class MarkBook {
 
 struct LoadChoices {
   std::optional<GradeOptions> options;  ///< in place of the school's
-  QStringList units;                    ///< only the marks of these course units
+  /// Only the marks of these course units. Which units are open is known without it alone: it takes the marks
+  /// of whole classes to tell.
+  QStringList units;
 };
 /// Reads the book of some students with a fixed number of statements for each major among them. Students
 /// without a record are left out.

@@ -5,7 +5,7 @@
 #include "rules/common/persons/persontables.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/visibility.h"
-#include "rules/grades/book/markbook.h"
+#include "rules/grades/book/openunits.h"
 #include "sql/columntexts.h"
 #include "system/numberformat.h"
 #include "widgets/progress.h"
@@ -169,20 +169,48 @@ void readDiscipline(QHash<QString, StudentMarks*>& students, const Condition& ar
       student->discipline.append({row.integer(1), row.text(2).trimmed(), row.flag(3), row.flag(4)});
 }
 
-/// Students of one major.
-std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices& choices) {
+Condition around(const QStringList& codes) {
   const sql::InList test = aroundStudents(codes);
-  const Condition around{"mahs " + test.sql, test.values};
+  return {"mahs " + test.sql, test.values};
+}
+
+using Classes = QHash<QString, std::shared_ptr<ClassRules>>;
+
+/// Without their marks.
+std::vector<StudentMarks> readRoll(const Condition& listed, const Classes& classes) {
+  std::vector<StudentMarks> students;
+  for (const sql::Row row :
+       db().query("select mahs, btvh, luu from udeHosoSV where " + listed.sql, listed.values)) {
+    StudentMarks student;
+    student.code = row.text(0).trimmed();
+    student.takesGeneralCulture = row.flag(1);
+    student.archived = row.flag(2);
+    student.rules = classes.value(classOf(student.code));
+    if (student.rules) students.push_back(std::move(student));
+  }
+  return students;
+}
+
+void markOpenUnits(const Classes& classes, const std::vector<StudentMarks>& students) {
+  QHash<QString, std::vector<const StudentMarks*>> rolls;
+  for (const StudentMarks& student : students) rolls[student.rules->code].push_back(&student);
+  for (const auto& [code, roll] : rolls.asKeyValueRange())
+    classes[code]->open = findOpenUnits(*classes[code], roll);
+}
+
+/// Students of one major. Those beside them in their classes are read to tell which units are open.
+std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices& choices) {
   QStringList classCodes;
   for (const QString& code : codes) classCodes += classOf(code);
   classCodes.removeDuplicates();
   const QString major = majorOf(codes.first());
+  const bool wholeClasses = choices.units.isEmpty();
   const QString markTable = ::markTable(major);
   const std::shared_ptr<MajorRules> rules = readRules(major, choices.options);
   readCourses(*rules, classCodes, choices.units);
   readFormulas(*rules);
 
-  QHash<QString, std::shared_ptr<ClassRules>> classes;
+  Classes classes;
   const bool isNew = IsQuyDinhMoi(major);
   for (const QString& code : classCodes)
     classes[code] = std::make_shared<ClassRules>(ClassRules{code, regulationOf(code, isNew), {}, rules});
@@ -195,20 +223,26 @@ std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices&
       classes[row.text(0).trimmed()]->plan.append({row.integer(2), *course});
   }
 
-  std::vector<StudentMarks> students;
-  for (const sql::Row row :
-       db().query("select mahs, btvh from udeHosoSV where " + around.sql, around.values)) {
-    StudentMarks student;
-    student.code = row.text(0).trimmed();
-    student.takesGeneralCulture = row.flag(1);
-    student.rules = classes.value(classOf(student.code));
-    if (std::ranges::binary_search(codes, student.code)) students.push_back(std::move(student));
-  }
+  const auto isOther = [&](const StudentMarks& student) {
+    return !std::ranges::binary_search(codes, student.code);
+  };
+  const Condition listed =
+      wholeClasses
+          ? Condition{"mahs like ? and left(mahs, 10) in (" + sql::placeholders(classes.size()) + ')',
+                      sql::Params{major + '%'} + valuesOf(classCodes)}
+          : around(codes);
+  std::vector<StudentMarks> students = readRoll(listed, classes);
+  if (!wholeClasses) std::erase_if(students, isOther);
   QHash<QString, StudentMarks*> byCode;
   for (StudentMarks& student : students) byCode.insert(student.code, &student);
-  if (!markTable.isEmpty()) readMarks(byCode, *rules, around, markTable, choices.units);
-  readProcess(byCode, around);
-  readDiscipline(byCode, around);
+  const Condition theirs = around(byCode.keys());
+  if (!markTable.isEmpty()) readMarks(byCode, *rules, theirs, markTable, choices.units);
+  readProcess(byCode, theirs);
+  readDiscipline(byCode, theirs);
+  if (wholeClasses) {
+    markOpenUnits(classes, students);
+    std::erase_if(students, isOther);
+  }
   return students;
 }
 

@@ -32,11 +32,22 @@ constexpr int kSittings[][3] = {
     {Lan::AfterRetake}, {Lan::Third},        {Lan::Second, Lan::Third},
 };
 
+/// Formulas of short courses may keep no average after the first sitting.
+bool keepsFirstAverage(const StudentMarks& student, const QString& unit) {
+  const FormulaSet* formula = student.rules ? student.major().formulasOf(unit) : nullptr;
+  return !formula || formula->ofWeight(Lan::FirstAverage);
+}
+
 }  // namespace
+
+QString shownMark(std::optional<double> mark, const QString& pattern) {
+  return numberText(mark, pattern == u"0" && mark < kPass ? "0.#" : pattern);
+}
 
 QString Mark::text() const { return numberText(value, "0.0"); }
 
 Mark GetDiemMon(const StudentMarks& student, const QString& unit, MarkKind kind, bool aside) {
+  if (kind == MarkKind::FirstAverage && !keepsFirstAverage(student, unit)) kind = MarkKind::Final;
   return GetDiemMon(student.marks(unit, aside), kind, aside);
 }
 
@@ -117,6 +128,7 @@ SittingMarks LayDiemMon22(const StudentMarks& student, const QString& unit, bool
     for (const int lan : {Lan::Second, Lan::Third, Lan::AfterRetake})
       if (marks.mark(lan)) marks.set(lan, marks.highest);
   }
+  if (!keepsFirstAverage(student, unit)) marks.set(Lan::FirstAverage, marks.mark(Lan::Final));
   return marks;
 }
 

@@ -29,8 +29,13 @@ struct Mark {
   QString text() const;  ///< "7.0", empty without a mark
 };
 
+/// A mark in a format such as "0.0", empty without one. Where marks are shown as whole numbers, a failed one
+/// keeps its decimal: 4.5 is no 5.
+QString shownMark(std::optional<double> mark, const QString& pattern);
+
 /// One mark of a course unit. `aside` reads the set-aside first attempt of a re-studied unit. A final mark
-/// entered alone also serves as first sitting and first average; a computed 0 of a sitting is no sitting.
+/// entered alone also serves as first sitting and first average, and as the latter where the unit's formula
+/// has none; a computed 0 of a sitting is no sitting.
 Mark GetDiemMon(const StudentMarks& student, const QString& unit, MarkKind kind, bool aside = false);
 Mark GetDiemMon(const UnitMarks& rows, MarkKind kind, bool aside = false);
 

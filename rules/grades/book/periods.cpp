@@ -2,7 +2,6 @@
 
 #include "rules/common/lookups/terms.h"
 #include "rules/common/texts/classtexts.h"
-#include "rules/grades/standing/conduct.h"
 
 namespace grades {
 
@@ -28,16 +27,6 @@ QString periodTitle(Period period, const QString& classCode) {
   if (!period.isYear()) return GetHocKyFromMaLop(period.number(), classCode);
   const int year = GetNamHocTuHocKy(2 * period.number() - 1, classCode).year.toInt();
   return QString("Năm học %1 - %2").arg(year).arg(year + 1);
-}
-
-int GetDiemRenLuyen(const StudentMarks& student, Period period) {
-  if (period.isYear()) return GetDiemRenLuyenNam(student, period.number());
-  StudentMarks within;
-  within.rules = student.rules;
-  UnitMarks& terms = within.units["RLHK"] = student.marks("RLHK");
-  std::erase_if(terms, [&](const MarkRow& row) { return !period.holds(row.lan); });
-  const bool oneTerm = !period.holds(lastTerm(period) - 1);
-  return GetDiemRenLuyenHK(within, oneTerm ? period.number() : 0);
 }
 
 }  // namespace grades

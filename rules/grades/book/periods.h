@@ -21,7 +21,4 @@ inline bool isTerm(Period period) { return resultKindOf(period) == ResultKind::T
 /// "Học kỳ 1 Năm học 2016 - 2017" or "Năm học 2016 - 2017"; empty for the whole course.
 QString periodTitle(Period period, const QString& classCode);
 
-/// The conduct mark over just its terms; several are weighed as those of the whole course are.
-int GetDiemRenLuyen(const StudentMarks& student, Period period);
-
 }  // namespace grades

@@ -55,15 +55,16 @@ Classification classify22(const StudentMarks& student, Period period, const Tong
                          GetKyLuat(student, period, true).level);
 }
 
-/// Whether the one result that is stored says the same.
-bool isStored(const UnitMarks& rows, const PeriodResult& result, std::optional<int> number) {
+/// Whether the one result that is stored says the same; of no result, whether none is stored.
+bool isStored(const UnitMarks& rows, const std::optional<PeriodResult>& result, std::optional<int> number) {
   const MarkRow* stored = nullptr;
   for (const MarkRow& row : rows) {
     if (number && row.lan != *number) continue;
     if (stored) return false;
     stored = &row;
   }
-  return stored && stored->value == result.average && stored->component == result.classification &&
+  if (!stored || !result) return !stored && !result;
+  return stored->value == result->average && stored->component == result->classification &&
          stored->lan == number.value_or(Lan::None);
 }
 
@@ -71,6 +72,7 @@ bool isStored(const UnitMarks& rows, const PeriodResult& result, std::optional<i
 
 PeriodResult resultOf(const StudentMarks& student, ResultKind kind, int number) {
   const Period period = periodOf(kind, number);
+  if (isOpen(student, period)) return {};
   const Rule rule = ruleOf(student.regulation());
   const bool course = kind == ResultKind::Course;
   const auto named = [&](double average, int code, bool graduation = false) {
@@ -91,10 +93,10 @@ PeriodResult resultOf(const StudentMarks& student, ResultKind kind, int number) 
   switch (rule) {
     case Rule::Basic: {
       if (course) return named(average, GetMaXepLoai(student), true);
-      const double shown = sys::formatNumber(average, GetDiemFormat(student.regulation())).toDouble();
       const int mode = student.regulation().mode;
       const bool vocationalYear = kind == ResultKind::Year && (mode == 3 || mode == 6);
-      return named(shown, (vocationalYear ? XepLoaiTN(student, shown) : XepLoaiHocLuc(student, shown)).code);
+      return named(average,
+                   (vocationalYear ? XepLoaiTN(student, average) : XepLoaiHocLuc(student, average)).code);
     }
     case Rule::ByTerm:
       return named(average, XepLoaiHocLucKy(student, average, period).code);
@@ -108,19 +110,16 @@ PeriodResult resultOf(const StudentMarks& student, ResultKind kind, int number) 
   }
 }
 
-Classification RecalcKetQuaSV(const StudentMarks& student, int regulation, Period period,
-                              const QString& pattern, double average) {
-  const double rounded = sys::formatNumber(average, pattern).toDouble();
-  const double given = period.isWholeCourse() ? average : rounded;
+Classification RecalcKetQuaSV(const StudentMarks& student, int regulation, Period period, double average) {
   switch (regulation) {
     case 1:
     case 5:
-      return XepLoaiHocLuc(student, rounded);
+      return XepLoaiHocLuc(student, average);
     case 2:
     case 6:
-      return XepLoaiHocLucKy(student, given, period);
+      return XepLoaiHocLucKy(student, average, period);
     case 4:
-      return XepLoaiNamHoc(student, given, period);
+      return XepLoaiNamHoc(student, average, period);
     case 3:
     case 9:
       return XepLoaiTN(student, average);
@@ -131,37 +130,43 @@ Classification RecalcKetQuaSV(const StudentMarks& student, int regulation, Perio
   }
 }
 
-int TinhKetQuaHocKy(const QStringList& students, ResultKind kind, int number,
-                    const ResultProgress& progress) {
+ComputedResults TinhKetQuaHocKy(const QStringList& students, ResultKind kind, int number,
+                                const ResultProgress& progress) {
   const char* const code = kind == ResultKind::Term ? "KQHK" : kind == ResultKind::Year ? "KQNH" : "KQTK";
   const std::optional<int> period = kind == ResultKind::Course ? std::nullopt : std::optional(number);
   std::map<QString, QStringList> majors;
   for (const QString& student : students) majors[student.left(5)].append(student);
 
-  int done = 0, changed = 0;
+  int done = 0;
+  ComputedResults results;
   sql::Transaction transaction(db());
   lockMarks(students);
   for (const auto& [major, ofMajor] : majors) {
     QList<sql::Params> old, computed;
-    for (const StudentMarks& student : loadMarks(ofMajor)) {
-      const PeriodResult result = resultOf(student, kind, number);
+    const MarkBook book = loadMarks(ofMajor);
+    const OpenClasses open = openClasses(book, periodOf(kind, number));
+    results.open.insert(open);
+    for (const StudentMarks& student : book) {
+      std::optional<PeriodResult> result;
+      if (!open.contains(student.rules->code)) result = resultOf(student, kind, number);
       if (progress) progress(student.rules->code, ++done);
       if (isStored(student.marks(code), result, period)) continue;
       old.append({student.code, code});
       if (period) old.last().append(*period);
-      computed.append({student.code, code, sql::orNull(period), sql::orNull(result.average),
-                       result.average ? sql::Value(result.classification) : sql::Value()});
+      if (result)
+        computed.append({student.code, code, sql::orNull(period), sql::orNull(result->average),
+                         result->average ? sql::Value(result->classification) : sql::Value()});
     }
-    if (computed.isEmpty()) continue;
+    if (old.isEmpty()) continue;
     const QString table = db().table("udediem" + major);
     db().execMany("delete from " + table + " where mahs = ? and mahp = ?" + (period ? " and lan = ?" : ""),
                   old);
     db().execMany("insert into " + table + " (mahs, mahp, lan, diem, maheso) values (?, ?, ?, ?, ?)",
                   computed);
-    changed += int(computed.size());
+    results.changed += int(old.size());
   }
   transaction.commit();
-  return changed;
+  return results;
 }
 
 void FillXepLoaiColumns(const QList<TranscriptResult>& results, ResultKind kind, int number) {

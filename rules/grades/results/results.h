@@ -1,4 +1,5 @@
 #pragma once
+#include "rules/grades/book/openunits.h"
 #include "rules/grades/standing/classification.h"
 
 // Results of a term, a school year or the whole course, as lists, statistics and the web portal read them:
@@ -8,7 +9,8 @@ namespace grades {
 
 enum class ResultKind : quint8 { Term = 1, Year = 2, Course = 3 };
 
-/// Nothing but empty places where the student's regulation knows no such result.
+/// Nothing but empty places where the student's regulation knows no such result, and while the period isn't
+/// over.
 struct PeriodResult {
   std::optional<double> average;
   QString classification;  ///< the school's name for it
@@ -19,10 +21,14 @@ PeriodResult resultOf(const StudentMarks& student, ResultKind kind, int number);
 /// it was.
 using ResultProgress = std::function<void(const QString& classCode, int done)>;
 
+struct ComputedResults {
+  int changed = 0;
+  OpenClasses open;  ///< have no results
+};
 /// Computes the results of the students anew ("KQHK", "KQNH" and "KQTK" in the mark tables) and stores those
-/// that differ, in one transaction. Returns how many that were.
-int TinhKetQuaHocKy(const QStringList& students, ResultKind kind, int number,
-                    const ResultProgress& progress = {});
+/// that differ, in one transaction.
+ComputedResults TinhKetQuaHocKy(const QStringList& students, ResultKind kind, int number,
+                                const ResultProgress& progress = {});
 
 /// The columns of a transcript that are kept in `udeKetQua`. Columns that the transcript lacks stay unset.
 struct TranscriptResult {
@@ -40,10 +46,9 @@ struct TranscriptResult {
 /// Replaces the students' stored results of the period, in one transaction.
 void FillXepLoaiColumns(const QList<TranscriptResult>& results, ResultKind kind, int number);
 
-/// Classification of an average under the regulation of the window that asks. `pattern` is how the window
-/// shows averages. Regulation 22 computes the average itself.
-Classification RecalcKetQuaSV(const StudentMarks& student, int regulation, Period period,
-                              const QString& pattern, double average);
+/// Classification of a shown average under the regulation of the window that asks. Regulation 22 computes the
+/// average itself.
+Classification RecalcKetQuaSV(const StudentMarks& student, int regulation, Period period, double average);
 
 /// Deletes rows of the mark tables that belong to nobody, and final marks without a component.
 void PurgeEmptyResults();

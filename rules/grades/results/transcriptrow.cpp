@@ -79,16 +79,16 @@ TranscriptRow GetDiemCaoNhat(const StudentMarks& student, const QList<Transcript
     row.sum += column.credits * (byFirstAttempt ? first : final).number();
 
     if (view.retakeDetail && !byFirstAttempt) {
-      cell.text = numberText(first.value, pattern);
+      cell.text = shownMark(first.value, pattern);
       if (retaken) {
-        cell.text += '/' + numberText(afterRetake, pattern);
+        cell.text += '/' + shownMark(afterRetake, pattern);
         row.twoMarks = true;
       }
     } else if (byFirstAttempt && !restudied) {
-      cell.text = numberText(first.value, pattern);
+      cell.text = shownMark(first.value, pattern);
     } else {
       cell.text =
-          numberText(restudied && !final.value ? read(MarkKind::Final, true).value : final.value, pattern);
+          shownMark(restudied && !final.value ? read(MarkKind::Final, true).value : final.value, pattern);
     }
 
     if (restudied) {
@@ -107,12 +107,12 @@ TranscriptRow GetDiemCaoNhat(const StudentMarks& student, const QList<Transcript
       TranscriptCell& current = row.cells[i + 1];
       current = cell;
       current.back = readsBelow5(cell) ? kBelow5 : QColor();
-      cell.text = numberText(read(MarkKind::FirstAverage, true).value, pattern);
+      cell.text = shownMark(read(MarkKind::FirstAverage, true).value, pattern);
       const std::optional<double> asideRetake = read(MarkKind::AfterRetake, true).value;
       if (retaken && afterRetake && asideRetake && !cell.text.isEmpty())
-        cell.text += '/' + numberText(asideRetake, pattern);
+        cell.text += '/' + shownMark(asideRetake, pattern);
     }
-    if (readsBelow5(cell)) {
+    if (readsBelow5(cell) || cell.text.isEmpty()) {  // without a mark, too: it counts as 0 in the averages
       cell.back = kBelow5;
       if (restudied && !view.retakeDetail) cell.fore = kRestudiedText;
     } else if (!isPass(final.result)) {
@@ -144,8 +144,8 @@ TranscriptRow TinhDiemTB(const StudentMarks& student, const QList<TranscriptColu
       cell.back = kPassMarkMissed;
   };
   const auto attempt = [&](const SittingMarks& marks) {
-    const QString final = numberText(marks.mark(Lan::Final), pattern);
-    return marks.mark(Lan::Second) ? numberText(marks.mark(Lan::FirstAverage), pattern) + '/' + final : final;
+    const QString final = shownMark(marks.mark(Lan::Final), pattern);
+    return marks.mark(Lan::Second) ? shownMark(marks.mark(Lan::FirstAverage), pattern) + '/' + final : final;
   };
 
   for (qsizetype i = 0; i < columns.size(); ++i) {
@@ -168,8 +168,7 @@ TranscriptRow TinhDiemTB(const StudentMarks& student, const QList<TranscriptColu
       const bool unfinished = !current.mark(Lan::Final) && !view.retakeDetail;
       if (withAside && (unfinished || aside.highest.value_or(0) > current.highest.value_or(0))) marks = aside;
     }
-    cell = {true, numberText(marks.mark(lan), pattern), state, numberText(marks.mark(Lan::First), {}), {},
-            {}};
+    cell = {true, shownMark(marks.mark(lan), pattern), state, numberText(marks.mark(Lan::First), {}), {}, {}};
 
     if (view.retakeDetail && restudied) {
       if (i + 1 < columns.size()) {

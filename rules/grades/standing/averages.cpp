@@ -91,38 +91,39 @@ Average TinhDiemTBKeHoach(const StudentMarks& student, Period period, MarkKind k
 
 Average TinhDiemTBHocKy(const StudentMarks& student, int term, MarkKind kind, Restudied restudied) {
   Average average = TinhDiemTBKeHoach(student, Period::term(term), kind, restudied);
-  average.value = sys::roundHalfUp(average.value, student.regulation().level < 3 ? 2 : 1);
+  average.value = shownAverage(student.regulation(), average.value);
   return average;
 }
 
 Average TinhDiemTBNamHoc(const StudentMarks& student, int year, MarkKind kind, Restudied restudied) {
   Average average = TinhDiemTBKeHoach(student, Period::year(year), kind, restudied);
-  const Regulation& rules = student.regulation();
-  average.value = sys::roundHalfUp(average.value, rules.level < 3 && rules.mode < 3 ? 2 : 1);
+  average.value = shownAverage(student.regulation(), average.value);
   return average;
 }
 
 Average TinhDiemTBToanKhoa(const StudentMarks& student, Period period, bool withGraduation, MarkKind kind,
                            Restudied restudied) {
   Average average = TinhDiemTBKeHoach(student, period, kind, restudied);
-  if (withGraduation) {
-    bool topicTaken = false;
-    const auto add = [&](const GraduationComponent& component, double mark) {
-      average.sum += component.weight * mark;
-      average.credits += component.weight;
-      if (mark < kPass) average.failedCredits += 1;
-    };
-    for (const bool topics : {true, false}) {
-      for (const GraduationComponent& component : student.major().components) {
-        if (component.topic != topics || isExemptFrom(student, component)) continue;
-        const double mark = GetDiemThiTN(student, component.code).number();
-        if (topics ? mark > 0 : component.weight == 0 || !topicTaken) add(component, mark);
-        if (topics && mark > 0) topicTaken = true;
-      }
-    }
-    average.value = quotient(average.sum, average.credits);
-  }
   const Regulation& rules = student.regulation();
+  if (!withGraduation) {
+    average.value = shownAverage(rules, average.value);
+    return average;
+  }
+  bool topicTaken = false;
+  const auto add = [&](const GraduationComponent& component, double mark) {
+    average.sum += component.weight * mark;
+    average.credits += component.weight;
+    if (mark < kPass) average.failedCredits += 1;
+  };
+  for (const bool topics : {true, false}) {
+    for (const GraduationComponent& component : student.major().components) {
+      if (component.topic != topics || isExemptFrom(student, component)) continue;
+      const double mark = GetDiemThiTN(student, component.code).number();
+      if (topics ? mark > 0 : component.weight == 0 || !topicTaken) add(component, mark);
+      if (topics && mark > 0) topicTaken = true;
+    }
+  }
+  average.value = quotient(average.sum, average.credits);
   average.value = sys::roundHalfUp(average.value, rules.level >= 3 || rules.mode == 3 ? 1 : 2);
   return average;
 }
@@ -177,5 +178,9 @@ QString GetDiemFormat(const Regulation& regulation) {
 }
 
 QString GetDiemFormat(const QString& code) { return GetDiemFormat(regulationOf(code, false)); }
+
+double shownAverage(const Regulation& regulation, double average) {
+  return sys::roundHalfUp(average, GetDiemFormat(regulation) == "0.00" ? 2 : 1);
+}
 
 }  // namespace grades

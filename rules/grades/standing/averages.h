@@ -58,12 +58,14 @@ enum class Restudied : bool { CurrentMarks, FirstAttempt };
 Average TinhDiemTBKeHoach(const StudentMarks& student, Period period, MarkKind kind = MarkKind::Final,
                           Restudied restudied = Restudied::CurrentMarks);
 
-// The same with the places that the student's level and mode give a term, a year or a longer period.
+// The same, rounded once to the places that the student's averages are shown with: a rank is that of the
+// average beside it.
 Average TinhDiemTBHocKy(const StudentMarks& student, int term, MarkKind kind = MarkKind::Final,
                         Restudied restudied = Restudied::CurrentMarks);
 Average TinhDiemTBNamHoc(const StudentMarks& student, int year, MarkKind kind = MarkKind::Final,
                          Restudied restudied = Restudied::CurrentMarks);
-/// `withGraduation` adds the graduation components; each failed one adds 1 to the failed credits.
+/// `withGraduation` adds the graduation components; each failed one adds 1 to the failed credits, and the
+/// value has the places of a graduation mark.
 Average TinhDiemTBToanKhoa(const StudentMarks& student, Period period = Period::all(),
                            bool withGraduation = false, MarkKind kind = MarkKind::Final,
                            Restudied restudied = Restudied::CurrentMarks);
@@ -94,5 +96,7 @@ bool CoMonDieuKienNo(const StudentMarks& student);
 /// How averages of a class are shown: "0.00" or "0.0".
 QString GetDiemFormat(const Regulation& regulation);
 QString GetDiemFormat(const QString& code);
+/// An average as it is shown. One that is shown already stays as it is.
+double shownAverage(const Regulation& regulation, double average);
 
 }  // namespace grades

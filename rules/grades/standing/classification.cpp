@@ -75,7 +75,7 @@ Classification XepLoaiHocLuc(const StudentMarks& student, double average, bool g
 }
 
 Classification XepLoaiHocLucKy(const StudentMarks& student, double average, Period period) {
-  Classification result{0, sys::roundHalfUp(average, 1), {}};
+  Classification result{0, shownAverage(student.regulation(), average), {}};
   result.code = plainCode(result.average);
   if (result.code >= 5 && student.regulation().level != 4 && KiemTraTyLeNoKy(student, period, 20))
     --result.code;
@@ -83,7 +83,7 @@ Classification XepLoaiHocLucKy(const StudentMarks& student, double average, Peri
 }
 
 Classification XepLoaiNamHoc(const StudentMarks& student, double average, Period period, MarkKind kind) {
-  Classification result{0, sys::roundHalfUp(average, 1), {}};
+  Classification result{0, shownAverage(student.regulation(), average), {}};
   if (result.average <= 0) return result;
   const YearBand& band =
       *std::ranges::find_if(kYearBands, [&](const YearBand& b) { return result.average >= b.from; });
@@ -93,8 +93,7 @@ Classification XepLoaiNamHoc(const StudentMarks& student, double average, Period
 }
 
 int GetMaXepLoai(const StudentMarks& student, int term, bool graduation) {
-  const double average = TinhDiemTBToanKhoa(student, Period::before(term)).value;
-  return XepLoaiHocLuc(student, sys::roundHalfEven(average, 0), graduation).code;
+  return XepLoaiHocLuc(student, TinhDiemTBToanKhoa(student, Period::before(term)).value, graduation).code;
 }
 
 ClassificationName TenXepLoaiHocLuc(const Scale& academic, int code, bool graduation) {

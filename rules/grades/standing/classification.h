@@ -9,7 +9,7 @@ namespace grades {
 
 struct Classification {
   int code = 0;
-  double average = 0;  ///< rounded as the rule rounds it before it classifies
+  double average = 0;  ///< as it is shown, which is what the rule classifies
   QString note;        ///< why the code is lower than the average alone would give, where the rule tells
 };
 
@@ -26,7 +26,7 @@ Classification XepLoaiHocLucKy(const StudentMarks& student, double average, Peri
 Classification XepLoaiNamHoc(const StudentMarks& student, double average, Period period,
                              MarkKind kind = MarkKind::Final);
 
-/// Code of the whole course (or of the terms before `term`) from the average as a whole number.
+/// Code of the whole course, or of the terms before `term`, by its average.
 int GetMaXepLoai(const StudentMarks& student, int term = 0, bool graduation = false);
 
 struct ClassificationName {

@@ -7,13 +7,25 @@
 namespace grades {
 namespace {
 
-/// Term marks of the student by term.
-std::map<int, double> termMarks(const StudentMarks& student) {
-  std::map<int, double> marks;
-  for (const MarkRow& row : student.marks("RLHK"))
-    if (row.component.compare(QLatin1String("TC"), Qt::CaseInsensitive) == 0)
-      marks[row.lan] = row.value.value_or(0);
-  return marks;
+constexpr double kHighest = 100;
+
+/// The scores of a school year's terms.
+struct ScoredYear {
+  double sum = 0, weights = 0;
+};
+std::map<int, ScoredYear> scoredYears(const StudentMarks& student, Period period) {
+  std::map<int, ScoredYear> years;
+  for (const MarkRow& row : student.marks("RLHK")) {
+    if (!row.value || !period.holds(row.lan) ||
+        row.component.compare(QLatin1String("TC"), Qt::CaseInsensitive) != 0)
+      continue;
+    const bool first = row.lan % 2 != 0;
+    const double weight = first ? student.major().firstTermWeight : student.major().secondTermWeight;
+    ScoredYear& year = years[(row.lan + 1) / 2];
+    year.sum += std::min(*row.value, kHighest) * weight;
+    year.weights += weight;
+  }
+  return years;
 }
 
 int whole(double mark) { return int(sys::roundHalfUp(mark, 0)); }
@@ -40,38 +52,18 @@ const Scale& ranksOf(const MajorRules& rules, bool newRegulation) {
 
 }  // namespace
 
-int GetDiemRenLuyenHK(const StudentMarks& student, int term) {
-  if (term == 0) return GetDiemRenLuyenKhoa(student);
-  const std::map<int, double> marks = termMarks(student);
-  const auto mark = marks.find(term);
-  return mark == marks.end() ? 0 : whole(mark->second);
-}
-
-int GetDiemRenLuyenNam(const StudentMarks& student, int year) {
-  const std::map<int, double> marks = termMarks(student);
-  const MajorRules& rules = student.major();
-  double sum = 0;
-  if (const auto first = marks.find(2 * year - 1); first != marks.end())
-    sum += first->second * rules.firstTermWeight;
-  if (const auto second = marks.find(2 * year); second != marks.end())
-    sum += second->second * rules.secondTermWeight;
-  return whole(sum / (rules.firstTermWeight + rules.secondTermWeight));
-}
-
-int GetDiemRenLuyenKhoa(const StudentMarks& student) {
-  const std::map<int, double> marks = termMarks(student);
-  double sum = 0, weights = 0, last = 0;
-  for (auto term = marks.begin(); term != marks.end(); ++term) {
-    const int year = (term->first + 1) / 2;
-    const auto next = std::next(term);
-    if (next != marks.end() && (next->first + 1) / 2 == year) continue;  // counts with the year's second term
-    // A year without its second term so far stands with its first.
-    last = term->first % 2 != 0 ? term->second : GetDiemRenLuyenNam(student, year);
-    const double weight = student.major().yearWeights.value(year);
+std::optional<int> GetDiemRenLuyen(const StudentMarks& student, Period period) {
+  const std::map<int, ScoredYear> years = scoredYears(student, period);
+  if (years.empty()) return {};
+  double sum = 0, weights = 0;
+  int last = 0;
+  for (const auto& [number, year] : years) {
+    last = whole(year.sum / year.weights);
+    const double weight = student.major().yearWeights.value(number);
     sum += last * weight;
     weights += weight;
   }
-  return whole(weights > 0 ? sum / weights : last);
+  return weights > 0 ? whole(sum / weights) : last;
 }
 
 double TongDiemTieuChiRL(const StudentMarks& student, int term) {
@@ -81,9 +73,10 @@ double TongDiemTieuChiRL(const StudentMarks& student, int term) {
   return sum;
 }
 
-ConductRank XepLoaiRenLuyen(const MajorRules& rules, bool newRegulation, double mark, int disciplineLevel) {
-  ConductRank rank;
-  rank.mark = whole(mark);
+ConductRank XepLoaiRenLuyen(const MajorRules& rules, bool newRegulation, std::optional<double> mark,
+                            int disciplineLevel) {
+  if (!mark) return {};
+  ConductRank rank{.name = " ", .mark = whole(*mark)};
   if (rules.options.habacrenluyen) {
     const std::span<const Lowering> lowerings =
         newRegulation ? std::span<const Lowering>(kNewLowerings) : std::span<const Lowering>(kOldLowerings);
@@ -100,6 +93,8 @@ ConductRank XepLoaiRenLuyen(const MajorRules& rules, bool newRegulation, double 
   }
   return rank;
 }
+
+Scale conductScale(const QString& code) { return loadScale(IsQuyDinhMoi(code) ? "R3" : "RL"); }
 
 QString MoTaThangRenLuyen(const MajorRules& rules, bool newRegulation) {
   QStringList entries;

@@ -5,23 +5,37 @@
 
 namespace grades {
 
-/// Whole numbers; 0 when there is no mark. Term 0 is the whole course.
-int GetDiemRenLuyenHK(const StudentMarks& student, int term);
-int GetDiemRenLuyenNam(const StudentMarks& student, int year);
-int GetDiemRenLuyenKhoa(const StudentMarks& student);
+/// The conduct mark of a period, a whole number: the weighted mean of those of its terms that have a score,
+/// year by year. Nothing when none has.
+std::optional<int> GetDiemRenLuyen(const StudentMarks& student, Period period);
+/// Term 0 is the whole course.
+inline std::optional<int> GetDiemRenLuyenHK(const StudentMarks& student, int term) {
+  return GetDiemRenLuyen(student, Period::term(term));
+}
+inline std::optional<int> GetDiemRenLuyenNam(const StudentMarks& student, int year) {
+  return GetDiemRenLuyen(student, Period::year(year));
+}
+inline std::optional<int> GetDiemRenLuyenKhoa(const StudentMarks& student) {
+  return GetDiemRenLuyen(student, Period::all());
+}
 /// Sum of everything that was entered for the term's conduct.
 double TongDiemTieuChiRL(const StudentMarks& student, int term);
 
 struct ConductRank {
-  QString name = " ";
+  QString name;
   QString item;
   int mark = 0;  ///< after discipline lowered it
   QString note;
 };
-ConductRank XepLoaiRenLuyen(const MajorRules& rules, bool newRegulation, double mark, int disciplineLevel);
-inline ConductRank XepLoaiRenLuyen(const StudentMarks& student, double mark, int disciplineLevel) {
+/// Empty for somebody who has not been assessed, and a blank name for a mark below every rank.
+ConductRank XepLoaiRenLuyen(const MajorRules& rules, bool newRegulation, std::optional<double> mark,
+                            int disciplineLevel);
+inline ConductRank XepLoaiRenLuyen(const StudentMarks& student, std::optional<double> mark,
+                                   int disciplineLevel) {
   return XepLoaiRenLuyen(student.major(), student.regulation().isNew, mark, disciplineLevel);
 }
+/// The ranks that a class or a student can have, the best first.
+Scale conductScale(const QString& code);
 /// The ranks with the marks they begin at: "Xuất sắc >= 90; Tốt >= 80".
 QString MoTaThangRenLuyen(const MajorRules& rules, bool newRegulation);
 

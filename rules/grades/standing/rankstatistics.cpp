@@ -19,8 +19,17 @@ constexpr int kMostNames = 10;
 }  // namespace
 
 QString ThongKeXepLoai(const QList<RankedStudent>& students, const RankSections& sections) {
-  const qsizetype excluded = std::ranges::count(students, true, &RankedStudent::excluded);
-  const qsizetype counted = students.size() - excluded;
+  const Section written[] = {
+      {&RankedStudent::academic, &sections.academic, 0, 15, 25},
+      {&RankedStudent::conduct, &sections.conduct, 7, 15, 32},
+      {&RankedStudent::graduation, &sections.graduation, 7, 15, 25},
+  };
+  const auto counts = [](const Section& section, const RankedStudent& student) {
+    return *section.names && !student.excluded && !(student.*section.shown).isEmpty();
+  };
+  const qsizetype counted = std::ranges::count_if(students, [&](const RankedStudent& student) {
+    return std::ranges::any_of(written, [&](const Section& section) { return counts(section, student); });
+  });
   QString text = QString("\nTổng số danh sách: %1; Tổng số xét: %2\n").arg(students.size()).arg(counted);
   if (sections.academic) text += "Kết quả học tập: SL|Tỷ lệ";
   if (sections.conduct)
@@ -28,11 +37,6 @@ QString ThongKeXepLoai(const QList<RankedStudent>& students, const RankSections&
         sections.academic ? "    Kết quả rèn luyện : SL|Tỷ lệ    " : "Kết quả rèn luyện     : SL|Tỷ lệ    ";
   if (sections.graduation) text += "Kết quả tốt nghiệp:SL |Tỷ lệ";
 
-  const Section written[] = {
-      {&RankedStudent::academic, &sections.academic, 0, 15, 25},
-      {&RankedStudent::conduct, &sections.conduct, 7, 15, 32},
-      {&RankedStudent::graduation, &sections.graduation, 7, 15, 25},
-  };
   qsizetype lines = 0;
   for (const Section& section : written)
     if (*section.names) lines = std::clamp((*section.names)->size(), lines, qsizetype(kMostNames));
@@ -46,10 +50,13 @@ QString ThongKeXepLoai(const QList<RankedStudent>& students, const RankSections&
         text += QString(section.emptyWidth, u' ');
         continue;
       }
-      const qsizetype count = std::ranges::count_if(students, [&](const RankedStudent& student) {
-        return !student.excluded && student.*section.shown == name;
-      });
-      const QString share = counted > 0 ? sys::formatNumber(count * 100.0 / counted, "00.0") : QString();
+      qsizetype ranked = 0, count = 0;
+      for (const RankedStudent& student : students) {
+        if (!counts(section, student)) continue;
+        ++ranked;
+        count += student.*section.shown == name;
+      }
+      const QString share = ranked > 0 ? sys::formatNumber(count * 100.0 / ranked, "00.0") : QString();
       text += QString(section.indent, u' ') + name.leftJustified(section.nameWidth, u' ', true) + u':' +
               QString::number(count).rightJustified(3) + u'|' + share.rightJustified(5);
     }

@@ -6,7 +6,7 @@
 
 namespace grades {
 
-/// One listed student, by the names shown in the list.
+/// One listed student, by the names shown in the list. Who has no name yet in a column isn't counted in it.
 struct RankedStudent {
   QString academic;
   QString conduct;

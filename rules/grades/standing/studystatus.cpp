@@ -3,6 +3,7 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/terms.h"
 #include "rules/common/persons/studentrows.h"
+#include "rules/grades/book/openunits.h"
 #include "system/numberformat.h"
 
 namespace grades {
@@ -24,10 +25,12 @@ double cumulativeLimit(int year) {
 }
 
 constexpr int kRegulation2017 = 9;
+constexpr int kLowConduct = 30;  ///< below it a student pauses
 
 }  // namespace
 
 QString XetHocTiep(const StudentMarks& student, int year) {
+  if (isOpen(student, Period::year(year))) return {};
   const double average = TinhDiemTBNamHoc(student, year).value;
   const Average cumulative = TinhDiemTBTichLuy(student, Period::upToYear(year));
   if (average >= 5 && cumulative.failedCredits <= 25) return student.options().hocTiep;
@@ -36,6 +39,7 @@ QString XetHocTiep(const StudentMarks& student, int year) {
 }
 
 QString XetTinhTrangHocTap(const StudentMarks& student, int year, double yearAverage) {
+  if (isOpen(student, Period::year(year))) return {};
   const bool by2017 = student.regulation().number == kRegulation2017;
   const double average =
       sys::roundHalfUp(yearAverage != 0 ? yearAverage : TinhDiemTBNamHoc(student, year).value, 1);
@@ -46,17 +50,18 @@ QString XetTinhTrangHocTap(const StudentMarks& student, int year, double yearAve
   if (average < 4 || level == 3 || (year >= 2 && sys::roundHalfUp(cumulative.value, 1) < 4.5))
     return "Thôi học";
   const auto poorConduct = [&](int term) {
-    const int mark = GetDiemRenLuyenHK(student, term);
-    return mark > 0 && mark < 30;
+    const std::optional<int> mark = GetDiemRenLuyenHK(student, term);
+    return mark > 0 && mark < kLowConduct;
   };
   if (poorConduct(2 * year - 1) && poorConduct(2 * year)) return "Ngừng học 'RL'";
   if (average >= 5 && failed <= 20 && level != 2) return "Học tiếp";
   return "Điều chỉnh tiến độ";
 }
 
-QString GetTinhTrangHocTap(double average, double failedCredits, double conduct, int disciplineLevel) {
+QString GetTinhTrangHocTap(double average, double failedCredits, std::optional<double> conduct,
+                           int disciplineLevel) {
   if (average < 4 || disciplineLevel == 3) return "Thôi học";
-  if (conduct < 30) return "Ngừng học 'RL'";
+  if (conduct && conduct < kLowConduct) return "Ngừng học 'RL'";
   if (average >= 5 && failedCredits <= 20)
     return disciplineLevel == 2 ? "Ngừng học (KL)" : "Tiếp tục học năm thứ hai";
   return "Ngừng tiến độ học tập";
@@ -78,7 +83,7 @@ int XetDanhHieuNam(const StudentMarks& student, int year, int classification) {
   const bool failed = first.failedUnits > 0 ||
                       TinhDiemTBNamHoc(student, year, MarkKind::FirstSitting).failedCredits > 0 ||
                       TinhDiemTBNamHoc(student, year, MarkKind::Final).failedCredits > 0;
-  const int title = titleFor(classification, GetDiemRenLuyenNam(student, year));
+  const int title = titleFor(classification, GetDiemRenLuyenNam(student, year).value_or(0));
   return first.value < 7 || failed || title == 8 ? 9 : title;
 }
 

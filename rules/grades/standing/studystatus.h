@@ -7,12 +7,16 @@
 
 namespace grades {
 
+// The status of a school year that isn't over is empty.
+
 /// Study status by the year's and the cumulative average.
 QString XetHocTiep(const StudentMarks& student, int year);
 /// With conduct and discipline; under regulation 9 discipline and failed credits don't count. A year average
 /// of 0 is computed.
 QString XetTinhTrangHocTap(const StudentMarks& student, int year, double yearAverage = 0);
-QString GetTinhTrangHocTap(double average, double failedCredits, double conduct, int disciplineLevel);
+/// From given figures. Without a conduct mark conduct doesn't count.
+QString GetTinhTrangHocTap(double average, double failedCredits, std::optional<double> conduct,
+                           int disciplineLevel);
 
 /// Title that a classification and a conduct mark earn; 8 for none.
 int titleFor(int classification, double conduct);

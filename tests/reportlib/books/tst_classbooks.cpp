@@ -189,7 +189,7 @@ class TestClassBooks : public QObject {
   }
 
   void aUnitThatNobodyHasFinishedIsNotToBeRepeated() {
-    db().exec("delete from udediem10101 where mahp = '9990004'");
+    db().exec("delete from udediem10101 where mahp = '9990004' or maheso like '%9990004'");
     const Printout page = gReport().InSLL_DiemNam(class_, false, {});
     QCOMPARE(pages::beside(page.document, kAn, 6).last(), "");
     QCOMPARE(pages::beside(page.document, kBinh, 6).last(), "- Toán(0)\n- Lý(0)");

@@ -9,6 +9,7 @@
 #include "rules/common/database.h"
 #include "rules/common/settings.h"
 #include "rules/grades/book/periods.h"
+#include "rules/grades/standing/conduct.h"
 #include "tests/support/pages.h"
 #include "tests/support/smallschool.h"
 

@@ -133,6 +133,19 @@ class TestTranscripts : public QObject {
       QVERIFY2(!ahead.contains(wrong), wrong);
   }
 
+  /// Most of the class have yet to sit an exam: then the average would be 5.2.
+  void aPeriodThatIsNotOverHasNoAverage_data() { eachModel(); }
+  void aPeriodThatIsNotOverHasNoAverage() {
+    QFETCH(QString, model);
+    const QString code = addTranscriptClass(named(model).levelAndMode);
+    db().exec("delete from udediem10101 where mahp = '9990002'");
+    for (const QString period : {"", "= 1"}) {
+      const QString page = named(model).member(code + "01", period, true).document.pageText(0);
+      for (const char* wrong : {"5.2", "5.17", "4.8", "Yếu", "Không đạt", "KHÔNG ĐẠT", "Thôi học"})
+        QVERIFY2(!page.contains(wrong), wrong);
+    }
+  }
+
   void aLongCourseIsPrintedWhole_data() { eachModel(); }
   void aLongCourseIsPrintedWhole() {
     QFETCH(QString, model);
@@ -245,7 +258,8 @@ class TestTranscripts : public QObject {
     QVERIFY(students.size() > 5);
     for (const grades::StudentMarks& student : grades::loadMarks(students)) {
       const grades::PeriodResult result = grades::resultOf(student, grades::ResultKind::Year, 1);
-      QVERIFY2(result.average, qPrintable(student.code));
+      QCOMPARE(result.average.has_value(), !isOpen(student, grades::Period::year(1)));
+      if (!result.average) continue;
       const QStringList line = pages::beside(gReport().InKetQuaHT(student.code, "Năm 1", true).document,
                                              "- Điểm trung bình các môn học", 3);
       QCOMPARE(line.first(), sys::formatNumber(result.average.value(), "0.0"));

@@ -252,7 +252,7 @@ void RL_NhapDiemCT::addSums(const attendance::TermConduct& conduct, double maxim
   sheet_->setText(ranks, "Diem", blank ? kDots + kDots : ownRank);
   sheet_->setText(ranks, "lydo", conduct.rank.note);
   sheet_->merge(ranks, "Dlop", 1, 3);
-  sheet_->setText(ranks, "Dlop", blank ? kDots + kDots : conduct.score ? conduct.rank.name : QString());
+  sheet_->setText(ranks, "Dlop", blank ? kDots + kDots : conduct.rank.name);
 
   const int legend = addLine("Ghi chú: " + grades::MoTaThangRenLuyen(*rules, isNew), {});
   sheet_->merge(legend, 1, 1, sheet_->columnCount());

@@ -178,32 +178,31 @@ void RL_Tonghop::layOutPeriod(const Period& period) {
   }
 }
 
+/// Nothing for somebody who has not been assessed.
 void RL_Tonghop::showScore(int row, const QString& scoreColumn, const QString& rankColumn,
-                           const grades::StudentMarks& student, std::optional<double> score,
-                           const Period& discipline) {
+                           const grades::StudentMarks& student, const Period& period) {
+  const std::optional<int> score = grades::GetDiemRenLuyen(student, period);
+  if (!score) return;
   showPoints(row, scoreColumn, score);
   showRank(row, rankColumn,
-           grades::XepLoaiRenLuyen(student, score.value_or(0),
-                                   grades::GetKyLuat(student, discipline, true).level));
+           grades::XepLoaiRenLuyen(student, score, grades::GetKyLuat(student, period, true).level));
 }
 
 void RL_Tonghop::LoaddiemRenLuyen(int row, const grades::StudentMarks& student, int term) {
-  showScore(row, "TC", "XXL", student, attendance::termScore(student, term), Period::term(term));
+  showScore(row, "TC", "XXL", student, Period::term(term));
 }
 
 void RL_Tonghop::Loaddiemnam(int row, const grades::StudentMarks& student, int year) {
   for (const int term : {2 * year - 1, 2 * year})
-    if (const std::optional<double> score = attendance::termScore(student, term))
-      showScore(row, numbered("TC%1", term), numbered("XL%1", term), student, score, Period::term(term));
-  showScore(row, "TTC", "XXL", student, attendance::yearScore(student, year), Period::year(year));
+    showScore(row, numbered("TC%1", term), numbered("XL%1", term), student, Period::term(term));
+  showScore(row, "TTC", "XXL", student, Period::year(year));
 }
 
 void RL_Tonghop::LoaddiemKhoa(int row, const grades::StudentMarks& student) {
   for (int term = 1; term <= GetSoHocKyNganh(class_); ++term) {
-    showPoints(row, numbered("TC%1", term), attendance::termScore(student, term));
-    const int year = term / 2;
-    if (const std::optional<double> score = attendance::yearScore(student, year); score && term % 2 == 0)
-      showScore(row, numbered("NA%1", year), numbered("XL%1", year), student, score, Period::year(year));
+    showPoints(row, numbered("TC%1", term), grades::GetDiemRenLuyenHK(student, term));
+    if (const int year = term / 2; term % 2 == 0)
+      showScore(row, numbered("NA%1", year), numbered("XL%1", year), student, Period::year(year));
   }
-  showScore(row, "KTK", "XXL", student, grades::GetDiemRenLuyenKhoa(student), Period::all());
+  showScore(row, "KTK", "XXL", student, Period::all());
 }

@@ -30,8 +30,7 @@ class RL_Tonghop : public ConductWindow {
   void Loaddiemnam(int row, const grades::StudentMarks& student, int year);
   void LoaddiemKhoa(int row, const grades::StudentMarks& student);
   void showScore(int row, const QString& scoreColumn, const QString& rankColumn,
-                 const grades::StudentMarks& student, std::optional<double> score,
-                 const grades::Period& discipline);
+                 const grades::StudentMarks& student, const grades::Period& period);
 
   static const ToolOf<RL_Tonghop> kTools[];
   QString class_;

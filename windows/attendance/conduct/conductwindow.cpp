@@ -2,7 +2,6 @@
 
 #include <QLabel>
 
-#include "rules/attendance/conductmarks.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/choices.h"
@@ -76,7 +75,7 @@ void ConductWindow::makeRankList(const char* column) {
 
 void ConductWindow::listRanks(const QString& classCode) {
   ui::ComboItems items;
-  for (const Category& rank : attendance::ranksOf(classCode))
+  for (const Category& rank : grades::conductScale(classCode))
     items.append({.text = rank.name, .key = rank.code});
   ranks_->setItems(withAll(items));
   ranks_->setCurrentIndex(0);

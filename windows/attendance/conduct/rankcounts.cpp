@@ -1,10 +1,10 @@
 #include "windows/attendance/conduct/rankcounts.h"
 
-#include "rules/attendance/conductmarks.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/lookups/plainitems.h"
 #include "rules/common/messages.h"
+#include "rules/grades/standing/conduct.h"
 #include "system/clock.h"
 #include "system/numberformat.h"
 #include "windows/base/listfonts.h"
@@ -87,7 +87,7 @@ void Rl_ThongKe::layOutRanks(const QMap<QString, QList<ConductCount>>& cohorts) 
     for (const ConductCount& one : classes) classUnder.insert(IsQuyDinhMoi(one.classCode), one.classCode);
   QList<grid::Column> columns = kColumns;
   for (const auto& [isNew, classCode] : classUnder.asKeyValueRange())
-    for (const Category& rank : attendance::ranksOf(classCode)) {
+    for (const Category& rank : grades::conductScale(classCode)) {
       columns.append({rank.code, rank.name, 58, Cell::Text, Centred});
       if (classUnder.size() > 1) columns.last().group = isNew ? "Quy định mới" : "Quy định cũ";
     }
@@ -106,7 +106,7 @@ void Rl_ThongKe::addCohort(const QString& cohort, const QList<ConductCount>& cla
     grid_->setText(row, "Lop", one.name);
     showCount(row, "Sl", one.students);
     students += one.students;
-    for (const Category& rank : attendance::ranksOf(one.classCode)) {
+    for (const Category& rank : grades::conductScale(one.classCode)) {
       const int count = one.ranks.value(rank.code);
       if (count > 0 || showsZeros) grid_->setText(row, rank.code, QString::number(count));
       inRank[rank.code] += count;

@@ -1,5 +1,7 @@
 #include "windows/shared/marks/transcriptgrid.h"
 
+#include "rules/grades/standing/conduct.h"
+
 namespace grades {
 
 void showTranscript(grid::Grid& list, int row, int firstColumn, const TranscriptRow& transcript) {
@@ -61,10 +63,8 @@ QString ThongKeXepLoai(const grid::Grid& list, int firstRow, const QString& acad
     return names;
   };
   if (!academicColumn.isEmpty()) sections.academic = names(academic);
-  if (!conductColumn.isEmpty()) {
-    const bool rules2017 = list.rowCount() >= firstRow && GetQuyChe(list.rowKey(firstRow)) == 9;
-    sections.conduct = names(loadScale(rules2017 ? "R3" : "RL"));
-  }
+  if (!conductColumn.isEmpty())
+    sections.conduct = names(conductScale(list.rowCount() >= firstRow ? list.rowKey(firstRow) : QString()));
   if (!graduationColumn.isEmpty()) sections.graduation = names(academic, 5) << "Không đạt";
   return ThongKeXepLoai(students, sections);
 }

@@ -1,0 +1,88 @@
+#include "rules/grades/book/openunits.h"
+
+#include "rules/common/lookups/catalogue.h"
+#include "rules/common/messages.h"
+
+namespace grades {
+namespace {
+
+bool countsFor(const StudentMarks& student, const Course& course) {
+  return student.takes(course) && counts(GetLoaiMienThi(student, course.code));
+}
+
+/// Now, or in a first study that is set aside.
+bool isExamined(const StudentMarks& student, const QString& unit) {
+  const FormulaSet* formula = student.major().formulasOf(unit);
+  const bool withoutExam = !formula || !formula->ofWeight(Lan::First);
+  for (const bool aside : {false, true}) {
+    if (student.marks(unit, aside).empty()) continue;
+    for (const MarkKind kind : {MarkKind::FirstSitting, MarkKind::SecondSitting, MarkKind::ThirdSitting})
+      if (GetDiemMon(student, unit, kind, aside).value) return true;
+    if (withoutExam && GetDiemMon(student, unit, MarkKind::Final, aside).value) return true;
+  }
+  return false;
+}
+
+bool isOpenFor(const StudentMarks& student, const PlannedUnit& planned, Period period) {
+  return period.holds(planned.term) && student.rules->open.contains(planned.course.code) &&
+         countsFor(student, planned.course);
+}
+
+}  // namespace
+
+QSet<QString> findOpenUnits(const ClassRules& rules, const std::vector<const StudentMarks*>& wholeClass) {
+  QSet<QString> open;
+  for (const PlannedUnit& planned : rules.plan) {
+    const Course& course = planned.course;
+    if (course.conditional) continue;
+    const QStringList substitutes = rules.major->substitutes.value(course.code, {course.code});
+    size_t examined = 0, waiting = 0, gone = 0;
+    for (const StudentMarks* student : wholeClass) {
+      if (!countsFor(*student, course)) continue;
+      if (std::ranges::any_of(substitutes, [&](const QString& unit) { return isExamined(*student, unit); }))
+        ++examined;
+      else
+        ++(student->archived ? gone : waiting);
+      if (2 * examined >= wholeClass.size()) break;
+    }
+    if (waiting > examined || (examined == 0 && gone > 0)) open += course.code;
+  }
+  return open;
+}
+
+bool isOpen(const StudentMarks& student, Period period) {
+  return !student.rules->open.isEmpty() &&
+         std::ranges::any_of(student.rules->plan,
+                             [&](const PlannedUnit& planned) { return isOpenFor(student, planned, period); });
+}
+
+OpenClasses openClasses(const MarkBook& book, Period period) {
+  OpenClasses classes;
+  for (const StudentMarks& student : book)
+    for (const PlannedUnit& planned : student.rules->plan)
+      if (isOpenFor(student, planned, period))
+        if (QStringList& units = classes[student.rules->code]; !units.contains(planned.course.label()))
+          units += planned.course.label();
+  return classes;
+}
+
+QString openText(const OpenClasses& classes) {
+  constexpr int kMostClasses = 25, kMostUnits = 4;
+  QStringList lines;
+  for (const auto& [code, units] : classes.asKeyValueRange())
+    lines += "- " + GetLopHPInfo(code) + ": " +
+             units.first(std::min<qsizetype>(units.size(), kMostUnits)).join(", ") +
+             (units.size() > kMostUnits ? " ..." : "");
+  if (const qsizetype more = lines.size() - kMostClasses; more > 0) {
+    lines.resize(kMostClasses);
+    lines += QString("... và %1 lớp khác").arg(more);
+  }
+  return "Chưa có kết quả, vì quá nửa lớp chưa có điểm thi:\n" + lines.join('\n');
+}
+
+void requireOver(const QStringList& students, Period period) {
+  if (const OpenClasses open = openClasses(loadMarks(students), period); !open.isEmpty())
+    throw Refusal(openText(open));
+}
+
+}  // namespace grades

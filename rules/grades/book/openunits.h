@@ -1,0 +1,30 @@
+#pragma once
+#include "rules/grades/standing/averages.h"
+
+// A term, a school year or the course isn't over while most of the class still has an exam before it. Until
+// then there is no rank, no title and no study result for it, neither on the screen nor stored: a mark that
+// nobody has yet is no failure. Once a unit is no longer open, the one student without a mark has failed it.
+
+namespace grades {
+
+/// The planned units in which fewer than half of the class have an exam mark or one brought from elsewhere;
+/// where the formula knows no exam, a final mark. Only those count whom the unit counts for, and who haven't
+/// left before it. Conditional units are never open.
+QSet<QString> findOpenUnits(const ClassRules& rules, const std::vector<const StudentMarks*>& wholeClass);
+
+/// Whether a unit that counts for the student keeps the period from having results.
+bool isOpen(const StudentMarks& student, Period period);
+
+/// Classes whose period isn't over, each with the names of the units that are open.
+using OpenClasses = QMap<QString, QStringList>;
+OpenClasses openClasses(const MarkBook& book, Period period);
+/// Why they have no results, with a line for each as far as a message has room.
+QString openText(const OpenClasses& classes);
+/// The same at the end of another message; empty without such classes.
+inline QString openNote(const OpenClasses& classes) {
+  return classes.isEmpty() ? QString() : "\n\n" + openText(classes);
+}
+/// Throws a `Refusal` with that text when the period isn't over for all of the students.
+void requireOver(const QStringList& students, Period period);
+
+}  // namespace grades
