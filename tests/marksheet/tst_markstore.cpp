@@ -2,7 +2,7 @@
 
 #include "rules/common/messages.h"
 #include "rules/grades/entry/markstore.h"
-#include "rules/grades/formulas/recompute.h"
+#include "rules/grades/entry/recompute.h"
 #include "taught.h"
 #include "tests/support/smallschool.h"
 

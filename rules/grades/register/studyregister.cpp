@@ -8,6 +8,8 @@
 #include "rules/common/persons/persontables.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/requireright.h"
+#include "rules/grades/entry/graduationsheet.h"
+#include "rules/grades/entry/recompute.h"
 #include "rules/grades/register/retakes.h"
 #include "sql/lock.h"
 
@@ -148,14 +150,14 @@ RegisterEntry StudyRegister::entry(const QString& student, const QString& unit) 
   return entries_.value(student).value(unit.trimmed());
 }
 
-Absences StudyRegister::missedInGroup(const QString& student, const QString& unit) const {
+QString StudyRegister::groupWithAbsences(const QString& student, const QString& unit) const {
   const QHash<QString, RegisterEntry> entries = entriesOf(student);
   QString latest;  // a group's code is the unit's, the year and a serial number
   for (auto entry = entries.begin(); entry != entries.end(); ++entry)
     if (entry.key().size() > kCourseUnitCode && entry.key().left(kCourseUnitCode) == unit &&
         entry->absences.total() > 0)
       latest = std::max(latest, entry.key());
-  return entries.value(latest).absences;
+  return latest;
 }
 
 QString saveRegister(const QList<RegisterChange>& changes) {
@@ -180,11 +182,20 @@ QString saveRegister(const QList<RegisterChange>& changes) {
 
   Rows rows;
   std::map<std::pair<QString, QString>, StateChanges> states;
+  QStringList examined, judged, judgedUnits;
   for (const auto& [key, now] : entries) {
     const auto& [student, unit] = key;
-    const Process before = stored[key].entry.state;
-    if (now != stored[key].entry) rows.put(student, unit, stored[key], now);
-    if (now.state == before || unit.size() != kCourseUnitCode || isGraduationComponent(unit)) continue;
+    const RegisterEntry& old = stored[key].entry;
+    const Process before = old.state;
+    if (now != old) rows.put(student, unit, stored[key], now);
+    if (now.state == before && now.absences == old.absences) continue;
+    if (isGraduationComponent(unit)) {
+      examined += student;
+      continue;
+    }
+    judged += student;
+    judgedUnits += unit.left(kCourseUnitCode);  // what is missed in a study group counts for its course unit
+    if (now.state == before || unit.size() != kCourseUnitCode) continue;
     StateChanges& changed = states[{student.left(kMajorCode), unit}];
     if (now.state == Process::Restudied) changed.restudying += student;
     if (before == Process::Restudied) changed.restudyEnded += student;
@@ -194,6 +205,8 @@ QString saveRegister(const QList<RegisterChange>& changes) {
   rows.write();
   QStringList remarks;
   for (const auto& [key, changed] : states) remarks += followInMarks(key.first, key.second, changed);
+  renewResults(judged, judgedUnits);
+  renewGraduationMeans(examined);
   transaction.commit();
   remarks.removeAll(QString());
   return remarks.join('\n');
