@@ -172,7 +172,7 @@ QStringList PasteDiem(const MarkEntry& entry, const QString& source, const QStri
     for (const MarkRow& row : from.rows(student, source))
       if (row.value) rows.put(student, entry.unit, columnKey(row.component), row.lan, row.value);
   rows.save();
-  renewResults(taken, {entry.unit});
+  renewResults({{entry.unit, taken}});
   WriteAudit("Paste điểm " + entry.owner + ": " + source + " -> " + entry.unit);
   transaction.commit();
   return leftOut;

@@ -64,8 +64,10 @@ AddedTests AddedTests::ofStudents(const QStringList& students, const QStringList
 }
 
 void AddedTests::read(const std::map<QString, QStringList>& ownersByMajor, const QStringList& units) {
-  const QString ofUnits =
-      units.isEmpty() ? QString() : " and t.mahp in (" + sql::placeholders(units.size()) + ')';
+  // Of many units it is quicker, and within what a statement can carry, to read them all.
+  constexpr int kMostUnits = 60;
+  const sql::Params wanted(units.begin(), units.size() > kMostUnits ? units.begin() : units.end());
+  const QString ofUnits = wanted.isEmpty() ? "" : " and t.mahp in (" + sql::placeholders(wanted.size()) + ')';
   for (auto [major, owners] : ownersByMajor) {
     const QString table = markTable(major);
     if (table.isEmpty()) continue;
@@ -74,7 +76,7 @@ void AddedTests::read(const std::map<QString, QStringList>& ownersByMajor, const
       for (const sql::Row row : db().query("select t.mahs, t.mahp, t.maheso, t.lan from " + table +
                                                " t where " + definesTest("t") + " and t.mahs in " + some.sql +
                                                ofUnits + " order by t.lan, t.maheso",
-                                           some.values + sql::Params(units.begin(), units.end()))) {
+                                           some.values + wanted)) {
         const AddedTest test{row.text(0).trimmed(), row.text(2).trimmed(), row.integer(3)};
         QList<AddedTest>& known = tests_[{test.owner, row.text(1).trimmed()}];
         if (std::ranges::find(known, test.key(), &AddedTest::key) == known.end()) known += test;

@@ -49,17 +49,21 @@ QList<FormulaFailure> TinhLaiDiemLop(const QStringList& students, const QStringL
   return failures;
 }
 
-void renewResults(QStringList students, QStringList units) {
+void renewResults(const std::map<QString, QStringList>& studentsByUnit) {
+  QStringList students, units;
+  for (const auto& [unit, ofUnit] : studentsByUnit) {
+    units += unit;
+    students += ofUnit;
+  }
   students.removeDuplicates();
   students.removeIf([](const QString& student) { return markTable(student).isEmpty(); });
-  units.removeDuplicates();
-  if (students.isEmpty() || units.isEmpty()) return;
+  if (students.isEmpty()) return;
   lockMarks(students);
   const SheetData data(units, {}, students);
-  for (const QString& unit : units) {
-    UnitSheet sheet(data, unit, {}, students);
+  for (const auto& [unit, ofUnit] : studentsByUnit) {
+    UnitSheet sheet(data, unit, {}, ofUnit);
     if (sheet.columns().isEmpty()) continue;
-    for (const QString& student : students) sheet.storeResult(student);
+    for (const QString& student : ofUnit) sheet.storeResult(student);
   }
   data.save();
 }

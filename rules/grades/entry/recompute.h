@@ -23,8 +23,8 @@ QList<FormulaFailure> TinhLaiDiemLop(
     const QStringList& students, const QStringList& units, bool withSetAside, int* changedMarks = nullptr,
     const std::function<bool(const QString& student, const QString& unit)>& isWanted = {});
 
-/// Inside the transaction of a change that results follow from, such as that of absences: judges the
-/// students' rows in the course units anew and stores the results with their final marks.
-void renewResults(QStringList students, QStringList units);
+/// Inside the transaction of a change that results follow from, such as that of absences: judges the students'
+/// rows anew and stores what they come to with their final marks.
+void renewResults(const std::map<QString, QStringList>& studentsByUnit);
 
 }  // namespace grades

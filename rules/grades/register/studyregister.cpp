@@ -182,19 +182,20 @@ QString saveRegister(const QList<RegisterChange>& changes) {
 
   Rows rows;
   std::map<std::pair<QString, QString>, StateChanges> states;
-  QStringList examined, judged, judgedUnits;
+  QStringList examined;
+  std::map<QString, QStringList> judged;  // by course unit
   for (const auto& [key, now] : entries) {
     const auto& [student, unit] = key;
     const RegisterEntry& old = stored[key].entry;
     const Process before = old.state;
     if (now != old) rows.put(student, unit, stored[key], now);
-    if (now.state == before && now.absences == old.absences) continue;
+    const bool exemption = (now.state == Process::Exempt) != (before == Process::Exempt);
     if (isGraduationComponent(unit)) {
-      examined += student;
+      if (exemption) examined += student;
       continue;
     }
-    judged += student;
-    judgedUnits += unit.left(kCourseUnitCode);  // what is missed in a study group counts for its course unit
+    // What is missed in a study group counts for its course unit.
+    if (exemption || now.absences != old.absences) judged[unit.left(kCourseUnitCode)] += student;
     if (now.state == before || unit.size() != kCourseUnitCode) continue;
     StateChanges& changed = states[{student.left(kMajorCode), unit}];
     if (now.state == Process::Restudied) changed.restudying += student;
@@ -205,7 +206,7 @@ QString saveRegister(const QList<RegisterChange>& changes) {
   rows.write();
   QStringList remarks;
   for (const auto& [key, changed] : states) remarks += followInMarks(key.first, key.second, changed);
-  renewResults(judged, judgedUnits);
+  renewResults(judged);
   renewGraduationMeans(examined);
   transaction.commit();
   remarks.removeAll(QString());

@@ -74,10 +74,10 @@ struct RegisterChange {
   QString student, unit;
   std::function<void(RegisterEntry&)> change;
 };
-/// Stores all or nothing, in batches. The marks follow: a re-study sets those of the first study aside and its
-/// end brings them back; what is stored with a final mark follows state and absences, and the mean of the
-/// graduation exam follows its exemptions. Refuses students outside the user's scope; the right is that of the
-/// caller's command.
+/// Stores all or nothing, in batches. The marks follow: a re-study sets those of the first study aside and
+/// its end brings them back; the final mark's result follows exemptions and absences, and the mean of the
+/// graduation exam the exemptions from its subjects. Refuses students outside the user's scope; the right is
+/// that of the caller's command.
 ///
 /// Gives a text to show when somebody's first marks could not come back, else an empty one.
 QString saveRegister(const QList<RegisterChange>& changes);
