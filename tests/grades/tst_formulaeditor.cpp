@@ -86,9 +86,10 @@ class TestFormulaEditor : public QObject {
   }
 
   void deletesAndWarns() {
+    db().exec("delete from udeCongThuc where mact = 'KC03' and MaDiem in ('KD02', 'KD97', 'KD99')");
     Answers answers;
     udeHocPhanDiem window;
-    window.formulas().selectKey("KC03");  // has no first average
+    window.formulas().selectKey("KC03");
     emit window.formulas().chosen(window.formulas().current());
     window.rows().setCurrentCell(2, "ct");
     answers.give(true);

@@ -119,6 +119,18 @@ class TestSheetVerdict : public QObject {
     QCOMPARE(verdict.outcome, Outcome::Passed);
   }
 
+  // There the final mark tells, however absences are judged.
+  void withoutFirstAverage() {
+    const SheetLayout layout({{98, ""}, {1, ""}, {100, ""}});
+    SheetRow row{.cells = {"8", "9", "8.5"}};
+    for (const auto& [lan, mark] : {std::pair(Lan::Assessment, 8.0), {Lan::First, 9}, {Lan::Final, 8.5}})
+      row.stored.set(lan, mark);
+    for (const bool bySum : {false, true})
+      QCOMPARE(
+          GetKetQuaRow(layout, row, {.absences = {.examBan = 20, .restudy = 30, .bySum = bySum}}).outcome,
+          Outcome::Passed);
+  }
+
   // A first sitting computed from parts that nobody entered is no sitting.
   void computedSitting() {
     const SheetLayout layout({{0.1, ""}, {0.2, ""}, {1, "[C5]*0.5+[C6]*0.5"}, {99, ""}, {100, ""}});

@@ -124,7 +124,7 @@ class MarkStore : public QObject {
         edits += {{taught.students[i], "KDZZ0", 1 + i * 7 % 90 / 10.0},
                   {taught.students[i], "KD~~0", 3.3 + i % 6}};
         if (i % 4) edits += {taught.students[i], "KD01", i * 13 % 100 / 10.0};
-        if (i % 3 == 1 && formula != QLatin1String("KC03")) edits += {taught.students[i], "KD02", 4.5};
+        if (i % 3 == 1) edits += {taught.students[i], "KD02", 4.5};
       }
       storeMarks(onSheet(taught), edits);
       int changed = -1;
@@ -196,6 +196,11 @@ class MarkStore : public QObject {
     QCOMPARE(taught.stored(0, "TN"), "9999=8 T22=6 TN2=3 TN3=9");
     storeGraduationMarks(entry, {{student, "T22", {}}});
     QCOMPARE(taught.stored(0, "TN"), "=7 TN2=3 TN3=9");
+    db().exec("update udeLop set KhoaTN = 1 where Malop = ?", {taught.classCode});
+    db().exec("delete from udeRights where menukey = 'nhapdiemTN'");
+    logInAs("GIAOVU1");
+    QVERIFY_THROWS_EXCEPTION(Refusal, storeGraduationMarks(entry, {{student, "TN1", 5}}));
+    logInAs("ADMIN");
     db().exec("insert into udeLockRL (Malop, ListHK) values (?, '1,TN,')", {taught.classCode});
     QVERIFY_THROWS_EXCEPTION(Refusal, storeGraduationMarks(entry, {{student, "TN1", 5}}));
   }

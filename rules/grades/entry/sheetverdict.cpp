@@ -10,6 +10,11 @@
 namespace grades {
 namespace {
 
+/// Formulas of short courses may have no first average. Their final mark tells then.
+int firstAverageOf(const SheetLayout& layout) {
+  return layout.place(Lan::FirstAverage) >= 0 ? Lan::FirstAverage : Lan::Final;
+}
+
 double number(const QString& cell) { return sys::roundHalfUp(sys::parseNumber(cell).value_or(0), 1); }
 QString percent(double share) { return sys::formatNumber(share, "00"); }
 
@@ -53,7 +58,7 @@ Reading readRow(const SheetLayout& layout, const SheetRow& row, SheetVerdict& ve
   if (const QString second = cell(Lan::Second); !second.isEmpty()) marks.second = number(second);
   marks.best = std::max(marks.first, marks.second.value_or(0));
   marks.assessment = number(cell(Lan::Assessment));
-  marks.firstAverage = number(cell(Lan::FirstAverage));
+  marks.firstAverage = number(cell(firstAverageOf(layout)));
   marks.final = number(cell(Lan::Final));
   return marks;
 }
@@ -78,7 +83,7 @@ void judgeByPeriods(const SheetLayout& layout, const SheetRow& row, const SheetR
                     const Reading& shown, SheetVerdict& verdict) {
   Reading marks = shown;
   marks.assessment = row.stored[Lan::Assessment];
-  marks.firstAverage = row.stored[Lan::FirstAverage];
+  marks.firstAverage = row.stored[firstAverageOf(layout)];
   marks.final = row.stored[Lan::Final];
   const auto share = [&](double missed, double periods) {
     return !rules.countAbsences ? 0 : periods > 0 ? missed * 100 / periods : missed;
