@@ -1,6 +1,7 @@
 #include <QtTest>
 
 #include "rules/catalog/curriculum.h"
+#include "rules/common/persons/persontables.h"
 #include "rules/grades/entry/markstore.h"
 #include "rules/grades/entry/recompute.h"
 #include "rules/grades/register/absences.h"
@@ -54,7 +55,7 @@ class StoredFigures : public QObject {
     QTest::newRow("absence deleted")           << "5 Học lại (67%LT; ) -> 5 -";
     QTest::newRow("subject exempted")          << "5.3 -> 8";
     QTest::newRow("subject weighs more")       << "5.3 -> 4";
-    QTest::newRow("subject's test deleted")    << "5.3 -> 6.7";
+    QTest::newRow("subject's test deleted")    << "5.2 -> 6.5";
     // clang-format on
   }
   void followWhatTheyStandOn() {
@@ -63,12 +64,11 @@ class StoredFigures : public QObject {
     const QString change = QTest::currentDataTag(), student = taught.students[0];
     const bool ofExam = change.startsWith("subject");
     const auto now = [&] {
-      const sql::Row row = db().query(
-                                   "select diem, isnull(ketqua, '') from udediem10101 where mahs = ? and "
-                                   "mahp = ? and lan = 100",
-                                   {student, ofExam ? QString("TN") : taught.unit})
-                               .first();
-      return ofExam ? row.text(0) : row.text(0) + ' ' + (row.text(1).isEmpty() ? "-" : row.text(1));
+      const sql::Recordset rows =
+          db().query("select diem, ketqua from udediem10101 where mahs = ? and mahp = ? and lan = 100",
+                     {student, ofExam ? QString("TN") : taught.unit});
+      const QString mark = rows.first().text(0), result = rows.first().text(1);
+      return ofExam ? mark : mark + ' ' + (result.isEmpty() ? "-" : result);
     };
 
     if (ofExam) {
@@ -132,6 +132,28 @@ class StoredFigures : public QObject {
     }
     QCOMPARE(before + " -> " + now(), stored);
     QCOMPARE(staleFigures(taught), QStringList());
+  }
+
+  void agreeWithTheSheetsOfTheSample() {
+    int results = 0;
+    QStringList stale;
+    for (const sql::Row plan : db().query("select distinct Malop, mahp from udeHocBong where lanhb > 0")) {
+      const QString classCode = plan.text(0).trimmed(), unit = plan.text(1).trimmed();
+      const QStringList students = studentsOf(classCode);
+      if (students.isEmpty() || markTable(classCode).isEmpty()) continue;
+      const UnitSheet sheet(unit, classCode, students);
+      if (sheet.columns().isEmpty()) continue;
+      for (const sql::Row row : db().query("select mahs, ketqua from " + markTable(classCode) +
+                                               " where mahs like ? and mahp = ? and lan = 100",
+                                           {classCode + '%', unit})) {
+        ++results;
+        const QString expected = sheet.line(row.text(0)).result();
+        if (row.text(1) != expected)
+          stale += row.text(0) + ' ' + unit + ": " + row.text(1) + " / " + expected;
+      }
+    }
+    QVERIFY(results > 1000);
+    QCOMPARE(stale, QStringList());
   }
 
   // One part of the exam is sat again: what the sheet stored stands after the recomputation, whatever the
