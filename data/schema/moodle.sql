@@ -15,6 +15,7 @@ create table mdl_user (
   LastName   nvarchar(100),  -- family part of the name
   Email      nvarchar(100),  -- e-mail
   confirmed  int,            -- 1
+  deleted    int not null default 0,  -- 1 for an account that is gone but for its name
   mnethostid bigint,         -- 1
   city       nvarchar(120),  -- text "TP"
   country    nvarchar(2),    -- text "VN"
@@ -115,7 +116,7 @@ create table mdl_course_sections (
   summaryformat int,            -- 1
   sequence      ntext,          -- comma list of mdl_course_modules.ID
   visible       int,            -- 1
-  availability  ntext           -- empty
+  availability  ntext           -- condition for students to see it; Null when there is none
 )
 GO
 

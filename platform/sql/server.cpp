@@ -315,9 +315,10 @@ class ServerDriver final : public Driver {
     }
   }
 
+  // In capitals, as a case-sensitive database wants them.
   QStringList tables() override {
     RowBuffer rows;
-    execute("select table_name from information_schema.tables order by table_name", {}, &rows);
+    execute("select TABLE_NAME from INFORMATION_SCHEMA.TABLES order by TABLE_NAME", {}, &rows);
     QStringList names;
     for (const RowBuffer::Cell& cell : rows.cells) names << rows.value(cell).text();
     return names;
@@ -326,16 +327,16 @@ class ServerDriver final : public Driver {
   QList<ColumnInfo> columns(const QString& table) override {
     RowBuffer rows;
     execute(
-        u"select c.column_name, lower(c.data_type), isnull(c.character_maximum_length, 0),"
-        " case c.is_nullable when 'YES' then 1 else 0 end,"
-        " isnull(columnproperty(object_id(quotename(c.table_schema) + '.' + quotename(c.table_name)),"
-        " c.column_name, 'IsIdentity'), 0),"
-        " (select count(*) from information_schema.table_constraints t join "
-        "information_schema.key_column_usage k"
-        " on k.constraint_schema = t.constraint_schema and k.constraint_name = t.constraint_name"
-        " where t.constraint_type = 'PRIMARY KEY' and k.table_schema = c.table_schema"
-        " and k.table_name = c.table_name and k.column_name = c.column_name)"
-        " from information_schema.columns c where c.table_name = ? order by c.ordinal_position"_qs,
+        u"select c.COLUMN_NAME, lower(c.DATA_TYPE), isnull(c.CHARACTER_MAXIMUM_LENGTH, 0),"
+        " case c.IS_NULLABLE when 'YES' then 1 else 0 end,"
+        " isnull(columnproperty(object_id(quotename(c.TABLE_SCHEMA) + '.' + quotename(c.TABLE_NAME)),"
+        " c.COLUMN_NAME, 'IsIdentity'), 0),"
+        " (select count(*) from INFORMATION_SCHEMA.TABLE_CONSTRAINTS t join "
+        "INFORMATION_SCHEMA.KEY_COLUMN_USAGE k"
+        " on k.CONSTRAINT_SCHEMA = t.CONSTRAINT_SCHEMA and k.CONSTRAINT_NAME = t.CONSTRAINT_NAME"
+        " where t.CONSTRAINT_TYPE = 'PRIMARY KEY' and k.TABLE_SCHEMA = c.TABLE_SCHEMA"
+        " and k.TABLE_NAME = c.TABLE_NAME and k.COLUMN_NAME = c.COLUMN_NAME)"
+        " from INFORMATION_SCHEMA.COLUMNS c where c.TABLE_NAME = ? order by c.ORDINAL_POSITION"_qs,
         {table}, &rows);
     QList<ColumnInfo> found;
     for (int i = 0; i < rows.rowCount(); ++i) {

@@ -47,7 +47,7 @@ QHash<QString, QByteArray> photosInRecords(const QStringList& staff) {
 
 Printout staffCards(QString VstrCode, QString mau, bool Matsau) {
   const bool isM1 = mau == "M1";
-  const StaffCardOptions options = loadStaffCardOptions(isM1 ? "M1" : "M2");
+  const printcentre::StaffCardOptions options = printcentre::loadStaffCardOptions(isM1 ? "M1" : "M2");
   Content common = schoolTexts();
   common.texts["commonName"] = GetConfig("tengoitruong").toUpper();
   common.pictures = {{"logo", cardLogo()}, {"background", cardBackground(options.background)}};

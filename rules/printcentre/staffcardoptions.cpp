@@ -3,7 +3,7 @@
 #include "rules/common/database.h"
 #include "rules/common/settings.h"
 
-namespace cards {
+namespace printcentre {
 namespace {
 
 constexpr char kSection[] = "Options", kTemplate[] = "mauTheGV", kBackground[] = "NenGV",
@@ -27,4 +27,4 @@ void SaveCardOptions(const StaffCardOptions& options) {
 
 QString chosenStaffTemplate() { return read(kTemplate); }
 
-}  // namespace cards
+}  // namespace printcentre

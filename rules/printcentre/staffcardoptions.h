@@ -3,7 +3,7 @@
 
 // How staff cards are printed. Users keep their own choices; without any, the school's hold, else the
 // workstation's.
-namespace cards {
+namespace printcentre {
 
 struct StaffCardOptions {
   QString key;         ///< of the template, "M1" or "M2"
@@ -16,4 +16,4 @@ void SaveCardOptions(const StaffCardOptions& options);
 /// Empty before the first choice.
 QString chosenStaffTemplate();
 
-}  // namespace cards
+}  // namespace printcentre

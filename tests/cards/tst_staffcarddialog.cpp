@@ -54,17 +54,17 @@ class TestStaffCardDialog : public QObject {
     press(dialog, "Xem trang in");
     QCOMPARE(previews_, QStringList{"In thẻ GV (M2)"});
     QVERIFY(dialog.isVisible());
-    QCOMPARE(cards::loadStaffCardOptions("M2").background, picture);
-    QCOMPARE(cards::loadStaffCardOptions("M1").title, "THẺ GIẢNG VIÊN");
+    QCOMPARE(printcentre::loadStaffCardOptions("M2").background, picture);
+    QCOMPARE(printcentre::loadStaffCardOptions("M1").title, "THẺ GIẢNG VIÊN");
 
     intheGV again(someone_);
     QCOMPARE(title(again).text(), "THẺ KHÁCH");
     press(again, "Xoá");
     press(again, "Lưu");
-    QCOMPARE(cards::loadStaffCardOptions("M2").background, "");
+    QCOMPARE(printcentre::loadStaffCardOptions("M2").background, "");
     logInAs("DAOTAO");
-    QCOMPARE(cards::chosenStaffTemplate(), "M1");
-    QCOMPARE(cards::loadStaffCardOptions("M2").title, "THẺ VIÊN CHỨC");
+    QCOMPARE(printcentre::chosenStaffTemplate(), "M1");
+    QCOMPARE(printcentre::loadStaffCardOptions("M2").title, "THẺ VIÊN CHỨC");
   }
 
   void previewNeedsStaffAndTheRightButNoTemplate() {

@@ -32,6 +32,28 @@ class OnlineTests : public QObject {
     return rows;
   }
   static void setRelease(const char* release) { site().exec("update mdl_config set value = ?", {release}); }
+  /// Turns the sample's site into one of release 4, as far as its tables differ.
+  static void becomeRelease4() {
+    setRelease("4.4");
+    for (const char* statement : {
+             "drop table mdl_block_instances",
+             "create table mdl_block_instances (id bigint identity(1,1) not null primary key, blockname "
+             "nvarchar(40) not null, parentcontextid bigint not null, showinsubcontexts int not null, "
+             "pagetypepattern nvarchar(64) not null, defaultregion nvarchar(16) not null, defaultweight "
+             "bigint not null, timecreated bigint not null, timemodified bigint not null)",
+             "create table mdl_question_references (id bigint identity(1,1) not null primary key, component "
+             "nvarchar(100), questionarea nvarchar(50), itemid bigint, questionbankentryid bigint, version "
+             "bigint)",
+             "create table mdl_question_versions (id bigint identity(1,1) not null primary key, "
+             "questionbankentryid bigint, version bigint, questionid bigint, status nvarchar(10))",
+             "insert into mdl_question_references (component, questionarea, itemid, questionbankentryid) "
+             "select 'mod_quiz', 'slot', id, questionid + 100 from mdl_quiz_slots",
+             "insert into mdl_question_versions (questionbankentryid, version, questionid, status) select id "
+             "+ 100, 1, id, 'ready' from mdl_question",
+             "alter table mdl_quiz_slots drop column questionid",
+         })
+      site().exec(statement);
+  }
   moodle::Course course() const { return moodle::coursesOf(major_)->first(); }
   moodle::Quiz heldQuiz() const { return moodle::quizzesOf(course().id).first(); }
   moodle::Unit freeUnit() const {
@@ -105,6 +127,51 @@ class OnlineTests : public QObject {
     QCOMPARE(site().value("select Malop from mdl_user where mahs = ?", {moved}).text(), other);
   }
 
+  void anAccountStaysWithWhomItBelongsTo() {
+    const QString student = class_ + "01", name = student.toLower();
+    const auto holderOf = [&](const QString& username) {
+      return site().value("select MaHS from mdl_user where username = ?", {username}).text();
+    };
+    const auto roleOfTeacher =
+        "insert into mdl_role_assignments (roleid, contextid, userid) select 3, 1, id "
+        "from mdl_user where username = ?";
+    // Who has the student's account name, and whether it becomes his.
+    const struct {
+      const char* tie;
+      bool isTeacher, becomesHis;
+    } cases[] = {
+        {"update mdl_user set MaHS = null where username = ?", false, true},
+        {"update mdl_user set MaHS = null where username = ?", true, false},
+        {"update mdl_user set MaHS = 'another' where username = ?", false, false},
+        {"update mdl_user set MaHS = null, deleted = 1 where username = ?", false, false},
+    };
+    for (const auto& [tie, isTeacher, becomesHis] : cases) {
+      sites_.renew();
+      site().exec("delete from mdl_role_assignments");
+      site().exec(tie, {name});
+      if (isTeacher) site().exec(roleOfTeacher, {name});
+      const QString before = holderOf(name);
+      const QList<moodle::Account> renamed = moodle::PushStudentAccounts({student, class_ + "02"});
+      QCOMPARE(renamed.size(), becomesHis ? 0 : 1);
+      QCOMPARE(holderOf(name), becomesHis ? student : before);
+      if (!becomesHis) QCOMPARE(holderOf(renamed.first().username), student);
+      // From now on he is known by his code, whatever the account is called.
+      QVERIFY(moodle::PushStudentAccounts({student}).isEmpty());
+      QCOMPARE(count("mdl_user where MaHS = '" + student + "'"), 1);
+    }
+
+    db().exec("update udeHoSoSV set masv = 'ADMIN' where mahs = ?", {student});
+    SetConfig("ma58", "1");
+    LoadOptions();
+    const auto later = qScopeGuard([] {
+      SetConfig("ma58", "0");
+      LoadOptions();
+    });
+    site().exec("delete from mdl_user where MaHS = ?", {student});
+    QCOMPARE(moodle::PushStudentAccounts({student}).first().username, "admin.2");
+    QCOMPARE(holderOf("admin"), "");
+  }
+
   void onlyShownAccountsAreDeleted() {
     const int before = count("mdl_user");
     Answers answers;
@@ -141,7 +208,7 @@ class OnlineTests : public QObject {
   }
 
   void aCourseIsMadeWholeOrNotAtAll() {
-    setRelease("4.1");
+    becomeRelease4();
     const QString unit = freeUnit().code;
     site().exec("alter table mdl_block_instances drop column defaultweight");
     const int rows = allRows();
@@ -155,7 +222,7 @@ class OnlineTests : public QObject {
     const QString of = QString::number(half);
     QCOMPARE(site().value("select fullname + manganh from mdl_course where id = " + of).text(),
              "old" + major_);
-    QCOMPARE(count("mdl_course_sections where course = " + of), 11);
+    QCOMPARE(count("mdl_course_sections where availability is null and course = " + of), 11);
     QCOMPARE(count("mdl_enrol where courseid = " + of), 3);
     QCOMPARE(count("mdl_context b inner join mdl_context c on b.path = c.path + '/' + cast(b.id as varchar) "
                    "where b.contextlevel = 80 and b.depth = 4 and c.contextlevel = 50 and c.instanceid = " +
@@ -223,6 +290,34 @@ class OnlineTests : public QObject {
     QCOMPARE(stored.first()["timeopen"].integer(), DateToSeconds(evening.addDays(2)));
     QCOMPARE(stored.first().integer("timelimit"), 90);
     QVERIFY(stored.first().text("intro").startsWith("<p>"));
+  }
+
+  void questionsAreFoundInTheQuestionBank() {
+    const moodle::Quiz quiz = heldQuiz();
+    const QList<moodle::Question> before = moodle::questionsOf(quiz);
+    becomeRelease4();
+    // The first has a newer version and a draft, the second slot keeps to its old one, the third draws.
+    const auto addVersion = [](int question, int version, int shown, const char* status) {
+      site().exec(
+          "insert into mdl_question_versions (questionbankentryid, version, questionid, status) values (?, "
+          "?, "
+          "?, ?)",
+          {question + 100, version, shown, status});
+    };
+    addVersion(1, 2, 11, "ready");
+    addVersion(1, 3, 12, "draft");
+    addVersion(2, 2, 12, "ready");
+    const qint64 first =
+        site().value("select min(id) from mdl_quiz_slots where quizid = ?", {quiz.id}).integer();
+    site().exec("update mdl_question_references set version = 1 where itemid = ?", {first + 1});
+    site().exec("delete from mdl_question_references where itemid = ?", {first + 2});
+    const QList<moodle::Question> now = moodle::questionsOf(quiz);
+    QCOMPARE(now.size(), before.size());
+    QCOMPARE(now[0].text, before[10].text);
+    QCOMPARE(now[0].answers.size(), 4);
+    QCOMPARE(now[1].text, before[1].text);
+    QVERIFY(now[2].isRandom && !before[2].isRandom);
+    QCOMPARE(now[3].text, before[3].text);
   }
 
   void resultsBecomeMarks() {

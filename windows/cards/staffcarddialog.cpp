@@ -59,7 +59,7 @@ intheGV::intheGV(const TreeChoice& choice)
   form->addRow(buttons);
   preview->setDefault(true);
 
-  cboThe->selectKey(cards::chosenStaffTemplate());
+  cboThe->selectKey(printcentre::chosenStaffTemplate());
   ShowTemplateOptions();
 }
 
@@ -76,7 +76,7 @@ void intheGV::ShowTemplateOptions() {
   pictureRow_->setEnabled(!key.isEmpty());
   txtTen->setEnabled(!key.isEmpty());
   if (key.isEmpty()) return;
-  const cards::StaffCardOptions options = cards::loadStaffCardOptions(key);
+  const printcentre::StaffCardOptions options = printcentre::loadStaffCardOptions(key);
   showBackground(options.background);
   txtTen->setText(options.title);
 }
@@ -97,7 +97,7 @@ void intheGV::chooseBackground() {
 
 void intheGV::save() {
   if (const QString key = cboThe->currentKey(); !key.isEmpty())
-    cards::SaveCardOptions({key, background_, txtTen->text()});
+    printcentre::SaveCardOptions({key, background_, txtTen->text()});
 }
 
 void intheGV::PreviewStaffCards() {

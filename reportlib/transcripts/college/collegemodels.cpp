@@ -1,4 +1,4 @@
-// The college transcript and its models 2, 4, 6 and 7. They are placed like those of reportlib/results.
+// The college transcript and its models 2, 4, 6 and 7. They are placed like those in the folder above.
 
 #include "reportlib/core/clsreport.h"
 #include "reportlib/core/lines.h"

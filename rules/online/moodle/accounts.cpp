@@ -48,10 +48,10 @@ QString storedFirstPassword() {
 
 QList<Account> readAccounts(const Condition& where) {
   QList<Account> accounts;
-  for (const sql::Row row :
-       dbTracNghiem().query("select id, MaHS, username, lastname, firstname, lastip from mdl_user where " +
-                                where.sql + " order by left(MaHS, 10), stt, id",
-                            where.values))
+  for (const sql::Row row : dbTracNghiem().query(
+           "select id, MaHS, username, lastname, firstname, lastip from mdl_user where deleted = 0 and " +
+               where.sql + " order by left(MaHS, 10), stt, id",
+           where.values))
     if (const QString student = row.text(1).trimmed(); maySee(student))
       accounts.append(
           {row[0].integer(), student, row.text(2), (row.text(3) + ' ' + row.text(4)).trimmed(), row.text(5)});
@@ -80,6 +80,55 @@ qint64 manualEnrolment(qint64 course) {
   return findRow("mdl_enrol", {{"enrol", "manual"}, {"courseid", course}});
 }
 
+/// A student on his way to the site.
+struct Pushed {
+  QString code, name;
+  sql::Value order;
+
+  /// firstname, lastname, MaHS, Malop, stt
+  sql::Params fields() const {
+    return {name.section(' ', -1), name.left(std::max<qsizetype>(0, name.lastIndexOf(' '))), code,
+            code.left(kClassCode), order};
+  }
+};
+
+/// By student.
+QHash<QString, qint64> accountsOf(const QList<Pushed>& students) {
+  QStringList codes;
+  for (const Pushed& student : students) codes += student.code;
+  QHash<QString, qint64> found;
+  for (const sql::InList& some : sql::inLists(codes))
+    for (const sql::Row row :
+         dbTracNghiem().query("select MaHS, min(id) from mdl_user where deleted = 0 and MaHS in " + some.sql +
+                                  " group by MaHS",
+                              some.values))
+      found.insert(row.text(0).trimmed(), row[1].integer());
+  return found;
+}
+
+/// Who has an account name, a deleted account too.
+struct Named {
+  qint64 id = 0;
+  bool isNobodys = false;  ///< no student's, and none of the site's own people's
+};
+QHash<QString, Named> accountsNamed(const QStringList& names) {
+  sql::Connection& site = dbTracNghiem();
+  const QStringList administrators =
+      site.value("select [value] from mdl_config where name = 'siteadmins'").text().split(',');
+  const qint64 studentRole = Installation().studentRole;
+  QHash<QString, Named> found;
+  for (const sql::InList& some : sql::inLists(names))
+    for (const sql::Row row : site.query(
+             "select id, username, case when deleted = 0 and isnull(MaHS, '') = '' and username not in "
+             "('admin', 'guest') and not exists (select id from mdl_role_assignments where userid = "
+             "mdl_user.id and roleid <> ?) then 1 else 0 end from mdl_user where username in " +
+                 some.sql,
+             sql::Params{studentRole} + some.values))
+      found.insert(row.text(1).trimmed().toLower(),
+                   {row[0].integer(), row.flag(2) && !administrators.contains(row.text(0))});
+  return found;
+}
+
 }  // namespace
 
 QList<Account> accountsUnder(const QString& code) {
@@ -92,9 +141,9 @@ QList<Account> accountsUnder(const QString& code) {
 
 QString firstPassword() { return proposedWebPassword(); }
 
-void PushStudentAccounts(const QStringList& students) {
+QList<Account> PushStudentAccounts(const QStringList& students) {
   requireRight(online::kTestsCommand, Right::Edit);
-  QMap<QString, sql::Params> wanted;  // by account name
+  QMap<QString, Pushed> waiting;  // by account name
   for (const sql::Row student :
        StudentRows(students, "select mahs, masv, Hoten, stt from udeHoSoSV where mahs %1")) {
     const QString code = student.text("mahs").trimmed();
@@ -102,32 +151,51 @@ void PushStudentAccounts(const QStringList& students) {
     const QString name = student.text("Hoten").simplified().replace('\'', '*');
     const QString username = StripAccents(GetMaSVFromRs(student)).trimmed().toLower();
     if (username.isEmpty()) throw Refusal("Chưa có mã sinh viên để làm tài khoản: " + name);
-    if (wanted.contains(username)) throw Refusal("Hai hồ sơ có cùng mã sinh viên: " + username);
-    wanted.insert(username, {name.section(' ', -1), name.left(std::max<qsizetype>(0, name.lastIndexOf(' '))),
-                             code, code.left(kClassCode), student["stt"], username});
+    if (waiting.contains(username)) throw Refusal("Hai hồ sơ có cùng mã sinh viên: " + username);
+    waiting.insert(username, {code, name, student["stt"]});
   }
-  if (wanted.isEmpty()) return;
+  if (waiting.isEmpty()) return {};
   const QString password = storedFirstPassword();
 
   sql::Connection& site = dbTracNghiem();
   sql::Transaction transaction(site);
   const sql::Lock lock(site, "accounts");
   QList<sql::Params> known, added;
-  for (const sql::InList& some : sql::inLists(wanted.keys()))
-    for (const sql::Row account :
-         site.query("select distinct username from mdl_user where username in " + some.sql, some.values))
-      if (const QString username = account.text(0).trimmed().toLower(); wanted.contains(username))
-        known += wanted.take(username);
-  for (const sql::Params& account : std::as_const(wanted))
-    added += account + sql::Params{password, kNoAddress};
-  site.execMany(
-      "update mdl_user set firstname = ?, lastname = ?, MaHS = ?, Malop = ?, stt = ? where username = ?",
-      known);
+  const QHash<QString, qint64> own = accountsOf(waiting.values());
+  for (auto student = waiting.begin(); student != waiting.end();) {
+    const qint64 id = own.value(student->code);
+    if (id > 0) known += student->fields() << id;
+    student = id > 0 ? waiting.erase(student) : std::next(student);
+  }
+  QList<Account> renamed;
+  for (int attempt = 1; !waiting.isEmpty(); ++attempt) {
+    const auto nameNow = [&](const QString& name) {
+      return attempt == 1 ? name : QString("%1.%2").arg(name).arg(attempt);
+    };
+    QStringList names;
+    for (const QString& name : waiting.keys()) names += nameNow(name);
+    const QHash<QString, Named> taken = accountsNamed(names);
+    for (const QString& name : waiting.keys()) {
+      const QString username = nameNow(name);
+      const Named holder = taken.value(username);
+      const bool isFree = holder.id == 0 && (attempt == 1 || !waiting.contains(username));
+      if (!isFree && (attempt > 1 || !holder.isNobodys)) continue;
+      const Pushed student = waiting.take(name);
+      if (isFree)
+        added += student.fields() << username << password << kNoAddress;
+      else
+        known += student.fields() << holder.id;
+      if (attempt > 1) renamed.append({.student = student.code, .username = username, .name = student.name});
+    }
+  }
+  site.execMany("update mdl_user set firstname = ?, lastname = ?, MaHS = ?, Malop = ?, stt = ? where id = ?",
+                known);
   site.execMany(
       "insert into mdl_user (firstname, lastname, MaHS, Malop, stt, username, password, email, confirmed, "
       "mnethostid, city, country, lang) values (?, ?, ?, ?, ?, ?, ?, ?, 1, 1, 'TP', 'VN', 'vi_utf8')",
       added);
   transaction.commit();
+  return renamed;
 }
 
 void DeleteMoodleAccounts(const QList<qint64>& accounts) {

@@ -8,6 +8,7 @@
 #include "rules/online/moodle/installation.h"
 #include "rules/online/moodle/rows.h"
 #include "rules/online/sites.h"
+#include "rules/upgrade/shape.h"
 #include "sql/lock.h"
 
 namespace moodle {
@@ -32,7 +33,7 @@ const Fields kOlderCourse = {
     {"enrollable", 0}, {"enrolstartdate", 0}, {"enrolenddate", 0}, {"enrol", ""}, {"defaultrole", 0},
 };
 const Fields kEmptySection = {
-    {"name", ""}, {"summary", ""}, {"summaryformat", 1}, {"sequence", ""}, {"visible", 1}, {"availability", ""},
+    {"name", ""}, {"summary", ""}, {"summaryformat", 1}, {"sequence", ""}, {"visible", 1},
 };
 constexpr struct {
   const char* name;
@@ -144,12 +145,13 @@ class Registration {
                  {"timemodified", now_}});
     announce(context.path);
     for (int weight = 0; const char* name : kBlocks) {
-      const qint64 block =
-          ensureRow("mdl_block_instances", {{"blockname", name}, {"parentcontextid", context.id}},
-                    {{"showinsubcontexts", 0},
+      Fields rest = {{"showinsubcontexts", 0},
                      {"pagetypepattern", "course-view-*"},
                      {"defaultregion", "side-post"},
-                     {"defaultweight", weight++}});
+                     {"defaultweight", weight++}};
+      if (blocksHaveTimes_) rest += Fields{{"timecreated", now_}, {"timemodified", now_}};
+      const qint64 block =
+          ensureRow("mdl_block_instances", {{"blockname", name}, {"parentcontextid", context.id}}, rest);
       ensureContext(kBlockLevel, block, context.path);
     }
   }
@@ -161,6 +163,8 @@ class Registration {
   }
 
   const Installation site_;
+  const bool blocksHaveTimes_ =
+      upgrade::hasColumn(dbTracNghiem(), "mdl_block_instances", "timecreated");  // from release 3.4 on
   const qint64 now_ = now();
   const QString major_, title_;
   qint64 category_ = 0;

@@ -56,6 +56,15 @@ void tieAccounts(sql::Connection& site) {
   site.execMany("update mdl_user set MaHS = ?, Malop = ?, stt = ? where id = ?", changed);
 }
 
+/// Courses were once made with an empty text there, which hides their sections from students: only Null means
+/// that a section has no condition.
+void openSections(sql::Connection& site) {
+  if (upgrade::hasColumn(site, "mdl_course_sections", "availability"))
+    site.exec(
+        "update mdl_course_sections set availability = null where availability like '' and course in "
+        "(select id from mdl_course where MaHP is not null)");
+}
+
 }  // namespace
 
 Installation::Installation()
@@ -72,6 +81,7 @@ void UpdateMoodleSchema() {
   sql::Transaction transaction(site);
   addLinkColumns(site);
   tieAccounts(site);
+  openSections(site);
   transaction.commit();
 
   upgrade::ensureColumns(db(), "udeHosoGV", {"Pass"});

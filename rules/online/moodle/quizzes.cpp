@@ -7,6 +7,7 @@
 #include "rules/online/moodle/accounts.h"
 #include "rules/online/moodle/installation.h"
 #include "rules/online/moodle/rows.h"
+#include "rules/upgrade/shape.h"
 #include "sql/columntexts.h"
 #include "sql/lock.h"
 #include "system/numberformat.h"
@@ -206,16 +207,26 @@ void DeleteQuiz(const Quiz& quiz) {
 
 QList<Question> questionsOf(const Quiz& quiz) {
   requireQuiz(quiz, Right::Edit);
+  sql::Connection& site = dbTracNghiem();
+  // From release 4 on a slot names an entry of the question bank, whose latest version holds unless it names
+  // one; a slot that names none draws its question.
+  const QString questionOfSlot =
+      upgrade::hasColumn(site, "mdl_quiz_slots", "questionid")
+          ? "left join mdl_question q on q.id = s.questionid "
+          : "left join mdl_question_references r on r.component = 'mod_quiz' and r.questionarea = 'slot' and "
+            "r.itemid = s.id left join mdl_question_versions v on v.questionbankentryid = "
+            "r.questionbankentryid and v.version = isnull(r.version, (select max(n.version) from "
+            "mdl_question_versions n where n.questionbankentryid = r.questionbankentryid and n.status <> "
+            "'draft')) left join mdl_question q on q.id = v.questionid ";
   QList<Question> questions;
   qint64 slot = 0;
-  for (const sql::Row row : dbTracNghiem().query(
-           "select s.id, q.name, q.qtype, q.questiontext, a.answer, a.fraction from mdl_quiz_slots s inner "
-           "join "
-           "mdl_question q on q.id = s.questionid left join mdl_question_answers a on a.question = q.id "
-           "where s.quizid = ? order by s.id, a.id",
+  for (const sql::Row row : site.query(
+           "select s.id, q.name, q.qtype, q.questiontext, a.answer, a.fraction from mdl_quiz_slots s " +
+               questionOfSlot +
+               "left join mdl_question_answers a on a.question = q.id where s.quizid = ? order by s.id, a.id",
            {quiz.id})) {
     if (std::exchange(slot, row[0].integer()) != row[0].integer())
-      questions.append({row.text(1), row.text(2) == "random",
+      questions.append({row.text(1), row.isNull(2) || row.text(2) == "random",
                         withBreaks(row.text(3).replace("<p>", "   ").replace("</p>", "\n"), "\n")});
     if (!row.isNull(4)) questions.last().answers.append({row.text(4), row.number(5)});
   }

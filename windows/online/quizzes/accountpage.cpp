@@ -55,8 +55,13 @@ void AccountPage::showAccounts(const TreeChoice& node) {
 void AccountPage::push() {
   const QStringList students = students_->tickedStudents();
   if (!AskYesNo("Chắc chắn chuyển sang MOODLE danh sách Acc đã chọn?")) return;
-  moodle::PushStudentAccounts(students);
+  QStringList renamed;
+  for (const moodle::Account& account : moodle::PushStudentAccounts(students))
+    renamed += account.student + ' ' + account.name + ": " + account.username;
   showAccounts(studentsNode_);
+  if (!renamed.isEmpty())
+    ShowInfoMsg("Tên tài khoản đã có người khác dùng trên Moodle, nên những sinh viên này nhận tên khác:\n" +
+                renamed.join('\n'));
 }
 
 void AccountPage::deleteAccounts() {
