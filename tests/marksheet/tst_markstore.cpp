@@ -186,6 +186,20 @@ class MarkStore : public QObject {
     QCOMPARE(taught.stored(1), "");
   }
 
+  void whoIsBannedMayNotSitTheExam() {
+    const Taught taught;
+    const QString student = taught.students[0];
+    storeMarks(onSheet(taught), {{student, "KD98", 8}});
+    const auto condition = [&] {
+      return UnitSheet(taught.unit, taught.classCode, {student}).line(student).verdict.condition;
+    };
+    QCOMPARE(condition(), ExamCondition::Eligible);
+    saveRegister({{student, taught.unit, [](RegisterEntry& entry) { entry.state = Process::Banned; }}});
+    QCOMPARE(condition(), ExamCondition::Banned);
+    saveRegister({{student, taught.unit, [](RegisterEntry& entry) { entry.retake.emplace(); }}});
+    QCOMPARE(condition(), ExamCondition::Eligible);
+  }
+
   void storesGraduationMarks() {
     const Taught taught;
     const QString student = taught.students[0];
