@@ -210,9 +210,10 @@ class MarkStore : public QObject {
     QCOMPARE(taught.stored(0, "TN"), "9999=8 T22=6 TN2=3 TN3=9");
     storeGraduationMarks(entry, {{student, "T22", {}}});
     QCOMPARE(taught.stored(0, "TN"), "=7 TN2=3 TN3=9");
-    db().exec("update udeLop set KhoaTN = 1 where Malop = ?", {taught.classCode});
     db().exec("delete from udeRights where menukey = 'nhapdiemTN'");
     logInAs("GIAOVU1");
+    storeGraduationMarks(entry, {{student, "TN1", 5}});
+    db().exec("update udeLop set KhoaTN = 1 where Malop = ?", {taught.classCode});
     QVERIFY_THROWS_EXCEPTION(Refusal, storeGraduationMarks(entry, {{student, "TN1", 5}}));
     logInAs("ADMIN");
     db().exec("insert into udeLockRL (Malop, ListHK) values (?, '1,TN,')", {taught.classCode});
