@@ -50,7 +50,9 @@ QList<QFileInfo> collect(const QStringList& names, bool recurse, const QFileInfo
 /// both marks.
 void markNext(QuaZip& zip, const QString& entry, quint64 size) {
   zip.setZip64Enabled(size >= 0xF0000000);
-  zip.setUtf8Enabled(std::ranges::any_of(entry, [](QChar c) { return c.unicode() > 127; }));
+  const bool isUnicode = std::ranges::any_of(entry, [](QChar c) { return c.unicode() > 127; });
+  zip.setUtf8Enabled(isUnicode);  // writes the name so; of an open archive it leaves out the mark
+  (isUnicode ? zipSetFlags : zipClearFlags)(zip.getZipFile(), ZIP_ENCODING_UTF8);
 }
 
 void checkCopied(Copied copied, const QString& entry, const QIODevice& from, const QIODevice& archive) {

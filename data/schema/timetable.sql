@@ -146,7 +146,7 @@ create table udeTKB_GV (
   rade         float,                       -- hours for setting exam papers
   Khac         float,                       -- hours for other work
   soSV         float,                       -- students of the class when the share was made
-  Cotdiem      nvarchar(250),               -- comma list of the mark columns that the teacher enters
+  Cotdiem      nvarchar(250),               -- comma list of the mark columns that the teacher enters; a locked one as "-D01"
   Them         bit,                         -- 1 = teacher may add test columns
   NgayNhapDiem nvarchar(20),                -- time of online mark entry as text dd/MM/yyyy HH:mm:ss
   malopHP      nvarchar(20),                -- course-unit group, when the share is for a group

@@ -177,7 +177,7 @@ void Grid::setCellLocked(int row, Col column, bool locked) {
 
 bool Grid::isCellLocked(int row, Col column) const {
   const int number = d->columnNumber(column);
-  if (!d->isCell(row, number)) return true;
+  if (!d->isCell(row, number) || d->rows[row - 1]->aside != Aside::No) return true;
   const CellLook* look = d->rows[row - 1]->cellLook(number);
   return look && look->locked ? *look->locked : d->columns[number - 1].locked;
 }

@@ -20,6 +20,8 @@ void Grid::copySelection() const {
     block.lastPlace = columnCount();
   } else {
     rows = d->shownRows(block);
+    if (rows.size() > 1)
+      std::erase_if(rows, [this](int row) { return d->rows[row - 1]->aside == Aside::WithRowAbove; });
   }
   const std::vector<int> columns = d->shownColumns(block);
   // A spreadsheet reads numbers in the form that the user's system writes them in.
@@ -50,7 +52,9 @@ void Grid::paste() {
     target.bottom = rowCount();
     target.lastPlace = columnCount();
   }
-  const std::vector<int> rows = d->shownRows(target), columns = d->shownColumns(target);
+  std::vector<int> rows = d->shownRows(target);
+  std::erase_if(rows, [this](int row) { return d->rows[row - 1]->aside != Aside::No; });
+  const std::vector<int> columns = d->shownColumns(target);
   if (rows.empty() || columns.empty()) return;
   std::vector<Private::CellEdit> edits;
   size_t width = 0, beyond = 0;

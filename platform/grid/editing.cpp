@@ -2,7 +2,7 @@
 #include <ranges>
 
 #include "grid/private.h"
-#include "system/numberformat.h"
+#include "system/amounts.h"
 
 // Every change that a user makes, typed, pasted, chosen or cleared, takes the way through `take` or
 // `takeItem`.
@@ -26,13 +26,19 @@ std::optional<QString> readDate(const QString& text) {
   return date.isValid() ? std::optional(date.toString(u"dd/MM/yyyy")) : std::nullopt;
 }
 
+/// Money has thousands apart and nothing behind a point.
+bool holdsAmounts(const Column& column) {
+  return column.format.contains(u' ') && !column.format.contains(u'.');
+}
+
 /// The form in which a column keeps what was typed; nothing when it cannot be that.
 std::optional<QString> inForm(const Column& column, const QString& typed) {
   const QString text = typed.trimmed();
   switch (column.kind) {
     case Cell::Number: {
       if (text.isEmpty()) return text;
-      const std::optional<double> number = sys::parseNumber(text);
+      const std::optional<double> number =
+          holdsAmounts(column) ? sys::parseAmount(text) : sys::parseNumber(text);
       return number ? std::optional(sys::formatNumber(*number, {})) : std::nullopt;
     }
     case Cell::Date:

@@ -9,7 +9,7 @@
 #include <utility>
 #include <vector>
 
-#include "grid/grid.h"
+#include "grid/aside.h"
 
 namespace grid {
 
@@ -90,6 +90,7 @@ struct Row {
   std::unique_ptr<Look> look;
   int height = 0;  ///< at the standard font; 0 as high as its lines
   int level = 0;
+  Aside aside = Aside::No;
   bool hidden = false;  ///< by the program
   bool folded = false;
   bool underFold = false;  ///< a heading above is folded

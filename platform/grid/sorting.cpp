@@ -12,6 +12,7 @@ struct Entry {
   std::vector<std::variant<double, QString, QCollatorSortKey>> keys;
   bool nameless = false;
   std::vector<Entry> below;
+  std::vector<int> beside;  ///< rows that go with it
 };
 
 double dateOrder(const QString& text) { return double(QDate::fromString(text, u"dd/MM/yyyy").toJulianDay()); }
@@ -49,9 +50,15 @@ void Grid::sort(const QList<SortKey>& keys, const TextOrder& order) {
   // An outline is sorted group by group: every row takes the rows below it along.
   const int frozen = std::min(d->frozenRows, rowCount());
   int next = frozen + 1;
+  std::vector<int> last;
   const std::function<std::vector<Entry>(int)> readBelow = [&](int level) {
     std::vector<Entry> entries;
     while (next <= rowCount() && d->rows[next - 1]->level >= level) {
+      if (const Aside aside = d->rows[next - 1]->aside;
+          aside == Aside::Last || (aside == Aside::WithRowAbove && !entries.empty())) {
+        (aside == Aside::Last ? last : entries.back().beside).push_back(next++);
+        continue;
+      }
       const int own = d->rows[next - 1]->level;
       entries.push_back(entryOf(next++));
       entries.back().below = readBelow(own + 1);
@@ -75,11 +82,13 @@ void Grid::sort(const QList<SortKey>& keys, const TextOrder& order) {
     std::stable_sort(entries.begin(), entries.end(), before);
     for (Entry& entry : entries) {
       sorted.push_back(std::move(d->rows[entry.row - 1]));
+      for (const int row : entry.beside) sorted.push_back(std::move(d->rows[row - 1]));
       place(entry.below);
     }
   };
   std::vector<Entry> all = readBelow(std::numeric_limits<int>::min());
   place(all);
+  for (const int row : last) sorted.push_back(std::move(d->rows[row - 1]));
   d->rows = std::move(sorted);
   d->dropTornSpans();
   d->rowsMoved();

@@ -261,9 +261,19 @@ bool Grid::event(QEvent* event) {
       if (!d->isOwnKey(static_cast<QKeyEvent*>(event))) return QAbstractScrollArea::event(event);
       event->accept();
       return true;
+    case SetAside::kType:
+      if (Row* row = d->row(static_cast<SetAside*>(event)->row))
+        row->aside = static_cast<SetAside*>(event)->aside;
+      d->repaint();
+      return true;
     default:
       return QAbstractScrollArea::event(event);
   }
+}
+
+void setRowAside(Grid& grid, int row, Aside aside) {
+  SetAside event(row, aside);
+  QCoreApplication::sendEvent(&grid, &event);
 }
 
 void Grid::changeEvent(QEvent* event) {

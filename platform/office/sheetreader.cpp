@@ -77,16 +77,24 @@ class Book {
     return texts;
   }
 
-  /// Numbers of the cell formats that show a date.
-  QSet<int> dateFormats() {
+  /// What the formats of numbers show: dates, and how many digits at least.
+  struct Formats {
+    QSet<int> dates;
+    QHash<int, int> digits;
+  };
+  /// By the numbers that the cells give them.
+  Formats formats() {
     const QByteArray styles = part("xl/styles.xml");
-    QSet<int> codes{14, 15, 16, 17, 22};
+    Formats codes{.dates = {14, 15, 16, 17, 22}, .digits = {}};
     forEach(styles, "numFmt", [&](const QXmlStreamAttributes& format) {
-      static const QRegularExpression quiet(R"("[^"]*"|\[[^\]]*\]|\\.)");
-      const QString code = format.value("formatCode").toString().remove(quiet).toLower();
-      if (code.contains('y') || code.contains('d')) codes << format.value("numFmtId").toInt();
+      static const QRegularExpression quiet(R"("[^"]*"|\[[^\]]*\]|\\.)"), zeros("^0{2,30}$");
+      const int number = format.value("numFmtId").toInt();
+      const QString code = format.value("formatCode").toString(),
+                    loud = QString(code).remove(quiet).toLower();
+      if (loud.contains('y') || loud.contains('d')) codes.dates << number;
+      if (zeros.match(code).hasMatch()) codes.digits[number] = int(code.size());
     });
-    QSet<int> formats;
+    Formats formats;
     int number = 0;
     bool inCells = false;
     QXmlStreamReader xml(styles);
@@ -94,7 +102,9 @@ class Book {
       const auto token = xml.readNext();
       if (xml.name() == u"cellXfs") inCells = token == QXmlStreamReader::StartElement;
       if (inCells && token == QXmlStreamReader::StartElement && xml.name() == u"xf") {
-        if (codes.contains(xml.attributes().value("numFmtId").toInt())) formats << number;
+        const int code = xml.attributes().value("numFmtId").toInt();
+        if (codes.dates.contains(code)) formats.dates << number;
+        if (codes.digits.contains(code)) formats.digits[number] = codes.digits[code];
         ++number;
       }
     }
@@ -150,13 +160,20 @@ QString dateText(double days, bool from1904) {
   return moment.toString(moment.time() == QTime(0, 0) ? "dd/MM/yyyy" : "dd/MM/yyyy HH:mm:ss");
 }
 
+/// With the zeros before it that its cell shows: identity numbers are often kept as numbers.
+QString numberText(double number, int digits) {
+  const QString text = QString::number(number, 'g', 15);
+  const bool isWhole = std::ranges::all_of(text, [](QChar c) { return c.isDigit(); });
+  return isWhole ? text.rightJustified(digits, u'0') : text;
+}
+
 }  // namespace
 
 QList<QStringList> readFirstSheet(const QString& path) {
   Book book(path);
   const QString sheet = book.firstSheet();
   const QStringList texts = book.sharedTexts();
-  const QSet<int> dates = book.dateFormats();
+  const Book::Formats formats = book.formats();
   const bool from1904 = book.countsFrom1904();
 
   QList<QStringList> rows;
@@ -196,7 +213,8 @@ QList<QStringList> readFirstSheet(const QString& path) {
         bool isNumber = false;
         const double number = value.toDouble(&isNumber);
         if (isNumber)
-          value = dates.contains(format) ? dateText(number, from1904) : QString::number(number, 'g', 15);
+          value = formats.dates.contains(format) ? dateText(number, from1904)
+                                                 : numberText(number, formats.digits.value(format));
       } else if (kind == "e") {
         value.clear();  // a formula's failure is no value
       }

@@ -178,7 +178,7 @@ int Workbook::number(const Format& format) {
 }
 
 Sheet& Workbook::addSheet(const QString& name) {
-  static const QRegularExpression forbidden(R"([\[\]:*?/\\'])");
+  static const QRegularExpression forbidden(R"([\[\]:*?/\\'\x00-\x1f])");
   QString plain = QString(name).replace(forbidden, " ").trimmed().left(31);
   const auto taken = [&] {
     return std::any_of(sheets_.begin(), sheets_.end(), [&](const auto& sheet) {
@@ -290,7 +290,7 @@ void Workbook::save(const QString& path) const {
   const QString book = QStringLiteral(
                            "%1<workbook %2 "
                            "xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\">"
-                           "<sheets>%3</sheets>%4</workbook>")
+                           "<bookViews><workbookView/></bookViews><sheets>%3</sheets>%4</workbook>")
                            .arg(kXml, kMain, list, names);
   parts.push_back({"xl/workbook.xml", book.toUtf8()});
   parts.push_back({"xl/_rels/workbook.xml.rels", relations(lines)});

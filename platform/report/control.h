@@ -38,6 +38,13 @@ struct Borders {
   bool operator==(const Borders&) const = default;
 };
 
+/// Why something stands on its page. A spreadsheet has it once, and what belongs to single pages not at all.
+enum class Role : quint8 {
+  Body,
+  Heading,   ///< a page header or column heading, where it stands first
+  Repeated,  ///< the same again, because a new page began; and page footers
+};
+
 enum class Kind : quint8 {
   Label,
   Field,      ///< a label that shows the record's value named by `field`, filled in before `format` is sent
@@ -79,7 +86,8 @@ struct Control {
   bool shrinkFont = true;   ///< a text too long for its place is set smaller; rows of "____" are only cut
   bool visible = true;
   QImage picture;
-  bool stretch = true;  ///< a picture fills its place; else it keeps its proportions
+  bool stretch = true;     ///< a picture fills its place; else it keeps its proportions
+  Role role = Role::Body;  ///< for what is designed page by page; sections know their own
 };
 
 /// What differs between the cells of `Section::addRow`.

@@ -1,46 +1,9 @@
 #include "report/document.h"
 
-#include <QPageLayout>
-#include <QPainter>
-#include <QPdfWriter>
-#include <QPrinter>
-
 #include "report/page.h"
-#include "system/savefile.h"
 #include "system/search.h"
-#include "widgets/progress.h"
 
 namespace report {
-
-namespace {
-
-QPageLayout pageLayout(const QSize& twips) {
-  const bool landscape = twips.width() > twips.height();
-  const QSizeF upright(std::min(twips.width(), twips.height()) / 20.0,
-                       std::max(twips.width(), twips.height()) / 20.0);
-  return {
-      QPageSize(upright, QPageSize::Point), landscape ? QPageLayout::Landscape : QPageLayout::Portrait, {}};
-}
-
-/// Paints pages on any device with sheets of their own.
-template <typename Device>
-void paintPages(const Document& document, Device& device, int first, int last) {
-  device.setPageLayout(pageLayout(document.pageSize(first)));
-  QPainter painter;
-  if (!painter.begin(&device)) throw std::runtime_error("Không mở được máy in hoặc tập tin để in.");
-  ui::Progress progress(last - first + 1, "In các trang");
-  for (int page = first; page <= last; ++page, progress.step()) {
-    if (page > first) {
-      device.setPageLayout(pageLayout(document.pageSize(page)));
-      if (!device.newPage()) throw std::runtime_error("Máy in dừng giữa chừng.");
-    }
-    painter.resetTransform();
-    painter.scale(device.logicalDpiX() / 1440.0, device.logicalDpiY() / 1440.0);
-    document.paint(painter, page);
-  }
-}
-
-}  // namespace
 
 Document::Document() : d(std::make_shared<Data>()) {}
 Document::Document(const Document&) = default;
@@ -99,26 +62,6 @@ void Document::append(const Document& other) {
   d = std::make_shared<Data>(*d);
   if (d->title.isEmpty()) d->title = other.d->title;
   d->pages.insert(d->pages.end(), pages.begin(), pages.end());
-}
-
-void Document::print(QPrinter& printer) const {
-  if (d->pages.empty()) throw std::runtime_error(kNothingToPrint);
-  printer.setFullPage(true);
-  if (!d->title.isEmpty()) printer.setDocName(d->title);
-  const int first = std::clamp(printer.fromPage(), 1, pageCount());
-  const int last = printer.toPage() ? std::clamp(printer.toPage(), first, pageCount()) : pageCount();
-  paintPages(*this, printer, first - 1, last - 1);
-}
-
-void Document::savePdf(const QString& path) const {
-  if (d->pages.empty()) throw std::runtime_error(kNothingToPrint);
-  sys::saveFile(path, [this](QIODevice& file) {
-    QPdfWriter writer(&file);
-    writer.setResolution(1440);
-    writer.setTitle(d->title);
-    writer.setCreator("Velmoran");
-    paintPages(*this, writer, 0, pageCount() - 1);
-  });
 }
 
 }  // namespace report

@@ -60,6 +60,7 @@ Document::Page Drawing::draw(const Section& section) {
     if (!offset) continue;
     const QRect place(control->left + offset->x(), control->top + offset->y(), control->width,
                       control->height);
+    const size_t before = strip.boxes.size();
     switch (control->kind) {
       case Kind::Label:
       case Kind::Field:
@@ -82,6 +83,7 @@ Document::Page Drawing::draw(const Section& section) {
         drawCode(strip, *control, place);
         break;
     }
+    for (size_t i = before; i < strip.boxes.size(); ++i) strip.boxes[i].role = control->role;
   }
   return strip;
 }

@@ -127,7 +127,7 @@ bool paste(const Document::Page& strip, int from, int to, int left, int top, Rol
     if (box.kind == Box::Text) box.content += firstLetter;
     box.left += left;
     box.top += down;
-    box.role = role;
+    if (role != Role::Body) box.role = role;
     page.boxes.push_back(box);
   }
 

@@ -43,13 +43,6 @@ struct Palette {
   std::vector<Code> codes;
 };
 
-/// Why something stands on its page.
-enum class Role : quint8 {
-  Body,
-  Heading,   ///< a page header or column heading, where it stands first
-  Repeated,  ///< the same again, because a new page began; and page footers
-};
-
 /// A thing in its place on the sheet, in twips.
 struct Box {
   enum Kind : quint8 { Text, Picture, Code, Line };

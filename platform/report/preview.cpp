@@ -5,7 +5,6 @@
 #include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
-#include <QPrintDialog>
 #include <QPrinter>
 #include <QPrinterInfo>
 #include <QShortcut>
@@ -14,6 +13,7 @@
 #include <QVBoxLayout>
 
 #include "report/pageview.h"
+#include "report/printdialog.h"
 #include "widgets/dialogs.h"
 #include "widgets/icons.h"
 
@@ -109,9 +109,7 @@ void Preview::Private::print(bool ask) {
   try {
     QPrinter printer(QPrinter::HighResolution);
     if (ask) {
-      QPrintDialog dialog(&printer, view);
-      dialog.setWindowTitle("In báo cáo");
-      dialog.setMinMax(1, std::max(1, view->document().pageCount()));
+      PrintDialog dialog(printer, view->document().pageCount(), view);
       if (!ui::dialogs().run(dialog)) return;
     } else if (QPrinterInfo::defaultPrinter().isNull()) {
       throw std::runtime_error("Máy này chưa có máy in mặc định.");

@@ -2,6 +2,7 @@
 
 #include <QBuffer>
 #include <QPainter>
+#include <numeric>
 
 #include "report/edges.h"
 #include "report/textfit.h"
@@ -12,7 +13,8 @@ namespace {
 
 constexpr int kSameEdge = 40;   // twips that edges may differ by and still be one
 constexpr int kSeparator = 20;  // height of the paragraph that keeps two tables apart
-constexpr int kBottomMargin = 200;
+constexpr int kLowestLine = 120;
+constexpr int kBottomMargin = 200, kRoomToEnd = 150;
 constexpr int kEmu = 635;  // units of drawings in a twip
 
 /// Text between tags, with its line ends.
@@ -22,40 +24,47 @@ QString letters(const QString& text) {
 
 QString hex(const QColor& colour) { return colour.name().mid(1); }
 
-/// The text of a box as one paragraph, its lines as high as on the page.
-QString paragraph(const Document::Page& page, const Box& box, int room) {
+/// Of each line of a text, as high as on the page where there is room.
+int lineHeight(const Document::Page& page, const Box& box, int room) {
+  const int lines = std::max(1, int(box.lines));
+  return std::min(Typeface::of(page.style(box).font).lineHeight(), std::max(kLowestLine, room / lines));
+}
+
+/// The text of a box as one paragraph, with free room above it.
+QString paragraph(const Document::Page& page, const Box& box, int room, int above = 0) {
   const Style& style = page.style(box);
   constexpr const char* kAligns[] = {"left", "right", "center", "both"};
-  const int lines = std::max(1, int(box.lines));
-  const int lineHeight = std::min(Typeface::of(style.font).lineHeight(), std::max(120, room / lines));
   const QString font =
       QStringLiteral(
-          "<w:rPr><w:rFonts w:ascii=\"%1\" w:hAnsi=\"%1\" w:eastAsia=\"%1\" w:cs=\"%1\"/>%2%3%4%5"
-          "<w:sz w:val=\"%6\"/></w:rPr>")
+          "<w:rPr><w:rFonts w:ascii=\"%1\" w:hAnsi=\"%1\" w:eastAsia=\"%1\" w:cs=\"%1\"/>%2%3%4"
+          "<w:sz w:val=\"%6\"/>%5</w:rPr>")
           .arg(QString::fromUtf8(style.font.face).toHtmlEscaped(), style.font.bold ? "<w:b/>" : "",
                style.font.italic ? "<w:i/>" : "",
                style.colour == Qt::black ? QString()
                                          : QStringLiteral("<w:color w:val=\"%1\"/>").arg(hex(style.colour)),
                style.font.underline ? "<w:u w:val=\"single\"/>" : "")
           .arg(int(style.font.size * 2 + 0.01));  // never larger than on the page, where it just fits
-  QString result =
-      QStringLiteral(
-          "<w:p><w:pPr><w:spacing w:line=\"%1\" w:lineRule=\"exact\"/><w:jc w:val=\"%2\"/>%3</w:pPr>")
-          .arg(lineHeight)
-          .arg(kAligns[int(style.align)], font);
+  QString result = QStringLiteral(
+                       "<w:p><w:pPr><w:spacing w:before=\"%4\" w:line=\"%1\" w:lineRule=\"exact\"/><w:jc "
+                       "w:val=\"%2\"/>%3</w:pPr>")
+                       .arg(lineHeight(page, box, room))
+                       .arg(kAligns[int(style.align)], font)
+                       .arg(above);
   const QString text = page.textOf(box);
   if (!text.isEmpty())
     result += QStringLiteral("<w:r>%1<w:t xml:space=\"preserve\">%2</w:t></w:r>").arg(font, letters(text));
   return result + "</w:p>";
 }
 
-QString spacer(int height, const QString& properties = {}, const QString& content = {}) {
+/// `before` and `after`: further properties, on their side of its height.
+QString spacer(int height, const QString& before = {}, const QString& content = {},
+               const QString& after = {}) {
   return QStringLiteral(
              "<w:p><w:pPr>%1<w:spacing w:line=\"%2\" w:lineRule=\"exact\"/>"
-             "<w:rPr><w:sz w:val=\"2\"/></w:rPr></w:pPr>%3</w:p>")
-      .arg(properties)
+             "<w:rPr><w:sz w:val=\"2\"/></w:rPr>%4</w:pPr>%3</w:p>")
+      .arg(before)
       .arg(std::max(kSeparator, height))
-      .arg(content);
+      .arg(content, after);
 }
 
 QString borders(const Borders& borders) {
@@ -87,6 +96,13 @@ int textBottom(const Document::Page& page, const Box& box) {
   return box.lines ? page.lines[box.line + box.lines - 1].baseline : box.top;
 }
 
+/// Where a table may end below a text.
+int footOf(const Document::Page& page, const Box& box) {
+  const Style& style = page.style(box);
+  if (isLined(style) || style.rotation) return box.top + box.height;
+  return textBottom(page, box) + int(style.font.size * 5);
+}
+
 }  // namespace
 
 struct WordBody::Rows {
@@ -94,7 +110,7 @@ struct WordBody::Rows {
   std::vector<std::vector<const Cell*>> held;  ///< cells that reach into each row
   std::vector<std::unique_ptr<Cell>> cells;
   std::vector<const Box*> over;  ///< what found no room in the tables
-  int spared = 0;  ///< height that each row gives up for its lines, where the page has none to spare
+  int spared = 0;                ///< height that each row gives up
 
   bool isFree(const Cell& cell) const {
     for (int row = cell.row; row <= cell.lastRow; ++row)
@@ -111,6 +127,11 @@ struct WordBody::Rows {
 void WordBody::sort(const Document::Page& page, Rows& rows) {
   std::vector<const Box*> boxes = page.cells(true);
   std::stable_partition(boxes.begin(), boxes.end(), [](const Box* box) { return box->length > 0; });
+  std::erase_if(boxes, [&](const Box* box) {  // patches of colour are drawn
+    const bool isPatch = box->length == 0 && page.style(*box).borders == Borders{};
+    if (isPatch) rows.over.push_back(box);
+    return isPatch;
+  });
   for (const Box* box : boxes) rows.tops.push_back(box->top);
   rows.tops = edges(std::move(rows.tops), kSameEdge);
   rows.held.resize(rows.tops.size());
@@ -129,7 +150,32 @@ void WordBody::sort(const Document::Page& page, Rows& rows) {
   }
 }
 
-QString WordBody::table(const Document::Page& page, const Rows& rows, int first, int last, int bottom) const {
+/// Room from one place of the page to the next, less what the places before took too much.
+int WordBody::goOn(int planned, int needed) {
+  const int height = std::max(needed, planned - late_);
+  late_ += height - planned;
+  return height;
+}
+
+/// How a table's cell looks in one of its rows, beside its width. `margin`: between its sides and its text.
+QString WordBody::properties(const Document::Page& page, const Cell& cell, int row, int margin) {
+  constexpr const char* kVAligns[] = {"top", "center", "bottom"};
+  const Style& style = page.style(*cell.box);
+  QString result;
+  if (cell.lastRow > cell.row) result += cell.row == row ? "<w:vMerge w:val=\"restart\"/>" : "<w:vMerge/>";
+  if (!(style.borders == Borders{})) result += borders(style.borders);
+  if (style.back.isValid())
+    result += QStringLiteral("<w:shd w:val=\"clear\" w:color=\"auto\" w:fill=\"%1\"/>").arg(hex(style.back));
+  if (!style.rotation && cell.box->lines && page.lines[cell.box->line].left < cell.box->left + margin)
+    result +=  // it just fits
+        "<w:tcMar><w:left w:w=\"0\" w:type=\"dxa\"/><w:right w:w=\"0\" w:type=\"dxa\"/></w:tcMar>";
+  if (style.rotation == 90 || style.rotation == 270)
+    result += QStringLiteral("<w:textDirection w:val=\"%1\"/>").arg(style.rotation == 90 ? "btLr" : "tbRl");
+  return result +
+         QStringLiteral("<w:vAlign w:val=\"%1\"/>").arg(kVAligns[isLined(style) ? int(style.valign) : 0]);
+}
+
+QString WordBody::table(const Document::Page& page, const Rows& rows, int first, int last, int bottom) {
   std::vector<int> places;
   bool lined = false;
   for (int row = first; row <= last; ++row) {
@@ -160,10 +206,33 @@ QString WordBody::table(const Document::Page& page, const Rows& rows, int first,
                   .arg(to - from)
                   .arg(properties);
   };
+  const auto planned = [&](int row) { return (row < last ? rows.tops[row + 1] : bottom) - rows.tops[row]; };
+  const auto room = [&](const Cell& cell) {
+    if (page.style(*cell.box).rotation) return INT_MAX;
+    return cell.box->lines ? std::max(cell.box->height, planned(cell.row)) : cell.box->height;
+  };
+  const auto textHeight = [&](const Cell& cell) {
+    return std::max(1, int(cell.box->lines)) * lineHeight(page, *cell.box, room(cell));
+  };
+  // The cell of a free text is often higher than its place on the page.
+  const auto above = [&](const Cell& cell) {
+    const Style& style = page.style(*cell.box);
+    if (isLined(style) || style.rotation || !cell.box->lines) return 0;
+    const int end = cell.lastRow < last ? rows.tops[cell.lastRow + 1] : bottom, top = rows.tops[cell.row];
+    const int gap = page.lines[cell.box->line].baseline - Typeface::of(style.font).ascent() - top;
+    return std::clamp(gap, 0, std::max(0, end - top - textHeight(cell)));
+  };
+  std::vector<int> heights(size_t(last) + 1);
   for (int row = first; row <= last; ++row) {
-    const int height = (row < last ? rows.tops[row + 1] : bottom) - rows.tops[row] - rows.spared;
-    result +=
-        QStringLiteral("<w:tr><w:trPr><w:trHeight w:val=\"%1\"/></w:trPr>").arg(std::max(kSeparator, height));
+    int needed = kSeparator;
+    for (const Cell* cell : rows.held[row]) {
+      if (cell->lastRow > row || page.style(*cell->box).rotation) continue;
+      const int before = std::accumulate(heights.begin() + cell->row, heights.begin() + row, 0);
+      needed = std::max(needed, above(*cell) + textHeight(*cell) - before);
+    }
+    late_ += rows.spared;
+    heights[size_t(row)] = goOn(planned(row), needed);
+    result += QStringLiteral("<w:tr><w:trPr><w:trHeight w:val=\"%1\"/></w:trPr>").arg(heights[size_t(row)]);
     std::vector<const Cell*> cells = rows.held[row];
     std::sort(cells.begin(), cells.end(), [](const Cell* a, const Cell* b) { return a->left < b->left; });
     int column = 0;
@@ -177,33 +246,18 @@ QString WordBody::table(const Document::Page& page, const Rows& rows, int first,
     for (size_t i = 0; i < cells.size(); ++i) {
       const Cell* cell = cells[i];
       const Style& style = page.style(*cell->box);
-      const int from = std::max(column, nearest(columns, cell->left));
-      int to = nearest(columns, cell->right);
-      if (to <= from) continue;
+      const int from = std::min(std::max(column, nearest(columns, cell->left)), int(columns.size()) - 2);
+      int to = std::max(nearest(columns, cell->right), from + 1);
       // A free text gets the room up to the next one: other programs' letters may need more than ours.
-      if (!isLined(style) && style.align == Align::Left && cell->row == cell->lastRow)
+      if (!isLined(style) && style.align == Align::Left && cell->row == cell->lastRow &&
+          cell->box->lines == 1)
         to = std::max(to,
                       i + 1 < cells.size() ? nearest(columns, cells[i + 1]->left) : int(columns.size()) - 1);
       fillTo(from);
-      constexpr const char* kVAligns[] = {"top", "center", "bottom"};
-      QString properties;
-      if (cell->lastRow > cell->row)
-        properties += cell->row == row ? "<w:vMerge w:val=\"restart\"/>" : "<w:vMerge/>";
-      if (!(style.borders == Borders{})) properties += borders(style.borders);
-      if (style.back.isValid())
-        properties +=
-            QStringLiteral("<w:shd w:val=\"clear\" w:color=\"auto\" w:fill=\"%1\"/>").arg(hex(style.back));
-      if (!style.rotation && cell->box->lines &&
-          page.lines[cell->box->line].left < cell->box->left + margin)  // it just fits
-        properties +=
-            "<w:tcMar><w:left w:w=\"0\" w:type=\"dxa\"/><w:right w:w=\"0\" w:type=\"dxa\"/></w:tcMar>";
-      if (style.rotation == 90 || style.rotation == 270)
-        properties +=
-            QStringLiteral("<w:textDirection w:val=\"%1\"/>").arg(style.rotation == 90 ? "btLr" : "tbRl");
-      properties += QStringLiteral("<w:vAlign w:val=\"%1\"/>").arg(kVAligns[int(style.valign)]);
-      open(from, to, properties);
-      const int room = style.rotation ? INT_MAX : std::max(cell->box->height, height);
-      result += (cell->row == row ? paragraph(page, *cell->box, room) : spacer(kSeparator)) + "</w:tc>";
+      open(from, to, properties(page, *cell, row, margin));
+      result +=
+          (cell->row == row ? paragraph(page, *cell->box, room(*cell), above(*cell)) : spacer(kSeparator)) +
+          "</w:tc>";
       column = to;
     }
     fillTo(int(columns.size()) - 1);
@@ -272,6 +326,13 @@ QString WordBody::floating(const Document::Page& page, const Box& box) {
   return anchored(place, box.length == 0, shape);
 }
 
+/// Whether texts are written over a picture.
+bool isUnderTexts(const Document::Page& page, const Box& picture) {
+  return std::any_of(&picture + 1, page.boxes.data() + page.boxes.size(), [&](const Box& later) {
+    return later.length > 0 && later.rect().intersects(picture.rect());
+  });
+}
+
 QString WordBody::picture(const Document::Page& page, const Box& box) {
   int& number = known_[{box.kind == Box::Code ? static_cast<const void*>(&page.palette->codes)
                                               : static_cast<const void*>(&page.palette->pictures),
@@ -299,7 +360,7 @@ QString WordBody::picture(const Document::Page& page, const Box& box) {
          content});
   }
   return anchored(
-      box.rect(), false,
+      box.rect(), isUnderTexts(page, box),
       QStringLiteral(
           "<a:graphicData uri=\"http://schemas.openxmlformats.org/drawingml/2006/picture\"><pic:pic>"
           "<pic:nvPicPr><pic:cNvPr id=\"%1\" name=\"%1\"/><pic:cNvPicPr/></pic:nvPicPr><pic:blipFill>"
@@ -322,7 +383,7 @@ void WordBody::endSection(bool last) {
           .arg(margin_.y())
           .arg(margin_.x())
           .arg(kBottomMargin);
-  body_ += (last ? section : spacer(kSeparator, section)).toUtf8();
+  body_ += (last ? section : spacer(kSeparator, {}, {}, section)).toUtf8();
 }
 
 void WordBody::addPage(const Document::Page& page) {
@@ -336,22 +397,28 @@ void WordBody::addPage(const Document::Page& page) {
     for (const auto& cell : rows.cells) margin_.setX(std::clamp(cell->left, 0, margin_.x()));
   }
 
-  int lowest = 0;
-  for (const auto& cell : rows.cells) lowest = std::max(lowest, cell->box->top + cell->box->height);
-  if (lowest + int(rows.tops.size()) * kThin > size_.height() - kBottomMargin) rows.spared = kThin;
-
   QString drawings;
   for (const Box& box : page.boxes) {
-    if (box.kind == Box::Line)
+    if (box.kind == Box::Line || std::ranges::count(rows.over, &box) > 0)
       drawings += floating(page, box);
     else if (box.kind != Box::Text)
       drawings += picture(page, box);
   }
-  for (const Box* box : rows.over) drawings += floating(page, *box);
 
-  int at = margin_.y();
+  int at = margin_.y(), lowest = 0;
+  late_ = 0;
+  for (const auto& cell : rows.cells) lowest = std::max(lowest, footOf(page, *cell->box));
+  // The rows of a page that is full to its foot give up some room: for the paragraph that ends it, and for
+  // their lines, which some programs count beside them.
+  const int count = int(rows.tops.size()), end = lowest + kRoomToEnd + count * kThin;
+  if (const int excess = end - (size_.height() - kBottomMargin); excess > 0)
+    rows.spared = excess / std::max(1, count) + 1;
   bool started = false;
   for (int first = 0; first < int(rows.tops.size());) {
+    if (rows.held[first].empty()) {  // all that begins here found no room in the tables
+      ++first;
+      continue;
+    }
     const auto lined = [&](int row) {
       return std::any_of(rows.held[row].begin(), rows.held[row].end(),
                          [&](const Cell* cell) { return isLined(page.style(*cell->box)); });
@@ -360,22 +427,18 @@ void WordBody::addPage(const Document::Page& page) {
     for (int row = first; row <= last; ++row) {
       for (const Cell* cell : rows.held[row]) {
         last = std::max(last, cell->lastRow);
-        const bool whole = isLined(page.style(*cell->box)) || page.style(*cell->box).rotation;
-        bottom = std::max(bottom,
-                          whole ? cell->box->top + cell->box->height
-                                : textBottom(page, *cell->box) + int(page.style(*cell->box).font.size * 5));
+        bottom = std::max(bottom, footOf(page, *cell->box));
       }
       if (row == last && last + 1 < int(rows.tops.size()) && lined(last + 1) == lined(first)) ++last;
     }
     if (last + 1 < int(rows.tops.size())) bottom = std::min(bottom, rows.tops[last + 1] - kSeparator);
-    if (!rows.held[first].empty()) {
-      body_ += spacer(rows.tops[first] - at, started || newSection ? QString() : "<w:pageBreakBefore/>",
-                      started ? QString() : drawings)
-                   .toUtf8();
-      body_ += table(page, rows, first, last, bottom).toUtf8();
-      started = true;
-      at = bottom;
-    }
+    body_ +=
+        spacer(goOn(rows.tops[first] - at, kSeparator),
+               started || newSection ? QString() : "<w:pageBreakBefore/>", started ? QString() : drawings)
+            .toUtf8();
+    body_ += table(page, rows, first, last, bottom).toUtf8();
+    started = true;
+    at = bottom;
     first = last + 1;
   }
   if (!started)

@@ -22,8 +22,10 @@ class WordBody {
   };
   struct Rows;
 
+  static QString properties(const Document::Page& page, const Cell& cell, int row, int margin);
   void sort(const Document::Page& page, Rows& rows);
-  QString table(const Document::Page& page, const Rows& rows, int first, int last, int bottom) const;
+  QString table(const Document::Page& page, const Rows& rows, int first, int last, int bottom);
+  int goOn(int planned, int needed);
   QString floating(const Document::Page& page, const Box& box);
   QString picture(const Document::Page& page, const Box& box);
   QString anchored(const QRect& place, bool behind, const QString& graphic);
@@ -32,6 +34,7 @@ class WordBody {
   QByteArray body_ = "<w:body>";  ///< as it is saved: a list of 20,000 students takes some 100 MB
   QSize size_;
   QPoint margin_;
+  int late_ = 0;  ///< how much lower than on the page the text has come
   int drawings_ = 0;
   std::vector<office::Part> pictures_;
   QHash<QPair<const void*, quint32>, int> known_;  ///< pictures and codes, by palette and number

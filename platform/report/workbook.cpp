@@ -13,12 +13,11 @@ constexpr int kSameRow = 60, kSameColumn = 60;  // twips that edges may differ b
 constexpr int kLargestGap = 1600;               // kept between rows of free texts
 constexpr int kWorthAColumn = 400;              // what texts must reach beyond the tables
 
-/// What goes into a sheet: no lines drawn with letters, and empty cells last, as they give way to texts.
+/// What goes into a sheet: no lines drawn with letters.
 std::vector<const Box*> sheetBoxes(const Document::Page& page) {
   static const QRegularExpression drawn(R"(^[\s_\-.=*]{3,}$)");
   std::vector<const Box*> boxes = page.cells(false);
   std::erase_if(boxes, [&](const Box* box) { return drawn.match(page.textOf(*box)).hasMatch(); });
-  std::stable_partition(boxes.begin(), boxes.end(), [](const Box* box) { return box->length > 0; });
   return boxes;
 }
 
@@ -127,10 +126,15 @@ int SheetWriter::neededHeight(const Document::Page& page, const Box& box) const 
 
 void SheetWriter::addPage(const Document::Page& page) {
   if (page.begins && row_ > 0) sheet_.beginPage(++row_);
-  const std::vector<const Box*> boxes = sheetBoxes(page);
+  std::vector<const Box*> boxes = sheetBoxes(page);
   std::vector<int> tops;
   for (const Box* box : boxes) tops.push_back(box->top);
   tops = edges(std::move(tops), kSameRow);
+  // Along the rows, where a value may stand a little higher than its colon. Empty cells come last, as they
+  // give way to texts.
+  std::ranges::stable_sort(boxes, {}, [&](const Box* box) {
+    return std::tuple(box->length == 0, nearest(tops, box->top), box->left);
+  });
   std::vector<int> heights(tops.size(), 0);
   std::vector<bool> lined(tops.size(), false);
   std::vector<SheetCell> cells;
@@ -183,10 +187,15 @@ void SheetWriter::addPage(const Document::Page& page) {
   row_ += int(tops.size());
 }
 
-/// What a cell would cover, or which text it would cut short.
+/// What a cell would cover, which text it would cut short, or before which one it would come though it
+/// follows it on the page.
 SheetCell* SheetWriter::inTheWay(const SheetCell& cell, std::vector<SheetCell>& cells) const {
   for (auto other = cells.rbegin(); other != cells.rend(); ++other) {
-    if (other->lastRow < cell.row || other->row > cell.lastRow || other->column > cell.lastColumn) continue;
+    if (other->lastRow < cell.row || other->row > cell.lastRow) continue;
+    if (other->column > cell.lastColumn) {
+      if (other->plain && cell.plain) return &*other;
+      continue;
+    }
     if (other->lastColumn >= cell.column) return &*other;
     if (other->plain && cell.plain &&
         Typeface::of(other->style->font).width(other->text) > width(other->column, cell.column))
@@ -198,6 +207,11 @@ SheetCell* SheetWriter::inTheWay(const SheetCell& cell, std::vector<SheetCell>& 
 /// Finds room for a cell: free texts that meet are read as one, others move to the right.
 void SheetWriter::place(SheetCell cell, std::vector<SheetCell>& cells) {
   while (SheetCell* other = inTheWay(cell, cells)) {
+    if (other->plain && cell.plain && other->column > cell.column) {
+      cell.text.prepend(other->text + u' ');
+      cells.erase(cells.begin() + (other - cells.data()));
+      continue;
+    }
     if (other->plain && cell.plain) {
       other->text += u' ' + cell.text;
       return;
@@ -219,7 +233,11 @@ void SheetWriter::write(const SheetCell& cell) {
   constexpr Qt::Alignment kAligns[] = {Qt::AlignLeft, Qt::AlignRight, Qt::AlignHCenter, Qt::AlignJustify};
   constexpr Qt::Alignment kVAligns[] = {Qt::AlignTop, Qt::AlignVCenter, Qt::AlignBottom};
   const Style& style = *cell.style;
-  const auto value = asValue(cell.text, style.align);
+  auto value = asValue(cell.text, style.align);
+  // A number that is wider than its cell would show as "###"; a text runs on.
+  constexpr double kSpare = 1.1;
+  if (Typeface::of(style.font).width(cell.text) * kSpare > width(cell.column, cell.lastColumn + 1))
+    value.reset();
   const office::Format format{.font = style.font.face,
                               .size = style.font.size,
                               .bold = style.font.bold,

@@ -118,6 +118,13 @@ struct Connection::Private {
     return ask(login, trip.front().sql, [&](Driver& engine) { return engine.runTrip(trip); });
   }
 
+  /// The table's name as the schema spells it, or nothing.
+  std::optional<QString> spelled(QAnyStringView table) const {
+    for (const QString& name : tables)
+      if (QAnyStringView::compare(name, table, Qt::CaseInsensitive) == 0) return name;
+    return {};
+  }
+
   void refreshSchema(const Login& login) {
     prepare(login);
     if (schemaVersion == driver->schemaVersion()) return;
@@ -198,9 +205,7 @@ QStringList Connection::tables() {
 
 bool Connection::tableExists(QAnyStringView table) {
   d->refreshSchema(login_);
-  return std::any_of(d->tables.cbegin(), d->tables.cend(), [&](const QString& name) {
-    return QAnyStringView::compare(name, table, Qt::CaseInsensitive) == 0;
-  });
+  return d->spelled(table).has_value();
 }
 
 QList<ColumnInfo> Connection::columns(QAnyStringView table) {
@@ -208,16 +213,18 @@ QList<ColumnInfo> Connection::columns(QAnyStringView table) {
   const QString key = table.toString().toLower();
   auto known = d->columns.find(key);
   if (known != d->columns.end()) return *known;
-  const auto read = [&](Driver& engine) { return engine.columns(table.toString()); };
+  const QString name = d->spelled(table).value_or(table.toString());
+  const auto read = [&](Driver& engine) { return engine.columns(name); };
   return *d->columns.insert(key, d->ask(login_, "select", read));
 }
 
 QString bracketed(const QString& name) { return u'[' + QString(name).replace("]", "]]") + u']'; }
 
 QString Connection::table(const QString& name) {
-  if (!tableExists(name))
-    throw Error(Error::Kind::Failed, QString("Cơ sở dữ liệu không có bảng \"%1\".").arg(name));
-  return bracketed(name);
+  d->refreshSchema(login_);
+  const auto known = d->spelled(name);
+  if (!known) throw Error(Error::Kind::Failed, QString("Cơ sở dữ liệu không có bảng \"%1\".").arg(name));
+  return bracketed(*known);
 }
 
 QString Connection::column(QAnyStringView table, const QString& name) {

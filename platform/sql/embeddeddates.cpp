@@ -130,12 +130,14 @@ std::optional<Moment> fromStored(std::string_view text) {
 }
 
 std::optional<Moment> readMoment(std::string_view text, int style) {
-  if (std::optional<Moment> kept = fromStored(text)) return kept;
+  constexpr int kFirstYear = 1753;  // that a server's datetime can hold
+  if (std::optional<Moment> kept = fromStored(text))
+    return kept->date.year() < kFirstYear ? std::nullopt : kept;
   QString written = QString::fromUtf8(text.data(), qsizetype(text.size())).trimmed();
   if (written.isEmpty()) return Moment{QDate(1900, 1, 1)};
   if (isDayFirst(style)) written = withMonthFirst(written);
   const QDateTime read = Value(written).dateTime();
-  if (!read.isValid()) return std::nullopt;
+  if (!read.isValid() || read.date().year() < kFirstYear) return std::nullopt;
   return Moment{read.date(), read.time().msecsSinceStartOfDay()};
 }
 

@@ -56,7 +56,7 @@ StoredTable readTable(sqlite3* database, const QString& name) {
   const auto known =
       run(database,
           u"SELECT name, sql FROM sqlite_schema WHERE type = 'table' AND name = ? COLLATE NOCASE"_qs, {name});
-  if (known.isEmpty()) refuse(u"Không có bảng \"%1\""_qs.arg(name));
+  if (known.isEmpty() || !sameName(known[0][0], name)) refuse(u"Không có bảng \"%1\""_qs.arg(name));
   table.name = known[0][0];
   const QString text = known[0][1];
   for (const QStringList& row :
@@ -139,6 +139,25 @@ void dropConstraint(StoredTable& table, const QString& name) {
   refuse(u"Bảng \"%1\" không có ràng buộc \"%2\""_qs.arg(table.name, name));
 }
 
+/// What a server refuses for a column that an index or key relies on: another type, even a longer text of
+/// fixed length, and Null in a primary key.
+void requireChangeable(const StoredTable& table, const StoredColumn& column, const StoredColumn& wanted) {
+  bool isIndexed = !column.keyName.isEmpty(), isPrimary = isIndexed;
+  for (const Key& key : table.keys)
+    for (const KeyColumn& part : key.columns)
+      if (sameName(part.name, column.name)) {
+        isIndexed = true;
+        isPrimary = isPrimary || key.primary;
+      }
+  const bool grows =
+      wanted.type.length < 0 || (column.type.length >= 0 && wanted.type.length >= column.type.length);
+  const bool sameType =
+      wanted.type == column.type ||
+      (wanted.type.kind == column.type.kind && column.type.isText() && !column.type.isPadded() && grows);
+  if ((isIndexed && !sameType) || (isPrimary && !wanted.notNull))
+    refuse(u"Khóa hoặc chỉ mục còn dùng cột \"%1\" của bảng \"%2\""_qs.arg(column.name, table.name));
+}
+
 }  // namespace
 
 void addKey(StoredTable& table, const Key& key) {
@@ -195,6 +214,16 @@ QString routineObjects() {
          quotedName(kRoutines);
 }
 
+bool sameName(const QString& a, const QString& b) {
+  if (a.compare(b, Qt::CaseInsensitive) != 0) return false;
+  static const QSet<QString> letters{"ch", "gi", "kh", "ng", "nh", "ph", "qu", "th", "tr"};
+  for (qsizetype i = 0; i + 1 < a.size(); ++i) {
+    const auto isSplit = [i](const QString& name) { return name[i].isLower() && name[i + 1].isUpper(); };
+    if (isSplit(a) != isSplit(b) && letters.contains(a.sliced(i, 2).toLower())) return false;
+  }
+  return true;
+}
+
 QList<ColumnInfo> Schema::columns(const QString& table) const {
   const auto made = made_.constFind(table.toLower());
   return made == made_.cend() ? embeddedColumns(database_, table) : *made;
@@ -235,6 +264,7 @@ void alterTable(sqlite3* database, const TableChange& change) {
   for (const StoredColumn& wanted : change.change) {
     rebuilds = true;
     StoredColumn& column = columnNamed(table, wanted.name);
+    requireChangeable(table, column, wanted);
     const size_t at = size_t(&column - table.columns.data());
     ColumnInfo target = columnOf(column.name, wanted.type);
     sources[qsizetype(at)] = assigned({sources[qsizetype(at)], column.type}, target);
@@ -296,7 +326,7 @@ QList<ColumnInfo> embeddedColumns(sqlite3* database, const QString& table) {
       u"SELECT type, sql, name FROM sqlite_schema WHERE type IN ('table', 'view') AND name = ? "
       "COLLATE NOCASE"_qs;
   const auto found = run(database, known, {table});
-  if (found.isEmpty()) return {};
+  if (found.isEmpty() || !sameName(found[0][2], table)) return {};
   QStringList viewed;
   if (found[0][0] == u"view")
     viewed = found[0][1].section(u"/* "_qs, 1, 1).section(u" */"_qs, 0, 0).split(u", "_qs);

@@ -16,8 +16,9 @@ struct sqlite3;
 
 namespace sql::tsql {
 
-/// Letter case never matters in the names of tables and columns.
-inline bool sameName(const QString& a, const QString& b) { return a.compare(b, Qt::CaseInsensitive) == 0; }
+/// Whether a Vietnamese server takes both for the name of one table or column. Letter case doesn't matter,
+/// but "ph", "th", "ng" and their like are letters of their own there, and "pH" is none of them.
+bool sameName(const QString& a, const QString& b);
 
 struct StoredColumn {
   QString name;

@@ -24,6 +24,11 @@ constexpr char kIndexes[] =
     "NOCASE "
     "WHERE i.type = 'index' AND i.name NOT GLOB 'sqlite_*'";
 
+constexpr char kIndexColumns[] =
+    "SELECT o.rowid AS id, 2 AS indid, c.cid + 1 AS colid FROM sqlite_schema AS i JOIN sqlite_schema AS o ON "
+    "o.type = 'table' AND o.name = i.tbl_name COLLATE NOCASE JOIN pragma_index_info(i.name) AS c WHERE "
+    "i.type = 'index'";
+
 constexpr char kTablesView[] =
     "SELECT 'dbo' COLLATE vietnamese AS TABLE_SCHEMA, name COLLATE vietnamese AS TABLE_NAME, "
     "CASE type WHEN 'table' THEN 'BASE TABLE' ELSE 'VIEW' END COLLATE vietnamese AS TABLE_TYPE "
@@ -55,6 +60,9 @@ std::vector<CatalogView> views() {
       {u"sysindexes"_qs,
        QLatin1String(kIndexes),
        {columnOf(u"name"_qs, name), columnOf(u"id"_qs, kInt), columnOf(u"indid"_qs, kInt)}},
+      {u"sysindexkeys"_qs,
+       QLatin1String(kIndexColumns),
+       {columnOf(u"id"_qs, kInt), columnOf(u"indid"_qs, kInt), columnOf(u"colid"_qs, kInt)}},
       {u"information_schema.tables"_qs,
        QLatin1String(kTablesView),
        {columnOf(u"TABLE_SCHEMA"_qs, name), columnOf(u"TABLE_NAME"_qs, name),

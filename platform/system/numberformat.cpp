@@ -1,8 +1,11 @@
 #include "system/numberformat.h"
 
+#include <QRegularExpression>
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+
+#include "system/amounts.h"
 
 namespace sys {
 namespace {
@@ -115,6 +118,15 @@ std::optional<double> parseNumber(const QString& text) {
   const auto [stop, failure] = std::from_chars(plain.data(), end, value);
   if (failure != std::errc() || stop != end) return {};
   return negative ? -value : value;
+}
+
+std::optional<double> parseAmount(const QString& text) {
+  // A fraction may follow behind the other sign, as spreadsheets write it: "60,000.00".
+  static const QRegularExpression kGrouped(
+      QStringLiteral(R"(^\s*([-+]?[1-9]\d{0,2}([.,])\d{3}(?:\2\d{3})*)(?:(?!\2)[.,](\d+))?\s*$)"));
+  const QRegularExpressionMatch match = kGrouped.match(text);
+  if (!match.hasMatch()) return parseNumber(text);
+  return parseNumber(match.captured(1).remove(match.captured(2)) + u'.' + match.captured(3) + u'0');
 }
 
 }  // namespace sys

@@ -86,7 +86,7 @@ rptDSTaoMau::rptDSTaoMau(ListSubject subject, const ListTemplate& list, bool inC
 
   if (subject_.unit.size() == kCourseUnitCode)
     for (const sql::Row row :
-         db().query("select Malop, LanHB from udeHocBong where mahp = ?", {subject_.unit}))
+         db().query("select Malop, lanhb from udeHocBong where mahp = ?", {subject_.unit}))
       terms_[row.text(0).trimmed()] = row.integer(1);
 
   page.landscape = list_.LoaiGiay == "91";

@@ -87,7 +87,7 @@ rptTemplate::About rptTemplate::aboutOf(const grid::Grid& grid) {
   About about{parts.value(0).trimmed(), parts.value(1).trimmed(), parts.value(3).trimmed(), parts.value(4)};
   if (about.classCode.size() == kClassCode && about.unit.size() == kCourseUnitCode) {
     const int term =
-        LookupValue("LanHB", "udeHocBong", "mahp = ? and Malop = ?", {about.unit, about.classCode}).toInt();
+        LookupValue("lanhb", "udeHocBong", "mahp = ? and Malop = ?", {about.unit, about.classCode}).toInt();
     about.heading = term > 0 ? GetHocKyNamHocText(term, about.classCode) : QString();
   }
   return about;

@@ -25,6 +25,7 @@ constexpr double kSmallestWord = 0.7;  // of its letters' size, before a word is
 constexpr double kLarger = 1.1, kSpare = 0.9;
 /// On large sheets and in tables of few columns the letters grow with the columns, up to this.
 constexpr double kMostGrowth = 1.2;
+constexpr double kSignatureWidth = 25, kSignatureHeight = 10, kByHandWidth = 14;  // mm
 
 int longestWord(const QString& text, const Font& font) {
   double longest = 0;
@@ -68,11 +69,18 @@ GridTable::GridTable(const grid::Grid& grid, const ReportTemplate& layout, bool 
     add(0, std::max(1, int(layout.Rep_GhiChuRong)), {}, grid::Cell::Text);
 }
 
+bool GridTable::isForSigning(const Column& column) const {
+  return column.number && grid_.columnAt(column.number).tag == QLatin1String(kForSigning);
+}
+
 GridTable::Need GridTable::needOf(const Column& column) const {
   constexpr int kRowsLookedAt = 500, kCaptionLine = 170;
   const int lines = column.number ? int(grid_.columnAt(column.number).caption.count(u'\n')) + 1 : 1;
-  const int upright = kMargins + lines * kCaptionLine;
-  Need need{upright, upright};
+  const bool isByHand = column.number && grid_.columnAt(column.number).tag == QLatin1String(kByHand);
+  const int empty = isForSigning(column) ? millimetres(kSignatureWidth)
+                    : isByHand           ? millimetres(kByHandWidth)
+                                         : kMargins + lines * kCaptionLine;
+  Need need{empty, empty};
   for (int row = 1, seen = 0; column.number && row <= grid_.rowCount() && seen < kRowsLookedAt; ++row) {
     if (!grid_.isRowVisible(row) || isHeadingRow(grid_, row) || grid_.spanAt(row, column.number).width() != 1)
       continue;
@@ -454,7 +462,10 @@ void GridTable::addCell(Section& section, Control cell, const Column& column, in
 std::vector<GridTable::PlacedCell> GridTable::layOut(std::vector<Row>& rows) const {
   const bool isHeading = rows.size() == 1 && isHeadingRow(grid_, rows[0].number);
   std::vector<PlacedCell> cells;
-  for (Row& row : rows) row.height = row.shown ? millimetres(layout_.Rep_RowHight) : 0;
+  const bool areSigned =
+      !isHeading && std::ranges::any_of(columns_, [this](const Column& one) { return isForSigning(one); });
+  const int least = millimetres(std::max<double>(layout_.Rep_RowHight, areSigned ? kSignatureHeight : 0));
+  for (Row& row : rows) row.height = row.shown ? least : 0;
   for (const Place& place : isHeading ? placesOfHeading(rows[0].number) : placesOf(rows)) {
     const Column& column = columns_[place.column];
     const Column& last = columns_[place.column + place.columns - 1];

@@ -69,6 +69,7 @@ class GridTable {
     int least, whole;  ///< for texts on two lines, and on one
   };
 
+  bool isForSigning(const Column& column) const;
   Need needOf(const Column& column) const;
   bool shareByNeed();
   QString textOf(int row, const Column& column) const;

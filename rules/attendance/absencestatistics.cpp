@@ -69,7 +69,7 @@ QList<TermUnit> unitsOfTerm(const QString& classCode, int term) {
 ui::ComboItems plannedTeachers() {
   ui::ComboItems items;
   for (const sql::Row row : db().query("select mahs, Hoten from udeHosoGV where mahs in (select MaGV from "
-                                       "udeHocPhanCT) order by tenviet"))
+                                       "udeHocPhanCT) order by tenviet collate Latin1_General_BIN"))
     items.append({.text = row.text(1), .key = row.text(0), .more = {GetTenDonViMa(row.text(0))}});
   return items;
 }

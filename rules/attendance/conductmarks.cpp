@@ -106,29 +106,64 @@ void storeWords(int term, const QList<ConductEdit>& edits, const QStringList& st
   grades::SaveKyLuat(term, entries);
 }
 
+double sumOf(const TermConduct& conduct, const QStringList& components) {
+  double sum = 0;
+  for (const QString& component : components) sum += conduct.points.value(component);
+  return sum;
+}
+
+/// What the points come to.
+double scoreOf(const TermConduct& conduct, const QString& student) {
+  return std::min(sumOf(conduct, scoresOf(student, classScore)) + conduct.points.value(kReward) -
+                      conduct.points.value(kPenalty),
+                  kHighest);
+}
+
+/// A score that was entered as a whole, without the class's points.
+bool standsAlone(const TermConduct& conduct, const QString& student) {
+  return conduct.score > 0 && sumOf(conduct, scoresOf(student, classScore)) == 0 &&
+         conduct.score != scoreOf(conduct, student);
+}
+
+/// Whether the score follows from what is edited.
+bool decidesScore(const ConductEdit& edit) {
+  return edit.of == ConductEdit::Of::Points && !scoresOf(edit.student, selfScore).contains(edit.text);
+}
+
+/// A score that stands alone would be lost to the first points.
+void requireReplacing(const QMap<QString, QList<ConductEdit>>& edits, int term, const Replacing& replacing) {
+  QStringList given;
+  for (const auto& [student, ofStudent] : edits.asKeyValueRange())
+    if (!replacing.allowed.contains(student) && std::ranges::any_of(ofStudent, decidesScore))
+      given += student;
+  if (given.isEmpty()) return;
+  QMap<QString, QString> scores;
+  for (const StudentMarks& student : loadConductBook(given)) {
+    const TermConduct conduct = conductOf(student, term);
+    if (standsAlone(conduct, student.code))
+      scores.insert(student.code, sys::formatNumber(*conduct.score, {}));
+  }
+  if (!scores.isEmpty())
+    throw WouldReplace("Điểm rèn luyện chưa có điểm từng tiêu chí sẽ được tính lại từ điểm vừa nhập:",
+                       scores);
+}
+
 /// The rows of a student that the edits change, and those that follow from them.
 QList<ConductMark> marksOf(const StudentMarks& student, int term, const QList<ConductEdit>& edits) {
   TermConduct conduct = conductOf(student, term);
   QList<ConductMark> marks;
-  bool hasPoints = !conduct.points.isEmpty();
+  const bool stays = standsAlone(conduct, student.code) && std::ranges::none_of(edits, decidesScore);
   for (const ConductEdit& edit : edits) {
     if (edit.of == ConductEdit::Of::Note) marks.append({student.code, kNote, edit.text, 0});
     if (edit.of != ConductEdit::Of::Points) continue;
     if (edit.points.value_or(0) < 0) throw Refusal("Điểm rèn luyện không được âm.");
     marks.append({student.code, kTerm, edit.text, edit.points});
     conduct.points[edit.text] = sys::roundHalfUp(edit.points.value_or(0), 0);
-    hasPoints = true;
   }
-  if (hasPoints) {
-    const auto sum = [&](QString (*component)(int)) {
-      double total = 0;
-      for (const QString& score : scoresOf(student.code, component)) total += conduct.points.value(score);
-      return total;
-    };
-    conduct.score =
-        std::min(sum(classScore) + conduct.points.value(kReward) - conduct.points.value(kPenalty), kHighest);
-    marks += {{student.code, kClassSum, kTotal, sum(classScore)},
-              {student.code, kSelfSum, kTotal, sum(selfScore)},
+  if (!conduct.points.isEmpty()) {
+    if (!stays) conduct.score = scoreOf(conduct, student.code);
+    marks += {{student.code, kClassSum, kTotal, sumOf(conduct, scoresOf(student.code, classScore))},
+              {student.code, kSelfSum, kTotal, sumOf(conduct, scoresOf(student.code, selfScore))},
               {student.code, kTerm, kTotal, conduct.score}};
   }
   if (conduct.score)
@@ -172,9 +207,11 @@ void requireMarkTable(const QString& code) {
 }
 
 void storeConduct(const QString& command, const QString& classCode, int term,
-                  const QList<ConductEdit>& edits) {
+                  const QList<ConductEdit>& wanted, const Replacing& replacing) {
+  QList<ConductEdit> edits = wanted;
+  edits.removeIf([&](const ConductEdit& edit) { return replacing.kept.contains(edit.student); });
   QMap<QString, QList<ConductEdit>> ofStudent;
-  for (const ConductEdit& edit : edits) {
+  for (const ConductEdit& edit : std::as_const(edits)) {
     if (!edit.student.startsWith(classCode))
       throw Refusal("Học viên " + edit.student + " không thuộc lớp này.");
     ofStudent[edit.student] += edit;
@@ -183,6 +220,7 @@ void storeConduct(const QString& command, const QString& classCode, int term,
   sql::Transaction transaction(db());
   lockMarks({classCode});
   requireConduct(command, classCode, term);
+  requireReplacing(ofStudent, term, replacing);
   storeWords(term, edits, ofStudent.keys());
   QList<ConductMark> marks;
   for (const StudentMarks& student : loadConductBook(ofStudent.keys()))  // with the discipline as it is now

@@ -1,4 +1,5 @@
 #pragma once
+#include "rules/common/replacing.h"
 #include "rules/grades/standing/conduct.h"
 
 // The conduct of a term as the class and the student assess it, criterion by criterion, with rewards and
@@ -42,10 +43,11 @@ struct ConductEdit {
   std::optional<double> points;
 };
 /// Stores the edits of a class's students with the sums, score and rank that follow, all or nothing. Of
-/// somebody who has a score without any points, the score stays. An empty form deletes the one discipline
-/// record that `TermConduct::discipline` names.
-void storeConduct(const QString& command, const QString& classCode, int term,
-                  const QList<ConductEdit>& edits);
+/// somebody who has a score without any points, the score stays; where the edits bring the first ones, it
+/// throws `WouldReplace`. An empty form deletes the one discipline record that `TermConduct::discipline`
+/// names.
+void storeConduct(const QString& command, const QString& classCode, int term, const QList<ConductEdit>& edits,
+                  const Replacing& replacing = {});
 
 /// What a student wrote about the criteria, by their codes.
 QHash<QString, QString> criterionReasons(const QString& student, int term);

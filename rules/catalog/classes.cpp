@@ -2,7 +2,9 @@
 
 #include "rules/catalog/change.h"
 #include "rules/catalog/classplan.h"
+#include "rules/catalog/shareowners.h"
 #include "rules/catalog/uses.h"
+#include "rules/common/cachedtable.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/messages.h"
@@ -13,6 +15,54 @@
 #include "sql/columntexts.h"
 
 namespace catalog {
+namespace {
+
+/// What both classes plan stands in the other's row from then on, with the shares and lessons of both.
+void joinPlanRows(const QString& from, const QString& to) {
+  QHash<QString, qint64> rowOf;  // by plan and unit
+  QHash<qint64, qint64> doubles;
+  QList<sql::Params> teachers, lessons, gone;
+  for (const sql::Row row :
+       db().query("select ID, idcode, mahp, Malop, MaGV from udeTKB where Malop in (?, ?) "
+                  "and Tuan is null order by case when Malop = ? then 0 else 1 end, ID",
+                  {from, to, to})) {
+    const QString key = lookupKey(row.text("idcode")) + '/' + lookupKey(row.text("mahp"));
+    const qint64 id = row["ID"].integer(), own = rowOf.value(key, id);
+    rowOf.insert(key, own);
+    if (own == id || row.text("Malop").trimmed().compare(from, Qt::CaseInsensitive) != 0) continue;
+    doubles.insert(id, own);
+    teachers.append({row["MaGV"], own});
+    lessons.append({own, row["MaGV"], id});
+    gone.append(sql::Params{id});
+  }
+  handOverShares(doubles.keys() + doubles.values(), [&](const ShareOwner& owner) {
+    return ShareOwner{doubles.value(owner.planRow, owner.planRow), owner.teacher};
+  });
+  db().execMany("update udeTKB set MaGV = ? where ID = ? and isnull(MaGV, '') = ''", teachers);
+  // A lesson without a teacher has that of its row.
+  db().execMany(
+      "update udeTKBCT set TkbID = ?, MaGV = case when isnull(MaGV, '') = '' then ? else MaGV end "
+      "where TkbID = ?",
+      lessons);
+  db().execMany("delete from udeTKB where ID = ?", gone);
+}
+
+/// An exam names all its classes in one list.
+void moveExams(const QString& from, const QString& to) {
+  QList<sql::Params> exams;
+  for (const sql::Row exam :
+       db().query("select ID, Lop from udeKhoaThi where Lop like ?", {'%' + from + '%'})) {
+    QStringList classes = exam.text(1).split(',');
+    if (classes.contains(to))
+      classes.removeAll(from);
+    else
+      classes.replaceInStrings(from, to);
+    exams.append({classes.join(','), exam[0]});
+  }
+  db().execMany("update udeKhoaThi set Lop = ? where ID = ?", exams);
+}
+
+}  // namespace
 
 sql::Recordset loadClasses(const QString& major) {
   const Condition where = Condition{"left(Malop, 5) = ?", {major}} && visibleCodes("Malop");
@@ -76,9 +126,9 @@ void deleteClass(const QString& classCode) {
 
 void moveClassData(const QString& from, const QString& to) {
   Change transaction;
+  joinPlanRows(from, to);
   db().exec("update udeTKB set Malop = ? where Malop = ?", {to, from});
-  // An exam names all its classes in one list.
-  db().exec("update udeKhoaThi set Lop = replace(Lop, ?, ?) where Lop like ?", {from, to, '%' + from + '%'});
+  moveExams(from, to);
   db().exec("update udeMucHP set manganh = ? where manganh = ?", {to, from});
   transaction.commit();
 }

@@ -22,7 +22,8 @@ QStringList usesOfClass(const QString& classCode);
 /// with the reason, when a student cannot be deleted.
 void deleteClass(const QString& classCode);
 
-/// Gives the timetable, the exams and the fee levels of one class to another.
+/// Gives the plans, the timetable, the exams and the fee levels of one class to another. Of a unit that both
+/// have in a plan one row stays, with the shares and lessons of both.
 void moveClassData(const QString& from, const QString& to);
 
 }  // namespace catalog

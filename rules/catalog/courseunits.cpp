@@ -6,6 +6,8 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/newcodes.h"
+#include "sql/columntexts.h"
 
 namespace catalog {
 namespace {
@@ -45,6 +47,17 @@ QStringList knownCourseUnits(const QStringList& codes) {
   for (const sql::Row unit : db().query("select mahp from udeHocPhan"))
     if (const QString code = unit.text(0).trimmed(); codes.contains(code, Qt::CaseInsensitive)) known += code;
   return known;
+}
+
+QStringList freeCourseUnitCodes(const QString& faculty, int count, const QStringList& unsaved) {
+  constexpr int kSerial = 3;
+  QStringList taken = unsaved + sql::codesIn(loadCourseUnits(faculty), "mahp"), free;
+  while (free.size() < count) {
+    const QString code = FormatBoPhanMa(faculty, taken, kSerial, true) + '1';
+    if (code.size() != kCourseUnitCode) break;  // all numbers are taken
+    taken += free.emplaceBack(code);
+  }
+  return free;
 }
 
 void saveCourseUnits(sql::Recordset& units, const Lines& lines) {

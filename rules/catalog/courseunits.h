@@ -10,6 +10,9 @@ sql::Recordset loadCourseUnits(const QString& faculty);
 /// Of these codes, those that a course unit of any faculty has.
 QStringList knownCourseUnits(const QStringList& codes);
 
+/// Free codes for new units of a faculty, beside those that unsaved rows hold.
+QStringList freeCourseUnitCodes(const QString& faculty, int count, const QStringList& unsaved);
+
 /// Stores the list. New units get the school's usual form of exam. The code of a unit changes only while
 /// nothing uses it.
 void saveCourseUnits(sql::Recordset& units, const Lines& lines);

@@ -5,9 +5,27 @@
 #include "rules/common/database.h"
 #include "rules/common/messages.h"
 
+bool standAsStored(const sql::Recordset& records, const Lines& lines) {
+  if (records.column("stt") < 0) return true;  // by name, or by code
+  std::pair<int, int> before{INT_MIN, 0};      // records without a place stand as they were read
+  for (const int record : lines) {
+    if (record < 0 || records.isAdded(record)) continue;
+    const std::pair place{records.row(record).integer("stt"), record};
+    if (place < before) return false;
+    before = place;
+  }
+  return true;
+}
+
 void numberLines(sql::Recordset& records, const Lines& lines) {
-  for (int i = 0; i < lines.size(); ++i)
-    if (lines[i] >= 0 && records.row(lines[i]).integer("stt") != i + 1) records.set(lines[i], "stt", i + 1);
+  int last = 0;
+  if (!lines.inOrder)
+    for (const sql::Row record : records) last = std::max(last, record.integer("stt"));
+  for (int i = 0; i < lines.size(); ++i) {
+    if (lines[i] < 0 || (!lines.inOrder && !records.isAdded(lines[i]))) continue;
+    const int place = lines.inOrder ? i + 1 : ++last;
+    if (records.row(lines[i]).integer("stt") != place) records.set(lines[i], "stt", place);
+  }
 }
 
 void refuseDoubles(const sql::Recordset& records, const Lines& lines, const char* column,

@@ -5,9 +5,16 @@
 
 /// A list as the user edited it: for each line its record in the recordset, -1 for a line left empty. The
 /// rules that store it name lines by their number on the screen, from 1, and store nothing when they refuse.
-using Lines = QList<int>;
+struct Lines : QList<int> {
+  using QList<int>::QList;
+  /// Whether they stand as they are to be kept, and not as the user sorted them to look at.
+  bool inOrder = true;
+};
 
-/// Keeps the order of the lines in the records.
+/// Whether the stored lines stand in the order that their records keep.
+bool standAsStored(const sql::Recordset& records, const Lines& lines);
+/// Keeps the order of the lines in the records. Where they are not in order, stored ones keep their places
+/// and new ones come last.
 void numberLines(sql::Recordset& records, const Lines& lines);
 
 /// Refuses a second line with the same code, whatever its letter case. `message` has a "%1" for the code.

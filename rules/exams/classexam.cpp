@@ -1,5 +1,6 @@
 #include "rules/exams/classexam.h"
 
+#include "rules/common/cachedtable.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
@@ -8,6 +9,7 @@
 #include "rules/common/settings.h"
 #include "rules/common/visibility.h"
 #include "rules/exams/guards.h"
+#include "rules/grades/register/studyregister.h"
 #include "sql/lock.h"
 
 namespace exams {
@@ -103,9 +105,13 @@ QList<Candidate> proposeList(const ClassExamKey& key, const QStringList& student
   const qint64 exam = findClassExam(key).value_or(Exam()).id;
   QHash<QString, Candidate> stored;
   for (const Candidate& one : candidatesOf(exam, key.courseUnit())) stored.insert(one.student, one);
+  const grades::StudyRegister entries(students, key.courseUnit());
   QList<Candidate> list;
   for (const QString& student : students) {
     if (!maySee(student)) continue;
+    if (!stored.contains(student) &&
+        entries.entry(student, key.courseUnit()).state == grades::Process::Exempt)
+      continue;
     const Student record = GetHoSoSV(student);
     list += stored.value(student, {.student = student,
                                    .name = record.name,
@@ -130,6 +136,32 @@ QList<Candidate> proposeList(const ClassExamKey& key, const QStringList& student
     one.code = codes.value(next++);
   }
   return list;
+}
+
+QStringList freeNumbers(const ClassExamKey& key, const QStringList& students, const NumberPattern& pattern) {
+  QSet<QString> taken;
+  for (const auto& [student, one] :
+       storedRows(findClassExam(key).value_or(Exam()).id, key.courseUnit()).asKeyValueRange())
+    if (!students.contains(student)) taken += one.number;
+  return candidateNumbers(pattern, students.size(), taken);
+}
+
+QStringList overfullRooms(const ClassExamKey& key, const ListChanges& changes) {
+  QHash<QString, QString> roomOf;
+  for (const auto& [student, one] :
+       storedRows(findClassExam(key).value_or(Exam()).id, key.courseUnit()).asKeyValueRange())
+    roomOf.insert(student, one.room);
+  QHash<QString, int> before, after;
+  for (const QString& room : std::as_const(roomOf)) ++before[lookupKey(room)];
+  for (const QString& student : changes.removed) roomOf.remove(student);
+  for (const Candidate& one : changes.written) roomOf[one.student] = one.room;
+  for (const QString& room : std::as_const(roomOf)) ++after[lookupKey(room)];
+  QStringList overfull;
+  for (const sql::Row row : db().query("select maPhong, sochothi from udePhongHoc where sochothi > 0"))
+    if (const QString room = lookupKey(row.text(0));
+        after.value(room) > std::max(row.integer(1), before.value(room)))
+      overfull += QString("%1: %2/%3").arg(row.text(0).trimmed()).arg(after[room]).arg(row.integer(1));
+  return overfull;
 }
 
 qint64 saveClassExam(const ClassExamKey& key, const ListChanges& changes, ListDuty duty) {

@@ -32,9 +32,13 @@ ListDuty dutyOf(const QString& rightsKey);
 QString commandOf(ListDuty duty);
 
 /// These students in this order, those within the user's scope: as they are stored in the exam, or with an id
-/// of 0. The latter get numbers and codes that nobody in the exam has, as far as that is the user's duty.
+/// of 0. The latter get numbers and codes that nobody in the exam has, as far as that is the user's duty; who
+/// is exempt from the unit isn't among them.
 QList<Candidate> proposeList(const ClassExamKey& key, const QStringList& students,
                              const NumberPattern& pattern, ListDuty duty);
+
+/// New numbers for candidates of the exam, which none of the others has.
+QStringList freeNumbers(const ClassExamKey& key, const QStringList& students, const NumberPattern& pattern);
 
 struct ListChanges {
   QDate date;
@@ -42,6 +46,8 @@ struct ListChanges {
   QList<Candidate> written;  ///< one without a room is no candidate
   QStringList removed;       ///< students
 };
+/// Rooms that the changes fill beyond their seats, as "A101: 37/25". One without any takes everybody.
+QStringList overfullRooms(const ClassExamKey& key, const ListChanges& changes);
 /// Makes the exam when it is missing and gives its id. Candidates that aren't named stay as they are, and so
 /// does what is not the user's duty. Refuses a number or code that would stand twice.
 qint64 saveClassExam(const ClassExamKey& key, const ListChanges& changes, ListDuty duty);

@@ -1,22 +1,29 @@
 #include "rules/exams/entrants.h"
 
+#include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/visibility.h"
 #include "rules/exams/guards.h"
+#include "rules/grades/register/studyregister.h"
 #include "rules/grades/standing/graduation.h"
 
 namespace exams {
 namespace {
 
+void leaveOutExempt(QList<Entrant>& entrants, const QString& subject) {
+  const QString unit = subject.size() == kCourseUnitCode ? subject : "TN" + subject;
+  QStringList students;
+  for (const Entrant& entrant : std::as_const(entrants)) students += entrant.student;
+  const grades::StudyRegister entries(students, unit);
+  entrants.removeIf([&](const Entrant& entrant) {
+    return entries.entry(entrant.student, unit).state == grades::Process::Exempt;
+  });
+}
+
 QList<Entrant> readEntrants(Condition where, const EntrantChoice& choice) {
-  where =
-      where &&
-      Condition{
-          "mahs not in (select mahs from udeMienThi where mahs is not null and mahp = ? and Loai is null)",
-          {"TN" + choice.subject}};
   if (choice.onlyUnplaced)
     where =
         where &&
@@ -29,6 +36,7 @@ QList<Entrant> readEntrants(Condition where, const EntrantChoice& choice) {
                                        where.values))
     entrants +=
         Entrant{row.text(0).trimmed(), row.text(1), row.text(2), row.text(3), GetTenDiaPhuong(row.text(4))};
+  leaveOutExempt(entrants, choice.subject);
   return entrants;
 }
 
@@ -70,9 +78,13 @@ QList<Entrant> entrantsAmong(const QStringList& students, const EntrantChoice& c
 }
 
 QStringList numberEntrants(qint64 round, const QStringList& students, const NumberPattern& pattern) {
-  const QStringList numbers = candidateNumbers(pattern, students.size());
   ExamChange change(round);
   requireInScope(students);
+  const QSet<QString> numbered(students.begin(), students.end());
+  QSet<QString> taken;
+  for (const sql::Row row : db().query("select mahs, SBD from udeKhoaThiCT where maKT = ?", {round}))
+    if (!numbered.contains(row.text(0).trimmed())) taken += row.text(1).trimmed();
+  const QStringList numbers = candidateNumbers(pattern, students.size(), taken);
   QList<sql::Params> rows;
   for (qsizetype i = 0; i < students.size(); ++i) rows += sql::Params{numbers[i], students[i]};
   db().execMany("update udeHoSoSV set SBD = ? where mahs = ?", rows);

@@ -21,13 +21,14 @@ struct EntrantChoice {
   bool withMarks = false;
 };
 
-// Both leave out who is exempt from the subject as a graduation component, or outside the user's scope.
+// Both leave out who is exempt from the subject, or outside the user's scope.
 /// Of classes or whatever codes begin with, in this order, as far as the main window's filters pass them.
 QList<Entrant> entrantsUnder(const QStringList& codes, const EntrantChoice& choice);
 /// These students, in this order.
 QList<Entrant> entrantsAmong(const QStringList& students, const EntrantChoice& choice);
 
-/// Numbers them in this order, in their records; who is placed already keeps the number there.
+/// Numbers them in this order, in their records; who is placed already keeps the number there. Numbers of the
+/// round's other candidates are passed over.
 QStringList numberEntrants(qint64 round, const QStringList& students, const NumberPattern& pattern);
 
 }  // namespace exams

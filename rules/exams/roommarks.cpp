@@ -5,7 +5,6 @@
 #include "rules/common/messages.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/session.h"
-#include "rules/common/settings.h"
 #include "rules/common/visibility.h"
 #include "rules/exams/candidates.h"
 #include "rules/exams/guards.h"
@@ -28,8 +27,7 @@ RoomSheet formulaSheet(const MarkedSubject& subject, const QStringList& students
   RoomSheet sheet{.columns = marks.columns(), .fault = marks.faultText()};
   for (const grades::MarkLine& line : marks.lines()) {
     sheet.lines[line.student].marks = line.marks;
-    if (options().dvhthoclai && line.state == grades::Process::Restudied)
-      sheet.lines[line.student].firstStudy = line.firstStudy;
+    if (line.state == grades::Process::Restudied) sheet.lines[line.student].firstStudy = line.firstStudy;
   }
   return sheet;
 }
@@ -89,9 +87,11 @@ QList<MarkedSubject> markedSubjects(const Exam& round) {
       subjects += MarkedSubject{Sheet::Attempts, code, name};
     if (round.classes.isEmpty()) return subjects;
     for (const grades::GraduationSubject& one : grades::GraduationSheet::subjectsOf(round.classes.first()))
-      if (one.computed)
-        subjects += MarkedSubject{Sheet::Formula, one.code, one.name + " (điểm thành phần)", "L1" + one.code,
-                                  one.weight};
+      for (int attempt = 1; one.computed && attempt <= grades::kGraduationAttempts; ++attempt)
+        subjects += MarkedSubject{Sheet::Formula, one.code,
+                                  one.name + " (điểm thành phần" +
+                                      (attempt > 1 ? QString(", thi lại L%1)").arg(attempt) : QString(")")),
+                                  'L' + QString::number(attempt) + one.code, one.weight};
   } else {
     for (const auto& [code, name] : examinedUnits(round.id))
       subjects += MarkedSubject{Sheet::Formula, code, name, code, GetHocPhanInfo(code).credits};
@@ -106,7 +106,8 @@ RoomSheet loadRoomSheet(const MarkedSubject& subject, const QStringList& student
                                              : fieldSheet)(subject, students);
 }
 
-void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits& edits) {
+void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits& edits,
+                    const Replacing& replacing) {
   requireRight(grades::kExamRoomCommand, Right::Edit);
   sql::Transaction transaction(db());
   if (lockExam(round).completed) throw Refusal("Khóa thi đã hoàn thành, không thể sửa được");
@@ -116,12 +117,14 @@ void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits&
                                 .unit = subject.unit,
                                 .examiner = requireMarker(round, subject.code, students)};
   if (subject.sheet == Sheet::Field) storeScores(subject.code, edits.marks);
-  if (subject.sheet == Sheet::Formula) grades::storeMarks(entry, edits.marks);
+  if (subject.sheet == Sheet::Formula) grades::storeMarks(entry, edits.marks, {.replacing = replacing});
   if (subject.sheet == Sheet::Attempts) grades::storeGraduationMarks(entry, edits.marks);
 
   QList<sql::Params> notes;
   for (const auto& [student, note] : edits.notes.asKeyValueRange())
-    if (subject.sheet == Sheet::Attempts)
+    if (replacing.kept.contains(student))
+      continue;
+    else if (subject.sheet == Sheet::Attempts)
       grades::storeGraduationNote(entry, student, note);
     else
       notes += sql::Params{note, round, subject.code, student};

@@ -19,12 +19,13 @@ struct MarkedSubject {
   QString unit;  ///< of a formula, as the mark tables name it
   double credits = 0;
 };
-/// A graduation component with a formula of its own stands twice: by attempts, and with that formula.
+/// A graduation component with a formula of its own stands by its attempts, and once more for each attempt
+/// with that formula.
 QList<MarkedSubject> markedSubjects(const Exam& round);
 
 struct RoomLine {
   grades::Marks marks;
-  std::optional<grades::Marks> firstStudy;  ///< where the school sets those of a re-studied unit aside
+  std::optional<grades::Marks> firstStudy;  ///< of somebody who studies the unit again
   std::optional<QString> note;              ///< of the graduation result; elsewhere the candidate's counts
 };
 struct RoomSheet {
@@ -39,7 +40,9 @@ struct RoomEdits {
   QHash<QString, QString> notes;  ///< by student
 };
 /// All or nothing. Besides what the mark store tests: the round isn't completed, the students are its
-/// candidates, and nobody else is named to mark them, unless the user's scope is the whole school.
-void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits& edits);
+/// candidates, and nobody else is named to mark them, unless the user's scope is the whole school. Throws
+/// `WouldReplace` as the mark store does.
+void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits& edits,
+                    const Replacing& replacing = {});
 
 }  // namespace exams

@@ -100,10 +100,10 @@ QList<Subject> curriculumSubjects(const QString& major) {
 }
 
 QList<Subject> examinedUnits(qint64 round) {
-  return unitsOf(
-      db().query("select mahp, TenHP, VietTat from udeHocPhan "
-                 "where mahp in (select mahp from udeKhoaThiCT where maKT = ?) order by TenHP",
-                 {round}));
+  return unitsOf(db().query(
+      "select mahp, TenHP, VietTat from udeHocPhan "
+      "where mahp in (select mahp from udeKhoaThiCT where maKT = ?) order by TenHP collate Vietnamese_CI_AS",
+      {round}));
 }
 
 QString subjectName(const Exam& exam, const QString& subject) {

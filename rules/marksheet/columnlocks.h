@@ -3,6 +3,7 @@
 #include <map>
 
 #include "rules/grades/entry/marklocks.h"
+#include "rules/grades/formulas/markrow.h"
 
 // Locking mark columns: one rule for the sheet's strip, the lock window and the plan.
 
@@ -26,6 +27,8 @@ std::map<std::pair<QString, grades::Study>, LockState> DocKhoaCot(const QString&
 
 struct LockableColumn {
   QString key, caption;
+  /// As teachers' shares name it.
+  QString name() const { return grades::testCoefficient(key) > 0 ? caption + key : key; }
   bool operator==(const LockableColumn&) const = default;
 };
 using OwnerAndUnit = std::pair<QString, QString>;

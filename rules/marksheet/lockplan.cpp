@@ -7,6 +7,7 @@
 #include "rules/common/requireright.h"
 #include "rules/common/rights.h"
 #include "rules/common/visibility.h"
+#include "rules/grades/entry/teachercolumns.h"
 #include "rules/marksheet/owners.h"
 
 using grades::ClosedColumns;
@@ -86,10 +87,12 @@ void saveAssignments(const QList<AssignmentEdit>& edits, Study study) {
       if (now.students != seen.students) stored.set(row, "soSV", now.students);
       if (now.addsTests != seen.addsTests) stored.set(row, "Them", now.addsTests);
       if (study != Study::First || now.locked == seen.locked) continue;
-      QStringList open;
-      for (const LockableColumn& column : seen.columns)
-        if (!now.locked.contains(column.key)) open += column.key;
-      stored.set(row, "Cotdiem", open.isEmpty() ? QString("") : open.join(','));
+      grades::TeacherColumns columns(stored.row(row).text("Cotdiem"));
+      for (const LockableColumn& column : seen.columns) {
+        if (stored.row(row).isNull("Cotdiem")) columns.open(column.name());
+        if (now.locked.contains(column.key)) columns.close(column.key);
+      }
+      stored.set(row, "Cotdiem", columns.text());
     }
     stored.update();
   }

@@ -34,7 +34,7 @@ QList<Assignment> loadAssignments(const PlanChoice& choice);
 struct AssignmentEdit {
   Assignment seen, now;
 };
-/// Stores what differs. A teacher's columns follow the locks of the first study.
+/// Stores what differs. Locks of the first study set a teacher's columns aside.
 void saveAssignments(const QList<AssignmentEdit>& edits, grades::Study study);
 
 }  // namespace marksheet

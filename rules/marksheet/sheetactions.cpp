@@ -88,8 +88,10 @@ void LuuGhiChu(const MarkEntry& entry, const QMap<QString, QString>& notesByStud
 
 QList<MarkLine> storeEntries(const MarkEntry& entry, const QList<MarkEdit>& marks,
                              const QMap<QString, QString>& notesByStudent, const StoreOptions& options) {
+  QMap<QString, QString> notes = notesByStudent;
+  for (const QString& student : options.replacing.kept) notes.remove(student);
   sql::Transaction transaction(db());
-  LuuGhiChu(entry, notesByStudent);
+  LuuGhiChu(entry, notes);
   const QList<MarkLine> lines = storeMarks(entry, marks, options);
   transaction.commit();
   return lines;
@@ -171,7 +173,7 @@ QStringList PasteDiem(const MarkEntry& entry, const QString& source, const QStri
   for (const QString& student : std::as_const(taken))
     for (const MarkRow& row : from.rows(student, source))
       if (row.value) rows.put(student, entry.unit, columnKey(row.component), row.lan, row.value);
-  rows.save();
+  rows.save(isGroup(entry.owner) ? entry.owner : QString());
   renewResults({{entry.unit, taken}});
   WriteAudit("Paste điểm " + entry.owner + ": " + source + " -> " + entry.unit);
   transaction.commit();

@@ -14,7 +14,7 @@ QStringList supplementaryUnits() {
   return sql::codesIn(db().query("select mahp from udeHocPhan where btvh = 1 order by stt, mahp"));
 }
 
-bool storeSupplementaryMarks(const QMap<QString, QList<MarkEdit>>& edits) {
+bool storeSupplementaryMarks(const QMap<QString, QList<MarkEdit>>& edits, const Replacing& replacing) {
   requireRight(kSupplementaryCommand, Right::Edit);
   QStringList students;
   for (const QList<MarkEdit>& ofUnit : edits)
@@ -26,17 +26,25 @@ bool storeSupplementaryMarks(const QMap<QString, QList<MarkEdit>>& edits) {
   lockMarks(students);
   const QStringList units = supplementaryUnits();
   bool computed = true;
+  QMap<QString, QString> transferred;
   for (const auto& [unit, ofUnit] : edits.asKeyValueRange()) {
     UnitSheet sheet(unit, {}, students);
     for (const MarkEdit& edit : ofUnit) {
+      if (replacing.kept.contains(edit.student)) continue;
       const MarkColumn* column = sheet.column(edit.column);
       if (!units.contains(unit) || !column) throw Refusal("Bảng điểm không có cột: " + edit.column);
       if (edit.mark && !(*edit.mark >= 0 && *edit.mark <= 10)) throw Refusal("Điểm phải từ 0 đến 10.");
+      if (const QString mark = transferredMark(sheet, edit);
+          !mark.isEmpty() && !replacing.allowed.contains(edit.student)) {
+        transferred.insert(edit.student, mark);
+        continue;
+      }
       sheet.enter(edit.student, *column, edit.mark);
       computed &= !sheet.line(edit.student).formulaFailed;
     }
     sheet.save();
   }
+  if (!transferred.isEmpty()) throw WouldReplace(kTransferredGoes, transferred);
   transaction.commit();
   return computed;
 }

@@ -9,7 +9,9 @@ inline constexpr char kSupplementaryCommand[] = "clip_btvh";
 
 /// Their codes, in the catalogue's order.
 QStringList supplementaryUnits();
-/// Edits by unit, as one transaction. False when a formula had no value for somebody.
-bool storeSupplementaryMarks(const QMap<QString, QList<grades::MarkEdit>>& edits);
+/// Edits by unit, as one transaction. False when a formula had no value for somebody. Throws `WouldReplace`
+/// as `storeMarks` does.
+bool storeSupplementaryMarks(const QMap<QString, QList<grades::MarkEdit>>& edits,
+                             const Replacing& replacing = {});
 
 }  // namespace marksheet

@@ -9,6 +9,7 @@
 #include "rules/common/requireright.h"
 #include "rules/common/session.h"
 #include "rules/grades/entry/graduationsheet.h"
+#include "rules/grades/entry/teachercolumns.h"
 #include "rules/grades/formulas/formularecords.h"
 #include "rules/marksheet/owners.h"
 
@@ -17,7 +18,7 @@ using namespace grades;
 namespace marksheet {
 namespace {
 
-constexpr int kMostTests = 10, kLongestCaption = 15, kLongestColumnList = 250;
+constexpr int kMostTests = 10, kLongestCaption = 15;
 constexpr int kFirstPlace = 5;       ///< a definition's `lan` is its column in the sheet
 constexpr double kWithoutTests = 2;  ///< weight of the formulas that take none
 
@@ -65,14 +66,10 @@ struct OpenSheet {
         "(select ID from udeTKB where Malop = ? and mahp = ?)",
         {ownOnly ? gMaHs : "%", entry.owner, entry.unit});
     for (int row = 0; row < shares.rowCount(); ++row) {
-      QStringList columns = shares.row(row).text("Cotdiem").split(',', Qt::SkipEmptyParts);
-      columns.removeIf([&](const QString& column) { return columnKey(column) == removed; });
-      for (const MarkColumn& test : added)
-        if (std::ranges::find(columns, test.key, columnKey) == columns.end())
-          columns += test.caption + test.key;
-      if (columns.join(',').size() > kLongestColumnList)
-        std::ranges::transform(columns, columns.begin(), columnKey);
-      shares.set(row, "Cotdiem", columns.join(','));
+      TeacherColumns columns(shares.row(row).text("Cotdiem"));
+      if (!removed.isEmpty()) columns.remove(removed);
+      for (const MarkColumn& test : added) columns.open(test.caption + test.key);
+      shares.set(row, "Cotdiem", columns.text());
     }
     shares.update();
   }

@@ -1,6 +1,7 @@
 #include "rules/plans/planediting.h"
 
 #include "rules/catalog/classplan.h"
+#include "rules/catalog/shareowners.h"
 #include "rules/common/audit.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
@@ -8,6 +9,8 @@
 #include "rules/common/lookups/terms.h"
 #include "rules/common/messages.h"
 #include "rules/common/requireright.h"
+#include "rules/common/session.h"
+#include "rules/grades/entry/marklocks.h"
 #include "rules/plans/planbuilding.h"
 #include "rules/plans/shares.h"
 #include "sql/columntexts.h"
@@ -29,6 +32,54 @@ QHash<qint64, PlanRow> claim(const QList<qint64>& ids, int rights) {
     for (const PlanRow& row : planRows({"w.ID in " + some.sql, some.values})) rows.insert(row.id, row);
   for (const qint64 id : ids) requireScope((rows.contains(id) ? rows[id] : planRow(id)).classCode);
   return rows;
+}
+
+/// In a school that locks marks teacher by teacher, columns that were closed to the new main teacher because
+/// the one before entered them.
+void openColumnsOf(const QHash<qint64, QString>& before, const QList<PlanRow>& rows) {
+  if (!grades::locksByTeacher()) return;
+  QStringList classes;
+  for (const PlanRow& row : rows) classes += row.classCode;
+  const grades::ClosedColumns closed(classes);
+  const QHash<qint64, QList<MarkColumn>> columns = markColumnsOf(rows);
+  QList<grades::MarkLock> opened;
+  for (const PlanRow& row : rows)
+    for (const MarkColumn& column : columns[row.id]) {
+      const auto isClosedTo = [&](const QString& teacher) {
+        return closed.IsDiemLocked(row.classCode, row.unit, column.key(), teacher, grades::Study::First);
+      };
+      if (isClosedTo(row.teacher) && !isClosedTo(before[row.id]))
+        opened.append({row.classCode, row.unit, column.key(), row.teacher});
+    }
+  if (!opened.isEmpty()) grades::GetMaDiemLopHP({}, opened, gNhanVien);
+}
+
+/// What the main teachers `before` had goes to those whom `rows` name now, beside the shares of others. With
+/// a unit to himself, the new one gets all of it, as `LuuGiaoVien` gives it.
+void replaceTeachers(const QHash<qint64, QString>& before, const QHash<qint64, PlanRow>& rows) {
+  const QList<qint64> ids = before.keys();
+  QHash<qint64, QList<Share>> shares;
+  for (const sql::InList& some : sql::inLists(sql::Params(ids.begin(), ids.end())))
+    shares.insert(sharesOf({"w.ID in " + some.sql, some.values}));
+  QList<sql::Params> gone;
+  QList<qint64> shared;
+  QList<PlanRow> sharedRows;
+  for (const auto& [id, teacher] : before.asKeyValueRange()) {
+    const bool hasOthers =
+        std::ranges::any_of(shares[id], [&](const Share& share) { return share.teacher != teacher; });
+    if (!hasOthers || rows[id].teacher.isEmpty()) {
+      gone.append({id, teacher});
+    } else {
+      shared += id;
+      sharedRows += rows[id];
+    }
+  }
+  db().execMany("delete from udeTKB_GV where makh = ? and MaGV = ?", gone);
+  catalog::handOverShares(shared, [&](const catalog::ShareOwner& owner) {
+    const bool leaves = owner.teacher == before[owner.planRow];
+    return catalog::ShareOwner{owner.planRow, leaves ? rows[owner.planRow].teacher : owner.teacher};
+  });
+  openColumnsOf(before, sharedRows);
 }
 
 /// `rows` have their new main teachers.
@@ -76,7 +127,7 @@ void LuuOKeHoach(const QList<FieldChange>& changes, bool keepOldShares) {
   QHash<qint64, PlanRow> rows = claim(ids, Right::Edit);
 
   QMap<QString, QList<sql::Params>> byField;
-  QList<sql::Params> replaced;
+  QHash<qint64, QString> replaced;
   QList<PlanRow> newlyTaught;
   QSet<qint64> dated;
   for (const auto& [id, field, value] : changes) {
@@ -87,7 +138,8 @@ void LuuOKeHoach(const QList<FieldChange>& changes, bool keepOldShares) {
       (name == "ngaybd" ? row.begins : row.ends) = value.date();
       dated += id;
     } else if (name == "magv") {
-      if (row.teacher != value.text() && !keepOldShares) replaced.append({id, row.teacher});
+      if (!row.teacher.isEmpty() && row.teacher != value.text() && !keepOldShares)
+        replaced.insert(id, row.teacher);
       row.teacher = value.text();
       if (!row.teacher.isEmpty()) newlyTaught += row;
     }
@@ -99,7 +151,7 @@ void LuuOKeHoach(const QList<FieldChange>& changes, bool keepOldShares) {
   }
   for (const auto [field, values] : byField.asKeyValueRange())
     db().execMany("update udeTKB set " + db().column("udeTKB", field) + " = ? where ID = ?", values);
-  db().execMany("delete from udeTKB_GV where makh = ? and MaGV = ?", replaced);
+  if (!replaced.isEmpty()) replaceTeachers(replaced, rows);
   LuuGiaoVien(newlyTaught);
   transaction.commit();
   WriteAudit(trail);

@@ -12,7 +12,8 @@ struct FieldChange {
   sql::Value value;
 };
 /// Writes these fields and no others. A new main teacher ("MaGV") gets a share of all the unit's hours and
-/// mark columns unless there is one; the share of the one before goes unless `keepOldShares`.
+/// mark columns unless there is one. The share of the one before goes unless `keepOldShares`; where others
+/// teach the unit too, the new one takes over its hours and columns.
 void LuuOKeHoach(const QList<FieldChange>& changes, bool keepOldShares = false);
 
 /// Whether the class has the unit in any plan or week.

@@ -4,7 +4,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/requireright.h"
 #include "rules/common/session.h"
-#include "rules/grades/entry/marklocks.h"
+#include "rules/grades/entry/teachercolumns.h"
 #include "rules/plans/planheads.h"
 #include "sql/lock.h"
 
@@ -19,8 +19,16 @@ PlanRow claim(qint64 id) {
   return row;
 }
 
+QStringList namesOf(const QList<MarkColumn>& columns) {
+  QStringList names;
+  for (const MarkColumn& column : columns) names += column.name;
+  return names;
+}
+
 void storeShares(const Split& split) {
   sql::Recordset stored = db().query("select * from udeTKB_GV where makh = ? order by ID", {split.row.id});
+  QSet<QString> given;  // what nobody has yet is new in the formula
+  for (const sql::Row row : stored) given += grades::TeacherColumns(row.text("Cotdiem")).keys();
   QHash<QString, int> recordOf;  // by teacher
   for (const TeacherShare& share : split.shares) {
     if (!recordOf.contains(share.teacher)) {
@@ -29,13 +37,18 @@ void storeShares(const Split& split) {
       const bool isFree = record >= 0 && !recordOf.values().contains(record);
       recordOf.insert(share.teacher, isFree ? record : stored.addRow());
     }
-    QList<MarkColumn> open = split.columns;
-    open.removeIf([&](const MarkColumn& column) { return share.locked.contains(column.key()); });
+    const sql::Value earlier = stored.row(recordOf[share.teacher])["Cotdiem"];
+    grades::TeacherColumns columns = earlier.isNull() ? grades::TeacherColumns(namesOf(split.columns))
+                                                      : grades::TeacherColumns(earlier.text());
+    for (const MarkColumn& column : split.columns) {
+      if (!given.contains(column.key())) columns.open(column.name);
+      if (share.locked.contains(column.key())) columns.close(column.key());
+    }
     const std::pair<const char*, sql::Value> fields[] = {
         {"makh", split.row.id},  {"MaGV", share.teacher},        {"LT", share.theory},
         {"TH", share.practice},  {"sogio", share.hours()},       {"soSV", share.students},
         {"rade", share.setting}, {"coithi", share.invigilating}, {"ChamThi", share.marking},
-        {"Khac", share.other},   {"Cotdiem", columnList(open)},  {"Them", share.mayAddColumns},
+        {"Khac", share.other},   {"Cotdiem", columns.text()},    {"Them", share.mayAddColumns},
         {"Ghichu", share.note}};
     for (const auto& [field, value] : fields) stored.set(recordOf[share.teacher], field, value);
   }
@@ -86,11 +99,15 @@ void saveSplit(const Split& split) {
       locks.append({row.classCode, row.unit, column.key(), share.teacher, grades::Study::First,
                     share.locked.contains(column.key())});
   }
+  const grades::ClosedColumns before({row.classCode}, row.unit);
   db().exec("delete from udeDiemLock where Malop = ? and mahp = ? and Loai = ?",
             {row.classCode, row.unit, int(grades::Study::First)});
   grades::GetMaDiemLopHP(row.plan, locks, gNhanVien);
   storeShares(split);
   db().exec("update udeTKB set MaGV = ? where ID = ?", {split.shares.first().teacher, row.id});
+  const grades::ClosedColumns now({row.classCode}, row.unit);
+  locks.removeIf([&](const grades::MarkLock& lock) { return !before.isClosed(lock) || now.isClosed(lock); });
+  grades::returnColumns(locks);
   transaction.commit();
 }
 
@@ -108,13 +125,7 @@ void deleteShare(qint64 planRow, qint64 share) {
 }
 
 QString columnList(const QList<MarkColumn>& columns) {
-  constexpr int kLongest = 250;
-  QStringList names, keys;
-  for (const MarkColumn& column : columns) {
-    names += column.name;
-    keys += column.key();
-  }
-  return (names.join(',').size() <= kLongest ? names : keys).join(',');
+  return grades::TeacherColumns(namesOf(columns)).text();
 }
 
 }  // namespace plans

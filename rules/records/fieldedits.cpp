@@ -26,7 +26,8 @@ bool isBirthDate(const QString& text) {
   static const QRegularExpression form(R"(^(?:(?:(\d{1,2})/)?(\d{1,2})/)?(\d{4})$)");
   const QRegularExpressionMatch match = form.match(NormalizeDateText(text));
   const auto part = [&](int group) { return std::max(1, match.captured(group).toInt()); };
-  return match.hasMatch() && QDate::isValid(part(3), part(2), part(1));
+  const QDate date(part(3), part(2), part(1));
+  return match.hasMatch() && date.isValid() && date <= sys::today();
 }
 
 /// Empty when the column takes the value.
@@ -41,7 +42,7 @@ QString faultOf(const sql::ColumnInfo& column, const sql::Value& value) {
       (value.date().year() < 1900 || value.date().year() > 2078))
     return "ngày không hợp lệ";
   if (isField(column.name, {"ngaySinh"}) && !text.isEmpty() && !isBirthDate(text))
-    return "\"" + text + "\" không phải là ngày/tháng/năm";
+    return "\"" + text + "\" không phải là ngày/tháng/năm sinh";
   return {};
 }
 
@@ -71,13 +72,12 @@ void completeStudents(const Edits& edits, const QList<int>& records) {
   const QList<RecordField> fields = recordFields(kStudentTable);
   const QHash<QString, QString> defaults = defaultItems(fields);
   QHash<QString, QString> placeColumns;
-  // The admissions count by the places, also of addresses that were typed.
-  if (edits.inAdmissions || picksAddresses())
-    for (const RecordField& field : fields)
-      if (const QString column = placeColumnOf(kStudentTable, field.name);
-          isAddressField(field.name) && !column.isEmpty())
-        placeColumns.insert(field.name, column);
+  for (const RecordField& field : fields)
+    if (const QString column = placeColumnOf(kStudentTable, field.name);
+        isAddressField(field.name) && !column.isEmpty())
+      placeColumns.insert(field.name, column);
 
+  const bool withPlaces = edits.inAdmissions || picksAddresses();
   sql::Recordset& now = edits.now;
   for (const int record : records) {
     const sql::Row student = now.row(record);
@@ -86,12 +86,16 @@ void completeStudents(const Edits& edits, const QList<int>& records) {
     now.set(record, "manganh", code.left(kMajorCode));
     now.set(record, "khoa", GetKhoaLop(code));
     now.set(record, "account", StripAccents(student.text("masv")));
+    // Applicants whose files weren't there yet used to get the day of their registration.
     const bool hasDay =
-        edits.inAdmissions ? !student.isNull("ngaynopHS") : edits.changed(record, "ngaynopHS");
+        edits.changed(record, "ngaynopHS") || (edits.inAdmissions && !student.isNull("ngaynopHS") &&
+                                               student.date("ngaynopHS") != student.date("Ngaytao"));
     if (edits.changed(record, "NopHS") && student.flag("NopHS") && !hasDay)
       now.set(record, "ngaynopHS", sys::today());
+    // The admissions count by the places, also of addresses that were typed.
     for (const auto& [field, column] : placeColumns.asKeyValueRange())
-      if (edits.changed(record, field)) now.set(record, column, TachDiaChi(student.text(field)).place);
+      if ((withPlaces || isApplicant(code)) && edits.changed(record, field))
+        now.set(record, column, TachDiaChi(student.text(field)).place);
     for (const auto& [field, item] : defaults.asKeyValueRange())
       if (student.text(field).isEmpty()) now.set(record, field, item);
   }

@@ -102,7 +102,9 @@ void saveInternships(int attempt, const QList<InternshipEdit>& edits) {
   transaction.commit();
 }
 
-sql::Recordset loadPartners() { return db().query("select * from UdeDoiTac order by TenDT"); }
+sql::Recordset loadPartners() {
+  return db().query("select * from UdeDoiTac order by TenDT collate Vietnamese_CI_AS");
+}
 
 void savePartners(const sql::Recordset& seen, sql::Recordset& partners, const Lines& lines) {
   requireRight(kInternshipList, Right::Edit);

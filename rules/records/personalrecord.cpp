@@ -112,7 +112,7 @@ QList<MissedLesson> missedLessons(const QString& student) {
            "from udeDiemdanh a join udeHocPhan u on u.mahp = left(a.mahp, 7) left join udeHocPhanCT l "
            "on l.mahp = u.mahp and l.Malop = left(a.mahs, 10) and l.stt = a.HPChiTiet where a.mahs = ? "
            "group by a.ID, u.mahp, u.TenHP, a.Loai, a.SoTietVang, a.ngay, a.Ghichu, a.HPChiTiet "
-           "order by u.TenHP, u.mahp, a.HPChiTiet, a.ngay",
+           "order by u.TenHP collate Vietnamese_CI_AS, u.mahp, a.HPChiTiet, a.ngay",
            {student}))
     lessons.append({row.text("mahp"), row.text("TenHP"), row.text("TieuDe"), row.number("Sotiet"),
                     row.text("Loai"), row.integer("SoTietVang"), row.date("ngay"), row.text("Ghichu")});

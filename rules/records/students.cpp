@@ -134,8 +134,13 @@ void saveStudents(const QString& classCode, const Edits& edits, Order order, con
   const QList<HistoryLine> history = newArchiveReasons(edits, changed);
   completeRecords(edits);
   takeSchoolsOfPackages(edits.now, changed);
-  if (order == Order::Store) numberLines(edits.now, edits.lines);
-  for (const int record : added) edits.now.set(record, "stt", edits.lines.indexOf(record) + 1);
+  if (order == Order::Store) {
+    numberLines(edits.now, edits.lines);
+  } else if (!added.isEmpty()) {
+    int last =
+        int(db().value("select max(stt) from udeHoSoSV where mahs like ?", {classCode + '%'}).integer());
+    for (const int record : added) edits.now.set(record, "stt", ++last);
+  }
   edits.now.update();
   if (!history.isEmpty()) AddQTHT(history);
   transaction.commit();

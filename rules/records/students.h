@@ -17,8 +17,8 @@ sql::Recordset loadStudents(const Condition& which);
 
 enum class Order : bool { Leave, Store };
 /// Stores the students, or applicants, of one class: all or nothing. A new one whose code is missing or was
-/// given out meanwhile gets the next free one, so nobody is ever overwritten. With `Order::Leave` only new
-/// ones get their line as their place in the class. The rights are those of `command`, or else of the
+/// given out meanwhile gets the next free one, so nobody is ever overwritten. With `Order::Leave`, for a list
+/// that doesn't show the whole class, new ones come last. The rights are those of `command`, or else of the
 /// students' or the applicants' list.
 void saveStudents(const QString& classCode, const Edits& edits, Order order, const QString& command = {});
 

@@ -6,7 +6,6 @@
 #include "rules/common/persons/addedtests.h"
 #include "rules/common/settings.h"
 #include "rules/common/visibility.h"
-#include "rules/grades/formulas/markrow.h"
 #include "rules/statistics/classes.h"
 #include "rules/statistics/search.h"
 
@@ -198,7 +197,7 @@ class Components {
                    " group by left(mahs, 10), mahp, maheso",
                where.values)) {
         const QString unit = (row.text(0) + row.text(1)).toUpper(), component = row.text(2).trimmed();
-        if (component.size() > AddedTest::kKey && grades::testCoefficient(component) > 0 &&
+        if (component.size() > AddedTest::kKey && component.right(AddedTest::kKey).startsWith("KD") &&
             row.integer(4) > 0)
           tests_[unit] += component;
         if (row.flag(3)) published_ += unit + component.toUpper();
@@ -283,9 +282,9 @@ Table TKChuNhiem(const QString& node) {
   const Condition chosen = seen && ofTickedCohorts() && codesUnder("udeLop.malop", node) &&
                            (options().locdulieuloc ? Condition{"isnull(udeLop.lock, 0) = 0"} : Condition());
   QHash<QString, QStringList> classes;
-  for (const sql::Row row :
-       db().query("select distinct MaGV, tenlop from udeLop where " + chosen.sql + " order by tenlop",
-                  chosen.values))
+  for (const sql::Row row : db().query("select MaGV, tenlop from udeLop where " + chosen.sql +
+                                           " group by MaGV, tenlop order by tenlop collate Vietnamese_CI_AS",
+                                       chosen.values))
     classes[row.text(0).trimmed().toUpper()] += row.text(1);
 
   Table table{.columns = {serialColumn("Stt", "Stt"), textColumn("makhoa", "Khoa", 220),

@@ -3,6 +3,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/settings.h"
+#include "rules/timetable/weeks.h"
 #include "sql/optionalvalue.h"
 
 namespace timetable {
@@ -53,6 +54,25 @@ QList<Lesson> lessonsOf(const Condition& where) {
                     .note = row.text("Ghichu")});
   }
   return lessons;
+}
+
+void dateLessons() {
+  QHash<QString, QHash<int, Week>> weeks;  // by term and number
+  QList<sql::Params> dated;
+  for (const sql::Row row : db().query(
+           "select l.ID, l.Thu, w.idcode, w.Tuan from udeTKBCT l inner join udeTKB w on w.ID = l.TkbID "
+           "where l.NgayHoc is null and w.Tuan > 0 and l.Thu between ? and ?",
+           {kMonday, kSunday})) {
+    const QString term = row.text("idcode").left(kYearAndTerm);
+    if (!weeks.contains(term)) {
+      QHash<int, Week>& ofTerm = weeks[term];
+      for (const Week& week : weeksOf(term.endsWith('0') ? term : term + "11"))
+        ofTerm.insert(week.number, week);
+    }
+    if (const Week week = weeks[term].value(row.integer("Tuan")); week.number > 0)
+      dated.append({week.day(row.integer("Thu")), row["ID"]});
+  }
+  db().execMany("update udeTKBCT set NgayHoc = ? where ID = ? and NgayHoc is null", dated);
 }
 
 }  // namespace timetable

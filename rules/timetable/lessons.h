@@ -45,4 +45,7 @@ Condition SqlNgayHocTuan(QDate from, QDate to);
 /// By date and first period, those without a date last. Two statements.
 QList<Lesson> lessonsOf(const Condition& where);
 
+/// Gives the lessons that came without a date the one of their weekday in their week.
+void dateLessons();
+
 }  // namespace timetable

@@ -3,6 +3,7 @@
 #include <QRegularExpression>
 
 #include "rules/common/texts/dates.h"
+#include "system/clock.h"
 #include "widgets/progress.h"
 
 namespace upgrade {
@@ -15,7 +16,8 @@ std::optional<QString> mendedBirthDate(const QString& typed) {
   // An unknown day or month may stand as 00.
   const int day = parts.captured(1).toInt(), month = parts.captured(2).toInt(),
             year = parts.captured(3).toInt();
-  if (!QDate(year, std::max(month, 1), std::max(day, 1)).isValid()) return {};
+  const QDate date(year, std::max(month, 1), std::max(day, 1));
+  if (!date.isValid() || date > sys::today()) return {};
   return written;
 }
 

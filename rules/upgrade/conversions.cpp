@@ -76,14 +76,17 @@ void sumScores(sql::Connection& connection, const QString& table, const char* to
 
 }  // namespace
 
-void UpdateCSDL_ThuongXuyen(Run& run) {
-  ensureColumns(run.db, "udeHoSoSV", {"Pass"});
-  ensureColumns(run.db, "udeTKBCT", {"Ca"});
-  // Students' first web passwords are the school's to choose.
+void addWebPasswords(Run& run) {
   for (const QStringList& row : schema::seed("udeConfig").rows)
     if (row[0].startsWith("matkhauweb") && config(run.db, row[0]).isNull())
       run.db.exec("insert into udeConfig (VarName, VarValue, VarCapTion) values (?, ?, ?)",
                   {row[0], row[1], row[2]});
+}
+
+void UpdateCSDL_ThuongXuyen(Run& run) {
+  ensureColumns(run.db, "udeHoSoSV", {"Pass"});
+  ensureColumns(run.db, "udeTKBCT", {"Ca"});
+  addWebPasswords(run);
   run.db.exec("update udeHoSoSV set Pass = ? where Pass = '' or Pass is null",
               {config(run.db, "matkhauwebmacdinh")});
 

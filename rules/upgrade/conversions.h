@@ -5,6 +5,8 @@
 
 namespace upgrade {
 
+/// The settings with students' first web passwords, which are the school's to choose.
+void addWebPasswords(Run& run);
 /// The web password of students without one, and the part of day of lessons without one.
 void UpdateCSDL_ThuongXuyen(Run& run);
 /// The partner companies of internships. Makes their table and removes internships of students who are gone;

@@ -50,6 +50,17 @@ Indexes indexesOf(sql::Connection& connection, const QString& table) {
   return found;
 }
 
+/// Of all indexes and keys of a table.
+QStringList indexedColumns(sql::Connection& connection, const QString& table) {
+  QStringList columns;
+  for (const sql::Row column : connection.query(
+           "select distinct c.name from sysindexkeys k inner join sysobjects o on o.id = k.id inner join "
+           "syscolumns c on c.id = k.id and c.colid = k.colid where o.name = ?",
+           {table}))
+    columns += column.text(0);
+  return columns;
+}
+
 void renameFormerColumns(sql::Connection& connection, const QString& table) {
   for (const auto& column : kFormerColumns)
     if (same(table, column.table) && hasColumn(connection, table, column.before) &&
@@ -109,7 +120,11 @@ void widenColumn(sql::Connection& connection, const QString& table, const QStrin
     wanted = type + (kept == -1 || kept > 4000 ? QString("(max)") : QString("(%1)").arg(kept));
   }
   if (present->type == type && holdsAll) return;
-  connection.exec(QString("alter table %1 alter column [%2] %3").arg(table, column, wanted));
+  // A server lets only the length of an indexed column grow, and only where its texts have any length.
+  const bool growsOnly = present->type == type && type.contains("var");
+  if (!growsOnly && indexedColumns(connection, table).contains(present->name, Qt::CaseInsensitive)) return;
+  connection.exec(QString("alter table %1 alter column [%2] %3 %4")
+                      .arg(table, present->name, wanted, present->nullable ? "null" : "not null"));
 }
 
 void ensureIndexes(sql::Connection& connection, const QString& table) {
@@ -150,10 +165,14 @@ void dropColumns(sql::Connection& connection, const QString& table, const QStrin
 void recreateViews(sql::Connection& connection) {
   constexpr char kGone[] = "V_TKB_Lop";  // of earlier releases; nothing reads it any more
   if (connection.tableExists(kGone)) connection.exec(QString("drop view ") + kGone);
-  const QList<schema::Object>& views = schema::views();
+  QList<schema::Object> views = schema::views();
+  // The school's web portal says what was entered there; ours only stands in where there is none.
+  views.removeIf([&](const schema::Object& view) {
+    return view.name == "v_nhaponline" && connection.tableExists(view.name);
+  });
   for (auto view = views.rbegin(); view != views.rend(); ++view)
     if (connection.tableExists(view->name)) connection.exec("drop view " + view->name);
-  for (const schema::Object& view : views) connection.exec(view.create);
+  for (const schema::Object& view : std::as_const(views)) connection.exec(view.create);
 }
 
 void recreateRoutines(sql::Connection& connection) {

@@ -21,7 +21,8 @@ void completeTable(sql::Connection& connection, const QString& table);
 
 void dropColumns(sql::Connection& connection, const QString& table, const QStringList& columns);
 
-/// Makes the views anew. With a failure the old ones stay: call it inside a transaction.
+/// Makes the views anew, but for those that the school has of its own. With a failure the old ones stay: call
+/// it inside a transaction.
 void recreateViews(sql::Connection& connection);
 /// The same for functions and procedures.
 void recreateRoutines(sql::Connection& connection);

@@ -105,8 +105,44 @@ class Registration : public QObject {
     list.DoToolBar("save");
     QCOMPARE(one("select ngaynopHS from udeHoSoSV where mahs = ?", {code}), "");
 
+    // Earlier versions filled in the day of the registration.
+    db().exec("update udeHoSoSV set Ngaytao = '2025-11-01', ngaynopHS = '2025-11-01' where mahs = ?", {code});
+    list.DoToolBar("refresh");
+    grid.editCell(1, "NopHS", "1");
+    list.DoToolBar("save");
+    QCOMPARE(one("select ngaynopHS from udeHoSoSV where mahs = ?", {code}), "2025-11-20");
+
     grid.editCell(1, "hsxt_GiayKhac", "x");  // the last cell
     QCOMPARE(grid.text(2, "mahs"), group.code + "02");
+    QCOMPARE(grid.text(2, "ngaynopHS"), "");
+    list.DoToolBar("clipselall");  // the new row is nobody yet
+    QCOMPARE(gClipSV, QStringList{code});
+    QVERIFY(list.findChild<QCheckBox*>("cTT2")->text().endsWith(": 1"));
+  }
+
+  void aMajorShowsAllItsGroupsAndTakesNobody() {
+    const TreeChoice group = newGroup(), other = newGroup("2010126K22");
+    addApplicant(group.code + "01", "An");
+    addApplicant(other.code + "01", "Bình");
+    CommandRegistry registry;
+    admissions::addCommands(registry);
+    QScopedPointer<QWidget> opened;
+    const QScopedValueRollback shown(ShowChildForm,
+                                     std::function([&](QWidget* window) { opened.reset(window); }));
+    registry.find("xt_hs")->action({.kind = "ng", .code = "20101", .name = "CNTT"});
+    auto& list = dynamic_cast<udeListHoSoSV_DK&>(*opened);
+    Answers answers;
+    list.DoToolBar("refreshall");
+    QVERIFY(list.grid().findRow(group.code + "01") && list.grid().findRow(other.code + "01"));
+    const int rows = list.grid().rowCount();
+    for (const char* tool : {"new", "excel", "clipmove"}) {
+      answers.expectError("Chọn một nhóm tuyển sinh");
+      list.DoToolBar(tool);
+    }
+    QCOMPARE(list.grid().rowCount(), rows);
+    list.grid().editCell(list.grid().findRow(other.code + "01"), "Mobile", "0909");
+    list.DoToolBar("save");
+    QCOMPARE(one("select Mobile from udeHoSoSV where mahs = ?", {other.code + "01"}), "0909");
   }
 
   void aSearchFindsOtherGroupsAndLeavesThemTheirs() {
@@ -166,9 +202,13 @@ class Registration : public QObject {
     grid::Grid& panel = *list.findChild<grid::Grid*>("Grid2");
     list.grid().editCell(3, "CMND", "123");
     QVERIFY(panel.editCell(panel.findRow("MOBILE"), "nd", "0909"));
+    const QString province = one("select max(madp) from udeDiaPhuong where len(madp) = 2 and Loai = 'DP'");
+    QVERIFY(panel.editCell(panel.findRow("DIACHI"), "nd",
+                           "Số: 1, " + one("select TenDP from udeDiaPhuong where madp = ?", {province})));
     grab(list, "admissions-registration");
     press(list, "Lưu hồ sơ");
     QCOMPARE(list.grid().text(3, "Mobile"), "0909");
+    QCOMPARE(one("select DiaChiMa from udeHoSoSV where mahs = ?", {group + "03"}), province);
     list.DoToolBar("save");
     QCOMPARE(one("select CMND + Mobile from udeHoSoSV where mahs = ?", {group + "03"}), "1230909");
   }

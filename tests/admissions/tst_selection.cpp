@@ -9,6 +9,7 @@
 #include "widgets/style.h"
 #include "windows/admissions/noticewindow.h"
 #include "windows/admissions/selectionlist.h"
+#include "windows/lists/files/clipimport.h"
 #include "windows/printing/reportpreview.h"
 
 using namespace intake;
@@ -77,6 +78,7 @@ class Selection : public QObject {
 
     list.DoToolBar("ttuyen");
     press(list, "Tìm");
+    answers.give(true);  // the totals are new
     list.DoToolBar("taosogb");
     list.DoToolBar("taosogb");
     grab(list, "admissions-selection");
@@ -100,6 +102,38 @@ class Selection : public QObject {
     list.DoToolBar("xeplop");
     QCOMPARE(stored(lop, "SoGiayBao"), "42 44");
     QCOMPARE(list.grid().rowCount(), 2);
+  }
+
+  void storedTotalsChangeOnlyWhenAskedFor() {
+    const TreeChoice group = scoredGroup();
+    db().exec("update udeHoSoSV set DiemTong = 50 where mahs like ?", {group.code + '%'});
+    db().exec("update udeLop set MauGiayBao = (select max(MauGiayBao) from udeLop) where Malop = ?",
+              {group.code});
+    Answers answers;
+    udeListHoSoSV_XT list(group);
+    lists::importInOrder({{"1"}, {"1"}}, {"trungtuyen"}, list.grid(), 4);
+    QCOMPARE(list.grid().rowCount(), 5);
+    list.DoToolBar("save");
+    QVERIFY(answers.shown.last().contains("Dòng 5"));
+    QVERIFY(!list.hasChanges());
+    QCOMPARE(stored(group, "TrungTuyen"), "0 0 0 1");
+    QCOMPARE(stored(group, "DiemTong"), "50 50 50 8");
+    QCOMPARE(list.grid().text(3, "DIEMTONG"), "9");
+
+    answers.give(false);
+    list.DoToolBar("taosogb");
+    QCOMPARE(stored(group, "SoGiayBao"), "0 0 0 0");
+    list.grid().setCurrentCell(3, "Hoten");
+    answers.give(true);
+    answers.give(true);
+    QVERIFY(previewOf([&] { list.DoToolBar("intt"); }).contains("Lê Chi", Qt::CaseInsensitive));
+    QCOMPARE(stored(group, "DiemTong"), "50 50 9 8");
+
+    logInAs("HIEUTRUONG");
+    udeListHoSoSV_XT reader(group);
+    reader.grid().setCurrentCell(1, "Hoten");
+    answers.expectError("không có quyền lưu");
+    reader.DoToolBar("intt");
   }
 
   void theFormulaIsTheSchools() {
@@ -131,6 +165,7 @@ class Selection : public QObject {
     Answers answers;
     udeListHoSoSV_XT list(group);
     list.DoToolBar("clip");
+    answers.give(true);
     list.DoToolBar("taosogb");
     const QString own = GetTieuThuc("N902"), others = GetTieuThuc("N901");
     QCOMPARE(shownTexts(list.grid(), "SOGIAYBAO"), QStringList({"1/" + own, "1/" + others, "2/" + own}));

@@ -4,6 +4,7 @@
 #include "report/preview.h"
 #include "rules/common/database.h"
 #include "rules/common/messages.h"
+#include "rules/grades/entry/markstore.h"
 #include "system/machine.h"
 #include "tests/support/answers.h"
 #include "tests/support/choosing.h"
@@ -174,6 +175,23 @@ class Conduct : public QObject {
     const QString before = stored(0, 1);
     storeConduct("ql_rl", class_.code, 1, {{students_[0], Of::Note, "Tiến bộ"}, {students_[1]}});
     QCOMPARE(stored(0, 1), before);
+  }
+
+  void asksBeforeAWholeScoreGoes() {
+    for (const int student : {0, 1})
+      grades::storeConductMarks("ql_rl", kTerm, {{students_[student], "RLHK", "TC", 79}});
+    Answers answers;
+    RL_NhapDiem entry(class_);
+    grid::Grid& list = entry.grid();
+    list.editCell(1, "D11", "20");  // the student's own score changes nothing
+    answers.give(false);
+    list.editCells({{1, "TDKT", "2"}, {2, "TDKL", "3"}, {3, "TDKT", "4"}});
+    QCOMPARE(
+        list.text(1, "TC") + '|' + list.text(1, "TDKT") + '|' + list.text(2, "TC") + '|' + list.text(3, "TC"),
+        "79||79|4");
+    answers.give(true);
+    list.editCell(1, "D1", "20");
+    QCOMPARE(list.text(1, "TC"), "20");
   }
 
   void onlyTheClearedDisciplineGoes() {

@@ -10,6 +10,7 @@
 #include "rules/common/settings.h"
 #include "system/clock.h"
 #include "tests/support/answers.h"
+#include "tests/support/asking.h"
 #include "tests/support/smallschool.h"
 #include "widgets/combolist.h"
 #include "windows/catalog/classlist.h"
@@ -43,6 +44,7 @@ class TestClasses : public QObject {
   void hiddenClassKeepsItsCode();
   void classGoesWholeOrNotAtAll();
   void dataMovesToAnotherClass();
+  void whatBothClassesPlanIsJoined();
   void savingTouchesOnlyWhatChanged();
   void savingTakesWhatIsBeingTyped();
   void planIsReplacedWhereItIsShown();
@@ -141,6 +143,35 @@ void TestClasses::dataMovesToAnotherClass() {
   QCOMPARE(plans(other), all);
   QCOMPARE(db().value("select Lop from udeKhoaThi where ID = ?", {exam}).text(), "1010125A21," + other);
   QCOMPARE(db().value("select manganh from udeMucHP where ID = ?", {fee}).text(), other);
+}
+
+void TestClasses::whatBothClassesPlanIsJoined() {
+  const QString other = "1010124A21";
+  const auto plan = [](const QString& code, const char* teacher, const char* plan) {
+    return db().insert("insert into udeTKB (idcode, mahp, Malop, MaGV) values (?, '1010001', ?, ?)",
+                       {plan, code, teacher});
+  };
+  const auto share = [](qint64 row, const char* teacher, int hours, const char* column) {
+    db().exec("insert into udeTKB_GV (makh, MaGV, LT, Cotdiem) values (?, ?, ?, ?)",
+              {row, teacher, hours, column});
+  };
+  const qint64 kept = plan(other, "1030001", "2029111"), joined = plan(kClass, "1030002", "2029111"),
+               alone = plan(kClass, "1030002", "2029211");
+  share(kept, "1030001", 20, "KD01");
+  share(joined, "1030001", 10, "KD01,KD02");
+  share(joined, "1030002", 15, "KD03");
+  const qint64 lesson = db().insert("insert into udeTKBCT (TkbID) values (?)", {joined});
+  const qint64 exam = db().insert("insert into udeKhoaThi (Lop) values (?)", {kClass + ',' + other});
+
+  catalog::moveClassData(kClass, other);
+  QCOMPARE(count("udeTKB where Malop = ? and ID in (?, ?, ?)", {other, kept, joined, alone}), 2);
+  QStringList shares;
+  for (const sql::Row row :
+       db().query("select MaGV, LT, Cotdiem from udeTKB_GV where makh = ? order by MaGV", {kept}))
+    shares += row.text(0) + ' ' + row.text(1) + ' ' + row.text(2);
+  QCOMPARE(shares, (QStringList{"1030001 30 KD01,KD02", "1030002 15 KD03"}));
+  QCOMPARE(one("select MaGV from udeTKBCT where ID = ? and TkbID = ?", {lesson, kept}), "1030002");
+  QCOMPARE(one("select Lop from udeKhoaThi where ID = ?", {exam}), other);
 }
 
 void TestClasses::savingTouchesOnlyWhatChanged() {

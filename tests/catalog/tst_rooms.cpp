@@ -97,6 +97,8 @@ class Rooms : public QObject {
     window.grid().editCell(3, "phong", "");  // an empty line doesn't stop those below
     window.grid().editCell(window.grid().rowCount(), "GhiChu", "cuối");
     window.DoToolBar("save");
+    QVERIFY(answers.shown.last().contains("Số Phòng tại dòng: 3"));
+    QVERIFY(window.hasChanges());
     const sql::Recordset stored = catalog::loadRooms();
     QCOMPARE(stored.rowCount(), before + 1);
     QCOMPARE(stored.row(before).text("Ghichu"), "cuối");

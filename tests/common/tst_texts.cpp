@@ -5,6 +5,7 @@
 #include "rules/common/texts/encodings.h"
 #include "rules/common/texts/names.h"
 #include "rules/common/texts/texts.h"
+#include "system/clock.h"
 
 class TestTexts : public QObject {
   Q_OBJECT
@@ -20,6 +21,7 @@ class TestTexts : public QObject {
     QTest::newRow("January")       << "1-1_1985"      << "01/01/1985" << "01/01/1985" << "01 January 1985";
     QTest::newRow("no day")        << "3/85"          << "3/1985"     << "03/1985"    << "March 1985";
     QTest::newRow("new century")   << "15/12/05"      << "15/12/2005" << "15/12/2005" << "15 December 2005";
+    QTest::newRow("not ahead")     << "12/3/28"        << "12/3/1928"  << "12/03/1928" << "12 March 1928";
     QTest::newRow("slipped digit") << "1/3/085"       << "01/3/1985"  << "01/03/1985" << "01 March 1985";
     QTest::newRow("year first")    << "1985-03-05"    << "05/3/1985"  << "05/03/1985" << "05 March 1985";
     QTest::newRow("year alone")    << "1985"          << "1985"       << "1985"       << "1985";
@@ -29,6 +31,7 @@ class TestTexts : public QObject {
     // clang-format on
   }
   void typedDates() {
+    sys::setToday(QDate(2026, 1, 1));
     QFETCH(QString, typed);
     QTEST(ParseDateText(typed), "written");
     QTEST(NormalizeDateText(typed), "normalized");

@@ -12,7 +12,8 @@ namespace {
 
 QStringList studentsWhere(const Condition& where) {
   QStringList codes;
-  for (const sql::Row row : db().query("select mahs from udeHoSoSV where " + where.sql, where.values))
+  for (const sql::Row row :
+       db().query("select mahs from udeHoSoSV where " + where.sql + " order by mahs", where.values))
     codes += row.text(0);
   return codes;
 }

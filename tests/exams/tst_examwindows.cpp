@@ -154,7 +154,7 @@ class ExamWindows : public QObject {
     pick(window, "cboKhoa", "Thi tốt nghiệp");
     pick(window, "cboHocPhan", "2");
     pick(window, "cboPhong", "A101");
-    sheet.editCells({{1, "T32", "9.5"}, {1, "ghichu", "Thi lại"}});
+    sheet.editCells({{1, "T32", "9.45"}, {1, "ghichu", "Thi lại"}});
     window.DoToolBar("refresh");
     QCOMPARE(sheet.text(1, "ghichu"), "Thi lại");
     const grades::MarkBook book = grades::loadMarks({sheet.rowKey(1)});
@@ -174,8 +174,6 @@ class ExamWindows : public QObject {
 
   void showsTheFirstStudyUnderWhoStudiesAgain() {
     Answers answers;
-    SetConfig("dvhthoclai", "1");
-    LoadOptions();
     const QString student = studentsIn(kFirstYear).first(), unit = firstUnit();
     db().exec("delete from udeMienThi where mahs = ?", {student});
     db().exec("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, 3)", {student, unit});
@@ -187,6 +185,7 @@ class ExamWindows : public QObject {
     pick(window, "cboKhoa", "Thi thử");
     QCOMPARE(window.grid().text(2, "mahs") + ' ' + window.grid().text(2, "KD01"), "Học lần 1 3.0");
     QVERIFY(!window.grid().editCell(2, "KD01", "9"));
+    grab(window, "exam-marks-studied-again");
     window.DoToolBar("in");
   }
 
@@ -199,10 +198,35 @@ class ExamWindows : public QObject {
     pick(window, "cboHocPhan", "Lý thuyết tổng hợp (điểm thành phần)");
     window.grid().editCells({{1, "KD98", "5"}, {1, "KD01", "10"}});
     QCOMPARE(finalMark(window.grid().rowKey(1), "L12"), 8.0);
+    pick(window, "cboHocPhan", "Lý thuyết tổng hợp (điểm thành phần, thi lại L2)");
+    window.grid().editCells({{1, "KD98", "5"}, {1, "KD01", "5"}});
+    QCOMPARE(
+        grades::GetDiemThiTN(grades::loadMarks({window.grid().rowKey(1)}).students().front(), "2").number(),
+        8.0);
+    QCOMPARE(finalMark(window.grid().rowKey(1), "L22"), 5.0);
+  }
+
+  void asksBeforeATransferredMarkGoes() {
+    Answers answers;
+    const QString student = studentsIn(kFirstYear).first(), unit = firstUnit();
+    db().exec("delete from udediem10101 where mahs = ?", {student});
+    db().exec("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, ?, 'KD10', 8, 100)",
+              {student, unit});
+    placeInRoom({addRound(), {unit}}, {{student, "1"}}, {"A101"});
+    udeDiemNhapPhongThi window;
+    open(window);
+    pick(window, "cboKhoa", "Thi thử");
+    answers.give(false);
+    window.grid().editCells({{1, "KD98", "5"}, {1, "KD01", "5"}});
+    QCOMPARE(window.grid().text(1, "KD01") + window.grid().text(1, "KD10"), "8.0");
+    answers.give(true);
+    window.grid().editCells({{1, "KD98", "5"}, {1, "KD01", "5"}});
+    QCOMPARE(finalMark(student, unit), 5.0);
   }
 
   void makesAndManagesTheListOfAClass() {
     Answers answers;
+    db().exec("delete from udeMienThi");  // nobody is exempt
     const QStringList students = studentsIn(kFirstYear);
     grid::Grid caller;
     caller.setColumns(std::array<grid::Column, 3>{{{"tt", "", 9}, {"mahs", "", 9}, {"KD02", "", 9}}});
@@ -289,9 +313,11 @@ class ExamWindows : public QObject {
   void numbersAndCodesInDifferentHands() {
     Answers answers;
     SetConfig("tachquyenlamdanhsachthi", "1");
+    db().exec("delete from udeMienThi");
     ude_DKDT eligible({"lo", kFirstYear});
     open(eligible);
     pick(eligible, "cboHocPhan", eligible.findChild<ui::ComboList*>("cboHocPhan")->items().first().key);
+    grab(eligible, "exam-eligible");
     eligible.grid().setCurrentCell(1, "KD02");
     eligible.DoToolBar("xepphong");
     auto* numbers = eligible.findChildren<TaoKhoathi*>().last();

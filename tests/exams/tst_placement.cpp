@@ -214,6 +214,36 @@ class Placement : public QObject {
     QCOMPARE(entrants.first().student, students[1]);
   }
 
+  void whoIsExemptFromTheUnitIsNoCandidate() {
+    const QStringList students = studentsIn(kFirstYear).first(2);
+    db().exec("delete from udeMienThi");
+    db().execMany("insert into udeMienThi (mahs, mahp, Loai) values (?, ?, ?)",
+                  {{students[0], firstUnit(), 0}, {students[1], firstUnit(), nullptr}});
+    const QList<Entrant> entrants = entrantsAmong(students, {sitting_.round, firstUnit()});
+    QCOMPARE(entrants.size(), 1);
+    QCOMPARE(entrants.first().student, students[1]);
+    QCOMPARE(proposeList({kFirstYear, firstUnit(), "KD01"}, students, {}, ListDuty::All).size(), 1);
+  }
+
+  void newNumbersPassOverThoseTaken() {
+    const QStringList students = studentsIn(kFirstYear).first(3);
+    placeInRoom(sitting_, {{students[0], "A002"}}, kA);
+    QCOMPARE(numberEntrants(sitting_.round, students.mid(1), {"A", "1", "4"}), (QStringList{"A001", "A003"}));
+    QCOMPARE(numberEntrants(sitting_.round, students, {"A", "1", "4"}).first(), "A001");
+  }
+
+  void tellsWhichRoomsAreOverfull() {
+    const ClassExamKey key{kFirstYear, firstUnit(), "KD02"};
+    db().exec("update udePhongHoc set sochothi = case maPhong when 'A101' then 2 else 0 end");
+    QList<Candidate> list = proposeList(key, studentsIn(kFirstYear).first(3), {}, ListDuty::All);
+    for (Candidate& one : list) one.room = "A101";
+    QCOMPARE(overfullRooms(key, {.written = list}), QStringList("A101: 3/2"));
+    saveClassExam(key, {.written = list}, ListDuty::All);
+    QCOMPARE(overfullRooms(key, {.written = list.first(1)}), QStringList());  // nobody comes in addition
+    for (Candidate& one : list) one.room = "A102";
+    QCOMPARE(overfullRooms(key, {.written = list}), QStringList());
+  }
+
   void aLatecomerChangesNobodyElse() {
     const ClassExamKey key{kFirstYear, firstUnit(), "KD02"};
     const QStringList students = studentsIn(kFirstYear).first(3);

@@ -261,7 +261,7 @@ class TestMarkRecords : public QObject {
     GetMaHeSo(moved, students_[0]);
     GetMaHeSo(moved, students_[0]);
     const QString table = db().table("udediem" + target.left(5));
-    QCOMPARE(rows("select mahp, maheso, diem, lan from " + table + " where mahs = ? order by mahp, maheso",
+    QCOMPARE(rows("select mahp, maheso, diem, lan from " + table + " where mahs = ? order by mahp, maheso, lan, diem",
                   {moved}),
              marks(students_[0]));
     QCOMPARE(db().value("select count(*) from " + table + " where mahs = ? and mahp = ?", {target, unit_})

@@ -195,6 +195,15 @@ class Diplomas : public QObject {
     grid::Grid& list = window.grid();
     QCOMPARE(list.rowCount(), db().value("select count(*) from udeVanBang").integer());
     look(window, "register-book");
+    ShowReport(list);
+    pages::grab(printed(), "register-book-paper");
+    QSize signature;
+    for (int i = 0; i < printed().pageCount(); ++i)
+      for (const report::Box* caption : printed().page(i).texts())
+        if (printed().page(i).textOf(*caption).startsWith("Người nhận"))
+          for (const report::Box* cell : printed().page(i).cells(true))
+            if (cell->left == caption->left && cell->top > caption->top) signature = cell->rect().size();
+    QVERIFY(signature.width() >= report::millimetres(25) && signature.height() >= report::millimetres(10));
     const auto resultOf = [&](int number) { return list.text(list.findRow(student(number)), "ketqua"); };
     QCOMPARE(QStringList({resultOf(1), resultOf(3), resultOf(4)}), QStringList({"Đạt", "", ""}));
     chooseIn(window, "CboLoai", "Giỏi");

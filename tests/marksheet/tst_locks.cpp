@@ -102,6 +102,38 @@ class Locks : public QObject {
     grab(plan, "lockplan");
   }
 
+  void whoeverOpensAColumnGivesItBackToItsTeacher() {
+    const Taught taught;
+    const auto columnsOf = [&](const QString& teacher) {
+      return LookupValue(
+          "Cotdiem", "udeTKB_GV",
+          "MaGV = ? and makh = (select ID from udeTKB where Tuan is null and Malop = ? and mahp = ?)",
+          {teacher, taught.classCode, taught.unit});
+    };
+    db().exec("delete from udeTKB_GV where MaGV <> ?", {taught.teacher});
+    db().exec(
+        "insert into udeTKB_GV (makh, MaGV, Cotdiem) select ID, '1019999', 'KD98' from udeTKB where Tuan is "
+        "null and Malop = ? and mahp = ?",
+        {taught.classCode, taught.unit});
+    const QString before = columnsOf(taught.teacher);
+    logInAs("DAOTAO");
+    udeKeHoach_Diem plan({.code = taught.classCode});
+    narrow(plan, taught);
+    plan.grid().editCell(2, "KD01", "1");
+    plan.DoToolBar("save");
+    QVERIFY(!columnsOf(taught.teacher).contains("KD01") && !mayEnter(taught, "KD01"));
+
+    marksheet::saveLocks({{taught.classCode, taught.unit, "KD01"}});  // as the sheet's strip does
+    QCOMPARE(columnsOf(taught.teacher) + columnsOf("1019999"), before + "KD98");
+    QVERIFY(mayEnter(taught, "KD01"));
+
+    // Older versions struck locked columns out.
+    taught.lock("KD01");
+    db().exec("update udeTKB_GV set Cotdiem = 'KD98'");
+    marksheet::saveLocks({{taught.classCode, taught.unit, "KD01"}});
+    QCOMPARE(columnsOf(taught.teacher) + ' ' + columnsOf("1019999"), "KD98,KD01 KD98");
+  }
+
   void teachersCanHaveLocksOfTheirOwn() {
     const Taught taught;
     SetConfig("quyennhapdiemmotmon", "1");

@@ -18,6 +18,7 @@
 #include "tests/support/smallschool.h"
 #include "widgets/style.h"
 #include "windows/lists/files/clipimport.h"
+#include "windows/marksheet/columnlockwindow.h"
 #include "windows/marksheet/marksheet.h"
 #include "windows/marksheet/supplementarysheet.h"
 #include "windows/printing/reportpreview.h"
@@ -172,8 +173,37 @@ class MarkSheet : public QObject {
     sheet.grid().editCell(2, "KD10", "8");
     QCOMPARE(sheet.cells(2, "DK"), "Điểm chuyển");
     QCOMPARE(sheet.grid().columnAt("kq").caption, "Kết quả");
-    QVERIFY(!sheet.grid().editCell(2, "KD01", "5"));
-    QVERIFY(sheet.grid().editCell(2, "KD01", "5"));
+  }
+
+  void asksBeforeATransferredMarkGoes() {
+    const Taught taught;
+    Sheet sheet(taught);
+    Sheet(taught).paste(1, "KD10", "8\n9\n");  // by a colleague, meanwhile
+    Answers answers;
+    answers.give(false);
+    sheet.paste(1, "KD98", "5\t5\n6\t6\n7\t7\n");
+    QCOMPARE(answers.shown.size(), 1);
+    QCOMPARE(taught.stored(0) + ' ' + taught.stored(1), "KD10=8 KD10=9");
+    QCOMPARE(sheet.cells(1, "KD98 KD10") + ' ' + sheet.cells(3, "KD98 KD10"), "|8.0 7.0|7.0");
+
+    sheet.show();
+    QVERIFY(QTest::qWaitForWindowActive(&sheet));
+    sheet.grid().setCurrentCell(1, "KD98");
+    sheet.grid().setFocus();
+    answers.give(true);
+    for (const char key : {'7', '5'}) QTest::keyClick(QApplication::focusWidget(), key);
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+    QVERIFY(taught.stored(0).contains("KD98=7.5"));
+  }
+
+  void aTypedMeanCanBeCorrected() {
+    const Taught taught;
+    Sheet(taught).paste(1, "KDZZ0", "6\t6\t8");
+    Sheet sheet(taught);
+    sheet.grid().editCell(1, "KD01", "5");
+    QCOMPARE(sheet.cells(1, "KD98 KD10"), "8.0|6.2");
+    sheet.grid().editCell(1, "KD98", "9");
+    QCOMPARE(sheet.cells(1, "KD98 KD10"), "9.0|6.6");
   }
 
   void aLockSetMeanwhileRefusesEverything() {
@@ -288,6 +318,11 @@ class MarkSheet : public QObject {
     QCOMPARE(entries.entry(taught.students[2], taught.unit).state, grades::Process::Restudied);
     QCOMPARE(count("udeMienThi where mahp = ? and mahs like ?", {taught.unit, taught.classCode + '%'}), 2);
     QCOMPARE(sheet.cells(3, "KD02") + sheet.cells(4, "mahs KD02"), "Học lần 1|2.0");
+    answers.give("99");
+    for (int i = 0; i < 2; ++i) sheet.run("thilai", "KD01");
+    QVERIFY(sheet.grid().isRowVisible(4));
+    sheet.paste(3, "KD01", "6\n7\n");
+    QCOMPARE(sheet.cells(3, "KD01") + '|' + sheet.cells(5, "KD01"), "6.0|7.0");
     sheet.list("CboLoai").setTickedKeys({"4"});
     emit sheet.list("CboLoai").ticksChanged();
     QCOMPARE(sheet.shown(), QStringList(taught.students[1]));
@@ -355,6 +390,28 @@ class MarkSheet : public QObject {
     QCOMPARE(count("udediem10101 where mahs = ? and mahp = ? and viewWeb = 1 and lan = 1",
                    {taught.students[0], taught.unit}),
              1);
+  }
+
+  void aNewMarkIsAsVisibleAsItsColumn() {
+    const Taught taught;
+    SetConfig("dieukhienxemdiemweb", "1");
+    Sheet sheet(taught);
+    sheet.paste(1, "KD98", "7\t6");
+    sheet.list("cboWeb").setTickedKeys({"KD98"});
+    sheet.DoToolBar("save");
+    sheet.paste(2, "KD98", "8\t5");
+    const auto shown = [&](int student) {
+      return count("udediem10101 where mahs = ? and mahp = ? and viewWeb = 1",
+                   {taught.students[student], taught.unit});
+    };
+    QCOMPARE(std::pair(shown(0), shown(1)), std::pair(1, 1));
+
+    // The lock window reads the sheet anew; ticks go on waiting.
+    sheet.list("cboWeb").setTickedKeys({"KD98", "KD01"});
+    sheet.DoToolBar("lock");
+    emit sheet.findChild<udeDiemNhap_KhoaCot*>()->saved();
+    QCOMPARE(sheet.list("cboWeb").tickedKeys().size(), 2);
+    QCOMPARE(shown(1), 1);
   }
 
   void aBadFormulaLeavesNoRows() {

@@ -48,6 +48,12 @@ class MarkStore : public QObject {
     QTest::newRow("nothing left") << ""
                                   << "KDZZ0=5 KDZZ0="
                                   << "";
+    QTest::newRow("typed mean over tests") << ""
+                                           << "KDZZ0=6 KD98=8 KD01=5"
+                                           << "KD01=5 KD10=6.2 KD98=8 KD99=6.2 KDZZ0=6";
+    QTest::newRow("until a test is edited") << ""
+                                            << "KDZZ0=6 KD98=8 KD01=5 KDZZ0=7"
+                                            << "KD01=5 KD10=5.8 KD98=7 KD99=5.8 KDZZ0=7";
     QTest::newRow("typed mean stays") << ""
                                       << "KD98=7.26 KD01=5"
                                       << "KD01=5 KD10=5.9 KD98=7.3 KD99=5.9";

@@ -254,6 +254,38 @@ class Plans : public QObject {
     QCOMPARE(planRow(row.id).teacher, "1030002");
   }
 
+  void aCoTeacherWhoBecomesTheMainOneTakesOver() {
+    SetConfig("quyennhapdiemmotmon", "1");
+    const PlanRow row = someRow();
+    db().exec("delete from udeTKB_GV where makh = ?", {row.id});
+    Split split = loadSplit(row.id);
+    QSet<QString> all;
+    for (const MarkColumn& column : split.columns) all += column.key();
+    TeacherShare main, second;
+    main.teacher = "1030001";
+    main.theory = 30;
+    main.locked = {"KD01"};
+    second.teacher = "1030002";
+    second.theory = 15;
+    second.locked = all - QSet<QString>{"KD01"};
+    split.shares = {main, second};
+    saveSplit(split);
+
+    LuuOKeHoach({{row.id, "magv", "1030002"}}, true);
+    const Split kept = loadSplit(row.id);
+    QCOMPARE(kept.shares.size(), 2);
+    QCOMPARE(kept.shares[0].theory, 15.0);
+    QCOMPARE(kept.shares[0].locked, second.locked);
+
+    LuuOKeHoach({{row.id, "magv", "1030001"}});
+    const Split taken = loadSplit(row.id);
+    QCOMPARE(taken.shares.size(), 1);
+    QCOMPARE(taken.shares[0].teacher, "1030001");
+    QCOMPARE(taken.shares[0].theory, 45.0);
+    QVERIFY(taken.shares[0].locked.isEmpty());
+    QCOMPARE(taken.shares[0].columns.size(), split.columns.size());
+  }
+
   void aTeacherPlansAWeekAndCopiesIt() {
     db().exec("delete from udeKeHoach_TKB");
     logInAs("GV10103");

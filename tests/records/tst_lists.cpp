@@ -91,6 +91,33 @@ class Lists : public QObject {
     QVERIFY(list.grid().text(2, "masv").isEmpty());
   }
 
+  void sortingToLookKeepsTheOrder() {
+    const TreeChoice lop = newClass();
+    Answers answers;
+    udeListHosoSV list(lop);
+    paste(list.grid(), 4);  // z to w
+    list.DoToolBar("save");
+    const auto names = [&] {
+      QString letters;
+      for (const sql::Row row :
+           db().query("select Hoten from udeHoSoSV where mahs like ? order by stt", {lop.code + '%'}))
+        letters += row.text(0).right(1);
+      return letters;
+    };
+    list.grid().sort({{"Hoten"}});
+    list.grid().editCell(1, "Mobile", "0909");
+    paste(list.grid(), 1);
+    list.DoToolBar("save");
+    QCOMPARE(names(), "ZYXWZ");
+    list.DoToolBar("sort");
+    list.DoToolBar("save");
+    QCOMPARE(names(), "WXYZZ");
+    list.grid().setCurrentCell(1, "Hoten");
+    list.DoToolBar("up");  // around the end
+    list.DoToolBar("save");
+    QCOMPARE(names(), "ZXYZW");
+  }
+
   void anEmptySchoolGetsStaffAndStudents() {
     const QTemporaryDir folder;
     sql::Connection::createFile(folder.filePath("new.db"));

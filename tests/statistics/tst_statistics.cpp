@@ -25,7 +25,7 @@ const Intake kIntake{"24", 2, 1};
 void addMajor() {
   db().exec("insert into udeNganh (manganh, tennganh) values (?, N'Ngành thử')", {kMajor});
   db().exec("insert into udeLop (malop, tenlop) values (?, N'Lớp thử')", {kClass});
-  db().exec("insert into udeHocPhan (mahp, tenhp, sogio) values (?, N'Môn thử', 30)", {kUnit});
+  db().exec("insert into udeHocPhan (mahp, TenHP, sogio) values (?, N'Môn thử', 30)", {kUnit});
   db().exec("insert into udeHocBong (malop, mahp, lanhb) values (?, ?, 1)", {kClass, kUnit});
   db().exec("insert into udeNganh_HocPhan (manganh, mahp) values (?, ?)", {kMajor, kUnit});
   db().exec(

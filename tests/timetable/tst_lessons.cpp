@@ -9,6 +9,7 @@
 #include "rules/timetable/lessonlog.h"
 #include "rules/timetable/weektable.h"
 #include "tests/support/smallschool.h"
+#include "windows/shared/dataupkeep.h"
 
 using namespace timetable;
 
@@ -36,6 +37,25 @@ class Lessons : public QObject {
     TaoTuanNamHoc(2034);
     QCOMPARE(GetNgayHoc("2034111", 3, kMonday), QDate(2034, 1, 9));
     QCOMPARE(GetTuanCuaNgay(QDate(2034, 1, 11)), 3);
+  }
+
+  void lessonsFromOutsideGetTheirDates() {
+    const auto addLesson = [](const char* term, int week, int weekday, const sql::Value& date = {}) {
+      const qint64 row =
+          db().insert("insert into udeTKB (idcode, Tuan, Malop, mahp) values (?, ?, 'X', 'U')", {term, week});
+      return db().insert("insert into udeTKBCT (TkbID, Thu, NgayHoc) values (?, ?, ?)", {row, weekday, date});
+    };
+    const QDate own(2025, 1, 1);
+    const qint64 undated = addLesson("20251", 2, kSunday), dated = addLesson("20251", 2, kMonday, own),
+                 lost = addLesson("20991", 2, kMonday);
+    const auto dateOf = [](qint64 lesson) {
+      return db().value("select NgayHoc from udeTKBCT where ID = ?", {lesson}).date();
+    };
+    logInAs("ADMIN");
+    UpdateCSDL();
+    QCOMPARE(dateOf(undated), weekOf("2025111", 2).sunday());
+    QCOMPARE(dateOf(dated), own);
+    QVERIFY(!dateOf(lost).isValid());
   }
 
   void theLogPairsLessonsByPosition() {

@@ -89,7 +89,7 @@ class WeekView : public QObject {
     QCOMPARE(grid.cellBack(2, "c2_2"), QColor(255, 0, 255));
     const QStringList lines = grid.text(2, "c2_2").split('\n');
     QCOMPARE(QList({lines[0].count(';'), lines[1].count(';')}), QList<qsizetype>({0, 1}));
-    QCOMPARE(lines[2], "P: A101; P: A102");
+    QCOMPARE(lines[2], "P: A101;P: A102");
     QCOMPARE(grid.text(7, "c8_2"), grid.text(11, "c8_1"));  // it runs on into the afternoon
 
     QCOMPARE(XemTKB_Lop(By::Course, "20251", weekOf("2025111", 3)).grid().rowCount(), 12);

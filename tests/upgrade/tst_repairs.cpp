@@ -88,6 +88,7 @@ void TestRepairs::birthDates_data() {
   QTest::newRow("month and year")         << "3/85"       << "3/1985";
   QTest::newRow("year")                   << "1985"       << "1985";
   QTest::newRow("unknown day")            << "00/00/1985" << "00/00/1985";
+  QTest::newRow("not born yet")           << "12/3/2028"  << "";
   QTest::newRow("no day of the calendar") << "31/2/1985"  << "";
   QTest::newRow("three slashes")          << "5/3/19/85"  << "";
   QTest::newRow("words")                  << "tháng ba"   << "";

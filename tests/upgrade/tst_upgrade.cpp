@@ -89,6 +89,19 @@ void TestUpgrade::batch_data() {
                      "('999999999902', N'Vũ Ân', 'v')"}
       << "select Hoten from udeHoSoSV where mahs like '999%' order by tenviet"
       << "Vũ Ân;An Văn Yên";
+  QTest::newRow("a school's own view stays")
+      << QStringList{"UPDATE_11.1.2_view"}
+      << QStringList{"drop view v_nhaponline",
+                     "create view v_nhaponline as select Malop, N'của trường' as mahp, '' as NgayNhapDiem "
+                     "from udeLop"}
+      << "select mahp from v_nhaponline"
+      << "của trường";
+  QTest::newRow("web passwords where they are missing")
+      << QStringList{"UPDATE_11.1.2_matkhauweb"}
+      << QStringList{"delete from udeConfig where VarName = 'matkhauwebSV'",
+                     "update udeConfig set VarValue = '1' where VarName = 'matkhauwebmacdinh'"}
+      << "select VarValue from udeConfig where VarName like 'matkhauweb%' order by VarName"
+      << "1;462";
   QTest::newRow("a mark on the bound of a band")
       << QStringList{} << QStringList{"update udeTieuthuc set trongso = 3.2 where ma = 'HA03'"}
       << "select dbo.GetXepLoai(3.2)"

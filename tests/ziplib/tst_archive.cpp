@@ -74,6 +74,9 @@ class TestArchive : public QObject {
     QVERIFY(QFileInfo(at("Lưu trữ.zip")).size() < text.size() / 20);
     const QString seen = otherProgram("unzip", {"-t", at("Lưu trữ.zip")});
     QVERIFY2(seen.contains("Kết quả đào tạo.bak") && seen.contains("No errors detected"), qPrintable(seen));
+    const QByteArray bytes = contentOf(at("Lưu trữ.zip"));
+    for (const auto& [name, mark] : {std::pair("Kết quả đào tạo.bak", 8), {"b.txt", 0}})
+      QCOMPARE(bytes[bytes.lastIndexOf(name) - 37] & 8, mark);  // that the name is Unicode
 
     UnzipFiles unzip;
     QCOMPARE(unzip.Unzip(at("Lưu trữ.zip"), at("out")), ArchiveCode::Ok);

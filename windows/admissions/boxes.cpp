@@ -100,12 +100,15 @@ StatusBoxes::StatusBoxes(grid::Grid& list) : list_(list) {
 }
 
 void StatusBoxes::UpdateCounters() {
+  const int name = list_.column("Hoten");  // a row without one is nobody yet
   for (qsizetype i = 0; i < pairs_.size(); ++i) {
     const int column = list_.column(kStatuses[i].column);
-    int count = 0;
-    for (int row = 1; row <= list_.rowCount(); ++row) count += list_.number(row, column) > 0;
-    pairs_[i].yes->setText(QString("Đã %1: %2").arg(pairs_[i].what).arg(count));
-    pairs_[i].no->setText(QString("Chưa %1: %2").arg(pairs_[i].what).arg(list_.rowCount() - count));
+    int yes = 0, no = 0;
+    for (int row = 1; row <= list_.rowCount(); ++row)
+      if (name == 0 || !list_.text(row, name).trimmed().isEmpty())
+        ++(list_.number(row, column) > 0 ? yes : no);
+    pairs_[i].yes->setText(QString("Đã %1: %2").arg(pairs_[i].what).arg(yes));
+    pairs_[i].no->setText(QString("Chưa %1: %2").arg(pairs_[i].what).arg(no));
   }
 }
 

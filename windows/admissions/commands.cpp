@@ -16,7 +16,7 @@
 namespace admissions {
 namespace {
 
-/// The students of a class have a list of their own.
+/// Students have a list of their own.
 void openApplicants(const TreeChoice& choice) {
   if (!isApplicant(choice.code)) return runCommand("ql_sv", choice);
   auto* list = new udeListHoSoSV_DK(choice);
@@ -55,7 +55,7 @@ void addCommands(CommandRegistry& registry) {
   registry.add({.key = kRegistrationCommand,
                 .caption = "Danh sách đăng ký",
                 .opens = Opens::Action,
-                .needs = Needs::Class,
+                .needs = Needs::ClassOrMajor,
                 .rights = Right::Edit | Right::Delete | Right::Print,
                 .icon = "users",
                 .action = openApplicants});

@@ -64,8 +64,6 @@ sql::Recordset TS_goiHSo::read() { return LoadGoiHS(year_); }
 
 void TS_goiHSo::store(sql::Recordset& packages, const Lines&) { SaveGoiHS(year_, packages); }
 
-bool TS_goiHSo::isLeftOut(int row) const { return grid_->text(row, "tuso").isEmpty(); }
-
 void TS_goiHSo::summarise() {
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     const double count = grid_->number(row, "denso") - grid_->number(row, "tuso") + 1;

@@ -11,7 +11,7 @@ class TS_goiHSo : public ListWindow {
   static const ToolOf<TS_goiHSo> kTools[];
   sql::Recordset read() override;
   void store(sql::Recordset& packages, const Lines& lines) override;
-  bool isLeftOut(int row) const override;
+  const char* neededColumn() const override { return "tuso"; }
   void summarise() override;
   void followYear();
   void deleteCurrent();

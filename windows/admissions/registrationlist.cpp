@@ -6,6 +6,7 @@
 #include <QPushButton>
 #include <QTimer>
 
+#include "rules/common/codes.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
@@ -28,6 +29,8 @@ constexpr int kLatest = 10;
 constexpr auto kSaveAfter = 60s, kTryAgainAfter = 2s;
 constexpr int kFaultsShown = 12;
 const QColor kEdited(128, 255, 128), kMissing(255, 0, 0);
+const QHash<QString, QString> kTips = {{"refresh", "Đọc lại dữ liệu Top (10)"},
+                                       {"refreshall", "Đọc lại dữ liệu All"}};
 
 }  // namespace
 
@@ -49,7 +52,7 @@ const ToolOf<List> List::kTools[] = {
     {"inmau",      "In các loại Mẫu biểu",                         "word",    Right::Print,  &List::openPrintCentre},
     {"in",         "In danh sách",                                 "print",   Right::Print,  &List::print},
     {"masv",       "Phát sinh mã cho hồ sơ mới",                   "mark",    Right::Edit,   &List::MakeApplicantCodes, true},
-    {"excel",      "Cập nhật dữ liệu từ Windows Clipboard",        "excel",   Right::Print | Right::Edit, &List::importCells, true},
+    {"excel",      "Cập nhật dữ liệu từ Windows Clipboard",        "excel",   Right::Print | Right::Edit, &List::importApplicants, true},
 };
 // clang-format on
 
@@ -61,7 +64,9 @@ List::udeListHoSoSV_DK(const TreeChoice& choice)
       panel_(new DetailPanel(*addGrid("hoso", DetailPanel::columns()))),
       splitter_(new ui::SideSplitter(panel_, grid_, ui::SideSplitter::Side::Right)),
       Timer1_(new QTimer(this)) {
-  setTools(kTools);
+  for (const auto& [key, caption, icon, rights, run, separatorBefore] : kTools)
+    addTool({.key = key, .caption = caption, .icon = icon, .tip = kTips.value(key)}, rights,
+            std::bind(run, this), separatorBefore);
   addTool(
       {.kind = ui::Tool::Kind::Tick, .key = "an", .caption = "An/Hien chi tiet", .icon = "eye"}, Right::None,
       [this] { togglePanel(); }, true);
@@ -180,8 +185,6 @@ void List::addApplicant() {
   listToo(applicant);
   const int row = grid_->findRow(applicant.code);
   if (row == 0) return;
-  if (IsFieldVisible("ngaynopHS", records::kStudentTable, applicant.code, true))
-    grid_->setText(row, "ngaynopHS", sys::today().toString("dd/MM/yyyy"));
   grid_->setCurrentCell(row, "soHS");
   grid_->setFocus();
 }
@@ -194,6 +197,7 @@ bool List::isOwn(int row) const {
 /// The last row has a name, and nothing behind this cell is left to type.
 bool List::endsList(int row, int column) const {
   if (row != grid_->rowCount() || isLeftOut(row) || !grid_->isEditable()) return false;
+  if (kindOf(BoPhanma_) != CodeKind::Class) return false;  // a major's list takes no new ones
   for (int other = 1; other <= grid_->columnCount(); ++other)
     if (grid_->visualColumn(other) > grid_->visualColumn(column) && !grid_->columnAt(other).locked)
       return false;
@@ -262,24 +266,16 @@ void List::checkFileNumbers() {
 
 // --- Saving
 
-bool List::isLeftOut(int row) const { return grid_->text(row, "Hoten").trimmed().isEmpty(); }
+void List::tellUnstored(const QString& lines) { ShowErrorMsg(lines); }
 
-/// Rows without a name wait; the others are stored all the same.
 bool List::save() {
   Timer1_->stop();
   panel_->SaveDetail();
   if (!mayReplaceFileNumbers()) return false;
-  PersonList::save();
+  const bool complete = PersonList::save();
   reordered_ = false;
   if (splitter_->isPanelShown()) panel_->LoadDetail(currentCode());
-
-  QStringList nameless;
-  for (int row = 1; row <= grid_->rowCount(); ++row)
-    if (isLeftOut(row) && grid_->isRowChanged(row))
-      nameless += QString("Chưa có thông tin Họ và tên tại dòng: %1").arg(row);
-  setChanged(!nameless.isEmpty());
-  if (!nameless.isEmpty()) ShowErrorMsg(nameless.mid(0, kFaultsShown).join('\n'));
-  return nameless.isEmpty();
+  return complete;
 }
 
 bool List::mayReplaceFileNumbers() const {
@@ -345,7 +341,13 @@ void List::sortApplicants() {
   reordered_ = true;
 }
 
+void List::importApplicants() {
+  requireGroup(BoPhanma_);
+  importCells();
+}
+
 void List::moveClipboardHere() {
+  requireGroup(BoPhanma_);
   if (moveClipboardInto(BoPhanma_, kRegistrationCommand)) loadLatest();
 }
 

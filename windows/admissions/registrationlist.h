@@ -12,7 +12,8 @@ class StatusBoxes;
 }
 
 /// "Danh sách đăng ký": the applicants of a group are typed in here. A new row has its code at once, and the
-/// list saves itself a minute after the last edit.
+/// list saves itself a minute after the last edit. On a major it shows those of all its groups and takes no
+/// new ones.
 class udeListHoSoSV_DK : public ApplicantList {
   Q_OBJECT
  public:
@@ -37,7 +38,8 @@ class udeListHoSoSV_DK : public ApplicantList {
   void followEdit(int row, int column);
   void checkFileNumbers();
 
-  bool isLeftOut(int row) const override;
+  const char* neededColumn() const override { return "Hoten"; }
+  void tellUnstored(const QString& lines) override;
   bool save() override;
   bool mayReplaceFileNumbers() const;
   void storeEdits(const records::Edits& edits) override;
@@ -49,6 +51,7 @@ class udeListHoSoSV_DK : public ApplicantList {
   void moveApplicantUp();
   void moveApplicantDown();
   void sortApplicants();
+  void importApplicants();
   void moveClipboardHere();
   void togglePanel();
   void followCurrentRow();

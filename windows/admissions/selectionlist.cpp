@@ -26,6 +26,7 @@ using List = udeListHoSoSV_XT;
 namespace {
 
 constexpr char kWindow[] = "udeListHoSoSV_XT";
+constexpr int kRowsNamed = 12;
 
 /// Those without a caption have the field dictionary's.
 // clang-format off
@@ -212,6 +213,8 @@ void List::takeFormula() {
   formula.store();
   formula_ = formula;
   summarise();
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (grid_->number(row, "DIEMTONG") != storedTotal(row)) grid_->setRowChanged(row, true);
   setChanged(grid_->rowCount() > 0);
 }
 
@@ -295,19 +298,61 @@ void List::admitShown() {
   grid_->editCells(ticks);
 }
 
+/// New applicants are entered in the registration list.
+bool List::isLeftOut(int row) const { return grid_->rowId(row) == 0; }
+
+double List::storedTotal(int row) const {
+  return grid_->rowId(row) == 0 ? 0 : records().row(int(grid_->rowId(row)) - 1).number("DiemTong");
+}
+
+/// Of applicants that nobody has changed, the stored total stays: the intake may be an old one, with another
+/// formula.
 bool List::save() {
   takeFormula();
-  PersonList::save();
-  summarise();
+  QStringList passedOver;
+  {
+    const auto showTotals = qScopeGuard([this] { summarise(); });
+    for (int row = 1; row <= grid_->rowCount(); ++row) {
+      if (!grid_->isRowChanged(row)) grid_->setNumber(row, "DIEMTONG", storedTotal(row));
+      if (!isLeftOut(row) || !grid_->isRowChanged(row)) continue;
+      passedOver += QString("Dòng %1: hồ sơ mới phải nhập ở Danh sách đăng ký.").arg(row);
+      grid_->setRowChanged(row, false);
+    }
+    PersonList::save();
+  }
+  if (!passedOver.isEmpty()) ShowInfoMsg(passedOver.mid(0, kRowsNamed).join('\n'));
+  return true;
+}
+
+/// Notices tell the stored totals, so those that the list shows have to be the same. False when they are not
+/// to be stored.
+bool List::storeTotals(const QList<int>& rows) {
+  QList<int> differing = rows;
+  differing.removeIf(
+      [this](int row) { return isLeftOut(row) || grid_->number(row, "DIEMTONG") == storedTotal(row); });
+  if (!differing.isEmpty()) {
+    if (!grid_->isEditable())
+      throw Refusal("Tổng điểm trong danh sách khác với tổng điểm đã lưu, và bạn không có quyền lưu.");
+    if (!AskYesNo(QString("Tổng điểm của %1 hồ sơ khác với tổng điểm đã lưu.\nLưu tổng điểm đang hiện không?")
+                      .arg(differing.size())))
+      return false;
+    for (const int row : std::as_const(differing)) grid_->setRowChanged(row, true);
+    setChanged(true);
+  }
+  if (hasChanges()) save();
   return true;
 }
 
 void List::storeEdits(const records::Edits& edits) { saveSelection(edits); }
 
 void List::GenerateNoticeNumbers() {
-  if (hasChanges()) save();
+  takeFormula();
+  QList<int> rows;
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (!isLeftOut(row)) rows += row;
+  if (!storeTotals(rows)) return;
   RecordIds applicants;
-  for (int row = 1; row <= grid_->rowCount(); ++row) applicants += storedId(row);
+  for (const int row : std::as_const(rows)) applicants += storedId(row);
   admissions::GenerateNoticeNumbers(applicants);
   follow();
 }
@@ -317,8 +362,7 @@ void List::PrintAdmissionNotices() {
   if (layout <= 0) throw Refusal("Chưa xác định được mẫu Giấy báo trúng tuyển");
   const QStringList applicants = selectedCodes();
   if (applicants.isEmpty()) return ShowInfoMsg("Chọn hồ sơ cần in trong danh sách trước.");
-  // Notices tell what is stored.
-  if (hasChanges()) save();
+  if (!storeTotals(grid_->selectedRows())) return;
   const bool preview = applicants.size() == 1 && AskYesNo("Xem mẫu in?");
   const Printout notices = gReport().InGiayBaoTrungTuyen(applicants.join(','), noticeKey(layout), !preview);
   if (preview)

@@ -30,6 +30,9 @@ class udeListHoSoSV_XT : public ApplicantList {
   void chooseConditions();
 
   void admitShown();
+  bool isLeftOut(int row) const override;
+  double storedTotal(int row) const;
+  bool storeTotals(const QList<int>& rows);
   bool save() override;
   void storeEdits(const records::Edits& edits) override;
   void GenerateNoticeNumbers();

@@ -7,6 +7,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/settings.h"
 #include "widgets/dialogs.h"
+#include "windows/base/tablerows.h"
 #include "windows/catalog/majorsofunit.h"
 #include "windows/catalog/teachingregistration.h"
 
@@ -94,9 +95,25 @@ void udeListHocPhan::dress(int row, const sql::Row& unit) {
   grid_->setCell(row, "MaThi", GetTieuThuc(unit.text("maThi")), unit.text("maThi"));
 }
 
-/// A new line without a code waits for it.
+/// A stored unit that has lost its code is refused.
 bool udeListHocPhan::isLeftOut(int row) const {
   return grid_->rowKey(row).isEmpty() && grid_->text(row, "MaHP").trimmed().isEmpty();
+}
+
+/// A new unit gets the next free code, which can be typed over.
+void udeListHocPhan::summarise() {
+  QList<int> wanting;
+  QStringList unsaved;
+  for (int row = 1; row <= grid_->rowCount(); ++row) {
+    if (!grid_->rowKey(row).isEmpty()) continue;
+    if (!isLeftOut(row))
+      unsaved += grid_->text(row, "MaHP").trimmed();
+    else if (!isEmptyRow(*grid_, row))
+      wanting += row;
+  }
+  if (wanting.isEmpty()) return;
+  const QStringList codes = catalog::freeCourseUnitCodes(faculty_, int(wanting.size()), unsaved);
+  for (qsizetype i = 0; i < codes.size(); ++i) grid_->setText(wanting[i], "MaHP", codes[i]);
 }
 
 bool udeListHocPhan::save() {
@@ -105,14 +122,21 @@ bool udeListHocPhan::save() {
     if (grid_->rowKey(row).isEmpty()) added += grid_->text(row, "MaHP").trimmed();
   added.removeAll(QString());
   const QStringList known = catalog::knownCourseUnits(added);
+  QList<int> refused;
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     if (!grid_->rowKey(row).isEmpty() ||
         !known.contains(grid_->text(row, "MaHP").trimmed(), Qt::CaseInsensitive))
       continue;
     ShowErrorMsg(QString("Mã dòng %1 Đã tồn tại, không lưu được.").arg(row));
     grid_->setText(row, "MaHP", {});
+    grid_->setRowChanged(row, false);  // told already
+    refused += row;
   }
-  return ListWindow::save();
+  const bool complete = ListWindow::save();
+  if (refused.isEmpty()) return complete;
+  for (const int row : std::as_const(refused)) grid_->setRowChanged(row, true);
+  setChanged(true);
+  return false;
 }
 
 void udeListHocPhan::deleteUnits() {

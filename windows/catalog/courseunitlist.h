@@ -11,7 +11,9 @@ class udeListHocPhan : public ListWindow {
   sql::Recordset read() override;
   void store(sql::Recordset& units, const Lines& lines) override;
   void dress(int row, const sql::Row& unit) override;
+  const char* neededColumn() const override { return "MaHP"; }
   bool isLeftOut(int row) const override;
+  void summarise() override;
   bool save() override;
   void deleteUnits();
   void addUpHours();

@@ -244,7 +244,9 @@ void udeHocBongCT::newLesson() {
 /// What was held is only shown. Lines that were emptied are gone after saving.
 bool udeHocBongCT::save() {
   if (showsHeld_) return true;
-  ListWindow::save();
+  for (int row = 1; row <= grid_->rowCount(); ++row)
+    if (grid_->rowId(row) != 0 && isLeftOut(row)) grid_->setRowChanged(row, false);
+  if (!ListWindow::save()) return false;
   load();
   return true;
 }
@@ -285,7 +287,7 @@ void udeHocBongCT::move(int step) {
   grid_->swapRows(row, row + step);
   summarise();
   grid_->setCurrentCell(row + step, grid_->currentColumn());
-  setChanged(true);
+  keepOrder();
 }
 
 void udeHocBongCT::removeLessons() {

@@ -17,6 +17,7 @@ class udeHocBongCT : public ListWindow {
   sql::Recordset read() override;
   void store(sql::Recordset& lessons, const Lines& lines) override;
   void dress(int row, const sql::Row& lesson) override;
+  const char* neededColumn() const override { return "tieude"; }
   bool isLeftOut(int row) const override;
   void summarise() override;
   bool save() override;

@@ -72,8 +72,6 @@ void TKB_Phong::dress(int row, const sql::Row& room) {
   grid_->setCell(row, "loaiPhong", GetTieuThuc(room.text("loaiPhong")), room.text("loaiPhong"));
 }
 
-bool TKB_Phong::isLeftOut(int row) const { return grid_->text(row, "phong").trimmed().isEmpty(); }
-
 /// The diagram holds nothing to save.
 bool TKB_Phong::save() { return !grid_->isEditable() || ListWindow::save(); }
 

@@ -13,7 +13,7 @@ class TKB_Phong : public ListWindow {
   sql::Recordset read() override;
   void store(sql::Recordset& rooms, const Lines& lines) override;
   void dress(int row, const sql::Row& room) override;
-  bool isLeftOut(int row) const override;
+  const char* neededColumn() const override { return "phong"; }
   bool save() override;
   void summarise() override;
   void loadDiagram();

@@ -4,6 +4,7 @@
 #include <QLabel>
 #include <QRadioButton>
 
+#include "grid/aside.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
 #include "rules/common/settings.h"
@@ -219,6 +220,7 @@ void udeDiemNhapPhongThi::LoadThiSinhNhapDiem(const QList<exams::Candidate>& can
     grid_->setText(row, "ghichu", one.note);
     if (const std::optional<grades::Marks> first = sheet.lines.value(one.student).firstStudy) {
       const int below = grid_->addRow();
+      grid::setRowAside(*grid_, below, grid::Aside::WithRowAbove);
       grid_->setText(below, "mahs", "Học lần 1");
       grid_->setText(below, "hoten", one.name);
       grid_->setRowColours(below, kSetAside);
@@ -273,7 +275,13 @@ void udeDiemNhapPhongThi::SaveDiemPhong() {
       edits.marks += grades::MarkEdit{students.last(), grid_->columnAt(column).key, grades::typedMark(text)};
   }
   students.removeDuplicates();
-  const bool stored = safely([&] { exams::storeRoomMarks(round_.id, *subject(), edits); });
+  Replacing decided;
+  const bool stored = safely([&] {
+    decided = askBeforeReplacing(
+        [&](const Replacing& now) { exams::storeRoomMarks(round_.id, *subject(), edits, now); });
+  });
+  if (std::ranges::any_of(decided.kept, [&](const QString& one) { return edits.notes.contains(one); }))
+    return void(safely([this] { load(); }));  // their notes are as before, too
   safely([&] { showLines(exams::loadRoomSheet(*subject(), students)); });
   for (const auto& [row, column] : cells) {
     grid_->setNote(row, column, stored ? "" : "Không lưu được");

@@ -2,6 +2,7 @@
 
 #include <QLineEdit>
 
+#include "reportlib/core/gridmeasures.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/choices.h"
@@ -37,9 +38,9 @@ const QList<grid::Column> kColumns = {
     {"SoQD",        "Số quyết định tốt nghiệp",          130, Cell::Text, Centred},
     {"SovaoSo",     "Số vào sổ cấp văn bằng, chứng chỉ", 95,  Cell::Text, Centred},
     {"sobansao",    "Số bản sao",                        45,  Cell::Text, Centred},
-    {"ngayCap",     "Ngày nhận",                         90,  Cell::Date},
-    {"Nguoinhan",   "Người nhận văn bằng ký nhận,ghi rõ họ tên", 130},
-    {"gc",          "Ghi chú",                           70},
+    {"ngayCap",     "Ngày nhận",                         90,  Cell::Date, grid::Tag(kByHand)},
+    {"Nguoinhan",   "Người nhận văn bằng ký nhận,ghi rõ họ tên", 165, Cell::Text, grid::Tag(kForSigning)},
+    {"gc",          "Ghi chú",                           70,  Cell::Text, grid::Tag(kByHand)},
 };
 // clang-format on
 

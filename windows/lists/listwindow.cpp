@@ -6,6 +6,10 @@
 #include "windows/base/tablerows.h"
 #include "windows/lists/files/clipimport.h"
 
+namespace {
+constexpr int kRowsNamed = 12;
+}
+
 ListWindow::ListWindow(const QString& caption, int rights, const QString& layoutName,
                        std::span<const grid::Column> columns)
     : ChildWindow(caption, rights), grid_(addGrid(layoutName, columns)) {
@@ -32,6 +36,7 @@ void ListWindow::load() {
   if (wasRow > 0 && grid_->rowCount() > 0)
     grid_->setCurrentCell(std::min(wasRow, grid_->rowCount()), wasColumn);
   summarise();
+  arranged_ = false;
   setChanged(false);
 }
 
@@ -39,7 +44,20 @@ void ListWindow::refresh() {
   if (mayLeaveRows()) load();
 }
 
-bool ListWindow::isLeftOut(int row) const { return grid_->rowId(row) == 0 && isEmptyRow(*grid_, row); }
+bool ListWindow::isLeftOut(int row) const {
+  return (neededColumn() && grid_->text(row, neededColumn()).trimmed().isEmpty()) ||
+         (grid_->rowId(row) == 0 && isEmptyRow(*grid_, row));
+}
+
+QStringList ListWindow::unstored() const {
+  QStringList rows;
+  for (int row = 1; neededColumn() && row <= grid_->rowCount(); ++row)
+    if (isLeftOut(row) && grid_->isRowChanged(row) && (grid_->rowId(row) != 0 || !isEmptyRow(*grid_, row)))
+      rows += QString("Chưa có thông tin %1 tại dòng: %2")
+                  .arg(grid_->columnAt(neededColumn()).caption.simplified())
+                  .arg(row);
+  return rows;
+}
 
 bool ListWindow::save() {
   try {
@@ -52,9 +70,14 @@ bool ListWindow::save() {
                     "\nHãy xem lại những dòng này rồi lưu.");
     storeRows();
   }
-  setChanged(false);
-  return true;
+  // The others are stored all the same.
+  const QStringList missing = unstored();
+  setChanged(!missing.isEmpty());
+  if (!missing.isEmpty()) tellUnstored(missing.mid(0, kRowsNamed).join('\n'));
+  return missing.isEmpty();
 }
+
+void ListWindow::tellUnstored(const QString& lines) { ShowInfoMsg(lines); }
 
 void ListWindow::storeRows() {
   // The records as read stay until all is stored, so a refused save can be mended and given again.
@@ -62,8 +85,10 @@ void ListWindow::storeRows() {
   Lines lines;
   for (int row = 1; row <= grid_->rowCount(); ++row)
     lines += isLeftOut(row) ? -1 : takeRecord(*grid_, row, edited);
+  lines.inOrder = arranged_ || standAsStored(edited, lines);
   store(edited, lines);
   records_ = edited;
+  arranged_ = false;
   for (int row = 1; row <= grid_->rowCount(); ++row)
     if (const int record = lines[row - 1]; record >= 0) {
       grid_->setRowId(row, record + 1);
@@ -137,6 +162,11 @@ void ListWindow::moveRow(Move direction) {
   if (!grid_->isEditable() || grid_->currentRow() == 0) return;
   MoveGridRow(*grid_, direction);
   grid_->numberRows();
+  keepOrder();
+}
+
+void ListWindow::keepOrder() {
+  arranged_ = true;
   setChanged(true);
 }
 

@@ -19,8 +19,12 @@ class ListWindow : public ChildWindow {
   virtual void store(sql::Recordset& records, const Lines& lines) = 0;
   /// Adds to a filled row what is no field of its record.
   virtual void dress(int /*row*/, const sql::Row& /*record*/) {}
-  /// A line that saving passes over; by default a new one in which nothing was typed.
+  /// The column without which no row can be stored, where there is one.
+  virtual const char* neededColumn() const { return nullptr; }
+  /// A line that saving passes over: one without the needed text, or a new one in which nothing was typed.
   virtual bool isLeftOut(int row) const;
+  /// Names the lines that were passed over although something was typed in them.
+  virtual void tellUnstored(const QString& lines);
   /// After rows were read or changed.
   virtual void summarise() {}
 
@@ -38,6 +42,8 @@ class ListWindow : public ChildWindow {
   qint64 storedId(int row) const;
   void removeRow(int row);  ///< from the grid only
   bool save() override;
+  /// The rows now stand as they are to be kept. Those that are only sorted keep their places.
+  void keepOrder();
   /// The records as they were last read or stored; a row's id counts them from 1.
   const sql::Recordset& records() const { return records_; }
   /// Brings what others have stored since into the grid, around the user's own changes. Names the rows where
@@ -48,8 +54,10 @@ class ListWindow : public ChildWindow {
 
  private:
   void storeRows();
+  QStringList unstored() const;
   void insertRow(int row);
   int firstField() const;
   void moveRow(Move direction);
   sql::Recordset records_;
+  bool arranged_ = false;  ///< by the list's own tools since it was stored
 };

@@ -18,13 +18,21 @@ LockStrip::LockStrip(grid::Grid& sheet) : sheet_(sheet) {
   connect(this, &Grid::editing, this, [this](int row, int column, bool& allow) {
     allow = mayUnlock_ || !isStored(row, columnAt(column).key);
   });
-  connect(this, &Grid::changed, this, [this](int row, int column) {
-    const bool differs = isChecked(row, column) != isStored(row, columnAt(column).key);
-    setCellColours(row, column, differs ? marksheet::colour::kUnsavedLock : QColor());
-  });
+  connect(this, &Grid::changed, this,
+          [this](int row, int column) { tick(row, columnAt(column).key, isChecked(row, column)); });
+}
+
+void LockStrip::tick(int row, const QString& column, bool on) {
+  setChecked(row, column, on);
+  setCellColours(row, column, on != isStored(row, column) ? marksheet::colour::kUnsavedLock : QColor());
 }
 
 void LockStrip::load(const QString& owner, const QString& unit, const QStringList& markColumns) {
+  QMap<std::pair<int, QString>, bool> waiting;
+  for (int row = 1; owner == owner_ && unit == unit_ && row <= rowCount(); ++row)
+    for (const QString& key : markColumns)
+      if (column(key) > 0 && isChecked(row, key) != isStored(row, key))
+        waiting.insert({row, key}, isChecked(row, key));
   owner_ = owner;
   unit_ = unit;
   stored_ = marksheet::DocKhoaCot(owner, unit);
@@ -44,7 +52,7 @@ void LockStrip::load(const QString& owner, const QString& unit, const QStringLis
     setText(row, 1, QString::number(row));
     setText(row, "hoten", caption);
     setRowColours(row, marksheet::colour::kNeutral, ink);
-    for (const QString& key : markColumns) setChecked(row, key, isStored(row, key));
+    for (const QString& key : markColumns) tick(row, key, waiting.value({row, key}, isStored(row, key)));
   }
   follow();
   setFixedHeight(2 * rowHeight(1) + 2 * frameWidth() + 2);

@@ -9,7 +9,8 @@ class LockStrip : public grid::Grid {
  public:
   explicit LockStrip(grid::Grid& sheet);
 
-  /// Shows the stored locks of the sheet's mark columns; unsaved ticks are dropped.
+  /// Shows the stored locks of the sheet's mark columns. Ticks that wait to be saved stay while the sheet
+  /// does.
   void load(const QString& owner, const QString& unit, const QStringList& markColumns);
   /// Stores the ticks that were changed.
   void LuuKhoaCot() const;
@@ -19,6 +20,7 @@ class LockStrip : public grid::Grid {
  private:
   bool eventFilter(QObject* object, QEvent* event) override;
   bool isStored(int row, const QString& column) const;
+  void tick(int row, const QString& column, bool on);
   void follow();
 
   grid::Grid& sheet_;

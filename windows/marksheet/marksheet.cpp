@@ -224,6 +224,8 @@ void udeDiemNhap_QD22::ChonHocPhan() {
   const ui::ComboItem item = cboHocPhan_->current();
   if (item.key.isEmpty()) return;
   safely([this] { LuuViewWeb(); });
+  cboWeb_->setItems({});
+  onWeb_.clear();
   unit_ = item;
   entry_.unit = unitInKey(item.key);
   grid_->clear();
@@ -272,6 +274,7 @@ void udeDiemNhap_QD22::showRows(Rows rows) {
   if (entry_.unit.isEmpty()) return;
   if (rows == Rows::ExamRoom && (cboKythi_->currentIndex() < 0 || cboPhong_->currentIndex() < 0))
     return ShowInfoMsg("Chọn kỳ thi/phòng thi");
+  if (rows != rows_) safely([this] { LuuViewWeb(); });
   rows_ = rows;
   entry_.command = rows == Rows::ExamRoom ? kExamRoomCommand : kMarkSheetCommand;
   const QString student = studentAt(grid_->currentRow()),

@@ -211,8 +211,8 @@ void Sheet::saveResults() {
   if (laTotNghiep() || sheet_.columns().isEmpty()) return;
   sql::Transaction transaction(db());
   marksheet::LuuKetQua(entry_, shownStudents());
-  LuuViewWeb();
   if (!strip_->isHidden()) strip_->LuuKhoaCot();
+  LuuViewWeb();
   transaction.commit();
   reload();
   notice_->setText("Đã lưu.");

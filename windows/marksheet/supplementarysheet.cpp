@@ -106,7 +106,9 @@ void udeBTVH::store(const QList<marksheet::EditedCell>& cells) {
     for (const marksheet::EditedCell& cell : cells)
       edits[cell.column.left(kCourseUnitCode)].append(
           {studentAt(cell.row), cell.column.mid(kCourseUnitCode), grades::typedMark(cell.text)});
-    const bool computed = marksheet::storeSupplementaryMarks(edits);
+    bool computed = true;
+    askBeforeReplacing(
+        [&](const Replacing& decided) { computed = marksheet::storeSupplementaryMarks(edits, decided); });
     for (auto& [unit, sheet] : units_)
       if (edits.contains(unit)) sheet = UnitSheet(unit, {}, students_);
     if (!computed) throw Refusal("Kiểm tra lại công thức tính điểm của môn học này");

@@ -1,6 +1,7 @@
 #include <QCheckBox>
 #include <QLabel>
 
+#include "grid/aside.h"
 #include "rules/catalog/studygroups.h"
 #include "rules/common/audit.h"
 #include "rules/common/codes.h"
@@ -13,7 +14,6 @@
 #include "rules/marksheet/sheetactions.h"
 #include "rules/marksheet/testcolumns.h"
 #include "windows/base/gridhelpers.h"
-#include "windows/lists/headingrows.h"
 #include "windows/marksheet/lockstrip.h"
 #include "windows/marksheet/marksheet.h"
 
@@ -78,10 +78,9 @@ void showAbsences(grid::Grid& grid, int row, const grades::Absences& missed) {
   grid.setText(row, "vTH", count(summed ? 0 : missed.practice()));
 }
 
-/// A row that isn't a student's.
-int addFixedRow(grid::Grid& grid, const char* key) {
+int addLineAside(grid::Grid& grid, const char* key, grid::Aside aside) {
   const int row = grid.addRow(key);
-  lockRow(grid, row);
+  grid::setRowAside(grid, row, aside);
   return row;
 }
 
@@ -103,7 +102,8 @@ void udeDiemNhap_QD22::loadDiem() {
   if (sheet_.fault() != UnitSheet::Fault::BadFormula) {
     const grid::Grid::Loading loading(*grid_);
     for (const ListedStudent& student : std::as_const(students_)) addLine(student, sheet_.line(student.code));
-    const int legend = addFixedRow(*grid_, kLockLegend), printed = addFixedRow(*grid_, kPrintedBy);
+    const int legend = addLineAside(*grid_, kLockLegend, grid::Aside::Last),
+              printed = addLineAside(*grid_, kPrintedBy, grid::Aside::Last);
     grid_->setText(legend, "mahs", "Khóa cột điểm (1: lần 1; 2: học lại)");
     grid_->merge(legend, "mahs", 1, rows_ == Rows::ExamRoom ? 1 : 2);
     grid_->merge(printed, 1, 1, grid_->columnCount());
@@ -171,7 +171,7 @@ void udeDiemNhap_QD22::addLine(const ListedStudent& student, const MarkLine& lin
   showLine(row, line);
   if (line.state != Process::Restudied || !firstStudies_->isChecked() || rows_ == Rows::ExamRoom) return;
 
-  const int first = addFixedRow(*grid_, kFirstStudy);
+  const int first = addLineAside(*grid_, kFirstStudy, grid::Aside::WithRowAbove);
   grid_->setText(first, "mahs", "Học lần 1");
   grid_->setText(first, "hoten", student.name);
   grid_->setRowColours(first, {}, Qt::blue);
@@ -222,6 +222,15 @@ void udeDiemNhap_QD22::listWebColumns() {
   if (rows_ != Rows::Owner || entry_.unit.size() != kCourseUnitCode || sheet_.columns().isEmpty() ||
       GetConfig("dieukhienxemdiemweb", "0") != "1")
     return;
+  // Ticks that wait for "save" stay when the same sheet is read anew.
+  const QStringList ticked = cboWeb_->tickedKeys();
+  const QSet<QString> before =
+      std::exchange(onWeb_, marksheet::columnsOnWeb(entry_.unit, codesOf(students_)));
+  QStringList shown = ticked.contains(kCohort) ? QStringList{kCohort} : QStringList();
+  for (const MarkColumn& column : sheet_.columns()) {
+    const bool waits = ticked.contains(column.key) != before.contains(column.key);
+    if (waits ? ticked.contains(column.key) : onWeb_.contains(column.key)) shown += column.key;
+  }
   ui::ComboItems items;
   if (owner_.size() == kClassCode)
     items.append({.text = "Khóa: 20" + owner_.mid(5, 2) + " - " + GetTenNganh(owner_), .key = kCohort});
@@ -229,22 +238,24 @@ void udeDiemNhap_QD22::listWebColumns() {
   for (const MarkColumn& column : sheet_.columns())
     items.append({.text = column.caption, .key = column.key, .level = 1});
   items.last().text += " + Kết quả";
-  onWeb_ = marksheet::columnsOnWeb(entry_.unit, codesOf(students_));
   cboWeb_->setItems(items);
-  cboWeb_->setTickedKeys(onWeb_.values());
+  cboWeb_->setTickedKeys(shown);
   cboWeb_->setEnabled(may(Right::Edit));
   cboWeb_->parentWidget()->show();
 }
 
 void udeDiemNhap_QD22::LuuViewWeb() {
   if (cboWeb_->parentWidget()->isHidden()) return;
-  const QStringList ticked = cboWeb_->tickedKeys();
+  QStringList ticked = cboWeb_->tickedKeys();
   QList<marksheet::WebChange> changes;
   for (const MarkColumn& column : sheet_.columns())
     if (const bool shown = ticked.contains(column.key); shown != onWeb_.contains(column.key))
       changes.append({column.key, column.caption, shown});
   marksheet::LuuViewWeb(entry_, codesOf(students_), ticked.contains(kCohort), changes,
                         tenLop_ + " ->  HP: " + unit_.text);
+  ticked.removeAll(kCohort);
+  cboWeb_->setTickedKeys(ticked);
+  onWeb_ = QSet(ticked.begin(), ticked.end());
 }
 
 QString udeDiemNhap_QD22::entryRefusal(int row, const QString& key) {
@@ -253,15 +264,8 @@ QString udeDiemNhap_QD22::entryRefusal(int row, const QString& key) {
   if (laTotNghiep())
     return grid_->text(row, key) == "M" ? "Học viên được miễn thi môn này."
                                         : gate_->graduationRefusal(student);
-  MarkLine& line = lines_[student];
   const MarkColumn* column = sheet_.column(key);
-  if (!column) return gate_->refusal(line);
-  const QString reason = gate_->refusal(line, *column);
-  if (!reason.isEmpty() || column->weight == Lan::Final || !line.verdict.carriedOver) return reason;
-  // A mark that was brought along would be lost to the formula, so the first try only warns.
-  line.verdict.carriedOver = false;
-  grid_->setRowColours(row, {});
-  return "Dòng này có điểm chuyển. Nhập lại lần nữa để thay bằng điểm thành phần.";
+  return column ? gate_->refusal(lines_[student], *column) : gate_->refusal(lines_[student]);
 }
 
 void udeDiemNhap_QD22::Savediem(const QList<marksheet::EditedCell>& cells) {
@@ -275,8 +279,11 @@ void udeDiemNhap_QD22::Savediem(const QList<marksheet::EditedCell>& cells) {
   const auto seen = [this](const grades::MarkEdit& edit) {
     return grades::markOf(lines_[edit.student].marks, edit.column);
   };
-  const QList<MarkLine> stored =
-      marksheet::storeEntries(entry_, marks, notes, {.heading = tenLop_ + '-' + unit_.text, .seen = seen});
+  QList<MarkLine> stored;
+  askBeforeReplacing([&](const Replacing& decided) {
+    stored = marksheet::storeEntries(
+        entry_, marks, notes, {.heading = tenLop_ + '-' + unit_.text, .seen = seen, .replacing = decided});
+  });
   for (const auto& [student, note] : notes.asKeyValueRange()) lines_[student].note = note;
   showLines(stored);
 }

@@ -24,6 +24,10 @@ const grid::Column kColumns[] = {
 };
 // clang-format on
 
+const QHash<QString, QString> kTips = {{"new", "Đăng ký thêm kế hoạch mới"},
+                                       {"save", "Xác lập điều kiện đăng ký học phần"},
+                                       {"del", "Xóa kế hoạch"},
+                                       {"close", "Đóng cửa sổ"}};
 constexpr int kYearsAround = 5, kTerms = 5;
 
 }  // namespace
@@ -44,7 +48,10 @@ udeListKH_Build::udeListKH_Build()
       fromCurricula_(new QCheckBox("Tự động tạo kế hoạch theo Khung chương trình")),
       note_(new QLineEdit),
       grid_(addGrid("udeListKH_Build", kColumns)) {
-  setTools(kTools);
+  for (const auto& [key, caption, icon, rights, run, separatorBefore] : kTools)
+    addTool({.key = key, .caption = caption, .icon = icon, .tip = kTips.value(key)}, rights,
+            std::bind(run, this), separatorBefore);
+  showTools();
   years_->setObjectName("cboNam");
   years_->setItems(schoolYearItems(sys::today().year() - kYearsAround, sys::today().year() + kYearsAround));
   terms_->setObjectName("cboHK");

@@ -21,7 +21,7 @@ QWidget* make(const TreeChoice& choice) {
 
 /// Applicants have a list of their own, where the admissions are there.
 void openStudents(const TreeChoice& choice) {
-  if (choice.kind == "lo" && isApplicant(choice.code) && CommandRegistry::instance().find("xt_hs"))
+  if (choice.kind != "nh" && isApplicant(choice.code) && CommandRegistry::instance().find("xt_hs"))
     return runCommand("xt_hs", choice);
   auto* list = new udeListHosoSV(choice);
   list->setObjectName("ql_sv");

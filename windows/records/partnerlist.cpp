@@ -56,8 +56,6 @@ void TT_DoiTac::store(sql::Recordset& partners, const Lines& lines) {
 /// Saving gives the missing codes.
 void TT_DoiTac::dress(int row, const sql::Row& partner) { grid_->setText(row, "Madt", partner.text("MaDT")); }
 
-bool TT_DoiTac::isLeftOut(int row) const { return grid_->text(row, "TenDT").trimmed().isEmpty(); }
-
 void TT_DoiTac::search() {
   const sys::Search search(sought_->text());
   for (int row = 1; row <= grid_->rowCount(); ++row) {

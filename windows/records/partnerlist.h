@@ -16,7 +16,7 @@ class TT_DoiTac : public ListWindow {
   sql::Recordset read() override;
   void store(sql::Recordset& partners, const Lines& lines) override;
   void dress(int row, const sql::Row& partner) override;
-  bool isLeftOut(int row) const override;
+  const char* neededColumn() const override { return "TenDT"; }
   void search();
   void showAll();
   void deleteCurrent();

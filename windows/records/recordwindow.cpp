@@ -146,6 +146,7 @@ void udeHoso::SetupPage() {
   pageGrid_->clear();
   setFocusProxy(&grid());
   chosenPhoto_ = {};
+  arranged_ = false;
   setChanged(false);
   enableTools();
   LoadHoso();
@@ -245,6 +246,9 @@ void udeHoso::SaveTabHoso() {
   Lines lines;
   for (int row = 1; row <= pageGrid_->rowCount(); ++row)
     lines += isEmptyRow(*pageGrid_, row) ? -1 : takeRecord(*pageGrid_, row, edited);
+  QList<int> stored = lines;
+  stored.removeIf([&](int record) { return record < 0 || edited.isAdded(record); });
+  lines.inOrder = arranged_ || std::ranges::is_sorted(stored);
   records::savePage(maHoso_, {page_, rows_, edited, lines});
 }
 
@@ -287,6 +291,7 @@ void udeHoso::deleteRow() {
 void udeHoso::moveRow(Move direction) {
   if (pageGrid_->currentRow() == 0) return;
   MoveGridRow(*pageGrid_, direction);
+  arranged_ = true;
   pageGrid_->numberRows();
   setChanged(true);
 }

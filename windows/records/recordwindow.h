@@ -57,4 +57,5 @@ class udeHoso : public ChildWindow {
   grid::Grid *sheetGrid_, *pageGrid_;
   RecordSheet* sheet_;
   FieldEditors* editors_;
+  bool arranged_ = false;  ///< the page's rows were moved, and not only sorted to look at
 };

@@ -127,7 +127,8 @@ udeListHosoSV::udeListHosoSV(const TreeChoice& choice)
 bool udeListHosoSV::isClass() const { return kindOf(BoPhanma_) == CodeKind::Class; }
 
 void udeListHosoSV::LoadHoSoList(Gender gender) {
-  wholeList_ = gListChoice.recordKinds.isEmpty() || gListChoice.recordKinds.contains("TC");
+  wholeList_ =
+      gender == Gender::All && (gListChoice.recordKinds.isEmpty() || gListChoice.recordKinds.contains("TC"));
   listed_ = records::studentsUnder(BoPhanma_);
   if (gender != Gender::All)
     listed_ = listed_ && Condition{"isnull(GioiTinh, 0) = ?", {gender == Gender::Male}};

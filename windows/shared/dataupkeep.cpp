@@ -3,6 +3,7 @@
 #include "rules/common/database.h"
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
+#include "rules/timetable/lessons.h"
 #include "rules/upgrade/studentrefresh.h"
 #include "rules/upgrade/upgrade.h"
 #include "windows/base/guarded.h"
@@ -15,6 +16,7 @@ void UpdateCSDL() {
                   " bước nâng cấp dữ liệu chưa xong, sẽ làm lại ở lần đăng nhập sau. Xem chi tiết ở Giám sát "
                   "tiến trình làm việc.");
   });
+  if (gIsAdmin) guarded("GetNgayHoc", timetable::dateLessons);
 }
 
 bool UpgradeWarning() {

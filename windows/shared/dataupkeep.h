@@ -3,8 +3,8 @@
 
 // Upkeep of the database, with its questions to the user, that windows of several subsystems start.
 
-/// Brings the database forward after a login or a refresh. A failure is told to ADMIN and never stops the
-/// user.
+/// Brings the database forward after a login or a refresh; for ADMIN also what outside programs have written.
+/// A failure is told to ADMIN and never stops the user.
 void UpdateCSDL();
 /// Advises a backup before stored marks are converted; true when the user goes on.
 bool UpgradeWarning();

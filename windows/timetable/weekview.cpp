@@ -284,7 +284,7 @@ QString XemTKB_Lop::textOf(const QList<Lesson>& lessons) const {
                                {"", notes}}) {
     values.removeAll(QString());
     values.removeDuplicates();
-    if (!values.isEmpty()) lines += label + values.join("; ");
+    if (!values.isEmpty()) lines += label + values.join(';');
   }
   return lines.join('\n');
 }

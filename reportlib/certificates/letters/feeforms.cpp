@@ -6,7 +6,7 @@
 #include "rules/common/lookups/fees.h"
 #include "rules/common/texts/faculty.h"
 #include "rules/grades/standing/conduct.h"
-#include "system/numberformat.h"
+#include "system/amounts.h"
 
 namespace certificates {
 namespace {
@@ -31,7 +31,7 @@ class FeeForm : public Certificate {
   const bool monthly_ = GetConfig("xacnhanhocphiThang") == "1";
 
  private:
-  const double monthlyFee_ = sys::parseNumber(GetConfig("hocphiThang")).value_or(0);
+  const double monthlyFee_ = sys::parseAmount(GetConfig("hocphiThang")).value_or(0);
 };
 
 class rptCNVayVon : public FeeForm {

@@ -26,13 +26,21 @@ void place(Block& into, Block block, int left, int top) {
 Sheet::Sheet(int height) : height_(height - kFoot), pages_(1) {}
 
 void Sheet::turn() {
+  goOn();
+  page().newPage = NewPage::Before;
+}
+
+void Sheet::goOn() {
   pages_.emplace_back();
   top = 0;
-  if (runningHead) add(runningHead());
+  if (!runningHead) return;
+  Block head = runningHead();
+  for (const auto& control : head.controls()) control->role = Role::Repeated;
+  add(std::move(head));
 }
 
 void Sheet::add(Block block) {
-  if (block.height > room() && top > 0) turn();
+  if (block.height > room() && top > 0) goOn();
   const int height = block.height;
   place(pages_.back(), std::move(block), 0, top);
   top += height;
@@ -47,6 +55,7 @@ void Sheet::numberPages(const QString& owner, int width) {
 void Sheet::addFeet(const std::function<QString(int)>& line, Control look) {
   look.top = height_ + 20;
   look.height = 210;
+  look.role = Role::Repeated;
   int number = 0;
   for (Block& page : pages_) {
     look.text = line(++number);

@@ -41,8 +41,8 @@ class Sheet {
   report::Section& page() { return pages_.back(); }
   int height() const { return height_; }
   int room() const { return height_ - top; }
-  /// Goes on at the top of a new page.
-  void turn();
+  void turn();  ///< to a new page
+  void goOn();  ///< the same, because this one is full
   /// At `top`, or on a new page when the rest of this one is too small for it.
   void add(Block block);
   /// When the paper has several pages, each tells at its foot whose it is: "`owner`; Trang:1/2". To be called

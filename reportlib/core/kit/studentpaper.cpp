@@ -34,12 +34,12 @@ class Run : public report::Report {
     page = setup;
     title = name;
     detail().height = page.printableHeight();
-    detail().newPage = report::NewPage::After;
   }
 
  protected:
   bool fetch() override {
-    if (pages_.empty()) {
+    const bool begins = pages_.empty();
+    if (begins) {
       drawing_.reset();
       if (codes_.isEmpty()) return false;
       Sheet sheet(page.printableHeight());
@@ -50,6 +50,7 @@ class Run : public report::Report {
     drawing_->step();
     detail().clear();
     for (const auto& control : pages_.front().controls()) detail().add(std::move(*control));
+    detail().newPage = begins ? report::NewPage::Before : pages_.front().newPage;
     pages_.pop_front();
     return true;
   }

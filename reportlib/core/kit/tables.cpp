@@ -6,6 +6,7 @@
 using report::Align;
 using report::Control;
 using report::Line;
+using report::Role;
 
 namespace kit {
 namespace {
@@ -30,14 +31,14 @@ class Ruling {
 
   int height() const { return headHeight() + heightFrom(0); }
 
-  void addTo(Sheet& sheet, int kept) {
+  void addTo(Sheet& sheet, int kept, Role headings = Role::Heading) {
     const int end = heightFrom(lastPlain_) + kept;
     const auto needed = [&](size_t i) {
       if (i == lastPlain_ && headHeight() + end <= sheet.height()) return end;
       return i < bands_.size() ? bands_[i].height : 0;
     };
-    if (sheet.top > 0 && headHeight() + needed(0) > sheet.room()) sheet.turn();
-    addHeadings(sheet);
+    if (sheet.top > 0 && headHeight() + needed(0) > sheet.room()) sheet.goOn();
+    addHeadings(sheet, headings);
     for (size_t i = 0; i < bands_.size(); ++i) {
       Band& band = bands_[i];
       const bool last = i + 1 == bands_.size();
@@ -50,8 +51,8 @@ class Ruling {
       }
       sheet.top += band.height;
       if (!full) continue;
-      sheet.turn();
-      addHeadings(sheet);
+      sheet.goOn();
+      addHeadings(sheet, Role::Repeated);
     }
   }
 
@@ -110,7 +111,7 @@ class Ruling {
     }
   }
 
-  void addHeadings(Sheet& sheet) const {
+  void addHeadings(Sheet& sheet, Role role) const {
     const QList<Column>& columns = table_.columns;
     const int top = sheet.top + titleHeight(), whole = table_.headingHeight;
     QList<QStringList> groups;
@@ -130,6 +131,7 @@ class Ruling {
         cell.borders.top = from == 0 ? Line::Thick : Line::Solid;
         cell.borders.bottom = Line::Solid;
         if (table_.shaded) cell.back = kShade;
+        cell.role = role;
         sheet.page().add(std::move(cell));
       };
       if (titleHeight() > 0)
@@ -140,7 +142,8 @@ class Ruling {
                           .text = titles_[side],
                           .font = {.bold = true},
                           .align = Align::Centre,
-                          .valign = report::VAlign::Middle});
+                          .valign = report::VAlign::Middle,
+                          .role = role});
       for (qsizetype i = 0; i < columns.size(); ++i) {
         if (!continues(i))
           add(columns[i].caption, i, i + (continues(i + 1) ? 2 : 1), tierTop(groups[i].size()), whole);
@@ -221,18 +224,18 @@ Block tableBlock(const Table& table, const Rows& rows) {
 }
 
 void addHalves(Sheet& sheet, const Table& table, Rows rows, const Rows& last, int kept) {
-  for (;;) {
+  for (Role headings = Role::Heading;; headings = Role::Repeated) {
     const qsizetype room = sheet.room() / std::max(1, table.rowHeight);
     // A full page is read down its left and then its right half, and leaves something for the next.
     qsizetype lines = std::min<qsizetype>((rows.size() - 1) / 2, room);
     if (rows.size() <= 2 * room || lines < 1) {  // else the rest isn't worth measuring
       Ruling rest = halved(table, rows, last);
-      if (rest.height() + kept <= sheet.room() || lines < 1) return rest.addTo(sheet, kept);
+      if (rest.height() + kept <= sheet.room() || lines < 1) return rest.addTo(sheet, kept, headings);
     }
     while (lines > 1 && halved(table, rows.first(2 * lines), {}).height() > sheet.room()) --lines;
-    halved(table, rows.first(2 * lines), {}).addTo(sheet, 0);
+    halved(table, rows.first(2 * lines), {}).addTo(sheet, 0, headings);
     rows.remove(0, 2 * lines);
-    sheet.turn();
+    sheet.goOn();
   }
 }
 

@@ -73,7 +73,7 @@ QList<FieldPage> loadFields(Records records) {
     pages.append({row.text(0), row.text(1)});
   QHash<QString, FieldPage*> pageOf;
   for (FieldPage& page : pages) pageOf.insert(page.table.toLower(), &page);
-  for (const sql::Row row : db().query("select * from udeSysFields where hidden = 0 order by Nhom, stt"))
+  for (const sql::Row row : db().query("select * from udeSysFields where hidden = 0 order by Nhom, stt, ID"))
     if (FieldPage* page = pageOf.value(row.text("tab").trimmed().toLower()))
       page->fields.append(fieldOf(row));
   for (qsizetype i = 1; i < pages.size(); ++i)  // only the record itself has groups

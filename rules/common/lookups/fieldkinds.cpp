@@ -69,7 +69,7 @@ QList<RecordField> recordFields(const QString& table, const Condition& which) {
   QList<RecordField> fields;
   for (const sql::Row row : db().query("select TenField, TenGoi, Kieu, Kichthuoc, KiemTra from udeSysFields "
                                        "where isnull(hidden, 0) = 0 and tab = ? and " +
-                                           which.sql + " order by stt",
+                                           which.sql + " order by stt, ID",
                                        sql::Params{table} + which.values))
     if (columns.remove(lookupKey(row.text("TenField"))))
       fields.append({row.text("TenField").trimmed(), row.text("TenGoi"), row.text("Kieu").trimmed().toUpper(),

@@ -8,9 +8,7 @@
 #include "rules/common/persons/studentrows.h"
 
 QString definesTest(const QString& table) {
-  return QString(
-             "(%1.lan is not null and len(%1.maheso) > %2 and left(right(%1.maheso, %2), 4) in ('KDZZ', "
-             "'KD~~'))")
+  return QString("(%1.lan is not null and len(%1.maheso) > %2 and left(right(%1.maheso, %2), 2) = 'KD')")
       .arg(table)
       .arg(AddedTest::kKey);
 }

@@ -4,6 +4,8 @@
 #include <QRegularExpression>
 #include <optional>
 
+#include "system/clock.h"
+
 namespace {
 
 struct TypedDate {
@@ -34,11 +36,20 @@ QStringList partsOf(QString typed) {
 
 QString twoDigits(int number) { return QString::number(number).rightJustified(2, '0'); }
 
+/// Of the two centuries that a short year may lie in, the one that has been.
+std::optional<TypedDate> readBirthDate(const QStringList& parts) {
+  std::optional<TypedDate> date = read(parts);
+  if (date && parts.last().size() < 4 &&
+      QDate(date->year, std::max(date->month, 1), std::max(date->day, 1)) > sys::today())
+    date->year -= 100;
+  return date;
+}
+
 QString write(const QString& typed, int lastPaddedMonth) {
   const QStringList parts = partsOf(typed);
   if (parts.size() == 1) return parts[0];
   if (parts.size() > 3) return {};
-  const std::optional<TypedDate> date = read(parts);
+  const std::optional<TypedDate> date = readBirthDate(parts);
   if (!date) return typed.trimmed();
   const QString month =
       date->month <= lastPaddedMonth ? twoDigits(date->month) : QString::number(date->month);
@@ -66,7 +77,7 @@ QDateTime DateFromText(const QString& text) {
 QString DateToWords(const QString& typed, const QString& format) {
   const QStringList parts = partsOf(typed);
   if (parts.size() == 1) return parts[0];
-  const std::optional<TypedDate> date = read(parts);
+  const std::optional<TypedDate> date = readBirthDate(parts);
   const bool hasDay = parts.size() == 3;
   const QDate calendar = date ? QDate(date->year, date->month, hasDay ? date->day : 1) : QDate();
   if (!calendar.isValid()) return typed.trimmed();

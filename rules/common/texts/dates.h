@@ -5,8 +5,9 @@
 // Dates as the school writes them: day first. Only January and February carry a leading zero in a written
 // date, as official papers have it ("05/3/1985"); it keeps anybody from making March of January.
 
-/// What somebody typed ("5.3.85", "5-3-1985", "3/85", "1985") in the written form. A year of two digits lies
-/// between 1930 and 2029; a year alone and what cannot be read stay as they are.
+/// The birth date that somebody typed ("5.3.85", "5-3-1985", "3/85", "1985") in the written form. A year of
+/// two digits lies between 1930 and 2029, but never ahead; a year alone and what cannot be read stay as they
+/// are.
 QString ParseDateText(const QString& typed);
 /// The same with two digits in every month: "05/03/1985".
 QString NormalizeDateText(const QString& typed);
@@ -14,8 +15,8 @@ QString NormalizeDateText(const QString& typed);
 /// none.
 QDateTime DateFromText(const QString& text);
 
-/// A typed date in English words. `format` is the school's setting "ngayAnh" in the form "dd mmmm yyyy"; a
-/// date without a day leaves the day out.
+/// A typed birth date in English words. `format` is the school's setting "ngayAnh" in the form "dd mmmm
+/// yyyy"; a date without a day leaves the day out.
 QString DateToWords(const QString& typed, const QString& format = "dd mmmm yyyy");
 
 /// "Thứ 2 " to "Thứ 7 ", "  CN  ", and the tail.

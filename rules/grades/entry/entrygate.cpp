@@ -7,6 +7,7 @@
 #include "rules/common/rights.h"
 #include "rules/common/session.h"
 #include "rules/common/visibility.h"
+#include "rules/grades/entry/teachercolumns.h"
 
 namespace grades {
 namespace {
@@ -83,7 +84,7 @@ void EntryGate::readTeaching(const QStringList& owners) {
       teaching.addsTests |= row.flag(3);
       if (row.isNull(4)) unlimited += owner;
       if (!teaching.columns) teaching.columns.emplace();
-      for (const QString& column : row.text(4).split(',')) *teaching.columns += columnKey(column);
+      *teaching.columns += TeacherColumns(row.text(4)).keys();
     }
   for (const QString& owner : std::as_const(unlimited)) teaching_[owner].columns.reset();
 }

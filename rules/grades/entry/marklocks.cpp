@@ -2,6 +2,7 @@
 
 #include "rules/common/database.h"
 #include "rules/common/settings.h"
+#include "rules/grades/entry/teachercolumns.h"
 #include "rules/grades/formulas/markrow.h"
 #include "sql/lock.h"
 
@@ -29,6 +30,7 @@ void GetMaDiemLopHP(const QString& plan, const QList<MarkLock>& locks, const QSt
   const QDateTime now = GetServerDate();
   sql::Transaction transaction(db());
   sql::Lock turn(db(), "mark locks");
+  QList<MarkLock> opened;
   QStringList classes;
   for (const MarkLock& lock : locks) classes += lock.classCode;
   classes.removeDuplicates();
@@ -41,6 +43,7 @@ void GetMaDiemLopHP(const QString& plan, const QList<MarkLock>& locks, const QSt
       const QString key = keyOf(lock, byTeacher);
       if (!rows.contains(key)) rows.insert(key, stored.addRow());
       for (const int row : rows.values(key)) {
+        if (!lock.locked && stored.row(row).flag("lock") && !opened.contains(lock)) opened += lock;
         stored.set(row, "Malop", lock.classCode);
         stored.set(row, "mahp", lock.unit);
         stored.set(row, "MaDiem", columnKey(lock.component));
@@ -54,6 +57,7 @@ void GetMaDiemLopHP(const QString& plan, const QList<MarkLock>& locks, const QSt
     }
     stored.update();
   }
+  returnColumns(opened);
   transaction.commit();
 }
 
@@ -67,7 +71,9 @@ ClosedColumns::ClosedColumns(const QStringList& classes, const QString& unit) : 
 
 bool ClosedColumns::IsDiemLocked(const QString& classCode, const QString& unit, const QString& component,
                                  const QString& teacher, Study study) const {
-  return keys_.contains(keyOf({classCode, unit, component, teacher, study, true}, byTeacher_));
+  return isClosed({classCode, unit, component, teacher, study});
 }
+
+bool ClosedColumns::isClosed(const MarkLock& lock) const { return keys_.contains(keyOf(lock, byTeacher_)); }
 
 }  // namespace grades

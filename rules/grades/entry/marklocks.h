@@ -15,11 +15,12 @@ struct MarkLock {
   QString teacher;    ///< counts only where the school locks marks teacher by teacher
   Study study = Study::First;
   bool locked = false;
+  bool operator==(const MarkLock&) const = default;
 };
 
 /// Writes locks with the time and the account that made them. A lock is the same whatever the training plan
-/// under which it was made, which may be empty. It tests no right: windows go through
-/// marksheet/columnlocks.h.
+/// under which it was made, which may be empty. A column that is opened goes back to the teachers who had it.
+/// It tests no right: windows go through marksheet/columnlocks.h.
 void GetMaDiemLopHP(const QString& plan, const QList<MarkLock>& locks, const QString& account);
 
 /// The school locks marks teacher by teacher.
@@ -31,6 +32,7 @@ class ClosedColumns {
   explicit ClosedColumns(const QStringList& classes, const QString& unit = {});
   bool IsDiemLocked(const QString& classCode, const QString& unit, const QString& component,
                     const QString& teacher, Study study) const;
+  bool isClosed(const MarkLock& lock) const;  ///< whatever the lock itself says
 
  private:
   bool byTeacher_;

@@ -51,6 +51,12 @@ QString auditText(const MarkEdit& edit, std::optional<double> before, const QStr
          " - Cột: " + column.caption + " -> Điểm: " + column.text(edit.mark);
 }
 
+/// Edits that aren't to reach somebody.
+QList<MarkEdit> without(const QSet<QString>& students, QList<MarkEdit> edits) {
+  edits.removeIf([&](const MarkEdit& edit) { return students.contains(edit.student); });
+  return edits;
+}
+
 UnitSheet sheetToWrite(const MarkEntry& entry, const QStringList& students) {
   lockMarks(students);
   UnitSheet sheet(entry.unit, entry.owner, students);
@@ -72,6 +78,13 @@ std::optional<double> typedMark(const QString& text) {
   return *number > 100 ? 0 : *number > kBestMark ? *number / 10 : *number;
 }
 
+QString transferredMark(const UnitSheet& sheet, const MarkEdit& edit) {
+  const MarkColumn *column = sheet.column(edit.column), *final = sheet.columnOfWeight(Lan::Final);
+  const MarkLine& line = sheet.line(edit.student);
+  if (!column || column == final || !final || !line.verdict.carriedOver) return {};
+  return final->text(markOf(line.marks, final->key));
+}
+
 QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
                            const StoreOptions& options) {
   if (edits.isEmpty()) return {};
@@ -79,21 +92,32 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
   sql::Transaction transaction(db());
   UnitSheet sheet = sheetToWrite(entry, students);
   const EntryGate gate(entry, students);
-  for (const MarkEdit& edit : edits)
+  const QList<MarkEdit> wanted = without(options.replacing.kept, edits);
+  for (const MarkEdit& edit : wanted)
     if (const MarkColumn* column = sheet.column(edit.column); column && !column->isComputed())
       requireUnchanged(edit, markOf(sheet.line(edit.student).marks, column->key), options);
   QStringList audit, changed;
-  for (const MarkEdit& edit : edits) {
+  QMap<QString, QString> transferred;
+  for (const MarkEdit& edit : wanted) {
     const MarkColumn* column = sheet.column(edit.column);
     const QString reason =
         column ? gate.refusal(sheet.line(edit.student), *column) : "Bảng điểm không có cột: " + edit.column;
     if (!admitted(edit, reason, options)) continue;
     const std::optional<double> before = sheet.stored(edit.student, column->key);
     if (before && options.keepEntered) continue;
+    if (const QString mark = transferredMark(sheet, edit);
+        !mark.isEmpty() && !options.replacing.allowed.contains(edit.student)) {
+      if (options.refused)
+        *options.refused += "Học viên đã có điểm chuyển.";
+      else if (!options.keepEntered)
+        transferred.insert(edit.student, mark);
+      continue;
+    }
     sheet.enter(edit.student, *column, edit.mark);
     changed += edit.student;
     audit += auditText(edit, before, GetHocPhanInfo(entry.unit).name, *column, options);
   }
+  if (!transferred.isEmpty()) throw WouldReplace(kTransferredGoes, transferred);
   sheet.save();
   passOnToGraduation(entry.unit, sheet, changed);
   WriteAudit(audit);

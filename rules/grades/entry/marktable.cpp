@@ -3,6 +3,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/messages.h"
+#include "rules/common/oneof.h"
 #include "rules/common/persons/persontables.h"
 #include "rules/common/persons/studentrows.h"
 #include "sql/optionalvalue.h"
@@ -14,6 +15,40 @@ namespace {
 sql::Params valuesOf(const MarkRow& row) {
   return {row.component, row.lan == Lan::None ? sql::Value() : row.lan, sql::orNull(row.value),
           row.result.isEmpty() ? sql::Value() : sql::Value(row.result)};
+}
+
+/// Class, course unit and column of the marks that the web shows. The members of a study group stand for a
+/// class.
+QSet<QStringList> shownOnWeb(const QString& table, const QSet<QString>& classes, const QSet<QString>& units,
+                             const QString& group) {
+  QList<Condition> whose;
+  for (const QString& one : classes) whose += Condition{"mahs between ? and ?", {one, one + "zz"}};
+  if (!group.isEmpty()) whose = {{"mahs in (select mahs from udeLopHocPhanCT where malopHP = ?)", {group}}};
+  const Condition where = Condition{"viewWeb = 1"} && oneOf("mahp", units.values()) && anyOf(whose);
+  QSet<QStringList> shown;
+  for (const sql::Row row :
+       db().query("select distinct left(mahs, 10), mahp, maheso from " + table + " where " + where.sql,
+                  where.values))
+    shown += {group.isEmpty() ? row.text(0) : group, row.text(1).trimmed(), columnKey(row.text(2))};
+  return shown;
+}
+
+/// Adds to each new row whether the web shows it: a mark is as visible as its column.
+void addVisibility(QList<sql::Params>& added, const QString& table, const QString& group) {
+  enum : qsizetype { Column = 0, Student = 4, Unit = 5 };
+  QSet<QString> classes, units;
+  for (const sql::Params& row : std::as_const(added))
+    if (const QString unit = row[Unit].text(); unit.size() == kCourseUnitCode) {
+      units += unit;
+      classes += row[Student].text().left(kClassCode);
+    }
+  QSet<QStringList> shown;
+  if (!units.isEmpty()) shown = shownOnWeb(table, classes, units, group);
+  for (sql::Params& row : added) {
+    const QString owner = group.isEmpty() ? row[Student].text().left(kClassCode) : group;
+    const bool visible = shown.contains({owner, row[Unit].text(), columnKey(row[Column].text())});
+    row += visible ? sql::Value(1) : sql::Value();
+  }
 }
 
 }  // namespace
@@ -82,7 +117,7 @@ void MarkRows::put(const QString& student, const QString& code, const QString& k
   put(student, code, is, mark ? std::optional(row) : std::nullopt);
 }
 
-void MarkRows::save() const {
+void MarkRows::save(const QString& group) const {
   struct Changes {
     QList<sql::Params> added, changed, removed;
   };
@@ -101,16 +136,17 @@ void MarkRows::save() const {
       if (std::ranges::find(after, row.id, &MarkRow::id) == after.end())
         changes.removed.append(sql::Params{row.id});
   }
-  for (const auto& [major, changes] : majors) {
+  for (auto& [major, changes] : majors) {
     const QString table = requireMarkTable(major);
     if (!changes.removed.isEmpty()) db().execMany("delete from " + table + " where ID = ?", changes.removed);
     if (!changes.changed.isEmpty())
       db().execMany("update " + table + " set maheso = ?, lan = ?, diem = ?, ketqua = ? where ID = ?",
                     changes.changed);
-    if (!changes.added.isEmpty())
-      db().execMany(
-          "insert into " + table + " (maheso, lan, diem, ketqua, mahs, mahp) values (?, ?, ?, ?, ?, ?)",
-          changes.added);
+    if (changes.added.isEmpty()) continue;
+    addVisibility(changes.added, table, group);
+    db().execMany("insert into " + table +
+                      " (maheso, lan, diem, ketqua, mahs, mahp, viewWeb) values (?, ?, ?, ?, ?, ?, ?)",
+                  changes.added);
   }
 }
 

@@ -28,8 +28,9 @@ class MarkRows {
   /// The same for a column; an empty mark leaves no row.
   void put(const QString& student, const QString& code, const QString& key, int lan,
            std::optional<double> mark);
-  /// Writes what differs from what was read. Once.
-  void save() const;
+  /// Writes what differs from what was read. Once. New marks of a course unit are as visible on the web as
+  /// their column is, among the members of a study group or else in the student's class.
+  void save(const QString& group = {}) const;
 
  private:
   using Place = std::pair<QString, QString>;  ///< student and code

@@ -181,6 +181,7 @@ void UnitSheet::addTests(const AddedTests& tests) {
   };
   std::map<QString, Shown> shown;
   const auto take = [&](const AddedTest& test, bool own) {
+    if (testCoefficient(test.key()) == 0) return;
     if (Shown& known = shown[test.key()]; !known.own) known = {test.caption(), test.place, own};
   };
   for (const AddedTest& test : tests.ofOwner(owner_, unit_)) take(test, true);
@@ -289,6 +290,8 @@ int UnitSheet::recomputeFirstStudy(const QString& student, QHash<QString, QStrin
       rows_->put(student, "LAN1", column.key + ' ' + unit_, column.lan(), mark);
   return differences(before, marks);
 }
+
+void UnitSheet::save() const { rows_->save(isGroup(owner_) ? owner_ : QString()); }
 
 int UnitSheet::change(const QString& student, const std::function<bool(Marks&, double)>& how) {
   MarkLine& line = lines_[index_.value(student)];

@@ -113,7 +113,7 @@ class UnitSheet {
   int recomputeFirstStudy(const QString& student, QHash<QString, QString>* failures = nullptr);
   /// Stores with the final mark, if there is one, what the row comes to.
   void storeResult(const QString& student);
-  void save() const { rows_->save(); }
+  void save() const;
 
  private:
   void prepare(const SheetData::UnitFormula& formula);

@@ -151,17 +151,19 @@ int RowFormulas::bestSitting(const Marks& marks) const {
 RowFormulas::Tests RowFormulas::TinhDiemTBKiemTra(Marks& marks, const QString& edited) const {
   Tests tests;
   if (mean_.component.isEmpty()) return tests;
-  if (edited != mean_.component)
-    for (const auto& [key, mark] : std::as_const(marks).asKeyValueRange()) {
-      tests.sum += testCoefficient(key) * mark;
-      tests.count += testCoefficient(key);
-    }
-  if (tests.count > 0)
-    marks[mean_.component] = rounded(tests.sum / tests.count, mean_);
-  else if (testCoefficient(edited) > 0)
+  for (const auto& [key, mark] : std::as_const(marks).asKeyValueRange()) {
+    tests.sum += testCoefficient(key) * mark;
+    tests.count += testCoefficient(key);
+  }
+  std::optional<double> computed;
+  if (tests.count > 0) computed = rounded(tests.sum / tests.count, mean_);
+  const std::optional<double> stored = markOf(marks, mean_.component);
+  if (stored && stored != computed && testCoefficient(edited) == 0)
+    return {2 * *stored, 2};  // a typed mean holds, and counts as one test of coefficient 2
+  if (computed)
+    marks[mean_.component] = *computed;
+  else
     marks.remove(mean_.component);
-  else if (const auto typed = markOf(marks, mean_.component))
-    tests = {2 * *typed, 2};  // a typed mean counts as one test of coefficient 2
   return tests;
 }
 

@@ -40,7 +40,7 @@ class RowFormulas {
   bool hasUnknownOperands() const;
 
   /// Puts a mark into a column, or empties it, and computes what depends on it. A mark typed into a computed
-  /// column stands as it is.
+  /// column stands as it is, and a typed mean of the tests until one of them is edited.
   bool enter(Marks& marks, const QString& key, std::optional<double> mark, double passMark) const;
   /// Computes everything anew, unless the row has no typed mark: a final mark brought along stays. `failures`
   /// takes the components whose formulas have no value, each with the reason.

@@ -24,6 +24,7 @@ const std::vector<Step>& stepsLatest() {
       {"UPDATE_11.1.2_index", {completeIndexes}},
       {"UPDATE_11.1.2_view", {views(), routines()}},
       {"UPDATE_11.1.2_tenviet", {renewNameKeys}},
+      {"UPDATE_11.1.2_matkhauweb", {addWebPasswords}},
   };
   return steps;
 }

@@ -4,7 +4,7 @@
 #include <QSignalSpy>
 #include <QTest>
 
-#include "grid/grid.h"
+#include "grid/aside.h"
 #include "widgets/combolist.h"
 
 using namespace grid;
@@ -74,6 +74,15 @@ class EditingTest : public QObject {
     sheet.press(Qt::Key_Backspace);
     sheet.press(Qt::Key_Return);
     QCOMPARE(sheet.text(1, "diem"), "75");
+  }
+
+  void amountsTakeThousandsSeparators() {
+    Sheet sheet;
+    QVERIFY(sheet.editCell(1, "diem", "1.500"));
+    QCOMPARE(sheet.text(1, "diem"), "1.5");
+    sheet.changeColumn("diem", [](Column& column) { column.format = "### ### ###"; });
+    QVERIFY(sheet.editCell(1, "diem", "60.000"));
+    QCOMPARE(sheet.text(1, "diem") + '=' + sheet.shownText(1, "diem"), "60000=60 000");
   }
 
   void tabRunsOverOpenCellsAndEnterReturns() {
@@ -278,6 +287,16 @@ class EditingTest : public QObject {
     QCOMPARE(other.text(4, "diem"), "7.5");
     QCOMPARE(other.text(5, "hoten"), QString());  // the trailing line end is no row
     QCOMPARE(other.selection().bottom, 4);
+
+    setRowAside(other, 3, Aside::WithRowAbove);
+    other.setCurrentCell(2, "diem");
+    QGuiApplication::clipboard()->setText("1\n2\n3\n");
+    other.press(Qt::Key_V, Qt::ControlModifier);
+    QCOMPARE(other.text(2, "diem") + other.text(3, "diem") + other.text(4, "diem") + other.text(5, "diem"),
+             "123");
+    other.select({2, 4, 5, 4});
+    other.press(Qt::Key_C, Qt::ControlModifier);
+    QCOMPARE(QGuiApplication::clipboard()->text(), "1\n2\n3\n");
 
     QGuiApplication::clipboard()->setText("9");  // one cell fills the selection
     other.select({1, 4, 6, 4});

@@ -3,7 +3,7 @@
 #include <QTemporaryFile>
 #include <QTest>
 
-#include "grid/grid.h"
+#include "grid/aside.h"
 
 using namespace grid;
 
@@ -130,6 +130,16 @@ class GridTest : public QObject {
     QTest::mouseClick(sheet.viewport(), Qt::LeftButton, {},
                       sheet.cellRect(1, "ten").topLeft() + QPoint(9, 9));
     QVERIFY(sheet.isFolded(1));
+  }
+
+  void linesAsideFollowTheirRowOrStayLast() {
+    Sheet sheet(words("c c1 b a sum"));
+    setRowAside(sheet, 2, Aside::WithRowAbove);
+    setRowAside(sheet, 5, Aside::Last);
+    sheet.sort({{"ten", true}});
+    QCOMPARE(sheet.names(), words("c c1 b a sum"));
+    sheet.sort({{"ten"}});
+    QCOMPARE(sheet.names(), words("a b c c1 sum"));
   }
 
   void mergedCellsFollowTheirRows() {

@@ -46,7 +46,7 @@ class WorkbookTest : public QObject {
     sheet.write(1, 0, true);
     sheet.write(1, 1, QDate(2026, 2, 28));
     sheet.write(1, 2, QVariant());
-    book.addSheet("lớp 10 2  tin học").write(0, 0, 1);
+    book.addSheet("lớp 10/2\n tin học").write(0, 0, 1);
     book.save(path);
 
     QuaZip zip(path);
@@ -68,6 +68,29 @@ class WorkbookTest : public QObject {
     const QDomNodeList sheets = parts["xl/workbook.xml"].elementsByTagName("sheet");
     QCOMPARE(sheets.at(0).toElement().attribute("name"), "Lớp 10 2  Tin học");
     QCOMPARE(sheets.at(1).toElement().attribute("name"), "lớp 10 2  tin học 2");
+    QVERIFY(!parts["xl/workbook.xml"].elementsByTagName("workbookView").isEmpty());  // each sheet names it
+  }
+
+  void numbersKeepTheZerosThatTheyShow() {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("book.xlsx");
+    office::Workbook book;
+    office::Sheet& sheet = book.addSheet("a");
+    const std::tuple<double, const char*, const char*> cells[] = {
+        {79206001234, "000000000000", "079206001234"},
+        {912345678, "0000000000", "0912345678"},
+        {12345, "000", "12345"},
+        {7.25, "00", "7.25"},  // nothing is rounded
+        {5, "0.00", "5"},
+        {5, "", "5"},
+    };
+    QStringList expected;
+    for (const auto& [value, format, text] : cells) {
+      sheet.write(0, int(expected.size()), value, {.number = format});
+      expected << text;
+    }
+    book.save(path);
+    QCOMPARE(office::readFirstSheet(path), QList<QStringList>{expected});
   }
 };
 

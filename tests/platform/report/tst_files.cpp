@@ -160,6 +160,73 @@ class FilesTest : public QObject {
                                        "E1=45905", "F1='1010001'"}));
   }
 
+  void freeTextsReadAsOnThePage() {
+    Report report;
+    report.detail().addRow({.top = 600, .height = 300, .borders = Borders::all()},
+                           {{"a", 500, "1"}, {"b", 5000, "x"}});
+    report.detail().add({.top = 20, .width = 900, .text = "Họ tên"});
+    report.detail().add({.left = 900, .top = 20, .width = 100, .text = ":"});
+    report.detail().add({.left = 1000, .width = 2000, .text = "Ánh"});
+    report.detail().add({.top = 300, .width = 1500, .text = "05/09/2025"});  // a narrow cell would show "###"
+    report.detail().height = 900;
+    const QString path = folder_.filePath("free.xlsx");
+    report.run().saveXlsx(path);
+    QCOMPARE(cells(path), (QStringList{"A1='Họ tên : Ánh'", "A2='05/09/2025'", "A3='1'", "B3='x'"}));
+  }
+
+  void wordShowsWhatStandsInAFrameOnAPicture() {
+    QImage background(10, 10, QImage::Format_RGB32);
+    background.fill(Qt::yellow);
+    Report card;
+    card.detail().add({.kind = Kind::Picture, .width = 5000, .height = 3000, .picture = background});
+    card.detail().add({.left = 100, .top = 100, .width = 4800, .height = 2800, .borders = Borders::all()});
+    card.detail().add({.left = 500, .top = 500, .width = 3000, .text = "THẺ SINH VIÊN"});
+    card.detail().add({.left = 500, .top = 900, .width = 3000, .text = "Ánh"});
+    card.detail().add({.kind = Kind::Picture, .left = 4000, .top = 900, .width = 300, .picture = background});
+    card.detail().height = 3000;
+    const QString path = folder_.filePath("card.docx");
+    card.run().saveDocx(path);
+    const QString document = part(path, "word/document.xml");
+    QVERIFY(document.contains(">THẺ SINH VIÊN<") && document.contains(">Ánh<"));
+    QStringList behind;
+    for (const auto& anchor :
+         QRegularExpression("behindDoc=\"(.)\".*?(pic:pic|wps:wsp)").globalMatch(document))
+      behind << anchor.captured(2) + anchor.captured(1);
+    QCOMPARE(behind, (QStringList{"pic:pic1", "wps:wsp1", "pic:pic0"}));
+  }
+
+  /// Else the last names of a full page would stand alone on a new one.
+  void wordRowsEndWhereThePageDoes() {
+    Report report;
+    for (int top = 0; top < 14000; top += 700) {  // a row that is lower than its letters, and free room
+      report.detail().add({.top = top, .text = "Ánh"});
+      report.detail().add({.left = 3000, .top = top + 180, .text = "7.5"});
+    }
+    report.detail().add({.top = 14500, .text = "HIỆU TRƯỞNG"});
+    report.detail().height = 15000;
+    const QString path = folder_.filePath("rows.docx");
+    report.run().saveDocx(path);
+    QDomDocument document;
+    document.setContent(part(path, "word/document.xml"));
+    const QDomElement body = document.documentElement().firstChildElement("w:body");
+    const auto highest = [](const QDomElement& element, const char* tag, const char* attribute) {
+      int value = 0;
+      const QDomNodeList all = element.elementsByTagName(tag);
+      for (int i = 0; i < all.size(); ++i)
+        value = std::max(value, all.at(i).toElement().attribute(attribute).toInt());
+      return value;
+    };
+    int height = 0;
+    for (QDomElement part = body.firstChildElement(); !part.isNull(); part = part.nextSiblingElement()) {
+      if (part.tagName() == "w:p") height += highest(part, "w:spacing", "w:line");
+      const QDomNodeList rows = part.elementsByTagName("w:tr");
+      for (int i = 0; i < rows.size(); ++i)
+        height += std::max(highest(rows.at(i).toElement(), "w:trHeight", "w:val"),
+                           highest(rows.at(i).toElement(), "w:spacing", "w:line"));
+    }
+    QVERIFY2(height > 14500 && height < 15000, qPrintable(QString::number(height)));
+  }
+
   void wordDocument() {
     const QString path = folder_.filePath("list.docx");
     document_.saveDocx(path);

@@ -197,6 +197,12 @@ const Change kChanges[] = {
       "alter table phong drop column cho, Sua"},
      "select ID, ma, lau, ghichu, loai from phong where lucnao <= getdate()",
      "1|p|null|null|3; 2|null|2|null|3"},
+    {{"create table khoa (ma nvarchar(5) not null constraint PK_khoa primary key, so nvarchar(3), ngay int)",
+      "create index so on khoa (so)", "alter table khoa alter column ma nvarchar(9) not null",
+      "alter table khoa alter column so nvarchar(9) null", "insert into khoa values ('123456789', '9', 1)"},
+     "select c.name from sysindexkeys k inner join sysobjects o on o.id = k.id inner join syscolumns c on "
+     "c.id = k.id and c.colid = k.colid where o.name = 'khoa' order by c.name",
+     "ma; so"},
     {{"create nonclustered index [idclu] on [dbo].[lop] ([siso] asc, [malop] desc) with (online = off)",
       "drop index [idclu] on [dbo].[lop] with ( ONLINE = OFF )",
       "alter table lop drop constraint PK_lop with (online = on)",
@@ -250,6 +256,9 @@ const Refused kRefused[] = {
     {"select malop from lop, (select malop from lop) l2", kFailed, "malop"},
     {"select *\nfrom lop\nwhere tenlp = 'a'", kFailed, "dòng 3"},
     {"select * from lopp", kFailed, "lopp"},
+    {"select ngaysinH from sv", kFailed, "ngaysinH"},  // "nh" is a letter of its own on a Vietnamese server
+    {"alter table lop alter column malop nvarchar(99)", kFailed, "malop"},
+    {"update lop set ngay = '1752-12-31'", kFailed, "1752"},
     {"alter table lop add siso int, moi int", kFailed, "siso"},
     {"select (select mahs from sv where lan = 1)", kFailed, "nhiều hơn một"},
     {"select distinct tenlop from lop order by malop", kFailed, "DISTINCT"},

@@ -1,6 +1,6 @@
 #include <QtTest>
 
-#include "system/numberformat.h"
+#include "system/amounts.h"
 
 class TestNumberFormat : public QObject {
   Q_OBJECT
@@ -82,6 +82,23 @@ class TestNumberFormat : public QObject {
     const std::optional<double> read = sys::parseNumber(typed);
     QCOMPARE(read.has_value(), !qIsNaN(value));
     if (read) QCOMPARE(*read, value);
+  }
+
+  void typedAmounts_data() {
+    QTest::addColumn<QString>("typed");
+    QTest::addColumn<double>("value");
+    const auto row = [](const char* typed, double value) { QTest::newRow(typed) << QString(typed) << value; };
+    row("60.000", 60000);
+    row("70,000 ", 70000);
+    row("1.500.000", 1500000);
+    row("60,000.50", 60000.5);
+    row("60000", 60000);
+    row("1 500 000", 1500000);
+    row("12,5", 12.5);
+  }
+  void typedAmounts() {
+    QFETCH(QString, typed);
+    QTEST(sys::parseAmount(typed).value_or(-1), "value");
   }
 };
 

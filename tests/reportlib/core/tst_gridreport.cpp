@@ -164,7 +164,7 @@ class TestGridReport : public QObject {
 
   void tellsWhatAClassListIsAbout() {
     const sql::Recordset plans =
-        db().query("select top 1 mahp, Malop from udeHocBong where len(mahp) = 7 order by Malop, LanHB");
+        db().query("select top 1 mahp, Malop from udeHocBong where len(mahp) = 7 order by Malop, lanhb");
     const sql::Row plan = plans.first();
     grid::Grid grid;
     fill(grid, 1);

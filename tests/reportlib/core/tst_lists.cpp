@@ -44,7 +44,7 @@ TwoClasses twoClasses() {
   TwoClasses result;
   if (found.isEmpty()) return result;
   result.unit = found.first().text("mahp");
-  db().exec("update udeHocBong set LanHB = LanHB + 1 where mahp = ? and Malop = ?",
+  db().exec("update udeHocBong set lanhb = lanhb + 1 where mahp = ? and Malop = ?",
             {result.unit, found.first().text("other")});
   for (const char* column : {"malop", "other"})
     result.students << db().value("select min(MaHS) from udeHoSoSV where MaHS like ?",
@@ -140,7 +140,7 @@ class TestLists : public QObject {
     SetConfig("OptionsKTHP", "1");
     const auto [students, unit] = twoClasses();
     const int term =
-        db().value("select LanHB from udeHocBong where mahp = ? and Malop = ?", {unit, students[0].left(10)})
+        db().value("select lanhb from udeHocBong where mahp = ? and Malop = ?", {unit, students[0].left(10)})
             .integer();
     db().exec("delete from udeMucHP");
     db().exec("delete from udeChiTietHP");

@@ -1,5 +1,7 @@
+#include <QTemporaryDir>
 #include <QTest>
 
+#include "office/sheetreader.h"
 #include "reportlib/core/kit/blocks.h"
 #include "reportlib/core/kit/marktexts.h"
 #include "reportlib/core/kit/studentpaper.h"
@@ -102,6 +104,32 @@ class TestPageKit : public QObject {
                qPrintable(last.join('|')));
       QCOMPARE(last.filter("; Trang:").size(), document.pageCount() > 1 ? 1 : 0);
     }
+  }
+
+  /// So that it can be sorted and summed up.
+  void aLongListIsOneTableInASpreadsheet() {
+    const kit::Table table{.columns = {{"TT", 900}, {"Tên", 4500}}};
+    kit::Rows rows;
+    for (int i = 1; i <= 150; ++i) rows.append({{QString::number(i), QString("Học phần %1").arg(i)}});
+    const Printout printout = kit::printSheet({}, "Danh sách", [&](kit::Sheet& sheet) {
+      kit::Block head;
+      kit::addText(head, "DANH SÁCH", {.width = 5400});
+      sheet.add(std::move(head));
+      sheet.runningHead = [] {
+        kit::Block again;
+        kit::addText(again, "DANH SÁCH (tiếp theo)", {.width = 5400});
+        return again;
+      };
+      kit::addTable(sheet, table, rows);
+      sheet.numberPages("Danh sách", 5400);
+    });
+    QVERIFY(printout.document.pageCount() > 2);
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("list.xlsx");
+    printout.document.saveXlsx(path);
+    QList<QStringList> expected{{"DANH SÁCH"}, {"TT", "Tên"}};
+    for (const kit::Row& row : rows) expected.append({row.cells[0].text, row.cells[1].text});
+    QCOMPARE(office::readFirstSheet(path), expected);
   }
 
   void passesOverEmptyAndUnknownCodes() {

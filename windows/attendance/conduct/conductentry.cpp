@@ -207,7 +207,10 @@ void RL_NhapDiem::SavediemCell() {
   QStringList students;
   for (const ConductEdit& edit : edits) students += edit.student;
   students.removeDuplicates();
-  safely([&] { attendance::storeConduct(kCommand, class_, term_, edits); });
+  safely([&] {
+    askBeforeReplacing(
+        [&](const Replacing& decided) { attendance::storeConduct(kCommand, class_, term_, edits, decided); });
+  });
   safely([&] { showStored(students, attendance::WithAverage::No); });
 }
 

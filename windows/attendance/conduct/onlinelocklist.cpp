@@ -52,7 +52,13 @@ RL_QuanlyNhapDiem::RL_QuanlyNhapDiem(const TreeChoice& node)
       grid_(addGrid("rlQuantrinhapdiem", allColumns())),
       byCohort_(new QRadioButton("Theo khóa")),
       byYear_(new QRadioButton("Theo năm")) {
-  setTools(kTools);
+  for (const auto& [key, caption, icon, rights, run, separatorBefore] : kTools)
+    addTool({.key = key,
+             .caption = caption,
+             .icon = icon,
+             .tip = rights == Right::Edit ? "Lưu khóa điểm rèn luyện" : ""},
+            rights, std::bind(run, this), separatorBefore);
+  showTools();
   grid_->setFrozen(0, 2);
   byCohort_->setChecked(true);
   addChoices({{"", byCohort_}, {"", byYear_}});

@@ -158,7 +158,7 @@ void ude_DKDT::addHeading(const exams::StudiedUnit& unit) {
 void ude_DKDT::addJudged(const exams::StudiedUnit& unit, const exams::JudgedStudent& one, bool bySum) {
   const grades::MarkLine& line = one.line;
   const int row = addStudent(one.student, "hoten1");
-  grid_->setRowLevel(row, grid::Group1);
+  if (unit_.isEmpty()) grid_->setRowLevel(row, grid::Group1);
   grid_->setRowId(row, int(one.standing()));
   grid_->setCode(row, "~stt", unit.code);
   grid_->setText(row, "lop", GetLopHPInfo(one.student.code.left(kClassCode)));

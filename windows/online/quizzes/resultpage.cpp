@@ -3,6 +3,7 @@
 #include <QCheckBox>
 #include <QLineEdit>
 
+#include "reportlib/core/gridmeasures.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
 #include "rules/common/settings.h"
@@ -26,7 +27,7 @@ const grid::Column kColumns[] = {
     {"d11",   "Điểm moodle",    60,  Cell::Number},
     {"d2",    "Điểm thang 10",  65,  Cell::Number},
     {"d3",    "Điểm quy đổi",   60,  Cell::Number},
-    {"d4",    "Ký tên",         70},
+    {"d4",    "Ký tên",         95, Cell::Text, grid::Tag(kForSigning)},
     {"ip",    "IP cuối",        100},
     {"vtime", "Thời gian cuối", 70},
     {"d5",    "Ghi chú",        80},

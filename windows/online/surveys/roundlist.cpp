@@ -82,10 +82,6 @@ void frmAdmin_Khaosat_Dot::dress(int row, const sql::Row& round) {
   grid_->fitRow(row);
 }
 
-bool frmAdmin_Khaosat_Dot::isLeftOut(int row) const {
-  return grid_->text(row, "Dotkhaosat").trimmed().isEmpty();
-}
-
 void frmAdmin_Khaosat_Dot::chooseYear() {
   if (!mayLeaveRows()) return;
   year_ = years_->currentNumber();

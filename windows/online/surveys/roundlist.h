@@ -21,7 +21,7 @@ class frmAdmin_Khaosat_Dot : public ListWindow {
   sql::Recordset read() override;
   void store(sql::Recordset& rounds, const Lines& lines) override;
   void dress(int row, const sql::Row& round) override;
-  bool isLeftOut(int row) const override;
+  const char* neededColumn() const override { return "Dotkhaosat"; }
   void chooseYear();
   void deleteRound();
   void finish() { close(); }

@@ -285,6 +285,10 @@ bool TaoKhoathi::save() {
     else if (stored == stored_.cend() ? grid_->isRowVisible(row) : writtenOf(*stored) != writtenOf(one))
       changes.written += one;
   }
+  if (const QStringList rooms = exams::overfullRooms(key_, changes);
+      !rooms.isEmpty() && !AskYesNo("Số thí sinh nhiều hơn số chỗ thi của phòng:\n" + rooms.join('\n') +
+                                    "\nVẫn lưu danh sách này?"))
+    return false;
   exam_ = exams::findExam(exams::saveClassExam(key_, changes, duty_));
   exams::keepNumberPattern(numbers_->pattern());
 
@@ -324,7 +328,7 @@ void TaoKhoathi::setUpPrints() { udeInThiTN::ask(); }
 
 void TaoKhoathi::PhatsinhSBD() {
   const QList<int> rows = shownRows(*grid_);
-  const QStringList numbers = exams::candidateNumbers(numbers_->pattern(), rows.size());
+  const QStringList numbers = exams::freeNumbers(key_, rowKeys(*grid_, rows), numbers_->pattern());
   for (qsizetype i = 0; i < rows.size(); ++i) grid_->setText(rows[i], "mahs", numbers[i]);
   setChanged(true);
 }
@@ -371,7 +375,8 @@ void TaoKhoathi::shrink() {
 /// What is stored is printed, so changes are offered for saving first.
 exams::Papers TaoKhoathi::papersOfRoom() {
   if (rooms_->currentIndex() <= 0) throw Refusal("Chọn phòng để in");
-  if (hasChanges() && AskYesNo("Danh sách có thay đổi chưa lưu. Lưu trước khi in?")) save();
+  if (hasChanges() && AskYesNo("Danh sách có thay đổi chưa lưu. Lưu trước khi in?") && !save())
+    throw Refusal("Danh sách chưa được lưu.");
   if (!exam_) throw Refusal("Không xác định được danh sách để in, kiểm tra lại PHÒNG thi");
   return {.exam = exam_->id,
           .subject = key_.courseUnit(),

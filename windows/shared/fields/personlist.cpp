@@ -53,7 +53,9 @@ void PersonList::dress(int row, const sql::Row& record) {
   grid_->setCellLocked(row, "mahs", true);
 }
 
+/// A new row has its code before anything is typed.
 bool PersonList::isLeftOut(int row) const {
+  if (ListWindow::isLeftOut(row)) return true;
   if (grid_->rowId(row) != 0) return false;
   for (int column = grid_->column("mahs") + 1; column <= grid_->columnCount(); ++column)
     if (grid_->columnAt(column).kind != grid::Cell::Check && !grid_->text(row, column).trimmed().isEmpty())
@@ -66,7 +68,7 @@ bool PersonList::save() {
   if (grid_->column("Hoten") == 0)
     throw Refusal("Yêu cầu phải có cột <<Họ và tên>>. Không thể lưu được dữ liệu.");
   const bool grows = !unsavedCodes().isEmpty();
-  ListWindow::save();
+  const bool complete = ListWindow::save();
   // Saving gives codes, stamps and default items.
   QList<int> edited;
   for (int row = 1; row <= grid_->rowCount(); ++row) {
@@ -78,7 +80,7 @@ bool PersonList::save() {
   }
   if (grows) updateTrees();
   markMissing(edited);
-  return true;
+  return complete;
 }
 
 void PersonList::store(sql::Recordset& edited, const Lines& lines) {
@@ -134,9 +136,14 @@ QString PersonList::currentCode() const {
   return grid_->currentRow() > 0 ? grid_->rowKey(grid_->currentRow()) : QString();
 }
 
-QStringList PersonList::selectedCodes() const { return selectedKeys(*grid_); }
+QStringList PersonList::codesOf(QList<int> rows) const {
+  rows.removeIf([this](int row) { return isLeftOut(row); });
+  return rowKeys(*grid_, rows);
+}
 
-QStringList PersonList::shownCodes() const { return shownKeys(*grid_); }
+QStringList PersonList::selectedCodes() const { return codesOf(grid_->selectedRows()); }
+
+QStringList PersonList::shownCodes() const { return codesOf(shownRows(*grid_)); }
 
 QStringList PersonList::unsavedCodes() const {
   QStringList codes;
@@ -172,7 +179,7 @@ QStringList PersonList::deleteSelectedStudents(const QString& command) {
 void PersonList::sortByName() {
   grid_->sort({{"Hoten"}}, NameSortKey);
   grid_->numberRows();
-  setChanged(true);
+  keepOrder();
 }
 
 void PersonList::openRecord() {

@@ -34,6 +34,7 @@ class PersonList : public ListWindow {
   QString auditSubject() const override { return currentCode(); }
   /// Of stored records; empty for a new row.
   QString currentCode() const;
+  /// Without rows that wait for a name.
   QStringList selectedCodes() const;
   QStringList shownCodes() const;
   /// What the rows that are not saved yet hold as their codes.
@@ -53,6 +54,7 @@ class PersonList : public ListWindow {
  private:
   void store(sql::Recordset& edited, const Lines& lines) final;
   void showPhotoOf(int row);
+  QStringList codesOf(QList<int> rows) const;
 
   const QString table_;
   const Fields which_;

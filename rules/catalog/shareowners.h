@@ -1,0 +1,19 @@
+#pragma once
+#include <QList>
+#include <QString>
+#include <functional>
+
+namespace catalog {
+
+/// Whose a share of a plan row is.
+struct ShareOwner {
+  qint64 planRow = 0;
+  QString teacher;
+  bool operator==(const ShareOwner&) const = default;
+};
+
+/// Gives the shares of these plan rows to those whom `next` names for their owners. Where two come together
+/// they become one, with the hours of both and every mark column that either has.
+void handOverShares(const QList<qint64>& planRows, const std::function<ShareOwner(const ShareOwner&)>& next);
+
+}  // namespace catalog

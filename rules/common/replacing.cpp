@@ -1,0 +1,31 @@
+#include "rules/common/replacing.h"
+
+#include "rules/common/lookups/people.h"
+
+namespace {
+
+QString listed(const QMap<QString, QString>& marks) {
+  constexpr int kMostNames = 10;
+  QStringList lines;
+  for (const auto& [student, mark] : marks.asKeyValueRange())
+    if (lines.size() < kMostNames) lines += GetHoSoSV(student).name + ": " + mark;
+  if (marks.size() > kMostNames) lines += QString("và %1 học viên khác").arg(marks.size() - kMostNames);
+  return lines.join('\n');
+}
+
+}  // namespace
+
+WouldReplace::WouldReplace(const QString& what, const QMap<QString, QString>& marksByStudent)
+    : Refusal(what + '\n' + listed(marksByStudent)),
+      students(marksByStudent.keyBegin(), marksByStudent.keyEnd()) {}
+
+Replacing askBeforeReplacing(const std::function<void(const Replacing&)>& action) {
+  Replacing decided;
+  for (;;) try {
+      action(decided);
+      return decided;
+    } catch (const WouldReplace& loss) {
+      (AskYesNo(QString(loss.what()) + "\nChắc chắn thay?") ? decided.allowed : decided.kept) +=
+          loss.students;
+    }
+}
