@@ -9,7 +9,9 @@
 #include "rules/common/messages.h"
 #include "rules/common/persons/persontables.h"
 #include "rules/common/requireright.h"
+#include "rules/grades/entry/graduationsheet.h"
 #include "rules/grades/entry/markdeletion.h"
+#include "sql/columntexts.h"
 
 namespace catalog {
 namespace {
@@ -75,6 +77,22 @@ void takeUnits(Curriculum& curriculum, const QList<StudiedUnit>& units, QList<sq
     place(curriculum.units, row, unit.order, moved);
     setChanged(curriculum.units, row, "tuChon", unit.alternatives.join(','));
   }
+}
+
+/// Whether a subject of the exam counts more or less than before.
+bool isReweighed(const sql::Recordset& stored, const QList<Component>& components) {
+  return std::ranges::any_of(components, [&](const Component& component) {
+    const int row = component.id == 0 ? -1 : stored.find("ID", component.id);
+    return row >= 0 && stored.row(row).number("heso") != component.credits;
+  });
+}
+
+/// Classes that have ended keep the means of their time.
+QStringList studentsOfRunningClasses(const QString& major) {
+  return sql::codesIn(db().query(
+      "select s.mahs from udeHosoSV s join udeLop c on c.Malop = left(s.mahs, 10) where s.mahs like "
+      "? and isnull(c.ketthuc, 0) = 0",
+      {major + '%'}));
 }
 
 /// The rows of the components, in their order.
@@ -144,6 +162,8 @@ void saveCurriculum(Curriculum& curriculum, const QList<StudiedUnit>& units, QLi
   edited.components.update();
   db().execMany("update udeNganh_HocPhan set stt = ? where ID = ?", movedUnits);
   db().execMany("update udeNganhdiem set stt = ? where ID = ?", movedComponents);
+  if (curriculum.major.size() == kMajorCode && isReweighed(curriculum.components, components))
+    grades::renewGraduationMeans(studentsOfRunningClasses(curriculum.major));
   transaction.commit();
   curriculum = edited;
   for (int i = 0; i < components.size(); ++i)

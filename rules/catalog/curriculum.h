@@ -39,7 +39,8 @@ struct Component {
 };
 
 /// Stores the curriculum as it stands in the window, in one transaction; rows that are missing in the lists
-/// stay. New components get their id.
+/// stay. New components get their id. With another weight of a component, the exam's means of running classes
+/// are stored anew.
 void saveCurriculum(Curriculum& curriculum, const QList<StudiedUnit>& units, QList<Component>& components);
 
 /// Marks that go with a course unit, or with a component of the graduation exam ("TN1").

@@ -8,6 +8,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/requireright.h"
 #include "rules/common/session.h"
+#include "rules/grades/entry/graduationsheet.h"
 #include "rules/grades/entry/teachercolumns.h"
 #include "rules/grades/formulas/formularecords.h"
 #include "rules/marksheet/owners.h"
@@ -146,13 +147,16 @@ void XoaCotKiemTra(const MarkEntry& entry, const QString& key) {
   const MarkColumn* column = open.sheet.column(key);
   if (!column || !column->isTest()) throw Refusal("Cột này không thể xóa");
   refuseFor(open.gate.refusal(*column));
+  QStringList changed;
   for (const QString& student : open.students) {
     if (!open.sheet.stored(student, key)) continue;
     if (isGroup(entry.owner)) requireScope(student);
     refuseFor(open.gate.lockRefusal(open.sheet.line(student), *column));
     open.sheet.enter(student, *column, {});
+    changed += student;
   }
   open.sheet.save();
+  passOnToGraduation(entry.unit, open.sheet, changed);
 
   QList<MarkColumn> tests = testsOf(open.sheet);
   tests.removeIf([&](const MarkColumn& test) { return test.key == key; });

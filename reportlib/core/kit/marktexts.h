@@ -1,4 +1,5 @@
 #pragma once
+#include "rules/common/persons/addedtests.h"
 #include "rules/grades/standing/graduation.h"
 
 // Marks as papers print them. A mark that was never given is an empty text, never a zero.
@@ -36,7 +37,7 @@ std::optional<double> graduationResult(const grades::StudentMarks& student);
 /// False while the graduation exam lies ahead: means and ranks that count it would count zeros.
 bool isExamined(const grades::StudentMarks& student);
 
-/// The tests that classes added to their course units, read with one statement for each major.
+/// The tests that were added to the course units of some students, read with one statement for each major.
 class ClassTests {
  public:
   ClassTests() = default;
@@ -51,7 +52,9 @@ class ClassTests {
                            const QString& separator = "|", const QString& format = {}) const;
 
  private:
-  QHash<QString, QStringList> tests_;  ///< their components, by class and course unit
+  QStringList keysOf(const grades::StudentMarks& student, const QString& unit) const;
+
+  AddedTests tests_;
 };
 
 }  // namespace kit

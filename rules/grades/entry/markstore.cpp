@@ -65,16 +65,6 @@ UnitSheet sheetToWrite(const MarkEntry& entry, const QStringList& students) {
   return sheet;
 }
 
-/// The final mark of a graduation subject's own sheet is that subject's mark.
-void passOnToGraduation(const QString& unit, const UnitSheet& from, const QStringList& students) {
-  const MarkColumn* final = from.columnOfWeight(Lan::Final);
-  if (!isGraduationUnit(unit) || !final || students.isEmpty()) return;
-  GraduationSheet sheet(students);
-  for (const QString& student : students)
-    sheet.enter(student, attemptKey(unit.mid(1, 1).toInt(), unit.mid(2)), from.stored(student, final->key));
-  sheet.save();
-}
-
 void requireConduct(const QString& command, const QString& classCode, int term, int rights) {
   if (const QString reason = conductRefusal(command, classCode, term, rights); !reason.isEmpty())
     throw Refusal(reason);
