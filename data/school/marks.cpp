@@ -1,4 +1,5 @@
 #include "data/school/sample.h"
+#include "rules/grades/entry/recompute.h"
 
 namespace school {
 namespace {
@@ -35,16 +36,14 @@ Tenths result(const CourseUnit& unit, const Tests& tests, Tenths exam) {
 class MarkTable {
  public:
   MarkTable(Sample& sample, const Major& major)
-      : sample_(sample),
-        rows_(sample.db, "udediem" + major.code, "mahs, mahp, maheso, diem, lan, ketqua, viewWeb") {}
+      : sample_(sample), rows_(sample.db, "udediem" + major.code, "mahs, mahp, maheso, diem, lan, viewWeb") {}
 
   void add(const QString& student, const QString& unit, const char* component, sql::Value mark,
-           sql::Value lan, sql::Value result = {}) {
-    rows_.add({student, unit, component, std::move(mark), std::move(lan), std::move(result), true});
+           sql::Value lan) {
+    rows_.add({student, unit, component, std::move(mark), std::move(lan), true});
   }
-  void add(const QString& student, const QString& unit, const char* component, Tenths mark, int lan,
-           sql::Value result = {}) {
-    add(student, unit, component, sql::Value(mark / 10.0), sql::Value(lan), std::move(result));
+  void add(const QString& student, const QString& unit, const char* component, Tenths mark, int lan) {
+    add(student, unit, component, sql::Value(mark / 10.0), sql::Value(lan));
   }
 
   /// The two test columns that a teacher has added for the class.
@@ -71,9 +70,8 @@ class MarkTable {
       exam = std::max(exam, retake);
     }
     const Tenths final = result(unit, tests, exam);
-    const bool failed = final < kPass;
-    add(student.code, unit.code, "KD10", final, 100, failed ? sql::Value("Học lại") : sql::Value());
-    if (failed && !one.hasEnded()) sample_.failures.push_back({unit.code, student.code});
+    add(student.code, unit.code, "KD10", final, 100);
+    if (final < kPass && !one.hasEnded()) sample_.failures.push_back({unit.code, student.code});
   }
 
   /// The three graduation subjects and their mean, weighted 0, 1 and 2.
@@ -112,6 +110,20 @@ void addMarks(Sample& sample) {
         for (int i = 0; i < one.studentCount; ++i) marks.addGraduation(sample.students[one.firstStudent + i]);
     }
     marks.finish();
+  }
+}
+
+void addUnitResults(Sample& sample) {
+  for (const Major& major : sample.majors) {
+    std::map<QString, QStringList> studentsByUnit;
+    for (const Class& one : sample.classes) {
+      if (one.major != &major) continue;
+      for (const std::vector<CourseUnit>& term : major.terms)
+        for (const CourseUnit& unit : term)
+          for (int i = 0; i < one.studentCount; ++i)
+            studentsByUnit[unit.code] += sample.students[one.firstStudent + i].code;
+    }
+    grades::renewResults(studentsByUnit);
   }
 }
 

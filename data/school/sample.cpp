@@ -44,6 +44,7 @@ constexpr std::pair<const char*, void (*)(Sample&)> kSubjects[] = {
     {"mark entry",        addMarkEntry},
     {"register",          addRegister},
     {"attendance",        addAttendance},
+    {"unit results",      addUnitResults},
     {"records",           addRecords},
     {"fees",              addFees},
     {"results",           addResults},

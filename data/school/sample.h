@@ -149,6 +149,7 @@ void addPrintTemplates(Sample& sample);  ///< the list for signing in at an exam
 void addTimetable(Sample& sample);       ///< weeks, the weekly timetable and the lessons that were held
 void addMarkEntry(Sample& sample);       ///< locks, substitutes and marks that were set aside
 void addRegister(Sample& sample);        ///< exemptions, deferrals, bans and retakes
+void addUnitResults(Sample& sample);     ///< what marks and absences come to, stored with the final marks
 void addAttendance(Sample& sample);      ///< absences and the parts of conduct marks
 void addRecords(Sample& sample);         ///< the pages of personal records, internships, the archive
 void addFees(Sample& sample);            ///< fee levels and receipts

@@ -15,6 +15,7 @@
 #include "rules/common/lookups/fees.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/lookups/terms.h"
+#include "rules/common/messages.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/classtexts.h"
 #include "rules/common/texts/names.h"
@@ -113,7 +114,7 @@ void rptDSTaoMau::chooseColumns() {
                         i + shift >= ListTemplate::kFirstMark && i + shift <= ListTemplate::kLastMark});
     natural += columns_.back().width;
   }
-  if (columns_.empty()) throw std::runtime_error("Mẫu danh sách chưa chọn cột nào để in.");
+  if (columns_.empty()) throw Refusal("Mẫu danh sách chưa chọn cột nào để in.");
   const double stretch = page.printableWidth() / natural;
   for (Column& column : columns_) {
     const int right = int((column.left + column.width) * stretch);
@@ -350,7 +351,7 @@ void rptDSTaoMau::readRows() {
   }
   if (!owing.isEmpty()) remarks_ << "Không in vì còn nợ học phí: " + owing.join(", ");
   if (rows.isEmpty() && !subject_.students.isEmpty())
-    throw std::runtime_error(("Danh sách không còn sinh viên nào.\n" + remarks_.join(u'\n')).toStdString());
+    throw Refusal("Danh sách không còn sinh viên nào.\n" + remarks_.join(u'\n'));
   for (int i = 0; i < list_.DongTrong; ++i) {
     Record blank;
     for (const Column& column : columns_)

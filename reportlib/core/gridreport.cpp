@@ -10,6 +10,7 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
+#include "rules/common/messages.h"
 #include "rules/common/texts/classtexts.h"
 #include "rules/common/texts/infoblock.h"
 
@@ -126,7 +127,7 @@ void rptTemplate::setPaper() {
     page.width = (std::max(table_.naturalWidth(), kLeastWidth) + page.left + page.right) / 56.7;
   }
   width_ = page.printableWidth();
-  if (width_ < kLeastWidth / 2) throw std::runtime_error("Lề giấy không chừa chỗ cho nội dung báo cáo.");
+  if (width_ < kLeastWidth / 2) throw Refusal("Lề giấy không chừa chỗ cho nội dung báo cáo.");
 }
 
 // --- Above the table -------------------------------------------------------------------------------------

@@ -3,6 +3,7 @@
 #include <stdexcept>
 
 #include "rules/common/database.h"
+#include "rules/common/messages.h"
 #include "sql/lock.h"
 
 namespace {
@@ -55,8 +56,7 @@ sql::Recordset stored(int id) { return db().query("select * from udeMauInDanhSac
 
 ListTemplate LoadMauDS(int id) {
   const sql::Recordset rows = stored(id);
-  if (rows.isEmpty())
-    throw std::runtime_error(QString("Không có mẫu danh sách số %1.").arg(id).toStdString());
+  if (rows.isEmpty()) throw Refusal(QString("Không có mẫu danh sách số %1.").arg(id));
   QHash<QString, QString> values;
   for (const sql::Row row : rows) values[row.text("Thongtin").trimmed().toLower()] = row.text("GiaTri");
   ListTemplate list;

@@ -7,6 +7,7 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/regulation.h"
+#include "rules/common/messages.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/classtexts.h"
 #include "widgets/progress.h"
@@ -27,7 +28,7 @@ class rpt_TuTao : public Report {
         stored_(db().query("select * from udeBaoCao where ID = ?", {letter})),
         head_(LoadReportSettings()),
         isBold_(GetConfig(QString("InDam%1").arg(letter)) == "1") {
-    if (stored_.isEmpty()) throw std::runtime_error("Mẫu báo cáo này không còn trong cơ sở dữ liệu.");
+    if (stored_.isEmpty()) throw Refusal("Mẫu báo cáo này không còn trong cơ sở dữ liệu.");
     title = firstLine(text("TieuDe"));
     page.left = 850;
     page.right = 567;

@@ -133,8 +133,6 @@ kit::Particulars particulars(const kit::Student& student, const QString& birthpl
           {majorOrTrade(student)}};
 }
 
-QString orNone(const QString& text) { return text.trimmed().isEmpty() ? "Không" : text; }
-
 /// What the models 2 and 8 differ in.
 struct NotedModel {
   Figure average;
@@ -193,8 +191,7 @@ Transcript model2(const Case& one) {
   says.decision = onLines(says.decision);
   // A school that has emptied its usual line wants each student's own.
   if (kit::SummaryLine& rewards = says.summary[0]; rewards.look == rewards.Title && rewards.caption.isEmpty())
-    rewards.caption =
-        "II. Khen thưởng: " + orNone(one.notes.reward) + ";  Kỷ luật: " + orNone(one.notes.discipline);
+    rewards.caption = rewardsAndDiscipline(one);
   return says;
 }
 
@@ -239,7 +236,7 @@ kit::Summary model9Results(const Case& one) {
   }
   if (one.request.printsRewards) {
     heading("Khen thưởng", orNone(one.notes.reward));
-    heading("Kỷ luật", orNone(GetKyLuat(one.marks, one.period, true).text));
+    heading("Kỷ luật", orNone(disciplineOf(one)));
   }
   return lines;
 }

@@ -188,7 +188,7 @@ Request::Request(const QString& HocKy, bool withConduct, const QString& suffix)
   title = paperTitle("TenBCdsToanKhoa" + suffix, "BẢNG ĐIỂM");
   nameSize = within(stored.value(sizeKey), 4, 36, 10);
   SoQD = stored.value("SoQD");
-  noidungkhenky = stored.value("noidungkhenky", "II. KHEN THƯỞNG, KỶ LUẬT: KHÔNG");
+  noidungkhenky = stored.value("noidungkhenky", kNothingNoted);
   tengoitruong = stored.value("tengoitruong");
   inDKmondieukien = stored.value("inDKmondieukien") == "1";
 }

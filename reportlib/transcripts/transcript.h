@@ -25,6 +25,9 @@ struct Transcript {
   kit::Summary summary;
 };
 
+/// The usual line on rewards and discipline, true of students without any.
+inline const QString kNothingNoted = QStringLiteral("II. KHEN THƯỞNG, KỶ LUẬT: KHÔNG");
+
 /// What the user asked for, and the settings that decide what a transcript says.
 struct Request {
   /// `suffix` ends the names of the model's own settings.

@@ -1,6 +1,10 @@
 #include "reportlib/transcripts/wording.h"
 
+#include "rules/grades/standing/conduct.h"
+
 namespace results {
+
+using grades::GetKyLuat;
 
 kit::Particular fullName(const kit::Student& student) {
   return {"Họ và tên", student.name.toUpper(), student.name.size() > 25 ? 10.0 : 0, true};
@@ -29,9 +33,22 @@ QString sectionTitle(const Case& one, const QString& number, const QString& unit
   return (one.request.printsRewards ? number : QString()) + title + " TOÀN KHÓA";
 }
 
+QString orNone(const QString& text) { return text.trimmed().isEmpty() ? "Không" : text; }
+
+QString disciplineOf(const Case& one) {
+  return one.notes.discipline.isEmpty() ? GetKyLuat(one.marks, one.period, true).text : one.notes.discipline;
+}
+
+QString rewardsAndDiscipline(const Case& one) {
+  return "II. Khen thưởng: " + orNone(one.notes.reward) + ";  Kỷ luật: " + orNone(disciplineOf(one));
+}
+
 kit::SummaryLine rewardsLine(const Case& one) {
   if (!one.isWholeCourse() || !one.request.printsRewards) return {};
-  return {.caption = one.request.noidungkhenky, .look = kit::SummaryLine::Title};
+  const bool isTrue = one.request.noidungkhenky != kNothingNoted ||
+                      (one.notes.reward.isEmpty() && disciplineOf(one).isEmpty());
+  return {.caption = isTrue ? one.request.noidungkhenky : rewardsAndDiscipline(one),
+          .look = kit::SummaryLine::Title};
 }
 
 QList<kit::Column> unitColumns(const Case& one, std::array<int, 5> widths, const QString& name,

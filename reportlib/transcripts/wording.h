@@ -18,7 +18,14 @@ kit::Particular majorOrTrade(const kit::Student& student);
 QString unitCaption(const Case& one);
 /// "ĐIỂM CÁC HỌC PHẦN"; that of the whole course is counted when rewards and discipline follow.
 QString sectionTitle(const Case& one, const QString& number = "I. ", const QString& units = "HỌC PHẦN");
-/// The second section of a whole-course transcript.
+/// "Không" for an empty text.
+QString orNone(const QString& text);
+/// As the office reviewed it, else what the records say that count for results.
+QString disciplineOf(const Case& one);
+/// "II. Khen thưởng: Giấy khen;  Kỷ luật: Không"
+QString rewardsAndDiscipline(const Case& one);
+/// The second section of a whole-course transcript: the school's line, unless that is the usual one and the
+/// student has been rewarded or disciplined.
 kit::SummaryLine rewardsLine(const Case& one);
 
 inline const QString kCredits = QStringLiteral("ĐV\nHT");

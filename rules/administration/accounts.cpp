@@ -186,11 +186,10 @@ bool mustChangePassword() { return GetConfig(kMustChange, "0", Scope::User) == "
 
 void changeOwnPassword(const QString& old, const QString& fresh) {
   sql::Recordset person = db().query("select ID, matkhau from udeHosoGV where account = ?", {gNhanVien});
-  if (person.isEmpty()) throw std::runtime_error("Không xác định được người sử dụng");
-  if (!sys::checkPassword(old, person.first().text("matkhau")))
-    throw std::runtime_error("Mật khẩu cũ không đúng");
-  if (fresh.isEmpty()) throw std::runtime_error("Phải có mật khẩu mới");
-  if (fresh == old) throw std::runtime_error("Mật khẩu mới phải khác mật khẩu cũ");
+  if (person.isEmpty()) throw Refusal("Không xác định được người sử dụng");
+  if (!sys::checkPassword(old, person.first().text("matkhau"))) throw Refusal("Mật khẩu cũ không đúng");
+  if (fresh.isEmpty()) throw Refusal("Phải có mật khẩu mới");
+  if (fresh == old) throw Refusal("Mật khẩu mới phải khác mật khẩu cũ");
   sql::Transaction transaction(db());
   person.set(0, "matkhau", sys::hashPassword(fresh));
   person.update();

@@ -98,7 +98,7 @@ MailTemplate loadMailTemplate(const QString& title) {
 
 void saveMailTemplate(const MailTemplate& mail) {
   requireEditing();
-  if (mail.title.isEmpty()) throw std::runtime_error("Phải có tiêu để để lưu.");
+  if (mail.title.isEmpty()) throw Refusal("Phải có tiêu để để lưu.");
   sql::Transaction transaction(dbDangKy());
   const sql::Lock lock(dbDangKy(), "mail templates");
   sql::Recordset rows = dbDangKy().query("select * from NoiDungMail where TieuDe = ?", {mail.title});

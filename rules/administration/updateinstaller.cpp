@@ -16,7 +16,7 @@ using Progress = std::function<bool(qint64, qint64)>;
 
 bool fetch(const QString& address, const QString& file, const Progress& progress = {}) {
   if (address.startsWith("http", Qt::CaseInsensitive)) return sys::download(address, file, progress);
-  if (!QFile::exists(address)) throw std::runtime_error("Không tìm thấy file.");
+  if (!QFile::exists(address)) throw Refusal("Không tìm thấy file.");
   QFile source(address);
   if (!source.copy(file)) throw std::runtime_error(source.errorString().toStdString());
   return true;

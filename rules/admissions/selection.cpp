@@ -64,7 +64,7 @@ void saveSelection(const records::Edits& edits) {
     if (edits.now.isAdded(record))
       throw Refusal(
           QString("Dòng %1: hồ sơ mới phải nhập ở Danh sách đăng ký.").arg(edits.lines.indexOf(record) + 1));
-    records::requireStudents({edits.seen.row(record).text("mahs")});
+    requireStudents({edits.seen.row(record).text("mahs")});
   }
   sql::Transaction transaction(db());
   requireUnmoved(edits);
@@ -81,7 +81,7 @@ int GenerateNoticeNumbers(const RecordIds& applicants) {
                                        "left join udeLop g on g.Malop = left(udeHoSoSV.mahs, 10) "
                                        "where isnull(udeHoSoSV.SoGiayBao, 0) = 0 and " +
                                        withIds(applicants).sql)) {
-    records::requireStudents({row.text(1)});
+    requireStudents({row.text(1)});
     books.insert(row[0].integer(), row.text(2).trimmed());
   }
   QHash<QString, int> highest;

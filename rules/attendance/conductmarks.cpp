@@ -5,7 +5,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/messages.h"
-#include "rules/common/persons/markcopies.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/persontables.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/grades/entry/markstore.h"
@@ -216,7 +216,7 @@ void storeConduct(const QString& command, const QString& classCode, int term,
   }
   if (edits.isEmpty()) return;
   sql::Transaction transaction(db());
-  lockMarks({classCode});
+  holdStudents(ofStudent.keys());
   requireConduct(command, classCode, term);
   requireReplacing(ofStudent, term, replacing);
   storeWords(term, edits, ofStudent.keys());
@@ -237,7 +237,7 @@ QHash<QString, QString> criterionReasons(const QString& student, int term) {
 
 void saveCriterionReason(const QString& student, int term, const QString& criterion, const QString& reason) {
   sql::Transaction transaction(db());
-  lockMarks({student});
+  holdStudents({student});
   requireConduct("rl_ct", student, term);
   grades::SaveLyDoRenLuyen(term, criterion, {{student, reason}});
   transaction.commit();

@@ -7,6 +7,7 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/markstates.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/requireright.h"
 #include "rules/common/visibility.h"
 #include "rules/grades/book/marks.h"
@@ -236,6 +237,7 @@ void storeRoll(const Roll& roll, const QList<RollEdit>& edits) {
   changes.write(roll.key());
   recounted.removeDuplicates();
   grades::CapNhatTietVang(recounted, roll.key());
+  holdStudents(students);  // only now, as the register has a lock of its own that comes first
   transaction.commit();
 }
 

@@ -9,6 +9,7 @@
 #include "rules/common/database.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/recorddeletion.h"
+#include "rules/common/requireright.h"
 #include "rules/common/settings.h"
 #include "rules/common/visibility.h"
 #include "sql/columntexts.h"
@@ -46,6 +47,15 @@ void joinPlanRows(const QString& from, const QString& to) {
   db().execMany("delete from udeTKB where ID = ?", gone);
 }
 
+/// Classes and applicant groups have a list each, in which either may be opened.
+void requireClassList(int bits) {
+  if (!allows(GetRight("ql_loplistxt"), bits)) requireRight("ql_loplist", bits);
+}
+
+QStringList studentsIn(const QString& classCode) {
+  return sql::codesIn(db().query("select mahs from udeHoSoSV where mahs like ?", {classCode + '%'}));
+}
+
 }  // namespace
 
 sql::Recordset loadClasses(const QString& major) {
@@ -66,6 +76,10 @@ QString newClassCode(const QString& major, const QString& year, const QString& l
 }
 
 void saveClasses(sql::Recordset& classes, const Lines& lines, const QString& major) {
+  requireClassList(Right::Edit);
+  requireKeeping(major);
+  for (const int line : lines)
+    if (line >= 0 && classes.isAdded(line)) requireKeeping(classes.row(line).text("Malop"));
   Change transaction;
   refuseTaken(classes, lines, "udeLop", "Malop", "Mã lớp này đã có: %1");
   refuseWithout("udeNganh", "manganh", major);
@@ -96,10 +110,10 @@ QStringList usesOfClass(const QString& classCode) {
 }
 
 void deleteClass(const QString& classCode) {
+  requireClassList(Right::Delete);
+  requireStudents({classCode});
   Change transaction;
-  const QStringList students =
-      sql::textsIn(db().query("select mahs from udeHoSoSV where mahs like ?", {classCode + '%'}));
-  if (const QStringList staying = DeleteHoSoSV(students); !staying.isEmpty())
+  if (const QStringList staying = DeleteHoSoSV(studentsIn(classCode)); !staying.isEmpty())
     throw Refusal("Không xóa được lớp này:\n" + staying.join('\n'));
   deleteClassCodes({classCode});
   transaction.commit();

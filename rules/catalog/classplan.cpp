@@ -10,6 +10,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/terms.h"
 #include "rules/common/messages.h"
+#include "rules/common/requireright.h"
 #include "rules/common/texts/classtexts.h"
 
 namespace catalog {
@@ -141,6 +142,7 @@ QList<PlanUnit> loadClassPlan(const QString& classCode) {
 
 void saveClassPlan(const QString& classCode, const QList<PlanUnit>& edited, bool intoSchoolPlan,
                    const QList<PlanUnit>& seen) {
+  requireScope(classCode);
   const int lastTerm = GetSoHocKyNganh(classCode);
   Change transaction;
   refuseWithout("udeLop", "Malop", classCode);

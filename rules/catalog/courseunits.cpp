@@ -7,10 +7,13 @@
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/newcodes.h"
+#include "rules/common/requireright.h"
 #include "sql/columntexts.h"
 
 namespace catalog {
 namespace {
+
+constexpr char kUnitList[] = "ql_hocphan";
 
 /// The code that a changed unit had when it was read.
 QHash<qint64, QString> storedCodes(const sql::Recordset& units, const Lines& lines) {
@@ -48,7 +51,9 @@ QStringList freeCourseUnitCodes(const QString& faculty, int count, const QString
   return free;
 }
 
-void saveCourseUnits(sql::Recordset& units, const Lines& lines) {
+void saveCourseUnits(sql::Recordset& units, const Lines& lines, const QString& faculty) {
+  requireRight(kUnitList, Right::Edit);
+  requireKeeping(faculty);
   Change transaction;
   const QHash<qint64, QString> stored = storedCodes(units, lines);
   QStringList added;
@@ -59,6 +64,9 @@ void saveCourseUnits(sql::Recordset& units, const Lines& lines) {
     const QString code = unit.text("mahp").trimmed();
     if (code.size() != kCourseUnitCode)
       throw Refusal(QString("Kiểm tra lại mã học phần dòng %1\nMã học phần có đủ 7 ký tự").arg(i + 1));
+    // The list of this faculty would no longer show it.
+    if (code.left(kUnitCode) != faculty)
+      throw Refusal(QString("Dòng %1: mã học phần phải bắt đầu bằng mã khoa %2").arg(i + 1).arg(faculty));
     const QString before = stored.value(unit["ID"].integer());
     if (code.compare(before, Qt::CaseInsensitive) == 0) continue;
     added += code;
@@ -88,6 +96,8 @@ void saveCourseUnits(sql::Recordset& units, const Lines& lines) {
 QStringList usesOfCourseUnit(const QString& code) { return usesOf(placesOf(CodeOf::CourseUnit), code); }
 
 void deleteCourseUnits(const QStringList& codes) {
+  requireRight(kUnitList, Right::Delete);
+  for (const QString& code : codes) requireKeeping(code.left(kUnitCode));
   Change transaction;
   for (const QString& code : codes)
     if (const QStringList uses = usesOfCourseUnit(code); !uses.isEmpty())

@@ -13,9 +13,9 @@ QStringList knownCourseUnits(const QStringList& codes);
 /// Free codes for new units of a faculty, beside those that unsaved rows hold.
 QStringList freeCourseUnitCodes(const QString& faculty, int count, const QStringList& unsaved);
 
-/// Stores the list. New units get the school's usual form of exam. The code of a unit changes only while
-/// nothing uses it.
-void saveCourseUnits(sql::Recordset& units, const Lines& lines);
+/// Stores the list of a faculty, whose code all units begin with. New units get the school's usual form of
+/// exam. The code of a unit changes only while nothing uses it.
+void saveCourseUnits(sql::Recordset& units, const Lines& lines, const QString& faculty);
 
 /// Where a course unit is used, in words such as "khung chương trình (2)"; empty when nowhere.
 QStringList usesOfCourseUnit(const QString& code);

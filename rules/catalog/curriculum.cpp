@@ -8,6 +8,10 @@
 #include "rules/common/editedlist.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/persontables.h"
+#include "rules/common/requireright.h"
+#include "rules/grades/entry/graduationsheet.h"
+#include "rules/grades/entry/markdeletion.h"
+#include "sql/columntexts.h"
 
 namespace catalog {
 namespace {
@@ -15,6 +19,18 @@ namespace {
 /// The table of marks, for a major that has classes of its own; empty for a specialisation.
 QString ownMarkTable(const QString& major) {
   return major.size() == kMajorCode ? markTable(major) : QString();
+}
+
+void requireChange(const QString& major, int bits) {
+  requireRight("ql_nganh", bits);
+  requireKeeping(major);
+}
+
+/// What is deleted here goes from every class that has it, or from none.
+void requireClasses(const QString& major, const QString& unit) {
+  for (const sql::Row planned : db().query(
+           "select distinct Malop from udeHocBong where mahp = ? and left(Malop, 5) = ?", {unit, major}))
+    requireScope(planned.text(0).trimmed());
 }
 
 void setChanged(sql::Recordset& rows, int row, const char* column, const sql::Value& value) {
@@ -61,6 +77,22 @@ void takeUnits(Curriculum& curriculum, const QList<StudiedUnit>& units, QList<sq
     place(curriculum.units, row, unit.order, moved);
     setChanged(curriculum.units, row, "tuChon", unit.alternatives.join(','));
   }
+}
+
+/// Whether a subject of the exam counts more or less than before.
+bool isReweighed(const sql::Recordset& stored, const QList<Component>& components) {
+  return std::ranges::any_of(components, [&](const Component& component) {
+    const int row = component.id == 0 ? -1 : stored.find("ID", component.id);
+    return row >= 0 && stored.row(row).number("heso") != component.credits;
+  });
+}
+
+/// Classes that have ended keep the means of their time.
+QStringList studentsOfRunningClasses(const QString& major) {
+  return sql::codesIn(db().query(
+      "select s.mahs from udeHosoSV s join udeLop c on c.Malop = left(s.mahs, 10) where s.mahs like "
+      "? and isnull(c.ketthuc, 0) = 0",
+      {major + '%'}));
 }
 
 /// The rows of the components, in their order.
@@ -119,6 +151,7 @@ Curriculum loadCurriculum(const QString& major) {
 }
 
 void saveCurriculum(Curriculum& curriculum, const QList<StudiedUnit>& units, QList<Component>& components) {
+  requireChange(curriculum.major, Right::Edit);
   Curriculum edited = curriculum;
   Change transaction;
   refuseWithout("udeNganh", "manganh", curriculum.major);
@@ -129,6 +162,8 @@ void saveCurriculum(Curriculum& curriculum, const QList<StudiedUnit>& units, QLi
   edited.components.update();
   db().execMany("update udeNganh_HocPhan set stt = ? where ID = ?", movedUnits);
   db().execMany("update udeNganhdiem set stt = ? where ID = ?", movedComponents);
+  if (curriculum.major.size() == kMajorCode && isReweighed(curriculum.components, components))
+    grades::renewGraduationMeans(studentsOfRunningClasses(curriculum.major));
   transaction.commit();
   curriculum = edited;
   for (int i = 0; i < components.size(); ++i)
@@ -144,8 +179,13 @@ int marksOfUnit(const QString& major, const QString& unit) {
 
 void deleteFromCurriculum(Curriculum& curriculum, const QString& unit, Marks marks) {
   const QString& major = curriculum.major;
+  requireChange(major, Right::Delete);
   sql::Recordset units = curriculum.units;
   Change transaction;
+  if (major.size() == kMajorCode) {
+    requireClasses(major, unit);
+    if (marks == Marks::Delete) grades::requireDeletableMarks(unit, major);
+  }
   if (const int row = units.find("mahp", unit); row >= 0) units.remove(row);
   if (major.size() == kMajorCode) {
     db().exec("delete from udeHocBong where mahp = ? and left(Malop, 5) = ?", {unit, major});
@@ -160,11 +200,14 @@ void deleteFromCurriculum(Curriculum& curriculum, const QString& unit, Marks mar
 }
 
 void deleteComponent(Curriculum& curriculum, qint64 id, Marks marks) {
+  requireChange(curriculum.major, Right::Delete);
   sql::Recordset components = curriculum.components;
   const int row = components.find("ID", id);
   if (row < 0) return;
   const QString number = components.row(row).text("MaDiem").trimmed();
   Change transaction;
+  if (marks == Marks::Delete && curriculum.major.size() == kMajorCode)
+    grades::requireDeletableMarks("TN" + number, curriculum.major);
   components.remove(row);
   if (const QString table = ownMarkTable(curriculum.major);
       marks == Marks::Delete && !table.isEmpty() && !number.isEmpty())
@@ -174,6 +217,7 @@ void deleteComponent(Curriculum& curriculum, qint64 id, Marks marks) {
 }
 
 void copyCurriculum(const QString& from, const QString& to) {
+  requireChange(to, Right::Edit);
   Change transaction;
   db().exec(R"(
       insert into udeNganh_HocPhan (manganh, mahp, HocKy, stt, Note, listdieukien)

@@ -5,11 +5,13 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
+#include "rules/common/requireright.h"
 
 namespace catalog {
 namespace {
 
 void refuseWithoutOwner(const LessonPlan& plan) {
+  requireScope(plan.owner);
   if (plan.owner.size() == kMajorCode)
     refuseWithout("udeNganh", "manganh", plan.owner);
   else

@@ -8,13 +8,15 @@
 #include "rules/common/messages.h"
 #include "rules/common/persons/persontables.h"
 #include "rules/common/persons/recorddeletion.h"
+#include "rules/common/requireright.h"
 #include "rules/upgrade/marktables.h"
 #include "sql/columntexts.h"
 
 namespace catalog {
 namespace {
 
-constexpr int kSpecialisationCode = 7;
+constexpr int kSpecialisationCode = 7, kMostTerms = 20;
+constexpr char kMajorList[] = "ql_khung";
 
 QStringList studentsOfMajor(const QString& code) {
   return sql::codesIn(db().query("select mahs from udeHosoSV where mahs like ?", {code + '%'}));
@@ -27,6 +29,8 @@ void check(const sql::Row& major, int line, const QString& faculty) {
   // Majors of applicants begin with "2" and have no terms.
   if (code.startsWith('1') && major.integer("sohk") <= 0)
     throw Refusal(QString("Phải nhập số học kỳ dòng: %1").arg(line));
+  if (major.integer("sohk") > kMostTerms)
+    throw Refusal(QString("Số học kỳ dòng %1 nhiều nhất là %2").arg(line).arg(kMostTerms));
   if (code.left(3) != faculty) throw Refusal(QString("Sai mã khoa ở dòng thứ %1").arg(line));
   if (code.size() != kMajorCode && code.size() != kSpecialisationCode)
     throw Refusal(QString("Mã ngành dòng %1 là 5 ký tự hoặc chuyên ngành là 7 ký tự").arg(line));
@@ -39,6 +43,8 @@ sql::Recordset loadMajors(const QString& faculty) {
 }
 
 void saveMajors(sql::Recordset& majors, const Lines& lines, const QString& faculty) {
+  requireRight(kMajorList, Right::Edit);
+  requireKeeping(faculty);
   for (int i = 0; i < lines.size(); ++i)
     if (lines[i] >= 0) check(majors.row(lines[i]), i + 1, faculty);
   refuseDoubles(majors, lines, "manganh", "Mã ngành '%1' bị trùng");
@@ -71,17 +77,22 @@ MajorContents contentsOfMajor(const QString& code) {
   if (code.size() != kMajorCode) return contents;
   contents.classes =
       int(db().value("select count(*) from udeLop where left(Malop, 5) = ?", {code}).integer());
-  contents.students = int(studentsOfMajor(code).size());
+  const QStringList students = studentsOfMajor(code);
+  contents.students = int(students.size());
+  contents.results = resultsOf(students);
   return contents;
 }
 
 void deleteMajor(const QString& code) {
+  requireRight(kMajorList, Right::Delete);
+  requireKeeping(code);
   Change transaction;
   if (db().value("select count(*) from udeNganh where manganh like ? and manganh <> ?", {code + '%', code})
           .integer())
     throw Refusal("Cần phải xóa các chuyên ngành của ngành này trước");
 
   if (code.size() == kMajorCode) {
+    requireStudents(sql::codesIn(db().query("select Malop from udeLop where left(Malop, 5) = ?", {code})));
     if (const QStringList refused = DeleteHoSoSV(studentsOfMajor(code)); !refused.isEmpty())
       throw Refusal(refused.join('\n'));
     // Also of classes that left something when an earlier version deleted them.

@@ -19,6 +19,7 @@ struct MajorContents {
   int courseUnits = 0;  ///< in its curriculum
   int classes = 0;
   int students = 0;
+  QStringList results;  ///< of the students, as `resultsOf` words them
 };
 /// A specialisation has no classes of its own.
 MajorContents contentsOfMajor(const QString& code);

@@ -8,8 +8,10 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/persons/studentmoves.h"
+#include "rules/common/requireright.h"
 #include "rules/common/session.h"
 #include "rules/common/visibility.h"
 #include "sql/columntexts.h"
@@ -18,6 +20,8 @@
 
 namespace catalog {
 namespace {
+
+constexpr char kGroupList[] = "nh_tao";
 
 QString money(double amount) { return sys::formatNumber(amount, "### ### ###").trimmed(); }
 
@@ -80,6 +84,23 @@ void addOtherGroups(const QString& group, QList<GroupMember>& members) {
   }
 }
 
+/// A group is kept by the clerks of the faculty that teaches its unit, and by whoever sees all its members.
+void requireGroups(QStringList groups) {
+  groups.removeIf([](const QString& group) { return maySeeStaff(group.left(kUnitCode)); });
+  for (const sql::InList& some : sql::inLists(groups))
+    for (const sql::Row row :
+         db().query("select malopHP, mahs from udeLopHocPhanCT where malopHP in " + some.sql, some.values))
+      if (!maySee(row.text(1)))
+        throw Refusal("Nhóm " + GetTenLopHP(row.text(0)) +
+                      " là của khoa khác và có sinh viên ngoài phạm vi quản lý của bạn.");
+}
+
+/// Inside a transaction that changes their places in groups.
+void requireMembers(const QStringList& students) {
+  for (const QString& student : students) requireScope(student);
+  holdStudents(students);
+}
+
 }  // namespace
 
 sql::Recordset loadGroups(const GroupChoice& choice) {
@@ -121,20 +142,25 @@ QString newGroupCode(const QString& unit, int year, const QString& serial) {
   return start + QString::number(number).rightJustified(2, '0');
 }
 
-void saveGroups(sql::Recordset& groups, const Lines& lines) {
+void saveGroups(const sql::Recordset& seen, sql::Recordset& groups, const Lines& lines) {
+  requireRight(kGroupList, Right::Edit);
+  QStringList changed;
+  for (const int group : changedRecords(seen, groups, lines))
+    changed += groups.row(group).text("malopHP").trimmed();
   Change transaction;
+  requireGroups(changed);
   refuseTaken(groups, lines, "udeLopHocPhan", "malopHP", "Mã nhóm này đã có: %1");
   groups.update();
   transaction.commit();
 }
 
 void deleteGroup(const QString& group) {
+  requireRight(kGroupList, Right::Delete);
   Change transaction;
   const sql::Lock lock(db(), "group " + group);
   if (const auto payers = payersOf(group); !payers.isEmpty())
     throw Refusal(QString("Nhóm này có %1 hồ sơ đã nộp lệ phí, không được xoá.").arg(payers.size()));
-  if (!std::ranges::all_of(membersOf(group), maySee))
-    throw Refusal("Nhóm này có sinh viên ngoài phạm vi quản lý của bạn, không được xoá.");
+  requireGroups({group});
   deleteCodes(CodeOf::Group, {group.trimmed()});
   transaction.commit();
 }
@@ -146,10 +172,10 @@ QList<GroupMember> loadMembers(const QString& group, Gender gender) {
   QList<GroupMember> members;
   for (const sql::Row row : db().query(
            "select udeHoSoSV.mahs, masv, hoten, GioiTinh, ngaysinh, noisinh, DiaChi, CMND, luu, lydoluu, "
-           "m.quatrinh, m.Ghichu, m.Huy from udeLopHocPhanCT m "
+           "m.quatrinh, m.Ghichu, m.Huy, udeHoSoSV.ID as record from udeLopHocPhanCT m "
            "inner join udeHoSoSV on udeHoSoSV.mahs = m.mahs where " +
                where.sql + " order by left(udeHoSoSV.mahs, 10), udeHoSoSV.stt, udeHoSoSV.mahs",
-           where.values))
+           where.values)) {
     members.append({.code = row.text("mahs"),
                     .number = GetMaSVFromRs(row),
                     .name = row.text("hoten"),
@@ -163,6 +189,8 @@ QList<GroupMember> loadMembers(const QString& group, Gender gender) {
                     .progress = row.text("quatrinh"),
                     .note = row.text("Ghichu").trimmed(),
                     .cancelled = row.flag("Huy")});
+    noteStudent(row.text("mahs"), row["record"].integer());
+  }
   addOtherGroups(group, members);
   return members;
 }
@@ -179,7 +207,10 @@ void saveMembers(const QString& group, const QList<MemberEdit>& edits) {
     if (now.cancelled != seen.cancelled)
       cancellations.append({now.cancelled, group, now.code, seen.cancelled});
   }
+  QStringList students;
+  for (const MemberEdit& edit : edits) students += edit.seen.code;
   sql::Transaction transaction(db());
+  requireMembers(students);
   const auto store = [](const char* column, const char* none, const QList<sql::Params>& rows) {
     const QString sql =
         "update udeLopHocPhanCT set %1 = ? where malopHP = ? and mahs = ? and isnull(%1, %2) = ?";
@@ -198,6 +229,7 @@ int Nhom_DangKy(const QString& group, const QStringList& students) {
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "group " + group);
   refuseWithout("udeLopHocPhan", "malopHP", group);
+  requireMembers(students);
   QSet<QString> members = membersOf(group);
   QList<sql::Params> added;
   for (const QString& student : students) {
@@ -220,6 +252,7 @@ int Nhom_DangKy_Lop(const QString& group, const QString& classCode) {
 QStringList Nhom_XoaDangKy(const QString& group, const QStringList& students) {
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "group " + group);
+  requireMembers(students);
   const QSet<QString> payers = payersOf(group);
   QStringList refused;
   QList<sql::Params> removed;
@@ -244,6 +277,7 @@ QStringList moveMembers(const QString& from, const QString& to, const QStringLis
   for (const QString& group : {std::min(from, to), std::max(from, to)})
     sql::Lock lock(db(), "group " + group);
   refuseWithout("udeLopHocPhan", "malopHP", to);
+  requireMembers(students);
   const QSet<QString> there = membersOf(to);
   QSet<QString> payers;
   for (const sql::Row row : db().query("select distinct mahs from udeChiTietHP where Khoan = ?", {from}))

@@ -19,9 +19,10 @@ sql::Recordset loadGroups(const GroupChoice& choice);
 
 /// With an empty serial the smallest free one. Throws when the group exists.
 QString newGroupCode(const QString& unit, int year, const QString& serial = {});
-void saveGroups(sql::Recordset& groups, const Lines& lines);
-/// With its members, its training plan and its timetable, all or nothing. Throws when somebody has paid for
-/// it.
+/// A group is the user's to change when his faculty teaches its unit, or when he sees all its members.
+void saveGroups(const sql::Recordset& seen, sql::Recordset& groups, const Lines& lines);
+/// With its members, its training plan and its timetable, all or nothing. Throws when it isn't the user's, or
+/// somebody has paid for it.
 void deleteGroup(const QString& group);
 
 struct GroupMember {

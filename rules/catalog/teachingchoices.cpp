@@ -1,6 +1,8 @@
 #include "rules/catalog/teachingchoices.h"
 
+#include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/requireright.h"
 #include "sql/lock.h"
 
 namespace catalog {
@@ -14,6 +16,7 @@ QHash<QString, QStringList> teachersOfUnits(const QString& faculty) {
 }
 
 void registerTeacher(const QString& teacher, const QString& courseUnit, bool teaches) {
+  requireKeeping(courseUnit.left(kUnitCode));
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "units of " + teacher);
   db().exec("delete from UdeHocPhan_GV where mahs = ? and mahp = ?", {teacher, courseUnit});

@@ -6,10 +6,14 @@
 #include "rules/common/database.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/recorddeletion.h"
+#include "rules/common/requireright.h"
+#include "rules/common/visibility.h"
 #include "sql/columntexts.h"
 
 namespace catalog {
 namespace {
+
+constexpr char kUnitList[] = "ql_tcdt";
 
 /// Majors, classes and people carry the code of their unit at the head of theirs, and its first digit tells
 /// the school's own from the applicants'. What begins otherwise would be missing in most lists.
@@ -29,6 +33,14 @@ void refuseWhileInUse(const QString& code) {
   if (!kept.isEmpty()) throw Refusal("Không xóa được vì bộ phận này còn " + kept.join(" và ") + ".");
 }
 
+/// The order of the units is the whole school's. Who keeps some of them orders their departments.
+Lines ownOrder(const QStringList& codes, Lines lines) {
+  const bool wholeSchool = visibleCodes("mahs").isEmpty();
+  for (qsizetype i = 0; !wholeSchool && i < lines.size(); ++i)
+    if (codes[i].size() == kUnitCode || !maySeeStaff(codes[i])) lines[i] = -1;
+  return lines;
+}
+
 }  // namespace
 
 sql::Recordset loadUnits() {
@@ -39,7 +51,12 @@ sql::Recordset loadUnits() {
                left(madv, 3), len(madv), stt, madv)");
 }
 
-void saveUnits(sql::Recordset& units, const Lines& lines) {
+void saveUnits(const sql::Recordset& seen, sql::Recordset& units, const Lines& lines) {
+  requireRight(kUnitList, Right::Edit);
+  for (const int unit : changedRecords(seen, units, lines)) {
+    requireStaff({units.row(unit).text("madv").trimmed()});
+    if (!units.isAdded(unit)) requireStaff({seen.row(unit).text("madv").trimmed()});
+  }
   QStringList codes;
   for (const int unit : lines) codes += unit < 0 ? QString() : units.row(unit).text("madv").trimmed();
   for (int i = 0; i < lines.size(); ++i) {
@@ -55,7 +72,7 @@ void saveUnits(sql::Recordset& units, const Lines& lines) {
               .arg(codes[i]));
   }
   refuseDoubles(units, lines, "madv", "Mã bộ phận '%1' bị trùng");
-  numberLines(units, lines);
+  numberLines(units, ownOrder(codes, lines));
   Change transaction;
   refuseTaken(units, lines, "udeDonvi", "madv", "Mã bộ phận '%1' đã có");
   units.update();
@@ -76,6 +93,8 @@ QStringList staffOfUnit(const QString& code) {
 }
 
 void deleteUnit(const QString& code) {
+  requireRight(kUnitList, Right::Delete);
+  requireStaff({code});
   Change transaction;
   refuseWhileInUse(code);
   DeleteHoSoGV(staffOfUnit(code));

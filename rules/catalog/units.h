@@ -9,7 +9,8 @@ namespace catalog {
 /// Every faculty and office, followed by its departments.
 sql::Recordset loadUnits();
 
-void saveUnits(sql::Recordset& units, const Lines& lines);
+/// Refuses changes of units beyond the user's scope.
+void saveUnits(const sql::Recordset& seen, sql::Recordset& units, const Lines& lines);
 
 struct Faculty {
   QString code, name;

@@ -5,6 +5,18 @@
 #include "rules/common/database.h"
 #include "rules/common/messages.h"
 
+QList<int> changedRecords(const sql::Recordset& seen, const sql::Recordset& now, const Lines& lines) {
+  QList<int> records;
+  for (const int record : lines) {
+    if (record < 0) continue;
+    bool differs = now.isAdded(record);
+    for (int column = 0; !differs && column < now.columnCount(); ++column)
+      differs = now.row(record)[column] != seen.row(record)[column];
+    if (differs) records += record;
+  }
+  return records;
+}
+
 bool standAsStored(const sql::Recordset& records, const Lines& lines) {
   if (records.column("stt") < 0) return true;  // by name, or by code
   std::pair<int, int> before{INT_MIN, 0};      // records without a place stand as they were read

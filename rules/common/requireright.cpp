@@ -1,5 +1,7 @@
 #include "rules/common/requireright.h"
 
+#include "rules/common/codes.h"
+#include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
 #include "rules/common/visibility.h"
 
@@ -9,4 +11,21 @@ void requireRight(const QString& command, int bits) {
 
 void requireScope(const QString& code) {
   if (!maySee(code)) throw Refusal("Mã " + code + " không thuộc phạm vi quản lý của bạn.");
+}
+
+void requireKeeping(const QString& code) {
+  if (!mayKeep(code)) throw Refusal("Mã " + code + " không thuộc phạm vi quản lý của bạn.");
+}
+
+void requireStudents(const QStringList& students) {
+  for (const QString& student : students) {
+    requireScope(student);
+    if (!mayChange(student))
+      throw Refusal("Hồ sơ của lớp " + GetLopHPInfo(student.left(kClassCode)) + " đã khóa, không sửa được.");
+  }
+}
+
+void requireStaff(const QStringList& staff) {
+  for (const QString& code : staff)
+    if (!maySeeStaff(code)) throw Refusal("Hồ sơ " + code + " nằm ngoài phạm vi quản lý của bạn.");
 }

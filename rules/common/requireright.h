@@ -1,9 +1,17 @@
 #pragma once
+#include <QStringList>
+
 #include "rules/common/rights.h"
 
-// For rules that write: both throw a `Refusal`.
+// For rules that write: each throws a `Refusal`.
 
 /// The current user holds these bits on the command.
 void requireRight(const QString& command, int bits);
 /// The student or class is within the user's scope.
 void requireScope(const QString& code);
+/// The unit, major or class is the user's to keep (`mayKeep`).
+void requireKeeping(const QString& code);
+/// Students, or classes, within the user's scope whose records are not locked.
+void requireStudents(const QStringList& students);
+/// Staff, or units, within the user's scope.
+void requireStaff(const QStringList& staff);

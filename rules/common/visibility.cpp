@@ -91,15 +91,16 @@ struct FieldEditors {
 
 }  // namespace
 
-bool maySee(const QString& code) {
+bool mayKeep(const QString& code) {
   const Reach reach = ::reach();
   if (reach.everything) return true;
   if (isApplicant(code) && reach.applicants()) return true;
   if (std::ranges::any_of(reach.units, [&](const QString& unit) { return code.startsWith(unit); }))
     return true;
-  if (!reach.cohorts.isEmpty() && (code.size() < 7 || reach.cohorts.contains(code.mid(5, 2)))) return true;
-  return reach.ownTeaching && teaches(code);
+  return !reach.cohorts.isEmpty() && (code.size() < 7 || reach.cohorts.contains(code.mid(5, 2)));
 }
+
+bool maySee(const QString& code) { return mayKeep(code) || (reach().ownTeaching && teaches(code)); }
 
 Condition visibleCodes(const QString& column) {
   const Reach reach = ::reach();

@@ -14,6 +14,9 @@
 /// Whether a student, class or study group is within the scope; of a unit or major, whether anything in it
 /// may be. From memory, so trees and lists ask for every row.
 bool maySee(const QString& code);
+/// The same without what the user only teaches: whose majors, classes and course units he keeps in the
+/// catalogues. A cohort's clerk shares those of all units.
+bool mayKeep(const QString& code);
 /// The same for a statement; the column holds codes of students or classes.
 Condition visibleCodes(const QString& column);
 

@@ -3,6 +3,7 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/session.h"
 #include "rules/common/visibility.h"
@@ -113,6 +114,7 @@ void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits&
   if (lockExam(round).completed) throw Refusal("Khóa thi đã hoàn thành, không thể sửa được");
   QStringList students = edits.notes.keys();
   for (const grades::MarkEdit& edit : edits.marks) students += edit.student;
+  holdStudents(students);
   const grades::MarkEntry entry{.command = grades::kExamRoomCommand,
                                 .unit = subject.unit,
                                 .examiner = requireMarker(round, subject.code, students)};

@@ -6,6 +6,7 @@
 #include "rules/common/lookups/people.h"
 #include "rules/common/lookups/regulation.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/requireright.h"
 #include "rules/common/rights.h"
 #include "rules/common/visibility.h"
@@ -198,6 +199,7 @@ void SaveVanBang(const QList<DiplomaEdit>& edits) {
     byStudent[edit.student] = &edit;
   }
   RegisterChange change;
+  holdStudents(byStudent.keys());
   // A line that is entered again brings all its numbers with it, and they may have been given away since.
   QList<DiplomaEdit> numbered = edits;
   const QHash<QString, Diploma> standing = diplomasOf(byStudent.keys());
@@ -218,6 +220,7 @@ void deleteDiplomas(const QStringList& students) {
   requireRight(kRegister, Right::Delete);
   for (const QString& student : students) requireScope(student);
   RegisterChange change;
+  holdStudents(students);
   for (const sql::InList& some : sql::inLists(students))
     db().exec("delete from udeVanBang where mahs in " + some.sql, some.values);
   change.commit();

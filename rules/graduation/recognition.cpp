@@ -4,6 +4,7 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/requireright.h"
 #include "rules/common/rights.h"
@@ -170,6 +171,7 @@ void ChuyenVanBang(const QList<Recognised>& graduates, const QStringList& leavin
     throw Refusal("Điểm tốt nghiệp đã khóa: lớp " + GetLopHPInfo(*locked.begin()));
 
   RegisterChange change;
+  holdStudents(students);
   requireOver(students + leaving, Period::all());
   const QHash<QString, Diploma> stored = diplomasOf(students);
   const QList<Category> ranks = categories("HA");

@@ -4,6 +4,7 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/requireright.h"
 #include "rules/common/visibility.h"
 #include "rules/grades/entry/graduationsheet.h"
@@ -79,15 +80,17 @@ QList<ListedStudent> LoadDanhSachHocLai(const QString& classCode, const QString&
   QList<ListedStudent> students;
   if (!maySee(classCode)) return students;
   for (const sql::Row row : db().query(
-           "select mahs, masv, Hoten, ngaySinh, luu, lydoluu from udeHoSoSV where mahs in (select mahs "
+           "select mahs, masv, Hoten, ngaySinh, luu, lydoluu, ID from udeHoSoSV where mahs in (select mahs "
            "from udeHocLai where Malop = ? and mahp = ?) order by left(mahs, 10), stt",
-           {classCode, unit}))
+           {classCode, unit})) {
     students.append({.code = row.text("mahs").trimmed(),
                      .name = row.text("Hoten"),
                      .number = GetMaSVFromRs(row),
                      .birthDate = row.text("ngaySinh"),
                      .archived = row.flag("luu"),
                      .archiveReason = row.text("lydoluu")});
+    noteStudent(students.last().code, row["ID"].integer());
+  }
   return students;
 }
 
@@ -95,6 +98,7 @@ void DangKyHocLai(const MarkEntry& entry, const QStringList& students) {
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "study register");
   requireHostClass(entry);
+  holdStudents(students);
   QStringList known = codesOf(LoadDanhSachHocLai(entry.owner, entry.unit));
   QList<sql::Params> rows;
   for (const QString& student : students) {
@@ -110,8 +114,11 @@ void DangKyHocLai(const MarkEntry& entry, const QStringList& students) {
 void removeRestudy(const MarkEntry& entry, const QString& student) {
   requireHostClass(entry);
   requireScope(student);
+  sql::Transaction transaction(db());
+  holdStudents({student});
   db().exec("delete from udeHocLai where mahs = ? and mahp = ? and Malop = ?",
             {student, entry.unit, entry.owner});
+  transaction.commit();
 }
 
 }  // namespace marksheet

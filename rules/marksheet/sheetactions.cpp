@@ -8,6 +8,7 @@
 #include "rules/common/settings.h"
 #include "rules/common/visibility.h"
 #include "rules/grades/entry/markstore.h"
+#include "rules/grades/entry/recompute.h"
 #include "rules/grades/register/retakes.h"
 #include "rules/marksheet/owners.h"
 #include "rules/marksheet/testcolumns.h"
@@ -173,6 +174,7 @@ QStringList PasteDiem(const MarkEntry& entry, const QString& source, const QStri
     for (const MarkRow& row : from.rows(student, source))
       if (row.value) rows.put(student, entry.unit, columnKey(row.component), row.lan, row.value);
   rows.save(isGroup(entry.owner) ? entry.owner : QString());
+  renewResults({{entry.unit, taken}});
   WriteAudit("Paste điểm " + entry.owner + ": " + source + " -> " + entry.unit);
   transaction.commit();
   return leftOut;

@@ -2,6 +2,7 @@
 
 #include "rules/common/database.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/requireright.h"
 #include "rules/common/rights.h"
 #include "sql/columntexts.h"
@@ -23,7 +24,7 @@ bool storeSupplementaryMarks(const QMap<QString, QList<MarkEdit>>& edits, const 
   for (const QString& student : std::as_const(students)) requireScope(student);
 
   sql::Transaction transaction(db());
-  lockMarks(students);
+  holdStudents(students);
   const QStringList units = supplementaryUnits();
   bool computed = true;
   QMap<QString, QString> transferred;

@@ -8,6 +8,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/requireright.h"
 #include "rules/common/session.h"
+#include "rules/grades/entry/graduationsheet.h"
 #include "rules/grades/entry/teachercolumns.h"
 #include "rules/grades/formulas/formularecords.h"
 #include "rules/marksheet/owners.h"
@@ -25,6 +26,17 @@ QList<MarkColumn> testsOf(const UnitSheet& sheet) {
   QList<MarkColumn> tests = sheet.columns();
   tests.removeIf([](const MarkColumn& column) { return !column.isTest(); });
   return tests;
+}
+
+/// A test that comes or goes changes the means. Locked ones stay, unless they still follow an open test.
+bool areMeansSettled(const UnitSheet& sheet, const EntryGate& gate) {
+  const auto isClosed = [&](const MarkColumn& column) { return gate.isClosed(column); };
+  const auto isClosedMean = [&](double weight) {
+    const MarkColumn* mean = sheet.columnOfWeight(weight);
+    return mean && isClosed(*mean);
+  };
+  return (isClosedMean(Lan::Assessment) || isClosedMean(Lan::Final)) &&
+         std::ranges::all_of(testsOf(sheet), isClosed);
 }
 
 /// A sheet whose tests are about to change.
@@ -85,7 +97,7 @@ struct OpenSheet {
 bool mayChangeTests(const UnitSheet& sheet, const EntryGate& gate) {
   const Category* formula = findCategory(sheet.formulaCode());
   return !sheet.columns().isEmpty() && gate.refusal().isEmpty() && gate.addsTests() &&
-         !(formula && formula->weight == kWithoutTests);
+         !(formula && formula->weight == kWithoutTests) && !areMeansSettled(sheet, gate);
 }
 
 QString ThemCotKiemTra(const MarkEntry& entry, const NewTests& wanted) {
@@ -135,13 +147,16 @@ void XoaCotKiemTra(const MarkEntry& entry, const QString& key) {
   const MarkColumn* column = open.sheet.column(key);
   if (!column || !column->isTest()) throw Refusal("Cột này không thể xóa");
   refuseFor(open.gate.refusal(*column));
+  QStringList changed;
   for (const QString& student : open.students) {
     if (!open.sheet.stored(student, key)) continue;
     if (isGroup(entry.owner)) requireScope(student);
     refuseFor(open.gate.lockRefusal(open.sheet.line(student), *column));
     open.sheet.enter(student, *column, {});
+    changed += student;
   }
   open.sheet.save();
+  passOnToGraduation(entry.unit, open.sheet, changed);
 
   QList<MarkColumn> tests = testsOf(open.sheet);
   tests.removeIf([&](const MarkColumn& test) { return test.key == key; });

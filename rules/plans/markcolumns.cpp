@@ -7,6 +7,7 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
+#include "rules/common/persons/addedtests.h"
 #include "rules/common/persons/persontables.h"
 #include "rules/common/requireright.h"
 
@@ -30,22 +31,25 @@ void readMarks(const QList<PlanRow>& rows, const QString& select, const auto& re
 }  // namespace
 
 QHash<qint64, QList<MarkColumn>> markColumnsOf(const QList<PlanRow>& rows) {
-  QHash<QString, QList<MarkColumn>> components, added;
+  QHash<QString, QList<MarkColumn>> components;
   for (const sql::Row row : db().query("select mact, MaDiem, CongThuc from udeCongThuc order by stt, ID")) {
     const QString name = row.text(1).trimmed();
     components[row.text(0).trimmed().toUpper()].append({name, GetTieuThuc(name), row.text(2).trimmed()});
   }
-  readMarks(rows,
-            "select mahs, mahp, maheso from %1 where len(mahs) = 10 and mahp in %2 and lan is not null "
-            "and len(maheso) > 6 group by mahs, mahp, maheso order by min(lan), maheso",
-            [&](const sql::Row& row) {
-              const QString name = row.text(2).trimmed();
-              added[place(row.text(0), row.text(1))].append({name, name.chopped(MarkColumn::kKey), {}, true});
-            });
+  QStringList owners, units;
+  for (const PlanRow& row : rows) {
+    owners += row.classCode;
+    units += row.unit;
+  }
+  units.removeDuplicates();
+  const AddedTests tests = AddedTests::ofOwners(owners, units);
   QHash<qint64, QList<MarkColumn>> columns;
-  for (const PlanRow& row : rows)
-    columns.insert(row.id, added.value(place(row.classCode, row.unit)) +
-                               components.value(GetHocPhanInfo(row.unit).formula.trimmed().toUpper()));
+  for (const PlanRow& row : rows) {
+    QList<MarkColumn>& ofRow = columns[row.id];
+    for (const AddedTest& test : tests.ofOwner(row.classCode, row.unit))
+      ofRow.append({test.name, test.caption(), {}, true});
+    ofRow += components.value(GetHocPhanInfo(row.unit).formula.trimmed().toUpper());
+  }
   return columns;
 }
 

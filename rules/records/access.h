@@ -14,12 +14,8 @@ inline constexpr char kStudentList[] = "ql_sv", kStaffList[] = "ql_canbo";
 /// The one that holds for a student's or a staff member's record.
 QString commandOf(const QString& code);
 
-/// Students within the user's scope, in classes whose records are not locked.
-void requireStudents(const QStringList& students);
-/// The same for a class that is to get students.
+/// `requireStudents` for a class that is to get students.
 void requireClass(const QString& classCode);
-/// Staff, or units, within the user's scope.
-void requireStaff(const QStringList& staff);
 /// The right and the scope for the record of one student or staff member.
 void requireRecord(const QString& code, int bits = Right::Edit);
 

@@ -4,6 +4,8 @@
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/holdstudents.h"
+#include "rules/common/persons/markcopies.h"
 #include "rules/common/persons/studentmoves.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/session.h"
@@ -21,9 +23,10 @@ struct Found {
 
 Found find(const QStringList& codes, const QString& command) {
   requireRight(command, Right::Edit);
+  lockMarks(codes);  // nobody moves meanwhile
   QSet<QString> stored;
-  for (const sql::Row row : StudentRows(codes, "select mahs from udeHoSoSV where mahs %1"))
-    stored += lookupKey(row.text(0));
+  for (const sql::Row row : StudentRows(codes, "select mahs, ID from udeHoSoSV where mahs %1"))
+    if (isWhomWindowShows(row.text(0), row[1].integer())) stored += lookupKey(row.text(0));
   Found found;
   for (const QString& code : codes)
     (stored.contains(lookupKey(code)) ? found.students : found.unknown) += code;

@@ -2,6 +2,7 @@
 
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/visibility.h"
 #include "rules/records/access.h"
 #include "rules/records/archive.h"
@@ -57,12 +58,15 @@ QList<ArchiveClass> archivedIn(const QString& schoolYear) {
 
 void saveArchiveEntries(const QList<ArchiveEntry>& entries) {
   requireRight(kArchiveList, Right::Edit);
+  QStringList students;
   QList<sql::Params> rows;
   for (const ArchiveEntry& entry : entries) {
-    requireStudents({entry.code});
+    students += entry.code;
     rows += {entry.reason, entry.day, entry.note, entry.code};
   }
+  requireStudents(students);
   sql::Transaction transaction(db());
+  holdStudents(students);
   db().execMany("update udeHoSoSV set lydoluu = ?, ngayluu = ?, GhiChuluu = ? where mahs = ? and luu = 1",
                 rows);
   transaction.commit();

@@ -2,6 +2,7 @@
 
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/texts/dates.h"
 #include "rules/common/texts/texts.h"
 #include "rules/records/access.h"
@@ -50,11 +51,11 @@ void saveEnglish(const QHash<QString, PersonalData>& english) {
              data.cardDate, data.cardPlace, data.duration,   code};
   }
   sql::Transaction transaction(db());
+  holdStudents(english.keys());
   db().execMany("delete from udeHoSoSVe where mahs = ?", codes);
-  // Nothing is left behind for a student who has moved to another code meanwhile.
   db().execMany(
       "insert into udeHoSoSVe (HoTenE, ngaySinhE, NoiSinhE, DiaChiE, ngayCapE, NoiCapE, ThoiGianE, mahs) "
-      "select top 1 ?, ?, ?, ?, ?, ?, ?, mahs from udeHoSoSV where mahs = ?",
+      "values (?, ?, ?, ?, ?, ?, ?, ?)",
       rows);
   transaction.commit();
 }

@@ -110,17 +110,7 @@ bool Edits::changed(int record, const QString& field) const {
                                                 : value.type() == sql::Value::Type::DateTime || value.flag();
 }
 
-QList<int> Edits::changedRecords() const {
-  QList<int> records;
-  for (const int record : lines) {
-    if (record < 0) continue;
-    bool differs = now.isAdded(record);
-    for (int column = 0; !differs && column < now.columnCount(); ++column)
-      differs = now.row(record)[column] != seen.row(record)[column];
-    if (differs) records += record;
-  }
-  return records;
-}
+QList<int> Edits::changedRecords() const { return ::changedRecords(seen, now, lines); }
 
 QString selectRecords(const QString& table) {
   QStringList columns{"ID"};

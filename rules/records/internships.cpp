@@ -5,6 +5,7 @@
 #include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/chosencohorts.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/listedstudents.h"
 #include "rules/common/persons/newcodes.h"
 #include "rules/common/visibility.h"
@@ -75,6 +76,7 @@ void saveInternships(int attempt, const QList<InternshipEdit>& edits) {
   }
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), kLock);
+  holdStudents(waiting.keys());
   for (const sql::InList& some : sql::inLists(waiting.keys())) {
     sql::Recordset stored = db().query("select * from udeThucTap where lan = ? and mahs in " + some.sql,
                                        sql::Params{attempt} + some.values);

@@ -6,6 +6,7 @@
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/records/access.h"
 #include "rules/records/discipline.h"
 #include "rules/records/staff.h"
@@ -45,7 +46,9 @@ void requireSight(const QString& code) { isStudent(code) ? requireScope(code) : 
 
 sql::Recordset loadRecord(const QString& code) {
   requireSight(code);
-  return db().query(selectRecords(tableOf(code)) + " where mahs = ?", {code});
+  const sql::Recordset record = db().query(selectRecords(tableOf(code)) + " where mahs = ?", {code});
+  if (!record.isEmpty() && isStudent(code)) noteStudent(code, record.first()["ID"].integer());
+  return record;
 }
 
 void saveRecord(const sql::Row& seen, const QHash<QString, sql::Value>& values, const QString& command) {
@@ -94,14 +97,17 @@ void savePage(const QString& code, const Edits& edits) {
     if (record >= 0 && edits.now.isAdded(record)) edits.now.set(record, "mahs", code);
   numberLines(edits.now, edits.lines);
   sql::Transaction transaction(db());
-  refuseWithout(tableOf(code), "mahs", code);
+  isStudent(code) ? holdStudents({code}) : refuseWithout(tableOf(code), "mahs", code);
   edits.now.update();
   transaction.commit();
 }
 
 void deletePageRow(const QString& table, const QString& code, qint64 id) {
   requireRecord(code);
+  sql::Transaction transaction(db());
+  if (isStudent(code)) holdStudents({code});
   db().exec("delete from " + pageTable(table, code) + " where ID = ? and mahs = ?", {id, code});
+  transaction.commit();
 }
 
 QList<MissedLesson> missedLessons(const QString& student) {

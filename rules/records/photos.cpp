@@ -7,6 +7,7 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/texts/texts.h"
 #include "rules/records/access.h"
 #include "rules/records/personalrecord.h"
@@ -60,9 +61,12 @@ void storePhoto(const QString& code, const QImage& photo) {
   requireRecord(code);
   QBuffer picture;
   if (!photo.save(&picture, "JPG", kQuality)) throw Refusal("Không lưu được ảnh.");
+  sql::Transaction transaction(db());
+  if (commandOf(code) == kStudentList) holdStudents({code});
   const QString file = fileOf(code);
   if (file.isEmpty()) {
     db().exec("update " + tableOf(code) + " set anh = ? where mahs = ?", {picture.data(), code});
+    transaction.commit();
     return;
   }
   const QString old = GetHinhPath(code);

@@ -1,6 +1,7 @@
 #include "rules/records/reductions.h"
 
 #include "rules/common/database.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/records/access.h"
 #include "sql/lock.h"
@@ -19,19 +20,19 @@ QHash<QString, QMap<int, Reduction>> reductionsOf(const QStringList& students) {
 
 void saveReductions(const QString& command, const QList<Reduction>& reductions) {
   requireRight(command, Right::Edit);
+  QStringList students;
   QList<sql::Params> old, rows;
   for (const Reduction& one : reductions) {
     requireScope(one.student);
+    students += one.student;
     old += {one.student, one.term};
     if (!one.group.isEmpty()) rows += {one.term, one.group, one.note, one.student};
   }
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "reductions");
+  holdStudents(students);
   db().execMany("delete from udemiengiam where mahs = ? and HocKy = ?", old);
-  db().execMany(
-      "insert into udemiengiam (HocKy, Doituong, Ghichu, mahs) "
-      "select top 1 ?, ?, ?, mahs from udeHoSoSV where mahs = ?",
-      rows);
+  db().execMany("insert into udemiengiam (HocKy, Doituong, Ghichu, mahs) values (?, ?, ?, ?)", rows);
   transaction.commit();
 }
 

@@ -115,12 +115,6 @@ void saveStaff(const QString& unit, const Edits& edits, Order order) {
   transaction.commit();
 }
 
-void deleteStaff(const QStringList& staff) {
-  requireRight(kStaffList, Right::Delete);
-  requireStaff(staff);
-  DeleteHoSoGV(staff);
-}
-
 MoveResult ChuyenBoPhanGV(const QStringList& staff, const QString& unit) {
   requireRecord(unit, Right::Edit | Right::Delete);
   sql::Transaction transaction(db());

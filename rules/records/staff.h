@@ -12,7 +12,6 @@ Condition staffOfUnit(const QString& unit);
 sql::Recordset loadStaff(const Condition& which);
 /// As `saveStudents` does.
 void saveStaff(const QString& unit, const Edits& edits, Order order);
-void deleteStaff(const QStringList& staff);
 
 /// Moves staff into a unit, where they get new codes that everything of theirs follows: all or nothing. Those
 /// who are there already stay and don't count. Only the administrator moves somebody who has rights.

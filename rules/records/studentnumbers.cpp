@@ -2,6 +2,7 @@
 
 #include "rules/common/cachedtable.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/webpassword.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/dates.h"
@@ -84,7 +85,10 @@ void setUsualWebPassword(const QString& password) {
 void resetWebPasswords(const QStringList& students, const QString& password) {
   requireRight(kStudentList, Right::Edit);
   requireStudents(students);
+  sql::Transaction transaction(db());
+  holdStudents(students);
   DatMatKhauWebSV(students, password);
+  transaction.commit();
 }
 
 }  // namespace records

@@ -5,6 +5,7 @@
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/newcodes.h"
 #include "rules/common/persons/recorddeletion.h"
 #include "rules/common/persons/recordfilters.h"
@@ -95,9 +96,12 @@ Condition studentsUnder(const QString& code) {
 }
 
 sql::Recordset loadStudents(const Condition& which) {
-  return db().query(
-      selectRecords(kStudentTable) + " where " + which.sql + " order by left(mahs, 10), stt, mahs",
-      which.values);
+  const sql::Recordset students =
+      db().query(selectRecords(kStudentTable) + " where " + which.sql + " order by left(mahs, 10), stt, mahs",
+                 which.values);
+  const int code = students.column("mahs"), record = students.column("ID");
+  for (const sql::Row student : students) noteStudent(student.text(code), student[record].integer());
+  return students;
 }
 
 bool isCodeOfClass(const QString& code, const QString& classCode) {
@@ -145,11 +149,10 @@ void saveStudents(const QString& classCode, const Edits& edits, Order order, con
   transaction.commit();
 }
 
-QStringList deleteStudents(const QList<StoredStudent>& students, const QString& command) {
-  requireRight(command, Right::Delete);
+QStringList deleteStudents(const QList<StoredStudent>& students) {
   QStringList codes;
   for (const StoredStudent& student : students) codes += student.code;
-  requireStudents(codes);
+  requireDeletable(codes);
   sql::Transaction transaction(db());
   // A code may have been given to somebody else since the list was read.
   QHash<QString, QSet<qint64>> stored;
@@ -202,10 +205,13 @@ GroupMarks groupMarks(const QString& group) {
 void chooseMonitor(const QString& group, const QString& student) {
   requireRight(kStudentList, Right::Edit);
   requireScope(student);
+  sql::Transaction transaction(db());
+  holdStudents({student});
   db().exec(
       "update udeLopHocPhanCT set loptruong = case when mahs = ? then 1 else 0 end "
       "where malopHP = ? and (mahs = ? or loptruong = 1)",
       {student, group, student});
+  transaction.commit();
 }
 
 QStringList leaveGroup(const QString& group, const QStringList& students, int rights) {

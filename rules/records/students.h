@@ -32,7 +32,7 @@ struct StoredStudent {
 };
 /// With all that hangs on their codes; of two records with one code only the record goes. Whoever has paid
 /// stays, and what comes back says so.
-QStringList deleteStudents(const QList<StoredStudent>& students, const QString& command = kStudentList);
+QStringList deleteStudents(const QList<StoredStudent>& students);
 
 /// `ChangeMaHsAll` for a user with the right to edit in `command`.
 MoveResult moveStudents(const QStringList& students, const QString& classCode, const QString& command,

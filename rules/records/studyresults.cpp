@@ -4,13 +4,13 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/recorddeletion.h"
 #include "rules/common/session.h"
-#include "rules/grades/entry/markentry.h"
+#include "rules/grades/entry/markdeletion.h"
 #include "rules/grades/standing/conduct.h"
 #include "rules/grades/standing/graduation.h"
 #include "rules/records/access.h"
-#include "sql/lock.h"
 
 namespace records {
 namespace {
@@ -65,16 +65,11 @@ StudyResults studyResultsOf(const QString& code) {
 void HuyKetQua(const QString& student, const QStringList& units) {
   requireRecord(student, Right::Edit | Right::Delete);
   sql::Transaction transaction(db());
-  const sql::Lock lock(db(), "marks " + student.left(kMajorCode));
-  if (!grades::CoQuyenNhapDiemDaKhoa(gMaHs))
-    for (const sql::Row locked :
-         db().query("select mahp from udeDiemLock where lock = 1 and (Malop = ? or Malop in "
-                    "(select malopHP from udeLopHocPhanCT where mahs = ?))",
-                    {student.left(kClassCode), student}))
-      if (units.contains(locked.text(0).trimmed()))
-        throw Refusal("Điểm của học phần " + GetHocPhanInfo(locked.text(0)).name +
-                      " đã khóa, không hủy được.");
-  for (const QString& unit : units) DeleteSVChildren(student, unit);
+  holdStudents({student});
+  for (const QString& unit : units) {
+    grades::requireDeletableMarks(unit, student);
+    DeleteSVChildren(student, unit);
+  }
   transaction.commit();
 }
 

@@ -37,7 +37,7 @@ struct StudyResults {
 StudyResults studyResultsOf(const QString& student);
 
 /// Takes away all that a student has in these course units: marks, attendance, register rows and study
-/// groups. Needs the rights to edit and to delete, and for a unit with locked marks the right to enter those.
+/// groups. Needs the rights to edit and to delete records, and to type each of the marks that go.
 void HuyKetQua(const QString& student, const QStringList& units);
 
 }  // namespace records

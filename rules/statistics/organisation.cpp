@@ -3,6 +3,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/persons/addedtests.h"
 #include "rules/common/settings.h"
 #include "rules/common/visibility.h"
 #include "rules/statistics/classes.h"
@@ -192,11 +193,13 @@ class Components {
     for (const QString& table : markTablesOf(classes).keys())
       for (const sql::Row row : db().query(
                "select left(mahs, 10), mahp, maheso, max(cast(isnull(viewWeb, 0) as int)), count(lan) from " +
-                   table + " where len(mahp) = 7 and (viewWeb = 1 or len(maheso) > 6) and " + where.sql +
+                   table + " where len(mahp) = 7 and (viewWeb = 1 or len(maheso) > 5) and " + where.sql +
                    " group by left(mahs, 10), mahp, maheso",
                where.values)) {
         const QString unit = (row.text(0) + row.text(1)).toUpper(), component = row.text(2).trimmed();
-        if (component.size() > 6 && row.integer(4) > 0) tests_[unit] += component;
+        if (component.size() > AddedTest::kKey && component.right(AddedTest::kKey).startsWith("KD") &&
+            row.integer(4) > 0)
+          tests_[unit] += component;
         if (row.flag(3)) published_ += unit + component.toUpper();
       }
   }

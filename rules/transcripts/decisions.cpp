@@ -6,6 +6,7 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/requireright.h"
 #include "rules/common/settings.h"
@@ -44,6 +45,7 @@ grades::OpenClasses saveResults(QList<grades::TranscriptResult> results, const R
   }
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "results " + students.first().left(kMajorCode));
+  holdStudents(students);
   const grades::OpenClasses open = grades::openClasses(grades::loadMarks(students), review.period);
   results.removeIf([&](const auto& result) { return open.contains(result.student.left(kClassCode)); });
   if (results.isEmpty()) throw Refusal(grades::openText(open));
@@ -56,6 +58,7 @@ int archiveByDecision(const QStringList& students, const Decision& decision, con
   requireRight(command, Right::Edit);
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "decisions");
+  holdStudents(students);
   grades::requireOver(students, decision.period);
   std::map<QString, QStringList> bySchoolYear;
   for (const sql::Row row :

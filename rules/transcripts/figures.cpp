@@ -112,8 +112,10 @@ void computeOlder(Figures& figures, const StudentMarks& student, const Review& r
   const Average soFar = period.isWholeCourse() ? older.final : TinhDiemTBTichLuy(student, termsSoFar(period));
   figures.cumulative = rounded(soFar.value, figures);
   figures.owed = soFar.failedCredits;
+  // Of failed first sittings only the credits count: "0 / 01" is a conditional unit and costs nothing.
+  const QString failedSittings = row.failedFirstSitting.section(" /", 0, 0);
   figures.honours = honoursOf(student, figures, figures.firstAverage, figures.rank.code,
-                              {row.failed, row.failedFirstAverage, row.failedFirstSitting, row.restudied});
+                              {row.failed, row.failedFirstAverage, failedSittings, row.restudied});
 
   if (period.isYear()) {
     figures.result = statusAfterYear(student, review.regulation, period.number(), figures.average);

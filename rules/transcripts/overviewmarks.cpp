@@ -2,14 +2,14 @@
 
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/persons/addedtests.h"
 #include "rules/grades/formulas/formula.h"
+#include "sql/columntexts.h"
 
 namespace transcripts {
 namespace {
 
 using namespace grades;
-
-constexpr int kTestCode = 5;  ///< at the end of a test's `maheso`, behind its caption
 
 bool isSound(const QString& formula) {
   try {
@@ -20,17 +20,13 @@ bool isSound(const QString& formula) {
   }
 }
 
-QHash<QString, QList<MarkComponent>> testsOf(const QString& classCode) {
-  QHash<QString, QList<MarkComponent>> tests;
-  for (const sql::Row row :
-       db().query("select mahp, maheso from " + db().table("udediem" + classCode.left(kMajorCode)) +
-                      " where mahs = ? and lan is not null and len(maheso) > 6 order by lan",
-                  {classCode})) {
-    const QString stored = row.text(1).trimmed();
-    tests[row.text(0).trimmed()].append({stored.right(kTestCode), stored.chopped(kTestCode)});
-  }
-  for (QList<MarkComponent>& ofUnit : tests) std::ranges::stable_sort(ofUnit, {}, &MarkComponent::family);
-  return tests;
+/// With those of the study groups in which somebody of the class takes the unit.
+QList<MarkComponent> testsOf(const AddedTests& tests, const QString& classCode, const QString& unit) {
+  QList<MarkComponent> components;
+  for (const AddedTest& test : tests.ofClass(classCode, unit))
+    components.append({test.key(), test.caption()});
+  std::ranges::stable_sort(components, {}, &MarkComponent::family);
+  return components;
 }
 
 /// The highest mark that is stored for any of the sittings.
@@ -61,13 +57,15 @@ ComponentPlan componentPlan(const QString& classCode, Period period) {
     else
       faults.insert(set, row.text(2));
   }
-  const QHash<QString, QList<MarkComponent>> tests = testsOf(classCode);
+  const AddedTests tests = AddedTests::ofStudents(
+      sql::codesIn(db().query("select mahs from udeHosoSV where mahs like ?", {classCode + '%'})));
   ComponentPlan plan;
   for (const SheetUnit& unit : unitsOnSheet(classCode, period)) {
     const Course& course = unit.course;
     if (course.formulaSet.isEmpty()) continue;
     if (faults.contains(course.formulaSet)) plan.faultyFormulas << faults[course.formulaSet];
-    const QList<MarkComponent> components = tests.value(course.code) + formulas.value(course.formulaSet);
+    const QList<MarkComponent> components =
+        testsOf(tests, classCode, course.code) + formulas.value(course.formulaSet);
     if (!components.isEmpty()) plan.units.append({course, components});
   }
   plan.faultyFormulas.removeDuplicates();

@@ -2,6 +2,7 @@
 
 #include <QDate>
 
+#include "rules/common/persons/addedtests.h"
 #include "rules/common/texts/names.h"
 #include "rules/common/texts/texts.h"
 #include "rules/upgrade/marktables.h"
@@ -297,7 +298,7 @@ void fillTeacherShares(Run& run) {
   for (const QString& table : markTables(run.db))
     for (const sql::Row row :
          run.db.query("select distinct mahs, mahp, maheso from " + run.db.table(table) +
-                      " where len(mahs) = 10 and lan is not null and len(maheso) > 6 order by maheso"))
+                      " t where len(mahs) = 10 and " + definesTest("t") + " order by maheso"))
       tests[row.text(0) + row.text(1)] += row.text(2);
 
   QList<sql::Params> shares;

@@ -1,23 +1,24 @@
 #include "rules/upgrade/markcleanup.h"
 
 #include "rules/common/lookups/categories.h"
+#include "rules/common/persons/addedtests.h"
 #include "rules/upgrade/marktables.h"
 #include "widgets/progress.h"
 
 namespace upgrade {
 namespace {
 
-/// A test column that a teacher has added: its class has a row such as "HS1KDZZ0" without a mark, each
-/// student one with the last five characters.
-#define ADDED_COLUMN "left(right(maheso, 5), 4) in ('KDZZ', 'KD~~')"
+/// Of a test that teachers have added.
+#define ADDED_TEST "left(right(maheso, 5), 4) in ('KDZZ', 'KD~~')"
+#define TEST_MARK "len(maheso) = 5 and " ADDED_TEST
 #define BEYOND_FORMULA(marks)                                           \
-  "not (len(mahp) <> 7 or left(maheso, 2) <> 'KD' or " ADDED_COLUMN     \
+  "not (len(mahp) <> 7 or left(maheso, 2) <> 'KD' or " ADDED_TEST       \
   " or exists (select 1 from udeHocPhan u inner join udeCongThuc f on " \
   "f.mact = u.macongthuc where u.mahp = " marks ".mahp and f.MaDiem = " marks ".maheso))"
 
 struct Rubbish {
   const char* what;
-  const char* condition;  ///< "%1" is the mark table
+  const char* condition;  ///< "%1" is the mark table, "%undefined" that nobody defines a mark's test
 };
 
 // In this order: what one line removes no longer counts for the next. A table has some hundred thousand rows
@@ -25,12 +26,9 @@ struct Rubbish {
 constexpr Rubbish kRubbish[] = {
     {"Điểm tổng kết không có loại điểm", "(maheso = '' or maheso is null) and lan = 100 and len(mahp) = 7"},
     {"Điểm không có mã học sinh", "mahs = '' or mahs is null"},
-    {"Cột điểm thêm của lớp chưa có lần", "lan is null and len(mahs) = 10 and " ADDED_COLUMN},
-    {"Ô trống của cột điểm thêm", "diem is null and len(mahs) = 12 and " ADDED_COLUMN},
-    {"Điểm của cột điểm thêm mà lớp không còn", ADDED_COLUMN
-     " and len(mahs) = 12 and not exists (select 1 from %1 c where c.mahs = left(%1.mahs, 10) and "
-     "c.mahp = %1.mahp and right(c.maheso, 5) = right(%1.maheso, 5) and c.lan is not null and "
-     "len(c.maheso) > 6)"},
+    {"Cột điểm thêm của lớp chưa có lần", "lan is null and len(mahs) = 10 and " ADDED_TEST},
+    {"Ô trống của cột điểm thêm", "diem is null and len(mahs) = 12 and " TEST_MARK},
+    {"Điểm của cột điểm thêm mà lớp không còn", TEST_MARK " and len(mahs) = 12 and %undefined"},
     {"Điểm không có trong công thức của học phần",
      "mahp in (select mahp from (select distinct mahp, maheso from %1) k where " BEYOND_FORMULA(
          "k") ") and len(mahs) = 12 and " BEYOND_FORMULA("%1")},
@@ -47,13 +45,26 @@ constexpr Rubbish kRubbish[] = {
      "and o.maheso = %1.maheso and (o.lan = %1.lan or (o.lan is null and %1.lan is null)) "
      "and o.diem is not null and o.ID < %1.ID)"},
     {"Cột điểm thêm của lớp bị trùng, giữ dòng mới nhất",
-     "len(maheso) > 6 and " ADDED_COLUMN
+     "len(maheso) > 5 and " ADDED_TEST
      " and mahp <> 'LAN1' and exists (select 1 from %1 o where o.mahs = %1.mahs and "
-     "o.mahp = %1.mahp and right(o.maheso, 5) = right(%1.maheso, 5) and len(o.maheso) > 6 and o.ID > %1.ID)"},
+     "o.mahp = %1.mahp and right(o.maheso, 5) = right(%1.maheso, 5) and len(o.maheso) > 5 and o.ID > %1.ID)"},
 };
 
-#undef ADDED_COLUMN
+#undef ADDED_TEST
+#undef TEST_MARK
 #undef BEYOND_FORMULA
+
+QString conditionOf(const Rubbish& rubbish, const QString& table) {
+  // Whoever defines tests for a student, as `AddedTests` has it. The class where he studies a unit again may
+  // be of another major, whose table isn't at hand, so there his marks stay.
+  QString undefined;
+  for (const char* owners : {"= left(%1.mahs, 10)", "= left(%1.mahs, 5)",
+                             "in (select g.malopHP from udeLopHocPhanCT g where g.mahs = %1.mahs)"})
+    undefined += QString("not exists (select 1 from %1 c where c.mahs ") + owners +
+                 " and c.mahp = %1.mahp and right(c.maheso, 5) = %1.maheso and " + definesTest("c") + ") and ";
+  undefined += "not exists (select 1 from udeHocLai r where r.mahs = %1.mahs and r.mahp = %1.mahp)";
+  return QString(rubbish.condition).replace("%undefined", undefined).replace("%1", table);
+}
 
 /// Rows of the first and second sitting say so in `lan`, too.
 qint64 correctSittings(sql::Connection& connection, const QString& table) {
@@ -95,8 +106,8 @@ CleanupAccount cleanMarkTables(sql::Connection& connection, Cleanup run) {
       sql::Transaction transaction(connection);
       ofTable.corrected += correctSittings(connection, table);
       for (size_t i = 0; i < std::size(kRubbish); ++i)
-        ofTable.removed[i].rows += connection.exec("delete from " + table + " where " +
-                                                   QString(kRubbish[i].condition).replace("%1", table));
+        ofTable.removed[i].rows +=
+            connection.exec("delete from " + table + " where " + conditionOf(kRubbish[i], table));
       if (run == Cleanup::Real) transaction.commit();
       account = ofTable;
     } catch (const sql::Error& failure) {

@@ -1,7 +1,7 @@
 #pragma once
 #include <QDateTime>
 
-#include "rules/grades/formulas/recompute.h"
+#include "rules/grades/entry/recompute.h"
 #include "rules/grades/results/results.h"
 
 // Marks and results that are computed anew for many classes: after a change of a formula, or after marks came

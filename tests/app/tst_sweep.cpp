@@ -6,6 +6,7 @@
 #include "app/subsystems.h"
 #include "data/school/school.h"
 #include "grid/grid.h"
+#include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/mainwindow.h"
 #include "rules/common/onlinetestlogin.h"
@@ -18,12 +19,13 @@
 #include "tests/support/sweeping.h"
 #include "widgets/style.h"
 #include "widgets/tabstrip.h"
+#include "windows/lists/menu/gridmenu.h"
 #include "windows/printing/reportpreview.h"
 #include "windows/shell/access.h"
 #include "windows/shell/main/mainwindow.h"
 #include "windows/shell/menu.h"
 
-// Every command of the registry is given by four kinds of user, and every tool and button of its window is
+// Every command of the registry is given by five kinds of user, and every tool and button of its window is
 // used. One of them alone: tst_sweep everyCommand:GIAOVU1/ql_sv
 
 using namespace sweeping;
@@ -31,19 +33,32 @@ using namespace sweeping;
 namespace {
 
 constexpr char kReader[] = "HIEUTRUONG";
-constexpr const char* kAccounts[] = {"ADMIN", kReader, "GIAOVU1", "GV10103"};
+constexpr const char* kAccounts[] = {"ADMIN", kReader, "GIAOVU1", "KHOA2025", "GV10103"};
 
-/// The rows of a table as texts, each with the value that says whose it is.
+/// No account but ADMIN's holds the right on the first, and no staff belong to a cohort.
+const QStringList kRefused{"HIEUTRUONG/clip_btvh", "GIAOVU1/clip_btvh", "KHOA2025/clip_btvh",
+                           "KHOA2025/ql_canbo"};
+
+/// The rows of a table as texts, each with the code that says whose it is.
 QHash<QString, QString> rowsOf(sql::Connection& school, const QString& table) {
+  static constexpr const char* kOwners[] = {"mahs", "malop", "malopHP", "manganh", "madv", "mahp"};
   QHash<QString, QString> owners;
   if (!school.tableExists(table)) return owners;
   const int columns = int(school.columns(table).size());
   for (const sql::Row row : school.query("select * from " + school.table(table))) {
     QString text;
     for (int column = 0; column < columns; ++column) text += row.text(column) + '|';
-    owners[text] = row.has("mahs") ? row.text("mahs") : row.has("malop") ? row.text("malop") : row.text(0);
+    const auto owner = std::ranges::find_if(kOwners, [&](const char* column) { return row.has(column); });
+    owners[text] = (owner == std::end(kOwners) ? row.text(0) : row.text(*owner)).trimmed();
   }
   return owners;
+}
+
+/// Whose rows in the catalogues, or among the staff, are not the user's to change.
+bool isBeyondScope(const QString& table, const QString& code) {
+  static const QStringList kCatalogues{"udenganh", "udenganh_hocphan", "udenganhdiem", "udehocphan"};
+  if (table == "udedonvi" || table == "udehosogv" || table == "uderights") return !maySeeStaff(code);
+  return kCatalogues.contains(table) && !mayKeep(code.left(kUnitCode));
 }
 
 /// Changes with every write to the test site or the portal.
@@ -68,6 +83,7 @@ class Sweep : public QObject {
 
  private:
   void use(QWidget& window);
+  void useGridMenu(const GridMenuCall& call);
   void useOtherTabs(QWidget& window);
   void lookAt(QWidget& window);
   void closeOthers(const QWidget* kept);
@@ -115,6 +131,7 @@ void Sweep::everyCommand() {
   main_->resize(1366, 700);
   main_->show();
   QVERIFY(main_->begin());
+  openGridMenu = [this](const GridMenuCall& call) { useGridMenu(call); };
 
   strangers_.clear();
   for (const sql::Row student : db().query("select mahs, masv from udeHoSoSV where mahs like '1%'"))
@@ -136,6 +153,9 @@ void Sweep::everyCommand() {
       FindTreeNode(choice.code);
       useOtherTabs(*window);
     }
+  } else if (!user_->sawDialog && !CommandRegistry::instance().find(key)->action &&
+             !kRefused.contains(QTest::currentDataTag())) {
+    user_->fault("opened no window");
   }
   closeOthers(nullptr);
   main_.reset();
@@ -197,8 +217,26 @@ void Sweep::use(QWidget& widget) {
         if (bar && bar->isVisible() && isEnabled(*bar, tool.key)) emit bar->triggered(tool);
       });
   }
+  if (begun.count('>') == 0)
+    for (const QPointer<grid::Grid>& list : partsOf<grid::Grid>(window))
+      step("menu", [&] {
+        if (list && list->isVisible() && list->columnCount() > 0)
+          emit list->menuRequested(list->currentRow(), std::max(1, list->currentColumn()), {});
+      });
   for (const QPointer<QPushButton>& button : partsOf<QPushButton>(window))
     if (button && button->isVisible() && !button->menu()) step(button->text(), [&] { button->click(); });
+}
+
+/// What every list can do. Layouts that are kept on the way would change the windows after this one.
+void Sweep::useGridMenu(const GridMenuCall& call) {
+  const QPointer<grid::Grid> list = &call.grid;
+  for (const ui::Tool& tool : flat(lists::gridMenuTools(call))) {
+    if (!list) return;
+    const QScopedValueRollback doing(user_->doing, user_->doing + " > " + tool.key);
+    if (tool.enabled) runGridMenu(call, tool.key);
+  }
+  QDir folder(folder_.path());
+  for (const QString& layout : folder.entryList({"*.bml", "*.brt"})) folder.remove(layout);
 }
 
 /// Each has tools of its own, and some work on the row that is chosen in the tab before.
@@ -241,7 +279,7 @@ void Sweep::compareTables(const QHash<QString, qint64>& writes) {
     const QHash<QString, QString> was = rowsOf(*before, table), is = rowsOf(db(), table);
     const auto isForbidden = [&](const QString& owner) {
       if (gNhanVien != kReader)
-        return strangers_.contains(owner) ||
+        return strangers_.contains(owner) || isBeyondScope(table.toLower(), owner) ||
                (owner.size() == 10 && owner[0] == '1' && strangers_.contains(owner + "01") && !maySee(owner));
       return table.toLower() != "udeconfig" || !(owner.contains(gMaHs) || owner.contains(gNhanVien));
     };

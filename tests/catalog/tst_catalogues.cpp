@@ -1,5 +1,7 @@
 #include <QtTest>
+#include <numeric>
 
+#include "rules/catalog/classes.h"
 #include "rules/catalog/courseunits.h"
 #include "rules/catalog/curriculum.h"
 #include "rules/catalog/dictionary.h"
@@ -252,6 +254,58 @@ class Catalogues : public QObject {
     QCOMPARE(count("udeHocPhan where mahp = '1010992'"), 0);
     QVERIFY_THROWS_EXCEPTION(std::exception, catalog::deleteCourseUnits({"1010991", "1010001"}));
     QCOMPARE(count("udeHocPhan where mahp = '1010991'"), 1);
+  }
+
+  /// All rights on the lists reach no further than the scope.
+  void clerksKeepTheirOwnCatalogues() {
+    db().exec("update udeRights set quyen = 15");
+    const auto change = [](const QString& unit, const char* column, const QString& text) {
+      const sql::Recordset seen = catalog::loadUnits();
+      sql::Recordset units = seen;
+      units.set(units.find("madv", unit), column, text);
+      Lines lines(units.rowCount());
+      std::iota(lines.begin(), lines.end(), 0);
+      catalog::saveUnits(seen, units, lines);
+    };
+    logInAs("GIAOVU1");
+    QVERIFY_THROWS_EXCEPTION(Refusal, catalog::deleteUnit("111"));
+    QVERIFY_THROWS_EXCEPTION(Refusal, change("102", "QuyDinhmoi", "1"));
+    db().exec("update udeDonvi set stt = stt * 10");
+    change("101", "email", "khoa@songxanh.example");
+    QCOMPARE(count("udeDonvi where stt % 10 <> 0 and len(madv) = 3"), 0);
+    sql::Recordset majors = catalog::loadMajors("102");
+    QVERIFY_THROWS_EXCEPTION(Refusal, catalog::saveMajors(majors, {0}, "102"));
+    majors = catalog::loadMajors("101");
+    majors.set(0, "sohk", 40000);
+    QVERIFY_THROWS_EXCEPTION(Refusal, catalog::saveMajors(majors, {0}, "101"));
+
+    logInAs("KHOA2025");
+    QVERIFY_THROWS_EXCEPTION(Refusal, change("101", "email", "khoa2025@songxanh.example"));
+    sql::Recordset classes = catalog::loadClasses("10101");
+    const int added = classes.addRow();
+    classes.set(added, "Malop", "1010124Z21");
+    QVERIFY_THROWS_EXCEPTION(Refusal, catalog::saveClasses(classes, {added}, "10101"));
+    const int plans = count("udeHocBong"), marks = catalog::marksOfUnit("10101", "1010001");
+    for (const catalog::Marks what : {catalog::Marks::Keep, catalog::Marks::Delete}) {
+      catalog::Curriculum major = catalog::loadCurriculum("10101");
+      QVERIFY_THROWS_EXCEPTION(Refusal, catalog::deleteFromCurriculum(major, "1010001", what));
+    }
+    QCOMPARE(count("udeHocBong"), plans);
+    QCOMPARE(catalog::marksOfUnit("10101", "1010001"), marks);
+  }
+
+  /// Who sees every class still deletes only marks that he may type.
+  void lockedMarksStayWithTheirUnit() {
+    db().exec("update udeRights set quyen = 15");
+    db().exec("delete from udeRights where menukey = 'nhapdiemDaKhoa'");
+    logInAs("DAOTAO");
+    catalog::Curriculum major = catalog::loadCurriculum("10101");
+    const int marks = catalog::marksOfUnit("10101", "1010001");
+    QVERIFY_THROWS_EXCEPTION(Refusal,
+                             catalog::deleteFromCurriculum(major, "1010001", catalog::Marks::Delete));
+    QCOMPARE(catalog::marksOfUnit("10101", "1010001"), marks);
+    catalog::deleteFromCurriculum(major, "1010001", catalog::Marks::Keep);
+    QCOMPARE(catalog::marksOfUnit("10101", "1010001"), marks);
   }
 
   void curriculumDeletionsKeepToTheirStudents() {
@@ -532,9 +586,9 @@ class Catalogues : public QObject {
       sql::Recordset units = catalog::loadCourseUnits("101");
       Lines lines;
       for (int i = 0; i < units.rowCount(); ++i) lines += i;
-      catalog::saveCourseUnits(units, lines);
+      catalog::saveCourseUnits(units, lines, "101");
       for (int i = 0; i < changed; ++i) units.set(i, "VietTat", QString("x%1").arg(changed));
-      return statements([&] { catalog::saveCourseUnits(units, lines); });
+      return statements([&] { catalog::saveCourseUnits(units, lines, "101"); });
     };
     save(2);  // reads the dictionary
     QCOMPARE(save(30), save(1));

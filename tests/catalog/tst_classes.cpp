@@ -42,6 +42,7 @@ class TestClasses : public QObject {
 
   void newClassTakesItsPlanFromTheCurriculum();
   void hiddenClassKeepsItsCode();
+  void classNeedsTheGateOfItsStudents();
   void classGoesWholeOrNotAtAll();
   void dataMovesToAnotherClass();
   void whatBothClassesPlanIsJoined();
@@ -106,6 +107,26 @@ void TestClasses::hiddenClassKeepsItsCode() {
   const int twin = classes.addRow();
   classes.set(twin, "Malop", kClass);
   QVERIFY_THROWS_EXCEPTION(Refusal, catalog::saveClasses(classes, {twin}, kMajor));
+}
+
+/// With the class go its students, so that takes what deleting them takes.
+void TestClasses::classNeedsTheGateOfItsStudents() {
+  db().exec("delete from udeChiTietHP");
+  db().exec("update udeRights set quyen = 15");
+  db().exec(
+      "insert into udeDiemLock (Malop, mahp, MaDiem, Loai, lock) select Malop, mahp, 'KD01', 1, 1 from "
+      "udeHocBong where Malop = ?",
+      {kClass});
+  logInAs("GIAOVU1");
+  db().exec("update udeLop set KhoaHoso = 1 where Malop = ?", {kClass});
+  QVERIFY_THROWS_EXCEPTION(Refusal, catalog::deleteClass(kClass));
+  db().exec("update udeLop set KhoaHoso = 0 where Malop = ?", {kClass});
+  db().exec("update udeRights set quyen = 10 where menukey = 'ql_sv'");
+  QVERIFY_THROWS_EXCEPTION(Refusal, catalog::deleteClass(kClass));
+  db().exec("update udeRights set quyen = 15 where menukey = 'ql_sv'");
+  QVERIFY(catalog::usesOfClass(kClass).join(' ').contains("điểm ("));
+  catalog::deleteClass(kClass);
+  QCOMPARE(db().value("select count(*) from udeHoSoSV where left(mahs, 10) = ?", {kClass}).integer(), 0);
 }
 
 void TestClasses::classGoesWholeOrNotAtAll() {

@@ -4,6 +4,7 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/mainwindow.h"
+#include "rules/common/messages.h"
 #include "rules/common/session.h"
 #include "tests/support/answers.h"
 #include "tests/support/asking.h"
@@ -128,6 +129,18 @@ void TestStudyGroups::payersStay() {
   logInAs("GIAOVU2");  // of another faculty
   QVERIFY_THROWS_EXCEPTION(std::runtime_error, catalog::deleteGroup(group));
   QCOMPARE(count("udeLopHocPhan where malopHP = ?", {group}), 1);
+
+  // Nor does he end it. The faculty that teaches the unit does, whoever takes it.
+  const auto end = [&] {
+    const sql::Recordset seen = catalog::loadGroups({.code = group});
+    sql::Recordset groups = seen;
+    groups.set(0, "ketthuc", true);
+    catalog::saveGroups(seen, groups, {0});
+  };
+  QVERIFY_THROWS_EXCEPTION(Refusal, end());
+  logInAs("GIAOVU1");
+  end();
+  QCOMPARE(count("udeLopHocPhan where malopHP = ? and ketthuc = 1", {group}), 1);
 }
 
 void TestStudyGroups::registeringNeedsItsRight() {

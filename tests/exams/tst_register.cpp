@@ -6,6 +6,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/settings.h"
 #include "tests/support/answers.h"
+#include "tests/support/asking.h"
 #include "tests/support/choosing.h"
 #include "tests/support/grabs.h"
 #include "tests/support/smallschool.h"
@@ -117,6 +118,30 @@ class Register : public QObject {
     QCOMPARE(stored(0), (RegisterEntry{Process::Deferred, {0, 0, 0, 3}, "Ốm", {}, {}, fee}));
     QCOMPARE(stored(1).state, Process::Restudied);
     QVERIFY(!window.hasChanges());
+  }
+
+  /// A colleague moves a student while the window shows him, and the next new one gets the code.
+  void aBanFollowsNoCode() {
+    Answers answers;
+    udeCamThi window(class_);
+    chooseIn(window, "cboHocPhan", unit_);
+    const auto ban = [&](int row) {
+      window.grid().editCell(row, "kt", "1");
+      window.DoToolBar("save");
+    };
+    const QString code = window.grid().rowKey(1);
+    db().exec("update udeHoSoSV set mahs = ? where mahs = ?", {class_.code + "9Z", code});
+    answers.expectError(code + " vừa được chuyển lớp");
+    ban(1);
+    db().exec("insert into udeHoSoSV (mahs, Hoten) values (?, N'Học viên mới')", {code});
+    answers.expectError(code + " vừa được chuyển lớp");
+    ban(2);
+    QCOMPARE(count("udeMienThi where mahs like ?", {class_.code + '%'}), 0);
+
+    answers.give(false);  // to store what was typed for the old ones
+    window.DoToolBar("refresh");
+    ban(window.grid().findRow(code));
+    QCOMPARE(count("udeMienThi where mahs = ? and Loai = 2", {code}), 1);
   }
 
   void graduationExemptionsLeaveRetakes() {

@@ -1,6 +1,7 @@
 #include <QtTest>
 
-#include "rules/grades/formulas/recompute.h"
+#include "rules/grades/book/marks.h"
+#include "rules/grades/formulas/markrow.h"
 
 using namespace grades;
 
@@ -17,19 +18,15 @@ FormulaSet usualSet(const QString& firstAverage = "[KD98]*0.4+[KD01]*0.6", const
            {"KD00", final, "0.0", 100}}};
 }
 
-UnitMarks entered(const QList<std::pair<QString, double>>& marks) {
-  UnitMarks rows;
-  for (const auto& [component, mark] : marks) {
-    const int lan = component.startsWith("KD0") ? component.right(1).toInt() : 4;
-    rows.push_back({.id = qint64(rows.size() + 1), .component = component, .lan = lan, .value = mark});
-  }
-  return rows;
+/// What is left of the marks when everything is computed anew.
+Marks recomputed(const FormulaSet& set, Marks marks, QHash<QString, QString>* failures = nullptr) {
+  RowFormulas(set).recompute(marks, kPass, StoredZeros::Stay, failures);
+  return marks;
 }
 
-QString markOf(const UnitMarks& rows, const QString& component) {
-  for (const MarkRow& row : rows)
-    if (row.component == component) return QString::number(*row.value);
-  return "-";
+QString shown(const Marks& marks, const QString& component) {
+  const auto mark = markOf(marks, component);
+  return mark ? QString::number(*mark) : "-";
 }
 
 }  // namespace
@@ -64,80 +61,72 @@ class TestFormula : public QObject {
   }
 
   void computedMarks_data() {
-    QTest::addColumn<QList<std::pair<QString, double>>>("marks");
+    QTest::addColumn<Marks>("marks");
     QTest::addColumn<QStringList>("computed");  // 98, 97, 99, 100
-    using Marks = QList<std::pair<QString, double>>;
-    const Marks tests{{"KDZZ1", 6}, {"KD~~1", 8}};  // (6 + 2 x 8) / 3
-    QTest::newRow("first sitting") << Marks(tests + Marks{{"KD01", 6}})
+    // The tests' mean is (6 + 2 x 8) / 3.
+    QTest::newRow("first sitting") << Marks{{"KDZZ1", 6}, {"KD~~1", 8}, {"KD01", 6}}
                                    << QStringList{"7.3", "-", "6.5", "6.5"};
-    QTest::newRow("better retake") << Marks(tests + Marks{{"KD01", 4}, {"KD02", 6}})
+    QTest::newRow("better retake") << Marks{{"KDZZ1", 6}, {"KD~~1", 8}, {"KD01", 4}, {"KD02", 6}}
                                    << QStringList{"7.3", "6.5", "5.3", "6.5"};
-    QTest::newRow("worse retake") << Marks(tests + Marks{{"KD01", 4}, {"KD02", 3}})
+    QTest::newRow("worse retake") << Marks{{"KDZZ1", 6}, {"KD~~1", 8}, {"KD01", 4}, {"KD02", 3}}
                                   << QStringList{"7.3", "4.7", "5.3", "5.3"};
     QTest::newRow("no tests") << Marks{{"KD01", 5}} << QStringList{"-", "-", "3", "3"};
     QTest::newRow("tests of 0 count")
         << Marks{{"KDZZ1", 0}, {"KDZZ2", 5}} << QStringList{"2.5", "-", "1", "1"};
   }
   void computedMarks() {
-    using Marks = QList<std::pair<QString, double>>;
     QFETCH(Marks, marks);
     QHash<QString, QString> failures;
-    const UnitMarks rows = MarkFormulas(usualSet()).recompute(entered(marks), false, failures);
+    const Marks after = recomputed(usualSet(), marks, &failures);
     QStringList computed;
-    for (const char* component : {"KD98", "KD97", "KD99", "KD00"}) computed += markOf(rows, component);
+    for (const char* component : {"KD98", "KD97", "KD99", "KD00"}) computed += shown(after, component);
     QTEST(computed, "computed");
     QVERIFY(failures.isEmpty());
   }
 
   // "[KD99]*0.5" with a sum behind KD99 must halve the sum.
   void insertedFormulasKeepTogether() {
-    const MarkFormulas formulas(usualSet("[KD98]+[KD01]", "[KD99]*0.5"));
-    QHash<QString, QString> failures;
-    const UnitMarks rows =
-        formulas.recompute(entered({{"KDZZ1", 8}, {"KD01", 2}, {"KD02", 6}}), false, failures);
-    QCOMPARE(markOf(rows, "KD00"), "7");
+    const Marks marks =
+        recomputed(usualSet("[KD98]+[KD01]", "[KD99]*0.5"), {{"KDZZ1", 8}, {"KD01", 2}, {"KD02", 6}});
+    QCOMPARE(shown(marks, "KD00"), "7");
   }
 
   // A third sitting that the formula doesn't know hides neither of the others.
   void unknownSitting() {
     FormulaSet set = usualSet();
     set.rows.removeIf([](const FormulaRow& row) { return row.component == "KD03"; });
-    QHash<QString, QString> failures;
-    const UnitMarks rows = MarkFormulas(set).recompute(
-        entered({{"KDZZ1", 5}, {"KD01", 4}, {"KD02", 6}, {"KD03", 9}}), false, failures);
-    QCOMPARE(markOf(rows, "KD00"), "5.6");
+    const Marks marks = recomputed(set, {{"KDZZ1", 5}, {"KD01", 4}, {"KD02", 6}, {"KD03", 9}});
+    QCOMPARE(shown(marks, "KD00"), "5.6");
   }
 
   void failuresKeepTheMark_data() {
     QTest::addColumn<QString>("firstAverage");
-    QTest::newRow("invalid") << "[KD98]*0,4";
-    QTest::newRow("division by zero") << "[KD98]/[KD03]";
-    QTest::newRow("needs itself") << "[KD00]*0.5";
+    QTest::addColumn<bool>("refused");  // with all its components
+    QTest::newRow("invalid") << "[KD98]*0,4" << true;
+    QTest::newRow("division by zero") << "[KD98]/[KD03]" << false;
+    QTest::newRow("needs itself") << "[KD00]*0.5" << true;
   }
   void failuresKeepTheMark() {
     QFETCH(QString, firstAverage);
-    UnitMarks rows = entered({{"KDZZ1", 8}, {"KD01", 2}});
-    rows.push_back({.id = 9, .component = "KD99", .lan = 99, .value = 7.7});
+    Marks marks{{"KDZZ1", 8}, {"KD01", 2}, {"KD99", 7.7}};
     QHash<QString, QString> failures;
-    rows = MarkFormulas(usualSet(firstAverage)).recompute(rows, false, failures);
-    QCOMPARE(markOf(rows, "KD99"), "7.7");
-    QVERIFY(failures.contains("KD99"));
+    bool refused = false;
+    try {
+      marks = recomputed(usualSet(firstAverage), marks, &failures);
+    } catch (const FormulaError&) {
+      refused = true;
+    }
+    QTEST(refused, "refused");
+    QCOMPARE(shown(marks, "KD99"), "7.7");
+    QCOMPARE(failures.contains("KD99"), !refused);
   }
 
-  void nothingToRecompute() {
-    FormulaSet set = usualSet();
-    set.elementary = true;
-    QHash<QString, QString> failures;
-    QCOMPARE(MarkFormulas(set).recompute(entered({{"KD01", 5}}), false, failures).size(), size_t(1));
-  }
-
-  // A sitting that a formula computes is no sitting while it is 0.
+  // Where parts make the sitting, two zeros are a result.
   void computedSittings() {
     const FormulaSet set{
         {{"KD04", "", "0.0", 0.1}, {"KD01", "[KD04]*1", "0.0", 1}, {"KD00", "[KD01]", "0.0", 100}}};
-    QHash<QString, QString> failures;
-    QCOMPARE(markOf(MarkFormulas(set).recompute(entered({{"KD04", 0}}), false, failures), "KD01"), "-");
-    QCOMPARE(markOf(MarkFormulas(set).recompute(entered({{"KD04", 7}}), false, failures), "KD00"), "7");
+    QCOMPARE(shown(recomputed(set, {{"KD04", 0}}), "KD01"), "0");
+    QCOMPARE(shown(recomputed(set, {{"KD04", 7}}), "KD00"), "7");
   }
 };
 

@@ -1,7 +1,7 @@
 #include <QtTest>
 
 #include "rules/common/database.h"
-#include "rules/grades/formulas/recompute.h"
+#include "rules/grades/entry/recompute.h"
 #include "rules/grades/results/results.h"
 #include "rules/grades/standing/averages.h"
 #include "tests/support/smallschool.h"

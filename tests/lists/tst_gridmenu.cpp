@@ -1,4 +1,5 @@
 #include <QMenu>
+#include <QPushButton>
 #include <QSignalSpy>
 #include <QTemporaryDir>
 #include <QTest>
@@ -244,6 +245,18 @@ class TestGridMenu : public QObject {
     Answers answers;
     choose("g_excel", "mahs", Right::Edit);
     QCOMPARE(answers.shown.size(), 1);  // told of the missing right, not asked for a file
+
+    // The statistics would print the whole list, too.
+    for (const int rights : {int(Right::Edit), Right::Edit | Right::Print}) {
+      int printing = 0;
+      answers.giveDialog([&](QDialog& dialog) {
+        for (const QPushButton* button : dialog.findChildren<QPushButton*>())
+          printing += button->text().startsWith("In ");
+        return true;
+      });
+      choose("g_tk", "mahs", rights);
+      QCOMPARE(printing, allows(rights, Right::Print) ? 1 : 0);
+    }
   }
 
   void findsPastHiddenRowsAndAroundTheEnd() {

@@ -6,9 +6,11 @@
 #include <QTemporaryDir>
 #include <QtTest>
 
+#include "rules/common/messages.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "rules/grades/formulas/formularecords.h"
+#include "rules/marksheet/testcolumns.h"
 #include "system/machine.h"
 #include "taught.h"
 #include "tests/support/answers.h"
@@ -109,6 +111,38 @@ class MarkSheet : public QObject {
     QCOMPARE(one.cells(1, "KD01"), "10.0");
     one.grid().editCell(1, "KD01", "3");
     QVERIFY(taught.stored(0).startsWith("KD01=3"));
+  }
+
+  void aMarkFollowsNoCode() {
+    const Taught taught;
+    Sheet sheet(taught);
+    db().exec("update udeHoSoSV set mahs = ? where mahs = ?", {taught.classCode + "9Z", taught.students[0]});
+    db().exec("insert into udeHoSoSV (mahs, Hoten) values (?, N'Học viên mới')", {taught.students[0]});
+    Answers answers;
+    answers.expectError("vừa được chuyển lớp");
+    sheet.grid().editCell(1, "KD01", "9");
+    QCOMPARE(taught.stored(0), "");
+  }
+
+  void aLockedMeanGetsNoNewTest() {
+    const Taught taught;
+    logInAs(taught.account);
+    Answers answers;
+    Sheet sheet(taught);
+    sheet.grid().editCell(1, "KDZZ0", "4");
+    for (const char* column : {"KD98", "KD99", "KD10", "KD01"}) taught.lock(column);
+    const auto add = [&](const char* title) {
+      return marksheet::ThemCotKiemTra({grades::kMarkSheetCommand, taught.unit, taught.classCode},
+                                       {.title = title});
+    };
+    add("Còn cột mở");
+    db().exec(
+        "insert into udeDiemLock (Malop, mahp, MaDiem, Loai, lock) select distinct mahs, mahp, "
+        "right(maheso, 5), 1, 1 from udediem10101 where mahs = ? and mahp = ?",
+        {taught.classCode, taught.unit});
+    QVERIFY_THROWS_EXCEPTION(Refusal, add("Đã khóa"));
+    logInAs("ADMIN");
+    add("Quản trị");
   }
 
   void aFailedSavePutsTheOldMarkBack() {

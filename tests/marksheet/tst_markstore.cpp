@@ -2,7 +2,7 @@
 
 #include "rules/common/messages.h"
 #include "rules/grades/entry/markstore.h"
-#include "rules/grades/formulas/recompute.h"
+#include "rules/grades/entry/recompute.h"
 #include "taught.h"
 #include "tests/support/smallschool.h"
 
@@ -192,6 +192,20 @@ class MarkStore : public QObject {
     QCOMPARE(taught.stored(1), "");
   }
 
+  void whoIsBannedMayNotSitTheExam() {
+    const Taught taught;
+    const QString student = taught.students[0];
+    storeMarks(onSheet(taught), {{student, "KD98", 8}});
+    const auto condition = [&] {
+      return UnitSheet(taught.unit, taught.classCode, {student}).line(student).verdict.condition;
+    };
+    QCOMPARE(condition(), ExamCondition::Eligible);
+    saveRegister({{student, taught.unit, [](RegisterEntry& entry) { entry.state = Process::Banned; }}});
+    QCOMPARE(condition(), ExamCondition::Banned);
+    saveRegister({{student, taught.unit, [](RegisterEntry& entry) { entry.retake.emplace(); }}});
+    QCOMPARE(condition(), ExamCondition::Eligible);
+  }
+
   void storesGraduationMarks() {
     const Taught taught;
     const QString student = taught.students[0];
@@ -202,6 +216,12 @@ class MarkStore : public QObject {
     QCOMPARE(taught.stored(0, "TN"), "9999=8 T22=6 TN2=3 TN3=9");
     storeGraduationMarks(entry, {{student, "T22", {}}});
     QCOMPARE(taught.stored(0, "TN"), "=7 TN2=3 TN3=9");
+    db().exec("delete from udeRights where menukey = 'nhapdiemTN'");
+    logInAs("GIAOVU1");
+    storeGraduationMarks(entry, {{student, "TN1", 5}});
+    db().exec("update udeLop set KhoaTN = 1 where Malop = ?", {taught.classCode});
+    QVERIFY_THROWS_EXCEPTION(Refusal, storeGraduationMarks(entry, {{student, "TN1", 5}}));
+    logInAs("ADMIN");
     db().exec("insert into udeLockRL (Malop, ListHK) values (?, '1,TN,')", {taught.classCode});
     QVERIFY_THROWS_EXCEPTION(Refusal, storeGraduationMarks(entry, {{student, "TN1", 5}}));
   }

@@ -9,6 +9,7 @@
 #include "rules/common/lostsecret.h"
 #include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/recorddeletion.h"
 #include "rules/common/persons/webpassword.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
@@ -341,6 +342,9 @@ class Lists : public QObject {
     logInAs("DAOTAO");
     QVERIFY_THROWS_EXCEPTION(Refusal, records::HuyKetQua(student, {group.left(7)}));
     db().exec("update udeDiemLock set lock = 0");
+    db().exec("update udeTKB set hoanthanh = 1 where mahp = ?", {group.left(7)});
+    QVERIFY_THROWS_EXCEPTION(Refusal, records::HuyKetQua(student, {group.left(7)}));
+    db().exec("update udeTKB set hoanthanh = 0 where mahp = ?", {group.left(7)});
     records::HuyKetQua(student, {group.left(7)});
   }
 
@@ -465,7 +469,7 @@ class Lists : public QObject {
     records::ChuyenMaGV("1120004", "1120003");
     QCOMPARE(holdings("1120003"), (QList{0, held[1], held[2]}));
     db().exec("update udeSysFields set listacc = ',1120004,1120004TS,1120003,'");
-    records::deleteStaff({"1120004"});
+    DeleteHoSoGV({"1120004"});
     QCOMPARE(one("select max(listacc) from udeSysFields"), ",1120003,");
   }
 };

@@ -28,6 +28,7 @@ class WillingUser : public ui::Dialogs {
 
   QString doing;
   QStringList faults;
+  bool sawDialog = false;
   std::function<void(QDialog&)> useDialog;
 
   void fault(const QString& text) { faults += doing + ": " + text; }
@@ -48,6 +49,7 @@ class WillingUser : public ui::Dialogs {
   std::optional<QFont> chooseFont(const QFont&) override { return {}; }
   std::optional<QColor> chooseColour(const QColor&) override { return {}; }
   bool run(QDialog& dialog) override {
+    sawDialog = true;
     if (inDialog_) return false;
     const QScopedValueRollback inside(inDialog_, true);
     dialog.show();

@@ -160,6 +160,30 @@ class Transcripts : public QObject {
     QCOMPARE(cells(beside, other + "01", "9990004 DTB"), "none|7.20");
   }
 
+  void anybodyIsJudgedByHisOwnPlan() {
+    const QString host = addTranscriptClass("31"), own = "1010151A31";
+    db().exec("insert into udeLop (malop, tenLop, Namhoc) values (?, N'Khác', '2051-2053')", {own});
+    db().execMany("insert into udeHocBong (malop, mahp, lanhb, stt) values (?, ?, ?, 1)",
+                  {{own, "9990001", 1}, {own, "9990003", 2}});
+    const QString student = addStudent(own, 8);
+    db().exec("delete from udediem10101 where mahs = ? and mahp = '9990002'", {student});
+    const QScopedValueRollback tree(currentChoice, std::function<TreeChoice()>([] {
+                                      return TreeChoice{"ng", "10101"};
+                                    }));
+    QCOMPARE(cells(readWindow("ql_bdiem", host, kYear1), student, "sono sono1 muchb"), "||Loại giỏi");
+  }
+
+  void aFailedSittingWithoutCreditsCostsNoScholarship() {
+    const QString student = addStudent(addTranscriptClass("31"), 8);
+    db().exec("update udediem10101 set diem = 4 where mahs = ? and mahp = '9990002' and lan = 1", {student});
+    const auto honours = [&](const char* classCode) {
+      return cells(readWindow("ql_bdiem", classCode, kYear1), student, "thi1 muchb");
+    };
+    QCOMPARE(honours("1010150A31"), "2 / 01|");
+    db().exec("update udeHocPhan set hpdieukien = 1 where mahp = '9990002'");
+    QCOMPARE(honours("1010150A31"), "0 / 01|Loại giỏi");
+  }
+
   void wholeMajorOnTheMinistrysForm() {
     const Window window = readWindow("ql_bdiem", "1010324A37", kYear1);
     const int ofClass = window->grid().rowCount();

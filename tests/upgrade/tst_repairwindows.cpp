@@ -117,11 +117,21 @@ void TestRepairWindows::resultsOfAClass() {
   window.DoToolBar("capnhat");
 
   db().exec("delete from udediem10101 where mahp = 'KQNH'");
+  const auto results = [] {
+    return db().value("select count(*) from udediem10101 where mahp = 'KQNH' and lan = 1").integer();
+  };
   window.periods().selectText("Năm thứ 1");
   answers.give(true);
   window.DoToolBar("capnhat");
   QVERIFY(answers.shown.contains("Chắc chắn cập nhật lại: Năm thứ 1 của CNTT 25A"));
-  QVERIFY(db().value("select count(*) from udediem10101 where mahp = 'KQNH' and lan = 1").integer() > 5);
+  QVERIFY(answers.shown.last().contains("- CĐ CNTT"));  // its year isn't over
+  QCOMPARE(results(), 0);
+
+  udeUpdate older({"lo", "1010124A21", "CNTT 24A"});
+  older.periods().selectText("Năm thứ 1");
+  answers.give(true);
+  older.DoToolBar("capnhat");
+  QVERIFY(results() > 5);
 }
 
 void TestRepairWindows::timetableOfAClass() {

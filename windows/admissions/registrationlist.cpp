@@ -321,7 +321,7 @@ void List::deleteSelected() {
   const QList<int> rows = grid_->selectedRows();
   if (rows.isEmpty() || !AskYesNo(QString("Chắc chắn xóa All hồ sơ đang chọn?\n(%1 hồ sơ)").arg(rows.size())))
     return;
-  const QStringList refused = deleteSelectedStudents(kRegistrationCommand);
+  const QStringList refused = deleteSelectedStudents();
   summarise();
   if (!refused.isEmpty()) ShowErrorMsg(refused.mid(0, kFaultsShown).join('\n'));
 }

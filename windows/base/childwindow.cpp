@@ -8,6 +8,7 @@
 
 #include "rules/common/audit.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/holdstudents.h"
 #include "widgets/flowlayout.h"
 #include "widgets/progress.h"
 #include "windows/base/gridhelpers.h"
@@ -38,6 +39,7 @@ ChildWindow::ChildWindow(const QString& caption, int rights)
   setWindowTitle(caption);
   setAttribute(Qt::WA_DeleteOnClose);
   setAutoFillBackground(true);
+  ActingWindow::begin(this);
   auto* layout = new QVBoxLayout(this);
   layout->setContentsMargins(0, 0, 0, 0);
   layout->setSpacing(0);
@@ -48,6 +50,7 @@ ChildWindow::ChildWindow(const QString& caption, int rights)
 void ChildWindow::DoToolBar(const QString& key) {
   const auto action = actions_.constFind(key);
   if (action == actions_.constEnd() || isDisabled(bar_->tools(), key)) return;
+  const ActingWindow acting(this);
   finishTyping(*this);
   ui::showWaiting();
   const auto tool = std::ranges::find(tools_, key, &ui::Tool::key);
@@ -128,6 +131,7 @@ void ChildWindow::applyChoices(grid::Grid& grid) const {
 /// What is kept for a window is known by its class, and that is not settled while its base is being built.
 bool ChildWindow::event(QEvent* event) {
   if (event->type() == QEvent::Polish && !std::exchange(stands_, true)) {
+    ActingWindow::end(this);
     try {
       for (grid::Grid* grid : std::as_const(grids_)) applyChoices(*grid);
     } catch (const std::exception& failure) {
@@ -162,6 +166,7 @@ void ChildWindow::keyPressEvent(QKeyEvent* event) {
 }
 
 bool ChildWindow::safely(const std::function<void()>& action) {
+  const ActingWindow acting(this);
   return guarded(metaObject()->className(), action);
 }
 
@@ -178,6 +183,7 @@ bool ChildWindow::mayLeaveRows() {
 }
 
 void ChildWindow::closeEvent(QCloseEvent* event) {
+  const ActingWindow acting(this);
   finishTyping(*this);
   QString action = " -> Đóng cửa sổ";
   if (changed_) {

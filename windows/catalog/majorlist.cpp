@@ -118,6 +118,7 @@ void udeListNganh::deleteMajor() {
                     .arg(contents.courseUnits)
                     .arg(contents.classes)
                     .arg(contents.students);
+    for (const QString& result : contents.results) question += "; " + result;
     if (!AskYesNo(question)) return;
     catalog::deleteMajor(code);
     updateTrees();

@@ -2,6 +2,8 @@
 
 #include "rules/catalog/units.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/recorddeletion.h"
+#include "rules/common/visibility.h"
 
 using grid::Cell;
 
@@ -48,7 +50,7 @@ udeListTochuc::udeListTochuc()
 sql::Recordset udeListTochuc::read() { return catalog::loadUnits(); }
 
 void udeListTochuc::store(sql::Recordset& units, const Lines& lines) {
-  catalog::saveUnits(units, lines);
+  catalog::saveUnits(records(), units, lines);
   updateTrees();
 }
 
@@ -58,7 +60,8 @@ void udeListTochuc::dress(int row, const sql::Row& unit) {
   grid_->setText(row, "isdaotao", known == kKinds.end() ? QString() : known->text);
   grid_->setRowKey(row, code);
   // Staff, majors and course units carry the code in theirs.
-  grid_->setCellLocked(row, "madv", true);
+  for (int column = 1; column <= grid_->columnCount(); ++column)
+    grid_->setCellLocked(row, column, grid_->columnAt(column).key == "madv" || !maySeeStaff(code));
   QFont font = grid_->font();
   font.setBold(code.size() == 3);
   grid_->setCellFont(row, "madv", font);
@@ -69,10 +72,13 @@ void udeListTochuc::deleteUnit() {
   const int row = chosenRow();
   if (row == 0) return;
   if (const QString code = grid_->rowKey(row); !code.isEmpty()) {
-    if (!AskYesNo(QString("Chắc chắn xóa bộ phận này và các hồ sơ trực thuộc ?\n%1: %2 hồ sơ cán bộ")
-                      .arg(grid_->text(row, "tendv"))
-                      .arg(catalog::staffOfUnit(code).size())))
-      return;
+    const QStringList staff = catalog::staffOfUnit(code);
+    QString question = QString("Chắc chắn xóa bộ phận này và các hồ sơ trực thuộc ?\n%1: %2 hồ sơ cán bộ")
+                           .arg(grid_->text(row, "tendv"))
+                           .arg(staff.size());
+    if (const QStringList teaching = teachingLeftBy(staff); !teaching.isEmpty())
+      question += "\nSẽ còn lại dưới mã cũ: " + teaching.join(", ");
+    if (!AskYesNo(question)) return;
     catalog::deleteUnit(code);
     updateTrees();
   }

@@ -132,7 +132,7 @@ void udeListLopHP::store(sql::Recordset& groups, const Lines& lines) {
   for (const int group : lines)
     if (group >= 0 && groups.isAdded(group))
       groups.set(group, "Nhom", newKinds_.value(groups.row(group).text("malopHP")));
-  catalog::saveGroups(groups, lines);
+  catalog::saveGroups(records(), groups, lines);
   updateStudyGroups();
 }
 

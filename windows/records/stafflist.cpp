@@ -6,6 +6,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/persons/cliplist.h"
 #include "rules/common/persons/newcodes.h"
+#include "rules/common/persons/recorddeletion.h"
 #include "rules/common/persons/recordnews.h"
 #include "rules/common/session.h"
 #include "rules/common/texts/dates.h"
@@ -118,8 +119,12 @@ void udeListHosoGV::storeEdits(const records::Edits& edits) {
 void udeListHosoGV::addStaff() { addPerson(PadBoPhanMa(BoPhanma_, unsavedCodes())); }
 
 void udeListHosoGV::deleteSelected() {
-  if (chosenRow() == 0 || !AskYesNo("Chắc chắn xóa hồ sơ đang chọn?")) return;
-  records::deleteStaff(selectedCodes());
+  if (chosenRow() == 0) return;
+  QString question = "Chắc chắn xóa hồ sơ đang chọn?";
+  if (const QStringList teaching = teachingLeftBy(selectedCodes()); !teaching.isEmpty())
+    question += "\nSẽ còn lại dưới mã cũ, không cấp lại cho người khác: " + teaching.join(", ");
+  if (!AskYesNo(question)) return;
+  DeleteHoSoGV(selectedCodes());
   dropRows(grid_->selectedRows());
 }
 

@@ -7,6 +7,7 @@
 #include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/cliplist.h"
+#include "rules/common/persons/recorddeletion.h"
 #include "rules/common/persons/recordnews.h"
 #include "rules/common/persons/webpassword.h"
 #include "rules/common/session.h"
@@ -285,7 +286,10 @@ void udeListHosoSV::deleteSelected() {
     if (AskYesNo("Chắc chắn xóa những đăng ký đang chọn?")) leaveGroup(selectedCodes(), Right::Delete);
     return;
   }
-  if (!AskYesNo("Chắc chắn xóa những hồ sơ đang chọn?\n" + namesOf(selectedCodes()))) return;
+  QString question = "Chắc chắn xóa những hồ sơ đang chọn?\n" + namesOf(selectedCodes());
+  if (const QStringList results = resultsOf(selectedCodes()); !results.isEmpty())
+    question += "\nSẽ mất: " + results.join(", ");
+  if (!AskYesNo(question)) return;
   const QStringList refused = deleteSelectedStudents();
   if (!refused.isEmpty()) ShowErrorMsg(refused.mid(0, kNamesShown).join('\n'));
 }

@@ -7,6 +7,7 @@
 #include "rules/common/audit.h"
 #include "rules/common/codes.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/session.h"
 #include "rules/common/visibility.h"
 #include "widgets/dialogs.h"
@@ -45,6 +46,7 @@ void showAbove(QWidget& owner, QWidget& window) {
 }
 
 void handOver(const TreeChoice& choice, QWidget& window) {
+  const ActingWindow acting(&window);
   if (auto* taker = dynamic_cast<TakesChoice*>(&window)) taker->choose(choice);
 }
 

@@ -188,7 +188,9 @@ void MarkTranscript::LoadDiem(const View& view) {
     const grades::StudentMarks* marks = book_.find(student.code);
     if (!marks) continue;  // deleted by somebody else this moment
     const grades::TranscriptRow line = marks_->lineOf(*marks, lan_);
-    const Figures figures = figuresOf(*marks, review_, &line);
+    // The columns are this class's plan; whoever is of another is judged by his own.
+    const bool ofThisClass = student.code.startsWith(class_);
+    const Figures figures = figuresOf(*marks, review_, ofThisClass ? &line : nullptr);
     const int row = addStudentRow(student);
     grades::showTranscript(*grid_, row, kFirstMark, line);
     showFigures(*grid_, row, firstFigure(), figureColumns, figures);

@@ -70,7 +70,7 @@ class rptCNTN_TCM2 : public SubjectCertificate {
                                      one.marks.regulation().isTrade() ? "Đã dự kỳ thi tốt nghiệp nghề:"
                                                                       : "Đã dự kỳ thi tốt nghiệp ngành:",
                                      3870, student.major, kBold}});
-    form.row(4725, {{405, "Bậc:", 1035, student.level}, {6570, "Hệ:", 7110, "Chính quy"}});
+    form.row(4725, {{405, "Bậc:", 1035, student.level}, {6570, "Hệ:", 7110, student.mode}});
     form.row(5175,
              {{405, "Kỳ thi ngày:", 1800,
                group.examPlace.isEmpty() ? group.examDate : group.examDate + " tại " + group.examPlace}});
@@ -116,10 +116,13 @@ class rptCNTN_TCM3 : public SubjectCertificate {
                                             {23, "CAO ĐẲNG"},
                                             {31, "TRUNG CẤP CHUYÊN NGHIỆP"},
                                             {33, "TRUNG CẤP"}};
-    QString level = levels.value(student.marks.regulation().pair());
+    QString level = levels.value(student.marks.regulation().pair(), student.level.toUpper());
     if (level.isEmpty()) return "Đã tốt nghiệp";
-    if (learnsTrade(student) && student.code.mid(5, 2).toInt() <= kLastTradeCohort) level += " NGHỀ";
-    return "Đã tốt nghiệp " + level + " - HỆ CHÍNH QUY";
+    if (learnsTrade(student) && student.code.mid(5, 2).toInt() <= kLastTradeCohort && !level.endsWith("NGHỀ"))
+      level += " NGHỀ";
+    // "Chính quy (nghề)": the level tells of the trade.
+    const QString mode = student.mode.section(u'(', 0, 0).trimmed().toUpper();
+    return "Đã tốt nghiệp " + level + (mode.isEmpty() ? "" : " - HỆ " + mode);
   }
 
   void InKetQua1SV(kit::Sheet& sheet, const kit::Student& student) const override {

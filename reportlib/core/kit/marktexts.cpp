@@ -81,23 +81,17 @@ QStringList GetCacLanThiTN(const StudentMarks& student, const QString& component
   return sittings;
 }
 
-ClassTests::ClassTests(const QStringList& students) {
-  QHash<QString, QStringList> classes;  // by mark table
-  for (const QString& student : students) classes["udediem" + student.left(5)] << student.left(kClassCode);
-  for (auto [table, codes] : classes.asKeyValueRange()) {
-    if (!db().tableExists(table)) continue;
-    codes.removeDuplicates();
-    for (const sql::Row row : db().query("select mahs, mahp, maheso from " + db().table(table) +
-                                             " where mahs in (" + sql::placeholders(codes.size()) +
-                                             ") and lan is not null and len(maheso) > 6 order by lan, maheso",
-                                         sql::Params(codes.begin(), codes.end())))
-      tests_[row.text(0).trimmed() + row.text(1).trimmed()] << row.text(2).trimmed().right(5);
-  }
+ClassTests::ClassTests(const QStringList& students) : tests_(AddedTests::ofStudents(students)) {}
+
+QStringList ClassTests::keysOf(const StudentMarks& student, const QString& unit) const {
+  QStringList keys;
+  for (const AddedTest& test : tests_.ofClass(student.code.left(kClassCode), unit)) keys << test.key();
+  return keys;
 }
 
 QList<std::optional<double>> ClassTests::marks(const StudentMarks& student, const QString& unit) const {
   const UnitMarks& rows = student.marks(unit);
-  QStringList components = tests_.value(student.code.left(kClassCode) + unit);
+  QStringList components = keysOf(student, unit);
   if (const FormulaSet* formula = student.major().formulasOf(unit))
     for (const FormulaRow& part : formula->rows)
       if (!isSittingOrResult(int(part.weight)) && !components.contains(part.component))
@@ -112,7 +106,7 @@ QList<std::optional<double>> ClassTests::marks(const StudentMarks& student, cons
 
 QString ClassTests::GetDiemThanhPhan(const StudentMarks& student, const QString& unit,
                                      const QString& separator, const QString& format) const {
-  const qsizetype tests = tests_.value(student.code.left(kClassCode) + unit).size();
+  const qsizetype tests = keysOf(student, unit).size();
   const QList<std::optional<double>> all = marks(student, unit);
   QStringList given;
   for (qsizetype i = 0; i < all.size(); ++i)

@@ -1,4 +1,5 @@
 #pragma once
+#include "rules/common/persons/addedtests.h"
 #include "rules/grades/standing/graduation.h"
 
 // Marks as papers print them. A mark that was never given is an empty text, never a zero.
@@ -31,7 +32,8 @@ QString graduationMarkText(const grades::StudentMarks& student, const grades::Gr
                            const QString& format = "0.0");
 /// A graduation subject's marks by sitting, from the first to the last that was sat.
 QStringList GetCacLanThiTN(const grades::StudentMarks& student, const QString& component);
-/// The tests that classes added to their course units, read with one statement for each major.
+
+/// The tests that were added to the course units of some students, read with one statement for each major.
 class ClassTests {
  public:
   ClassTests() = default;
@@ -46,7 +48,9 @@ class ClassTests {
                            const QString& separator = "|", const QString& format = {}) const;
 
  private:
-  QHash<QString, QStringList> tests_;  ///< their components, by class and course unit
+  QStringList keysOf(const grades::StudentMarks& student, const QString& unit) const;
+
+  AddedTests tests_;
 };
 
 }  // namespace kit

@@ -73,7 +73,7 @@ QString sharedFolderOf(const QString& server) {
 }
 
 Backup BackupDatabase(sql::Connection& connection, const QString& folder, bool compress) {
-  if (folder.trimmed().isEmpty()) throw std::runtime_error("Không xác định được đường dẫn lưu trữ");
+  if (folder.trimmed().isEmpty()) throw Refusal("Không xác định được đường dẫn lưu trữ");
   const QString name = baseName(connection.login());
   QString shared = folder;
   QString written = QDir(folder).filePath(name + ".bak");

@@ -2,6 +2,7 @@
 
 #include "rules/common/cachedtable.h"
 #include "rules/common/database.h"
+#include "rules/common/messages.h"
 #include "rules/common/settings.h"
 #include "sql/lock.h"
 
@@ -105,7 +106,7 @@ void saveFields(const QList<Field>& fields, const QHash<qint64, Field>& seen, Re
 }
 
 void saveFieldRights(const QList<FieldRight>& fields, const QStringList& staff) {
-  if (staff.isEmpty()) throw std::runtime_error("Chọn cán bộ trước khi lưu quyền cập nhật");
+  if (staff.isEmpty()) throw Refusal("Chọn cán bộ trước khi lưu quyền cập nhật");
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "field rights");
   forgetOldRights();
@@ -119,9 +120,7 @@ void saveFieldRights(const QList<FieldRight>& fields, const QStringList& staff) 
       if (field.inAdmissions) setMember(editors, person + kAdmissions, *field.inAdmissions);
     }
     const QString list = editors.isEmpty() ? QString() : "," + editors.join(',') + ",";
-    if (list.size() > 500)
-      throw std::runtime_error("Quá nhiều cán bộ được cập nhật: " +
-                               stored.row(row).text("TenGoi").toStdString());
+    if (list.size() > 500) throw Refusal("Quá nhiều cán bộ được cập nhật: " + stored.row(row).text("TenGoi"));
     stored.set(row, "listacc", list);
   }
   stored.update();

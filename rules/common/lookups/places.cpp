@@ -4,6 +4,7 @@
 
 #include "rules/common/database.h"
 #include "rules/common/lookups/categories.h"
+#include "rules/common/messages.h"
 #include "sql/columntexts.h"
 #include "sql/lock.h"
 
@@ -24,7 +25,7 @@ QString shownIn(PlaceKind kind) {
              : own;
 }
 
-[[noreturn]] void refuse(const char* reason) { throw std::runtime_error(reason); }
+[[noreturn]] void refuse(const char* reason) { throw Refusal(reason); }
 
 bool exists(const QString& code) {
   return db().value("select count(*) from udeDiaPhuong where madp = ?", {code}).integer() > 0;

@@ -3,7 +3,9 @@
 #include <QMap>
 #include <set>
 
+#include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/persons/addedtests.h"
 #include "rules/common/persons/persontables.h"
 #include "sql/lock.h"
 
@@ -25,14 +27,20 @@ void GetDiemRowId(const QList<CodeChange>& students) {
 }
 
 void GetMaHeSo(const QString& newStudent, const QString& oldStudent) {
-  const QString newClass = newStudent.left(10), oldClass = oldStudent.left(10);
-  db().exec("insert into " + markTable(newStudent) +
-                " (mahs, mahp, maheso, lan) select ?, old.mahp, old.maheso, old.lan from " +
-                markTable(oldStudent) +
-                " old where old.mahs = ? and old.lan is not null and len(old.maheso) > 6 "
-                "and not exists (select 1 from " +
-                markTable(newStudent) +
-                " known where known.mahs = ? and known.mahp = old.mahp and right(known.maheso, 5) = "
-                "right(old.maheso, 5))",
-            {newClass, oldClass, newClass});
+  const QString newClass = newStudent.left(kClassCode), oldClass = oldStudent.left(kClassCode);
+  const QString newMajor = newClass.left(kMajorCode), oldMajor = oldClass.left(kMajorCode);
+  /// `owner` is an expression, and so is `from`, the old owners.
+  const auto copy = [&](const QString& owner, const QString& from, const sql::Params& values) {
+    const QString table = markTable(newMajor);
+    db().exec("insert into " + table + " (mahs, mahp, maheso, lan) select " + owner +
+                  ", old.mahp, old.maheso, old.lan from " + markTable(oldMajor) + " old where old.mahs " +
+                  from + " and " + definesTest("old") + " and not exists (select 1 from " + table +
+                  " known where known.mahs = " + owner +
+                  " and known.mahp = old.mahp and right(known.maheso, 5) = right(old.maheso, 5))",
+              values);
+  };
+  copy("?", "= ?", {newClass, oldClass, newClass});
+  if (newMajor == oldMajor) return;
+  copy("?", "= ?", {newClass, oldMajor, newClass});
+  copy("old.mahs", "in (select malopHP from udeLopHocPhanCT where left(mahs, 10) = ?)", {newClass});
 }

@@ -16,5 +16,6 @@ void lockMarks(const QStringList& codes);
 /// stay. One statement for each pair of majors.
 void GetDiemRowId(const QList<CodeChange>& students);
 
-/// Gives the new class the added test columns of the old one, as far as it lacks them.
+/// Gives the new class the tests that were added for the old one, as far as it lacks them. In another major,
+/// whose table they aren't in, also those of the old major and of the new class's study groups.
 void GetMaHeSo(const QString& newStudent, const QString& oldStudent);

@@ -7,12 +7,13 @@
 #include "rules/common/lookups/people.h"
 #include "rules/common/lookups/picturefile.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/markcopies.h"
 #include "rules/common/persons/persontables.h"
 #include "rules/common/persons/staffsettings.h"
 #include "rules/common/persons/studentrows.h"
+#include "rules/common/requireright.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
-#include "rules/common/visibility.h"
 #include "sql/aftercommit.h"
 
 namespace {
@@ -58,11 +59,17 @@ QSet<QString> payersAmong(const QStringList& students) {
 
 }  // namespace
 
+void requireDeletable(const QStringList& students) {
+  if (std::ranges::any_of(students, isApplicant)) requireRight("xt_hs", Right::Delete);
+  if (!std::ranges::all_of(students, isApplicant)) requireRight("ql_sv", Right::Delete);
+  requireStudents(students);
+}
+
 QStringList DeleteHoSoSV(const QStringList& students) {
-  if (!std::ranges::all_of(students, maySee))
-    throw Refusal("Có sinh viên ngoài phạm vi quản lý của bạn, không được xoá.");
+  requireDeletable(students);
   QStringList refused, going, audit;
   sql::Transaction transaction(db());
+  lockMarks(students);  // as whoever writes for them does
   const QSet<QString> payers = payersAmong(students);
   for (const QString& student : students) {
     const QString name = GetHoSoSV(student).name;
@@ -88,6 +95,21 @@ QStringList DeleteHoSoSV(const QStringList& students) {
   return refused;
 }
 
+QStringList resultsOf(const QStringList& students) {
+  QMap<QString, QStringList> ofTables{{"udeVanBang", students}};
+  for (const QString& student : students)
+    if (const QString marks = markTable(student); !marks.isEmpty()) ofTables[marks] += student;
+  qint64 marks = 0, diplomas = 0;
+  for (const auto& [table, having] : ofTables.asKeyValueRange())
+    for (const sql::Row row :
+         StudentRows(having, "select mahs, count(*) as n from " + table + " where mahs %1 group by mahs"))
+      (table == "udeVanBang" ? diplomas : marks) += row["n"].integer();
+  QStringList results;
+  if (marks) results += QString("điểm (%1)").arg(marks);
+  if (diplomas) results += QString("văn bằng (%1)").arg(diplomas);
+  return results;
+}
+
 void DeleteSVChildren(const QString& student, const QString& courseUnit) {
   if (kindOf(student) != CodeKind::Student || courseUnit.trimmed().size() != kCourseUnitCode) return;
   QStringList tables{"udeDiemdanh", "udeHocLai", "udeMienThi"};
@@ -100,7 +122,27 @@ void DeleteSVChildren(const QString& student, const QString& courseUnit) {
   WriteAudit("Huy ket qua hoc tap: MaHS:" + student + " -> Ma Mon: " + courseUnit);
 }
 
+QStringList teachingLeftBy(const QStringList& staff) {
+  constexpr std::pair<const char*, const char*> kPlaces[] = {
+      {"phân công giảng dạy (%1)", "udeTKB_GV where MaGV"},
+      {"buổi dạy (%1)",
+       "udeTKBCT l join udeTKB w on w.ID = l.TkbID where isnull(nullif(l.MaGV, ''), w.MaGV)"},
+      {"lớp chủ nhiệm (%1)", "udeLop where MaGV"},
+  };
+  QStringList teaching;
+  for (const auto& [words, rows] : kPlaces) {
+    qint64 count = 0;
+    for (const sql::InList& some : sql::inLists(staff))
+      count += db().value(QString("select count(*) from %1 in ").arg(rows) + some.sql, some.values).integer();
+    if (count) teaching += QString(words).arg(count);
+  }
+  return teaching;
+}
+
 void DeleteHoSoGV(const QStringList& staff) {
+  if (staff.isEmpty()) return;
+  requireRight("ql_canbo", Right::Delete);
+  requireStaff(staff);
   if (staff.contains(GetMaHsByAccount("ADMIN"))) throw Refusal("Không xóa được người dùng ADMIN");
   sql::Transaction transaction(db());
   setPhotosAside(staff);

@@ -9,6 +9,7 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/markcopies.h"
 #include "rules/common/persons/newcodes.h"
 #include "rules/common/persons/persontables.h"
@@ -81,7 +82,6 @@ QSet<QString> formerStudentsAmong(const QStringList& codes) {
 void moveMarks(const Moves& moves) {
   QStringList old;
   for (const CodeChange& move : moves) old += move.from;
-  lockMarks(old + QStringList{moves.constFirst().to});
   const QSet<QString> formerStudents = formerStudentsAmong(old);
   Moves within, across;
   for (const CodeChange& move : moves)
@@ -127,6 +127,8 @@ void addHistory(const QList<HistoryLine>& lines, const QString& when) {
 Moves moveTogether(const QStringList& students, const QString& classCode, int passedOver,
                    const QString& happened, const QString& note) {
   sql::Transaction transaction(db());
+  lockMarks(students + QStringList{classCode});  // before any record moves, as those who write for them do
+  holdStudents(students);
   lockStudentCodes(classCode);
   Moves moves, renamed, copied;
   QList<HistoryLine> history;

@@ -3,6 +3,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/rights.h"
 #include "rules/common/session.h"
@@ -49,10 +50,11 @@ EntryGate::EntryGate(MarkEntry entry, const QStringList& students) : entry_(std:
 void EntryGate::readStudents(const QStringList& students) {
   for (const sql::Row row :
        StudentRows(students,
-                   "select s.mahs, s.luu, s.lydoluu, h.ID from udeHosoSV s left join udeHocLai h on "
+                   "select s.mahs, s.luu, s.lydoluu, h.ID, s.ID from udeHosoSV s left join udeHocLai h on "
                    "h.mahs = s.mahs and h.Malop = ? and h.mahp = ? where s.mahs %1",
                    {entry_.owner, entry_.unit})) {
     const QString student = row.text(0).trimmed();
+    if (!isWhomWindowShows(student, row[4].integer())) continue;
     known_ += student;
     const Category* reason = findCategory(row.text(2));
     if (row.flag(1) && !(reason && reason->weight == kStillMarked)) archived_ += student;
@@ -126,7 +128,7 @@ QString EntryGate::refusalOf(const QString& owner, bool mindFinished) const {
 }
 
 QString EntryGate::scopeRefusal(const QString& student) const {
-  if (!known_.contains(student)) return "Không tìm thấy học viên này";
+  if (!known_.contains(student)) return codePassedOn(student);
   if (!entry_.examiner && !maySee(student) && !(guests_.contains(student) && maySee(entry_.owner)))
     return kNoRight;
   if (archived_.contains(student) && !passesLocks_) return "Hồ sơ đã lưu, không thể nhập điểm.";
@@ -166,6 +168,11 @@ QString EntryGate::refusal(const MarkLine& line, const MarkColumn& column) const
   if (line.state == Process::Exempt && column.weight != Lan::Final)
     return "Học viên được miễn học phần, chỉ nhập được điểm tổng kết.";
   return lockRefusal(line, column);
+}
+
+bool EntryGate::isClosed(const MarkColumn& column) const {
+  return !passesLocks_ && !rights_.contains(EntryRight::kFaculty) &&
+         closed_->IsDiemLocked(entry_.owner, entry_.unit, column.key, gMaHs, Study::First);
 }
 
 QString EntryGate::lockRefusal(const MarkLine& line, const MarkColumn& column) const {

@@ -37,6 +37,8 @@ class EntryGate {
   QString refusal(const MarkLine& line, const MarkColumn& column) const;
   /// A column as a whole, whoever has marks in it.
   QString refusal(const MarkColumn& column) const;
+  /// The column is locked on the owner's sheet, and the user minds locks.
+  bool isClosed(const MarkColumn& column) const;
   /// What closes a column for a student, whatever else stands against him.
   QString lockRefusal(const MarkLine& line, const MarkColumn& column) const;
   QString graduationRefusal(const QString& student) const;

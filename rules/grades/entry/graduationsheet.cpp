@@ -2,7 +2,9 @@
 
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/persons/persontables.h"
 #include "rules/common/persons/studentrows.h"
+#include "rules/grades/entry/unitsheet.h"
 #include "system/numberformat.h"
 
 namespace grades {
@@ -124,6 +126,26 @@ void GraduationSheet::recompute(const QString& student) {
       .component = line.retaken ? "9999" : "", .lan = Lan::Final, .value = line.mean, .result = line.note};
   rows_->put(student, kGraduation, isTotal,
              line.mean || !line.note.isEmpty() ? std::optional(total) : std::nullopt);
+}
+
+void renewGraduationMeans(QStringList students) {
+  students.removeDuplicates();
+  students.removeIf([](const QString& student) { return markTable(student).isEmpty(); });
+  if (students.isEmpty()) return;
+  lockMarks(students);
+  GraduationSheet sheet(students);
+  for (const QString& student : std::as_const(students))
+    if (!sheet.line(student).marks.isEmpty()) sheet.recompute(student);
+  sheet.save();
+}
+
+void passOnToGraduation(const QString& unit, const UnitSheet& from, const QStringList& students) {
+  const MarkColumn* final = from.columnOfWeight(Lan::Final);
+  if (!isGraduationUnit(unit) || !final || students.isEmpty()) return;
+  GraduationSheet sheet(students);
+  for (const QString& student : students)
+    sheet.enter(student, attemptKey(unit.mid(1, 1).toInt(), unit.mid(2)), from.stored(student, final->key));
+  sheet.save();
 }
 
 }  // namespace grades

@@ -7,6 +7,8 @@
 
 namespace grades {
 
+class UnitSheet;
+
 inline constexpr int kGraduationAttempts = 4;
 /// The column of a subject at an attempt from 1 on: "TN", "T2", "T3" or "T4" and the subject's code.
 QString attemptKey(int attempt, const QString& subject);
@@ -54,5 +56,12 @@ class GraduationSheet {
   QList<GraduationLine> lines_;
   QHash<QString, qsizetype> index_;
 };
+
+// Inside the transaction of a change that the exam's marks follow from:
+
+/// Stores the mean anew for those students who have marks of the exam.
+void renewGraduationMeans(QStringList students);
+/// The final mark of a graduation subject's own sheet is that subject's mark.
+void passOnToGraduation(const QString& unit, const UnitSheet& from, const QStringList& students);
 
 }  // namespace grades

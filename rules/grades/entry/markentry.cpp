@@ -1,7 +1,8 @@
 #include "rules/grades/entry/markentry.h"
 
+#include "rules/common/codes.h"
 #include "rules/common/database.h"
-#include "rules/common/persons/persontables.h"
+#include "rules/common/persons/addedtests.h"
 #include "rules/common/rights.h"
 #include "rules/common/session.h"
 
@@ -29,14 +30,10 @@ QHash<QString, QStringList> GetCongThucDiem(const QString& classCode, const QStr
     QStringList& list = components[row.text(0).trimmed()];
     if (!row.isNull(1)) list.append(row.text(1).trimmed());
   }
-  const QString table = markTable(classCode);
-  if (table.isEmpty()) return components;
-  for (const sql::Row row :
-       db().query("select distinct mahp, maheso from " + table + " where mahs between ? and ? and " +
-                      ofUnits + " and lan is not null and len(maheso) > 6 order by maheso",
-                  sql::Params{classCode.left(10), classCode.left(10) + "zz"} + codes))
-    if (const auto list = components.find(row.text(0).trimmed()); list != components.end())
-      list->append(row.text(1).trimmed());
+  const QString owner = classCode.left(kClassCode);
+  const AddedTests tests = AddedTests::ofOwners({owner, owner.left(kMajorCode)}, units);
+  for (auto [unit, list] : components.asKeyValueRange())
+    for (const AddedTest& test : tests.ofClass(owner, unit)) list.append(test.name);
   return components;
 }
 
@@ -60,7 +57,5 @@ bool CoQuyenNhapDiemTN(const QString& staff, const QString& classCode) {
     return true;
   return holdsRight(staff, EntryRight::kGraduation);
 }
-
-bool CoQuyenNhapDiemDaKhoa(const QString& staff) { return holdsRight(staff, EntryRight::kLocked); }
 
 }  // namespace grades

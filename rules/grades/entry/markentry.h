@@ -20,7 +20,5 @@ QString GetKhoaDauDangHoc(const QString& levelAndMode);
 /// May the member of staff enter marks of a class whose graduation marks are locked? The administrator always
 /// may.
 bool CoQuyenNhapDiemTN(const QString& staff, const QString& classCode);
-/// The same for locked mark columns.
-bool CoQuyenNhapDiemDaKhoa(const QString& staff);
 
 }  // namespace grades

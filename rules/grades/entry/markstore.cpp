@@ -7,6 +7,7 @@
 #include "rules/common/lookups/markstates.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/rights.h"
 #include "rules/common/session.h"
 #include "rules/common/visibility.h"
@@ -62,16 +63,6 @@ UnitSheet sheetToWrite(const MarkEntry& entry, const QStringList& students) {
   UnitSheet sheet(entry.unit, entry.owner, students);
   if (sheet.columns().isEmpty()) throw Refusal(sheet.faultText());
   return sheet;
-}
-
-/// The final mark of a graduation subject's own sheet is that subject's mark.
-void passOnToGraduation(const QString& unit, const UnitSheet& from, const QStringList& students) {
-  const MarkColumn* final = from.columnOfWeight(Lan::Final);
-  if (!isGraduationUnit(unit) || !final || students.isEmpty()) return;
-  GraduationSheet sheet(students);
-  for (const QString& student : students)
-    sheet.enter(student, attemptKey(unit.mid(1, 1).toInt(), unit.mid(2)), from.stored(student, final->key));
-  sheet.save();
 }
 
 void requireConduct(const QString& command, const QString& classCode, int term, int rights) {
@@ -223,7 +214,7 @@ void storeConductMarks(const QString& command, int term, const QList<ConductMark
   if (term <= 0 || marks.isEmpty()) return;
   const QStringList students = studentsIn(marks);
   sql::Transaction transaction(db());
-  lockMarks(students);
+  holdStudents(students);
   QStringList classes;
   for (const QString& student : students) classes += student.left(kClassCode);
   classes.removeDuplicates();

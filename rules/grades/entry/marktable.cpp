@@ -67,7 +67,7 @@ MarkRows::MarkRows(const QStringList& students, const QStringList& codes) {
     for (const sql::Row row :
          StudentRows(ofMajor,
                      "select ID, mahs, mahp, maheso, lan, diem, ketqua from " + requireMarkTable(major) +
-                         " where mahp in (" + sql::placeholders(codes.size()) + ") and mahs %1",
+                         " where mahp in (" + sql::placeholders(codes.size()) + ") and mahs %1 order by ID",
                      wanted))
       read_[{row.text(1).trimmed(), row.text(2).trimmed().toUpper()}].push_back(
           {.id = row[0].integer(),
@@ -88,9 +88,11 @@ const UnitMarks& MarkRows::rows(const QString& student, const QString& code) con
 Marks MarkRows::marks(const QString& student, const QString& unit, bool aside) const {
   Marks marks;
   const QString behind = aside ? ' ' + unit : QString();
-  for (const MarkRow& row : rows(student, aside ? "LAN1" : unit))
-    if (row.value && row.component.endsWith(behind, Qt::CaseInsensitive))
-      marks.insert(columnKey(row.component.chopped(behind.size())), *row.value);
+  for (const MarkRow& row : rows(student, aside ? "LAN1" : unit)) {
+    if (!row.value || !row.component.endsWith(behind, Qt::CaseInsensitive)) continue;
+    const QString key = columnKey(row.component.chopped(behind.size()));
+    if (!marks.contains(key)) marks.insert(key, *row.value);
+  }
   return marks;
 }
 

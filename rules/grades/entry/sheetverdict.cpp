@@ -3,6 +3,7 @@
 #include <map>
 
 #include "rules/common/database.h"
+#include "rules/common/messages.h"
 #include "rules/grades/formulas/formula.h"
 #include "sql/lock.h"
 #include "system/numberformat.h"
@@ -182,7 +183,7 @@ void judgeBySum(const SheetLayout& layout, const SheetRow& row, const SheetRules
 QString finalComponent() {
   for (const Category& component : categories("KD"))
     if (component.weight == Lan::Final) return component.code;
-  throw std::runtime_error("Chưa có cột điểm tổng kết (trọng số 100) trong tiêu thức KD");
+  throw Refusal("Chưa có cột điểm tổng kết (trọng số 100) trong tiêu thức KD");
 }
 
 }  // namespace

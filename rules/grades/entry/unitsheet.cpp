@@ -23,6 +23,18 @@ SheetLayout layoutOf(const QList<MarkColumn>& columns) {
   return SheetLayout(places, 0);
 }
 
+double examPassMark(const QString& student) {
+  const Regulation regulation = regulationOf(student);
+  return passMarks(regulation, regulation.isNew).exam;
+}
+
+int differences(const Marks& before, const Marks& after) {
+  int count = 0;
+  for (const auto& [key, mark] : after.asKeyValueRange()) count += markOf(before, key) != mark;
+  for (const QString& key : before.keys()) count += !after.contains(key);
+  return count;
+}
+
 }  // namespace
 
 const QStringList kConditionNames{"Tất cả", "Đủ điều kiện dự thi", "Không đủ điều kiện dự thi",
@@ -42,26 +54,78 @@ QString absenceSetting(const QString& owner) {
   return "xetsotietvang" + (owner.size() == kClassCode ? owner.right(2) : QString());
 }
 
+SheetData::SheetData(const QStringList& units, const QString& owner, const QStringList& students)
+    : register_(students) {
+  const QString sheetOwner = isGroup(owner) ? QString() : owner;
+  tests_ =
+      AddedTests::ofStudents(sheetOwner.isEmpty() ? students : students + QStringList(sheetOwner), units);
+  bool anyAgain = false;
+  for (const QString& student : students)
+    for (const QString& unit : units) anyAgain |= register_.entry(student, unit).state == Process::Restudied;
+  rows_ = std::make_shared<MarkRows>(students, anyAgain ? units + QStringList("LAN1") : units);
+  readFormulas(units, (sheetOwner.isEmpty() ? students.value(0) : sheetOwner).left(kMajorCode));
+  readAllowances(owner, students, units);
+}
+
+void SheetData::readFormulas(const QStringList& units, const QString& major) {
+  const auto take = [&](const QString& unit, const sql::Recordset& rows) {
+    for (const sql::Row row : rows) {
+      UnitFormula& formula = formulas_[unit.isEmpty() ? row.text(6).trimmed() : unit];
+      formula.code = row.text(0).trimmed();
+      formula.theoryPeriods = row.number(4);
+      formula.practicePeriods = row.number(5);
+      formula.rows.append(
+          {columnKey(row.text(1)), row.text(2).remove('\t').trimmed(), row.text(3).trimmed()});
+    }
+  };
+  for (const QString& unit : units)
+    if (isGraduationUnit(unit))
+      take(unit, db().query("select f.mact, f.MaDiem, f.CongThuc, f.fMat, 0, 0 from udeNganhdiem s join "
+                            "udeCongThuc f on f.mact = s.macongthuc where s.manganh = ? and s.MaDiem = ? "
+                            "order by f.stt",
+                            {major, unit.mid(2)}));
+  for (const sql::InList& some : sql::inLists(units))
+    take({}, db().query("select f.mact, f.MaDiem, f.CongThuc, f.fMat, u.lythuyet, u.thuchanh, u.mahp from "
+                        "udeHocPhan u join udeCongThuc f on f.mact = u.macongthuc where u.mahp in " +
+                            some.sql + " order by f.stt",
+                        some.values));
+}
+
+void SheetData::readAllowances(const QString& owner, const QStringList& students, const QStringList& units) {
+  QStringList groups;
+  if (isGroup(owner)) groups += owner.trimmed();
+  for (const QString& student : students)
+    for (const QString& unit : units)
+      if (const QString group = register_.groupWithAbsences(student, unit); !group.isEmpty()) groups += group;
+  groups.removeDuplicates();
+  for (const sql::InList& some : sql::inLists(groups))
+    for (const sql::Row row :
+         db().query("select malopHP, Vang from udeLopHocPhan where malopHP in " + some.sql, some.values))
+      allowances_.insert(row.text(0).trimmed(), row.integer(1));
+}
+
 UnitSheet::UnitSheet(const QString& unit, const QString& owner, const QStringList& students,
                      std::optional<bool> countAbsences)
-    : unit_(unit), owner_(owner), countAbsences_(countAbsences) {
+    : UnitSheet(SheetData({unit}, owner, students), unit, owner, students, countAbsences) {}
+
+UnitSheet::UnitSheet(const SheetData& data, const QString& unit, const QString& owner,
+                     const QStringList& students, std::optional<bool> countAbsences)
+    : unit_(unit),
+      owner_(owner),
+      countAbsences_(countAbsences),
+      allowances_(data.allowances_),
+      rows_(data.rows_) {
   for (const QString& student : students) {
     if (index_.contains(student)) continue;
     index_.insert(student, lines_.size());
     lines_.append({.student = student});
   }
-  readRegister(students);
-  const bool anyAgain =
-      std::ranges::any_of(lines_, [](auto& line) { return line.state == Process::Restudied; });
-  rows_.emplace(students, anyAgain ? QStringList{unit, "LAN1"} : QStringList{unit});
-  readFormula((owner.isEmpty() || isGroup(owner) ? students.value(0) : owner).left(kMajorCode));
+  takeRegister(data.register_);
+  prepare(data.formulas_.value(unit));
   if (columns_.isEmpty()) return;
 
-  readTests(students);
+  addTests(data.tests_);
   layout_ = layoutOf(columns_);
-  if (isGroup(owner))
-    shared_.groupAllowance =
-        int(db().value("select Vang from udeLopHocPhan where malopHP = ?", {owner}).integer());
   for (MarkLine& line : lines_) {
     if (line.state == Process::Restudied) line.firstStudy = rows_->marks(line.student, unit, true);
     line.marks = formulas_.shown(rows_->marks(line.student, unit));
@@ -83,36 +147,21 @@ QString UnitSheet::faultText() const {
   return {};
 }
 
-void UnitSheet::readFormula(const QString& major) {
-  const sql::Recordset rows =
-      isGraduationUnit(unit_)
-          ? db().query(
-                "select f.mact, f.MaDiem, f.CongThuc, f.fMat, 0 as lythuyet, 0 as thuchanh from udeNganhdiem "
-                "s "
-                "join udeCongThuc f on f.mact = s.macongthuc where s.manganh = ? and s.MaDiem = ? order by "
-                "f.stt",
-                {major, unit_.mid(2)})
-          : db().query(
-                "select f.mact, f.MaDiem, f.CongThuc, f.fMat, u.lythuyet, u.thuchanh from udeHocPhan u "
-                "join udeCongThuc f on f.mact = u.macongthuc where u.mahp = ? order by f.stt",
-                {unit_});
-  if (rows.isEmpty()) {
+void UnitSheet::prepare(const SheetData::UnitFormula& formula) {
+  if (formula.rows.isEmpty()) {
     fault_ = Fault::NoFormula;
     return;
   }
-  formulaCode_ = rows.first().text(0).trimmed();
-  shared_.theoryPeriods = rows.first().number(4);
-  shared_.practicePeriods = rows.first().number(5);
+  formulaCode_ = formula.code;
+  shared_.theoryPeriods = formula.theoryPeriods;
+  shared_.practicePeriods = formula.practicePeriods;
   const Category* kind = findCategory(formulaCode_);
-  FormulaSet set{.elementary = kind && kind->weight == 1};
-  for (const sql::Row row : rows) {
-    const QString key = columnKey(row.text(1));
-    const Category* component = findCategory(key);
-    const MarkColumn column{key, component ? component->name : key,
-                            component ? sys::roundHalfUp(component->weight, 1) : 0, row.text(3).trimmed(),
-                            row.text(2).remove('\t').trimmed()};
-    columns_ += column;
-    set.rows.append({key, column.formula, column.pattern, column.weight});
+  FormulaSet set{.rows = formula.rows, .elementary = kind && kind->weight == 1};
+  for (FormulaRow& row : set.rows) {
+    const Category* component = findCategory(row.component);
+    row.weight = component ? sys::roundHalfUp(component->weight, 1) : 0;
+    columns_ += MarkColumn{row.component, component ? component->name : row.component, row.weight,
+                           row.pattern, row.text};
   }
   try {
     formulas_ = RowFormulas(set);
@@ -124,75 +173,69 @@ void UnitSheet::readFormula(const QString& major) {
   }
 }
 
-void UnitSheet::readTests(const QStringList& students) {
-  // Definitions by the major whose table holds them. Those of study groups once stood under the major's code.
-  std::map<QString, std::set<QString>> holders;
-  if (!owner_.isEmpty() && !isGroup(owner_)) holders[owner_.left(kMajorCode)].insert(owner_);
-  for (const QString& student : students) {
-    const QString major = student.left(kMajorCode);
-    holders[major].insert(student.left(kClassCode));
-    if (isGroup(owner_)) holders[major].insert({owner_, major});
-  }
-
-  struct Test {
+void UnitSheet::addTests(const AddedTests& tests) {
+  struct Shown {
     QString caption;
     int place = std::numeric_limits<int>::max();
     bool own = false, marked = false;
   };
-  std::map<QString, Test> tests;
-  for (const auto& [major, codes] : holders)
-    for (const sql::InList& some : sql::inLists(QStringList(codes.begin(), codes.end())))
-      for (const sql::Row row :
-           db().query("select mahs, maheso, lan from " + requireMarkTable(major) + " where mahs in " +
-                          some.sql + " and mahp = ? and lan is not null and len(maheso) > 5",
-                      some.values + sql::Params{unit_})) {
-        const QString holder = row.text(0).trimmed(), name = row.text(1).trimmed();
-        if (testCoefficient(name) == 0) continue;
-        const bool own = owner_.isEmpty() || holder == owner_.trimmed() || holder == major;
-        if (Test& test = tests[columnKey(name)]; !test.own)
-          test = {name.chopped(kTestKey), row.integer(2), own};
-      }
+  std::map<QString, Shown> shown;
+  const auto take = [&](const AddedTest& test, bool own) {
+    if (testCoefficient(test.key()) == 0) return;
+    if (Shown& known = shown[test.key()]; !known.own) known = {test.caption(), test.place, own};
+  };
+  for (const AddedTest& test : tests.ofOwner(owner_, unit_)) take(test, true);
+  QStringList classes;
+  for (const MarkLine& line : std::as_const(lines_)) classes += line.student.left(kClassCode);
+  classes.removeDuplicates();
+  // The tests of study groups once stood under the major's code.
+  for (const QString& classCode : std::as_const(classes))
+    for (const AddedTest& test : tests.ofClass(classCode, unit_))
+      take(test, owner_.isEmpty() || test.owner.size() == kMajorCode);
   // A test that holds marks counts in the mean, so it shows, whoever added it.
-  for (const QString& student : students)
-    for (const MarkRow& row : rows_->rows(student, unit_))
-      if (row.value && testCoefficient(row.component) > 0) tests[columnKey(row.component)].marked = true;
+  for (const MarkLine& line : std::as_const(lines_))
+    for (const MarkRow& row : rows_->rows(line.student, unit_))
+      if (row.value && testCoefficient(row.component) > 0) shown[columnKey(row.component)].marked = true;
 
   QList<MarkColumn> added;
-  for (const auto& [key, test] : tests)
+  for (const auto& [key, test] : shown)
     if (test.own || test.marked)
       added.append(
           {.key = key,
            .caption = test.caption.isEmpty() ? QString("HS%1").arg(testCoefficient(key)) : test.caption});
   std::ranges::stable_sort(added, {}, [&](const MarkColumn& column) {
-    return std::pair(testCoefficient(column.key), tests[column.key].place);
+    return std::pair(testCoefficient(column.key), shown[column.key].place);
   });
   columns_ = added + columns_;
 }
 
-void UnitSheet::readRegister(const QStringList& students) {
-  const StudyRegister entries(students);
+void UnitSheet::takeRegister(const StudyRegister& entries) {
   for (MarkLine& line : lines_) {
     const RegisterEntry entry = entries.entry(line.student, unit_);
-    const RegisterEntry inGroup = isGroup(owner_)
-                                      ? entries.entry(line.student, owner_)
-                                      : RegisterEntry{.absences = entries.missedInGroup(line.student, unit_)};
     line.state = entry.state;
-    line.retakes = entry.retake || inGroup.retake;
+    line.retakes = entry.retake || (isGroup(owner_) && entries.entry(line.student, owner_).retake);
     line.note = entry.note;
     (entry.state == Process::Restudied ? line.missedAtFirst : line.missed) = entry.absences;
-    if (inGroup.absences.total() > 0) line.missed = inGroup.absences;
+    const QString group = isGroup(owner_) ? owner_.trimmed() : entries.groupWithAbsences(line.student, unit_);
+    const Absences inGroup = group.isEmpty() ? Absences() : entries.entry(line.student, group).absences;
+    if (inGroup.total() == 0) continue;
+    line.missed = inGroup;
+    line.group = group;
   }
 }
 
-const SheetRules& UnitSheet::rulesOf(const QString& student) {
-  const QString kind = student.left(kUnitCode) + student.mid(8, 2);
+const SheetRules& UnitSheet::rulesOf(const MarkLine& line) {
+  const QString kind = line.student.left(kUnitCode) + line.student.mid(8, 2) + line.group;
   if (const auto known = rules_.constFind(kind); known != rules_.cend()) return *known;
-  const SheetRules own = sheetRules(regulationOf(student));
+  const SheetRules own = sheetRules(regulationOf(line.student));
   SheetRules rules = shared_;
   rules.absences = own.absences;
   rules.pass = own.pass;
-  rules.countAbsences = countAbsences_.value_or(
-      GetConfig(absenceSetting(owner_.isEmpty() ? student.left(kClassCode) : owner_), "1") == "1");
+  const QString owner = !line.group.isEmpty() ? line.group
+                        : !owner_.isEmpty()   ? owner_
+                                              : line.student.left(kClassCode);
+  rules.countAbsences = countAbsences_.value_or(GetConfig(absenceSetting(owner), "1") == "1");
+  if (!line.group.isEmpty()) rules.groupAllowance = allowances_.value(line.group);
   return *rules_.insert(kind, rules);
 }
 
@@ -206,7 +249,10 @@ void UnitSheet::judge(MarkLine& line) {
                .practiceMissed = double(line.missed.practice())};
   for (const MarkColumn& column : std::as_const(columns_))
     row.cells += column.text(markOf(line.marks, column.key));
-  line.verdict = GetKetQuaRow(*layout_, row, rulesOf(line.student));
+  line.verdict = GetKetQuaRow(*layout_, row, rulesOf(line));
+  // A ban ends with the registration for a retake.
+  if (line.state == Process::Banned && !line.retakes && line.verdict.condition == ExamCondition::Eligible)
+    line.verdict.condition = ExamCondition::Banned;
   for (const int place : std::as_const(line.verdict.clear)) line.marks.remove(columns_[place].key);
 }
 
@@ -229,33 +275,47 @@ void UnitSheet::enter(const QString& student, const MarkColumn& column, std::opt
          [&](Marks& marks, double passMark) { return formulas_.enter(marks, column.key, mark, passMark); });
 }
 
-void UnitSheet::recompute(const QString& student) {
-  change(student, [&](Marks& marks, double passMark) { return formulas_.recompute(marks, passMark); });
+int UnitSheet::recompute(const QString& student, StoredZeros zeros, QHash<QString, QString>* failures) {
+  return change(student, [&](Marks& marks, double passMark) {
+    return formulas_.recompute(marks, passMark, zeros, failures);
+  });
+}
+
+int UnitSheet::recomputeFirstStudy(const QString& student, QHash<QString, QString>* failures) {
+  Marks& marks = lines_[index_.value(student)].firstStudy;
+  const Marks before = marks;
+  formulas_.recompute(marks, examPassMark(student), StoredZeros::Stay, failures);
+  for (const MarkColumn& column : std::as_const(columns_))
+    if (const auto mark = markOf(marks, column.key); mark != markOf(before, column.key))
+      rows_->put(student, "LAN1", column.key + ' ' + unit_, column.lan(), mark);
+  return differences(before, marks);
 }
 
 void UnitSheet::save() const { rows_->save(isGroup(owner_) ? owner_ : QString()); }
 
-void UnitSheet::change(const QString& student, const std::function<bool(Marks&, double)>& how) {
+int UnitSheet::change(const QString& student, const std::function<bool(Marks&, double)>& how) {
   MarkLine& line = lines_[index_.value(student)];
-  const Regulation regulation = regulationOf(student);
   const Marks before = rows_->marks(student, unit_);
   line.marks = before;
-  line.formulaFailed |= !how(line.marks, passMarks(regulation, regulation.isNew).exam);
+  line.formulaFailed |= !how(line.marks, examPassMark(student));
+  const int changed = differences(before, line.marks);
   for (const MarkColumn& column : std::as_const(columns_))
     if (const auto mark = markOf(line.marks, column.key); mark || before.contains(column.key))
       rows_->put(student, unit_, column.key, column.lan(), mark);
   judge(line);
+  storeResult(student);
+  return changed;
+}
 
-  const auto isFinal = [](const MarkRow& row) {
-    return row.lan == Lan::Final && row.component.startsWith("KD");
-  };
+void UnitSheet::storeResult(const QString& student) {
   const UnitMarks& rows = rows_->rows(student, unit_);
-  if (const auto final = std::ranges::find_if(rows, isFinal); final != rows.end()) {
-    MarkRow row = *final;
-    row.result = line.result();
-    rows_->put(
-        student, unit_, [&](const MarkRow& other) { return other.component == row.component; }, row);
-  }
+  const auto final = std::ranges::find_if(
+      rows, [](const MarkRow& row) { return row.lan == Lan::Final && row.component.startsWith("KD"); });
+  if (final == rows.end()) return;
+  MarkRow row = *final;
+  row.result = line(student).result();
+  rows_->put(
+      student, unit_, [&](const MarkRow& other) { return other.component == row.component; }, row);
 }
 
 }  // namespace grades

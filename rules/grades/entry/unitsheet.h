@@ -1,4 +1,5 @@
 #pragma once
+#include "rules/common/persons/addedtests.h"
 #include "rules/grades/entry/marktable.h"
 #include "rules/grades/entry/sheetverdict.h"
 #include "rules/grades/register/studyregister.h"
@@ -32,6 +33,7 @@ struct MarkLine {
   Process state = Process::Normal;
   bool retakes = false;
   Absences missed, missedAtFirst;
+  QString group;  ///< the study group in which they were missed, by whose rules they count
   QString note;
   SheetVerdict verdict;
   bool formulaFailed = false;  ///< at the last entry; the column kept its mark
@@ -48,6 +50,31 @@ extern const QStringList kConditionNames, kOutcomeNames;
 /// The setting that says whether absences count on the sheet of a class, major or study group.
 QString absenceSetting(const QString& owner);
 
+/// What the sheets of several course units are made of, read with as many statements as for one.
+class SheetData {
+ public:
+  SheetData() = default;
+  SheetData(const QStringList& units, const QString& owner, const QStringList& students);
+  /// Writes what has changed on all the sheets.
+  void save() const { rows_->save(); }
+
+ private:
+  friend class UnitSheet;
+  struct UnitFormula {
+    QString code;
+    double theoryPeriods = 0, practicePeriods = 0;
+    QList<FormulaRow> rows;
+  };
+  void readFormulas(const QStringList& units, const QString& major);
+  void readAllowances(const QString& owner, const QStringList& students, const QStringList& units);
+
+  StudyRegister register_;
+  AddedTests tests_;
+  QHash<QString, UnitFormula> formulas_;  ///< by unit
+  QHash<QString, int> allowances_;        ///< by study group
+  std::shared_ptr<MarkRows> rows_;
+};
+
 class UnitSheet {
  public:
   UnitSheet() = default;
@@ -55,6 +82,9 @@ class UnitSheet {
   /// the class, major or study group whose sheet it is; without one, each student's own class. The number of
   /// statements depends on the majors among the students only. `countAbsences` stands in for the setting.
   UnitSheet(const QString& unit, const QString& owner, const QStringList& students,
+            std::optional<bool> countAbsences = {});
+  /// One of the units that were read together; what changes on it is saved with the others.
+  UnitSheet(const SheetData& data, const QString& unit, const QString& owner, const QStringList& students,
             std::optional<bool> countAbsences = {});
 
   enum class Fault : quint8 { None, NoFormula, BadFormula, UnknownOperand };
@@ -75,26 +105,34 @@ class UnitSheet {
   // For markstore.h, which has tested that the user may.
   std::optional<double> stored(const QString& student, const QString& key) const;
   void enter(const QString& student, const MarkColumn& column, std::optional<double> mark);
-  void recompute(const QString& student);
+  /// Gives the number of marks that changed. `failures` takes the components whose formulas have no value,
+  /// each with the reason.
+  int recompute(const QString& student, StoredZeros zeros = StoredZeros::Go,
+                QHash<QString, QString>* failures = nullptr);
+  /// The same for the set-aside marks of a first study, whose zeros stay.
+  int recomputeFirstStudy(const QString& student, QHash<QString, QString>* failures = nullptr);
+  /// Stores with the final mark, if there is one, what the row comes to.
+  void storeResult(const QString& student);
   void save() const;
 
  private:
-  void readFormula(const QString& major);
-  void readTests(const QStringList& students);
-  void readRegister(const QStringList& students);
-  const SheetRules& rulesOf(const QString& student);
+  void prepare(const SheetData::UnitFormula& formula);
+  void addTests(const AddedTests& tests);
+  void takeRegister(const StudyRegister& entries);
+  const SheetRules& rulesOf(const MarkLine& line);
   void judge(MarkLine& line);
-  void change(const QString& student, const std::function<bool(Marks&, double passMark)>& how);
+  int change(const QString& student, const std::function<bool(Marks&, double passMark)>& how);
 
   QString unit_, owner_, formulaCode_, badFormula_;
   std::optional<bool> countAbsences_;
   Fault fault_ = Fault::None;
   SheetRules shared_;  ///< what doesn't depend on level and mode
   QHash<QString, SheetRules> rules_;
+  QHash<QString, int> allowances_;
   RowFormulas formulas_;
   QList<MarkColumn> columns_;
   std::optional<SheetLayout> layout_;
-  std::optional<MarkRows> rows_;
+  std::shared_ptr<MarkRows> rows_;
   QList<MarkLine> lines_;
   QHash<QString, qsizetype> index_;
 };

@@ -99,18 +99,21 @@ bool RowFormulas::enter(Marks& marks, const QString& key, std::optional<double> 
   return TinhDiemDong(marks, tests, passMark);
 }
 
-bool RowFormulas::recompute(Marks& marks, double passMark) const {
+bool RowFormulas::recompute(Marks& marks, double passMark, StoredZeros zeros,
+                            QHash<QString, QString>* failures) const {
+  const Marks stored = marks;
   bool computed = true;
   if (hasTypedMark(marks)) {
     const Tests tests = TinhDiemTBKiemTra(marks, {});
-    computed = TinhDiemDong(marks, tests, passMark);
+    computed = TinhDiemDong(marks, tests, passMark, failures);
   }
   // Zeros that formulas left where nobody sat an exam.
   const bool sat = marks.contains(keyOf(Lan::First));
   for (const FormulaRow& row : set_.rows) {
     const bool retake = row.isComputed() && (row.weight == Lan::Second || row.weight == Lan::Third);
     const bool average = !sat && (row.weight == Lan::FirstAverage || row.weight == Lan::Final);
-    if ((retake || average) && markOf(marks, row.component) == 0.0) marks.remove(row.component);
+    const bool stays = zeros == StoredZeros::Stay && markOf(stored, row.component) == 0.0;
+    if ((retake || average) && !stays && markOf(marks, row.component) == 0.0) marks.remove(row.component);
   }
   return computed;
 }
@@ -190,7 +193,8 @@ bool RowFormulas::staysEmpty(const Step& step, const Marks& marks) const {
   return isSitting(weight) && !operands.isEmpty() && std::ranges::none_of(operands, given);
 }
 
-bool RowFormulas::TinhDiemDong(Marks& marks, const Tests& tests, double passMark) const {
+bool RowFormulas::TinhDiemDong(Marks& marks, const Tests& tests, double passMark,
+                               QHash<QString, QString>* failures) const {
   const bool typed = hasTypedMark(marks);
   Marks operands = ChuyenDiemThanhPhan(marks, passMark);
   bool computed = true;
@@ -204,8 +208,9 @@ bool RowFormulas::TinhDiemDong(Marks& marks, const Tests& tests, double passMark
     try {
       const double mark = tinhdiemTKHP(step, operands, tests);
       marks[key] = operands[key] = mark;
-    } catch (const FormulaError&) {
+    } catch (const FormulaError& error) {
       computed = false;
+      if (failures) failures->insert(key, error.message());
     }
   }
   if (!marks.contains(keyOf(Lan::Second))) marks.remove(keyOf(Lan::AfterRetake));

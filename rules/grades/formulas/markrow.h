@@ -22,6 +22,9 @@ int testCoefficient(const QString& column);
 /// The key of a column in whichever form it is stored.
 QString columnKey(const QString& stored);
 
+/// Formulas leave a 0 where nobody sat an exam. Whether a stored one goes when the row is computed anew.
+enum class StoredZeros : bool { Go, Stay };
+
 /// A course unit's formula, ready for many rows. `passMark` is that of a sitting: a part of the exam that
 /// reached it at the first sitting stands in for the same part at the second.
 ///
@@ -39,8 +42,10 @@ class RowFormulas {
   /// Puts a mark into a column, or empties it, and computes what depends on it. A mark typed into a computed
   /// column stands as it is, and a typed mean of the tests until one of them is edited.
   bool enter(Marks& marks, const QString& key, std::optional<double> mark, double passMark) const;
-  /// Computes everything anew, unless the row has no typed mark: a final mark brought along stays.
-  bool recompute(Marks& marks, double passMark) const;
+  /// Computes everything anew, unless the row has no typed mark: a final mark brought along stays. `failures`
+  /// takes the components whose formulas have no value, each with the reason.
+  bool recompute(Marks& marks, double passMark, StoredZeros zeros = StoredZeros::Go,
+                 QHash<QString, QString>* failures = nullptr) const;
   /// Stored marks as a sheet shows them: with the mean of the tests, and the final mark by the best sitting.
   Marks shown(Marks marks) const;
 
@@ -61,7 +66,8 @@ class RowFormulas {
   int bestSitting(const Marks& marks) const;
   Tests TinhDiemTBKiemTra(Marks& marks, const QString& edited) const;
   Marks ChuyenDiemThanhPhan(Marks marks, double passMark) const;
-  bool TinhDiemDong(Marks& marks, const Tests& tests, double passMark) const;
+  bool TinhDiemDong(Marks& marks, const Tests& tests, double passMark,
+                    QHash<QString, QString>* failures = nullptr) const;
   bool staysEmpty(const Step& step, const Marks& marks) const;
   double tinhdiemTKHP(const Step& step, const Marks& marks, const Tests& tests) const;
   QString keyOf(double weight) const;

@@ -4,10 +4,13 @@
 
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/markcopies.h"
 #include "rules/common/persons/persontables.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/requireright.h"
+#include "rules/grades/entry/graduationsheet.h"
+#include "rules/grades/entry/recompute.h"
 #include "rules/grades/register/retakes.h"
 #include "sql/lock.h"
 
@@ -148,14 +151,14 @@ RegisterEntry StudyRegister::entry(const QString& student, const QString& unit) 
   return entries_.value(student).value(unit.trimmed());
 }
 
-Absences StudyRegister::missedInGroup(const QString& student, const QString& unit) const {
+QString StudyRegister::groupWithAbsences(const QString& student, const QString& unit) const {
   const QHash<QString, RegisterEntry> entries = entriesOf(student);
   QString latest;  // a group's code is the unit's, the year and a serial number
   for (auto entry = entries.begin(); entry != entries.end(); ++entry)
     if (entry.key().size() > kCourseUnitCode && entry.key().left(kCourseUnitCode) == unit &&
         entry->absences.total() > 0)
       latest = std::max(latest, entry.key());
-  return entries.value(latest).absences;
+  return latest;
 }
 
 QString saveRegister(const QList<RegisterChange>& changes) {
@@ -171,6 +174,7 @@ QString saveRegister(const QList<RegisterChange>& changes) {
 
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "study register");
+  holdStudents(students);
   StoredEntries stored = read(students, units.size() == 1 ? units.first() : QString());
   std::map<std::pair<QString, QString>, RegisterEntry> entries;
   for (const RegisterChange& change : changes) {
@@ -180,11 +184,21 @@ QString saveRegister(const QList<RegisterChange>& changes) {
 
   Rows rows;
   std::map<std::pair<QString, QString>, StateChanges> states;
+  QStringList examined;
+  std::map<QString, QStringList> judged;  // by course unit
   for (const auto& [key, now] : entries) {
     const auto& [student, unit] = key;
-    const Process before = stored[key].entry.state;
-    if (now != stored[key].entry) rows.put(student, unit, stored[key], now);
-    if (now.state == before || unit.size() != kCourseUnitCode || isGraduationComponent(unit)) continue;
+    const RegisterEntry& old = stored[key].entry;
+    const Process before = old.state;
+    if (now != old) rows.put(student, unit, stored[key], now);
+    const bool exemption = (now.state == Process::Exempt) != (before == Process::Exempt);
+    if (isGraduationComponent(unit)) {
+      if (exemption) examined += student;
+      continue;
+    }
+    // What is missed in a study group counts for its course unit.
+    if (exemption || now.absences != old.absences) judged[unit.left(kCourseUnitCode)] += student;
+    if (now.state == before || unit.size() != kCourseUnitCode) continue;
     StateChanges& changed = states[{student.left(kMajorCode), unit}];
     if (now.state == Process::Restudied) changed.restudying += student;
     if (before == Process::Restudied) changed.restudyEnded += student;
@@ -194,6 +208,8 @@ QString saveRegister(const QList<RegisterChange>& changes) {
   rows.write();
   QStringList remarks;
   for (const auto& [key, changed] : states) remarks += followInMarks(key.first, key.second, changed);
+  renewResults(judged);
+  renewGraduationMeans(examined);
   transaction.commit();
   remarks.removeAll(QString());
   return remarks.join('\n');

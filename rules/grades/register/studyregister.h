@@ -58,8 +58,8 @@ class StudyRegister {
 
   /// The normal course where nothing is registered.
   RegisterEntry entry(const QString& student, const QString& unit) const;
-  /// What the student missed in the latest study group of a course unit that has absences.
-  Absences missedInGroup(const QString& student, const QString& unit) const;
+  /// The latest study group of a course unit in which the student missed anything; empty for none.
+  QString groupWithAbsences(const QString& student, const QString& unit) const;
   /// By unit.
   QHash<QString, RegisterEntry> entriesOf(const QString& student) const { return entries_.value(student); }
 
@@ -74,9 +74,10 @@ struct RegisterChange {
   QString student, unit;
   std::function<void(RegisterEntry&)> change;
 };
-/// Stores all or nothing, in batches. The marks follow the state: a re-study sets those of the first study
-/// aside and its end brings them back; the final mark's result reads "Miễn" while the student is exempt.
-/// Refuses students outside the user's scope; the right is that of the caller's command.
+/// Stores all or nothing, in batches. The marks follow: a re-study sets those of the first study aside and
+/// its end brings them back; the final mark's result follows exemptions and absences, and the mean of the
+/// graduation exam the exemptions from its subjects. Refuses students outside the user's scope; the right is
+/// that of the caller's command.
 ///
 /// Gives a text to show when somebody's first marks could not come back, else an empty one.
 QString saveRegister(const QList<RegisterChange>& changes);

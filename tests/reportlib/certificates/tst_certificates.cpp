@@ -147,6 +147,7 @@ class TestCertificates : public QObject {
         {"31", gReport().InCNTN_TC2, "Trung bình thi tốt nghiệp", {"8.0"}},
         {"21", gReport().InCNTN_TC2, "Trung bình thi tốt nghiệp", {"?"}},
         {"33", gReport().InCNTN_TC2, "Điểm xếp loại tốt nghiệp:", {"?"}},
+        {"32", gReport().InCNTN_TC2, "Hệ:", {"Vừa làm vừa học"}},
         {"21", gReport().InCNTN_TC3, "Điểm trung bình chung toàn khóa:", {"7.17"}},
         {"31", gReport().InCNTN_TC3, "- Lý thuyết tổng hợp:", {"6.0"}},
         {"31", gReport().InCNTN_TC3, "Điểm xếp loại tốt nghiệp:", {"7.6"}},
@@ -155,6 +156,17 @@ class TestCertificates : public QObject {
       useTranscriptSchool();
       QCOMPARE(beside(paper(addTranscriptClass(levelAndMode) + "01").document, caption, int(expected.size())),
                expected);
+    }
+  }
+
+  void levelAndModeAreTheStudentsOwn() {
+    for (const auto& [levelAndMode, sentence] :
+         {std::pair("31", "Đã tốt nghiệp TRUNG CẤP CHUYÊN NGHIỆP - HỆ CHÍNH QUY"),
+          {"33", "Đã tốt nghiệp TRUNG CẤP - HỆ CHÍNH QUY"},
+          {"32", "Đã tốt nghiệp TRUNG CẤP - HỆ VỪA LÀM VỪA HỌC"}}) {
+      const QStringList texts =
+          pages::texts(gReport().InCNTN_TC3(addTranscriptClass(levelAndMode) + "01").document);
+      QVERIFY2(texts.contains(sentence), qPrintable(texts.filter("Đã tốt nghiệp").join('|')));
     }
   }
 

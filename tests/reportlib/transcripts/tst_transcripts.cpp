@@ -247,6 +247,18 @@ class TestTranscripts : public QObject {
     QCOMPARE(row(sittings, "ĐIỂM TRUNG BÌNH THI TỐT NGHIỆP", 1), "?");
   }
 
+  void theUsualLineIsPrintedOnlyWhereItIsTrue() {
+    const QString code = addTranscriptClass("31"), usual = "II. KHEN THƯỞNG, KỶ LUẬT: KHÔNG";
+    const auto prints = [&](const QString& line) {
+      return pages::texts(gReport().InKetQuaHT(code + "01", "", true).document).contains(line);
+    };
+    QVERIFY(prints(usual));
+    db().exec("insert into udeKyLuat (mahs, HocKy, MaHinhThuc, xet) values (?, 2, 'KL93', 1)", {code + "01"});
+    QVERIFY(prints("II. Khen thưởng: Không;  Kỷ luật: Cảnh cáo (Kỳ:2)"));
+    SetConfig("noidungkhenky", "II. KHEN THƯỞNG: xem quyết định");
+    QVERIFY(prints("II. KHEN THƯỞNG: xem quyết định"));
+  }
+
   void agreesWithTheResultsOfEveryClassOfTheSchool() {
     useSmallSchool();
     QStringList students;

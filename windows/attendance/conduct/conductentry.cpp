@@ -175,7 +175,7 @@ void RL_NhapDiem::showStored(const QStringList& students, attendance::WithAverag
     grid_->setText(row, "GCKT", conduct.rewardReason);
     grid_->setCell(row, "MKL", conduct.discipline.formName, conduct.discipline.form);
     grid_->setText(row, "GCKL", conduct.disciplineReason);
-    showRank(row, "XL", conduct.score ? conduct.rank : grades::ConductRank());
+    showRank(row, "XL", conduct.rank);
     grid_->setText(row, "GC", conduct.note);
   }
   setChanged(false);

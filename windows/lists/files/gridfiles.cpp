@@ -14,6 +14,7 @@
 #include "grid/sheettext.h"
 #include "office/package.h"
 #include "office/sheetreader.h"
+#include "rules/common/messages.h"
 #include "system/savefile.h"
 #include "windows/lists/menu/gridactions.h"
 
@@ -195,8 +196,7 @@ const FileForm& formOf(const QString& path) {
   const QString suffix = QFileInfo(path).suffix().toLower();
   for (const FileForm& form : kForms)
     if (suffix == form.suffix) return form;
-  throw std::runtime_error(
-      QString("Không biết dạng tệp \"%1\".").arg(QFileInfo(path).fileName()).toStdString());
+  throw Refusal(QString("Không biết dạng tệp \"%1\".").arg(QFileInfo(path).fileName()));
 }
 
 }  // namespace
@@ -216,11 +216,14 @@ void saveGridFile(const grid::Grid& grid, const QString& path) {
 QString tableFileFilter() { return "Bảng dữ liệu (*.xlsx *.csv *.txt *.xml *.qel)"; }
 
 QList<QStringList> readTableFile(const QString& path) {
-  if (path.endsWith(".xlsx", Qt::CaseInsensitive)) return office::readFirstSheet(path);
+  if (path.endsWith(".xlsx", Qt::CaseInsensitive)) try {
+      return office::readFirstSheet(path);
+    } catch (const std::runtime_error& failure) {
+      throw Refusal(QString::fromUtf8(failure.what()));
+    }
   const FileForm& form = formOf(path);
   const auto fail = [&](const QString& why) {
-    return std::runtime_error(
-        QString("Không đọc được tệp \"%1\": %2").arg(QFileInfo(path).fileName(), why).toStdString());
+    return Refusal(QString("Không đọc được tệp \"%1\": %2").arg(QFileInfo(path).fileName(), why));
   };
   QFile file(path);
   if (!file.open(QIODevice::ReadOnly)) throw fail(file.errorString());

@@ -1,5 +1,6 @@
 #include <QScopedValueRollback>
 
+#include "rules/common/messages.h"
 #include "widgets/progress.h"
 #include "windows/lists/files/clipimport.h"
 
@@ -53,7 +54,7 @@ class Import {
 ImportResult importByCode(const QList<QStringList>& rows, const ColumnChoice& columns,
                           grid::Grid& destination) {
   const int codes = destination.column(columns.value(0));
-  if (codes == 0) throw std::runtime_error("Phải chọn cột mã cho cột đầu tiên.");
+  if (codes == 0) throw Refusal("Phải chọn cột mã cho cột đầu tiên.");
   QHash<QString, int> rowsByCode;
   for (int row = destination.rowCount(); row >= 1; --row)
     rowsByCode[destination.text(row, codes).trimmed()] = row;

@@ -32,7 +32,7 @@ constexpr int kWidth = 900, kTitle = 40, kThickest = 40, kAllBars = 375;  // of 
 
 }  // namespace
 
-Sheet_TK::Sheet_TK(grid::Grid& source, int column)
+Sheet_TK::Sheet_TK(grid::Grid& source, int column, bool mayPrint)
     : source_(source), values_(new grid::Grid), picture_(new QLabel) {
   setWindowTitle("Thống kê");
   ui::ComboItems columns;
@@ -43,10 +43,12 @@ Sheet_TK::Sheet_TK(grid::Grid& source, int column)
   chooser->selectNumber(column);
   connect(chooser, &ui::ComboList::chosen, this, [this](const ui::ComboItem& item) { count(item.number); });
   values_->setColumns(kColumns);
+  values_->setCopyAllowed(mayPrint);
 
   auto* buttons = new QDialogButtonBox(QDialogButtonBox::Close);
-  QPushButton* print = buttons->addButton("In danh sách kèm biểu đồ", QDialogButtonBox::ActionRole);
-  connect(print, &QPushButton::clicked, this, &Sheet_TK::print);
+  if (mayPrint)
+    connect(buttons->addButton("In danh sách kèm biểu đồ", QDialogButtonBox::ActionRole),
+            &QPushButton::clicked, this, &Sheet_TK::print);
   connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
   auto* layout = new QVBoxLayout(this);
   layout->addWidget(chooser);

@@ -11,7 +11,8 @@ class QLabel;
 class Sheet_TK : public QDialog {
   Q_OBJECT
  public:
-  Sheet_TK(grid::Grid& source, int column);
+  /// Printing takes the whole list along, so it needs the right of the list's own "In".
+  Sheet_TK(grid::Grid& source, int column, bool mayPrint);
   grid::Grid& values() { return *values_; }
 
  private:

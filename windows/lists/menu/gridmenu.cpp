@@ -157,7 +157,7 @@ void chooseColour(grid::Grid& grid) {
 void switchLines(grid::Grid& grid) { grid.setVerticalLines(!grid.hasVerticalLines()); }
 
 void countColumn(grid::Grid& grid) {
-  Sheet_TK window(grid, chosen.column);
+  Sheet_TK window(grid, chosen.column, allows(chosen.rights, Right::Print));
   ui::dialogs().run(window);
 }
 

@@ -4,6 +4,7 @@
 #include "rules/common/lookups/people.h"
 #include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/texts/names.h"
 #include "rules/records/access.h"
 #include "rules/records/photos.h"
@@ -110,6 +111,7 @@ void PersonList::UpdateMotHoso(const QString& code) {
 }
 
 void PersonList::follow() {
+  const ActingWindow acting(this);  // the news come from another one
   try {
     const QString lost = joinStored();
     for (int row = 1; row <= grid_->rowCount(); ++row)
@@ -164,12 +166,12 @@ void PersonList::dropRows(const QList<int>& rows) {
   updateTrees();
 }
 
-QStringList PersonList::deleteSelectedStudents(const QString& command) {
+QStringList PersonList::deleteSelectedStudents() {
   QList<int> rows = grid_->selectedRows();
   QList<records::StoredStudent> students;
   for (const int row : std::as_const(rows))
     if (storedId(row) != 0) students.append({storedId(row), grid_->rowKey(row)});
-  const QStringList refused = records::deleteStudents(students, command);
+  const QStringList refused = records::deleteStudents(students);
   const sql::Recordset left = read();
   rows.removeIf([&](int row) { return storedId(row) != 0 && left.find("ID", storedId(row)) >= 0; });
   dropRows(rows);

@@ -45,7 +45,7 @@ class PersonList : public ListWindow {
   void dropRows(const QList<int>& rows);
   /// Deletes the selected students or applicants, and tells why some had to stay. The other rows stay as they
   /// are, with what was typed in them.
-  QStringList deleteSelectedStudents(const QString& command = records::kStudentList);
+  QStringList deleteSelectedStudents();
   void sortByName();
   void openRecord();
   /// For the student or applicant of the current row.

@@ -15,7 +15,7 @@
 udeUserRight::udeUserRight(const QString& staff, QWidget* parent)
     : QDialog(parent), account_(new QLineEdit), newPassword_(new QCheckBox("Cấp mật khẩu mới khi lưu")) {
   const QList<administration::Account> found = administration::loadAccounts(staff);
-  if (staff.isEmpty() || found.size() != 1) throw std::runtime_error("Chọn một cán bộ trước.");
+  if (staff.isEmpty() || found.size() != 1) throw Refusal("Chọn một cán bộ trước.");
   person_ = found.first();
 
   setWindowTitle("Tài khoản và quyền truy cập");

@@ -283,8 +283,9 @@ void OnlinePanel::saveCells() try {
   const auto cells = std::exchange(changed_, {});
   sql::Transaction transaction(dbTuyenSinh());
   for (const auto& [row, column] : cells)
-    UpdateField(GridTSonline_->columnAt(column).key, "rozedor_Registration", "ID = ?",
-                {GridTSonline_->rowId(row)}, GridTSonline_->text(row, column));
+    if (!UpdateField(GridTSonline_->columnAt(column).key, "rozedor_Registration", "ID = ?",
+                     {GridTSonline_->rowId(row)}, GridTSonline_->text(row, column)))
+      throw Refusal("Chưa lưu được. Những ô vừa sửa trở lại như cũ.");
   transaction.commit();
 } catch (const std::exception& failure) {
   ShowError(failure, "tsOnline");

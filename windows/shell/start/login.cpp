@@ -20,12 +20,12 @@ namespace shell {
 
 void logIn(const QString& typedAccount, const QString& password) {
   const QString account = typedAccount.trimmed().toUpper();
-  if (account.isEmpty()) throw std::runtime_error("Phải có tên người sử dụng");
+  if (account.isEmpty()) throw Refusal("Phải có tên người sử dụng");
 
   const sql::Recordset staff = accountRecord(account);
   if (staff.isEmpty()) sys::hashPassword(password);  // or the answer's time would tell which names exist
   if (staff.isEmpty() || !sys::checkPassword(password, staff.first().text("matkhau")))
-    throw std::runtime_error("Kiểm tra lại tên người dùng và mật khẩu truy cập");
+    throw Refusal("Kiểm tra lại tên người dùng và mật khẩu truy cập");
 
   setCurrentUser(staff.first());
 }

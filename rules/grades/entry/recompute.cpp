@@ -1,0 +1,71 @@
+#include "rules/grades/entry/recompute.h"
+
+#include "rules/common/database.h"
+#include "rules/common/persons/markcopies.h"
+#include "rules/common/persons/persontables.h"
+#include "widgets/progress.h"
+
+namespace grades {
+namespace {
+
+bool isElementary(const UnitSheet& sheet) {
+  const Category* kind = findCategory(sheet.formulaCode());
+  return kind && kind->weight == 1;
+}
+
+}  // namespace
+
+QList<FormulaFailure> TinhLaiDiemLop(const QStringList& students, const QStringList& units, bool withSetAside,
+                                     int* changedMarks,
+                                     const std::function<bool(const QString&, const QString&)>& isWanted) {
+  sql::Transaction transaction(db());
+  lockMarks(students);
+  const SheetData data(units, {}, students);
+  QList<FormulaFailure> failures;
+  int changed = 0;
+  for (const QString& unit : units) {
+    QStringList wanted = students;
+    if (isWanted) wanted.removeIf([&](const QString& student) { return !isWanted(student, unit); });
+    UnitSheet sheet(data, unit, {}, wanted);
+    if (sheet.fault() == UnitSheet::Fault::BadFormula) failures.append({unit, {}, sheet.faultText()});
+    if (sheet.columns().isEmpty()) continue;
+    const bool computes = !isElementary(sheet);
+    QHash<QString, QString> failed;
+    for (const QString& student : std::as_const(wanted)) {
+      ui::stillWorking();
+      if (computes && withSetAside) changed += sheet.recomputeFirstStudy(student, &failed);
+      const MarkLine& line = sheet.line(student);
+      if (computes && line.state != Process::Exempt && !line.verdict.carriedOver)
+        changed += sheet.recompute(student, StoredZeros::Stay, &failed);
+      else
+        sheet.storeResult(student);
+    }
+    for (const auto& [component, reason] : failed.asKeyValueRange())
+      failures.append({unit, component, reason});
+  }
+  data.save();
+  transaction.commit();
+  if (changedMarks) *changedMarks = changed;
+  return failures;
+}
+
+void renewResults(const std::map<QString, QStringList>& studentsByUnit) {
+  QStringList students, units;
+  for (const auto& [unit, ofUnit] : studentsByUnit) {
+    units += unit;
+    students += ofUnit;
+  }
+  students.removeDuplicates();
+  students.removeIf([](const QString& student) { return markTable(student).isEmpty(); });
+  if (students.isEmpty()) return;
+  lockMarks(students);
+  const SheetData data(units, {}, students);
+  for (const auto& [unit, ofUnit] : studentsByUnit) {
+    UnitSheet sheet(data, unit, {}, ofUnit);
+    if (sheet.columns().isEmpty()) continue;
+    for (const QString& student : ofUnit) sheet.storeResult(student);
+  }
+  data.save();
+}
+
+}  // namespace grades

@@ -1,0 +1,216 @@
+#include <QtTest>
+
+#include "rules/catalog/curriculum.h"
+#include "rules/common/persons/persontables.h"
+#include "rules/grades/entry/markstore.h"
+#include "rules/grades/entry/recompute.h"
+#include "rules/grades/register/absences.h"
+#include "rules/marksheet/sheetactions.h"
+#include "rules/marksheet/testcolumns.h"
+#include "rules/upgrade/markcleanup.h"
+#include "taught.h"
+#include "tests/support/smallschool.h"
+
+using namespace grades;
+
+namespace {
+
+constexpr Process kExempt = Process::Exempt;
+
+MarkEntry sheetOf(const Taught& taught, const QString& unit = {}) {
+  return {kMarkSheetCommand, unit.isEmpty() ? taught.unit : unit, taught.classCode};
+}
+
+/// Marks, results and exam means that are stored otherwise than they would be computed now.
+QStringList staleFigures(const Taught& taught) {
+  QStringList stale;
+  const QString table = "udediem" + taught.classCode.left(5);
+  UnitSheet sheet(taught.unit, taught.classCode, taught.students);
+  const GraduationSheet exam(taught.students);
+  for (const QString& student : taught.students) {
+    for (const sql::Row row :
+         db().query("select isnull(ketqua, '') from " + table + " where mahs = ? and mahp = ? and lan = 100",
+                    {student, taught.unit}))
+      if (row.text(0) != sheet.line(student).result()) stale += "result of " + student + ": " + row.text(0);
+    if (sheet.recompute(student) > 0) stale += "marks of " + student;
+    const sql::Value mean =
+        db().value("select diem from " + table + " where mahs = ? and mahp = 'TN' and lan = 100", {student});
+    if (!mean.isNull() && mean.number() != exam.line(student).mean) stale += "mean of " + student;
+  }
+  return stale;
+}
+
+}  // namespace
+
+class StoredFigures : public QObject {
+  Q_OBJECT
+ private slots:
+  void init() { useSmallSchool(); }
+
+  void followWhatTheyStandOn_data() {
+    QTest::addColumn<QString>("stored");  // of the first student before and after
+    // clang-format off
+    QTest::newRow("formula and recomputation") << "5 - -> 3 Thi lại";
+    QTest::newRow("marks of another unit")     << "3.2 Chưa thi lần 1 -> 9 -";
+    QTest::newRow("absence deleted")           << "5 Học lại (67%LT; ) -> 5 -";
+    QTest::newRow("subject exempted")          << "5.3 -> 8";
+    QTest::newRow("subject weighs more")       << "5.3 -> 4";
+    QTest::newRow("subject's test deleted")    << "5.2 -> 6.5";
+    // clang-format on
+  }
+  void followWhatTheyStandOn() {
+    QFETCH(QString, stored);
+    const Taught taught;
+    const QString change = QTest::currentDataTag(), student = taught.students[0];
+    const bool ofExam = change.startsWith("subject");
+    const auto now = [&] {
+      const sql::Recordset rows =
+          db().query("select diem, ketqua from udediem10101 where mahs = ? and mahp = ? and lan = 100",
+                     {student, ofExam ? QString("TN") : taught.unit});
+      const QString mark = rows.first().text(0), result = rows.first().text(1);
+      return ofExam ? mark : mark + ' ' + (result.isEmpty() ? "-" : result);
+    };
+
+    if (ofExam) {
+      db().exec("delete from udediem10101 where mahs = ? and mahp = 'TN'", {student});
+      if (change.contains("test")) {
+        db().exec("update udeNganhdiem set macongthuc = 'KC01' where manganh = '10101' and MaDiem = '3'");
+        marksheet::ThemCotKiemTra(sheetOf(taught, "L13"), {1, "T", 2});
+        storeMarks(sheetOf(taught, "L13"),
+                   {{student, "KDZZ0", 10}, {student, "KDZZ1", 0}, {student, "KD01", 3}});
+      }
+      storeGraduationMarks({kMarkSheetCommand}, {{student, "TN2", 8}});
+      if (!change.contains("test")) storeGraduationMarks({kMarkSheetCommand}, {{student, "TN3", 4}});
+    } else {
+      storeMarks(sheetOf(taught), {{student, "KD98", change.startsWith("marks") ? 8 : 5}});
+      if (!change.startsWith("marks")) storeMarks(sheetOf(taught), {{student, "KD01", 5}});
+    }
+    if (change.startsWith("absence")) {
+      db().exec(
+          "insert into udeDiemdanh (mahs, mahp, ngay, Ca, Loai, SoTietVang) select ?, mahp, ?, 1, 'KLT', "
+          "lythuyet * 2 / 3 from udeHocPhan where mahp = ?",
+          {student, kSmallSchoolDay, taught.unit});
+      CapNhatTietVang({student}, taught.unit);
+    }
+    const QString before = now();
+    QCOMPARE(staleFigures(taught), QStringList());
+
+    if (change.startsWith("formula")) {
+      db().exec(
+          "update udeCongThuc set CongThuc = '[KD98]*0.3+[KD01]*0.3' where mact = 'KC01' and MaDiem in "
+          "('KD99', 'KD10')");
+      TinhLaiDiemLop(taught.students, {taught.unit}, false);
+    } else if (change.startsWith("marks")) {
+      db().exec("insert into udeHocPhan (mahp, TenHP, macongthuc) values ('1019990', 'X', 'KC01')");
+      storeMarks(sheetOf(taught, "1019990"), {{student, "KD98", 9}, {student, "KD01", 9}});
+      marksheet::PasteDiem(sheetOf(taught), "1019990", taught.students);
+    } else if (change.startsWith("absence")) {
+      db().exec("delete from udeDiemdanh where mahs = ?", {student});
+      CapNhatTietVang({student}, taught.unit);
+    } else if (change.contains("exempted")) {
+      saveRegister({{student, "TN3", [](RegisterEntry& entry) { entry.state = kExempt; }}});
+    } else if (change.contains("weighs")) {
+      catalog::Curriculum major = catalog::loadCurriculum("10101");
+      QList<catalog::Component> subjects;
+      for (const sql::Row row : major.components)
+        subjects.append({.id = row["ID"].integer(),
+                         .number = row.text("MaDiem"),
+                         .name = row.text("tendiem"),
+                         .shortName = row.text("VietTat"),
+                         .credits = row.text("MaDiem").trimmed() == "2" ? 0 : row.number("heso"),
+                         .isTopic = row.flag("chuyende"),
+                         .order = row.integer("stt")});
+      const char* const ended =
+          "select sum(t.diem) from udediem10101 t join udeLop c on c.Malop = left(t.mahs, "
+          "10) where c.ketthuc = 1 and t.mahp = 'TN' and t.lan = 100";
+      const double means = db().value(ended).number();
+      catalog::saveCurriculum(major, {}, subjects);
+      QVERIFY(means > 0);
+      QCOMPARE(db().value(ended).number(), means);
+    } else {
+      marksheet::XoaCotKiemTra(sheetOf(taught, "L13"), "KDZZ1");
+    }
+    QCOMPARE(before + " -> " + now(), stored);
+    QCOMPARE(staleFigures(taught), QStringList());
+  }
+
+  void agreeWithTheSheetsOfTheSample() {
+    int results = 0;
+    QStringList stale;
+    for (const sql::Row plan : db().query("select distinct Malop, mahp from udeHocBong where lanhb > 0")) {
+      const QString classCode = plan.text(0).trimmed(), unit = plan.text(1).trimmed();
+      const QStringList students = studentsOf(classCode);
+      if (students.isEmpty() || markTable(classCode).isEmpty()) continue;
+      const UnitSheet sheet(unit, classCode, students);
+      if (sheet.columns().isEmpty()) continue;
+      for (const sql::Row row : db().query("select mahs, ketqua from " + markTable(classCode) +
+                                               " where mahs like ? and mahp = ? and lan = 100",
+                                           {classCode + '%', unit})) {
+        ++results;
+        const QString expected = sheet.line(row.text(0)).result();
+        if (row.text(1) != expected)
+          stale += row.text(0) + ' ' + unit + ": " + row.text(1) + " / " + expected;
+      }
+    }
+    QVERIFY(results > 1000);
+    QCOMPARE(stale, QStringList());
+  }
+
+  // One part of the exam is sat again: what the sheet stored stands after the recomputation, whatever the
+  // retake and its other half say.
+  void theRecomputationKeepsWhatTheSheetStored() {
+    const Taught taught;
+    const std::tuple<const char*, double, const char*> parts[] = {{"KD11", 0.1, ""},
+                                                                  {"KD12", 0.2, ""},
+                                                                  {"KD01", 1, "([KD11]+[KD12])/2"},
+                                                                  {"KD21", 1.1, ""},
+                                                                  {"KD22", 1.2, ""},
+                                                                  {"KD02", 2, "([KD21]+[KD22])/2"},
+                                                                  {"KD98", 98, ""},
+                                                                  {"KD99", 99, "[KD98]*0.4+[KD01]*0.6"},
+                                                                  {"KD10", 100, "[KD98]*0.4+[KD01]*0.6"}};
+    int order = 0;
+    for (const auto& [component, weight, formula] : parts) {
+      if (weight != int(weight))
+        db().exec("insert into udeTieuthuc (ma, ten, trongso) values (?, ?, ?)",
+                  {component, component, weight});
+      db().exec("insert into udeCongThuc (mact, MaDiem, CongThuc, fMat, stt) values ('KC09', ?, ?, '0.0', ?)",
+                {component, formula, ++order});
+    }
+    db().exec("update udeHocPhan set macongthuc = 'KC09' where mahp = ?", {taught.unit});
+    const QString student = taught.students[0];
+    for (const auto& [column, mark] : {std::pair("KD98", 5.0), {"KD11", 7}, {"KD12", 2}, {"KD22", 6}})
+      storeMarks(sheetOf(taught), {{student, column, mark}});
+    QCOMPARE(taught.stored(0), "KD01=4.5 KD02=6.5 KD10=5.9 KD11=7 KD12=2 KD22=6 KD98=5 KD99=4.7");
+    int changed = -1;
+    TinhLaiDiemLop(taught.students, {taught.unit}, false, &changed);
+    QCOMPARE(changed, 0);
+  }
+
+  // Whoever added a test, its marks are no rubbish and stand on the sheets under its title.
+  void testsOfEveryOwnerAreDefined() {
+    const Taught taught;
+    const QString group = taught.unit + "2599", guest = taught.students[1], host = "1010199A21";
+    db().exec("insert into udeLopHocPhan (malopHP, tenLop, ketthuc) values (?, 'N', 0)", {group});
+    db().exec("insert into udeLopHocPhanCT (malopHP, mahs, stt) values (?, ?, 1)",
+              {group, taught.students[2]});
+    db().exec("insert into udeLop (Malop, tenlop) values (?, 'H')", {host});
+    db().exec("insert into udeHocLai (mahs, Malop, mahp) values (?, ?, ?)", {guest, host, taught.unit});
+    const std::tuple<QString, QString, QString> tests[] = {{taught.classCode, "MKDZZ4", taught.students[0]},
+                                                           {"10101", "NKDZZ5", taught.students[0]},
+                                                           {host, "HKDZZ6", guest},
+                                                           {group, "GKDZZ7", taught.students[2]}};
+    const QString add = "insert into udediem10101 (mahs, mahp, maheso, lan, diem) values (?, ?, ?, 5, ?)";
+    for (const auto& [owner, name, student] : tests) {
+      db().exec(add, {owner, taught.unit, name, sql::Value()});
+      db().exec(add, {student, taught.unit, name.right(5), 7});
+      const UnitSheet sheet(taught.unit, taught.classCode, taught.students);
+      QVERIFY2(sheet.column(name.right(5)), qPrintable(name));
+      QCOMPARE(sheet.column(name.right(5))->caption, name.left(1));
+    }
+    QCOMPARE(upgrade::cleanMarkTables(db(), upgrade::Cleanup::Trial).text(), QString());
+  }
+};
+
+QTEST_MAIN(StoredFigures)
+#include "tst_storedfigures.moc"
