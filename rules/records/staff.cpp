@@ -89,6 +89,11 @@ void giveCodes(const QString& unit, const Edits& edits, const QList<int>& added)
 
 }  // namespace
 
+QString staffUnit(const QString& nodeKind, const QString& code) {
+  constexpr int kSectionCode = 5;  // two characters of a staff code are its number
+  return code.left(nodeKind == "bm" ? kSectionCode : kUnitCode);
+}
+
 Condition staffOfUnit(const QString& unit) {
   if (!maySeeStaff(unit)) throw Refusal("Bộ phận này nằm ngoài phạm vi quản lý của bạn.");
   return BuildHoSoGVFilter() &&

@@ -16,7 +16,7 @@ QString tableOf(Persons persons);
 /// Everything that says which records are meant, so that it means the same at another time.
 struct Search {
   Persons persons = Persons::Students;
-  QString node;  ///< what the codes begin with; of staff the first three characters count
+  QString node;  ///< what the codes begin with; of staff the unit or section
 
   // Of students and applicants only.
   int level = 0, mode = 0;  ///< weights in the categories "CD" and "HT"; 0 for all

@@ -188,6 +188,30 @@ class SearchTest : public QObject {
     QCOMPARE(gClipSV, QStringList{"nobody"});
   }
 
+  void aSectionHasItsOwnStaff() {
+    const auto add = [](const char* code) {
+      db().exec("insert into udeHosoGV (mahs, Hoten, GioiTinh) values (?, N'Trần Thử', 1)", {code});
+    };
+    for (const char* code : {"1017701", "1017702"}) add(code);
+    db().exec("insert into udeDonvi (madv, tendv) values ('10177', N'Tổ thử')");
+    const auto seen = [](const TreeChoice& node) {
+      currentChoice = [=] { return node; };
+      udeThongke search;
+      click(search, "Giảng viên");
+      chooseIn(search, "cboFindTK", "Nam");
+      click(search, "Thống kê");
+      udeTK_Hoso counts;
+      click(counts, "Giảng viên");
+      const grid::Grid &one = listOf(search, "Grid2"), &other = listOf(counts);
+      return std::pair(one.number(one.rowCount(), "SL"), other.number(other.rowCount(), "SL"));
+    };
+    QCOMPARE(seen({"bm", "10177", "Tổ thử"}), std::pair(2.0, 2.0));
+    const double faculty = db().value("select count(*) from udeHosoGV where mahs like '101%'").number();
+    QVERIFY(faculty > 2);
+    for (const TreeChoice& node : {TreeChoice{"ko", "101"}, TreeChoice{"ng", "10177"}})
+      QCOMPARE(seen(node), std::pair(faculty, faculty));
+  }
+
   void everyCountByFieldListsAsManyAsItCounted() {
     logInAs("GIAOVU1");
     currentChoice = [] { return TreeChoice{"ro", "1", "Trường"}; };

@@ -75,13 +75,11 @@ udeListHosoGV::udeListHosoGV(const TreeChoice& unit)
 }
 
 void udeListHosoGV::choose(const TreeChoice& unit) {
-  constexpr int kLongestUnit = 5;  // two characters of a staff code are its number
-  const bool isDepartment = unit.kind == "bm";
-  const QString code = unit.code.left(isDepartment ? kLongestUnit : kUnitCode);
+  const QString code = records::staffUnit(unit.kind, unit.code);
   if (!mayLeaveRows()) return;
   listed_ = records::staffOfUnit(code);
   BoPhanma_ = code;
-  BoPhanten_ = isDepartment ? unit.name : GetTenDonViMa(code);
+  BoPhanten_ = unit.kind == "bm" ? unit.name : GetTenDonViMa(code);
   LoadDataGV();
 }
 

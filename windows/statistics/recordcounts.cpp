@@ -75,9 +75,9 @@ void udeTK_Hoso::setPersons(Persons persons) {
 void udeTK_Hoso::count() {
   if (field_->currentIndex() < 0) return;
   const TreeChoice node = chosenNode();
-  const bool ofStaff = persons_ == Persons::Staff, inUnit = node.code.size() >= kUnitCode;
+  const bool ofStaff = persons_ == Persons::Staff;
   Condition where = conditionOf(
-      Search{.persons = persons_, .node = ofStaff && !inUnit ? "" : node.code, .lists = gListChoice});
+      Search{.persons = persons_, .node = ofStaff ? chosenStaff() : node.code, .lists = gListChoice});
   if (!ofStaff) where = where && Intake{cohort_->currentKey()}.of("udeHoSoSV.mahs");
   if (!ofStaff && !perUnit_->isChecked()) where = where && inRunningClasses();
   const RecordField& field = fields_[field_->currentIndex()];

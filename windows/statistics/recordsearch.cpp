@@ -50,14 +50,6 @@ const grid::Column kColumns[] = {
     {"Lop", "Lớp", 120},
 };
 
-/// Where the persons of a kind are sought when a node is chosen.
-QString nodeFor(Persons persons, const QString& node) {
-  if (persons == Persons::Staff)
-    return node.size() < kUnitCode || isApplicant(node) ? QString() : node.left(kUnitCode);
-  if (persons == Persons::Applicants) return isApplicant(node) ? node : "2";
-  return isApplicant(node) ? "1" : node;
-}
-
 }  // namespace
 
 udeThongke::udeThongke()
@@ -150,9 +142,16 @@ void udeThongke::setPersons(Persons persons) {
 
 bool udeThongke::ignoresNode() const { return options_->checkedId() == kEverywhere; }
 
+QString udeThongke::soughtNode() const {
+  if (persons_ == Persons::Staff) return chosenStaff();
+  const QString node = chosenNode().code;
+  if (persons_ == Persons::Applicants) return isApplicant(node) ? node : "2";
+  return isApplicant(node) ? "1" : node;
+}
+
 Search udeThongke::asked(bool underNode) const {
   return {.persons = persons_,
-          .node = underNode ? nodeFor(persons_, chosenNode().code) : QString(),
+          .node = underNode ? soughtNode() : QString(),
           .level = level_->currentNumber(),
           .mode = mode_->currentNumber(),
           .lists = gListChoice,
@@ -176,7 +175,7 @@ void udeThongke::LoadDSFind(Search search) {
   level_->selectNumber(search.level);
   mode_->selectNumber(search.mode);
   conditions_->setRows(search.rows);
-  const QString node = ignoresNode() ? QString() : nodeFor(persons_, chosenNode().code);
+  const QString node = ignoresNode() ? QString() : soughtNode();
   if (node.startsWith(search.node)) search.node = node;
   if (search.node.startsWith(node)) return showFound(search);
   grid_->clear();

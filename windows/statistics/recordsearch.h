@@ -22,6 +22,8 @@ class udeThongke : public StatisticsWindow {
   QWidget* makePanel();
   void takeOption(int option);
   void setPersons(statistics::Persons persons);
+  /// Where the persons are sought while the tree's node counts.
+  QString soughtNode() const;
   /// What the boxes and the tree say now.
   statistics::Search asked(bool underNode) const;
   bool ignoresNode() const;

@@ -1,8 +1,10 @@
 #include "windows/statistics/statisticswindow.h"
 
 #include "grid/unfolding.h"
+#include "rules/common/codes.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/session.h"
+#include "rules/records/staff.h"
 #include "system/clock.h"
 #include "windows/base/listfonts.h"
 #include "windows/printing/showreport.h"
@@ -137,4 +139,10 @@ TreeChoice StatisticsWindow::chosenNode() {
   const TreeChoice choice = currentChoice ? currentChoice() : TreeChoice();
   if (choice.code.isEmpty() || choice.kind == "nh") return {"ro", "1", gDonVi};
   return choice;
+}
+
+QString StatisticsWindow::chosenStaff() {
+  const TreeChoice node = chosenNode();
+  if (node.code.size() < kUnitCode || isApplicant(node.code)) return {};
+  return records::staffUnit(node.kind, node.code);
 }

@@ -24,4 +24,6 @@ class StatisticsWindow : public ChildWindow {
 
   /// The tree's root where no node is chosen.
   static TreeChoice chosenNode();
+  /// The unit or section whose staff that node stands for; empty for all units.
+  static QString chosenStaff();
 };
