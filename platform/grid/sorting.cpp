@@ -17,6 +17,15 @@ struct Entry {
 
 double dateOrder(const QString& text) { return double(QDate::fromString(text, u"dd/MM/yyyy").toJulianDay()); }
 
+/// The place of a date that was typed as a text, day first; a missing day or month counts as the first.
+std::optional<double> typedDateOrder(const QString& text) {
+  static const QRegularExpression form(R"(^\s*(?:(?:(\d{1,2})[/.-])?(\d{1,2})[/.-])?(\d{4})\s*$)");
+  const QRegularExpressionMatch date = form.match(text);
+  const auto part = [&](int number) { return std::max(date.captured(number).toInt(), 1); };
+  const QDate day(part(3), part(2), part(1));
+  return date.hasMatch() && day.isValid() ? std::optional(double(day.toJulianDay())) : std::nullopt;
+}
+
 }  // namespace
 
 void Grid::sort(const QList<SortKey>& keys, const TextOrder& order) {
@@ -25,6 +34,21 @@ void Grid::sort(const QList<SortKey>& keys, const TextOrder& order) {
     if (const int number = d->columnNumber(key.column)) columns.emplace_back(number, key.descending);
   if (columns.empty() || rowCount() < 2) return;
   closeEditor();
+
+  // Texts that are dates for the most part, such as dates of birth, follow the calendar.
+  const auto holdsDates = [&](int column) {
+    if (order || d->columns[column - 1].kind != Cell::Text) return false;
+    qsizetype filled = 0, dates = 0;
+    for (const auto& row : d->rows) {
+      const QString text = row->text(column).trimmed();
+      filled += !text.isEmpty();
+      dates += text.size() > 4 && typedDateOrder(text);  // a year alone may be any number
+    }
+    return dates * 2 > filled;
+  };
+  QSet<int> dated;
+  for (const auto& [column, descending] : columns)
+    if (holdsDates(column)) dated += column;
 
   QCollator collator(QLocale(QLocale::Vietnamese));
   collator.setCaseSensitivity(Qt::CaseInsensitive);
@@ -39,6 +63,9 @@ void Grid::sort(const QList<SortKey>& keys, const TextOrder& order) {
         entry.keys.emplace_back(sys::parseNumber(text).value_or(-std::numeric_limits<double>::infinity()));
       else if (kind == Cell::Date)
         entry.keys.emplace_back(dateOrder(text));
+      else if (dated.contains(column))
+        entry.keys.emplace_back(typedDateOrder(text).value_or(
+            descending ? -std::numeric_limits<double>::infinity() : std::numeric_limits<double>::infinity()));
       else if (order)
         entry.keys.emplace_back(order(text));
       else

@@ -3,6 +3,7 @@
 #include "rules/common/cachedtable.h"
 #include "rules/common/messages.h"
 #include "rules/common/settings.h"
+#include "rules/common/texts/dates.h"
 #include "rules/records/access.h"
 #include "sql/lock.h"
 #include "system/numberformat.h"
@@ -119,6 +120,13 @@ bool ColumnRule::passes(const QString& text, std::optional<double> number) const
     return sys::parseNumber(typed).value_or(sql::Value(typed.remove(' ')).number());
   };
   return compares(number ? *number : numberIn(text), sign, numberIn(value));
+}
+
+bool ColumnRule::passesBirthDate(const QString& typed) const {
+  const QDate asked = birthDay(value), born = birthDay(typed);
+  if (!asked.isValid() || sign.isEmpty() || sign == kContains) return passes(typed);
+  if (sign == kDiffers) return born != asked;
+  return born.isValid() && compares(double(born.toJulianDay()), sign, double(asked.toJulianDay()));
 }
 
 ColumnRules LoadSelectionSettings(const QStringList& columns) {

@@ -57,6 +57,8 @@ struct ColumnRule {
 
   /// A cell without a number of its own counts as the number that its text begins with.
   bool passes(const QString& text, std::optional<double> number = {}) const;
+  /// Compares by the calendar; a birth date that can't be read is in no range.
+  bool passesBirthDate(const QString& typed) const;
 };
 /// By the keys of the columns.
 using ColumnRules = QHash<QString, ColumnRule>;

@@ -5,6 +5,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/requireright.h"
+#include "rules/common/texts/dates.h"
 #include "rules/common/visibility.h"
 #include "rules/statistics/search.h"
 
@@ -17,15 +18,19 @@ QString baseTable(bool ofStudents) {
 
 bool same(const QString& one, const QString& other) { return one.compare(other, Qt::CaseInsensitive) == 0; }
 
-/// As an ORDER BY can take it, with names in the order of the alphabet.
-QString sortKey(const QString& table, const QString& field) {
-  const QString column = db().table(table) + '.' + db().column(table, field);
+/// As an ORDER BY takes it, with names in the order of the alphabet and birth dates in that of the calendar,
+/// those that can't be read last.
+QString sorted(const QString& table, const QString& field, bool descending) {
+  const QString column = db().table(table) + '.' + db().column(table, field),
+                way = descending ? " desc" : " asc";
+  if (isField(field, {"ngaySinh"}))
+    return "isnull(" + birthDaySql(column) + (descending ? ", '')" : ", '99999999')") + way;
   for (const sql::ColumnInfo& known : db().columns(table)) {
     if (!same(known.name, field)) continue;
-    if (known.type.endsWith("text")) return "cast(" + column + " as nvarchar(4000))";
-    if (known.type.endsWith("char")) return column + " collate Vietnamese_CI_AS";
+    if (known.type.endsWith("text")) return "cast(" + column + " as nvarchar(4000))" + way;
+    if (known.type.endsWith("char")) return column + " collate Vietnamese_CI_AS" + way;
   }
-  return column;
+  return column + way;
 }
 
 /// Code and name, then the report's columns.
@@ -41,7 +46,7 @@ sql::Recordset read(const UserReport& report, const QString& node) {
     if (!same(column.table, base)) joins += QString(" left join %1 on %1.mahs = %2").arg(table, code);
     where = where && statistics::conditionOf(column.table, column.condition);
     if (column.sort != Sort::None)
-      order += sortKey(column.table, column.field) + (column.sort == Sort::Descending ? " desc" : " asc");
+      order += sorted(column.table, column.field, column.sort == Sort::Descending);
   }
   joins.removeDuplicates();
   if (report.grouped)

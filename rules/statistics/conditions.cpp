@@ -73,6 +73,17 @@ Condition textTest(const QString& column, Comparison comparison, const QString& 
   }
 }
 
+/// Birth dates are texts, since some lack the day or the month.
+Condition birthTest(const QString& column, Comparison comparison, const QString& typed) {
+  const QDate day = birthDay(typed);
+  const bool isRange = comparison > Comparison::NotEqual && comparison <= Comparison::AtMost;
+  if (!day.isValid() && isRange) throw Refusal("Giá trị ngày tháng không hợp lệ");
+  if (!day.isValid() || comparison > Comparison::AtMost) return textTest(column, comparison, typed);
+  const QString born = birthDaySql(column);
+  return compared(comparison == Comparison::NotEqual ? "isnull(" + born + ", '')" : born, comparison,
+                  day.toString("yyyyMMdd"));
+}
+
 QString typeOf(const QString& table, const QString& column) {
   for (const sql::ColumnInfo& known : db().columns(table))
     if (known.name.compare(column, Qt::CaseInsensitive) == 0) return known.type;
@@ -166,7 +177,8 @@ Condition testOf(const QString& table, const RecordField& field, const Condition
   if (kind == FieldKind::Date)
     return compared(kParts[int(row.part)] + '(' + column + ')', row.comparison, typedNumber(value));
   if (hasAnyValue(kind) && value == kAnyValue) return {denied ? "1 = 0" : "1 = 1"};
-  return textTest(column, row.comparison, value);
+  return isField(field.name, {"ngaySinh"}) ? birthTest(column, row.comparison, value)
+                                           : textTest(column, row.comparison, value);
 }
 
 Condition conditionOf(const QString& table, const ConditionRows& rows) {

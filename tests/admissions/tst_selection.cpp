@@ -200,6 +200,18 @@ class Selection : public QObject {
     QTEST(ColumnRule({.sought = "AN", .sign = sign, .value = value}).passes(cell), "passes");
   }
 
+  void birthDatesFollowTheCalendar() {
+    const auto pass = [](const char* sign, const char* value) {
+      QStringList passed;
+      for (const char* born : {"31/12/2006", "05/3/2007", "2007", "không rõ"})
+        if (ColumnRule({.sign = sign, .value = value}).passesBirthDate(born)) passed += born;
+      return passed.join(' ');
+    };
+    QCOMPARE(pass(">=", "01/01/2007"), "05/3/2007 2007");
+    QCOMPARE(pass("<", "1/2007"), "31/12/2006");
+    QCOMPARE(pass(kDiffers, "5/3/2007"), "31/12/2006 2007 không rõ");
+  }
+
   void aNoticeIsWordedWithinItsBlocks() {
     gClipSV = {scoredGroup().code + "01"};
     Answers answers;

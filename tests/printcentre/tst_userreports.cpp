@@ -140,6 +140,22 @@ class UserReports : public QObject {
     QCOMPARE(students, 3);
   }
 
+  void birthDatesSortByTheCalendar() {
+    const QString cls = db().value("select min(left(mahs, 10)) from udeHoSoSV where mahs like '1%'").text();
+    db().exec("delete from udeHoSoSV where mahs like ? and right(mahs, 2) > '05'", {cls + '%'});
+    const QStringList born{"không rõ", "2/2007", "30/1/2007", "31/12/2006", "5.3.07"};
+    for (int i = 0; i < born.size(); ++i)
+      db().exec("update udeHoSoSV set ngaySinh = ? where mahs = ?",
+                {born[i], cls + QString("0%1").arg(i + 1)});
+    for (const auto& [way, order] : {std::pair(Sort::Ascending, "43251"), {Sort::Descending, "52341"}}) {
+      QString ends;
+      for (const ReportRow& row :
+           RunReport(reportOf({{.table = "udeHoSoSV", .field = "ngaySinh", .sort = way}}), cls))
+        ends += row.code.back();
+      QCOMPARE(ends, order);
+    }
+  }
+
   void aFileKeepsEverything() {
     UserReport report{"Tên", "Mô tả", false, false, false, false, "Đầu\ntrang", "Cuối", {40, 120}};
     report.columns = {{"udeHosoGV",

@@ -119,10 +119,14 @@ void ts_Xettrungtuyen::ApplySelectionConditions() {
     const grid::Column& about = list_.columnAt(column);
     if (about.hidden) continue;
     const ColumnRule rule = all.value(about.key);
-    for (int row = 1; row <= list_.rowCount(); ++row)
-      if (!rule.passes(list_.shownText(row, column),
-                       about.kind == Cell::Number ? std::optional(list_.number(row, column)) : std::nullopt))
+    const bool isBirthDate = isField(about.key, {"ngaySinh"});
+    for (int row = 1; row <= list_.rowCount(); ++row) {
+      const QString text = list_.shownText(row, column);
+      const std::optional<double> number =
+          about.kind == Cell::Number ? std::optional(list_.number(row, column)) : std::nullopt;
+      if (!(isBirthDate ? rule.passesBirthDate(text) : rule.passes(text, number)))
         failed += list_.rowKey(row);
+    }
   }
   emit ruledOut(failed);
   SortByPriorities();

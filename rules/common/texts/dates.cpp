@@ -63,6 +63,28 @@ QString ParseDateText(const QString& typed) { return write(typed, 2); }
 
 QString NormalizeDateText(const QString& typed) { return write(typed, 12); }
 
+QDate birthDay(const QString& typed) {
+  QStringList parts = partsOf(typed);
+  if (parts.size() == 1) parts.prepend("1");
+  const std::optional<TypedDate> date = readBirthDate(parts);
+  return date ? QDate(date->year, std::max(date->month, 1), std::max(date->day, 1)) : QDate();
+}
+
+QString birthDaySql(const QString& column) {
+  const QString typed = "replace(replace(replace(" + column + ", ' ', ''), '/', '.'), '-', '.')";
+  const auto part = [&](int fromBehind) { return QString("parsename(%1, %2)").arg(typed).arg(fromBehind); };
+  const auto orFirst = [](const QString& number) {
+    return "isnull(nullif(right('0' + " + number + ", 2), '00'), '01')";
+  };
+  const QString year =
+      QString("case when len(%1) = 4 then %1 when %1 <= '%2' then '20' + %1 else '19' + %1 end")
+          .arg(part(1), twoDigits(sys::today().year() % 100));
+  const QString day = '(' + year + ") + " + orFirst(part(2)) + " + " + orFirst(part(3));
+  return QString(
+             "case when %1 like '[12]___.__.__' then replace(%1, '.', '') when isdate(%2) = 1 then %2 end")
+      .arg(typed, day);
+}
+
 QDateTime DateFromText(const QString& text) {
   const QString day = text.trimmed().section(' ', 0, 0);
   const std::optional<TypedDate> date = read(partsOf(day));

@@ -11,6 +11,11 @@
 QString ParseDateText(const QString& typed);
 /// The same with two digits in every month: "05/03/1985".
 QString NormalizeDateText(const QString& typed);
+/// The day that a birth date counts as where it is compared: a missing day or month is the first. Invalid
+/// when it can't be read.
+QDate birthDay(const QString& typed);
+/// The same in a statement, of a column: "20070305", Null when it can't be read.
+QString birthDaySql(const QString& column);
 /// The moment in a text, with or without a time ("5/3/1985", "05/03/1985 07:30:00"); invalid when there is
 /// none.
 QDateTime DateFromText(const QString& text);

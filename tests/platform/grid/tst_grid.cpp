@@ -102,6 +102,14 @@ class GridTest : public QObject {
     QCOMPARE(sheet.names().replaceInStrings(QRegularExpression("^$"), "_").join(' '), sorted);
   }
 
+  void datesTypedAsTextsFollowTheCalendar() {
+    Sheet sheet({"5/3/2007", "?", "30/01/2007", "2007", "31/12/2006"});
+    sheet.sort({{"ten"}});
+    QCOMPARE(sheet.names(), QStringList({"31/12/2006", "2007", "30/01/2007", "5/3/2007", "?"}));
+    sheet.sort({{"ten", true}});
+    QCOMPARE(sheet.names(), QStringList({"5/3/2007", "30/01/2007", "2007", "31/12/2006", "?"}));
+  }
+
   void foldsSumsAndSortsAnOutline() {
     Sheet sheet(words("K2 L2 b a L1 c K1 L3 d"));
     const int levels[] = {0, 16, 32, 32, 16, 32, 0, 16, 32};

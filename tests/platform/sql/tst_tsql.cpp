@@ -52,6 +52,8 @@ const Case kAnswers[] = {
     {"select mahs from sv where mahs like ? and not mahs like ?", "101012130201", {"1010121302%", "%02"}},
     {"select malop from lop where 'x' + malop + 'y' like '%' + malop + '%' and malop like '102%'",
      "1020121301"},
+    {"select parsename('05.3.1985', 1), parsename('3.1985', 2), isnull(parsename('3.1985', 3), '-')",
+     "1985|3|-"},
     {"select replace('aBcb', 'b', 'x'), charindex('C', 'abc'), charindex(N'ê', N'tên', 3)", "axcx|3|0"},
 
     // "+" joins texts and adds numbers; Null makes the whole Null.
