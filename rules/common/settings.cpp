@@ -5,10 +5,27 @@
 #include "rules/common/database.h"
 #include "rules/common/machinesealer.h"
 #include "rules/common/session.h"
+#include "rules/common/settingsonscreen.h"
 #include "sql/lock.h"
 #include "system/machine.h"
 
+namespace {
+QHash<QString, QString> onScreen;  ///< by the key in small letters
+}
+
+SettingsOnScreen::SettingsOnScreen(const QHash<QString, QString>& values) {
+  for (const auto [key, value] : values.asKeyValueRange()) onScreen[key.toLower()] = value;
+}
+
+SettingsOnScreen::~SettingsOnScreen() { onScreen.clear(); }
+
+const QString* SettingsOnScreen::find(const QString& key) {
+  const auto found = onScreen.constFind(key.toLower());
+  return found == onScreen.constEnd() ? nullptr : &*found;
+}
+
 QString GetConfig(const QString& key, const QString& preset, Scope scope, QString* caption) {
+  if (const QString* shown = SettingsOnScreen::find(key)) return *shown;
   const bool perUser = scope == Scope::User && !gMaHs.isEmpty();
   // One statement for both keys; the longer one is the user's own and stands first.
   const sql::Recordset rows = db().query(
@@ -38,6 +55,8 @@ StoredSettings::StoredSettings(const QStringList& keys) {
            "select VarName, VarValue from udeConfig where VarName in (" + sql::placeholders(all.size()) + ")",
            sql::Params(all.begin(), all.end())))
     values_[row.text(0).toLower()] = row.text(1);
+  for (const QString& key : keys)
+    if (const QString* shown = SettingsOnScreen::find(key)) values_[key.toLower()] = *shown;
 }
 
 QString StoredSettings::value(const QString& key, const QString& preset, Scope scope) const {

@@ -26,6 +26,12 @@ Option lines(const QString& name, const QString& caption, const QString& preset 
           .tip = "Có thể in 2 dòng.\nCác dòng cách nhau dấu \"|\""};
 }
 
+/// What one letter or card says.
+Option ofOnePrint(Option option) {
+  option.ofOnePrint = true;
+  return option;
+}
+
 Option title(const QString& name, const QString& preset) {
   return {.name = name, .caption = "Tiêu đề:", .preset = preset, .tip = "TÊN BÁO CÁO", .neverEmpty = true};
 }
@@ -177,7 +183,7 @@ OptionList always() {
 
 OptionList studentCard(const QString& key) {
   const QStringList twoSided{"10", "11"};
-  return {list(kCardModel, "Mẫu thẻ:", cardModels, ForSchool, "1"),
+  return {ofOnePrint(list(kCardModel, "Mẫu thẻ:", cardModels, ForSchool, "1")),
           text("tenThe", "Tên thẻ:", "THẺ SINH VIÊN"),
           only(text("GhiChuThe", "Ghi chú:"), kCardModel, {"2", "9"}),
           only(tick(kBackSide, "In mặt sau", InWindow), kCardModel, twoSided),
@@ -227,17 +233,18 @@ OptionList designedList(const QString&) {
 
 OptionList letter(const QString& key) {
   const auto named = [&](const char* preset) { return OptionList{title("tenBC" + key, preset)}; };
-  const Option content = text(key, "Nội dung:");
+  const Option content = ofOnePrint(text(key, "Nội dung:"));
   if (key == "CNQS") return (named("GIẤY CHỨNG NHẬN") << content) + signers(key);
   if (key == "CNVV") return (named("GIẤY ĐỀ NGHỊ") << content) + feeOfTerm() + signers(key);
   if (key == "denghi")
-    return (named("ĐƠN ĐỀ NGHỊ CẤP TIỀN HỖ TRỢ MIỄN, GIẢM HỌC PHÍ") << text(key, "Kính gửi:")) + feeOfTerm() +
-           oneSigner();
-  if (key == "CNDangHoc") return OptionList{content, text("noidungCNE" + key, "Tiếng anh:")} + signers(key);
+    return (named("ĐƠN ĐỀ NGHỊ CẤP TIỀN HỖ TRỢ MIỄN, GIẢM HỌC PHÍ") << ofOnePrint(text(key, "Kính gửi:"))) +
+           feeOfTerm() + oneSigner();
+  if (key == "CNDangHoc")
+    return OptionList{content, ofOnePrint(text("noidungCNE" + key, "Tiếng anh:"))} + signers(key);
 
   OptionList options = named(key == "gioithieu" ? "GIẤY GIỚI THIỆU" : "GIẤY CHỨNG NHẬN");
-  options += text(key, "Số vào sổ:");
-  if (key == "gioithieu") options += lines("noidungCNE" + key, "Lý do:");
+  options += ofOnePrint(text(key, "Số vào sổ:"));
+  if (key == "gioithieu") options += ofOnePrint(lines("noidungCNE" + key, "Lý do:"));
   return options + footnote() + oneSigner() << picture("Nen" + key, ForUser);
 }
 
@@ -246,7 +253,7 @@ OptionList graduation(const QString& key) {
   if (key != "CNTNM5")
     options += title("tenBC" + key, key == "CNTNM4" ? "GIẤY CHỨNG NHẬN" : "GIẤY CHỨNG NHẬN TỐT NGHIỆP");
   if (key == "CNTNM1") options += tick("InSoVS", "Không in số vào sổ");
-  if (key == "CNTNM2") options += text(key, "Số vào sổ:");
+  if (key == "CNTNM2" || key == "CNTNM3") options += ofOnePrint(text(key, "Số vào sổ:"));
   if (key != "CNTNM4" && key != "CNTNM5") options += footnote();
   options += usualModel("defCN", key, "CNTNM1");
   options += oneSigner();

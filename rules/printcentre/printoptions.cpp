@@ -34,6 +34,10 @@ QHash<QString, QString> storedValues(const OptionList& options) {
   return values;
 }
 
+bool mayStore(const Option& option) {
+  return option.kept != Kept::ForSchool || allows(GetRight(kPrintCommand), Right::Edit);
+}
+
 void store(const Option& option, const QString& value) {
   if (option.kept == Kept::ForSchool) requireRight(kPrintCommand, Right::Edit);
   SetConfig(keyOf(option), value, {}, scopeOf(option));
@@ -41,9 +45,7 @@ void store(const Option& option, const QString& value) {
 
 }  // namespace
 
-bool maySet(const Option& option) {
-  return option.kept != Kept::ForSchool || allows(GetRight(kPrintCommand), Right::Edit);
-}
+bool maySet(const Option& option) { return option.ofOnePrint || mayStore(option); }
 
 void PrintOptions::loadIn(const OptionList& options, const Target& target) {
   const QHash<QString, QString> stored = storedValues(options);
@@ -51,7 +53,7 @@ void PrintOptions::loadIn(const OptionList& options, const Target& target) {
   values_.clear();
   items_.clear();
   for (Option& option : options_) {
-    QString value = stored.value(option.name, inWindow_.value(option.name, option.preset));
+    QString value = inWindow_.value(option.name, stored.value(option.name, option.preset));
     if (option.items) {
       const ui::ComboItems& items = items_[option.name] = option.items(target);
       if (option.preset.isEmpty()) option.preset = items.value(0).key;
@@ -66,7 +68,7 @@ void PrintOptions::set(const QString& name, const QString& value) {
   const auto option = std::ranges::find(options_, name, &Option::name);
   if (option == options_.end()) return;
   values_[name] = option->neverEmpty && value.trimmed().isEmpty() ? option->preset : value;
-  if (option->kept == Kept::InWindow) inWindow_[name] = value;
+  if (option->kept == Kept::InWindow || option->ofOnePrint) inWindow_[name] = value;
 }
 
 bool PrintOptions::counts(const Option& option) const {
@@ -76,7 +78,8 @@ bool PrintOptions::counts(const Option& option) const {
 void PrintOptions::luuIn() {
   OptionList changed = options_;
   changed.removeIf([this](const Option& option) {
-    return option.kept == Kept::InWindow || value(option.name) == seen_.value(option.name);
+    return option.kept == Kept::InWindow || value(option.name) == seen_.value(option.name) ||
+           (option.ofOnePrint && !mayStore(option));
   });
   if (changed.isEmpty()) return;
   std::ranges::sort(changed, {}, keyOf);  // each takes a lock
@@ -87,13 +90,30 @@ void PrintOptions::luuIn() {
   LoadOptions();  // some of them are program-wide
 }
 
-void PrintOptions::saveForPrinting() {
+bool PrintOptions::saveForPrinting() {
   luuIn();
   const QHash<QString, QString> stored = storedValues(options_);
-  for (const Option& option : std::as_const(options_))
-    if (option.kept != Kept::InWindow && option.box != Box::Tick && !option.preset.isEmpty() &&
-        !stored.contains(option.name) && maySet(option))
-      store(option, option.preset);
+  bool renewed = false;
+  for (const Option& option : std::as_const(options_)) {
+    if (option.kept == Kept::InWindow) continue;
+    if (!stored.contains(option.name)) {
+      if (option.box != Box::Tick && !option.preset.isEmpty() && mayStore(option))
+        store(option, option.preset);
+      continue;
+    }
+    const QString now = stored[option.name];
+    if (option.ofOnePrint || option.items || now == value(option.name)) continue;
+    values_[option.name] = seen_[option.name] = now;
+    renewed = true;
+  }
+  return renewed;
+}
+
+QHash<QString, QString> PrintOptions::ofThisPrint() const {
+  QHash<QString, QString> settings;
+  for (const Option& option : options_)
+    if (option.ofOnePrint) settings[keyOf(option)] = value(option.name);
+  return settings;
 }
 
 }  // namespace printcentre

@@ -29,7 +29,10 @@ struct Option {
   QString preset;
   QString tip;
   bool neverEmpty = false;  ///< an empty text stands for the preset
-  int most = 0;             ///< of a number
+  /// What one letter says: everybody sets it for the own print, and it is stored for the school only with the
+  /// right to do so.
+  bool ofOnePrint = false;
+  int most = 0;  ///< of a number
   QString on = "1", off = "0";
   /// Of a list; the key is the value. Without a preset the first is chosen.
   ui::ComboItems (*items)(const Target&) = nullptr;
@@ -39,13 +42,14 @@ struct Option {
 };
 using OptionList = QList<Option>;
 
-/// Whether the current user may change it.
+/// Whether the current user may change it, if only for the own print.
 bool maySet(const Option& option);
 
 /// The values of some options, as the user sees them.
 class PrintOptions {
  public:
-  /// Reads these in place of the former ones. What is kept in the window keeps its value from item to item.
+  /// Reads these in place of the former ones. What is kept in the window, or was typed here for one print,
+  /// keeps its value from item to item.
   void loadIn(const OptionList& options, const Target& target);
   const OptionList& options() const { return options_; }
   /// What a list offers for the target.
@@ -59,8 +63,10 @@ class PrintOptions {
   /// Writes what this user changed, and leaves the rest as others have stored it meanwhile.
   void luuIn();
   /// The same, and the presets of settings that nobody has stored yet, so that the paper says what the boxes
-  /// say.
-  void saveForPrinting();
+  /// say. True when others changed some of the values that this user left alone: the boxes have to show them.
+  bool saveForPrinting();
+  /// Settings that the paper has to read as they stand in the boxes.
+  QHash<QString, QString> ofThisPrint() const;
 
  private:
   OptionList options_;

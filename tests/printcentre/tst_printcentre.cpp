@@ -291,6 +291,46 @@ class PrintCentre : public QObject {
     QVERIFY_THROWS_EXCEPTION(Refusal, options.luuIn());
   }
 
+  void aLetterSaysWhatItsBoxesSay() {
+    const TreeChoice choice{.students = {classOf("21") + "01"}, .print = "gioithieu"};
+    {
+      udeListReport window(choice);
+      type(window, "noidungCNEgioithieu", "Đi thực tập");
+      print(window);
+      SetConfig("noidungCNEgioithieu", "Của người khác");  // at another workstation
+      SetConfig("NguoiKy1", "Người ký mới");
+      const QString words = print(window);
+      QVERIFY(words.contains("Đi thực tập") && words.contains("Người ký mới"));
+      QCOMPARE(window.findChild<QLineEdit*>("NguoiKy1")->text(), "Người ký mới");
+    }
+    logInAs("HIEUTRUONG");
+    const std::pair<const char*, const char*> letters[] = {{"gioithieu", "noidungCNEgioithieu"},
+                                                           {"gioithieu", "gioithieu"},
+                                                           {"CNdanghocA5", "CNdanghocA5"},
+                                                           {"CNQS", "CNQS"},
+                                                           {"denghi", "denghi"},
+                                                           {"CNTNM2", "CNTNM2"},
+                                                           {"CNTNM3", "CNTNM3"}};
+    db().exec("delete from udevanbang where mahs = ?", {choice.students[0]});
+    for (const auto& [letter, box] : letters) {
+      udeListReport window({.students = choice.students, .print = letter});
+      if (QString(letter) == "denghi") chooseIn(window, offered::kPeriod, "= 1");
+      const QString stored = GetConfig(box);
+      type(window, box, "Riêng tôi");
+      QVERIFY2(window.findChild<QLineEdit*>(box)->isEnabled(), box);
+      QVERIFY(!window.findChild<QLineEdit*>("NguoiKy")->isEnabled());
+      QVERIFY2(print(window).contains("Riêng tôi", Qt::CaseInsensitive), box);
+      QCOMPARE(GetConfig(box), stored);
+    }
+    udeListReport card({.students = choice.students, .print = "thesv"});
+    const auto page = [&] { return print(card), shown_->image(0); };
+    const QImage before = page();
+    chooseIn(card, offered::kCardModel, "5");
+    QVERIFY(page() != before);
+    QVERIFY(!card.findChild<QLineEdit*>("tenThe")->isEnabled());
+    QVERIFY(GetConfig(offered::kCardModel) != "5");
+  }
+
   void whatIsOfferedPrints_data() {
     QTest::addColumn<QString>("account");
     for (const char* account : {"GIAOVU1", "GV10103", "HIEUTRUONG"}) QTest::newRow(account) << account;

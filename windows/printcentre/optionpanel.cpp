@@ -28,6 +28,14 @@ OptionPanel::OptionPanel(int abreast) : abreast_(abreast) { lineIn(this); }
 
 void OptionPanel::showOptions(const OptionList& options, const Target& target) {
   values_.loadIn(options, target);
+  makeBoxes();
+}
+
+void OptionPanel::saveForPrinting() {
+  if (values_.saveForPrinting()) makeBoxes();
+}
+
+void OptionPanel::makeBoxes() {
   delete boxes_;
   partsOf_.clear();
   boxes_ = new QWidget;

@@ -14,10 +14,13 @@ class OptionPanel : public QWidget {
   /// In place of the former ones, whose changes are dropped unless they were saved.
   void showOptions(const OptionList& options, const Target& target);
   PrintOptions& values() { return values_; }
+  /// Saves them, and shows what others have changed meanwhile.
+  void saveForPrinting();
   /// As the user would in a list.
   void choose(const QString& name, const QString& key);
 
  private:
+  void makeBoxes();
   QWidget* makeBox(const Option& option);
   QWidget* makeThreeTexts(const Option& option);
   QWidget* makePicture(const Option& option);

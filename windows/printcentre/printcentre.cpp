@@ -12,6 +12,7 @@
 #include "rules/common/lookups/choices.h"
 #include "rules/common/lookups/terms.h"
 #include "rules/common/session.h"
+#include "rules/common/settingsonscreen.h"
 #include "rules/grades/entry/markentry.h"
 #include "rules/printcentre/itemoptions.h"
 #include "widgets/icons.h"
@@ -282,8 +283,9 @@ void udeListReport::luuIn() {
 
 void udeListReport::print() {
   if (!item_) throw Refusal("Cần chọn mẫu in");
-  common_->values().saveForPrinting();
-  options_->values().saveForPrinting();
+  common_->saveForPrinting();
+  options_->saveForPrinting();
+  const SettingsOnScreen shown(options_->values().ofThisPrint());
   const auto option = [this](const QString& name) {
     const QString own = options_->values().value(name);
     return own.isEmpty() ? common_->values().value(name) : own;

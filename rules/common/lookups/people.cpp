@@ -7,6 +7,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/picturefile.h"
+#include "rules/common/settingsonscreen.h"
 #include "rules/common/texts/texts.h"
 
 namespace {
@@ -93,7 +94,9 @@ QString GetSoVaoSoVanBang(const QString& student) {
       "udeConfig", "VarName", "select VarName, VarValue from udeConfig where VarName = 'CNTNM3'",
       [](QString& text, const sql::Row& row) { text = row.text("VarValue"); });
   const QString number = diplomaOf(student).bookNumber;
-  return number.isEmpty() ? otherwise["CNTNM3"] : "Số vào sổ: " + number;
+  if (!number.isEmpty()) return "Số vào sổ: " + number;
+  const QString* shown = SettingsOnScreen::find("CNTNM3");
+  return shown ? *shown : otherwise["CNTNM3"];
 }
 
 QString GetHinhPath(const QString& code, const QString& folder) {
