@@ -331,6 +331,20 @@ class PrintCentre : public QObject {
     QVERIFY(GetConfig(offered::kCardModel) != "5");
   }
 
+  void optionsAreSavedThoughNoPaperIsChosen() {
+    Answers answers;
+    udeListReport window(forClass(classOf("21")));
+    grid::Grid& items = window.catalogue();
+    int heading = 1;
+    while (!items.rowKey(heading).isEmpty()) ++heading;
+    items.setCurrentCell(heading, "rpt");
+    auto* box = window.findChild<QCheckBox*>("inmau");
+    box->click();
+    answers.expectError("Cần chọn mẫu in");
+    print(window);
+    QCOMPARE(GetSettingDbIni("Options", "inmau", "0", Scope::User), box->isChecked() ? "1" : "0");
+  }
+
   void whatIsOfferedPrints_data() {
     QTest::addColumn<QString>("account");
     for (const char* account : {"GIAOVU1", "GV10103", "HIEUTRUONG"}) QTest::newRow(account) << account;

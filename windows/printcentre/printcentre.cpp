@@ -282,6 +282,7 @@ void udeListReport::luuIn() {
 }
 
 void udeListReport::print() {
+  if (grid_->currentRow() > 0) luuIn();
   if (!item_) throw Refusal("Cần chọn mẫu in");
   common_->saveForPrinting();
   options_->saveForPrinting();
