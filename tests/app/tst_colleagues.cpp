@@ -164,6 +164,15 @@ class Colleagues : public QObject {
     catalog::Nhom_XoaDangKy(group, {kClass + "01"});
     answers.expectError("không còn trong nhóm");
     first.grid().editCell(row, "quatrinh", "Giỏi");
+
+    // A colleague moves the student, and the next one gets his code and his place in the group.
+    catalog::Nhom_DangKy(group, {kClass + "01"});
+    Nhom_QuaTrinh third({.kind = "nh", .code = group});
+    db().exec("update udeHoSoSV set mahs = ? where mahs = ?", {kClass + "9Z", kClass + "01"});
+    db().exec("insert into udeHoSoSV (mahs, Hoten) values (?, N'Học viên mới')", {kClass + "01"});
+    answers.expectError("vừa được chuyển lớp");
+    third.grid().editCell(third.grid().findRow(kClass + "01"), "quatrinh", "Giỏi");
+    QCOMPARE(stored("quatrinh"), "");
   }
 
   void accountsAndRights() {
