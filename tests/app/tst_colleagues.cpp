@@ -164,15 +164,23 @@ class Colleagues : public QObject {
     catalog::Nhom_XoaDangKy(group, {kClass + "01"});
     answers.expectError("không còn trong nhóm");
     first.grid().editCell(row, "quatrinh", "Giỏi");
+  }
 
-    // A colleague moves the student, and the next one gets his code and his place in the group.
-    catalog::Nhom_DangKy(group, {kClass + "01"});
-    Nhom_QuaTrinh third({.kind = "nh", .code = group});
-    db().exec("update udeHoSoSV set mahs = ? where mahs = ?", {kClass + "9Z", kClass + "01"});
-    db().exec("insert into udeHoSoSV (mahs, Hoten) values (?, N'Học viên mới')", {kClass + "01"});
+  /// One moves a student whom the other's list shows, and the next student gets his code and place.
+  void aRemarkFollowsNoCode() {
+    const QString group = db().value("select top 1 malopHP from udeLopHocPhan order by ID").text().trimmed();
+    const QString code = kClass + "01";
+    catalog::Nhom_DangKy(group, {code});
+    Answers answers;
+    Nhom_QuaTrinh list({.kind = "nh", .code = group});
+    list.show();
+    db().exec("update udeHoSoSV set mahs = ? where mahs = ?", {kClass + "9Z", code});
+    db().exec("insert into udeHoSoSV (mahs, Hoten) values (?, N'Học viên mới')", {code});
     answers.expectError("vừa được chuyển lớp");
-    third.grid().editCell(third.grid().findRow(kClass + "01"), "quatrinh", "Giỏi");
-    QCOMPARE(stored("quatrinh"), "");
+    list.grid().editCell(list.grid().findRow(code), "quatrinh", "Giỏi");
+    QCOMPARE(db().value("select quatrinh from udeLopHocPhanCT where malopHP = ? and mahs = ?", {group, code})
+                 .text(),
+             "");
   }
 
   void accountsAndRights() {
