@@ -27,10 +27,8 @@ void requireChange(const QString& major, int bits) {
 }
 
 /// What is deleted here goes from every class that has it, or from none.
-void requireClasses(const QString& major, const QString& unit) {
-  for (const sql::Row planned : db().query(
-           "select distinct Malop from udeHocBong where mahp = ? and left(Malop, 5) = ?", {unit, major}))
-    requireScope(planned.text(0).trimmed());
+void requireClasses(const sql::Recordset& having) {
+  for (const sql::Row one : having) requireScope(one.text(0).trimmed());
 }
 
 void setChanged(sql::Recordset& rows, int row, const char* column, const sql::Value& value) {
@@ -183,7 +181,8 @@ void deleteFromCurriculum(Curriculum& curriculum, const QString& unit, Marks mar
   sql::Recordset units = curriculum.units;
   Change transaction;
   if (major.size() == kMajorCode) {
-    requireClasses(major, unit);
+    requireClasses(db().query("select distinct Malop from udeHocBong where mahp = ? and left(Malop, 5) = ?",
+                              {unit, major}));
     if (marks == Marks::Delete) grades::requireDeletableMarks(unit, major);
   }
   if (const int row = units.find("mahp", unit); row >= 0) units.remove(row);
@@ -206,8 +205,10 @@ void deleteComponent(Curriculum& curriculum, qint64 id, Marks marks) {
   if (row < 0) return;
   const QString number = components.row(row).text("MaDiem").trimmed();
   Change transaction;
-  if (marks == Marks::Delete && curriculum.major.size() == kMajorCode)
-    grades::requireDeletableMarks("TN" + number, curriculum.major);
+  if (curriculum.major.size() == kMajorCode) {
+    requireClasses(db().query("select Malop from udeLop where left(Malop, 5) = ?", {curriculum.major}));
+    if (marks == Marks::Delete) grades::requireDeletableMarks("TN" + number, curriculum.major);
+  }
   components.remove(row);
   if (const QString table = ownMarkTable(curriculum.major);
       marks == Marks::Delete && !table.isEmpty() && !number.isEmpty())

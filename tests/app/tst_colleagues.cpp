@@ -166,6 +166,23 @@ class Colleagues : public QObject {
     first.grid().editCell(row, "quatrinh", "Giỏi");
   }
 
+  /// One moves a student whom the other's list shows, and the next student gets his code and place.
+  void aRemarkFollowsNoCode() {
+    const QString group = db().value("select top 1 malopHP from udeLopHocPhan order by ID").text().trimmed();
+    const QString code = kClass + "01";
+    catalog::Nhom_DangKy(group, {code});
+    Answers answers;
+    Nhom_QuaTrinh list({.kind = "nh", .code = group});
+    list.show();
+    db().exec("update udeHoSoSV set mahs = ? where mahs = ?", {kClass + "9Z", code});
+    db().exec("insert into udeHoSoSV (mahs, Hoten) values (?, N'Học viên mới')", {code});
+    answers.expectError("vừa được chuyển lớp");
+    list.grid().editCell(list.grid().findRow(code), "quatrinh", "Giỏi");
+    QCOMPARE(db().value("select quatrinh from udeLopHocPhanCT where malopHP = ? and mahs = ?", {group, code})
+                 .text(),
+             "");
+  }
+
   void accountsAndRights() {
     db().exec("update udeHosoGV set account = '', matkhau = '', Pass = '' where mahs = ?", {kTeacher});
     sysGV window("101");

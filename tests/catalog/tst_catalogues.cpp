@@ -289,6 +289,8 @@ class Catalogues : public QObject {
     for (const catalog::Marks what : {catalog::Marks::Keep, catalog::Marks::Delete}) {
       catalog::Curriculum major = catalog::loadCurriculum("10101");
       QVERIFY_THROWS_EXCEPTION(Refusal, catalog::deleteFromCurriculum(major, "1010001", what));
+      const qint64 component = major.components.first()["ID"].integer();
+      QVERIFY_THROWS_EXCEPTION(Refusal, catalog::deleteComponent(major, component, what));
     }
     QCOMPARE(count("udeHocBong"), plans);
     QCOMPARE(catalog::marksOfUnit("10101", "1010001"), marks);

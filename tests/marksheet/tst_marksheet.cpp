@@ -376,6 +376,16 @@ class MarkSheet : public QObject {
     logInAs(taught.account);
     QVERIFY(sheet.grid().editCell(1, "KD01", "6"));
     QVERIFY(other.stored(0, taught.unit).contains("KD01=6"));
+
+    // Meanwhile he moves, and whoever gets his code studies the unit here again, too.
+    logInAs("ADMIN");
+    db().exec("update udeHoSoSV set mahs = ? where mahs = ?", {other.classCode + "9Z", other.students[0]});
+    db().exec("insert into udeHoSoSV (mahs, Hoten) values (?, N'Học viên mới')", {other.students[0]});
+    sheet.show();  // until then all is read and written for it
+    sheet.findChild<grid::Grid*>("gridHL")->setCurrentCell(1, 1);
+    answers.expectError("vừa được chuyển lớp");
+    sheet.click("Xoá");
+    QCOMPARE(count("udeHocLai where mahs = ?", {other.students[0]}), 1);
   }
 
   void copiesAUnit() {

@@ -11,7 +11,6 @@
 #include "rules/common/messages.h"
 #include "rules/common/settings.h"
 #include "widgets/dialogs.h"
-#include "windows/base/guarded.h"
 #include "windows/printing/designedlist.h"
 #include "windows/printing/showreport.h"
 
@@ -110,8 +109,7 @@ Nhom_QuaTrinh::Nhom_QuaTrinh(const TreeChoice& group)
     remember(kHideCancelled, hide ? "1" : "0");
     filter();
   });
-  connect(grid_, &grid::Grid::changesFinished, this,
-          [this] { guarded("LuuThanhVienNhom", [&] { LuuThanhVienNhom(); }); });
+  connect(grid_, &grid::Grid::changesFinished, this, [this] { safely([this] { LuuThanhVienNhom(); }); });
   loadAll();
 }
 

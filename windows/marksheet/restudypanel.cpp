@@ -9,6 +9,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/session.h"
 #include "rules/common/visibility.h"
 #include "windows/base/commands.h"
@@ -48,8 +49,11 @@ RestudyPanel::RestudyPanel()
   gridHL_->setTitle("Danh sách học lại");
   gridHL_->setEditable(false);
 
-  const auto slotFor = [](std::function<void()> action) {
-    return [action] { guarded("RestudyPanel", action); };
+  const auto slotFor = [this](std::function<void()> action) {
+    return [this, action] {
+      const ActingWindow acting(this);
+      guarded("RestudyPanel", action);
+    };
   };
   auto* places = new QGridLayout(this);
   const auto addButton = [&](int row, int column, const char* caption, const char* tip,

@@ -8,6 +8,7 @@
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/recordnews.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/dates.h"
@@ -234,15 +235,17 @@ void udeLuuTru::archiveSelected() {
   if (reason.key.isEmpty() || reason.key == kAllReasons) throw Refusal("Phải chọn lý do lưu");
   if (major_.key.isEmpty()) throw Refusal("Phải chọn ngành...");
   if (!mayLeaveRows()) return;
-  records::archiveStudents(selectedStudents(*studying_), {.command = records::kArchiveList,
-                                                          .reason = reason.key,
-                                                          .day = sys::today(),
-                                                          .schoolYear = year_,
-                                                          .history = reason.text + " (" + year_ + ')'});
+  const QStringList gone =
+      records::archiveStudents(selectedStudents(*studying_), {.command = records::kArchiveList,
+                                                              .reason = reason.key,
+                                                              .day = sys::today(),
+                                                              .schoolYear = year_,
+                                                              .history = reason.text + " (" + year_ + ')'});
   ofAllMajors_ = false;
   showMajor();
   emit recordNews().studentsChanged();
   updateTrees();
+  if (!gone.isEmpty()) ShowErrorMsg(codePassedOn(gone.join(", ")));
 }
 
 void udeLuuTru::askForClass() {

@@ -42,7 +42,10 @@ void noteStudent(const QString& code, qint64 record) {
   if (acting && !db().inTransaction()) shownBy[acting].records[lookupKey(code)] = record;
 }
 
-ActingWindow::ActingWindow(const QObject* window) : before_(std::exchange(acting, window)) {}
+ActingWindow::ActingWindow(const QObject* part) {
+  while (part && !shownBy.contains(part)) part = part->parent();
+  before_ = std::exchange(acting, part);
+}
 
 ActingWindow::~ActingWindow() { acting = before_; }
 

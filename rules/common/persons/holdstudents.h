@@ -19,10 +19,10 @@ QString codePassedOn(const QString& code);
 /// read for themselves, which changes nothing on the screen.
 void noteStudent(const QString& code, qint64 record);
 
-/// While it lives, students are read and written for this window.
+/// While it lives, students are read and written for this window, or the one that this is a part of.
 class ActingWindow {
  public:
-  explicit ActingWindow(const QObject* window);
+  explicit ActingWindow(const QObject* part);
   ~ActingWindow();
   ActingWindow(const ActingWindow&) = delete;
 

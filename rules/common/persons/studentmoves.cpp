@@ -197,6 +197,10 @@ MoveResult ChangeMaHsAll(const QStringList& students, const QString& classCode, 
   }
   result.moved = int(done.size());
   for (const auto& [from, to] : done) result.newCodes.insert(from, to);
+  // Who moved them knows them by their new codes, whomever the window saw there before.
+  for (const sql::Row row :
+       StudentRows(result.newCodes.values(), "select mahs, ID from udeHoSoSV where mahs %1"))
+    noteStudent(row.text(0), row[1].integer());
   Moves ofStudents;
   for (const CodeChange& change : done)
     if (!isApplicant(change.from)) ofStudents += change;
