@@ -116,13 +116,9 @@ void addMarks(Sample& sample) {
 void addUnitResults(Sample& sample) {
   for (const Major& major : sample.majors) {
     std::map<QString, QStringList> studentsByUnit;
-    for (const Class& one : sample.classes) {
-      if (one.major != &major) continue;
-      for (const std::vector<CourseUnit>& term : major.terms)
-        for (const CourseUnit& unit : term)
-          for (int i = 0; i < one.studentCount; ++i)
-            studentsByUnit[unit.code] += sample.students[one.firstStudent + i].code;
-    }
+    for (const sql::Row row : sample.db.query("select mahs, mahp from udediem" + major.code +
+                                              " where lan = 100 and len(mahp) = 7"))
+      studentsByUnit[row.text(1)] += row.text(0).trimmed();
     grades::renewResults(studentsByUnit);
   }
 }

@@ -108,6 +108,17 @@ class Diplomas : public QObject {
     QVERIFY(!stored(3).NgayCap.isValid() && !window.hasChanges());
   }
 
+  void aMarkHasItsDecimals() {
+    for (const auto& [classCode, mark] : {std::pair("1010121A21", "7.95"), {kClass, "7.5"}}) {
+      currentChoice = [&] { return TreeChoice{"lo", classCode}; };
+      TN_udeVanBang window({"lo", classCode});
+      const grid::Grid& list = window.grid();
+      QVERIFY(list.rowCount() > 0);
+      const int row = std::max(list.findRow("1010121A2107"), 1);
+      QCOMPARE(list.shownText(row, "diemTN"), mark);
+    }
+  }
+
   void aPastedPhotoIsShownAndPrinted() {
     Answers answers;
     TN_udeVanBang window;

@@ -137,7 +137,9 @@ class StoredFigures : public QObject {
   void agreeWithTheSheetsOfTheSample() {
     int results = 0;
     QStringList stale;
-    for (const sql::Row plan : db().query("select distinct Malop, mahp from udeHocBong where lanhb > 0")) {
+    for (const sql::Row plan :
+         db().query("select Malop, mahp from udeHocBong where lanhb > 0 union "
+                    "select l.Malop, u.mahp from udeLop l cross join udeHocPhan u where u.btvh = 1")) {
       const QString classCode = plan.text(0).trimmed(), unit = plan.text(1).trimmed();
       const QStringList students = studentsOf(classCode);
       if (students.isEmpty() || markTable(classCode).isEmpty()) continue;

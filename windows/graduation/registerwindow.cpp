@@ -9,7 +9,9 @@
 #include "rules/common/lookups/choices.h"
 #include "rules/common/messages.h"
 #include "rules/common/settings.h"
+#include "rules/common/texts/celltexts.h"
 #include "rules/common/texts/classtexts.h"
+#include "rules/grades/results/graduationresult.h"
 #include "rules/graduation/diplomas.h"
 #include "widgets/combolist.h"
 #include "windows/lists/menu/gridactions.h"
@@ -26,7 +28,7 @@ namespace {
 const grid::Column kColumns[] = {
     {"hoten11",   "Họ và Tên /Ngày sinh /Nơi sinh",      205, Cell::Text, Locked},
     {"lop",       "Lớp /Ngành /Hệ đào tạo /Cấp đào tạo", 215, Cell::Text, Locked},
-    {"diemTN",    "Điểm TN",             45,  Cell::Number, Locked, grid::Format("0.0"), grid::Back(255, 224, 192)},
+    {"diemTN",    "Điểm TN",             45,  Cell::Number, Locked, grid::Back(255, 224, 192)},
     {"Xeploai",   "Xếp hạng tốt nghiệp", 80,  Cell::Text, Locked},
     {"DanhHieu",  "Danh hiệu",           90,  Cell::List},
     {"SoHieu",    "Số hiệu",             85,  Cell::Text, MaxLength(50)},
@@ -162,7 +164,7 @@ void TN_udeVanBang::addLine(const RegisterLine& line) {
   grid_->setSecondLine(row, "lop",
                        "Ngành: " + GetTenNganh(code) + "\nHình thức: " + GetTenHeDT(code) +
                            "\nCấp đào tạo: " + GetTenCapDT(code));
-  if (line.mark) grid_->setNumber(row, "diemTN", *line.mark);
+  grid_->setText(row, "diemTN", numberText(line.mark, grades::graduationFormat(regulationOf(code))));
   for (const auto [key, text] : line.facts.asKeyValueRange())
     key == kTitle ? grid_->setCell(row, key, GetTieuThuc(text), text) : grid_->setText(row, key, text);
   seen_[code] = line.facts;

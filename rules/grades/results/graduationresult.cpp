@@ -89,10 +89,13 @@ std::optional<GraduationRule> graduationRuleOf(const Regulation& regulation) {
   }
 }
 
+QString graduationFormat(const Regulation& regulation) {
+  return graduationRuleOf(regulation) == GraduationRule::College ? "0.00" : "0.0";
+}
+
 GraduationResult graduationOf(const StudentMarks& student) {
   const std::optional<GraduationRule> rule = graduationRuleOf(student.regulation());
-  GraduationResult result;
-  if (rule == GraduationRule::College) result.format = "0.00";
+  GraduationResult result{.format = graduationFormat(student.regulation())};
   if (!rule || !isExamined(student)) return result;
   result.exam = examMean(student);
   if (const Graduation reached = kRules[int(*rule)](student, result.exam)) {

@@ -11,6 +11,8 @@ namespace grades {
 enum class GraduationRule : quint8 { College, Vocational, WorkStudy, Secondary, Secondary22 };
 /// Nothing for the study modes of the intermediate level that no regulation covers.
 std::optional<GraduationRule> graduationRuleOf(const Regulation& regulation);
+/// The decimals that a graduation mark is shown with.
+QString graduationFormat(const Regulation& regulation);
 
 /// Whether a class is one that a diploma is given for.
 constexpr bool isPassing(int code) { return code >= 3 && code <= 7; }
