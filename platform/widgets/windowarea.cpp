@@ -9,6 +9,21 @@
 #include "widgets/commandbar.h"
 
 namespace ui {
+namespace {
+
+/// Where the tabs don't fit they become narrower only while one can still tell what they hold; then they
+/// scroll.
+class WindowTabs : public QTabBar {
+ protected:
+  QSize minimumTabSizeHint(int tab) const override {
+    constexpr int kReadable = 24;  // characters
+    const int text = fontMetrics().size(Qt::TextShowMnemonic, tabText(tab)).width();
+    const int spare = std::max(0, text - kReadable * fontMetrics().averageCharWidth());
+    return tabSizeHint(tab) - QSize(spare, 0);
+  }
+};
+
+}  // namespace
 
 struct WindowArea::Private {
   explicit Private(WindowArea& area) : area(area) {}
@@ -70,7 +85,7 @@ struct WindowArea::Private {
 };
 
 WindowArea::WindowArea(QWidget* parent) : QWidget(parent), d(std::make_unique<Private>(*this)) {
-  d->tabs = new QTabBar;
+  d->tabs = new WindowTabs;
   d->tabs->setDocumentMode(true);
   d->tabs->setDrawBase(false);
   d->tabs->setExpanding(false);

@@ -28,7 +28,7 @@ const QList<ItemGroup>& BuildPrintMenu() {
   // clang-format off
   static const QList<ItemGroup> groups = {
     {"In thẻ", {
-      {"thesv",            "In thẻ sinh viên",                              kAll,     top(),         studentCard},
+      {"thesv",            "In thẻ sinh viên",                              kAll,     {"Cao trên,\nmẫu 10-13", 300}, studentCard},
       {"theduthi",         "In thẻ dự thi",                                 kAll,     {},            examCard}}},
     {"In Danh sách", {
       {"diemdanh",         "Danh sách điểm danh",                           kAll,     row(),         classList},

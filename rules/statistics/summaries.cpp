@@ -61,7 +61,7 @@ Table studentTable(const SummaryRequest& request, const QList<Tally>& tallies,
     majors.append({tally.major, tally.level, tally.mode, {{kStudents, tally.students}}});
     for (const QString& column : columnsOf(tally.values)) majors.last().counts.insert(column, tally.students);
   }
-  Table table{.columns = leadingColumns()};
+  Table table{withRecordKinds({}), leadingColumns()};
   addMajorRows(table, majors, request.outline);
   table.addTotal("he", table.sumIntoHeadings(), tint::kGrey);
   return table;
@@ -104,6 +104,7 @@ Table TKHoSoLuu(const SummaryRequest& request) {
                      if (values[0] != "1") return {"SLDH"};
                      return {"SLLT", values[1].toUpper()};
                    });
+  table.title.clear();  // it shows all kinds side by side
   table.columns +=
       {countColumn("SLDH", "Đang học", tint::kBlue), countColumn("SLLT", "Hồ sơ lưu trữ", tint::kSalmon)};
   for (const Category& reason : categories("LD"))

@@ -22,7 +22,8 @@ struct SummaryRequest {
 
 /// `kind` is "tkkhoa", "tknoisinh", "luu", "tkhs" or "tktuoi" for records; "tknam", "tkxl", "tktl" or
 /// "tklenlop" for study results; "tn_khoa", "tn_xl" or "tn_qd" for graduates, followed by 1 for diplomas or
-/// by 2 to 4 for the certificates in `udeTotNghiep`.
+/// by 2 to 4 for the certificates in `udeTotNghiep`. The title only names the main window's filter, where the
+/// statistic follows it.
 Table summary(const QString& kind, const SummaryRequest& request);
 
 /// The terms for which results are stored, the newest first, or else the running one; the key is as `term`.

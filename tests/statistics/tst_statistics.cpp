@@ -1,6 +1,8 @@
 #include "rules/common/database.h"
+#include "rules/common/lookups/categories.h"
 #include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/recordfilters.h"
 #include "rules/statistics/organisation.h"
 #include "rules/statistics/promotion.h"
 #include "tests/statistics/driving.h"
@@ -123,6 +125,26 @@ class StatisticsTest : public QObject {
     gListChoice.recordKinds = {state};
     const Table table = summary(QTest::currentDataTag(), {.node = kClass, .term = "20242"});
     QTEST(figures(table, table.rows.last()), "total");
+  }
+
+  /// The choice is remembered from day to day, and with it hardly anybody has graduated.
+  void titlesNameTheFilterThatNarrowsThem() {
+    addMajor();
+    const QString studying = "Loại hồ sơ: Đang theo học";
+    const auto titleOf = [](const char* kind, Outline outline) {
+      return summary(kind, {.outline = outline, .node = kMajor, .term = "20242"}).title;
+    };
+    gListChoice.recordKinds = {"HT"};
+    QCOMPARE(titleOf("tn_khoa1", Outline::ManagingFaculties), studying);
+    QCOMPARE(titleOf("tkhs", Outline::Units), studying);
+    QCOMPARE(titleOf("tn_khoa1", Outline::Units) + titleOf("luu", Outline::Units), "");  // count everybody
+    QVERIFY(ThongKeTheoLop({Term, 1}, kIntake, false).title.endsWith(" - " + studying));
+    gListChoice.recordKinds = {"HT", "LD02"};
+    QCOMPARE(withRecordKinds("Lớp"), "Lớp - " + studying + ", " + GetTieuThuc("LD02"));
+    gListChoice.recordKinds = {"HT", "LT"};
+    QCOMPARE(withRecordKinds("Lớp"), "Lớp - Loại hồ sơ: Hồ sơ lưu trữ");
+    gListChoice.recordKinds = {"TC", "HT"};
+    QCOMPARE(withRecordKinds("Lớp"), "Lớp");
   }
 
   void graduatesOfAYearUnderAMajorWithoutFaculty() {

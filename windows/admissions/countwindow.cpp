@@ -9,6 +9,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/recordfilters.h"
 #include "rules/common/session.h"
 #include "system/clock.h"
 #include "widgets/datebox.h"
@@ -214,7 +215,7 @@ void ts_Tke_SoLuong::runKind() {
   // What was opened from the last counts doesn't belong to these.
   for (const grid::Grid* grid : {GridTruong_, GridCT_}) grid->parentWidget()->hide();
   showSheet(*Grid_, sheet_, kind.layout,
-            kind.caption + (brief && compared ? '\n' + daysText("dd/MM") : days_));
+            withRecordKinds(kind.caption) + (brief && compared ? '\n' + daysText("dd/MM") : days_));
 }
 
 void ts_Tke_SoLuong::openCount(int row, int column) {

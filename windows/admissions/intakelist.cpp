@@ -8,6 +8,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/recordfilters.h"
 #include "rules/common/visibility.h"
 #include "system/numberformat.h"
 #include "windows/base/memo.h"
@@ -78,7 +79,7 @@ void ts_Tke::loadList() {
   if (!mayLeaveRows()) return;
   list(idsOf(search.condition() && Condition{"Hoten <> ''"}));
   status_->filter();
-  grid_->setTitle(search.fileNumber ? QString() : describe(search));
+  grid_->setTitle(withRecordKinds(search.fileNumber ? QString() : describe(search)));
 }
 
 QString ts_Tke::describe(const RecordSearch& search) const {

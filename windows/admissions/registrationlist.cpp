@@ -29,15 +29,13 @@ constexpr int kLatest = 10;
 constexpr auto kSaveAfter = 60s, kTryAgainAfter = 2s;
 constexpr int kFaultsShown = 12;
 const QColor kEdited(128, 255, 128), kMissing(255, 0, 0);
-const QHash<QString, QString> kTips = {{"refresh", "Đọc lại dữ liệu Top (10)"},
-                                       {"refreshall", "Đọc lại dữ liệu All"}};
 
 }  // namespace
 
 // clang-format off
 const ToolOf<List> List::kTools[] = {
-    {"refresh",    "Top(10)",                                      "refresh", Right::None,   &List::loadLatest},
-    {"refreshall", "All",                                          "list",    Right::None,   &List::loadAll},
+    {"refresh",    "Top(10)",                                      "refresh", Right::None,   &List::loadLatest, false, "Đọc lại dữ liệu Top (10)"},
+    {"refreshall", "All",                                          "list",    Right::None,   &List::loadAll, false, "Đọc lại dữ liệu All"},
     {"new",        "Thêm hồ sơ mới",                               "add",     Right::Edit,   &List::addApplicant, true},
     {"edit",       "Xem hồ sơ chi tiết",                           "edit",    Right::Edit,   &List::openRecord},
     {"del",        "Xóa hồ sơ đang chọn",                          "delete",  Right::Delete, &List::deleteSelected},
@@ -64,9 +62,7 @@ List::udeListHoSoSV_DK(const TreeChoice& choice)
       panel_(new DetailPanel(*addGrid("hoso", DetailPanel::columns()))),
       splitter_(new ui::SideSplitter(panel_, grid_, ui::SideSplitter::Side::Right)),
       Timer1_(new QTimer(this)) {
-  for (const auto& [key, caption, icon, rights, run, separatorBefore] : kTools)
-    addTool({.key = key, .caption = caption, .icon = icon, .tip = kTips.value(key)}, rights,
-            std::bind(run, this), separatorBefore);
+  setTools(kTools);
   addTool(
       {.kind = ui::Tool::Kind::Tick, .key = "an", .caption = "An/Hien chi tiet", .icon = "eye"}, Right::None,
       [this] { togglePanel(); }, true);

@@ -28,6 +28,7 @@ struct ToolOf {
   int rights;
   void (Window::*run)();
   bool separatorBefore = false;
+  const char* tip = "";  ///< shown in place of the caption when the mouse rests on the tool
 };
 
 class ChildWindow : public QWidget, public TakesChoice {
@@ -57,7 +58,8 @@ class ChildWindow : public QWidget, public TakesChoice {
             {.kind = ticks.contains(tool.key) ? ui::Tool::Kind::Tick : ui::Tool::Kind::Button,
              .key = tool.key,
              .caption = tool.caption,
-             .icon = tool.icon},
+             .icon = tool.icon,
+             .tip = tool.tip},
             tool.rights, [this, run = tool.run] { (static_cast<Window*>(this)->*run)(); },
             tool.separatorBefore);
     showTools();

@@ -51,9 +51,6 @@ const grid::Column kColumns[] = {
 // clang-format on
 
 constexpr char kWindow[] = "udeKehoach_thi", kLastGroup[] = "udeKehoach_thinhom";
-const QHash<QString, QString> kTips = {{"save", "Save kế hoạch thi"},
-                                       {"lapds", "Lập danh sách thi"},
-                                       {"tiendoct", "Xem chi tiết lịch học theo TKB"}};
 const QColor kEdited(128, 255, 128);
 
 QDate schoolYearBegins() {
@@ -68,9 +65,9 @@ const ToolOf<udeKehoach_thi> udeKehoach_thi::kTools[] = {
     {"doclai",   "Đọc lại dữ liệu",       "refresh",  Right::None,  &udeKehoach_thi::load},
     {"open",     "Mở kế hoạch thi (Môn)", "list",     Right::None,  &udeKehoach_thi::openByUnits},
     {"open1",    "Mở kế hoạch thi (Lớp)", "class",    Right::None,  &udeKehoach_thi::openByClasses},
-    {"save",     "Save",                  "save",     Right::Edit,  &udeKehoach_thi::savePlan,      true},
-    {"lapds",    "DS thi",                "exam",     Right::None,  &udeKehoach_thi::openMarkSheet, true},
-    {"tiendoct", "Xem lịch học",          "calendar", Right::None,  &udeKehoach_thi::openLessons},
+    {"save",     "Save",                  "save",     Right::Edit,  &udeKehoach_thi::savePlan,      true,  "Save kế hoạch thi"},
+    {"lapds",    "DS thi",                "exam",     Right::None,  &udeKehoach_thi::openMarkSheet, true,  "Lập danh sách thi"},
+    {"tiendoct", "Xem lịch học",          "calendar", Right::None,  &udeKehoach_thi::openLessons,   false, "Xem chi tiết lịch học theo TKB"},
     {"up",       "Chuyển lên trên",       "up",       Right::Edit,  &udeKehoach_thi::moveUp,        true},
     {"down",     "Chuyển xuống dưới",     "down",     Right::Edit,  &udeKehoach_thi::moveDown},
     {"In",       "In kế hoạch thi",       "print",    Right::Print, &udeKehoach_thi::print,         true},
@@ -79,10 +76,7 @@ const ToolOf<udeKehoach_thi> udeKehoach_thi::kTools[] = {
 
 udeKehoach_thi::udeKehoach_thi()
     : ChildWindow("Kế hoạch thi", GetRight(exams::kPlanCommand)), grid_(addGrid("udelistkh_thi", kColumns)) {
-  for (const auto& [key, caption, icon, rights, run, separatorBefore] : kTools)
-    addTool({.key = key, .caption = caption, .icon = icon, .tip = kTips.value(key)}, rights,
-            std::bind(run, this), separatorBefore);
-  showTools();
+  setTools(kTools);
   makeChoices();
   setContent(grid_);
   grid_->setFrozen(0, 4);

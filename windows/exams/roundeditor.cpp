@@ -44,9 +44,6 @@ constexpr std::pair<const char*, Kind> kKinds[] = {
 };
 // clang-format on
 
-const QHash<QString, QString> kTips = {
-    {"new", "Thêm mới khóa thi"}, {"save", "Lưu khóa thi"}, {"xong", "Đóng cửa sổ"}};
-
 void addEntry(QListWidget& list, const QString& text, const QString& code) {
   (new QListWidgetItem(text.isEmpty() ? code : text, &list))->setData(Qt::UserRole, code);
 }
@@ -62,23 +59,20 @@ QHBoxLayout* lineOf(const QList<QWidget*>& widgets) {
 
 // clang-format off
 const ToolOf<udeKhoaThi> udeKhoaThi::kTools[] = {
-    {"new",      "Thêm mới",              "add",    Right::Edit,   &udeKhoaThi::newRound},
-    {"save",     "Lưu",                   "save",   Right::Edit,   &udeKhoaThi::saveRound},
+    {"new",      "Thêm mới",              "add",    Right::Edit,   &udeKhoaThi::newRound,   false, "Thêm mới khóa thi"},
+    {"save",     "Lưu",                   "save",   Right::Edit,   &udeKhoaThi::saveRound,  false, "Lưu khóa thi"},
     {"del",      "Xóa",                   "delete", Right::Delete, &udeKhoaThi::deleteRound},
     {"themlop",  "Chọn lớp vào khóa thi", "class",  Right::Edit,   &udeKhoaThi::addClasses, true},
     {"xoalop",   "Xóa lớp",               "clear",  Right::Edit,   &udeKhoaThi::removeClass},
     {"xoanganh", "Xóa ngành",             "major",  Right::Edit,   &udeKhoaThi::removeMajor},
-    {"xong",     "Xong",                  "close",  Right::None,   &udeKhoaThi::leave,      true},
+    {"xong",     "Xong",                  "close",  Right::None,   &udeKhoaThi::leave,      true,  "Đóng cửa sổ"},
 };
 // clang-format on
 
 udeKhoaThi::udeKhoaThi()
     : ChildWindow("Khóa thi", GetRight(exams::kRoomsCommand)), rounds_(addGrid("udeKhoaThi", kColumns)) {
   if (may(Right::Edit)) exams::holdCompletedOnce();
-  for (const auto& [key, caption, icon, rights, run, separatorBefore] : kTools)
-    addTool({.key = key, .caption = caption, .icon = icon, .tip = kTips.value(key)}, rights,
-            std::bind(run, this), separatorBefore);
-  showTools();
+  setTools(kTools);
   rounds_->setTitle("Danh sách khóa thi");
   rounds_->setEditable(false);
   auto* parts = new QSplitter(Qt::Vertical);

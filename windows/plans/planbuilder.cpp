@@ -24,20 +24,16 @@ const grid::Column kColumns[] = {
 };
 // clang-format on
 
-const QHash<QString, QString> kTips = {{"new", "Đăng ký thêm kế hoạch mới"},
-                                       {"save", "Xác lập điều kiện đăng ký học phần"},
-                                       {"del", "Xóa kế hoạch"},
-                                       {"close", "Đóng cửa sổ"}};
 constexpr int kYearsAround = 5, kTerms = 5;
 
 }  // namespace
 
 // clang-format off
 const ToolOf<udeListKH_Build> udeListKH_Build::kTools[] = {
-    {"new",   "Tạo KH", "add",    Right::Edit,   &udeListKH_Build::build},
-    {"save",  "Lưu",    "save",   Right::Edit,   &udeListKH_Build::saveHeads},
-    {"del",   "Xóa",    "delete", Right::Delete, &udeListKH_Build::remove},
-    {"close", "Xong",   "close",  Right::None,   &udeListKH_Build::finish, true},
+    {"new",   "Tạo KH", "add",    Right::Edit,   &udeListKH_Build::build,     false, "Đăng ký thêm kế hoạch mới"},
+    {"save",  "Lưu",    "save",   Right::Edit,   &udeListKH_Build::saveHeads, false, "Xác lập điều kiện đăng ký học phần"},
+    {"del",   "Xóa",    "delete", Right::Delete, &udeListKH_Build::remove,    false, "Xóa kế hoạch"},
+    {"close", "Xong",   "close",  Right::None,   &udeListKH_Build::finish,    true,  "Đóng cửa sổ"},
 };
 // clang-format on
 
@@ -48,10 +44,7 @@ udeListKH_Build::udeListKH_Build()
       fromCurricula_(new QCheckBox("Tự động tạo kế hoạch theo Khung chương trình")),
       note_(new QLineEdit),
       grid_(addGrid("udeListKH_Build", kColumns)) {
-  for (const auto& [key, caption, icon, rights, run, separatorBefore] : kTools)
-    addTool({.key = key, .caption = caption, .icon = icon, .tip = kTips.value(key)}, rights,
-            std::bind(run, this), separatorBefore);
-  showTools();
+  setTools(kTools);
   years_->setObjectName("cboNam");
   years_->setItems(schoolYearItems(sys::today().year() - kYearsAround, sys::today().year() + kYearsAround));
   terms_->setObjectName("cboHK");

@@ -215,6 +215,7 @@ void udeListReport::FilterItems() {
         grid_->setRowLevel(row, group.caption ? grid::Group1 : grid::Heading);
         grid_->setText(row, "rpt", entry.text);
         grid_->setText(row, "Ghichu", item.length.meaning);
+        if (QByteArrayView(item.length.meaning).contains('\n')) grid_->fitRow(row);
         grid_->setCellLocked(row, "DoCao", !item.length.meaning);
         if (item.length.meaning) grid_->setNumber(row, "DoCao", states.length(item, target_));
         grid_->setChecked(row, "an", states.isHidden(item));

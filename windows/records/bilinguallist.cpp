@@ -3,6 +3,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/regulation.h"
+#include "rules/common/persons/recordfilters.h"
 #include "rules/common/settings.h"
 #include "rules/common/visibility.h"
 #include "rules/records/bilingual.h"
@@ -82,7 +83,6 @@ udeListHoso_SongNgu::udeListHoso_SongNgu(const TreeChoice& choice)
   setContent(grid_);
   layOutAll("udehosoSongNgu", kColumns);
   grid_->setEditable(may(Right::Edit) && mayChange(BoPhanma_));
-  grid_->setTitle(titleOf(BoPhanma_));
   LoadSongNgu();
 }
 
@@ -90,6 +90,7 @@ void udeListHoso_SongNgu::LoadSongNgu() {
   if (!mayLeaveRows()) return;
   const QList<records::BilingualStudent> students = records::loadBilingual(records::studentsUnder(BoPhanma_));
   const grid::Grid::Loading loading(*grid_);
+  grid_->setTitle(withRecordKinds(titleOf(BoPhanma_)));
   grid_->clear();
   for (int number = 0; const records::BilingualStudent& student : students) {
     const int own = grid_->addRow(student.code), english = grid_->addRow(student.code);

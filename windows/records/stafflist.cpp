@@ -7,6 +7,7 @@
 #include "rules/common/persons/cliplist.h"
 #include "rules/common/persons/newcodes.h"
 #include "rules/common/persons/recorddeletion.h"
+#include "rules/common/persons/recordfilters.h"
 #include "rules/common/persons/recordnews.h"
 #include "rules/common/session.h"
 #include "rules/common/texts/dates.h"
@@ -93,7 +94,7 @@ void udeListHosoGV::LoadDataGV() {
   layOut(BoPhanma_, kFirstColumns, kLastColumns);
   grid_->setFrozen(0, grid_->column("Hoten"));
   grid_->changeColumn("account", [](grid::Column& login) { login.locked = true; });
-  grid_->setTitle(BoPhanma_ + ": " + BoPhanten_);
+  grid_->setTitle(withRecordKinds(BoPhanma_ + ": " + BoPhanten_));
   load();
 }
 

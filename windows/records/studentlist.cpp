@@ -8,6 +8,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/persons/cliplist.h"
 #include "rules/common/persons/recorddeletion.h"
+#include "rules/common/persons/recordfilters.h"
 #include "rules/common/persons/recordnews.h"
 #include "rules/common/persons/webpassword.h"
 #include "rules/common/session.h"
@@ -147,6 +148,7 @@ void udeListHosoSV::LoadHoSoList(Gender gender) {
   load();
 
   QString title = isClass() ? "Lớp: " + BoPhanten_ + " - " + GetMoTaLop(BoPhanma_).trimmed() : BoPhanten_;
+  title = withRecordKinds(title);
   if (group_.begins.isValid())
     title += "\nTừ ngày " + group_.begins.toString("dd/MM/yyyy") + " đến ngày " +
              group_.ends.toString("dd/MM/yyyy");

@@ -11,6 +11,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/cliplist.h"
+#include "rules/common/persons/recordfilters.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/session.h"
 #include "rules/common/texts/classtexts.h"
@@ -187,7 +188,8 @@ void udeThongke::showFound(const Search& search) {
   const sql::Recordset records = findRecords(persons_, conditionOf(search), listed_);
   grid_->clear();
   addRecords(records);
-  grid_->setTitle(QString(" Kết quả tìm kiếm: %1 hồ sơ").arg(records.rowCount()));
+  const QString title = QString(" Kết quả tìm kiếm: %1 hồ sơ").arg(records.rowCount());
+  grid_->setTitle(persons_ == Persons::Staff ? title : withRecordKinds(title, search.lists));
   shown_ = search;
 }
 

@@ -139,6 +139,7 @@ void SummaryWindow::run() {
   const TreeChoice node = chosenNode();
   QString title = catalogue_->text(catalogue_->currentRow(), "ten");
   if (title.endsWith('.')) title.chop(1);
+  QString filter;
   if (std::optional<Table> table = organisationTable(kind, node.code)) {
     figures_->setLayoutName(kind == "giaoviencn" ? "LOPGIAOVIENCN" : "ThongKe_NganhLop_BaiGiang");
     showTable(*figures_, *table);
@@ -146,10 +147,12 @@ void SummaryWindow::run() {
     const Table summed = summary(kind, {outline_, node.code, year_->currentNumber(), term_->currentKey()});
     figures_->setLayoutName("udeTK_Hoso" + kind);
     showTable(*figures_, summed);
+    filter = summed.title;
     ResetGridColWidths(*figures_, 6);
   }
   if (takesYear(kind) && year_->currentNumber() > 0) title += " - Năm tốt nghiệp " + year_->currentText();
   if (takesTerm(kind)) title += " - " + term_->currentText();
+  if (!filter.isEmpty()) title += " - " + filter;
   figures_->setTitle(title);
 }
 

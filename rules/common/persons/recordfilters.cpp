@@ -1,5 +1,6 @@
 #include "rules/common/persons/recordfilters.h"
 
+#include "rules/common/lookups/categories.h"
 #include "rules/common/mainwindow.h"
 #include "rules/common/oneof.h"
 #include "rules/common/persons/chosencohorts.h"
@@ -8,14 +9,26 @@
 
 namespace {
 
+const QString kStudying = "Đang theo học", kArchived = "Hồ sơ lưu trữ";
+
 /// Of several ticked kinds "all" and "archived" leave the others behind them out.
+QStringList kindsThatCount(const ListChoice& choice) {
+  QStringList kinds;
+  for (const QString& kind : choice.recordKinds) {
+    if (kind == "TC") break;
+    if (kind == "LT") return {kind};
+    kinds += kind;
+  }
+  return kinds;
+}
+
 Condition recordKinds(const ListChoice& choice, const QString& table, const QString& reasonColumn) {
   const QString archived = table + ".luu = 1";
   QList<Condition> kinds;
-  for (const QString& kind : choice.recordKinds) {
-    if (kind == "TC") break;
-    if (kind == "LT") return {archived};
-    if (kind == "HT")
+  for (const QString& kind : kindsThatCount(choice)) {
+    if (kind == "LT")
+      kinds += Condition{archived};
+    else if (kind == "HT")
       kinds += Condition{"isnull(" + table + ".luu, 0) = 0"};
     else
       kinds += Condition{'(' + archived + " and " + table + '.' + reasonColumn + " = ?)", {kind}};
@@ -28,6 +41,25 @@ Condition classes(const ListChoice& choice) {
 }
 
 }  // namespace
+
+ui::ComboItems recordKindItems() {
+  ui::ComboItems items{
+      {.text = "Tất cả", .key = "TC"}, {.text = kStudying, .key = "HT"}, {.text = kArchived, .key = "LT"}};
+  for (const ui::ComboItem& reason : categoryItems("LD"))
+    items.append({.text = reason.text, .key = reason.key, .more = {reason.key}});
+  return items;
+}
+
+QString withRecordKinds(const QString& title) { return withRecordKinds(title, gListChoice); }
+
+QString withRecordKinds(const QString& title, const ListChoice& choice) {
+  const QStringList kinds = kindsThatCount(choice);
+  if (kinds.isEmpty()) return title;
+  QStringList names;
+  for (const QString& kind : kinds)
+    names += kind == "HT" ? kStudying : kind == "LT" ? kArchived : GetTieuThuc(kind);
+  return title + (title.isEmpty() ? "" : " - ") + "Loại hồ sơ: " + names.join(", ");
+}
 
 Condition BuildHoSoFilter() { return BuildHoSoFilter(gListChoice); }
 

@@ -2,6 +2,7 @@
 #include <QDate>
 
 #include "rules/common/condition.h"
+#include "widgets/comboitem.h"
 
 struct ListChoice;
 
@@ -16,6 +17,14 @@ Condition BuildHoSoFilter(const ListChoice& choice);
 Condition filterOfOwnList();
 /// Staff (`udeHosoGV`) of the chosen record kinds.
 Condition BuildHoSoGVFilter();
+
+/// The kinds of records that the main window offers: their states, and the reasons for which they are
+/// archived.
+ui::ComboItems recordKindItems();
+/// The title of a list or statistic that the chosen kinds narrow. It names them, as the choice is remembered
+/// and easily forgotten: "Trường - Loại hồ sơ: Đang theo học". While all kinds pass it stays as it is.
+QString withRecordKinds(const QString& title);
+QString withRecordKinds(const QString& title, const ListChoice& choice);
 
 /// Plan rows of a table or alias that run on any day from `begins` to `ends`. A row without a last day runs
 /// on.

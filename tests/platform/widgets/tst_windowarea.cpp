@@ -53,6 +53,22 @@ class TestWindowArea : public QObject {
     QVERIFY(area.windows().isEmpty());
   }
 
+  void manyTabsStayReadableAndScroll() {
+    WindowArea area;
+    area.resize(900, 300);
+    area.show();
+    for (int number = 1; number <= 12; ++number)
+      area.add(new Child(QString("Danh sách sinh viên lớp Cơ điện tử K%1").arg(number)));
+    auto* tabs = area.findChild<QTabBar*>();
+    const int readable = tabs->fontMetrics().horizontalAdvance("Danh sách...điện tử K12");
+    for (const int tab : {11, 0, 6}) {
+      area.activate(area.windows()[tab]);
+      const QRect place = tabs->tabRect(tab);
+      QVERIFY2(place.width() > readable, qPrintable(QString::number(place.width())));
+      QVERIFY(tabs->rect().contains(place));
+    }
+  }
+
   void keyboardStaysWhereItWas() {
     WindowArea area;
     area.show();

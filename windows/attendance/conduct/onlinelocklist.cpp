@@ -43,7 +43,7 @@ QList<grid::Column> allColumns() {
 // clang-format off
 const ToolOf<RL_QuanlyNhapDiem> RL_QuanlyNhapDiem::kTools[] = {
     {"open", "Mở danh sách",  "refresh", Right::None, &RL_QuanlyNhapDiem::open},
-    {"save", "Lưu khóa điểm", "save",    Right::Edit, &RL_QuanlyNhapDiem::saveList},
+    {"save", "Lưu khóa điểm", "save",    Right::Edit, &RL_QuanlyNhapDiem::saveList, false, "Lưu khóa điểm rèn luyện"},
 };
 // clang-format on
 
@@ -52,13 +52,7 @@ RL_QuanlyNhapDiem::RL_QuanlyNhapDiem(const TreeChoice& node)
       grid_(addGrid("rlQuantrinhapdiem", allColumns())),
       byCohort_(new QRadioButton("Theo khóa")),
       byYear_(new QRadioButton("Theo năm")) {
-  for (const auto& [key, caption, icon, rights, run, separatorBefore] : kTools)
-    addTool({.key = key,
-             .caption = caption,
-             .icon = icon,
-             .tip = rights == Right::Edit ? "Lưu khóa điểm rèn luyện" : ""},
-            rights, std::bind(run, this), separatorBefore);
-  showTools();
+  setTools(kTools);
   grid_->setFrozen(0, 2);
   byCohort_->setChecked(true);
   addChoices({{"", byCohort_}, {"", byYear_}});

@@ -39,19 +39,6 @@ const grid::Column kColumns[] = {
     {"Phong",    "Phòng",     75,  Cell::List},
     {"GhiChu",   "Ghi chú",   140, Cell::Text,   grid::MaxLength(250)},
 };
-
-const QHash<QString, QString> kTips = {
-    {"xem",         "Xem danh sách khoá thi"},
-    {"setupin",     "Tùy chọn danh sách thi"},
-    {"SBD",         "Phát sinh số báo danh"},
-    {"phach",       "Phát sinh số phách"},
-    {"del",         "Ẩn dòng đang chọn"},
-    {"copy",        "Copy từ vị trí hiện tại cho các dòng tiếp theo"},
-    {"in",          "In danh sách thi "},
-    {"inphach",     "In danh sách đối chiếu phách(Phòng)"},
-    {"inphachdiem", "In bảng chấm điểm phách"},
-    {"xong",        "Đóng cửa sổ"},
-};
 // clang-format on
 
 const QColor kStoredRoom(200, 245, 200), kNotHandedOver(255, 205, 255), kIncomplete(255, 170, 170);
@@ -66,17 +53,17 @@ auto writtenOf(const Candidate& one) {
 const ToolOf<TaoKhoathi> TaoKhoathi::kTools[] = {
     {"save",        "Lưu",           "save",     Right::Edit,  &TaoKhoathi::saveList},
     {"xoa",         "Xoá",           "delete",   Right::Edit,  &TaoKhoathi::deleteExam},
-    {"xem",         "Xem",           "refresh",  Right::None,  &TaoKhoathi::review},
-    {"setupin",     "Tùy chọn",      "settings", Right::Edit,  &TaoKhoathi::setUpPrints, true},
-    {"SBD",         "SBD",           "list",     Right::Edit,  &TaoKhoathi::PhatsinhSBD},
-    {"phach",       "phách",         "key",      Right::Edit,  &TaoKhoathi::PhatsinhPhach},
-    {"del",         "Ẩn dòng",       "eye-off",  Right::Edit,  &TaoKhoathi::hideRow},
-    {"copy",        "Copy",          "copy",     Right::Edit,  &TaoKhoathi::copyDown},
-    {"in",          "In danh sách",  "print",    Right::Print, &TaoKhoathi::printList,   true},
-    {"inphach",     "In phách",      "key",      Right::Print, &TaoKhoathi::printCodes},
-    {"inphachdiem", "In phách điểm", "mark",     Right::Print, &TaoKhoathi::printCodeMarks},
-    {"thunho",      "Thu nhỏ",       "up",       Right::None,  &TaoKhoathi::shrink,      true},
-    {"xong",        "Xong",          "close",    Right::None,  &TaoKhoathi::leave},
+    {"xem",         "Xem",           "refresh",  Right::None,  &TaoKhoathi::review,         false, "Xem danh sách khoá thi"},
+    {"setupin",     "Tùy chọn",      "settings", Right::Edit,  &TaoKhoathi::setUpPrints,    true,  "Tùy chọn danh sách thi"},
+    {"SBD",         "SBD",           "list",     Right::Edit,  &TaoKhoathi::PhatsinhSBD,    false, "Phát sinh số báo danh"},
+    {"phach",       "phách",         "key",      Right::Edit,  &TaoKhoathi::PhatsinhPhach,  false, "Phát sinh số phách"},
+    {"del",         "Ẩn dòng",       "eye-off",  Right::Edit,  &TaoKhoathi::hideRow,        false, "Ẩn dòng đang chọn"},
+    {"copy",        "Copy",          "copy",     Right::Edit,  &TaoKhoathi::copyDown,       false, "Copy từ vị trí hiện tại cho các dòng tiếp theo"},
+    {"in",          "In danh sách",  "print",    Right::Print, &TaoKhoathi::printList,      true,  "In danh sách thi "},
+    {"inphach",     "In phách",      "key",      Right::Print, &TaoKhoathi::printCodes,     false, "In danh sách đối chiếu phách(Phòng)"},
+    {"inphachdiem", "In phách điểm", "mark",     Right::Print, &TaoKhoathi::printCodeMarks, false, "In bảng chấm điểm phách"},
+    {"thunho",      "Thu nhỏ",       "up",       Right::None,  &TaoKhoathi::shrink,         true},
+    {"xong",        "Xong",          "close",    Right::None,  &TaoKhoathi::leave,          false, "Đóng cửa sổ"},
 };
 // clang-format on
 
@@ -87,10 +74,7 @@ TaoKhoathi::TaoKhoathi(const ExamListRequest& request)
       students_(request.students),
       duty_(exams::dutyOf(request.rightsKey)),
       grid_(addGrid("xepPhongThi", kColumns)) {
-  for (const auto& [key, caption, icon, rights, run, separatorBefore] : kTools)
-    addTool({.key = key, .caption = caption, .icon = icon, .tip = kTips.value(key)}, rights,
-            std::bind(run, this), separatorBefore);
-  showTools();
+  setTools(kTools);
   // Only in the list's menu.
   addTool(
       {.key = "in3", .caption = "In danh sách ký tên (M1)"}, Right::Print, [this] { printRoom(true); }, true);

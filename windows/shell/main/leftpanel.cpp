@@ -12,6 +12,7 @@
 #include "rules/common/lookups/choices.h"
 #include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/recordfilters.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "rules/common/visibility.h"
@@ -42,16 +43,6 @@ const grid::Column kGroupColumns[] = {
     {"Magv",    "Quản lý", 120, grid::Cell::Text},
 };
 // clang-format on
-
-/// The states of a record, and the reasons for which records are archived.
-ui::ComboItems recordKinds() {
-  ui::ComboItems items{{.text = "Tất cả", .key = "TC"},
-                       {.text = "Đang theo học", .key = "HT"},
-                       {.text = "Hồ sơ lưu trữ", .key = "LT"}};
-  for (const ui::ComboItem& reason : categoryItems("LD"))
-    items.append({.text = reason.text, .key = reason.key, .more = {reason.key}});
-  return items;
-}
 
 ui::ComboItems groupYears() {
   ui::ComboItems years{{.text = "Tất cả"}};
@@ -230,7 +221,7 @@ void LeftPanel::fillFilters() {
     filter.setTickedKeys(ticked);
   };
   const bool first = cboKetqua_->items().isEmpty();
-  fill(*cboKetqua_, recordKinds(),
+  fill(*cboKetqua_, recordKindItems(),
        first ? iniFile().read("Option", "LocKetQua").split(',', Qt::SkipEmptyParts)
              : cboKetqua_->tickedKeys());
   fill(*cboKhoa_, FillKhoaTree(), cboKhoa_->tickedKeys());
