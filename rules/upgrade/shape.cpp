@@ -114,15 +114,18 @@ void widenColumn(sql::Connection& connection, const QString& table, const QStrin
   const sql::ColumnInfo* present = find(columns, column);
   const bool holdsAll = present->length == -1 || (length != -1 && present->length >= length);
   QString type = today.captured(1), wanted = today.captured(0);
+  if (isText(type) && isText(present->type) && present->type.startsWith('n') && !type.startsWith('n'))
+    type = "nvarchar";
+  if (present->type == type && holdsAll) return;
+  // A server lets only the length of an indexed column grow, and only where its texts have any length.
+  if (indexedColumns(connection, table).contains(present->name, Qt::CaseInsensitive)) {
+    if (holdsAll || !present->type.contains("var")) return;
+    type = present->type;
+  }
   if (isText(type) && isText(present->type)) {
-    if (present->type.startsWith('n') && !type.startsWith('n')) type = "nvarchar";
     const int kept = holdsAll ? present->length : length;
     wanted = type + (kept == -1 || kept > 4000 ? QString("(max)") : QString("(%1)").arg(kept));
   }
-  if (present->type == type && holdsAll) return;
-  // A server lets only the length of an indexed column grow, and only where its texts have any length.
-  const bool growsOnly = present->type == type && type.contains("var");
-  if (!growsOnly && indexedColumns(connection, table).contains(present->name, Qt::CaseInsensitive)) return;
   connection.exec(QString("alter table %1 alter column [%2] %3 %4")
                       .arg(table, present->name, wanted, present->nullable ? "null" : "not null"));
 }

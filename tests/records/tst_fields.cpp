@@ -55,6 +55,7 @@ class Fields : public QObject {
                  {"Doituong", "Hộ nghèo", "DO03"},
                  {"NopHS", "x", "1"},
                  {"Diem1", "7,5", "7.5"},
+                 {"TienVay", "8.000.000", "8000000"},
                  {"matkhau", "bí mật", ScramblePass("bí mật")},
                  {"diaChi", "Ấp 2, " + GetTenDiaPhuong(commune), "Ấp 2, " + GetTenDiaPhuong(commune)}};
     for (const auto& typed : cases) QVERIFY2(list.editCell(1, typed.field, typed.typed), typed.field);

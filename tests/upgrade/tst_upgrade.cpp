@@ -102,6 +102,13 @@ void TestUpgrade::batch_data() {
                      "update udeConfig set VarValue = '1' where VarName = 'matkhauwebmacdinh'"}
       << "select VarValue from udeConfig where VarName like 'matkhauweb%' order by VarName"
       << "1;462";
+  QTest::newRow("an indexed text grows in its own type")
+      << QStringList{"UPDATE_11.1.2"}
+      << QStringList{"drop index idclu on udeMienThi", "alter table udeMienThi alter column mahp varchar(7)",
+                     "create clustered index idclu on udeMienThi (mahs, mahp, Loai)"}
+      << "select data_type + convert(nvarchar(5), character_maximum_length) from information_schema.columns "
+         "where table_name = 'udeMienThi' and column_name = 'mahp'"
+      << "varchar14";
   QTest::newRow("a mark on the bound of a band")
       << QStringList{} << QStringList{"update udeTieuthuc set trongso = 3.2 where ma = 'HA03'"}
       << "select dbo.GetXepLoai(3.2)"

@@ -44,6 +44,7 @@ grid::Column fieldColumn(const RecordField& field) {
     column.kind = Cell::Date, column.width = 90;
   else if (isCoded(kind))
     column.kind = Cell::List, column.width = 130;
+  if (isMoneyField(field.name)) column.format = "### ### ###", column.width = 90;
   if (isField(field.name, {"Doituong", "NguonTin"})) column.width = 190;
   if (isField(field.name, {"masv"})) column.caption = options().tenGoiMaSV;
   if (isField(field.name, {"masv", "ngaySinh"})) column.align = grid::Align::Centre;

@@ -88,6 +88,8 @@ bool isStampField(const QString& field) {
 
 bool isSecretField(const QString& field) { return isField(field, {"matkhau", "Pass"}); }
 
+bool isMoneyField(const QString& field) { return isField(field, {"SoTien", "TienVay"}); }
+
 bool isAddressField(const QString& field) {
   return isField(field, {"LIENLAC"}) ||
          (field.startsWith("DIACHI", Qt::CaseInsensitive) && !isField(field, {"DiaChiMa"}));

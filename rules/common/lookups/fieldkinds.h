@@ -43,6 +43,8 @@ bool isSecretField(const QString& field);
 inline constexpr char kSecretShown[] = "*****";
 /// One that the address picker serves.
 bool isAddressField(const QString& field);
+/// Amounts of money, which are typed and shown with their thousands apart.
+bool isMoneyField(const QString& field);
 /// The school enters addresses through the picker (setting "nhapdiachicodinh").
 bool picksAddresses();
 
