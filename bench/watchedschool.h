@@ -3,6 +3,7 @@
 
 #include "bench/filedriver.h"
 #include "data/school/school.h"
+#include "rules/common/cachedtable.h"
 #include "rules/common/database.h"
 #include "tests/support/schoolfile.h"
 #include "tests/support/smallschool.h"
@@ -18,8 +19,8 @@ inline int total(const QHash<QString, int>& statements) {
   return std::accumulate(statements.begin(), statements.end(), 0);
 }
 
-/// Notes statements but for batches of stored rows, and keeps all that is written in one transaction that it
-/// takes back.
+/// Notes every trip but those that are full of rows to store, and keeps all that is written in one
+/// transaction that it takes back.
 class WatchedDriver : public FileDriver {
  public:
   explicit WatchedDriver(const sql::Login& login) : FileDriver(login) { FileDriver::begin(); }
@@ -28,12 +29,22 @@ class WatchedDriver : public FileDriver {
   sql::Effect run(const sql::Command& command, sql::RowBuffer* result) override {
     static const QString fullList = sql::placeholders(1000);
     const bool isBatch = command.sql.contains(fullList) && !command.sql.startsWith("select");
-    if (!isBatch) ++sent[command.sql.left(command.sql.indexOf('?'))];
+    if (!isBatch) note(command);
     return FileDriver::run(command, result);
+  }
+  std::vector<sql::Effect> runTrip(std::span<const sql::Command> trip) override {
+    // More rows take more full trips; a trip for each student is what must not be.
+    std::vector<sql::Command> more(trip.begin(), trip.end());
+    more.push_back(trip.back());
+    if (sql::tripsOf(more).size() == 1) note(trip.front());
+    return FileDriver::runTrip(trip);
   }
   void begin() override {}
   void commit() override {}
   void rollback() override {}
+
+ private:
+  static void note(const sql::Command& command) { ++sent[command.sql.left(command.sql.indexOf('?'))]; }
 };
 
 /// A copy of a sample school, with its photos and outside databases beside it.
@@ -47,6 +58,7 @@ inline sql::Login schoolIn(const QTemporaryDir& folder, int students) {
 
 /// Anew, so that nothing is kept in memory from before, and as ADMIN.
 inline void watch(const sql::Login& school) {
+  gStudentRowsAge = std::chrono::hours(1);
   useConnection(smallSchool());  // lets go of the file
   useConnection(std::make_unique<sql::Connection>(
       school, [](const sql::Login& to) { return std::make_unique<WatchedDriver>(to); }));

@@ -35,11 +35,11 @@ int main(int argc, char** argv) {
     const qint64 statements = db().statementCount() - before;
     if (classes == 1) statementsOfOne = statements;
 
-    const double reading = bench::seconds(readRows);
-    const double computing = bench::seconds([&] {
+    const auto compute = [&] {
       for (const grades::StudentMarks& student : book)
         grades::resultOf(student, grades::ResultKind::Course, 0);
-    });
+    };
+    const auto [computing, reading] = bench::sideBySide(compute, readRows, 3);
     const double loading = bench::seconds([&] { grades::loadMarks(students); });
     std::printf("%d classes: reading rows %.1f ms, loading the book %.1f ms, computing %.1f ms\n", classes,
                 reading * 1e3, loading * 1e3, computing * 1e3);

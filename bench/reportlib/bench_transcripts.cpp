@@ -74,11 +74,13 @@ int main(int argc, char** argv) {
   // A list of codes goes to the server in portions of some hundreds.
   bench::atMost("statements for 8 classes", statements(8 * kStudents), statements(1));
 
-  const double loading = bench::seconds([&] { grades::loadMarks(students); });
-  const double plain = bench::seconds([&] { printPlainTables(int(students.size()), path); });
-  const double transcripts =
-      bench::seconds([&] { gReport().InKetQuaHT(students.join(u','), "", true).document.savePdf(path); });
-  std::printf("marks %.2f s, plain tables %.2f s, transcripts %.2f s\n", loading, plain, transcripts);
-  bench::atMost("1,000 transcripts / (marks + plain tables)", transcripts / (loading + plain), 3);
+  const auto [transcripts, plain] =
+      bench::sideBySide([&] { gReport().InKetQuaHT(students.join(u','), "", true).document.savePdf(path); },
+                        [&] {
+                          grades::loadMarks(students);
+                          printPlainTables(int(students.size()), path);
+                        });
+  std::printf("marks and plain tables %.2f s, transcripts %.2f s\n", plain, transcripts);
+  bench::atMost("1,000 transcripts / (marks + plain tables)", transcripts / plain, 3);
   return bench::result();
 }

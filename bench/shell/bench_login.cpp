@@ -3,6 +3,7 @@
 
 #include "app/subsystems.h"
 #include "bench/figure.h"
+#include "rules/common/cachedtable.h"
 #include "rules/common/database.h"
 #include "rules/common/session.h"
 #include "system/machine.h"
@@ -72,6 +73,7 @@ int main(int argc, char** argv) {
   const QTemporaryDir folder;
   sys::setAppFolder(folder.path());
   addAllCommands();
+  gStudentRowsAge = std::chrono::hours(1);
   sweeping::WillingUser user(folder.path());  // some windows begin with a box
   const auto begin = [] {
     udeMain window;

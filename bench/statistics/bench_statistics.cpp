@@ -3,6 +3,7 @@
 
 #include "bench/figure.h"
 #include "bench/filedriver.h"
+#include "rules/common/cachedtable.h"
 #include "rules/common/database.h"
 #include "rules/statistics/classifications.h"
 #include "rules/statistics/fieldcounts.h"
@@ -20,17 +21,16 @@ using namespace statistics;
 
 namespace {
 
-qint64 queryNanoseconds = 0;
+double querySeconds = 0;
 
 /// The embedded file, with a clock on its statements.
 class TimedDriver : public bench::FileDriver {
  public:
   using FileDriver::FileDriver;
   sql::Effect run(const sql::Command& command, sql::RowBuffer* result) override {
-    QElapsedTimer clock;
-    clock.start();
+    const double begun = bench::processorSeconds();
     const sql::Effect effect = FileDriver::run(command, result);
-    queryNanoseconds += clock.nsecsElapsed();
+    querySeconds += bench::processorSeconds() - begun;
     return effect;
   }
 };
@@ -82,6 +82,7 @@ int main(int argc, char** argv) {
   QApplication app(argc, argv);
   const QTemporaryDir folder;
   sys::setAppFolder(folder.path());
+  gStudentRowsAge = std::chrono::hours(1);
   QHash<QString, qint64> fewStatements;
   double worstTime = 0, mostAdded = 0;
   for (const int students : {400, 20000}) {
@@ -95,10 +96,10 @@ int main(int argc, char** argv) {
       qint64 statements = 0;
       for (int run = 0; run < 5; ++run) {
         const qint64 before = db().statementCount();
-        queryNanoseconds = 0;
+        querySeconds = 0;
         if (const double took = bench::seconds(show, 1); took < shown) {
           shown = took;
-          queried = queryNanoseconds / 1e9;
+          queried = querySeconds;
         }
         statements = db().statementCount() - before;
       }

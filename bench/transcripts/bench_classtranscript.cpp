@@ -13,7 +13,7 @@ namespace {
 
 struct Measured {
   qint64 statements;
-  double showing, loading;
+  bench::Times times;
 };
 
 Measured measure(int classes, int students) {
@@ -37,7 +37,8 @@ Measured measure(int classes, int students) {
   show();
   const qint64 statements = db().statementCount() - before;
   const QStringList codes = grades::studentsOf("101015");
-  return {statements, bench::seconds(show, 5), bench::seconds([&] { grades::loadMarks(codes); }, 5)};
+  return {statements, bench::sideBySide(
+                          show, [&] { grades::loadMarks(codes); }, 5)};
 }
 
 }  // namespace
@@ -46,9 +47,8 @@ int main(int argc, char** argv) {
   QApplication app(argc, argv);
   bench::atMost("statements for 200 students", double(measure(4, 50).statements),
                 double(measure(1, 20).statements));
-  const Measured one = measure(1, 50);
-  std::printf("50 students: reading marks %.1f ms, the transcript %.1f ms\n", one.loading * 1e3,
-              one.showing * 1e3);
-  bench::atMost("transcript on the screen / reading marks", one.showing / one.loading, 3);
+  const auto [showing, loading] = measure(1, 50).times;
+  std::printf("50 students: reading marks %.1f ms, the transcript %.1f ms\n", loading * 1e3, showing * 1e3);
+  bench::atMost("transcript on the screen / reading marks", showing / loading, 3);
   return bench::result();
 }

@@ -432,8 +432,8 @@ int Grid::Private::neededHeight(int row, int place) const {
   const Row& here = *rows[row - 1 - merged.above];
   const QString text = shownText(here, column);
   if (text.isEmpty()) return 0;
-  const int width = placeRect(row, place).width() - 2 * scaled(kTextPadding);
-  const QRect room(0, 0, std::max(1, width), 100000);
+  const auto [left, right] = edgesOf(row, place);
+  const QRect room(0, 0, std::max(1, right - left - 2 * scaled(kTextPadding)), 100000);
   return QFontMetrics(fontOf(here, column)).boundingRect(room, Qt::TextWordWrap, text).height() / merged.rows;
 }
 

@@ -110,6 +110,8 @@ struct Grid::Private {
   void ensureVisible(int row, int column);
   bool showsCurrentLater = false;  ///< asked for while loading
   void setWidth(int column, int width);
+  /// Left and right of a cell, or of the merged one that it is part of. Needs no arranged rows.
+  std::pair<int, int> edgesOf(int row, int place) const;
   QRect placeRect(int row, int place) const;  ///< the whole merged cell where there is one
   QRect captionRect(int place) const;
 

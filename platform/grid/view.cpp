@@ -167,16 +167,24 @@ void Grid::Private::ensureVisible(int row, int column) {
   show(q->horizontalScrollBar(), across, columns[column - 1].place, q->viewport()->width());
 }
 
+std::pair<int, int> Grid::Private::edgesOf(int row, int place) const {
+  int last = place;
+  if (const Span* span = spanAt(*rows[row - 1], place)) {
+    place = columns[span->left - 1].place;
+    last = std::min(place + span->columns - 1, columnCount());
+  }
+  return {across.start(place), across.end(last)};
+}
+
 QRect Grid::Private::placeRect(int row, int place) const {
-  int lastRow = row, lastPlace = place;
+  const auto [left, right] = edgesOf(row, place);
+  int last = row;
   if (const Span* span = spanAt(*rows[row - 1], place)) {
     row -= span->above;
-    place = columns[span->left - 1].place;
-    lastRow = row + span->rows - 1;
-    lastPlace = std::min(place + span->columns - 1, columnCount());
+    last = row + span->rows - 1;
   }
-  const int left = across.start(place), top = down.start(row);
-  return {left, top, across.end(lastPlace) - left, down.end(lastRow) - top};
+  const int top = down.start(row);
+  return {left, top, right - left, down.end(last) - top};
 }
 
 QRect Grid::cellRect(int row, Col column) const {
@@ -239,7 +247,7 @@ void Grid::Private::setWidth(int column, int width) {
 
 void Grid::fitRow(int row) {
   if (!d->row(row)) return;
-  d->arrange();
+  if (d->columnsStale) d->arrange();  // where the rows stand doesn't matter, and many are fitted in turn
   int height = d->lineHeight;
   for (int place = 1; place <= columnCount(); ++place)
     if (d->isShownPlace(place)) height = std::max(height, d->neededHeight(row, place));

@@ -21,6 +21,10 @@
 inline int gLookupReadings = 0;
 inline void LoadLookupCaches() { ++gLookupReadings; }
 
+/// How old rows that belong to students may become. Whoever counts statements makes it long, or their number
+/// would depend on how fast the machine is.
+inline std::chrono::seconds gStudentRowsAge{5};
+
 inline QString lookupKey(const QString& code) { return code.trimmed().toLower(); }
 
 /// A whole small table.
@@ -109,7 +113,7 @@ class CachedStudents {
       const QString student = lookupKey(row.text("mahs"));
       fold_(reading.classes[student.left(kClassCode)][student], row);
     }
-    reading.age.setRemainingTime(std::chrono::seconds(5));
+    reading.age.setRemainingTime(gStudentRowsAge);
     return reading;
   }
 

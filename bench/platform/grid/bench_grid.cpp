@@ -85,10 +85,17 @@ double secondsToFill(Fill fill, const QStringList& texts) {
   return best;
 }
 
-double secondsToPaint(QWidget& view) {
-  view.resize(1600, 900);
-  view.show();
-  return bench::seconds([&view] { view.grab(); }, 20);
+/// Seconds for each row when all are fitted while the list is filled.
+double secondsToFitRow(int rows) {
+  return bench::seconds([rows] {
+           grid::Grid sheet;
+           sheet.addColumn({"ten", "Tên", 60});
+           for (int row = 1; row <= rows; ++row) {
+             sheet.setText(sheet.addRow(), "ten", "Nguyễn Thị Phương Thảo");
+             sheet.fitRow(row);
+           }
+         }) /
+         rows;
 }
 
 }  // namespace
@@ -106,7 +113,13 @@ int main(int argc, char** argv) {
   const auto model = fillModel(texts);
   QTableView table;
   table.setModel(model.get());
-  const double painting = secondsToPaint(*sheet) / secondsToPaint(table);
-  bench::atMost("grid: painting a full window against QTableView", painting, 1);
+  for (QWidget* view : {static_cast<QWidget*>(sheet.get()), static_cast<QWidget*>(&table)}) {
+    view->resize(1600, 900);
+    view->show();
+  }
+  const auto painting = bench::sideBySide([&] { sheet->grab(); }, [&] { table.grab(); }, 20);
+  bench::atMost("grid: painting a full window against QTableView", painting.work / painting.plain, 1);
+  bench::atMost("grid: time to fit a row, among 20,000 / among 2,000",
+                secondsToFitRow(20000) / secondsToFitRow(2000), 2);
   return bench::result();
 }

@@ -13,7 +13,7 @@
 namespace {
 
 constexpr int kRows = 40, kPages = 1000,
-              kPlainPages = 200;  // text documents take the same time for every page
+              kPlainPages = 100;  // text documents take the same time for every page
 constexpr int kWidths[] = {600, 1500, 3600, 1300, 900, 900, 900, 1000};
 constexpr const char* kNames[] = {"Nguyễn Thị Phương Thảo", "Trần Đức Ưu", "Lê Hoàng Ngọc Quỳnh",
                                   "Đặng Văn Tuấn"};
@@ -92,13 +92,14 @@ void printPlain(const QString& path) {
 int main(int argc, char** argv) {
   const QGuiApplication application(argc, argv);
   const QTemporaryDir folder;
-  const double plain =
-      bench::seconds([&] { printPlain(folder.filePath("plain.pdf")); }, 1) * kPages / kPlainPages;
-  const double own = bench::seconds([&] {
-    const report::Document document = Table().run();
-    if (document.pageCount() != kPages) throw std::logic_error("The report has a wrong number of pages.");
-    document.savePdf(folder.filePath("report.pdf"));
-  });
+  auto [own, plain] = bench::sideBySide(
+      [&] {
+        const report::Document document = Table().run();
+        if (document.pageCount() != kPages) throw std::logic_error("The report has a wrong number of pages.");
+        document.savePdf(folder.filePath("report.pdf"));
+      },
+      [&] { printPlain(folder.filePath("plain.pdf")); });
+  plain *= double(kPages) / kPlainPages;
   std::printf("1,000 pages to PDF: %.2f s; as text document: %.2f s\n", own, plain);
   bench::atLeast("report to PDF, times faster than QTextDocument", plain / own, 3);
   return bench::result();

@@ -88,18 +88,16 @@ int main(int argc, char** argv) {
   sqlite3_open(path.toUtf8(), &plain);
 
   qint64 seen = 0;
-  const double plainRead = bench::seconds([&] { seen += qint64(readPlainly(plain)); }, 5);
-  const double read = bench::seconds(
+  const auto [read, plainRead] = bench::sideBySide(
       [&] {
         seen -= connection.query("select mahs, mahp, maheso, diem, diemK, ketQua, lan, viewWeb from marks")
                     .rowCount();
       },
-      5);
+      [&] { seen += qint64(readPlainly(plain)); }, 3);
   if (seen != 0) qFatal("both must read the same rows");
   bench::atMost("200,000 mark rows into a recordset, times SQLite's C interface", read / plainRead, 2);
 
-  const double plainQuery = bench::seconds([&] { askPlainly(plain); }, 5);
-  const double query = bench::seconds([&] { ask(connection); }, 5);
+  const auto [query, plainQuery] = bench::sideBySide([&] { ask(connection); }, [&] { askPlainly(plain); }, 3);
   bench::atMost("a repeated small query, times the prepared SQLite statement", query / plainQuery, 3);
   sqlite3_close(plain);
   return bench::result();

@@ -171,6 +171,19 @@ class GridTest : public QObject {
     QCOMPARE(sheet.spanAt(1, "diem"), QSize(1, 1));
   }
 
+  void fitsRowsAsTheyAreAdded() {
+    Sheet sheet({"a"});
+    QVERIFY(sheet.cellRect(1, "lop").isValid());  // from here on the columns keep their widths
+    for (const int columns : {1, 2}) {
+      const int row = sheet.addRow();
+      sheet.setText(row, "lop", "Công nghệ thông tin");
+      sheet.merge(row, "lop", 1, columns);
+      sheet.fitRow(row);
+    }
+    QVERIFY(sheet.rowHeight(2) > sheet.rowHeight(1));
+    QCOMPARE(sheet.rowHeight(3), sheet.rowHeight(1));
+  }
+
   void longListsShowWholeRowNumbers() {
     Grid grid;
     grid.setColumns(QList<Column>{{"tt", "TT", 30, Cell::RowNumber}, {"ten", "Tên", 100}});

@@ -364,14 +364,13 @@ class TestConnection : public QObject {
     Transaction writing(*other);
     static int told = 0;
     sql::tellOfWaiting = [] { ++told; };
-    const QScopedValueRollback patience(sql::busyMilliseconds, 1000);
+    const QScopedValueRollback patience(sql::busyMilliseconds, 2000);
     const auto reset = qScopeGuard([] { sql::tellOfWaiting = nullptr; });
     EXPECT_ERROR(connection->exec("insert into a values (1)"), Failed);
     QVERIFY(told > 0);
-    QElapsedTimer second;
-    second.start();
+    told = 0;
     EXPECT_ERROR(connection->exec("insert into a values (1)"), Failed);
-    QVERIFY(second.elapsed() < 500);
+    QCOMPARE(told, 0);  // it gave up before anybody had to hear of it
   }
 
   void copies() {

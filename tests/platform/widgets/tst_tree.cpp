@@ -1,5 +1,6 @@
 #include <QTextDocumentFragment>
 #include <QtTest>
+#include <ctime>
 
 #include "widgets/tree.h"
 
@@ -90,20 +91,19 @@ class TestTree : public QObject {
   void twentyThousandNodes() {
     Tree tree;
     tree.show();
-    QElapsedTimer timer;
-    timer.start();
+    const std::clock_t begun = std::clock();  // its own time, whatever else the machine does
     for (int i = 0; i < 200; ++i) {
       const QString parent = "no" + QString::number(i);
       tree.addNode({.key = parent, .caption = parent});
       for (int j = 0; j < 100; ++j)
         tree.addNode({.key = parent + '-' + QString::number(j), .caption = "Lớp"}, parent);
     }
-    const qint64 filled = timer.restart();
+    const std::clock_t filled = std::clock();
     tree.expandAll();
     tree.select("no199-99");
     tree.grab();
-    qInfo("filled in %lld ms, all opened and drawn in %lld ms", filled, timer.elapsed());
-    QVERIFY(filled < 3000 && timer.elapsed() < 3000);
+    QVERIFY2(filled - begun < 3 * CLOCKS_PER_SEC, "filled");
+    QVERIFY2(std::clock() - filled < 3 * CLOCKS_PER_SEC, "opened and drawn");
   }
 };
 
