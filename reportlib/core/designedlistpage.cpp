@@ -102,16 +102,18 @@ rptDSTaoMau::rptDSTaoMau(ListSubject subject, const ListTemplate& list, bool inC
 }
 
 void rptDSTaoMau::chooseColumns() {
-  const int shift = inColumns_ ? 0 : 2;  // the model with free lines has two ordinary columns less
+  // The model with free lines has no computed marks: they are dropped before the places are counted.
+  int place = inColumns_ ? 0 : 2;
   double natural = 0;
   for (int i = 0; i < int(list_.columns.size()); ++i) {
     const ListTemplate::Column& column = list_.columns[i];
     const QString code = column.code.trimmed().toUpper();
-    const bool isComputedMark = code == "DTBKT" || code == "DTK";
-    if (!column.printed || (isComputedMark && !inColumns_)) continue;
+    if (!inColumns_ && (code == "DTBKT" || code == "DTK")) continue;
+    const bool isMark = place >= ListTemplate::kFirstMark && place <= ListTemplate::kLastMark;
+    ++place;
+    if (!column.printed) continue;
     columns_.push_back({QString("c%1").arg(i), i == 0 ? "STT" : code, column.caption, int(natural),
-                        std::max(1, column.width) * kPixel,
-                        i + shift >= ListTemplate::kFirstMark && i + shift <= ListTemplate::kLastMark});
+                        std::max(1, column.width) * kPixel, isMark});
     natural += columns_.back().width;
   }
   if (columns_.empty()) throw Refusal("Mẫu danh sách chưa chọn cột nào để in.");

@@ -46,6 +46,20 @@ void addTable(Section& section, int& top, const QString& cells, const QList<int>
   }
 }
 
+double widestLine(const QString& text, const Font& font) {
+  double widest = 0;
+  for (const QString& line : text.split(u'\n')) widest = std::max(widest, Typeface::of(font).width(line));
+  return widest;
+}
+
+/// Notes hold statistics whose figures stand under each other: a broken line would give them to other names.
+Font fontOfNote(const QString& note, int width) {
+  constexpr double kSmallest = 6;  // a longer line is prose
+  Font font = kNote;
+  while (font.size > kSmallest && widestLine(note, font) > width) font.size -= 0.5;
+  return widestLine(note, font) > width ? kNote : font;
+}
+
 QList<int> widthsOf(const QString& text, double unit) {
   QList<int> widths;
   for (const QString& width : text.split(u'|'))
@@ -267,7 +281,7 @@ void rptTemplate::addFoot() {
   // A short text stands beside the signatures, where one or two leave room; a longer one above them.
   constexpr int kTop = 120;
   const int beside = bare_ ? width_ : widthBesideSignatures(layout_, width_);
-  bool fits = beside > 0 && texts_.s_arrF.isEmpty();
+  bool fits = beside > 0 && texts_.s_arrF.isEmpty() && widestLine(texts_.Ntext, kNote) <= beside;
   for (const QString& line : onLines(text).split(u'\n')) {
     Control shown{.font = layout_.Font_CuoiBC};
     ApplyFontSpec(line, shown);
@@ -275,7 +289,7 @@ void rptTemplate::addFoot() {
   }
   Lines lines(foot, 0, fits ? beside : width_, kTop);
   lines.addAll({.font = layout_.Font_CuoiBC}, text, 40);
-  if (!texts_.Ntext.isEmpty()) lines.add({.font = kNote}, texts_.Ntext, 40);
+  if (!texts_.Ntext.isEmpty()) lines.add({.font = fontOfNote(texts_.Ntext, width_)}, texts_.Ntext, 40);
   if (!texts_.s_arrF.isEmpty()) {
     lines.top += 100;
     addTable(foot, lines.top, texts_.s_arrF, widthsOf(texts_.s_arrWidthF, 56.7), table_.font(), true);
@@ -285,7 +299,7 @@ void rptTemplate::addFoot() {
     const bool dateBelow =
         layout_.Rep_InngayThang && (layout_.layRep_InTenKhoa || layout_.layRep_KoInCongHoc);
     addSignatures(foot, layout_, dateBelow ? gReport().names().CuoiBC : QString(), width_,
-                  fits ? kTop : lines.top + 80, fits && !text.isEmpty());
+                  fits ? kTop : lines.top + 80, fits && !(text.isEmpty() && texts_.Ntext.isEmpty()));
   }
   foot.height = std::max(foot.height, lines.top);
 

@@ -31,9 +31,10 @@ constexpr struct {
   const char* key;
   bool PrintOptions::*on;
   Scope scope;
+  const char* preset = "0";
 } kSwitches[] = {
     {"tenLopTN",          &PrintOptions::withClass,          Scope::User},
-    {"CotGhiChuTN",       &PrintOptions::withGraduationNote, Scope::User},
+    {"CotGhiChuTN",       &PrintOptions::withGraduationNote, Scope::User, "1"},
     {"ghichuCamthiTN",    &PrintOptions::withBans,           Scope::User},
     {"khonginngaysinhTN", &PrintOptions::withoutBirth,       Scope::User},
     {"sotoTN",            &PrintOptions::withoutSheets,      Scope::School},
@@ -77,9 +78,9 @@ PrintOptions loadPrintOptions(bool graduation, Paper paper) {
   options.rowHeight = GetSettingDbIni(keys.section, "CaoTN", "200", Scope::User).toInt();
   for (const auto& [key, text, preset] : kTexts)
     options.*text = GetConfig(keys.prefix + key + keys.suffix, inherits ? options.*text : QString(preset));
-  for (const auto& [key, on, scope] : kSwitches)
-    options.*on = (scope == Scope::User ? GetSettingDbIni(keys.section, key, "0", scope)
-                                        : GetConfig(keys.prefix + key)) == "1";
+  for (const auto& [key, on, scope, preset] : kSwitches)
+    options.*on = (scope == Scope::User ? GetSettingDbIni(keys.section, key, preset, scope)
+                                        : GetConfig(keys.prefix + key, preset)) == "1";
   return options;
 }
 
@@ -95,7 +96,7 @@ void savePrintOptions(bool graduation, Paper paper, const PrintOptions& options)
   for (const auto& [key, text, preset] : kTexts)
     if (paper != Paper::List || text != &PrintOptions::tnhocky)
       keep(keys.prefix + key + keys.suffix, options.*text, Scope::School);
-  for (const auto& [key, on, scope] : kSwitches)
+  for (const auto& [key, on, scope, preset] : kSwitches)
     keep((scope == Scope::User ? keys.section : keys.prefix) + key, options.*on ? "1" : "0", scope);
   transaction.commit();
 }

@@ -23,7 +23,7 @@ struct PrintOptions {
   int blankRows = 0;
   int rowHeight = 200;  ///< twips
   bool withClass = false;
-  bool withGraduationNote = false;  ///< from the student's record
+  bool withGraduationNote = true;  ///< from the student's record
   bool withBans = false;            ///< exemptions, bans and the like as notes
   bool withoutBirth = false;        ///< date and place
   bool withoutSheets = false;       ///< the column "Số tờ"

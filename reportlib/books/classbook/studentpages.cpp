@@ -23,7 +23,7 @@ ListPage attendancePage(const ClassRoll& roll, const Columns& days) {
   return {.title = "THEO DÕI NGÀY HỌC TẬP",
           .subtitles = {"Tháng......... Năm............."},
           .columns = Columns{{"STT", 540}, {kName, 2520, Align::Left}} + days +
-                     Columns{{"Nghĩ có phép", 630}, {"Nghĩ không phép", 660}, {"GHI CHÚ", 570}},
+                     Columns{{"Nghỉ có phép", 630}, {"Nghỉ không phép", 660}, {"GHI CHÚ", 570}},
           .headingHeight = 810,
           .rows = roll.names() << kit::Row{{"Cộng", "Không phép"}, kit::Row::Heading}
                                << kit::Row{{"", "Có phép"}, kit::Row::Heading}};
@@ -171,7 +171,7 @@ Printout SoLL_DiemNam(QString classCode, bool Isnam, Condition chosen) {
                  results::conductOf(marks, period).rank, archived ? QString() : unitsToRepeat(marks, period),
                  archived ? GetTieuThuc(student.text("lydoluu").trimmed()) : QString()};
   };
-  const QString absent = "SỐ GIỜ NGHĨ";
+  const QString absent = "SỐ GIỜ NGHỈ";
   return ListPage{.page = bookFormat(Isnam ? "sllDiemNam" : "sllDiemKhoa"),
                   .title = year ? "TỔNG HỢP ĐÁNH GIÁ CUỐI NĂM HỌC" : "TỔNG HỢP ĐÁNH GIÁ CUỐI KHÓA",
                   .columns = {{"STT", 540},

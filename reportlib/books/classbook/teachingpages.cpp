@@ -129,7 +129,7 @@ Printout SoLL_NoiDung(QString) {
       .columns = Columns{{"NGÀY LÊN LỚP", 2205}} + hourColumns("SỐ GIỜ", 810) +
                  Columns{{"TÓM TẮT NỘI DUNG, BÀI DẠY, KIỂM TRA", 6345},
                          {"SỐ HS/SV VẮNG", 900},
-                         {"CHỨ KÝ GIÁO VIÊN", 1440}},
+                         {"CHỮ KÝ GIÁO VIÊN", 1440}},
       .headingHeight = 900,
       .rowHeight = 405,
       .rows = kit::Rows(42)}

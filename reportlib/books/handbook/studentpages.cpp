@@ -108,9 +108,9 @@ Cells whoIs(const sql::Row& student) {
 
 void addNoteAndSignatures(kit::Block& block, int width) {
   Form form(width, 0);
-  kit::addText(form, "Ghi chú: TBC = [Điểm  KTTX + (Điểm KTĐK *2/]/3",
+  kit::addText(form, "Ghi chú: TBC = [Điểm KTTX + (Điểm KTĐK * 2)]/3",
                {.width = width, .font = {.size = 10, .italic = true}});
-  form.signatures({{"Ngưới Lập bảng điểm"},
+  form.signatures({{"Người Lập bảng điểm"},
                    {"Giáo viên chấm điểm"},
                    {.title = "Trưởng khoa", .date = gReport().names().CuoiBC}});
   kit::place(block, std::move(form), 0, 120);

@@ -19,7 +19,7 @@ constexpr int kWidth = 15780, kHalf = 7440, kSecondLeft = kWidth - kHalf;
 constexpr int kTests = 8;  // columns, unless a unit has more
 const QString kAverage = QStringLiteral("Điểm trung bình chung toàn khóa:");
 const QString kMarksTitle = QStringLiteral("ĐIỂM KIỂM TRA TRONG QUÁ TRÌNH HỌC TẬP");
-const QString kResults = QStringLiteral("Tổng kết môn học/mô dun");
+const QString kResults = QStringLiteral("Tổng kết môn học/mô đun");
 
 const QList<kit::Column> kUnitColumns{
     {"STT", 520}, {"Tên môn học/mô đun", 4000, Align::Left}, {"Số lần kiểm tra", 720}};
@@ -172,7 +172,7 @@ class ResultBook : public StudentBook {
     form.line("Nghề: " + student.major, "Khóa: " + student.years);
     form.line(labelled("Điểm đánh giá xếp loại tốt nghiệp:", result.graduation.mark),
               labelled("Xếp loại tốt nghiệp:", result.graduation.rank));
-    form.line("Khen thưởng:", "Kỹ luật:");
+    form.line("Khen thưởng:", "Kỷ luật:");
     form.line(decision_);
     QStringList titles{signers_.NguoiKy, signers_.NguoiKyThay};
     titles.removeAll(QString());

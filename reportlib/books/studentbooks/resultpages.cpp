@@ -42,7 +42,7 @@ class TermPage : public StudentBook {
     QList<kit::Column> columns = unitColumns(4365, 3465, 810, 990);
     if (kind == HSSV_DiemhocKy) {
       const QString results = columns.takeAt(1).group;
-      for (const char* mean : {"TBC", "KTĐK", "TKTX"})
+      for (const char* mean : {"TBC", "KTĐK", "KTTX"})
         columns.insert(1, {mean, 1000, Align::Centre, results + "|Điểm quá trình"});
       columns[4].group = columns[5].group = results + "|KT KTM/MĐ";
     }

@@ -164,7 +164,7 @@ class rptDeNghiMien : public FeeForm {
                      {2300, "Thời gian khóa học:", 4350, majorOf(student.code).duration},
                      {6500, "Hệ đào tạo:", 7750, student.level}});
     form.row(10575, {{0, "Hình thức đào tạo:", 2000, student.mode + " của nhà trường"}});
-    form.row(10935, {{0, "Kỹ luật:", 2000, discipline.isEmpty() ? "Không có" : discipline}});
+    form.row(10935, {{0, "Kỷ luật:", 2000, discipline.isEmpty() ? "Không có" : discipline}});
     form.row(11295, {{0, monthly_ ? "Số tiền học phí hàng tháng:" : "Số tiền học phí học kỳ:", 2800,
                       fee(student), kBold}});
     form.text(11700,

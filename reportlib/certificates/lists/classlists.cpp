@@ -47,6 +47,12 @@ struct Students {
   QStringList codes;  ///< of those
 };
 
+/// In words where the stored pattern is a known one.
+QString schoolDays(const SchoolClass& group) {
+  const QString named = plans::GetLichHocText(group.schedule);
+  return named.isEmpty() ? group.schedule : named;
+}
+
 /// What the four exam lists of a class share.
 class ClassList : public List {
  public:
@@ -99,7 +105,7 @@ class ClassList : public List {
   void setLines(const QString& shortCourse, const QString& major, const QString& unit) {
     const SchoolClass group = GetThongTinLop(first);
     QString line = "Lớp: " + (isShortCourse() ? shortCourse : group.name);
-    if (isShortCourse() && !group.schedule.isEmpty()) line += " - " + group.schedule;
+    if (const QString days = schoolDays(group); isShortCourse() && !days.isEmpty()) line += " - " + days;
     if (!isShortCourse() && term_ > 0)
       line += QString(";   Học kỳ %1 -  Năm học %2").arg(term_).arg(GetNamHocFromMaLop(first, term_));
     lines = {graduation_ ? "KHÓA THI NGÀY:" + dots(56) : line};
@@ -246,8 +252,7 @@ QString teachingLine(const SchoolClass& group) {
   if (!group.teacher.trimmed().isEmpty()) parts << "Giảng viên: " + GetHoTenGV(group.teacher);
   if (group.begins.isValid()) parts << "Ngày bắt đầu: " + dateText(group.begins);
   if (group.ends.isValid()) parts << "Ngày kết thúc: " + dateText(group.ends);
-  if (const QString named = plans::GetLichHocText(group.schedule); !group.schedule.isEmpty())
-    parts << "Lịch học: " + (named.isEmpty() ? group.schedule : named);
+  if (const QString days = schoolDays(group); !days.isEmpty()) parts << "Lịch học: " + days;
   if (!parts.isEmpty()) return parts.join(" - ");
   return "Giảng viên: " + dots(38) + "- Ngày bắt đầu: " + dots(23) + " - Ngày kết thúc: " + dots(23);
 }

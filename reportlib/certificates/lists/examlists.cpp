@@ -157,7 +157,8 @@ Printout printRoom(int KhoaThi, QString phong, QString Mon) {
     if (kind != RoomList::Signatures) cells += Cells{one.birthDate, one.birthplace};
     QStringList notes;
     if (list.options.withClass) notes << GetThongTinLop(one.student).name;
-    if (kind != RoomList::Signatures || !ofUnit) notes << list.recordOf(one).text("ghichuTN").trimmed();
+    if (list.options.withGraduationNote && (kind != RoomList::Signatures || !ofUnit))
+      notes << list.recordOf(one).text("ghichuTN").trimmed();
     notes.removeAll(QString());
     list.addRow(cells, states.addedTo(notes.join(u'\n'), one.student));
   }

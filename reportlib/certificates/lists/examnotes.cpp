@@ -30,10 +30,10 @@ QString ExamNotes::addedTo(const QString& note, const QString& student, const QS
       remark = "-Chưa thi";
       break;
     case Process::Banned:
-      remark = withReason ? "-C.thi do Nghĩ học" : "-Cấm thi";
+      remark = withReason ? "-C.thi do Nghỉ học" : "-Cấm thi";
       break;
     case Process::Restudied:
-      remark = withReason ? "-H.Lại do Nghĩ học" : "-Học lại";
+      remark = withReason ? "-H.Lại do Nghỉ học" : "-Học lại";
       if (wording_ == Wording::Signing && ModeDigit(student) == 7 && note.isEmpty())
         remark = "Ko đủ ĐK dự thi";
       break;

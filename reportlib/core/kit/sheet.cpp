@@ -68,7 +68,9 @@ int makeRoom(Control& text) {
   const double room = text.width - 2 * textMargin(text);
   if (!text.text.contains(u'\n')) {
     const double width = Typeface::of(text.font).width(text.text);
-    if (width * kSmaller <= room || !text.text.trimmed().contains(u' ')) return text.height;
+    const QString trimmed = text.text.trimmed();
+    const bool breaks = trimmed.contains(u' ') || trimmed.contains(u'|');  // marks stand with "|" between
+    if (width * kSmaller <= room || !breaks) return text.height;
     text.font.size = std::round(text.font.size * 0.9 * 2) / 2;
   }
   return text.height = std::max(text.height, neededHeight(text));

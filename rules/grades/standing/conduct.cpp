@@ -83,7 +83,7 @@ ConductRank XepLoaiRenLuyen(const MajorRules& rules, bool newRegulation, std::op
     for (const Lowering& lowering : lowerings) {
       if (disciplineLevel < lowering.level || rank.mark < lowering.from) continue;
       rank.mark = lowering.to;
-      if (lowering.noted) rank.note = "Hạ bật xếp loại do kỷ luật";
+      if (lowering.noted) rank.note = "Hạ bậc xếp loại do kỷ luật";
       break;
     }
   }

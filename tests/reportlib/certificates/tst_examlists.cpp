@@ -79,8 +79,12 @@ class TestExamLists : public QObject {
         more);
   }
 
-  void theRollNamesTheScheduleInWords() {
-    db().exec("update udeLop set LichHoc = '10,2,4' where Malop = ?", {student(3).left(10)});
+  void listsNameTheScheduleInWords() {
+    const QString shortCourse = addTranscriptClass("53");
+    db().exec("update udeLop set LichHoc = '10,2,4' where Malop in (?, ?)",
+              {student(3).left(10), shortCourse});
+    const Printout list = gReport().GetDanhSach(shortCourse + "01", false, kUnit, false, 1, {});
+    QVERIFY(pages::texts(list.document).join(u' ').contains(" - Sáng: 2,4,6"));
     const Printout roll = gReport().InDiemDanh(student(3), {}, {}, false, 0, 300, {}, {}, {});
     QVERIFY(pages::texts(roll.document).join(u' ').contains("Lịch học: Sáng: 2,4,6"));
   }
@@ -152,8 +156,13 @@ class TestExamLists : public QObject {
     exams::PrintOptions options = exams::loadPrintOptions(true, exams::Paper::List);
     options.title = "THI TỐT NGHIỆP";
     options.withoutSheets = options.withClass = options.withoutBirth = true;
-    exams::savePrintOptions(true, exams::Paper::List, options);
+    db().exec("update udeHoSoSV set ghichuTN = N'Thi ghép' where mahs = ?", {student(1)});
     seat(2, true);
+    const auto notes = [&] { return gReport().InDSThiTN(exam_, "P1", kUnit).document.pageText(0); };
+    QVERIFY(notes().contains("Thi ghép"));  // until the user does without
+    options.withGraduationNote = false;
+    exams::savePrintOptions(true, exams::Paper::List, options);
+    QVERIFY(!notes().contains("Thi ghép"));
     const report::Document room = gReport().InDSThiTN(exam_, "P1", kUnit + "   Sử").document;
     QVERIFY(pages::texts(room).contains("THI TỐT NGHIỆP"));
     QCOMPARE(beside(room, "Nơi sinh", 3), (QStringList{"Số đề", "Chữ ký", "Lớp"}));

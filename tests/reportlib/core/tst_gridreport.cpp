@@ -5,6 +5,7 @@
 #include "reportlib/core/clsreport.h"
 #include "reportlib/core/reporttemplate.h"
 #include "rules/common/database.h"
+#include "tests/support/pages.h"
 #include "tests/support/smallschool.h"
 
 using grid::Cell;
@@ -287,6 +288,24 @@ class TestGridReport : public QObject {
     const QStringList page = lines(print(grid, {}, {.TenBaoCao = "MẪU"}));
     QVERIFY(page.contains("MẪU"));
     QVERIFY(page.filter("CỘNG HÒA").isEmpty() && !page.contains("Người lập"));
+  }
+
+  /// The figures of statistics stand under their names, so no line of them is broken.
+  void aWideNoteKeepsItsLines() {
+    grid::Grid grid;
+    fill(grid, 1);
+    const QString line = QString("Xuất sắc       :  1| 10.0").leftJustified(89, u'x');
+    const report::Document document = print(grid, {}, {.Ntext = QStringList{"", line, line}.join(u'\n')});
+    pages::grab(document, "statistics");
+    const report::Document::Page& page = document.page(0);
+    int notes = 0;
+    for (const report::Box* box : page.texts())
+      if (page.textOf(*box).contains(line)) {
+        ++notes;
+        QCOMPARE(box->lines, 3);
+      }
+    QCOMPARE(notes, 1);
+    QCOMPARE(pages::faults(document), QStringList());
   }
 
   void smallTablesKeepTheirLastCells() {

@@ -1,5 +1,6 @@
 #include <QTest>
 
+#include "report/page.h"
 #include "reportlib/core/clsreport.h"
 #include "reportlib/core/listtemplate.h"
 #include "rules/common/database.h"
@@ -130,6 +131,32 @@ class TestLists : public QObject {
       QCOMPARE(lines(gReport().GetDanhSachTuTao(students[0], kTemplate, unit, "", "", "", true, ""))
                    .contains("Điểm"),
                isMark);
+    }
+  }
+
+  /// The designer keeps its columns at the same places for both models.
+  void theCaptionSpansAllSixMarks() {
+    ListTemplate list;
+    const char* codes[] = {"STT",      "SoHS",     "sbd",     "phach", "MaSV", "lop",   "hoten",
+                           "gioitinh", "ngaysinh", "noisinh", "made",  "soto", "dtbkt", "dtk",
+                           "D1",       "D2",       "D3",      "D4",    "D5",   "D6",    "kyten"};
+    for (int i = 0; const char* code : codes) list.columns[i++] = {code, code, 45, i >= 12};
+    SaveMauDS(kTemplate, list);
+    const auto [students, unit] = twoClasses();
+    for (const char* inColumns : {"0", "1"}) {
+      SetConfig("inthongtincanhtrai", inColumns);
+      const Printout printout =
+          gReport().GetDanhSachTuTao(students[0], kTemplate, unit, "", "", "", true, "");
+      const report::Document::Page& page = printout.document.page(0);
+      const auto rectOf = [&](const QString& text) {
+        for (const report::Box* box : page.texts())
+          if (page.textOf(*box) == text) return box->rect();
+        return QRect();
+      };
+      const QRect caption = rectOf("Điểm");
+      QCOMPARE(caption.left(), rectOf("D1").left());
+      QCOMPARE(caption.right(), rectOf("D6").right());
+      QVERIFY(rectOf("kyten").top() == caption.top());
     }
   }
 

@@ -107,6 +107,22 @@ class TestPageKit : public QObject {
     }
   }
 
+  void aRowGrowsWithItsTestMarks() {
+    const Printout printout = kit::printSheet({}, "Điểm", [&](kit::Sheet& sheet) {
+      kit::Rows rows;
+      for (int count = 1; count <= 12; ++count)
+        rows.append({{QString("Môn %1").arg(count), QStringList(count, "10.0").join(u'|'), "8.0"}});
+      kit::addTable(
+          sheet, {.columns = {{"Môn", 2700}, {"Kiểm tra", 1100}, {"Thi", 530}}, .rowHeight = 240, .size = 9},
+          rows);
+    });
+    pages::grab(printout.document, "testmarks");
+    QCOMPARE(pages::faults(printout.document), QStringList());
+    const report::Document::Page& page = printout.document.page(0);
+    for (const report::Box* box : page.texts())
+      if (page.textOf(*box).contains(u'|')) QVERIFY(page.style(*box).font.size >= 7);
+  }
+
   /// So that it can be sorted and summed up.
   void aLongListIsOneTableInASpreadsheet() {
     const kit::Table table{.columns = {{"TT", 900}, {"Tên", 4500}}};
