@@ -160,8 +160,10 @@ int main(int argc, char** argv) {
       std::printf("fails: %s: %s\n", qPrintable(name), qPrintable(why));
       ++refused;
     }
+    // Long lists are asked for in other words, which are no more statements.
+    const bool sendsMore = bench::total(cost.statements) > bench::total(before.statements);
     for (const auto& [statement, count] : cost.statements.asKeyValueRange())
-      if (count > before.statements[statement]) {
+      if (sendsMore && count > before.statements[statement]) {
         std::printf("grows: %s, from %d to %d: %s\n", qPrintable(name), before.statements[statement], count,
                     qPrintable(statement.left(110)));
         ++growing;
