@@ -2,7 +2,6 @@
 
 #include <QScopedValueRollback>
 
-#include "sql/aftercommit.h"
 #include "sql/driver.h"
 #include "sql/rowbuffer.h"
 #include "sql/waiting.h"
@@ -33,17 +32,6 @@ qint64 nextWrite() {
   return ++last;
 }
 
-/// What waits for the end of open transactions. A connection belongs to one thread.
-thread_local std::vector<std::pair<const Connection*, std::function<void()>>> gWaiting;
-
-auto takeWaiting(const Connection& connection) {
-  const auto own = std::ranges::stable_partition(
-      gWaiting, [&](const auto& waiting) { return waiting.first != &connection; });
-  std::vector taken(std::move_iterator(own.begin()), std::move_iterator(own.end()));
-  gWaiting.erase(own.begin(), own.end());
-  return taken;
-}
-
 }  // namespace
 
 struct Connection::Private {
@@ -57,6 +45,8 @@ struct Connection::Private {
   bool broken = false;   ///< an inner one was given up, or the engine ended it: nothing more may be written
 
   QHash<QString, qint64> writes;  ///< of the tables that somebody keeps a copy of
+
+  std::vector<std::function<void()>> waiting;  ///< for the outermost transaction's end
 
   int schemaVersion = -1;
   int schemaAtBegin = 0;  ///< the driver's version when the outermost transaction began
@@ -257,6 +247,11 @@ std::unique_ptr<Connection> Connection::memoryCopyOf(const QString& path) {
                                       [path](const Login&) { return openMemoryCopy(path); });
 }
 
+void Connection::afterCommit(std::function<void()> work) {
+  if (!inTransaction()) return work();
+  d->waiting.push_back(std::move(work));
+}
+
 Transaction::Transaction(Connection& connection)
     : connection_(connection), outermost_(connection.d->transactions == 0) {
   Connection::Private& d = *connection_.d;
@@ -283,7 +278,7 @@ Transaction::~Transaction() {
     d.broken = true;
     return;
   }
-  takeWaiting(connection_);
+  d.waiting.clear();
   d.noteWrites([](const QString&) { return true; });  // copies may hold what is taken back now
   if (d.driver && d.driver->schemaVersion() != d.schemaAtBegin) d.driver->forgetSchema();
   try {
@@ -309,12 +304,7 @@ void Transaction::commit() {
   done_ = true;
   if (!outermost_) return;
   const QScopedValueRollback outside(d.transactions, 0);
-  for (const auto& [_, work] : takeWaiting(connection_)) work();
-}
-
-void afterCommit(Connection& connection, std::function<void()> work) {
-  if (!connection.inTransaction()) return work();
-  gWaiting.emplace_back(&connection, std::move(work));
+  for (const std::function<void()>& work : std::exchange(d.waiting, {})) work();
 }
 
 QString placeholders(qsizetype count) {

@@ -98,13 +98,17 @@ class Connection {
   void runScript(const QString& script);
 
   bool inTransaction() const;
+  /// Does a piece of work once the outermost transaction is stored; at once when none is open, and never when
+  /// it is given up. For what can't be taken back: files, and other databases. What it does is an action of
+  /// its own and keeps its failures to itself, since the stored one stands.
+  void afterCommit(std::function<void()> work);
 
   // The schema, read once and again after a CREATE, ALTER or DROP on this connection.
   QStringList tables();
   bool tableExists(QAnyStringView table);
   QList<ColumnInfo> columns(QAnyStringView table);
-  /// The bracketed name of a table or column that comes from data (a mark table, a field of the dictionary).
-  /// Throws when the schema has none of that name, so nothing else can get into a statement.
+  /// The bracketed name of a table or column that comes from data (a mark table, a field of the dictionary),
+  /// as the schema spells it. Throws when it has none of that name, so nothing else can get into a statement.
   QString table(const QString& name);
   QString column(QAnyStringView table, const QString& name);
 

@@ -5,11 +5,10 @@
 #include "rules/common/audit.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/lookups/marktablenames.h"
 #include "rules/common/messages.h"
 #include "rules/common/onlinetestlogin.h"
-#include "rules/common/persons/persontables.h"
 #include "rules/common/portallogin.h"
-#include "sql/aftercommit.h"
 #include "sql/columntexts.h"
 
 namespace {
@@ -160,12 +159,12 @@ QStringList eachBeside(const QList<CodePlace>& places,
 }
 
 void tell(const QStringList& problems) {
-  if (!problems.isEmpty()) sql::afterCommit(db(), [problems] { ShowInfoMsg(problems.join('\n')); });
+  if (!problems.isEmpty()) db().afterCommit([problems] { ShowInfoMsg(problems.join('\n')); });
 }
 
 void followBeside(const QList<CodePlace>& places, const QList<CodeChange>& changes) {
   if (std::ranges::any_of(places, isBeside))
-    sql::afterCommit(db(), [places, changes] { tell(changeCodesBeside(places, changes)); });
+    db().afterCommit([places, changes] { tell(changeCodesBeside(places, changes)); });
 }
 
 }  // namespace

@@ -4,17 +4,16 @@
 #include "rules/common/codechanges.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/lookups/marktablenames.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/lookups/picturefile.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/markcopies.h"
-#include "rules/common/persons/persontables.h"
 #include "rules/common/persons/staffsettings.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/requireright.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
-#include "sql/aftercommit.h"
 
 namespace {
 
@@ -42,7 +41,7 @@ void setPhotosAside(const QStringList& people) {
     }
   const QSet<QString> shared = sharedPhotos(fileNumbers);
   files.removeIf([&](const QString& file) { return shared.contains(QFileInfo(file).completeBaseName()); });
-  sql::afterCommit(db(), [files] {
+  db().afterCommit([files] {
     QStringList stayed = files;
     stayed.removeIf(setPictureAside);
     if (!stayed.isEmpty()) ShowInfoMsg("Chưa cất được ảnh của hồ sơ đã xoá:\n" + stayed.join('\n'));
@@ -88,8 +87,7 @@ QStringList DeleteHoSoSV(const QStringList& students) {
 
   setPhotosAside(going);
   deleteCodes(CodeOf::Student, going);
-  sql::afterCommit(db(),
-                   [going] { gClipSV.removeIf([&](const QString& code) { return going.contains(code); }); });
+  db().afterCommit([going] { gClipSV.removeIf([&](const QString& code) { return going.contains(code); }); });
   transaction.commit();
   WriteAudit(audit);
   return refused;
@@ -147,8 +145,7 @@ void DeleteHoSoGV(const QStringList& staff) {
   sql::Transaction transaction(db());
   setPhotosAside(staff);
   deleteCodes(CodeOf::Staff, staff);
-  sql::afterCommit(db(),
-                   [staff] { gClipGV.removeIf([&](const QString& code) { return staff.contains(code); }); });
+  db().afterCommit([staff] { gClipGV.removeIf([&](const QString& code) { return staff.contains(code); }); });
   deleteStaffSettings(staff);
   transaction.commit();
 }

@@ -4,7 +4,6 @@
 #include <cstdio>
 
 #include "engines.h"
-#include "sql/aftercommit.h"
 #include "sql/lock.h"
 #include "sql/rowbuffer.h"
 #include "sql/waiting.h"
@@ -112,7 +111,7 @@ class TestConnection : public QObject {
     Connection connection({sql::kEmbeddedServer, ":memory:"});
     QStringList done;
     const auto later = [&](const QString& what) {
-      sql::afterCommit(connection, [&, what] {
+      connection.afterCommit([&, what] {
         done += what;
         const Transaction ownAction(connection);  // given up, it takes nothing with it
       });
