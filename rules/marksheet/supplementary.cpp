@@ -26,10 +26,11 @@ bool storeSupplementaryMarks(const QMap<QString, QList<MarkEdit>>& edits, const 
   sql::Transaction transaction(db());
   holdStudents(students);
   const QStringList units = supplementaryUnits();
+  const grades::SheetData data(edits.keys(), {}, students);
   bool computed = true;
   QMap<QString, QString> transferred;
   for (const auto& [unit, ofUnit] : edits.asKeyValueRange()) {
-    UnitSheet sheet(unit, {}, students);
+    UnitSheet sheet(data, unit, {}, students);
     for (const MarkEdit& edit : ofUnit) {
       if (replacing.kept.contains(edit.student)) continue;
       const MarkColumn* column = sheet.column(edit.column);
@@ -43,9 +44,9 @@ bool storeSupplementaryMarks(const QMap<QString, QList<MarkEdit>>& edits, const 
       sheet.enter(edit.student, *column, edit.mark);
       computed &= !sheet.line(edit.student).formulaFailed;
     }
-    sheet.save();
   }
   if (!transferred.isEmpty()) throw WouldReplace(kTransferredGoes, transferred);
+  data.save();
   transaction.commit();
   return computed;
 }

@@ -78,7 +78,10 @@ void udeBTVH::refresh() {
 }
 
 void udeBTVH::readMarks() {
-  for (auto& [unit, sheet] : units_) sheet = UnitSheet(unit, {}, students_);
+  QStringList units;
+  for (const auto& [unit, sheet] : std::as_const(units_)) units += unit;
+  const grades::SheetData data(units, {}, students_);
+  for (auto& [unit, sheet] : units_) sheet = UnitSheet(data, unit, {}, students_);
 }
 
 void udeBTVH::showMarks() {
@@ -109,8 +112,7 @@ void udeBTVH::store(const QList<marksheet::EditedCell>& cells) {
     bool computed = true;
     askBeforeReplacing(
         [&](const Replacing& decided) { computed = marksheet::storeSupplementaryMarks(edits, decided); });
-    for (auto& [unit, sheet] : units_)
-      if (edits.contains(unit)) sheet = UnitSheet(unit, {}, students_);
+    readMarks();
     if (!computed) throw Refusal("Kiểm tra lại công thức tính điểm của môn học này");
   });
   showMarks();

@@ -44,12 +44,15 @@ Eligibility judgeClass(const QString& classCode, int term, const QString& unit, 
                                                   : QList{studiedUnit(classCode, unit)};
   const QList<ListedStudent> everybody = listStudentsOfClasses(
       QStringList{classCode} + (unit.isEmpty() ? QStringList() : units.first().commonExam));
+  QStringList codes;
+  for (const StudiedUnit& studied : units) codes += studied.code;
+  const grades::SheetData data(codes, classCode, codesOf(everybody));
   Eligibility result;
   for (const StudiedUnit& studied : units) {
     QList<ListedStudent> students = everybody;
     students.removeIf(
         [&](const ListedStudent& student) { return studied.isGeneral && !student.takesGeneral; });
-    const grades::UnitSheet sheet(studied.code, classCode, codesOf(students), countAbsences);
+    const grades::UnitSheet sheet(data, studied.code, classCode, codesOf(students), countAbsences);
     if (sheet.fault() == grades::UnitSheet::Fault::BadFormula) throw Refusal(sheet.faultText());
     unite(result.columns, sheet.columns());
     JudgedUnit& judged = result.units.emplace_back(JudgedUnit{studied, {}});

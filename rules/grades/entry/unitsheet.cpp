@@ -56,6 +56,7 @@ QString absenceSetting(const QString& owner) {
 
 SheetData::SheetData(const QStringList& units, const QString& owner, const QStringList& students)
     : register_(students) {
+  if (units.isEmpty()) return;
   const QString sheetOwner = isGroup(owner) ? QString() : owner;
   tests_ =
       AddedTests::ofStudents(sheetOwner.isEmpty() ? students : students + QStringList(sheetOwner), units);

@@ -56,7 +56,9 @@ class SheetData {
   SheetData() = default;
   SheetData(const QStringList& units, const QString& owner, const QStringList& students);
   /// Writes what has changed on all the sheets.
-  void save() const { rows_->save(); }
+  void save() const {
+    if (rows_) rows_->save();
+  }
 
  private:
   friend class UnitSheet;

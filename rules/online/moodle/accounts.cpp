@@ -111,14 +111,11 @@ struct Named {
   qint64 id = 0;
   bool isNobodys = false;  ///< no student's, and none of the site's own people's
 };
-QHash<QString, Named> accountsNamed(const QStringList& names) {
-  sql::Connection& site = dbTracNghiem();
-  const QStringList administrators =
-      site.value("select [value] from mdl_config where name = 'siteadmins'").text().split(',');
-  const qint64 studentRole = Installation().studentRole;
+QHash<QString, Named> accountsNamed(const QStringList& names, qint64 studentRole,
+                                    const QStringList& administrators) {
   QHash<QString, Named> found;
   for (const sql::InList& some : sql::inLists(names))
-    for (const sql::Row row : site.query(
+    for (const sql::Row row : dbTracNghiem().query(
              "select id, username, case when deleted = 0 and isnull(MaHS, '') = '' and username not in "
              "('admin', 'guest') and not exists (select id from mdl_role_assignments where userid = "
              "mdl_user.id and roleid <> ?) then 1 else 0 end from mdl_user where username in " +
@@ -167,6 +164,9 @@ QList<Account> PushStudentAccounts(const QStringList& students) {
     if (id > 0) known += student->fields() << id;
     student = id > 0 ? waiting.erase(student) : std::next(student);
   }
+  const qint64 studentRole = Installation().studentRole;
+  const QStringList administrators =
+      site.value("select [value] from mdl_config where name = 'siteadmins'").text().split(',');
   QList<Account> renamed;
   for (int attempt = 1; !waiting.isEmpty(); ++attempt) {
     const auto nameNow = [&](const QString& name) {
@@ -174,7 +174,7 @@ QList<Account> PushStudentAccounts(const QStringList& students) {
     };
     QStringList names;
     for (const QString& name : waiting.keys()) names += nameNow(name);
-    const QHash<QString, Named> taken = accountsNamed(names);
+    const QHash<QString, Named> taken = accountsNamed(names, studentRole, administrators);
     for (const QString& name : waiting.keys()) {
       const QString username = nameNow(name);
       const Named holder = taken.value(username);
