@@ -4,9 +4,9 @@
 
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/lookups/marktablenames.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/holdstudents.h"
-#include "rules/common/persons/persontables.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/grades/entry/markstore.h"
 #include "system/numberformat.h"

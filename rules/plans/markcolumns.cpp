@@ -7,8 +7,8 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
+#include "rules/common/lookups/marktablenames.h"
 #include "rules/common/persons/addedtests.h"
-#include "rules/common/persons/persontables.h"
 #include "rules/common/requireright.h"
 
 namespace plans {

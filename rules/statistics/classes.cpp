@@ -1,9 +1,9 @@
 #include "rules/statistics/classes.h"
 
 #include "rules/common/cachedtable.h"
+#include "rules/common/lookups/marktablenames.h"
 #include "rules/common/mainwindow.h"
 #include "rules/common/persons/chosencohorts.h"
-#include "rules/common/persons/persontables.h"
 #include "rules/common/visibility.h"
 #include "rules/grades/book/markbook.h"
 #include "system/clock.h"

@@ -5,9 +5,9 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/marktablenames.h"
 #include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
-#include "rules/common/persons/persontables.h"
 #include "rules/common/persons/studentrows.h"
 
 namespace transcripts {

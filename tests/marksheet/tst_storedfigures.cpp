@@ -1,7 +1,7 @@
 #include <QtTest>
 
 #include "rules/catalog/curriculum.h"
-#include "rules/common/persons/persontables.h"
+#include "rules/common/lookups/marktablenames.h"
 #include "rules/grades/entry/markstore.h"
 #include "rules/grades/entry/recompute.h"
 #include "rules/grades/register/absences.h"

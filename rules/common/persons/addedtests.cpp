@@ -4,7 +4,7 @@
 
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
-#include "rules/common/persons/persontables.h"
+#include "rules/common/lookups/marktablenames.h"
 #include "rules/common/persons/studentrows.h"
 
 QString definesTest(const QString& table) {

@@ -5,8 +5,8 @@
 
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/lookups/marktablenames.h"
 #include "rules/common/persons/addedtests.h"
-#include "rules/common/persons/persontables.h"
 #include "sql/lock.h"
 
 void lockMarks(const QStringList& codes) {

@@ -8,11 +8,11 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/marktablenames.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/markcopies.h"
 #include "rules/common/persons/newcodes.h"
-#include "rules/common/persons/persontables.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/session.h"
 

@@ -2,7 +2,7 @@
 #include <map>
 
 #include "rules/common/database.h"
-#include "rules/common/persons/persontables.h"
+#include "rules/common/lookups/marktablenames.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/visibility.h"
 #include "rules/grades/book/openunits.h"

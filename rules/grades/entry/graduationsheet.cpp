@@ -2,7 +2,7 @@
 
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
-#include "rules/common/persons/persontables.h"
+#include "rules/common/lookups/marktablenames.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/grades/entry/unitsheet.h"
 #include "system/numberformat.h"

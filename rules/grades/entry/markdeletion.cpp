@@ -2,10 +2,10 @@
 
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/lookups/marktablenames.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/markcopies.h"
-#include "rules/common/persons/persontables.h"
 #include "rules/grades/entry/entrygate.h"
 
 namespace grades {

@@ -2,9 +2,9 @@
 
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/lookups/marktablenames.h"
 #include "rules/common/messages.h"
 #include "rules/common/oneof.h"
-#include "rules/common/persons/persontables.h"
 #include "rules/common/persons/studentrows.h"
 #include "sql/optionalvalue.h"
 

@@ -1,8 +1,8 @@
 #include "rules/grades/entry/recompute.h"
 
 #include "rules/common/database.h"
+#include "rules/common/lookups/marktablenames.h"
 #include "rules/common/persons/markcopies.h"
-#include "rules/common/persons/persontables.h"
 #include "widgets/progress.h"
 
 namespace grades {

@@ -4,9 +4,9 @@
 
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/lookups/marktablenames.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/markcopies.h"
-#include "rules/common/persons/persontables.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/requireright.h"
 #include "rules/grades/entry/graduationsheet.h"

@@ -1,4 +1,4 @@
-#include "rules/common/persons/persontables.h"
+#include "rules/common/lookups/marktablenames.h"
 
 #include "rules/common/database.h"
 
