@@ -131,7 +131,7 @@ inline QList<TreeChoice> choicesFor(const Command& command) {
   if (narrow.kind == "lo")
     choices += {{"ng", narrow.code.left(5), "Ngành"},
                 {"ko", narrow.code.left(3), "Khoa"},
-                {"ko", narrow.code.left(1), "Trường"}};
+                {"ro", narrow.code.left(1), "Hệ thống tổ chức"}};
   choices.removeIf(
       [&](const TreeChoice& choice) { return !shell::missingChoice(command, choice).isEmpty(); });
   return choices;
