@@ -33,13 +33,12 @@ class ShownColumns {
         students += student;
       }
     if (units.isEmpty()) return;
-    const Condition ofUnits = oneOf("mahp", units.values());
     if (isGroup(owner)) {
       group_ = owner.trimmed();
-      readGroups({group_}, ofUnits);
+      readGroups({group_});
       return;
     }
-    readClasses(classes, ofUnits);
+    readClasses(classes, oneOf("mahp", units.values()));
     if (!owner.isEmpty()) return;
     QSet<QString> groups;
     const Condition joined = Condition{"isnull(Huy, 0) = 0"} && oneOf("left(malopHP, 7)", units.values());
@@ -50,7 +49,7 @@ class ShownColumns {
       groupsOf_[row.text(0).trimmed()] += group;
       groups += group;
     }
-    if (!groups.isEmpty()) readGroups(groups.values(), ofUnits);
+    readGroups(groups.values());
   }
 
   bool shows(const QString& student, const QString& unit, const QString& column) const {
@@ -69,14 +68,15 @@ class ShownColumns {
       read("left(mahs, 10), mahp, maheso from " + requireMarkTable(major), ofUnits && anyOf(ofMajor));
   }
 
-  void readGroups(const QStringList& groups, const Condition& ofUnits) {
-    const Condition ofGroups = oneOf("malopHP", groups);
-    for (const sql::Row row : db().query(
-             "select distinct left(mahs, 5) from udeLopHocPhanCT where " + ofGroups.sql, ofGroups.values))
-      if (const QString table = markTable(row.text(0)); !table.isEmpty())
-        read("malopHP, mahp, maheso from " + table +
-                 " m join udeLopHocPhanCT on udeLopHocPhanCT.mahs = m.mahs",
-             ofUnits && ofGroups);
+  void readGroups(const QStringList& groups) {
+    for (const sql::InList& some : sql::inLists(groups))
+      for (const sql::Row row :
+           db().query("select distinct left(mahs, 5) from udeLopHocPhanCT where malopHP in " + some.sql,
+                      some.values))
+        if (const QString table = markTable(row.text(0)); !table.isEmpty())
+          read("malopHP, mahp, maheso from " + table +
+                   " m join udeLopHocPhanCT on udeLopHocPhanCT.mahs = m.mahs and left(malopHP, 7) = mahp",
+               {"malopHP in " + some.sql, some.values});
   }
 
   void read(const QString& columns, const Condition& whose) {
