@@ -33,7 +33,7 @@ struct Look {
   const char* face = kTimes;
   std::vector<SizeStep> steps;  ///< from the shortest text up
   QColor back;
-  int highest = 0;  ///< of its place, where a text that is too long for one line takes more
+  int highest = 0;  ///< height that the place may reach when its text needs more lines; 0: it keeps its own
 };
 
 inline Look filled(const QColor& back) { return {.back = back}; }

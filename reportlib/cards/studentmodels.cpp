@@ -43,7 +43,7 @@ Design addressCard(int variant) {
   const bool large = variant == 1;
   const double headSize = variant == 0 ? 6.5 : 8, size = large ? 11 : 9;
   const Look head{headSize, Centred | OneLine}, bold{headSize, Bold | Centred | OneLine};
-  const Look parent = inLines(head, 280), school = inLines(bold, 420);
+  const Look upper = inLines(head, 280), lower = inLines(bold, 420);
   const Look title = heading(large ? 18 : 15, kCrimson), text{size}, value{size, Bold};
   const Look name = nameLook(size + 1, {}, Plain), code{8, Centred | OneLine};
   const Look date{size - 1, Italic | Centred | OneLine}, noteCaption{7.5, Bold | Italic}, note{7.5, Top};
@@ -53,8 +53,8 @@ Design addressCard(int variant) {
           .rowHeight = of(3960, 5580, 3150), .step = of(6075, 8190, 5760), .variant = variant,
           .bodyTop = of(600, 0, 0), .boxes = {
       {Rectangle, "",                               {},    {{225, 90, 5085, 3690},   {180, 90, 7830, 5310},   {420, 150, 4920, 2820}}},
-      {Label,     large ? "{upper}" : "{parent}",   parent, {{270, 135, 2340, 180},   {270, 180, 4050, 180},   {420, 180, 4920, 240}}},
-      {Label,     large ? "{lower}" : "{school}",   school, {{270, 315, 2340, 180},   {270, 360, 4050, 180},   {420, 420, 4920, 240}}},
+      {Label,     large ? "{upper}" : "{parent}",   upper, {{270, 135, 2340, 180},   {270, 180, 4050, 180},   {420, 180, 4920, 240}}},
+      {Label,     large ? "{lower}" : "{school}",   lower, {{270, 315, 2340, 180},   {270, 360, 4050, 180},   {420, 420, 4920, 240}}},
       {Label,     rule,                             head,  {{270, 405, 2340, 180},   {270, 450, 4050, 180},   {}}},
       {Label,     kNation,                          bold,  {{2610, 135, 2700, 180},  {4320, 180, 3600, 180},  {}}},
       {Label,     kMotto,                           bold,  {{2610, 315, 2700, 180},  {4320, 360, 3600, 180},  {}}},
