@@ -12,6 +12,7 @@
 #include "rules/common/persons/cliplist.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/session.h"
+#include "rules/common/texts/texts.h"
 #include "rules/common/visibility.h"
 #include "windows/base/commands.h"
 #include "windows/base/guarded.h"
@@ -107,7 +108,8 @@ void RestudyPanel::LoadSinhVien() {
   // The sheet's own class has nobody to offer, so its major stands for it.
   if (node.size() < kMajorCode || node == entry_.owner) node = entry_.owner.left(kMajorCode);
   QList<ListedStudent> students = listStudents(node);
-  std::ranges::stable_sort(students, {}, &ListedStudent::name);
+  std::ranges::stable_sort(students, {},
+                           [](const ListedStudent& student) { return VnSortKey(student.name); });
   ui::ComboItems items;
   for (const ListedStudent& student : std::as_const(students))
     if (student.code.left(kClassCode) != entry_.owner)

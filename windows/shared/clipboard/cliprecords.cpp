@@ -29,7 +29,7 @@ QList<grid::Column> recordColumns(Records kind) {
                               {"lop", "Lớp", 120, Cell::Text, grid::Tag("202")}};
   for (const sql::Row field :
        db().query("select TenField, TenGoi, Kieu from udeSysFields where hidden = 0 and "
-                  "ViewList = 1 and tab = ? and TenField <> 'mahs' order by stt",
+                  "ViewList = 1 and tab = ? and TenField <> 'mahs' order by stt, ID",
                   {recordTable(kind)})) {
     const QString tag = field.text("Kieu").trimmed().toUpper();
     const bool isName = field.text("TenField").compare(u"hoten", Qt::CaseInsensitive) == 0;
