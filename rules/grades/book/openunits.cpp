@@ -56,6 +56,18 @@ bool isOpen(const StudentMarks& student, Period period) {
                              [&](const PlannedUnit& planned) { return isOpenFor(student, planned, period); });
 }
 
+MarkBook withoutAwaitedMarks(const MarkBook& book) {
+  std::vector<StudentMarks> students = book.students();
+  for (StudentMarks& student : students)
+    for (const QString& unit : student.rules->open) {
+      const auto marks = student.units.find(unit);
+      if (marks == student.units.end() || isExamined(student, unit)) continue;
+      for (MarkRow& row : *marks)
+        if (row.lan == Lan::FirstAverage || row.lan == Lan::Final) row.value.reset();
+    }
+  return MarkBook(std::move(students));
+}
+
 OpenClasses openClasses(const MarkBook& book, Period period) {
   OpenClasses classes;
   for (const StudentMarks& student : book)

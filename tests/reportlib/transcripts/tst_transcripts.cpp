@@ -133,15 +133,21 @@ class TestTranscripts : public QObject {
       QVERIFY2(!ahead.contains(wrong), wrong);
   }
 
-  /// Most of the class have yet to sit an exam: then the average would be 5.2.
+  /// Most of the class have yet to sit an exam: then the average would be 5.2, and the unit's mark what the
+  /// formula makes of the tests.
   void aPeriodThatIsNotOverHasNoAverage_data() { eachModel(); }
   void aPeriodThatIsNotOverHasNoAverage() {
     QFETCH(QString, model);
     const QString code = addTranscriptClass(named(model).levelAndMode);
     db().exec("delete from udediem10101 where mahp = '9990002'");
+    db().exec("update udeHocPhan set macongthuc = 'KC01' where mahp = '9990002'");
+    for (const auto& [component, lan, mark] :
+         {std::tuple("KD98", 98, 7.8), {"KD99", 99, 3.1}, {"KD10", 100, 3.1}})
+      db().exec("insert into udediem10101 (mahs, mahp, maheso, lan, diem) values (?, '9990002', ?, ?, ?)",
+                {code + "01", component, lan, mark});
     for (const QString period : {"", "= 1"}) {
       const QString page = named(model).member(code + "01", period, true).document.pageText(0);
-      for (const char* wrong : {"5.2", "5.17", "4.8", "Yếu", "Không đạt", "KHÔNG ĐẠT", "Thôi học"})
+      for (const char* wrong : {"3.1", "5.2", "5.17", "4.8", "Yếu", "Không đạt", "KHÔNG ĐẠT", "Thôi học"})
         QVERIFY2(!page.contains(wrong), wrong);
     }
   }
