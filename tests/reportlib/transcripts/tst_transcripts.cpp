@@ -140,11 +140,14 @@ class TestTranscripts : public QObject {
     QFETCH(QString, model);
     const QString code = addTranscriptClass(named(model).levelAndMode);
     db().exec("delete from udediem10101 where mahp = '9990002'");
-    db().exec("update udeHocPhan set macongthuc = 'KC01' where mahp = '9990002'");
-    for (const auto& [component, lan, mark] :
-         {std::tuple("KD98", 98, 7.8), {"KD99", 99, 3.1}, {"KD10", 100, 3.1}})
-      db().exec("insert into udediem10101 (mahs, mahp, maheso, lan, diem) values (?, '9990002', ?, ?, ?)",
-                {code + "01", component, lan, mark});
+    db().exec("update udeHocPhan set macongthuc = 'KC01' where mahp in ('9990002', '9990005')");
+    db().exec("delete from udediem10101 where mahp = '9990005'");
+    for (const char* unit : {"9990002", "9990005"})
+      db().execMany(
+          "insert into udediem10101 (mahs, mahp, maheso, lan, diem, ketqua) values (?, ?, ?, ?, ?, ?)",
+          {{code + "01", unit, "KD98", 98, 7.8, sql::Value()},
+           {code + "01", unit, "KD99", 99, 3.1, sql::Value()},
+           {code + "01", unit, "KD10", 100, 3.1, "Chưa thi lần 1"}});
     for (const QString period : {"", "= 1"}) {
       const QString page = named(model).member(code + "01", period, true).document.pageText(0);
       for (const char* wrong : {"3.1", "5.2", "5.17", "4.8", "Yếu", "Không đạt", "KHÔNG ĐẠT", "Thôi học"})
