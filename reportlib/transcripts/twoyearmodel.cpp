@@ -28,10 +28,13 @@ kit::Side yearTable(const Case& one, int year) {
   const double first =
       TinhDiemTBNamHoc(one.marks, year, MarkKind::FirstAverage, Restudied::FirstAttempt).value;
   const Average final = TinhDiemTBNamHoc(one.marks, year);
+  const auto shown = [&](double average) {  // short courses have no second year
+    return final.credits > 0 ? averageText(one.marks, Period::year(year), average) : QString();
+  };
   rows.append({{{"TBC " + yearName(year), 2},
                 weightText(final.credits),
-                averageText(one.marks, Period::year(year), first),
-                averageText(one.marks, Period::year(year), std::max(first, final.value))},
+                shown(first),
+                shown(std::max(first, final.value))},
                kit::Row::Total});
   return {yearName(year) + " (" + one.student.schoolYear(year) + u')', rows};
 }

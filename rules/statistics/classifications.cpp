@@ -9,6 +9,7 @@
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/requireright.h"
 #include "rules/common/settings.h"
+#include "rules/grades/entry/sheetverdict.h"
 #include "rules/grades/results/storedresults.h"
 #include "rules/statistics/search.h"
 #include "rules/upgrade/recomputation.h"
@@ -211,10 +212,10 @@ Table ThongKeHocPhan(const Stretch& stretch, const Intake& intake, const QString
   for (const QString& table : tables.keys())
     for (const sql::Row row :
          db().query(QString("select left(m.mahs, 10), m.mahp, %1, count(distinct m.mahs) from %2 m "
-                            "join udeHoSoSV on udeHoSoSV.mahs = m.mahs where m.lan = 100 and %3 "
-                            "group by left(m.mahs, 10), m.mahp, %1")
+                            "join udeHoSoSV on udeHoSoSV.mahs = m.mahs where m.lan = 100 and "
+                            "isnull(m.ketqua, '') <> ? and %3 group by left(m.mahs, 10), m.mahp, %1")
                         .arg(labelOfMark(labels), table, students.sql),
-                    students.values))
+                    sql::Params{grades::kNotExaminedYet} + students.values))
       if (row.integer(2) >= 0)
         marks[(row.text(0) + row.text(1).trimmed()).toUpper()].insert(labels[row.integer(2)].code + "SL",
                                                                       row.integer(3));

@@ -48,13 +48,14 @@ QString passedOrNot(const Graduation& graduation) {
 
 // --- The older regulations -------------------------------------------------------------------------------
 
-TranscriptRow rowOfOwnPlan(const StudentMarks& student, Period period) {
+TranscriptRow rowOfOwnPlan(const StudentMarks& student, const Review& review) {
   QList<TranscriptColumn> columns;
   for (const PlannedUnit& planned : student.rules->plan)
-    if (const Course& course = planned.course; period.holds(planned.term))
+    if (const Course& course = planned.course; review.period.holds(planned.term))
       columns.append({course.code, int(columns.size()) + 1, course.conditional ? 0 : course.credits,
                       !student.takes(course)});
-  return GetDiemCaoNhat(student, columns, {}, !student.regulation().isNew);
+  return GetDiemCaoNhat(student, columns, {.retakeDetail = review.sheet == Sheet::Restudy},
+                        !student.regulation().isNew);
 }
 
 int olderRank(const StudentMarks& student, const Review& review, double average) {
@@ -213,7 +214,7 @@ Figures figuresOf(const StudentMarks& student, const Review& review, const Trans
   if (review.by22())
     compute22(figures, student, review);
   else
-    computeOlder(figures, student, review, row ? *row : rowOfOwnPlan(student, review.period));
+    computeOlder(figures, student, review, row ? *row : rowOfOwnPlan(student, review));
   figures.open = isOpen(student, review.period);
   if (figures.open) withholdResults(figures);
   return figures;

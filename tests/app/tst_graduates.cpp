@@ -166,7 +166,7 @@ class Graduates : public QObject {
         {"38",     "Giỏi, Khá, Giỏi, Khá, Không đạt, Giỏi, -"},
         {"13",     "Giỏi, Giỏi, Giỏi, Giỏi, Không, Giỏi, -"},
         {"13new",  "Giỏi, Khá, Khá, Khá, Không, Giỏi, -"},
-        {"43",     "Giỏi, Khá, Giỏi, Khá, Không, Giỏi, -"},
+        {"43",     "Giỏi, Khá, Khá, Khá, Không, Giỏi, -"},
         {"43new",  "Giỏi, Khá, Khá, Khá, Không, Giỏi, -"},
         {"53",     "Giỏi, Giỏi, Giỏi, Giỏi, Không, Giỏi, -"},
         {"53new",  "Giỏi, Khá, Khá, Khá, Không, Giỏi, -"},

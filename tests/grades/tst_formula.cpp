@@ -20,7 +20,7 @@ FormulaSet usualSet(const QString& firstAverage = "[KD98]*0.4+[KD01]*0.6", const
 
 /// What is left of the marks when everything is computed anew.
 Marks recomputed(const FormulaSet& set, Marks marks, QHash<QString, QString>* failures = nullptr) {
-  RowFormulas(set).recompute(marks, kPass, StoredZeros::Stay, failures);
+  RowFormulas(set).recompute(marks, kPass, BeforeExam::Computed, failures);
   return marks;
 }
 

@@ -32,7 +32,7 @@ void addMajor() {
   db().exec("insert into udeNganh_HocPhan (manganh, mahp) values (?, ?)", {kMajor, kUnit});
   db().exec(
       "create table udediem10199 (mahs nvarchar(12), mahp nvarchar(7), maheso nvarchar(20), diem float, lan "
-      "int, viewWeb bit)");
+      "int, ketqua nvarchar(50), viewWeb bit)");
   const QString usual = GetDefaultTieuThuc("DT");
   db().execMany(
       "insert into udeHoSoSV (mahs, GioiTinh, DanToc, ngaySinh, luu, lydoluu, CodeSV) values (?, ?, ?, ?, ?, "
@@ -164,6 +164,8 @@ class StatisticsTest : public QObject {
              "Sl=4 HA03SL=1 HA03=25 DATSL=1 DATK1=25 LB=1");
     QCOMPARE(figures(ThongKeTheoLop({Graduation}, kIntake, false), kClass),
              "Sl=4 HA02SL=1 HA02=50 HA03SL=1 HA03=50 DATSL=2 DATK1=50 LB=1");
+    db().exec("insert into udediem10199 (mahs, mahp, diem, lan, ketqua) values (?, ?, 3.2, 100, ?)",
+              {kClass + "03", kUnit, "Chưa thi lần 1"});  // what the tests alone come to
     const Table units = ThongKeHocPhan({Course}, kIntake, kClass);
     QCOMPARE(figures(units, kClass), "HA01SL=1 HA06SL=1");
     QCOMPARE(figures(units, units.rows.last()), "Sl=4 HA01SL=1 HA01=25 HA06SL=1 HA06=25");

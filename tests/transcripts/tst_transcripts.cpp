@@ -171,6 +171,9 @@ class Transcripts : public QObject {
                                       return TreeChoice{"ng", "10101"};
                                     }));
     QCOMPARE(cells(readWindow("ql_bdiem", host, kYear1), student, "sono sono1 muchb"), "||Loại giỏi");
+    db().exec("insert into udediem10101 (mahs, mahp, maheso, lan, diem) values (?, '9990001', 'KD02', 2, 8)",
+              {student});
+    QCOMPARE(cells(readWindow("ql_bdiemHL", host, kYear1), student, "DTB2"), "8.0");
   }
 
   void aFailedSittingWithoutCreditsCostsNoScholarship() {

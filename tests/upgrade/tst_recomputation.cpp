@@ -16,6 +16,7 @@ class TestRecomputation : public QObject {
   void init() { useSmallSchool(); }
   void listsAgree();
   void onlineEntriesSinceTheLastRun();
+  void theSampleStaysAsItIs();
   void onlyDifferentMarksChange();
   void untaughtUnitsGetNoMarks();
   void doubledRowsCountOnce();
@@ -83,6 +84,17 @@ void TestRecomputation::onlineEntriesSinceTheLastRun() {
       offered.append(item.enteredAt + (item.ticked ? " x" : ""));
   offered.sort();
   QCOMPARE(offered, (QStringList{"01/02/2026 10:00:00 x", "31/01/2026 10:00 x", "chiều qua"}));
+}
+
+// Its marks are those of its sheets, also where nobody has sat the exam yet.
+void TestRecomputation::theSampleStaysAsItIs() {
+  QHash<QString, QStringList> unitsOfClass;
+  for (const sql::Row major : db().query("select distinct left(Malop, 5) from udeLop"))
+    for (const upgrade::ClassUnitGroup& group : upgrade::unitsOfCurriculum({{}, major.text(0), true}))
+      for (const upgrade::ClassUnit& item : group.items) unitsOfClass[item.classCode] += item.unit;
+  const upgrade::Recomputed all = upgrade::recomputeClasses(unitsOfClass, true);
+  QVERIFY(all.students > 300 && all.failures.isEmpty());
+  QCOMPARE(all.changedMarks, 0);
 }
 
 void TestRecomputation::onlyDifferentMarksChange() {

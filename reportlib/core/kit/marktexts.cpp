@@ -51,7 +51,7 @@ QString DiemBangChu(double mark) {
   if (mark < 0 || mark > 10) return {};
   const int rounded = qRound(sys::roundHalfUp(mark, 1) * 10), whole = rounded / 10, tenths = rounded % 10;
   if (tenths == 0) return numbers[whole];
-  return numbers[whole] + (tenths == 5 && whole > 0 ? " rưởi" : " phẩy " + numbers[tenths].toLower());
+  return numbers[whole] + (tenths == 5 && whole > 0 ? " rưỡi" : " phẩy " + numbers[tenths].toLower());
 }
 
 QStringList GetCacLanThi(const StudentMarks& student, const QString& unit) {

@@ -21,7 +21,7 @@ QString shortFinalMarkText(const grades::StudentMarks& student, const QString& u
 inline constexpr int kMeans[] = {91, 92, grades::Lan::Assessment};
 /// The component of a course unit's formula that has a weight.
 QString componentMarkText(const grades::StudentMarks& student, const QString& unit, int weight);
-/// A mark from 0 to 10, to one decimal, in words: "Bảy", "Bảy rưởi", "Bảy phẩy ba".
+/// A mark from 0 to 10, to one decimal, in words: "Bảy", "Bảy rưỡi", "Bảy phẩy ba".
 QString DiemBangChu(double mark);
 
 /// A course unit's exam: the marks of its first and second sitting, always two texts.

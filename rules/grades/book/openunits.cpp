@@ -2,6 +2,7 @@
 
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
+#include "rules/grades/entry/sheetverdict.h"
 
 namespace grades {
 namespace {
@@ -54,6 +55,21 @@ bool isOpen(const StudentMarks& student, Period period) {
   return !student.rules->open.isEmpty() &&
          std::ranges::any_of(student.rules->plan,
                              [&](const PlannedUnit& planned) { return isOpenFor(student, planned, period); });
+}
+
+MarkBook withoutAwaitedMarks(const MarkBook& book) {
+  std::vector<StudentMarks> students = book.students();
+  for (StudentMarks& student : students)
+    for (const auto& [term, course] : student.rules->plan) {
+      if (!course.conditional && !student.rules->open.contains(course.code)) continue;
+      for (const QString& unit : student.major().substitutes.value(course.code, {course.code})) {
+        if (GetDiemMon(student, unit, MarkKind::Final).result != kNotExaminedYet || isExamined(student, unit))
+          continue;
+        for (MarkRow& row : student.units[unit])
+          if (row.lan == Lan::FirstAverage || row.lan == Lan::Final) row.value.reset();
+      }
+    }
+  return MarkBook(std::move(students));
 }
 
 OpenClasses openClasses(const MarkBook& book, Period period) {

@@ -15,6 +15,10 @@ QSet<QString> findOpenUnits(const ClassRules& rules, const std::vector<const Stu
 /// Whether a unit that counts for the student keeps the period from having results.
 bool isOpen(const StudentMarks& student, Period period);
 
+/// The book as papers tell it: without the marks that formulas make of the tests alone while a unit is open,
+/// or conditional. No mark sheet shows them either.
+MarkBook withoutAwaitedMarks(const MarkBook& book);
+
 /// Classes whose period isn't over, each with the names of the units that are open.
 using OpenClasses = QMap<QString, QStringList>;
 OpenClasses openClasses(const MarkBook& book, Period period);

@@ -36,7 +36,7 @@ QList<FormulaFailure> TinhLaiDiemLop(const QStringList& students, const QStringL
       if (computes && withSetAside) changed += sheet.recomputeFirstStudy(student, &failed);
       const MarkLine& line = sheet.line(student);
       if (computes && line.state != Process::Exempt && !line.verdict.carriedOver)
-        changed += sheet.recompute(student, StoredZeros::Stay, &failed);
+        changed += sheet.recompute(student, BeforeExam::AsStored, &failed);
       else
         sheet.storeResult(student);
     }

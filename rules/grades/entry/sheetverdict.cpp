@@ -106,7 +106,7 @@ void judgeByPeriods(const SheetLayout& layout, const SheetRow& row, const SheetR
     verdict.condition = ExamCondition::Eligible;
     if (marks.firstMissing) {
       verdict.outcome = Outcome::Retake;
-      verdict.outcomeText = "Chưa thi lần 1";
+      verdict.outcomeText = kNotExaminedYet;
       clearAverages(layout, verdict);
     } else {
       verdict.outcome = outcomeOf(marks, rules.pass, Sittings::Either);
@@ -136,7 +136,7 @@ void judgeMarks(const SheetLayout& layout, const SheetRow& row, const SheetRules
   if (verdict.condition == ExamCondition::None) verdict.condition = ExamCondition::Eligible;
   if (marks.firstMissing && marks.second.value_or(0) <= 0) {
     verdict.outcome = Outcome::Retake;
-    verdict.outcomeText = "Chưa thi lần 1";
+    verdict.outcomeText = kNotExaminedYet;
     clearAverages(layout, verdict);
   } else if (marks.second && !halvesPassed(layout, row, rules.pass)) {
     verdict.outcome = Outcome::Restudy;

@@ -276,16 +276,16 @@ void UnitSheet::enter(const QString& student, const MarkColumn& column, std::opt
          [&](Marks& marks, double passMark) { return formulas_.enter(marks, column.key, mark, passMark); });
 }
 
-int UnitSheet::recompute(const QString& student, StoredZeros zeros, QHash<QString, QString>* failures) {
+int UnitSheet::recompute(const QString& student, BeforeExam before, QHash<QString, QString>* failures) {
   return change(student, [&](Marks& marks, double passMark) {
-    return formulas_.recompute(marks, passMark, zeros, failures);
+    return formulas_.recompute(marks, passMark, before, failures);
   });
 }
 
 int UnitSheet::recomputeFirstStudy(const QString& student, QHash<QString, QString>* failures) {
   Marks& marks = lines_[index_.value(student)].firstStudy;
   const Marks before = marks;
-  formulas_.recompute(marks, examPassMark(student), StoredZeros::Stay, failures);
+  formulas_.recompute(marks, examPassMark(student), BeforeExam::AsStored, failures);
   for (const MarkColumn& column : std::as_const(columns_))
     if (const auto mark = markOf(marks, column.key); mark != markOf(before, column.key))
       rows_->put(student, "LAN1", column.key + ' ' + unit_, column.lan(), mark);

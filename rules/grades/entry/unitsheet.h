@@ -109,7 +109,7 @@ class UnitSheet {
   void enter(const QString& student, const MarkColumn& column, std::optional<double> mark);
   /// Gives the number of marks that changed. `failures` takes the components whose formulas have no value,
   /// each with the reason.
-  int recompute(const QString& student, StoredZeros zeros = StoredZeros::Go,
+  int recompute(const QString& student, BeforeExam before = BeforeExam::Computed,
                 QHash<QString, QString>* failures = nullptr);
   /// The same for the set-aside marks of a first study, whose zeros stay.
   int recomputeFirstStudy(const QString& student, QHash<QString, QString>* failures = nullptr);

@@ -99,7 +99,7 @@ bool RowFormulas::enter(Marks& marks, const QString& key, std::optional<double> 
   return TinhDiemDong(marks, tests, passMark);
 }
 
-bool RowFormulas::recompute(Marks& marks, double passMark, StoredZeros zeros,
+bool RowFormulas::recompute(Marks& marks, double passMark, BeforeExam before,
                             QHash<QString, QString>* failures) const {
   const Marks stored = marks;
   bool computed = true;
@@ -107,13 +107,16 @@ bool RowFormulas::recompute(Marks& marks, double passMark, StoredZeros zeros,
     const Tests tests = TinhDiemTBKiemTra(marks, {});
     computed = TinhDiemDong(marks, tests, passMark, failures);
   }
-  // Zeros that formulas left where nobody sat an exam.
-  const bool sat = marks.contains(keyOf(Lan::First));
+  const bool asStored = before == BeforeExam::AsStored, sat = marks.contains(keyOf(Lan::First));
+  const bool awaitsExam = !keyOf(Lan::First).isEmpty() && !sat && !marks.contains(keyOf(Lan::Second)) &&
+                          !marks.contains(keyOf(Lan::Third));
   for (const FormulaRow& row : set_.rows) {
     const bool retake = row.isComputed() && (row.weight == Lan::Second || row.weight == Lan::Third);
     const bool average = !sat && (row.weight == Lan::FirstAverage || row.weight == Lan::Final);
-    const bool stays = zeros == StoredZeros::Stay && markOf(stored, row.component) == 0.0;
-    if ((retake || average) && !stays && markOf(marks, row.component) == 0.0) marks.remove(row.component);
+    if (!retake && !average) continue;
+    const std::optional<double> old = markOf(stored, row.component);
+    const bool isZero = markOf(marks, row.component) == 0.0;
+    if (asStored ? (isZero && old != 0.0) || (awaitsExam && !old) : isZero) marks.remove(row.component);
   }
   return computed;
 }

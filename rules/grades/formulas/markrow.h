@@ -22,8 +22,9 @@ int testCoefficient(const QString& column);
 /// The key of a column in whichever form it is stored.
 QString columnKey(const QString& stored);
 
-/// Formulas leave a 0 where nobody sat an exam. Whether a stored one goes when the row is computed anew.
-enum class StoredZeros : bool { Go, Stay };
+/// Formulas have figures before the exam, too: averages of the tests alone, and zeros. Computed anew, a row
+/// gets all but the zeros; or it keeps those that are stored, and no other comes in.
+enum class BeforeExam : bool { Computed, AsStored };
 
 /// A course unit's formula, ready for many rows. `passMark` is that of a sitting: a part of the exam that
 /// reached it at the first sitting stands in for the same part at the second.
@@ -44,7 +45,7 @@ class RowFormulas {
   bool enter(Marks& marks, const QString& key, std::optional<double> mark, double passMark) const;
   /// Computes everything anew, unless the row has no typed mark: a final mark brought along stays. `failures`
   /// takes the components whose formulas have no value, each with the reason.
-  bool recompute(Marks& marks, double passMark, StoredZeros zeros = StoredZeros::Go,
+  bool recompute(Marks& marks, double passMark, BeforeExam before = BeforeExam::Computed,
                  QHash<QString, QString>* failures = nullptr) const;
   /// Stored marks as a sheet shows them: with the mean of the tests, and the final mark by the best sitting.
   Marks shown(Marks marks) const;

@@ -39,8 +39,7 @@ Graduation college(const StudentMarks& student, const Exam&) {
 
 Graduation vocational(const StudentMarks& student, const Exam&) {
   const GraduationAverage all = TinhDiemTBToanKhoaTN(student);
-  return XepLoaiTN(student, all.value, owedInTrade(student), true,
-                   student.regulation().isNew ? all.listed : 0);
+  return XepLoaiTN(student, all.value, owedInTrade(student), true, all.listed);
 }
 
 Graduation workStudy(const StudentMarks& student, const Exam& exam) {

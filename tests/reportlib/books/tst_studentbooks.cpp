@@ -229,7 +229,7 @@ class TestStudentBooks : public QObject {
 
   void marksInWords() {
     const QList<std::pair<double, QString>> cases{{0, "Không"},      {0.5, "Không phẩy năm"},
-                                                  {7.5, "Bảy rưởi"}, {7.25, "Bảy phẩy ba"},
+                                                  {7.5, "Bảy rưỡi"}, {7.25, "Bảy phẩy ba"},
                                                   {9.96, "Mười"},    {10.5, ""},
                                                   {-1, ""}};
     for (const auto& [mark, words] : cases) QCOMPARE(kit::DiemBangChu(mark), words);

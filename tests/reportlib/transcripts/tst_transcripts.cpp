@@ -133,15 +133,24 @@ class TestTranscripts : public QObject {
       QVERIFY2(!ahead.contains(wrong), wrong);
   }
 
-  /// Most of the class have yet to sit an exam: then the average would be 5.2.
+  /// Most of the class have yet to sit an exam: then the average would be 5.2, and the unit's mark what the
+  /// formula makes of the tests.
   void aPeriodThatIsNotOverHasNoAverage_data() { eachModel(); }
   void aPeriodThatIsNotOverHasNoAverage() {
     QFETCH(QString, model);
     const QString code = addTranscriptClass(named(model).levelAndMode);
     db().exec("delete from udediem10101 where mahp = '9990002'");
+    db().exec("update udeHocPhan set macongthuc = 'KC01' where mahp in ('9990002', '9990005')");
+    db().exec("delete from udediem10101 where mahp = '9990005'");
+    for (const char* unit : {"9990002", "9990005"})
+      db().execMany(
+          "insert into udediem10101 (mahs, mahp, maheso, lan, diem, ketqua) values (?, ?, ?, ?, ?, ?)",
+          {{code + "01", unit, "KD98", 98, 7.8, sql::Value()},
+           {code + "01", unit, "KD99", 99, 3.1, sql::Value()},
+           {code + "01", unit, "KD10", 100, 3.1, "Chưa thi lần 1"}});
     for (const QString period : {"", "= 1"}) {
       const QString page = named(model).member(code + "01", period, true).document.pageText(0);
-      for (const char* wrong : {"5.2", "5.17", "4.8", "Yếu", "Không đạt", "KHÔNG ĐẠT", "Thôi học"})
+      for (const char* wrong : {"3.1", "5.2", "5.17", "4.8", "Yếu", "Không đạt", "KHÔNG ĐẠT", "Thôi học"})
         QVERIFY2(!page.contains(wrong), wrong);
     }
   }
