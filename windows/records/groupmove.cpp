@@ -74,7 +74,7 @@ bool ChuyenNhom::moveStudents() {
                          : records::archiveStudents(
                                students_, {.reason = group, .day = day_->date(), .note = note_->text()});
   emit recordNews().studentsChanged();
-  updateTrees();
+  recountInTrees(students_);
   if (!unknown.isEmpty()) ShowErrorMsg("Không có mã sinh viên: " + unknown.join(", "));
   return true;
 }
