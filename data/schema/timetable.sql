@@ -107,7 +107,7 @@ create unique index idid on udeTKB (ID)
 GO
 create index ix_Malop on udeTKB (Malop, mahp)
 GO
-create index ix_idcode on udeTKB (Malop, idcode)
+create index ix_Malop_idcode on udeTKB (Malop, idcode)
 GO
 
 -- Lessons of the weekly timetable rows.
