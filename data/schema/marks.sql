@@ -23,6 +23,8 @@ create clustered index idclu on udeMienThi (mahs, mahp, Loai)
 GO
 create unique index idid on udeMienThi (ID)
 GO
+create index ix_mahp on udeMienThi (mahp, mahs, Loai)
+GO
 
 -- Re-study registrations.
 create table udeHocLai (

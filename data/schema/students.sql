@@ -138,7 +138,7 @@ create unique index idid on udeHoSoSV (ID)
 GO
 create index ix_masv on udeHoSoSV (masv)
 GO
-create index ix_NGUOITAO on udeHoSoSV (NGUOITAO)
+create index ix_NGUOITAO on udeHoSoSV (NGUOITAO, mahs)
 GO
 create index ix_NhomSoGB on udeHoSoSV (NhomSoGB, SoGiayBao)
 GO

@@ -81,11 +81,11 @@ QList<PlannedExam> loadExamPlan(const PlanChoice& choice) {
                   "group by left(mahs, 10), mahp",
                   {choice.classesUnder + '%'}))
     candidates.insert(pairKey(row.text(0), row.text(1)), row.integer(2));
-  for (const sql::Row row :
-       db().query("select e.mahp, count(*) from udeKhoaThiCT c join udeKhoaThi e on e.ID = c.maKT "
-                  "where len(e.mahp) > ? and e.mahp like ? group by e.mahp",
-                  {kCourseUnitCode, choice.classesUnder + '%'}))
-    candidates.insert(pairKey({}, row.text(0)), row.integer(1));
+  for (const sql::Row row : db().query(
+           "select e.mahp, (select count(*) from udeKhoaThiCT c where c.maKT = e.ID) from udeKhoaThi e "
+           "where len(e.mahp) > ? and e.mahp like ?",
+           {kCourseUnitCode, choice.classesUnder + '%'}))
+    candidates[pairKey({}, row.text(0))] += row.integer(1);
   const ClassExams stored;
 
   QList<PlannedExam> plan;

@@ -104,9 +104,9 @@ void TestUpgrade::batch_data() {
       << "1;462";
   QTest::newRow("indexes that this release added")
       << QStringList{"UPDATE_11.1.2_index2"}
-      << QStringList{"drop index ix_mahp on udeDiemdanh", "drop index ix_masv on udeHoSoSV"}
-      << "select name from sysindexes where name in ('ix_mahp', 'ix_masv') order by name"
-      << "ix_mahp;ix_masv";
+      << QStringList{"drop index ix_Nguoidung on udeGiamSat", "drop index ix_masv on udeHoSoSV"}
+      << "select name from sysindexes where name in ('ix_Nguoidung', 'ix_masv') order by name"
+      << "ix_masv;ix_Nguoidung";
   QTest::newRow("an indexed text grows in its own type")
       << QStringList{"UPDATE_11.1.2"}
       << QStringList{"drop index idclu on udeMienThi", "alter table udeMienThi alter column mahp varchar(7)",
