@@ -109,7 +109,8 @@ void TestUpgrade::batch_data() {
       << "ix_masv;ix_Nguoidung";
   QTest::newRow("an indexed text grows in its own type")
       << QStringList{"UPDATE_11.1.2"}
-      << QStringList{"drop index idclu on udeMienThi", "alter table udeMienThi alter column mahp varchar(7)",
+      << QStringList{"drop index idclu on udeMienThi", "drop index ix_mahp on udeMienThi",
+                     "alter table udeMienThi alter column mahp varchar(7)",
                      "create clustered index idclu on udeMienThi (mahs, mahp, Loai)"}
       << "select data_type + convert(nvarchar(5), character_maximum_length) from information_schema.columns "
          "where table_name = 'udeMienThi' and column_name = 'mahp'"
