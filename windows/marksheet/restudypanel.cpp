@@ -9,6 +9,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/cliplist.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/session.h"
 #include "rules/common/visibility.h"
@@ -70,10 +71,10 @@ RestudyPanel::RestudyPanel()
   places->addWidget(lblTen_, 2, 0, 1, 3);
   addButton(3, 0, "Đăng ký", "Đăng ký học lại cho sinh viên đang chọn", [this] {
     if (cboSV_->currentKey().isEmpty()) throw Refusal("Không tìm thấy học viên này");
-    enrol({cboSV_->currentKey()});
+    enrol({cboSV_->currentKey()}, this);
   });
   addButton(3, 1, "Đăng ký Clip", "Đăng ký học lại cho sinh viên trong Clipboard",
-            [this] { enrol(gClipSV); });
+            [this] { enrol(clippedStudents(), programClipboard()); });
   addButton(3, 2, "Xoá", "Xoá sinh viên đang chọn khỏi danh sách học lại", [this] { remove(); });
   places->addWidget(gridHL_, 4, 0, 1, 3);
   places->setRowStretch(4, 1);
@@ -130,8 +131,11 @@ void RestudyPanel::GetThongTin() {
   lblTen_->setText("Lớp: " + GetThongTinLop(student).name + " - Ngành: " + GetTenNganh(student));
 }
 
-void RestudyPanel::enrol(const QStringList& students) {
-  marksheet::DangKyHocLai(entry_, students);
+void RestudyPanel::enrol(const QStringList& students, const QObject* shownBy) {
+  {
+    const ActingWindow acting(shownBy);
+    marksheet::DangKyHocLai(entry_, students);
+  }
   emit listChanged();
   ShowInfoMsg("Đăng ký xong.");
 }

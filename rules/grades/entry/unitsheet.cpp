@@ -292,7 +292,7 @@ int UnitSheet::recomputeFirstStudy(const QString& student, QHash<QString, QStrin
   return differences(before, marks);
 }
 
-void UnitSheet::save() const { rows_->save(isGroup(owner_) ? owner_ : QString()); }
+void UnitSheet::save() const { rows_->save(owner_); }
 
 int UnitSheet::change(const QString& student, const std::function<bool(Marks&, double)>& how) {
   MarkLine& line = lines_[index_.value(student)];
