@@ -14,6 +14,10 @@ namespace bench {
 
 /// How often each statement was sent, by its text up to the first value.
 inline QHash<QString, int> sent;
+/// Steps of SQLite's machine that each statement took, by its text with lists of values cut to one, and all
+/// so far; see bench/steps.h.
+inline QHash<QString, qint64> steps;
+inline qint64 stepsSoFar = 0;
 
 inline int total(const QHash<QString, int>& statements) {
   return std::accumulate(statements.begin(), statements.end(), 0);
@@ -30,6 +34,7 @@ class WatchedDriver : public FileDriver {
     static const QString fullList = sql::placeholders(1000);
     const bool isBatch = command.sql.contains(fullList) && !command.sql.startsWith("select");
     if (!isBatch) note(command);
+    const StepsOf taken(command);
     return FileDriver::run(command, result);
   }
   std::vector<sql::Effect> runTrip(std::span<const sql::Command> trip) override {
@@ -37,6 +42,7 @@ class WatchedDriver : public FileDriver {
     std::vector<sql::Command> more(trip.begin(), trip.end());
     more.push_back(trip.back());
     if (sql::tripsOf(more).size() == 1) note(trip.front());
+    const StepsOf taken(trip.front());
     return FileDriver::runTrip(trip);
   }
   void begin() override {}
@@ -45,6 +51,15 @@ class WatchedDriver : public FileDriver {
 
  private:
   static void note(const sql::Command& command) { ++sent[command.sql.left(command.sql.indexOf('?'))]; }
+
+  struct StepsOf {
+    explicit StepsOf(const sql::Command& command) : statement(QString(command.sql).remove(", ?")) {}
+    ~StepsOf() {
+      if (stepsSoFar > before) steps[statement] += stepsSoFar - before;
+    }
+    const QString statement;
+    const qint64 before = stepsSoFar;
+  };
 };
 
 /// A copy of a sample school, with its photos and outside databases beside it.

@@ -1,33 +1,23 @@
 #include <QProcess>
-#include <QProgressBar>
-#include <QPushButton>
 #include <QStandardPaths>
 #include <QTemporaryDir>
-#include <ctime>
 
 #include "app/subsystems.h"
 #include "bench/figure.h"
-#include "bench/watchedschool.h"
-#include "grid/grid.h"
-#include "rules/grades/book/markbook.h"
+#include "bench/visit.h"
 #include "rules/grades/register/retakes.h"
 #include "system/machine.h"
-#include "tests/support/sweeping.h"
 
 // Every command is given for a class, a major, a faculty and the whole school, and the tools of its
 // window are run on all rows and with all these students in the clipboard, with 400 and with 20,000 students.
 // Some of them alone: bench_commands ql_sv bc_th
 
 using namespace sweeping;
+using bench::Cost, bench::Costs, bench::Visit;
 
 namespace {
 
 constexpr double kLongSeconds = 0.5, kSlowSeconds = 2;
-constexpr int kNewPasswords = 4;  ///< their hashes are slow on purpose
-/// Buttons that fill a window are known by their words.
-const QRegularExpression kLoadingCaption("^(Xem|Tìm|Lọc|Đọc|Nạp|Thống kê)");
-/// Tools that take rows away are known by their pictures.
-const QStringList kDeletingIcons = {"delete", "clear", "eye-off", "left"};
 
 /// A small school lacks, by chance, cases that cost a statement wherever they occur. Both schools get them.
 constexpr const char* kCases[] = {
@@ -44,6 +34,9 @@ constexpr const char* kCases[] = {
     "insert into udeMienThi (mahs, mahp, Loai, solan) select mahs, '1030002', stt + 1, 1 from udeHoSoSV "
     "where right(mahs, 2) in ('02', '03') and luu = 0 and mahs like '1%' "
     "and (stt = 3 or mahs not in (select mahs from udeMienThi where mahp = '1030002'))",
+    // Everybody has an entry in the unit that a major's sheet opens with, which a re-study changes.
+    "insert into udeMienThi (mahs, mahp, vangLTK) select mahs, '1030001', 1 from udeHoSoSV where mahs like "
+    "'1%' and mahs not in (select mahs from udeMienThi where mahp = '1030001')",
     // A late applicant, so that the latest of a group aren't all of them.
     "insert into udeHoSoSV (mahs, Hoten, stt, luu, NGUOITAO) "
     "select min(Malop) + 'ZZ', N'Võ Văn Vinh', 999, 0, '0000000' from udeLop where Malop like '2%'",
@@ -53,6 +46,12 @@ constexpr const char* kCases[] = {
     // An absence in every study group, on a day that isn't locked.
     "insert into udeDiemdanh (mahs, mahp, ngay, Ca, Loai, SoTietVang) select min(mahs), malopHP, "
     "cast(getdate() as date), 1, 'KLT', 1 from udeLopHocPhanCT group by malopHP",
+    // The register has it, too.
+    "insert into udeMienThi (mahs, mahp, vangLTK) select min(mahs), malopHP, 1 from udeLopHocPhanCT where "
+    "malopHP not in (select mahp from udeMienThi) group by malopHP",
+    // Somebody in every major who has paid nothing, and so can be deleted.
+    "delete from udeChiTietHP where mahs in (select min(mahs) from udeHoSoSV where mahs like '1%' group by "
+    "left(mahs, 5))",
 };
 
 void addCases(const sql::Login& school) {
@@ -64,88 +63,6 @@ void addCases(const sql::Login& school) {
       grades::studentsOf("1", {"mahs in (select mahs from udeMienThi where mahp = '1030002' and Loai = 3)"}),
       "1030002");
 }
-
-/// What opening a window or running one of its tools took.
-struct Cost {
-  QHash<QString, int> statements;  ///< how often each was sent, by its text up to the first value
-  double seconds = 0;              ///< of the processor, so that a busy machine counts for less
-  bool showedWork = false;         ///< by the bar or the waiting cursor
-};
-using Costs = QMap<QString, Cost>;
-
-class BarWatch : public QObject {
- public:
-  BarWatch() { qApp->installEventFilter(this); }
-  bool eventFilter(QObject* object, QEvent* event) override {
-    wasPainted |= event->type() == QEvent::Paint && qobject_cast<QProgressBar*>(object);
-    return false;
-  }
-  bool wasPainted = false;
-};
-
-class Visit {
- public:
-  Visit(const QString& name, Costs& costs, WillingUser& user) : name_(name), costs_(costs), user_(user) {}
-
-  void give(const Command& command, const TreeChoice& choice) {
-    udeMain main;
-    main.show();
-    main.begin();
-    QCoreApplication::processEvents();
-    gClipSV = grades::studentsOf(choice.code);
-    currentChoice = [choice] { return choice; };
-    user_.useDialog = [this](QDialog& dialog) { load(&dialog); };
-    step("opening", [&] { runCommand(command.key, choice); });
-    load(openWindows(main).value(0));
-    for (QWidget* window : openWindows(main))
-      if (!window->close()) window->deleteLater();
-    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-  }
-
- private:
-  void load(const QPointer<QWidget>& window) {
-    step("choosing", [&] {
-      for (const QPointer<ui::ComboList>& box : partsOf<ui::ComboList>(window))
-        if (box) fillIfEmpty(*box);
-    });
-    runTools(window, Deleting::No);
-    for (const QPointer<QPushButton>& button : partsOf<QPushButton>(window))
-      if (button && !button->menu() && button->text().remove('&').contains(kLoadingCaption))
-        step(button->text(), [&] { button->click(); });
-    runTools(window, Deleting::Yes);  // last, or the others would have nothing to work on
-  }
-
-  enum class Deleting : bool { No, Yes };
-  void runTools(const QPointer<QWidget>& window, Deleting deleting) {
-    for (const QPointer<ui::CommandBar>& bar : partsOf<ui::CommandBar>(window))
-      for (const ui::Tool& tool : bar && !bar->isHidden() ? flat(bar->tools()) : QList<ui::Tool>()) {
-        if (tool.icon == "close" || Deleting(kDeletingIcons.contains(tool.icon)) != deleting) continue;
-        const int most = tool.key == "password" ? kNewPasswords : INT_MAX;
-        for (grid::Grid* grid : partsOf<grid::Grid>(window))
-          if (grid->rowCount() > 0) grid->select({1, 1, std::min(grid->rowCount(), most), 1});
-        step(tool.key, [&] {
-          if (bar && isEnabled(*bar, tool.key)) emit bar->triggered(tool);
-        });
-      }
-  }
-
-  void step(const QString& what, const std::function<void()>& action) {
-    QString name = name_ + " > " + what;
-    while (costs_.contains(name)) name += '+';  // pages and dialogs may have tools of the same key
-    user_.doing = name;
-    const QScopedValueRollback outer(bench::sent, {});
-    const std::clock_t begun = std::clock();
-    BarWatch bar;
-    action();
-    const bool showedWork = bar.wasPainted || QApplication::overrideCursor();
-    QCoreApplication::processEvents();
-    costs_[name] = {bench::sent, double(std::clock() - begun) / CLOCKS_PER_SEC, showedWork};
-  }
-
-  const QString name_;
-  Costs& costs_;
-  WillingUser& user_;
-};
 
 void giveForEachNode(const Command& command, const sql::Login& login, Costs& costs, WillingUser& user) {
   bench::watch(login);

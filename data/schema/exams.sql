@@ -46,3 +46,5 @@ create clustered index idclu on udeKhoaThiCT (maKT, mahs, mahp)
 GO
 create unique index idid on udeKhoaThiCT (ID)
 GO
+create index ix_mahs on udeKhoaThiCT (mahs)
+GO

@@ -66,6 +66,8 @@ create clustered index idclu on udeChiTietHP (mahs, soCT, ngayct, Khoan, Thu)
 GO
 create unique index idid on udeChiTietHP (ID)
 GO
+create index ix_Khoan on udeChiTietHP (Khoan, mahs)
+GO
 
 -- Receipt books.
 create table udeQuyenThu (

@@ -23,6 +23,8 @@ create clustered index idclu on udeMienThi (mahs, mahp, Loai)
 GO
 create unique index idid on udeMienThi (ID)
 GO
+create index ix_mahp on udeMienThi (mahp, mahs, Loai)
+GO
 
 -- Re-study registrations.
 create table udeHocLai (
@@ -61,6 +63,8 @@ create table udeLockRL (
   Ghichu nvarchar(250)  -- note
 )
 GO
+create index ix_Malop on udeLockRL (Malop)
+GO
 
 -- End dates of online conduct entry.
 create table udeDiemLock_RL (
@@ -69,6 +73,8 @@ create table udeDiemLock_RL (
   HocKy    int,           -- term of the class, 1 to 10
   NGAYLOCK datetime       -- date after which online entry is closed; null = none
 )
+GO
+create index ix_Malop on udeDiemLock_RL (Malop)
 GO
 
 -- Stored results of a period.
@@ -145,6 +151,8 @@ create table udeDiemdanh (
 GO
 create index ix_mahs on udeDiemdanh (mahs, mahp)
 GO
+create index ix_mahp on udeDiemdanh (mahp, mahs)
+GO
 
 -- Calendar of attendance entry.
 create table udeDiemDanh_lock (
@@ -191,4 +199,6 @@ create table udeTotNghiep (
   xeploai  nvarchar(6),    -- classification, category HA
   DanhHieu nvarchar(6)     -- title, category item
 )
+GO
+create index ix_mahs on udeTotNghiep (mahs)
 GO

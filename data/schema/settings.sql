@@ -28,6 +28,10 @@ create table udeGiamSat (
   IP        nvarchar(50)     -- network address of the workstation
 )
 GO
+create index ix_ngay on udeGiamSat (ngay)
+GO
+create index ix_Nguoidung on udeGiamSat (Nguoidung)
+GO
 
 -- The field dictionary: how the columns of the record tables are captioned, shown and edited.
 create table udeSysFields (

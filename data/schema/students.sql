@@ -136,6 +136,12 @@ create clustered index idclu on udeHoSoSV (mahs, luu, lydoluu)
 GO
 create unique index idid on udeHoSoSV (ID)
 GO
+create index ix_masv on udeHoSoSV (masv)
+GO
+create index ix_NGUOITAO on udeHoSoSV (NGUOITAO, mahs)
+GO
+create index ix_NhomSoGB on udeHoSoSV (NhomSoGB, SoGiayBao)
+GO
 
 -- English twins of the student records.
 create table udeHoSoSVe (
@@ -177,6 +183,8 @@ create table udeNgoaiNgu (
   Ghichu   nvarchar(250)   -- note
 )
 GO
+create index ix_mahs on udeNgoaiNgu (mahs)
+GO
 
 -- Loans of students.
 create table udeVayVon (
@@ -189,6 +197,8 @@ create table udeVayVon (
   HocKy    int,            -- term of the student
   Ghichu   nvarchar(250)   -- note
 )
+GO
+create index ix_mahs on udeVayVon (mahs)
 GO
 
 -- Family members of students.

@@ -107,6 +107,8 @@ create unique index idid on udeTKB (ID)
 GO
 create index ix_Malop on udeTKB (Malop, mahp)
 GO
+create index ix_Malop_idcode on udeTKB (Malop, idcode)
+GO
 
 -- Lessons of the weekly timetable rows.
 create table udeTKBCT (
@@ -156,6 +158,8 @@ GO
 create clustered index idclu on udeTKB_GV (makh, MaGV)
 GO
 create unique index idid on udeTKB_GV (ID)
+GO
+create index ix_MaGV on udeTKB_GV (MaGV)
 GO
 
 -- Lessons registered for a course-unit group.

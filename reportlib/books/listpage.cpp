@@ -3,6 +3,7 @@
 #include "reportlib/core/kit/marktexts.h"
 #include "reportlib/core/kit/studentpaper.h"
 #include "rules/common/database.h"
+#include "rules/common/inclass.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/requireright.h"
@@ -82,9 +83,7 @@ report::PageSetup bookFormat(const QString& key, int top, int bottom) {
 }
 
 ClassRoll::ClassRoll(const QString& classCode, const Condition& DieuKienCodeSV) {
-  const Condition where =
-      Condition{"mahs between ? and ? and left(mahs, 10) = ?", {classCode, classCode + "zz", classCode}} &&
-      DieuKienCodeSV && visibleCodes("mahs");
+  const Condition where = inClass("mahs", classCode) && DieuKienCodeSV && visibleCodes("mahs");
   students_ = db().query("select mahs, masv, Hoten, ngaySinh, luu, lydoluu from udeHoSoSV where " +
                              where.sql + " order by stt, mahs",
                          where.values);

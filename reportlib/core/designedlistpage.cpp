@@ -85,10 +85,17 @@ rptDSTaoMau::rptDSTaoMau(ListSubject subject, const ListTemplate& list, bool inC
     exam_ = {parts.value(0), parts.value(1), parts.value(2), parts.value(3), parts.value(4)};
   }
 
-  if (subject_.unit.size() == kCourseUnitCode)
-    for (const sql::Row row :
-         db().query("select Malop, lanhb from udeHocBong where mahp = ?", {subject_.unit}))
-      terms_[row.text(0).trimmed()] = row.integer(1);
+  if (subject_.unit.size() == kCourseUnitCode) {
+    QStringList owners;
+    for (const QString& student : subject_.students)
+      owners += {student.left(kClassCode), student.left(kMajorCode)};
+    owners.removeDuplicates();
+    for (const sql::InList& some : sql::inLists(owners))
+      for (const sql::Row row :
+           db().query("select Malop, lanhb from udeHocBong where mahp = ? and Malop in " + some.sql,
+                      sql::Params{subject_.unit} + some.values))
+        terms_[row.text(0).trimmed()] = row.integer(1);
+  }
 
   page.landscape = list_.LoaiGiay == "91";
   page.top = list_.CaoTren > 0 ? list_.CaoTren : 400;

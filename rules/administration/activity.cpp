@@ -1,36 +1,36 @@
 #include "rules/administration/activity.h"
 
+#include "rules/common/condition.h"
 #include "rules/common/database.h"
 #include "sql/columntexts.h"
 
 namespace administration {
 namespace {
 
-/// The time is kept as a text that begins with the day; so it compares as days do. What is no date lies
-/// outside of every range.
-constexpr char kWithinDays[] =
-    "substring(ngay, 7, 4) + substring(ngay, 4, 2) + left(ngay, 2) between ? and ?";
-
-QString asCompared(const QDate& day) { return day.toString("yyyyMMdd"); }
+/// The time is kept as a text that begins with the day. An index finds the rows of some days; for a long time
+/// the texts are turned round, so that they compare as days do. What is no date lies outside of every range.
+Condition within(const QDate& from, const QDate& to) {
+  constexpr int kDaysFound = 62;
+  if (from.daysTo(to) >= kDaysFound)
+    return {"substring(ngay, 7, 4) + substring(ngay, 4, 2) + left(ngay, 2) between ? and ?",
+            {from.toString("yyyyMMdd"), to.toString("yyyyMMdd")}};
+  QList<Condition> days;
+  for (QDate day = from; day.isValid() && day <= to; day = day.addDays(1))
+    days += Condition{"ngay like ?", {day.toString("dd/MM/yyyy") + '%'}};
+  return anyOf(days);
+}
 
 }  // namespace
 
 QList<Activity> loadActivities(const ActivityFilter& filter) {
-  QString where = kWithinDays;
-  sql::Params values = {asCompared(filter.from), asCompared(filter.to)};
-  if (!filter.text.isEmpty()) {
-    where += " and charindex(?, NoiDung) > 0";
-    values.append(filter.text);
-  }
-  if (!filter.user.isEmpty()) {
-    where += " and Nguoidung = ?";
-    values.append(filter.user);
-  }
+  Condition where = within(filter.from, filter.to);
+  if (!filter.text.isEmpty()) where = where && Condition{"charindex(?, NoiDung) > 0", {filter.text}};
+  if (!filter.user.isEmpty()) where = where && Condition{"Nguoidung = ?", {filter.user}};
   QList<Activity> activities;
   for (const sql::Row row :
-       db().query("select ID, ngay, NoiDung, Nguoidung, maytinh, IP from udeGiamSat where " + where +
+       db().query("select ID, ngay, NoiDung, Nguoidung, maytinh, IP from udeGiamSat where " + where.sql +
                       " order by ID desc",
-                  values))
+                  where.values))
     activities.append({.id = row[0].integer(),
                        .time = row.text(1),
                        .text = row.text(2),
@@ -43,8 +43,8 @@ QList<Activity> loadActivities(const ActivityFilter& filter) {
 
 QStringList activeUsers() {
   return sql::textsIn(
-      db().query("select Nguoidung from udeGiamSat where len(Nguoidung) > 0 group by Nguoidung "
-                 "order by Nguoidung collate Vietnamese_CI_AS"));
+      db().query("select account from udeHosoGV where len(account) > 0 and exists (select 1 from udeGiamSat "
+                 "where Nguoidung = account) order by account collate Vietnamese_CI_AS"));
 }
 
 void deleteActivities(const QList<qint64>& ids) {
@@ -56,8 +56,8 @@ void deleteActivities(const QList<qint64>& ids) {
 }
 
 qint64 deleteActivities(const QDate& from, const QDate& to) {
-  return db().exec(QString("delete from udeGiamSat where ") + kWithinDays,
-                   {asCompared(from), asCompared(to)});
+  const Condition where = within(from, to);
+  return db().exec("delete from udeGiamSat where " + where.sql, where.values);
 }
 
 }  // namespace administration

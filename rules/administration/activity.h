@@ -24,7 +24,7 @@ struct ActivityFilter {
 
 /// The newest first.
 QList<Activity> loadActivities(const ActivityFilter& filter);
-/// Everybody who left a row.
+/// The accounts of today's staff that left a row.
 QStringList activeUsers();
 
 void deleteActivities(const QList<qint64>& ids);

@@ -62,11 +62,6 @@ void refuseTakenFileNumbers(const QList<FileNumber>& wanted) {
 
 }  // namespace
 
-const char kPayments[] =
-    "select mahs, sum(case when isnull(Khoan, '') in ('', '0') then sotien else 0 end) as tuition, "
-    "sum(case when isnull(Khoan, '') in ('', '0') then 0 else sotien end) as fees "
-    "from udeChiTietHP where Thu = 1 group by mahs";
-
 QString intakeOf(const QString& code) { return code.mid(kMajorCode, 2); }
 
 QString GetMaNganhDT(const QString& code) {
@@ -104,17 +99,17 @@ sql::Recordset loadApplicants(const Condition& which, ListOrder order) {
           (order == ListOrder::AsEntered ? "ID" : "left(mahs, 10), tenviet collate Latin1_General_BIN, mahs"),
       which.values);
   const int code = applicants.column("mahs"), record = applicants.column("ID");
-  for (const sql::Row applicant : applicants)
-    noteStudent(applicant.text(code), applicant[record].integer());
+  for (const sql::Row applicant : applicants) noteStudent(applicant.text(code), applicant[record].integer());
   return applicants;
 }
 
 QHash<QString, Paid> paymentsOf(const Condition& which) {
   QHash<QString, Paid> paid;
   for (const sql::Row row :
-       db().query(QString("select p.mahs, p.tuition, p.fees from (%1) p "
-                          "where p.mahs in (select udeHoSoSV.mahs from udeHoSoSV where %2)")
-                      .arg(kPayments, which.sql),
+       db().query("select mahs, sum(case when isnull(Khoan, '') in ('', '0') then sotien else 0 end), "
+                  "sum(case when isnull(Khoan, '') in ('', '0') then 0 else sotien end) from udeChiTietHP "
+                  "where Thu = 1 and mahs in (select udeHoSoSV.mahs from udeHoSoSV where " +
+                      which.sql + ") group by mahs",
                   which.values))
     paid.insert(row.text(0).trimmed(), {row.number(1), row.number(2)});
   return paid;
@@ -142,8 +137,8 @@ Condition applicantsWith(SearchIn field, const QString& text) {
 ui::ComboItems creatorItems() {
   ui::ComboItems items;
   for (const sql::Row row :
-       db().query("select mahs, Hoten, account from udeHosoGV where mahs in "
-                  "(select NGUOITAO from udeHoSoSV) order by Hoten collate Vietnamese_CI_AS, mahs"))
+       db().query("select mahs, Hoten, account from udeHosoGV g where exists (select 1 from udeHoSoSV "
+                  "where NGUOITAO = g.mahs) order by Hoten collate Vietnamese_CI_AS, mahs"))
     items.append({.text = row.text(1),
                   .key = row.text(0).trimmed(),
                   .more = {row.text(2), GetTenDonViMa(row.text(0))}});

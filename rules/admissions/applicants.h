@@ -32,9 +32,7 @@ sql::Recordset loadApplicants(const Condition& which, ListOrder order = ListOrde
 struct Paid {
   double tuition = 0, fees = 0;
 };
-/// A select of `mahs`, `tuition` and `fees` for everybody from whom money was received.
-extern const char kPayments[];
-/// By code.
+/// What was received from them, by code.
 QHash<QString, Paid> paymentsOf(const Condition& which);
 
 /// Those of a group, perhaps of one creator. With a `limit` only the latest entries: those whose numbers lie

@@ -21,14 +21,16 @@ void readPeriod(QList<Counted>& records, const CountFilter& filter, const Days& 
   const Condition which =
       BuildHoSoFilter() && intake.condition() && entered && Condition{"udeHoSoSV.Hoten <> ''"};
   const auto fits = [](std::optional<bool> wanted, bool is) { return wanted.value_or(is) == is; };
+  const QHash<QString, Paid> payments = paymentsOf(which);
   for (const sql::Row row : db().query(
-           QString("select udeHoSoSV.mahs, Hoten, masv, ngaySinh, NoiSinh, diaChi, Mobile, sohs, NguonTin, "
-                   "DiaChiMa, TNPTTH, NopHS, m.MaNganhDT, p.fees, p.tuition from udeHoSoSV "
-                   "left join udeNganh m on m.manganh = left(udeHoSoSV.mahs, 5) "
-                   "left join (%1) p on p.mahs = udeHoSoSV.mahs where %2 order by udeHoSoSV.mahs")
-               .arg(kPayments, which.sql),
+           "select udeHoSoSV.mahs, Hoten, masv, ngaySinh, NoiSinh, diaChi, Mobile, sohs, NguonTin, DiaChiMa, "
+           "TNPTTH, NopHS, m.MaNganhDT from udeHoSoSV left join udeNganh m on m.manganh = "
+           "left(udeHoSoSV.mahs, 5) where " +
+               which.sql + " order by udeHoSoSV.mahs",
            which.values)) {
-    const Counted one{.code = row.text("mahs").trimmed(),
+    const QString code = row.text("mahs").trimmed();
+    const Paid paid = payments.value(code);
+    const Counted one{.code = code,
                       .name = row.text("Hoten"),
                       .number = row.text("masv"),
                       .birthDate = row.text("ngaySinh"),
@@ -41,8 +43,8 @@ void readPeriod(QList<Counted>& records, const CountFilter& filter, const Days& 
                       .school = row.text("TNPTTH").trimmed(),
                       .major = row.text("MaNganhDT").trimmed(),
                       .handedIn = row.flag("NopHS"),
-                      .paidFee = row.number("fees") > 0,
-                      .paidTuition = row.number("tuition") > 0,
+                      .paidFee = paid.fees > 0,
+                      .paidTuition = paid.tuition > 0,
                       .isEarlier = isEarlier};
     if (fits(filter.handedIn, one.handedIn) && fits(filter.paidFee, one.paidFee) &&
         fits(filter.paidTuition, one.paidTuition))

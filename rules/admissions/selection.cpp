@@ -2,6 +2,7 @@
 
 #include "rules/common/cachedtable.h"
 #include "rules/common/messages.h"
+#include "rules/common/oneof.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/dates.h"
 #include "rules/records/access.h"
@@ -85,8 +86,16 @@ int GenerateNoticeNumbers(const RecordIds& applicants) {
     requireStudents({row.text(1)});
     books.insert(row[0].integer(), row.text(2).trimmed());
   }
+  if (books.isEmpty()) return 0;
+  QStringList wanted = books.values();
+  wanted.removeDuplicates();
+  QList<Condition> inBooks{oneOf("NhomSoGB", wanted)};
+  if (wanted.contains(QString())) inBooks += Condition{"NhomSoGB is null"};
+  const Condition where = anyOf(inBooks);
   QHash<QString, int> highest;
-  for (const sql::Row row : db().query("select NhomSoGB, max(SoGiayBao) from udeHoSoSV group by NhomSoGB")) {
+  for (const sql::Row row : db().query(
+           "select NhomSoGB, max(SoGiayBao) from udeHoSoSV where " + where.sql + " group by NhomSoGB",
+           where.values)) {
     int& last = highest[lookupKey(row.text(0))];
     last = std::max(last, row.integer(1));
   }

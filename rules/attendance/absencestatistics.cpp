@@ -2,6 +2,7 @@
 
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/inclass.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/texts/texts.h"
 #include "rules/common/visibility.h"
@@ -23,11 +24,12 @@ void nameLesson(AbsenceLine& line, const timetable::LessonLog& log) {
 
 QList<AbsenceLine> absenceLines(const AbsenceChoice& choice) {
   const QString whose = (choice.student.isEmpty() ? choice.node : choice.student) + '%';
+  const Condition planned = underCode("w.Malop", choice.node);
   const Condition ofUnits =
       choice.unit.isEmpty()
-          ? Condition{"(mahp in (select w.mahp from udeTKB w where w.idcode = ? and w.Malop like ?) or "
-                      "mahp in (select g.malopHP from udeLopHocPhan g where g.idcode = ?))",
-                      {choice.plan, choice.node + '%', choice.plan}}
+          ? Condition{"(mahp in (select w.mahp from udeTKB w where w.idcode = ? and " + planned.sql +
+                          ") or mahp in (select g.malopHP from udeLopHocPhan g where g.idcode = ?))",
+                      sql::Params{choice.plan} + planned.values + sql::Params{choice.plan}}
           : Condition{"mahp like ?", {choice.unit + '%'}};
   QHash<QString, QString> names;
   for (const ListedStudent& student : listStudents(choice.node)) names.insert(student.code, student.name);

@@ -181,15 +181,15 @@ void deleteFromCurriculum(Curriculum& curriculum, const QString& unit, Marks mar
   sql::Recordset units = curriculum.units;
   Change transaction;
   if (major.size() == kMajorCode) {
-    requireClasses(db().query("select distinct Malop from udeHocBong where mahp = ? and left(Malop, 5) = ?",
-                              {unit, major}));
+    requireClasses(db().query("select distinct Malop from udeHocBong where mahp = ? and Malop like ?",
+                              {unit, major + '%'}));
     if (marks == Marks::Delete) grades::requireDeletableMarks(unit, major);
   }
   if (const int row = units.find("mahp", unit); row >= 0) units.remove(row);
   if (major.size() == kMajorCode) {
-    db().exec("delete from udeHocBong where mahp = ? and left(Malop, 5) = ?", {unit, major});
+    db().exec("delete from udeHocBong where mahp = ? and Malop like ?", {unit, major + '%'});
     if (marks == Marks::Delete) {
-      db().exec("delete from udeMienThi where mahp = ? and left(mahs, 5) = ?", {unit, major});
+      db().exec("delete from udeMienThi where mahp = ? and mahs like ?", {unit, major + '%'});
       if (const QString table = ownMarkTable(major); !table.isEmpty())
         db().exec("delete from " + table + " where mahp = ?", {unit});
     }

@@ -3,6 +3,7 @@
 #include <QHash>
 
 #include "rules/common/database.h"
+#include "rules/common/inclass.h"
 #include "rules/common/visibility.h"
 
 namespace catalog {
@@ -26,7 +27,7 @@ QList<PlannedUnit> schoolYearPlan(const QString& node, const QString& year) {
       "from udeTKB w inner join udeHocPhan u on u.mahp = w.mahp inner join udeLop l on l.Malop = w.Malop "
       "where w.Tuan is null and len(w.Malop) = 10 "
       "and exists (select 1 from udeHocBong b where b.Malop = w.Malop and b.mahp = w.mahp) and ";
-  Condition where = Condition{"w.Malop like ?", {node + '%'}} && visibleCodes("w.Malop");
+  Condition where = underCode("w.Malop", node) && visibleCodes("w.Malop");
   if (!year.isEmpty()) where = where && Condition{"w.idcode like ?", {year + "___"}};
   QList<PlannedUnit> units;
   for (const sql::Row row :

@@ -23,12 +23,13 @@ inline Condition operator&&(const Condition& one, const Condition& other) {
 
 /// Rows that pass any of them; of no condition none.
 inline Condition anyOf(const QList<Condition>& conditions) {
-  Condition any{"(1 = 0"};
+  if (conditions.isEmpty()) return {"1 = 0"};
+  QStringList each;
+  sql::Params values;
   for (const Condition& one : conditions) {
     if (one.isEmpty()) return {};
-    any.sql += " or " + one.sql;
-    any.values += one.values;
+    each += one.sql;
+    values += one.values;
   }
-  any.sql += ')';
-  return any;
+  return {'(' + each.join(" or ") + ')', values};
 }

@@ -3,6 +3,7 @@
 #include "rules/common/cachedtable.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/inclass.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
 #include "rules/common/visibility.h"
@@ -54,8 +55,8 @@ class ClassExams {
 };
 
 sql::Recordset taughtPairs(const PlanChoice& choice) {
-  const Condition where{"l.mahp <> '' and l.Malop like ? and l.mahp like ?",
-                        {choice.classesUnder + '%', choice.unitsUnder + '%'}};
+  const Condition where = underCode("l.Malop", choice.classesUnder) &&
+                          Condition{"l.mahp <> '' and l.mahp like ?", {choice.unitsUnder + '%'}};
   Condition having;
   if (choice.group.isEmpty() && choice.from.isValid()) having = {"max(l.NgayHoc) >= ?", {choice.from}};
   if (choice.group.isEmpty() && choice.to.isValid())
@@ -76,13 +77,15 @@ sql::Recordset taughtPairs(const PlanChoice& choice) {
 QList<PlannedExam> loadExamPlan(const PlanChoice& choice) {
   QHash<QString, int> candidates;
   for (const sql::Row row :
-       db().query("select left(mahs, 10), mahp, count(*) from udeKhoaThiCT group by left(mahs, 10), mahp"))
+       db().query("select left(mahs, 10), mahp, count(*) from udeKhoaThiCT where mahs like ? "
+                  "group by left(mahs, 10), mahp",
+                  {choice.classesUnder + '%'}))
     candidates.insert(pairKey(row.text(0), row.text(1)), row.integer(2));
-  for (const sql::Row row :
-       db().query("select e.mahp, count(*) from udeKhoaThiCT c join udeKhoaThi e on e.ID = c.maKT "
-                  "where len(e.mahp) > ? group by e.mahp",
-                  {kCourseUnitCode}))
-    candidates.insert(pairKey({}, row.text(0)), row.integer(1));
+  for (const sql::Row row : db().query(
+           "select e.mahp, (select count(*) from udeKhoaThiCT c where c.maKT = e.ID) from udeKhoaThi e "
+           "where len(e.mahp) > ? and e.mahp like ?",
+           {kCourseUnitCode, choice.classesUnder + '%'}))
+    candidates[pairKey({}, row.text(0))] += row.integer(1);
   const ClassExams stored;
 
   QList<PlannedExam> plan;

@@ -2,6 +2,7 @@
 
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/inclass.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
 #include "rules/common/requireright.h"
@@ -18,8 +19,9 @@ namespace marksheet {
 
 QList<Assignment> loadAssignments(const PlanChoice& choice) {
   const bool unitsOfFaculty = choice.byUnit && choice.node.size() <= kUnitCode;
-  Condition where = Condition{"w.Tuan is null and w.Malop <> ''"} && visibleCodes("w.Malop") &&
-                    Condition{unitsOfFaculty ? "w.mahp like ?" : "w.Malop like ?", {choice.node + '%'}};
+  Condition where =
+      Condition{"w.Tuan is null and w.Malop <> ''"} && visibleCodes("w.Malop") &&
+      (unitsOfFaculty ? Condition{"w.mahp like ?", {choice.node + '%'}} : underCode("w.Malop", choice.node));
   if (!choice.plan.isEmpty()) where = where && Condition{"w.idcode = ?", {choice.plan}};
   if (!choice.unit.isEmpty()) where = where && Condition{"w.mahp = ?", {choice.unit}};
 

@@ -5,9 +5,11 @@
 #include "rules/common/audit.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/inclass.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/marktablenames.h"
+#include "rules/common/oneof.h"
 #include "rules/common/persons/addedtests.h"
 #include "rules/common/requireright.h"
 
@@ -16,16 +18,6 @@ namespace {
 
 QString place(const QString& classCode, const QString& unit, const QString& column = {}) {
   return QStringList{classCode.trimmed(), unit.trimmed(), column.trimmed()}.join('|').toUpper();
-}
-
-/// Runs a statement on each mark table that the rows' classes have: "%1" is the table, "%2" their units.
-void readMarks(const QList<PlanRow>& rows, const QString& select, const auto& read) {
-  QMap<QString, QSet<QString>> unitsOfMajor;
-  for (const PlanRow& row : rows) unitsOfMajor[row.classCode.left(kMajorCode)] += row.unit;
-  for (const auto [major, units] : unitsOfMajor.asKeyValueRange())
-    if (const QString table = markTable(major); !table.isEmpty())
-      for (const sql::InList& some : sql::inLists(units.values()))
-        for (const sql::Row row : db().query(select.arg(table, some.sql), some.values)) read(row);
 }
 
 }  // namespace
@@ -54,13 +46,27 @@ QHash<qint64, QList<MarkColumn>> markColumnsOf(const QList<PlanRow>& rows) {
 }
 
 ColumnStates::ColumnStates(const QList<PlanRow>& rows) {
-  readMarks(rows,
-            "select left(mahs, 10), mahp, maheso, max(diem), max(cast(viewWeb as int)) from %1 "
-            "where mahp in %2 group by left(mahs, 10), mahp, maheso",
-            [&](const sql::Row& row) {
-              states_.insert(place(row.text(0), row.text(1), row.text(2)),
-                             {row.number(3) > 0 && row.number(3) <= 10, row.flag(4)});
-            });
+  struct Planned {
+    QSet<QString> classes, units;
+  };
+  QMap<QString, Planned> majors;
+  for (const PlanRow& row : rows) {
+    Planned& planned = majors[row.classCode.left(kMajorCode)];
+    planned.classes += row.classCode;
+    planned.units += row.unit;
+  }
+  for (const auto& [major, planned] : majors.asKeyValueRange()) {
+    const QString table = markTable(major);
+    if (table.isEmpty()) continue;
+    const Condition theirs =
+        oneOf("mahp", planned.units.values()) && inClasses("mahs", planned.classes.values());
+    for (const sql::Row row :
+         db().query("select left(mahs, 10), mahp, maheso, max(diem), max(cast(viewWeb as int)) from " +
+                        table + " where " + theirs.sql + " group by left(mahs, 10), mahp, maheso",
+                    theirs.values))
+      states_.insert(place(row.text(0), row.text(1), row.text(2)),
+                     {row.number(3) > 0 && row.number(3) <= 10, row.flag(4)});
+  }
 }
 
 ColumnState ColumnStates::of(const PlanRow& row, const MarkColumn& column) const {

@@ -86,7 +86,10 @@ void replaceTeachers(const QHash<qint64, QString>& before, const QHash<qint64, P
 void LuuGiaoVien(const QList<PlanRow>& rows) {
   if (rows.isEmpty()) return;
   const QHash<qint64, QList<MarkColumn>> columns = markColumnsOf(rows);
-  const QHash<QString, int> students = classSizes();
+  QString common = rows.first().classCode;
+  for (const PlanRow& row : rows)
+    while (!row.classCode.startsWith(common)) common.chop(1);
+  const QHash<QString, int> students = classSizes(common);
   QList<sql::Params> shares;
   for (const PlanRow& row : rows) {
     const CourseUnit unit = GetHocPhanInfo(row.unit);

@@ -1,6 +1,7 @@
 #include "rules/plans/planrows.h"
 
 #include "rules/common/database.h"
+#include "rules/common/inclass.h"
 #include "rules/common/messages.h"
 #include "rules/common/oneof.h"
 #include "rules/common/visibility.h"
@@ -8,7 +9,7 @@
 namespace plans {
 
 Condition ofPlan(const QString& prefix) { return {"w.idcode like ?", {prefix + '%'}}; }
-Condition ofClasses(const QString& prefix) { return {"w.Malop like ?", {prefix + '%'}}; }
+Condition ofClasses(const QString& prefix) { return underCode("w.Malop", prefix); }
 
 Condition ofNode(const Node& node) {
   const Condition seen = ofClasses(node.code) && visibleCodes("w.Malop");
@@ -81,11 +82,12 @@ QHash<qint64, QList<Share>> sharesOf(const Condition& where) {
   return shares;
 }
 
-QHash<QString, int> classSizes(bool withArchived) {
+QHash<QString, int> classSizes(const QString& prefix, bool withArchived) {
   QHash<QString, int> sizes;
-  for (const sql::Row row : db().query("select left(mahs, 10), count(*) from udeHoSoSV "
-                                       "where isnull(luu, 0) in (0, ?) group by left(mahs, 10)",
-                                       {withArchived}))
+  for (const sql::Row row : db().query(
+           "select left(mahs, 10), count(*) from udeHoSoSV where mahs like ? and isnull(luu, 0) in (0, ?) "
+           "group by left(mahs, 10)",
+           {prefix + '%', withArchived}))
     sizes.insert(row.text(0), row.integer(1));
   return sizes;
 }

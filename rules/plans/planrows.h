@@ -63,8 +63,9 @@ PlanRow planRow(qint64 id);
 /// The shares of those rows in the order in which they were made, by plan row. One statement.
 QHash<qint64, QList<Share>> sharesOf(const Condition& where);
 
-/// The number of students by class, with or without the archived ones. One statement.
-QHash<QString, int> classSizes(bool withArchived = false);
+/// The number of students by class where the classes' codes begin so, with or without the archived ones. One
+/// statement.
+QHash<QString, int> classSizes(const QString& prefix, bool withArchived = false);
 
 /// Who teaches a unit to a class in the latest plan that has it: the main teacher first, each once.
 QStringList teachersOf(const QString& classCode, const QString& unit);

@@ -28,6 +28,12 @@ void sortBy(QList<Item>& items, auto keyOf) {
 
 QString unitOrder(const QString& unit) { return VnSortKey(GetHocPhanInfo(unit).name); }
 
+/// Whose rows the view shows, of any plan.
+Condition ofView(const PlanView& view) {
+  return view.by == PlanView::By::Class ? ofClasses(view.node.code)
+                                        : Condition{"w.mahp like ?", {view.node.code + '%'}};
+}
+
 Condition rowsOf(const PlanView& view) {
   Condition where = completed(view.completed);
   if (view.admission) where = where && Condition{"w.Tuyensinh = 1"};
@@ -37,7 +43,7 @@ Condition rowsOf(const PlanView& view) {
   else
     where = where && Condition{"w.idcode like ?", {view.plans}} && ofListedClasses();
   if (view.by == PlanView::By::Class) return where && ofNode(view.node);
-  return where && Condition{"w.mahp like ?", {view.node.code + '%'}} && visibleCodes("w.Malop");
+  return where && ofView(view) && visibleCodes("w.Malop");
 }
 
 }  // namespace
@@ -45,10 +51,14 @@ Condition rowsOf(const PlanView& view) {
 QList<ListedRow> listPlan(const PlanView& view) {
   refuseBackwardDates(view.from, view.to, "Học từ ngày");
   const bool byClass = view.by == PlanView::By::Class;
-  const QHash<QString, int> students = classSizes(byClass);
+  const QHash<QString, int> students = classSizes(byClass ? view.node.code : QString(), byClass);
+  const Condition under = ofView(view);
   QSet<QString> paid;
-  for (const sql::Row row : db().query("select distinct w.Malop + w.mahp from udeTKB w "
-                                       "inner join udeTKBCT l on l.TkbID = w.ID where l.DonGia is not null"))
+  for (const sql::Row row :
+       db().query("select distinct w.Malop + w.mahp from udeTKB w inner join udeTKBCT l on l.TkbID = w.ID "
+                  "where l.DonGia is not null and " +
+                      under.sql,
+                  under.values))
     paid += row.text(0).trimmed();
   QHash<QString, int> places;
   if (byClass)
@@ -73,12 +83,15 @@ QList<ListedRow> listPlan(const PlanView& view) {
   return rows;
 }
 
-QHash<QString, int> periodsTaught(QDate until) {
+QHash<QString, int> periodsTaught(const PlanView& view, QDate until) {
+  const Condition held =
+      ofView(view) && Condition{"(l.NgayHoc is null or l.NgayHoc < ?)", {until.addDays(1)}};
   QHash<QString, int> periods;
   for (const sql::Row row :
        db().query("select w.Malop, w.mahp, sum(l.Tiet2 - l.Tiet1 + 1) from udeTKB w inner join udeTKBCT l "
-                  "on l.TkbID = w.ID where l.NgayHoc is null or l.NgayHoc < ? group by w.Malop, w.mahp",
-                  {until.addDays(1)}))
+                  "on l.TkbID = w.ID where " +
+                      held.sql + " group by w.Malop, w.mahp",
+                  held.values))
     periods.insert(row.text(0) + row.text(1).trimmed(), row.integer(2));
   return periods;
 }

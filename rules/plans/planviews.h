@@ -31,8 +31,9 @@ struct ListedRow : PlanRow {
 /// class and the order of its own study plan, without the units that this doesn't have.
 QList<ListedRow> listPlan(const PlanView& view);
 
-/// Periods of the timetable up to a day, of all plans, by class code + unit. Lessons without a date count.
-QHash<QString, int> periodsTaught(QDate until);
+/// Periods of the timetable up to a day, of all plans, by class code + unit, for what the view shows. Lessons
+/// without a date count.
+QHash<QString, int> periodsTaught(const PlanView& view, QDate until);
 
 /// The note on a plan, or on a year and "___", for a node of the tree.
 QString planNote(const QString& plans, const QString& node);

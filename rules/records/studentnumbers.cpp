@@ -27,7 +27,7 @@ QHash<QString, QString> holdersOfNumbers(const QStringList& numbers) {
 
 int countNumbersOfCohort(const QString& cohort) {
   return int(
-      db().value("select count(*) from udeHoSoSV where left(masv, 2) = ?", {cohort.right(2)}).integer());
+      db().value("select count(*) from udeHoSoSV where masv like ?", {cohort.right(2) + '%'}).integer());
 }
 
 NumberPattern builtPattern(const QString& cohort, const QString& level, const QString& major, int start) {
@@ -44,8 +44,8 @@ NumberPattern prefixPattern(const QString& length, const QString& prefix, int st
 QStringList PhatSinhMaSV(const NumberPattern& pattern, int count, const QStringList& inList) {
   QSet<QString> taken;
   for (const QString& number : inList) taken += lookupKey(number);
-  for (const sql::Row row : db().query("select masv from udeHoSoSV where left(masv, ?) = ?",
-                                       {pattern.prefix.size(), pattern.prefix}))
+  for (const sql::Row row :
+       db().query("select masv from udeHoSoSV where masv like ?", {pattern.prefix + '%'}))
     taken += lookupKey(row.text(0));
   const qsizetype room = pattern.length - pattern.prefix.size();
   QStringList numbers;

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "rules/common/database.h"
+#include "rules/common/inclass.h"
 #include "rules/timetable/lessons.h"
 
 namespace timetable {
@@ -59,7 +60,7 @@ QHash<QString, LessonLog> lessonLogsOf(const QString& classCode) {
 }
 
 QHash<QString, LessonLog> lessonLogsUnder(const QString& prefix) {
-  return logsOf({"w.Malop like ?", {prefix + '%'}}, true);
+  return logsOf(underCode("w.Malop", prefix), true);
 }
 
 BaiGiangRec FindBaiGiangNgay(QDate day, const LessonLog& log) {

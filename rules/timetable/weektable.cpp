@@ -19,9 +19,15 @@ namespace timetable {
 void takePlanTeachers(QList<Lesson>& lessons, const QString& plans, bool all) {
   // Plan rows carry their term also where weekly rows carry the year and "0".
   const bool ofYear = plans.size() < kYearAndTerm || plans[4] == '0';
+  QStringList classes;
+  for (const Lesson& lesson : std::as_const(lessons))
+    if (all || lesson.teacher.isEmpty()) classes += lesson.classCode.trimmed();
+  classes.removeDuplicates();
   QHash<QString, QString> teachers;
-  for (const plans::PlanRow& row : plans::planRows(plans::ofPlan(ofYear ? plans.left(4) : plans)))
-    teachers.insert(row.unit + row.classCode.trimmed(), row.teacher);
+  for (const sql::InList& some : sql::inLists(classes))
+    for (const plans::PlanRow& row : plans::planRows(plans::ofPlan(ofYear ? plans.left(4) : plans) &&
+                                                     Condition{"w.Malop in " + some.sql, some.values}))
+      teachers.insert(row.unit + row.classCode.trimmed(), row.teacher);
   for (Lesson& lesson : lessons)
     if (all || lesson.teacher.isEmpty())
       lesson.teacher = teachers.value(lesson.unit + lesson.classCode.trimmed());

@@ -111,6 +111,7 @@ class TestAdministration : public QObject {
       return administration::loadActivities({from, to, text, user}).size();
     };
     QCOMPARE(found({}, {}), 2);  // the last day's late rows too
+    QCOMPARE(administration::loadActivities({from.addYears(-1), to}).size(), 2);
     QCOMPARE(found("xóa", "DAOTAO"), 1);
     QCOMPARE(found("0% đ", {}), 1);
     QCOMPARE(found("%", "GIAOVU1"), 0);

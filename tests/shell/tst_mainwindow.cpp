@@ -211,6 +211,34 @@ class TestMainWindow : public QObject {
                  .integer());
   }
 
+  /// What changes is counted without reading the whole school again.
+  void treeFollowsChanges() {
+    const auto captions = [](const OrganisationTree& tree) {
+      QStringList texts;
+      for (QList<ui::Node> open = tree.children(tree.root()); !open.isEmpty();) {
+        const ui::Node node = open.takeFirst();
+        texts += node.key + ' ' + node.caption;
+        open += tree.children(node);
+      }
+      return texts;
+    };
+    const auto fresh = [&] { return captions(OrganisationTree(OrganisationTree::What::Classes)); };
+    const QString running =
+        db().value("select min(Malop) from udeLop where Malop like '1%' and isnull(ketthuc, 0) = 0").text();
+    db().exec("update udeLop set ketthuc = 1 where Malop = ?", {running});
+    OrganisationTree tree(OrganisationTree::What::Classes);
+
+    db().exec("update udeLop set ketthuc = 0 where Malop = ?", {running});
+    tree.reread();
+    QCOMPARE(captions(tree), fresh());
+    const QString student =
+        db().value("select min(mahs) from udeHoSoSV where mahs like ?", {running + '%'}).text();
+    db().exec("delete from udeHoSoSV where mahs = ?", {student});
+    QVERIFY(tree.recount({student}));
+    QCOMPARE(captions(tree), fresh());
+    QVERIFY(!tree.recount({"1010003", "2"}));
+  }
+
   void rightsOfScopes() {
     const auto may = [](const char* key) { return shell::mayGive(*CommandRegistry::instance().find(key)); };
     logInAs("GV10103");

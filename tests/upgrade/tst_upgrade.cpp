@@ -102,9 +102,15 @@ void TestUpgrade::batch_data() {
                      "update udeConfig set VarValue = '1' where VarName = 'matkhauwebmacdinh'"}
       << "select VarValue from udeConfig where VarName like 'matkhauweb%' order by VarName"
       << "1;462";
+  QTest::newRow("indexes that this release added")
+      << QStringList{"UPDATE_11.1.2_index2"}
+      << QStringList{"drop index ix_Nguoidung on udeGiamSat", "drop index ix_masv on udeHoSoSV"}
+      << "select name from sysindexes where name in ('ix_Nguoidung', 'ix_masv') order by name"
+      << "ix_masv;ix_Nguoidung";
   QTest::newRow("an indexed text grows in its own type")
       << QStringList{"UPDATE_11.1.2"}
-      << QStringList{"drop index idclu on udeMienThi", "alter table udeMienThi alter column mahp varchar(7)",
+      << QStringList{"drop index idclu on udeMienThi", "drop index ix_mahp on udeMienThi",
+                     "alter table udeMienThi alter column mahp varchar(7)",
                      "create clustered index idclu on udeMienThi (mahs, mahp, Loai)"}
       << "select data_type + convert(nvarchar(5), character_maximum_length) from information_schema.columns "
          "where table_name = 'udeMienThi' and column_name = 'mahp'"

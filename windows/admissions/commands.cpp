@@ -34,7 +34,7 @@ void takeOver(QList<qint64> applications, const QString& group) try {
     if (!AskYesNo("Đăng ký ngành: " + other.major + "\nChuyển khác ngành đăng ký, Đồng ý chuyển?"))
       applications.removeAll(other.application);
   const Transfer transfer = takeOverApplications(applications, group);
-  if (transfer.taken > 0) updateTrees();
+  if (transfer.taken > 0) recountInTrees({group});
   QString told = QString("%1 hồ sơ được chuyển").arg(transfer.taken);
   if (transfer.takenBefore > 0)
     told += QString("\n%1 hồ sơ đã được chuyển trước đây").arg(transfer.takenBefore);

@@ -112,3 +112,6 @@ extern std::function<TreeChoice()> currentChoice;
 
 /// Reads the main window's trees anew, after units, majors or classes changed. Set by the shell.
 extern std::function<void()> updateTrees;
+/// Counts the students there anew, in the classes of these codes only, after they came or went. Set by the
+/// shell.
+extern std::function<void(const QStringList& codes)> recountInTrees;

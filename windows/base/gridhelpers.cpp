@@ -31,9 +31,10 @@ QString visibilityKey(const grid::Grid& grid, const QString& window) {
 void eachStored(const grid::Grid& grid, const QString& key,
                 const std::function<void(int column, const QString& value)>& take) {
   const QString own = gMaHs + key;
+  // A "_" in a window's name lets other windows' rows pass, too; the loop leaves them out.
   const sql::Recordset stored =
-      db().query("select VarName, VarValue from udeConfig where left(VarName, ?) = ? or left(VarName, ?) = ?",
-                 {int(key.size()), key, int(own.size()), own});
+      db().query("select VarName, VarValue from udeConfig where VarName like ? or VarName like ?",
+                 {key + '%', own + '%'});
   for (const QString& start : {key, own})
     for (const sql::Row row : stored) {
       const QString name = row.text("VarName"), value = row.text("VarValue");

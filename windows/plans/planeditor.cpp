@@ -343,7 +343,7 @@ void udeKehoach::print() {
 }
 
 void udeKehoach::XemTienDo() {
-  const QHash<QString, int> taught = periodsTaught(to_->date().isValid() ? to_->date() : sys::today());
+  const QHash<QString, int> taught = periodsTaught(view_, to_->date().isValid() ? to_->date() : sys::today());
   const grid::Grid::Loading loading(*grid_);
   grid_->setColumnVisible("tiendo", true);
   for (int row = 1; row <= grid_->rowCount(); ++row) {

@@ -235,16 +235,16 @@ void udeLuuTru::archiveSelected() {
   if (reason.key.isEmpty() || reason.key == kAllReasons) throw Refusal("Phải chọn lý do lưu");
   if (major_.key.isEmpty()) throw Refusal("Phải chọn ngành...");
   if (!mayLeaveRows()) return;
-  const QStringList gone =
-      records::archiveStudents(selectedStudents(*studying_), {.command = records::kArchiveList,
-                                                              .reason = reason.key,
-                                                              .day = sys::today(),
-                                                              .schoolYear = year_,
-                                                              .history = reason.text + " (" + year_ + ')'});
+  const QStringList students = selectedStudents(*studying_);
+  const QStringList gone = records::archiveStudents(students, {.command = records::kArchiveList,
+                                                               .reason = reason.key,
+                                                               .day = sys::today(),
+                                                               .schoolYear = year_,
+                                                               .history = reason.text + " (" + year_ + ')'});
   ofAllMajors_ = false;
   showMajor();
   emit recordNews().studentsChanged();
-  updateTrees();
+  recountInTrees(students);
   if (!gone.isEmpty()) ShowErrorMsg(codePassedOn(gone.join(", ")));
 }
 

@@ -80,7 +80,7 @@ bool ChuyenNhom::moveStudents() {
                                students_, {.reason = group, .day = day_->date(), .note = note_->text()});
   acting.reset();
   emit recordNews().studentsChanged();
-  updateTrees();
+  recountInTrees(students_);
   if (!unknown.isEmpty()) ShowErrorMsg("Không có mã sinh viên: " + unknown.join(", "));
   return true;
 }

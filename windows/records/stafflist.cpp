@@ -140,7 +140,6 @@ void udeListHosoGV::moveClipboardHere() {
   const MoveResult result = records::ChuyenBoPhanGV(gClipGV, BoPhanma_);
   gClipGV.clear();
   LoadDataGV();
-  updateTrees();
   ShowInfoMsg(QString("%1 hồ sơ được chuyển vào bộ phận mới").arg(result.moved));
   if (!result.failed.isEmpty()) ShowErrorMsg(result.failed.join('\n'));
 }

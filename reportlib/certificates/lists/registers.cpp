@@ -4,6 +4,7 @@
 #include "reportlib/core/clsreport.h"
 #include "reportlib/core/students.h"
 #include "rules/common/database.h"
+#include "rules/common/inclass.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/texts/classtexts.h"
 #include "sql/columntexts.h"
@@ -17,8 +18,9 @@ namespace {
 /// A row for each student of the class, in its own order.
 Printout printRegister(List& list, const QString& Malop, int DongCao,
                        const std::function<Cells(const sql::Row&)>& cellsOf) {
+  const Condition theirs = inClass("mahs", Malop);
   const QStringList codes = sql::codesIn(
-      db().query("select mahs from udeHoSoSV where left(mahs, 10) = ? order by stt, mahs", {Malop}));
+      db().query("select mahs from udeHoSoSV where " + theirs.sql + " order by stt, mahs", theirs.values));
   const StudentRecords records(codes);
   list.lines = {"Lớp: " + GetThongTinLop(Malop).name + " (" + GetMoTaLop(Malop).trimmed() + u')'};
   list.table.left = 60;

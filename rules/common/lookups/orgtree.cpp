@@ -2,16 +2,41 @@
 
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/inclass.h"
 #include "rules/common/visibility.h"
 
 namespace lookups {
 
-OrganisationTree::OrganisationTree(What what) : what_(what) {
+OrganisationTree::OrganisationTree(What what) : what_(what) { reread(); }
+
+void OrganisationTree::reread() {
+  read_.clear();
+  parents_.clear();
+  names_.clear();
+  const QHash<QString, Count> known = std::exchange(counts_, {});
   readUnits();
   readMajors();
   readClasses();
-  countPeople();
+  QStringList others;
+  for (const auto& [key, parent] : parents_.asKeyValueRange())
+    if (const QString code = key.mid(2); key.startsWith("lo")) {
+      counts_[code] = known.value(code);
+      if (!known.contains(code)) others += code;
+    }
+  if (!others.isEmpty()) countPeople(known.isEmpty() ? Condition() : inClasses("MaHS", others));
   settle(root().key);
+}
+
+bool OrganisationTree::recount(const QStringList& codes) {
+  QStringList classes;
+  for (const QString& code : codes)
+    if (const QString ofClass = code.left(kClassCode); counts_.contains(ofClass)) classes += ofClass;
+  classes.removeDuplicates();
+  if (classes.isEmpty()) return false;
+  for (const QString& code : std::as_const(classes)) counts_[code] = {};
+  countPeople(inClasses("MaHS", classes));
+  settle(root().key);
+  return true;
 }
 
 ui::Node OrganisationTree::root() const {
@@ -43,7 +68,7 @@ QStringList OrganisationTree::pathTo(const QString& key) const {
 void OrganisationTree::add(const QString& parentKey, ui::Node node) {
   parents_.insert(node.key, parentKey);
   names_.insert(node.key, node.caption);
-  children_[parentKey].append(std::move(node));
+  read_[parentKey].append(std::move(node));
 }
 
 bool OrganisationTree::belongsHere(const QString& code) const {
@@ -107,14 +132,13 @@ void OrganisationTree::readClasses() {
   }
 }
 
-void OrganisationTree::countPeople() {
-  const bool applicants = what_ == What::ApplicantGroups;
-  for (const sql::Row row :
-       db().query(applicants ? "select left(MaHS, 10), NhapHoc, count(*) from udeHoSoSV "
-                               "where MaHS like '2%' and HoTen <> '' group by left(MaHS, 10), NhapHoc"
-                             : "select left(MaHS, 10), NhapHoc, count(*) from udeHoSoSV "
-                               "where MaHS like '1%' and (luu = 0 or luu is null) "
-                               "group by left(MaHS, 10), NhapHoc")) {
+void OrganisationTree::countPeople(const Condition& which) {
+  const Condition counted =
+      which && (what_ == What::ApplicantGroups ? Condition{"MaHS like '2%' and HoTen <> ''"}
+                                               : Condition{"MaHS like '1%' and (luu = 0 or luu is null)"});
+  for (const sql::Row row : db().query("select left(MaHS, 10), NhapHoc, count(*) from udeHoSoSV where " +
+                                           counted.sql + " group by left(MaHS, 10), NhapHoc",
+                                       counted.values)) {
     Count& count = counts_[row.text(0)];
     count.all += row.integer(2);
     if (row.flag(1)) count.enrolled += row.integer(2);
@@ -125,7 +149,8 @@ OrganisationTree::Count OrganisationTree::settle(const QString& key) {
   Count total = key.startsWith("lo") ? counts_.value(key.mid(2)) : Count();
   QList<ui::Node> kept;
   const bool seesUnits = maySee("2");  // a teacher gets classes and the way to them, no empty units
-  for (ui::Node node : children_.take(key)) {
+  children_.remove(key);
+  for (ui::Node node : read_.value(key)) {
     const Count below = settle(node.key);
     node.hasChildren = children_.contains(node.key);
     if (!node.hasChildren && !(maySee(node.key.mid(2)) && (node.key.startsWith("lo") || seesUnits))) continue;

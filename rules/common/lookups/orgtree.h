@@ -1,13 +1,14 @@
 #pragma once
 #include <QHash>
 
+#include "rules/common/condition.h"
 #include "widgets/treenode.h"
 
 namespace lookups {
 
 /// The school as the main window's trees show it: units, majors, cohorts, classes, each with the number of
 /// its students. It is read with a few statements whatever the school's size; nodes come from memory when
-/// they are opened.
+/// they are opened, and what changed later is read without counting the whole school again.
 ///
 /// A node's key is its two-letter kind and its code: "ro1", "ko101", "bm1011", "ng10101", "lo1010124A31". A
 /// cohort's code is the comma list of its classes: "no1010124A31,1010124B31".
@@ -16,6 +17,10 @@ class OrganisationTree {
   enum class What : quint8 { Classes, ApplicantGroups };
   /// Holds what the current user may see, and the way to it.
   explicit OrganisationTree(What what);
+  /// Units, majors and classes anew; students are counted in the classes that weren't there before.
+  void reread();
+  /// Counts anew in the classes of these codes of students or classes. False when none of them belongs here.
+  bool recount(const QStringList& codes);
 
   ui::Node root() const;
   QList<ui::Node> children(const ui::Node& parent) const;
@@ -35,15 +40,15 @@ class OrganisationTree {
   void readUnits();
   void readMajors();
   void readClasses();
-  void countPeople();
+  void countPeople(const Condition& which);
   /// Leaves out what the user may not see, and writes the counts into the captions.
   Count settle(const QString& key);
   bool belongsHere(const QString& code) const;
 
   What what_;
-  QHash<QString, QList<ui::Node>> children_;
+  QHash<QString, QList<ui::Node>> read_, children_;  ///< by parent: all as they are stored, and what is shown
   QHash<QString, QString> parents_, names_;
-  QHash<QString, Count> counts_;  ///< by class code
+  QHash<QString, Count> counts_;  ///< of every class that is shown, by its code
 };
 
 }  // namespace lookups

@@ -42,5 +42,5 @@ void GetMaHeSo(const QString& newStudent, const QString& oldStudent) {
   copy("?", "= ?", {newClass, oldClass, newClass});
   if (newMajor == oldMajor) return;
   copy("?", "= ?", {newClass, oldMajor, newClass});
-  copy("old.mahs", "in (select malopHP from udeLopHocPhanCT where left(mahs, 10) = ?)", {newClass});
+  copy("old.mahs", "in (select malopHP from udeLopHocPhanCT where mahs like ?)", {newClass + '%'});
 }

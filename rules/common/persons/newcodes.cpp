@@ -33,7 +33,7 @@ QStringList serialsFor(int students) {
 QStringList nextStudentCodes(const QString& classCode, int count) {
   QSet<QString> taken;
   for (const sql::Row row :
-       db().query("select mahs from udeHoSoSV where left(mahs, 10) = ?", {classCode.left(10)}))
+       db().query("select mahs from udeHoSoSV where mahs like ?", {classCode.left(kClassCode) + '%'}))
     taken += lookupKey(row.text(0));
   QStringList free;
   for (const QString& serial : serialsFor(int(taken.size()))) {

@@ -1,8 +1,8 @@
 #include "rules/common/persons/recordfilters.h"
 
+#include "rules/common/inclass.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/mainwindow.h"
-#include "rules/common/oneof.h"
 #include "rules/common/persons/chosencohorts.h"
 #include "rules/common/visibility.h"
 #include "sql/connection.h"
@@ -37,7 +37,7 @@ Condition recordKinds(const ListChoice& choice, const QString& table, const QStr
 }
 
 Condition classes(const ListChoice& choice) {
-  return choice.classes.isEmpty() ? Condition() : oneOf("left(udeHoSoSV.mahs, 10)", choice.classes);
+  return choice.classes.isEmpty() ? Condition() : inClasses("udeHoSoSV.mahs", choice.classes);
 }
 
 }  // namespace

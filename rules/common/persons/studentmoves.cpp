@@ -7,6 +7,7 @@
 #include "rules/common/codechanges.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/inclass.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/marktablenames.h"
 #include "rules/common/lookups/people.h"
@@ -141,8 +142,9 @@ Moves moveTogether(const QStringList& students, const QString& classCode, int pa
   if (moves.isEmpty()) return moves;
   if (!renamed.isEmpty()) changeCodes(placesOfStudents(), renamed);
   if (!copied.isEmpty()) copyRecords(copied);
-  db().exec("update udeHoSoSV set manganh = ?, khoa = ? where left(mahs, 10) = ?",
-            {classCode.left(kMajorCode), GetKhoaLop(classCode), classCode});
+  const Condition classmates = inClass("mahs", classCode);
+  db().exec("update udeHoSoSV set manganh = ?, khoa = ? where " + classmates.sql,
+            sql::Params{classCode.left(kMajorCode), GetKhoaLop(classCode)} + classmates.values);
   moveMarks(moves);
   AddQTHT(history);
   transaction.commit();

@@ -53,10 +53,13 @@ void addGraduationMarks(Retakes& retakes, const RetakeList& list, const QStringL
 Retakes loadRetakes(const RetakeList& list) {
   const bool isOfOneMajor = list.node.size() >= kMajorCode && !isGroup(list.node);
   if (isOfOneMajor) grades::requireMarkTable(list.node);
-  const QList<ListedStudent> students =
-      listStudents(isGroup(list.node) ? QString() : list.node,
-                   {"udeHoSoSV.mahs in (select mahs from udeMienThi where mahp = ? and Loai = ?)",
-                    {list.unit, list.repetition == Repetition::Restudy ? 3 : 4}});
+  // Of a class each student is looked up; of the whole school only those who registered.
+  const QList<ListedStudent> students = listStudents(
+      isGroup(list.node) ? QString() : list.node,
+      {isOfOneMajor
+           ? "exists (select 1 from udeMienThi r where r.mahs = udeHoSoSV.mahs and r.mahp = ? and r.Loai = ?)"
+           : "udeHoSoSV.mahs in (select mahs from udeMienThi where mahp = ? and Loai = ?)",
+       {list.unit, list.repetition == Repetition::Restudy ? 3 : 4}});
   const grades::StudyRegister entries(codesOf(students), list.unit);
   Retakes retakes;
   for (const ListedStudent& student : students)

@@ -2,6 +2,7 @@
 #include <map>
 
 #include "rules/common/database.h"
+#include "rules/common/inclass.h"
 #include "rules/common/lookups/marktablenames.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/visibility.h"
@@ -226,11 +227,7 @@ std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices&
   const auto isOther = [&](const StudentMarks& student) {
     return !std::ranges::binary_search(codes, student.code);
   };
-  const Condition listed =
-      wholeClasses
-          ? Condition{"mahs like ? and left(mahs, 10) in (" + sql::placeholders(classes.size()) + ')',
-                      sql::Params{major + '%'} + valuesOf(classCodes)}
-          : around(codes);
+  const Condition listed = wholeClasses ? inClasses("mahs", classCodes) : around(codes);
   std::vector<StudentMarks> students = readRoll(listed, classes);
   if (!wholeClasses) std::erase_if(students, isOther);
   QHash<QString, StudentMarks*> byCode;

@@ -3,6 +3,7 @@
 #include "rules/common/audit.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/inclass.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/markstates.h"
 #include "rules/common/lookups/people.h"
@@ -248,9 +249,8 @@ void deleteConductMarks(const QString& command, const QString& classCode, int te
   sql::Transaction transaction(db());
   lockMarks({classCode});
   requireConduct(command, classCode, term, Right::Delete);
-  db().exec("delete from " + requireMarkTable(classCode) +
-                " where left(mahs, 10) = ? and mahp like 'RL%' and lan = ?",
-            {classCode, term});
+  const Condition theirs = inClass("mahs", classCode) && Condition{"mahp like 'RL%' and lan = ?", {term}};
+  db().exec("delete from " + requireMarkTable(classCode) + " where " + theirs.sql, theirs.values);
   WriteAudit(QString("Xóa điểm rèn luyện học kỳ %1 - %2").arg(term).arg(classCode));
   transaction.commit();
 }

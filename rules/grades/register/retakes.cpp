@@ -63,8 +63,9 @@ void ChuyenDiemLan1(const QStringList& students, const QString& unit) {
   for (const MajorStudents& major : byMajor(students))
     db().exec("update " + major.table +
                   " set maheso = isnull(maheso, '') + ?, mahp = 'LAN1' where mahp = ? and " +
-                  major.condition() + " and mahs not in (select mahs from " + major.table + " where " +
-                  kAsideOf + " and mahs is not null)",
+                  major.condition() + " and not exists (select 1 from " + major.table +
+                  " aside where aside.mahs = " + major.table + ".mahs and aside.mahp = 'LAN1' and " +
+                  "right(aside.maheso, 8) = ?)",
               major.values({asideKey(unit), unit}) + sql::Params{asideKey(unit)});
   transaction.commit();
 }
@@ -106,8 +107,8 @@ QString XoaDiemThiLai0(const QString& classCode, const QString& unit) {
       "inner join udeTieuthuc c on c.ma = f.MaDiem where len(f.CongThuc) > 0 and c.trongso in (2, 3))";
   sql::Params values;
   if (!classCode.isEmpty()) {
-    condition += " and left(mahs, ?) = ?";
-    values << classCode.size() << classCode;
+    condition += " and mahs like ?";
+    values << classCode + '%';
   }
   if (unit.size() == 7) {
     condition += " and mahp = ?";

@@ -21,7 +21,8 @@ void completeIndexes(Run& run) {
 const std::vector<Step>& stepsLatest() {
   static const std::vector<Step> steps = {
       {"UPDATE_11.1.2", {completeTables}},
-      {"UPDATE_11.1.2_index", {completeIndexes}},
+      // Gets another number whenever the schema gets another index.
+      {"UPDATE_11.1.2_index2", {completeIndexes}},
       {"UPDATE_11.1.2_view", {views(), routines()}},
       {"UPDATE_11.1.2_tenviet", {renewNameKeys}},
       {"UPDATE_11.1.2_matkhauweb", {addWebPasswords}},

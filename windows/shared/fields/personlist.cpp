@@ -68,7 +68,7 @@ bool PersonList::save() {
   if (!grid_->isEditable()) return true;
   if (grid_->column("Hoten") == 0)
     throw Refusal("Yêu cầu phải có cột <<Họ và tên>>. Không thể lưu được dữ liệu.");
-  const bool grows = !unsavedCodes().isEmpty();
+  const QStringList added = unsavedCodes();
   const bool complete = ListWindow::save();
   // Saving gives codes, stamps and default items.
   QList<int> edited;
@@ -79,7 +79,7 @@ bool PersonList::save() {
     dress(row, record);
     if (edited_.contains(record.index())) edited += row;
   }
-  if (grows) updateTrees();
+  recountInTrees(added);
   markMissing(edited);
   return complete;
 }
@@ -161,9 +161,10 @@ void PersonList::addPerson(const QString& code) {
 }
 
 void PersonList::dropRows(const QList<int>& rows) {
+  const QStringList codes = rowKeys(*grid_, rows);
   for (const int row : rows | std::views::reverse) grid_->removeRow(row);
   grid_->numberRows();
-  updateTrees();
+  recountInTrees(codes);
 }
 
 QStringList PersonList::deleteSelectedStudents() {

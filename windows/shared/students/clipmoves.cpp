@@ -52,7 +52,7 @@ bool ChangeMaHs(const QString& group, const QString& command, const QString& hap
 
 void tellOfMove(const MoveResult& result, const QString& done) {
   emit recordNews().studentsChanged();
-  updateTrees();
+  recountInTrees(result.newCodes.keys() + result.newCodes.values());
   if (!result.failed.isEmpty())
     ShowErrorMsg(QString("Đã chuyển %1 hồ sơ. Chưa chuyển được:\n").arg(result.moved) +
                  result.failed.join('\n'));

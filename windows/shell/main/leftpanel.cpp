@@ -166,22 +166,44 @@ grid::Grid* LeftPanel::buildGroups() {
 }
 
 void LeftPanel::UpdateTree() {
+  models_ = {};
+  rereadTrees();
+}
+
+void LeftPanel::rereadTrees() {
   // Who sees no applicants is a teacher, for whom the own classes and study groups are enough.
   const bool isTeacher = !maySee("2");
   tabs_->setTabShown(kTabs[1], !isTeacher);
   tabs_->setTabShown(kTabs[2], !isTeacher || !administration::openStudyGroups().isEmpty());
   fillFilters();
+  for (const What what : {What::Classes, What::ApplicantGroups}) {
+    auto& model = models_[int(what)];
+    if (model)
+      model->reread();
+    else if (what == What::Classes || !isTeacher)
+      model = std::make_unique<OrganisationTree>(what);
+  }
+  showTrees({What::Classes, What::ApplicantGroups});
+}
+
+void LeftPanel::recount(const QStringList& codes) {
+  QList<What> changed;
+  for (const What what : {What::Classes, What::ApplicantGroups})
+    if (const auto& model = models_[int(what)]; model && model->recount(codes)) changed += what;
+  if (!changed.isEmpty()) showTrees(changed);
+}
+
+void LeftPanel::showTrees(const QList<What>& which) {
   const int lastTree = lastTree_;
-  fillTree(What::Classes);
-  if (!isTeacher) fillTree(What::ApplicantGroups);
+  for (const What what : which)
+    if (models_[int(what)]) fillTree(what);
   lastTree_ = lastTree;
   announceChoice();
 }
 
 void LeftPanel::fillTree(What what) {
   ui::Tree& tree = *trees_[int(what)];
-  auto& model = models_[int(what)];
-  model = std::make_unique<OrganisationTree>(what);
+  const auto& model = models_[int(what)];
   const ui::Node root = model->root();
   const auto chosen = tree.currentNode();
   const QString key = chosen ? chosen->key : iniFile().read("option", kLastNode[int(what)], root.key);

@@ -25,6 +25,9 @@ class LeftPanel : public QWidget {
 
   /// Reads both trees within the user's scope; open and chosen nodes stay so.
   void UpdateTree();
+  /// See `updateTrees` and `recountInTrees` in windows/base/commands.h.
+  void rereadTrees();
+  void recount(const QStringList& codes);
   /// The node chosen last, also while the study groups are in front.
   TreeChoice choice() const;
   void LoadTreeNhom();
@@ -46,6 +49,7 @@ class LeftPanel : public QWidget {
   QWidget* buildGroupFilters();
   ui::Tree* buildTree(lookups::OrganisationTree::What what);
   grid::Grid* buildGroups();
+  void showTrees(const QList<lookups::OrganisationTree::What>& which);
   void fillTree(lookups::OrganisationTree::What what);
   void fillFilters();
   void showTab(const QString& key);

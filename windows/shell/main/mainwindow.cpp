@@ -117,7 +117,8 @@ void udeMain::setHooks() {
   };
   runCommand = [this](const QString& key, const TreeChoice& choice) { dispatcher_.run(key, choice); };
   currentChoice = [this] { return choice(); };
-  updateTrees = [this] { UpdateTree(); };
+  updateTrees = [this] { left_->rereadTrees(); };
+  recountInTrees = [this](const QStringList& codes) { left_->recount(codes); };
   updateStudyGroups = [this] { left_->LoadTreeNhom(); };
   LoadClip = [this] {
     right_->LoadClip();

@@ -6,7 +6,6 @@
 #include <QLineEdit>
 #include <QPushButton>
 
-#include "rules/administration/activity.h"
 #include "rules/common/audit.h"
 #include "rules/common/lookups/plainitems.h"
 #include "rules/common/messages.h"
@@ -58,11 +57,11 @@ udeGiamSat::udeGiamSat() : ChildWindow("Giám sát tiến trình làm việc", G
   content->setFocusProxy(grid_);
   setContent(content);
 
-  LoadGiamSat();
   ui::ComboItems users = {{.text = "Tất cả"}};
   if (rights() != Right::None) users += textItems(administration::activeUsers());
   user_->setItems(users);
   user_->selectKey({});
+  LoadGiamSat();
 }
 
 QWidget* udeGiamSat::buildFilters() {
@@ -151,7 +150,19 @@ void udeGiamSat::LoadGiamSat() {
     grid_->setText(row, "IP", activity.address);
     progress.step();
   }
+  offerUsers(activities);
   showPrograms();
+}
+
+/// Who has left the school is in the list as soon as one of the rows is shown.
+void udeGiamSat::offerUsers(const QList<administration::Activity>& activities) {
+  QSet<QString> offered;
+  for (const ui::ComboItem& item : user_->items()) offered += item.key.toUpper();
+  for (const administration::Activity& activity : activities)
+    if (!activity.user.isEmpty() && !offered.contains(activity.user)) {
+      user_->addItem({.text = activity.user, .key = activity.user});
+      offered += activity.user;
+    }
 }
 
 void udeGiamSat::showPrograms() {

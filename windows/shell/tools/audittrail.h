@@ -1,4 +1,5 @@
 #pragma once
+#include "rules/administration/activity.h"
 #include "widgets/combolist.h"
 #include "windows/base/childwindow.h"
 
@@ -19,6 +20,7 @@ class udeGiamSat : public ChildWindow {
   QWidget* buildFilters();
   QWidget* buildDays();
   void LoadGiamSat();
+  void offerUsers(const QList<administration::Activity>& activities);
   void showPrograms();
   void highlight();
   void deleteRows();

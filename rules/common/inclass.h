@@ -1,0 +1,23 @@
+#pragma once
+#include "rules/common/codes.h"
+#include "rules/common/condition.h"
+
+/// The students of a class by the column that holds their codes, in the form that an index answers in the
+/// file and on a server. What is no class's code has none, so that a write never takes a whole major.
+inline Condition inClass(const QString& column, const QString& classCode) {
+  const QString code = classCode.trimmed();
+  return code.size() == kClassCode ? Condition{column + " like ?", {code + '%'}} : anyOf({});
+}
+
+inline Condition inClasses(const QString& column, const QStringList& classCodes) {
+  QList<Condition> each;
+  for (const QString& code : classCodes) each += inClass(column, code);
+  return anyOf(each);
+}
+
+/// Rows of the classes whose codes begin so, by the column that holds the class. One class is asked for by
+/// its whole code: of two ranges the embedded file may follow the other one, through all classes.
+inline Condition underCode(const QString& column, const QString& prefix) {
+  if (prefix.size() == kClassCode) return {column + " = ?", {prefix}};
+  return {column + " like ?", {prefix + '%'}};
+}
