@@ -59,11 +59,11 @@ SheetData::SheetData(const QStringList& units, const QString& owner, const QStri
   if (units.isEmpty()) return;
   const QString sheetOwner = isGroup(owner) ? QString() : owner;
   tests_ =
-      AddedTests::ofStudents(sheetOwner.isEmpty() ? students : students + QStringList(sheetOwner), units);
+      AddedTests::awaitedFor(sheetOwner.isEmpty() ? students : students + QStringList(sheetOwner), units);
   bool anyAgain = false;
   for (const QString& student : students)
     for (const QString& unit : units) anyAgain |= register_.entry(student, unit).state == Process::Restudied;
-  rows_ = std::make_shared<MarkRows>(students, anyAgain ? units + QStringList("LAN1") : units);
+  rows_ = std::make_shared<MarkRows>(students, anyAgain ? units + QStringList("LAN1") : units, &tests_);
   readFormulas(units, (sheetOwner.isEmpty() ? students.value(0) : sheetOwner).left(kMajorCode));
   readAllowances(owner, students, units);
 }
