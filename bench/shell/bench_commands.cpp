@@ -44,6 +44,9 @@ constexpr const char* kCases[] = {
     "insert into udeMienThi (mahs, mahp, Loai, solan) select mahs, '1030002', stt + 1, 1 from udeHoSoSV "
     "where right(mahs, 2) in ('02', '03') and luu = 0 and mahs like '1%' "
     "and (stt = 3 or mahs not in (select mahs from udeMienThi where mahp = '1030002'))",
+    // Everybody has an entry in the unit that a major's sheet opens with, which a re-study changes.
+    "insert into udeMienThi (mahs, mahp, vangLTK) select mahs, '1030001', 1 from udeHoSoSV where mahs like "
+    "'1%' and mahs not in (select mahs from udeMienThi where mahp = '1030001')",
     // A late applicant, so that the latest of a group aren't all of them.
     "insert into udeHoSoSV (mahs, Hoten, stt, luu, NGUOITAO) "
     "select min(Malop) + 'ZZ', N'Võ Văn Vinh', 999, 0, '0000000' from udeLop where Malop like '2%'",
@@ -53,6 +56,12 @@ constexpr const char* kCases[] = {
     // An absence in every study group, on a day that isn't locked.
     "insert into udeDiemdanh (mahs, mahp, ngay, Ca, Loai, SoTietVang) select min(mahs), malopHP, "
     "cast(getdate() as date), 1, 'KLT', 1 from udeLopHocPhanCT group by malopHP",
+    // The register has it, too.
+    "insert into udeMienThi (mahs, mahp, vangLTK) select min(mahs), malopHP, 1 from udeLopHocPhanCT where "
+    "malopHP not in (select mahp from udeMienThi) group by malopHP",
+    // Somebody in every major who has paid nothing, and so can be deleted.
+    "delete from udeChiTietHP where mahs in (select min(mahs) from udeHoSoSV where mahs like '1%' group by "
+    "left(mahs, 5))",
 };
 
 void addCases(const sql::Login& school) {

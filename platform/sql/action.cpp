@@ -8,8 +8,8 @@
 namespace sql {
 namespace {
 
-/// Settings, rights and formulas are short; long lists are rarely read twice.
-constexpr int kLongestAnswer = 1000, kMostRows = 50'000;
+/// An action that goes through many classes forgets the first ones on its way.
+constexpr qsizetype kMostRows = 200'000;
 
 /// These answer differently each time.
 bool isUnsteady(const QString& sql) {
@@ -63,8 +63,8 @@ std::optional<Recordset> Answers::find(const Connection& connection, const QStri
 
 void Answers::keep(const Connection& connection, const QString& sql, const Params& params,
                    const Recordset& rows) {
-  if (actions_ == 0 || rows.rowCount() > kLongestAnswer || isUnsteady(sql)) return;
-  if (rows_ > kMostRows) known_.clear();
+  if (actions_ == 0 || rows.rowCount() > kMostRows || isUnsteady(sql)) return;
+  if (rows_ + rows.rowCount() > kMostRows) known_.clear();
   if (known_.isEmpty()) rows_ = 0;
   rows_ += rows.rowCount() + 1;
   known_[sql].append({&connection, params, rows});
