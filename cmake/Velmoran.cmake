@@ -14,6 +14,7 @@ set(CMAKE_AUTORCC ON)
 set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
 set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/lib)
 set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
+set(CMAKE_INSTALL_RPATH "$ORIGIN") # installed, all lie in one folder
 
 option(VELMORAN_SANITIZE "Build with the address and undefined-behaviour sanitizers" OFF)
 if(VELMORAN_SANITIZE)
@@ -101,6 +102,9 @@ function(velmoran_library name folder)
   set_target_properties(${name} PROPERTIES OUTPUT_NAME velmoran-${name})
   velmoran_target(${name} ${ARGN})
   target_link_options(${name} PRIVATE LINKER:--no-undefined) # what it calls stands on a floor below
+  if(NOT folder MATCHES "^tests")
+    install(TARGETS ${name} LIBRARY DESTINATION lib/velmoran)
+  endif()
   if(folder MATCHES "^(windows|reportlib|data)")
     velmoran_build_quickly(${name})
   endif()

@@ -2,7 +2,7 @@
 
 #include "system/machine.h"
 
-const QString gVersion = "11.1.2";
+const QString gVersion = VELMORAN_VERSION;
 const QString gAppName = "Velmoran";
 const QString gTenPhanMem = "PHẦN MỀM QUẢN LÝ TRƯỜNG HỌC";
 const QString gTieuDe = "Phần mềm quản lý trường học..:: Velmoran " + gVersion + " ::.. ";
