@@ -71,7 +71,7 @@ void Answers::keep(const Connection& connection, const QString& sql, const Param
 }
 
 void Answers::forgetWritten(const QString& sql) {
-  if (known_.isEmpty()) return;
+  if (actions_ == 0) return;
   static const QRegularExpression target(
       R"(^\s*(?:insert\s+into|update|delete\s+from|delete)\s+(?:[\w\[\]]+\.)*\[?(\w+))",
       QRegularExpression::CaseInsensitiveOption);
