@@ -2,6 +2,7 @@
 
 #include <QScopedValueRollback>
 
+#include "sql/answers.h"
 #include "sql/driver.h"
 #include "sql/rowbuffer.h"
 #include "sql/waiting.h"
@@ -102,8 +103,9 @@ struct Connection::Private {
   }
 
   void noteStatement(const QString& sql) {
-    if (!onlyReads(sql))
-      noteWrites([&](const QString& table) { return sql.contains(table, Qt::CaseInsensitive); });
+    if (onlyReads(sql)) return;
+    Answers::ofThread().forgetWritten(sql);
+    noteWrites([&](const QString& table) { return sql.contains(table, Qt::CaseInsensitive); });
   }
 
   Effect run(const Login& login, const Command& command, RowBuffer* result) {
@@ -143,19 +145,23 @@ Connection::Connection(const Login& login, DriverFactory open) : login_(login), 
   d->open = std::move(open);
   d->connect(login_);
   d->self = std::make_shared<Connection*>(this);
+  Answers::ofThread().forgetAll();  // of another one that stood at the same place
 }
 Connection::~Connection() = default;
 
 Recordset Connection::query(const QString& sql, const Params& params) {
+  Answers& answers = Answers::ofThread();
+  if (auto known = answers.find(*this, sql, params)) return *std::move(known);
   RowBuffer rows;
   d->run(login_, {sql, params}, &rows);
-  return {std::move(rows), sql, d->self};
+  const Recordset read(std::move(rows), sql, d->self);
+  if (onlyReads(sql)) answers.keep(*this, sql, params, read);
+  return read;
 }
 
 Value Connection::value(const QString& sql, const Params& params) {
-  RowBuffer rows;
-  d->run(login_, {sql, params}, &rows);
-  return rows.cells.empty() ? Value() : rows.value(rows.cells.front());
+  const Recordset rows = query(sql, params);
+  return rows.isEmpty() ? Value() : rows.first()[0];
 }
 
 qint64 Connection::exec(const QString& sql, const Params& params) {
@@ -257,6 +263,7 @@ Transaction::Transaction(Connection& connection)
   Connection::Private& d = *connection_.d;
   d.prepare(connection_.login_);
   if (outermost_) {
+    Answers::ofThread().forgetAll();
     d.broken = false;
     try {
       d.driver->begin();
@@ -279,6 +286,7 @@ Transaction::~Transaction() {
     return;
   }
   d.waiting.clear();
+  Answers::ofThread().forgetAll();
   d.noteWrites([](const QString&) { return true; });  // copies may hold what is taken back now
   if (d.driver && d.driver->schemaVersion() != d.schemaAtBegin) d.driver->forgetSchema();
   try {

@@ -5,6 +5,7 @@
 #include "rules/catalog/unitrights.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/markstates.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/holdstudents.h"
@@ -212,7 +213,7 @@ Excused needNotAttend(const QStringList& students, const QString& unit) {
 }
 
 bool hasPractice(const QString& unit) {
-  return db().value("select thuchanh from udeHocPhan where mahp = ?", {unit}).number() > 0;
+  return GetHocPhanInfo(unit).practiceHours > 0;
 }
 
 bool mayTakeRoll(const Roll& roll) { return mayEditUnit(roll.command(), roll.owner, roll.unit); }

@@ -6,6 +6,7 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/regulation.h"
+#include "rules/common/rights.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "rules/common/texts/classtexts.h"
@@ -26,10 +27,7 @@ class Chooser {
     taught_ = QSet(taught.begin(), taught.end());
     leadsClass_ = scope_ == kOwnTeaching && GetConfig("GVCN", "0") != "1" && IsGVChuNhiem(classCode) &&
                   !GetThongTinLop(classCode).ended;
-    forFaculties_ =
-        !db().query("select menukey from udeRights where mahs = ? and menukey = 'nhapdiemKHOA' and quyen = 1",
-                    {gMaHs})
-             .isEmpty();
+    forFaculties_ = GetRight(EntryRight::kFaculty) == 1;
   }
 
   bool may(const QString& unit) const {

@@ -5,10 +5,12 @@
 
 namespace {
 
+/// All rights come at once, so that an action reads them once.
 int rightsOf(const QString& staffCode, const QString& menuKey) {
   if (gIsAdmin) return Right::All;
-  return int(db().value("select quyen from udeRights where mahs = ? and menukey = ?", {staffCode, menuKey})
-                 .integer());
+  for (const sql::Row row : db().query("select menukey, quyen from udeRights where mahs = ?", {staffCode}))
+    if (row.text(0).trimmed().compare(menuKey.trimmed(), Qt::CaseInsensitive) == 0) return row.integer(1);
+  return Right::None;
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "rules/common/machinesealer.h"
 #include "rules/common/session.h"
 #include "rules/common/settingsonscreen.h"
+#include "sql/action.h"
 #include "sql/lock.h"
 #include "system/machine.h"
 
@@ -24,20 +25,123 @@ const QString* SettingsOnScreen::find(const QString& key) {
   return found == onScreen.constEnd() ? nullptr : &*found;
 }
 
+namespace {
+
+struct Setting {
+  QString value, caption;
+};
+
+QString nameOf(const QString& key) { return key.trimmed().toLower(); }
+
+/// The settings as an action of the user reads them. With the first one come those that followed it before;
+/// one that is new there brings all of the school's and the user's own.
+class SettingsOfAction {
+ public:
+  /// By `nameOf`, these and others; good until the next call.
+  const QHash<QString, Setting>& read(const QStringList& keys) {
+    const std::tuple now(sql::Action::moment(), db().lastWrite("udeConfig"), gMaHs);
+    const bool inAction = std::get<0>(now) != 0;
+    if (now != state_ || !inAction) forget();
+    state_ = now;
+    QSet<QString> names;
+    for (const QString& key : keys) names += nameOf(key);
+    if (!inAction) {
+      readNamed(names);
+      return settings_;
+    }
+    const bool isFirst = first_.isEmpty();
+    if (isFirst) first_ = nameOf(keys.first());
+    QSet<QString>& followers = followers_[first_];
+    if (isFirst && followers.contains(names)) readNamed(followers);
+    if (followers.size() > kMostFollowers) followers.clear();
+    followers += names;
+    const auto isKnown = [this](const QString& name) { return isAnswered(name); };
+    names.removeIf(isKnown);
+    if (!names.isEmpty() && !knowsAll_) readAll();
+    names.removeIf(isKnown);
+    readNamed(names);
+    return settings_;
+  }
+
+ private:
+  static constexpr qsizetype kMostFollowers = 400, kPortion = 50;
+
+  void forget() {
+    settings_.clear();
+    answered_.clear();
+    first_.clear();
+    knowsAll_ = false;
+  }
+
+  bool isAnswered(const QString& name) const {
+    return answered_.contains(name) || (knowsAll_ && isOurs(name));
+  }
+
+  /// Settings of one class or of one member of the staff have the code in their names.
+  static bool isOurs(const QString& name) {
+    static const QRegularExpression code("[0-9]{7}");
+    return !name.contains(code) || (!gMaHs.isEmpty() && name.contains(gMaHs, Qt::CaseInsensitive));
+  }
+
+  void readAll() {
+    take(
+        db().query("select VarName, VarValue, VarCapTion from udeConfig where VarName not like "
+                   "'%[0-9][0-9][0-9][0-9][0-9][0-9][0-9]%' or VarName like ?",
+                   {gMaHs.isEmpty() ? QString() : '%' + gMaHs + '%'}));
+    knowsAll_ = true;
+  }
+
+  void readNamed(const QSet<QString>& names) {
+    if (names.isEmpty()) return;
+    answered_ += names;
+    sql::Params wanted(names.begin(), names.end());
+    // In even portions, since a server plans each length of a list anew.
+    while (wanted.size() > 2 && wanted.size() % kPortion != 0) wanted += wanted.last();
+    take(db().query("select VarName, VarValue, VarCapTion from udeConfig where VarName in (" +
+                        sql::placeholders(wanted.size()) + ')',
+                    wanted));
+  }
+
+  void take(const sql::Recordset& rows) {
+    for (const sql::Row row : rows) settings_.insert(nameOf(row.text(0)), {row.text(1), row.text(2)});
+  }
+
+  std::tuple<qint64, qint64, QString> state_;
+  QString first_;                            ///< that was asked for
+  QHash<QString, QSet<QString>> followers_;  ///< by the first one, with itself
+  QSet<QString> answered_;
+  bool knowsAll_ = false;
+  QHash<QString, Setting> settings_;
+};
+
+const QHash<QString, Setting>& settingsWith(const QStringList& keys) {
+  static SettingsOfAction settings;
+  return settings.read(keys);
+}
+
+}  // namespace
+
 QString GetConfig(const QString& key, const QString& preset, Scope scope, QString* caption) {
   if (const QString* shown = SettingsOnScreen::find(key)) return *shown;
-  const bool perUser = scope == Scope::User && !gMaHs.isEmpty();
-  // One statement for both keys; the longer one is the user's own and stands first.
-  const sql::Recordset rows = db().query(
-      "select VarValue, VarCapTion from udeConfig where VarName in (?, ?) order by len(VarName) desc",
-      {perUser ? gMaHs + key : key, key});
-  if (rows.isEmpty()) return preset;
-  if (caption) *caption = rows.first().text("VarCapTion");
-  return rows.first().text("VarValue");
+  QStringList keys{key};
+  if (scope == Scope::User && !gMaHs.isEmpty()) keys.prepend(gMaHs + key);
+  const QHash<QString, Setting>& settings = settingsWith(keys);
+  for (const QString& one : std::as_const(keys))
+    if (const auto found = settings.constFind(nameOf(one)); found != settings.cend()) {
+      if (caption) *caption = found->caption;
+      return found->value;
+    }
+  return preset;
 }
 
 void SetConfig(const QString& key, const QString& value, const QString& caption, Scope scope) {
   const QString name = scope == Scope::User ? gMaHs + key : key;
+  if (sql::Action::moment() != 0 && !db().inTransaction()) {
+    // Boxes keep what is chosen in them, which mostly stands there already.
+    const QHash<QString, Setting>& settings = settingsWith({name});
+    const auto stored = settings.constFind(nameOf(name));
+    if (stored != settings.cend() && stored->value == value && stored->caption == caption) return;
+  }
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "setting " + name);
   if (db().exec("update udeConfig set VarValue = ?, VarCapTion = ? where VarName = ?",
@@ -51,10 +155,10 @@ StoredSettings::StoredSettings(const QStringList& keys) {
   QStringList all = keys;
   if (!gMaHs.isEmpty())
     for (const QString& key : keys) all += gMaHs + key;
-  for (const sql::Row row : db().query(
-           "select VarName, VarValue from udeConfig where VarName in (" + sql::placeholders(all.size()) + ")",
-           sql::Params(all.begin(), all.end())))
-    values_[row.text(0).toLower()] = row.text(1);
+  const QHash<QString, Setting>& settings = settingsWith(all);
+  for (const QString& key : std::as_const(all))
+    if (const auto found = settings.constFind(nameOf(key)); found != settings.cend())
+      values_[key.toLower()] = found->value;
   for (const QString& key : keys)
     if (const QString* shown = SettingsOnScreen::find(key)) values_[key.toLower()] = *shown;
 }

@@ -1,8 +1,10 @@
 #include <QTemporaryDir>
 #include <QTest>
 
+#include "rules/common/database.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
+#include "sql/action.h"
 #include "system/machine.h"
 #include "tests/support/smallschool.h"
 
@@ -29,6 +31,30 @@ class TestSettings : public QObject {
     QCOMPARE(GetSettingDbIni("IN", "mayin", "chung"), "tầng 2");
     SetSettingDb("IN", "mayin", QString(5000, 'x'));
     QCOMPARE(GetSettingDbIni("IN", "mayin", "chung").size(), 5000);
+  }
+
+  /// Whoever reads a setting more pays nothing for it.
+  void anActionReadsThemOnce() {
+    gMaHs = "1010001";
+    SetConfig("khogiay", "A4");
+    SetConfig("Canle", "2", {}, Scope::User);
+    SetConfig("khogiay1010123A21", "A5");
+    SetConfig("khogiay1010002", "A6");
+    for (const int most : {3, 1}) {  // the first time the names are new
+      const sql::Action action;
+      const qint64 before = db().statementCount();
+      QCOMPARE(GetConfig("KHOGIAY"), "A4");
+      QCOMPARE(GetConfig("canle", "1", Scope::User), "2");
+      QCOMPARE(GetConfig("canle", "1"), "1");
+      QCOMPARE(GetConfig("khogiay1010123A21"), "A5");
+      QCOMPARE(GetConfig("khogiay1010002"), "A6");
+      QCOMPARE(StoredSettings({"khogiay", "mauchu"}).value("mauchu", "đen"), "đen");
+      QVERIFY(db().statementCount() - before <= most);
+    }
+    const sql::Action action;
+    QCOMPARE(GetConfig("khogiay"), "A4");
+    SetConfig("khogiay", "A3");
+    QCOMPARE(GetConfig("khogiay"), "A3");
   }
 
   void secretsAreSealedInTheTable() {

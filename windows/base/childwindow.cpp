@@ -9,6 +9,7 @@
 #include "rules/common/audit.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/holdstudents.h"
+#include "sql/action.h"
 #include "widgets/flowlayout.h"
 #include "widgets/progress.h"
 #include "windows/base/gridhelpers.h"
@@ -51,6 +52,7 @@ void ChildWindow::DoToolBar(const QString& key) {
   const auto action = actions_.constFind(key);
   if (action == actions_.constEnd() || isDisabled(bar_->tools(), key)) return;
   const ActingWindow acting(this);
+  const sql::Action reading;
   finishTyping(*this);
   ui::showWaiting();
   const auto tool = std::ranges::find(tools_, key, &ui::Tool::key);
@@ -132,6 +134,7 @@ void ChildWindow::applyChoices(grid::Grid& grid) const {
 bool ChildWindow::event(QEvent* event) {
   if (event->type() == QEvent::Polish && !std::exchange(stands_, true)) {
     ActingWindow::end(this);
+    const sql::Action reading;
     try {
       for (grid::Grid* grid : std::as_const(grids_)) applyChoices(*grid);
     } catch (const std::exception& failure) {
@@ -184,6 +187,7 @@ bool ChildWindow::mayLeaveRows() {
 
 void ChildWindow::closeEvent(QCloseEvent* event) {
   const ActingWindow acting(this);
+  const sql::Action reading;
   finishTyping(*this);
   QString action = " -> Đóng cửa sổ";
   if (changed_) {

@@ -18,24 +18,30 @@ constexpr int kWidestColumn = 5000;  // that a stored width is taken for
 /// too.
 const QString kSharedLayout = "InbangdiemThanhPhan";
 
+constexpr char kCaption[] = "ingrid", kVisibility[] = "inCotgrid";
+
 QString captionKey(const grid::Grid& grid, const QString& window) {
-  return "ingrid" + window + grid.objectName();
+  return kCaption + window + grid.objectName();
 }
 
 QString visibilityKey(const grid::Grid& grid, const QString& window) {
-  return "inCotgrid" + window + grid.objectName();
+  return kVisibility + window + grid.objectName();
 }
 
 /// Hands over what is stored under `key` for the columns of the grid: the school's values first, so that the
-/// user's own ones take their places.
-void eachStored(const grid::Grid& grid, const QString& key,
+/// user's own ones take their places. All that is stored for a window is read at once, and so once for its
+/// opening.
+void eachStored(const grid::Grid& grid, const QString& window, const QString& key,
                 const std::function<void(int column, const QString& value)>& take) {
-  const QString own = gMaHs + key;
-  // A "_" in a window's name lets other windows' rows pass, too; the loop leaves them out.
-  const sql::Recordset stored =
-      db().query("select VarName, VarValue from udeConfig where VarName like ? or VarName like ?",
-                 {key + '%', own + '%'});
-  for (const QString& start : {key, own})
+  sql::Params starts;
+  for (const QString& whose : {QString(), gMaHs})
+    for (const char* what : {kCaption, kVisibility})
+      starts += QString(whose + what + window).replace('_', "[_]") + '%';
+  const sql::Recordset stored = db().query(
+      "select VarName, VarValue from udeConfig where VarName like ? or VarName like ? or VarName "
+      "like ? or VarName like ?",
+      starts);
+  for (const QString& start : {key, gMaHs + key})
     for (const sql::Row row : stored) {
       const QString name = row.text("VarName"), value = row.text("VarValue");
       const int column =
@@ -77,7 +83,7 @@ void ApplyColCaptions(grid::Grid& grid, const QString& window) {
 
 void ApplyColCaptionsOutside(grid::Grid& grid, const QString& window, int first, int last) {
   grid.setHeaderColour(QColor::fromRgb(kHeaderBack));
-  eachStored(grid, captionKey(grid, window), [&](int column, const QString& caption) {
+  eachStored(grid, window, captionKey(grid, window), [&](int column, const QString& caption) {
     if (column < first || column >= last)
       grid.changeColumn(column, [&](grid::Column& changed) { changed.caption = caption; });
   });
@@ -90,7 +96,7 @@ void KeepColCaption(const grid::Grid& grid, const QString& window, const QString
 
 void ApplyColVisibility(grid::Grid& grid, const QString& window) {
   QHash<int, int> places;
-  eachStored(grid, visibilityKey(grid, window), [&](int column, const QString& value) {
+  eachStored(grid, window, visibilityKey(grid, window), [&](int column, const QString& value) {
     // Width; "1" for a shown column, "0" for a hidden one, nothing where that is left to the window; and its
     // place, which older versions did not keep.
     const QStringList parts = value.split("||");
@@ -110,7 +116,7 @@ void ApplyColVisibility(grid::Grid& grid, const QString& window) {
 void KeepColVisibility(const grid::Grid& grid, const QString& window) {
   if (grid.layoutName() == kSharedLayout) return;  // a paper's columns aren't those to work in
   QHash<int, QString> shown;
-  eachStored(grid, visibilityKey(grid, window),
+  eachStored(grid, window, visibilityKey(grid, window),
              [&](int column, const QString& value) { shown[column] = value.section("||", 1, 1); });
   const QString key = gMaHs + visibilityKey(grid, window);
   sql::Params names;

@@ -2,10 +2,12 @@
 #include <functional>
 
 #include "rules/common/messages.h"
+#include "sql/action.h"
 
 /// Runs what a button or a box sets off: a failure is shown with the tag, and false comes back. Windows with
 /// tools have it as `ChildWindow::safely`.
 inline bool guarded(const QString& tag, const std::function<void()>& action) {
+  const sql::Action reading;
   try {
     action();
     return true;

@@ -15,6 +15,7 @@
 #include "rules/common/settingsonscreen.h"
 #include "rules/grades/entry/markentry.h"
 #include "rules/printcentre/itemoptions.h"
+#include "sql/action.h"
 #include "widgets/icons.h"
 #include "windows/lists/headingrows.h"
 #include "windows/printcentre/optionpanel.h"
@@ -156,6 +157,7 @@ bool udeListReport::run(const QString& caption, const std::function<void()>& act
 }
 
 bool udeListReport::safely(const std::function<void()>& action) {
+  const sql::Action reading;
   try {
     action();
     return true;

@@ -10,6 +10,7 @@
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/session.h"
 #include "rules/common/visibility.h"
+#include "sql/action.h"
 #include "widgets/dialogs.h"
 #include "widgets/progress.h"
 #include "widgets/windowarea.h"
@@ -82,6 +83,7 @@ QString missingChoice(const Command& command, const TreeChoice& choice) {
 }
 
 void Dispatcher::run(const QString& key, const TreeChoice& choice) {
+  const sql::Action reading;
   const Command* command = CommandRegistry::instance().find(key);
   if (!command) return ShowErrorMsg("Không có chức năng \"" + key + "\".");
   if (!mayGive(*command) || (choice.kind == "lo" && !maySee(choice.code))) return ShowNoRightMsg();

@@ -23,16 +23,14 @@ AbsenceRules LoadQuyDinhTietVang(const Regulation& regulation) {
   AbsenceRules rules;
   int method = 0;
   const auto settings = settingsOf(regulation, rules, method);
-  sql::Params names;
-  for (const auto& [name, value] : settings) names.append(name);
-  for (const sql::Row row : db().query("select VarName, VarValue from udeConfig where VarName in (" +
-                                           sql::placeholders(names.size()) + ')',
-                                       names))
-    for (const auto& [name, value] : settings) {
-      bool isNumber = false;
-      const int stored = row.text(1).trimmed().toInt(&isNumber);
-      if (isNumber && row.text(0).trimmed().compare(name, Qt::CaseInsensitive) == 0) *value = stored;
-    }
+  QStringList names;
+  for (const auto& [name, value] : settings) names += name;
+  const StoredSettings stored(names);
+  for (const auto& [name, value] : settings) {
+    bool isNumber = false;
+    const int number = stored.value(name).trimmed().toInt(&isNumber);
+    if (isNumber) *value = number;
+  }
   rules.bySum = method != 0;
   return rules;
 }

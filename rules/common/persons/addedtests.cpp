@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "rules/common/cachedtable.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/marktablenames.h"
@@ -14,71 +15,82 @@ QString definesTest(const QString& table) {
 }
 
 AddedTests AddedTests::ofOwners(const QStringList& owners, const QStringList& units) {
-  std::map<QString, QStringList> byMajor;
+  AddedTests tests;
   QStringList groups;
   for (const QString& owner : owners)
     if (isGroup(owner))
       groups += owner.trimmed();
     else
-      byMajor[owner.left(kMajorCode)] += owner;
+      tests.owners_[owner.left(kMajorCode)] += owner;
   for (const sql::InList& some : sql::inLists(groups))
     for (const sql::Row row : db().query(
              "select distinct left(mahs, 5), malopHP from udeLopHocPhanCT where malopHP in " + some.sql,
              some.values))
-      byMajor[row.text(0)] += row.text(1).trimmed();
-  AddedTests tests;
-  tests.read(byMajor, units);
+      tests.owners_[row.text(0)] += row.text(1).trimmed();
+  tests.read(units);
   return tests;
 }
 
 AddedTests AddedTests::ofStudents(const QStringList& students, const QStringList& units) {
-  AddedTests tests;
-  std::map<QString, QStringList> byMajor;
-  for (const QString& student : students) {
-    QStringList& owners = byMajor[student.left(kMajorCode)];
-    if (const QString own = student.left(kClassCode); !owners.contains(own)) owners += own;
-  }
-  for (auto& [major, owners] : byMajor) owners += major;
-  const auto add = [&](const QString& student, const QString& owner, const QString& unit,
-                       const QString& major) {
-    if (!units.isEmpty() && !units.contains(unit)) return;
-    QStringList& known = tests.elsewhere_[{student.left(kClassCode), unit}];
-    if (known.contains(owner)) return;
-    known += owner;
-    byMajor[major] += owner;
-  };
-  for (const sql::Row row :
-       StudentRows(students, "select mahs, malopHP from udeLopHocPhanCT where mahs %1 order by malopHP")) {
-    const QString student = row.text(0).trimmed(), group = row.text(1).trimmed();
-    add(student, group, group.left(kCourseUnitCode), student.left(kMajorCode));
-  }
-  for (const sql::Row row :
-       StudentRows(students, "select mahs, Malop, mahp from udeHocLai where mahs %1 order by Malop")) {
-    const QString host = row.text(1).trimmed();
-    add(row.text(0).trimmed(), host, row.text(2).trimmed(), host.left(kMajorCode));
-  }
-  tests.read(byMajor, units);
+  AddedTests tests = awaitedFor(students, units);
+  tests.read(units);
   return tests;
 }
 
-void AddedTests::read(const std::map<QString, QStringList>& ownersByMajor, const QStringList& units) {
+AddedTests AddedTests::awaitedFor(const QStringList& students, const QStringList& units) {
+  AddedTests tests;
+  if (students.isEmpty()) return tests;
+  QSet<QString> wanted;
+  for (const QString& student : students) {
+    wanted += lookupKey(student);
+    QStringList& owners = tests.owners_[student.left(kMajorCode)];
+    if (const QString own = student.left(kClassCode); !owners.contains(own)) owners += own;
+  }
+  for (auto& [major, owners] : tests.owners_) owners += major;
+  const sql::InList around = aroundStudents(students);
+  for (const sql::Row row : db().query(
+           QString("select mahs, malopHP as host, left(malopHP, 7) as unit, 0 as again from "
+                   "udeLopHocPhanCT where mahs %1 union all select mahs, Malop, mahp, 1 from udeHocLai "
+                   "where mahs %1 order by again, host")
+               .arg(around.sql),
+           around.values + around.values)) {
+    const QString student = row.text(0).trimmed(), host = row.text(1).trimmed(), unit = row.text(2).trimmed();
+    if (!wanted.contains(lookupKey(student)) || (!units.isEmpty() && !units.contains(unit))) continue;
+    QStringList& known = tests.elsewhere_[{student.left(kClassCode), unit}];
+    if (known.contains(host)) continue;
+    known += host;
+    tests.owners_[(row.flag(3) ? host : student).left(kMajorCode)] += host;
+  }
+  for (auto& [major, owners] : tests.owners_) owners.removeDuplicates();
+  return tests;
+}
+
+void AddedTests::read(const QStringList& units) {
   // Of many units it is quicker, and within what a statement can carry, to read them all.
   constexpr int kMostUnits = 60;
   const sql::Params wanted(units.begin(), units.size() > kMostUnits ? units.begin() : units.end());
   const QString ofUnits = wanted.isEmpty() ? "" : " and t.mahp in (" + sql::placeholders(wanted.size()) + ')';
-  for (auto [major, owners] : ownersByMajor) {
+  QList<Definition> definitions;
+  for (const auto& [major, owners] : owners_) {
     const QString table = markTable(major);
     if (table.isEmpty()) continue;
-    owners.removeDuplicates();
     for (const sql::InList& some : sql::inLists(owners))
-      for (const sql::Row row : db().query("select t.mahs, t.mahp, t.maheso, t.lan from " + table +
-                                               " t where " + definesTest("t") + " and t.mahs in " + some.sql +
-                                               ofUnits + " order by t.lan, t.maheso",
-                                           some.values + wanted)) {
-        const AddedTest test{row.text(0).trimmed(), row.text(2).trimmed(), row.integer(3)};
-        QList<AddedTest>& known = tests_[{test.owner, row.text(1).trimmed()}];
-        if (std::ranges::find(known, test.key(), &AddedTest::key) == known.end()) known += test;
-      }
+      for (const sql::Row row :
+           db().query("select t.mahs, t.mahp, t.maheso, t.lan from " + table + " t where " +
+                          definesTest("t") + " and t.mahs in " + some.sql + ofUnits,
+                      some.values + wanted))
+        definitions.append(
+            {row.text(1).trimmed(), {row.text(0).trimmed(), row.text(2).trimmed(), row.integer(3)}});
+  }
+  take(std::move(definitions));
+}
+
+void AddedTests::take(QList<Definition> definitions) {
+  std::ranges::stable_sort(definitions, {},
+                           [](const Definition& one) { return std::pair(one.test.place, one.test.name); });
+  for (const auto& [unit, test] : std::as_const(definitions)) {
+    QList<AddedTest>& known = tests_[{test.owner, unit}];
+    if (std::ranges::find(known, test.key(), &AddedTest::key) == known.end()) known += test;
   }
 }
 

@@ -17,6 +17,8 @@ struct AddedTest {
   QString name;   ///< as teachers' shares and locks have it: "HS1KDZZ0"
   int place = 0;  ///< on the owner's sheet
 
+  /// Rows of marks have the key alone.
+  bool isDefinition() const { return name.size() > kKey && key().startsWith("KD"); }
   QString key() const { return name.right(kKey).toUpper(); }
   QString caption() const { return name.chopped(kKey); }
 };
@@ -31,6 +33,16 @@ class AddedTests {
   /// classes where they study a unit again.
   static AddedTests ofStudents(const QStringList& students, const QStringList& units = {});
 
+  /// The same in two steps, for whoever reads these rows of the mark tables together with others: first only
+  /// the owners are known, by major, and then the tests come in any order.
+  static AddedTests awaitedFor(const QStringList& students, const QStringList& units);
+  const std::map<QString, QStringList>& owners() const { return owners_; }
+  struct Definition {
+    QString unit;
+    AddedTest test;
+  };
+  void take(QList<Definition> definitions);
+
   /// By their place on the owner's sheet.
   QList<AddedTest> ofOwner(const QString& owner, const QString& unit) const;
   /// What the students of a class may have marks in, each key once: first the class's own tests.
@@ -38,8 +50,9 @@ class AddedTests {
 
  private:
   using Place = std::pair<QString, QString>;  ///< an owner or a class, and a course unit
-  void read(const std::map<QString, QStringList>& ownersByMajor, const QStringList& units);
+  void read(const QStringList& units);
 
+  std::map<QString, QStringList> owners_;
   std::map<Place, QList<AddedTest>> tests_;
   std::map<Place, QStringList> elsewhere_;  ///< by class, the other owners of its students' tests
 };

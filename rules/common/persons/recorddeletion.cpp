@@ -70,8 +70,11 @@ QStringList DeleteHoSoSV(const QStringList& students) {
   sql::Transaction transaction(db());
   lockMarks(students);  // as whoever writes for them does
   const QSet<QString> payers = payersAmong(students);
+  QHash<QString, QString> names;
+  for (const sql::Row row : StudentRows(students, "select mahs, Hoten from udeHoSoSV where mahs %1"))
+    names.insert(row.text(0).trimmed().toLower(), row.text(1));
   for (const QString& student : students) {
-    const QString name = GetHoSoSV(student).name;
+    const QString name = names.value(student.trimmed().toLower());
     if (payers.contains(student.trimmed().toLower())) {
       refused += "Đã thu học phí cho hồ sơ: " + name + ". Nên không thể xoá được";
       continue;

@@ -5,6 +5,7 @@
 #include "rules/common/inclass.h"
 #include "rules/common/lookups/marktablenames.h"
 #include "rules/common/persons/studentrows.h"
+#include "rules/common/settings.h"
 #include "rules/common/visibility.h"
 #include "rules/grades/book/openunits.h"
 #include "sql/columntexts.h"
@@ -246,11 +247,8 @@ std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices&
 }  // namespace
 
 GradeOptions loadGradeOptions() {
-  QHash<QString, QString> stored;
-  for (const sql::Row row : db().query(
-           "select VarName, VarValue from udeConfig where VarName in ('btvh', 'dvhthoclai', 'habacrenluyen', "
-           "'cTBHS3', 'xetduthi5', 'isThaythehoctiep', 'Thaythehoctiep')"))
-    stored.insert(row.text(0).trimmed().toLower(), row.text(1));
+  const StoredSettings stored(
+      {"btvh", "dvhthoclai", "habacrenluyen", "cTBHS3", "xetduthi5", "isThaythehoctiep", "Thaythehoctiep"});
   const auto isOn = [&](const char* key, const char* preset = "0") {
     return stored.value(key, preset).trimmed() == "1";
   };
@@ -258,9 +256,9 @@ GradeOptions loadGradeOptions() {
   options.btvh = isOn("btvh");
   options.dvhthoclai = isOn("dvhthoclai");
   options.habacrenluyen = isOn("habacrenluyen", "1");
-  options.cTBHS3 = isOn("ctbhs3");
+  options.cTBHS3 = isOn("cTBHS3");
   options.xetduthi5 = isOn("xetduthi5");
-  if (isOn("isthaythehoctiep")) options.hocTiep = stored.value("thaythehoctiep");
+  if (isOn("isThaythehoctiep")) options.hocTiep = stored.value("Thaythehoctiep");
   return options;
 }
 

@@ -30,10 +30,9 @@ bool teachingSuffices() {
 
 EntryGate::EntryGate(MarkEntry entry, const QStringList& students) : entry_(std::move(entry)) {
   entry_.owner = entry_.owner.trimmed();
-  for (const sql::Row row :
-       db().query("select menukey from udeRights where mahs = ? and quyen = 1 and menukey like 'nhapdiem%'",
-                  {gMaHs}))
-    rights_ += row.text(0).trimmed();
+  for (const char* right : {EntryRight::kOwnClasses, EntryRight::kGraduation, EntryRight::kLocked,
+                            EntryRight::kComponents, EntryRight::kExams, EntryRight::kFaculty})
+    if (GetRight(right) == 1) rights_ += right;
   edits_ = allows(GetRight(entry_.command), Right::Edit);
   passesLocks_ = gIsAdmin || rights_.contains(EntryRight::kLocked);
   readStudents(students);
@@ -48,12 +47,13 @@ EntryGate::EntryGate(MarkEntry entry, const QStringList& students) : entry_(std:
 }
 
 void EntryGate::readStudents(const QStringList& students) {
-  for (const sql::Row row :
-       StudentRows(students,
-                   "select s.mahs, s.luu, s.lydoluu, h.ID, s.ID from udeHosoSV s left join udeHocLai h on "
-                   "h.mahs = s.mahs and h.Malop = ? and h.mahp = ? where s.mahs %1",
-                   {entry_.owner, entry_.unit})) {
+  for (const sql::Row row : StudentRows(
+           students,
+           "select s.mahs, s.luu, s.lydoluu, h.ID, s.ID, s.Hoten from udeHosoSV s left join udeHocLai h on "
+           "h.mahs = s.mahs and h.Malop = ? and h.mahp = ? where s.mahs %1",
+           {entry_.owner, entry_.unit})) {
     const QString student = row.text(0).trimmed();
+    names_.insert(student, row.text(5));
     if (!isWhomWindowShows(student, row[4].integer())) continue;
     known_ += student;
     const Category* reason = findCategory(row.text(2));

@@ -43,6 +43,9 @@ class EntryGate {
   QString lockRefusal(const MarkLine& line, const MarkColumn& column) const;
   QString graduationRefusal(const QString& student) const;
 
+  /// For messages and audit rows.
+  QString nameOf(const QString& student) const { return names_.value(student); }
+
  private:
   /// A class's or group's plan for the unit, and the user's part in it.
   struct Teaching {
@@ -62,6 +65,7 @@ class EntryGate {
   bool edits_ = false;
   bool passesLocks_ = false;  ///< may write into locked columns and finished units, and for archived students
   QSet<QString> known_, archived_, guests_;
+  QHash<QString, QString> names_;
   QHash<QString, QString> groups_;  ///< where students take the unit, when the entry has no owner
   QHash<QString, Teaching> teaching_;
   QSet<QString> graduationLocked_, graduationClosed_;

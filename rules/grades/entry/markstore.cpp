@@ -6,7 +6,6 @@
 #include "rules/common/inclass.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/markstates.h"
-#include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/rights.h"
@@ -37,19 +36,20 @@ bool admitted(const MarkEdit& edit, QString reason, const StoreOptions& options)
   return false;
 }
 
-void requireUnchanged(const MarkEdit& edit, std::optional<double> stored, const StoreOptions& options) {
+void requireUnchanged(const MarkEdit& edit, std::optional<double> stored, const EntryGate& gate,
+                      const StoreOptions& options) {
   if (!options.seen || stored == options.seen(edit) || stored == edit.mark) return;
-  throw Refusal("Điểm của " + GetHoSoSV(edit.student).name + " vừa được người khác " +
+  throw Refusal("Điểm của " + gate.nameOf(edit.student) + " vừa được người khác " +
                 (stored ? "sửa thành " + sys::formatNumber(*stored, {}) : "xóa") +
                 ". Hãy xem lại rồi nhập lại.");
 }
 
 QString auditText(const MarkEdit& edit, std::optional<double> before, const QString& subject,
-                  const MarkColumn& column, const StoreOptions& options) {
+                  const MarkColumn& column, const EntryGate& gate, const StoreOptions& options) {
   if (options.audit) return options.audit(edit, before);
   const QString heading =
       options.heading.isEmpty() ? GetThongTinLop(edit.student).name + '-' + subject : options.heading;
-  return heading + " :" + GetHoSoSV(edit.student).name.leftJustified(30, ' ', true) +
+  return heading + " :" + gate.nameOf(edit.student).leftJustified(30, ' ', true) +
          " - Cột: " + column.caption + " -> Điểm: " + column.text(edit.mark);
 }
 
@@ -97,7 +97,7 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
   const QList<MarkEdit> wanted = without(options.replacing.kept, edits);
   for (const MarkEdit& edit : wanted)
     if (const MarkColumn* column = sheet.column(edit.column); column && !column->isComputed())
-      requireUnchanged(edit, markOf(sheet.line(edit.student).marks, column->key), options);
+      requireUnchanged(edit, markOf(sheet.line(edit.student).marks, column->key), gate, options);
   QStringList audit, changed;
   QMap<QString, QString> transferred;
   for (const MarkEdit& edit : wanted) {
@@ -117,7 +117,7 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
     }
     sheet.enter(edit.student, *column, edit.mark);
     changed += edit.student;
-    audit += auditText(edit, before, GetHocPhanInfo(entry.unit).name, *column, options);
+    audit += auditText(edit, before, GetHocPhanInfo(entry.unit).name, *column, gate, options);
   }
   if (!transferred.isEmpty()) throw WouldReplace(kTransferredGoes, transferred);
   sheet.save();
@@ -155,7 +155,7 @@ QList<GraduationLine> storeGraduationMarks(const MarkEntry& entry, const QList<M
   GraduationSheet sheet(students);
   const EntryGate gate({entry.command, "TN", entry.owner, entry.examiner}, students);
   for (const MarkEdit& edit : edits)
-    requireUnchanged(edit, markOf(sheet.line(edit.student).marks, columnKey(edit.column)), options);
+    requireUnchanged(edit, markOf(sheet.line(edit.student).marks, columnKey(edit.column)), gate, options);
   QStringList audit;
   for (const MarkEdit& edit : edits) {
     const QString key = columnKey(edit.column);
@@ -170,7 +170,7 @@ QList<GraduationLine> storeGraduationMarks(const MarkEntry& entry, const QList<M
     sheet.enter(edit.student, key, edit.mark);
     const QString attempt = key.startsWith("TN") ? "1" : key.mid(1, 1);
     audit += auditText(edit, before, "Tốt nghiệp", {.caption = subject->shortName + " (L" + attempt + ')'},
-                       options);
+                       gate, options);
   }
   sheet.save();
   WriteAudit(audit);

@@ -11,6 +11,8 @@
 namespace grades {
 namespace {
 
+constexpr qsizetype kMostNamed = 500;
+
 /// Component, sitting, mark and result, as they are stored.
 sql::Params valuesOf(const MarkRow& row) {
   return {row.component, row.lan == Lan::None ? sql::Value() : row.lan, sql::orNull(row.value),
@@ -98,22 +100,42 @@ QString requireMarkTable(const QString& code) {
   return table;
 }
 
-MarkRows::MarkRows(const QStringList& students, const QStringList& codes) {
-  std::map<QString, QStringList> majors;
-  for (const QString& student : students) majors[student.left(kMajorCode)] += student;
-  const sql::Params wanted(codes.begin(), codes.end());
-  for (const auto& [major, ofMajor] : majors)
+MarkRows::MarkRows(const QStringList& students, const QStringList& codes, AddedTests* tests) {
+  struct Wanted {
+    QStringList students, owners;
+  };
+  std::map<QString, Wanted> majors;
+  for (const QString& student : students) majors[student.left(kMajorCode)].students += student;
+  if (tests)
+    for (const auto& [major, owners] : tests->owners())
+      if (majors.contains(major) || !markTable(major).isEmpty()) majors[major].owners = owners;
+  const Condition ofCodes = oneOf("mahp", codes);
+  QList<AddedTests::Definition> definitions;
+  for (const auto& [major, wanted] : majors) {
+    const sql::InList around = aroundStudents(wanted.students);
+    Condition whose{"mahs " + around.sql, around.values};
+    if (!wanted.owners.isEmpty())
+      whose = anyOf({whose, wanted.owners.size() > kMostNamed ? Condition{definesTest("t")}
+                                                              : oneOf("mahs", wanted.owners)});
+    const Condition where = ofCodes && whose;
+    const QSet<QString> ofMajor(wanted.students.begin(), wanted.students.end());
     for (const sql::Row row :
-         StudentRows(ofMajor,
-                     "select ID, mahs, mahp, maheso, lan, diem, ketqua from " + requireMarkTable(major) +
-                         " where mahp in (" + sql::placeholders(codes.size()) + ") and mahs %1 order by ID",
-                     wanted))
-      read_[{row.text(1).trimmed(), row.text(2).trimmed().toUpper()}].push_back(
-          {.id = row[0].integer(),
-           .component = row.text(3),
-           .lan = row.isNull(4) ? Lan::None : row.integer(4),
-           .value = sql::numberIn(row[5]),
-           .result = row.text(6)});
+         db().query("select ID, mahs, mahp, maheso, lan, diem, ketqua from " + requireMarkTable(major) +
+                        " t where " + where.sql + " order by ID",
+                    where.values)) {
+      const QString whom = row.text(1).trimmed(), code = row.text(2).trimmed();
+      if (ofMajor.contains(whom))
+        read_[{whom, code.toUpper()}].push_back({.id = row[0].integer(),
+                                                 .component = row.text(3),
+                                                 .lan = row.isNull(4) ? Lan::None : row.integer(4),
+                                                 .value = sql::numberIn(row[5]),
+                                                 .result = row.text(6)});
+      else if (const AddedTest test{whom, row.text(3).trimmed(), row.integer(4)};
+               wanted.owners.contains(whom) && !row.isNull(4) && test.isDefinition())
+        definitions.append({code, test});
+    }
+  }
+  if (tests) tests->take(std::move(definitions));
 }
 
 const UnitMarks& MarkRows::rows(const QString& student, const QString& code) const {

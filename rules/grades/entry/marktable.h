@@ -1,6 +1,7 @@
 #pragma once
 #include <map>
 
+#include "rules/common/persons/addedtests.h"
 #include "rules/common/persons/markcopies.h"
 #include "rules/grades/book/markbook.h"
 #include "rules/grades/formulas/markrow.h"
@@ -16,7 +17,8 @@ QString requireMarkTable(const QString& code);
 /// major, and the changes to them, written with three.
 class MarkRows {
  public:
-  MarkRows(const QStringList& students, const QStringList& codes);
+  /// `tests`, which are awaited, come with them.
+  MarkRows(const QStringList& students, const QStringList& codes, AddedTests* tests = nullptr);
 
   const UnitMarks& rows(const QString& student, const QString& code) const;
   /// The marks of a course unit by column; `aside` those of a first study, which lie under "LAN1".

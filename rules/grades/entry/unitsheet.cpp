@@ -59,13 +59,12 @@ SheetData::SheetData(const QStringList& units, const QString& owner, const QStri
   if (units.isEmpty()) return;
   const QString sheetOwner = isGroup(owner) ? QString() : owner;
   tests_ =
-      AddedTests::ofStudents(sheetOwner.isEmpty() ? students : students + QStringList(sheetOwner), units);
+      AddedTests::awaitedFor(sheetOwner.isEmpty() ? students : students + QStringList(sheetOwner), units);
   bool anyAgain = false;
   for (const QString& student : students)
     for (const QString& unit : units) anyAgain |= register_.entry(student, unit).state == Process::Restudied;
-  rows_ = std::make_shared<MarkRows>(students, anyAgain ? units + QStringList("LAN1") : units);
+  rows_ = std::make_shared<MarkRows>(students, anyAgain ? units + QStringList("LAN1") : units, &tests_);
   readFormulas(units, (sheetOwner.isEmpty() ? students.value(0) : sheetOwner).left(kMajorCode));
-  readAllowances(owner, students, units);
 }
 
 void SheetData::readFormulas(const QStringList& units, const QString& major) {
@@ -92,30 +91,13 @@ void SheetData::readFormulas(const QStringList& units, const QString& major) {
                         some.values));
 }
 
-void SheetData::readAllowances(const QString& owner, const QStringList& students, const QStringList& units) {
-  QStringList groups;
-  if (isGroup(owner)) groups += owner.trimmed();
-  for (const QString& student : students)
-    for (const QString& unit : units)
-      if (const QString group = register_.groupWithAbsences(student, unit); !group.isEmpty()) groups += group;
-  groups.removeDuplicates();
-  for (const sql::InList& some : sql::inLists(groups))
-    for (const sql::Row row :
-         db().query("select malopHP, Vang from udeLopHocPhan where malopHP in " + some.sql, some.values))
-      allowances_.insert(row.text(0).trimmed(), row.integer(1));
-}
-
 UnitSheet::UnitSheet(const QString& unit, const QString& owner, const QStringList& students,
                      std::optional<bool> countAbsences)
     : UnitSheet(SheetData({unit}, owner, students), unit, owner, students, countAbsences) {}
 
 UnitSheet::UnitSheet(const SheetData& data, const QString& unit, const QString& owner,
                      const QStringList& students, std::optional<bool> countAbsences)
-    : unit_(unit),
-      owner_(owner),
-      countAbsences_(countAbsences),
-      allowances_(data.allowances_),
-      rows_(data.rows_) {
+    : unit_(unit), owner_(owner), countAbsences_(countAbsences), rows_(data.rows_) {
   for (const QString& student : students) {
     if (index_.contains(student)) continue;
     index_.insert(student, lines_.size());
@@ -218,10 +200,11 @@ void UnitSheet::takeRegister(const StudyRegister& entries) {
     line.note = entry.note;
     (entry.state == Process::Restudied ? line.missedAtFirst : line.missed) = entry.absences;
     const QString group = isGroup(owner_) ? owner_.trimmed() : entries.groupWithAbsences(line.student, unit_);
-    const Absences inGroup = group.isEmpty() ? Absences() : entries.entry(line.student, group).absences;
-    if (inGroup.total() == 0) continue;
-    line.missed = inGroup;
+    const RegisterEntry inGroup = group.isEmpty() ? RegisterEntry() : entries.entry(line.student, group);
+    if (inGroup.absences.total() == 0) continue;
+    line.missed = inGroup.absences;
     line.group = group;
+    allowances_.insert(group, inGroup.allowance);
   }
 }
 

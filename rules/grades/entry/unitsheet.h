@@ -68,12 +68,10 @@ class SheetData {
     QList<FormulaRow> rows;
   };
   void readFormulas(const QStringList& units, const QString& major);
-  void readAllowances(const QString& owner, const QStringList& students, const QStringList& units);
 
   StudyRegister register_;
   AddedTests tests_;
   QHash<QString, UnitFormula> formulas_;  ///< by unit
-  QHash<QString, int> allowances_;        ///< by study group
   std::shared_ptr<MarkRows> rows_;
 };
 
@@ -130,7 +128,7 @@ class UnitSheet {
   Fault fault_ = Fault::None;
   SheetRules shared_;  ///< what doesn't depend on level and mode
   QHash<QString, SheetRules> rules_;
-  QHash<QString, int> allowances_;
+  QHash<QString, int> allowances_;  ///< by study group
   RowFormulas formulas_;
   QList<MarkColumn> columns_;
   std::optional<SheetLayout> layout_;

@@ -52,6 +52,7 @@ void take(Stored& stored, const sql::Row& row, const QString& unit) {
   if (entry.absences.total() == 0)
     entry.absences = {row.integer("vangLT"), row.integer("vangLTK"), row.integer("vangTH"),
                       row.integer("vangTHK")};
+  entry.allowance = row.integer("allowance");
   if (entry.note.isEmpty()) entry.note = row.text("Ghichu");
   if (entry.printedNote.isEmpty()) entry.printedNote = row.text("GhiChuIn");
 }
@@ -59,10 +60,12 @@ void take(Stored& stored, const sql::Row& row, const QString& unit) {
 StoredEntries read(const QStringList& students, const QString& onlyUnit) {
   StoredEntries entries;
   const Condition ofUnit = onlyUnit.isEmpty() ? Condition{} : Condition{"mahp = ?", {onlyUnit}};
-  for (const sql::Row row : StudentRows(students,
-                                        "select * from udeMienThi where " + ofUnit.sql +
-                                            " and mahs %1 order by case when Loai = 4 then 1 else 0 end, ID",
-                                        ofUnit.values)) {
+  for (const sql::Row row :
+       StudentRows(students,
+                   "select *, (select max(Vang) from udeLopHocPhan where malopHP = udeMienThi.mahp) as "
+                   "allowance from udeMienThi where " +
+                       ofUnit.sql + " and mahs %1 order by case when Loai = 4 then 1 else 0 end, ID",
+                   ofUnit.values)) {
     const QString unit = row.text("mahp").trimmed();
     take(entries[{row.text("mahs").trimmed(), unit}], row, unit);
   }

@@ -45,6 +45,7 @@ struct RegisterEntry {
   QString note, printedNote;
   Registration restudy;  ///< counts while the state is `Restudied`
   std::optional<Registration> retake;
+  int allowance = 0;  ///< periods that may be missed in a study group, of an entry under its code
   friend bool operator==(const RegisterEntry&, const RegisterEntry&) = default;
 };
 

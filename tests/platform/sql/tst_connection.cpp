@@ -2,8 +2,10 @@
 
 #include <csignal>
 #include <cstdio>
+#include <thread>
 
 #include "engines.h"
+#include "sql/action.h"
 #include "sql/lock.h"
 #include "sql/rowbuffer.h"
 #include "sql/waiting.h"
@@ -136,6 +138,50 @@ class TestConnection : public QObject {
     Transaction next(connection);
     next.commit();
     QCOMPARE(done.size(), 3);
+  }
+
+  /// An action asks once, but never writes or goes on with what may have changed meanwhile.
+  void answersOfAnAction_data() { engines::addAll(); }
+  void answersOfAnAction() {
+    const engines::Database database;
+    const auto connection = database.connect();
+    database.makeTable(*connection, "settings", "name nvarchar(10) primary key, amount int");
+    connection->exec("insert into settings values ('a', 1)");
+    const auto read = [&] { return connection->value("select amount from settings").integer(); };
+    const auto colleagueSets = [&](int amount) {
+      std::thread([&] { database.connect()->exec("update settings set amount = ?", {amount}); }).join();
+    };
+    {
+      const sql::Action action;
+      QCOMPARE(read(), 1);
+      colleagueSets(2);
+      QCOMPARE(read(), 1);
+      {
+        Transaction transaction(*connection);
+        QCOMPARE(read(), 2);
+        transaction.commit();
+      }
+      connection->exec("update settings set amount = amount + 1");
+      QCOMPARE(read(), 3);
+      connection->execMany("update settings set amount = amount + ?", {{1}, {2}});
+      QCOMPARE(read(), 6);
+      {
+        const Transaction givenUp(*connection);
+        connection->exec("delete from settings");
+        QCOMPARE(read(), 0);
+      }
+      QCOMPARE(read(), 6);
+      colleagueSets(7);
+      QTest::qWait(1);  // asks for events without waiting for them
+      QCOMPARE(read(), 6);
+      QEventLoop dialog;
+      QTimer::singleShot(1, &dialog, &QEventLoop::quit);
+      dialog.exec();
+      QCOMPARE(read(), 7);
+      colleagueSets(8);
+    }
+    const sql::Action next;
+    QCOMPARE(read(), 8);
   }
 
   void transactions_data() { engines::addAll(); }

@@ -1,0 +1,32 @@
+#pragma once
+#include <optional>
+
+#include "sql/connection.h"
+
+namespace sql {
+
+/// The memory of an `Action`, as the connections of its thread use it.
+class Answers {
+ public:
+  static Answers& ofThread();
+
+  std::optional<Recordset> find(const Connection& connection, const QString& sql, const Params& params) const;
+  void keep(const Connection& connection, const QString& sql, const Params& params, const Recordset& rows);
+  /// A statement that may write is about to run.
+  void forgetWritten(const QString& sql);
+  void forgetAll();
+
+ private:
+  friend class Action;
+  struct Answer {
+    const Connection* connection;
+    Params params;
+    Recordset rows;
+  };
+  int actions_ = 0;
+  qint64 moment_ = 0;
+  qsizetype rows_ = 0;
+  QHash<QString, QList<Answer>> known_;  ///< by the statement
+};
+
+}  // namespace sql
