@@ -29,6 +29,7 @@
 #include "windows/shell/main/banner.h"
 #include "windows/shell/main/mainwindow.h"
 #include "windows/shell/main/placeanddate.h"
+#include "windows/shell/menu.h"
 #include "windows/shell/settings/optionsdialog.h"
 #include "windows/shell/start/login.h"
 #include "windows/shell/tools/about.h"
@@ -282,6 +283,22 @@ class TestMainWindow : public QObject {
     QVERIFY(help && help->isVisible());
     QTest::keyClick(help->findChild<QListWidget*>(), Qt::Key_Escape);
     QTRY_VERIFY(!help);
+  }
+
+  void helpNamesCommandsAsTheRibbonDoes() {
+    QStringList commands;
+    for (const ui::RibbonTab& tab : shell::ribbonTabs())
+      for (const ui::RibbonGroup& group : tab.groups)
+        for (const ui::Tool& tool : group.tools) commands += tab.caption + " → " + tool.caption;
+    QFile help(":/help.md");
+    QVERIFY(help.open(QIODevice::ReadOnly));
+    static const QRegularExpression way(R"(\*\*([^*]+ → [^*]+)\*\*)");
+    auto ways = way.globalMatch(QString::fromUtf8(help.readAll()));
+    QVERIFY(ways.hasNext());
+    while (ways.hasNext()) {
+      const QString named = ways.next().captured(1);
+      QVERIFY2(commands.contains(named), qPrintable(named));
+    }
   }
 
   void quickSearchKeepsToTheScope() {
