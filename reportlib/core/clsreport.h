@@ -26,6 +26,9 @@ struct PaperNames {
 ///       return {rpt_TuTao(VstrCode, mau).run()};
 ///     });
 ///
+/// Users find it once the print centre offers it: a line each in rules/printcentre/catalogue.cpp and in
+/// windows/printcentre/printswitch.cpp.
+///
 /// Database, user and catalogues are the program's own (`db()`, `gMaHs`, `GetHocPhanInfo` ...), so nothing of
 /// them is handed over.
 class clsReport {

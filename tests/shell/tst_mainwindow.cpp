@@ -98,6 +98,24 @@ class TestMainWindow : public QObject {
              "Kết thúc chương trình");
   }
 
+  /// A new command has to be put into the menu. These are given by other windows, but for "udeGV", which
+  /// nothing opens.
+  void everyCommandHasItsPlace() {
+    QSet<QString> reached{"ql_tdonline",     "cc_xoatkb", "udeGV", "udeHoso",   "udePhanLop", "TK_GV_CT",
+                          "QuydinhTietVang", "the_gv",    "dong",  "frmGhiChu", "sysaccount"};
+    const auto place = [&](const QList<ui::Tool>& tools) {
+      for (const ui::Tool& tool : tools) reached += tool.key;
+    };
+    for (const ui::RibbonTab& tab : shell::ribbonTabs())
+      for (const ui::RibbonGroup& group : tab.groups) place(group.tools);
+    for (const shell::TreeKind tree : {shell::TreeKind::Organisation, shell::TreeKind::Admissions})
+      for (const char* node : {"ro", "ks", "hp", "ng", "lo"}) place(shell::treePopup(tree, node));
+    for (const auto popup : {shell::studyGroupPopup, shell::clipboardPopup, shell::commandBand})
+      place(popup());
+    for (const Command& command : CommandRegistry::instance().all())
+      QVERIFY2(reached.contains(command.key), qPrintable(command.key));
+  }
+
   void buttonsOpenTheRepairWindows() {
     gIsAdmin = true;
     QStringList opened;
