@@ -13,7 +13,6 @@
 #include "rules/grades/register/retakes.h"
 #include "system/machine.h"
 #include "tests/support/sweeping.h"
-#include "windows/shell/dispatcher.h"
 
 // Every command is given for a class, a major, a faculty and the whole school, and the tools of its
 // window are run on all rows and with all these students in the clipboard, with 400 and with 20,000 students.
@@ -24,6 +23,7 @@ using namespace sweeping;
 namespace {
 
 constexpr double kLongSeconds = 0.5, kSlowSeconds = 2;
+constexpr int kNewPasswords = 4;  ///< their hashes are slow on purpose
 /// Buttons that fill a window are known by their words.
 const QRegularExpression kLoadingCaption("^(Xem|Tìm|Lọc|Đọc|Nạp|Thống kê)");
 /// Tools that take rows away are known by their pictures.
@@ -120,8 +120,9 @@ class Visit {
     for (const QPointer<ui::CommandBar>& bar : partsOf<ui::CommandBar>(window))
       for (const ui::Tool& tool : bar && !bar->isHidden() ? flat(bar->tools()) : QList<ui::Tool>()) {
         if (tool.icon == "close" || Deleting(kDeletingIcons.contains(tool.icon)) != deleting) continue;
+        const int most = tool.key == "password" ? kNewPasswords : INT_MAX;
         for (grid::Grid* grid : partsOf<grid::Grid>(window))
-          if (grid->rowCount() > 0) grid->select({1, 1, grid->rowCount(), 1});
+          if (grid->rowCount() > 0) grid->select({1, 1, std::min(grid->rowCount(), most), 1});
         step(tool.key, [&] {
           if (bar && isEnabled(*bar, tool.key)) emit bar->triggered(tool);
         });
@@ -148,14 +149,7 @@ class Visit {
 
 void giveForEachNode(const Command& command, const sql::Login& login, Costs& costs, WillingUser& user) {
   bench::watch(login);
-  const TreeChoice narrow = choiceFor(command);
-  QList<TreeChoice> choices{narrow};
-  if (narrow.kind == "lo")
-    choices += {{"ng", narrow.code.left(5), "Ngành"},
-                {"ko", narrow.code.left(3), "Khoa"},
-                {"ko", narrow.code.left(1), "Trường"}};
-  for (const TreeChoice& choice : std::as_const(choices)) {
-    if (!shell::missingChoice(command, choice).isEmpty()) continue;
+  for (const TreeChoice& choice : choicesFor(command)) {
     bench::watch(login);
     gClipSV.clear();
     Visit(command.key + " for " + (choice.code.size() > 5 ? choice.kind : choice.code), costs, user)

@@ -12,7 +12,8 @@ namespace {
 // The first students of a class miss nothing.
 constexpr int kUntouched = 3;
 
-/// In the running term somebody misses every second lesson; one student of each class misses many.
+/// In the running term somebody misses every second lesson; one student of each class misses many. A full
+/// school has two absences in every lesson of every term.
 void addAbsences(Sample& sample) {
   const QStringList reasons{"Ốm, có giấy của trạm y tế", "Việc gia đình", "Đi thi bằng lái xe"};
   QHash<QString, const Class*> classes;
@@ -27,20 +28,27 @@ void addAbsences(Sample& sample) {
   for (const sql::Row lesson : sample.db.query(
            "select Malop, mahp, NgayHoc, Ca, sum(sogio) from v_TKBChiTiet where NgayHoc >= ? and NgayHoc < ? "
            "group by Malop, mahp, NgayHoc, Ca order by NgayHoc, Ca, Malop, mahp",
-           {Term::running().begins(), sys::today()})) {
+           {sample.isFull() ? QDate(schoolYear() - 10, 1, 1) : Term::running().begins(), sys::today()})) {
     const Class* one = classes.value(lesson.text(0));
     const QString unit = lesson.text(1);
     const int number = ++held[lesson.text(0) + unit];
-    if (!one || one->studentCount <= kUntouched || !sample.chance(50)) continue;
-    const int who = sample.chance(30) ? one->studentCount - 1
-                                      : kUntouched + sample.number(one->studentCount - kUntouched);
-    const QString& student = sample.students[one->firstStudent + who].code;
-    const bool excused = sample.chance(45);
-    records.add({student, unit, lesson[2], lesson[3],
-                 QString(excused ? "P" : "K") + (practical.contains(unit) && sample.chance(25) ? "TH" : "LT"),
-                 sample.chance(60) ? 1 : lesson.integer(4), std::min(number, 5),
-                 excused ? sample.oneOf(reasons) : QString()});
-    absentees[unit] += student;
+    if (!one || one->studentCount <= kUntouched) continue;
+    const int missing =
+        sample.isFull() ? std::min(2, one->studentCount - kUntouched) : int(sample.chance(50));
+    for (int i = 0, last = -1; i < missing; ++i) {
+      int who = sample.chance(30) ? one->studentCount - 1
+                                  : kUntouched + sample.number(one->studentCount - kUntouched);
+      if (who == last) who = who > kUntouched ? who - 1 : who + 1;
+      last = who;
+      const QString& student = sample.students[one->firstStudent + who].code;
+      const bool excused = sample.chance(45);
+      records.add(
+          {student, unit, lesson[2], lesson[3],
+           QString(excused ? "P" : "K") + (practical.contains(unit) && sample.chance(25) ? "TH" : "LT"),
+           sample.chance(60) ? 1 : lesson.integer(4), std::min(number, 5),
+           excused ? sample.oneOf(reasons) : QString()});
+      absentees[unit] += student;
+    }
   }
   const QDate yesterday = sys::today().addDays(-1);
   for (const sql::Row member :

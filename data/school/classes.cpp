@@ -57,6 +57,7 @@ void layOutClasses(Sample& sample) {
       one.code = cohort.major->code + year + kLetters[i] + QString::number(cohort.major->level) +
                  QString::number(cohort.major->mode);
       one.name = cohort.major->classPrefix() + ' ' + year + kLetters[i];
+      one.number = i;
       one.studentCount = students * (i + 1) / classes - students * i / classes;
       sample.classes.push_back(one);
     }

@@ -96,12 +96,13 @@ void addOrganisation(Sample& sample) {
 
   addPlaces(sample);
 
+  const int roomsForOne = sample.isFull() ? 5 : 1;
   Bulk rooms(sample.db, "udePhongHoc",
              "maPhong, sochohoc, sochothi, loaiPhong, Tang, ViTri, XepLich, sua, stt");
   order = 0;
   for (const Building& building : kBuildings)
     for (int floor = 1; floor <= building.floors; ++floor)
-      for (int room = 1; room <= building.rooms; ++room)
+      for (int room = 1; room <= building.rooms * roomsForOne; ++room)
         rooms.add({QString("%1%2%3").arg(building.letter).arg(floor).arg(room, 2, 10, QChar('0')),
                    building.seats, building.seats / 2, building.kind, floor, building.site, true, false,
                    ++order});

@@ -32,6 +32,7 @@ void addPlans(Sample& sample) {
   QHash<QString, std::vector<const Teacher*>> ofFaculty;
   for (const Teacher& teacher : sample.teachers) ofFaculty[teacher.faculty].push_back(&teacher);
 
+  constexpr int kStep = 7;  // parallel classes have teachers of their own
   Bulk rows(sample.db, "udeTKB",
             "idcode, mahp, MaGV, hoanthanh, Malop, NgayBD, NgayKt, DaHoc, Giaodiem, KhoaDiem, soluong");
   for (const Class& one : sample.classes)
@@ -40,7 +41,8 @@ void addPlans(Sample& sample) {
       const bool done = term < one.termsBegun();
       for (const CourseUnit& unit : one.major->terms[term - 1]) {
         const auto& teachers = ofFaculty[unit.code.left(3)];
-        const Teacher& teacher = *teachers[(unit.code.right(4).toInt() + one.cohort) % teachers.size()];
+        const Teacher& teacher =
+            *teachers[(unit.code.right(4).toInt() + one.cohort + kStep * one.number) % teachers.size()];
         rows.add({when.plan(), unit.code, teacher.code, done, one.code, when.begins(), when.ends(), done,
                   done, done, one.studentCount});
       }

@@ -54,6 +54,7 @@ constexpr std::pair<const char*, void (*)(Sample&)> kSubjects[] = {
     {"print templates",   addPrintTemplates},
     {"statistics",        addStatistics},
     {"stored reports",    addStoredReports},
+    {"audit trail",       addAuditTrail},
 };
 // clang-format on
 

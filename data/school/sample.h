@@ -38,6 +38,7 @@ struct Class {
   QString name;
   const Major* major = nullptr;
   int cohort = 0;        ///< four digits
+  int number = 0;        ///< among the classes of its major and cohort
   int firstStudent = 0;  ///< its students stand together in `Sample::students`
   int studentCount = 0;
 
@@ -61,6 +62,7 @@ struct Teacher {
   QString code;
   QString name;
   QString faculty;
+  QString account;
 };
 
 /// A commune and what it lies in.
@@ -83,6 +85,9 @@ class Sample {
 
   /// Every subject draws its own numbers, so that a new one doesn't change the others.
   void begin(QByteArrayView subject);
+
+  /// Large enough to be measured: nothing is left out of what its years would have left behind.
+  bool isFull() const { return studentsWanted >= 5000; }
 
   sql::Connection& db;
   const int studentsWanted;
@@ -158,6 +163,7 @@ void addResults(Sample& sample);         ///< stored results of terms, years and
 void addDiplomas(Sample& sample);        ///< the diploma register and a designed blank
 void addStatistics(Sample& sample);      ///< promotion states, and certificates that come from outside
 void addStoredReports(Sample& sample);   ///< stored letters, lists and searches
+void addAuditTrail(Sample& sample);      ///< what people did in a full school
 
 // What lies beside the school's database; see `addSurroundings`.
 void addApplications(Sample& sample, sql::Connection& site);  ///< of the outside admissions site

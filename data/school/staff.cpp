@@ -40,7 +40,8 @@ const QStringList kTeachersCommands = {"ql_ndiem", "ql_dd", "nh_dd", "ql_rl", "r
 constexpr struct {
   const char* faculty;
   int teachers;
-} kFaculties[] = {{"101", 14}, {"102", 12}, {"103", 8}};
+} kFaculties[] = {{"101", 14}, {"102", 12}, {"103", 8}};  // of a small school
+constexpr int kStudentsOfFew = 1100;                      ///< whom so many can teach
 
 }  // namespace
 
@@ -61,7 +62,7 @@ QList<Account> addStaff(Sample& sample) {
                position == "CV09" ? 0 : 450, person.male, sample.date(1965, 30),
                QDate(2000 + sample.number(24), 9, 1), account.toLower() + "@songxanh.example", "NH01", false,
                false, number});
-    return Teacher{code, person.name, unit};
+    return Teacher{code, person.name, unit, account};
   };
 
   QList<Account> accounts{{"ADMIN", "quản trị"}};
@@ -71,8 +72,8 @@ QList<Account> addStaff(Sample& sample) {
     if (clerk.rights & 2) rights.add({person.code, "nhapdiem", 1});
     accounts += Account{clerk.account, clerk.role};
   }
-  for (const auto& [faculty, count] : kFaculties)
-    for (int i = 1; i <= count; ++i) {
+  for (const auto& [faculty, few] : kFaculties)
+    for (int i = 1; i <= few * std::max(1, sample.studentsWanted / kStudentsOfFew); ++i) {
       const QString account = QString("GV%1%2").arg(faculty).arg(i, 2, 10, QChar('0'));
       const Teacher teacher = add(faculty, account, "8888", i == 1 ? "CV06" : i == 2 ? "CV07" : "CV01");
       sample.teachers.push_back(teacher);

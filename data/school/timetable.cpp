@@ -14,6 +14,7 @@ constexpr int kPeriods = 3;                 ///< of one lesson; two fill a morni
 constexpr int kDays = 6, kLessonsADay = 4;  ///< Monday to Saturday, until the evening
 constexpr int kSlots = kDays * kLessonsADay;
 constexpr int kPrice = 85000;
+constexpr int kTermsBehind = 9;  ///< of the oldest cohort
 
 struct Room {
   int id = 0;
@@ -42,7 +43,7 @@ struct Lesson {
 class Timetable {
  public:
   Timetable(Sample& sample, Term term, const std::vector<Room>& rooms)
-      : sample_(sample), term_(term), rooms_(rooms), monday_(GetThuNgay(term.begins())) {
+      : sample_(sample), term_(term), rooms_(rooms) {
     for (const sql::Row row :
          sample.db.query("select w.ID, w.Malop, w.mahp, w.MaGV, w.soluong, u.sogio from udeTKB w "
                          "inner join udeHocPhan u on u.mahp = w.mahp where w.idcode = ? order by w.ID",
@@ -56,7 +57,7 @@ class Timetable {
   void addClash() {
     std::vector<Lesson*> nearest;
     for (Lesson& lesson : lessons_) nearest.push_back(&lesson);
-    std::ranges::stable_sort(nearest, {}, [&](Lesson* l) { return qAbs(sys::today().daysTo(dateOf(*l))); });
+    std::ranges::stable_sort(nearest, {}, [&](Lesson* l) { return qAbs(today_.daysTo(dateOf(*l))); });
     QHash<std::pair<int, int>, const Room*> taken;
     for (Lesson* lesson : nearest) {
       const Room*& room = taken[{lesson->week, lesson->slot}];
@@ -94,14 +95,14 @@ class Timetable {
                    lesson.first(), lesson.first() + lesson.periods - 1,
                    lesson.first() <= 2 * kPeriods ? 1 : 2, lesson.room->name, dateOf(lesson),
                    lesson.course->teacher, done ? sql::Value(kPrice) : sql::Value(), lesson.isExam,
-                   dateOf(lesson) < sys::today()});
+                   dateOf(lesson) < today_});
     lessons.finish();
     sample_.db.execMany("update udeTKB set Phonghoc = ? where ID = ?", roomOfCourse_);
   }
 
   /// What the teachers entered in their own plans for this week and the next.
   void storeTeachersWeeks() const {
-    const QDate monday = GetThuNgay(sys::today());
+    const QDate monday = GetThuNgay(today_);
     Bulk planned(sample_.db, "udeKeHoach_TKB", "idcode, MaGV, mahp, Malop, ngay, tiet, idPhong");
     for (const Lesson& lesson : lessons_)
       if (const QDate date = dateOf(lesson); date >= monday && date < monday.addDays(14))
@@ -115,7 +116,7 @@ class Timetable {
   QDate dateOf(const Lesson& lesson) const { return monday_.addDays(7 * (lesson.week - 1) + lesson.day()); }
 
   void place(const Course& course, int number) {
-    const int weeks = int(monday_.daysTo(term_.ends()) + 6) / 7;
+    const int weeks = int(monday_.daysTo(ends_) + 6) / 7;
     const int lessons = (course.periods + kPeriods - 1) / kPeriods;
     // The first and the last week may be short.
     const int aWeek = (lessons + weeks - 3) / (weeks - 2);
@@ -138,7 +139,7 @@ class Timetable {
       for (int week = 1 + number % 3 * spare / 2; week <= weeks; ++week)
         for (const int slot : times) {
           const Lesson lesson{&course, week, slot, std::min(left, kPeriods), &room, left <= kPeriods};
-          if (left == 0 || dateOf(lesson) < term_.begins() || dateOf(lesson) > term_.ends()) continue;
+          if (left == 0 || dateOf(lesson) < begins_ || dateOf(lesson) > ends_) continue;
           lessons_.push_back(lesson);
           left -= lesson.periods;
         }
@@ -149,7 +150,8 @@ class Timetable {
   Sample& sample_;
   const Term term_;
   const std::vector<Room>& rooms_;
-  const QDate monday_;
+  const QDate today_ = sys::today(), begins_ = term_.begins(), ends_ = term_.ends();  // the clock is slow
+  const QDate monday_ = GetThuNgay(begins_);
   std::vector<Course> courses_;
   std::vector<Lesson> lessons_;
   QHash<QString, quint32> busy_;  ///< a bit for each slot of the week, by class, teacher and room
@@ -165,7 +167,9 @@ void addTimetable(Sample& sample) {
   std::vector<Room> rooms;
   for (const sql::Row row : sample.db.query("select ID, maPhong from udePhongHoc order by stt"))
     rooms.push_back({row.integer(0), row.text(1)});
-  Timetable(sample, Term::running().before(), rooms).store();
+  Term term = Term::running();
+  for (int left = sample.isFull() ? kTermsBehind : 1; left > 0; --left)
+    Timetable(sample, term = term.before(), rooms).store();
   Timetable running(sample, Term::running(), rooms);
   running.addClash();
   running.store();

@@ -9,7 +9,7 @@ namespace report {
 
 namespace {
 
-constexpr double kSmallestSize = 6, kSizeStep = 0.5;
+constexpr double kSizeStep = 0.5;
 constexpr int kMeasuredLetters =
     0x2000;  // Latin with all Vietnamese letters; others are measured as whole texts
 

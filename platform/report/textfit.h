@@ -31,6 +31,8 @@ struct FittedLine {
   bool broken;  ///< goes on in the next line because its place ended, not its paragraph
 };
 
+inline constexpr double kSmallestSize = 6;  ///< that a text is set in to fit
+
 /// A text in its place: which letters stand in which line.
 struct FittedText {
   Font font;  ///< smaller than asked for, when the text had to shrink

@@ -238,12 +238,14 @@ void SheetWriter::write(const SheetCell& cell) {
   constexpr double kSpare = 1.1;
   if (Typeface::of(style.font).width(cell.text) * kSpare > width(cell.column, cell.lastColumn + 1))
     value.reset();
+  // Light letters stand on a patch of colour that the sheet doesn't have.
+  const bool isLight = !style.back.isValid() && style.colour.lightness() > 200;
   const office::Format format{.font = style.font.face,
                               .size = style.font.size,
                               .bold = style.font.bold,
                               .italic = style.font.italic,
                               .underline = style.font.underline,
-                              .colour = style.colour,
+                              .colour = isLight ? QColor(Qt::black) : style.colour,
                               .fill = style.back,
                               .left = kEdges[int(style.borders.left)],
                               .top = kEdges[int(style.borders.top)],

@@ -360,21 +360,6 @@ void charIndex(Context context, int count, Args args) {
   sqlite3_result_int64(context, found == text.npos ? 0 : qint64(lengthOf(text.substr(0, found))) + 1);
 }
 
-/// name_part(text, n): the n-th from behind of up to four parts between full stops.
-void namePart(Context context, int count, Args args) {
-  if (anyNull(count, args)) return;
-  std::string_view text = textOf(args[0]);
-  const qint64 wanted = sqlite3_value_int64(args[1]);
-  if (std::ranges::count(text, '.') > 3) return;
-  for (qint64 part = 1; part < wanted; ++part) {
-    const size_t stop = text.rfind('.');
-    if (stop == text.npos) return;
-    text = text.substr(0, stop);
-  }
-  text = text.substr(text.rfind('.') + 1);
-  if (!text.empty()) give(context, text);
-}
-
 void replaceText(Context context, int count, Args args) {
   if (anyNull(count, args)) return;
   const std::string_view text = textOf(args[0]), wanted = textOf(args[1]), other = textOf(args[2]);
@@ -553,7 +538,6 @@ constexpr Function kFunctions[] = {
     {"upper_text", 1, upper},
     {"lower_text", 1, lower},
     {"char_index", 3, charIndex},
-    {"name_part", 2, namePart},
     {"replace_text", 3, replaceText},
     {"like_text", -1, likeText},
     {"like_start", 1, likeStart},

@@ -139,8 +139,8 @@ void dropConstraint(StoredTable& table, const QString& name) {
   refuse(u"Bảng \"%1\" không có ràng buộc \"%2\""_qs.arg(table.name, name));
 }
 
-/// What a server refuses for a column that an index or key relies on: another type, even a longer text of
-/// fixed length, and Null in a primary key.
+/// What a server refuses for a column that an index or key relies on: all but more room for its texts, and
+/// Null in a primary key.
 void requireChangeable(const StoredTable& table, const StoredColumn& column, const StoredColumn& wanted) {
   bool isIndexed = !column.keyName.isEmpty(), isPrimary = isIndexed;
   for (const Key& key : table.keys)
@@ -149,12 +149,10 @@ void requireChangeable(const StoredTable& table, const StoredColumn& column, con
         isIndexed = true;
         isPrimary = isPrimary || key.primary;
       }
-  const bool grows =
-      wanted.type.length < 0 || (column.type.length >= 0 && wanted.type.length >= column.type.length);
-  const bool sameType =
-      wanted.type == column.type ||
-      (wanted.type.kind == column.type.kind && column.type.isText() && !column.type.isPadded() && grows);
-  if ((isIndexed && !sameType) || (isPrimary && !wanted.notNull))
+  const bool isSame = wanted.type == column.type && wanted.notNull == column.notNull;
+  const bool grows = wanted.type.kind == column.type.kind && column.type.isText() &&
+                     !column.type.isPadded() && wanted.type.length >= column.type.length;
+  if ((isIndexed && !isSame && !grows) || (isPrimary && !wanted.notNull))
     refuse(u"Khóa hoặc chỉ mục còn dùng cột \"%1\" của bảng \"%2\""_qs.arg(column.name, table.name));
 }
 

@@ -28,7 +28,6 @@ constexpr Listed kListed[] = {
     {QLatin1String("stuff"), "tnnt", "(substr(%1, 1, %2 - 1) || %4 || substr(%1, %2 + %3))", kAnyText},
     {QLatin1String("charindex"), "tt", "char_index(%1, %2, 1)", kInt},
     {QLatin1String("charindex"), "ttn", "char_index(%1, %2, %3)", kInt},
-    {QLatin1String("parsename"), "tn", "name_part(%1, %2)", kAnyText},
     {QLatin1String("replicate"), "tn", "repeated(%1, %2)", kAnyText},
     {QLatin1String("space"), "n", "repeated(' ', %1)", kAnyText},
     {QLatin1String("str"), "n", "number_text(%1, 10, 0)", kAnyText},

@@ -4,6 +4,7 @@
 
 #include "report/codes.h"
 #include "report/textfit.h"
+#include "reportlib/core/kit/sheet.h"
 
 using report::Align;
 using report::Control;
@@ -34,22 +35,27 @@ Control controlOf(const Box& box, const QRect& place, const QString& text) {
   double size = look.size;
   for (const SizeStep& step : look.steps)
     if (report::printable(text).size() > step.letters) size = step.size;
-  return {.kind = box.kind,
-          .left = place.left(),
-          .top = place.top(),
-          .width = place.width(),
-          .height = place.height(),
-          .text = text,
-          .font = {look.face, size, is(Bold), is(Italic)},
-          .align = is(Centred) ? Align::Centre : Align::Left,
-          .valign = is(Top)      ? VAlign::Top
-                    : is(Bottom) ? VAlign::Bottom
-                                 : VAlign::Middle,
-          .colour = look.colour,
-          .back = look.back,
-          .borders = is(Boxed) ? report::Borders::all() : report::Borders{},
-          .wrap = !is(OneLine),
-          .stretch = !is(Unstretched)};
+  Control control{.kind = box.kind,
+                  .left = place.left(),
+                  .top = place.top(),
+                  .width = place.width(),
+                  .height = place.height(),
+                  .text = text,
+                  .font = {look.face, size, is(Bold), is(Italic)},
+                  .align = is(Centred) ? Align::Centre : Align::Left,
+                  .valign = is(Top)      ? VAlign::Top
+                            : is(Bottom) ? VAlign::Bottom
+                                         : VAlign::Middle,
+                  .colour = look.colour,
+                  .back = look.back,
+                  .borders = is(Boxed) ? report::Borders::all() : report::Borders{},
+                  .wrap = !is(OneLine),
+                  .stretch = !is(Unstretched)};
+  if (look.highest) {
+    control.wrap = true;
+    control.height = std::max(place.height(), std::min(kit::makeRoom(control), look.highest));
+  }
+  return control;
 }
 
 QRect inColumn(const Place& place, int column, int step) {
@@ -59,6 +65,25 @@ QRect inColumn(const Place& place, int column, int step) {
   if (place.rightHeight) rect = {place.rightLeft, place.rightTop, place.rightWidth, place.rightHeight};
   return rect;
 }
+
+/// The texts at the top of a card while it is written. Where one took more lines than designed, what stands
+/// under it moves down: its rule, which is as wide, and the body where the design says so.
+class Head {
+ public:
+  /// `foot`: the lowest that a box of the body may reach; 0 for others.
+  void makeWay(Control& control, const QRect& designed, int foot) {
+    if (by_ && (foot || (designed.left() == text_.left() && designed.width() == text_.width())))
+      control.top += by_;
+    if (by_ && foot) control.height = std::min(control.height, foot - control.top);
+    if (control.height <= designed.height()) return;
+    by_ += control.height - designed.height();
+    text_ = designed;
+  }
+
+ private:
+  int by_ = 0;
+  QRect text_;
+};
 
 /// Boxes of one line may reach into each other; their letters must not. A value begins behind its caption,
 /// and a centred text ends before its neighbour.
@@ -90,7 +115,7 @@ CardSheet::CardSheet(const QString& caption, Design design, Content common, QStr
   page = design_.page;
   if (design_.isBack) {
     // The fronts don't stand in the middle of their sheet, so the backs get the room at their right.
-    const Place frame = placeOf(design_.boxes.front());
+    const Place frame = design_.placeOf(design_.boxes.front());
     const QRect last = inColumn(frame, design_.cardsInRow - 1, design_.step);
     page.left = page.size().width() - (page.left + last.left() + last.width()) - frame.left;
   }
@@ -123,11 +148,15 @@ void CardSheet::format(report::Section& section) {
 void CardSheet::addCard(report::Section& section, const std::vector<Box>& boxes, int column,
                         const Content& own) {
   std::vector<Control> card;
+  Head head;
   for (const Box& box : boxes) {
-    const Place place = placeOf(box);
+    const Place place = design_.placeOf(box);
     if (place.width == 0 && place.height == 0) continue;
-    Control control = controlOf(box, inColumn(place, column, design_.step),
-                                box.kind == Picture ? QString() : filledIn(box.text, own, common_));
+    const QRect designed = inColumn(place, column, design_.step);
+    Control control =
+        controlOf(box, designed, box.kind == Picture ? QString() : filledIn(box.text, own, common_));
+    const bool isBody = design_.bodyTop && place.top >= design_.bodyTop;
+    head.makeWay(control, designed, isBody ? design_.foot() : 0);
     if (box.kind == Picture) control.picture = own.pictures.value(box.text, common_.pictures.value(box.text));
     if (box.kind == BarCode && !control.text.isEmpty()) {
       try {
@@ -144,14 +173,10 @@ void CardSheet::addCard(report::Section& section, const std::vector<Box>& boxes,
   section.add(card);
 }
 
-Place CardSheet::placeOf(const Box& box) const {
-  return box.places.at(box.places.size() == 1 ? 0 : size_t(design_.variant));
-}
-
 QSize CardSheet::photoDots() const {
   const auto photo = std::ranges::find(design_.boxes, QString("photo"), &Box::text);
   if (photo == design_.boxes.end()) return {};
-  const Place place = placeOf(*photo);
+  const Place place = design_.placeOf(*photo);
   return {place.width * kPhotoDotsPerInch / kTwipsPerInch, place.height * kPhotoDotsPerInch / kTwipsPerInch};
 }
 

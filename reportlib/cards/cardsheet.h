@@ -32,7 +32,6 @@ class CardSheet : public report::Report {
 
  private:
   void addCard(report::Section& section, const std::vector<Box>& boxes, int column, const Content& own);
-  Place placeOf(const Box& box) const;
   QSize photoDots() const;
 
   const Design design_;

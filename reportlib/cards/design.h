@@ -33,11 +33,17 @@ struct Look {
   const char* face = kTimes;
   std::vector<SizeStep> steps;  ///< from the shortest text up
   QColor back;
+  int highest = 0;  ///< height that the place may reach when its text needs more lines; 0: it keeps its own
 };
 
 inline Look filled(const QColor& back) { return {.back = back}; }
 inline Look heading(double size, const QColor& colour, int style = Plain) {
   return {size, Bold | Centred | OneLine | style, colour, kArial};
+}
+/// A school's name, which may be long.
+inline Look inLines(Look look, int highest) {
+  look.highest = highest;
+  return look;
 }
 inline Look nameLook(double size, std::vector<SizeStep> steps = {}, int style = Centred) {
   return {.size = size, .style = Bold | style, .steps = std::move(steps)};
@@ -70,7 +76,13 @@ struct Design {
   /// The sheet is the other side of one with the same page and frames: each card lies behind its front when
   /// that is turned over from left to right.
   bool isBack = false;
+  int bodyTop = 0;  ///< what begins here or lower makes way for a head of more lines; 0: the head has room
   std::vector<Box> boxes;  ///< the frame first; later ones lie over earlier ones
+
+  const Place& placeOf(const Box& box) const {
+    return box.places.at(box.places.size() == 1 ? 0 : size_t(variant));
+  }
+  int foot() const { return placeOf(boxes.front()).top + placeOf(boxes.front()).height; }
 };
 
 }  // namespace cards

@@ -75,13 +75,13 @@ Look arial(int style, double size = 10, const QColor& colour = Qt::black) {
 // clang-format off
 Design admissionCard() {
   const QColor navy(0, 0, 128);
-  const Look head = heading(8.5, navy), thin = arial(Centred | OneLine, 8.5, navy);
+  const Look head = heading(8.5, navy), names = inLines(head, 280), thin = arial(Centred | OneLine, 8.5, navy);
   const Look text = arial(Plain), value = arial(Bold | Centred), signer = arial(Centred | Top);
   return {.page = {.landscape = true, .left = 450, .top = 450, .right = 100, .bottom = 100},
           .rowHeight = 5460, .step = 8325, .boxes = {
       {Rectangle, "",                   {},                             {{180, 180, 7785, 4905, 8280, 7785}}},
-      {Label,     "{parent}",           head,                           {{135, 225, 3960, 270}}},
-      {Label,     "{school}",           head,                           {{135, 495, 3960, 270}}},
+      {Label,     "{parent}",           names,                          {{135, 225, 3960, 270}}},
+      {Label,     "{school}",           names,                          {{135, 495, 3960, 270}}},
       {Label,     QString(16, u'_'),    thin,                           {{135, 630, 3960, 270}}},
       {Label,     kNation,              head,                           {{4095, 225, 3510, 270}}},
       {Label,     kMotto,               thin,                           {{4095, 495, 3465, 270}}},
@@ -125,9 +125,10 @@ Design photoRow() {
 
 std::vector<Box> photoHeading() {
   const Look plain = arial(Centred | Top), bold = arial(Bold | Centred | Top), line = arial(Bold | Centred);
+  const Look school = inLines(bold, 500);
   return {
       {Label, "{parent}",             plain,                {{0, 0, 6075, 360}}},
-      {Label, "{school}",             bold,                 {{0, 315, 6075, 360}}},
+      {Label, "{school}",             school,               {{0, 315, 6075, 230}}},
       {Label, QString(17, u'_'),      arial(Centred),       {{0, 360, 6075, 315}}},
       {Label, kNation,                bold,                 {{6030, 0, 4995, 360}}},
       {Label, kMotto,                 bold,                 {{6030, 315, 4995, 360}}},

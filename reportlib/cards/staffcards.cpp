@@ -16,7 +16,7 @@ namespace {
 /// MauGV and MauGV2.
 Design staffDesign(bool isM1) {
   const QColor blue(0, 70, 140);
-  const Look school = heading(9, Qt::white), name = nameLook(15, {{16, 14}, {18, 13}, {20, 12}});
+  const Look school = inLines(heading(9, Qt::white), 315), name = nameLook(15, {{16, 14}, {18, 13}, {20, 12}});
   const Look unit = isM1 ? Look{.size = 12, .style = Centred, .colour = blue, .steps = {{20, 11}, {25, 10}}}
                          : Look{10, Centred | OneLine | Top, blue};
   return twoSided({

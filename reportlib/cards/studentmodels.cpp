@@ -12,14 +12,14 @@ const std::vector<SizeStep> kFinerSteps{{16, 13}, {18, 12}, {20, 11}};
 
 /// Models 1, 4 and 6: TheSVNew, TheSV09, TheSV06.
 Design plainCard(int variant) {
-  const Look upper{8.5, Centred | OneLine | Bottom}, lower{9, Bold | Centred | OneLine, kNavy};
+  const Look upper = inLines({8.5, Centred | Bottom}, 255), lower = inLines({9, Bold | Centred, kNavy}, 265);
   const Look title = heading(14, kCrimson), caption{9}, value{9, Bold}, code{8, Centred | OneLine};
   const Look name = variant == 2 ? nameLook(11, {{22, 10}}) : nameLook(12);
   return {.page = {.left = variant == 0 ? 450 : 850, .top = 450, .right = 400, .bottom = 400},
           .rowHeight = 3150, .step = variant == 0 ? 5595 : 5565, .variant = variant, .boxes = {
       {Rectangle, "",           {},      {{0, 115, 4814, 2938},    {30, 120, 4695, 2910},   {30, 120, 4695, 2910}}},
-      {Label,     "{upper}",    upper,   {{90, 90, 4683, 313},     {60, 90, 4590, 330},     {60, 90, 4590, 330}}},
-      {Label,     "{lower}",    lower,   {{82, 403, 4691, 231},    {60, 390, 4650, 240},    {60, 390, 4650, 240}}},
+      {Label,     "{upper}",    upper,   {{90, 148, 4683, 255},    {60, 165, 4590, 255},    {60, 165, 4590, 255}}},
+      {Label,     "{lower}",    lower,   {{82, 433, 4691, 171},    {60, 424, 4650, 171},    {60, 424, 4650, 171}}},
       {Label,     "{title}",    title,   {{1620, 720, 3153, 432},  {90, 660, 4560, 360},    {90, 660, 4560, 360}}},
       {Picture,   "photo",      {},      {{90, 720, 1410, 1755},   {90, 1440, 1170, 1230},  {90, 1080, 1305, 1935}}},
       {Label,     "{name}",     name,    {{1605, 1267, 3168, 403}, {90, 1020, 4560, 360},   {1440, 1080, 3240, 360}}},
@@ -43,17 +43,19 @@ Design addressCard(int variant) {
   const bool large = variant == 1;
   const double headSize = variant == 0 ? 6.5 : 8, size = large ? 11 : 9;
   const Look head{headSize, Centred | OneLine}, bold{headSize, Bold | Centred | OneLine};
+  const Look upper = inLines(head, 280), lower = inLines(bold, 420);
   const Look title = heading(large ? 18 : 15, kCrimson), text{size}, value{size, Bold};
   const Look name = nameLook(size + 1, {}, Plain), code{8, Centred | OneLine};
   const Look date{size - 1, Italic | Centred | OneLine}, noteCaption{7.5, Bold | Italic}, note{7.5, Top};
   const QString rule(18, u'_');
   const auto of = [variant](auto... each) { return std::array{each...}[size_t(variant)]; };
   return {.page = {.landscape = large, .left = large ? 250 : 150, .top = 250, .right = 100, .bottom = 100},
-          .rowHeight = of(3960, 5580, 3150), .step = of(6075, 8190, 5760), .variant = variant, .boxes = {
+          .rowHeight = of(3960, 5580, 3150), .step = of(6075, 8190, 5760), .variant = variant,
+          .bodyTop = of(600, 0, 0), .boxes = {
       {Rectangle, "",                               {},    {{225, 90, 5085, 3690},   {180, 90, 7830, 5310},   {420, 150, 4920, 2820}}},
-      {Label,     large ? "{upper}" : "{parent}",   head,  {{270, 135, 2745, 180},   {270, 180, 4050, 180},   {420, 180, 4920, 240}}},
-      {Label,     large ? "{lower}" : "{school}",   bold,  {{270, 315, 2745, 180},   {270, 360, 4050, 180},   {420, 420, 4920, 240}}},
-      {Label,     rule,                             head,  {{270, 405, 2745, 180},   {270, 450, 4050, 180},   {}}},
+      {Label,     large ? "{upper}" : "{parent}",   upper, {{270, 135, 2340, 180},   {270, 180, 4050, 180},   {420, 180, 4920, 240}}},
+      {Label,     large ? "{lower}" : "{school}",   lower, {{270, 315, 2340, 180},   {270, 360, 4050, 180},   {420, 420, 4920, 240}}},
+      {Label,     rule,                             head,  {{270, 405, 2340, 180},   {270, 450, 4050, 180},   {}}},
       {Label,     kNation,                          bold,  {{2610, 135, 2700, 180},  {4320, 180, 3600, 180},  {}}},
       {Label,     kMotto,                           bold,  {{2610, 315, 2700, 180},  {4320, 360, 3600, 180},  {}}},
       {Label,     rule,                             head,  {{2610, 405, 2700, 180},  {4320, 450, 3600, 180},  {}}},
@@ -88,7 +90,7 @@ Design addressCard(int variant) {
 Design bandedCard(int variant, bool hasLogo) {
   const bool is7 = variant == 0, wide = is7 && !hasLogo;
   const Look band = filled(is7 ? QColor(0, 0, 255) : QColor(128, 255, 255));
-  const Look upper = heading(9, is7 ? Qt::white : Qt::red), lower = is7 ? upper : heading(10, kMaroon);
+  const Look upper = inLines(heading(9, is7 ? Qt::white : Qt::red), 315), lower = is7 ? upper : heading(10, kMaroon);
   const Look title = heading(16, kCrimson), caption{8.5}, value{8.5, Bold};
   const Look name = nameLook(12, {{20, 11}}, Centred | OneLine);  // a second line would touch the title
   const Look major{.size = 9, .style = Bold, .steps = {{20, 8}}}, code{9, is7 ? Centred : Bold};
@@ -123,7 +125,7 @@ Design bandedCard(int variant, bool hasLogo) {
 /// Mau9.
 Design noteCard() {
   const QColor purple(128, 0, 128);
-  const Look school = heading(9, kNavy), caption{8.5}, value{9, Bold};
+  const Look school = inLines(heading(9, kNavy), 315), caption{8.5}, value{9, Bold};
   return {.page = {.left = 650, .top = 170, .right = 400, .bottom = 0}, .rowHeight = 3264, .step = 5535, .boxes = {
       {Rectangle, "",               {},                              {{45, 45, 4950, 3150, 5580, 4905}}},
       {Label,     "",               filled(Qt::yellow),              {{55, 90, 4895, 810, 5590, 4885}}},
@@ -148,7 +150,7 @@ Design noteCard() {
 /// Mau10 and Mau11.
 Design badgeCard(int variant, bool withBadge) {
   const bool is10 = variant == 0;
-  const Look school = heading(9, is10 ? Qt::white : kNavy), text{9.5};
+  const Look school = inLines(heading(9, is10 ? Qt::white : kNavy), 315), text{9.5};
   const Look badge{.size = 9, .style = Bold | Centred | OneLine, .colour = withBadge ? Qt::white : Qt::black,
                    .back = withBadge ? kRust : QColor()};
   return twoSided({

@@ -50,7 +50,7 @@ int addMotto(Section& section, int left, int width, const Letterhead& head) {
   lines.add({.font = kBold, .align = Align::Centre, .colour = head.colour},
             head.english ? "SOCIALIST REPUBLIC OF VIETNAM" : "CỘNG HÒA XÃ HỘI CHỦ NGHĨA VIỆT NAM");
   lines.add({.font = kMottoFont, .align = Align::Centre, .colour = head.colour},
-            head.english ? "Independence Freedom happiniess" : "Độc lập - Tự do - Hạnh phúc");
+            head.english ? "Independence Freedom Happiness" : "Độc lập - Tự do - Hạnh phúc");
   underline(section, lines, left, width, 2100);
   return lines.top;
 }

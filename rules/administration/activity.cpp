@@ -42,8 +42,9 @@ QList<Activity> loadActivities(const ActivityFilter& filter) {
 }
 
 QStringList activeUsers() {
-  return sql::textsIn(db().query(
-      "select Nguoidung from udeGiamSat where len(Nguoidung) > 0 group by Nguoidung order by Nguoidung"));
+  return sql::textsIn(
+      db().query("select Nguoidung from udeGiamSat where len(Nguoidung) > 0 group by Nguoidung "
+                 "order by Nguoidung collate Vietnamese_CI_AS"));
 }
 
 void deleteActivities(const QList<qint64>& ids) {

@@ -25,16 +25,18 @@ sql::Recordset readRegistrations(const RegistrationFilter& filter) {
 
 ui::ComboItems registeredMajors() {
   ui::ComboItems majors;
-  for (const sql::Row row : dbTuyenSinh().query("select distinct MajorCode, Major from rozedor_Registration "
-                                                "where MajorCode <> '' order by Major"))
+  for (const sql::Row row :
+       dbTuyenSinh().query("select MajorCode, Major from rozedor_Registration where MajorCode <> '' "
+                           "group by MajorCode, Major order by Major collate Vietnamese_CI_AS, MajorCode"))
     majors.append({.text = row.text(1), .key = row.text(0), .more = {row.text(0)}});
   return withAll(majors);
 }
 
 ui::ComboItems registeredOpenings() {
   ui::ComboItems openings;
-  for (const sql::Row row : dbTuyenSinh().query(
-           "select distinct Openning from rozedor_Registration where Openning <> '' order by Openning"))
+  for (const sql::Row row :
+       dbTuyenSinh().query("select Openning from rozedor_Registration where Openning <> '' "
+                           "group by Openning order by Openning collate Vietnamese_CI_AS"))
     openings.append({.text = row.text(0), .key = row.text(0)});
   return withAll(openings);
 }

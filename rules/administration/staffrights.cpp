@@ -75,7 +75,7 @@ ui::ComboItems scopeChoices() {
       items.append({.text = "Khóa: 20" + year, .key = "20" + year, .number = ("20" + year).toInt()});
   for (const sql::Row row : db().query(
            "select madv, tendv from udeDonvi where IsDaotao > 0 and left(madv, 1) = '1' and len(madv) = 3 "
-           "order by stt"))
+           "order by stt, madv"))
     items.append({.text = row.text(1), .key = row.text(0), .number = row.integer(0)});
   return items;
 }

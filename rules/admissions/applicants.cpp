@@ -4,6 +4,7 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/newcodes.h"
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/session.h"
@@ -98,10 +99,14 @@ Condition withIds(const RecordIds& ids) {
 Condition under(const QString& code) { return {"udeHoSoSV.mahs like ?", {code + '%'}}; }
 
 sql::Recordset loadApplicants(const Condition& which, ListOrder order) {
-  return db().query(
+  const sql::Recordset applicants = db().query(
       records::selectRecords(records::kStudentTable) + " where " + which.sql + " order by " +
-          (order == ListOrder::AsEntered ? "ID" : "left(mahs, 10), tenviet collate Latin1_General_BIN"),
+          (order == ListOrder::AsEntered ? "ID" : "left(mahs, 10), tenviet collate Latin1_General_BIN, mahs"),
       which.values);
+  const int code = applicants.column("mahs"), record = applicants.column("ID");
+  for (const sql::Row applicant : applicants)
+    noteStudent(applicant.text(code), applicant[record].integer());
+  return applicants;
 }
 
 QHash<QString, Paid> paymentsOf(const Condition& which) {
@@ -138,7 +143,7 @@ ui::ComboItems creatorItems() {
   ui::ComboItems items;
   for (const sql::Row row :
        db().query("select mahs, Hoten, account from udeHosoGV where mahs in "
-                  "(select NGUOITAO from udeHoSoSV) order by Hoten collate Vietnamese_CI_AS"))
+                  "(select NGUOITAO from udeHoSoSV) order by Hoten collate Vietnamese_CI_AS, mahs"))
     items.append({.text = row.text(1),
                   .key = row.text(0).trimmed(),
                   .more = {row.text(2), GetTenDonViMa(row.text(0))}});

@@ -125,7 +125,7 @@ class Change : public sql::Transaction {
 QList<NoticeTemplate> templatesWhere(const QString& condition, const sql::Params& values) {
   QList<NoticeTemplate> templates;
   for (const sql::Row row : db().query("select ID, tenThe, Rong, dai from udemauIn where " + condition +
-                                           " order by tenThe collate Vietnamese_CI_AS",
+                                           " order by tenThe collate Vietnamese_CI_AS, ID",
                                        values))
     templates.append({row.integer("ID"), row.text("tenThe"), NoticePaper(row.integer("Rong")),
                       row.integer("dai") == 1 ? NoticeModel::Training : NoticeModel::Admissions});

@@ -3,6 +3,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/texts/texts.h"
 #include "rules/common/visibility.h"
 #include "rules/timetable/lessonlog.h"
 
@@ -40,10 +41,8 @@ QList<AbsenceLine> absenceLines(const AbsenceChoice& choice) {
     nameLesson(line, logs.value(record.student.left(kClassCode) + unit));
     lines += line;
   }
-  std::ranges::stable_sort(lines, [](const AbsenceLine& one, const AbsenceLine& other) {
-    return one.unitName == other.unitName ? one.unit < other.unit
-                                          : one.unitName.localeAwareCompare(other.unitName) < 0;
-  });
+  std::ranges::stable_sort(
+      lines, {}, [](const AbsenceLine& line) { return std::pair(VnSortKey(line.unitName), line.unit); });
   return lines;
 }
 
@@ -69,7 +68,7 @@ QList<TermUnit> unitsOfTerm(const QString& classCode, int term) {
 ui::ComboItems plannedTeachers() {
   ui::ComboItems items;
   for (const sql::Row row : db().query("select mahs, Hoten from udeHosoGV where mahs in (select MaGV from "
-                                       "udeHocPhanCT) order by tenviet collate Latin1_General_BIN"))
+                                       "udeHocPhanCT) order by tenviet collate Latin1_General_BIN, mahs"))
     items.append({.text = row.text(1), .key = row.text(0), .more = {GetTenDonViMa(row.text(0))}});
   return items;
 }
@@ -82,7 +81,7 @@ QList<PlannedLesson> lessonsOfTeacher(const QString& teacher, QDate from, QDate 
   for (const sql::Row row :
        db().query("select * from udeHocPhanCT l where " + where.sql +
                       " and exists (select 1 from udeHocBong p where p.Malop = l.Malop and p.mahp = l.mahp) "
-                      "order by l.mahp, l.Malop, l.stt",
+                      "order by l.mahp, l.Malop, l.stt, l.ID",
                   where.values)) {
     const double parts = row.number("SotietLT") + row.number("SotietTH") + row.number("SotietKT");
     lessons.append({row.text("mahp").trimmed(), row.text("TieuDe"), row.text("NoiDung"),

@@ -139,6 +139,7 @@ void deleteClassCodes(const QStringList& classes) {
 }
 
 void moveClassData(const QString& from, const QString& to) {
+  requireAdministrator();
   QList<CodePlace> places = placesOf(CodeOf::Class);
   places.removeIf([](const CodePlace& place) { return place.move != CodePlace::Move::HandedOn; });
   Change transaction;

@@ -58,6 +58,7 @@ void saveCourseUnits(sql::Recordset& units, const Lines& lines, const QString& f
   const QHash<qint64, QString> stored = storedCodes(units, lines);
   QStringList added;
   QList<CodeChange> changed;
+  QMap<QString, int> lineOf;  // by the code that goes
   for (int i = 0; i < lines.size(); ++i) {
     if (lines[i] < 0) continue;
     const sql::Row unit = units.row(lines[i]);
@@ -71,12 +72,13 @@ void saveCourseUnits(sql::Recordset& units, const Lines& lines, const QString& f
     if (code.compare(before, Qt::CaseInsensitive) == 0) continue;
     added += code;
     if (before.isEmpty()) continue;
-    if (const QStringList uses = usesOfCourseUnit(before); !uses.isEmpty())
-      throw Refusal(QString("Dòng %1: không đổi được mã học phần %2 vì đang dùng trong: %3")
-                        .arg(i + 1)
-                        .arg(before, uses.join(", ")));
     changed += {before, code};
+    lineOf.insert(before, i + 1);
   }
+  for (const auto& [code, uses] : usesOf(placesOf(CodeOf::CourseUnit), lineOf.keys()).asKeyValueRange())
+    throw Refusal(QString("Dòng %1: không đổi được mã học phần %2 vì đang dùng trong: %3")
+                      .arg(lineOf[code])
+                      .arg(code, uses.join(", ")));
   refuseDoubles(units, lines, "mahp", "Mã học phần '%1' bị trùng");
   if (const QStringList known = knownCourseUnits(added); !known.isEmpty())
     throw Refusal("Mã học phần đã tồn tại: " + known.join(", "));
@@ -93,15 +95,12 @@ void saveCourseUnits(sql::Recordset& units, const Lines& lines, const QString& f
   transaction.commit();
 }
 
-QStringList usesOfCourseUnit(const QString& code) { return usesOf(placesOf(CodeOf::CourseUnit), code); }
-
 void deleteCourseUnits(const QStringList& codes) {
   requireRight(kUnitList, Right::Delete);
   for (const QString& code : codes) requireKeeping(code.left(kUnitCode));
   Change transaction;
-  for (const QString& code : codes)
-    if (const QStringList uses = usesOfCourseUnit(code); !uses.isEmpty())
-      throw Refusal(QString("Không xóa được học phần %1 vì đang dùng trong: %2").arg(code, uses.join(", ")));
+  for (const auto& [code, uses] : usesOf(placesOf(CodeOf::CourseUnit), codes).asKeyValueRange())
+    throw Refusal(QString("Không xóa được học phần %1 vì đang dùng trong: %2").arg(code, uses.join(", ")));
   deleteCodes(CodeOf::CourseUnit, codes);
   transaction.commit();
 }

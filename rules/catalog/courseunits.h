@@ -17,9 +17,6 @@ QStringList freeCourseUnitCodes(const QString& faculty, int count, const QString
 /// exam. The code of a unit changes only while nothing uses it.
 void saveCourseUnits(sql::Recordset& units, const Lines& lines, const QString& faculty);
 
-/// Where a course unit is used, in words such as "khung chương trình (2)"; empty when nowhere.
-QStringList usesOfCourseUnit(const QString& code);
-
 /// Deletes units that nothing uses; refused for all when one is in use.
 void deleteCourseUnits(const QStringList& codes);
 

@@ -6,6 +6,7 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
+#include "rules/common/requireright.h"
 #include "rules/common/texts/texts.h"
 #include "sql/lock.h"
 
@@ -96,6 +97,7 @@ sql::Recordset loadCategoryItems(const QString& group) {
 }
 
 void saveCategoryItems(sql::Recordset& items, const Lines& lines, const QString& group) {
+  requireRight(kDictionaryCommand, Right::Edit);
   const QString prefix = group.toUpper();
   sql::Transaction transaction(db());
   lockGroup(prefix);
@@ -129,6 +131,7 @@ QStringList usesOfCategory(const QString& code) {
 }
 
 void replaceCategoryCode(const QString& code, const QString& newCode) {
+  requireRight(kDictionaryCommand, Right::Edit);
   const QString group = code.left(kGroupCode), changed = newCode.trimmed().toUpper();
   checkCode(changed, group);
   if (isTooLong(changed, group)) throw Refusal("Mã thông tin phải từ 3 đến 5 ký tự. Không luu được.");
@@ -146,6 +149,7 @@ void replaceCategoryCode(const QString& code, const QString& newCode) {
 }
 
 void deleteCategoryItem(const QString& code) {
+  requireRight(kDictionaryCommand, Right::Delete);
   sql::Transaction transaction(db());
   lockGroup(code.left(kGroupCode));
   if (const QStringList uses = usesOfCategory(code); !uses.isEmpty())

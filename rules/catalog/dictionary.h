@@ -5,6 +5,8 @@
 
 namespace catalog {
 
+inline constexpr char kDictionaryCommand[] = "ql_tieuthuc";
+
 struct CategoryGroup {
   QString code, name;
 };

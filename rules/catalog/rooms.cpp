@@ -3,6 +3,7 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
+#include "rules/common/requireright.h"
 #include "sql/lock.h"
 
 namespace catalog {
@@ -58,9 +59,12 @@ void carryCodes(const QHash<QString, QString>& changed) {
 
 }  // namespace
 
+int rightsOnRooms() { return GetRight("sys_phong") | GetRightTKB("phong"); }
+
 sql::Recordset loadRooms() { return db().query("select * from udePhongHoc order by stt, ID"); }
 
 void saveRooms(sql::Recordset& rooms, const Lines& lines) {
+  requireAmong(rightsOnRooms(), Right::Edit);
   refuseDoubles(rooms, lines, "maPhong", kDouble);
   for (const int room : lines) {
     if (room < 0) continue;
@@ -89,7 +93,10 @@ QStringList usesOfRoom(const QString& code) {
   return uses;
 }
 
-void deleteRoom(qint64 id) { db().exec("delete from udePhongHoc where ID = ?", {id}); }
+void deleteRoom(qint64 id) {
+  requireAmong(rightsOnRooms(), Right::Delete);
+  db().exec("delete from udePhongHoc where ID = ?", {id});
+}
 
 QStringList nextRoomCodes(const QString& code, int count, int digits) {
   const QString tail = code.right(digits);

@@ -3,6 +3,9 @@
 
 namespace catalog {
 
+/// Rooms come with the rights of their list or with those of the timetable.
+int rightsOnRooms();
+
 /// Teaching and exam rooms in the list's order.
 sql::Recordset loadRooms();
 

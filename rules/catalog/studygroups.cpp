@@ -101,6 +101,23 @@ void requireMembers(const QStringList& students) {
   holdStudents(students);
 }
 
+int enrol(const QString& group, const QStringList& students) {
+  sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "group " + group);
+  refuseWithout("udeLopHocPhan", "malopHP", group);
+  requireMembers(students);
+  QSet<QString> members = membersOf(group);
+  QList<sql::Params> added;
+  for (const QString& student : students) {
+    if (members.contains(student)) continue;
+    members.insert(student);
+    added.append({group, student, members.size(), false});
+  }
+  db().execMany("insert into udeLopHocPhanCT (malopHP, mahs, stt, Huy) values (?, ?, ?, ?)", added);
+  transaction.commit();
+  return int(added.size());
+}
+
 }  // namespace
 
 sql::Recordset loadGroups(const GroupChoice& choice) {
@@ -200,6 +217,7 @@ int countMembers(const QString& group) {
 }
 
 void saveMembers(const QString& group, const QList<MemberEdit>& edits) {
+  requireRight(kMembersCommand, Right::Edit);
   QList<sql::Params> progress, notes, cancellations;
   for (const auto& [seen, now] : edits) {
     if (now.progress != seen.progress) progress.append({now.progress, group, now.code, seen.progress});
@@ -226,30 +244,22 @@ void saveMembers(const QString& group, const QList<MemberEdit>& edits) {
 }
 
 int Nhom_DangKy(const QString& group, const QStringList& students) {
-  sql::Transaction transaction(db());
-  const sql::Lock lock(db(), "group " + group);
-  refuseWithout("udeLopHocPhan", "malopHP", group);
-  requireMembers(students);
-  QSet<QString> members = membersOf(group);
-  QList<sql::Params> added;
-  for (const QString& student : students) {
-    if (members.contains(student)) continue;
-    members.insert(student);
-    added.append({group, student, members.size(), false});
-  }
-  db().execMany("insert into udeLopHocPhanCT (malopHP, mahs, stt, Huy) values (?, ?, ?, ?)", added);
-  transaction.commit();
-  return int(added.size());
+  requireRight(kEnrolClipboard, Right::Edit);
+  return enrol(group, students);
 }
 
 int Nhom_DangKy_Lop(const QString& group, const QString& classCode) {
-  const QStringList students = sql::textsIn(db().query(
-      "select mahs from udeHoSoSV where mahs like ? and (luu = 0 or luu is null) order by stt, mahs",
-      {classCode + '%'}));
-  return Nhom_DangKy(group, students);
+  requireRight(kEnrolClass, Right::Edit);
+  return enrol(
+      group,
+      sql::textsIn(db().query(
+          "select mahs from udeHoSoSV where mahs like ? and (luu = 0 or luu is null) order by stt, mahs",
+          {classCode + '%'})));
 }
 
-QStringList Nhom_XoaDangKy(const QString& group, const QStringList& students) {
+QStringList Nhom_XoaDangKy(const QString& group, const QStringList& students, const QString& command,
+                           int rights) {
+  requireRight(command, rights);
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "group " + group);
   requireMembers(students);
@@ -270,6 +280,7 @@ QStringList Nhom_XoaDangKy(const QString& group, const QStringList& students) {
 }
 
 QStringList moveMembers(const QString& from, const QString& to, const QStringList& students) {
+  requireRight(kMembersCommand, Right::Edit);
   const QString oldName = GetTenLopHP(from), newName = GetTenLopHP(to);
   if (newName.isEmpty() || from.trimmed() == to.trimmed())
     throw Refusal("Chọn một nhóm khác để chuyển đanh sách đến");

@@ -1,5 +1,6 @@
 #pragma once
 #include "rules/common/editedlist.h"
+#include "rules/common/rights.h"
 
 // Study groups: students of any classes who take one course unit together, to study it again or for an
 // internship. A group's code is the unit's, two digits of the year and a serial number. The database pads it
@@ -50,12 +51,16 @@ struct MemberEdit {
 /// out of the group.
 void saveMembers(const QString& group, const QList<MemberEdit>& edits);
 
+inline constexpr char kEnrolClipboard[] = "nh_add", kEnrolClass[] = "nh_lop", kMembersCommand[] = "nn_ht";
+
 /// Adds students to a group; those who are in it stay. Gives the number of new members.
 int Nhom_DangKy(const QString& group, const QStringList& students);
 /// The students of a class who haven't left the school.
 int Nhom_DangKy_Lop(const QString& group, const QString& classCode);
-/// Takes students out of a group. Those who have paid for it stay and are given back.
-QStringList Nhom_XoaDangKy(const QString& group, const QStringList& students);
+/// Takes students out of a group, with the right to edit in the `command` or what else it asks. Those who
+/// have paid for it stay and are given back.
+QStringList Nhom_XoaDangKy(const QString& group, const QStringList& students,
+                           const QString& command = kMembersCommand, int rights = Right::Edit);
 /// Moves students to another group with all that they paid, all or nothing, and notes it in their study
 /// history. Those who are in it already stay where they are and are given back.
 QStringList moveMembers(const QString& from, const QString& to, const QStringList& students);

@@ -24,6 +24,9 @@ constexpr struct {
                 {"udeTKB", "udeTKB_GV where makh"},
                 {"udeKhoaThi", "udeKhoaThiCT where maKT"}};
 
+/// One statement has room for so many.
+constexpr int kMostCounts = 400;
+
 /// What an entry outside stands under when its owner is gone; codes of the school begin with a digit.
 constexpr char kNobody = 'x';
 
@@ -221,39 +224,49 @@ QStringList changeCodesBeside(const QList<CodePlace>& places, const QList<CodeCh
   return problems;
 }
 
-QStringList usesOf(QList<CodePlace> places, const QString& code) {
+QMap<QString, QStringList> usesOf(QList<CodePlace> places, const QStringList& codes) {
   places.removeIf([](const CodePlace& place) { return place.caption.isEmpty(); });
-  QStringList captions, counts;
-  QList<qint64> found;
+  QStringList captions;
+  for (const CodePlace& place : std::as_const(places))
+    if (!captions.contains(place.caption)) captions += place.caption;
+  QMap<QString, QMap<qsizetype, qint64>> found;  // by code and caption
+  QStringList counts;
   sql::Params values;
-  const auto add = [&](const CodePlace& place, qint64 count) {
-    if (!captions.contains(place.caption)) {
-      captions += place.caption;
-      found += 0;
-    }
-    found[captions.indexOf(place.caption)] += count;
+  const auto read = [&](sql::Connection& connection) {
+    if (counts.isEmpty()) return;
+    const QString sql = std::exchange(counts, {}).join(" union all ");
+    for (const sql::Row row : connection.query(sql, std::exchange(values, {})))
+      if (const qint64 rows = row[2].integer()) found[codes[row.integer(0)]][row.integer(1)] += rows;
   };
-  for (const CodePlace& place : places) {
-    if (place.site != Site::School) continue;
-    add(place, 0);
-    for (const QString& table : place.table == kMarkTables ? markTables() : QStringList(place.table)) {
-      const Spot spot(place, table);
-      counts +=
-          QString("select %1 as place, count(*) as n").arg(captions.indexOf(place.caption)) + spot.from();
-      values += spot.wanted(code);
+  const auto count = [&](sql::Connection& connection, const CodePlace& place, const QString& table) {
+    const Spot spot(place, table);
+    for (qsizetype code = 0; code < codes.size(); ++code) {
+      counts += QString("select %1 as code, %2 as place, count(*) as n")
+                    .arg(code)
+                    .arg(captions.indexOf(place.caption)) +
+                spot.from();
+      values += spot.wanted(codes[code]);
+      if (counts.size() == kMostCounts) read(connection);
     }
-  }
-  if (!counts.isEmpty())
-    for (const sql::Row row : db().query(counts.join(" union all "), values))
-      found[row[0].integer()] += row[1].integer();
+  };
+  for (const CodePlace& place : std::as_const(places))
+    if (place.site == Site::School)
+      for (const QString& table : place.table == kMarkTables ? markTables() : QStringList(place.table))
+        count(db(), place, table);
+  read(db());
   tell(eachBeside(places, [&](sql::Connection& connection, const CodePlace& place) {
-    const Spot spot(place, place.table);
-    add(place, connection.value("select count(*)" + spot.from(), {spot.wanted(code)}).integer());
+    count(connection, place, place.table);
+    read(connection);
   }));
-  QStringList uses;
-  for (qsizetype i = 0; i < captions.size(); ++i)
-    if (found[i] > 0) uses += QString("%1 (%2)").arg(captions[i]).arg(found[i]);
+  QMap<QString, QStringList> uses;
+  for (const auto& [code, ofCode] : found.asKeyValueRange())
+    for (const auto& [caption, rows] : ofCode.asKeyValueRange())
+      uses[code] += QString("%1 (%2)").arg(captions[caption]).arg(rows);
   return uses;
+}
+
+QStringList usesOf(const QList<CodePlace>& places, const QString& code) {
+  return usesOf(places, QStringList{code}).value(code);
 }
 
 QStringList codesWhere(CodeOf owner, CodePlace::Deletion deletion, const QString& start) {

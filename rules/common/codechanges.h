@@ -1,4 +1,6 @@
 #pragma once
+#include <QMap>
+
 #include "rules/common/codeplaces.h"
 #include "rules/common/persons/markcopies.h"
 #include "sql/connection.h"
@@ -17,8 +19,10 @@ void changeCodes(const QList<CodePlace>& places, const QList<CodeChange>& change
 /// user.
 QStringList changeCodesBeside(const QList<CodePlace>& places, const QList<CodeChange>& changes);
 
-/// Where a code stands, in the places' own words: "điểm (1612)".
-QStringList usesOf(QList<CodePlace> places, const QString& code);
+/// Where codes stand, in the places' own words: "điểm (1612)". A few statements tell it of many; codes that
+/// stand nowhere are left out.
+QMap<QString, QStringList> usesOf(QList<CodePlace> places, const QStringList& codes);
+QStringList usesOf(const QList<CodePlace>& places, const QString& code);
 
 /// The codes that begin so in the places that a deletion treats this way: with `Withheld` those that must not
 /// be given out again.

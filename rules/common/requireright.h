@@ -7,6 +7,9 @@
 
 /// The current user holds these bits on the command.
 void requireRight(const QString& command, int bits);
+/// The same for rights that he has from several commands.
+void requireAmong(int rights, int bits);
+void requireAdministrator();
 /// The student or class is within the user's scope.
 void requireScope(const QString& code);
 /// The unit, major or class is the user's to keep (`mayKeep`).

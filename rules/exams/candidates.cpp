@@ -55,18 +55,20 @@ QHash<qint64, QList<ExamRoom>> roomsOfExams(const QList<qint64>& exams) {
   const Condition visible = visibleCodes("mahs");
   QHash<qint64, QList<ExamRoom>> rooms;
   for (const sql::InList& some : sql::inLists(sql::Params(exams.begin(), exams.end())))
-    for (const sql::Row row : db().query(
-             "select maKT, phong, isnull(MaGV, ''), count(*) from udeKhoaThiCT where maKT in " + some.sql +
-                 " and " + visible.sql + " group by maKT, phong, isnull(MaGV, '') order by maKT, phong",
-             some.values + visible.values))
+    for (const sql::Row row :
+         db().query("select maKT, phong, isnull(MaGV, ''), count(*) from udeKhoaThiCT where maKT in " +
+                        some.sql + " and " + visible.sql +
+                        " group by maKT, phong, isnull(MaGV, '') order by maKT, "
+                        "phong collate Vietnamese_CI_AS, isnull(MaGV, '')",
+                    some.values + visible.values))
       rooms[row[0].integer()] += ExamRoom{row.text(1), row.text(2).trimmed(), row.integer(3)};
   return rooms;
 }
 
 QStringList roomsOf(qint64 exam, const QString& subject) {
   const Condition where = visibleIn(exam, subject);
-  return sql::textsIn(db().query("select distinct c.phong from udeKhoaThiCT c where c.phong <> '' and " +
-                                     where.sql + " order by c.phong",
+  return sql::textsIn(db().query("select c.phong from udeKhoaThiCT c where c.phong <> '' and " + where.sql +
+                                     " group by c.phong order by c.phong collate Vietnamese_CI_AS",
                                  where.values));
 }
 

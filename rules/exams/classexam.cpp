@@ -6,6 +6,7 @@
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/settings.h"
 #include "rules/common/visibility.h"
 #include "rules/exams/guards.h"
@@ -170,6 +171,9 @@ qint64 saveClassExam(const ClassExamKey& key, const ListChanges& changes, ListDu
   if (kindOf(key.classCode) == CodeKind::Class) requireInScope({key.classCode});
   sql::Transaction transaction(db());
   const qint64 exam = storeHead(key, changes);
+  QStringList students;
+  for (const Candidate& one : changes.written) students += one.student;
+  holdStudents(students);
   QHash<QString, Candidate> others = storedRows(exam, key.courseUnit());
 
   QStringList removed = duty == ListDuty::Codes ? QStringList() : changes.removed;

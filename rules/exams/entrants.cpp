@@ -3,6 +3,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/common/visibility.h"
@@ -31,11 +32,14 @@ QList<Entrant> readEntrants(Condition where, const EntrantChoice& choice) {
             "mahs not in (select mahs from udeKhoaThiCT where mahs is not null and maKT = ? and mahp = ?)",
             {choice.round, choice.subject}};
   QList<Entrant> entrants;
-  for (const sql::Row row : db().query("select mahs, SBD, Hoten, ngaySinh, NoiSinh from udeHoSoSV where " +
-                                           where.sql + " order by left(mahs, 10), stt, mahs",
-                                       where.values))
+  for (const sql::Row row :
+       db().query("select mahs, SBD, Hoten, ngaySinh, NoiSinh, ID from udeHoSoSV where " + where.sql +
+                      " order by left(mahs, 10), stt, mahs",
+                  where.values)) {
     entrants +=
         Entrant{row.text(0).trimmed(), row.text(1), row.text(2), row.text(3), GetTenDiaPhuong(row.text(4))};
+    noteStudent(entrants.last().student, row["ID"].integer());
+  }
   leaveOutExempt(entrants, choice.subject);
   return entrants;
 }
@@ -80,6 +84,7 @@ QList<Entrant> entrantsAmong(const QStringList& students, const EntrantChoice& c
 QStringList numberEntrants(qint64 round, const QStringList& students, const NumberPattern& pattern) {
   ExamChange change(round);
   requireInScope(students);
+  holdStudents(students);
   const QSet<QString> numbered(students.begin(), students.end());
   QSet<QString> taken;
   for (const sql::Row row : db().query("select mahs, SBD from udeKhoaThiCT where maKT = ?", {round}))

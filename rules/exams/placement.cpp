@@ -7,6 +7,7 @@
 #include "rules/common/database.h"
 #include "rules/common/messages.h"
 #include "rules/common/oneof.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/visibility.h"
 #include "rules/exams/guards.h"
 
@@ -28,10 +29,13 @@ class Seating {
  public:
   Seating(const Sitting& sitting, const QList<Numbered>& students) : sitting_(sitting) {
     if (sitting.subjects.isEmpty()) throw Refusal("Phải chọn môn học");
+    QStringList codes;
     for (const auto& [student, number] : students) {
       if (number.trimmed().isEmpty()) throw Refusal("Chưa có Số báo danh nên không thể xếp phòng");
-      requireInScope({student});
+      codes += student;
     }
+    requireInScope(codes);
+    holdStudents(codes);
     const Condition where = rowsOf(sitting);
     for (const sql::Row row :
          db().query("select ID, mahs, mahp, SBD, phong from udeKhoaThiCT where " + where.sql + " order by ID",

@@ -73,7 +73,7 @@ QList<Exam> classExams(const QString& code, QDate from, QDate to, bool onlyComin
   if (from.isValid()) where = where && Condition{"ngaythi >= ?", {from}};
   if (to.isValid()) where = where && Condition{"ngaythi < ?", {to.addDays(1)}};
   if (onlyComing) where = where && Condition{"isnull(tcThi, 0) = 0"};
-  return examsWhere(where, "Lop, ngaythi, GioThi");
+  return examsWhere(where, "Lop, ngaythi, GioThi, ID");
 }
 
 void reschedule(const QList<Rescheduled>& exams) {

@@ -89,21 +89,22 @@ QList<Subject> graduationSubjects(const QStringList& majors) {
 QList<Subject> entranceSubjects() {
   return subjectsOf(db().query(
       "select TenField, TenGoi from udeSysFields where tab = 'udehososv' and left(TenField, 4) = 'diem' "
-      "order by stt"));
+      "order by stt, ID"));
 }
 
 QList<Subject> curriculumSubjects(const QString& major) {
   return unitsOf(db().query(
       "select u.mahp, u.TenHP, u.VietTat from udeNganh_HocPhan c inner join udeHocPhan u on c.mahp = u.mahp "
-      "where c.manganh = ? order by c.stt",
+      "where c.manganh = ? order by c.stt, c.ID",
       {major.left(kMajorCode)}));
 }
 
 QList<Subject> examinedUnits(qint64 round) {
-  return unitsOf(db().query(
-      "select mahp, TenHP, VietTat from udeHocPhan "
-      "where mahp in (select mahp from udeKhoaThiCT where maKT = ?) order by TenHP collate Vietnamese_CI_AS",
-      {round}));
+  return unitsOf(
+      db().query("select mahp, TenHP, VietTat from udeHocPhan "
+                 "where mahp in (select mahp from udeKhoaThiCT where maKT = ?) order by TenHP collate "
+                 "Vietnamese_CI_AS, mahp",
+                 {round}));
 }
 
 QString subjectName(const Exam& exam, const QString& subject) {

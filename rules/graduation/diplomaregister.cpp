@@ -80,12 +80,12 @@ Condition conditionOf(const RegisterChoice& choice) {
 }
 
 QList<RegisterCount> countBy(const QString& column, bool andYear = false) {
-  const QString groups = "isnull(" + column + ", '')" + (andYear ? ", isnull(namTN, '')" : "");
+  const QString value = "isnull(" + column + ", '')", year = andYear ? ", isnull(namTN, '')" : "";
   const Condition seen = visibleCodes("mahs");
   QList<RegisterCount> counts;
   for (const sql::Row row :
-       db().query(QString("select count(*), %1 from udeVanBang where %2 group by %1 order by %1")
-                      .arg(groups, seen.sql),
+       db().query("select count(*), " + value + year + " from udeVanBang where " + seen.sql + " group by " +
+                      value + year + " order by " + value + " collate Vietnamese_CI_AS" + year,
                   seen.values))
     counts.append({row.text(1), andYear ? row.text(2) : QString(), row.integer(0)});
   return counts;

@@ -67,7 +67,7 @@ std::map<OwnerAndUnit, QList<LockableColumn>> lockableColumns(const QList<OwnerA
     for (const sql::Row row :
          db().query("select u.mahp, f.MaDiem from udeHocPhan u join udeCongThuc f on f.mact = u.macongthuc "
                     "where u.mahp in " +
-                        some.sql + " order by f.stt",
+                        some.sql + " order by f.stt, f.ID",
                     some.values))
       components[row.text(0).trimmed()].append({columnKey(row.text(1)), GetTieuThuc(row.text(1))});
   std::map<OwnerAndUnit, QList<LockableColumn>> columns;
@@ -79,7 +79,7 @@ std::map<OwnerAndUnit, QList<LockableColumn>> lockableColumns(const QList<OwnerA
     for (const sql::InList& some : sql::inLists(owners))
       for (const sql::Row row :
            db().query("select mahs, mahp, maheso from " + requireMarkTable(major) + " where mahs in " +
-                          some.sql + " and len(maheso) > 5 order by lan",
+                          some.sql + " and len(maheso) > 5 order by lan, ID",
                       some.values)) {
         const auto sheet = columns.find({row.text(0).trimmed(), row.text(1).trimmed()});
         const QString name = row.text(2).trimmed(), key = columnKey(name);

@@ -81,7 +81,7 @@ QList<ListedStudent> LoadDanhSachHocLai(const QString& classCode, const QString&
   if (!maySee(classCode)) return students;
   for (const sql::Row row : db().query(
            "select mahs, masv, Hoten, ngaySinh, luu, lydoluu, ID from udeHoSoSV where mahs in (select mahs "
-           "from udeHocLai where Malop = ? and mahp = ?) order by left(mahs, 10), stt",
+           "from udeHocLai where Malop = ? and mahp = ?) order by left(mahs, 10), stt, mahs",
            {classCode, unit})) {
     students.append({.code = row.text("mahs").trimmed(),
                      .name = row.text("Hoten"),

@@ -173,7 +173,7 @@ QStringList PasteDiem(const MarkEntry& entry, const QString& source, const QStri
   for (const QString& student : std::as_const(taken))
     for (const MarkRow& row : from.rows(student, source))
       if (row.value) rows.put(student, entry.unit, columnKey(row.component), row.lan, row.value);
-  rows.save(isGroup(entry.owner) ? entry.owner : QString());
+  rows.save(entry.owner);
   renewResults({{entry.unit, taken}});
   WriteAudit("Paste điểm " + entry.owner + ": " + source + " -> " + entry.unit);
   transaction.commit();

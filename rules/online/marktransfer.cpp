@@ -34,7 +34,7 @@ ui::ComboItems LoadMarkColumns(const QString& courseCode) {
            "select t.Ten, f.MaDiem, t.trongso from udeCongThuc f inner join udeHocPhan u on f.MaCT = "
            "u.MaCongThuc "
            "left join udeTieuthuc t on t.Ma = f.MaDiem where u.mahp = ? and isnull(f.CongThuc, '') = '' "
-           "order by f.stt",
+           "order by f.stt, f.ID",
            {courseCode}))
     items.append({row.text(0), row.text(1) + QString(kComponentRoom, ' ') + row.text(2)});
   return items;

@@ -53,7 +53,8 @@ ui::ComboItems unitItems(const Condition& rows) {
 
 ui::ComboItems roomsById() {
   ui::ComboItems items;
-  for (const sql::Row row : db().query("select maPhong, ID from udePhongHoc order by maPhong"))
+  for (const sql::Row row :
+       db().query("select maPhong, ID from udePhongHoc order by maPhong collate Vietnamese_CI_AS, ID"))
     items.append({.text = row.text(0), .key = row.text(1), .number = row.integer(1)});
   return items;
 }

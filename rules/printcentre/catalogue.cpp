@@ -2,6 +2,7 @@
 
 #include "rules/common/lookups/regulation.h"
 #include "rules/common/messages.h"
+#include "rules/common/requireright.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "rules/printcentre/itemoptions.h"
@@ -17,10 +18,6 @@ constexpr Length top(int preset = 300, int ofCollege = 0) { return {"Cao trên",
 constexpr Length left(int preset = 300) { return {"Lề trái", preset}; }
 
 constexpr char kGranted[] = "QI", kLength[] = "IN", kHidden[] = "INAN";
-
-void requireAdministrator() {
-  if (!gIsAdmin) throw Refusal("Bạn không có quyền thực hiện chức năng này");
-}
 
 }  // namespace
 

@@ -62,7 +62,8 @@ sql::Recordset read(const UserReport& report, const QString& node) {
 QList<FieldGroup> reportFields(bool ofStudents) {
   QList<FieldGroup> groups{{baseTable(ofStudents), "Sơ yếu lý lịch"}};
   for (const sql::Row page :
-       db().query("select tabname, TenGoi from udeSysTabs where Loai = ? order by stt", {ofStudents ? 0 : 1}))
+       db().query("select tabname, TenGoi from udeSysTabs where Loai = ? order by stt, tabname",
+                  {ofStudents ? 0 : 1}))
     if (db().tableExists(page.text(0).trimmed())) groups.append({page.text(0).trimmed(), page.text(1)});
   for (FieldGroup& group : groups) {
     group.fields = statistics::searchableFields(group.table);

@@ -26,7 +26,7 @@ QList<ArchiveClass> classesWith(const QString& major, const Condition& which) {
   for (const sql::Row row :
        db().query("select mahs, Hoten, ngaySinh, NoiSinh, lydoluu, ngayluu, GhiChuluu, ID "
                   "from udeHoSoSV where " +
-                      where.sql + " order by stt",
+                      where.sql + " order by stt, mahs",
                   where.values)) {
     ofClass[row.text(0).left(kClassCode)].append({row.text(0).trimmed(), row.text(1), row.text(2),
                                                   row.text(3), row.text(4), row.date(5), row.text(6)});
@@ -34,7 +34,7 @@ QList<ArchiveClass> classesWith(const QString& major, const Condition& which) {
   }
   QList<ArchiveClass> classes;
   for (const sql::Row row : db().query("select Malop, tenLop from udeLop where isnull(ketthuc, 0) = 0 and "
-                                       "Malop like ? order by tenLop collate Vietnamese_CI_AS",
+                                       "Malop like ? order by tenLop collate Vietnamese_CI_AS, Malop",
                                        {major + '%'}))
     if (maySee(row.text(0))) classes.append({row.text(0), row.text(1), ofClass.value(row.text(0))});
   return classes;

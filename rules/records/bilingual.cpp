@@ -11,12 +11,13 @@ namespace records {
 
 QList<BilingualStudent> loadBilingual(const Condition& students) {
   QList<BilingualStudent> found;
-  for (const sql::Row row : db().query("select udeHoSoSV.mahs, CMND, Hoten, ngaySinh, NoiSinh, diaChi, "
-                                       "NgayCap, NoiCap, HoTenE, ngaySinhE, "
-                                       "NoiSinhE, DiaChiE, ngayCapE, NoiCapE, ThoiGianE from udeHoSoSV "
-                                       "left join udeHoSoSVe e on e.mahs = udeHoSoSV.mahs where " +
-                                           students.sql + " order by left(udeHoSoSV.mahs, 10), stt",
-                                       students.values)) {
+  for (const sql::Row row :
+       db().query("select udeHoSoSV.mahs, CMND, Hoten, ngaySinh, NoiSinh, diaChi, "
+                  "NgayCap, NoiCap, HoTenE, ngaySinhE, "
+                  "NoiSinhE, DiaChiE, ngayCapE, NoiCapE, ThoiGianE from udeHoSoSV "
+                  "left join udeHoSoSVe e on e.mahs = udeHoSoSV.mahs where " +
+                      students.sql + " order by left(udeHoSoSV.mahs, 10), stt, udeHoSoSV.mahs",
+                  students.values)) {
     const QString code = row.text("mahs").trimmed();
     found.append({code,
                   row.text("CMND"),

@@ -60,7 +60,9 @@ QList<Internship> internshipsUnder(const QString& code) {
 }
 
 QStringList internshipGroups() {
-  return sql::textsIn(db().query("select Nhom from udeThucTap where Nhom <> '' group by Nhom order by Nhom"));
+  return sql::textsIn(
+      db().query("select Nhom from udeThucTap where Nhom <> '' group by Nhom "
+                 "order by Nhom collate Vietnamese_CI_AS"));
 }
 
 void saveInternships(int attempt, const QList<InternshipEdit>& edits) {
@@ -105,7 +107,7 @@ void saveInternships(int attempt, const QList<InternshipEdit>& edits) {
 }
 
 sql::Recordset loadPartners() {
-  return db().query("select * from UdeDoiTac order by TenDT collate Vietnamese_CI_AS");
+  return db().query("select * from UdeDoiTac order by TenDT collate Vietnamese_CI_AS, ID");
 }
 
 void savePartners(const sql::Recordset& seen, sql::Recordset& partners, const Lines& lines) {

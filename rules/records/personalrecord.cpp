@@ -72,8 +72,9 @@ void saveRecord(const sql::Row& seen, const QHash<QString, sql::Value>& values, 
 
 QList<Page> pagesOf(const QString& recordTable) {
   QList<Page> pages;
-  for (const sql::Row row : db().query("select tabname, TenGoi from udeSysTabs where Loai = ? order by stt",
-                                       {isField(recordTable, {kStudentTable}) ? 0 : 1}))
+  for (const sql::Row row :
+       db().query("select tabname, TenGoi from udeSysTabs where Loai = ? order by stt, tabname",
+                  {isField(recordTable, {kStudentTable}) ? 0 : 1}))
     if (db().tableExists(row.text(0).trimmed())) pages.append({row.text(0).trimmed(), row.text(1)});
   return pages;
 }

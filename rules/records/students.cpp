@@ -215,9 +215,7 @@ void chooseMonitor(const QString& group, const QString& student) {
 }
 
 QStringList leaveGroup(const QString& group, const QStringList& students, int rights) {
-  requireRight(kStudentList, rights);
-  for (const QString& student : students) requireScope(student);
-  return catalog::Nhom_XoaDangKy(group, students);
+  return catalog::Nhom_XoaDangKy(group, students, kStudentList, rights);
 }
 
 }  // namespace records

@@ -29,9 +29,9 @@ StudyResults::Unit unitOf(const grades::StudentMarks& student, const grades::Cou
 /// In the order that the major gave them.
 QList<StudyResults::Component> componentsOf(const grades::StudentMarks& student) {
   QList<StudyResults::Component> components;
-  for (const sql::Row row :
-       db().query("select MaDiem, tendiem, VietTat, heso from udeNganhdiem where manganh = ? order by stt",
-                  {student.code.left(kMajorCode)})) {
+  for (const sql::Row row : db().query(
+           "select MaDiem, tendiem, VietTat, heso from udeNganhdiem where manganh = ? order by stt, ID",
+           {student.code.left(kMajorCode)})) {
     const grades::GraduationMark mark = grades::GetDiemThiTN(student, row.text("MaDiem"));
     components.append({row.text("MaDiem"), row.text("tendiem"), row.text("VietTat"), row.number("heso"),
                        mark.value, mark.retaken});

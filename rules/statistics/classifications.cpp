@@ -201,7 +201,7 @@ Table ThongKeHocPhan(const Stretch& stretch, const Intake& intake, const QString
   QHash<QString, QStringList> units;
   for (const sql::Row row :
        db().query("select p.malop, p.mahp from udeHocBong p join udeHocPhan u on u.mahp = p.mahp where " +
-                      planned.sql + " order by p.lanhb, p.stt",
+                      planned.sql + " order by p.lanhb, p.stt, p.ID",
                   planned.values))
     units[row.text(0).trimmed().toUpper()] += row.text(1).trimmed().toUpper();
 

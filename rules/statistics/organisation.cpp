@@ -294,7 +294,7 @@ Table TKChuNhiem(const QString& node) {
   for (const sql::Row teacher :
        db().query("select mahs, Hoten from udeHosoGV where mahs <> '0000000' and mahs in (select MaGV from "
                   "udeLop where " +
-                      seen.sql + ") order by left(mahs, 3), tenviet collate Latin1_General_BIN",
+                      seen.sql + ") order by left(mahs, 3), tenviet collate Latin1_General_BIN, mahs",
                   seen.values))
     table.rows.append({.texts = {{"Stt", QString::number(teacher.index() + 1)},
                                  {"makhoa", GetTenDonViMa(teacher.text(0))},

@@ -49,7 +49,8 @@ ComponentPlan componentPlan(const QString& classCode, Period period) {
   requireMarkTable(classCode);
   QHash<QString, QList<MarkComponent>> formulas;
   QHash<QString, QString> faults;
-  for (const sql::Row row : db().query("select mact, MaDiem, CongThuc from udeCongThuc order by mact, stt")) {
+  for (const sql::Row row :
+       db().query("select mact, MaDiem, CongThuc from udeCongThuc order by mact, stt, ID")) {
     const QString set = row.text(0).trimmed(), component = row.text(1).trimmed();
     if (faults.contains(set)) continue;
     if (isSound(row.text(2).trimmed()))

@@ -117,9 +117,10 @@ void widenColumn(sql::Connection& connection, const QString& table, const QStrin
   if (isText(type) && isText(present->type) && present->type.startsWith('n') && !type.startsWith('n'))
     type = "nvarchar";
   if (present->type == type && holdsAll) return;
-  // A server lets only the length of an indexed column grow, and only where its texts have any length.
+  // A server lets only the length of an indexed column grow, where its texts have any length, and not without
+  // end.
   if (indexedColumns(connection, table).contains(present->name, Qt::CaseInsensitive)) {
-    if (holdsAll || !present->type.contains("var")) return;
+    if (holdsAll || length == -1 || !present->type.contains("var")) return;
     type = present->type;
   }
   if (isText(type) && isText(present->type)) {

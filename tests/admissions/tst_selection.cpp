@@ -8,6 +8,7 @@
 #include "tests/support/choosing.h"
 #include "widgets/style.h"
 #include "windows/admissions/noticewindow.h"
+#include "windows/admissions/registrationlist.h"
 #include "windows/admissions/selectionlist.h"
 #include "windows/lists/files/clipimport.h"
 #include "windows/printing/reportpreview.h"
@@ -134,6 +135,16 @@ class Selection : public QObject {
     reader.grid().setCurrentCell(1, "Hoten");
     answers.expectError("không có quyền lưu");
     reader.DoToolBar("intt");
+  }
+
+  /// The filter is remembered from the day before.
+  void theListsNameTheFilterThatNarrowsThem() {
+    const TreeChoice group = scoredGroup();
+    gListChoice.recordKinds = {"HT"};
+    udeListHoSoSV_XT selection(group);
+    udeListHoSoSV_DK registration(group);
+    for (const QString& title : {selection.grid().title(), registration.grid().title()})
+      QVERIFY2(title.endsWith("Loại hồ sơ: Đang theo học"), qPrintable(title));
   }
 
   void theFormulaIsTheSchools() {

@@ -8,12 +8,15 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/fielddictionary.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/cliplist.h"
+#include "rules/common/session.h"
 #include "rules/grades/formulas/formularecords.h"
 #include "tests/support/answers.h"
 #include "tests/support/smallschool.h"
 #include "windows/catalog/classstudyplan.h"
 #include "windows/catalog/groupmembers.h"
 #include "windows/catalog/roomlist.h"
+#include "windows/records/studentlist.h"
 #include "windows/shell/accounts/accountlist.h"
 
 namespace {
@@ -181,6 +184,47 @@ class Colleagues : public QObject {
     QCOMPARE(db().value("select quatrinh from udeLopHocPhanCT where malopHP = ? and mahs = ?", {group, code})
                  .text(),
              "");
+  }
+
+  /// The same happens to whom a clerk has put into the clipboard, while a question is still open, too.
+  void theClipboardFollowsNoCode() {
+    const QString group = db().value("select top 1 malopHP from udeLopHocPhan order by ID").text().trimmed();
+    const QString code = kClass + "01", moved = kClass + "9Z";
+    CommandRegistry& commands = CommandRegistry::instance();
+    const auto members = [&] {
+      return db().value("select count(*) from udeLopHocPhanCT where malopHP = ?", {group}).integer();
+    };
+    const qint64 before = members();
+    gClipSV.clear();
+    AddClipList({code, kClass + "02"});
+    const auto passOn = [&] {
+      db().exec("update udeHoSoSV set mahs = ? where mahs = ?", {moved, code});
+      db().exec("insert into udeHoSoSV (mahs, Hoten) values (?, N'Học viên mới')", {code});
+    };
+    struct : Answers {
+      std::function<void()> meanwhile;
+      bool question(const QString& title, const QString& text) override {
+        meanwhile();
+        return Answers::question(title, text);
+      }
+    } answers;
+    answers.meanwhile = passOn;
+    answers.give(true);
+    QVERIFY_THROWS_EXCEPTION(Refusal, commands.find("nh_add")->action({.kind = "nh", .code = group}));
+    QCOMPARE(members(), before);
+
+    udeListHosoSV list({"lo", "1010124A21", "lớp"});
+    answers.expectError(code + " vừa được chuyển lớp");
+    list.DoToolBar("clipmove");
+    QCOMPARE(gClipSV, QStringList{kClass + "02"});  // who is still himself
+    gClipSV.clear();
+    AddClipList({code});  // the new one, this time
+    answers.meanwhile = [] {};
+    answers.give(true);
+    answers.give(true);
+    list.DoToolBar("clipmove");
+    QVERIFY(gClipSV.isEmpty());
+    QCOMPARE(db().value("select count(*) from udeHoSoSV where mahs = ?", {moved}).integer(), 1);
   }
 
   void accountsAndRights() {

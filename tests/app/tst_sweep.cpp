@@ -1,3 +1,4 @@
+#include <QClipboard>
 #include <QDialog>
 #include <QPushButton>
 #include <QTemporaryDir>
@@ -10,6 +11,7 @@
 #include "rules/common/database.h"
 #include "rules/common/mainwindow.h"
 #include "rules/common/onlinetestlogin.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/portallogin.h"
 #include "rules/common/session.h"
 #include "rules/common/visibility.h"
@@ -139,6 +141,8 @@ void Sweep::everyCommand() {
   const TreeChoice choice = choiceFor(*CommandRegistry::instance().find(key));
   gClipSV = {choice.code.left(10) + "01", choice.code.left(10) + "02"};
   if (choice.kind == "nh") gClipSV.clear();
+  noteClipped(gClipSV);
+  QApplication::clipboard()->clear();  // what the command before copied would be pasted
   db().copyTo(folder_.filePath("before.db"));
   QHash<QString, qint64> writes;
   for (const QString& table : db().tables()) writes[table] = db().lastWrite(table);

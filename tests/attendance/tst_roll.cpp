@@ -257,6 +257,11 @@ class TakingTheRoll : public QObject {
     chooseIn(window, "cboGV", db().value("select max(MaGV) from udeHocPhanCT").text());
     grab(window, "lessons-of-teacher");
     QVERIFY(list.number(1, "sotiet") > list.number(2, "sotiet") && list.number(2, "sotiet") > 0);
+
+    udeDiemdanh_TK ofSchool({"ko", "1", "Trường"});
+    QCOMPARE(ofSchool.grid().rowCount(), 0);  // only a class is read without being asked for
+    ofSchool.DoToolBar("hv");
+    QCOMPARE(ofSchool.grid().rowCount(), 7);
   }
 
   void statementsDontGrow() {

@@ -6,12 +6,14 @@
 #include "rules/catalog/curriculum.h"
 #include "rules/catalog/dictionary.h"
 #include "rules/catalog/majors.h"
+#include "rules/catalog/rooms.h"
 #include "rules/catalog/units.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
+#include "rules/grades/formulas/formularecords.h"
 #include "tests/support/answers.h"
 #include "tests/support/asking.h"
 #include "tests/support/rowfinding.h"
@@ -254,6 +256,31 @@ class Catalogues : public QObject {
     QCOMPARE(count("udeHocPhan where mahp = '1010992'"), 0);
     QVERIFY_THROWS_EXCEPTION(std::exception, catalog::deleteCourseUnits({"1010991", "1010001"}));
     QCOMPARE(count("udeHocPhan where mahp = '1010991'"), 1);
+  }
+
+  void manyCourseUnitsGoWithOneQuestion() {
+    const auto statementsFor = [](const QStringList& units) {
+      for (const QString& unit : units) db().exec("insert into udeHocPhan (mahp) values (?)", {unit});
+      const qint64 before = db().statementCount();
+      catalog::deleteCourseUnits(units);
+      return db().statementCount() - before;
+    };
+    const qint64 forOne = statementsFor({"1010980"});
+    QCOMPARE(statementsFor({"1010981", "1010982", "1010983", "1010984", "1010985"}), forOne);
+  }
+
+  void whoMayOnlyReadStoresNothing() {
+    sql::Recordset rooms = catalog::loadRooms(), sites = catalog::loadCategoryItems("VT");
+    const grades::FormulaEntries formula = grades::LoadCongThuc("KC01");
+    logInAs("HIEUTRUONG");
+    QVERIFY_THROWS_EXCEPTION(Refusal, catalog::saveRooms(rooms, {0}));
+    QVERIFY_THROWS_EXCEPTION(Refusal, catalog::deleteRoom(rooms.first()["ID"].integer()));
+    QVERIFY_THROWS_EXCEPTION(Refusal, catalog::saveCategoryItems(sites, {0}, "VT"));
+    QVERIFY_THROWS_EXCEPTION(Refusal, catalog::replaceCategoryCode("VT01", "VT99"));
+    QVERIFY_THROWS_EXCEPTION(Refusal, catalog::deleteCategoryItem("VT01"));
+    grades::FormulaEntries changed = formula;
+    QVERIFY_THROWS_EXCEPTION(Refusal, grades::SaveCongThuc("KC01", changed, formula));
+    QVERIFY_THROWS_EXCEPTION(Refusal, grades::XoaDongCongThuc(formula.rows.first().id));
   }
 
   /// All rights on the lists reach no further than the scope.

@@ -157,6 +157,11 @@ void TestStudyGroups::registeringNeedsItsRight() {
     commands.find(command)->action({.kind = "nh", .code = group});
     QCOMPARE(answers.shown, QStringList{"Bạn không có quyền thực hiện chức năng này"});
   }
+  QVERIFY_THROWS_EXCEPTION(Refusal, catalog::Nhom_DangKy(group, gClipSV));
+  QVERIFY_THROWS_EXCEPTION(Refusal, catalog::Nhom_DangKy_Lop(group, kClass));
+  const QStringList member{
+      db().value("select min(mahs) from udeLopHocPhanCT where malopHP = ?", {group}).text()};
+  QVERIFY_THROWS_EXCEPTION(Refusal, catalog::Nhom_XoaDangKy(group, member));
   QCOMPARE(members(), before);
   gClipSV.clear();
 

@@ -1,6 +1,7 @@
 #include <QtTest>
 
 #include "rules/common/database.h"
+#include "rules/common/texts/dates.h"
 #include "system/clock.h"
 #include "tests/support/answers.h"
 
@@ -32,6 +33,22 @@ class TestDatabase : public QObject {
     QVERIFY(ExecSqlOk("delete from rooms"));
     QCOMPARE(answers.shown.size(), 2);
     QVERIFY(qAbs(GetServerDate().secsTo(sys::now())) < 60);
+  }
+
+  void birthDaysAreReadAlikeInStatements() {
+    const QStringList all{"1/2/2005",   "01/02/2005", "1.12.05",   "11-2-99",    "2005",     "2/2005",
+                          "12/2005",    "00/00/2005", "5/3/7",     "2005-02-01", " 1/2 /98", "",
+                          "1.2.3.2005", "1/2/3/4/5",  "31/2/2005", "không rõ",   "1/2/",     "a/b/2005",
+                          "1..05",      "./1/2005",   "10/10/2010"};
+    QStringList read, expected;
+    db().exec("create table people (ID int identity(1,1), born nvarchar(20))");
+    db().exec("insert into people (born) values (null)");
+    for (const QString& typed : all) db().exec("insert into people (born) values (?)", {typed});
+    for (const sql::Row row : db().query("select " + birthDaySql("people.born") + " from people order by ID"))
+      read << row.text(0);
+    expected << "";
+    for (const QString& typed : all) expected << birthDay(typed).toString("yyyyMMdd");
+    QCOMPARE(read, expected);
   }
 
   void singleValues() {

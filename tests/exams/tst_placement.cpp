@@ -13,9 +13,14 @@ namespace {
 
 QList<Numbered> madeUp(int count, const QString& classCode = kFirstYear, int first = 1) {
   QList<Numbered> students;
-  for (int i = first; i < first + count; ++i)
+  QList<sql::Params> records;
+  for (int i = first; i < first + count; ++i) {
     students +=
         Numbered{classCode.left(8) + QString::number(i).rightJustified(4, '0'), QString::number(1000 + i)};
+    records += sql::Params{students.last().student};
+  }
+  db().execMany("delete from udeHoSoSV where mahs = ?", records);
+  db().execMany("insert into udeHoSoSV (mahs) values (?)", records);
   return students;
 }
 
@@ -143,7 +148,7 @@ class Placement : public QObject {
 
   void aRefusedPlacementDeletesNothing() {
     placeInRoom(sitting_, madeUp(2), kB);
-    const Numbered twin{kFirstYear + "77", "1001"};
+    const Numbered twin{kFirstYear + "01", "1001"};
     QVERIFY(refusalOf([&] { placeInRoom(sitting_, {twin}, kA); }).contains("1001 bị trùng"));
     QVERIFY(!refusalOf([&] {
                placeAll(sitting_, madeUp(1) << twin, {kA}, Fill::BySeats, Earlier::Delete);

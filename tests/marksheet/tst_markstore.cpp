@@ -4,6 +4,7 @@
 #include "rules/grades/entry/markstore.h"
 #include "rules/grades/entry/recompute.h"
 #include "taught.h"
+#include "tests/support/asking.h"
 #include "tests/support/smallschool.h"
 
 using namespace grades;
@@ -224,6 +225,26 @@ class MarkStore : public QObject {
     logInAs("ADMIN");
     db().exec("insert into udeLockRL (Malop, ListHK) values (?, '1,TN,')", {taught.classCode});
     QVERIFY_THROWS_EXCEPTION(Refusal, storeGraduationMarks(entry, {{student, "TN1", 5}}));
+  }
+
+  /// Who marks for an exam room knows neither class nor group. The unit is published to a group whose other
+  /// member is of another major.
+  void aMarkFromTheExamRoomIsAsVisibleAsInItsGroup() {
+    const Taught taught, others("KC01", "10102");
+    const QString group = taught.unit + "9901";
+    db().exec("insert into udeLopHocPhan (malopHP, tenLop) values (?, 'nhom')", {group});
+    for (const QString& member : {taught.students[0], others.students[0]})
+      db().exec("insert into udeLopHocPhanCT (malopHP, mahs) values (?, ?)", {group, member});
+    db().exec(
+        "insert into udediem10102 (mahs, mahp, maheso, lan, diem, viewWeb) values (?, ?, 'KD01', 1, 7, 1)",
+        {others.students[0], taught.unit});
+    storeMarks({kExamRoomCommand, taught.unit},
+               {{taught.students[0], "KD01", 8}, {taught.students[1], "KD01", 8}});
+    const auto shown = [&](int student) {
+      return one("select count(*) from udediem10101 where mahs = ? and mahp = ? and viewWeb = 1",
+                 {taught.students[student], taught.unit});
+    };
+    QCOMPARE(shown(0) + shown(1), "10");
   }
 
   void storesConduct() {

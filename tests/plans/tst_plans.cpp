@@ -338,6 +338,13 @@ class Plans : public QObject {
     grid.editCell(2, "Chon", "0");
     window.DoToolBar("save");
     QVERIFY(db().query(published).isEmpty());
+
+    const TreeChoice school{"ro", "1", "Hệ thống tổ chức"};
+    window.choose(school);
+    QCOMPARE(grid.rowCount(), 0);  // so much is read only when the user asks for it
+    currentChoice = [school] { return school; };
+    window.DoToolBar("open");
+    QVERIFY(grid.rowCount() > 3);
   }
 
   void groupsAreMadeUnderFreeCodes() {

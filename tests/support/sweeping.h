@@ -12,6 +12,7 @@
 #include "widgets/combolist.h"
 #include "widgets/commandbar.h"
 #include "widgets/dialogs.h"
+#include "windows/shell/dispatcher.h"
 #include "windows/shell/main/mainwindow.h"
 
 /// For those who give every command of the registry and use its window without knowing it.
@@ -121,6 +122,19 @@ inline TreeChoice choiceFor(const Command& command) {
   if (command.key == "sysaccount") return {"gv", "1010003", name};
   if (command.key.startsWith("clip_")) return {"hs", code + "01", name};
   return {"lo", code, name};
+}
+
+/// The same for wider nodes too, up to the whole school, where the command can be given for them.
+inline QList<TreeChoice> choicesFor(const Command& command) {
+  const TreeChoice narrow = choiceFor(command);
+  QList<TreeChoice> choices{narrow};
+  if (narrow.kind == "lo")
+    choices += {{"ng", narrow.code.left(5), "Ngành"},
+                {"ko", narrow.code.left(3), "Khoa"},
+                {"ro", narrow.code.left(1), "Hệ thống tổ chức"}};
+  choices.removeIf(
+      [&](const TreeChoice& choice) { return !shell::missingChoice(command, choice).isEmpty(); });
+  return choices;
 }
 
 /// The windows in the main window and beside it.

@@ -6,6 +6,7 @@
 
 #include "reportlib/core/clsreport.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/cliplist.h"
 #include "rules/common/session.h"
 #include "widgets/dialogs.h"
 #include "windows/admissions/boxes.h"
@@ -132,7 +133,7 @@ void udeGiaybao::addBoxes() {
 }
 
 void udeGiaybao::choose(const TreeChoice& choice) {
-  vmaCanIn_ = choice.print.isEmpty() ? gClipSV : choice.students;
+  vmaCanIn_ = choice.print.isEmpty() ? clippedStudents() : choice.students;
   const bool isLetter = choice.print == kLetter;
   if (grid_->rowCount() > 0 && (isLetter == isLetter_ || !mayLeaveRows())) return;
   isLetter_ = isLetter;

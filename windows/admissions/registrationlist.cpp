@@ -9,6 +9,7 @@
 #include "rules/common/codes.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/recordfilters.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "rules/common/visibility.h"
@@ -58,6 +59,7 @@ List::udeListHoSoSV_DK(const TreeChoice& choice)
     : ApplicantList("Danh sách đăng ký", GetRight(kRegistrationCommand), "udehososvDKTS",
                     Fields::OfAdmissions),
       BoPhanma_(choice.code),
+      title_("Lớp: " + choice.name),
       status_(new StatusBoxes(*grid_)),
       panel_(new DetailPanel(*addGrid("hoso", DetailPanel::columns()))),
       splitter_(new ui::SideSplitter(panel_, grid_, ui::SideSplitter::Side::Right)),
@@ -78,7 +80,6 @@ List::udeListHoSoSV_DK(const TreeChoice& choice)
   connect(Timer1_, &QTimer::timeout, this, &List::saveUnasked);
 
   layOutApplicants(BoPhanma_, firstColumns());
-  grid_->setTitle("Lớp: " + choice.name);
   if (!choice.students.isEmpty()) {
     searchFields_->selectNumber(int(SearchIn::Code));
     sought_->setText(choice.students.first());
@@ -150,6 +151,7 @@ void List::LoadApplicants(int limit, const QString& sought) {
   ownOnly_ = keepsOwnRecords();
   grid_->setEditable(may(Right::Edit) && mayChange(BoPhanma_));
   panel_->LoadDetail({});
+  grid_->setTitle(withRecordKinds(title_));
   if (sought.isEmpty())
     list(idsOf(registeredIn(BoPhanma_, creators_->currentKey(), limit)), BoPhanma_);
   else

@@ -56,7 +56,7 @@ class udeListHoSoSV_DK : public ApplicantList {
   void togglePanel();
   void followCurrentRow();
 
-  const QString BoPhanma_;
+  const QString BoPhanma_, title_;
   admissions::StatusBoxes* status_;
   ui::ComboList *creators_ = nullptr, *searchFields_ = nullptr;
   QLineEdit* sought_ = nullptr;

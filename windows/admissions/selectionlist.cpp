@@ -10,6 +10,8 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/cliplist.h"
+#include "rules/common/persons/recordfilters.h"
 #include "rules/common/session.h"
 #include "rules/common/visibility.h"
 #include "system/numberformat.h"
@@ -168,7 +170,7 @@ void List::LoadSelectionList() {
 void List::ShowClipboardInList() {
   takeFormula();
   if (!mayLeaveRows()) return;
-  listAnew(idsOfCodes(gClipSV), true);
+  listAnew(idsOfCodes(clippedStudents()), true);
   int place = 0;
   for (const QString& code : std::as_const(gClipSV))
     if (const int row = grid_->findRow(code); row > place && row != ++place) grid_->swapRows(row, place);
@@ -177,6 +179,7 @@ void List::ShowClipboardInList() {
 
 void List::listAnew(const RecordIds& ids, bool ofClipboard) {
   ofClipboard_ = ofClipboard;
+  title_ = ofClipboard ? GetTenNganh(BoPhanma_) : withRecordKinds(GetTenNganh(BoPhanma_));
   failedScore_ = failedSearch_ = failedConditions_ = {};
   totalsAsRead_.clear();
   formula_ = ScoreFormula();
@@ -249,7 +252,7 @@ void List::filter() {
       std::ranges::any_of(std::array{&admitted_, &paidFee_, &paidTuition_},
                           [](const TickPair* pair) { return !pair->lets(true) && !pair->lets(false); });
   grid_->setTitle(shut && !ofClipboard_ ? "Đánh dấu ít nhất một ô trong mỗi cặp Đã/Chưa ở trên để xem hồ sơ"
-                                        : GetTenNganh(BoPhanma_));
+                                        : title_);
 }
 
 void List::FilterByScore() {

@@ -48,6 +48,7 @@ class udeListHoSoSV_XT : public ApplicantList {
   admissions::ScoreFormula formula_;
   QHash<qint64, double> totalsAsRead_;
   bool ofClipboard_ = false;
+  QString title_;
 
   /// Each filter keeps the codes that it hides; a row shows when none does.
   QSet<QString> failedScore_, failedSearch_, failedConditions_;

@@ -77,7 +77,7 @@ udeDiemdanh_TK::udeDiemdanh_TK(const TreeChoice& node)
   tabs_->addTab("khoa", "  Học ky", "calendar");
   addBoxes();
   setContent(grid_);
-  connect(tabs_, &ui::TabStrip::chosen, this, [this] { safely([this] { showWhatIsChosen(); }); });
+  connect(tabs_, &ui::TabStrip::chosen, this, [this] { safely([this] { showWhatIsChosen(Asked::No); }); });
 
   const QString running = plans::planAt(sys::today()).code;
   const int year = sys::today().year();
@@ -91,17 +91,17 @@ udeDiemdanh_TK::udeDiemdanh_TK(const TreeChoice& node)
 }
 
 void udeDiemdanh_TK::addBoxes() {
-  const auto show = [this] { showWhatIsChosen(); };
+  const auto show = [this] { showWhatIsChosen(Asked::Yes); };
   years_ = makeList("cboNam", [this] {
     remember("diemdanhnam", years_->currentKey());
     listPlans({});
     listUnits();
-    showWhatIsChosen();
+    showWhatIsChosen(Asked::No);
   });
   plans_ = makeList("cboHK", [this] {
     remember("diemdanhHocKy", plans_->currentKey());
     listUnits();
-    showWhatIsChosen();
+    showWhatIsChosen(Asked::No);
   });
   units_ = makeList("cboHocphan", show);
   students_ = makeList("cboSV", show);
@@ -136,7 +136,7 @@ void udeDiemdanh_TK::addBoxes() {
 
 void udeDiemdanh_TK::choose(const TreeChoice& node) {
   takeNode(node);
-  showWhatIsChosen();
+  showWhatIsChosen(Asked::No);
 }
 
 /// A study group or a record of the clipboard leaves the window with its class.
@@ -184,7 +184,7 @@ void udeDiemdanh_TK::findStudent() {
     takeNode({"lo", classCode, GetLopHPInfo(classCode)});
     students_->selectKey(student);
   }
-  showWhatIsChosen();
+  showWhatIsChosen(Asked::Yes);
 }
 
 void udeDiemdanh_TK::followTab() {
@@ -194,14 +194,14 @@ void udeDiemdanh_TK::followTab() {
   teacherLine_->setVisible(tab == "gv");
 }
 
-void udeDiemdanh_TK::showWhatIsChosen() {
+void udeDiemdanh_TK::showWhatIsChosen(Asked asked) {
   followTab();
   layOutAll({}, {});
   grid_->setTitle({});
   const QString tab = tabs_->currentKey();
   const bool isClass = kindOf(node_.code) == CodeKind::Class;
   if (plans_->currentKey().isEmpty()) return;
-  if (tab == "hv" && !node_.code.isEmpty()) byStudent();
+  if (tab == "hv" && (isClass || (asked == Asked::Yes && !node_.code.isEmpty()))) byStudent();
   if (tab == "refresh" && isClass) byLesson();
   if (tab == "gv" && !teachers_->currentKey().isEmpty()) ofTeacher();
   if (tab == "khoa" && isClass) wholeTerm();

@@ -24,8 +24,10 @@ class udeDiemdanh_TK : public StudentListWindow {
   void findStudent();
   void takeNode(const TreeChoice& node);
   void followTab();
-  /// Shows the view of the tab in front, as far as the choices allow one.
-  void showWhatIsChosen();
+  enum class Asked : bool { No, Yes };
+  /// Shows the view of the tab in front, as far as the choices allow one. The absences of more than one class
+  /// take long, so they wait until the user asks for them.
+  void showWhatIsChosen(Asked asked);
 
   void byLesson();
   void byStudent();

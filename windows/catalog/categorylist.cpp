@@ -101,7 +101,7 @@ const ToolOf<udeTieuThuc> udeTieuThuc::kTools[] = {
 // clang-format on
 
 udeTieuThuc::udeTieuThuc(const TreeChoice& choice)
-    : ListWindow("Danh mục tiêu thức", GetRight("ql_tieuthuc"), "udeTieuThuc", kColumns),
+    : ListWindow("Danh mục tiêu thức", GetRight(catalog::kDictionaryCommand), "udeTieuThuc", kColumns),
       groups_(new QListWidget),
       help_(new QLabel) {
   setTools(kTools);

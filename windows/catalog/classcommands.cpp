@@ -2,6 +2,8 @@
 
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/cliplist.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/session.h"
 #include "windows/catalog/classlist.h"
 #include "windows/catalog/classstudyplan.h"
@@ -18,15 +20,19 @@ void tellRegistered(int count, const QString& group) {
 }
 
 void registerClipboard(const TreeChoice& group) {
-  if (!allows(GetRight("nh_add"), Right::Edit)) return ShowNoRightMsg();
+  if (!allows(GetRight(catalog::kEnrolClipboard), Right::Edit)) return ShowNoRightMsg();
   if (gClipSV.isEmpty()) return ShowInfoMsg("Clipboard chưa có hồ sơ sinh viên.");
-  if (AskYesNo(
-          QString("Đăng ký %1 sinh viên trong Clipboard vào nhóm: %2 ?").arg(gClipSV.size()).arg(group.name)))
-    tellRegistered(catalog::Nhom_DangKy(group.code, gClipSV), group.name);
+  const QStringList students = clippedStudents();
+  if (AskYesNo(QString("Đăng ký %1 sinh viên trong Clipboard vào nhóm: %2 ?")
+                   .arg(students.size())
+                   .arg(group.name))) {
+    const ActingWindow acting(programClipboard());
+    tellRegistered(catalog::Nhom_DangKy(group.code, students), group.name);
+  }
 }
 
 void registerClass(const TreeChoice& group) {
-  if (!allows(GetRight("nh_lop"), Right::Edit)) return ShowNoRightMsg();
+  if (!allows(GetRight(catalog::kEnrolClass), Right::Edit)) return ShowNoRightMsg();
   const TreeChoice node = currentChoice();
   if (node.kind != "lo") return ShowInfoMsg("Chọn một lớp trên cây tổ chức");
   if (AskYesNo(
@@ -90,14 +96,14 @@ void catalog::addClassCommands(CommandRegistry& registry) {
                 .rights = Right::Edit | Right::Print,
                 .icon = "chart",
                 .window = [](const TreeChoice& group) { return new Nhom_TK(group); }});
-  registry.add({.key = "nh_add",
+  registry.add({.key = catalog::kEnrolClipboard,
                 .caption = "Đăng ký hồ sơ trong Clipboard vào nhóm",
                 .opens = Opens::Action,
                 .needs = Needs::StudyGroup,
                 .rights = Right::Edit,
                 .icon = "paste",
                 .action = registerClipboard});
-  registry.add({.key = "nh_lop",
+  registry.add({.key = catalog::kEnrolClass,
                 .caption = "Đăng ký sinh viên của lớp vào nhóm",
                 .opens = Opens::Action,
                 .needs = Needs::StudyGroup,

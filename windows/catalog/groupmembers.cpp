@@ -84,7 +84,7 @@ const ToolOf<Nhom_QuaTrinh> Nhom_QuaTrinh::kTools[] = {
 // clang-format on
 
 Nhom_QuaTrinh::Nhom_QuaTrinh(const TreeChoice& group)
-    : StudentListWindow("Quá trình học tập", GetRight("nn_ht")),
+    : StudentListWindow("Quá trình học tập", GetRight(catalog::kMembersCommand)),
       Malop_(group.code.trimmed()),
       tenLop_("Nhóm: " + group.name),
       cbo_(new ui::ComboList),

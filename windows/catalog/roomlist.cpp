@@ -44,9 +44,7 @@ const ToolOf<TKB_Phong> TKB_Phong::kTools[] = {
 };
 // clang-format on
 
-/// Rooms come with the rights of this list or with those of the timetable.
-TKB_Phong::TKB_Phong()
-    : ListWindow("Danh sách phòng học", GetRight("sys_phong") | GetRightTKB("phong"), "udePhong", kColumns) {
+TKB_Phong::TKB_Phong() : ListWindow("Danh sách phòng học", catalog::rightsOnRooms(), "udePhong", kColumns) {
   setTools(kTools);
   load();
 }

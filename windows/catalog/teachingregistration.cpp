@@ -32,7 +32,7 @@ udeHocPhanGV::udeHocPhanGV(const QString& faculty, QWidget* parent)
   setWindowTitle("Đăng ký giảng dạy: " + GetTenDonViMa(faculty));
   ui::ComboItems teachers;
   for (const sql::Row staff : db().query("select mahs, HoTen from udeHosoGV where left(mahs, 3) = ? order by "
-                                         "tenviet collate Latin1_General_BIN",
+                                         "tenviet collate Latin1_General_BIN, mahs",
                                          {faculty}))
     teachers.append({.text = staff.text("HoTen"),
                      .key = staff.text("mahs").trimmed(),

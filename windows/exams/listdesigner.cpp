@@ -13,6 +13,7 @@
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/cliplist.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "rules/exams/guards.h"
@@ -293,7 +294,7 @@ bool QL_udeTaoDanhSach::save() {
 /// With the students of the clipboard, or else with a few that the user may see.
 void QL_udeTaoDanhSach::preview() {
   if (hasChanges()) save();
-  const QStringList students = gClipSV.isEmpty() ? exams::specimenStudents() : gClipSV;
+  const QStringList students = gClipSV.isEmpty() ? exams::specimenStudents() : clippedStudents();
   ShowPrintout(gReport().GetDanhSachTuTao(students.join(','), id_, "1060011", "8.30|15/10/2016|P101|90", {},
                                           {}, true, {}),
                "In danh sách ");

@@ -10,6 +10,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/cliplist.h"
 #include "rules/common/session.h"
 #include "rules/exams/guards.h"
 #include "rules/exams/printoptions.h"
@@ -353,7 +354,9 @@ void QL_udePhongThi::loadUnplaced() {
   showEntrants(exams::entrantsUnder(round_.classes, entrantChoice(true)));
 }
 
-void QL_udePhongThi::LoadDSClipboard() { showEntrants(exams::entrantsAmong(gClipSV, entrantChoice(true))); }
+void QL_udePhongThi::LoadDSClipboard() {
+  showEntrants(exams::entrantsAmong(clippedStudents(), entrantChoice(true)));
+}
 
 void QL_udePhongThi::LoadDSTheoCay() {
   const TreeChoice chosen = currentChoice();

@@ -68,7 +68,7 @@ const ToolOf<udeHocPhanDiem> udeHocPhanDiem::kTools[] = {
 // clang-format on
 
 udeHocPhanDiem::udeHocPhanDiem()
-    : ChildWindow("Công thức tính điểm", GetRight("sys_diem")),
+    : ChildWindow("Công thức tính điểm", GetRight(grades::kFormulaCommand)),
       cboCongthuc_(new ui::ComboList),
       CboDiem_(new ui::ComboList),
       bmCheck4_(new QCheckBox("Thêm cột khi nhập điểm:")),

@@ -10,6 +10,7 @@
 
 #include "rules/common/lookups/choices.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/cliplist.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "rules/common/visibility.h"
@@ -361,7 +362,7 @@ bool TN_ThietKePhoi::save() {
 void TN_ThietKePhoi::print() {
   if (seen_.id == 0) throw Refusal("Phải xác định loại in cần in");
   if (may(Right::Edit)) save();
-  QStringList students = gClipSV;
+  QStringList students = clippedStudents();
   students.removeIf([](const QString& student) { return !maySee(student); });
   if (students.isEmpty()) throw Refusal("Không có sinh viên nào trong clipboard");
   ShowPrintout(printDesignedBlank(seen_.id, students), "In bằng");

@@ -9,8 +9,10 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/cliplist.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/session.h"
+#include "rules/common/texts/texts.h"
 #include "rules/common/visibility.h"
 #include "windows/base/commands.h"
 #include "windows/base/guarded.h"
@@ -70,10 +72,10 @@ RestudyPanel::RestudyPanel()
   places->addWidget(lblTen_, 2, 0, 1, 3);
   addButton(3, 0, "Đăng ký", "Đăng ký học lại cho sinh viên đang chọn", [this] {
     if (cboSV_->currentKey().isEmpty()) throw Refusal("Không tìm thấy học viên này");
-    enrol({cboSV_->currentKey()});
+    enrol({cboSV_->currentKey()}, this);
   });
   addButton(3, 1, "Đăng ký Clip", "Đăng ký học lại cho sinh viên trong Clipboard",
-            [this] { enrol(gClipSV); });
+            [this] { enrol(clippedStudents(), programClipboard()); });
   addButton(3, 2, "Xoá", "Xoá sinh viên đang chọn khỏi danh sách học lại", [this] { remove(); });
   places->addWidget(gridHL_, 4, 0, 1, 3);
   places->setRowStretch(4, 1);
@@ -106,7 +108,8 @@ void RestudyPanel::LoadSinhVien() {
   // The sheet's own class has nobody to offer, so its major stands for it.
   if (node.size() < kMajorCode || node == entry_.owner) node = entry_.owner.left(kMajorCode);
   QList<ListedStudent> students = listStudents(node);
-  std::ranges::stable_sort(students, {}, &ListedStudent::name);
+  std::ranges::stable_sort(students, {},
+                           [](const ListedStudent& student) { return VnSortKey(student.name); });
   ui::ComboItems items;
   for (const ListedStudent& student : std::as_const(students))
     if (student.code.left(kClassCode) != entry_.owner)
@@ -130,8 +133,11 @@ void RestudyPanel::GetThongTin() {
   lblTen_->setText("Lớp: " + GetThongTinLop(student).name + " - Ngành: " + GetTenNganh(student));
 }
 
-void RestudyPanel::enrol(const QStringList& students) {
-  marksheet::DangKyHocLai(entry_, students);
+void RestudyPanel::enrol(const QStringList& students, const QObject* shownBy) {
+  {
+    const ActingWindow acting(shownBy);
+    marksheet::DangKyHocLai(entry_, students);
+  }
   emit listChanged();
   ShowInfoMsg("Đăng ký xong.");
 }

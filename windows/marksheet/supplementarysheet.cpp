@@ -6,6 +6,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/cliplist.h"
 #include "rules/common/session.h"
 #include "rules/common/visibility.h"
 #include "rules/marksheet/supplementary.h"
@@ -45,7 +46,7 @@ udeBTVH::udeBTVH() : StudentListWindow("Bảng điểm BTVH", GetRight(marksheet
 }
 
 void udeBTVH::refresh() {
-  students_ = gClipSV;
+  students_ = clippedStudents();
   students_.removeIf([](const QString& code) { return !maySee(code) || GetHoSoSV(code).code.isEmpty(); });
   units_.clear();
   for (const QString& unit : marksheet::supplementaryUnits()) units_.append({unit, {}});

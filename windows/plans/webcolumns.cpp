@@ -111,7 +111,11 @@ void udeKeHoach_view::choose(const TreeChoice& node) {
   if (!mayLeaveRows()) return;
   node_ = node;
   byClass_ = node.code.size() > kUnitCode;
-  load();
+  if (node.code.size() >= kUnitCode) return load();
+  // The marks of the whole school are read when the user asks for them.
+  ticks_.clear();
+  grid_->clear();
+  grid_->setTitle(node_.name);
 }
 
 void udeKeHoach_view::offerUnits() {

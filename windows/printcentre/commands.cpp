@@ -1,6 +1,7 @@
 #include "windows/printcentre/commands.h"
 
 #include "rules/common/messages.h"
+#include "rules/common/persons/cliplist.h"
 #include "rules/common/requireright.h"
 #include "rules/common/session.h"
 #include "widgets/dialogs.h"
@@ -21,9 +22,9 @@ void printForClass(TreeChoice choice) {
   runCommand(kCentre, choice);
 }
 
-const QStringList& clipboard() {
+QStringList clipboard() {
   if (gClipSV.isEmpty()) throw Refusal("Clipboard chưa có sinh viên nào.");
-  return gClipSV;
+  return clippedStudents();
 }
 
 void storeClipboard(const TreeChoice&) {

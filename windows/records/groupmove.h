@@ -24,6 +24,7 @@ class ChuyenNhom : public QDialog, public TakesChoice {
   bool moveStudents();
 
   QStringList students_;
+  bool ofClipboard_ = false;
   QLabel* count_;
   ui::ComboList* groups_;
   ui::DateBox* day_;

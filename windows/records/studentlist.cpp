@@ -7,6 +7,7 @@
 #include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/cliplist.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/recorddeletion.h"
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/persons/recordnews.h"
@@ -285,7 +286,7 @@ void udeListHosoSV::importStudents() {
 void udeListHosoSV::deleteSelected() {
   if (chosenRow() == 0) return;
   if (isGroup(BoPhanma_)) {
-    if (AskYesNo("Chắc chắn xóa những đăng ký đang chọn?")) leaveGroup(selectedCodes(), Right::Delete);
+    if (AskYesNo("Chắc chắn xóa những đăng ký đang chọn?")) leaveGroup(selectedCodes(), Right::Delete, this);
     return;
   }
   QString question = "Chắc chắn xóa những hồ sơ đang chọn?\n" + namesOf(selectedCodes());
@@ -296,15 +297,20 @@ void udeListHosoSV::deleteSelected() {
   if (!refused.isEmpty()) ShowErrorMsg(refused.mid(0, kNamesShown).join('\n'));
 }
 
-void udeListHosoSV::leaveGroup(const QStringList& students, int rights) {
-  const QStringList refused = records::leaveGroup(BoPhanma_.trimmed(), students, rights);
+void udeListHosoSV::leaveGroup(const QStringList& students, int rights, const QObject* shownBy) {
+  QStringList refused;
+  {
+    const ActingWindow acting(shownBy);
+    refused = records::leaveGroup(BoPhanma_.trimmed(), students, rights);
+  }
   load();
   if (!refused.isEmpty()) ShowErrorMsg("Hồ sơ này đã nộp lệ phí, không được xoá.\n" + namesOf(refused));
 }
 
 void udeListHosoSV::removeClipboard() {
-  if (AskYesNo(QString("Chắc chắn xóa Đăng ký <<%1>> sinh viên có trong Clipboard?").arg(gClipSV.size())))
-    leaveGroup(gClipSV, Right::Edit);
+  const QStringList students = clippedStudents();
+  if (AskYesNo(QString("Chắc chắn xóa Đăng ký <<%1>> sinh viên có trong Clipboard?").arg(students.size())))
+    leaveGroup(students, Right::Edit, programClipboard());
 }
 
 void udeListHosoSV::chooseMonitor() {

@@ -1,5 +1,6 @@
 #include "windows/shell/admincommands.h"
 
+#include "rules/common/persons/cliplist.h"
 #include "rules/common/session.h"
 #include "windows/shell/accounts/accountdialog.h"
 #include "windows/shell/accounts/accountlist.h"
@@ -63,6 +64,6 @@ void shell::addAdminCommands(CommandRegistry& registry) {
                 .icon = "mail",
                 .window = [](const TreeChoice& choice) {
                   return new GuiEmail(choice.kind == "sv" ? choice.code.split(',', Qt::SkipEmptyParts)
-                                                          : gClipSV);
+                                                          : clippedStudents());
                 }});
 }

@@ -18,7 +18,7 @@ class rpt_RenLuyen : public Certificate {
  public:
   explicit rpt_RenLuyen(bool Eng)
       : Certificate({.left = 450, .top = kit::printLength("renluyen", 300), .right = 400, .bottom = 10},
-                    Eng ? "TRANSCRIPT OF ACADEMIC RECODRD"
+                    Eng ? "TRANSCRIPT OF ACADEMIC RECORD"
                         : paperTitle("TieuDeRLrenluyen", "BẢNG ĐIỂM KẾT QUẢ RÈN LUYỆN")),
         english_(Eng) {}
 

@@ -57,8 +57,9 @@ class FramedCertificate : public GraduationCertificate {
     const QRect whole(0, 0, 10935, std::min(8055, page.printableHeight() - kUnprintable));
     if (!background_.isNull()) return form.picture(whole, background_);
     const QColor ink(20, 60, 130);
-    form.frame(whole.adjusted(30, 60, -30, -30), report::Line::Thick, ink);
-    form.frame(whole.adjusted(100, 130, -100, -100), report::Line::Solid, ink);
+    // Many printers leave 4.3 mm free at every edge of the sheet.
+    form.frame(whole.adjusted(30, 90, -30, -80), report::Line::Thick, ink);
+    form.frame(whole.adjusted(100, 160, -100, -150), report::Line::Solid, ink);
   }
 
   const QImage background_ = pictureOption("NenCNTNM1");

@@ -70,7 +70,7 @@ int makeRoom(Control& text) {
     const double width = Typeface::of(text.font).width(text.text);
     const QString trimmed = text.text.trimmed();
     const bool breaks = trimmed.contains(u' ') || trimmed.contains(u'|');  // marks stand with "|" between
-    if (width * kSmaller <= room || !breaks) return text.height;
+    if (width * std::max(kSmaller, kSmallestSize / text.font.size) <= room || !breaks) return text.height;
     text.font.size = std::round(text.font.size * 0.9 * 2) / 2;
   }
   return text.height = std::max(text.height, neededHeight(text));

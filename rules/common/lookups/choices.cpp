@@ -93,7 +93,7 @@ ui::ComboItems FillDiaPhuongCon(const QString& parent) {
   if (above.size() > 4) return items;
   for (const sql::Row row :
        db().query("select madp, TenDP from udeDiaPhuong where isnull(Loai, 'DP') = 'DP' "
-                  "and len(madp) = ? and madp like ? order by TenDP collate Vietnamese_CI_AS",
+                  "and len(madp) = ? and madp like ? order by TenDP collate Vietnamese_CI_AS, madp",
                   {above.size() + 2, above + '%'}))
     items.append({.text = row.text(1), .key = row.text(0).trimmed()});
   return items;
@@ -105,7 +105,7 @@ ui::ComboItems SetDiaPhuongText(const QString& code) {
   const QString name = GetTenDiaPhuong(province);
   ui::ComboItems items;
   for (const sql::Row row : db().query("select madp, TenDP from udeDiaPhuong where Loai = 'TR' and len(madp) "
-                                       "> 2 and madp like ? order by TenDP collate Vietnamese_CI_AS",
+                                       "> 2 and madp like ? order by TenDP collate Vietnamese_CI_AS, madp",
                                        {province + '%'}))
     items.append(
         {.text = row.text(1) + (name.isEmpty() ? QString() : ", " + name), .key = row.text(0).trimmed()});
@@ -255,7 +255,7 @@ ui::ComboItems yearItems() {
 ui::ComboItems FillSVLop(const QString& classCode) {
   ui::ComboItems items;
   for (const sql::Row row : db().query("select mahs, Hoten, masv from udeHoSoSV where mahs like ? order by "
-                                       "tenviet collate Latin1_General_BIN, Hoten",
+                                       "tenviet collate Latin1_General_BIN, mahs",
                                        {classCode.left(10) + '%'}))
     items.append({.text = row.text("Hoten"), .key = row.text("mahs"), .more = {row.text("masv")}});
   return items;
@@ -321,7 +321,8 @@ ui::ComboItems FillLoaiHoSo() {
 ui::ComboItems FillNhanVienThu() {
   ui::ComboItems items;
   for (const sql::Row row :
-       db().query("select distinct NhanVien from udeHocPhi where NhanVien <> '' order by NhanVien"))
+       db().query("select NhanVien from udeHocPhi where NhanVien <> '' group by NhanVien "
+                  "order by NhanVien collate Vietnamese_CI_AS"))
     items.append({.text = row.text(0), .key = row.text(0)});
   return withAll(items);
 }
@@ -347,7 +348,7 @@ ui::ComboItems LoadCboMauIn(const QString& kind) {
   ui::ComboItems items;
   for (const sql::Row row :
        db().query("select ID, tenthe from udemauIn where isnull(Loai, '') = ? and tenthe <> '' "
-                  "order by tenthe collate Vietnamese_CI_AS",
+                  "order by tenthe collate Vietnamese_CI_AS, ID",
                   {kind}))
     items.append({.text = row.text("tenthe"), .number = row.integer("ID")});
   return items;

@@ -69,8 +69,8 @@ QList<FieldPage> loadFields(Records records) {
   const bool students = records == Records::Students;
   QList<FieldPage> pages = {
       {students ? "udehososv" : "udehosogv", students ? "Hồ sơ sinh viên" : "Hồ sơ giảng viên"}};
-  for (const sql::Row row :
-       db().query("select tabname, TenGoi from udeSysTabs where Loai = ? order by stt", {students ? 0 : 1}))
+  for (const sql::Row row : db().query(
+           "select tabname, TenGoi from udeSysTabs where Loai = ? order by stt, tabname", {students ? 0 : 1}))
     pages.append({row.text(0), row.text(1)});
   QHash<QString, FieldPage*> pageOf;
   for (FieldPage& page : pages) pageOf.insert(page.table.toLower(), &page);

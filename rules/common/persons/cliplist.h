@@ -6,5 +6,8 @@
 
 /// Students, each once, and shows the clipboard.
 void AddClipList(const QStringList& students);
+/// Them, for whoever works with them. Refuses when codes have passed on to others since they came in, and
+/// drops those. Whoever writes for them does so as `programClipboard()` (holdstudents.h).
+QStringList clippedStudents();
 /// Staff, each once.
 void AddClipList2(const QStringList& staff);

@@ -42,6 +42,24 @@ void noteStudent(const QString& code, qint64 record) {
   if (acting && !db().inTransaction()) shownBy[acting].records[lookupKey(code)] = record;
 }
 
+const QObject* programClipboard() {
+  static const QObject clipboard;
+  return &clipboard;
+}
+
+void noteClipped(const QStringList& students) {
+  const QHash<QString, qint64> shown = shownBy.value(acting).records;
+  QHash<QString, qint64>& clipped = shownBy[programClipboard()].records;
+  QStringList unseen;
+  for (const QString& student : students)
+    if (const auto record = shown.constFind(lookupKey(student)); record != shown.cend())
+      clipped[record.key()] = *record;
+    else
+      unseen += student;
+  for (const sql::Row row : StudentRows(unseen, "select mahs, ID from udeHoSoSV where mahs %1"))
+    clipped[lookupKey(row.text(0))] = row[1].integer();
+}
+
 ActingWindow::ActingWindow(const QObject* part) {
   while (part && !shownBy.contains(part)) part = part->parent();
   before_ = std::exchange(acting, part);

@@ -19,6 +19,12 @@ QString codePassedOn(const QString& code);
 /// read for themselves, which changes nothing on the screen.
 void noteStudent(const QString& code, qint64 record);
 
+/// The program's clipboard keeps students longer than any window. It stands among the windows as one of them:
+/// what is done to those whom it holds is done under `ActingWindow(programClipboard())`.
+const QObject* programClipboard();
+/// It takes students from the acting window, with the records that this one shows.
+void noteClipped(const QStringList& students);
+
 /// While it lives, students are read and written for this window, or the one that this is a part of.
 class ActingWindow {
  public:

@@ -71,18 +71,24 @@ QDate birthDay(const QString& typed) {
 }
 
 QString birthDaySql(const QString& column) {
-  const QString typed = "replace(replace(replace(" + column + ", ' ', ''), '/', '.'), '-', '.')";
-  const auto part = [&](int fromBehind) { return QString("parsename(%1, %2)").arg(typed).arg(fromBehind); };
-  const auto orFirst = [](const QString& number) {
-    return "isnull(nullif(right('0' + " + number + ", 2), '00'), '01')";
-  };
-  const QString year =
-      QString("case when len(%1) = 4 then %1 when %1 <= '%2' then '20' + %1 else '19' + %1 end")
-          .arg(part(1), twoDigits(sys::today().year() % 100));
-  const QString day = '(' + year + ") + " + orFirst(part(2)) + " + " + orFirst(part(3));
-  return QString(
-             "case when %1 like '[12]___.__.__' then replace(%1, '.', '') when isdate(%2) = 1 then %2 end")
-      .arg(typed, day);
+  // Each step is a column of one row, so that the next can name it.
+  return QString(R"((select case when isdate(born) = 1 then born end from (
+      select replace(replace(case when turned like '[12][0-9][0-9][0-9].__.__' then turned
+                                  when turned like '[0-9][0-9].__.__' and left(turned, 2) > '%2' then '19' + turned
+                                  when turned like '[0-9][0-9].__.__' then '20' + turned
+                                  when turned like '[0-9].__.__' then '200' + turned end,
+                             '.00', '.01'), '.', '') as born from (
+        select case when typed like '[12]___.__.__' then typed
+                    when typed like '_._.%' then substring(typed, 5, 9) + '.0' + substring(typed, 3, 1) + '.0' + left(typed, 1)
+                    when typed like '__._.%' then substring(typed, 6, 9) + '.0' + substring(typed, 4, 1) + '.' + left(typed, 2)
+                    when typed like '_.__.%' then substring(typed, 6, 9) + '.' + substring(typed, 3, 2) + '.0' + left(typed, 1)
+                    when typed like '__.__.%' then substring(typed, 7, 9) + '.' + substring(typed, 4, 2) + '.' + left(typed, 2)
+                    when typed like '_.%' then substring(typed, 3, 9) + '.0' + left(typed, 1) + '.01'
+                    when typed like '__.%' then substring(typed, 4, 9) + '.' + left(typed, 2) + '.01'
+                    when typed not like '%.%' then typed + '.01.01' end as turned from (
+          select replace(replace(replace(replace(%1, ' ', ''), '/', '.'), '-', '.'), '_', '.') as typed
+        ) a) b) c))")
+      .arg(column, twoDigits(sys::today().year() % 100));
 }
 
 QDateTime DateFromText(const QString& text) {

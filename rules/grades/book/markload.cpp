@@ -69,7 +69,7 @@ void readCourses(MajorRules& rules, const QStringList& classes, QStringList want
 
 void readFormulas(MajorRules& rules) {
   for (const sql::Row row :
-       db().query("select mact, MaDiem, CongThuc, fMat from udeCongThuc order by mact, stt")) {
+       db().query("select mact, MaDiem, CongThuc, fMat from udeCongThuc order by mact, stt, ID")) {
     const Category* component = findCategory(row.text(1));
     if (!component) continue;
     rules.formulas[row.text(0).trimmed()].rows.append({component->code, row.text(2).remove('\t').trimmed(),

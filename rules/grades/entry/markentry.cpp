@@ -25,7 +25,7 @@ QHash<QString, QStringList> GetCongThucDiem(const QString& classCode, const QStr
   for (const sql::Row row :
        db().query("select u.mahp, f.MaDiem from udeHocPhan u left join udeCongThuc f on f.mact = "
                   "u.macongthuc where len(u.macongthuc) > 0 and u." +
-                      ofUnits + " order by f.stt",
+                      ofUnits + " order by f.stt, f.ID",
                   codes)) {
     QStringList& list = components[row.text(0).trimmed()];
     if (!row.isNull(1)) list.append(row.text(1).trimmed());

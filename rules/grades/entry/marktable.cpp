@@ -17,39 +17,78 @@ sql::Params valuesOf(const MarkRow& row) {
           row.result.isEmpty() ? sql::Value() : sql::Value(row.result)};
 }
 
-/// Class, course unit and column of the marks that the web shows. The members of a study group stand for a
-/// class.
-QSet<QStringList> shownOnWeb(const QString& table, const QSet<QString>& classes, const QSet<QString>& units,
-                             const QString& group) {
-  QList<Condition> whose;
-  for (const QString& one : classes) whose += Condition{"mahs between ? and ?", {one, one + "zz"}};
-  if (!group.isEmpty()) whose = {{"mahs in (select mahs from udeLopHocPhanCT where malopHP = ?)", {group}}};
-  const Condition where = Condition{"viewWeb = 1"} && oneOf("mahp", units.values()) && anyOf(whose);
-  QSet<QStringList> shown;
-  for (const sql::Row row :
-       db().query("select distinct left(mahs, 10), mahp, maheso from " + table + " where " + where.sql,
-                  where.values))
-    shown += {group.isEmpty() ? row.text(0) : group, row.text(1).trimmed(), columnKey(row.text(2))};
-  return shown;
-}
-
-/// Adds to each new row whether the web shows it: a mark is as visible as its column.
-void addVisibility(QList<sql::Params>& added, const QString& table, const QString& group) {
-  enum : qsizetype { Column = 0, Student = 4, Unit = 5 };
-  QSet<QString> classes, units;
-  for (const sql::Params& row : std::as_const(added))
-    if (const QString unit = row[Unit].text(); unit.size() == kCourseUnitCode) {
-      units += unit;
-      classes += row[Student].text().left(kClassCode);
+/// Where the web shows a column, it shows new marks too: among the students of a class, or the members of a
+/// study group, who may be of several majors. Who enters marks without either, as for an exam room, follows
+/// the students' own classes and the groups in which they take the unit.
+class ShownColumns {
+ public:
+  /// `places` are students and what the new marks are for.
+  ShownColumns(const QString& owner, const QList<std::pair<QString, QString>>& places) {
+    QSet<QString> units, classes;
+    QStringList students;
+    for (const auto& [student, unit] : places)
+      if (unit.size() == kCourseUnitCode) {
+        units += unit;
+        classes += student.left(kClassCode);
+        students += student;
+      }
+    if (units.isEmpty()) return;
+    if (isGroup(owner)) {
+      group_ = owner.trimmed();
+      readGroups({group_});
+      return;
     }
-  QSet<QStringList> shown;
-  if (!units.isEmpty()) shown = shownOnWeb(table, classes, units, group);
-  for (sql::Params& row : added) {
-    const QString owner = group.isEmpty() ? row[Student].text().left(kClassCode) : group;
-    const bool visible = shown.contains({owner, row[Unit].text(), columnKey(row[Column].text())});
-    row += visible ? sql::Value(1) : sql::Value();
+    readClasses(classes, oneOf("mahp", units.values()));
+    if (!owner.isEmpty()) return;
+    QSet<QString> groups;
+    const Condition joined = Condition{"isnull(Huy, 0) = 0"} && oneOf("left(malopHP, 7)", units.values());
+    for (const sql::Row row : StudentRows(
+             students, "select mahs, malopHP from udeLopHocPhanCT where " + joined.sql + " and mahs %1",
+             joined.values)) {
+      const QString group = row.text(1).trimmed();
+      groupsOf_[row.text(0).trimmed()] += group;
+      groups += group;
+    }
+    readGroups(groups.values());
   }
-}
+
+  bool shows(const QString& student, const QString& unit, const QString& column) const {
+    if (shown_.isEmpty()) return false;
+    const auto isShown = [&](const QString& owner) { return shown_.contains({owner, unit, column}); };
+    return isShown(group_.isEmpty() ? student.left(kClassCode) : group_) ||
+           std::ranges::any_of(groupsOf_.value(student), isShown);
+  }
+
+ private:
+  void readClasses(const QSet<QString>& classes, const Condition& ofUnits) {
+    std::map<QString, QList<Condition>> majors;
+    for (const QString& one : classes)
+      majors[one.left(kMajorCode)] += Condition{"mahs between ? and ?", {one, one + "zz"}};
+    for (const auto& [major, ofMajor] : majors)
+      read("left(mahs, 10), mahp, maheso from " + requireMarkTable(major), ofUnits && anyOf(ofMajor));
+  }
+
+  void readGroups(const QStringList& groups) {
+    for (const sql::InList& some : sql::inLists(groups))
+      for (const sql::Row row :
+           db().query("select distinct left(mahs, 5) from udeLopHocPhanCT where malopHP in " + some.sql,
+                      some.values))
+        if (const QString table = markTable(row.text(0)); !table.isEmpty())
+          read("malopHP, mahp, maheso from " + table +
+                   " m join udeLopHocPhanCT on udeLopHocPhanCT.mahs = m.mahs and left(malopHP, 7) = mahp",
+               {"malopHP in " + some.sql, some.values});
+  }
+
+  void read(const QString& columns, const Condition& whose) {
+    const Condition where = Condition{"viewWeb = 1"} && whose;
+    for (const sql::Row row : db().query("select distinct " + columns + " where " + where.sql, where.values))
+      shown_ += {row.text(0).trimmed(), row.text(1).trimmed(), columnKey(row.text(2))};
+  }
+
+  QString group_;  ///< whose sheet it is
+  QHash<QString, QStringList> groupsOf_;
+  QSet<QStringList> shown_;  ///< class or group, course unit and column
+};
 
 }  // namespace
 
@@ -117,25 +156,30 @@ void MarkRows::put(const QString& student, const QString& code, const QString& k
   put(student, code, is, mark ? std::optional(row) : std::nullopt);
 }
 
-void MarkRows::save(const QString& group) const {
+void MarkRows::save(const QString& owner) const {
+  enum : qsizetype { Column = 0, Student = 4, Unit = 5 };  // in an added row
   struct Changes {
     QList<sql::Params> added, changed, removed;
   };
   std::map<QString, Changes> majors;
+  QList<Place> filled;
   for (const auto& [place, after] : changed_) {
     Changes& changes = majors[place.first.left(kMajorCode)];
     const auto read = read_.find(place);
     const UnitMarks before = read == read_.end() ? UnitMarks() : read->second;
     for (const MarkRow& row : after) {
-      if (row.id == 0)
+      if (row.id == 0) {
         changes.added += valuesOf(row) + sql::Params{place.first, place.second};
-      else if (valuesOf(row) != valuesOf(*std::ranges::find(before, row.id, &MarkRow::id)))
+        if (filled.isEmpty() || filled.last() != place) filled += place;
+      } else if (valuesOf(row) != valuesOf(*std::ranges::find(before, row.id, &MarkRow::id))) {
         changes.changed += valuesOf(row) + sql::Params{row.id};
+      }
     }
     for (const MarkRow& row : before)
       if (std::ranges::find(after, row.id, &MarkRow::id) == after.end())
         changes.removed.append(sql::Params{row.id});
   }
+  const ShownColumns shown(owner, filled);
   for (auto& [major, changes] : majors) {
     const QString table = requireMarkTable(major);
     if (!changes.removed.isEmpty()) db().execMany("delete from " + table + " where ID = ?", changes.removed);
@@ -143,7 +187,9 @@ void MarkRows::save(const QString& group) const {
       db().execMany("update " + table + " set maheso = ?, lan = ?, diem = ?, ketqua = ? where ID = ?",
                     changes.changed);
     if (changes.added.isEmpty()) continue;
-    addVisibility(changes.added, table, group);
+    for (sql::Params& row : changes.added)
+      row += shown.shows(row[Student].text(), row[Unit].text(), columnKey(row[Column].text())) ? sql::Value(1)
+                                                                                               : sql::Value();
     db().execMany("insert into " + table +
                       " (maheso, lan, diem, ketqua, mahs, mahp, viewWeb) values (?, ?, ?, ?, ?, ?, ?)",
                   changes.added);

@@ -29,8 +29,9 @@ class MarkRows {
   void put(const QString& student, const QString& code, const QString& key, int lan,
            std::optional<double> mark);
   /// Writes what differs from what was read. Once. New marks of a course unit are as visible on the web as
-  /// their column is, among the members of a study group or else in the student's class.
-  void save(const QString& group = {}) const;
+  /// their column is, on the sheet of this class or study group; without one, in the students' classes and
+  /// groups.
+  void save(const QString& owner = {}) const;
 
  private:
   using Place = std::pair<QString, QString>;  ///< student and code

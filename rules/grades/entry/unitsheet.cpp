@@ -83,12 +83,12 @@ void SheetData::readFormulas(const QStringList& units, const QString& major) {
     if (isGraduationUnit(unit))
       take(unit, db().query("select f.mact, f.MaDiem, f.CongThuc, f.fMat, 0, 0 from udeNganhdiem s join "
                             "udeCongThuc f on f.mact = s.macongthuc where s.manganh = ? and s.MaDiem = ? "
-                            "order by f.stt",
+                            "order by f.stt, f.ID",
                             {major, unit.mid(2)}));
   for (const sql::InList& some : sql::inLists(units))
     take({}, db().query("select f.mact, f.MaDiem, f.CongThuc, f.fMat, u.lythuyet, u.thuchanh, u.mahp from "
                         "udeHocPhan u join udeCongThuc f on f.mact = u.macongthuc where u.mahp in " +
-                            some.sql + " order by f.stt",
+                            some.sql + " order by f.stt, f.ID",
                         some.values));
 }
 
@@ -292,7 +292,7 @@ int UnitSheet::recomputeFirstStudy(const QString& student, QHash<QString, QStrin
   return differences(before, marks);
 }
 
-void UnitSheet::save() const { rows_->save(isGroup(owner_) ? owner_ : QString()); }
+void UnitSheet::save() const { rows_->save(owner_); }
 
 int UnitSheet::change(const QString& student, const std::function<bool(Marks&, double)>& how) {
   MarkLine& line = lines_[index_.value(student)];

@@ -3,6 +3,7 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
+#include "rules/common/requireright.h"
 #include "rules/common/settings.h"
 #include "rules/grades/formulas/formula.h"
 #include "sql/lock.h"
@@ -48,6 +49,7 @@ FormulaEntries LoadCongThuc(const QString& formula) {
 }
 
 void SaveCongThuc(const QString& formula, FormulaEntries& entries, const FormulaEntries& seen) {
+  requireRight(kFormulaCommand, Right::Edit);
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "formula " + formula);
   if (!isSame(LoadCongThuc(formula), seen))
@@ -76,7 +78,10 @@ void SaveCongThuc(const QString& formula, FormulaEntries& entries, const Formula
   for (qsizetype i = 0; i < rowOf.size(); ++i) entries.rows[i].id = stored.row(rowOf[i])["ID"].integer();
 }
 
-void XoaDongCongThuc(qint64 id) { db().exec("delete from udeCongThuc where ID = ?", {id}); }
+void XoaDongCongThuc(qint64 id) {
+  requireRight(kFormulaCommand, Right::Delete);
+  db().exec("delete from udeCongThuc where ID = ?", {id});
+}
 
 bool KiemTra(const QList<FormulaEntry>& rows, qsizetype row) {
   const FormulaSet set{QList<FormulaRow>(rows.begin(), rows.end())};

@@ -5,6 +5,8 @@
 
 namespace grades {
 
+inline constexpr char kFormulaCommand[] = "sys_diem";
+
 struct FormulaEntry : FormulaRow {
   qint64 id = 0;  ///< 0 until it is stored
   QString name;   ///< of the component; empty when the category dictionary has lost it

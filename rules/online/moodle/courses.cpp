@@ -194,11 +194,12 @@ QList<Unit> unitsOfMajor(const QString& major) {
   for (const sql::Row row : db().query(
            "select u.mahp, u.TenHP, u.VietTat, u.heso, c.HocKy from udeHocPhan u inner join udeNganh_HocPhan "
            "c "
-           "on c.mahp = u.mahp where c.manganh = ? and c.HocKy between 1 and ? order by c.HocKy, c.stt",
+           "on c.mahp = u.mahp where c.manganh = ? and c.HocKy between 1 and ? order by c.HocKy, c.stt, c.ID",
            {major, terms}))
     units.append({row.text(0).trimmed(), row.text(1), row.text(2), row.number(3), row.integer(4)});
   for (const sql::Row row : db().query(
-           "select MaDiem, tendiem, VietTat, heso from udeNganhdiem where manganh = ? order by stt", {major}))
+           "select MaDiem, tendiem, VietTat, heso from udeNganhdiem where manganh = ? order by stt, ID",
+           {major}))
     units.append(
         {GraduationCourse{major, row.text(0).trimmed()}.code(), row.text(1), row.text(2), row.number(3)});
   const QHash<QString, StoredCourse> courses = storedCourses(major);
@@ -236,9 +237,10 @@ std::optional<QList<Course>> coursesOf(const QString& major) {
   const qint64 category = findRow("mdl_course_categories", {{"MaNganh", major}});
   if (category == 0) return {};
   QList<Course> courses;
-  for (const sql::Row row : dbTracNghiem().query(
-           "select id, MaHP, fullname, shortname from mdl_course where category = ? order by fullname",
-           {category})) {
+  for (const sql::Row row :
+       dbTracNghiem().query("select id, MaHP, fullname, shortname from mdl_course where category = ? "
+                            "order by fullname collate Vietnamese_CI_AS, id",
+                            {category})) {
     const QString stored = row.text(1).trimmed();
     courses.append({row[0].integer(), codeOf(row, major),
                     stored.isEmpty() ? row.text(2) : row.text(2).remove(stored + '-'), row.text(3)});

@@ -114,7 +114,7 @@ QList<Quiz> quizzesOf(qint64 course) {
   for (const sql::Row row : dbTracNghiem().query(
            "select q.id, m.id as place, m.visible, q.name, q.intro, q.timelimit, q.timeopen, q.password from "
            "mdl_course_modules m inner join mdl_quiz q on q.id = m.instance and q.course = m.course "
-           "where q.course = ? and m.module = ? order by q.name",
+           "where q.course = ? and m.module = ? order by q.name collate Vietnamese_CI_AS, q.id",
            {course, site.quizModule}))
     quizzes.append({.id = row["id"].integer(),
                     .course = course,

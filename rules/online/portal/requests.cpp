@@ -49,7 +49,7 @@ Condition ownKinds() { return gIsAdmin ? Condition() : oneOf("MaCV", assignedKin
 sql::Recordset handlers() {
   return db().query(
       "select mahs, Hoten, account from udeHosoGV where account <> 'admin' and account <> '' "
-      "order by Hoten collate Vietnamese_CI_AS");
+      "order by Hoten collate Vietnamese_CI_AS, mahs");
 }
 
 Kinds LoadLoaiYeuCau(const QString& handler) {

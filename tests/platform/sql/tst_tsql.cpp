@@ -52,8 +52,10 @@ const Case kAnswers[] = {
     {"select mahs from sv where mahs like ? and not mahs like ?", "101012130201", {"1010121302%", "%02"}},
     {"select malop from lop where 'x' + malop + 'y' like '%' + malop + '%' and malop like '102%'",
      "1020121301"},
-    {"select parsename('05.3.1985', 1), parsename('3.1985', 2), isnull(parsename('3.1985', 3), '-')",
-     "1985|3|-"},
+    // Each step of a computation can be the column of one row.
+    {"select (select one from (select left(one, 1) as one, two from (select tenlop as one, siso as two) a) b "
+     "where two > 25) from lop order by ID",
+     "Đ; null; null"},
     {"select replace('aBcb', 'b', 'x'), charindex('C', 'abc'), charindex(N'ê', N'tên', 3)", "axcx|3|0"},
 
     // "+" joins texts and adds numbers; Null makes the whole Null.
@@ -259,7 +261,13 @@ const Refused kRefused[] = {
     {"select *\nfrom lop\nwhere tenlp = 'a'", kFailed, "dòng 3"},
     {"select * from lopp", kFailed, "lopp"},
     {"select ngaysinH from sv", kFailed, "ngaysinH"},  // "nh" is a letter of its own on a Vietnamese server
+    {"select mahs from sv order by ngaysinH", kFailed, "ngaysinH"},
+    {"select s.mahs from sv s inner join lop l on l.ngay = s.ngaysinH", kFailed, "ngaysinH"},
+    {"insert into sv (ngaysinH) values (null)", kFailed, "ngaysinH"},
+    {"update sv set ngaysinH = null", kFailed, "ngaysinH"},
     {"alter table lop alter column malop nvarchar(99)", kFailed, "malop"},
+    {"alter table sv alter column mahs nvarchar(max)", kFailed, "mahs"},
+    {"alter table sv alter column lan smallint not null", kFailed, "lan"},
     {"update lop set ngay = '1752-12-31'", kFailed, "1752"},
     {"alter table lop add siso int, moi int", kFailed, "siso"},
     {"select (select mahs from sv where lan = 1)", kFailed, "nhiều hơn một"},

@@ -135,6 +135,33 @@ class TestCards : public QObject {
     if (model != 10 && model != 11) QCOMPARE(scanned(cardsOf(2, model)), students_.mid(0, 2));
   }
 
+  void longSchoolNameIsWhole_data() {
+    QTest::addColumn<QString>("parent");
+    QTest::newRow("under-parent") << "Bộ Lao động - Thương binh và Xã hội";
+    QTest::newRow("alone") << "";
+  }
+  void longSchoolNameIsWhole() {
+    QFETCH(QString, parent);
+    gDonViCapTren = parent;
+    gDonVi = "Trường Cao đẳng Kỹ thuật Công nghệ và Du lịch Thành phố Hồ Chí Minh";
+    SetConfig("tengoitruong", gDonVi);
+    LoadOptions();
+    const QString exam = column("select ID from udeKhoaThi where TotNghiep = 1").first();
+    std::vector<std::pair<QString, Document>> papers;
+    for (int model = 1; model <= 13; ++model) papers.emplace_back(QString::number(model), cardsOf(2, model));
+    for (const char* key : {"M1", "M2"})
+      papers.emplace_back(key, gReport().InTheGV(staff_[0], key, false).document);
+    papers.emplace_back("admission", gReport().TheDuthi(students_[0], exam.toInt(), {}, "1  Toán").document);
+    papers.emplace_back("photos", gReport().DoiChieuHinh(students_[0], exam.toInt(), {}, "1  Toán").document);
+    QStringList faults;
+    for (const auto& [name, paper] : papers) {
+      pages::grab(paper, "long-" + name + parent.left(2));
+      for (const QString& fault : spoilt(paper)) faults << name + ": " + fault;
+      if (name != "12" && name != "13" && !pages::texts(paper).contains(gDonVi.toUpper())) faults << name;
+    }
+    QCOMPARE(faults, QStringList());
+  }
+
   void cardTellsOfClassMajorAndSettings() {
     const QString code = students_[0];
     db().exec("update udeLop set tenLop = 'K1', Khoa = 'A', Namhoc = '2024-2027', NgayKT = ? where malop = ?",

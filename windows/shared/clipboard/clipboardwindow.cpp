@@ -7,6 +7,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/session.h"
 #include "widgets/progress.h"
 #include "windows/base/commands.h"
@@ -66,6 +67,7 @@ void udeClipboard::load() {
   setRights(GetRight(kind_ == Records::Students ? "ql_sv" : "ql_canbo") & Right::Print);
   grid_->setCopyAllowed(may(Right::Print));
   const QList<grid::Column> columns = clipboard::recordColumns(kind_);
+  const ActingWindow acting(programClipboard());
   const QList<ClipRecord> records = clipboard::loadClipRecords(kind_, codes(), columns);
   grid_->setLayoutName(clipboard::recordTable(kind_));
   grid_->setWindowTitle(kind_ == Records::Students ? "Danh sách sinh viên" : "Danh sách giảng viên");

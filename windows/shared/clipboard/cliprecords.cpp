@@ -2,6 +2,7 @@
 
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/studentrows.h"
 
 using grid::Cell;
@@ -28,7 +29,7 @@ QList<grid::Column> recordColumns(Records kind) {
                               {"lop", "Lớp", 120, Cell::Text, grid::Tag("202")}};
   for (const sql::Row field :
        db().query("select TenField, TenGoi, Kieu from udeSysFields where hidden = 0 and "
-                  "ViewList = 1 and tab = ? and TenField <> 'mahs' order by stt",
+                  "ViewList = 1 and tab = ? and TenField <> 'mahs' order by stt, ID",
                   {recordTable(kind)})) {
     const QString tag = field.text("Kieu").trimmed().toUpper();
     const bool isName = field.text("TenField").compare(u"hoten", Qt::CaseInsensitive) == 0;
@@ -42,14 +43,15 @@ QList<grid::Column> recordColumns(Records kind) {
 QList<ClipRecord> loadClipRecords(Records kind, const QStringList& codes,
                                   const QList<grid::Column>& columns) {
   const QString table = recordTable(kind);
-  QStringList names{"mahs"};
+  QStringList names{"mahs", "ID"};
   for (const grid::Column& column : columns.mid(kFixedColumns)) names << db().column(table, column.key);
 
   QHash<QString, ClipRecord> found;
   for (const sql::Row row :
        StudentRows(codes, "select " + names.join(", ") + " from " + table + " where mahs %1")) {
+    if (kind == Records::Students && !isWhomWindowShows(row.text(0), row[1].integer())) continue;
     ClipRecord record{row.text(0).trimmed(), GetLopHPInfo(row.text(0).trimmed())};
-    for (int i = 1; i < names.size(); ++i) record.values << row.text(i);
+    for (int i = 2; i < names.size(); ++i) record.values << row.text(i);
     found[record.code.toUpper()] = record;
   }
   QList<ClipRecord> records;

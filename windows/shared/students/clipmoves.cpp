@@ -3,6 +3,8 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
+#include "rules/common/persons/cliplist.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/recordnews.h"
 #include "rules/common/session.h"
 #include "rules/records/students.h"
@@ -18,9 +20,14 @@ constexpr char kWarning[] =
 bool moveClipboard(const QStringList& questions, const QString& target, const QString& command,
                    const QString& happened) {
   if (gClipSV.isEmpty()) throw Refusal("Trong Clipboard không có mã sinh viên nào!");
+  const QStringList students = clippedStudents();
   LoadClip();
   if (!std::ranges::all_of(questions, AskYesNo)) return false;
-  const MoveResult result = records::moveStudents(gClipSV, target, command, happened);
+  MoveResult result;
+  {
+    const ActingWindow acting(programClipboard());
+    result = records::moveStudents(students, target, command, happened);
+  }
   gClipSV.clear();
   LoadClip();
   tellOfMove(result, QString("%1 hồ sơ được chuyển vào lớp mới").arg(result.moved));

@@ -14,6 +14,7 @@
 #include "rules/administration/summaries.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/cliplist.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "widgets/combolist.h"
@@ -207,6 +208,7 @@ bool RightPanel::eventFilter(QObject* watched, QEvent* event) {
 }
 
 void RightPanel::LoadClip() try {
+  const ActingWindow acting(programClipboard());
   const administration::ClipRecords clip = administration::readClipRecords(gClipSV);
   const int current = grid_->currentRow();
   {

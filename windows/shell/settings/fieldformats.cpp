@@ -42,7 +42,7 @@ ui::ComboItems staffWithAccounts() {
   ui::ComboItems items;
   for (const sql::Row row :
        db().query("select mahs, Hoten from udeHosoGV where mahs <> '0000000' and len(account) > 0 and "
-                  "len(accountRight) > 0 order by tenviet collate Latin1_General_BIN")) {
+                  "len(accountRight) > 0 order by tenviet collate Latin1_General_BIN, mahs")) {
     const QString code = row.text(0);
     items.append({.text = row.text(1), .key = code, .more = {GetTenDonViMa(code.left(3)), code}});
   }
