@@ -170,7 +170,9 @@ Ribbon::Ribbon(QWidget* parent) : QWidget(parent), d(std::make_unique<Private>(*
     d->bar->setCurrentIndex(index);
     d->dropPage();
   });
-  connect(d->bar, &QTabBar::tabBarDoubleClicked, this, [this] { setFolded(!d->folded); });
+  // Queued, as the second click still counts as one of its own and would drop the page.
+  connect(
+      d->bar, &QTabBar::tabBarDoubleClicked, this, [this] { setFolded(!d->folded); }, Qt::QueuedConnection);
   connect(d->foldButton, &QToolButton::clicked, this, [this] { setFolded(!d->folded); });
   qApp->installEventFilter(this);
 }
@@ -200,6 +202,7 @@ const QList<RibbonTab>& Ribbon::tabs() const { return d->tabs; }
 void Ribbon::setFolded(bool folded) {
   const bool changed = folded != d->folded;
   d->folded = folded;
+  d->popup->close();
   d->foldButton->setArrowType(folded ? Qt::DownArrow : Qt::UpArrow);
   d->foldButton->setToolTip(folded ? "Luôn hiện thanh lệnh" : "Thu gọn thanh lệnh");
   d->showPage();

@@ -69,7 +69,14 @@ sql::Recordset loadClasses(const QString& major) {
 QString newClassCode(const QString& major, const QString& year, const QString& letter, int level, int mode) {
   const QString code = major + year.right(2) + letter.trimmed().toUpper() +
                        (level ? QString::number(level) : "") + (mode ? QString::number(mode) : "");
-  if (code.size() != kClassCode) throw Refusal("Chưa đủ thông tin để xác lập mã lớp");
+  if (code.size() != kClassCode) {
+    QStringList missing;
+    if (year.isEmpty()) missing += "Năm";
+    if (!level) missing += "Cấp đào tạo";
+    if (!mode) missing += "Hình thức";
+    if (letter.trimmed().isEmpty()) missing += "Thứ tự (một chữ hoặc số, ví dụ A)";
+    throw Refusal("Chưa đủ thông tin để xác lập mã lớp: " + missing.join(", "));
+  }
   if (!db().query("select Malop from udeLop where Malop = ?", {code}).isEmpty())
     throw Refusal("Mã lớp này đã có: " + code);
   return code;

@@ -66,7 +66,7 @@ void TestClasses::newClassTakesItsPlanFromTheCurriculum() {
   const int before = grid.rowCount();
   const QString code = kMajor + QString::number(sys::today().year()).right(2) + "Z21";
 
-  answers.expectError("Chưa đủ thông tin để xác lập mã lớp");
+  answers.expectError("Chưa đủ thông tin để xác lập mã lớp: Hình thức, Thứ tự");
   window.DoToolBar("new");
 
   const auto combos = window.findChildren<ui::ComboList*>();

@@ -85,6 +85,16 @@ class TestFormulaEditor : public QObject {
     QVERIFY(window.hasChanges());
   }
 
+  void offersWhatWasNamedMeanwhile() {
+    udeHocPhanDiem window;
+    window.formulas().selectKey("KC02");
+    db().exec("insert into udeTieuthuc (ma, ten) values ('KC09', 'Thi 70%')");
+    QFocusEvent comes(QEvent::FocusIn);
+    QApplication::sendEvent(&window.formulas(), &comes);
+    QCOMPARE(window.formulas().currentKey(), "KC02");
+    QVERIFY(window.formulas().selectKey("KC09"));
+  }
+
   void deletesAndWarns() {
     db().exec("delete from udeCongThuc where mact = 'KC03' and MaDiem in ('KD02', 'KD97', 'KD99')");
     Answers answers;

@@ -331,6 +331,22 @@ class TestMainWindow : public QObject {
     QTRY_VERIFY(!help);
   }
 
+  void helpNamesCommandsAsTheRibbonDoes() {
+    QStringList commands;
+    for (const ui::RibbonTab& tab : shell::ribbonTabs())
+      for (const ui::RibbonGroup& group : tab.groups)
+        for (const ui::Tool& tool : group.tools) commands += tab.caption + " → " + tool.caption;
+    QFile help(":/help.md");
+    QVERIFY(help.open(QIODevice::ReadOnly));
+    static const QRegularExpression way(R"(\*\*([^*]+ → [^*]+)\*\*)");
+    auto ways = way.globalMatch(QString::fromUtf8(help.readAll()));
+    QVERIFY(ways.hasNext());
+    while (ways.hasNext()) {
+      const QString named = ways.next().captured(1);
+      QVERIFY2(commands.contains(named), qPrintable(named));
+    }
+  }
+
   void quickSearchKeepsToTheScope() {
     const sql::Recordset two = db().query(
         "select max(HoTen), max(MaHS) from udeHoSoSV where MaHS like '102%' and isnull(luu, 0) = 0");

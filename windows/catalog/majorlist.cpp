@@ -28,7 +28,8 @@ const grid::Column kColumns[] = {
 ui::ComboItems officialMajors() {
   ui::ComboItems items;
   for (const Category& item : categories("T8"))
-    if (!item.hidden) items.append({.text = item.nameE, .key = item.nameE, .more = {item.name}});
+    if (!item.hidden && !item.nameE.isEmpty())
+      items.append({.text = item.nameE, .key = item.nameE, .more = {item.name}});
   return items;
 }
 
@@ -89,8 +90,10 @@ QString udeListNganh::auditSubject() const {
 }
 
 void udeListNganh::takeOfficialName(int row) {
+  const QString official = grid_->code(row, "ManganhDT");
+  if (official.isEmpty()) return;
   for (const Category& item : categories("T8"))
-    if (item.nameE == grid_->code(row, "ManganhDT")) return grid_->setText(row, "tennganh", item.name);
+    if (item.nameE == official) return grid_->setText(row, "tennganh", item.name);
 }
 
 void udeListNganh::addMajor() {

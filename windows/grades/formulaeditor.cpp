@@ -7,6 +7,7 @@
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
 #include "rules/grades/book/markbook.h"
+#include "windows/base/freshlist.h"
 #include "windows/base/gridhelpers.h"
 
 using grades::FormulaEntry;
@@ -74,9 +75,9 @@ udeHocPhanDiem::udeHocPhanDiem()
       txtCot_(new QSpinBox) {
   setTools(kTools);
   grid_ = addGrid("udeHocPhanDiem", kColumns);
-  cboCongthuc_->setItems(categoryItems("KC"));
+  offerFresh(*cboCongthuc_, [] { return categoryItems("KC"); });
   CboDiem_->setHeader({"Loại điểm", "Trọng số"});
-  CboDiem_->setItems(componentItems());
+  offerFresh(*CboDiem_, componentItems);
 
   auto* content = new QWidget;
   auto* choices = new QHBoxLayout;
@@ -168,6 +169,7 @@ void udeHocPhanDiem::addComponent(const ui::ComboItem& component) {
   const int row = grid_->addRow();
   showEntry(row, entry);
   grid_->setCurrentCell(row, "ct");
+  grid_->setFocus();
   setChanged(true);
 }
 

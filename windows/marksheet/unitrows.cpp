@@ -112,7 +112,11 @@ void udeDiemNhap_QD22::loadDiem() {
     showLocks();
     listWebColumns();
   }
-  if (sheet_.fault() != UnitSheet::Fault::None) ShowErrorMsg(sheet_.faultText());
+  if (sheet_.fault() == UnitSheet::Fault::NoFormula && entry_.unit.size() == kCourseUnitCode)
+    ShowErrorMsg(sheet_.faultText() +
+                 ".\nChọn \"Công thức điểm\" của học phần trong \"Danh sách học phần\".");
+  else if (sheet_.fault() != UnitSheet::Fault::None)
+    ShowErrorMsg(sheet_.faultText());
 }
 
 void udeDiemNhap_QD22::setupgrid() {

@@ -12,7 +12,7 @@
 void plans::addCommands(CommandRegistry& registry) {
   constexpr int kAll = Right::Edit | Right::Delete | Right::Print;
   registry.add({.key = "kh_lap",  // with the rights on the plan editor
-                .caption = "Danh mục kế hoach đào tạo",
+                .caption = "Danh mục kế hoạch đào tạo",
                 .opens = Opens::Floating,
                 .icon = "calendar",
                 .window = [](const TreeChoice&) { return new udeListKH_Build; }});

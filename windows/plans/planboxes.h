@@ -25,6 +25,9 @@ class PlanBoxes : public QObject {
 
  signals:
   void chosen();
+
+ private:
+  ui::ComboItems plansOfYear() const;
 };
 
 }  // namespace plans

@@ -95,6 +95,7 @@ void udeListKH_Build::build() {
   if (!mayLeaveRows()) return;
   Lapkehoach(plan, note, fromCurricula_->isChecked());
   LoadKeHoachDaotao(plan);
+  grid_->setFocus();  // the dates come next
   ShowInfoMsg("Kế hoạch theo các điều kiện đã chọn đã lập xong");
 }
 

@@ -109,6 +109,7 @@ void udeKehoach::addClass() {
   grid_->setRowLevel(row, grid_->rowLevel(group) + grid::Group1);
   grid_->setText(row, "tt", grid_->text(group, "tt") + '.' + QString::number(number));
   grid_->setCurrentCell(row, "magv");
+  grid_->setFocus();
 }
 
 void udeKehoach::removeRows() {

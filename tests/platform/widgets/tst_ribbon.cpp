@@ -99,6 +99,10 @@ class TestRibbon : public QObject {
     QApplication::activePopupWidget()->close();
     ribbon.setFolded(false);
     QCOMPARE(shown(ribbon).size(), 2);
+
+    QTest::mouseDClick(tabs, Qt::LeftButton, {}, tabs->tabRect(0).center());
+    QCoreApplication::processEvents();
+    QVERIFY(shown(ribbon).isEmpty() && !QApplication::activePopupWidget());
   }
 };
 

@@ -11,6 +11,7 @@
 #include "rules/common/messages.h"
 #include "rules/common/settings.h"
 #include "widgets/icons.h"
+#include "windows/base/freshlist.h"
 #include "windows/base/guarded.h"
 
 using grid::Cell;
@@ -71,7 +72,7 @@ udeFormat::udeFormat() : ChildWindow("Định dạng hiển thị", GetRight("sy
   content->setFocusProxy(grid_);
   setContent(content);
   connect(grid_, &grid::Grid::changed, this, &udeFormat::copyDown);
-  staff_->setItems(staffWithAccounts());
+  offerFresh(*staff_, staffWithAccounts);
   load();
 }
 

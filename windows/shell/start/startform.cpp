@@ -107,6 +107,7 @@ void udeStart::askConnection() {
   udeServer dialog(this);
   ui::dialogs().run(dialog);
   showConnection();  // what was typed counts from now on, even when it didn't connect
+  password_->setFocus();
 }
 
 void udeStart::showUpdatePage(const QString& address) {

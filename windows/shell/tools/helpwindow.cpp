@@ -19,6 +19,7 @@ HelpWindow::HelpWindow() {
   file.open(QIODevice::ReadOnly);
   auto* text = new QTextBrowser;
   text->setMarkdown(QString::fromUtf8(file.readAll()));
+  text->document()->setDocumentMargin(fontMetrics().height());
   for (QTextFrame* frame : text->document()->rootFrame()->childFrames())
     if (auto* table = qobject_cast<QTextTable*>(frame)) {
       QTextTableFormat format = table->format();
@@ -32,14 +33,22 @@ HelpWindow::HelpWindow() {
   QList<QTextBlock> headings;
   for (QTextBlock block = text->document()->begin(); block.isValid(); block = block.next())
     if (block.blockFormat().headingLevel() > 0) {
+      if (!headings.isEmpty()) {
+        QTextBlockFormat format = block.blockFormat();
+        format.setTopMargin(1.5 * fontMetrics().height());
+        QTextCursor(block).setBlockFormat(format);
+      }
       headings.append(block);
       chapters->addItem(block.text());
     }
   chapters->setFixedWidth(chapters->sizeHintForColumn(0) + 4 * fontMetrics().averageCharWidth());
-  connect(chapters, &QListWidget::currentRowChanged, text, [text, headings](int chapter) {
-    const QRectF place = text->document()->documentLayout()->blockBoundingRect(headings[chapter]);
-    text->verticalScrollBar()->setValue(int(place.top()));
-  });
+  const auto show = [chapters, text, headings] {
+    const QRectF place =
+        text->document()->documentLayout()->blockBoundingRect(headings[chapters->currentRow()]);
+    text->verticalScrollBar()->setValue(int(place.top()) - text->fontMetrics().height() / 2);
+  };
+  connect(chapters, &QListWidget::currentRowChanged, text, show);
+  connect(chapters, &QListWidget::itemClicked, text, show);  // also back to the chapter that was left
 
   auto* left = new QVBoxLayout;
   left->addWidget(chapters);
