@@ -1,5 +1,6 @@
 #include "data/school/school.h"
 
+#include "rules/common/accountscope.h"
 #include "rules/common/texts/names.h"
 #include "rules/upgrade/schema.h"
 #include "rules/upgrade/shape.h"
@@ -22,7 +23,8 @@ void createEmpty(sql::Connection& connection) {
   connection.exec(
       "insert into udeHosoGV (mahs, Hoten, tenviet, VietTat, account, accountRight) "
       "values (?, ?, ?, ?, ?, ?)",
-      {"0000000", "Quản trị hệ thống", NameSortKey("Quản trị hệ thống"), "Quản trị", "ADMIN", "9999"});
+      {"0000000", "Quản trị hệ thống", NameSortKey("Quản trị hệ thống"), "Quản trị", "ADMIN",
+       AccountScope::kWholeSchool});
   transaction.commit();
 }
 

@@ -1,4 +1,5 @@
 #include "data/school/sample.h"
+#include "rules/common/accountscope.h"
 #include "rules/common/texts/names.h"
 
 namespace school {
@@ -15,12 +16,12 @@ struct Clerk {
 };
 
 constexpr Clerk kClerks[] = {
-    {"HIEUTRUONG", "110", "CV02", "9999", "xem toàn trường", 8},
-    {"DAOTAO", "111", "CV04", "9999", "phòng đào tạo, toàn quyền", 14},
+    {"HIEUTRUONG", "110", "CV02", AccountScope::kWholeSchool, "xem toàn trường", 8},
+    {"DAOTAO", "111", "CV04", AccountScope::kWholeSchool, "phòng đào tạo, toàn quyền", 14},
     {"GIAOVU1", "101", "CV09", "101", "giáo vụ Khoa Kỹ thuật - Công nghệ", 14},
     {"GIAOVU2", "102", "CV09", "102", "giáo vụ Khoa Kinh tế - Du lịch", 10},
     {"KHOA2025", "112", "CV09", "2025", "quản lý khóa 2025", 10},
-    {"KETOAN", "113", "CV09", "9999", "kế toán, thu học phí", 10},
+    {"KETOAN", "113", "CV09", AccountScope::kWholeSchool, "kế toán, thu học phí", 10},
 };
 
 const QStringList kCommands =
@@ -75,7 +76,8 @@ QList<Account> addStaff(Sample& sample) {
   for (const auto& [faculty, few] : kFaculties)
     for (int i = 1; i <= few * std::max(1, sample.studentsWanted / kStudentsOfFew); ++i) {
       const QString account = QString("GV%1%2").arg(faculty).arg(i, 2, 10, QChar('0'));
-      const Teacher teacher = add(faculty, account, "8888", i == 1 ? "CV06" : i == 2 ? "CV07" : "CV01");
+      const char* const position = i == 1 ? "CV06" : i == 2 ? "CV07" : "CV01";
+      const Teacher teacher = add(faculty, account, AccountScope::kOwnTeaching, position);
       sample.teachers.push_back(teacher);
       rights.add({teacher.code, "nhapdiem", 1});
       for (const QString& command : kTeachersCommands) rights.add({teacher.code, command, 10});

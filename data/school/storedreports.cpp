@@ -1,6 +1,7 @@
 #include <QDir>
 
 #include "data/school/sample.h"
+#include "rules/common/accountscope.h"
 #include "rules/printcentre/catalogue.h"
 #include "rules/printcentre/userreport.h"
 #include "rules/statistics/storedlists.h"
@@ -34,7 +35,8 @@ void grantPapers(Sample& sample) {
     }
   Bulk settings(sample.db, "udeConfig", "VarName, VarValue");
   for (const sql::Row user : sample.db.query("select mahs, accountRight from udeHosoGV where account <> ''"))
-    settings.add({"QI" + user.text(0).trimmed(), user.text(1).trimmed() == "8888" ? ofTeachers : all});
+    settings.add(
+        {"QI" + user.text(0).trimmed(), AccountScope(user.text(1)).isOwnTeaching() ? ofTeachers : all});
   settings.finish();
 }
 

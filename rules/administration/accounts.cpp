@@ -3,6 +3,7 @@
 #include <QThread>
 #include <QtConcurrentMap>
 
+#include "rules/common/accountscope.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
@@ -100,13 +101,14 @@ QList<Account> loadAccounts(const QString& unit) {
   return accounts;
 }
 
-QString scopeName(const QString& scope) {
+QString scopeName(const QString& stored) {
+  const AccountScope scope(stored);
+  if (scope.isWholeSchool()) return "Toàn trường";
+  if (scope.isOwnTeaching()) return "Giảng viên";
   QStringList names;
-  for (const QString& code : scope.split(',', Qt::SkipEmptyParts)) {
-    if (code == "9999") return "Toàn trường";
-    if (code == "8888") return "Giảng viên";
-    if (code != "0") names += code.size() == 4 ? "Khoá: " + code : GetTenDonViMa(code);
-  }
+  for (const QString& code : scope.codes())
+    if (code != AccountScope::kNone)
+      names += scope.units().contains(code) ? GetTenDonViMa(code) : "Khoá: " + code;
   return names.join(", ");
 }
 

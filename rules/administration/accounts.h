@@ -15,7 +15,7 @@ struct Account {
   /// The account as it was read. Saving leaves alone what the user didn't change, and refuses to replace an
   /// account that somebody else gave meanwhile.
   QString seenAccount;
-  QString scope;  ///< as `gAccountRight`
+  QString scope;  ///< as it is stored (accountscope.h)
   bool hasPassword = false;
   bool hasWebPassword = false;
   // Rights that saving leaves alone when they are nothing.
@@ -27,7 +27,7 @@ struct Account {
 QList<Account> loadAccounts(const QString& unit);
 
 /// A scope as people read it: "Toàn trường", "Giảng viên", names of units and cohorts.
-QString scopeName(const QString& scope);
+QString scopeName(const QString& stored);
 
 /// Those of the whole school, in capitals.
 QStringList knownAccounts();

@@ -1,5 +1,6 @@
 #include "rules/administration/staffrights.h"
 
+#include "rules/common/accountscope.h"
 #include "rules/common/database.h"
 #include "rules/common/messages.h"
 #include "rules/printcentre/catalogue.h"
@@ -66,26 +67,26 @@ void copyRights(const QString& from, const QString& to) {
 }
 
 ui::ComboItems scopeChoices() {
-  ui::ComboItems items = {{.text = "Không phân quyền", .key = "0"},
-                          {.text = "Toàn trường", .key = "9999", .number = 9999},
-                          {.text = "Giảng viên", .key = "8888", .number = 8888}};
+  ui::ComboItems items = {{.text = "Không phân quyền", .key = AccountScope::kNone},
+                          {.text = "Toàn trường", .key = AccountScope::kWholeSchool},
+                          {.text = "Giảng viên", .key = AccountScope::kOwnTeaching}};
   for (const sql::Row row : db().query("select substring(mahs, 6, 2) as khoa from udeHoSoSV group by "
                                        "substring(mahs, 6, 2) order by khoa"))
     if (const QString year = row.text(0).trimmed(); year.size() == 2)
-      items.append({.text = "Khóa: 20" + year, .key = "20" + year, .number = ("20" + year).toInt()});
+      items.append({.text = "Khóa: 20" + year, .key = "20" + year});
   for (const sql::Row row : db().query(
            "select madv, tendv from udeDonvi where IsDaotao > 0 and left(madv, 1) = '1' and len(madv) = 3 "
            "order by stt, madv"))
-    items.append({.text = row.text(1), .key = row.text(0), .number = row.integer(0)});
+    items.append({.text = row.text(1), .key = row.text(0)});
   return items;
 }
 
 QString scopeOf(const QStringList& codes) {
-  for (const char* alone : {"9999", "8888"})
+  for (const char* alone : {AccountScope::kWholeSchool, AccountScope::kOwnTeaching})
     if (codes.contains(QLatin1String(alone))) return alone;
   QStringList list = codes;
-  list.removeAll("0");
-  return list.isEmpty() ? "0" : list.join(',');
+  list.removeAll(AccountScope::kNone);
+  return list.isEmpty() ? AccountScope::kNone : list.join(',');
 }
 
 }  // namespace administration

@@ -10,7 +10,7 @@ namespace administration {
 
 /// What a person may reach: the scope, the rights on each command, the kinds of marks and the papers.
 struct StaffRights {
-  QString scope;               ///< as `gAccountRight`
+  QString scope;               ///< as it is stored (accountscope.h)
   QHash<QString, int> bits;    ///< `Right::Bits` by command key
   QSet<QString> enteredMarks;  ///< those of `EntryRight` that are allowed
   QSet<QString> printItems;    ///< keys of the papers that the print centre offers

@@ -1,6 +1,7 @@
 #include "rules/administration/summaries.h"
 
 #include "rules/administration/accounts.h"
+#include "rules/common/accountscope.h"
 #include "rules/common/database.h"
 
 namespace administration {
@@ -38,10 +39,11 @@ QList<SummaryRow> staffByUnit() {
   return rows;
 }
 
-SummaryRow scopeRow(const QString& scope, const QString& count) {
-  if (scope == "9999") return {Kind::Data, "Quyền", "toàn trường", count};
-  if (scope == "8888") return {Kind::Data, "Quyền", "giảng viên", count};
-  const QString name = scopeName(scope);
+SummaryRow scopeRow(const QString& stored, const QString& count) {
+  const AccountScope scope(stored);
+  if (scope.isWholeSchool()) return {Kind::Data, "Quyền", "toàn trường", count};
+  if (scope.isOwnTeaching()) return {Kind::Data, "Quyền", "giảng viên", count};
+  const QString name = scopeName(stored);
   return name.isEmpty() ? SummaryRow{Kind::Data, "Không", "phân quyền", count}
                         : SummaryRow{Kind::Data, "Quyền", name, count};
 }
@@ -74,7 +76,7 @@ QList<SummaryRow> userSummary() {
   int accounts = 0;
   for (const sql::Row row : db().query("select accountRight, count(*) from udeHosoGV where account <> '' and "
                                        "account <> 'ADMIN' group by accountRight order by accountRight")) {
-    rows.append(scopeRow(row.text(0).trimmed(), row.text(1)));
+    rows.append(scopeRow(row.text(0), row.text(1)));
     accounts += row.integer(1);
   }
   rows.prepend({Kind::Heading, "Tổng số", "Người dùng:", QString::number(accounts)});

@@ -16,8 +16,6 @@ struct OpenClass {
   QString code, name;
 };
 
-QString cohortOf(const QString& classCode) { return classCode.mid(kMajorCode, 2); }
-
 /// A short diagram leaves out majors without classes and the cohort over a single class.
 enum class Length : bool { Short, Full };
 

@@ -2,6 +2,7 @@
 
 #include <QSet>
 
+#include "rules/common/accountscope.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
@@ -21,33 +22,36 @@ QString listKey(const QString& code, const QString& credits) { return code + QSt
 /// What the user may choose in a class, by scope and teaching.
 class Chooser {
  public:
-  explicit Chooser(const QString& classCode) : classCode_(classCode), scope_(gAccountRight.trimmed()) {
+  explicit Chooser(const QString& classCode) : classCode_(classCode), scope_(userScope()) {
     if (gIsAdmin) return;
     const QStringList taught = GetLopGVDay(classCode);
     taught_ = QSet(taught.begin(), taught.end());
-    leadsClass_ = scope_ == kOwnTeaching && GetConfig("GVCN", "0") != "1" && IsGVChuNhiem(classCode) &&
+    leadsClass_ = scope_.isOwnTeaching() && GetConfig("GVCN", "0") != "1" && IsGVChuNhiem(classCode) &&
                   !GetThongTinLop(classCode).ended;
     forFaculties_ = GetRight(EntryRight::kFaculty) == 1;
   }
 
   bool may(const QString& unit) const {
     if (gIsAdmin) return true;
-    if (forFaculties_ && !(',' + scope_ + ',').contains(',' + unit.left(kFaculty) + ',')) return false;
+    if (forFaculties_ && !scope_.units().contains(unit.left(kUnitCode))) return false;
     if (taught_.contains(unit)) return true;
-    if (scope_ == kOwnTeaching) return leadsClass_;
-    if (scope_.isEmpty() || scope_ == "0") return false;
-    return scope_.size() != kFaculty || classCode_.startsWith(scope_);
+    if (scope_.isOwnTeaching()) return leadsClass_;
+    if (scope_.isUnset() || scope_.isNone()) return false;
+    return scope_.onlyUnit().isEmpty() || isOfFaculty();
   }
 
   /// Graduation exams are for the whole school and for the class's own faculty.
-  bool mayGraduate() const {
-    return scope_.startsWith("9999") || (scope_.size() == kFaculty && classCode_.startsWith(scope_));
-  }
+  bool mayGraduate() const { return scope_.isWholeSchool() || isOfFaculty(); }
 
  private:
-  static constexpr int kFaculty = 3;
-  static constexpr char kOwnTeaching[] = "8888";
-  const QString classCode_, scope_;
+  /// The class belongs to the faculty that is the user's whole scope.
+  bool isOfFaculty() const {
+    const QString unit = scope_.onlyUnit();
+    return !unit.isEmpty() && classCode_.startsWith(unit);
+  }
+
+  const QString classCode_;
+  const AccountScope scope_;
   QSet<QString> taught_;
   bool leadsClass_ = false, forFaculties_ = false;
 };
@@ -133,8 +137,8 @@ ui::ComboItems LoadHocPhanLop(const QString& classCode, const UnitList& wanted) 
 
   const bool withExams = wanted.graduation && chooser.mayGraduate();
   if (!wanted.components && !withExams) return items;
-  const sql::Recordset components =
-      db().query("select * from udeNganhdiem where manganh = ? order by stt, ID", {classCode.left(5)});
+  const sql::Recordset components = db().query(
+      "select * from udeNganhdiem where manganh = ? order by stt, ID", {classCode.left(kMajorCode)});
   if (wanted.components)
     for (const sql::Row row : components)
       items.append(componentItem(row, "  - " + row.text("tendiem"), row.text("MaDiem"), " "));

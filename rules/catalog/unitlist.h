@@ -1,4 +1,5 @@
 #pragma once
+#include "rules/common/codes.h"
 #include "widgets/comboitem.h"
 
 // The list from which the windows of marks, attendance, exams and teaching hours choose a course unit of a
@@ -18,4 +19,4 @@ struct UnitList {
 ui::ComboItems LoadHocPhanLop(const QString& classCode, const UnitList& wanted = {});
 QStringList unitListCaptions(const QString& classCode);
 /// The course unit in such a key.
-inline QString unitInKey(const QString& key) { return key.left(7).trimmed(); }
+inline QString unitInKey(const QString& key) { return key.left(kCourseUnitCode).trimmed(); }

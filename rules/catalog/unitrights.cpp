@@ -1,6 +1,7 @@
 #include "rules/catalog/unitrights.h"
 
 #include "rules/catalog/unitlist.h"
+#include "rules/common/accountscope.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/rights.h"
@@ -21,7 +22,7 @@ bool mayEditUnit(const QString& command, const QString& classOrGroup, const QStr
 
 bool maySeeGroup(const QString& group) {
   const auto isIt = [&](const QString& code) { return code.trimmed() == group.trimmed(); };
-  if (gAccountRight.trimmed() == "8888") return std::ranges::any_of(GetLopGVDayAll(), isIt);
+  if (userScope().isOwnTeaching()) return std::ranges::any_of(GetLopGVDayAll(), isIt);
   const Condition seen = visibleCodes("mahs");
   return seen.isEmpty() ||
          !db().query("select top 1 1 from udeLopHocPhanCT where malopHP = ? and " + seen.sql,

@@ -5,11 +5,20 @@
 // the code of the unit.
 inline constexpr int kUnitCode = 3, kMajorCode = 5, kClassCode = 10, kStudentCode = 12;
 inline constexpr int kCourseUnitCode = 7, kStaffCode = 7;
-/// What weekly timetable rows keep of a plan's code.
-inline constexpr int kYearAndTerm = 5;
+
+/// The year of intake, which follows the major in the codes of classes, students and applicants: "23".
+inline QString cohortOf(const QString& code) { return code.mid(kMajorCode, 2); }
+/// The same as a number, 2023.
+inline int cohortYear(const QString& code) { return 2000 + cohortOf(code).toInt(); }
 
 /// Applicants, their groups, and the majors and units of the admissions have codes of their own.
 inline bool isApplicant(const QString& code) { return code.startsWith('2'); }
+
+// A training plan's code begins with the first year of its school year and the term, "20251".
+/// What weekly timetable rows keep of it.
+inline constexpr int kYearAndTerm = 5;
+inline QString planYear(const QString& plan) { return plan.left(4); }
+inline QString planTerm(const QString& plan) { return plan.mid(4, 1); }
 
 /// What a code stands for where lists, plans, exams and payments take several kinds.
 enum class CodeKind : quint8 { Other, Major, Class, Student, Group };

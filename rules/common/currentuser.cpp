@@ -1,5 +1,6 @@
 #include "rules/common/currentuser.h"
 
+#include "rules/common/accountscope.h"
 #include "rules/common/database.h"
 #include "rules/common/session.h"
 
@@ -16,5 +17,5 @@ void setCurrentUser(const sql::Row& record) {
   gMaHs = record.text("mahs").trimmed();
   gHoTen = record.text("Hoten");
   gTenDonVi = record.text("tendv");
-  gAccountRight = gIsAdmin ? "9999" : record.text("accountRight").trimmed();
+  gAccountRight = gIsAdmin ? AccountScope::kWholeSchool : record.text("accountRight").trimmed();
 }

@@ -3,6 +3,7 @@
 #include <QDir>
 #include <QFileInfo>
 
+#include "rules/common/accountscope.h"
 #include "rules/common/borrowedconnection.h"
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
@@ -90,7 +91,7 @@ bool update(sql::Connection& (*connection)(), const QString& column, const QStri
 BorrowedConnection::BorrowedConnection(sql::Connection& connection)
     : before_(std::exchange(gBorrowed, &connection)),
       wasAdmin_(std::exchange(gIsAdmin, true)),
-      scope_(std::exchange(gAccountRight, "9999")) {}
+      scope_(std::exchange(gAccountRight, AccountScope::kWholeSchool)) {}
 
 BorrowedConnection::~BorrowedConnection() {
   gBorrowed = before_;

@@ -17,7 +17,7 @@ extern QString gMaHs;      ///< staff code of the account; per-user settings beg
 extern QString gHoTen;     ///< full name
 extern QString gTenDonVi;  ///< name of the user's department
 extern bool gIsAdmin;      ///< the account "ADMIN"
-/// The scope: "9999" whole school, "8888" own teaching, "0" none, else codes with commas between them.
+/// The scope as it is stored; `userScope` (accountscope.h) tells what it says.
 extern QString gAccountRight;
 
 extern QString gMenuKey;  ///< command being carried out

@@ -3,6 +3,7 @@
 #include <QDeadlineTimer>
 #include <QSet>
 
+#include "rules/common/accountscope.h"
 #include "rules/common/cachedtable.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
@@ -12,28 +13,12 @@
 
 namespace {
 
-/// What the account's scope says.
-struct Reach {
-  bool everything = false;
-  bool ownTeaching = false;
-  QStringList units;    ///< "101"
-  QStringList cohorts;  ///< years of intake, "25"
+bool seesApplicants(const AccountScope& scope) {
+  return !scope.units().isEmpty() || !scope.cohorts().isEmpty();
+}
 
-  bool applicants() const { return !units.isEmpty() || !cohorts.isEmpty(); }
-};
-
-Reach reach() {
-  Reach reach;
-  QStringList codes = gAccountRight.split(',', Qt::SkipEmptyParts);
-  for (QString& code : codes) code = code.trimmed();
-  const auto isCohort = [](const QString& code) { return code.size() == 4 && code.startsWith("20"); };
-  reach.everything = gIsAdmin || codes.contains("9999");
-  for (const QString& code : codes) {
-    if (code.size() == 3) reach.units += code;
-    if (isCohort(code)) reach.cohorts += code.right(2);
-  }
-  reach.ownTeaching = reach.applicants() || codes.contains("8888") || codes.contains("0");
-  return reach;
+bool seesOwnTeaching(const AccountScope& scope) {
+  return scope.isOwnTeaching() || scope.isNone() || seesApplicants(scope);
 }
 
 // Both take the teacher's code; the first twice.
@@ -92,24 +77,25 @@ struct FieldEditors {
 }  // namespace
 
 bool mayKeep(const QString& code) {
-  const Reach reach = ::reach();
-  if (reach.everything) return true;
-  if (isApplicant(code) && reach.applicants()) return true;
-  if (std::ranges::any_of(reach.units, [&](const QString& unit) { return code.startsWith(unit); }))
+  const AccountScope scope = userScope();
+  if (scope.isWholeSchool()) return true;
+  if (isApplicant(code) && seesApplicants(scope)) return true;
+  if (std::ranges::any_of(scope.units(), [&](const QString& unit) { return code.startsWith(unit); }))
     return true;
-  return !reach.cohorts.isEmpty() && (code.size() < 7 || reach.cohorts.contains(code.mid(5, 2)));
+  const QString cohort = cohortOf(code);  // units and majors have none
+  return !scope.cohorts().isEmpty() && (cohort.isEmpty() || scope.cohorts().contains(cohort));
 }
 
-bool maySee(const QString& code) { return mayKeep(code) || (reach().ownTeaching && teaches(code)); }
+bool maySee(const QString& code) { return mayKeep(code) || (seesOwnTeaching(userScope()) && teaches(code)); }
 
 Condition visibleCodes(const QString& column) {
-  const Reach reach = ::reach();
-  if (reach.everything) return {};
+  const AccountScope scope = userScope();
+  if (scope.isWholeSchool()) return {};
   QList<Condition> seen;
-  for (const QString& unit : reach.units) seen += Condition{column + " like ?", {unit + '%'}};
-  if (!reach.cohorts.isEmpty()) seen += oneOf("substring(" + column + ", 6, 2)", reach.cohorts);
-  if (reach.applicants()) seen += Condition{column + " like '2%'"};
-  if (reach.ownTeaching) {
+  for (const QString& unit : scope.units()) seen += Condition{column + " like ?", {unit + '%'}};
+  if (!scope.cohorts().isEmpty()) seen += oneOf("substring(" + column + ", 6, 2)", scope.cohorts());
+  if (seesApplicants(scope)) seen += Condition{column + " like '2%'"};
+  if (seesOwnTeaching(scope)) {
     seen += Condition{"left(" + column + ", 10) in (" + kTaughtClasses + ')', {gMaHs, gMaHs}};
     seen += Condition{column + " in (" + kStudentsOfTaughtGroups + ')', {gMaHs}};
   }
@@ -117,21 +103,21 @@ Condition visibleCodes(const QString& column) {
 }
 
 bool maySeeStaff(const QString& code) {
-  const Reach reach = ::reach();
-  return reach.everything || code == gMaHs || reach.units.contains(code.left(kUnitCode));
+  const AccountScope scope = userScope();
+  return scope.isWholeSchool() || code == gMaHs || scope.units().contains(code.left(kUnitCode));
 }
 
 Condition visibleStaff(const QString& column) {
-  const Reach reach = ::reach();
+  const AccountScope scope = userScope();
   const Condition somebody{column + " <> '0000000'"};
-  if (reach.everything) return somebody;
+  if (scope.isWholeSchool()) return somebody;
   QList<Condition> seen{{column + " = ?", {gMaHs}}};
-  for (const QString& unit : reach.units) seen += Condition{column + " like ?", {unit + '%'}};
+  for (const QString& unit : scope.units()) seen += Condition{column + " like ?", {unit + '%'}};
   return somebody && anyOf(seen);
 }
 
 bool mayChange(const QString& student) {
-  return gIsAdmin || (maySee(student) && !recordsLocked(student.left(10)));
+  return gIsAdmin || (maySee(student) && !recordsLocked(student.left(kClassCode)));
 }
 
 bool IsFieldVisible(const QString& field, const QString& table, const QString& record, bool inAdmissions) {
@@ -151,7 +137,7 @@ bool IsFieldVisible(const QString& field, const QString& table, const QString& r
           ? editors.inAdmissions && editors.staff.contains(gMaHs + "TS", Qt::CaseInsensitive)
           : editors.everyone || (editors.inLists && editors.staff.contains(gMaHs, Qt::CaseInsensitive));
   const bool isStudent = lookupKey(table) == "udehososv" && kindOf(record) == CodeKind::Student;
-  return editable && !(isStudent && recordsLocked(record.left(10)));
+  return editable && !(isStudent && recordsLocked(record.left(kClassCode)));
 }
 
 QStringList GetLopGVDay(const QString& classCode) {

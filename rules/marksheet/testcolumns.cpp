@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "rules/common/accountscope.h"
 #include "rules/common/audit.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
@@ -71,7 +72,7 @@ struct OpenSheet {
 
   /// A teacher who adds a column gets it for himself; anybody else gives it to all who teach there.
   void GhiCotGiangVien(const QList<MarkColumn>& added, const QString& removed = {}) const {
-    const bool ownOnly = removed.isEmpty() && !gIsAdmin && gAccountRight.trimmed() == "8888";
+    const bool ownOnly = removed.isEmpty() && userScope().isOwnTeaching();
     sql::Recordset shares = db().query(
         "select * from udeTKB_GV where Cotdiem is not null and MaGV like ? and makh in "
         "(select ID from udeTKB where Malop = ? and mahp = ?)",

@@ -1,5 +1,6 @@
 #include "rules/plans/teacherweeks.h"
 
+#include "rules/common/accountscope.h"
 #include "rules/common/database.h"
 #include "rules/common/messages.h"
 #include "rules/common/requireright.h"
@@ -17,7 +18,7 @@ Condition lessonsOf(const QString& plan, const YearWeek& week, const QString& te
 
 }  // namespace
 
-bool plansOnlyForSelf() { return !gIsAdmin && gAccountRight == "8888"; }
+bool plansOnlyForSelf() { return userScope().isOwnTeaching(); }
 
 QList<PlannedLesson> plannedLessons(const QString& plan, const YearWeek& week, const QString& teacher) {
   const Condition where = lessonsOf(plan, week, teacher);

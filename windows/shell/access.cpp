@@ -1,5 +1,6 @@
 #include "windows/shell/access.h"
 
+#include "rules/common/accountscope.h"
 #include "rules/common/session.h"
 #include "rules/common/visibility.h"
 
@@ -12,9 +13,10 @@ bool isForTeachers(const QString& key) {
 
 bool mayGive(const Command& command) {
   if (gIsAdmin || command.audience == Audience::Everyone) return true;
-  if (command.audience == Audience::Admin || gAccountRight.isEmpty()) return false;
+  const AccountScope scope = userScope();
+  if (command.audience == Audience::Admin || scope.isUnset()) return false;
   if (command.key.startsWith("xt_") && !maySee("2")) return false;  // about applicants
-  return gAccountRight != "8888" || command.audience == Audience::Teachers;
+  return !scope.isOwnTeaching() || command.audience == Audience::Teachers;
 }
 
 }  // namespace shell

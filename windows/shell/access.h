@@ -7,7 +7,7 @@ namespace shell {
 /// matter of his rights there.
 bool mayGive(const Command& command);
 
-/// Whether somebody who sees only the own classes (scope "8888") can use the command.
+/// Whether somebody who sees only the own classes can use the command.
 bool isForTeachers(const QString& key);
 
 }  // namespace shell

@@ -1,5 +1,6 @@
 #include "rules/grades/entry/entrygate.h"
 
+#include "rules/common/accountscope.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
@@ -18,12 +19,10 @@ constexpr double kStillMarked = 10;
 
 const QString kNoRight = "Không có quyền cập nhật";
 
-bool ownTeachingOnly() { return !gIsAdmin && gAccountRight.trimmed() == "8888"; }
-
 /// With these scopes, teaching a unit is right enough.
 bool teachingSuffices() {
-  const QString scope = gAccountRight.trimmed();
-  return scope == "9999" || scope == "0" || scope.size() == kUnitCode;
+  const AccountScope scope = userScope();
+  return scope.isWholeSchool() || scope.isNone() || !scope.onlyUnit().isEmpty();
 }
 
 }  // namespace
@@ -107,7 +106,9 @@ bool EntryGate::teaches() const {
   return rights_.contains(EntryRight::kOwnClasses) && teaching_.value(entry_.owner).assigned;
 }
 
-bool EntryGate::addsTests() const { return !ownTeachingOnly() || teaching_.value(entry_.owner).addsTests; }
+bool EntryGate::addsTests() const {
+  return !userScope().isOwnTeaching() || teaching_.value(entry_.owner).addsTests;
+}
 
 QString EntryGate::ownerOf(const QString& student) const {
   const bool ofClass = entry_.owner.isEmpty() || entry_.owner.size() == kMajorCode;
@@ -121,7 +122,7 @@ QString EntryGate::refusalOf(const QString& owner, bool mindFinished) const {
   const bool asTeacher =
       onSheet && teaching.assigned && rights_.contains(EntryRight::kOwnClasses) && teachingSuffices();
   if ((!edits_ && !asTeacher) || entry_.owner.size() == kMajorCode) return kNoRight;
-  if (ownTeachingOnly() && !teaching.assigned && !entry_.examiner)
+  if (userScope().isOwnTeaching() && !teaching.assigned && !entry_.examiner)
     return "Chỉ nhập được điểm của học phần mình dạy.";
   if (teaching.finished && mindFinished) return "Học phần đã hoàn thành, không thể sửa điểm.";
   return {};

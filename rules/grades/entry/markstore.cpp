@@ -1,5 +1,6 @@
 #include "rules/grades/entry/markstore.h"
 
+#include "rules/common/accountscope.h"
 #include "rules/common/audit.h"
 #include "rules/common/codes.h"
 #include "rules/common/database.h"
@@ -202,8 +203,7 @@ void recomputeGraduation(const MarkEntry& entry, const QStringList& students) {
 }
 
 QString conductRefusal(const QString& command, const QString& classCode, int term, int rights) {
-  const bool byRight = allows(GetRight(command), rights) && (gIsAdmin || gAccountRight.trimmed() != "8888") &&
-                       maySee(classCode);
+  const bool byRight = allows(GetRight(command), rights) && !userScope().isOwnTeaching() && maySee(classCode);
   if (!byRight && !IsGVChuNhiem(classCode)) return "Không có quyền cập nhật";
   if (IsLockedRL(classCode, QString::number(term))) return "Điểm rèn luyện của học kỳ này đã khóa.";
   return {};

@@ -10,6 +10,7 @@
 #include <QVBoxLayout>
 
 #include "grid/grid.h"
+#include "rules/common/accountscope.h"
 #include "rules/common/audit.h"
 #include "rules/common/messages.h"
 #include "rules/common/rights.h"
@@ -151,7 +152,7 @@ bool sysRights::CheckUser(const QString& staff, const QString& account, const QS
   showScope(rights.scope);
   LoadRights(rights);
   markOption(EntryRight::kGraduation).setVisible(true);
-  if (rights.scope == "8888") limitToTeaching();
+  if (rights.scope == AccountScope::kOwnTeaching) limitToTeaching();
   stored_ = entered();
   return true;
 }
@@ -236,10 +237,10 @@ QString sysRights::chosenScope() const {
 
 void sysRights::chooseScope() {
   const QString scope = chosenScope();
-  markOption(EntryRight::kGraduation).setVisible(scope != "8888");
-  if (scope == "8888") {
+  markOption(EntryRight::kGraduation).setVisible(scope != AccountScope::kOwnTeaching);
+  if (scope == AccountScope::kOwnTeaching) {
     limitToTeaching();
-  } else if (scope == "0" && !severalScopes_) {
+  } else if (scope == AccountScope::kNone && !severalScopes_) {
     clearAll();
     for (int row = 1; row <= grid_->rowCount(); ++row) grid_->setRowVisible(row, false);
     cleared_ = true;
