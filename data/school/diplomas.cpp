@@ -36,7 +36,8 @@ void fillRegister(Sample& sample) {
     const QString code = student.text("mahs");
     const QDate issued = std::min(student.date("ngayluu").addDays(30), sys::today());
     const QString year = QString::number(issued.year());
-    const int rank = student.integer("xepLoaiso"), level = code.mid(8, 1).toInt();
+    const auto rank = grades::Rank(student.integer("xepLoaiso"));
+    const int level = code.mid(8, 1).toInt();
     if (!grades::isPassing(rank)) {
       failed.add({code, year, student["xeploai"], "", student["DiemTB"], ""});
       continue;

@@ -24,13 +24,13 @@ QList<Period> periodsDone(const Class& one) {
 void addReviewed(Bulk& rows, const grades::StudentMarks& student, const transcripts::Review& review) {
   const transcripts::Figures figures = figuresOf(student, review);
   if (!figures.counted || figures.open) return;
-  const transcripts::Rank& rank = figures.graduation ? figures.graduation->rank : figures.rank;
+  const transcripts::NamedRank& rank = figures.graduation ? figures.graduation->rank : figures.rank;
   const bool rewarded =
       !figures.honours.reward.isEmpty() && (review.by22() || !review.period.isWholeCourse());
   const QString title = rewarded ? figures.titlePrefix + figures.honours.reward : QString("");
   const bool withReview = review.by22() && review.period.isWholeCourse();
   rows.add({student.code, review.period.number(), grades::kindCode(resultKindOf(review.period)),
-            figures.firstRank.item, rank.code, rank.name,
+            figures.firstRank.item, int(rank.code), rank.name,
             figures.graduation ? sql::orNull(figures.graduation->mark) : sql::Value(figures.average),
             figures.result, title, withReview ? sql::Value(title) : sql::Value(),
             withReview ? sql::Value(figures.discipline.text.left(50)) : sql::Value()});

@@ -15,10 +15,10 @@ namespace {
 
 int disciplineLevel(const Case& one) { return GetKyLuat(one.marks, one.period, true).level; }
 
-/// The period's average beside the rank of its code.
-Figure studied(const Case& one, double average, int code) {
+/// The period's average beside its rank.
+Figure studied(const Case& one, double average, Rank rank) {
   if (isOpen(one.marks, one.period)) return {};
-  return {averageText(one.marks, one.period, average), rankName(one.marks, code)};
+  return {averageText(one.marks, one.period, average), rankName(one.marks, rank)};
 }
 
 }  // namespace
@@ -34,8 +34,8 @@ kit::SummaryLine conductLine(const Case& one) {
   return {"- Điểm rèn luyện", conduct.mark, "- Xếp loại rèn luyện", conduct.rank};
 }
 
-QString rankName(const StudentMarks& marks, int code) {
-  return TenXepLoaiHocLuc(marks.major().academic, code).name;
+QString rankName(const StudentMarks& marks, Rank rank) {
+  return TenXepLoaiHocLuc(marks.major().academic, rank).name;
 }
 
 double averageOf(const Case& one) { return TinhDiemTBToanKhoa(one.marks, one.period).value; }

@@ -17,7 +17,7 @@ Figure conductOf(const grades::StudentMarks& marks, grades::Period period);
 /// Empty unless conduct was asked for.
 kit::SummaryLine conductLine(const Case& one);
 
-QString rankName(const grades::StudentMarks& marks, int code);
+QString rankName(const grades::StudentMarks& marks, grades::Rank rank);
 
 /// The period's average of the course units, with the places of the student's averages.
 double averageOf(const Case& one);

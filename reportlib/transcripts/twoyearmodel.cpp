@@ -50,10 +50,10 @@ YearResults resultsOf(const StudentMarks& marks, int year) {
   if (average.value <= 0) return {};
   const DisciplineSummary discipline = GetKyLuat(marks, period, true);
   if (isOpen(marks, period)) return {.conduct = conductOf(marks, period).rank, .discipline = discipline.text};
-  const int code = XepLoaiHocLucKy(marks, average.value, period).code;
+  const Rank rank = XepLoaiHocLucKy(marks, average.value, period).code;
   const double failed = TinhDiemTBTichLuy(marks, Period::upToYear(year)).failedCredits;
-  return {rankName(marks, code), conductOf(marks, period).rank,
-          rankName(marks, XetDanhHieuNam(marks, year, code)), discipline.text,
+  return {rankName(marks, rank), conductOf(marks, period).rank,
+          rankName(marks, XetDanhHieuNam(marks, year, rank)), discipline.text,
           year == 1
               ? GetTinhTrangHocTap(average.value, failed, GetDiemRenLuyenNam(marks, year), discipline.level)
               : TextDuDieuKienDuThi(average.value, failed) + " tốt nghiệp"};

@@ -61,8 +61,8 @@ void splitSummary(Standing& standing, const QString& summary) {
 /// To two places, whatever the study mode gives other averages.
 void college(Standing& standing, const StudentMarks& student, const Figures&) {
   standing.average = sys::roundHalfUp(TinhDiemTBKeHoach(student, Period::all()).value, 2);
-  const int code = XepLoaiHocLuc(student, standing.average).code;
-  standing.rank = TenXepLoaiHocLuc(student.major().academic, code).name;
+  const Rank rank = XepLoaiHocLuc(student, standing.average).code;
+  standing.rank = TenXepLoaiHocLuc(student.major().academic, rank).name;
   standing.owed = TinhDiemTBToanKhoa(student, Period::all(), true).failedCredits;
 }
 
@@ -74,15 +74,15 @@ void vocational(Standing& standing, const StudentMarks& student, const Figures&)
 }
 
 void workStudy(Standing& standing, const StudentMarks& student, const Figures&) {
-  const int code = XepLoaiNamHoc(student, standing.average, Period::all()).code;
-  standing.rank = TenXepLoaiHocLuc(student.major().academic, code).name;
+  const Rank rank = XepLoaiNamHoc(student, standing.average, Period::all()).code;
+  standing.rank = TenXepLoaiHocLuc(student.major().academic, rank).name;
   splitSummary(standing,
                TinhDiemTBToanKhoa(student, Period::all(), false, MarkKind::FirstAverage).summary.text());
 }
 
 void secondary(Standing& standing, const StudentMarks& student, const Figures&) {
-  const int code = XepLoaiHocLucKy(student, standing.average, Period::all()).code;
-  standing.rank = TenXepLoaiHocLuc(student.major().academic, code).name;
+  const Rank rank = XepLoaiHocLucKy(student, standing.average, Period::all()).code;
+  standing.rank = TenXepLoaiHocLuc(student.major().academic, rank).name;
   const GraduationClassification found = XepLoaiTotNghiep(student, 0, standing.owed);
   splitSummary(standing, found.failures);
   if (found.disciplined) standing.retakes += standing.retakes.isEmpty() ? "Kỷ luật" : " (KL)";

@@ -17,13 +17,13 @@ double rounded(double value, const Figures& figures) {
   return sys::roundHalfUp(value, int(figures.pattern.size()) - 2);
 }
 
-Rank rankOf(const StudentMarks& student, int code, bool graduation = false) {
-  const ClassificationName name = TenXepLoaiHocLuc(student.major().academic, code, graduation);
-  return {code, name.name, name.item};
+NamedRank rankOf(const StudentMarks& student, Rank rank, bool graduation = false) {
+  const ClassificationName name = TenXepLoaiHocLuc(student.major().academic, rank, graduation);
+  return {rank, name.name, name.item};
 }
 
 /// Any remark, and any discipline, costs scholarship and reward.
-Honours honoursOf(const StudentMarks& student, const Figures& figures, double average, int classification,
+Honours honoursOf(const StudentMarks& student, const Figures& figures, double average, Rank classification,
                   const QStringList& remarks) {
   if (!figures.discipline.text.isEmpty() || figures.discipline.level != 0) return {};
   const Scholarship earned = FillMucHocBong(average, figures.conduct, remarks, classification);
@@ -58,7 +58,7 @@ TranscriptRow rowOfOwnPlan(const StudentMarks& student, const Review& review) {
                         !student.regulation().isNew);
 }
 
-int olderRank(const StudentMarks& student, const Review& review, double average) {
+Rank olderRank(const StudentMarks& student, const Review& review, double average) {
   const Period period = review.period;
   if (review.sheet == Sheet::Yearly) return XepLoaiHocLucKy(student, average, period).code;
   return RecalcKetQuaSV(student, review.regulation, period, average).code;
@@ -151,8 +151,8 @@ void compute22(Figures& figures, const StudentMarks& student, const Review& revi
   // The yearly results look neither at first sittings nor at conditional units.
   const bool yearly = review.sheet == Sheet::Yearly;
   const double faults = sums.SoNo + sums.SoNo1 + sums.ThiLai + sums.HocLai + (yearly ? 0 : sums.SoNoThi);
-  const auto honours = [&](double average, int code, double failed) {
-    return honoursOf(student, figures, average, code, {QString::number(failed)});
+  const auto honours = [&](double average, Rank rank, double failed) {
+    return honoursOf(student, figures, average, rank, {QString::number(failed)});
   };
   figures.honours = honours(figures.firstAverage, figures.rank.code, faults);
 

@@ -53,8 +53,8 @@ enum class Outcome : quint8 {
 /// Of a result as the rules word it, or as somebody typed it.
 Outcome outcomeOf(const QString& result, const grades::GradeOptions& options);
 
-struct Rank {
-  int code = 0;  ///< as in grades/classification.h
+struct NamedRank {
+  grades::Rank code = grades::Rank::None;
   QString name;
   QString item;  ///< of category HA
 };
@@ -76,7 +76,7 @@ struct Graduation {
   std::optional<double> mark;       ///< of course and exam together
   QString pattern;                  ///< of the mark
   int retakes = 0;                  ///< regulation 9: units that were not passed at once
-  Rank rank;
+  NamedRank rank;
 };
 
 /// Of the older regulations only.
@@ -99,7 +99,7 @@ struct Figures {
 
   double firstAverage = 0;
   double average = 0;  ///< on the re-study sheet and the overview the best of the attempts
-  Rank firstRank, rank;
+  NamedRank firstRank, rank;
   double cumulative = 0;  ///< from the first term on; under regulation 22 of the passed units
   double owed = 0;        ///< credits that are not passed so far
 

@@ -28,7 +28,7 @@ class TestClassification : public QObject {
   }
   void bands() {
     QFETCH(double, average);
-    QTEST(XepLoaiHocLuc(OneClass("11").student, average).code, "code");
+    QTEST(int(XepLoaiHocLuc(OneClass("11").student, average).code), "code");
   }
 
   // Units failed at the first attempt, out of ten.
@@ -51,7 +51,7 @@ class TestClassification : public QObject {
     QFETCH(int, failed);
     OneClass c(levelAndMode);
     for (int i = 0; i < 10; ++i) c.add({{Lan::FirstAverage, i < failed ? 4.0 : 9.0}});
-    QTEST(XepLoaiHocLucKy(c.student, average, Period::term(1)).code, "code");
+    QTEST(int(XepLoaiHocLucKy(c.student, average, Period::term(1)).code), "code");
   }
 
   void yearRule_data() {
@@ -77,40 +77,40 @@ class TestClassification : public QObject {
     OneClass c("32");
     for (const double mark : finals) c.add({{Lan::FirstAverage, 9}, {Lan::Final, mark}});
     for (int i = 0; i < firstFailures; ++i) c.add({{Lan::FirstAverage, 4}, {Lan::Final, 9}});
-    QTEST(XepLoaiNamHoc(c.student, average, Period::year(1)).code, "code");
+    QTEST(int(XepLoaiNamHoc(c.student, average, Period::year(1)).code), "code");
   }
 
   void graduationMode() {
     OneClass c("11");
     c.finals({9});
     c.graduation("1", 0, {4});
-    QCOMPARE(XepLoaiHocLuc(c.student, 8, true).code, 0);  // the component without weight must be passed
+    QCOMPARE(int(XepLoaiHocLuc(c.student, 8, true).code), 0);  // the component without weight must be passed
     c.student.process["TN1"].withoutKind = true;
-    QCOMPARE(XepLoaiHocLuc(c.student, 8, true).code, 6);
-    QCOMPARE(XepLoaiHocLuc(c.student, 8, true, 2).code, 0);
+    QCOMPARE(int(XepLoaiHocLuc(c.student, 8, true).code), 6);
+    QCOMPARE(int(XepLoaiHocLuc(c.student, 8, true, 2).code), 0);
     c.discipline(1, "KL01");
-    QCOMPARE(XepLoaiHocLuc(c.student, 8, true).code, 5);
-    QCOMPARE(XepLoaiHocLuc(c.student, 8).code, 6);
+    QCOMPARE(int(XepLoaiHocLuc(c.student, 8, true).code), 5);
+    QCOMPARE(int(XepLoaiHocLuc(c.student, 8).code), 6);
   }
 
   void aTwentiethOfTheCreditsMayFailAtFirst() {
     OneClass c("11");
     c.add({{Lan::FirstAverage, 9}, {Lan::Final, 9}}, {.credits = 19});
     c.add({{Lan::FirstAverage, 4}, {Lan::Final, 9}});
-    QCOMPARE(XepLoaiHocLuc(c.student, 9, true).code, 7);
+    QCOMPARE(int(XepLoaiHocLuc(c.student, 9, true).code), 7);
     c.add({{Lan::FirstAverage, 4}, {Lan::Final, 9}});
-    QCOMPARE(XepLoaiHocLuc(c.student, 9, true).code, 6);
+    QCOMPARE(int(XepLoaiHocLuc(c.student, 9, true).code), 6);
   }
 
   void theCourseIsRankedByItsAverage() {
     for (const auto& [course, average, code] : {std::tuple("33", 6.5, 4), {"33", 7.5, 5}, {"21", 7.69, 5}})
-      QCOMPARE(GetMaXepLoai(OneClass(course).finals({average}).student), code);
+      QCOMPARE(int(GetMaXepLoai(OneClass(course).finals({average}).student)), code);
   }
 
   void names() {
     const Scale academic = OneClass("11").major->academic;
     const auto name = [&](int code, bool graduation = false) {
-      return TenXepLoaiHocLuc(academic, code, graduation).name;
+      return TenXepLoaiHocLuc(academic, Rank(code), graduation).name;
     };
     QCOMPARE(name(0), "Kém");
     QCOMPARE(name(2), "Yếu");
@@ -119,7 +119,7 @@ class TestClassification : public QObject {
     QCOMPARE(name(9), "Không");
     QCOMPARE(name(2, true), "Không đạt");
     QCOMPARE(name(10, true), "Không đủ điều kiện");
-    QCOMPARE(TenXepLoaiHocLuc(academic, 7).nameE, "Excellent");
+    QCOMPARE(TenXepLoaiHocLuc(academic, Rank::Excellent).nameE, "Excellent");
   }
 
   void continuing_data() {
@@ -179,24 +179,25 @@ class TestClassification : public QObject {
   void titles() {
     QFETCH(int, classification);
     QFETCH(int, conduct);
-    QTEST(XetDanhHieu(7, conduct, {"", ""}, classification), "title");
-    QCOMPARE(XetDanhHieu(6.9, conduct, {}, classification), 8);
-    QCOMPARE(XetDanhHieu(7, conduct, {"", "03 / 9"}, classification), 8);
+    const auto rank = Rank(classification);
+    QTEST(int(XetDanhHieu(7, conduct, {"", ""}, rank)), "title");
+    QCOMPARE(XetDanhHieu(6.9, conduct, {}, rank), Rank::NoTitle);
+    QCOMPARE(XetDanhHieu(7, conduct, {"", "03 / 9"}, rank), Rank::NoTitle);
   }
 
   void titleOfYear() {
     OneClass c("31");
     c.add({{Lan::First, 8}, {Lan::FirstAverage, 8}, {Lan::Final, 8}}).conduct(1, 80).conduct(2, 81);
-    QCOMPARE(XetDanhHieuNam(c.student, 1, 6), 6);
+    QCOMPARE(XetDanhHieuNam(c.student, 1, Rank::VeryGood), Rank::VeryGood);
     c.add({{Lan::First, 4}, {Lan::FirstAverage, 7}, {Lan::Final, 8}});
-    QCOMPARE(XetDanhHieuNam(c.student, 1, 6), 9);
+    QCOMPARE(XetDanhHieuNam(c.student, 1, Rank::VeryGood), Rank::Denied);
   }
 
   void titleOfTerm() {
     const auto title = [](OneClass&& c, double average, double conduct, double further = 5,
                           bool failed = false) {
       c.add({{Lan::FirstAverage, 8}});
-      return XetDanhHieuKy(c.student, Period::term(1), average, further, conduct, failed);
+      return int(XetDanhHieuKy(c.student, Period::term(1), average, further, conduct, failed));
     };
     QCOMPARE(title(OneClass("31"), 9, 90), 7);
     QCOMPARE(title(OneClass("31"), 9, 80), 6);

@@ -81,9 +81,9 @@ class TestGraduation : public QObject {
     c.finals({8});
     if (disciplined) c.discipline(1, "KL01");
     if (retaken) c.student.units["TN"].push_back({.component = "9999", .lan = Lan::Final, .value = 8});
-    QTEST(XepLoaiTotNghiep(c.student, average, 0).code, "code");
-    QCOMPARE(XepLoaiTotNghiep(c.student, average, 1).code, 0);
-    QCOMPARE(XepLoaiTotNghiepTN(c.student, 9.1), retaken ? 5 : 7);
+    QTEST(int(XepLoaiTotNghiep(c.student, average, 0).code), "code");
+    QCOMPARE(int(XepLoaiTotNghiep(c.student, average, 1).code), 0);
+    QCOMPARE(XepLoaiTotNghiepTN(c.student, 9.1), retaken ? Rank::Good : Rank::Excellent);
   }
 
   void newRegulation_data() {
@@ -113,10 +113,10 @@ class TestGraduation : public QObject {
     QFETCH(double, retakenCredits);
     const OneClass c = exam("33", first, second, true);
     const Classification result = XepLoaiTN(c.student, average, 0, true, retakenCredits);
-    QTEST(result.code, "code");
+    QTEST(int(result.code), "code");
     QTEST(result.note, "note");
-    QCOMPARE(XepLoaiTN(c.student, average, 2, true, 2).code, 9);
-    QCOMPARE(XepLoaiTN(c.student, average).code, int(average) - 2);
+    QCOMPARE(int(XepLoaiTN(c.student, average, 2, true, 2).code), 9);
+    QCOMPARE(int(XepLoaiTN(c.student, average).code), int(average) - 2);
   }
 
   /// Until then there is neither mark nor class.
@@ -186,10 +186,10 @@ class TestGraduation : public QObject {
     QFETCH(double, ratio);
     QFETCH(int, level);
     const OneClass c = exam("37", {8}, {8});
-    QTEST(KiemTraThiLaiTN(c.student, average, ratio, level).code, "code");
-    QCOMPARE(KiemTraThiLaiTN(c.student, average, ratio, level, true, 1).code, 0);
-    const int capped = KiemTraThiLaiTN(exam("37", {4, 8}, {8}).student, average, ratio, level, true).code;
-    QCOMPARE(capped, 5);
+    QTEST(int(KiemTraThiLaiTN(c.student, average, ratio, level).code), "code");
+    QCOMPARE(int(KiemTraThiLaiTN(c.student, average, ratio, level, true, 1).code), 0);
+    const Rank capped = KiemTraThiLaiTN(exam("37", {4, 8}, {8}).student, average, ratio, level, true).code;
+    QCOMPARE(capped, Rank::Good);
   }
 
   void regulation22Summary() {

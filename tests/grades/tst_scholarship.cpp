@@ -32,10 +32,10 @@ class TestScholarship : public QObject {
     QFETCH(QString, failures);
     QFETCH(int, classification);
     const grades::Scholarship result =
-        grades::FillMucHocBong(average, conduct, {"", failures}, classification);
+        grades::FillMucHocBong(average, conduct, {"", failures}, grades::Rank(classification));
     QTEST(result.level, "level");
-    QTEST(result.reward, "reward");
-    QTEST(result.emulation, "emulation");
+    QTEST(int(result.reward), "reward");
+    QTEST(int(result.emulation), "emulation");
   }
 };
 

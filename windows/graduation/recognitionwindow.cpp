@@ -197,7 +197,7 @@ void TN_udeCongNhanTN::filter() {
 
 /// The council may decide otherwise than the rules; the filters then follow what it decided.
 void TN_udeCongNhanTN::takeTypedRank(int row) {
-  transcripts::Rank& rank = standings_[studentAt(row)].outcome->rank;
+  transcripts::NamedRank& rank = standings_[studentAt(row)].outcome->rank;
   rank = {.name = grid_->text(row, "XloaiTK").trimmed()};
   for (const Category& item : categories("HA"))
     if (item.name.compare(rank.name, Qt::CaseInsensitive) == 0)

@@ -291,19 +291,22 @@ void udeDiemtatCaMax::ChenCuoi(const Counts& counts, int students) {
   // Two halves side by side: name, count and rate, each from its column to the next one's.
   constexpr int kHalves[][4] = {{Conduct, Average, Classification, FirstMark},
                                 {FirstMark + 1, FirstMark + 4, FirstMark + 6, FirstMark + 8}};
-  constexpr const char* kRanks[] = {"Xuất sắc", "Giỏi", "Khá", "TK khá", "Trung bình", "Yếu"};
-  int rank = 0;
+  constexpr std::pair<grades::Rank, const char*> kRanks[] = {
+      {grades::Rank::Excellent, "Xuất sắc"}, {grades::Rank::VeryGood, "Giỏi"},
+      {grades::Rank::Good, "Khá"},           {grades::Rank::Fair, "TK khá"},
+      {grades::Rank::Average, "Trung bình"}, {grades::Rank::Weak, "Yếu"}};
+  const auto* listed = kRanks;
   for (const auto& places : kHalves) {
     const auto line = [&](int at, const QStringList& texts, bool bold) {
       for (int i = 0; i < 3; ++i)
         PutTitleCell({at, places[i], at, places[i + 1] - 1}, texts[i], {.bold = bold});
     };
     line(row, {"Xếp loại", "SL", "Tỷ lệ %"}, true);
-    for (int below = 1; below <= 3; ++below, ++rank) {
-      const int count = counts.value(7 - rank);
+    for (int below = 1; below <= 3; ++below) {
+      const auto& [rank, name] = *listed++;
+      const int count = counts.value(rank);
       line(row + below,
-           {kRanks[rank], QString::number(count),
-            sys::formatNumber(count * 100.0 / std::max(students, 1), "0.00")},
+           {name, QString::number(count), sys::formatNumber(count * 100.0 / std::max(students, 1), "0.00")},
            false);
     }
     drawTable({row, places[0], row + 3, places[3] - 1});

@@ -21,7 +21,7 @@ class udeDiemtatCaMax : public transcripts::OverviewFrame {
   void closeEvent(QCloseEvent* event) override;
 
  private:
-  using Counts = QHash<int, int>;  ///< of students, by classification
+  using Counts = QHash<grades::Rank, int>;  ///< of students
 
   QString textKey(const QLineEdit* box) const;
   void loadTexts();

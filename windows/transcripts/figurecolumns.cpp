@@ -13,7 +13,7 @@ constexpr grid::Cell Text = grid::Cell::Text;
 void showFigure(grid::Grid& grid, int row, int column, const Shown& shown) {
   if (shown.rank) {
     grid.setCell(row, column, shown.text, shown.rank->item);
-    grid.setNumber(row, column, shown.rank->code);
+    grid.setNumber(row, column, int(shown.rank->code));
     return;
   }
   if (shown.text.isEmpty()) return;
@@ -34,7 +34,7 @@ void showFigures(grid::Grid& grid, int row, int firstColumn, const FigureColumns
 namespace shown {
 namespace {
 
-Shown named(const Rank& rank) { return {.text = rank.name, .rank = &rank}; }
+Shown named(const NamedRank& rank) { return {.text = rank.name, .rank = &rank}; }
 Shown title(F f, const QString& name) { return {name.isEmpty() ? name : f.titlePrefix + name}; }
 
 }  // namespace

@@ -14,7 +14,7 @@ struct Shown {
   QString text;
   QColor back = {};
   bool bold = false;
-  const Rank* rank = nullptr;  ///< its code and item stay behind the cell
+  const NamedRank* rank = nullptr;  ///< its code and item stay behind the cell
 };
 void showFigure(grid::Grid& grid, int row, int column, const Shown& shown);
 

@@ -5,6 +5,7 @@
 #include "rules/common/lookups/marktablenames.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/grades/entry/unitsheet.h"
+#include "rules/grades/standing/graduation.h"
 #include "system/numberformat.h"
 
 namespace grades {
@@ -122,8 +123,10 @@ void GraduationSheet::recompute(const QString& student) {
       if (const QString key = attemptKey(attempt, subject.code);
           markOf(line.marks, key) != markOf(stored, key))
         rows_->put(student, kGraduation, key, Lan::None, markOf(line.marks, key));
-  const MarkRow total{
-      .component = line.retaken ? "9999" : "", .lan = Lan::Final, .value = line.mean, .result = line.note};
+  const MarkRow total{.component = line.retaken ? kAfterRetake : "",
+                      .lan = Lan::Final,
+                      .value = line.mean,
+                      .result = line.note};
   rows_->put(student, kGraduation, isTotal,
              line.mean || !line.note.isEmpty() ? std::optional(total) : std::nullopt);
 }

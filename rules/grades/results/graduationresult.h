@@ -15,13 +15,13 @@ std::optional<GraduationRule> graduationRuleOf(const Regulation& regulation);
 QString graduationFormat(const Regulation& regulation);
 
 /// Whether a class is one that a diploma is given for.
-constexpr bool isPassing(int code) { return code >= 3 && code <= 7; }
+constexpr bool isPassing(Rank rank) { return rank >= Rank::Average && rank <= Rank::Excellent; }
 
 struct GraduationResult {
   std::optional<double> exam;  ///< the exam's mean; nothing where there was nothing to sit
   std::optional<double> mark;  ///< of course and exam together
   QString format = "0.0";      ///< the mark's decimals
-  int code = 0;                ///< the class, as in classification.h
+  Rank code = Rank::None;      ///< the class
   ClassificationName rank;     ///< its names
   QString reason;              ///< why the class is lower than the mark, where the rule tells
 };

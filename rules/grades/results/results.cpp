@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/persons/markcopies.h"
 #include "rules/grades/results/storedresults.h"
@@ -75,8 +76,8 @@ PeriodResult resultOf(const StudentMarks& student, ResultKind kind, int number) 
   if (isOpen(student, period)) return {};
   const Rule rule = ruleOf(student.regulation());
   const bool course = kind == ResultKind::Course;
-  const auto named = [&](double average, int code, bool graduation = false) {
-    return PeriodResult{average, TenXepLoaiHocLuc(student.major().academic, code, graduation).name};
+  const auto named = [&](double average, Rank rank, bool graduation = false) {
+    return PeriodResult{average, TenXepLoaiHocLuc(student.major().academic, rank, graduation).name};
   };
   if (rule == Rule::By22) {
     const TongHop22 summary = TinhDiemTBToanKhoa22(student, period);
@@ -126,7 +127,7 @@ Classification RecalcKetQuaSV(const StudentMarks& student, int regulation, Perio
     case kRegulation22:
       return classify22(student, period, TinhDiemTBToanKhoa22(student, period));
     default:
-      return {0, average, {}};
+      return {Rank::None, average, {}};
   }
 }
 
@@ -135,7 +136,7 @@ ComputedResults TinhKetQuaHocKy(const QStringList& students, ResultKind kind, in
   const char* const code = kind == ResultKind::Term ? "KQHK" : kind == ResultKind::Year ? "KQNH" : "KQTK";
   const std::optional<int> period = kind == ResultKind::Course ? std::nullopt : std::optional(number);
   std::map<QString, QStringList> majors;
-  for (const QString& student : students) majors[student.left(5)].append(student);
+  for (const QString& student : students) majors[student.left(kMajorCode)].append(student);
 
   int done = 0;
   ComputedResults results;

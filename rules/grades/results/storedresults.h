@@ -15,7 +15,7 @@ struct StoredResult {
   int number = 0;                 ///< of the term or school year; 0 for the course
   std::optional<double> average;  ///< `DiemTB`; of the course the graduation mark
   QString classification;         ///< `xeploai`: the name
-  int classificationCode = 0;     ///< `xepLoaiso`, as in classification.h
+  int classificationCode = 0;     ///< `xepLoaiso`, a `Rank`
   QString firstClassification;    ///< `xeploai1`: of the first attempts, an item of category HA
   QString status;                 ///< `ketqua`: "Học tiếp", "Đạt" ...
   QString title;                  ///< `khenthuong`

@@ -7,22 +7,23 @@ namespace grades {
 namespace {
 
 // clang-format off
-/// Where the codes of an average begin.
-struct Band { double from; int code; };
-constexpr Band kBands[] = {{9, 7}, {8, 6}, {7, 5}, {6, 4}, {5, 3}, {4, 2}, {0, 1}};
+/// Where the ranks of an average begin.
+struct Band { double from; Rank code; };
+constexpr Band kBands[] = {{9, Rank::Excellent}, {8, Rank::VeryGood}, {7, Rank::Good}, {6, Rank::Fair},
+                           {5, Rank::Average},   {4, Rank::Weak},     {0, Rank::Poor}};
 
-/// School-year rule: the code of an average falls by one when a unit is below the minimum, or when more units than
+/// School-year rule: the rank of an average falls by one when a unit is below the minimum, or when more units than
 /// allowed failed at the first attempt.
-struct YearBand { double from; int code; double minimum; int firstFailures; };
+struct YearBand { double from; Rank code; double minimum; int firstFailures; };
 constexpr int kAny = 1000;
 constexpr YearBand kYearBands[] = {
-    {9,   7, 7, 0   },
-    {8,   6, 6, 0   },
-    {7,   5, 5, 1   },
-    {6,   4, 5, kAny},
-    {5,   3, 4, kAny},
-    {3.5, 2, 3, kAny},
-    {0,   1, 0, kAny},
+    {9,   Rank::Excellent, 7, 0   },
+    {8,   Rank::VeryGood,  6, 0   },
+    {7,   Rank::Good,      5, 1   },
+    {6,   Rank::Fair,      5, kAny},
+    {5,   Rank::Average,   4, kAny},
+    {3.5, Rank::Weak,      3, kAny},
+    {0,   Rank::Poor,      0, kAny},
 };
 // clang-format on
 
@@ -56,61 +57,62 @@ bool graduatesLower(const StudentMarks& student) {
 
 }  // namespace
 
-int plainCode(double average) {
-  if (average <= 0) return 0;
+Rank plainCode(double average) {
+  if (average <= 0) return Rank::None;
   return std::ranges::find_if(kBands, [&](const Band& band) { return average >= band.from; })->code;
 }
 
 Classification XepLoaiHocLuc(const StudentMarks& student, double average, bool graduation, double owed) {
-  Classification result{0, sys::roundHalfUp(average, 2), {}};
+  Classification result{Rank::None, sys::roundHalfUp(average, 2), {}};
   if (graduation) {
     const ZeroWeightMark exam = GetDiemTotNghiep(student);
     const double mark = !exam.code.isEmpty() && IsMienThi(student, exam.code) ? kPass : exam.mark;
     if (mark < kPass || owed > 0 || CoMonDieuKienNo(student)) return result;
   }
   result.code = plainCode(result.average);
-  if (result.code > 5 && graduation && student.regulation().mode != 2 && graduatesLower(student))
+  if (result.code > Rank::Good && graduation && student.regulation().mode != 2 && graduatesLower(student))
     --result.code;
   return result;
 }
 
 Classification XepLoaiHocLucKy(const StudentMarks& student, double average, Period period) {
-  Classification result{0, shownAverage(student.regulation(), average), {}};
+  Classification result{Rank::None, shownAverage(student.regulation(), average), {}};
   result.code = plainCode(result.average);
-  if (result.code >= 5 && student.regulation().level != 4 && KiemTraTyLeNoKy(student, period, 20))
+  if (result.code >= Rank::Good && student.regulation().level != 4 && KiemTraTyLeNoKy(student, period, 20))
     --result.code;
   return result;
 }
 
 Classification XepLoaiNamHoc(const StudentMarks& student, double average, Period period, MarkKind kind) {
-  Classification result{0, shownAverage(student.regulation(), average), {}};
+  Classification result{Rank::None, shownAverage(student.regulation(), average), {}};
   if (result.average <= 0) return result;
   const YearBand& band =
       *std::ranges::find_if(kYearBands, [&](const YearBand& b) { return result.average >= b.from; });
   const PeriodFailures failures = failuresOf(student, period, band.minimum, kind);
-  result.code = band.code - (failures.belowMinimum || failures.first > band.firstFailures ? 1 : 0);
+  result.code = band.code;
+  if (failures.belowMinimum || failures.first > band.firstFailures) --result.code;
   return result;
 }
 
-int GetMaXepLoai(const StudentMarks& student, int term, bool graduation) {
+Rank GetMaXepLoai(const StudentMarks& student, int term, bool graduation) {
   return XepLoaiHocLuc(student, TinhDiemTBToanKhoa(student, Period::before(term)).value, graduation).code;
 }
 
-ClassificationName TenXepLoaiHocLuc(const Scale& academic, int code, bool graduation) {
-  if (graduation && code < 3) return {"Không đạt", {}, {}};
-  if (graduation && code == 10) return {"Không đủ điều kiện", {}, {}};
-  if (code == 8) return {};
-  if (code == 9) return {"Không", {}, {}};
-  const double point = code < 2 ? 0 : code == 2 ? 3 : code + 2;
+ClassificationName TenXepLoaiHocLuc(const Scale& academic, Rank rank, bool graduation) {
+  if (graduation && rank < Rank::Average) return {"Không đạt", {}, {}};
+  if (graduation && rank == Rank::NotAdmitted) return {"Không đủ điều kiện", {}, {}};
+  if (rank == Rank::NoTitle) return {};
+  if (rank == Rank::Denied) return {"Không", {}, {}};
+  const double point = rank < Rank::Weak ? 0 : rank == Rank::Weak ? 3 : int(rank) + 2;
   const Category* item = itemAt(academic, point);
   if (!item) return {" ", {}, {}};
   return {item->name, item->nameE, item->code};
 }
 
-QString TenXepLoai(int code, bool graduation) {
+QString TenXepLoai(Rank rank, bool graduation) {
   static const QStringList names{"Kém", "Kém",  "Yếu",      "Trung bình", "Trung bình khá",
                                  "Khá", "Giỏi", "Xuất sắc", "",           "Không"};
-  return graduation && code < 3 ? "KHÔNG ĐẠT" : names.value(code);
+  return graduation && rank < Rank::Average ? "KHÔNG ĐẠT" : names.value(int(rank));
 }
 
 QString TenXepLoaiEN(const QString& name) {
@@ -122,9 +124,9 @@ QString TenXepLoaiEN(const QString& name) {
   return words.value(name);
 }
 
-QString GetXepLoaiEnglish(int code) {
+QString GetXepLoaiEnglish(Rank rank) {
   static const QStringList words{"Average", "Fairly", "Good", "Very good", "Excellent"};
-  return words.value(code - 3);
+  return words.value(int(rank) - int(Rank::Average));
 }
 
 }  // namespace grades

@@ -1,23 +1,39 @@
 #pragma once
 #include "rules/grades/standing/averages.h"
 
-// Averages on the 10-point scale become classification codes, and codes become names:
-// 0 none, 1 Kém, 2 Yếu, 3 Trung bình, 4 Trung bình khá, 5 Khá, 6 Giỏi, 7 Xuất sắc,
-// 8 no name, 9 Không, 10 Không đủ điều kiện.
+// Averages on the 10-point scale become ranks, and ranks become names.
 
 namespace grades {
 
+/// The numbers are the codes that stored results have.
+enum class Rank : int {
+  None = 0,       ///< no average yet, or no graduation
+  Poor = 1,       ///< Kém
+  Weak = 2,       ///< Yếu
+  Average = 3,    ///< Trung bình; the lowest that a diploma is given for
+  Fair = 4,       ///< Trung bình khá
+  Good = 5,       ///< Khá; from here on also a title
+  VeryGood = 6,   ///< Giỏi
+  Excellent = 7,  ///< Xuất sắc
+  // What may stand in a rank's place:
+  NoTitle = 8,       ///< nothing
+  Denied = 9,        ///< "Không"
+  NotAdmitted = 10,  ///< "Không đủ điều kiện"
+};
+/// A step down.
+constexpr Rank& operator--(Rank& rank) { return rank = Rank(int(rank) - 1); }
+
 struct Classification {
-  int code = 0;
+  Rank code = Rank::None;
   double average = 0;  ///< as it is shown, which is what the rule classifies
-  QString note;        ///< why the code is lower than the average alone would give, where the rule tells
+  QString note;        ///< why the rank is lower than the average alone would give, where the rule tells
 };
 
-/// Code of an average alone: 4, 5, 6, 7, 8 and 9 are where the codes 2 to 7 begin; nothing above 0 gives 0.
-int plainCode(double average);
+/// Of an average alone: from 4 on `Weak`, then a rank for each point; nothing above 0 gives `None`.
+Rank plainCode(double average);
 
 /// Whole-course and graduation rule. In graduation mode a failed graduation exam, a failed conditional unit
-/// or owed credits give 0.
+/// or owed credits give `None`.
 Classification XepLoaiHocLuc(const StudentMarks& student, double average, bool graduation = false,
                              double owed = 0);
 /// Term rule: good results step down when more than a fifth of the period's units failed at first.
@@ -26,19 +42,19 @@ Classification XepLoaiHocLucKy(const StudentMarks& student, double average, Peri
 Classification XepLoaiNamHoc(const StudentMarks& student, double average, Period period,
                              MarkKind kind = MarkKind::Final);
 
-/// Code of the whole course, or of the terms before `term`, by its average.
-int GetMaXepLoai(const StudentMarks& student, int term = 0, bool graduation = false);
+/// Of the whole course, or of the terms before `term`, by its average.
+Rank GetMaXepLoai(const StudentMarks& student, int term = 0, bool graduation = false);
 
 struct ClassificationName {
   QString name;
   QString nameE;
   QString item;  ///< of category group HA
 };
-/// The school's own name of a code, from the category dictionary.
-ClassificationName TenXepLoaiHocLuc(const Scale& academic, int code, bool graduation = false);
+/// The school's own name of a rank, from the category dictionary.
+ClassificationName TenXepLoaiHocLuc(const Scale& academic, Rank rank, bool graduation = false);
 /// Fixed names, for places without a dictionary.
-QString TenXepLoai(int code, bool graduation = false);
+QString TenXepLoai(Rank rank, bool graduation = false);
 QString TenXepLoaiEN(const QString& name);
-QString GetXepLoaiEnglish(int code);
+QString GetXepLoaiEnglish(Rank rank);
 
 }  // namespace grades

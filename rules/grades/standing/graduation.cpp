@@ -9,7 +9,6 @@ namespace grades {
 namespace {
 
 const QString kGraduation = "TN";
-const QString kAfterRetake = "9999";
 
 /// Component of a graduation row ("TN1", for a retake "T21"); nothing for the result and the retake mark
 /// beside it.
@@ -68,22 +67,23 @@ Classification byPlainCode(double average) {
 Classification byNewRegulation(const StudentMarks& student, double average, double owed, bool demote,
                                double shown) {
   const QString credits = GetNhanDonViHocTrinh(student.regulation()).credits;
-  if (owed > 0 && demote) return {9, average, lowered(credits + " nợ: " + sys::formatNumber(owed, {}))};
+  if (owed > 0 && demote)
+    return {Rank::Denied, average, lowered(credits + " nợ: " + sys::formatNumber(owed, {}))};
   const QString number = sys::formatNumber(shown, {});
 
   Classification result = byPlainCode(average);
   if (!demote) return result;
-  if (result.code >= 6) {
+  if (result.code >= Rank::VeryGood) {
     const DisciplineSummary discipline = GetKyLuat(student, Period::all(), true);
     if (shown > 0)
-      result.note = lowered(credits + (result.code == 7 ? " nợ: " : " thi lại: ") + number);
+      result.note = lowered(credits + (result.code == Rank::Excellent ? " nợ: " : " thi lại: ") + number);
     else if (discipline.level != 0)
       result.note = lowered("bị kỷ luật: " + discipline.formName);
     if (shown > 0 || discipline.level != 0) --result.code;
   }
   if (failedComponents(student)) {
-    result.code = 0;
-  } else if (const std::optional<int> cap = capOfRetakes(student); cap && result.code > 3) {
+    result.code = Rank::None;
+  } else if (const std::optional<Rank> cap = capOfRetakes(student); cap && result.code > Rank::Average) {
     result.code = std::min(result.code, *cap);
     result.note = lowered("thi lại tốt nghiệp");
   }
@@ -235,22 +235,22 @@ GraduationAverage TinhDiemTBToanKhoaTN(const StudentMarks& student, Period perio
 GraduationClassification XepLoaiTotNghiep(const StudentMarks& student, double average, double owed) {
   const bool level36 = student.regulation().pair() == 36;
   const FailedShare share = KiemTraTyLeNo(student, level36 ? 20 : 10);
-  GraduationClassification result{{0, average, {}}, false, share.summary.text()};
+  GraduationClassification result{{Rank::None, average, {}}, false, share.summary.text()};
   result.disciplined = !GetKyLuat(student, Period::all(), true).text.isEmpty();
   if (owed > 0 || share.conditionalFailed || !KiemTraDatTN(student)) return result;
 
   result.code = plainCode(average);
-  if (result.code < 3) result.code = 0;
-  const int firstLowered = level36 ? 6 : 5;
+  if (result.code < Rank::Average) result.code = Rank::None;
+  const Rank firstLowered = level36 ? Rank::VeryGood : Rank::Good;
   if ((share.exceeded || result.disciplined) && result.code >= firstLowered) --result.code;
-  if (CoThiLaiTN(student)) result.code = std::min(result.code, level36 ? 5 : 3);
+  if (CoThiLaiTN(student)) result.code = std::min(result.code, level36 ? Rank::Good : Rank::Average);
   return result;
 }
 
-int XepLoaiTotNghiepTN(const StudentMarks& student, double average) {
-  if (average <= 0 || !KiemTraDatTN(student) || CoMonDieuKienNo(student)) return 0;
-  const int code = std::max(2, plainCode(average));
-  return CoThiLaiTN(student) ? std::min(code, 5) : code;
+Rank XepLoaiTotNghiepTN(const StudentMarks& student, double average) {
+  if (average <= 0 || !KiemTraDatTN(student) || CoMonDieuKienNo(student)) return Rank::None;
+  const Rank rank = std::max(Rank::Weak, plainCode(average));
+  return CoThiLaiTN(student) ? std::min(rank, Rank::Good) : rank;
 }
 
 Classification XepLoaiTN(const StudentMarks& student, double average, double owed, bool demote,
@@ -258,7 +258,7 @@ Classification XepLoaiTN(const StudentMarks& student, double average, double owe
   const Regulation& regulation = student.regulation();
   if (regulation.number == 42 || regulation.isNew)
     return byNewRegulation(student, average, owed, demote, shown);
-  if (owed > 0 && demote && regulation.level != 4) return {9, average, {}};
+  if (owed > 0 && demote && regulation.level != 4) return {Rank::Denied, average, {}};
   return byPlainCode(average);
 }
 
@@ -268,7 +268,7 @@ int failedComponents(const StudentMarks& student) {
   }));
 }
 
-std::optional<int> capOfRetakes(const StudentMarks& student) {
+std::optional<Rank> capOfRetakes(const StudentMarks& student) {
   QHash<QString, int> rows;
   for (const MarkRow& row : student.marks(kGraduation))
     if (const QString component = componentOf(row); !component.isEmpty()) ++rows[component];
@@ -278,7 +278,7 @@ std::optional<int> capOfRetakes(const StudentMarks& student) {
   for (const int further : {sittings.value(1), sittings.value(2)})
     if (further > 1) total += further;
   if (total < 2) return {};
-  return total == 2 ? 5 : total < 5 ? 4 : 3;
+  return total == 2 ? Rank::Good : total < 5 ? Rank::Fair : Rank::Average;
 }
 
 OwedUnits DemMonNo(const StudentMarks& student, Period period, MarkKind kind) {

@@ -17,6 +17,9 @@ struct GraduationMark {
 
   double number() const { return value.value_or(0); }
 };
+/// The stored result has this in place of a component when a subject was sat again.
+inline constexpr char kAfterRetake[] = "9999";
+
 /// Mark of a graduation component, given by its code with or without "TN".
 GraduationMark GetDiemThiTN(const StudentMarks& student, const QString& component,
                             GraduationSitting sitting = GraduationSitting::Best);
@@ -64,16 +67,16 @@ struct GraduationClassification : Classification {
 };
 GraduationClassification XepLoaiTotNghiep(const StudentMarks& student, double average, double owed);
 /// Regulation 4.
-int XepLoaiTotNghiepTN(const StudentMarks& student, double average);
-/// Regulations 3, 9 and 42. `demote` makes owed credits (code 9), retakes and discipline count; `shown` are
-/// the retakes that the note names.
+Rank XepLoaiTotNghiepTN(const StudentMarks& student, double average);
+/// Regulations 3, 9 and 42. `demote` makes owed credits (`Rank::Denied`), retakes and discipline count;
+/// `shown` are the retakes that the note names.
 Classification XepLoaiTN(const StudentMarks& student, double average, double owed = 0, bool demote = false,
                          double shown = 0);
 
-/// How many of the subjects to pass are failed. Any of them keeps the code at 0.
+/// How many of the subjects to pass are failed. Any of them keeps the rank at `None`.
 int failedComponents(const StudentMarks& student);
-/// The best code above 3 that sitting graduation components again leaves; nothing when none was sat again.
-std::optional<int> capOfRetakes(const StudentMarks& student);
+/// The best rank that sitting graduation components again leaves; nothing when none was sat again.
+std::optional<Rank> capOfRetakes(const StudentMarks& student);
 
 /// May the student sit the graduation exam?
 QString TextDuDieuKienThiTN(const StudentMarks& student);

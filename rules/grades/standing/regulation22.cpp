@@ -125,13 +125,13 @@ void TinhDiemTBHocKy22(const StudentMarks& student, TongHop22& summary, Period u
 
 Classification KiemTraThiLaiTN(const StudentMarks& student, double average, double retakeRatio,
                                int disciplineLevel, bool graduation, double notAccumulated) {
-  Classification result{0, sys::roundHalfUp(average, 1), {}};
+  Classification result{Rank::None, sys::roundHalfUp(average, 1), {}};
   result.code = plainCode(result.average);
-  if (result.code >= 6 && (retakeRatio > 0.1 || disciplineLevel != 0)) --result.code;
+  if (result.code >= Rank::VeryGood && (retakeRatio > 0.1 || disciplineLevel != 0)) --result.code;
   if (!graduation) return result;
   if (notAccumulated > 0 || failedComponents(student)) {
-    result.code = 0;
-  } else if (const std::optional<int> cap = capOfRetakes(student); cap && result.code > 3) {
+    result.code = Rank::None;
+  } else if (const std::optional<Rank> cap = capOfRetakes(student); cap && result.code > Rank::Average) {
     result.code = std::min(result.code, *cap);
   }
   return result;

@@ -47,7 +47,7 @@ TongHop22 TinhDiemTBToanKhoa22(const StudentMarks& student, Period period = Peri
 void TinhDiemTBHocKy22(const StudentMarks& student, TongHop22& summary, Period upTo);
 
 /// Classification. For graduation nothing may be left to accumulate, and repeated graduation exams cap the
-/// code.
+/// rank.
 Classification KiemTraThiLaiTN(const StudentMarks& student, double average, double retakeRatio,
                                int disciplineLevel, bool graduation = false, double notAccumulated = 0);
 

@@ -6,7 +6,7 @@
 
 namespace grades {
 
-Scholarship FillMucHocBong(double average, double conduct, const QStringList& remarks, int classification) {
+Scholarship FillMucHocBong(double average, double conduct, const QStringList& remarks, Rank classification) {
   QStringList faults = remarks;
   faults.removeIf([](const QString& remark) { return remark.isEmpty() || sys::parseNumber(remark) == 0.0; });
   Scholarship result{.reward = XetDanhHieu(average, conduct, faults, classification),

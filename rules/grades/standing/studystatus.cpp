@@ -67,31 +67,31 @@ QString GetTinhTrangHocTap(double average, double failedCredits, std::optional<d
   return "Ngừng tiến độ học tập";
 }
 
-int titleFor(int classification, double conduct) {
-  if (classification < 5 || classification > 7 || conduct < 70) return 8;
-  const int byConduct = conduct >= 90 ? 7 : conduct >= 80 ? 6 : 5;
+Rank titleFor(Rank classification, double conduct) {
+  if (classification < Rank::Good || classification > Rank::Excellent || conduct < 70) return Rank::NoTitle;
+  const Rank byConduct = conduct >= 90 ? Rank::Excellent : conduct >= 80 ? Rank::VeryGood : Rank::Good;
   return std::min(classification, byConduct);
 }
 
-int XetDanhHieu(double average, double conduct, const QStringList& remarks, int classification) {
+Rank XetDanhHieu(double average, double conduct, const QStringList& remarks, Rank classification) {
   const bool faultless = std::ranges::all_of(remarks, &QString::isEmpty);
-  return average >= 7 && faultless ? titleFor(classification, conduct) : 8;
+  return average >= 7 && faultless ? titleFor(classification, conduct) : Rank::NoTitle;
 }
 
-int XetDanhHieuNam(const StudentMarks& student, int year, int classification) {
+Rank XetDanhHieuNam(const StudentMarks& student, int year, Rank classification) {
   const Average first = TinhDiemTBNamHoc(student, year, MarkKind::FirstAverage);
   const bool failed = first.failedUnits > 0 ||
                       TinhDiemTBNamHoc(student, year, MarkKind::FirstSitting).failedCredits > 0 ||
                       TinhDiemTBNamHoc(student, year, MarkKind::Final).failedCredits > 0;
-  const int title = titleFor(classification, GetDiemRenLuyenNam(student, year).value_or(0));
-  return first.value < 7 || failed || title == 8 ? 9 : title;
+  const Rank title = titleFor(classification, GetDiemRenLuyenNam(student, year).value_or(0));
+  return first.value < 7 || failed || title == Rank::NoTitle ? Rank::Denied : title;
 }
 
-int XetDanhHieuKy(const StudentMarks& student, Period period, double average, double further, double conduct,
-                  bool failed) {
+Rank XetDanhHieuKy(const StudentMarks& student, Period period, double average, double further, double conduct,
+                   bool failed) {
   const DisciplineSummary discipline = GetKyLuat(student, period, true);
   if (average < 7 || further < kPass || failed || discipline.level != 0 || !discipline.text.isEmpty())
-    return 8;
+    return Rank::NoTitle;
   const Classification result = student.regulation().level < 3 ? XepLoaiHocLuc(student, average)
                                                                : XepLoaiHocLucKy(student, average, period);
   return titleFor(result.code, conduct);

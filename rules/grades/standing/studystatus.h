@@ -3,7 +3,7 @@
 #include "rules/grades/standing/conduct.h"
 
 // What a school year's results mean for a student: continue, stop or leave; a title; admission to an exam.
-// Titles are the codes 5 Khá, 6 Giỏi and 7 Xuất sắc; 8 and 9 are none.
+// A title is one of the ranks from `Good` on.
 
 namespace grades {
 
@@ -18,17 +18,17 @@ QString XetTinhTrangHocTap(const StudentMarks& student, int year, double yearAve
 QString GetTinhTrangHocTap(double average, double failedCredits, std::optional<double> conduct,
                            int disciplineLevel);
 
-/// Title that a classification and a conduct mark earn; 8 for none.
-int titleFor(int classification, double conduct);
+/// Title that a classification and a conduct mark earn, or `NoTitle`.
+Rank titleFor(Rank classification, double conduct);
 /// The same, but no title with an average below 7 or when any of the remarks (failures, discipline) isn't
 /// empty.
-int XetDanhHieu(double average, double conduct, const QStringList& remarks, int classification);
-/// Title of a school year: nothing may have failed, not even at first. 9 for none.
-int XetDanhHieuNam(const StudentMarks& student, int year, int classification);
-/// Title of a term or a school year by its own classification; 8 for none. Both averages of the period must
+Rank XetDanhHieu(double average, double conduct, const QStringList& remarks, Rank classification);
+/// Title of a school year: nothing may have failed, not even at first. `Denied` for none.
+Rank XetDanhHieuNam(const StudentMarks& student, int year, Rank classification);
+/// Title of a term or a school year by its own classification, or `NoTitle`. Both averages of the period must
 /// be good enough, `average` for a title and `further` for a pass; discipline and failures cost it.
-int XetDanhHieuKy(const StudentMarks& student, Period period, double average, double further, double conduct,
-                  bool failed);
+Rank XetDanhHieuKy(const StudentMarks& student, Period period, double average, double further, double conduct,
+                   bool failed);
 
 QString TextDuDieuKienDuThi(double average, double failures);
 QString TextDat(double average, double failures);
