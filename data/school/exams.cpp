@@ -1,6 +1,7 @@
 #include <span>
 
 #include "data/school/sample.h"
+#include "rules/common/codes.h"
 #include "sql/columntexts.h"
 #include "system/clock.h"
 
@@ -58,7 +59,7 @@ qint64 addRound(Sample& sample, const Round& round) {
       "insert into udeKhoaThi (ten, TotNghiep, thiTuyen, tcThi, hoanthanh, [view], ngaythi, GioThi, "
       "ThoiGianThi, Lop, manganh, Ghichu) values (?, ?, ?, ?, 0, 1, ?, '7h30', ?, ?, ?, ?)",
       {round.name, round.graduation, round.entrance, round.held, sys::today().addDays(round.inDays),
-       "90 phút", round.classes.join(','), round.classes.first().left(5),
+       "90 phút", round.classes.join(','), round.classes.first().left(kMajorCode),
        QString("Năm học %1 - %2").arg(schoolYear()).arg(schoolYear() + 1)});
 }
 

@@ -1,5 +1,6 @@
 #include "data/school/sample.h"
 #include "data/school/terms.h"
+#include "rules/common/codes.h"
 #include "rules/plans/planunits.h"
 
 namespace school {
@@ -40,7 +41,7 @@ void addPlans(Sample& sample) {
       const Term when = Term::of(one, term);
       const bool done = term < one.termsBegun();
       for (const CourseUnit& unit : one.major->terms[term - 1]) {
-        const auto& teachers = ofFaculty[unit.code.left(3)];
+        const auto& teachers = ofFaculty[unit.code.left(kUnitCode)];
         const Teacher& teacher =
             *teachers[(unit.code.right(4).toInt() + one.cohort + kStep * one.number) % teachers.size()];
         rows.add({when.plan(), unit.code, teacher.code, done, one.code, when.begins(), when.ends(), done,

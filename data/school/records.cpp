@@ -1,4 +1,5 @@
 #include "data/school/sample.h"
+#include "rules/common/codes.h"
 #include "rules/common/texts/dates.h"
 #include "rules/common/texts/texts.h"
 #include "system/clock.h"
@@ -117,7 +118,7 @@ void addReductions(Sample& sample) {
   Bulk reductions(sample.db, "udemiengiam", "mahs, HocKy, Doituong, Ghichu");
   for (const sql::Row student : sample.db.query(
            "select mahs, Doituong from udeHoSoSV where Doituong in ('DO02', 'DO03', 'DO04') order by mahs"))
-    for (int term = 1; term <= termsOf.value(student.text(0).left(10)); ++term)
+    for (int term = 1; term <= termsOf.value(student.text(0).left(kClassCode)); ++term)
       reductions.add({student[0], term, student[1], "Có giấy xác nhận"});
   reductions.finish();
 }

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "data/school/school.h"
+#include "rules/common/codes.h"
 #include "rules/upgrade/schema.h"
 
 /// The sample school: what its subjects know of each other. Each subject fills its tables in a file of its
@@ -28,7 +29,7 @@ struct Major {
   int mode = 0;   ///< weight in category HT
   std::vector<std::vector<CourseUnit>> terms;
 
-  QString faculty() const { return code.left(3); }
+  QString faculty() const { return code.left(kUnitCode); }
   /// "CĐ CNTT", as class names begin.
   QString classPrefix() const { return (level == 2 ? "CĐ " : level == 3 ? "TC " : "SC ") + shortName; }
 };

@@ -1,6 +1,7 @@
 #include <QDate>
 
 #include "data/school/sample.h"
+#include "rules/common/codes.h"
 
 namespace school {
 
@@ -23,7 +24,7 @@ void addStudyGroups(Sample& sample) {
       inGroup = 0;
       group = unit + QString::number(schoolYear() % 100) + QString::number(serial).rightJustified(2, '0');
       const Teacher* teacher = &sample.oneOf(sample.teachers);
-      while (teacher->faculty != unit.left(3)) teacher = &sample.oneOf(sample.teachers);
+      while (teacher->faculty != unit.left(kUnitCode)) teacher = &sample.oneOf(sample.teachers);
       groups.add({group, unitNames[unit].left(40) + " - nhóm " + QString::number(serial), "N101",
                   QString::number(schoolYear()) + "111", "", teacher->code, QDate(schoolYear(), 10, 6),
                   QDate(schoolYear(), 12, 26), "VT01", false, 70});

@@ -2,6 +2,7 @@
 
 #include "data/school/sample.h"
 #include "data/school/terms.h"
+#include "rules/common/codes.h"
 #include "rules/common/lookups/schoolweeks.h"
 #include "rules/common/texts/dates.h"
 #include "rules/plans/planheads.h"
@@ -70,7 +71,7 @@ class Timetable {
   }
 
   void store() const {
-    const QString code = term_.plan().left(5);
+    const QString code = term_.plan().left(kYearAndTerm);
     const bool done = term_ != Term::running();
     Bulk weekly(sample_.db, "udeTKB", "idcode, Tuan, Malop, mahp, MaGV, soluong, hoanthanh, NgayBD, NgayKt");
     QSet<std::pair<const Course*, int>> known;

@@ -36,8 +36,8 @@ QList<Recipient> recipientsOf(const QStringList& students) {
     found.insert(code.toUpper(), {.student = code,
                                   .shownCode = row.text(1),
                                   .name = row.text(2),
-                                  .className = GetThongTinLop(code.left(10)).name,
-                                  .major = GetTenNganh(code.left(5)),
+                                  .className = GetThongTinLop(code).name,
+                                  .major = GetTenNganh(code),
                                   .email = row.text(3).trimmed(),
                                   .archived = row.flag(4)});
   }

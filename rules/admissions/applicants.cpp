@@ -62,8 +62,6 @@ void refuseTakenFileNumbers(const QList<FileNumber>& wanted) {
 
 }  // namespace
 
-QString intakeOf(const QString& code) { return code.mid(kMajorCode, 2); }
-
 QString GetMaNganhDT(const QString& code) {
   return LookupValue("MaNganhDT", "udeNganh", "manganh = ?", {code.left(kMajorCode)}).trimmed();
 }
@@ -169,7 +167,7 @@ void releaseReserved(const RecordIds& ids) {
 }
 
 QString fileNumberKey(double number, const QString& code) {
-  return intakeOf(code) + '/' + QString::number(number, 'f');
+  return cohortOf(code) + '/' + QString::number(number, 'f');
 }
 
 QMultiHash<QString, qint64> holdersOfFileNumbers(const QList<double>& numbers) {

@@ -9,8 +9,6 @@ namespace admissions {
 /// Whose rights hold for registering applicants.
 inline constexpr char kRegistrationCommand[] = "xt_hs";
 
-/// The two digits of the intake year in the code of an applicant or a group.
-QString intakeOf(const QString& code);
 /// The official code of the major that a code begins with.
 QString GetMaNganhDT(const QString& code);
 /// Refuses what is no applicant group, and a group that takes nobody from this user.

@@ -43,7 +43,7 @@ QMap<QString, QList<ConductCount>> countConduct(const ClassChoice& choice, const
   for (auto [code, count] : classes.asKeyValueRange()) {
     count.classCode = code;
     count.name = GetLopHPInfo(code);
-    cohorts[code.mid(kMajorCode, 2)] += count;
+    cohorts[cohortOf(code)] += count;
   }
   return cohorts;
 }

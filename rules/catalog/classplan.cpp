@@ -74,7 +74,7 @@ QList<PlanUnit> joined(QList<PlanUnit> units, const QList<PlanUnit>& seen, const
 QString schoolPlanOf(int term, const QString& classCode) {
   constexpr int kFirstYear = 2003;
   const QString plan = planCodeOf(term, classCode);
-  if (plan.left(4).toInt() < kFirstYear)
+  if (planYear(plan).toInt() < kFirstYear)
     throw Refusal(QString("loi xac dinh sai hoc ky: %1 - %2").arg(classCode).arg(term));
   return plan;
 }

@@ -114,8 +114,8 @@ QList<MajorWithUnit> majorsWithUnit(const QString& code) {
            order by udeNganh.manganh, HocKy)",
                                        {code, code})) {
     const QString major = row.text("manganh").trimmed();
-    majors.append(
-        {major.left(3), major, row.text("tennganh"), row.text("Mota").trimmed(), row.integer("HocKy")});
+    majors.append({major.left(kUnitCode), major, row.text("tennganh"), row.text("Mota").trimmed(),
+                   row.integer("HocKy")});
   }
   return majors;
 }

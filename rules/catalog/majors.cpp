@@ -31,7 +31,7 @@ void check(const sql::Row& major, int line, const QString& faculty) {
     throw Refusal(QString("Phải nhập số học kỳ dòng: %1").arg(line));
   if (major.integer("sohk") > kMostTerms)
     throw Refusal(QString("Số học kỳ dòng %1 nhiều nhất là %2").arg(line).arg(kMostTerms));
-  if (code.left(3) != faculty) throw Refusal(QString("Sai mã khoa ở dòng thứ %1").arg(line));
+  if (code.left(kUnitCode) != faculty) throw Refusal(QString("Sai mã khoa ở dòng thứ %1").arg(line));
   if (code.size() != kMajorCode && code.size() != kSpecialisationCode)
     throw Refusal(QString("Mã ngành dòng %1 là 5 ký tự hoặc chuyên ngành là 7 ký tự").arg(line));
 }

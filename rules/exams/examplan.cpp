@@ -98,7 +98,7 @@ QList<PlannedExam> loadExamPlan(const PlanChoice& choice) {
                      .theory = row.number("LyThuyet"),
                      .practice = row.number("thuchanh"),
                      .tests = row.number("TietKiemtra"),
-                     .plan = row.text("idcode").left(5) + "11",
+                     .plan = row.text("idcode").left(kYearAndTerm) + "11",
                      .teacher = row.text("MaGV").trimmed(),
                      .firstLesson = row.date("NgayBD"),
                      .lastLesson = row.date("NgayKT"),

@@ -2,6 +2,8 @@
 #include <QDate>
 #include <QList>
 
+#include "rules/common/codes.h"
+
 // The school's training plans, one for a term. A plan's code is the first year of the school year, the term,
 // the training form and the kind of class: "2025111".
 
@@ -17,8 +19,8 @@ struct PlanHead {
   QDate begins, ends;
   QString note;
 
-  int year() const { return code.left(4).toInt(); }
-  QString term() const { return code.mid(4, 1); }
+  int year() const { return planYear(code).toInt(); }
+  QString term() const { return planTerm(code); }
   /// "2025-2026"
   QString schoolYear() const { return QString("%1-%2").arg(year()).arg(year() + 1); }
   friend bool operator==(const PlanHead&, const PlanHead&) = default;

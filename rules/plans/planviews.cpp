@@ -1,6 +1,7 @@
 #include "rules/plans/planviews.h"
 
 #include "rules/catalog/schoolyearplan.h"
+#include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
@@ -124,7 +125,7 @@ QList<PlanRow> progressRows(const Node& node, const QString& plans) {
                                  ofListedClasses({"isnull(c.ketthuc, 0) = 0"}));
   for (PlanRow& row : rows) row.examDate = exams.value(row.classCode + row.unit).date;
   sortBy(rows, [](const PlanRow& row) {
-    return std::tuple(row.classCode.mid(5, 2), row.classCode, unitOrder(row.unit));
+    return std::tuple(cohortOf(row.classCode), row.classCode, unitOrder(row.unit));
   });
   return rows;
 }

@@ -1,6 +1,7 @@
 #include "rules/records/archive.h"
 
 #include "rules/common/cachedtable.h"
+#include "rules/common/codes.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
@@ -49,7 +50,7 @@ void requireShort(const QString& note) {
 
 sql::Value yearOf(const QString& student, const Archiving& archiving) {
   if (archiving.studyYear)
-    return QString::number(2000 + (student.mid(5, 2).toInt() + *archiving.studyYear) % 100);
+    return QString::number(2000 + (cohortOf(student).toInt() + *archiving.studyYear) % 100);
   return archiving.schoolYear.isEmpty() ? sql::Value() : archiving.schoolYear;
 }
 

@@ -2,6 +2,7 @@
 
 #include "rules/catalog/studygroups.h"
 #include "rules/common/cachedtable.h"
+#include "rules/common/codes.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
@@ -69,8 +70,7 @@ void takeSchoolsOfPackages(sql::Recordset& students, const QList<int>& changed) 
       const sql::Row student = students.row(record);
       const double file = student.number("sohs");
       if (file > 0 && file >= package.number("Tuso") && file <= package.number("Denso") &&
-          package.text("Nam").endsWith(student.text("mahs").mid(kMajorCode, 2)) &&
-          student.text("TNPTTH").isEmpty())
+          package.text("Nam").endsWith(cohortOf(student.text("mahs"))) && student.text("TNPTTH").isEmpty())
         students.set(record, "TNPTTH", package["truong"]);
     }
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include <QDate>
 
+#include "rules/common/codes.h"
 #include "rules/common/condition.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/statistics/table.h"
@@ -26,8 +27,8 @@ struct CountedClass {
   QDate begins, ends;
   bool ended = false;
 
-  QString major() const { return code.left(5); }
-  QString cohort() const { return code.mid(5, 2); }
+  QString major() const { return code.left(kMajorCode); }
+  QString cohort() const { return cohortOf(code); }
 };
 /// Those within the user's scope that meet a condition on `udeLop`, by their codes.
 QList<CountedClass> classesWhere(const Condition& where);

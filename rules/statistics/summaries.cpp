@@ -157,8 +157,8 @@ Condition ofPeriod(const SummaryRequest& request, const QString& kind) {
   constexpr int kLongestCourse = 8;
   QList<Condition> cohorts;
   for (int years = 0; years < kLongestCourse; ++years) {
-    const QString cohort = QString::number(request.term.left(4).toInt() - years).right(2);
-    const int term = 2 * years + request.term.mid(4).toInt();
+    const QString cohort = QString::number(planYear(request.term).toInt() - years).right(2);
+    const int term = 2 * years + planTerm(request.term).toInt();
     cohorts += Condition{"HocKy = ?", {kind == "HK" ? term : years + 1}} && Intake{cohort}.of("mahs");
   }
   return Condition{"Loai = ?", {kind}} && anyOf(cohorts);
@@ -386,7 +386,8 @@ ui::ComboItems resultTerms() {
   ui::ComboItems items;
   for (const QString& term : terms)
     items.prepend(
-        {.text = QString("Học kỳ %1, %2-%3").arg(term.mid(4), term.left(4)).arg(term.left(4).toInt() + 1),
+        {.text =
+             QString("Học kỳ %1, %2-%3").arg(planTerm(term), planYear(term)).arg(planYear(term).toInt() + 1),
          .key = term});
   return items;
 }

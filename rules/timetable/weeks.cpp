@@ -35,12 +35,12 @@ QString Week::text() const {
 bool byCalendarYear() { return GetConfig("xemlichhoctheotime") == "1"; }
 
 QString termCodeOf(const QString& plan) {
-  return byCalendarYear() ? plan.left(4) + '0' : plan.left(kYearAndTerm);
+  return byCalendarYear() ? planYear(plan) + '0' : plan.left(kYearAndTerm);
 }
 
 QList<Week> weeksOf(const QString& plan) {
   if (plan.size() < kYearAndTerm) return {};
-  QList<Week> weeks = storedWeeks("Tuan" + (byCalendarYear() ? plan.left(4) + '0' : plan) + '%');
+  QList<Week> weeks = storedWeeks("Tuan" + (byCalendarYear() ? planYear(plan) + '0' : plan) + '%');
   std::ranges::stable_sort(weeks, {}, &Week::number);
   const auto same =
       std::ranges::unique(weeks, {}, [](const Week& w) { return std::pair(w.number, w.monday); });

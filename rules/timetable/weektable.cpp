@@ -25,7 +25,7 @@ void takePlanTeachers(QList<Lesson>& lessons, const QString& plans, bool all) {
   classes.removeDuplicates();
   QHash<QString, QString> teachers;
   for (const sql::InList& some : sql::inLists(classes))
-    for (const plans::PlanRow& row : plans::planRows(plans::ofPlan(ofYear ? plans.left(4) : plans) &&
+    for (const plans::PlanRow& row : plans::planRows(plans::ofPlan(ofYear ? planYear(plans) : plans) &&
                                                      Condition{"w.Malop in " + some.sql, some.values}))
       teachers.insert(row.unit + row.classCode.trimmed(), row.teacher);
   for (Lesson& lesson : lessons)
@@ -174,7 +174,7 @@ ui::ComboItems LoadCboHocPhanGV(const QString& plan, const QString& teacher, QDa
 }
 
 QString weekNote(const QString& term, int week) {
-  return GetBaoCaoText("GhichuTKB" + term.left(4) + QString::number(week)).replace('|', '\n');
+  return GetBaoCaoText("GhichuTKB" + planYear(term) + QString::number(week)).replace('|', '\n');
 }
 
 }  // namespace timetable

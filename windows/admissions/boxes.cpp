@@ -6,6 +6,7 @@
 #include <QToolButton>
 
 #include "rules/admissions/applicants.h"
+#include "rules/common/codes.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/lookups/regulation.h"
@@ -180,7 +181,7 @@ Intake IntakeBoxes::intake() const {
 
 void IntakeBoxes::chooseAs(const QString& classCode) {
   if (!levels->selectNumber(LevelDigit(classCode))) levels->setCurrentIndex(0);
-  if (!year->selectNumber(2000 + intakeOf(classCode).toInt())) year->setCurrentIndex(0);
+  if (!year->selectNumber(cohortYear(classCode))) year->setCurrentIndex(0);
   followYear();
   followLevel();
   if (!majors->selectKey(GetMaNganhDT(classCode))) majors->setCurrentIndex(0);

@@ -82,7 +82,8 @@ udeDiemdanh_TK::udeDiemdanh_TK(const TreeChoice& node)
   const QString running = plans::planAt(sys::today()).code;
   const int year = sys::today().year();
   years_->setItems(schoolYearItems(year - 5, year + 5));
-  if (!years_->selectKey(GetConfig("diemdanhnam", running.left(4)))) years_->selectKey(QString::number(year));
+  if (!years_->selectKey(GetConfig("diemdanhnam", planYear(running))))
+    years_->selectKey(QString::number(year));
   listPlans(GetConfig("diemdanhHocKy", running));
   teachers_->setHeader({"Tên GV", "Khoa"});
   teachers_->setItems(attendance::plannedTeachers());

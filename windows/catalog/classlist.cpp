@@ -140,7 +140,7 @@ udeListLop::udeListLop(const QString& caption, const QString& menuKey, const Tre
 
 void udeListLop::choose(const TreeChoice& choice) {
   if (!mayLeaveRows()) return;
-  BoPhanma_ = choice.code.left(5);
+  BoPhanma_ = choice.code.left(kMajorCode);
   BoPhanten_ = GetTenNganh(BoPhanma_);
   presetLevel();
   showRegulation();

@@ -97,7 +97,7 @@ void udeHocBong::choose(const TreeChoice& choice) {
   if (!mayLeaveRows()) return;
   Malop_ = choice.code;
   HoTen_ = GetLopHPInfo(Malop_);
-  cboNam_->setItems(withAll(FillNamKeHoach("20" + Malop_.mid(5, 2))));
+  cboNam_->setItems(withAll(FillNamKeHoach("20" + cohortOf(Malop_))));
   LoadComboSetting("udeHocBong", *cboNam_);
   if (cboNam_->current().text.isEmpty()) cboNam_->selectKey("");
   setupColumns();

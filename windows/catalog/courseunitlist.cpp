@@ -1,6 +1,7 @@
 #include "windows/catalog/courseunitlist.h"
 
 #include "rules/catalog/courseunits.h"
+#include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/regulation.h"
@@ -76,8 +77,8 @@ const ToolOf<udeListHocPhan> udeListHocPhan::kTools[] = {
 
 udeListHocPhan::udeListHocPhan(const TreeChoice& faculty)
     : ListWindow("Danh sách học phần", GetRight("ql_hocphan"), "listhocphan",
-                 columnsFor(faculty.code.left(3))),
-      faculty_(faculty.code.left(3)) {
+                 columnsFor(faculty.code.left(kUnitCode))),
+      faculty_(faculty.code.left(kUnitCode)) {
   setTools(kTools);
   grid_->setFrozen(0, 4);
   grid_->setTitle(GetTenDonViMa(faculty_) + ": " + faculty_);

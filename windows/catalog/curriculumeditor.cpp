@@ -3,6 +3,7 @@
 #include <QCloseEvent>
 
 #include "rules/common/audit.h"
+#include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
@@ -80,7 +81,7 @@ udeNganh::udeNganh(const TreeChoice& major)
       major_(major.code.trimmed()),
       name_(GetTenNganh(major_)),
       newRegulation_(IsQuyDinhMoi(major_)),
-      grid_(addGrid("udenganh" + major_.left(3), kColumns)) {
+      grid_(addGrid("udenganh" + major_.left(kUnitCode), kColumns)) {
   setTools(kTools);
   grid_->changeColumn("Heso", [&](grid::Column& column) { column.caption = creditsWord(major_); });
   ApplyColCaptions(*grid_, metaObject()->className());
@@ -393,7 +394,7 @@ void udeNganh::chooseUnits() {
   if (!picker_) {
     picker_ = new udeNganhSel(window());
     picker_->setAttribute(Qt::WA_DeleteOnClose);
-    picker_->chooseFaculty(major_.left(3));
+    picker_->chooseFaculty(major_.left(kUnitCode));
     connect(picker_, &udeNganhSel::DataSelect, this, &udeNganh::addCourseUnit);
     connect(this, &QObject::destroyed, picker_, &QWidget::close);
   }
@@ -410,7 +411,7 @@ void udeNganh::chooseAlternatives() {
   if (grid_->rowLevel(row) != grid::Group1 || row == 0 || isComponent(grid_->rowKey(row)))
     return ShowErrorMsg("Cần chọn học phần cụ thể để bổ sung học phần thay thế");
   udeNganhSel picker(this);
-  picker.chooseFaculty(major_.left(3));
+  picker.chooseFaculty(major_.left(kUnitCode));
   picker.setWindowTitle("Chọn học phần thay thế cho " + grid_->text(row, "~tt") + ":" +
                         grid_->text(row, "MaHP"));
   connect(&picker, &udeNganhSel::DataSelect, this, [this](const QString& code) { addAlternative(code); });

@@ -146,7 +146,7 @@ QString Nhom_QuaTrinh::unitText() const {
 
 void Nhom_QuaTrinh::showMember(int row, const GroupMember& member) {
   grid_->setText(row, "mahs", member.number);
-  grid_->setText(row, "lop", GetLopHPInfo(member.code.left(10)));
+  grid_->setText(row, "lop", GetLopHPInfo(member.code.left(kClassCode)));
   grid_->setText(row, "hoten", member.name);
   grid_->setText(row, "Gioi_Tinh", member.isMale ? "Nam" : "Nữ");
   grid_->setText(row, "ngaysinh", member.birthDate);

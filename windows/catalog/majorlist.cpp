@@ -1,6 +1,7 @@
 #include "windows/catalog/majorlist.h"
 
 #include "rules/catalog/majors.h"
+#include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/messages.h"
@@ -62,7 +63,7 @@ udeListNganh::udeListNganh(const TreeChoice& faculty)
 }
 
 void udeListNganh::choose(const TreeChoice& faculty) {
-  const QString code = faculty.code.left(3);
+  const QString code = faculty.code.left(kUnitCode);
   if (code == faculty_.code || !mayLeaveRows()) return;
   faculty_ = {.kind = "ko", .code = code, .name = GetTenDonViMa(code)};
   grid_->setTitle(code + ": " + faculty_.name);

@@ -1,6 +1,7 @@
 #include "windows/catalog/participationreport.h"
 
 #include "rules/catalog/participation.h"
+#include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
 #include "rules/common/texts/classtexts.h"
@@ -48,7 +49,7 @@ Nhom_TK::Nhom_TK(const TreeChoice& group)
 }
 
 void Nhom_TK::choose(const TreeChoice& group) {
-  unit_ = group.code.left(7);
+  unit_ = group.code.left(kCourseUnitCode);
   LoadThamGia();
 }
 
@@ -74,7 +75,7 @@ void Nhom_TK::LoadThamGia() {
     for (const catalog::Participation::Student& student : report.students) {
       const int row = addStudent(student);
       grid_->setRowId(row, student.groups.isEmpty() ? No : Yes);
-      grid_->setText(row, "lop", GetLopHPInfo(student.code.left(10)));
+      grid_->setText(row, "lop", GetLopHPInfo(student.code.left(kClassCode)));
       grid_->setText(row, "quatrinh", student.progress);
       grid_->setText(row, "Ghichu", student.note);
       for (const QString& group : student.groups) {

@@ -92,7 +92,7 @@ udeHocBongCT::udeHocBongCT(const TreeChoice& choice)
       cboHocPhan_(new ui::ComboList),
       hours_(new QLabel) {
   const bool isClass = choice.kind == "lo";
-  plan_.owner = isClass ? choice.code : choice.code.left(5);
+  plan_.owner = isClass ? choice.code : choice.code.left(kMajorCode);
   ownerText_ = isClass ? GetNganhText(plan_.owner).section('\n', 0, 0) : "Ngành: " + GetTenNganh(plan_.owner);
 
   setTools(kTools);
@@ -307,7 +307,7 @@ void udeHocBongCT::GetBaiGiangNganh() {
       !AskYesNo("Xóa tất cả nội dung bài giảng của lớp\nCopy dữ liệu về bài giảng của ngành cho lớp\n\n" +
                 unitLine()))
     return;
-  catalog::replaceLessons(plan_, {plan_.unit, plan_.owner.left(5)});
+  catalog::replaceLessons(plan_, {plan_.unit, plan_.owner.left(kMajorCode)});
   LoadBaiGiangCT();
 }
 
@@ -317,7 +317,7 @@ void udeHocBongCT::SaveBaiGiangNganh() {
                 unitLine()) ||
       !mayLeaveRows())
     return;
-  catalog::replaceLessons({plan_.unit, plan_.owner.left(5)}, plan_);
+  catalog::replaceLessons({plan_.unit, plan_.owner.left(kMajorCode)}, plan_);
   LoadBaiGiangCT();
 }
 

@@ -4,6 +4,7 @@
 #include <QToolButton>
 
 #include "rules/catalog/studygroups.h"
+#include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/choices.h"
@@ -114,7 +115,7 @@ void udeListLopHP::loadUnits() {
         "select mahp, TenHP from udeHocPhan where mahp like ? order by TenHP collate Vietnamese_CI_AS, mahp",
         {faculty + '%'});
   };
-  sql::Recordset units = unitsOf(currentChoice().code.left(3));
+  sql::Recordset units = unitsOf(currentChoice().code.left(kUnitCode));
   if (units.isEmpty()) units = unitsOf({});
   ui::ComboItems items;
   for (const sql::Row unit : units)

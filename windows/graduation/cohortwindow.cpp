@@ -63,7 +63,7 @@ void CohortWindow::takeNode(const QString& code) {
   if (code.size() == kClassCode) {
     levels_->selectNumber(LevelDigit(code));
     modes_->selectNumber(ModeDigit(code));
-    cohorts_->selectKey("20" + code.mid(kMajorCode, 2));
+    cohorts_->selectKey("20" + cohortOf(code));
     levelChosen();
   } else if (code.size() != kMajorCode) {
     return;

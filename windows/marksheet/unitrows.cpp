@@ -236,7 +236,7 @@ void udeDiemNhap_QD22::listWebColumns() {
   }
   ui::ComboItems items;
   if (owner_.size() == kClassCode)
-    items.append({.text = "Khóa: 20" + owner_.mid(5, 2) + " - " + GetTenNganh(owner_), .key = kCohort});
+    items.append({.text = "Khóa: 20" + cohortOf(owner_) + " - " + GetTenNganh(owner_), .key = kCohort});
   items.append({.text = "Tất cả"});
   for (const MarkColumn& column : sheet_.columns())
     items.append({.text = column.caption, .key = column.key, .level = 1});

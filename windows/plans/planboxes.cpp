@@ -1,5 +1,6 @@
 #include "windows/plans/planboxes.h"
 
+#include "rules/common/codes.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/plans/planheads.h"
 #include "system/clock.h"
@@ -26,7 +27,7 @@ ui::ComboItems PlanBoxes::plansOfYear() const {
 }
 
 void PlanBoxes::select(const QString& planOrYear) {
-  const QString year = planOrYear.left(4);
+  const QString year = planYear(planOrYear);
   if (!std::ranges::count(years->items(), year, &ui::ComboItem::key)) return;
   years->selectKey(year);
   plans->setItems(plansOfYear());

@@ -222,7 +222,7 @@ void udeKehoach::load() {
       const int heading = addHeadingRow(*grid_, grid::Heading, kHighlight);
       grid_->setRowFont(heading, listFont(ListFont::Heading));
       grid_->setText(heading, "tenhp",
-                     (byClass ? "Học kỳ " : "Kỳ ") + plan.mid(4, 1) +
+                     (byClass ? "Học kỳ " : "Kỳ ") + planTerm(plan) +
                          (plan.mid(5, 1) == "1" ? "" : ' ' + GetTenHeDT(planned.classCode)));
       group.clear();
       groups = inGroup = 0;

@@ -138,7 +138,7 @@ QString udeKehoach::planToMove() const {
 
 void udeKehoach::takeClassPlans() {
   const QString plan = planToMove();
-  if (!AskYesNo("Chắc chắn chuyển kế hoạch thực tế của lớp vào Kế hoạch học kỳ " + plan.mid(4, 1) +
+  if (!AskYesNo("Chắc chắn chuyển kế hoạch thực tế của lớp vào Kế hoạch học kỳ " + planTerm(plan) +
                 " Năm học " + boxes_->yearText() + ".\n(Chú ý con trỏ chuột trên cây tổ chức)"))
     return;
   plans::takeClassPlans(plan, nodeOf(chosenNode(node_)));
@@ -148,7 +148,7 @@ void udeKehoach::takeClassPlans() {
 void udeKehoach::giveToClasses() {
   const QString plan = planToMove();
   const TreeChoice node = chosenNode(node_);
-  if (AskYesNo("Chắc chắn chuyển kế hoạch học kỳ " + plan.mid(4, 1) + " Năm học " + boxes_->yearText() +
+  if (AskYesNo("Chắc chắn chuyển kế hoạch học kỳ " + planTerm(plan) + " Năm học " + boxes_->yearText() +
                " vào kế hoạch thực tế của lớp.\n(Chú ý con trỏ chuột trên cây tổ chức)") &&
       AskYesNo("Chuyển kế hoạch học tập vào kế hoạch thực tế của lớp.\nChắc chắn chuyển vào (các) lớp: " +
                node.name + '?')) {

@@ -89,7 +89,7 @@ void udeKeHoach_TienDo::choose(const TreeChoice& node) {
   QString classCode;
   int number = 0;
   for (const PlanRow& planned : progressRows(nodeOf(node_), boxes_->selector())) {
-    if (const QString cohort = planned.classCode.mid(5, 2); cohort != classCode.mid(5, 2))
+    if (const QString cohort = cohortOf(planned.classCode); cohort != cohortOf(classCode))
       grid_->setText(addHeadingRow(*grid_, grid::Heading), "lop", "Năm 20" + cohort);
     const int row = grid_->addRow(planned.unit, planned.id);
     grid_->setRowLevel(row, grid::Group1);

@@ -74,7 +74,7 @@ void udePhanLop::choose(const TreeChoice& applicants) {
   ListSV_ = applicants.students;
   if (const QString first = ListSV_.value(0); !first.isEmpty()) {
     majors_->selectKey('1' + first.mid(1, kMajorCode - 1));
-    years_->selectKey(first.mid(kMajorCode, 2));
+    years_->selectKey(cohortOf(first));
   }
   LoadLopPhanLop();
 }

@@ -1,5 +1,6 @@
 #include "windows/shell/admincommands.h"
 
+#include "rules/common/codes.h"
 #include "rules/common/persons/cliplist.h"
 #include "rules/common/session.h"
 #include "windows/shell/accounts/accountdialog.h"
@@ -17,7 +18,7 @@ void shell::addAdminCommands(CommandRegistry& registry) {
                 .caption = "Quản trị người dùng",
                 .audience = Audience::Admin,
                 .icon = "users",
-                .window = [](const TreeChoice& choice) { return new sysGV(choice.code.left(3)); }});
+                .window = [](const TreeChoice& choice) { return new sysGV(choice.code.left(kUnitCode)); }});
   registry.add({.key = "sysaccount",  // from the staff list, with a staff code
                 .caption = "Tài khoản và quyền truy cập",
                 .opens = Opens::Dialog,

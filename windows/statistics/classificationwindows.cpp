@@ -58,7 +58,7 @@ Intake ClassificationWindow::intake() const {
 void ClassificationWindow::takeClass() {
   const QString code = chosenNode().code;
   if (code.size() != kClassCode) return;
-  cohort_->selectKey(code.mid(5, 2));
+  cohort_->selectKey(cohortOf(code));
   level_->selectNumber(code[8].digitValue());
   mode_->selectNumber(code[9].digitValue());
 }

@@ -1,5 +1,6 @@
 #include "windows/timetable/clashlist.h"
 
+#include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/lookups/people.h"
@@ -66,7 +67,7 @@ void FixTKB::offerWeeks() {
 }
 
 void FixTKB::load() {
-  const QString year = plans_->currentKey().left(4);
+  const QString year = planYear(plans_->currentKey());
   const QList<Clash> clashes = year.isEmpty() ? QList<Clash>() : findClashes(year, weeks_->currentNumber());
   const int periods = periodsPerPart();
   const grid::Grid::Loading loading(*grid_);

@@ -5,6 +5,7 @@
 #include "reportlib/core/kit/marktexts.h"
 #include "reportlib/core/papertitle.h"
 #include "reportlib/transcripts/figures.h"
+#include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/texts/classtexts.h"
 #include "rules/grades/standing/conduct.h"
@@ -61,7 +62,7 @@ class rpt_RenLuyen : public Certificate {
         student.className);
     add(3420, said(learnsTrade(student) ? "Nghề đào tạo" : "Ngành đào tạo", "Specialty"),
         said(student.major, GetTenNganhE(student.code)), said("Khóa", "Started year"),
-        said(student.years, "20" + student.code.mid(5, 2)));
+        said(student.years, "20" + cohortOf(student.code)));
     add(3825, said("Hình thức đào tạo", "Training form"), said(student.mode, GetTenHeDTE(student.code)),
         said("Cấp đào tạo", "Level"), student.level);
   }

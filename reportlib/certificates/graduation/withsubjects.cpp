@@ -2,6 +2,7 @@
 
 #include "reportlib/certificates/graduation/graduationcertificate.h"
 #include "reportlib/core/papertitle.h"
+#include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/texts/faculty.h"
@@ -118,7 +119,7 @@ class rptCNTN_TCM3 : public SubjectCertificate {
                                             {33, "TRUNG CẤP"}};
     QString level = levels.value(student.marks.regulation().pair(), student.level.toUpper());
     if (level.isEmpty()) return "Đã tốt nghiệp";
-    if (learnsTrade(student) && student.code.mid(5, 2).toInt() <= kLastTradeCohort && !level.endsWith("NGHỀ"))
+    if (learnsTrade(student) && cohortOf(student.code).toInt() <= kLastTradeCohort && !level.endsWith("NGHỀ"))
       level += " NGHỀ";
     // "Chính quy (nghề)": the level tells of the trade.
     const QString mode = student.mode.section(u'(', 0, 0).trimmed().toUpper();

@@ -69,7 +69,7 @@ CachedTable<SchoolClass>& classes() {
 
 }  // namespace
 
-Major majorOf(const QString& code) { return majors()[code.left(5)]; }
+Major majorOf(const QString& code) { return majors()[code.left(kMajorCode)]; }
 
 QString GetTenNganh(const QString& code, bool withDescription) {
   const Major major = majorOf(code);
@@ -82,7 +82,8 @@ int GetSoHocKyNganh(const QString& code) { return majorOf(code).terms; }
 
 CourseUnit GetHocPhanInfo(const QString& code, const QString& student) {
   if (code.size() >= kCourseUnitCode) return courseUnits()[code];
-  return {.code = code, .name = student.size() > 5 ? GetTenDiem(student.left(5), code) : QString()};
+  return {.code = code,
+          .name = student.size() > kMajorCode ? GetTenDiem(student.left(kMajorCode), code) : QString()};
 }
 
 QString GetTenHP(const QString& code) {
@@ -123,7 +124,7 @@ QString GetMaDiemTrongSo(const QString& unit, double weight) {
   return {};
 }
 
-SchoolClass GetThongTinLop(const QString& code) { return classes()[code.left(10)]; }
+SchoolClass GetThongTinLop(const QString& code) { return classes()[code.left(kClassCode)]; }
 QString GetNamHocLop(const QString& code) { return GetThongTinLop(code).years; }
 QString GetKhoaLop(const QString& code) { return GetThongTinLop(code).cohort; }
 
@@ -148,7 +149,7 @@ QString GetTenDV(const QString& unit) {
   return names[unit];
 }
 
-QString GetTenDonViMa(const QString& code) { return GetTenDV(code.left(3)); }
+QString GetTenDonViMa(const QString& code) { return GetTenDV(code.left(kUnitCode)); }
 
 Room GetPhongHoc(int id) {
   static CachedTable<Room> rooms("udePhongHoc", "ID", "select ID, maPhong, sochohoc from udePhongHoc",

@@ -1,5 +1,6 @@
 #include "rules/common/lookups/choices.h"
 
+#include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
@@ -33,7 +34,7 @@ ui::ComboItems FillNganhList(const QString& code) {
                   "inner join udeDonvi d on d.madv = left(n.manganh, 3) "
                   "where (d.an = 0 or d.an is null) and (n.ketthuc = 0 or n.ketthuc is null) "
                   "and n.manganh like ? order by n.manganh, n.tennganh, n.Mota",
-                  {code.left(5) + '%'})) {
+                  {code.left(kMajorCode) + '%'})) {
     const QString description = row.text("Mota");
     items.append(
         {.text = row.text("tennganh") + (description.isEmpty() ? QString() : '(' + description + ')'),
@@ -137,8 +138,8 @@ ui::ComboItems FillKeHoach() {
   ui::ComboItems items;
   for (const sql::Row row : plans({}, "desc")) {
     const QString code = row.text("idcode");
-    items.append({.text = QString("Học kỳ %1 năm học ").arg(code[4]) + schoolYear(code.left(4).toInt()) +
-                          bracketed(row.text("Ghichu")),
+    items.append({.text = QString("Học kỳ %1 năm học ").arg(planTerm(code)) +
+                          schoolYear(planYear(code).toInt()) + bracketed(row.text("Ghichu")),
                   .key = code});
   }
   return items;
@@ -153,9 +154,9 @@ ui::ComboItems FillKeHoachNam(const QString& year) {
                          : QString();
     const QString code = row.text("idcode");
     items.append(
-        {.text = QString("Học kỳ ") + code[4] + bracketed(dates, " ") + bracketed(row.text("Ghichu")),
+        {.text = QString("Học kỳ ") + planTerm(code) + bracketed(dates, " ") + bracketed(row.text("Ghichu")),
          .key = code,
-         .number = code[4].digitValue()});
+         .number = planTerm(code).toInt()});
   }
   return items;
 }
@@ -165,10 +166,10 @@ ui::ComboItems FillHocKy() {
   QString year;
   for (const sql::Row row : plans({}, "desc")) {
     const QString code = row.text("idcode");
-    const QString years = schoolYear(code.left(4).toInt());
-    if (year != code.left(4)) items.append({.text = years, .heading = true});
-    year = code.left(4);
-    items.append({.text = QString("HK %1 (%2)").arg(code[4]).arg(years), .key = code, .level = 1});
+    const QString years = schoolYear(planYear(code).toInt());
+    if (year != planYear(code)) items.append({.text = years, .heading = true});
+    year = planYear(code);
+    items.append({.text = QString("HK %1 (%2)").arg(planTerm(code)).arg(years), .key = code, .level = 1});
   }
   return items;
 }
@@ -178,14 +179,15 @@ ui::ComboItems FillNamKy(const QString& classCode) {
   ui::ComboItems items;
   for (const sql::Row row : db().query("select distinct left(idcode, 5) as term from udeKehoach "
                                        "where len(idcode) >= 5 and left(idcode, 4) >= ? order by term",
-                                       {"20" + classCode.mid(5, 2)})) {
+                                       {"20" + cohortOf(classCode)})) {
     if (terms && items.size() == terms) break;
     const QString code = row.text(0);
     const int year = code.mid(2, 2).toInt();
-    items.append(
-        {.text =
-             QString("%1 (%2-%3)").arg(code[4]).arg(year, 2, 10, QChar('0')).arg(year + 1, 2, 10, QChar('0')),
-         .key = code});
+    items.append({.text = QString("%1 (%2-%3)")
+                              .arg(planTerm(code))
+                              .arg(year, 2, 10, QChar('0'))
+                              .arg(year + 1, 2, 10, QChar('0')),
+                  .key = code});
   }
   return withAll(items);
 }
@@ -256,7 +258,7 @@ ui::ComboItems FillSVLop(const QString& classCode) {
   ui::ComboItems items;
   for (const sql::Row row : db().query("select mahs, Hoten, masv from udeHoSoSV where mahs like ? order by "
                                        "tenviet collate Latin1_General_BIN, mahs",
-                                       {classCode.left(10) + '%'}))
+                                       {classCode.left(kClassCode) + '%'}))
     items.append({.text = row.text("Hoten"), .key = row.text("mahs"), .more = {row.text("masv")}});
   return items;
 }

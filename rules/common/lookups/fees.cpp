@@ -64,9 +64,9 @@ class StudentLevels {
  public:
   explicit StudentLevels(const QString& student)
       : mode_(ModeDigit(student)),
-        year_(2000 + student.mid(5, 2).toInt()),
-        ofClass_(levelsOf(student.left(10))),
-        ofMajor_(levelsOf(student.left(5))) {}
+        year_(cohortYear(student)),
+        ofClass_(levelsOf(student.left(kClassCode))),
+        ofMajor_(levelsOf(student.left(kMajorCode))) {}
 
   double ownOfClass(int term, const QString& kind) const { return find(ofClass_, term, kind); }
   double amount(int term, const QString& kind) const {

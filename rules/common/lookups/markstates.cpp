@@ -1,6 +1,7 @@
 #include "rules/common/lookups/markstates.h"
 
 #include "rules/common/cachedtable.h"
+#include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/persons/studentrows.h"
 
@@ -10,7 +11,7 @@ namespace {
 void eachMark(const QStringList& students, const QString& unit, const char* columns, const char* condition,
               const auto& use) {
   QHash<QString, QStringList> majors;
-  for (const QString& student : students) majors[student.left(5)] << student;
+  for (const QString& student : students) majors[student.left(kMajorCode)] << student;
   for (auto major = majors.cbegin(); major != majors.cend(); ++major) {
     const QString table = "udeDiem" + major.key();
     if (!db().tableExists(table)) continue;

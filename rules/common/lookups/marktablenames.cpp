@@ -1,9 +1,10 @@
 #include "rules/common/lookups/marktablenames.h"
 
+#include "rules/common/codes.h"
 #include "rules/common/database.h"
 
 QString markTable(const QString& code) {
-  const QString name = "udediem" + code.left(5);
+  const QString name = "udediem" + code.left(kMajorCode);
   return db().tableExists(name) ? db().table(name) : QString();
 }
 

@@ -81,11 +81,11 @@ void OrganisationTree::readUnits() {
                   "order by stt, madv")) {
     const QString code = unit.text("madv").trimmed();
     if (!belongsHere(code)) continue;
-    const bool isDepartment = code.size() > 3;
-    add(isDepartment ? "ko" + code.left(3) : root().key, {.key = (isDepartment ? "bm" : "ko") + code,
-                                                          .caption = unit.text("tendv"),
-                                                          .icon = "unit",
-                                                          .tag = unit.integer("IsDaotao")});
+    const bool isDepartment = code.size() > kUnitCode;
+    add(isDepartment ? "ko" + code.left(kUnitCode) : root().key, {.key = (isDepartment ? "bm" : "ko") + code,
+                                                                  .caption = unit.text("tendv"),
+                                                                  .icon = "unit",
+                                                                  .tag = unit.integer("IsDaotao")});
   }
 }
 
@@ -94,9 +94,9 @@ void OrganisationTree::readMajors() {
                                          "ketthuc is null order by stt, manganh")) {
     const QString code = major.text("manganh").trimmed();
     if (!belongsHere(code)) continue;
-    const bool isSpecialisation = code.size() > 5;
+    const bool isSpecialisation = code.size() > kMajorCode;
     const QString description = major.text("Mota");
-    add(isSpecialisation ? "ng" + code.left(5) : "ko" + code.left(3),
+    add(isSpecialisation ? "ng" + code.left(kMajorCode) : "ko" + code.left(kUnitCode),
         {.key = (isSpecialisation ? "cn" : "ng") + code,
          .caption = major.text("tennganh") + (description.isEmpty() ? QString() : " (" + description + ")"),
          .icon = "major"});
@@ -115,11 +115,11 @@ void OrganisationTree::readClasses() {
     const QString code = row.text("Malop").trimmed();
     if (!belongsHere(code)) continue;
     const QString typed = row.text("Khoa").trimmed();
-    const QString name = typed.isEmpty() ? "Khoá 20" + code.mid(5, 2) : typed;
-    const QString key = code.left(5) + name;
+    const QString name = typed.isEmpty() ? "Khoá 20" + cohortOf(code) : typed;
+    const QString key = code.left(kMajorCode) + name;
     if (!known.contains(key)) {
       known.insert(key, cohorts.size());
-      cohorts.append({.major = code.left(5), .name = name});
+      cohorts.append({.major = code.left(kMajorCode), .name = name});
     }
     cohorts[known[key]].classes.append({.key = "lo" + code, .caption = row.text("Tenlop"), .icon = "class"});
   }

@@ -126,7 +126,7 @@ QString GetHoSoNumberFilter(int fileNumber, const QString& applicant) {
         year.append({row.number("Tuso"), row.number("Denso"), row.text("Thongtin")});
       });
   if (fileNumber > 0)
-    for (const Package& package : packages["20" + applicant.mid(5, 2)])
+    for (const Package& package : packages["20" + cohortOf(applicant)])
       if (package.from <= fileNumber && fileNumber <= package.to) return package.text;
   return {};
 }

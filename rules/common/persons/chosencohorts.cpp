@@ -25,7 +25,6 @@ Condition inCohorts(const ui::ComboItems& ticked, const QString& table, const QS
 bool isInCohorts(const ui::ComboItems& ticked, const QString& classCode, const QString& cohortName) {
   const ui::ComboItems chosen = narrowing(ticked);
   return chosen.isEmpty() || std::ranges::any_of(chosen, [&](const ui::ComboItem& cohort) {
-           return yearOf(cohort) == classCode.mid(kMajorCode, 2) &&
-                  (cohort.key.isEmpty() || cohort.key == cohortName);
+           return yearOf(cohort) == cohortOf(classCode) && (cohort.key.isEmpty() || cohort.key == cohortName);
          });
 }

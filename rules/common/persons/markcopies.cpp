@@ -11,7 +11,7 @@
 
 void lockMarks(const QStringList& codes) {
   std::set<QString> majors;  // in one order for everybody
-  for (const QString& code : codes) majors.insert(code.left(5));
+  for (const QString& code : codes) majors.insert(code.left(kMajorCode));
   for (const QString& major : majors) sql::Lock lock(db(), "marks " + major);
 }
 
@@ -19,7 +19,8 @@ void GetDiemRowId(const QList<CodeChange>& students) {
   const QString columns = "mahp, maheso, diem, diemK, ketqua, lan, viewWeb, _Ngay, _Name";
   QMap<std::pair<QString, QString>, QList<sql::Params>> ofMajors;
   for (const auto& [from, to] : students)
-    if (db().tableExists("udediem" + from.left(5))) ofMajors[{from.left(5), to.left(5)}] += {to, from};
+    if (db().tableExists("udediem" + from.left(kMajorCode)))
+      ofMajors[{from.left(kMajorCode), to.left(kMajorCode)}] += {to, from};
   for (const auto& [majors, codes] : ofMajors.asKeyValueRange())
     db().execMany("insert into " + markTable(majors.second) + " (mahs, " + columns + ") select ?, " +
                       columns + " from " + markTable(majors.first) + " where mahs = ?",

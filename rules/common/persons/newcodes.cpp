@@ -4,6 +4,7 @@
 
 #include "rules/common/cachedtable.h"
 #include "rules/common/codechanges.h"
+#include "rules/common/codes.h"
 #include "sql/lock.h"
 
 namespace {
@@ -38,7 +39,7 @@ QStringList nextStudentCodes(const QString& classCode, int count) {
   QStringList free;
   for (const QString& serial : serialsFor(int(taken.size()))) {
     if (free.size() >= count) break;
-    const QString code = classCode.left(10) + serial;
+    const QString code = classCode.left(kClassCode) + serial;
     if (!taken.contains(lookupKey(code))) free += code;
   }
   return free;

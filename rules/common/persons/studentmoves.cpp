@@ -98,13 +98,13 @@ void moveMarks(const Moves& moves) {
     if (!marks.isEmpty()) db().execMany("delete from " + marks + " where mahs = ?", students);
 
   QMap<QString, CodeChange> oldClasses;
-  for (const CodeChange& move : within + across) oldClasses[move.from.left(10)] = move;
+  for (const CodeChange& move : within + across) oldClasses[move.from.left(kClassCode)] = move;
   for (const auto& [from, to] : oldClasses)
     if (!markTable(from).isEmpty()) GetMaHeSo(to, from);
 }
 
 HistoryLine historyOf(const CodeChange& move, const QString& happened, const QString& ownNote) {
-  const QString oldClass = GetLopHPInfo(move.from.left(10));
+  const QString oldClass = GetLopHPInfo(move.from.left(kClassCode));
   const bool enrolled = isApplicant(move.from) || isApplicant(move.to);
   const QString note = !ownNote.isEmpty() ? ownNote
                        : enrolled         ? "Nhóm củ: %1 - Mă HS củ: %2 -  Người chuyển: %3"
@@ -119,7 +119,7 @@ HistoryLine historyOf(const CodeChange& move, const QString& happened, const QSt
 void addHistory(const QList<HistoryLine>& lines, const QString& when) {
   QList<sql::Params> rows;
   for (const HistoryLine& line : lines)
-    rows += {line.student, when, GetLopHPInfo(line.student.left(10)), line.happened, line.note};
+    rows += {line.student, when, GetLopHPInfo(line.student.left(kClassCode)), line.happened, line.note};
   db().execMany("insert into udeQTHT (mahs, ThoiGian, NoiHocTap, noidunghoc, Ghichu) values (?, ?, ?, ?, ?)",
                 rows);
 }
@@ -168,11 +168,11 @@ MoveResult ChangeMaHsAll(const QStringList& students, const QString& classCode, 
   const QSet<QString> formerStudents = formerStudentsAmong(students);
   QStringList coming;
   for (const QString& student : students) {
-    if (student.left(10).compare(classCode, Qt::CaseInsensitive) == 0) continue;
+    if (student.left(kClassCode).compare(classCode, Qt::CaseInsensitive) == 0) continue;
     if (GetHoSoSV(student).code.isEmpty())
       fail(student, "không còn hồ sơ này");
     else if (bringsMarks(student, formerStudents) && markTable(classCode).isEmpty())
-      fail(student, "Chưa có bảng điểm Udediem" + classCode.left(5) +
+      fail(student, "Chưa có bảng điểm Udediem" + classCode.left(kMajorCode) +
                         "\nPhải sử dụng chức năng tạo cấu trúc bảng điểm để Copy bảng điểm");
     else
       coming += student;

@@ -67,7 +67,7 @@ QString GetMoTaLop(const QString& code) {
   const QString text = openMajor(code, majorLabel(code));
   if (LevelDigit(code) >= 3) return text + durationText(code);
   const QString level = levelName(code);
-  return text + " - Khóa 20" + code.mid(5, 2) + " - " +
+  return text + " - Khóa 20" + cohortOf(code) + " - " +
          (level.isEmpty() ? QString() : "Cấp đào tạo: " + level + " - ") + modeText(code);
 }
 

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <map>
 
+#include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/inclass.h"
 #include "rules/common/lookups/marktablenames.h"
@@ -14,9 +15,6 @@
 
 namespace grades {
 namespace {
-
-QString classOf(const QString& student) { return student.left(10); }
-QString majorOf(const QString& student) { return student.left(5); }
 
 sql::Params valuesOf(const QStringList& texts) { return sql::Params(texts.begin(), texts.end()); }
 
@@ -125,7 +123,7 @@ void readMarks(QHash<QString, StudentMarks*>& students, const MajorRules& rules,
 
     const QString rowUnit = row.text(2);
     if (rowUnit == "LAN1") {
-      unit = mark.component.right(7);
+      unit = mark.component.right(kCourseUnitCode);
       mark.component = mark.component.chopped(std::min<qsizetype>(8, mark.component.size()));
       marks = &student->setAside[unit];
       stored.clear();
@@ -187,7 +185,7 @@ std::vector<StudentMarks> readRoll(const Condition& listed, const Classes& class
     student.code = row.text(0).trimmed();
     student.takesGeneralCulture = row.flag(1);
     student.archived = row.flag(2);
-    student.rules = classes.value(classOf(student.code));
+    student.rules = classes.value(student.code.left(kClassCode));
     if (student.rules) students.push_back(std::move(student));
   }
   return students;
@@ -203,9 +201,9 @@ void markOpenUnits(const Classes& classes, const std::vector<StudentMarks>& stud
 /// Students of one major. Those beside them in their classes are read to tell which units are open.
 std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices& choices) {
   QStringList classCodes;
-  for (const QString& code : codes) classCodes += classOf(code);
+  for (const QString& code : codes) classCodes += code.left(kClassCode);
   classCodes.removeDuplicates();
-  const QString major = majorOf(codes.first());
+  const QString major = codes.first().left(kMajorCode);
   const bool wholeClasses = choices.units.isEmpty();
   const QString markTable = ::markTable(major);
   const std::shared_ptr<MajorRules> rules = readRules(major, choices.options);
@@ -267,18 +265,20 @@ QHash<QString, QStringList> LoadHocPhanTuChon(const QString& major) {
   QHash<QString, QStringList> groups;
   for (const sql::Row row :
        db().query("select mahp, tuChon from udeNganh_hocPhan where manganh = ? and len(tuChon) > 0",
-                  {major.left(5)})) {
+                  {major.left(kMajorCode)})) {
     const QString unit = row.text(0).trimmed();
     groups.insert(unit, QStringList(unit) + row.text(1).split(separators, Qt::SkipEmptyParts));
   }
   return groups;
 }
 
-std::shared_ptr<const MajorRules> loadMajorRules(const QString& code) { return readRules(majorOf(code), {}); }
+std::shared_ptr<const MajorRules> loadMajorRules(const QString& code) {
+  return readRules(code.left(kMajorCode), {});
+}
 
 MarkBook loadMarks(const QStringList& students, const LoadChoices& choices) {
   std::map<QString, QStringList> majors;
-  for (const QString& student : students) majors[majorOf(student)].append(student);
+  for (const QString& student : students) majors[student.left(kMajorCode)].append(student);
   QHash<QString, StudentMarks> read;
   for (auto& [major, codes] : majors) {
     codes.sort();

@@ -41,7 +41,7 @@ int GetHocKyHocPhan(const QString& unit, const QString& classCode) {
   return int(
       db().value(
               "select lanhb from udeHocBong where mahp = ? and Malop in (?, ?) order by len(Malop) desc, ID",
-              {unit, classCode.left(10), classCode.left(5)})
+              {unit, classCode.left(kClassCode), classCode.left(kMajorCode)})
           .integer());
 }
 
@@ -53,7 +53,8 @@ QString GetKhoaDauDangHoc(const QString& levelAndMode) {
 }
 
 bool CoQuyenNhapDiemTN(const QString& staff, const QString& classCode) {
-  if (gIsAdmin || !db().value("select KhoaTN from udeLop where malop = ?", {classCode.left(10)}).flag())
+  if (gIsAdmin ||
+      !db().value("select KhoaTN from udeLop where malop = ?", {classCode.left(kClassCode)}).flag())
     return true;
   return holdsRight(staff, EntryRight::kGraduation);
 }

@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/messages.h"
 #include "rules/grades/formulas/formula.h"
@@ -241,7 +242,7 @@ QString outcomeText(const SheetVerdict& verdict, const QStringList& outcomes) {
 void saveOutcomes(const QString& unit, const QList<StoredOutcome>& outcomes) {
   const QString component = finalComponent();
   std::map<QString, QList<StoredOutcome>> majors;
-  for (const StoredOutcome& outcome : outcomes) majors[outcome.student.left(5)].append(outcome);
+  for (const StoredOutcome& outcome : outcomes) majors[outcome.student.left(kMajorCode)].append(outcome);
   sql::Transaction transaction(db());
   for (const auto& [major, students] : majors) {
     const sql::Lock lock(db(), "marks " + major);

@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "rules/common/codes.h"
 #include "rules/common/database.h"
 #include "rules/common/persons/markcopies.h"
 #include "rules/common/persons/studentrows.h"
@@ -24,7 +25,7 @@ struct MajorStudents {
 std::vector<MajorStudents> byMajor(const QStringList& students) {
   constexpr qsizetype kAtOnce = 1000;
   std::map<QString, QStringList> majors;
-  for (const QString& student : students) majors[student.left(5)].append(student);
+  for (const QString& student : students) majors[student.left(kMajorCode)].append(student);
   std::vector<MajorStudents> result;
   for (const auto& [major, codes] : majors)
     for (qsizetype first = 0; first < codes.size(); first += kAtOnce)
@@ -114,7 +115,8 @@ QString XoaDiemThiLai0(const QString& classCode, const QString& unit) {
     condition += " and mahp = ?";
     values << unit;
   }
-  const QString tables = "udediem" + (classCode.size() > 5 ? classCode.left(5) : QString("1"));
+  const QString tables =
+      "udediem" + (classCode.size() > kMajorCode ? classCode.left(kMajorCode) : QString("1"));
   qint64 deleted = 0;
   sql::Transaction transaction(db());
   for (const QString& table : db().tables())

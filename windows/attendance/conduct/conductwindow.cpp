@@ -33,13 +33,13 @@ void ConductWindow::makeTermLists(const std::function<void()>& chosen) {
 
 void ConductWindow::listYears(const QString& code, const QString& wanted) {
   code_ = code;
-  const QString before = wanted.isEmpty() ? years_->currentKey() : wanted.left(4);
-  if (!wanted.isEmpty()) digits_->selectKey(wanted.mid(4, 1));
-  const int cohort = 2000 + code.mid(kMajorCode, 2).toInt(), now = sys::today().year();
+  const QString before = wanted.isEmpty() ? years_->currentKey() : planYear(wanted);
+  if (!wanted.isEmpty()) digits_->selectKey(planTerm(wanted));
+  const int cohort = cohortYear(code), now = sys::today().year();
   years_->setItems(code.size() >= kClassCode ? schoolYearItems(cohort, cohort + GetSoHocKyNganh(code) / 2)
                                              : schoolYearItems(now - 5, now + 5));
   if (!years_->selectKey(before) && !years_->selectKey(GetConfig("renluyenNam")) &&
-      !years_->selectKey(plans::planAt(sys::today()).code.left(4)))
+      !years_->selectKey(planYear(plans::planAt(sys::today()).code)))
     years_->setCurrentIndex(0);
   showTermState();
 }

@@ -99,8 +99,7 @@ void RL_QuanlyNhapDiem::addMajor(const attendance::LockedMajor& major, int numbe
   addHeading(grid::Group2, "  " + QString::number(number), major.name);
   QMap<QString, QList<attendance::LockedClass>> groups;
   for (const attendance::LockedClass& one : major.classes)
-    groups[byCohort_->isChecked() ? cohortText(one.cohort) : "    + Năm " + one.code.mid(kMajorCode, 2)] +=
-        one;
+    groups[byCohort_->isChecked() ? cohortText(one.cohort) : "    + Năm " + cohortOf(one.code)] += one;
   for (const auto& [group, classes] : groups.asKeyValueRange()) {
     grid_->setRowColours(addHeading(grid::Group3, {}, group), {}, Qt::blue);
     for (const attendance::LockedClass& one : std::as_const(classes)) {

@@ -131,6 +131,6 @@ void Rl_ThongKe::takeClassFromTree() {
   if (kindOf(code) != CodeKind::Class) return;
   levels_->selectNumber(LevelDigit(code));
   modes_->selectNumber(ModeDigit(code));
-  cohorts_->selectKey(code.mid(kMajorCode, 2));
+  cohorts_->selectKey(cohortOf(code));
   load();
 }

@@ -5,6 +5,7 @@
 #include <QToolTip>
 
 #include "rules/administration/staffrights.h"
+#include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
@@ -60,12 +61,12 @@ sysGV::sysGV(const QString& unit) : ChildWindow("Quản trị người dùng", G
 }
 
 void sysGV::choose(const TreeChoice& choice) {
-  const QString unit = choice.code.left(3);
+  const QString unit = choice.code.left(kUnitCode);
   if (unit != unit_ && mayLeaveRows()) load(unit);
 }
 
 void sysGV::refresh() {
-  const QString unit = currentChoice().code.left(3);
+  const QString unit = currentChoice().code.left(kUnitCode);
   if (unit.isEmpty()) return ShowErrorMsg("Phải xác định bộ phận cụ thể để đọc danh sách");
   if (mayLeaveRows()) load(unit);
 }

@@ -228,7 +228,7 @@ void LeftPanel::FindTreeNode(const QString& code) {
   const What what = isApplicant(code) ? What::ApplicantGroups : What::Classes;
   const auto& model = models_[int(what)];
   const QString key = code.size() >= kClassCode   ? "lo" + code.left(kClassCode)
-                      : code.size() == kStaffCode ? "ko" + code.left(3)
+                      : code.size() == kStaffCode ? "ko" + code.left(kUnitCode)
                                                   : QString();
   if (!model ||
       !trees_[int(what)]->selectPath(key.isEmpty() ? QStringList(model->root().key) : model->pathTo(key)))

@@ -44,7 +44,7 @@ ui::ComboItems staffWithAccounts() {
        db().query("select mahs, Hoten from udeHosoGV where mahs <> '0000000' and len(account) > 0 and "
                   "len(accountRight) > 0 order by tenviet collate Latin1_General_BIN, mahs")) {
     const QString code = row.text(0);
-    items.append({.text = row.text(1), .key = code, .more = {GetTenDonViMa(code.left(3)), code}});
+    items.append({.text = row.text(1), .key = code, .more = {GetTenDonViMa(code), code}});
   }
   return items;
 }
