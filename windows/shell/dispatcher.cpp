@@ -62,7 +62,7 @@ QString missingChoice(const Command& command, const TreeChoice& choice) {
       return {};
     case Needs::Unit:
       // The tree's root is the whole school.
-      return choice.code.size() < 3 ? "Chọn một đơn vị trong cây trước." : QString();
+      return choice.code.size() < kUnitCode ? "Chọn một đơn vị trong cây trước." : QString();
     case Needs::Major:
       return isMajor || isClass ? QString() : "Chọn một ngành trong cây trước.";
     case Needs::Class:
