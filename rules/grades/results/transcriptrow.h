@@ -8,7 +8,7 @@
 
 namespace grades {
 
-/// What the ground of a mark tells.
+/// The colours behind marks, by what they tell.
 inline constexpr QColor kProcess(0, 255, 0);  ///< exempt, deferred, re-studied
 inline constexpr QColor kBelow5(240, 158, 159);
 inline constexpr QColor kPassMarkMissed(255, 0, 0);  ///< regulation 22: exam or continuous assessment

@@ -24,7 +24,7 @@ bool isExemptFrom(const StudentMarks& student, const GraduationComponent& compon
 /// What the student must pass. A topic with a mark stands for the subjects that count in the mean; nobody has
 /// to take one where there are subjects.
 QList<GraduationComponent> subjectsToPass(const StudentMarks& student);
-/// False while one of them waits for its mark.
+/// Whether all of them have their marks.
 bool isExamined(const StudentMarks& student);
 
 /// The stored result of the graduation exam; `retaken` when it was reached after a retake.
@@ -63,10 +63,10 @@ struct GraduationClassification : Classification {
   QString failures;  ///< summary of what failed at the first attempt
 };
 GraduationClassification XepLoaiTotNghiep(const StudentMarks& student, double average, double owed);
-/// Regulation 4.
+/// The same under regulation 4, as a code.
 int XepLoaiTotNghiepTN(const StudentMarks& student, double average);
-/// Regulations 3, 9 and 42. `demote` makes owed credits (code 9), retakes and discipline count; `shown` are
-/// the retakes that the note names.
+/// The same under the regulations 3, 9 and 42. `demote` makes owed credits (code 9), retakes and discipline
+/// count; `shown` are the retakes that the note names.
 Classification XepLoaiTN(const StudentMarks& student, double average, double owed = 0, bool demote = false,
                          double shown = 0);
 
@@ -75,7 +75,8 @@ int failedComponents(const StudentMarks& student);
 /// The best code above 3 that sitting graduation components again leaves; nothing when none was sat again.
 std::optional<int> capOfRetakes(const StudentMarks& student);
 
-/// May the student sit the graduation exam?
+/// Whether the student may sit the graduation exam, in words; the second under options and from figures that
+/// the caller has.
 QString TextDuDieuKienThiTN(const StudentMarks& student);
 QString TextDuDieuKienThiTN5(const GradeOptions& options, double average, const QString& failures, int count);
 /// Marks from 4 to below 5 count 1, lower ones 1000; test-only units are counted apart.
