@@ -53,11 +53,13 @@ struct TranscriptRow {
   int sittingsBelow5 = 0;  ///< vocational modes: units whose best exam sitting failed
 };
 
+/// The row under all regulations but 22: the marks that count, not the highest ones as the name says.
 /// `checkSittings` marks the units of study mode 3 whose best exam sitting failed.
 TranscriptRow GetDiemCaoNhat(const StudentMarks& student, const QList<TranscriptColumn>& columns,
                              const TranscriptView& view, bool checkSittings = true);
 
-/// Under regulation 22: shows the marks of one sitting (`Lan`); only `cells` and `deferred` are filled.
+/// The row under regulation 22, with the marks of one sitting (`Lan`). It has no average, though the name
+/// says so: only `cells` and `deferred` are filled.
 TranscriptRow TinhDiemTB(const StudentMarks& student, const QList<TranscriptColumn>& columns, int lan,
                          const TranscriptView& view);
 

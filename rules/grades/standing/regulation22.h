@@ -13,6 +13,7 @@ struct CountingUnit {
   bool aside = false;      ///< its set-aside first attempt is the best
   bool restudied = false;  ///< a set-aside first attempt exists beside it
 };
+/// Gives the unit, though its name speaks of the mark.
 CountingUnit GetDiemMon22(const StudentMarks& student, const Course& planned);
 
 /// Results of a period. What has no other unit is a number of credits.
