@@ -116,7 +116,7 @@ udeHocBongCT::udeHocBongCT(const TreeChoice& choice)
   LoadComboSetting("udeHocBongCT", *cboHocPhan_);
   if (cboHocPhan_->currentIndex() < 0 && isClass) selectUnitIn(*cboHocPhan_, runningUnit(plan_.owner));
   if (cboHocPhan_->currentKey().isEmpty()) cboHocPhan_->selectKey(cboHocPhan_->items().first().key);
-  if (!choice.unit.isEmpty()) selectUnitIn(*cboHocPhan_, choice.unit);
+  if (!choice.courseUnit.isEmpty()) selectUnitIn(*cboHocPhan_, choice.courseUnit);
 
   addChoices({{"Học phần:", cboHocPhan_}});
   addChoices({{"", hours_}});
