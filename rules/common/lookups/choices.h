@@ -88,6 +88,8 @@ ui::ComboItems FillQuyenThu();
 
 /// Print templates of a kind; the number is the template's.
 ui::ComboItems LoadCboMauIn(const QString& kind = {});
+/// A template's name, from memory.
+QString templateName(const QString& id);
 
 /// Comparisons for a condition on a field of the given kind in the field dictionary. The number tells how a
 /// text is contained (1 at the start, 2 at the end, 3 anywhere) or that places under the chosen one count
