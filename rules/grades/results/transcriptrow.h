@@ -39,6 +39,7 @@ struct TranscriptView {
   bool everyColumn = false;  ///< supplementary units count too
 };
 
+/// `GetDiemCaoNhat` makes it of the marks that count, not of the highest ones as its name says.
 struct TranscriptRow {
   QList<TranscriptCell> cells;  ///< one for each column
   bool deferred = false;        ///< some unit is deferred
@@ -53,7 +54,6 @@ struct TranscriptRow {
   int sittingsBelow5 = 0;  ///< vocational modes: units whose best exam sitting failed
 };
 
-/// The row under all regulations but 22: the marks that count, not the highest ones as the name says.
 /// `checkSittings` marks the units of study mode 3 whose best exam sitting failed.
 TranscriptRow GetDiemCaoNhat(const StudentMarks& student, const QList<TranscriptColumn>& columns,
                              const TranscriptView& view, bool checkSittings = true);

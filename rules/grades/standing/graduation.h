@@ -63,10 +63,10 @@ struct GraduationClassification : Classification {
   QString failures;  ///< summary of what failed at the first attempt
 };
 GraduationClassification XepLoaiTotNghiep(const StudentMarks& student, double average, double owed);
-/// The same under regulation 4, as a code.
+/// Regulation 4.
 int XepLoaiTotNghiepTN(const StudentMarks& student, double average);
-/// The same under the regulations 3, 9 and 42. `demote` makes owed credits (code 9), retakes and discipline
-/// count; `shown` are the retakes that the note names.
+/// Regulations 3, 9 and 42. `demote` makes owed credits (code 9), retakes and discipline count; `shown` are
+/// the retakes that the note names.
 Classification XepLoaiTN(const StudentMarks& student, double average, double owed = 0, bool demote = false,
                          double shown = 0);
 
