@@ -11,7 +11,7 @@ class QWidget;
 /// a record of the clipboard ("hs").
 struct TreeChoice {
   QString kind;  ///< "ko", "ng", "no", "lo" ...
-  QString code;  ///< of a faculty or office, a major, class or applicant group; of a cohort its major's
+  QString code;  ///< faculty or office, major, class or applicant group; of a cohort its major
   QString name;
   QStringList classes;  ///< of a cohort
 

@@ -52,8 +52,10 @@ struct ClassificationName {
 };
 /// The school's own name of a rank, from the category dictionary.
 ClassificationName TenXepLoaiHocLuc(const Scale& academic, Rank rank, bool graduation = false);
-/// Fixed names, for places without a dictionary.
+/// Fixed names of a rank, whatever the dictionary says. Nothing in the program calls it: names come from
+/// `TenXepLoaiHocLuc`.
 QString TenXepLoai(Rank rank, bool graduation = false);
+/// The usual English name, by the Vietnamese one or by the rank.
 QString TenXepLoaiEN(const QString& name);
 QString GetXepLoaiEnglish(Rank rank);
 
