@@ -179,7 +179,7 @@ Intake IntakeBoxes::intake() const {
 }
 
 void IntakeBoxes::chooseAs(const QString& classCode) {
-  if (!levels->selectNumber(LevelDigit(classCode))) levels->setCurrentIndex(0);
+  if (!levels->selectNumber(int(levelOf(classCode)))) levels->setCurrentIndex(0);
   if (!year->selectNumber(2000 + intakeOf(classCode).toInt())) year->setCurrentIndex(0);
   followYear();
   followLevel();

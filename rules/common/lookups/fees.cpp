@@ -63,7 +63,7 @@ double sumOf(const QString& student, const auto& counts) {
 class StudentLevels {
  public:
   explicit StudentLevels(const QString& student)
-      : mode_(ModeDigit(student)),
+      : mode_(int(studyModeOf(student))),
         year_(2000 + student.mid(5, 2).toInt()),
         ofClass_(levelsOf(student.left(10))),
         ofMajor_(levelsOf(student.left(5))) {}

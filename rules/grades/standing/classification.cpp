@@ -69,7 +69,8 @@ Classification XepLoaiHocLuc(const StudentMarks& student, double average, bool g
     if (mark < kPass || owed > 0 || CoMonDieuKienNo(student)) return result;
   }
   result.code = plainCode(result.average);
-  if (result.code > 5 && graduation && student.regulation().mode != 2 && graduatesLower(student))
+  if (result.code > 5 && graduation && student.regulation().mode != StudyMode::BesideWork &&
+      graduatesLower(student))
     --result.code;
   return result;
 }
@@ -77,7 +78,8 @@ Classification XepLoaiHocLuc(const StudentMarks& student, double average, bool g
 Classification XepLoaiHocLucKy(const StudentMarks& student, double average, Period period) {
   Classification result{0, shownAverage(student.regulation(), average), {}};
   result.code = plainCode(result.average);
-  if (result.code >= 5 && student.regulation().level != 4 && KiemTraTyLeNoKy(student, period, 20))
+  if (result.code >= 5 && student.regulation().level != Level::Elementary &&
+      KiemTraTyLeNoKy(student, period, 20))
     --result.code;
   return result;
 }
