@@ -23,7 +23,7 @@ TreeChoice addClass(int size) {
   db().exec("insert into udeLop (Malop, tenLop) values (?, 'A')", {code});
   db().exec("insert into udeHocBong (Malop, mahp, lanhb) values (?, ?, 1)", {code, unit});
   db().execMany("insert into udeHosoSV (mahs, HoTen, stt, luu) values (?, ?, ?, 0)", students);
-  return {.code = code, .unit = unit};
+  return {.code = code, .courseUnit = unit};
 }
 
 struct Statements {

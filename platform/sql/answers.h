@@ -12,7 +12,7 @@ class Answers {
 
   std::optional<Recordset> find(const Connection& connection, const QString& sql, const Params& params) const;
   void keep(const Connection& connection, const QString& sql, const Params& params, const Recordset& rows);
-  /// A statement that may write is about to run.
+  /// Forgets the answers from tables that this statement may write.
   void forgetWritten(const QString& sql);
   void forgetAll();
 

@@ -14,7 +14,7 @@ namespace sql {
 /// Several programs on one machine may use the file at once; it doesn't belong on a network drive.
 inline constexpr char kEmbeddedServer[] = "embedded";
 
-/// What the connection dialog asks for.
+/// Where a database is, and who opens it.
 struct Login {
   QString server;  ///< "machine", "machine\instance", "machine,port", or `kEmbeddedServer`
   QString database;

@@ -42,13 +42,13 @@ class Driver {
   virtual QList<ColumnInfo> columns(const QString& table) = 0;
   /// Another number after each change of the schema that the driver saw.
   virtual int schemaVersion() const = 0;
-  /// Such a change was taken back.
+  /// A change of the schema was rolled back, so what was read of it is wrong.
   virtual void forgetSchema() = 0;
 
   virtual void copyTo(const QString& path) = 0;
 };
 
-/// A table's or column's name as a statement takes it.
+/// A table's or column's name in brackets, as a statement takes it.
 QString bracketed(const QString& name);
 
 std::unique_ptr<Driver> openEmbedded(const Login& login);

@@ -20,7 +20,7 @@ Weight weightOf(char32_t character);
 /// Cuts the first character off a UTF-8 text that isn't empty.
 char32_t takeCharacter(std::string_view& text);
 
-/// Below, equal to or above 0.
+/// Below 0 when `a` comes first, 0 when both are the same text to the file, else above.
 int compareTexts(std::string_view a, std::string_view b);
 
 }  // namespace sql

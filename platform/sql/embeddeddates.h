@@ -32,7 +32,7 @@ std::optional<std::string> writtenMoment(const Moment& moment, int style);
 std::optional<qint64> partOf(const Moment& moment, std::string_view part);
 /// How many borders of `part` lie between the two, as DATEDIFF counts.
 std::optional<qint64> difference(std::string_view part, const Moment& from, const Moment& to);
-/// As DATEADD; a month that is too short gives its last day.
+/// The moment moved by a number of parts, as DATEADD does it; a month that is too short gives its last day.
 std::optional<Moment> plus(std::string_view part, qint64 count, const Moment& moment);
 
 }  // namespace sql

@@ -14,7 +14,7 @@ class LikePattern {
   explicit LikePattern(std::string_view pattern, std::string_view escape = {});
   bool matches(std::string_view text) const;
 
-  /// The letters before the first sign with a meaning of its own.
+  /// The letters with which every text that matches begins: those before the first "%", "_" or "[".
   static std::string_view start(std::string_view pattern);
 
  private:

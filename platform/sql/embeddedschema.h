@@ -42,14 +42,14 @@ void addKey(StoredTable& table, const Key& key);
 QString createTable(const StoredTable& table);
 QString createIndex(const QString& table, const Key& key);
 QString indexName(const QString& table, const QString& index, bool primary = false);
-/// The comment with the types.
+/// The comment in which a view keeps the types of its columns.
 QString viewTypes(const QList<ColumnInfo>& columns);
 
 /// Functions and procedures are kept as their T-SQL texts, which take part in the translation of each call.
 QStringList keepRoutine(const QString& name, const QString& text);
-/// Throws when there is none, unless `ifExists`.
+/// Throws when there is no such function or procedure, unless `ifExists`.
 void dropRoutine(sqlite3* database, const QString& name, bool ifExists = false);
-/// What they add to the query of `sysobjects`.
+/// What functions and procedures add to the query of `sysobjects`.
 QString routineObjects();
 
 /// What a text can refer to: the tables, views and routines of the file, and what the text itself made

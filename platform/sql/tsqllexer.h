@@ -14,7 +14,7 @@ class SourceText {
   /// Throws with the line and the words around `at`.
   [[noreturn]] void fail(int at, const QString& why, Error::Kind kind = Error::Kind::Untranslatable,
                          int number = 0) const;
-  /// The same for what a server refuses as well.
+  /// The same for what a server refuses as well, so that it is no fault of this translation.
   [[noreturn]] void refuse(int at, const QString& why) const { fail(at, why, Error::Kind::Failed); }
 
  private:

@@ -11,7 +11,7 @@ class Parser {
   explicit Parser(const SourceText& source) : source_(source), tokens_(tokens(source)) {}
 
   std::vector<Statement> statements();
-  /// The whole text is what a `DefineRoutine` holds.
+  /// Reads what a `DefineRoutine` holds: a text from the word FUNCTION or PROCEDURE on.
   Routine routine();
 
  private:
@@ -22,7 +22,7 @@ class Parser {
   bool isSymbol(const char* symbol) const { return now().isSymbol(QLatin1String(symbol)); }
   bool accept(const char* word);
   bool acceptSymbol(const char* symbol);
-  /// Several words in a row, all or none.
+  /// Passes over several words in a row, all or none of them.
   bool acceptAll(std::initializer_list<const char*> words);
   void expect(const char* word);
   void expectSymbol(const char* symbol);
@@ -31,7 +31,7 @@ class Parser {
   QString name();
   /// The name of a table, view or routine; "dbo." and brackets fall away.
   QString objectName();
-  /// (a, b …)
+  /// Names in brackets: (a, b …)
   QStringList names();
   int integer();
   QString string();
@@ -55,7 +55,7 @@ class Parser {
   ExprPtr caseOf();
   std::vector<ExprPtr> list();
   std::vector<OrderTerm> orderTerms();
-  /// `textLength` is that of a text type without one.
+  /// A text type that names no length gets `textLength`.
   Type type(int textLength);
 
   // Queries.

@@ -84,7 +84,7 @@ struct SelectItem {
   QString alias;
 };
 
-/// How many rows, or what part of them.
+/// TOP: how many rows, or how many per cent of them.
 struct Top {
   ExprPtr count;
   bool percent = false;

@@ -66,7 +66,7 @@ QString declarationOf(Type type);
 Type typeOf(const ColumnInfo& column);
 ColumnInfo columnOf(const QString& name, Type type);
 
-/// What both sides become where they meet in a comparison, a CASE or a UNION.
+/// The type that two values are converted to where they meet in a comparison, a CASE or a UNION.
 Type commonType(Type a, Type b);
 
 }  // namespace sql::tsql

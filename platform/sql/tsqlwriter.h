@@ -64,7 +64,7 @@ class Writer {
 
   /// The FROM part without the word; its tables go to the present scope.
   QString from(const std::vector<std::unique_ptr<Source>>& sources);
-  /// Throws when there is none.
+  /// The columns of a table or view; throws when there is none of that name.
   QList<ColumnInfo> columnsOf(const QString& table, int at);
   QString limit(const Top& top);
 

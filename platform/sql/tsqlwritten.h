@@ -20,7 +20,7 @@ struct Written {
 /// A text or name with its quotes.
 QString quoted(const QString& text);
 QString quotedName(const QString& name);
-/// function(arg, arg ...)
+/// A call: function(arg, arg ...)
 QString called(const char* function, const QStringList& args);
 
 Written textConstant(const QString& text);
@@ -38,13 +38,13 @@ Written inRange(Written value);
 /// The value in the type that a CASE, COALESCE or UNION gives.
 Written as(Written value, Type type);
 
-/// CAST and CONVERT; nothing when the file can't do it.
+/// The value as CAST and CONVERT make it; nothing when the file can't do it.
 std::optional<Written> converted(Written value, Type type, int style = 0);
 
 /// The value as the column takes it; one that doesn't fit is an error that names the column when it happens.
 QString assigned(Written value, const ColumnInfo& column);
 
-/// With the file's collation, where the text doesn't bring it.
+/// The text with the file's collation named behind it, unless it brings that along.
 QString collated(const Written& value);
 
 }  // namespace sql::tsql

@@ -3,6 +3,7 @@
 #include "rules/common/condition.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/choices.h"
+#include "rules/common/messages.h"
 
 namespace administration {
 
@@ -39,6 +40,14 @@ ui::ComboItems registeredOpenings() {
                            "group by Openning order by Openning collate Vietnamese_CI_AS"))
     openings.append({.text = row.text(0), .key = row.text(0)});
   return withAll(openings);
+}
+
+void saveRegistrations(const QList<RegistrationEdit>& edits) {
+  sql::Transaction transaction(dbTuyenSinh());
+  for (const RegistrationEdit& edit : edits)
+    if (!UpdateField(edit.field, "rozedor_Registration", "ID = ?", {edit.id}, edit.value))
+      throw Refusal("Chưa lưu được. Những ô vừa sửa trở lại như cũ.");
+  transaction.commit();
 }
 
 void deleteRegistrations(const QList<qint64>& ids) {

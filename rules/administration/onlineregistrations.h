@@ -23,6 +23,13 @@ ui::ComboItems registeredMajors();
 /// Rounds of admissions that anybody applied in, below "Tất cả".
 ui::ComboItems registeredOpenings();
 
+/// One field of an application, as the user wants it now.
+struct RegistrationEdit {
+  qint64 id = 0;
+  QString field, value;
+};
+/// All or nothing.
+void saveRegistrations(const QList<RegistrationEdit>& edits);
 void deleteRegistrations(const QList<qint64>& ids);
 
 }  // namespace administration

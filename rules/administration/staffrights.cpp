@@ -1,6 +1,7 @@
 #include "rules/administration/staffrights.h"
 
 #include "rules/common/database.h"
+#include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
 #include "rules/printcentre/catalogue.h"
 #include "sql/lock.h"
@@ -63,6 +64,17 @@ void copyRights(const QString& from, const QString& to) {
       {from, to});
   printcentre::grantItems(to, printcentre::grantedItems(from));
   transaction.commit();
+}
+
+ui::ComboItems staffWithScopes() {
+  ui::ComboItems items;
+  for (const sql::Row row :
+       db().query("select mahs, Hoten from udeHosoGV where mahs <> '0000000' and len(account) > 0 and "
+                  "len(accountRight) > 0 order by tenviet collate Latin1_General_BIN, mahs")) {
+    const QString code = row.text(0);
+    items.append({.text = row.text(1), .key = code, .more = {GetTenDonViMa(code.left(3)), code}});
+  }
+  return items;
 }
 
 ui::ComboItems scopeChoices() {

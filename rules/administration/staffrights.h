@@ -25,6 +25,9 @@ void saveRights(const QString& staff, const StaffRights& rights, const StaffRigh
 /// Gives a person all rights and the scope of another.
 void copyRights(const QString& from, const QString& to);
 
+/// Staff who can log in and have a scope, by given name. Columns: unit, code.
+ui::ComboItems staffWithScopes();
+
 /// What a scope can be made of: none, the whole school, own teaching, cohorts, and training units. The key is
 /// the code that is stored.
 ui::ComboItems scopeChoices();

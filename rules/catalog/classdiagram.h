@@ -17,8 +17,9 @@ struct DiagramRow {
 /// The classes that can sit a common exam in a course unit with a class: only majors that teach the unit,
 /// without the class itself.
 QList<DiagramRow> classesWithUnit(const QString& unit, const QString& ownClass);
-/// The classes of a unit of the school (or of the one that a longer code belongs to); `cohorts` are two
-/// digits each, none stands for all.
+/// The classes of a faculty (or of the one that a longer code belongs to); `cohorts` are two digits each,
+/// none stands for all. Windows of teaching hours choose from them, which this program hasn't; nothing else
+/// calls it.
 QList<DiagramRow> classesOfUnit(const QString& unit, const QStringList& cohorts = {});
 
 }  // namespace catalog

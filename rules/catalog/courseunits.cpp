@@ -32,6 +32,19 @@ sql::Recordset loadCourseUnits(const QString& faculty) {
   return db().query("select * from udeHocPhan where left(mahp, 3) = ? order by stt, mahp", {faculty});
 }
 
+sql::Recordset loadCourseUnit(const QString& code) {
+  return db().query("select * from udeHocPhan where mahp = ?", {code});
+}
+
+ui::ComboItems courseUnitItems(const QString& faculty) {
+  ui::ComboItems items;
+  for (const sql::Row unit : db().query("select mahp, TenHP from udeHocPhan where mahp like ? order by TenHP "
+                                        "collate Vietnamese_CI_AS, mahp",
+                                        {faculty + '%'}))
+    items.append({.text = unit.text("TenHP"), .key = unit.text("mahp"), .more = {unit.text("mahp")}});
+  return items;
+}
+
 QStringList knownCourseUnits(const QStringList& codes) {
   if (codes.isEmpty()) return {};
   QStringList known;

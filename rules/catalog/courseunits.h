@@ -1,11 +1,16 @@
 #pragma once
 #include "rules/common/editedlist.h"
+#include "widgets/comboitem.h"
 
 // A course unit's code has seven characters and begins with the code of the faculty that teaches it.
 
 namespace catalog {
 
 sql::Recordset loadCourseUnits(const QString& faculty);
+/// The whole row of one unit; empty for an unknown code.
+sql::Recordset loadCourseUnit(const QString& code);
+/// The units of a faculty, or of all, by name. Columns: code.
+ui::ComboItems courseUnitItems(const QString& faculty = {});
 
 /// Of these codes, those that a course unit of any faculty has.
 QStringList knownCourseUnits(const QStringList& codes);

@@ -7,6 +7,17 @@
 
 namespace catalog {
 
+ui::ComboItems teachersOf(const QString& faculty) {
+  ui::ComboItems items;
+  for (const sql::Row staff : db().query("select mahs, HoTen from udeHosoGV where left(mahs, 3) = ? order by "
+                                         "tenviet collate Latin1_General_BIN, mahs",
+                                         {faculty})) {
+    const QString code = staff.text("mahs").trimmed();
+    items.append({.text = staff.text("HoTen"), .key = code, .more = {code}});
+  }
+  return items;
+}
+
 QHash<QString, QStringList> teachersOfUnits(const QString& faculty) {
   QHash<QString, QStringList> teachers;
   for (const sql::Row row :

@@ -1,8 +1,8 @@
 #pragma once
 #include <QStringList>
 
-/// Leaves a row in the audit trail `udeGiamSat`. Never interrupts the user: a failure goes to the program's
-/// log.
+/// Leaves a row in the audit trail `udeGiamSat`. Never interrupts the user: a failure is only printed on the
+/// console.
 void WriteAudit(const QString& text);
 /// One row for each text, as one statement.
 void WriteAudit(const QStringList& texts);

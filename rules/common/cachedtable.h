@@ -27,7 +27,7 @@ inline std::chrono::seconds gStudentRowsAge{5};
 
 inline QString lookupKey(const QString& code) { return code.trimmed().toLower(); }
 
-/// A whole small table.
+/// A small table, kept whole.
 template <class Item>
 class CachedTable {
  public:

@@ -2,8 +2,7 @@
 #include "sql/connection.h"
 
 // The program's connections. Rules call `db()` and let failures fly; the command that the user gave shows
-// them once. The `OpenRs` and `ExecSql` families are for places that must go on after a failure: they show it
-// themselves.
+// them once.
 
 extern sql::Login gSqlLogin;    ///< school database
 extern sql::Login gSqlLoginTN;  ///< database of the outside online-test site
@@ -19,18 +18,23 @@ sql::Connection& dbTracNghiem();
 sql::Connection& dbDangKy();
 /// Closes a connection so that the next call opens it anew with the current login.
 void closeConnections();
-/// Puts an open connection in place of the main one, such as a copy of a school in memory.
+/// For tests: puts an open connection in place of the main one, such as a copy of a school in memory.
 void useConnection(std::unique_ptr<sql::Connection> connection);
 
-bool OpenMainConn();  ///< shows why it failed
+/// These show a failure themselves and answer false. The program opens only the last two so; for the others
+/// it calls `db()` and `dbTuyenSinh()`.
+bool OpenMainConn();
 bool OpenTuyenSinhConn();
 bool OpenTracNghiemConn();
 /// After one failure it answers false at once until the settings are read again.
 bool OpenDangKyConn();
 
+// For callers that go on after a failure, which these show themselves. The program's rules call `query` and
+// `exec` of a connection instead, so that a failure takes back what an action has begun.
+
 bool OpenRs(sql::Recordset& rs, const QString& sql, const sql::Params& params = {});
 bool OpenRsTS(sql::Recordset& rs, const QString& sql, const sql::Params& params = {});
-/// Throws, as its callers expect.
+/// Unlike the others, this one throws.
 bool OpenRsTN(sql::Recordset& rs, const QString& sql, const sql::Params& params = {});
 bool OpenRsDK(sql::Recordset& rs, const QString& sql, const sql::Params& params = {});
 
@@ -45,7 +49,8 @@ QDateTime GetServerDate();
 /// `where` is a condition with "?" for each value.
 QString LookupValue(const QString& column, const QString& table, const QString& where,
                     const sql::Params& values, const QString& preset = {});
-/// True when exactly one row was there to take the value; several rows all take it.
+/// True when exactly one row was there to take the value; several rows all take it. Nothing in the program
+/// calls it: rules write their own statements.
 bool UpdateValue(const QString& column, const QString& table, const QString& where, const sql::Params& values,
                  const sql::Value& value);
 /// The same in the admissions catalogue.

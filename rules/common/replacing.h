@@ -8,7 +8,7 @@
 // Marks that an entry would put others in place of, and that nothing brings back. The rule that writes finds
 // them, and the user decides.
 
-/// What he decided, by student.
+/// What the user decided, by student.
 struct Replacing {
   QSet<QString> allowed;
   QSet<QString> kept;  ///< nothing of the action reaches these students

@@ -3,7 +3,7 @@
 
 #include "rules/common/rights.h"
 
-// For rules that write: each throws a `Refusal`.
+// For rules that write. Each throws a `Refusal` unless its comment holds.
 
 /// The current user holds these bits on the command.
 void requireRight(const QString& command, int bits);

@@ -6,14 +6,15 @@ namespace Right {
 enum Bits : int { None = 0, Edit = 2, Delete = 4, Print = 8, All = 15 };
 }
 
-/// Rights on entering marks, which belong to no window of their own.
+/// Which marks somebody may enter, on any sheet. They stand among the rights on commands, where a row allows;
+/// but a row of `kComponents` or `kExams` forbids.
 namespace EntryRight {
-inline constexpr char kOwnClasses[] = "nhapdiem";
-inline constexpr char kGraduation[] = "nhapdiemTN";
-inline constexpr char kLocked[] = "nhapdiemDaKhoa";
-inline constexpr char kComponents[] = "nhapdiemVPK";  ///< stored where it is forbidden
-inline constexpr char kExams[] = "nhapdiemPDT";       ///< stored where it is forbidden
-inline constexpr char kFaculty[] = "nhapdiemKHOA";
+inline constexpr char kOwnClasses[] = "nhapdiem";     ///< of the classes that he teaches
+inline constexpr char kGraduation[] = "nhapdiemTN";   ///< of the graduation exam, after it was locked
+inline constexpr char kLocked[] = "nhapdiemDaKhoa";   ///< in locked columns
+inline constexpr char kComponents[] = "nhapdiemVPK";  ///< of tests
+inline constexpr char kExams[] = "nhapdiemPDT";       ///< of exams
+inline constexpr char kFaculty[] = "nhapdiemKHOA";    ///< of the faculties in his scope, locked or not
 }  // namespace EntryRight
 
 /// Rights of the current user on a command key.

@@ -5,15 +5,17 @@
 // School-wide options live in the table `udeConfig`, one row a key; what belongs to one workstation lives in
 // the per-machine settings file (`iniFile()`).
 
+/// Whose a setting is. The key of a user's own one begins with his staff code.
 enum class Scope : bool { School, User };
 
-/// Characters that a setting's value may have.
+/// The longest value that a setting can have, in characters.
 constexpr int kLongestSetting = 999;
 
-/// A per-user read falls back to the plain key; `caption` gets the row's second text when there is a row.
+/// With `Scope::User`, who has no setting of his own gets the school's. Without either it is the preset, and
+/// `caption` stays; else that takes the setting's second text.
 QString GetConfig(const QString& key, const QString& preset = {}, Scope scope = Scope::School,
                   QString* caption = nullptr);
-/// Throws when it could not be written. A per-user write never touches the plain key.
+/// Throws when it could not be written. A user's own setting leaves the school's alone.
 void SetConfig(const QString& key, const QString& value, const QString& caption = {},
                Scope scope = Scope::School);
 
@@ -52,20 +54,20 @@ void SetSettingDb(const QString& section, const QString& key, const QString& val
 
 /// The program-wide options, read at start-up and whenever they are saved.
 struct Options {
-  QString SoQD;
-  bool ma58 = false;  ///< show the student number in place of the student code
-  QString TieuDeTN;
-  bool dvhthoclai = false;
-  int ThuHocPhiTheoKy = 1;
-  bool habacrenluyen = true;
+  QString SoQD;                     ///< of the graduation decision, for papers
+  bool ma58 = false;                ///< show the student number in place of the student code
+  QString TieuDeTN;                 ///< note at the foot of certificates
+  bool dvhthoclai = false;          ///< units that were studied again count as failed at first
+  int ThuHocPhiTheoKy = 1;          ///< 0: tuition follows the classification of the term before
+  bool habacrenluyen = true;        ///< discipline lowers the conduct rank
   double KhoanCachTenTruong = 150;  ///< twips a character of the school's name takes on reports
   bool intachhoten = true;          ///< print family and given names in two columns
-  bool inthongtincanhtrai = false;
-  bool locdulieuloc = false;
-  bool savedulieuloc = false;
-  bool btvh = false;    ///< the school teaches supplementary general education
-  QString tenGoiMaSV;   ///< caption of the student-number field
-  QStringList lopKhoa;  ///< locked classes
+  bool inthongtincanhtrai = false;  ///< designed lists have their heading in columns at the left
+  bool locdulieuloc = false;        ///< locked classes are left out of lists
+  bool savedulieuloc = false;       ///< the list of classes has a column that locks them
+  bool btvh = false;                ///< the school teaches supplementary general education
+  QString tenGoiMaSV;               ///< caption of the student-number field
+  QStringList lopKhoa;              ///< locked classes
 };
 const Options& options();
 void LoadOptions();

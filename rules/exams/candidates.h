@@ -49,7 +49,8 @@ struct Envelope {
 QList<Envelope> envelopesOf(qint64 exam, const QString& subject);
 
 /// "Ngày thi: 15/12/2025; Giờ: 7h30; Phòng: A101" of a student's latest class exam in a course unit and mark
-/// column; empty when there is none.
+/// column; empty when there is none. Nothing in the program calls it: papers have an exam's time from
+/// `Exam::timeText`.
 QString GetPhongThiSV(const QString& student, const QString& unit, const QString& column);
 
 }  // namespace exams

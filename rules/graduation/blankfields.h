@@ -4,7 +4,7 @@
 #include <array>
 
 // The fields that can be placed on a pre-printed blank. Their numbers are those of the printer's texts
-// (windows/printing/blanktexts.h).
+// (blanktexts.h).
 
 namespace graduation {
 

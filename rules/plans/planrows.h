@@ -70,7 +70,8 @@ QHash<QString, int> classSizes(const QString& prefix, bool withArchived = false)
 /// Who teaches a unit to a class in the latest plan that has it: the main teacher first, each once.
 QStringList teachersOf(const QString& classCode, const QString& unit);
 
-/// Whether teaching hours were counted by this rule for standard hours.
+/// Whether teaching hours were counted by this rule for standard hours. For windows that keep such rules,
+/// which this program hasn't; nothing else calls it.
 bool QuyChuanDaDung(const QString& rule);
 
 }  // namespace plans

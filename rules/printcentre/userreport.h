@@ -3,8 +3,8 @@
 
 #include "rules/statistics/conditions.h"
 
-// Reports that users put together from the fields of the records. Each is a file in the folder "baocao"
-// beside the program. A file only names fields and holds rows of conditions, never a piece of SQL.
+// Reports that users put together from the fields of the records. Each is a file in the folder "baocao" of
+// `sys::appFolder`. A file only names fields and holds rows of conditions, never a piece of SQL.
 
 namespace printcentre {
 

@@ -81,6 +81,10 @@ QStringList archiveStudents(const QStringList& students, const Archiving& archiv
   return found.unknown;
 }
 
+QString archiveReason(const QString& student) {
+  return LookupValue("lydoluu", "udeHoSoSV", "mahs = ?", {student});
+}
+
 QStringList returnStudents(const QStringList& students, const QString& note, const QString& command) {
   requireShort(note);
   sql::Transaction transaction(db());

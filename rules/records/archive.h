@@ -27,6 +27,9 @@ struct Archiving {
 /// already gets the new reason and day.
 QStringList archiveStudents(const QStringList& students, const Archiving& archiving);
 
+/// Category "LD"; empty for somebody who isn't archived.
+QString archiveReason(const QString& student);
+
 /// Back to studying, with a line in the history. The archive notes stay. Gives back the unknown codes.
 QStringList returnStudents(const QStringList& students, const QString& note = {},
                            const QString& command = "ql_sv");

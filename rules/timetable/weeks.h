@@ -32,7 +32,8 @@ QList<Week> weeksOf(const QString& plan);
 Week weekOf(const QString& plan, int number);
 Week weekAt(const QString& plan, QDate date);
 
-/// The date of a weekday in a week; invalid when the plan has no such week.
+/// The date of a weekday in a week; invalid when the plan has no such week. Nothing in the program calls this
+/// or the next one: it takes the `Week` and asks that.
 QDate GetNgayHoc(const QString& plan, int week, int weekday);
 /// "02/09 -08/09"; empty when the plan has no such week.
 QString GetTuanText(const QString& plan, int week);

@@ -35,14 +35,17 @@ struct WeekCell {
 QList<WeekCell> cellsOf(const QList<Lesson>& lessons, int periodsPerPart);
 
 /// What a class has of a unit on a weekday (0 is Monday), as one cell over all these lessons' periods in
-/// their parts of the day; without lessons where it has none.
+/// their parts of the day; without lessons where it has none. Nothing in the program calls it: the week is
+/// drawn from `cellsOf`.
 WeekCell GetLichPhongNgay(const QList<Lesson>& lessons, const QString& unit, const QString& classCode,
                           int day, int periodsPerPart);
 
+/// How many lessons a week has. Nothing in the program calls it: `CoTKBTuan` tells which weeks have any.
 int CountLichTuan(const QString& term, int week);
 /// The numbers of the weeks that have weekly rows.
 QSet<int> CoTKBTuan(const QString& plan);
 /// The week's own lessons, for statements over all of them; of a week that the plan doesn't have, none.
+/// Nothing in the program calls it: `LoadTKBTuan` reads a week.
 Condition SqlNgayHocTuanKH(const QString& plan, int week);
 
 /// The plans, or the calendar years where the school goes by them; and the key of the one that runs today.

@@ -2,11 +2,13 @@
 #include "sql/connection.h"
 
 /// Gives a record table a further column and the field dictionary its row, so that the record windows show
-/// the field at once. What is there already is left alone. `kind` as in `udeSysFields.Kieu`: "3" whole
-/// number, "4" number, "11" yes or no, "135" date; anything else is a text of `size` characters, or the code
-/// of an item when it names a category group.
+/// the field. It stands before all others there and in lists, until `udeSysFields.stt` gives it another
+/// place. What is there already is left alone. `kind` as in `udeSysFields.Kieu`: "3" whole number, "4"
+/// number, "11" yes or no, "135" date; anything else is a text of `size` characters, or the code of an item
+/// when it names a category group.
 void AddSysField(sql::Connection& connection, const QString& field, const QString& caption, int size,
                  const QString& kind, const QString& table);
-/// The same for the staff records.
+/// The same for the staff records. Nothing in the program calls it: the steps of the upgrade name their
+/// tables.
 void AddSysFieldGV(sql::Connection& connection, const QString& field, const QString& caption, int size,
                    const QString& kind);

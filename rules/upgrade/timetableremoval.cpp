@@ -13,6 +13,16 @@ Condition conditionOf(const TimetablePart& part) {
 
 }  // namespace
 
+ui::ComboItems timetableUnits(sql::Connection& connection, const QString& classCode) {
+  ui::ComboItems items;
+  for (const sql::Row row : connection.query(
+           "select mahp, TenHP from udeHocPhan where mahp in (select mahp from udeHocBong where Malop = ?) "
+           "or mahp in (select mahp from udeTKB where Malop = ?) order by TenHP collate Vietnamese_CI_AS",
+           {classCode, classCode}))
+    items.append({.text = row.text(1), .key = row.text(0).trimmed()});
+  return items;
+}
+
 TimetableRows countTimetable(sql::Connection& connection, const TimetablePart& part) {
   const Condition rows = conditionOf(part);
   const auto count = [&](const QString& from) {

@@ -3,8 +3,12 @@
 
 #include "rules/common/condition.h"
 #include "sql/connection.h"
+#include "widgets/comboitem.h"
 
 namespace upgrade {
+
+/// The course units of a class's study plan and those that only its timetable has, by name.
+ui::ComboItems timetableUnits(sql::Connection& connection, const QString& classCode);
 
 /// Part of a class's timetable.
 struct TimetablePart {

@@ -142,7 +142,7 @@ QWidget& SchoolYear::give(const QString& command, const TreeChoice& choice) {
 ChildWindow& SchoolYear::openSheet(const QString& unit) {
   FindTreeNode(kClass);
   TreeChoice choice = main_->choice();
-  choice.unit = unit;
+  choice.courseUnit = unit;
   return dynamic_cast<ChildWindow&>(give("ql_ndiem", choice));
 }
 

@@ -177,7 +177,7 @@ void TestStudyGroups::lessonsAreStoredAsShown() {
   Answers answers;
   const LessonPlan plan{kUnit, kClass};
   give(plan, {{"Một", 2}, {"Hai", 3}, {"Ba", 1}});
-  udeHocBongCT window({.kind = "lo", .code = kClass, .name = "CNTT 23A", .unit = kUnit});
+  udeHocBongCT window({.kind = "lo", .code = kClass, .name = "CNTT 23A", .courseUnit = kUnit});
   grid::Grid& lessons = window.grid();
   QCOMPARE(lessons.rowCount(), 4);
   QCOMPARE(lessons.number(4, "SotietLT"), 6);

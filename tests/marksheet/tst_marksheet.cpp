@@ -30,7 +30,7 @@ namespace {
 
 struct Sheet : udeDiemNhap_QD22 {
   Sheet(const QString& owner, const QString& unit)
-      : udeDiemNhap_QD22({.code = owner, .name = owner, .unit = unit}) {
+      : udeDiemNhap_QD22({.code = owner, .name = owner, .courseUnit = unit}) {
     setAttribute(Qt::WA_DeleteOnClose, false);
     resize(1120, 560);
   }

@@ -478,9 +478,9 @@ class PrintCentre : public QObject {
     QString given;
     const QScopedValueRollback commands(runCommand);
     runCommand = [&](const QString& key, const TreeChoice& choice) {
-      given = key + choice.code + choice.unit;
+      given = key + choice.code + choice.courseUnit;
     };
-    window.choose({.kind = "lo", .code = cls, .unit = unit, .print = "linkNhapdiem"});
+    window.choose({.kind = "lo", .code = cls, .courseUnit = unit, .print = "linkNhapdiem"});
     QCOMPARE(window.findChild<ui::ComboList*>(offered::kSchoolYear)->currentKey(), cls.mid(5, 2));
     print(window);
     QCOMPARE(given, "ql_ndiem" + cls + unit);

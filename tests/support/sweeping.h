@@ -116,7 +116,7 @@ inline TreeChoice choiceFor(const Command& command) {
         "select w.Malop, w.mahp from udeTKB w where w.Tuan is null and w.hoanthanh = 0 and len(w.Malop) = 10 "
         "and (w.MaGV = ? or w.Malop = ?) order by case when w.MaGV = ? then 0 else 1 end",
         {gMaHs, code, gMaHs});
-    return {.kind = "lo", .code = taught.first().text(0), .name = name, .unit = taught.first().text(1)};
+    return {.kind = "lo", .code = taught.first().text(0), .name = name, .courseUnit = taught.first().text(1)};
   }
   if (command.key == "udeHoso") return {"sv", code + "01", name};
   if (command.key == "sysaccount") return {"gv", "1010003", name};

@@ -151,7 +151,7 @@ class WeekView : public QObject {
         "where w.idcode = '2025111' and w.Malop = ? order by u.sogio",
         {kClass});
     const sql::Row row = rows.first();
-    TK_GV_CT window({.code = kClass, .unit = row.text(0), .plan = "2025111", .teacher = row.text(1)});
+    TK_GV_CT window({.code = kClass, .courseUnit = row.text(0), .plan = "2025111", .teacher = row.text(1)});
     const grid::Grid& grid = *window.findChild<grid::Grid*>();
     QCOMPARE(grid.number(grid.rowCount(), "sotiet"), row.number(2));
   }

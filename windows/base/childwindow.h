@@ -48,7 +48,7 @@ class ChildWindow : public QWidget, public TakesChoice {
   void choose(const TreeChoice&) override {}
 
  protected:
-  /// Those named in `ticks` stay down.
+  /// Shows the window's tools but those `leftOut`. Those named in `ticks` stay down when they are clicked.
   template <class Window, size_t N>
   void setTools(const ToolOf<Window> (&table)[N], const QStringList& ticks = {},
                 const QStringList& leftOut = {}) {

@@ -11,12 +11,12 @@ class QWidget;
 /// a record of the clipboard ("hs").
 struct TreeChoice {
   QString kind;  ///< "ko", "ng", "no", "lo" ...
-  QString code;  ///< unit, major, class or applicant group; of a cohort its major
+  QString code;  ///< faculty or office, major, class or applicant group; of a cohort its major
   QString name;
   QStringList classes;  ///< of a cohort
 
   // What one window hands to another besides; a window reads what it has a use for.
-  QString unit;          ///< course unit
+  QString courseUnit;
   QStringList students;  ///< or applicants; in place of the node's, in this order
   QStringList staff;
   QString plan;
@@ -47,7 +47,7 @@ enum class Opens : quint8 {
 /// What must be chosen in the tree before a command can run.
 enum class Needs : quint8 {
   Nothing,
-  Unit,
+  Unit,  ///< a faculty or office
   Major,
   Class,
   ClassOrMajor,
@@ -66,9 +66,9 @@ enum class Audience : quint8 {
   Everyone,  ///< also an account without a scope
 };
 
-/// One command of the program. Subsystems register theirs in their `commands.cpp`; the ribbon, the popups,
-/// the dispatcher and the rights window are all drawn from the registry, so a key without a window shows
-/// nowhere.
+/// One command of the program. Subsystems register theirs in their `commands.cpp`, from where the dispatcher
+/// and the rights window have them. Where one stands in the ribbon or a popup is said in
+/// windows/shell/menu.cpp; without a place there it shows in the rights window only.
 ///
 ///     registry.add({.key = "sys_phong", .caption = "Danh sách phòng học", .opens = Opens::Once,
 ///                   .rights = Right::Edit | Right::Delete | Right::Print,

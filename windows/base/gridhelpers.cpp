@@ -3,7 +3,7 @@
 #include <QFileInfo>
 #include <functional>
 
-#include "rules/common/database.h"
+#include "rules/common/gridsettings.h"
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
@@ -33,17 +33,12 @@ QString visibilityKey(const grid::Grid& grid, const QString& window) {
 /// opening.
 void eachStored(const grid::Grid& grid, const QString& window, const QString& key,
                 const std::function<void(int column, const QString& value)>& take) {
-  sql::Params starts;
+  QStringList starts;
   for (const QString& whose : {QString(), gMaHs})
-    for (const char* what : {kCaption, kVisibility})
-      starts += QString(whose + what + window).replace('_', "[_]") + '%';
-  const sql::Recordset stored = db().query(
-      "select VarName, VarValue from udeConfig where VarName like ? or VarName like ? or VarName "
-      "like ? or VarName like ?",
-      starts);
+    for (const char* what : {kCaption, kVisibility}) starts += whose + what + window;
+  const QList<GridSetting> stored = gridSettings(starts);
   for (const QString& start : {key, gMaHs + key})
-    for (const sql::Row row : stored) {
-      const QString name = row.text("VarName"), value = row.text("VarValue");
+    for (const auto& [name, value] : stored) {
       const int column =
           name.startsWith(start, Qt::CaseInsensitive) ? grid.column(name.mid(start.size())) : 0;
       if (column > 0 && !value.isEmpty()) take(column, value);
@@ -51,27 +46,23 @@ void eachStored(const grid::Grid& grid, const QString& window, const QString& ke
 }
 
 void keepSharedLayout(const grid::Grid& grid) {
-  QList<sql::Params> columns;
+  QList<SharedColumn> columns;
   for (const int number : grid.columnOrder())
     if (const grid::Column& column = grid.columnAt(number); !column.hidden)
-      columns << sql::Params{kSharedLayout, column.key, column.caption.left(50), column.width};
-  sql::Transaction transaction(db());
-  db().exec("delete from udeGridRong where Tenmau = ?", {kSharedLayout});
-  db().execMany("insert into udeGridRong (Tenmau, MaCot, TenCot, Rong) values (?, ?, ?, ?)", columns);
-  transaction.commit();
+      columns.append({column.key, column.caption, column.width});
+  saveSharedLayout(kSharedLayout, columns);
 }
 
 void loadSharedLayout(grid::Grid& grid) {
-  const sql::Recordset stored =
-      db().query("select MaCot, Rong from udeGridRong where Tenmau = ? order by ID", {kSharedLayout});
+  const QList<SharedColumn> stored = sharedLayout(kSharedLayout);
   if (stored.isEmpty()) return;
   for (int column = 1; column <= grid.columnCount(); ++column) grid.setColumnVisible(column, false);
-  for (const sql::Row row : stored) {
-    grid.changeColumn(row.text("MaCot"), [&](grid::Column& column) {
+  for (const SharedColumn& shown : stored) {
+    grid.changeColumn(shown.key, [&](grid::Column& column) {
       column.hidden = false;
-      if (const int width = row.integer("Rong"); width > 0) column.width = width;
+      if (shown.width > 0) column.width = shown.width;
     });
-    grid.moveColumn(row.text("MaCot"), 0);
+    grid.moveColumn(shown.key, 0);
   }
 }
 
@@ -119,20 +110,14 @@ void KeepColVisibility(const grid::Grid& grid, const QString& window) {
   eachStored(grid, window, visibilityKey(grid, window),
              [&](int column, const QString& value) { shown[column] = value.section("||", 1, 1); });
   const QString key = gMaHs + visibilityKey(grid, window);
-  sql::Params names;
-  QList<sql::Params> kept;
+  QList<GridSetting> kept;
   for (const int number : grid.columnOrder()) {
     const grid::Column& column = grid.columnAt(number);
     if (isChosenColumn(grid, number)) shown[number] = column.hidden ? "0" : "1";
-    names << key + column.key;
-    kept << sql::Params{names.back(),
-                        QString("%1||%2||%3").arg(column.width).arg(shown.value(number)).arg(names.size())};
+    kept.append({key + column.key,
+                 QString("%1||%2||%3").arg(column.width).arg(shown.value(number)).arg(kept.size() + 1)});
   }
-  if (kept.isEmpty()) return;
-  sql::Transaction transaction(db());
-  db().exec("delete from udeConfig where VarName in (" + sql::placeholders(names.size()) + ")", names);
-  db().execMany("insert into udeConfig (VarName, VarValue) values (?, ?)", kept);
-  transaction.commit();
+  saveGridSettings(kept);
 }
 
 void ResetGridColWidths(grid::Grid& grid, int extra) {

@@ -17,7 +17,7 @@ void ApplyColVisibility(grid::Grid& grid, const QString& window);
 /// Keeps the grid's columns as they are now for the user.
 void KeepColVisibility(const grid::Grid& grid, const QString& window);
 
-/// The file that keeps a grid's layout for all users of this workstation, beside the program.
+/// The file that keeps a grid's layout, for everybody with the same `sys::appFolder`.
 QString gridLayoutFile(const grid::Grid& grid);
 /// Keeps the grid's order, widths and visible columns for the next time. Throws when it cannot.
 void KeepGridLayout(const grid::Grid& grid);
@@ -25,7 +25,8 @@ void KeepGridLayout(const grid::Grid& grid);
 /// stays as it is.
 void LoadGridLayout(grid::Grid& grid);
 
-/// Every column but the first as wide as its texts and `extra` pixels; one without a caption is a narrow gap.
+/// Makes every column but the first as wide as its texts and `extra` pixels, and one without a caption a
+/// narrow gap.
 void ResetGridColWidths(grid::Grid& grid, int extra);
 /// For `Grid::setPrintInfo`: what the printed list says over its table. `heading` stands under the title,
 /// unless the class studies the unit in a known term, which is named there then.

@@ -9,7 +9,7 @@ class udeMemo : public QDialog {
   Q_OBJECT
  public:
   explicit udeMemo(const QString& text, QWidget* parent = nullptr);
-  /// Without blank lines at its end.
+  /// The edited text, without blank lines at its end.
   QString text() const;
   /// Opens a line at the end for a remark of today by the current user.
   void addSignedLine();

@@ -7,7 +7,7 @@
 /// A right click on a grid, and what its window adds to the menu.
 struct GridMenuCall {
   grid::Grid& grid;
-  int column = 0;  ///< that was clicked
+  int column = 0;  ///< the clicked one
   int rights = 0;  ///< of the user in this window
   QString window;  ///< class name; saved captions are known by it
   QPoint at;       ///< on the screen

@@ -3,7 +3,7 @@
 
 #include "widgets/combolist.h"
 
-/// Its last choice can be kept under `name`.
+/// A tick box. Its last choice can be kept under `name` (boxsettings.h).
 inline QCheckBox* tickBox(const char* name, const QString& caption, bool ticked = true) {
   auto* box = new QCheckBox(caption);
   box->setObjectName(name);
@@ -11,7 +11,8 @@ inline QCheckBox* tickBox(const char* name, const QString& caption, bool ticked 
   return box;
 }
 
-/// In a list of ticks that filters rows, where no tick lets all pass. The keys are numbers.
+/// Whether a list of ticks that filters rows lets a number pass; without any tick it lets all. The keys are
+/// numbers.
 inline bool isTickedIn(const ui::ComboList& list, int number) {
   const QStringList ticked = list.tickedKeys();
   return ticked.isEmpty() || ticked.contains(QString::number(number));

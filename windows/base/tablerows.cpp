@@ -1,6 +1,5 @@
 #include "windows/base/tablerows.h"
 
-#include "rules/common/cachedtable.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/lookups/people.h"
@@ -41,12 +40,6 @@ ui::ComboItems letterItems() {
   return items;
 }
 
-QString letterName(const QString& id) {
-  static CachedTable<QString> names("udemauIn", "ID", "select ID, tenthe from udemauIn",
-                                    [](QString& name, const sql::Row& row) { name = row.text("tenthe"); });
-  return names[id];
-}
-
 QString scheduleName(const QString& code) {
   for (const ui::ComboItem& pattern : scheduleItems())
     if (pattern.key == code) return pattern.text;
@@ -63,7 +56,7 @@ constexpr List kLists[] = {
     {"staff", staffItems, GetHoTenGV},
     {"rooms", roomItems, [](const QString& code) { return code; }},
     {"schedules", scheduleItems, scheduleName},
-    {"letters", letterItems, letterName},
+    {"letters", letterItems, templateName},
 };
 
 const List* findList(const QString& name) {

@@ -14,13 +14,13 @@
 // window offers the items itself, and the field holds their numbers. What stands in a locked column is only
 // shown; the record need not have its field.
 //
-// A tag can also be a kind of the field dictionary, as `fieldColumn` (recordgrid.h) writes it: the column
-// then shows and stores the field of its key by that kind.
+// A tag can also be a kind of the field dictionary, as `fieldColumn` (fieldgrid.h) writes it: the column then
+// shows and stores the field of its key by that kind.
 //
 // A row's id is the number of its record in the recordset, counted from 1, and 0 for a row that is not stored
 // yet.
 
-/// Lets every list column offer its list.
+/// Lets every column of the kind `Cell::List` offer its list.
 void offerLists(grid::Grid& grid);
 
 /// Fills the row with the record. Numbers of 0 stay blank.
@@ -35,5 +35,5 @@ int takeRecord(const grid::Grid& grid, int row, sql::Recordset& records);
 /// was typed there.
 QStringList joinRecord(grid::Grid& grid, int row, const sql::Row& before, const sql::Row& now);
 
-/// Nothing was typed in the row.
+/// Whether nothing was typed in the row.
 bool isEmptyRow(const grid::Grid& grid, int row);

@@ -2,10 +2,10 @@
 
 #include <QDate>
 
+#include "rules/admissions/applicants.h"
 #include "rules/catalog/classes.h"
 #include "rules/common/audit.h"
 #include "rules/common/codes.h"
-#include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/choices.h"
@@ -149,7 +149,7 @@ void udeListLop::choose(const TreeChoice& choice) {
 
 /// A major with an official code trains one level only.
 void udeListLop::presetLevel() {
-  const QString official = LookupValue("MaNganhDT", "udeNganh", "manganh = ?", {BoPhanma_});
+  const QString official = admissions::GetMaNganhDT(BoPhanma_);
   int level = 0;
   for (const Category& item : categories("T8"))
     if (!official.isEmpty() && item.nameE == official) level = int(item.weight);

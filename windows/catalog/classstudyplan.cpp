@@ -224,7 +224,8 @@ bool udeHocBong::save() {
 void udeHocBong::showLessons() {
   const int row = grid_->currentRow();
   if (row && !grid_->rowKey(row).isEmpty())
-    runCommand("ql_baigiang", {.kind = "lo", .code = Malop_, .name = HoTen_, .unit = grid_->rowKey(row)});
+    runCommand("ql_baigiang",
+               {.kind = "lo", .code = Malop_, .name = HoTen_, .courseUnit = grid_->rowKey(row)});
 }
 
 void udeHocBong::importCells() { openClipImport(*grid_); }

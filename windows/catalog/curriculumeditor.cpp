@@ -2,8 +2,9 @@
 
 #include <QCloseEvent>
 
+#include "rules/admissions/applicants.h"
+#include "rules/catalog/courseunits.h"
 #include "rules/common/audit.h"
-#include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/regulation.h"
@@ -88,9 +89,7 @@ udeNganh::udeNganh(const TreeChoice& major)
   grid_->setFrozen(0, grid_->column("TenHP"));
   setContent(grid_);
   QString title = QString("Ngành: %1(%2) ").arg(name_, major_);
-  if (const QString official =
-          LookupValue("MaNganhDT", "udeNganh", "manganh = ?", {major_.left(5)}).trimmed();
-      !official.isEmpty())
+  if (const QString official = admissions::GetMaNganhDT(major_); !official.isEmpty())
     title += "Mã quản lý: " + official;
   grid_->setTitle(title);
 
@@ -355,7 +354,7 @@ bool udeNganh::isKnown(const QString& code) const {
 
 void udeNganh::addCourseUnit(const QString& code, int term) {
   if (isKnown(code)) return ShowErrorMsg("Học phần này đã có");
-  const sql::Recordset course = db().query("select * from udeHocPhan where mahp = ?", {code});
+  const sql::Recordset course = catalog::loadCourseUnit(code);
   if (course.isEmpty()) return;
   int heading = 1;
   while (heading <= grid_->rowCount() && !(isTerm(heading) && grid_->rowId(heading) == term)) ++heading;
@@ -377,7 +376,7 @@ void udeNganh::addAlternative(const QString& code) {
   if (isKnown(code)) return ShowErrorMsg("Học phần này đã có");
   int below = row + 1;
   while (grid_->rowLevel(below) == grid::Group2) ++below;
-  const sql::Recordset course = db().query("select * from udeHocPhan where mahp = ?", {code});
+  const sql::Recordset course = catalog::loadCourseUnit(code);
   if (course.isEmpty()) return;
   grid_->insertRow(below, grid_->rowKey(row));
   showCourse(below, course.first(), grid::Group2);

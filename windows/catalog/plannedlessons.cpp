@@ -2,7 +2,6 @@
 
 #include "rules/catalog/unitlist.h"
 #include "rules/common/codes.h"
-#include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/lookups/people.h"
@@ -116,7 +115,7 @@ udeHocBongCT::udeHocBongCT(const TreeChoice& choice)
   LoadComboSetting("udeHocBongCT", *cboHocPhan_);
   if (cboHocPhan_->currentIndex() < 0 && isClass) selectUnitIn(*cboHocPhan_, runningUnit(plan_.owner));
   if (cboHocPhan_->currentKey().isEmpty()) cboHocPhan_->selectKey(cboHocPhan_->items().first().key);
-  if (!choice.unit.isEmpty()) selectUnitIn(*cboHocPhan_, choice.unit);
+  if (!choice.courseUnit.isEmpty()) selectUnitIn(*cboHocPhan_, choice.courseUnit);
 
   addChoices({{"Học phần:", cboHocPhan_}});
   addChoices({{"", hours_}});
@@ -154,16 +153,15 @@ void udeHocBongCT::showHeld(bool held) {
 }
 
 void udeHocBongCT::showHead(const QString& start, const QString& teaching) {
-  const sql::Recordset unit =
-      db().query("select lythuyet, thuchanh, tietkiemtra from udeHocPhan where mahp = ?", {plan_.unit});
-  const auto hours = [&](const char* column) { return QString::number(unit.first().number(column)); };
-  hours_->setText(unit.isEmpty()
-                      ? QString()
-                      : QString("%1 lý thuyết: %2;   %1 thực hành: %3;   Số tiết thi "
-                                "(Kiểm tra kết thúc môn): %4")
-                            .arg(start, hours("lythuyet"), hours("thuchanh"), hours("tietkiemtra")));
-  grid_->setTitle(plan_.unit.isEmpty() ? ownerText_
-                                       : "Học phần: " + GetHocPhanInfo(plan_.unit).name + "\n" + ownerText_);
+  const CourseUnit unit = GetHocPhanInfo(plan_.unit);
+  hours_->setText(unit.code.isEmpty() ? QString()
+                                      : QString("%1 lý thuyết: %2;   %1 thực hành: %3;   Số tiết thi "
+                                                "(Kiểm tra kết thúc môn): %4")
+                                            .arg(start)
+                                            .arg(unit.theoryHours)
+                                            .arg(unit.practiceHours)
+                                            .arg(unit.testHours));
+  grid_->setTitle(plan_.unit.isEmpty() ? ownerText_ : "Học phần: " + unit.name + "\n" + ownerText_);
   grid_->setPrintInfo(JoinLayoutValues(plan_.owner, plan_.unit, {}, teaching + "[EI]" + hours_->text()));
 }
 

@@ -3,8 +3,8 @@
 #include <QDate>
 #include <QToolButton>
 
+#include "rules/catalog/courseunits.h"
 #include "rules/catalog/studygroups.h"
-#include "rules/common/database.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/choices.h"
 #include "rules/common/mainwindow.h"
@@ -109,17 +109,8 @@ void udeListLopHP::fillChoices() {
 /// The units of the faculty that is chosen in the tree; all when it teaches none.
 void udeListLopHP::loadUnits() {
   const QString chosen = cboHP_->currentKey();
-  const auto unitsOf = [](const QString& faculty) {
-    return db().query(
-        "select mahp, TenHP from udeHocPhan where mahp like ? order by TenHP collate Vietnamese_CI_AS, mahp",
-        {faculty + '%'});
-  };
-  sql::Recordset units = unitsOf(currentChoice().code.left(3));
-  if (units.isEmpty()) units = unitsOf({});
-  ui::ComboItems items;
-  for (const sql::Row unit : units)
-    items.append({.text = unit.text("TenHP"), .key = unit.text("mahp"), .more = {unit.text("mahp")}});
-  cboHP_->setItems(items);
+  const ui::ComboItems units = catalog::courseUnitItems(currentChoice().code.left(3));
+  cboHP_->setItems(units.isEmpty() ? catalog::courseUnitItems() : units);
   cboHP_->selectKey(chosen);
 }
 

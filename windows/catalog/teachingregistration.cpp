@@ -6,7 +6,6 @@
 
 #include "rules/catalog/courseunits.h"
 #include "rules/catalog/teachingchoices.h"
-#include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
@@ -30,15 +29,8 @@ const grid::Column kColumns[] = {
 udeHocPhanGV::udeHocPhanGV(const QString& faculty, QWidget* parent)
     : QDialog(parent), faculty_(faculty), teachers_(new ui::ComboList), grid_(new grid::Grid) {
   setWindowTitle("Đăng ký giảng dạy: " + GetTenDonViMa(faculty));
-  ui::ComboItems teachers;
-  for (const sql::Row staff : db().query("select mahs, HoTen from udeHosoGV where left(mahs, 3) = ? order by "
-                                         "tenviet collate Latin1_General_BIN, mahs",
-                                         {faculty}))
-    teachers.append({.text = staff.text("HoTen"),
-                     .key = staff.text("mahs").trimmed(),
-                     .more = {staff.text("mahs").trimmed()}});
   teachers_->setHeader({"Giảng viên", "Mã"});
-  teachers_->setItems(teachers);
+  teachers_->setItems(catalog::teachersOf(faculty));
   teachers_->setPlaceholderText("Chọn giảng viên để đăng ký");
   grid_->setColumns(kColumns);
 

@@ -246,13 +246,14 @@ void udeKehoach_thi::openMarkSheet() {
   runCommand("ql_ndiem", {.kind = pair->classCode.size() == kClassCode ? "lo" : "nh",
                           .code = pair->classCode,
                           .name = GetLopHPInfo(pair->classCode),
-                          .unit = pair->unit});
+                          .courseUnit = pair->unit});
 }
 
 void udeKehoach_thi::openLessons() {
   if (const PlannedExam* pair = currentPair())
-    runCommand("TK_GV_CT",
-               {.code = pair->classCode, .unit = pair->unit, .plan = pair->plan, .teacher = pair->teacher});
+    runCommand(
+        "TK_GV_CT",
+        {.code = pair->classCode, .courseUnit = pair->unit, .plan = pair->plan, .teacher = pair->teacher});
 }
 
 void udeKehoach_thi::move(bool up) {

@@ -3,8 +3,9 @@
 #include "windows/base/childwindow.h"
 #include "windows/base/gridhelpers.h"
 
-/// A window that edits the rows of one table in a grid and saves them as a whole. A window of its own names
-/// its columns (see gridrecords.h) and tools, and says which rows it reads and how they are stored.
+/// A window that edits the rows of one table in a grid and saves them as a whole. A class made from it names
+/// its columns (grid/column.h) with the fields that they show (windows/base/tablerows.h), and its tools, and
+/// says which rows it reads and how they are stored.
 class ListWindow : public ChildWindow {
   Q_OBJECT
  public:
@@ -25,7 +26,7 @@ class ListWindow : public ChildWindow {
   virtual bool isLeftOut(int row) const;
   /// Names the lines that were passed over although something was typed in them.
   virtual void tellUnstored(const QString& lines);
-  /// After rows were read or changed.
+  /// Called after rows were read or changed, for sums and the like.
   virtual void summarise() {}
 
   void load();

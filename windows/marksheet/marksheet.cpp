@@ -72,7 +72,7 @@ udeDiemNhap_QD22::udeDiemNhap_QD22(const TreeChoice& choice)
   addSheet();
   listUnits();
   ApDungQuyenNhap();
-  QString unit = isGroup(owner_) ? owner_.left(kCourseUnitCode) : unitInKey(choice.unit);
+  QString unit = isGroup(owner_) ? owner_.left(kCourseUnitCode) : unitInKey(choice.courseUnit);
   // A teacher often has a single unit in a class.
   if (const ui::ComboItems units = cboHocPhan_->items(); unit.isEmpty() && units.size() == 1)
     unit = unitInKey(units.first().key);

@@ -18,7 +18,7 @@ class udeDiemNhap_KhoaCot;
 class udeDiemNhap_QD22 : public StudentListWindow {
   Q_OBJECT
  public:
-  /// With `choice.unit` that unit's sheet shows at once.
+  /// With `choice.courseUnit` that unit's sheet shows at once.
   explicit udeDiemNhap_QD22(const TreeChoice& choice);
   /// As choosing it in the list does; "TN" is the graduation sheet.
   void chooseUnit(const QString& unit);

@@ -365,7 +365,7 @@ void udeKehoach::showLessons() {
   runCommand("TK_GV_CT", {.kind = "lo",
                           .code = planned.classCode,
                           .name = GetLopHPInfo(planned.classCode),
-                          .unit = planned.unit,
+                          .courseUnit = planned.unit,
                           .plan = planned.plan,
                           .teacher = planned.teacher});
 }

@@ -52,7 +52,7 @@ Target targetOf(const TreeChoice& choice) {
   if (!choice.students.isEmpty()) return Target::ofStudents(choice.students);
   if (!choice.staff.isEmpty()) return Target::ofStaff(choice.staff);
   if (choice.kind == udeListReport::kClassToPrint) return Target::ofClass(choice.code);
-  const bool asksForPaper = !choice.print.isEmpty() || !choice.unit.isEmpty();
+  const bool asksForPaper = !choice.print.isEmpty() || !choice.courseUnit.isEmpty();
   if (choice.kind == "lo" && (asksForPaper || last.target.kind == Nobody))
     return Target::ofClass(choice.code);
   return last.target;
@@ -175,7 +175,8 @@ void udeListReport::choose(const TreeChoice& choice) {
   if (findItem(choice.print)) last.item = choice.print;
   setTarget(target);
   for (const ui::ComboItem& unit : units_->items())
-    if (!choice.unit.isEmpty() && unitInKey(unit.key) == choice.unit.trimmed() && units_->selectKey(unit.key))
+    if (!choice.courseUnit.isEmpty() && unitInKey(unit.key) == choice.courseUnit.trimmed() &&
+        units_->selectKey(unit.key))
       takeUnit();
   fold(false);
 }

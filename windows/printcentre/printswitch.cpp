@@ -325,7 +325,7 @@ bool printItem(const Job& job) {
     runCommand("ql_ndiem", {.kind = "lo",
                             .code = print.cls,
                             .name = GetThongTinLop(print.cls).name,
-                            .unit = print.chosenUnit(kChooseUnitForMarks)});
+                            .courseUnit = print.chosenUnit(kChooseUnitForMarks)});
     return true;
   }
 

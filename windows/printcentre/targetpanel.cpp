@@ -3,10 +3,10 @@
 #include <QBoxLayout>
 #include <QLabel>
 
-#include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/people.h"
+#include "rules/records/archive.h"
 #include "rules/records/photos.h"
 #include "widgets/icons.h"
 
@@ -98,7 +98,7 @@ TargetPanel::Facts TargetPanel::ShowLopInfo(const QString& classCode) {
 TargetPanel::Facts TargetPanel::ShowSinhVienInfo(const QString& code) {
   const Student student = GetHoSoSV(code);
   student_.show(GetTieuThuc(student.position), code, student.name);
-  const QString state = GetTieuThuc(LookupValue("lydoluu", "udeHoSoSV", "mahs = ?", {code}));
+  const QString state = GetTieuThuc(records::archiveReason(code));
   return {{"Họ và tên:", student.name},
           {"Ngày sinh:", student.birthDate},
           {"Nơi sinh:", GetTenDiaPhuong(student.birthplace)},

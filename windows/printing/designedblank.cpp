@@ -5,9 +5,9 @@
 #include "rules/common/settings.h"
 #include "rules/common/texts/encodings.h"
 #include "rules/graduation/blanks.h"
-#include "windows/printing/blanktexts.h"
+#include "rules/graduation/blanktexts.h"
 
-using namespace printing;
+using graduation::BlankTexts;
 
 namespace {
 
@@ -96,7 +96,7 @@ QString FontEncodings::encoded(const QString& text, const QString& font) const {
 
 Printout printDesignedBlank(int blank, const QStringList& students) {
   BlankPages pages(graduation::loadBlank(blank));
-  const QHash<QString, BlankTexts> known = blankTexts(students);
+  const QHash<QString, BlankTexts> known = graduation::blankTexts(students);
   QList<BlankTexts> found;
   QStringList unknown;
   for (const QString& student : students) {

@@ -7,7 +7,7 @@ class TK_GV_CT : public ChildWindow {
  public:
   explicit TK_GV_CT(const TreeChoice& choice);
   void choose(const TreeChoice& choice) override {
-    Init(choice.plan, choice.code, choice.unit, choice.teacher);
+    Init(choice.plan, choice.code, choice.courseUnit, choice.teacher);
   }
   /// What is empty doesn't narrow the list; without a plan it is the one that runs today.
   void Init(const QString& plan, const QString& classes, const QString& unit, const QString& teacher);

@@ -287,7 +287,7 @@ void udeCapNhat::XoadienNienChe() {
     return;
   const upgrade::CleanupAccount done = upgrade::cleanMarkTables(db(), upgrade::Cleanup::Real);
   WriteAudit(QString("Xóa rác bảng điểm: %1 dòng").arg(done.removedRows()));
-  if (!db().isEmbedded()) ExecSqlOk("dbcc shrinkdatabase (0)");
+  if (const QString problem = ShrinkDatabase(db()); !problem.isEmpty()) ShowErrorMsg(problem);
   ShowInfoMsg("Xóa rác bảng điểm xong.\n" + done.text());
 }
 

@@ -14,14 +14,8 @@ namespace {
 
 constexpr char kAll[] = "all";
 
-/// The class's study plan, and what is only in its timetable.
 ui::ComboItems unitItems(const QString& classCode) {
-  ui::ComboItems items;
-  for (const sql::Row row : db().query(
-           "select mahp, TenHP from udeHocPhan where mahp in (select mahp from udeHocBong where Malop = ?) "
-           "or mahp in (select mahp from udeTKB where Malop = ?) order by TenHP collate Vietnamese_CI_AS",
-           {classCode, classCode}))
-    items.append(ui::ComboItem{.text = row.text(1), .key = row.text(0).trimmed()});
+  ui::ComboItems items = upgrade::timetableUnits(db(), classCode);
   items.append(ui::ComboItem{.text = "Tat ca", .key = kAll});
   return items;
 }

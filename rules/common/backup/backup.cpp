@@ -46,17 +46,6 @@ void backUpOnServer(sql::Connection& connection, const QString& path) {
   }
 }
 
-/// Gives room that the database no longer needs back to the server's disk. Says why when it can't; the backup
-/// is as good without.
-QString shrink(sql::Connection& connection) {
-  try {
-    connection.exec("DBCC SHRINKDATABASE (0)");  // the one that is in use
-    return {};
-  } catch (const sql::Error& error) {
-    return "Không thu gọn được CSDL: " + error.message();
-  }
-}
-
 }  // namespace
 
 QString Backup::told() const {
@@ -64,6 +53,16 @@ QString Backup::told() const {
                           : "Đã sao lưu thành công CSDL tại đường dẫn: ";
   text += path;
   return problem.isEmpty() ? text : text + '\n' + problem;
+}
+
+QString ShrinkDatabase(sql::Connection& connection) {
+  if (connection.isEmbedded()) return {};
+  try {
+    connection.exec("DBCC SHRINKDATABASE (0)");  // the one that is in use
+    return {};
+  } catch (const sql::Error& error) {
+    return "Không thu gọn được CSDL: " + error.message();
+  }
 }
 
 QString sharedFolderOf(const QString& server) {
@@ -82,7 +81,7 @@ Backup BackupDatabase(sql::Connection& connection, const QString& folder, bool c
     if (!QDir().mkpath(folder)) throw std::runtime_error("Không tạo được thư mục " + folder.toStdString());
     copyEmbedded(connection, written);
   } else {
-    problem = shrink(connection);
+    problem = ShrinkDatabase(connection);  // the backup is as good without
     shared = sharedFolderOf(connection.login().server);
     try {
       backUpOnServer(connection, shared + name + ".bak");

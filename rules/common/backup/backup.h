@@ -21,7 +21,10 @@ struct Backup {
 /// can't, into the folder itself as the server sees that path.
 Backup BackupDatabase(sql::Connection& connection, const QString& folder, bool compress);
 
-/// Does so when the program ends and this workstation's settings ask for it. Throws without a
+/// Gives room that a database no longer needs back to the server's disk. Says why when it can't.
+QString ShrinkDatabase(sql::Connection& connection);
+
+/// Backs up when the program ends and this workstation's settings ask for it. Throws without a
 /// folder: who relies on these backups has to know.
 void backUpOnExit();
 

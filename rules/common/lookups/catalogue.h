@@ -14,7 +14,7 @@ struct Major {
   int terms = 0;
   bool ended = false;  ///< trains nobody any more
 };
-/// Of the major that any class or student code begins with.
+/// The major that a class's or student's code begins with.
 Major majorOf(const QString& code);
 /// Its name; with the description in brackets when that is asked for and there is one.
 QString GetTenNganh(const QString& code, bool withDescription = false);
@@ -28,7 +28,7 @@ struct CourseUnit {
   double hours = 0;
   double theoryHours = 0, practiceHours = 0, testHours = 0;
   bool isTest = false;  ///< has a test in place of an exam
-  /// Taught only to those who make up for general education; with its graduation exam.
+  /// General education, which only those students take who left school without it; and its graduation exam.
   bool isGeneral = false, isGeneralExam = false;
 };
 /// With a student, a code of "TN1" or "1" is a graduation component of the student's major, of which only the
@@ -38,9 +38,10 @@ CourseUnit GetHocPhanInfo(const QString& code, const QString& student = {});
 QString GetTenHP(const QString& code);
 /// Name of a major's graduation component, "1" or "TN1".
 QString GetTenDiem(const QString& major, const QString& component);
-/// General-education units count only where the school teaches them (option "btvh").
+/// Whether a unit is general education, which counts only where the school teaches it (option "btvh"). Rules
+/// that have a student's marks ask `StudentMarks::takes`.
 bool GetTNBTVH(const QString& unit, bool* isExam = nullptr);
-/// A general-education unit that this student doesn't take.
+/// Whether it is one that this student doesn't take. Nothing in the program calls it.
 bool IsHocPhanBTVH(const QString& unit, const QString& student);
 
 /// Code of the mark component "KD.." with a weight (100 for the overall result), of a unit's formula or of
@@ -58,7 +59,7 @@ struct SchoolClass {
   QString teacher;              ///< staff code
   bool ended = false;
 };
-/// Of a class or student code.
+/// The class whose code this is, or that a student's code begins with.
 SchoolClass GetThongTinLop(const QString& code);
 QString GetNamHocLop(const QString& code);
 QString GetKhoaLop(const QString& code);

@@ -1,5 +1,6 @@
 #include "rules/common/lookups/choices.h"
 
+#include "rules/common/cachedtable.h"
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
@@ -352,6 +353,12 @@ ui::ComboItems LoadCboMauIn(const QString& kind) {
                   {kind}))
     items.append({.text = row.text("tenthe"), .number = row.integer("ID")});
   return items;
+}
+
+QString templateName(const QString& id) {
+  static CachedTable<QString> names("udemauIn", "ID", "select ID, tenthe from udemauIn",
+                                    [](QString& name, const sql::Row& row) { name = row.text("tenthe"); });
+  return names[id];
 }
 
 ui::ComboItems FillDieuKien(const QString& fieldKind, int datePart) {

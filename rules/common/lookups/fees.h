@@ -12,11 +12,15 @@
 double GetHocPhi(const QString& code, int term, QString* note = nullptr);
 /// What the student's reduction groups take off; `group` gets the last of them, category "DO".
 double GetMienGiam(const QString& student, int term, QString* group = nullptr);
-/// Due less reductions and what was paid.
+/// What is still owed: the tuition due, less reductions and what was paid.
 double GetHocPhiConLai(const QString& student, int term);
 
-/// Money received for tuition, and for everything else.
+/// Money received for tuition.
 double SumDaNopHocPhi(const QString& student, int term);
+
+// For windows that collect fees, which this program hasn't. Only `DaNopKhoan` is called, for retakes.
+
+/// Money received for everything but tuition.
 double SumDaNopKhoanKhac(const QString& student, int term);
 /// All lines of one fee item, also those without money received.
 double SumDaNopTheoKhoan(const QString& student, const QString& item);

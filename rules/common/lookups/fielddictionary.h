@@ -34,8 +34,8 @@ struct FieldPage {
 /// The record first, in the order of its groups, then its pages.
 QList<FieldPage> loadFields(Records records);
 
-/// Stores how fields show themselves, in one transaction; the right to edit them stays as it is.
-/// What differs from the fields as they were `seen`, by their ids; the rest stays as others have stored it.
+/// Stores how fields show themselves, in one transaction: only what differs from the fields as they were
+/// `seen` (by their ids), so that what others stored meanwhile stays. The rights to edit them stay, too.
 void saveFields(const QList<Field>& fields, const QHash<qint64, Field>& seen, Records records);
 
 /// Who may edit a field in the record window and in the admissions lists. Nothing leaves the right as it is.

@@ -36,16 +36,16 @@ QList<RecordField> recordFields(const QString& table, const Condition& which = {
 
 /// Whether a field has one of these names, in any letter case.
 bool isField(const QString& field, std::initializer_list<const char*> names);
-/// Who made the record or changed it last, and when: nobody types these.
+/// Whether the field tells who made the record or changed it last, or when: nobody types these.
 bool isStampField(const QString& field);
-/// A password. It is never shown: `kSecretShown` stands for it.
+/// Whether the field holds a password. It is never shown: `kSecretShown` stands for it.
 bool isSecretField(const QString& field);
 inline constexpr char kSecretShown[] = "*****";
-/// One that the address picker serves.
+/// Whether the field holds an address, for which the address picker opens.
 bool isAddressField(const QString& field);
-/// Amounts of money, which are typed and shown with their thousands apart.
+/// Whether the field holds an amount of money, whose thousands stand apart.
 bool isMoneyField(const QString& field);
-/// The school enters addresses through the picker (setting "nhapdiachicodinh").
+/// Whether the school enters addresses through that picker only (setting "nhapdiachicodinh").
 bool picksAddresses();
 
 /// A stored value as people read it: names for codes, also in the stamps, "1" or "0" for a tick, nothing for

@@ -25,7 +25,7 @@ Student GetHoSoSV(const QString& code);
 QString GetMaSV(const QString& code);
 /// The same from a row with the columns `mahs` and `masv`.
 QString GetMaSVFromRs(const sql::Row& student);
-/// The code behind what people see and type.
+/// The student's code behind what people see and type.
 QString GetMaHsBySV(const QString& shown);
 
 /// The class monitor.
@@ -44,7 +44,8 @@ QString GetSoVaoSoVanBang(const QString& student);
 /// empty when there is no such file. A list reads the folder once.
 QString GetHinhPath(const QString& code, const QString& folder = GetConfig("pathanh", {}, Scope::User));
 
-/// What the package says whose range of file numbers, in the applicant's intake year, holds this one.
+/// Application files are put away in packages by their numbers: what the label says of the package that holds
+/// this one, of the applicant's year.
 QString GetHoSoNumberFilter(int fileNumber, const QString& applicant);
 
 struct Staff {

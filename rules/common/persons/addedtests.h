@@ -17,7 +17,7 @@ struct AddedTest {
   QString name;   ///< as teachers' shares and locks have it: "HS1KDZZ0"
   int place = 0;  ///< on the owner's sheet
 
-  /// Rows of marks have the key alone.
+  /// Whether the row defines the test; rows of marks have the key alone.
   bool isDefinition() const { return name.size() > kKey && key().startsWith("KD"); }
   QString key() const { return name.right(kKey).toUpper(); }
   QString caption() const { return name.chopped(kKey); }

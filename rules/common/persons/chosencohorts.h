@@ -5,7 +5,8 @@
 // The cohorts that are ticked in the main window: the number is the year, the key a cohort's name within it.
 // While none is ticked, all pass.
 
-/// For a table with the columns `code`, which begins with a class code, and `khoa`.
+/// The rows of the ticked cohorts, of a table that has the column `khoa` and a `code` that begins with a
+/// class's.
 Condition inCohorts(const ui::ComboItems& ticked, const QString& table, const QString& code);
-/// The same for one class.
+/// Whether a class belongs to them.
 bool isInCohorts(const ui::ComboItems& ticked, const QString& classCode, const QString& cohortName);

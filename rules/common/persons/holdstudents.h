@@ -10,9 +10,10 @@
 /// Inside a transaction: until it ends nobody moves or deletes these students. Refuses codes that are no
 /// longer those of the students whom the window shows.
 void holdStudents(const QStringList& students);
-/// The same question for a rule that reads the students' records anyway.
+/// Whether a code is still that of the student whom the window shows, for a rule that reads the records
+/// anyway.
 bool isWhomWindowShows(const QString& code, qint64 record);
-/// What to tell about somebody else's code.
+/// What to tell the user about a code that is somebody else's by now.
 QString codePassedOn(const QString& code);
 
 /// Whoever reads lists of students for windows tells the record behind each code. Inside a transaction rules
@@ -22,7 +23,7 @@ void noteStudent(const QString& code, qint64 record);
 /// The program's clipboard keeps students longer than any window. It stands among the windows as one of them:
 /// what is done to those whom it holds is done under `ActingWindow(programClipboard())`.
 const QObject* programClipboard();
-/// It takes students from the acting window, with the records that this one shows.
+/// Says that the clipboard took these students from the acting window, with the records that this one shows.
 void noteClipped(const QStringList& students);
 
 /// While it lives, students are read and written for this window, or the one that this is a part of.

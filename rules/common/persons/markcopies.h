@@ -12,10 +12,11 @@ struct CodeChange {
 /// marks of the majors that these students or classes belong to.
 void lockMarks(const QStringList& codes);
 
-/// Copies all mark rows of the old codes under the new ones, into the tables of the new majors. The old rows
-/// stay. One statement for each pair of majors.
+/// Writes, though its name says "get": copies all mark rows of the old codes under the new ones, into the
+/// tables of the new majors. The old rows stay. One statement for each pair of majors.
 void GetDiemRowId(const QList<CodeChange>& students);
 
-/// Gives the new class the tests that were added for the old one, as far as it lacks them. In another major,
-/// whose table they aren't in, also those of the old major and of the new class's study groups.
+/// Writes, too: gives the new class the tests that were added for the old one, as far as it lacks them. In
+/// another major, whose table they aren't in, also those of the old major and of the new class's study
+/// groups.
 void GetMaHeSo(const QString& newStudent, const QString& oldStudent);

@@ -29,5 +29,5 @@ QString withRecordKinds(const QString& title, const ListChoice& choice);
 /// Plan rows of a table or alias that run on any day from `begins` to `ends`. A row without a last day runs
 /// on.
 Condition GetKeHoachFilter(const QString& table, QDate begins, QDate ends);
-/// Plan rows whose plan code begins so.
+/// Plan rows whose plan code begins so. Nothing in the program calls it: plans are read with `plans::ofPlan`.
 Condition GetKeHoachFilter(const QString& table, const QString& planPrefix);

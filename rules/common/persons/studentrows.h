@@ -22,6 +22,6 @@ class StudentRows {
   std::vector<sql::Row> rows_;
 };
 
-/// That test, such as "in (?, ?)", for a reader who passes over other students' rows itself: of more students
-/// than a statement can name, the cohorts from the first to the last pass. Never write with it.
+/// The test alone, such as "in (?, ?)", for a reader who passes over other students' rows himself: where
+/// there are more students than a statement can name, it lets their whole cohorts pass. Never write with it.
 sql::InList aroundStudents(const QStringList& students);

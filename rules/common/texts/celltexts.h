@@ -6,10 +6,10 @@
 
 // Values as cells and printed lines show them; what is missing gives an empty text.
 
-/// "05/03/1985"
+/// As in "05/03/1985".
 inline QString dateText(QDate date) { return date.toString("dd/MM/yyyy"); }
 
-/// In a format of `sys::formatNumber`.
+/// In a format such as "0.0" (system/numberformat.h).
 inline QString numberText(std::optional<double> number, const QString& format = {}) {
   return number ? sys::formatNumber(*number, format) : QString();
 }

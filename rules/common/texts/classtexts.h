@@ -11,7 +11,7 @@ QString GetTenHeDTE(const QString& code);
 
 /// "  Ngành: ...  - Khóa 2014 - Cấp đào tạo: ... - Hình thức đào tạo: ..."
 QString GetMoTaLop(const QString& code);
-/// The same in the words of the class's regulation, on two lines.
+/// The same in the words of the class's regulation, on two lines. Nothing in the program calls it.
 QString GetMoTaLopQD09(const QString& code);
 /// Class with major, level and study mode for a class code, the major for its code; else `otherwise`, the
 /// caption of the chosen tree node.
@@ -21,13 +21,13 @@ QString classOrMajor(const QString& code, const QString& otherwise);
 
 // Terms of a class, counted from its first; see terms.h.
 
-/// "2016-2017"
+/// The school year of a term: "2016-2017".
 QString GetNamHocFromMaLop(const QString& code, int term);
-/// "1 (16-17)"
+/// The term with its school year, for lists: "1 (16-17)".
 QString GetHocKyText(int term, const QString& classCode);
-/// "Học kỳ 1 Năm học 2016 - 2017"
+/// The same for titles: "Học kỳ 1 Năm học 2016 - 2017".
 QString GetHocKyFromMaLop(int term, const QString& classCode);
-/// "Học kỳ: 1   năm học: 2016 - 2017"
+/// The same for headings of papers: "Học kỳ: 1   năm học: 2016 - 2017".
 QString GetHocKyNamHocText(int term, const QString& code);
 /// Code of the plan that the class studies by in a term, "2016111".
 QString planCodeOf(int term, const QString& classCode);

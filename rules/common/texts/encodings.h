@@ -2,8 +2,8 @@
 #include <QString>
 
 // Texts for the 8-bit Vietnamese fonts that some schools' blanks are still printed with. Fonts whose names
-// begin with
-// "." take the TCVN3 ("ABC") form, "VNI-..." fonts the VNI form. What is no Vietnamese letter stays as it is.
+// begin with "." take the TCVN3 ("ABC") form, "VNI-..." fonts the VNI form. What is no Vietnamese letter
+// stays as it is.
 //
 // A school may hold a table of its own in its settings, which the caller hands over, read once for a whole
 // list: `GetConfig("abctext")` for TCVN3; for VNI the caption and then the value of "vnitext".

@@ -4,12 +4,13 @@
 
 namespace grades {
 
-/// One mark component of a grading formula: typed by hand, or computed from the others.
+/// One mark component (a column of the mark sheet) of a grading formula: typed by hand, or computed from the
+/// others.
 struct FormulaRow {
   QString component;  ///< item of group KD
   QString text;       ///< empty for a component that is typed
   QString pattern;    ///< "0", "0.0", "0.00": the places that the computed mark keeps
-  double weight = 0;  ///< what the component is (`lan`)
+  double weight = 0;  ///< tells what the component is: a `Lan` (markbook.h), or a part of one
 
   bool isComputed() const { return !text.isEmpty(); }
 };
@@ -17,7 +18,8 @@ struct FormulaRow {
 /// The grading formula that course units name: its components by ascending weight.
 struct FormulaSet {
   QList<FormulaRow> rows;
-  bool elementary = false;  ///< such marks are typed ready and never recomputed
+  /// Counts each test by itself in place of their mean. Data upkeep never recomputes such marks.
+  bool elementary = false;
 
   const FormulaRow* find(const QString& component) const;
   /// The component of a weight, as the exam sittings are found; nothing when the formula has none.

@@ -17,7 +17,8 @@
 
 namespace grades {
 
-/// What a mark row is (`lan` in the mark tables).
+/// What a row of a mark table holds (`lan`): the mark of a sitting, or an average after it. Conduct and
+/// results have the number of the term or year there.
 namespace Lan {
 inline constexpr int None = -1;
 inline constexpr int First = 1;  ///< exam sittings
@@ -49,7 +50,7 @@ struct Course {
   bool generalCulture = false;            ///< belongs to the supplementary general-education programme
   bool generalCultureGraduation = false;  ///< and is one of its graduation units
   bool conditional = false;               ///< must be passed, but counts in no average
-  bool testOnly = false;
+  bool testOnly = false;                  ///< has a test in place of an exam
 
   const QString& label() const { return shortName.isEmpty() ? name : shortName; }
 };
@@ -88,13 +89,13 @@ struct GradeOptions {
 struct MajorRules {
   QString major;
   GradeOptions options;
-  Scale academic;                           ///< group HA
-  Scale conduct;                            ///< group RL
-  Scale conductNew;                         ///< group R3, under the new regulation
-  Scale disciplineForms;                    ///< group KL
-  double firstTermWeight = 1;               ///< conduct: R401
-  double secondTermWeight = 1;              ///< conduct: R402
-  QHash<int, double> yearWeights;           ///< conduct: weight of each school year within the course
+  Scale academic;                           ///< names of classifications: category group HA
+  Scale conduct;                            ///< conduct ranks: group RL
+  Scale conductNew;                         ///< the same under the new regulation: group R3
+  Scale disciplineForms;                    ///< reprimand, warning ...: group KL
+  double firstTermWeight = 1;               ///< in the conduct of a year: category item R401
+  double secondTermWeight = 1;              ///< R402
+  QHash<int, double> yearWeights;           ///< in the conduct of the course, by school year
   QHash<QString, Course> courses;           ///< by code: planned ones and their substitutes
   QHash<QString, FormulaSet> formulas;      ///< by formula code
   QHash<QString, QStringList> substitutes;  ///< course units that may stand for one, with that one itself
@@ -176,7 +177,7 @@ MarkBook loadMarks(const QStringList& students, const LoadChoices& choices = {})
 GradeOptions loadGradeOptions();
 /// The course units of a major that others may stand for, each with itself and those others.
 QHash<QString, QStringList> LoadHocPhanTuChon(const QString& major);
-/// Without a student: for windows that only rank, name or describe.
+/// The rules of the major that a code begins with, for windows that only rank, name or describe.
 std::shared_ptr<const MajorRules> loadMajorRules(const QString& code);
 
 /// Codes of the students within the user's scope whose code begins with `prefix` (a class, a cohort, a

@@ -21,7 +21,7 @@ enum class MarkKind : quint8 {
 };
 
 struct Mark {
-  std::optional<double> value;  ///< to one decimal
+  std::optional<double> value;  ///< rounded to one decimal; `LayDiemMon22` gives marks as stored
   QString result;               ///< the row's result text
   bool fromFinal = false;       ///< the final mark was entered alone and stands for this one
 
@@ -43,14 +43,15 @@ Mark GetDiemMon(const UnitMarks& rows, MarkKind kind, bool aside = false);
 std::optional<double> GetDiemCot(const StudentMarks& student, const QString& component, int lan,
                                  const QString& unit);
 
-/// True when the final mark stands alone: there is one above 0 and no other mark above 0.
+/// Its name says the opposite: true when the final mark stands alone, without any component above 0.
 bool CoDiemThanhPhan(const StudentMarks& student, const QString& unit);
 bool CoDiemThanhPhan(const UnitMarks& rows);
 
-/// All marks of a course unit at once, as stored.
+/// All marks of a course unit at once, as stored. Regulation 22 computes from these, and mark sheets show
+/// them; all else takes the rounded marks of `GetDiemMon`.
 class SittingMarks {
  public:
-  /// By `Lan`; 0 when there is none.
+  /// The mark of a `Lan`; 0 when there is none.
   double operator[](int lan) const { return mark(lan).value_or(0); }
   const std::optional<double>& mark(int lan) const { return marks_[size_t(place(lan))]; }
   void set(int lan, std::optional<double> mark) { marks_[size_t(place(lan))] = mark; }
@@ -74,7 +75,7 @@ Process GetLoaiMienThi(const StudentMarks& student, const QString& unit, QString
 bool IsMienThi(const StudentMarks& student, const QString& code);
 /// Exempt from a course unit, or from a graduation component given by its code with or without "TN".
 bool CoMienThi(const StudentMarks& student, const QString& code);
-/// Exempt and deferred units count nowhere.
+/// Whether a unit counts in averages and debts: exempt and deferred ones don't.
 inline bool counts(Process state) { return state != Process::Exempt && state != Process::Deferred; }
 
 }  // namespace grades

@@ -12,10 +12,10 @@ Period periodFromText(const QString& text);
 
 /// The last term that it holds; 0 for the whole course.
 int lastTerm(Period period);
-/// From the first term to its last.
+/// The terms from the first one to the last of a period.
 inline Period termsSoFar(Period period) { return Period::upTo(lastTerm(period)); }
 
-// Of one term, one school year or the whole course: those that results are made for.
+// Results are made for one term, one school year or the whole course.
 ResultKind resultKindOf(Period period);
 inline bool isTerm(Period period) { return resultKindOf(period) == ResultKind::Term; }
 /// "Học kỳ 1 Năm học 2016 - 2017" or "Năm học 2016 - 2017"; empty for the whole course.

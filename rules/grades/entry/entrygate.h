@@ -30,12 +30,12 @@ class EntryGate {
   bool teaches() const;
   bool addsTests() const;
 
-  /// Anything at all on the owner's sheet.
+  /// Why not anything at all on the owner's sheet.
   QString refusal() const;
-  /// Anything of a student.
+  /// Why not any mark of a student, or not this one.
   QString refusal(const MarkLine& line) const;
   QString refusal(const MarkLine& line, const MarkColumn& column) const;
-  /// A column as a whole, whoever has marks in it.
+  /// Why not in a column as a whole, whoever has marks in it.
   QString refusal(const MarkColumn& column) const;
   /// The column is locked on the owner's sheet, and the user minds locks.
   bool isClosed(const MarkColumn& column) const;

@@ -34,7 +34,7 @@ class GraduationSheet {
   /// The students may be of several majors.
   explicit GraduationSheet(const QStringList& students);
 
-  /// Of the major that the code begins with, by their codes.
+  /// The subjects of the major that a code begins with, in the order of their codes.
   static QList<GraduationSubject> subjectsOf(const QString& code);
   const QList<GraduationLine>& lines() const { return lines_; }
   const GraduationLine& line(const QString& student) const { return lines_[index_.value(student)]; }

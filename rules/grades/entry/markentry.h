@@ -7,7 +7,8 @@
 namespace grades {
 
 /// Mark components of the course units for a class: those of the unit's grading formula, then the test
-/// columns that the class added. A unit without a formula has none.
+/// columns that the class added. A unit without a formula has none. Nothing in the program calls it:
+/// `UnitSheet::columns` tells them, and of training plans `plans::markColumnsOf`.
 QHash<QString, QStringList> GetCongThucDiem(const QString& classCode, const QStringList& units);
 
 /// Term in which a class takes a course unit; 0 when its plan has none.

@@ -18,9 +18,9 @@ struct MarkLock {
   bool operator==(const MarkLock&) const = default;
 };
 
-/// Writes locks with the time and the account that made them. A lock is the same whatever the training plan
-/// under which it was made, which may be empty. A column that is opened goes back to the teachers who had it.
-/// It tests no right: windows go through marksheet/columnlocks.h.
+/// Writes locks, though its name says "get", with the time and the account that made them. A lock is the same
+/// whatever the training plan under which it was made, which may be empty. A column that is opened goes back
+/// to the teachers who had it. It tests no right: windows go through marksheet/columnlocks.h.
 void GetMaDiemLopHP(const QString& plan, const QList<MarkLock>& locks, const QString& account);
 
 /// The school locks marks teacher by teacher.

@@ -3,10 +3,13 @@
 #include "rules/grades/entry/entrygate.h"
 #include "rules/grades/entry/graduationsheet.h"
 
-// The one way by which marks get into the mark tables. Each function is one transaction that tests right,
-// scope and locks as they stand now, reads the students' marks anew, writes, computes what depends on the
-// marks, and leaves the audit rows. What may not be done is a `Refusal`, and then nothing is written. The
-// number of statements depends on the majors among the students only.
+// The way by which users' marks get into the mark tables, from every window. Each function is one transaction
+// that tests right, scope and locks as they stand now, reads the students' marks anew, writes, computes what
+// depends on the marks, and leaves the audit rows. What may not be done is a `Refusal`, and then nothing is
+// written. The number of statements depends on the majors among the students only.
+//
+// Beside it, rules write there what follows from stored marks (recompute.h, results/results.h), and rows that
+// move as a whole: with a student (persons/markcopies.h), or aside for a new study (register/retakes.h).
 
 namespace grades {
 
@@ -39,7 +42,7 @@ struct StoreOptions {
 /// The final mark that was brought along and would give way to what the formula makes of the entry; empty
 /// when there is none.
 QString transferredMark(const UnitSheet& sheet, const MarkEdit& edit);
-/// What `WouldReplace` says of them.
+/// How the question begins that `WouldReplace` asks about them.
 inline const QString kTransferredGoes = "Điểm chuyển sẽ được thay bằng điểm tính từ điểm vừa nhập:";
 
 /// Marks of a course unit, in the order given. Returns the students' lines as they stand afterwards.

@@ -17,7 +17,7 @@ QString requireMarkTable(const QString& code);
 /// major, and the changes to them, written with three.
 class MarkRows {
  public:
-  /// `tests`, which are awaited, come with them.
+  /// Reads the rows, and with them the `tests` of which only the owners are known (`AddedTests::awaitedFor`).
   MarkRows(const QStringList& students, const QStringList& codes, AddedTests* tests = nullptr);
 
   const UnitMarks& rows(const QString& student, const QString& code) const;

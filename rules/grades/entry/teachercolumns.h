@@ -15,7 +15,7 @@ class TeacherColumns {
   explicit TeacherColumns(const QStringList& names = {}) : names_(names) {}
   explicit TeacherColumns(const QString& stored) : names_(stored.split(',', Qt::SkipEmptyParts)) {}
 
-  /// All that are his, open or not.
+  /// The keys of all columns that are the teacher's, open or not.
   QSet<QString> keys() const;
   bool has(const QString& column) const { return place(column) >= 0; }
   void close(const QString& column);

@@ -21,7 +21,7 @@ struct MarkColumn {
   bool isTest() const { return testCoefficient(key) > 0; }
   bool isExam() const { return lan() >= Lan::First && lan() <= Lan::Third; }
   bool isComputed() const { return !formula.isEmpty(); }
-  /// What a cell shows.
+  /// A mark as the column's cells show it.
   QString text(std::optional<double> mark) const;
 };
 

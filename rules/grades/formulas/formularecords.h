@@ -17,7 +17,7 @@ struct FormulaEntries {
   QList<FormulaEntry> rows;
   int extraColumns = 0;  ///< columns that mark sheets add for units with this formula
 };
-/// Tests of each coefficient that a mark sheet begins with.
+/// How many empty tests of each coefficient a mark sheet with this formula begins with.
 int extraColumnsOf(const QString& formula);
 FormulaEntries LoadCongThuc(const QString& formula);
 /// Stores the rows in their order, in one transaction; new ones get their id. Refuses when the formula isn't

@@ -57,11 +57,11 @@ class StudyRegister {
   StudyRegister() = default;
   explicit StudyRegister(const QStringList& students, const QString& unit = {});
 
-  /// The normal course where nothing is registered.
+  /// What is registered; an entry of the normal course where nothing is.
   RegisterEntry entry(const QString& student, const QString& unit) const;
   /// The latest study group of a course unit in which the student missed anything; empty for none.
   QString groupWithAbsences(const QString& student, const QString& unit) const;
-  /// By unit.
+  /// All that stands there of a student, by unit.
   QHash<QString, RegisterEntry> entriesOf(const QString& student) const { return entries_.value(student); }
 
  private:

@@ -43,7 +43,7 @@ struct TranscriptResult {
   std::optional<QString> kyLuatxet;
   std::optional<QString> Ghichu;
 };
-/// Replaces the students' stored results of the period, in one transaction.
+/// Stores what a transcript shows in place of the students' stored results of the period, in one transaction.
 void FillXepLoaiColumns(const QList<TranscriptResult>& results, ResultKind kind, int number);
 
 /// Classification of a shown average under the regulation of the window that asks. Regulation 22 computes the
@@ -51,7 +51,8 @@ void FillXepLoaiColumns(const QList<TranscriptResult>& results, ResultKind kind,
 Classification RecalcKetQuaSV(const StudentMarks& student, RegulationNumber regulation, Period period,
                               double average);
 
-/// Deletes rows of the mark tables that belong to nobody, and final marks without a component.
+/// Deletes rows of the mark tables that belong to nobody, and final marks without a component. Nothing in the
+/// program calls it: its clean-up is `upgrade::cleanMarkTables`.
 void PurgeEmptyResults();
 
 }  // namespace grades

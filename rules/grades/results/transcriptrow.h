@@ -8,7 +8,7 @@
 
 namespace grades {
 
-/// What the ground of a mark tells.
+/// The colours behind marks, by what they tell.
 inline constexpr QColor kProcess(0, 255, 0);  ///< exempt, deferred, re-studied
 inline constexpr QColor kBelow5(240, 158, 159);
 inline constexpr QColor kPassMarkMissed(255, 0, 0);  ///< regulation 22: exam or continuous assessment
@@ -39,6 +39,7 @@ struct TranscriptView {
   bool everyColumn = false;  ///< supplementary units count too
 };
 
+/// `GetDiemCaoNhat` makes it of the marks that count, not of the highest ones as its name says.
 struct TranscriptRow {
   QList<TranscriptCell> cells;  ///< one for each column
   bool deferred = false;        ///< some unit is deferred
@@ -57,7 +58,8 @@ struct TranscriptRow {
 TranscriptRow GetDiemCaoNhat(const StudentMarks& student, const QList<TranscriptColumn>& columns,
                              const TranscriptView& view, bool checkSittings = true);
 
-/// Under regulation 22: shows the marks of one sitting (`Lan`); only `cells` and `deferred` are filled.
+/// The row under regulation 22, with the marks of one sitting (`Lan`). It has no average, though the name
+/// says so: only `cells` and `deferred` are filled.
 TranscriptRow TinhDiemTB(const StudentMarks& student, const QList<TranscriptColumn>& columns, int lan,
                          const TranscriptView& view);
 

@@ -36,8 +36,10 @@ struct ClassificationName {
 };
 /// The school's own name of a code, from the category dictionary.
 ClassificationName TenXepLoaiHocLuc(const Scale& academic, int code, bool graduation = false);
-/// Fixed names, for places without a dictionary.
+/// Fixed names of a code, whatever the dictionary says. Nothing in the program calls it: names come from
+/// `TenXepLoaiHocLuc`.
 QString TenXepLoai(int code, bool graduation = false);
+/// The usual English name, by the Vietnamese one or by the code.
 QString TenXepLoaiEN(const QString& name);
 QString GetXepLoaiEnglish(int code);
 

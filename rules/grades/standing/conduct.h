@@ -15,10 +15,12 @@ inline std::optional<int> GetDiemRenLuyenHK(const StudentMarks& student, int ter
 inline std::optional<int> GetDiemRenLuyenNam(const StudentMarks& student, int year) {
   return GetDiemRenLuyen(student, Period::year(year));
 }
+/// Nothing in the program calls it: the whole course is `GetDiemRenLuyen` of a period like the others.
 inline std::optional<int> GetDiemRenLuyenKhoa(const StudentMarks& student) {
   return GetDiemRenLuyen(student, Period::all());
 }
-/// Sum of everything that was entered for the term's conduct.
+/// Sum of everything that was entered for the term's conduct. Nothing in the program calls it: the conduct
+/// sheet adds its criteria up by itself (attendance/conductmarks.h).
 double TongDiemTieuChiRL(const StudentMarks& student, int term);
 
 struct ConductRank {
@@ -50,8 +52,7 @@ enum class DisciplineText : quint8 { WithTerms, HeaviestOnly };
 DisciplineSummary GetKyLuat(const StudentMarks& student, Period period, bool countedOnly,
                             DisciplineText text = DisciplineText::WithTerms);
 
-// --- Records that the conduct windows keep
-// --------------------------------------------------------------------------
+// What the conduct windows keep beside the marks.
 
 /// Reasons behind a criterion, by student; those without one are left out.
 QHash<QString, QString> GetLyDoRenLuyen(const QStringList& students, int term, const QString& criterion);

@@ -24,7 +24,7 @@ bool isExemptFrom(const StudentMarks& student, const GraduationComponent& compon
 /// What the student must pass. A topic with a mark stands for the subjects that count in the mean; nobody has
 /// to take one where there are subjects.
 QList<GraduationComponent> subjectsToPass(const StudentMarks& student);
-/// False while one of them waits for its mark.
+/// Whether all of them have their marks.
 bool isExamined(const StudentMarks& student);
 
 /// The stored result of the graduation exam; `retaken` when it was reached after a retake.
@@ -75,7 +75,8 @@ int failedComponents(const StudentMarks& student);
 /// The best code above 3 that sitting graduation components again leaves; nothing when none was sat again.
 std::optional<int> capOfRetakes(const StudentMarks& student);
 
-/// May the student sit the graduation exam?
+/// Whether the student may sit the graduation exam, in words; the second under options and from figures that
+/// the caller has.
 QString TextDuDieuKienThiTN(const StudentMarks& student);
 QString TextDuDieuKienThiTN5(const GradeOptions& options, double average, const QString& failures, int count);
 /// Marks from 4 to below 5 count 1, lower ones 1000; test-only units are counted apart.

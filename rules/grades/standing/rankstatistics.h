@@ -20,6 +20,7 @@ struct RankSections {
   std::optional<QStringList> conduct;
   std::optional<QStringList> graduation;
 };
+/// The block as one text: the names side by side, with their numbers and shares.
 QString ThongKeXepLoai(const QList<RankedStudent>& students, const RankSections& sections);
 
 }  // namespace grades

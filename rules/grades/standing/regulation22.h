@@ -13,9 +13,10 @@ struct CountingUnit {
   bool aside = false;      ///< its set-aside first attempt is the best
   bool restudied = false;  ///< a set-aside first attempt exists beside it
 };
+/// Gives the unit, though its name speaks of the mark.
 CountingUnit GetDiemMon22(const StudentMarks& student, const Course& planned);
 
-/// Results of a period. Credits, unless told otherwise.
+/// Results of a period. What has no other unit is a number of credits.
 struct TongHop22 {
   double SoTC = 0;             ///< all that count
   double SoNoThi = 0;          ///< first sitting below 5, or re-studied
@@ -46,12 +47,12 @@ TongHop22 TinhDiemTBToanKhoa22(const StudentMarks& student, Period period = Peri
 /// What was accumulated from the first term on: refills that part of a period's summary.
 void TinhDiemTBHocKy22(const StudentMarks& student, TongHop22& summary, Period upTo);
 
-/// Classification. For graduation nothing may be left to accumulate, and repeated graduation exams cap the
-/// code.
+/// The classification of an average, though its name speaks of retakes. For graduation nothing may be left to
+/// accumulate, and repeated graduation exams cap the code.
 Classification KiemTraThiLaiTN(const StudentMarks& student, double average, double retakeRatio,
                                int disciplineLevel, bool graduation = false, double notAccumulated = 0);
 
-/// Study status.
+/// Whether a student goes on studying, in words.
 QString XetHocTiep22(const GradeOptions& options, double average, double accumulatedAverage,
                      double notAccumulated, int disciplineLevel);
 

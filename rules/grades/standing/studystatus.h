@@ -7,14 +7,13 @@
 
 namespace grades {
 
-// The status of a school year that isn't over is empty.
-
-/// Study status by the year's and the cumulative average.
+/// Whether a student goes on studying, by the year's and the cumulative average; empty while the year isn't
+/// over.
 QString XetHocTiep(const StudentMarks& student, int year);
 /// With conduct and discipline; under the vocational rules of 2017 discipline and failed credits don't count.
 /// A year average of 0 is computed.
 QString XetTinhTrangHocTap(const StudentMarks& student, int year, double yearAverage = 0);
-/// From given figures. Without a conduct mark conduct doesn't count.
+/// The same from given figures. Without a conduct mark conduct doesn't count.
 QString GetTinhTrangHocTap(double average, double failedCredits, std::optional<double> conduct,
                            int disciplineLevel);
 
@@ -26,12 +25,17 @@ int XetDanhHieu(double average, double conduct, const QStringList& remarks, int 
 /// Title of a school year: nothing may have failed, not even at first. 9 for none.
 int XetDanhHieuNam(const StudentMarks& student, int year, int classification);
 /// Title of a term or a school year by its own classification; 8 for none. Both averages of the period must
-/// be good enough, `average` for a title and `further` for a pass; discipline and failures cost it.
+/// be good enough, `average` for a title and `further` for a pass; discipline and failures cost it. Nothing
+/// in the program calls it: transcripts have their titles from `FillMucHocBong` (scholarship.h).
 int XetDanhHieuKy(const StudentMarks& student, Period period, double average, double further, double conduct,
                   bool failed);
 
+/// Whether a student may sit the graduation exam, in words.
 QString TextDuDieuKienDuThi(double average, double failures);
+/// "Đạt" or "Không đạt". Nothing in the program calls it: transcripts word their own results.
 QString TextDat(double average, double failures);
+
+// Nothing in the program calls these two: what transcripts stored is read with `StoredResults`.
 
 /// Awards by student as the stored results tell them: "Giỏi (Năm: 2); Khá (HK: 5)", "Không" without any. A
 /// year limits them to that school year's.

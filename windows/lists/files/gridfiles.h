@@ -16,7 +16,7 @@ QString gridFileFilter();
 /// In the form of the file's ending: .xlsx, .csv, .txt, .xml, or .qel (a grid's data).
 void saveGridFile(const grid::Grid& grid, const QString& path);
 
-/// What `readTableFile` takes.
+/// The files that `readTableFile` takes, for the box that asks for one.
 QString tableFileFilter();
 /// The cells of such a file, the captions first where it has them.
 QList<QStringList> readTableFile(const QString& path);

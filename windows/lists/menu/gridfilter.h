@@ -6,7 +6,7 @@
 
 class QListWidget;
 
-/// "Lọc theo cột": ticks what shall stay of the texts that stand in a column.
+/// "Lọc theo cột": the user ticks which of a column's texts shall stay in sight.
 class GridFilter : public QDialog {
   Q_OBJECT
  public:

@@ -9,16 +9,18 @@
 #include "rules/common/messages.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/session.h"
+#include "rules/records/cliprecords.h"
 #include "widgets/progress.h"
 #include "windows/base/commands.h"
 #include "windows/base/guarded.h"
 
-using clipboard::ClipRecord;
 using clipboard::Records;
+using records::ClipRecord;
 
 namespace {
 
 constexpr char kPrintCentre[] = "rep_rpt", kRecord[] = "udeHoso";
+constexpr int kFixedColumns = 3;  // before those of the record's fields
 
 }  // namespace
 
@@ -68,8 +70,11 @@ void udeClipboard::load() {
   grid_->setCopyAllowed(may(Right::Print));
   const QList<grid::Column> columns = clipboard::recordColumns(kind_);
   const ActingWindow acting(programClipboard());
-  const QList<ClipRecord> records = clipboard::loadClipRecords(kind_, codes(), columns);
-  grid_->setLayoutName(clipboard::recordTable(kind_));
+  const QString table = clipboard::recordTable(kind_);
+  QStringList fields;
+  for (const grid::Column& column : columns.mid(kFixedColumns)) fields += column.key;
+  const QList<ClipRecord> records = records::clipRecords(table, codes(), fields);
+  grid_->setLayoutName(table);
   grid_->setWindowTitle(kind_ == Records::Students ? "Danh sách sinh viên" : "Danh sách giảng viên");
   setColumns(*grid_, columns);
 
@@ -81,11 +86,11 @@ void udeClipboard::load() {
     grid_->setText(row, "lop", record.className);
     for (int i = 0; i < record.values.size(); ++i) {
       const QString& value = record.values[i];
-      const QString& kind = columns[i + 3].tag;
+      const QString& kind = columns[i + kFixedColumns].tag;
       bool isNumber = false;
       kind.toInt(&isNumber);
       const QString shown = kind == "MNG" ? GetTenNganh(value) : FormatFieldValue(kind, value);
-      grid_->setCell(row, i + 4, shown, isNumber ? QString() : value);
+      grid_->setCell(row, i + kFixedColumns + 1, shown, isNumber ? QString() : value);
     }
     progress.step();
   }

@@ -12,11 +12,11 @@
 #include "grid/grid.h"
 #include "rules/administration/onlineregistrations.h"
 #include "rules/common/codes.h"
-#include "rules/common/database.h"
 #include "rules/common/mainwindow.h"
 #include "rules/common/messages.h"
 #include "rules/common/rights.h"
 #include "rules/common/settings.h"
+#include "sql/connection.h"
 #include "system/clock.h"
 #include "widgets/combolist.h"
 #include "widgets/datebox.h"
@@ -280,13 +280,11 @@ void OnlinePanel::remove() {
 }
 
 void OnlinePanel::saveCells() try {
-  const auto cells = std::exchange(changed_, {});
-  sql::Transaction transaction(dbTuyenSinh());
-  for (const auto& [row, column] : cells)
-    if (!UpdateField(GridTSonline_->columnAt(column).key, "rozedor_Registration", "ID = ?",
-                     {GridTSonline_->rowId(row)}, GridTSonline_->text(row, column)))
-      throw Refusal("Chưa lưu được. Những ô vừa sửa trở lại như cũ.");
-  transaction.commit();
+  QList<administration::RegistrationEdit> edits;
+  for (const auto& [row, column] : std::exchange(changed_, {}))
+    edits.append(
+        {GridTSonline_->rowId(row), GridTSonline_->columnAt(column).key, GridTSonline_->text(row, column)});
+  administration::saveRegistrations(edits);
 } catch (const std::exception& failure) {
   ShowError(failure, "tsOnline");
   refresh();

@@ -6,8 +6,7 @@
 #include <QRadioButton>
 #include <QToolButton>
 
-#include "rules/common/database.h"
-#include "rules/common/lookups/catalogue.h"
+#include "rules/administration/staffrights.h"
 #include "rules/common/messages.h"
 #include "rules/common/settings.h"
 #include "widgets/icons.h"
@@ -37,18 +36,6 @@ const grid::Column kColumns[] = {
 
 const QColor kRightsColour(225, 245, 225);
 
-/// Staff who can log in and have a scope, by name. Columns: unit, code.
-ui::ComboItems staffWithAccounts() {
-  ui::ComboItems items;
-  for (const sql::Row row :
-       db().query("select mahs, Hoten from udeHosoGV where mahs <> '0000000' and len(account) > 0 and "
-                  "len(accountRight) > 0 order by tenviet collate Latin1_General_BIN, mahs")) {
-    const QString code = row.text(0);
-    items.append({.text = row.text(1), .key = code, .more = {GetTenDonViMa(code.left(3)), code}});
-  }
-  return items;
-}
-
 }  // namespace
 
 // clang-format off
@@ -72,7 +59,7 @@ udeFormat::udeFormat() : ChildWindow("Định dạng hiển thị", GetRight("sy
   content->setFocusProxy(grid_);
   setContent(content);
   connect(grid_, &grid::Grid::changed, this, &udeFormat::copyDown);
-  offerFresh(*staff_, staffWithAccounts);
+  offerFresh(*staff_, administration::staffWithScopes);
   load();
 }
 

@@ -1,4 +1,4 @@
-#include "windows/printing/blanktexts.h"
+#include "rules/graduation/blanktexts.h"
 
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
@@ -12,7 +12,7 @@
 #include "rules/grades/standing/classification.h"
 #include "rules/graduation/blankfields.h"
 
-namespace printing {
+namespace graduation {
 
 namespace {
 
@@ -111,7 +111,7 @@ QHash<QString, BlankTexts> blankTexts(const QStringList& students) {
            "d.sohieu, d.SoVaoSo, d.ngayVaoSo, d.NgayCap, d.lanCap, d.NguoiKy1, d.NguoiKy2, d.CvNguoiKy from "
            "udehososv s left join udeVanBang d on d.mahs = s.mahs where s.mahs %1")) {
     const QString code = row.text("mahs");
-    BlankTexts texts(graduation::kBlankFields);
+    BlankTexts texts(kBlankFields);
     texts[1] = GetTenCapDT(code);
     texts[2] = school.name;
     texts[3] = GetTenHeDT(code);
@@ -123,4 +123,4 @@ QHash<QString, BlankTexts> blankTexts(const QStringList& students) {
   return all;
 }
 
-}  // namespace printing
+}  // namespace graduation
