@@ -27,8 +27,7 @@ int addIntake(Sample& sample, int intake, std::span<const Major> majors, QDate l
     for (int i = 0; i < wanted; ++i) {
       if (i % kGroupSize == 0) {
         const QChar letter('A' + i / kGroupSize);
-        group = majorCode + QString::number(intake % 100) + letter + QString::number(major.level) +
-                QString::number(major.mode);
+        group = majorCode + QString::number(intake % 100) + letter + major.levelAndMode();
         groups.add({group, false, QString("TS %1 %2%3").arg(major.shortName).arg(intake).arg(letter),
                     "Tuyển sinh " + QString::number(intake), QString::number(intake), lastDay.addDays(-kDays),
                     intake > schoolYear() ? "N901" : "N902"});

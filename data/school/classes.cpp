@@ -54,8 +54,7 @@ void layOutClasses(Sample& sample) {
     for (int i = 0; i < classes; ++i) {
       Class one = cohort;
       const QString year = QString::number(cohort.cohort % 100);
-      one.code = cohort.major->code + year + kLetters[i] + QString::number(cohort.major->level) +
-                 QString::number(cohort.major->mode);
+      one.code = cohort.major->code + year + kLetters[i] + cohort.major->levelAndMode();
       one.name = cohort.major->classPrefix() + ' ' + year + kLetters[i];
       one.number = i;
       one.studentCount = students * (i + 1) / classes - students * i / classes;

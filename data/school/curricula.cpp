@@ -10,7 +10,7 @@ constexpr struct {
   const char* name;
   const char* english;
   const char* official;  ///< code in the state's list of trades
-  int level, mode;       ///< weights in the categories CD and HT
+  int level, mode;       ///< as in `Level` and `StudyMode`
   const char* duration;
   const char* faculty;  ///< category KO
 } kMajors[] = {
@@ -58,8 +58,8 @@ void addCurricula(Sample& sample) {
     sample.majors.push_back({.code = major.code,
                              .name = major.name,
                              .shortName = major.shortName,
-                             .level = major.level,
-                             .mode = major.mode,
+                             .level = Level(major.level),
+                             .mode = StudyMode(major.mode),
                              .terms = {}});
   const schema::Rows curricula = sampleRows("curricula.tsv", "udeNganh_HocPhan");
   Bulk plan(sample.db, "udeNganh_HocPhan", "manganh, HocKy, mahp, stt");
@@ -92,7 +92,7 @@ void addCurricula(Sample& sample) {
     for (const auto& component : kGraduation)
       graduation.add({major.code, component.code, component.weight, component.name, component.shortName,
                       false, QString(component.code).toInt()});
-    official.add({QString("T8%1").arg(order, 2, 10, QChar('0')), major.name, major.official, major.level,
+    official.add({QString("T8%1").arg(order, 2, 10, QChar('0')), major.name, major.official, int(major.level),
                   order == 1, order});
   }
   majors.finish();

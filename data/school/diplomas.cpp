@@ -37,14 +37,14 @@ void fillRegister(Sample& sample) {
     const QDate issued = std::min(student.date("ngayluu").addDays(30), sys::today());
     const QString year = QString::number(issued.year());
     const auto rank = grades::Rank(student.integer("xepLoaiso"));
-    const int level = code.mid(8, 1).toInt();
+    const Level level = levelOf(code);
     if (!grades::isPassing(rank)) {
       failed.add({code, year, student["xeploai"], "", student["DiemTB"], ""});
       continue;
     }
-    const char* title = level != 2 ? "" : code.startsWith("101") ? "DH01" : "DH02";
+    const char* title = level != Level::College ? "" : code.startsWith("101") ? "DH01" : "DH02";
     passed.add({code, year, student["xeploai"], grades::GetXepLoaiEnglish(rank), student["DiemTB"], title,
-                QString("%1/QĐ-CĐSX-%2").arg(210 + level).arg(year), QString("B%1").arg(++serial),
+                QString("%1/QĐ-CĐSX-%2").arg(210 + int(level)).arg(year), QString("B%1").arg(++serial),
                 QString("%1/%2").arg(++entered[issued.year()], 4, 10, QChar('0')).arg(year), issued, issued,
                 sample.chance(3) ? 2 : 1, kRector, StripAccents(kRector), "HIỆU TRƯỞNG", sample.chance(85)});
   }

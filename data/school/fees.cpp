@@ -13,7 +13,7 @@ constexpr char kCollector[] = "1130001";
 constexpr std::pair<const char*, int> kReductions[] = {{"DO02", 100}, {"DO03", 70}, {"DO04", 50}};
 
 double tuition(const Class& one) {
-  return 9'000'000 - 1'000'000 * one.major->level - 200'000 * (schoolYear() - one.cohort);
+  return 9'000'000 - 1'000'000 * int(one.major->level) - 200'000 * (schoolYear() - one.cohort);
 }
 
 QDate dueDay(const Class& one, int term) {

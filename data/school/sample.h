@@ -4,6 +4,7 @@
 
 #include "data/school/school.h"
 #include "rules/common/codes.h"
+#include "rules/common/lookups/levels.h"
 #include "rules/upgrade/schema.h"
 
 /// The sample school: what its subjects know of each other. Each subject fills its tables in a file of its
@@ -25,13 +26,17 @@ struct Major {
   QString code;
   QString name;
   QString shortName;
-  int level = 0;  ///< weight in category CD: 2 college, 3 intermediate, 4 elementary
-  int mode = 0;   ///< weight in category HT
+  Level level = Level::None;
+  StudyMode mode = StudyMode::None;
   std::vector<std::vector<CourseUnit>> terms;
 
   QString faculty() const { return code.left(kUnitCode); }
   /// "CĐ CNTT", as class names begin.
-  QString classPrefix() const { return (level == 2 ? "CĐ " : level == 3 ? "TC " : "SC ") + shortName; }
+  QString classPrefix() const {
+    return (level == Level::College ? "CĐ " : level == Level::Intermediate ? "TC " : "SC ") + shortName;
+  }
+  /// As its classes' codes end.
+  QString levelAndMode() const { return QString::number(int(level)) + QString::number(int(mode)); }
 };
 
 struct Class {

@@ -14,8 +14,6 @@
 namespace cards {
 namespace {
 
-constexpr int kTradeMode = 3;
-
 QHash<QString, QString> textsOf(const sql::Row& student) {
   const QString code = student.text("mahs");
   const SchoolClass itsClass = GetThongTinLop(code);
@@ -28,7 +26,7 @@ QHash<QString, QString> textsOf(const sql::Row& student) {
           {"cohort", itsClass.cohort},
           {"years", itsClass.years},
           {"lastMonth", itsClass.ends.toString("MM/yyyy")},
-          {"majorCaption", ModeDigit(code) == kTradeMode ? "Nghề: " : "Ngành: "},
+          {"majorCaption", learnsTrade(code) ? "Nghề: " : "Ngành: "},
           {"major", GetTenNganh(code)},
           {"faculty", afterFacultyCaption(GetTieuThuc(majorOf(code).faculty))}};
 }

@@ -46,9 +46,6 @@ QImage pictureOption(const QString& key);
 Letterhead withShortName(Letterhead head);
 
 inline bool isMale(const kit::Student& student) { return student.record.flag("GioiTinh"); }
-/// At a university or college; the others are pupils.
-inline bool isCollege(const kit::Student& student) { return student.marks.regulation().level < 3; }
-inline bool learnsTrade(const kit::Student& student) { return student.marks.regulation().mode == 3; }
 /// Blanks between thousands; nothing for 0.
 QString moneyText(double amount);
 

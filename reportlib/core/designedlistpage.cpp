@@ -210,7 +210,7 @@ QString rptDSTaoMau::infoLines() const {
     if (!exam_.batch.isEmpty()) text += "^@8000@Đợt thi: ^[B]" + exam_.batch;
     text += "|" + labels.major + ": ^@2000@[B]" + majorName_ + "^@8000@" + labels.level + ": ^[B]" + level;
   } else {
-    text = (ModeDigit(first_) == 3 ? "MH/MĐ" : "Học phần") + QString(": ^@1800@[B]") + unitName + "^@5100@" +
+    text = (learnsTrade(first_) ? "MH/MĐ" : "Học phần") + QString(": ^@1800@[B]") + unitName + "^@5100@" +
            labels.credits + ": ^[B]" + credits;
     if (!exam_.batch.isEmpty()) text += "^   Đợt thi: ^[B]" + exam_.batch;
     text += "|Lớp: ^@1800@[B]" + className_ + "^@5100@" + labels.major + ": ^[B]" + majorName_;

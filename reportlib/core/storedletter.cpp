@@ -94,7 +94,7 @@ class rpt_TuTao : public Report {
         {"Khóa:", GetNamHocLop(code)},
         {"Cấp đào tạo:", GetTenCapDT(code)},
         {"Hình thức:", GetTenHeDT(code)},
-        {ModeDigit(code) == 3 ? "Nghề đào tạo:" : "Ngành đào tạo:", GetTenNganh(code)},
+        {learnsTrade(code) ? "Nghề đào tạo:" : "Ngành đào tạo:", GetTenNganh(code)},
         {"Nơi sinh:", GetTenDiaPhuong(student.text("NoiSinh"))},
     };
     // Two on a line; the last two are long and have one each.

@@ -71,7 +71,8 @@ Transcript regulation22(const Case& one) {
 
 /// The new regulation ranks the average alone, and so does that of elementary courses when they end.
 Figure averageOfModel2(const Case& one) {
-  const bool plain = one.isNewRegulation() || (one.isWholeCourse() && one.marks.regulation().number == 42);
+  const bool plain = one.isNewRegulation() ||
+                     (one.isWholeCourse() && one.marks.regulation().number == RegulationNumber::Elementary);
   return plain ? byBands(one) : byStudyMode(one);
 }
 

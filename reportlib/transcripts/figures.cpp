@@ -50,7 +50,7 @@ Figure byTermRule(const Case& one) {
 }
 
 Figure byStudyMode(const Case& one) {
-  if (one.mode() != 2) return byTermRule(one);
+  if (one.mode() != StudyMode::BesideWork) return byTermRule(one);
   const double average = averageOf(one);
   return studied(one, average, XepLoaiNamHoc(one.marks, average, one.period).code);
 }

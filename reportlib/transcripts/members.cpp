@@ -4,11 +4,11 @@
 namespace results {
 namespace {
 
-bool hasModeOf22(const QString& code) { return ModeDigit(code) == 7 || ModeDigit(code) == 8; }
+bool hasModeOf22(const QString& code) { return isModeOf22(studyModeOf(code)); }
 
 const Model& firstModel(const QString& code) {
-  if (ModeDigit(code) == 3) return rptKetQuaSCNghe;
-  return LevelDigit(code) == 3 && hasModeOf22(code) ? rptKetQua22 : rptKetQua;
+  if (learnsTrade(code)) return rptKetQuaSCNghe;
+  return levelOf(code) == Level::Intermediate && hasModeOf22(code) ? rptKetQua22 : rptKetQua;
 }
 
 const Model& secondModel(const QString& code) {

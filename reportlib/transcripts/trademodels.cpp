@@ -31,7 +31,7 @@ QList<kit::Column> columns(const Case& one, std::array<int, 5> widths, const QSt
 }
 
 /// Elementary courses of the old regulation tell the course's average beside the graduation mark.
-bool isOldElementary(const Case& one) { return one.level() == 4 && !one.isNewRegulation(); }
+bool isOldElementary(const Case& one) { return one.level() == Level::Elementary && !one.isNewRegulation(); }
 
 /// The first study's mark stands in while the re-study has none.
 QString moduleMark(const Case& one, const QString& unit) {
@@ -43,7 +43,7 @@ QString moduleMark(const Case& one, const QString& unit) {
 
 kit::Rows sheetExam(const Case& one, qsizetype units) {
   const Subjects subjects = graduationSubjects(one);
-  const bool headed = one.level() != 4;
+  const bool headed = one.level() != Level::Elementary;
   kit::Rows rows = examRows(one, subjects, units, {.mean = headed && !one.request.koinTongTN});
   if (rows.isEmpty()) return rows;
   if (one.request.Incaclanthitn) {  // the first sitting takes the place of the weight
@@ -57,7 +57,7 @@ kit::Rows sheetExam(const Case& one, qsizetype units) {
 
 kit::Summary sheetSummary(const Case& one) {
   if (!one.isWholeCourse()) {
-    const Figure average = one.mode() == 2 ? byStudyMode(one) : byBands(one);
+    const Figure average = one.mode() == StudyMode::BesideWork ? byStudyMode(one) : byBands(one);
     return {conductLine(one), {"- Điểm trung bình các môn học", average.mark, "- Xếp loại", average.rank}};
   }
   if (isOldElementary(one)) {

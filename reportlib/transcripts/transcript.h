@@ -65,9 +65,9 @@ struct Case {
   const grades::Period period = request.period;
 
   bool isWholeCourse() const { return period.isWholeCourse(); }
-  int level() const { return marks.regulation().level; }
-  int mode() const { return marks.regulation().mode; }
-  bool isTrade() const { return mode() == 3; }
+  Level level() const { return marks.regulation().level; }
+  StudyMode mode() const { return marks.regulation().mode; }
+  bool learnsTrade() const { return ::learnsTrade(student.code); }
   bool isNewRegulation() const { return marks.regulation().isNew; }
 };
 

@@ -22,10 +22,10 @@ kit::Particular specialityOrClass(const kit::Student& student) {
 }
 
 kit::Particular majorOrTrade(const kit::Student& student) {
-  return {student.marks.regulation().mode == 3 ? "Nghề đào tạo" : "Ngành đào tạo", student.major};
+  return {learnsTrade(student.code) ? "Nghề đào tạo" : "Ngành đào tạo", student.major};
 }
 
-QString unitCaption(const Case& one) { return one.isTrade() ? "TÊN MÔN HỌC/MODULE" : "TÊN HỌC PHẦN"; }
+QString unitCaption(const Case& one) { return one.learnsTrade() ? "TÊN MÔN HỌC/MODULE" : "TÊN HỌC PHẦN"; }
 
 QString sectionTitle(const Case& one, const QString& number, const QString& units) {
   const QString title = "ĐIỂM CÁC " + units;

@@ -95,7 +95,7 @@ QList<RegisterCount> countBy(const QString& column, bool andYear = false) {
 QString placeOf(const Numbering& numbering, const QString& student, const Facts& facts) {
   const QString number = lookupKey(facts.value(numbering.column).trimmed());
   if (number.isEmpty() || !numbering.byBook) return number;
-  return QString("%1|%2|%3").arg(LevelDigit(student)).arg(facts.value("namTN").trimmed(), number);
+  return QString("%1|%2|%3").arg(int(levelOf(student))).arg(facts.value("namTN").trimmed(), number);
 }
 
 void requireFree(const Numbering& numbering, const QList<DiplomaEdit>& edits) {

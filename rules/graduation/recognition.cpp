@@ -24,18 +24,19 @@ using transcripts::Figures;
 using transcripts::figuresOf;
 
 /// The regulation by which the transcripts reckon a view's averages.
-int regulationFor(View view, const Regulation& regulation) {
+RegulationNumber regulationFor(View view, const Regulation& regulation) {
+  using enum RegulationNumber;
   switch (view) {
     case View::College:
-      return 1;
+      return Higher;
     case View::Vocational:
-      return regulation.isNew ? 9 : 3;
+      return regulation.isNew ? Vocational2017 : Vocational;
     case View::WorkStudy:
-      return 4;
+      return IntermediateBesideWork;
     case View::Secondary:
-      return 2;
+      return Intermediate;
     default:
-      return kRegulation22;
+      return Decision22;
   }
 }
 

@@ -165,7 +165,7 @@ bool ItemStates::isOffered(const Item& item, const Target& target) const {
 }
 
 int ItemStates::length(const Item& item, const Target& target) const {
-  const bool ofCollege = item.length.ofCollege > 0 && LevelDigit(target.classCode()) < 3;
+  const bool ofCollege = item.length.ofCollege > 0 && isHigherEducation(target.classCode());
   return lengths_.value(item.key, ofCollege ? item.length.ofCollege : item.length.preset);
 }
 

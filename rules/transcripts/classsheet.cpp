@@ -17,7 +17,7 @@ using namespace grades;
 QList<ListedStudent> studentsOnSheet(const Listing& listing) {
   if (listing.student.isEmpty() && !listing.wholeMajor) return listStudents(listing.classCode);
   const QString major = listing.classCode.left(kMajorCode);
-  const Condition sameRules{"substring(udeHoSoSV.mahs, 9, 2) = ?", {listing.classCode.right(2)}};
+  const Condition sameRules{"substring(udeHoSoSV.mahs, 9, 2) = ?", {levelAndMode(listing.classCode)}};
   if (listing.student.isEmpty())
     return listStudents(
         major,

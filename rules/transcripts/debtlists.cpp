@@ -53,14 +53,14 @@ std::optional<Finding> findingOf(const Entry& entry, DebtList list) {
     return Finding{entry.again ? "HL" : entry.shown(), kProcess};
   }
 
-  const bool vocational = entry.student.regulation().mode == 3;
-  if (vocational && entry.isBarred()) return Finding{"C.T", kProcess};
+  const bool trade = entry.student.regulation().mode == StudyMode::Trade;
+  if (trade && entry.isBarred()) return Finding{"C.T", kProcess};
   if (list == DebtList::Bans) return {};
-  if (vocational && list == DebtList::Debts) {
+  if (trade && list == DebtList::Debts) {
     if (!entry.fails() && cell.back != kSittingBelow5) return {};
     return Finding{entry.shown(), cell.back.isValid() ? cell.back : kLow};
   }
-  const bool failedAgain = vocational && entry.fails(MarkKind::SecondSitting);
+  const bool failedAgain = trade && entry.fails(MarkKind::SecondSitting);
   return entry.fails() || failedAgain ? std::optional(Finding{entry.shown(), kLow}) : std::nullopt;
 }
 

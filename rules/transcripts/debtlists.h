@@ -9,7 +9,7 @@ enum class DebtList : quint8 {
   Debts,         ///< failed units, bans and deferrals
   FirstSitting,  ///< the same by the first sitting of the exam
   Bans,          ///< barred from an exam
-  Restudy,       ///< study mode 3: must study a unit again
+  Restudy,       ///< in a trade: must study a unit again
   Retakes22,     ///< regulation 22: failed, or below the pass mark of exam or assessment
 };
 

@@ -69,10 +69,10 @@ QString olderAdmission(const StudentMarks& student, const Review& review, const 
   const Average& course = figures.older.final;
   if (review.sheet == Sheet::Yearly) return TextDuDieuKienDuThi(course.value, course.failedUnits);
   switch (review.regulation) {
-    case 4:
+    case RegulationNumber::IntermediateBesideWork:
       return TextDuDieuKienThiTN(student);
-    case 3:
-    case 9:
+    case RegulationNumber::Vocational:
+    case RegulationNumber::Vocational2017:
       return TextDuDieuKienThiTN5(student.options(), course.value, row.failed, row.sittingsBelow5);
     default:
       return TextDuDieuKienDuThi(course.value, row.failed.isEmpty() ? course.failedCredits : 1);
@@ -83,7 +83,7 @@ void computeOlder(Figures& figures, const StudentMarks& student, const Review& r
                   const TranscriptRow& row) {
   const Period period = review.period;
   figures.pattern = GetDiemFormat(student.regulation());
-  figures.titlePrefix = student.regulation().level < 3 ? "SV " : "HS ";
+  figures.titlePrefix = isHigher(student.regulation().level) ? "SV " : "HS ";
   const auto average = [&](MarkKind kind, Restudied restudied) {
     return averageOf(student, period, kind, restudied);
   };
@@ -124,7 +124,8 @@ void computeOlder(Figures& figures, const StudentMarks& student, const Review& r
     figures.result = olderAdmission(student, review, figures, row);
   } else if (review.graduates()) {
     figures.graduation = graduationFigures(student);
-    if (review.regulation == 9) figures.graduation->retakes = TinhDiemTBToanKhoaTN(student).listed;
+    if (review.regulation == RegulationNumber::Vocational2017)
+      figures.graduation->retakes = TinhDiemTBToanKhoaTN(student).listed;
     figures.result = passedOrNot(*figures.graduation);
   }
 }
@@ -178,12 +179,16 @@ void withholdResults(Figures& figures) {
 
 }  // namespace
 
-int sheetRegulation(const QString& classCode, Sheet sheet) {
+RegulationNumber sheetRegulation(const QString& classCode, Sheet sheet) {
+  using enum RegulationNumber;
   const Regulation regulation = regulationOf(classCode);
-  if (regulation.mode == 8 && sheet != Sheet::Restudy) return kRegulation22;
-  if (regulation.level >= 4) return regulation.isNew && sheet != Sheet::Restudy ? 9 : 3;
-  // The re-study sheet knows the rules of 2017 only where they replaced regulation 4.
-  if (sheet == Sheet::Restudy && regulation.number == 9 && regulation.pair() != 32) return 3;
+  const bool restudy = sheet == Sheet::Restudy;
+  if (regulation.mode == StudyMode::BesideWork22 && !restudy) return Decision22;
+  if (regulation.level > Level::Intermediate)
+    return regulation.isNew && !restudy ? Vocational2017 : Vocational;
+  // The re-study sheet knows the rules of 2017 only where they replaced those of study beside work.
+  if (restudy && regulation.number == Vocational2017 && regulation.mode != StudyMode::BesideWork)
+    return Vocational;
   return regulation.number;
 }
 
@@ -226,15 +231,16 @@ Average averageOf(const StudentMarks& student, Period period, MarkKind kind, Res
                          : TinhDiemTBHocKy(student, period.number(), kind, restudied);
 }
 
-QString statusAfterYear(const StudentMarks& student, int regulation, int year, double average) {
+QString statusAfterYear(const StudentMarks& student, RegulationNumber regulation, int year, double average) {
+  using enum RegulationNumber;
   switch (regulation) {
-    case 1:
-    case 5:
+    case Higher:
+    case HigherBesideWork:
       return XetHocTiep(student, year);
-    case 2:
-    case 4:
-    case 6:
-    case 9:
+    case Intermediate:
+    case IntermediateBesideWork:
+    case IntermediateUpgrading:
+    case Vocational2017:
       return XetTinhTrangHocTap(student, year, average);
     default:
       return {};

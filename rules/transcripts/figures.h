@@ -23,17 +23,17 @@ enum class Goal : quint8 {
 };
 
 /// The regulation that a sheet computes a class by. Short courses have none of their own here: they go by the
-/// vocational rules, 3 or 9.
-int sheetRegulation(const QString& classCode, Sheet sheet = Sheet::Transcript);
+/// vocational rules.
+RegulationNumber sheetRegulation(const QString& classCode, Sheet sheet = Sheet::Transcript);
 
 /// What a sheet asks about each of its students.
 struct Review {
   Sheet sheet = Sheet::Transcript;
-  int regulation = 0;
+  RegulationNumber regulation = RegulationNumber::None;
   Period period = Period::all();  ///< a term, a school year or the whole course
   Goal goal = Goal::Averages;
 
-  bool by22() const { return regulation == kRegulation22; }
+  bool by22() const { return regulation == RegulationNumber::Decision22; }
   bool graduates() const { return period.isWholeCourse() && goal == Goal::Graduation; }
   bool admits() const { return period.isWholeCourse() && goal == Goal::Admission; }
 };
@@ -75,7 +75,7 @@ struct Graduation {
   std::optional<double> exam;       ///< their mean
   std::optional<double> mark;       ///< of course and exam together
   QString pattern;                  ///< of the mark
-  int retakes = 0;                  ///< regulation 9: units that were not passed at once
+  int retakes = 0;                  ///< under the rules of 2017: units that were not passed at once
   NamedRank rank;
 };
 
@@ -125,6 +125,7 @@ grades::Average averageOf(const grades::StudentMarks& student, Period period, gr
                           grades::Restudied restudied = grades::Restudied::CurrentMarks);
 /// Whether a student goes on after a school year, by the older regulations; empty where they don't decide.
 /// `average` is the year's unless another is given.
-QString statusAfterYear(const grades::StudentMarks& student, int regulation, int year, double average = 0);
+QString statusAfterYear(const grades::StudentMarks& student, RegulationNumber regulation, int year,
+                        double average = 0);
 
 }  // namespace transcripts

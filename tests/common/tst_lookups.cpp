@@ -183,7 +183,7 @@ class TestLookups : public QObject {
 
   void regulationTexts() {
     const auto text = [](int level, int mode, bool isNew) {
-      return GetQuyCheText({.level = level, .mode = mode, .isNew = isNew});
+      return GetQuyCheText({.level = Level(level), .mode = StudyMode(mode), .isNew = isNew});
     };
     QCOMPARE(text(2, 5, true), "QĐ số: 25 BGD-ĐT");
     QCOMPARE(text(1, 6, false), "Chưa có");

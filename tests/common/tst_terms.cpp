@@ -50,7 +50,7 @@ class TestTerms : public QObject {
     QFETCH(QString, levelAndMode);
     QFETCH(bool, isNew);
     const Regulation regulation = regulationOf("1020114A" + levelAndMode, isNew);
-    QTEST(regulation.number, "number");
+    QTEST(int(regulation.number), "number");
     const PassMarks pass = passMarks(regulation, isNew);
     QTEST(QPointF(pass.exam, pass.process), "pass");
   }

@@ -150,8 +150,9 @@ class Recognition : public QObject {
     TN_udeCongNhanTN window;
     read(window, code);
     QCOMPARE(window.grid().text(1, "XloaiTK"), "Không");
-    QCOMPARE(transcripts::figuresOf(*grades::loadMarks({failed}).begin(),
-                                    {.regulation = 3, .goal = transcripts::Goal::Graduation})
+    QCOMPARE(transcripts::figuresOf(
+                 *grades::loadMarks({failed}).begin(),
+                 {.regulation = RegulationNumber::Vocational, .goal = transcripts::Goal::Graduation})
                  .result,
              "Không đạt");
     QVERIFY(grades::ThongKeXepLoai(window.grid(), 1, {}, {}, "XloaiTK", false)

@@ -180,7 +180,7 @@ Intake IntakeBoxes::intake() const {
 }
 
 void IntakeBoxes::chooseAs(const QString& classCode) {
-  if (!levels->selectNumber(LevelDigit(classCode))) levels->setCurrentIndex(0);
+  if (!levels->selectNumber(int(levelOf(classCode)))) levels->setCurrentIndex(0);
   if (!year->selectNumber(cohortYear(classCode))) year->setCurrentIndex(0);
   followYear();
   followLevel();

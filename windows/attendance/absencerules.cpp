@@ -62,8 +62,8 @@ QuydinhTietVang::QuydinhTietVang(const TreeChoice& theClass)
   modes_->setItems(categoryItems("HT"));
   for (ui::ComboList* list : {levels_, modes_})
     connect(list, &ui::ComboList::chosen, this, [this] {
-      regulation_.level = GetTrongSoTieuThuc(levels_->currentKey()).toInt();
-      regulation_.mode = GetTrongSoTieuThuc(modes_->currentKey()).toInt();
+      regulation_.level = Level(GetTrongSoTieuThuc(levels_->currentKey()).toInt());
+      regulation_.mode = StudyMode(GetTrongSoTieuThuc(modes_->currentKey()).toInt());
       guarded("QuydinhTietVang", [&] { LoadDulieu(); });
     });
   sumLimits_->setEnabled(false);
@@ -76,7 +76,8 @@ QuydinhTietVang::QuydinhTietVang(const TreeChoice& theClass)
 
 void QuydinhTietVang::vCaphe(const QString& classCode) {
   regulation_ = regulationOf(classCode);
-  const Category *level = findCategory("CD", regulation_.level), *mode = findCategory("HT", regulation_.mode);
+  const Category* level = findCategory("CD", int(regulation_.level));
+  const Category* mode = findCategory("HT", int(regulation_.mode));
   levels_->selectKey(level ? level->code : QString());
   modes_->selectKey(mode ? mode->code : QString());
   LoadDulieu();

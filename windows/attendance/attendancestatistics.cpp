@@ -378,7 +378,8 @@ void udeDiemdanh_TK::wholeTerm() {
   }
   const int last = grid_->addRow();
   grid_->setRowColours(last, kUnitRow);
-  grid_->setText(last, "hoten", LevelDigit(node_.code) >= 3 ? "Tổng học sinh vắng:" : "Tổng sinh viên vắng:");
+  grid_->setText(last, "hoten",
+                 !isHigherEducation(node_.code) ? "Tổng học sinh vắng:" : "Tổng sinh viên vắng:");
   for (const attendance::TermUnit& unit : units) showCount(last, unit.code, absent.value(unit.code));
   renumber();
 }

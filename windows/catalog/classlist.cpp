@@ -159,7 +159,9 @@ void udeListLop::presetLevel() {
 void udeListLop::showRegulation() {
   const int level = cboCapDT_->currentNumber(), mode = cboHinhThuc_->currentNumber();
   regulation_ =
-      level && mode ? GetQuyCheText({.level = level, .mode = mode, .isNew = IsQuyDinhMoi(BoPhanma_)}) : "";
+      level && mode
+          ? GetQuyCheText({.level = Level(level), .mode = StudyMode(mode), .isNew = IsQuyDinhMoi(BoPhanma_)})
+          : "";
   bmLabel2_->setText("Quyết định số: " + regulation_);
 }
 

@@ -27,8 +27,8 @@ fQuyChe::fQuyChe() {
   regulations->setEditable(false);
   for (const Category& level : categories("CD"))
     for (const Category& mode : categories("HT")) {
-      Regulation regulation{.level = int(level.weight), .mode = int(mode.weight)};
-      if (!regulation.level || !regulation.mode) continue;
+      if (!int(level.weight) || !int(mode.weight)) continue;
+      Regulation regulation{.level = Level(level.weight), .mode = StudyMode(mode.weight)};
       const QString before = GetQuyCheText(regulation);
       regulation.isNew = true;
       const QString after = GetQuyCheText(regulation);

@@ -5,6 +5,7 @@
 #include <QRadioButton>
 
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/levels.h"
 #include "rules/common/messages.h"
 #include "rules/common/settings.h"
 #include "rules/grades/book/marks.h"
@@ -197,10 +198,10 @@ void udeDiemNhapPhongThi::BuildCotDiem(const exams::RoomSheet& sheet) {
   if (!isAnonymous()) columns += kClass;
   if (!isAnonymous() && kind != Sheet::Field) columns += kNote;
 
-  const QString layout = kind == Sheet::Attempts ? "udenhapdiem_TN" + round_.classes.value(0).mid(8, 1)
-                         : kind == Sheet::Field
-                             ? "udenhapdiem_ThiTuyen"
-                             : "udenhapdiem_Phong" + (subject() ? subject()->unit : QString());
+  const QString layout =
+      kind == Sheet::Attempts ? "udenhapdiem_TN" + levelAndMode(round_.classes.value(0)).left(1)
+      : kind == Sheet::Field  ? "udenhapdiem_ThiTuyen"
+                              : "udenhapdiem_Phong" + (subject() ? subject()->unit : QString());
   grid_->setLayoutName(isAnonymous() ? layout + "_phach" : layout);
   setColumns(*grid_, columns);
 }
@@ -297,7 +298,7 @@ void udeDiemNhapPhongThi::importCells() {
 void udeDiemNhapPhongThi::print() {
   if (!subject()) throw Refusal("Chọn học phần nhập điểm");
   const QString prefix =
-      round_.classes.value(0).mid(8, 1) >= "3" ? "Môn thi: " : GetConfig("MonThi", "Môn thi:") + ' ';
+      isHigherEducation(round_.classes.value(0)) ? GetConfig("MonThi", "Môn thi:") + ' ' : "Môn thi: ";
   const QString credits =
       subject()->credits > 0 ? QString(" - SỐ ĐVHT: %1").arg(subject()->credits) : QString();
   ShowReport(*grid_, {.usualTitle = "BẢNG ĐIỂM",

@@ -13,7 +13,6 @@
 namespace {
 
 constexpr char kAllMajors[] = "00";
-constexpr int kFullTime = 1;
 
 }  // namespace
 
@@ -38,7 +37,7 @@ CohortWindow::CohortWindow(const QString& caption, const char* command, Choosing
     majors_->setHeader({"Tên", "Mã", "Khoa"});
     majors_->setItems(graduation::majorItems());
   } else {
-    modes_->selectNumber(kFullTime);
+    modes_->selectNumber(int(StudyMode::FullTime));
     levels_->selectKey(GetDefaultTieuThuc("CD"));
     CohortWindow::levelChosen();
   }
@@ -61,8 +60,8 @@ QString CohortWindow::treeCode() {
 
 void CohortWindow::takeNode(const QString& code) {
   if (code.size() == kClassCode) {
-    levels_->selectNumber(LevelDigit(code));
-    modes_->selectNumber(ModeDigit(code));
+    levels_->selectNumber(int(levelOf(code)));
+    modes_->selectNumber(int(studyModeOf(code)));
     cohorts_->selectKey("20" + cohortOf(code));
     levelChosen();
   } else if (code.size() != kMajorCode) {

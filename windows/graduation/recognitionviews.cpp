@@ -104,7 +104,7 @@ RecognitionView::RecognitionView(View view, const Regulation& regulation,
     : view_(view), regulation_(regulation), components_(std::move(components)) {}
 
 QString RecognitionView::layoutName() const {
-  if (view_ == View::Vocational) return QString("CongNhannghe%1").arg(regulation_.level);
+  if (view_ == View::Vocational) return QString("CongNhannghe%1").arg(int(regulation_.level));
   return view_ == View::College     ? "CongNhanTNDHCD"
          : view_ == View::WorkStudy ? "CongNhanTNVHVL"
                                     : "CongNhanTNTHCN";
@@ -124,7 +124,7 @@ QList<grid::Column> RecognitionView::componentColumns() const {
 QList<grid::Column> RecognitionView::columns() const {
   const bool vocational = view_ == View::Vocational;
   QHash<Shows, QString> captions;
-  if (vocational && regulation_.level == 4)
+  if (vocational && regulation_.level == Level::Elementary)
     captions = {{Average, "ĐTKM"}, {Mark, "ĐTKKH"}};
   else if (vocational && LoadQuyDinhTietVang(regulation_).bySum)
     captions = {{Average, "ĐTB"}, {Mark, "ĐTN"}};

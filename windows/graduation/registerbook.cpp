@@ -141,7 +141,7 @@ void TN_TKVanbang::addLine(const RegisterLine& line) {
       {"nganh", GetTenNganh(code)},
       {"chuyennganh", GetTieuThuc(line.specialisation)},
       {"ketqua", !rank.isEmpty() && isRecognised(rank) ? "Đạt" : ""},
-      {"hinhthuc", GetTenTieuThucTrongSo("HT", ModeDigit(code))},
+      {"hinhthuc", GetTenTieuThucTrongSo("HT", int(studyModeOf(code)))},
   };
   for (const auto& [key, text] : cells) grid_->setText(row, key, text);
   for (const char* key : {"namTN", "Xeploai", "SoHieu", "SoQD", "SovaoSo"})

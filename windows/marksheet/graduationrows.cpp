@@ -20,8 +20,8 @@ constexpr char kRetaken[] = "lan2", kMean[] = "DTB_TN";
 const QColor kAttemptColours[] = {{}, colour::kRestudy, colour::kComputed, colour::kFinal};
 const QColor kExempt(0, 128, 128);
 
-/// At college level graduation marks are whole numbers, and there is no mean.
-bool isCollege(const QString& owner) { return owner.size() == kClassCode && LevelDigit(owner) < 3; }
+/// In higher education graduation marks are whole numbers, and there is no mean.
+bool hasWholeMarks(const QString& owner) { return owner.size() == kClassCode && isHigherEducation(owner); }
 
 }  // namespace
 
@@ -39,8 +39,8 @@ void udeDiemNhap_QD22::TaoBangDiemTotNghiep() {
     }
   columns.append({kMean, "ĐTBTN", 55, Cell::Number, grid::Locked, grid::Centred, grid::Format("0.0"),
                   grid::Back(31, 224, 192)});
-  columns.last().hidden = isCollege(owner_);
-  layOut("udediemTN" + owner_.mid(8, 1), columns);
+  columns.last().hidden = hasWholeMarks(owner_);
+  layOut("udediemTN" + levelAndMode(owner_).left(1), columns);
   grid_->setTitle(GetNganhText(owner_).trimmed());
   grid_->setPrintInfo(JoinLayoutValues(owner_, {}, {}));
 
@@ -86,7 +86,8 @@ void udeDiemNhap_QD22::SavediemTotNghiepDong(const QList<marksheet::EditedCell>&
   const auto isBroken = [](const grades::MarkEdit& edit) {
     return edit.mark && *edit.mark != int(*edit.mark);
   };
-  if (!isCollege(owner_) || std::ranges::none_of(edits, isBroken) || GetConfig("diemtn" + owner_, "0") != "0")
+  if (!hasWholeMarks(owner_) || std::ranges::none_of(edits, isBroken) ||
+      GetConfig("diemtn" + owner_, "0") != "0")
     return;
   SetConfig("diemtn" + owner_, "1");
   ShowInfoMsg("CHÚ Ý: Điểm tốt nghiệp hệ Cao đẳng, Đại học là một số nguyên.");

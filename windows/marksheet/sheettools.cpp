@@ -242,7 +242,8 @@ void Sheet::printByCondition() {
   GridTexts texts{.usualTitle = "BẢNG ĐIỂM", .rptHeaderCenter = grid_->title().replace('\n', '|')};
   if (cboDkien_->currentNumber() > 0 && !laTotNghiep())
     texts.TenBaoCao = "DANH SÁCH " + cboDkien_->current().text.remove(" dự thi").toUpper() +
-                      (owner_.mid(8, 2) == "43" ? "|DỰ THI KẾT THÚC MÔN HỌC" : "|DỰ THI KẾT THÚC HỌC PHẦN");
+                      (GetQuyChe(owner_) == RegulationNumber::Elementary ? "|DỰ THI KẾT THÚC MÔN HỌC"
+                                                                         : "|DỰ THI KẾT THÚC HỌC PHẦN");
   ShowReport(*grid_, texts);
 }
 

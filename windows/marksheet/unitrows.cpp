@@ -155,7 +155,7 @@ void udeDiemNhap_QD22::setTitles() {
                                        term > 0 ? GetHocKyNamHocText(term, classCode) : QString()));
   if (!isGroup(owner_)) {
     const QString whose = owner_.size() == kMajorCode ? "Ngành: " + GetTenNganh(owner_) : classTitle(owner_);
-    return grid_->setTitle((owner_.mid(9, 1) == "3" ? "Môn học/module: " : "Học phần: ") + unit_.text +
+    return grid_->setTitle((learnsTrade(owner_) ? "Môn học/module: " : "Học phần: ") + unit_.text +
                            (rows_ == Rows::Restudying ? " - Danh sách học lại\n" : "\n") + whose);
   }
   groupDates_.clear();

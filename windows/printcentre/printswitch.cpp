@@ -99,8 +99,9 @@ using ConductSheet = Member<Printout(QString, int, bool)>;
 
 clsReport& library = gReport();
 
-bool isCollege(const QString& code) { return LevelDigit(code) < 3; }
-bool isFullTimeCollege(const QString& code) { return isCollege(code) && ModeDigit(code) < 3; }
+/// Neither in a trade nor upgrading.
+bool hasPlainMode(const QString& code) { return studyModeOf(code) <= StudyMode::BesideWork; }
+bool isPlainHigher(const QString& code) { return isHigherEducation(code) && hasPlainMode(code); }
 int termIn(const QString& period) { return period.section(' ', 1).toInt(); }
 
 /// A model is for the students of some regulations only.
@@ -121,54 +122,54 @@ Printout transcript(P p, bool (*takesFirst)(const QString&), const Transcript& f
 
 void requireIntermediate(P p) {
   require(
-      p, [](const QString& code) { return LevelDigit(code) == 3; }, "Chỉ dành cho hệ trung cấp");
+      p, [](const QString& code) { return levelOf(code) == Level::Intermediate; },
+      "Chỉ dành cho hệ trung cấp");
 }
 
 Printout model3(P p) {
   require(
-      p, [](const QString& code) { return ModeDigit(code) == 1; },
+      p, [](const QString& code) { return studyModeOf(code) == StudyMode::FullTime; },
       "Mẫu chỉ dành cho hệ chính quy: ĐH , CĐ, TCCN chính quy");
   requireIntermediate(p);
   return transcript(p, library.InKetQuaMau3);
 }
 
 Printout model4(P p) {
-  require(
-      p, [](const QString& code) { return ModeDigit(code) < 3; },
-      "Mẫu chỉ dành cho hệ chính quy: QĐ25, QD36, QĐ40");
-  return transcript(p, isCollege, library.InKetQuaHTDHCDM4, library.InKetQuaHTM4);
+  require(p, hasPlainMode, "Mẫu chỉ dành cho hệ chính quy: QĐ25, QD36, QĐ40");
+  return transcript(p, isHigherEducation, library.InKetQuaHTDHCDM4, library.InKetQuaHTM4);
 }
 
 Printout model5(P p) {
   require(
-      p, [](const QString& code) { return regulationOf(code).isTrade(); },
+      p, [](const QString& code) { return regulationOf(code).isVocational(); },
       "Mẫu chỉ dành cho hệ chính quy: QĐ14");
   return transcript(p, library.InKetQuaNghe);
 }
 
 Printout model6(P p) {
   require(
-      p, [](const QString& code) { return ModeDigit(code) < 2; },
+      p, [](const QString& code) { return studyModeOf(code) <= StudyMode::FullTime; },
       "Mẫu chỉ dành cho hệ chính quy: QĐ25, QĐ36, QĐ40");
-  return transcript(p, isCollege, library.InKetQuaHTDHCDM6, library.InKetQuaHTM6);
+  return transcript(p, isHigherEducation, library.InKetQuaHTDHCDM6, library.InKetQuaHTM6);
 }
 
 Printout model7(P p) {
   if (!p.period().isEmpty()) throw MissingChoice("Mẫu chỉ in điểm toàn khóa.", kPeriod);
-  require(p, isFullTimeCollege, "Mẫu chỉ dành cho hệ chính quy: QĐ25");
+  require(p, isPlainHigher, "Mẫu chỉ dành cho hệ chính quy: QĐ25");
   return transcript(p, library.InKetQuaHTDHCDM7);
 }
 
 Printout model8(P p) {
   require(
-      p, [](const QString& code) { return ModeDigit(code) == 1; }, "Mẫu chỉ dành cho hệ chính quy: QĐ40");
+      p, [](const QString& code) { return studyModeOf(code) == StudyMode::FullTime; },
+      "Mẫu chỉ dành cho hệ chính quy: QĐ40");
   requireIntermediate(p);
   return transcript(p, library.InKetQuaHTM8);
 }
 
 Printout model9(P p) {
   require(
-      p, [](const QString& code) { return ModeDigit(code) == 7 || ModeDigit(code) == 8; },
+      p, [](const QString& code) { return isModeOf22(studyModeOf(code)); },
       "Mẫu chỉ dành cho hệ chính quy: QD22");
   return transcript(p, library.InKetQuaMau9);
 }
@@ -178,8 +179,8 @@ Printout bilingualTranscript(P p) {
 }
 
 Printout firstCertificate(P p) {
-  return p.byKind(isCollege, [](const QString& codes, bool college) {
-    return college ? library.InCNTN_DHCD(codes) : library.InCNTN_TC(codes);
+  return p.byKind(isHigherEducation, [](const QString& codes, bool higher) {
+    return higher ? library.InCNTN_DHCD(codes) : library.InCNTN_TC(codes);
   });
 }
 
@@ -257,8 +258,8 @@ const Paper kPapers[] = {
   {"renluyenHK2",      "In điểm rèn luyện HK QC 17/2017",  [](P p) { return conductOfTerm(p, library.InKetQuarenLuyenHK17); }},
   {"renluyen",         "In bảng điểm rèn luyện",           [](P p) { return library.InKetQuarenLuyen(p.codes(), false); }},
 
-  {"dsToanKhoa",       "In bảng điểm tổng kết(M1)",        [](P p) { return transcript(p, isCollege, library.InKetQuaHTDHCD, library.InKetQuaHT); }},
-  {"dsToanKhoaM2",     "In bảng điểm tổng kết(M2)",        [](P p) { return transcript(p, isFullTimeCollege, library.InKetQuaDHCDMau2, library.InKetQuaMau2); }},
+  {"dsToanKhoa",       "In bảng điểm tổng kết(M1)",        [](P p) { return transcript(p, isHigherEducation, library.InKetQuaHTDHCD, library.InKetQuaHT); }},
+  {"dsToanKhoaM2",     "In bảng điểm tổng kết(M2)",        [](P p) { return transcript(p, isPlainHigher, library.InKetQuaDHCDMau2, library.InKetQuaMau2); }},
   {"dsToanKhoaM3",     "In bảng điểm tổng kết(M3)",        model3},
   {"dsToanKhoaM4",     "In bảng điểm tổng kết(M4)",        model4},
   {"dsToanKhoaM5",     "In bảng điểm tổng kết(M5)",        model5},

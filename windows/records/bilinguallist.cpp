@@ -52,7 +52,7 @@ bool isEnglish(const grid::Grid& grid, int row) { return !grid.isCellLocked(row,
 
 /// Short courses are known by their days.
 QString titleOf(const QString& classCode) {
-  if (ModeDigit(classCode) != 3) return classTitle(classCode);
+  if (!learnsTrade(classCode)) return classTitle(classCode);
   const SchoolClass about = GetThongTinLop(classCode);
   const Major major = majorOf(classCode);
   QString title = "Lớp: " + about.name + " - " + major.name;

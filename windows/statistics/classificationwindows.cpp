@@ -4,6 +4,7 @@
 
 #include "rules/common/codes.h"
 #include "rules/common/lookups/choices.h"
+#include "rules/common/lookups/levels.h"
 #include "rules/common/messages.h"
 #include "rules/transcripts/classsheet.h"
 #include "system/clock.h"
@@ -59,8 +60,8 @@ void ClassificationWindow::takeClass() {
   const QString code = chosenNode().code;
   if (code.size() != kClassCode) return;
   cohort_->selectKey(cohortOf(code));
-  level_->selectNumber(code[8].digitValue());
-  mode_->selectNumber(code[9].digitValue());
+  level_->selectNumber(int(levelOf(code)));
+  mode_->selectNumber(int(studyModeOf(code)));
 }
 
 bool ClassificationWindow::takeClassAndTerm() {

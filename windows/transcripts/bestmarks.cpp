@@ -230,7 +230,7 @@ void udeDiemtatCaMax::ChenTieuDeCot(const QList<SheetUnit>& units) {
   grid_->setRowHeight(UnitRow, 50);
   if (units.isEmpty()) return;
 
-  const bool vocational = regulation_ == 3 || regulation_ == 9;
+  const bool vocational = isVocational(regulation_);
   PutTitleCell({GroupRow, FirstMark, GroupRow, lastMark_},
                vocational ? "Chi tiết điểm môn học - mô-đun" : "Chi tiết điểm các học phần", bold);
   int column = FirstMark, number = 0;

@@ -25,8 +25,9 @@ Groups groupsOf(const Review& review) {
             {"Buộc thôi học", Outcome::Dismissed}};
   Groups groups{
       {"Học tiếp", Outcome::Continues}, {"Ngừng học", Outcome::Paused}, {"Thôi học", Outcome::Dismissed}};
-  // Regulations 25 and 36 pause those whose progress the others adjust.
-  if (review.regulation != 1 && review.regulation != 5)
+  // Universities and colleges pause those whose progress the others adjust.
+  if (review.regulation != RegulationNumber::Higher &&
+      review.regulation != RegulationNumber::HigherBesideWork)
     groups.insert(1, {"Điều chỉnh tiến độ", Outcome::Adjusted});
   return groups;
 }

@@ -61,7 +61,9 @@ Shown restudyAverage(F f) { return f.older.restudiedUnits > 0 ? average(f, f.old
 
 }  // namespace shown
 
-QString unitWord(const QString& classCode) { return GetQuyChe(classCode) == 3 ? "Môn" : "HP"; }
+QString unitWord(const QString& classCode) {
+  return GetQuyChe(classCode) == RegulationNumber::Vocational ? "Môn" : "HP";
+}
 
 namespace {
 
@@ -86,7 +88,7 @@ Shown componentMark(const ComponentMark& component, const QString& pattern) {
 /// The parts of the graduation exam, their mean, and what the diploma will say.
 FigureColumns graduationColumns(const QString& classCode, const Review& review) {
   const Regulation regulation = regulationOf(classCode);
-  const QString pattern = regulation.level < 3 && regulation.mode == 1 ? "0" : "0.0";
+  const QString pattern = isHigher(regulation.level) && regulation.mode == StudyMode::FullTime ? "0" : "0.0";
   const QList<grades::GraduationComponent> components = grades::loadMajorRules(classCode)->components;
   if (components.isEmpty() && review.sheet == Sheet::Overview) return {};
   FigureColumns columns;
@@ -100,13 +102,15 @@ FigureColumns graduationColumns(const QString& classCode, const Review& review) 
   }
 
   const bool older = !review.by22(), plain = review.sheet == Sheet::Transcript;
-  if (regulation.level >= 3 || (older && plain) || review.sheet == Sheet::Overview) {
+  if (!isHigher(regulation.level) || (older && plain) || review.sheet == Sheet::Overview) {
     columns.append({{"DTBTN", "ĐTB thi TN", 55, Text, Centred, Peach},
                     [](F f) { return graduationAverage(f.graduation->exam, f.pattern); }});
     // These fold the parts into the course's average one by one.
-    columns.last().column.hidden = !plain && QList{1, 3, 5}.contains(review.regulation);
+    using enum RegulationNumber;
+    const bool folded = QList{Higher, HigherBesideWork, Vocational}.contains(review.regulation);
+    columns.last().column.hidden = !plain && folded;
   }
-  if (plain && review.regulation == 9)
+  if (plain && review.regulation == RegulationNumber::Vocational2017)
     columns.append({{"Sonoxet", "Số môn thi lại", 55, Text, Centred, grid::Back(231, 240, 238)},
                     [](F f) { return Shown{.text = QString::number(f.graduation->retakes), .bold = true}; }});
   columns.append({{"diemTK", "Điểm xếp loại TN", 65, Text, Centred, Peach},
@@ -207,7 +211,7 @@ FigureColumns olderColumns(const QString& classCode, const Review& review) {
   const Show second = [](F f) { return secondAverage(f, f.older.retaken || f.older.restudiedUnits > 0); };
   FigureColumns columns = restudy ? attemptAverages(second) : kAverages;
   columns += olderFailures(creditsWord(classCode) + " /" + unitWord(classCode), restudy);
-  if (review.period.number() > 1 && review.regulation != 3) {
+  if (review.period.number() > 1 && review.regulation != RegulationNumber::Vocational) {
     columns.append({{"DTBDK", "ĐTBĐK", 60, Text, Centred}, cumulative});
     columns.append({{"sonodk", creditsWord(classCode) + " nợ ĐK", 65, Text, Centred}, owed});
   }
@@ -223,7 +227,8 @@ FigureColumns transcriptColumns(const QString& classCode, const Review& review) 
       review.by22() ? ThemCotTongHop22(classCode) + conductColumns(false) : olderColumns(classCode, review);
   if (!period.isWholeCourse() || reviewed) columns += kHonours;
   if (review.graduates()) columns += graduationColumns(classCode, review);
-  if (period.isWholeCourse() || (period.isYear() && review.regulation != 3)) columns += kResult;
+  if (period.isWholeCourse() || (period.isYear() && review.regulation != RegulationNumber::Vocational))
+    columns += kResult;
   if (reviewed && period.isWholeCourse() && !review.admits()) columns += kReviewed;
   // The office may overrule what is decided in words; numbers follow the marks.
   for (FigureColumn& one : columns) one.column.locked = one.column.maxLength == 0;

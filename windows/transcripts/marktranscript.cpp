@@ -57,13 +57,15 @@ QList<grid::Column> reviewColumns(const QString& credits) {
 // clang-format on
 
 QString captionOf(Sheet sheet, const QString& classCode) {
-  const int regulation = sheetRegulation(classCode, sheet);
+  const RegulationNumber regulation = sheetRegulation(classCode, sheet);
   const QString star = sheet == Sheet::Restudy ? "*" : "";
-  if (regulation == kRegulation22) return "Bảng điểm (QĐ22)" + star;
+  if (regulation == RegulationNumber::Decision22) return "Bảng điểm (QĐ22)" + star;
+  const QString digits = levelAndMode(classCode);
   for (const auto& line : kRegulationNames)
-    if (QString(line.levels).contains(classCode.mid(8, 1)) &&
-        (!*line.modes || QString(line.modes).contains(classCode.mid(9, 1))))
-      return "Bảng điểm " + QString(regulation == 9 ? line.after : line.before) + star;
+    if (QString(line.levels).contains(digits.left(1)) &&
+        (!*line.modes || QString(line.modes).contains(digits.mid(1))))
+      return "Bảng điểm " +
+             QString(regulation == RegulationNumber::Vocational2017 ? line.after : line.before) + star;
   return "Bảng điểm" + star;
 }
 
@@ -133,7 +135,7 @@ void MarkTranscript::addListTools() {
   } else {
     addList("thilai", "Lọc danh sách nợ", "filter", DebtList::Debts);
     addList("thi1", "Lọc danh sách nợ (THI1)", "warning", DebtList::FirstSitting);
-    if (ModeDigit(class_) == 3) {
+    if (learnsTrade(class_)) {
       addList("thilai1", "Lọc danh sách cấm thi", "lock", DebtList::Bans);
       addList("thilai2", "Lọc danh sách học lại", "swap", DebtList::Restudy);
     }

@@ -51,8 +51,8 @@ udeBangDiemToanKhoa_op::udeBangDiemToanKhoa_op(QWidget* owner, QString command)
   setWindowTitle("Tùy chọn xét kết quả học tập");
   setAttribute(Qt::WA_DeleteOnClose);
   const ReviewOptions options = transcripts::loadReviewOptions();
-  const QString floor =
-      QString::number(passMarks({.number = kRegulation22, .level = 3, .mode = 7}, false).exam);
+  const QString floor = QString::number(
+      passMarks({.number = RegulationNumber::Decision22, .mode = StudyMode::FullTime22}, false).exam);
   auto* places = new QGridLayout(this);
   for (const auto& line : kSwitches) {
     auto* box = new QCheckBox(QString(line.caption).replace("%1", floor));

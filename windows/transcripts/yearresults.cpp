@@ -130,9 +130,9 @@ Layout layoutOf(const QString& classCode, const Review& review) {
 }  // namespace
 
 udeBangDiemToanKhoa_Nam::udeBangDiemToanKhoa_Nam(const QString& classCode)
-    : TranscriptFrame(
-          QString("Kết quả học tập (Năm, Khóa) ") + (LevelDigit(classCode) == 3 ? "QĐ22" : "QĐ25,40"),
-          "ql_nam", Sheet::Yearly, classCode) {
+    : TranscriptFrame(QString("Kết quả học tập (Năm, Khóa) ") +
+                          (levelOf(classCode) == Level::Intermediate ? "QĐ22" : "QĐ25,40"),
+                      "ql_nam", Sheet::Yearly, classCode) {
   addReading("load", "Đọc bảng điểm", "refresh", [this] { LoaddiemTHCN(); });
   addReading("inthi", "In danh sách thi lại", "exam", [this] { printExamList(); });
   finishTools();
@@ -142,7 +142,9 @@ udeBangDiemToanKhoa_Nam::udeBangDiemToanKhoa_Nam(const QString& classCode)
 }
 
 bool udeBangDiemToanKhoa_Nam::serves(const QString& classCode) {
-  return QList{11, 21, 37, 38}.contains(regulationOf(classCode, false).pair());
+  const Regulation regulation = regulationOf(classCode, false);
+  return isHigher(regulation.level) ? regulation.mode == StudyMode::FullTime
+                                    : regulation.number == RegulationNumber::Decision22;
 }
 
 void udeBangDiemToanKhoa_Nam::choose(const TreeChoice& choice) { Malop(choice.code); }

@@ -241,7 +241,7 @@ const bool built = gReport().InlyLich.isMadeBy([](QString VstrCode) {
   rptLL_M1 college;
   rptLL_SoCap elementary;
   return kit::printStudents(VstrCode, [&](const QString& code) -> kit::StudentPaper& {
-    if (LevelDigit(code) == 4 || ModeDigit(code) == 3) return elementary;
+    if (levelOf(code) == Level::Elementary || learnsTrade(code)) return elementary;
     return college;
   });
 });

@@ -148,7 +148,7 @@ class ResultBook : public StudentBook {
       if (!mark.isEmpty() && mark != kit::kExempt) mark += "  (" + kit::DiemBangChu(mark.toDouble()) + u')';
       rows.append({{QString::number(rows.size() + 1), subject.name, mark}});
     }
-    const bool elementary = student.marks.regulation().level == 4;
+    const bool elementary = student.marks.regulation().level == Level::Elementary;
     kit::Table table =
         tableOf({{"STT", 560},
                  {elementary ? "KIỂM TRA KẾT THÚC KHÓA HỌC" : "NỘI DUNG THI TỐT NGHIỆP", 3500, Align::Left},

@@ -60,7 +60,7 @@ class rpt_RenLuyen : public Certificate {
         said("Nơi sinh", "Place of birth"), said(student.birthplace, record.birthplace), kBold);
     add(3015, said("Ngày sinh", "date of birth"), said(student.born, record.born), said("Lớp", "Class"),
         student.className);
-    add(3420, said(learnsTrade(student) ? "Nghề đào tạo" : "Ngành đào tạo", "Specialty"),
+    add(3420, said(learnsTrade(student.code) ? "Nghề đào tạo" : "Ngành đào tạo", "Specialty"),
         said(student.major, GetTenNganhE(student.code)), said("Khóa", "Started year"),
         said(student.years, "20" + cohortOf(student.code)));
     add(3825, said("Hình thức đào tạo", "Training form"), said(student.mode, GetTenHeDTE(student.code)),

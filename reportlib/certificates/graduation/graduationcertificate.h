@@ -15,7 +15,7 @@ class GraduationCertificate : public Certificate {
   results::Case caseOf(const kit::Student& student) const { return {request_, student, notes_}; }
 
   static bool byRegulation22(const results::Case& one) {
-    return one.level() == 3 && (one.mode() == 7 || one.mode() == 8);
+    return one.marks.regulation().number == RegulationNumber::Decision22;
   }
   /// The graduation exam's mean, where there is one that the user may see.
   static std::optional<double> examResult(const results::Case& one) {

@@ -81,7 +81,7 @@ class rptCNTN_TC : public FramedCertificate {
       form.row(3555, {{540, "Chuyên ngành:", 2160, one.student.speciality}});
     form.text(3870, "Với kết quả học tập như sau:");
     int top = 4185;
-    for (const ResultRow& row : one.isTrade() ? tradeRows(one) : examRows(one)) {
+    for (const ResultRow& row : one.learnsTrade() ? tradeRows(one) : examRows(one)) {
       QList<Entry> entries{{540, row.caption, 4410, row.mark, kBold}};
       if (!row.rankCaption.isEmpty()) entries.append({5310, row.rankCaption, 8010, row.rank, kBold});
       form.row(std::exchange(top, top + 295), entries);
@@ -90,22 +90,23 @@ class rptCNTN_TC : public FramedCertificate {
 
   static QList<ResultRow> tradeRows(const Case& one) {
     const Figure end = graduationFigure(one.student);
-    if (one.level() == 4)
+    if (one.level() == Level::Elementary)
       return {{"        - Điểm tổng kết khóa học:", end.mark}, {"        - Xếp loại tốt nghiệp:", end.rank}};
     return {{"  - Điểm trung bình chung toàn khóa:", averageText(one)},
             {"  - Điểm đánh giá xếp loại tốt nghiệp:", end.mark, "- Xếp loại tốt nghiệp:", end.rank}};
   }
 
   static QList<ResultRow> examRows(const Case& one) {
-    const bool by22 = one.mode() == 8 || byRegulation22(one);
+    const bool by22 = one.mode() == StudyMode::BesideWork22 || byRegulation22(one);
     const Figure course = by22 ? results::byRegulation22(one) : byStudyMode(one);
     const Figure end = graduationFigure(one.student);
     const std::optional<double> exam = examResult(one);
     QString examRank;
     if (exam && !by22) {
       const double mark = sys::roundHalfUp(*exam, 1);
-      examRank = rankName(one.marks, one.mode() == 2 ? XepLoaiNamHoc(one.marks, mark, one.period).code
-                                                     : XepLoaiHocLucKy(one.marks, mark, one.period).code);
+      examRank = rankName(one.marks, one.mode() == StudyMode::BesideWork
+                                         ? XepLoaiNamHoc(one.marks, mark, one.period).code
+                                         : XepLoaiHocLucKy(one.marks, mark, one.period).code);
     }
     return {
         {"- Điểm trung bình thi tốt nghiệp:", kit::markText(exam), "- Xếp loại thi tốt nghiệp:", examRank},
@@ -122,11 +123,12 @@ class rptCNTN_DHCD : public FramedCertificate {
   bool tellsYears() const override { return !request_.thaykhoahinhthuc; }
 
   void addResults(Form& form, const Case& one) const override {
-    const bool trade = one.marks.regulation().isTrade();
+    const bool vocational = one.marks.regulation().isVocational();
     const Figure end = graduationFigure(one.student);
     form.text(3870, "Với kết quả học tập như sau:");
-    form.row(4320, {{540, trade ? "- Điểm đánh giá xếp loại tốt nghiệp" : "- Điểm trung bình chung toàn khóa",
-                     4410, end.mark, kBold}});
+    form.row(4320,
+             {{540, vocational ? "- Điểm đánh giá xếp loại tốt nghiệp" : "- Điểm trung bình chung toàn khóa",
+               4410, end.mark, kBold}});
     form.row(4680, {{540, "- Xếp hạng tốt nghiệp:", 4410, end.rank, kBold}});
   }
 };

@@ -20,15 +20,15 @@ class SubjectCertificate : public GraduationCertificate {
       : GraduationCertificate({.left = 600, .top = kit::printLength(key, 450), .right = right, .bottom = 0},
                               paperTitle("TenBC" + key, kGraduationTitle)) {}
 
-  enum class Rules : quint8 { Trade, College, Regulation22, Other };
+  enum class Rules : quint8 { Vocational, Higher, Regulation22, Other };
   static Rules rulesOf(const Case& one) {
-    if (one.marks.regulation().isTrade()) return Rules::Trade;
-    if (isCollege(one.student)) return Rules::College;
+    if (one.marks.regulation().isVocational()) return Rules::Vocational;
+    if (isHigherEducation(one.student.code)) return Rules::Higher;
     return byRegulation22(one) ? Rules::Regulation22 : Rules::Other;
   }
 
   static QString courseAverage(const Case& one) {
-    return rulesOf(one) == Rules::College ? byCollegeRule(one).mark : averageText(one);
+    return rulesOf(one) == Rules::Higher ? byCollegeRule(one).mark : averageText(one);
   }
 
   /// Names and marks; none for a user who may not see them.
@@ -68,8 +68,8 @@ class rptCNTN_TCM2 : public SubjectCertificate {
     form.row(3780, {{2070, "Ngày sinh:", 3285, student.born}, {5850, "Nơi sinh:", 6885, student.birthplace}});
     form.left = 405;
     form.row(photo.bottom() + 226, {{405,
-                                     one.marks.regulation().isTrade() ? "Đã dự kỳ thi tốt nghiệp nghề:"
-                                                                      : "Đã dự kỳ thi tốt nghiệp ngành:",
+                                     one.marks.regulation().isVocational() ? "Đã dự kỳ thi tốt nghiệp nghề:"
+                                                                           : "Đã dự kỳ thi tốt nghiệp ngành:",
                                      3870, student.major, kBold}});
     form.row(4725, {{405, "Bậc:", 1035, student.level}, {6570, "Hệ:", 7110, student.mode}});
     form.row(5175,
@@ -89,7 +89,7 @@ class rptCNTN_TCM2 : public SubjectCertificate {
     };
     const Rules rules = rulesOf(one);
     const Figure end = graduationFigure(one.student);
-    if (rules != Rules::Trade)
+    if (rules != Rules::Vocational)
       add({{765, "Điểm trung bình chung toàn khóa:", 4410,
             rules == Rules::Regulation22 ? results::byRegulation22(one).mark : courseAverage(one), kBold}});
     auto subjects = subjectsOf(one.student);
@@ -98,7 +98,7 @@ class rptCNTN_TCM2 : public SubjectCertificate {
     QString caption = "Điểm thi tốt nghiệp:";
     for (const auto& [name, mark] : subjects)
       add({{765, std::exchange(caption, {}), 3200, {}}, {3285, name, 6975, mark, kBold}});
-    if (rules != Rules::Trade) add({{765, "Điểm xếp loại tốt nghiệp:", 4410, end.mark, kBold}});
+    if (rules != Rules::Vocational) add({{765, "Điểm xếp loại tốt nghiệp:", 4410, end.mark, kBold}});
     add({{765, "Xếp loại tốt nghiệp:", 4410, end.rank, kBold}});
   }
 
@@ -119,7 +119,8 @@ class rptCNTN_TCM3 : public SubjectCertificate {
                                             {33, "TRUNG CẤP"}};
     QString level = levels.value(student.marks.regulation().pair(), student.level.toUpper());
     if (level.isEmpty()) return "Đã tốt nghiệp";
-    if (learnsTrade(student) && cohortOf(student.code).toInt() <= kLastTradeCohort && !level.endsWith("NGHỀ"))
+    if (learnsTrade(student.code) && cohortOf(student.code).toInt() <= kLastTradeCohort &&
+        !level.endsWith("NGHỀ"))
       level += " NGHỀ";
     // "Chính quy (nghề)": the level tells of the trade.
     const QString mode = student.mode.section(u'(', 0, 0).trimmed().toUpper();
@@ -127,7 +128,7 @@ class rptCNTN_TCM3 : public SubjectCertificate {
   }
 
   void InKetQua1SV(kit::Sheet& sheet, const kit::Student& student) const override {
-    const bool college = isCollege(student);
+    const bool higher = isHigherEducation(student.code);
     Form form(sheet, 0, 10755);
     form.head(0, headWith(GetSoVaoSoVanBang(student.code)));
     const QRect photo(315, std::max(1710, form.foot()), 1530, 1530);
@@ -137,12 +138,12 @@ class rptCNTN_TCM3 : public SubjectCertificate {
     middle.centred(2385, "HIỆU TRƯỞNG", kHeading);
     middle.centred(2745, school_, kHeading);
     form.left = 405;
-    form.row(photo.bottom() + 60, {{405, college ? "Chứng nhận sinh viên:" : "Chứng nhận học sinh:", 2925,
+    form.row(photo.bottom() + 60, {{405, higher ? "Chứng nhận sinh viên:" : "Chứng nhận học sinh:", 2925,
                                     student.name.toUpper(), kBold},
                                    {7785, "Giới tính:", 9090, student.sex}});
     form.row(3645, {{405, "Ngày sinh:", 2925, student.born}});
     form.row(4050, {{405, "Nơi sinh:", 2925, student.birthplace}});
-    form.row(4455, {{405, college ? "Là sinh viên lớp:" : "Là học sinh lớp:", 2925, student.className},
+    form.row(4455, {{405, higher ? "Là sinh viên lớp:" : "Là học sinh lớp:", 2925, student.className},
                     request_.thaykhoahinhthuc ? Entry{7785, "Hình thức:", 9090, student.mode}
                                               : Entry{7785, "Khóa học:", 9090, student.years}});
     form.row(4860, {{405, "Khoa:", 2925, afterFacultyCaption(GetTieuThuc(majorOf(student.code).faculty))}});
@@ -170,10 +171,10 @@ class rptCNTN_TCM3 : public SubjectCertificate {
     add("Điểm trung bình chung toàn khóa:", courseAverage(one));
     add("Điểm thi tốt nghiệp:", {});
     for (const auto& [name, mark] : subjects) add(subjectCaption(name), mark);
-    const bool college = rulesOf(one) == Rules::College;
+    const bool higher = rulesOf(one) == Rules::Higher;
     const Figure end = graduationFigure(one.student);
-    add(college ? "Điểm xếp hạng tốt nghiệp:" : "Điểm xếp loại tốt nghiệp:", end.mark, kBold);
-    add(college ? "Xếp hạng tốt nghiệp:" : "Xếp loại tốt nghiệp:", end.rank, kBold);
+    add(higher ? "Điểm xếp hạng tốt nghiệp:" : "Điểm xếp loại tốt nghiệp:", end.mark, kBold);
+    add(higher ? "Xếp hạng tốt nghiệp:" : "Xếp loại tốt nghiệp:", end.rank, kBold);
   }
 
   static QString subjectCaption(const QString& name) { return "  - " + name + u':'; }

@@ -17,8 +17,8 @@ Entry english(int left, const QString& caption, int valueLeft, const QString& va
   return {left, caption, valueLeft, value, bold ? kEnglishBold : kItalic, kItalic};
 }
 
-/// Of a short course, which is told by its dates and not by school years.
-bool isShortCourse(const kit::Student& student) { return student.marks.regulation().level == 5; }
+/// Continuing education is told by its dates and not by school years.
+bool hasOwnDates(const kit::Student& student) { return levelOf(student.code) == Level::Continuing; }
 
 struct Wording {
   int left;  ///< margin
@@ -110,7 +110,7 @@ class rptCNDangHoc : public BilingualCertificate {
     form.row(8100, {{0, "Đang theo học khóa", kCourse, student.major, kBold}});
     form.row(8505,
              {english(0, "Has been studying in the course of", kCourse, GetTenNganhE(student.code), true)});
-    if (isShortCourse(student)) {
+    if (hasOwnDates(student)) {
       form.row(9150, {{0, "Thời gian đào tạo", kCourse,
                        "Từ ngày " + dateText(course.begins) + "  đến ngày " + dateText(course.ends)}});
       form.row(9540, {english(0, "Training period", kCourse,
@@ -137,7 +137,7 @@ class rptCNSongNgu : public BilingualCertificate {
     form.row(8100, {{0, "Đã hoàn tất khóa học:", kCourse, student.major, kBold}});
     form.row(8505, {english(0, "Has successfully completed the course on:", kCourse,
                             GetTenNganhE(student.code), true)});
-    if (isShortCourse(student)) return addShortCourse(form, student);
+    if (hasOwnDates(student)) return addShortCourse(form, student);
     form.row(9150, {{0, "Niên khóa:", kCourse, student.years}});
     form.row(9540, {english(0, "School year:", kCourse, student.years)});
     addStatements(form, student, record, "để tiện việc sử dụng.", "purpose of work.");

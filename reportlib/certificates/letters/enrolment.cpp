@@ -103,12 +103,12 @@ class rptCNNVQS : public Certificate {
     form.row(5085, {{0, "Lớp:", 1300, student.className},
                     {3500, "Khóa:", 4600, student.years},
                     {6200, "Số thẻ:", 7300, student.number}});
-    form.row(5625, {{0, learnsTrade(student) ? "Nghề học:" : "Ngành học:", 1300, student.major},
+    form.row(5625, {{0, learnsTrade(student.code) ? "Nghề học:" : "Ngành học:", 1300, student.major},
                     {6200, "Khoa:", 7300, afterFacultyCaption(GetTieuThuc(majorOf(student.code).faculty))}});
     form.row(6165,
              {{0, "Hệ đào tạo:", 1300, student.level}, {6200, "Hình thức đào tạo:", 8150, student.mode}});
-    form.text(6750,
-              (isCollege(student) ? "Xác nhận sinh viên " : "Xác nhận học sinh ") + name + u' ' + statement_);
+    form.text(6750, (isHigherEducation(student.code) ? "Xác nhận sinh viên " : "Xác nhận học sinh ") + name +
+                        u' ' + statement_);
     form.sign(7605, 9810, signers_);
   }
 

@@ -70,7 +70,7 @@ class rptCNVayVon : public FeeForm {
     form.row(3915, {{0, "Mã trường theo học (Mã quy ước trong tuyển sinh ĐH, CĐ, TCCN):", 6700,
                      admissionCode_, kBold}});
     form.row(4275, {{0, "Tên trường:", 1300, school_, kBold}});
-    form.row(4635, {{0, learnsTrade(student) ? "Nghề học:" : "Ngành học:", 1300, student.major}});
+    form.row(4635, {{0, learnsTrade(student.code) ? "Nghề học:" : "Ngành học:", 1300, student.major}});
     form.row(4995, {{0, "Hệ đào tạo (Đại học, Cao đẳng, Dạy nghề):", 4400, student.level}});
     form.row(5355, {{0, "Khóa:", 1300, student.years}, {5600, "Số thẻ HSSV:", 7100, student.number}});
     form.row(5715, {{0, "Loại hình đào tạo:", 2100, student.mode}});

@@ -73,7 +73,7 @@ class ClassList : public List {
 
   bool hasUnit() const { return !unit_.isEmpty(); }
   /// Of a short course, which has neither terms nor a level.
-  bool isShortCourse() const { return LevelDigit(first) == 5 && ModeDigit(first) == 3; }
+  bool isShortCourse() const { return levelOf(first) == Level::Continuing && learnsTrade(first); }
 
   /// The user's choice where the caller gives none: an item of the dictionary, or a text.
   void setTitle(const QString& TieuDe) {
@@ -92,11 +92,11 @@ class ClassList : public List {
 
   QString majorLine(const QString& tradeCaption) const {
     const QString major = GetTenNganh(first);
-    if (ModeDigit(first) == 3) return major.isEmpty() ? major : tradeCaption + major;
+    if (learnsTrade(first)) return major.isEmpty() ? major : tradeCaption + major;
     QStringList parts;
     for (const auto& [caption, name] : {std::pair("Ngành: ", major),
-                                        {"Cấp đào tạo: ", GetTenTieuThucTrongSo("CD", LevelDigit(first))},
-                                        {"Hệ: ", GetTenTieuThucTrongSo("HT", ModeDigit(first))}})
+                                        {"Cấp đào tạo: ", GetTenTieuThucTrongSo("CD", int(levelOf(first)))},
+                                        {"Hệ: ", GetTenTieuThucTrongSo("HT", int(studyModeOf(first)))}})
       if (!name.isEmpty()) parts << caption + name;
     return parts.join(" - ");
   }
@@ -237,7 +237,7 @@ Printout rptThucHanh(QString VstrCode, QString TieuDe, QString, bool TotNghiep, 
   ClassList list(VstrCode, TotNghiep, MonThi, "diemth");
   list.title = TieuDe;
   list.setLines(GetTenNganh(list.first), list.majorLine("Ngành: "),
-                list.unitLine(ModeDigit(list.first) == 3 ? "Môn học/Module:" : "Học phần:",
+                list.unitLine(learnsTrade(list.first) ? "Môn học/Module:" : "Học phần:",
                               sys::parseNumber(heso).value_or(0)));
   list.table.columns = Columns{{"STT", 450}, {"Họ và tên", 2745, Align::Left}} + Columns(4, {{}, 1260}) +
                        markColumns(765, 900) + Columns{noteColumn(1125)};

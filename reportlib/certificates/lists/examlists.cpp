@@ -70,7 +70,7 @@ class ExamList : public List {
 
   /// Of a graduation or entrance exam, whose subjects are no course units.
   bool hasSubjects() const { return exam.kind == Kind::Graduation || exam.kind == Kind::Entrance; }
-  QString unitCaption() const { return ModeDigit(first()) == 3 ? "Môn học/Module:" : "Học phần:"; }
+  QString unitCaption() const { return learnsTrade(first()) ? "Môn học/Module:" : "Học phần:"; }
 
   /// Majors name the subjects of their graduation exams each in its own way.
   QString subjectLine(const QString& caption, QString name = {}) const {

@@ -5,12 +5,6 @@
 using grades::Process;
 
 namespace certificates {
-namespace {
-
-bool learnsTrade(const QString& student) { return ModeDigit(student) == 3; }
-
-}  // namespace
-
 ExamNotes::ExamNotes(const QStringList& students, const QString& unit, Wording wording)
     : unit_(unit), wording_(wording), register_(students, unit) {
   if (wording == Wording::Plain) return;
@@ -34,7 +28,7 @@ QString ExamNotes::addedTo(const QString& note, const QString& student, const QS
       break;
     case Process::Restudied:
       remark = withReason ? "-H.Lại do Nghỉ học" : "-Học lại";
-      if (wording_ == Wording::Signing && ModeDigit(student) == 7 && note.isEmpty())
+      if (wording_ == Wording::Signing && studyModeOf(student) == StudyMode::FullTime22 && note.isEmpty())
         remark = "Ko đủ ĐK dự thi";
       break;
     case Process::Normal:

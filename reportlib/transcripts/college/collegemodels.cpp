@@ -80,21 +80,22 @@ kit::Particulars specialityParticulars(const kit::Student& student, double nameS
 
 Transcript model1(const Case& one) {
   const Units units = listedUnits(one);
-  kit::Rows rows = finalMarkRows(one, units, markFormat(one.isTrade()));
+  kit::Rows rows = finalMarkRows(one, units, markFormat(one.learnsTrade()));
   const SummaryLine legend{.caption = markConditional(one, units, rows) ? kConditionalLegend : QString(),
                            .look = SummaryLine::Note};
   const qsizetype letters = one.student.name.size();
-  return {.decision = one.isWholeCourse() ? onLines(one.notes.decision) : QString(),
-          .particulars = specialityParticulars(one.student, letters < 30   ? 12
-                                                            : letters < 35 ? 10
-                                                                           : 7),
-          .sectionTitle = sectionTitle(one),
-          .columns = unitColumns(one, {360, 405, 3240, 540, 585}),
-          .units = rows,
-          .last = examRows(
-              one, weightedSubjects(one), rows.size(),
-              {.format = kShortest, .weights = !one.request.KoHeSo, .mean = !one.request.koinTongTN}),
-          .summary = kit::Summary{legend} + summary(one, unweightedLines(one), resultBy(one, one.isTrade()))};
+  return {
+      .decision = one.isWholeCourse() ? onLines(one.notes.decision) : QString(),
+      .particulars = specialityParticulars(one.student, letters < 30   ? 12
+                                                        : letters < 35 ? 10
+                                                                       : 7),
+      .sectionTitle = sectionTitle(one),
+      .columns = unitColumns(one, {360, 405, 3240, 540, 585}),
+      .units = rows,
+      .last =
+          examRows(one, weightedSubjects(one), rows.size(),
+                   {.format = kShortest, .weights = !one.request.KoHeSo, .mean = !one.request.koinTongTN}),
+      .summary = kit::Summary{legend} + summary(one, unweightedLines(one), resultBy(one, one.learnsTrade()))};
 }
 
 /// What the models 2 and 6 share: the first attempt and the final mark beside each other.
@@ -123,7 +124,7 @@ Transcript model2(const Case& one) {
 }
 
 Transcript model4(const Case& one) {
-  const kit::Rows rows = finalMarkRows(one, listedUnits(one), markFormat(one.isTrade()));
+  const kit::Rows rows = finalMarkRows(one, listedUnits(one), markFormat(one.learnsTrade()));
   Subjects subjects = graduationSubjects(one);
   subjects.removeIf([&](const GraduationComponent& subject) { return isExemptFrom(one.marks, subject); });
   return {.decision = onLines(one.notes.decision),
@@ -132,7 +133,7 @@ Transcript model4(const Case& one) {
           .columns = unitColumns(one, {360, 405, 3375, 450, 495}, unitCaption(one)),
           .units = rows,
           .last = examRows(one, subjects, rows.size(), {.format = kShortest, .mean = false}),
-          .summary = summary(one, {}, resultBy(one, one.marks.regulation().isTrade()))};
+          .summary = summary(one, {}, resultBy(one, one.marks.regulation().isVocational()))};
 }
 
 Transcript model6(const Case& one) {
@@ -143,7 +144,7 @@ Transcript model6(const Case& one) {
 
 /// For those who apply for the civil service; it sums up the whole course only.
 Transcript model7(const Case& one) {
-  const kit::Rows rows = finalMarkRows(one, listedUnits(one), markFormat(one.isTrade()));
+  const kit::Rows rows = finalMarkRows(one, listedUnits(one), markFormat(one.learnsTrade()));
   Transcript says{.decision = one.request.SoQD,
                   .particulars = classParticulars(one.student),
                   .sectionTitle = sectionTitle(one),
@@ -210,7 +211,7 @@ const Model rptKetQuaDHCD_Mau7 = college({.InKetQua1SV = model7,
                                           .background = {90, 2970, 10260, 8595}});
 
 const Model& firstModel(const QString& code) {
-  return regulationOf(code).isTrade() ? rptKetQuaSCNghe : rptKetQuaDHCD;
+  return regulationOf(code).isVocational() ? rptKetQuaSCNghe : rptKetQuaDHCD;
 }
 
 const bool built[] = {

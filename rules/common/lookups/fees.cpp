@@ -63,7 +63,7 @@ double sumOf(const QString& student, const auto& counts) {
 class StudentLevels {
  public:
   explicit StudentLevels(const QString& student)
-      : mode_(ModeDigit(student)),
+      : mode_(int(studyModeOf(student))),
         year_(cohortYear(student)),
         ofClass_(levelsOf(student.left(kClassCode))),
         ofMajor_(levelsOf(student.left(kMajorCode))) {}

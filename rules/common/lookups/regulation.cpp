@@ -8,51 +8,45 @@ namespace {
 struct Assignment {
   const char* levels;
   const char* modes;  ///< empty: every mode
-  int before;
-  int after;
+  RegulationNumber before;
+  RegulationNumber after;
 };
-// clang-format off
-constexpr Assignment kAssignments[] = {
-    // level, mode, before, after
-    {"12", "15",  1,  1},
-    {"12", "2",   5,  5},
-    {"12", "36",  3,  9},
-    {"3",  "1",   2,  2},
-    {"3",  "2",   4,  9},
-    {"3",  "3",   3,  9},
-    {"3",  "6",   6,  6},
-    {"3",  "78",  7,  7},
-    {"4",  "3",  42, 42},
-    {"4",  "",    3,  3},
-    {"5",  "",    3,  3},
-};
-// clang-format on
 
-int regulationNumber(QChar level, QChar mode, bool isNew) {
+RegulationNumber regulationNumber(QChar level, QChar mode, bool isNew) {
+  using enum RegulationNumber;
+  // clang-format off
+  static constexpr Assignment kAssignments[] = {
+      {"12", "15",  Higher,                 Higher},
+      {"12", "2",   HigherBesideWork,       HigherBesideWork},
+      {"12", "36",  Vocational,             Vocational2017},
+      {"3",  "1",   Intermediate,           Intermediate},
+      {"3",  "2",   IntermediateBesideWork, Vocational2017},
+      {"3",  "3",   Vocational,             Vocational2017},
+      {"3",  "6",   IntermediateUpgrading,  IntermediateUpgrading},
+      {"3",  "78",  Decision22,             Decision22},
+      {"4",  "3",   Elementary,             Elementary},
+      {"4",  "",    Vocational,             Vocational},
+      {"5",  "",    Vocational,             Vocational},
+  };
+  // clang-format on
   for (const Assignment& line : kAssignments)
     if (QLatin1StringView(line.levels).contains(level) &&
         (!*line.modes || QLatin1StringView(line.modes).contains(mode)))
       return isNew ? line.after : line.before;
-  return 0;
-}
-
-int digitAt(const QString& code, int index) {
-  return code.size() > index ? std::max(0, code[index].digitValue()) : 0;
+  return None;
 }
 
 }  // namespace
 
-int LevelDigit(const QString& code) { return digitAt(code, 8); }
-int ModeDigit(const QString& code) { return digitAt(code, 9); }
-
 Regulation regulationOf(const QString& code, bool isNew) {
-  const int number = code.size() < 10 ? 0 : regulationNumber(code[8], code[9], isNew);
-  return {number, LevelDigit(code), ModeDigit(code), isNew};
+  const RegulationNumber number =
+      code.size() < 10 ? RegulationNumber::None : regulationNumber(code[8], code[9], isNew);
+  return {number, levelOf(code), studyModeOf(code), isNew};
 }
 
 Regulation regulationOf(const QString& code) { return regulationOf(code, IsQuyDinhMoi(code)); }
 
-int GetQuyChe(const QString& code) { return regulationOf(code).number; }
+RegulationNumber GetQuyChe(const QString& code) { return regulationOf(code).number; }
 
 bool IsQuyDinhMoi(const QString& code) {
   static CachedTable<bool> units("udeDonvi", "madv", "select madv, Quydinhmoi from udeDonvi",
@@ -61,14 +55,15 @@ bool IsQuyDinhMoi(const QString& code) {
 }
 
 PassMarks passMarks(const Regulation& regulation, bool byNewRules) {
-  if (regulation.mode == 7 || regulation.mode == 8) return {4, 4};
+  if (isModeOf22(regulation.mode)) return {4, 4};
   if (byNewRules) return {0, 5};
+  using enum RegulationNumber;
   switch (regulation.number) {
-    case 1:
-    case 2:
-    case 4:
-    case 5:
-    case 7:
+    case Higher:
+    case HigherBesideWork:
+    case Intermediate:
+    case IntermediateBesideWork:
+    case Decision22:
       return {0, 0};
     default:
       return {5, 5};
@@ -77,11 +72,12 @@ PassMarks passMarks(const Regulation& regulation, bool byNewRules) {
 
 RegulationLabels GetNhanDonViHocTrinh(const Regulation& regulation) {
   if (regulation.isNew) return {"Số tín chỉ", "Ngành/Nghề", "Trình độ", "Môn học/Mô đun"};
+  using enum RegulationNumber;
   switch (regulation.number) {
-    case 1:
-    case 2:
-    case 5:
-    case 7:
+    case Higher:
+    case HigherBesideWork:
+    case Intermediate:
+    case Decision22:
       return {"Số ĐVHT", "Ngành", "Trình độ", "Học phần"};
     default:
       return {"Số ĐVHT", "Nghề", "Hệ", "Môn học/Mô đun"};

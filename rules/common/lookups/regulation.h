@@ -1,9 +1,25 @@
 #pragma once
-#include <QString>
+#include "rules/common/lookups/levels.h"
 
-// The grading regulation that a class or student code falls under. Character 9 of a code is its level,
-// character 10 its study mode; the switch "new regulation" belongs to the training unit, the code's first
-// three characters.
+// The grading regulation that a class or student code falls under, by its level and study mode. The switch
+// "new regulation" belongs to the training unit, the code's first three characters.
+
+/// The program's own numbers of the regulations. Behind them stand the official decisions.
+enum class RegulationNumber : int {
+  None = 0,
+  Higher = 1,                  ///< 25 BGD-ĐT: universities and colleges
+  Intermediate = 2,            ///< 40 BGD-ĐT
+  Vocational = 3,              ///< 14 BLĐ-TBXH; also whatever else the levels 4 and 5 have
+  IntermediateBesideWork = 4,  ///< 13 BGD-ĐT
+  HigherBesideWork = 5,        ///< 36 BGD-ĐT
+  IntermediateUpgrading = 6,   ///< 46 BGD-ĐT
+  Decision22 = 7,              ///< 22 BGD-ĐT, which computes by rules of its own
+  Vocational2017 = 9,          ///< 09/2017 BLĐ-TBXH, the new regulation in place of the numbers 3 and 4
+  Elementary = 42,             ///< 42/2015 BLĐ-TBXH
+};
+constexpr bool isVocational(RegulationNumber number) {
+  return number == RegulationNumber::Vocational || number == RegulationNumber::Vocational2017;
+}
 
 /// Lowest marks of a course unit's exam and of its continuous assessment; below them the unit fails whatever
 /// its average. 0 asks for nothing.
@@ -13,27 +29,21 @@ struct PassMarks {
 };
 
 struct Regulation {
-  int number = 0;  ///< as the school's settings and windows number them: 0 none, 1 to 7, 9, 42
-  int level = 0;
-  int mode = 0;
+  RegulationNumber number = RegulationNumber::None;
+  Level level = Level::None;
+  StudyMode mode = StudyMode::None;
   bool isNew = false;  ///< the training unit follows the new regulation
 
-  /// Level and mode together: 36, 37 ...
-  int pair() const { return level * 10 + mode; }
-  /// Those of trade training, whose papers are worded and laid out apart.
-  bool isTrade() const { return number == 3 || number == 9; }
+  /// Level and mode as settings and tables write them: 36, 37 ...
+  int pair() const { return int(level) * 10 + int(mode); }
+  /// Not the same as `learnsTrade`: who upgrades in a trade belongs here, too, but elementary trades don't.
+  bool isVocational() const { return ::isVocational(number); }
 };
-
-/// Regulation number 7 ("QĐ số: 22 BGD-ĐT") computes by rules of its own.
-inline constexpr int kRegulation22 = 7;
-
-int LevelDigit(const QString& code);
-int ModeDigit(const QString& code);
 
 Regulation regulationOf(const QString& code, bool isNew);
 /// Looks up the unit's switch.
 Regulation regulationOf(const QString& code);
-int GetQuyChe(const QString& code);
+RegulationNumber GetQuyChe(const QString& code);
 bool IsQuyDinhMoi(const QString& code);
 
 /// `byNewRules` is the unit's switch where a rule takes it into account, false where it doesn't.

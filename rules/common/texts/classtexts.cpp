@@ -14,7 +14,7 @@ const Category* itemOfDigit(const char* group, int digit) {
 }
 
 QString levelName(const QString& code) {
-  const Category* level = itemOfDigit("CD", LevelDigit(code));
+  const Category* level = itemOfDigit("CD", int(levelOf(code)));
   return level ? level->name : QString();
 }
 
@@ -25,7 +25,7 @@ QString openMajor(const QString& code, const QString& label) {
 }
 
 /// Vocational classes learn a trade, others a discipline.
-QString majorLabel(const QString& code) { return ModeDigit(code) == 3 ? "  Nghề: " : "  Ngành: "; }
+QString majorLabel(const QString& code) { return learnsTrade(code) ? "  Nghề: " : "  Ngành: "; }
 
 QString durationText(const QString& code) {
   const Major major = majorOf(code);
@@ -45,27 +45,29 @@ QString GetTenCapDT(const QString& code) {
   const bool inCapitals = name == name.toUpper();
   const Regulation regulation = regulationOf(code);
   constexpr int kLastVocationalCohort = 15;
-  if (regulation.mode == 3 && !regulation.isNew && code.mid(5, 2).toInt() <= kLastVocationalCohort)
+  if (regulation.mode == StudyMode::Trade && !regulation.isNew &&
+      code.mid(5, 2).toInt() <= kLastVocationalCohort)
     name += inCapitals ? " NGHỀ" : " nghề";
-  if (regulation.pair() == 31 || regulation.pair() == 37)
+  if (regulation.level == Level::Intermediate &&
+      (regulation.mode == StudyMode::FullTime || regulation.mode == StudyMode::FullTime22))
     name += inCapitals ? " CHUYÊN NGHIỆP" : " chuyên nghiệp";
   return name;
 }
 
 QString GetTenHeDT(const QString& code) {
-  const Category* mode = itemOfDigit("HT", ModeDigit(code));
+  const Category* mode = itemOfDigit("HT", int(studyModeOf(code)));
   return mode ? mode->name : QString();
 }
 
 QString GetTenHeDTE(const QString& code) {
-  const Category* mode = itemOfDigit("HT", ModeDigit(code));
+  const Category* mode = itemOfDigit("HT", int(studyModeOf(code)));
   return mode ? mode->nameE : QString();
 }
 
 QString GetMoTaLop(const QString& code) {
   if (code.size() > kStudentCode) return {};
   const QString text = openMajor(code, majorLabel(code));
-  if (LevelDigit(code) >= 3) return text + durationText(code);
+  if (!isHigherEducation(code)) return text + durationText(code);
   const QString level = levelName(code);
   return text + " - Khóa 20" + cohortOf(code) + " - " +
          (level.isEmpty() ? QString() : "Cấp đào tạo: " + level + " - ") + modeText(code);
@@ -74,8 +76,8 @@ QString GetMoTaLop(const QString& code) {
 QString GetMoTaLopQD09(const QString& code) {
   if (code.size() > kStudentCode) return {};
   const RegulationLabels labels = GetNhanDonViHocTrinh(regulationOf(code));
-  const QString text = openMajor(code, ModeDigit(code) == 3 ? ' ' + labels.major + ": " : majorLabel(code));
-  if (LevelDigit(code) > 3) return text + durationText(code);
+  const QString text = openMajor(code, learnsTrade(code) ? ' ' + labels.major + ": " : majorLabel(code));
+  if (levelOf(code) > Level::Intermediate) return text + durationText(code);
   const QString level = levelName(code);
   return text + (level.isEmpty() ? QString() : '\n' + labels.level + ": " + level + " - ") + modeText(code);
 }

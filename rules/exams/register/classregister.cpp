@@ -85,9 +85,8 @@ grades::Absences absencesIn(const QHash<QString, grades::RegisterEntry>& entries
 }
 
 bool absencesDecide(const QString& classCode) {
-  constexpr int kVocational = 3;
   const Regulation regulation = regulationOf(classCode);
-  return regulation.mode == kVocational && !regulation.isNew && !LoadQuyDinhTietVang(regulation).bySum;
+  return regulation.mode == StudyMode::Trade && !regulation.isNew && !LoadQuyDinhTietVang(regulation).bySum;
 }
 
 std::optional<Process> stateByAbsences(const grades::Absences& missed, const Periods& periods) {

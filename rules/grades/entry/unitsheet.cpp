@@ -51,7 +51,7 @@ QString MarkLine::conditionText() const {
 QString MarkLine::outcomeText() const { return grades::outcomeText(verdict, kOutcomeNames); }
 
 QString absenceSetting(const QString& owner) {
-  return "xetsotietvang" + (owner.size() == kClassCode ? owner.right(2) : QString());
+  return "xetsotietvang" + (owner.size() == kClassCode ? levelAndMode(owner) : QString());
 }
 
 SheetData::SheetData(const QStringList& units, const QString& owner, const QStringList& students)
@@ -209,7 +209,7 @@ void UnitSheet::takeRegister(const StudyRegister& entries) {
 }
 
 const SheetRules& UnitSheet::rulesOf(const MarkLine& line) {
-  const QString kind = line.student.left(kUnitCode) + line.student.mid(8, 2) + line.group;
+  const QString kind = line.student.left(kUnitCode) + levelAndMode(line.student) + line.group;
   if (const auto known = rules_.constFind(kind); known != rules_.cend()) return *known;
   const SheetRules own = sheetRules(regulationOf(line.student));
   SheetRules rules = shared_;

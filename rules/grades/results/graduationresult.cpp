@@ -68,20 +68,19 @@ constexpr Graduation (*kRules[])(const StudentMarks&, const Exam&) = {college, v
 
 std::optional<GraduationRule> graduationRuleOf(const Regulation& regulation) {
   using enum GraduationRule;
-  const int level = regulation.level, mode = regulation.mode;
-  if (level > 5) return College;
-  if (level > 3) return Vocational;
-  if (level < 3) return mode == 3 || mode == 6 ? Vocational : College;
-  switch (mode) {
-    case 1:
-    case 6:
+  if (regulation.level > Level::Continuing) return College;
+  if (regulation.level > Level::Intermediate) return Vocational;
+  if (isHigher(regulation.level)) return regulation.isVocational() ? Vocational : College;
+  switch (regulation.mode) {
+    case StudyMode::FullTime:
+    case StudyMode::TradeUpgrading:
       return Secondary;
-    case 2:  // the rules of 2017 took the place of its own
+    case StudyMode::BesideWork:  // the rules of 2017 took the place of its own
       return regulation.isNew ? Vocational : WorkStudy;
-    case 3:
+    case StudyMode::Trade:
       return Vocational;
-    case 7:
-    case 8:
+    case StudyMode::FullTime22:
+    case StudyMode::BesideWork22:
       return Secondary22;
     default:
       return {};

@@ -28,20 +28,21 @@ enum class Rule : quint8 {
 };
 
 Rule ruleOf(const Regulation& regulation) {
-  if (regulation.level < 3) return Rule::Basic;
-  switch (regulation.pair()) {
-    case 31:
-    case 36:
+  if (isHigher(regulation.level)) return Rule::Basic;
+  const bool intermediate = regulation.level == Level::Intermediate;
+  if (regulation.mode == StudyMode::Trade) return intermediate ? Rule::Plain : Rule::Vocational;
+  if (!intermediate) return Rule::CourseOnly;
+  switch (regulation.mode) {
+    case StudyMode::FullTime:
+    case StudyMode::TradeUpgrading:
       return Rule::ByTerm;
-    case 32:
+    case StudyMode::BesideWork:
       return Rule::ByYear;
-    case 33:
-      return Rule::Plain;
-    case 37:
-    case 38:
+    case StudyMode::FullTime22:
+    case StudyMode::BesideWork22:
       return Rule::By22;
     default:
-      return regulation.mode == 3 ? Rule::Vocational : Rule::CourseOnly;
+      return Rule::CourseOnly;
   }
 }
 
@@ -94,8 +95,7 @@ PeriodResult resultOf(const StudentMarks& student, ResultKind kind, int number) 
   switch (rule) {
     case Rule::Basic: {
       if (course) return named(average, GetMaXepLoai(student), true);
-      const int mode = student.regulation().mode;
-      const bool vocationalYear = kind == ResultKind::Year && (mode == 3 || mode == 6);
+      const bool vocationalYear = kind == ResultKind::Year && student.regulation().isVocational();
       return named(average,
                    (vocationalYear ? XepLoaiTN(student, average) : XepLoaiHocLuc(student, average)).code);
     }
@@ -111,20 +111,22 @@ PeriodResult resultOf(const StudentMarks& student, ResultKind kind, int number) 
   }
 }
 
-Classification RecalcKetQuaSV(const StudentMarks& student, int regulation, Period period, double average) {
+Classification RecalcKetQuaSV(const StudentMarks& student, RegulationNumber regulation, Period period,
+                              double average) {
+  using enum RegulationNumber;
   switch (regulation) {
-    case 1:
-    case 5:
+    case Higher:
+    case HigherBesideWork:
       return XepLoaiHocLuc(student, average);
-    case 2:
-    case 6:
+    case Intermediate:
+    case IntermediateUpgrading:
       return XepLoaiHocLucKy(student, average, period);
-    case 4:
+    case IntermediateBesideWork:
       return XepLoaiNamHoc(student, average, period);
-    case 3:
-    case 9:
+    case Vocational:
+    case Vocational2017:
       return XepLoaiTN(student, average);
-    case kRegulation22:
+    case Decision22:
       return classify22(student, period, TinhDiemTBToanKhoa22(student, period));
     default:
       return {Rank::None, average, {}};

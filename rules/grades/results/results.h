@@ -48,7 +48,8 @@ void FillXepLoaiColumns(const QList<TranscriptResult>& results, ResultKind kind,
 
 /// Classification of a shown average under the regulation of the window that asks. Regulation 22 computes the
 /// average itself.
-Classification RecalcKetQuaSV(const StudentMarks& student, int regulation, Period period, double average);
+Classification RecalcKetQuaSV(const StudentMarks& student, RegulationNumber regulation, Period period,
+                              double average);
 
 /// Deletes rows of the mark tables that belong to nobody, and final marks without a component. Nothing in the
 /// program calls it: its clean-up is `upgrade::cleanMarkTables`.

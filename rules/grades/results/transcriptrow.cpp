@@ -46,7 +46,7 @@ struct Failures {
 TranscriptRow GetDiemCaoNhat(const StudentMarks& student, const QList<TranscriptColumn>& columns,
                              const TranscriptView& view, bool checkSittings) {
   const Regulation& rules = student.regulation();
-  const QString pattern = rules.level < 3 && rules.mode != 3 && rules.mode != 6 ? "0" : "0.0";
+  const QString pattern = isHigher(rules.level) && !rules.isVocational() ? "0" : "0.0";
   const bool byFirstAttempt = view.marks == TranscriptMarks::FirstAttempt;
   TranscriptRow row;
   row.cells.resize(columns.size());
@@ -63,7 +63,8 @@ TranscriptRow GetDiemCaoNhat(const StudentMarks& student, const QList<Transcript
       return GetDiemMon(student, column.unit, kind, aside);
     };
 
-    const Mark sitting = read(MarkKind::FirstSitting, restudied && rules.number != 3);
+    const Mark sitting =
+        read(MarkKind::FirstSitting, restudied && rules.number != RegulationNumber::Vocational);
     if (sitting.value && *sitting.value < kPass) failedFirstSitting.add(column.credits);
     cell = {true, " ", state, sitting.text(), {}, {}};
     if (column.supplementary && !view.everyColumn) continue;
@@ -94,7 +95,7 @@ TranscriptRow GetDiemCaoNhat(const StudentMarks& student, const QList<Transcript
       restudiedUnits.append(QString::number(column.order));
       cell.back = kProcess;
     }
-    if (checkSittings && rules.mode == 3) {
+    if (checkSittings && rules.mode == StudyMode::Trade) {
       const Mark best = read(MarkKind::BestSitting);
       if (!best.value && final.number() < kPass) cell.back = kLow;
       if (best.value && *best.value < kPass) {
@@ -129,7 +130,7 @@ TranscriptRow GetDiemCaoNhat(const StudentMarks& student, const QList<Transcript
 TranscriptRow TinhDiemTB(const StudentMarks& student, const QList<TranscriptColumn>& columns, int lan,
                          const TranscriptView& view) {
   const Regulation& rules = student.regulation();
-  const QString pattern = rules.level < 3 && rules.mode != 3 ? "0" : "0.0";
+  const QString pattern = isHigher(rules.level) && rules.mode != StudyMode::Trade ? "0" : "0.0";
   const PassMarks pass = passMarks(rules, rules.isNew);
   const bool withAside = student.options().dvhthoclai;
   TranscriptRow row;

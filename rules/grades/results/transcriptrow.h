@@ -54,7 +54,7 @@ struct TranscriptRow {
   int sittingsBelow5 = 0;  ///< vocational modes: units whose best exam sitting failed
 };
 
-/// `checkSittings` marks the units of study mode 3 whose best exam sitting failed.
+/// `checkSittings` marks, in a trade, the units whose best exam sitting failed.
 TranscriptRow GetDiemCaoNhat(const StudentMarks& student, const QList<TranscriptColumn>& columns,
                              const TranscriptView& view, bool checkSittings = true);
 

@@ -124,7 +124,8 @@ Average TinhDiemTBToanKhoa(const StudentMarks& student, Period period, bool with
     }
   }
   average.value = quotient(average.sum, average.credits);
-  average.value = sys::roundHalfUp(average.value, rules.level >= 3 || rules.mode == 3 ? 1 : 2);
+  average.value =
+      sys::roundHalfUp(average.value, isHigher(rules.level) && rules.mode != StudyMode::Trade ? 2 : 1);
   return average;
 }
 
@@ -174,7 +175,7 @@ bool CoMonDieuKienNo(const StudentMarks& student) {
 }
 
 QString GetDiemFormat(const Regulation& regulation) {
-  return regulation.level < 3 && regulation.mode == 1 ? "0.00" : "0.0";
+  return isHigher(regulation.level) && regulation.mode == StudyMode::FullTime ? "0.00" : "0.0";
 }
 
 QString GetDiemFormat(const QString& code) { return GetDiemFormat(regulationOf(code, false)); }

@@ -70,7 +70,8 @@ Classification XepLoaiHocLuc(const StudentMarks& student, double average, bool g
     if (mark < kPass || owed > 0 || CoMonDieuKienNo(student)) return result;
   }
   result.code = plainCode(result.average);
-  if (result.code > Rank::Good && graduation && student.regulation().mode != 2 && graduatesLower(student))
+  if (result.code > Rank::Good && graduation && student.regulation().mode != StudyMode::BesideWork &&
+      graduatesLower(student))
     --result.code;
   return result;
 }
@@ -78,7 +79,8 @@ Classification XepLoaiHocLuc(const StudentMarks& student, double average, bool g
 Classification XepLoaiHocLucKy(const StudentMarks& student, double average, Period period) {
   Classification result{Rank::None, shownAverage(student.regulation(), average), {}};
   result.code = plainCode(result.average);
-  if (result.code >= Rank::Good && student.regulation().level != 4 && KiemTraTyLeNoKy(student, period, 20))
+  if (result.code >= Rank::Good && student.regulation().level != Level::Elementary &&
+      KiemTraTyLeNoKy(student, period, 20))
     --result.code;
   return result;
 }

@@ -63,7 +63,7 @@ Classification byPlainCode(double average) {
   return {plainCode(rounded), rounded, {}};
 }
 
-/// Under the new regulation, and always under number 42.
+/// Under the new regulation, and always in elementary trades.
 Classification byNewRegulation(const StudentMarks& student, double average, double owed, bool demote,
                                double shown) {
   const QString credits = GetNhanDonViHocTrinh(student.regulation()).credits;
@@ -221,7 +221,7 @@ GraduationAverage TinhDiemTBToanKhoaTN(const StudentMarks& student, Period perio
   result.failed += exam.failed;
   if (result.credits <= 0) return result;
 
-  if (student.regulation().level == 4) {
+  if (student.regulation().level == Level::Elementary) {
     result.value =
         exam.weight > 0 ? (sum + exam.sum / exam.weight * 2) / (result.credits + 2) : sum / result.credits;
   } else {
@@ -233,17 +233,17 @@ GraduationAverage TinhDiemTBToanKhoaTN(const StudentMarks& student, Period perio
 }
 
 GraduationClassification XepLoaiTotNghiep(const StudentMarks& student, double average, double owed) {
-  const bool level36 = student.regulation().pair() == 36;
-  const FailedShare share = KiemTraTyLeNo(student, level36 ? 20 : 10);
+  const bool upgrading = student.regulation().number == RegulationNumber::IntermediateUpgrading;
+  const FailedShare share = KiemTraTyLeNo(student, upgrading ? 20 : 10);
   GraduationClassification result{{Rank::None, average, {}}, false, share.summary.text()};
   result.disciplined = !GetKyLuat(student, Period::all(), true).text.isEmpty();
   if (owed > 0 || share.conditionalFailed || !KiemTraDatTN(student)) return result;
 
   result.code = plainCode(average);
   if (result.code < Rank::Average) result.code = Rank::None;
-  const Rank firstLowered = level36 ? Rank::VeryGood : Rank::Good;
+  const Rank firstLowered = upgrading ? Rank::VeryGood : Rank::Good;
   if ((share.exceeded || result.disciplined) && result.code >= firstLowered) --result.code;
-  if (CoThiLaiTN(student)) result.code = std::min(result.code, level36 ? Rank::Good : Rank::Average);
+  if (CoThiLaiTN(student)) result.code = std::min(result.code, upgrading ? Rank::Good : Rank::Average);
   return result;
 }
 
@@ -256,9 +256,9 @@ Rank XepLoaiTotNghiepTN(const StudentMarks& student, double average) {
 Classification XepLoaiTN(const StudentMarks& student, double average, double owed, bool demote,
                          double shown) {
   const Regulation& regulation = student.regulation();
-  if (regulation.number == 42 || regulation.isNew)
+  if (regulation.number == RegulationNumber::Elementary || regulation.isNew)
     return byNewRegulation(student, average, owed, demote, shown);
-  if (owed > 0 && demote && regulation.level != 4) return {Rank::Denied, average, {}};
+  if (owed > 0 && demote && regulation.level != Level::Elementary) return {Rank::Denied, average, {}};
   return byPlainCode(average);
 }
 

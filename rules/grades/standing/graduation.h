@@ -60,16 +60,16 @@ struct GraduationAverage {
 };
 GraduationAverage TinhDiemTBToanKhoaTN(const StudentMarks& student, Period period = Period::all());
 
-/// Graduation classification under the regulations 2 and 6.
+/// Graduation classification of the intermediate level, full-time and upgrading.
 struct GraduationClassification : Classification {
   bool disciplined = false;
   QString failures;  ///< summary of what failed at the first attempt
 };
 GraduationClassification XepLoaiTotNghiep(const StudentMarks& student, double average, double owed);
-/// Regulation 4.
+/// Of the intermediate level beside work.
 Rank XepLoaiTotNghiepTN(const StudentMarks& student, double average);
-/// Regulations 3, 9 and 42. `demote` makes owed credits (`Rank::Denied`), retakes and discipline count;
-/// `shown` are the retakes that the note names.
+/// Under the vocational regulations and in elementary trades. `demote` makes owed credits (`Rank::Denied`),
+/// retakes and discipline count; `shown` are the retakes that the note names.
 Classification XepLoaiTN(const StudentMarks& student, double average, double owed = 0, bool demote = false,
                          double shown = 0);
 

@@ -1,7 +1,7 @@
 #pragma once
 #include "rules/grades/standing/classification.h"
 
-// Regulation 22 (level 3, study modes 7 and 8): a course unit counts with the best unit of its substitution
+// Regulation 22 (`RegulationNumber::Decision22`): a course unit counts with the best unit of its substitution
 // group, exam and continuous assessment have pass marks of their own, and retakes lower the classification.
 
 namespace grades {

@@ -24,7 +24,6 @@ double cumulativeLimit(int year) {
   }
 }
 
-constexpr int kRegulation2017 = 9;
 constexpr int kLowConduct = 30;  ///< below it a student pauses
 
 }  // namespace
@@ -40,7 +39,7 @@ QString XetHocTiep(const StudentMarks& student, int year) {
 
 QString XetTinhTrangHocTap(const StudentMarks& student, int year, double yearAverage) {
   if (isOpen(student, Period::year(year))) return {};
-  const bool by2017 = student.regulation().number == kRegulation2017;
+  const bool by2017 = student.regulation().number == RegulationNumber::Vocational2017;
   const double average =
       sys::roundHalfUp(yearAverage != 0 ? yearAverage : TinhDiemTBNamHoc(student, year).value, 1);
   const Average cumulative = TinhDiemTBTichLuy(student, Period::upToYear(year));
@@ -92,8 +91,9 @@ Rank XetDanhHieuKy(const StudentMarks& student, Period period, double average, d
   const DisciplineSummary discipline = GetKyLuat(student, period, true);
   if (average < 7 || further < kPass || failed || discipline.level != 0 || !discipline.text.isEmpty())
     return Rank::NoTitle;
-  const Classification result = student.regulation().level < 3 ? XepLoaiHocLuc(student, average)
-                                                               : XepLoaiHocLucKy(student, average, period);
+  const Classification result = isHigher(student.regulation().level)
+                                    ? XepLoaiHocLuc(student, average)
+                                    : XepLoaiHocLucKy(student, average, period);
   return titleFor(result.code, conduct);
 }
 

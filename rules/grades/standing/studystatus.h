@@ -10,8 +10,8 @@ namespace grades {
 /// Whether a student goes on studying, by the year's and the cumulative average; empty while the year isn't
 /// over.
 QString XetHocTiep(const StudentMarks& student, int year);
-/// With conduct and discipline; under regulation 9 discipline and failed credits don't count. A year average
-/// of 0 is computed.
+/// With conduct and discipline; under the vocational rules of 2017 discipline and failed credits don't count.
+/// A year average of 0 is computed.
 QString XetTinhTrangHocTap(const StudentMarks& student, int year, double yearAverage = 0);
 /// The same from given figures. Without a conduct mark conduct doesn't count.
 QString GetTinhTrangHocTap(double average, double failedCredits, std::optional<double> conduct,

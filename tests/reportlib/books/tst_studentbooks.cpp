@@ -215,7 +215,7 @@ class TestStudentBooks : public QObject {
     QStringList students;
     for (const sql::Row first : db().query("select min(mahs) from udeHoSoSV group by left(mahs, 10)"))
       if (first.text(0).startsWith(u'1')) students << first.text(0).trimmed();
-    QSet<int> compared;
+    QSet<RegulationNumber> compared;
     for (const grades::StudentMarks& student : grades::loadMarks(students)) {
       const grades::GraduationResult result = grades::graduationOf(student);
       if (!result.exam) continue;

@@ -288,7 +288,7 @@ class TestTranscripts : public QObject {
 
       // The paper of trade courses has other captions.
       const grades::GraduationResult graduation = grades::graduationOf(student);
-      if (student.regulation().mode == 3 || !graduation.mark) continue;
+      if (student.regulation().mode == StudyMode::Trade || !graduation.mark) continue;
       QCOMPARE(row(gReport().InKetQuaHT(student.code, "", true).document, "- Điểm xếp loại tốt nghiệp", 3),
                sys::formatNumber(*graduation.mark, "0.0") + "|- Xếp loại tốt nghiệp|" + graduation.rank.name);
     }

@@ -5,6 +5,7 @@
 #include "rules/attendance/conductmarks.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
+#include "rules/common/lookups/levels.h"
 #include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 
@@ -164,7 +165,7 @@ void RL_Tonghop::layOutPeriod(const Period& period) {
         columns += {scoreColumn(numbered("NA%1", term / 2), numbered("Điểm (Năm%1)", term / 2)),
                     rankColumn(numbered("XL%1", term / 2), numbered("Xếp loại (Năm%1)", term / 2))};
     }
-    layOut("udediemRenLuyenRL" + class_.mid(8, 1),
+    layOut("udediemRenLuyenRL" + levelAndMode(class_).left(1),
            columns << scoreColumn("KTK", "Điểm khóa") << rankColumn("XXL", "Xếp loại khóa"));
   } else if (period.isYear()) {
     for (const int term : {2 * period.number() - 1, 2 * period.number()})

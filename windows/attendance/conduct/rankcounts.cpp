@@ -129,8 +129,8 @@ void Rl_ThongKe::addCohort(const QString& cohort, const QList<ConductCount>& cla
 void Rl_ThongKe::takeClassFromTree() {
   const QString code = currentChoice().code;
   if (kindOf(code) != CodeKind::Class) return;
-  levels_->selectNumber(LevelDigit(code));
-  modes_->selectNumber(ModeDigit(code));
+  levels_->selectNumber(int(levelOf(code)));
+  modes_->selectNumber(int(studyModeOf(code)));
   cohorts_->selectKey(cohortOf(code));
   load();
 }

@@ -6,6 +6,7 @@
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/categories.h"
 #include "rules/common/lookups/choices.h"
+#include "rules/common/lookups/levels.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/cliplist.h"
 #include "rules/common/settings.h"
@@ -182,7 +183,7 @@ QString classTitle(const QString& classCode) {
 }
 
 QString unitTitle(const QString& classCode, const QString& unitName) {
-  return (classCode.size() > kClassCode || classCode.mid(9, 1) == "3" ? "Môn học/Module: " : "Học phần: ") +
+  return (classCode.size() > kClassCode || learnsTrade(classCode) ? "Môn học/Module: " : "Học phần: ") +
          unitName;
 }
 
