@@ -7,7 +7,7 @@ using grades::Process;
 namespace certificates {
 namespace {
 
-bool learnsTrade(const QString& student) { return ModeDigit(student) == 3; }
+bool isInTrade(const QString& student) { return ModeDigit(student) == 3; }
 
 }  // namespace
 
@@ -15,12 +15,12 @@ ExamNotes::ExamNotes(const QStringList& students, const QString& unit, Wording w
     : unit_(unit), wording_(wording), register_(students, unit) {
   if (wording == Wording::Plain) return;
   QStringList trades;
-  std::ranges::copy_if(students, std::back_inserter(trades), learnsTrade);
+  std::ranges::copy_if(students, std::back_inserter(trades), isInTrade);
   bans_ = GetCamThiText(trades, unit);
 }
 
 QString ExamNotes::addedTo(const QString& note, const QString& student, const QString& separator) const {
-  const bool withReason = wording_ != Wording::Plain && learnsTrade(student);
+  const bool withReason = wording_ != Wording::Plain && isInTrade(student);
   QString remark;
   switch (register_.entry(student, unit_).state) {
     case Process::Exempt:
