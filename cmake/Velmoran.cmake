@@ -22,6 +22,8 @@ if(VELMORAN_SANITIZE)
   add_link_options(-fsanitize=address,undefined)
 endif()
 
+option(VELMORAN_TOGETHER "In a release build, compile several files as one" ON)
+
 find_program(CCACHE ccache)
 if(CCACHE)
   # A file that uses a precompiled header is taken from the cache only so, and also by another checkout of this tree:
@@ -77,6 +79,18 @@ function(velmoran_build_quickly name)
   target_compile_options(${name} PRIVATE $<$<CONFIG:Release>:-Og>)
 endfunction()
 
+# Sixteen files compiled as one take a third of the time. The debug build compiles each alone, and so finds what one lacks.
+function(velmoran_build_together name)
+  set_target_properties(${name} PROPERTIES UNITY_BUILD ON UNITY_BUILD_BATCH_SIZE 16
+    UNITY_BUILD_UNIQUE_ID VELMORAN_FILE UNITY_BUILD_CODE_BEFORE_INCLUDE "#include \"cmake/unity.h\"")
+  target_compile_options(${name} PRIVATE -Wno-subobject-linkage) # takes the files for headers
+  # Their own types and functions have the names of others'.
+  set(alone reportlib/core/listtemplate.cpp rules/administration/summaries.cpp windows/admissions/selectionlist.cpp
+    windows/transcripts/bestmarks.cpp)
+  list(TRANSFORM alone PREPEND ${CMAKE_SOURCE_DIR}/)
+  set_source_files_properties(${alone} PROPERTIES SKIP_UNITY_BUILD_INCLUSION ON)
+endfunction()
+
 function(velmoran_target name)
   velmoran_moc_again(${name})
   cmake_parse_arguments(ARG "" "" "USES;LIBS" ${ARGN})
@@ -107,6 +121,9 @@ function(velmoran_library name folder)
   endif()
   if(folder MATCHES "^(windows|reportlib|data)")
     velmoran_build_quickly(${name})
+  endif()
+  if(VELMORAN_TOGETHER AND CMAKE_BUILD_TYPE STREQUAL Release)
+    velmoran_build_together(${name})
   endif()
 endfunction()
 

@@ -56,9 +56,10 @@ struct WindowArea::Private {
     stack->setVisible(window);
     tabs->setVisible(window);
     if (window) {
-      stack->setCurrentWidget(window);
-      // The keyboard goes where it was when the window was left.
+      // The keyboard goes where it was when the window was left. The stack, too, moves it, but to the first
+      // box.
       QWidget* focus = window->focusWidget() ? window->focusWidget() : window;
+      stack->setCurrentWidget(window);
       focus->setFocus(Qt::OtherFocusReason);
     }
     emit area.currentChanged(window);

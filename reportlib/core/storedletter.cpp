@@ -16,7 +16,7 @@ using namespace report;
 
 namespace {
 
-constexpr Font kTitle{.size = 16, .bold = true}, kSubject{.size = 13, .bold = true}, kText{.size = 13},
+constexpr Font kHeadline{.size = 16, .bold = true}, kSubject{.size = 13, .bold = true}, kText{.size = 13},
     kValue{.size = 13, .bold = true}, kDate{.size = 13, .italic = true};
 
 /// A letter in the school's own words, one page for each student. Its texts may hold the students' tags.
@@ -61,7 +61,7 @@ class rpt_TuTao : public Report {
     const int width = page.printableWidth();
     const auto filled = [&](const char* column) { return ReplaceStudentTags(text(column), student); };
     Lines lines(detail(), 0, width, addLetterhead(detail(), head_, width) + 500);
-    lines.addAll({.font = kTitle, .align = Align::Centre}, filled("TieuDe"), 40);
+    lines.addAll({.font = kHeadline, .align = Align::Centre}, filled("TieuDe"), 40);
     lines.addAll({.font = kSubject, .align = Align::Centre}, filled("VeViec"), 160);
     lines.addAll({.font = kSubject, .align = Align::Centre}, filled("KinhGui"), 40);
     lines.addAll({.font = kText, .align = Align::Centre}, filled("VeViec2"), 40);

@@ -20,7 +20,7 @@
 namespace records {
 namespace {
 
-void giveCodes(const QString& classCode, const Edits& edits, const QList<int>& added) {
+void giveStudentCodes(const QString& classCode, const Edits& edits, const QList<int>& added) {
   QSet<QString> taken;
   for (const sql::Row row : db().query("select mahs from udeHoSoSV where mahs like ?", {classCode + '%'}))
     taken += lookupKey(row.text(0));
@@ -131,7 +131,7 @@ void saveStudents(const QString& classCode, const Edits& edits, Order order, con
   if (!added.isEmpty()) {
     lockStudentCodes(classCode);
     refuseWithout("udeLop", "Malop", classCode);
-    giveCodes(classCode, edits, added);
+    giveStudentCodes(classCode, edits, added);
   }
   refuseTakenNumbers(edits, changed);
   const QList<HistoryLine> history = newArchiveReasons(edits, changed);

@@ -21,7 +21,7 @@ namespace {
 
 using enum Stretch::Kind;
 
-constexpr char kStudents[] = "Sl", kPassed[] = "DATSL", kArchived[] = "LB";
+constexpr char kListed[] = "Sl", kPassed[] = "DATSL", kArchived[] = "LB";
 constexpr QColor kCohortTotal(170, 170, 192), kGrandTotal(17, 170, 192), kMajorRow(0, 192, 192),
     kTotalOfMajors(192, 170, 16);
 
@@ -39,10 +39,10 @@ Condition computedRows(const Stretch& stretch) {
 }
 
 /// `whole` is what the labels' shares are taken of.
-Table labelledTable(const Stretch& stretch, const Intake& intake, const QString& whole = kStudents) {
+Table labelledTable(const Stretch& stretch, const Intake& intake, const QString& whole = kListed) {
   Table table{withRecordKinds(stretch.caption() + intake.caption()),
               {textColumn("Khoa", "Khóa", 50), serialColumn("~stt"), textColumn("Lop", "Lớp", 210),
-               countColumn(kStudents, "Số lượng", {}, 55)}};
+               countColumn(kListed, "Số lượng", {}, 55)}};
   table.namingColumns = 3;
   for (const Category& label : classificationLabels())
     table.columns += {countColumn(label.code + "SL", "(SL)" + label.name, tint::kGreen, 62),
@@ -52,7 +52,7 @@ Table labelledTable(const Stretch& stretch, const Intake& intake, const QString&
 
 void addPassColumns(Table& table) {
   table.columns += {countColumn(kPassed, "(SL)ĐẠT", tint::kGrey, 62),
-                    shareColumn("DATK1", "(%)ĐẠT", kPassed, kStudents, "0.0", QColor(255, 192, 192)),
+                    shareColumn("DATK1", "(%)ĐẠT", kPassed, kListed, "0.0", QColor(255, 192, 192)),
                     countColumn(kArchived, "HS Lưu", {}, 50)};
 }
 
@@ -89,7 +89,7 @@ ClassCounts headCounts(const Condition& students, const Intake& intake) {
     const QHash<QString, int> counts = studentsByClass(where);
     for (const auto [code, count] : counts.asKeyValueRange()) classes[code].insert(column, count);
   };
-  take(kStudents, students);
+  take(kListed, students);
   take(kArchived, Condition{"luu = 1"} && intake.of("mahs"));
   return classes;
 }
@@ -147,7 +147,7 @@ Table ThongKeTheoLop(const Stretch& stretch, const Intake& intake, bool reviewed
   else
     addComputedResults(counts, classes, stretch, students);
 
-  Table table = labelledTable(stretch, intake, graduation ? kPassed : kStudents);
+  Table table = labelledTable(stretch, intake, graduation ? kPassed : kListed);
   addPassColumns(table);
   const Counts total = addByCohort(table, classes, kCohortTotal, true,
                                    [&](const QString& code) { return countsOf(code, counts); });
@@ -245,7 +245,7 @@ Table ThongKeHocPhan(const Stretch& stretch, const Intake& intake, const QString
     if (row.level == 0)
       size = sizes.value(row.key);
     else
-      row.counts.insert(kStudents, size);
+      row.counts.insert(kListed, size);
   return table;
 }
 

@@ -69,7 +69,7 @@ QString conditionOf(const Rubbish& rubbish, const QString& table) {
 /// Rows of the first and second sitting say so in `lan`, too.
 qint64 correctSittings(sql::Connection& connection, const QString& table) {
   qint64 corrected = 0;
-  for (const Category& component : categories("KD"))
+  for (const Category& component : ::categories("KD"))
     if (component.weight == 1 || component.weight == 2)
       corrected +=
           connection.exec("update " + table + " set lan = ? where maheso = ? and (lan <> ? or lan is null)",

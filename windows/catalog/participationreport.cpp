@@ -20,7 +20,7 @@ const QList<grid::Column> kNotes = {
 };
 // clang-format on
 
-enum Joined : int { No = 0, Yes = 1, Any = 2 };
+enum Joined : int { No = 0, Yes = 1, Both = 2 };
 
 }  // namespace
 
@@ -38,10 +38,10 @@ Nhom_TK::Nhom_TK(const TreeChoice& group)
     : StudentListWindow("Báo cáo tham gia lớp học", GetRight("nh_bc")), cbo_(new ui::ComboList) {
   setTools(kTools);
   grid_->setEditable(false);
-  cbo_->setItems({{.text = "Tất cả", .number = Any},
+  cbo_->setItems({{.text = "Tất cả", .number = Both},
                   {.text = "Đã tham gia", .number = Yes},
                   {.text = "Chưa tham gia", .number = No}});
-  cbo_->selectNumber(Any);
+  cbo_->selectNumber(Both);
   addChoices({{"Lọc theo tham gia:", cbo_}});
   setContent(grid_);
   connect(cbo_, &ui::ComboList::chosen, this, &Nhom_TK::filter);
@@ -83,7 +83,7 @@ void Nhom_TK::LoadThamGia() {
         ++members[group];
       }
     }
-    const int total = grid_->addRow({}, Any);
+    const int total = grid_->addRow({}, Both);
     grid_->setRowColours(total, kHeadingRow);
     grid_->setText(total, "hoten", "Tổng cộng");
     for (const QString& group : report.groups)
@@ -95,7 +95,7 @@ void Nhom_TK::LoadThamGia() {
 
 void Nhom_TK::filter() {
   const int joined = cbo_->currentNumber();
-  showOnly([&](int row) { return joined == Any || grid_->rowId(row) == joined; });
+  showOnly([&](int row) { return joined == Both || grid_->rowId(row) == joined; });
 }
 
 void Nhom_TK::printExamList() {

@@ -308,11 +308,13 @@ void udeListReport::openLayout() {
 
 void udeListReport::fold(bool folded) {
   if (folded == !unfold_->isHidden()) return;
+  const int before = height();
   if (folded) unfolded_ = size();
   body_->setVisible(!folded);
   unfold_->setVisible(folded);
   layout()->activate();
   resize(folded ? QSize(unfolded_.width() / 3, minimumSizeHint().height()) : unfolded_);
+  move(x(), std::max(0, y() + before - height()));  // at its lower edge, since a preview has its buttons above
   folded ? unfold_->setFocus() : grid_->setFocus();
 }
 

@@ -24,7 +24,7 @@ const grid::Column kColumns[] = {
 };
 // clang-format on
 
-constexpr int kFirstYear = 2001;
+constexpr int kFirstIntake = 2001;
 
 QList<records::ClassSeats> tickedClasses(const grid::Grid& grid) {
   QList<records::ClassSeats> classes;
@@ -57,7 +57,7 @@ udePhanLop::udePhanLop(const TreeChoice& applicants)
   majors.removeIf(
       [](const ui::ComboItem& major) { return isApplicant(major.key) || major.key.size() != kMajorCode; });
   majors_->setItems(majors);
-  for (int year = kFirstYear; year <= sys::today().year() + 2; ++year)
+  for (int year = kFirstIntake; year <= sys::today().year() + 2; ++year)
     years_->addItem({.text = QString::number(year), .key = QString::number(year).right(2), .number = year});
   years_->selectNumber(sys::today().year());
   addChoices({{"Ngành đào tạo:", majors_}, {"Khóa học:", years_}});

@@ -12,7 +12,7 @@ using grades::ResultKind;
 
 namespace {
 
-ResultKind kindOf(const QString& key) {
+ResultKind resultKindOf(const QString& key) {
   return key == "HK" ? ResultKind::Term : key == "nam" ? ResultKind::Year : ResultKind::Course;
 }
 
@@ -55,7 +55,7 @@ void udeUpdate::update() {
   if (!AskYesNo("Chắc chắn cập nhật lại: " + period.text + " của " + choice_.name)) return;
 
   const upgrade::Reclassified result = upgrade::reclassify(
-      grades::studentsOf(choice_.code, BuildHoSoFilter()), kindOf(period.key), period.number);
+      grades::studentsOf(choice_.code, BuildHoSoFilter()), resultKindOf(period.key), period.number);
   ShowInfoMsg(QString("Đã cập nhật xong\n%1 lớp, %2 học sinh, %3 kết quả thay đổi")
                   .arg(result.classes)
                   .arg(result.students)

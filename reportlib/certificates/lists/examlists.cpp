@@ -15,7 +15,6 @@
 
 using exams::Among;
 using exams::Candidate;
-using exams::Kind;
 using report::Align;
 using Columns = QList<kit::Column>;
 using Cells = QList<kit::Cell>;
@@ -29,10 +28,10 @@ exams::Exam examOf(int id) { return exams::findExam(id).value_or(exams::Exam{});
 class ExamList : public List {
  public:
   ExamList(const exams::Exam& itsExam, const QString& itsSubject, exams::Paper paper)
-      : List(itsExam.kind == Kind::Graduation ? "TNOptions" : "Options"),
+      : List(itsExam.kind == exams::Kind::Graduation ? "TNOptions" : "Options"),
         exam(itsExam),
         subject(itsSubject.trimmed()),
-        options(exams::loadPrintOptions(exam.kind == Kind::Graduation, paper)) {
+        options(exams::loadPrintOptions(exam.kind == exams::Kind::Graduation, paper)) {
     title = options.title;
     subtitle = paper == exams::Paper::List ? exam.note : options.tnhocky;
     setRowHeight(options.rowHeight);
@@ -69,12 +68,15 @@ class ExamList : public List {
   }
 
   /// Of a graduation or entrance exam, whose subjects are no course units.
-  bool hasSubjects() const { return exam.kind == Kind::Graduation || exam.kind == Kind::Entrance; }
+  bool hasSubjects() const {
+    return exam.kind == exams::Kind::Graduation || exam.kind == exams::Kind::Entrance;
+  }
   QString unitCaption() const { return learnsTrade(first()) ? "Môn học/Module:" : "Học phần:"; }
 
   /// Majors name the subjects of their graduation exams each in its own way.
   QString subjectLine(const QString& caption, QString name = {}) const {
-    if (name.isEmpty() && exam.kind == Kind::Graduation) name = GetTenDiem(first().left(kMajorCode), subject);
+    if (name.isEmpty() && exam.kind == exams::Kind::Graduation)
+      name = GetTenDiem(first().left(kMajorCode), subject);
     if (name.isEmpty()) name = exams::subjectName(exam, subject);
     return caption + u' ' + (subject.isEmpty() ? dots(55) : name);
   }
@@ -140,7 +142,7 @@ Printout printRoom(int KhoaThi, QString phong, QString Mon) {
 
   QString caption = "Môn thi:";
   if (kind == RoomList::Candidates && !list.hasSubjects()) caption = list.unitCaption();
-  if (kind != RoomList::Candidates && list.exam.kind != Kind::Entrance)
+  if (kind != RoomList::Candidates && list.exam.kind != exams::Kind::Entrance)
     caption = GetConfig("MonThi", caption);
   list.lines = {list.subjectLine(caption, Mon.trimmed().mid(code.size()).trimmed()), levelLine(list.first()),
                 list.examLine(phong)};
@@ -244,7 +246,7 @@ Printout rptDSPhach_Diem(int maKhoa, QString mahp, QString phong, int Tui, QStri
   list.signers.checker = list.options.ktra;
   if (list.options.tnNguoiKy.isEmpty())
     list.signers.lower.last() =
-        exams::loadPrintOptions(list.exam.kind == Kind::Graduation, exams::Paper::List).tnNguoiKy;
+        exams::loadPrintOptions(list.exam.kind == exams::Kind::Graduation, exams::Paper::List).tnNguoiKy;
   return list.print({});
 }
 

@@ -69,6 +69,23 @@ class TestWindowArea : public QObject {
     }
   }
 
+  /// Also while the keyboard is in the window before it.
+  void aNewWindowBeginsWhereItWants() {
+    WindowArea area;
+    area.show();
+    QApplication::setActiveWindow(&area);
+    for (const char* title : {"Lớp 1", "Lớp 2"}) {
+      auto* window = new Child(title);
+      auto* layout = new QVBoxLayout(window);
+      auto *term = new QLineEdit, *unit = new QLineEdit;
+      layout->addWidget(term);
+      layout->addWidget(unit);
+      window->setFocusProxy(unit);
+      area.add(window);
+      QVERIFY2(unit->hasFocus(), title);
+    }
+  }
+
   void keyboardStaysWhereItWas() {
     WindowArea area;
     area.show();

@@ -39,10 +39,10 @@ struct Chosen {
   QString window;
 } chosen;
 
-const QString kTitle = "Lưới dữ liệu";
+const QString kPromptTitle = "Lưới dữ liệu";
 
 std::optional<int> askNumber(const QString& prompt, int preset, int least, int most) {
-  const auto typed = ui::dialogs().input(kTitle, prompt, QString::number(preset));
+  const auto typed = ui::dialogs().input(kPromptTitle, prompt, QString::number(preset));
   if (!typed) return {};
   bool isNumber = false;
   const int number = typed->trimmed().toInt(&isNumber);
