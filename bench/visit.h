@@ -5,6 +5,7 @@
 
 #include "bench/watchedschool.h"
 #include "grid/grid.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/grades/book/markbook.h"
 #include "tests/support/sweeping.h"
 
@@ -58,6 +59,7 @@ class Visit {
     main.begin();
     QCoreApplication::processEvents();
     gClipSV = grades::studentsOf(choice.code);
+    noteClipped(gClipSV);  // their codes may have been others' in the school before
     currentChoice = [choice] { return choice; };
     user_.useDialog = [use](QDialog& dialog) { use(&dialog); };
     step("opening", [&] { runCommand(command.key, choice); });
