@@ -1,10 +1,12 @@
 #pragma once
 #include <QProgressBar>
 #include <QPushButton>
+#include <QTimer>
 #include <ctime>
 
 #include "bench/watchedschool.h"
 #include "grid/grid.h"
+#include "rules/common/persons/holdstudents.h"
 #include "rules/grades/book/markbook.h"
 #include "tests/support/sweeping.h"
 
@@ -26,12 +28,15 @@ struct Cost {
 };
 using Costs = QMap<QString, Cost>;
 
-class BarWatch : public QObject {
+/// Notices a progress bar, and holds back what the program looks after every minute: on a busy machine it
+/// would come into the middle of an action.
+class StepWatch : public QObject {
  public:
-  BarWatch() { qApp->installEventFilter(this); }
+  StepWatch() { qApp->installEventFilter(this); }
   bool eventFilter(QObject* object, QEvent* event) override {
     wasPainted |= event->type() == QEvent::Paint && qobject_cast<QProgressBar*>(object);
-    return false;
+    const auto* timer = event->type() == QEvent::Timer ? qobject_cast<QTimer*>(object) : nullptr;
+    return timer && timer->intervalAsDuration() >= std::chrono::minutes(1);
   }
   bool wasPainted = false;
 };
@@ -58,6 +63,7 @@ class Visit {
     main.begin();
     QCoreApplication::processEvents();
     gClipSV = grades::studentsOf(choice.code);
+    noteClipped(gClipSV);  // their codes may have been others' in the school before
     currentChoice = [choice] { return choice; };
     user_.useDialog = [use](QDialog& dialog) { use(&dialog); };
     step("opening", [&] { runCommand(command.key, choice); });
@@ -101,9 +107,9 @@ class Visit {
     const QScopedValueRollback outer(sent, {});
     const QScopedValueRollback outerSteps(steps, {});
     const std::clock_t begun = std::clock();
-    BarWatch bar;
+    StepWatch watch;
     action();
-    const bool showedWork = bar.wasPainted || QApplication::overrideCursor();
+    const bool showedWork = watch.wasPainted || QApplication::overrideCursor();
     QCoreApplication::processEvents();
     costs_[name] = {sent, steps, double(std::clock() - begun) / CLOCKS_PER_SEC, showedWork};
   }

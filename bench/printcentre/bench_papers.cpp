@@ -123,6 +123,19 @@ QMap<QString, Cost> printAll(const sql::Login& school, const QStringList& keys, 
   return costs;
 }
 
+/// A small school has no timetable of earlier terms. Both get a lesson with a teacher in every unit.
+sql::Login schoolIn(const QTemporaryDir& folder, int students) {
+  const sql::Login school = bench::schoolIn(folder, students);
+  sql::Connection connection(school);
+  connection.exec(
+      "insert into udeTKB (idcode, Tuan, Malop, mahp, MaGV) "
+      "select distinct '20001', 1, Malop, mahp, (select min(mahs) from udeHosoGV) from udeHocBong");
+  connection.exec(
+      "insert into udeTKBCT (TkbID, Thu, Tiet1, Tiet2, Ca, NgayHoc) "
+      "select ID, 2, 1, 3, 1, '2000-09-04' from udeTKB where idcode = '20001'");
+  return school;
+}
+
 /// From the click to the three kinds of files.
 double silenceOfCards(const sql::Login& school, Waiting& waiting) {
   bench::watch(school);
@@ -148,8 +161,8 @@ int main(int argc, char** argv) {
   };
   Waiting waiting;
   const QStringList keys = app.arguments().mid(1);
-  const sql::Login largeSchool = bench::schoolIn(largeFolder, 20000);
-  const auto small = printAll(bench::schoolIn(smallFolder, 400), keys, waiting),
+  const sql::Login largeSchool = schoolIn(largeFolder, 20000);
+  const auto small = printAll(schoolIn(smallFolder, 400), keys, waiting),
              large = printAll(largeSchool, keys, waiting);
 
   int growing = 0, refused = 0;

@@ -46,9 +46,13 @@ constexpr const char* kCases[] = {
     // An absence in every study group, on a day that isn't locked.
     "insert into udeDiemdanh (mahs, mahp, ngay, Ca, Loai, SoTietVang) select min(mahs), malopHP, "
     "cast(getdate() as date), 1, 'KLT', 1 from udeLopHocPhanCT group by malopHP",
-    // The register has it, too.
-    "insert into udeMienThi (mahs, mahp, vangLTK) select min(mahs), malopHP, 1 from udeLopHocPhanCT where "
-    "malopHP not in (select mahp from udeMienThi) group by malopHP",
+    // And in every unit of every class.
+    "insert into udeDiemdanh (mahs, mahp, ngay, Ca, Loai, SoTietVang) select distinct Malop + '01', mahp, "
+    "cast(getdate() as date), 1, 'KLT', 1 from udeTKB where len(Malop) = 10",
+    // The register has them, too.
+    "insert into udeMienThi (mahs, mahp, vangLTK) select a.mahs, a.mahp, 1 from udeDiemdanh a where a.ngay = "
+    "cast(getdate() as date) and not exists (select 1 from udeMienThi m where m.mahs = a.mahs and m.mahp = "
+    "a.mahp)",
     // Somebody in every major who has paid nothing, and so can be deleted.
     "delete from udeChiTietHP where mahs in (select min(mahs) from udeHoSoSV where mahs like '1%' group by "
     "left(mahs, 5))",

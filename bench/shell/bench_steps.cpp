@@ -38,9 +38,7 @@ const QStringList kListsOfSchool = {
     "ql_dst > opening", "ql_dst > openlop", "ql_kh > save", "ql_khthi > doclai", "ql_khthi > open1",
     "ql_khthi > opening", "ql_tiendo > opening", "ql_tiendo > refresh",
     // All students of a cohort, or without a password.
-    "ql_sv > masv1", "ql_sv > mksv",
-    // A deleted study group's code is looked for wherever one can stand.
-    "nh_tao > del"};
+    "ql_sv > masv1", "ql_sv > mksv"};
 
 /// The first running class of each major, and those that have students in the first study group.
 QStringList keptClasses() {
@@ -129,6 +127,7 @@ int main(int argc, char** argv) {
     if (shell::missingChoice(command, choice).isEmpty()) choices[command.key] = choice;
   }
   sweeping::WillingUser user(folder.path());
+  costsIn(small, choices, user);  // learns which settings are asked for together
   const bench::Costs few = costsIn(small, choices, user), many = costsIn(large, choices, user);
   int growing = 0;
   for (const auto& [name, cost] : many.asKeyValueRange())

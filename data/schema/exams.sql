@@ -48,3 +48,5 @@ create unique index idid on udeKhoaThiCT (ID)
 GO
 create index ix_mahs on udeKhoaThiCT (mahs)
 GO
+create index ix_mahp on udeKhoaThiCT (mahp)
+GO

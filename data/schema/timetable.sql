@@ -109,6 +109,10 @@ create index ix_Malop on udeTKB (Malop, mahp)
 GO
 create index ix_Malop_idcode on udeTKB (Malop, idcode)
 GO
+create index ix_idcode_Tuan on udeTKB (idcode, Tuan)
+GO
+create index ix_MaGV on udeTKB (MaGV)
+GO
 
 -- Lessons of the weekly timetable rows.
 create table udeTKBCT (
@@ -160,6 +164,8 @@ GO
 create unique index idid on udeTKB_GV (ID)
 GO
 create index ix_MaGV on udeTKB_GV (MaGV)
+GO
+create index ix_malopHP on udeTKB_GV (malopHP)
 GO
 
 -- Lessons registered for a course-unit group.

@@ -53,12 +53,15 @@ void addFees(Sample& sample) {
     for (const sql::Row student : sample.db.query("select mahs from udemiengiam where Doituong = ?", {group}))
       spared[student.text(0)] = share;
   QMap<int, int> usedInYear;
-  for (const Class& one : sample.classes)
-    for (int term = 1; term <= std::min<int>(one.termsBegun(), one.major->terms.size()); ++term)
+  const QDate today = sys::today();
+  for (const Class& one : sample.classes) {
+    const int begun = one.termsBegun();
+    const double fee = tuition(one);
+    for (int term = 1; term <= std::min<int>(begun, one.major->terms.size()); ++term)
       for (int i = 0; i < one.studentCount; ++i) {
-        const int luck = term == one.termsBegun() ? sample.number(100) : 100;
+        const int luck = term == begun ? sample.number(100) : 100;
         if (luck < 6) continue;
-        const QDate day = std::min(dueDay(one, term).addDays(sample.number(30)), sys::today());
+        const QDate day = std::min(dueDay(one, term).addDays(sample.number(30)), today);
         const int number = ++usedInYear[day.year()];
         const QString book = "HP" + QString::number(day.year());
         const sql::Params head{sample.students[one.firstStudent + i].code,
@@ -73,10 +76,10 @@ void addFees(Sample& sample) {
                                sample.chance(60) ? "H101" : "H102",
                                kCollector};
         receipts.add(head);
-        const double reduction = tuition(one) * spared.value(head[0].text()) / 100;
-        lines.add(head + sql::Params{kTuition, (tuition(one) - reduction) / (luck < 12 ? 2 : 1), reduction,
-                                     tuition(one)});
+        const double reduction = fee * spared.value(head[0].text()) / 100;
+        lines.add(head + sql::Params{kTuition, (fee - reduction) / (luck < 12 ? 2 : 1), reduction, fee});
       }
+  }
   receipts.finish();
   lines.finish();
 
@@ -94,8 +97,8 @@ void addFees(Sample& sample) {
 
   Bulk books(sample.db, "udeQuyenThu", "ma, ten, Nam, sobatdau, Sophieu, IsDay");
   for (const auto [year, used] : usedInYear.asKeyValueRange())
-    books.add({QString("HP%1").arg(year), QString("Học phí năm %1").arg(year), year, 1, used,
-               year < sys::today().year()});
+    books.add(
+        {QString("HP%1").arg(year), QString("Học phí năm %1").arg(year), year, 1, used, year < today.year()});
   books.finish();
 }
 

@@ -99,12 +99,13 @@ void addMarks(Sample& sample) {
     MarkTable marks(sample, major);
     for (const Class& one : sample.classes) {
       if (one.major != &major) continue;
-      const int terms = std::min<int>(one.termsBegun(), major.terms.size());
+      const int begun = one.termsBegun();  // asks the clock, which is slow
+      const int terms = std::min<int>(begun, major.terms.size());
       for (int term = 1; term <= terms; ++term)
         for (const CourseUnit& unit : major.terms[term - 1]) {
           marks.addTestColumns(one, unit);
           for (int i = 0; i < one.studentCount; ++i)
-            marks.addUnit(one, sample.students[one.firstStudent + i], unit, term < one.termsBegun());
+            marks.addUnit(one, sample.students[one.firstStudent + i], unit, term < begun);
         }
       if (one.hasEnded())
         for (int i = 0; i < one.studentCount; ++i) marks.addGraduation(sample.students[one.firstStudent + i]);

@@ -42,8 +42,8 @@ class Spot {
   QString from() const { return " from " + table_ + " where " + holds(); }
 
   /// With one "?", for `wanted`.
-  QString holds() const {
-    const QString test = place_.form == Form::Whole    ? text_ + " = ?"
+  QString holds(const QString& whole = "= ?") const {
+    const QString test = place_.form == Form::Whole    ? text_ + ' ' + whole
                          : place_.form == Form::Begins ? text_ + " like ?"
                                                        : "charindex(?, " + text_ + ") > 0";
     return place_.only.isEmpty() ? test : test + " and " + place_.only;
@@ -51,6 +51,21 @@ class Spot {
   QString wanted(const QString& code) const {
     const QString text = place_.text.arg(code);
     return place_.form == Form::Listed ? ',' + text + ',' : place_.form == Form::Begins ? text + '%' : text;
+  }
+
+  void takeOut(sql::Connection& connection, const QStringList& codes) const {
+    if (place_.form != Form::Whole) {
+      QList<CodeChange> changes;
+      for (const QString& code : codes) changes += {code, {}};
+      return replace(connection, changes);
+    }
+    // One statement for many: nothing finds the students that a member of staff entered but looking at all.
+    QStringList texts;
+    for (const QString& code : codes) texts += wanted(code);
+    for (const sql::InList& some : sql::inLists(texts))
+      connection.exec(
+          "update " + table_ + " set " + place_.column + " = null where " + holds("in " + some.sql),
+          some.values);
   }
 
   /// Where there is no new code, the old one is taken out.
@@ -181,16 +196,13 @@ void deleteCodes(CodeOf owner, const QStringList& codes) {
     if (place.deletion != Deletion::Row && place.deletion != Deletion::Code) continue;
     for (const auto& [table, some] : tablesOf(owner, place, codes).asKeyValueRange()) {
       const Spot spot(place, table);
-      QList<sql::Params> rows;
-      QList<CodeChange> taken;
-      for (const QString& code : some) {
-        rows += sql::Params{spot.wanted(code)};
-        taken += CodeChange{code, {}};
+      if (place.deletion == Deletion::Code) {
+        spot.takeOut(db(), some);
+        continue;
       }
-      if (place.deletion == Deletion::Row)
-        deleteRows(db(), table, spot.holds(), rows);
-      else
-        spot.replace(db(), taken);
+      QList<sql::Params> rows;
+      for (const QString& code : some) rows += sql::Params{spot.wanted(code)};
+      deleteRows(db(), table, spot.holds(), rows);
     }
   }
   transaction.commit();

@@ -40,7 +40,9 @@ void hideBeyondScope(Lesson& lesson) {
 
 WeekLessons LoadTKBTuan(const QString& term, int week, bool planTeachers) {
   if (term.isEmpty()) throw Refusal("Chưa xác định được HỌC KỲ");
-  WeekLessons read{lessonsOf(plans::ofPlan(term) && Condition{"isnull(w.Tuan, 0) = ?", {week}})};
+  // Weekly rows carry the term alone, plan rows the whole code of their plan.
+  WeekLessons read{lessonsOf(week ? Condition{"w.idcode = ? and w.Tuan = ?", {term.left(kYearAndTerm), week}}
+                                  : plans::ofPlan(term) && Condition{"isnull(w.Tuan, 0) = 0"})};
   read.skipped = int(read.lessons.removeIf([](const Lesson& lesson) {
     return lesson.periods() == 0 || lesson.weekday < kMonday || lesson.weekday > kSunday;
   }));
@@ -100,9 +102,8 @@ int CountLichTuan(const QString& term, int week) {
 
 QSet<int> CoTKBTuan(const QString& plan) {
   QSet<int> weeks;
-  for (const sql::Row row :
-       db().query("select distinct Tuan from udeTKB where idcode like ? and Tuan is not null",
-                  {termCodeOf(plan) + '%'}))
+  for (const sql::Row row : db().query(
+           "select distinct Tuan from udeTKB where idcode = ? and Tuan is not null", {termCodeOf(plan)}))
     weeks += row.integer(0);
   return weeks;
 }
@@ -151,8 +152,8 @@ ui::ComboItems LoadCboLopTKB(const Week& week) {
   ui::ComboItems items;
   const Condition classes =
       open("c.Malop") && Condition{"(c.NgayBD is null or c.NgayBD <= ?)", {week.sunday()}};
-  for (const sql::Row row : db().query("select c.Malop, c.tenLop from udeLop c where c.Malop in "
-                                       "(select left(w.Malop, 10) from udeTKB w) and " +
+  for (const sql::Row row : db().query("select c.Malop, c.tenLop from udeLop c where exists "
+                                       "(select 1 from udeTKB w where w.Malop = c.Malop) and " +
                                            classes.sql + " order by c.Malop",
                                        classes.values))
     items.append({.text = row.text(1), .key = row.text(0), .more = {row.text(0)}});

@@ -5,6 +5,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QLockFile>
+#include <filesystem>
 
 #include "data/school/school.h"
 #include "rules/common/currentuser.h"
@@ -13,6 +14,10 @@
 #include "tests/support/schoolfile.h"
 
 namespace {
+
+/// After this time without a program that asked for it, an outdated school is of no use. A bench still works
+/// with its own when the next build's tests begin.
+constexpr int kSecondsKept = 2 * 3600;
 
 /// Named after the libraries that it was made with.
 QString fileName(const QDir& build, const QString& stem) {
@@ -24,17 +29,16 @@ QString fileName(const QDir& build, const QString& stem) {
 }
 
 void make(const QString& path, int students) {
-  const QString unfinished = path + ".new";
-  QFile::remove(unfinished);
-  sql::Connection::createFile(unfinished);
-  {
-    sql::Connection connection({.server = sql::kEmbeddedServer, .database = unfinished});
-    school::createEmpty(connection);
-    school::fillSample(connection, students);
-    connection.copyTo(path + ".copy");
-  }
-  QFile::remove(unfinished);
-  if (!QFile::rename(path + ".copy", path)) throw std::runtime_error("cannot keep " + path.toStdString());
+  sql::Connection connection({.server = sql::kEmbeddedServer, .database = ":memory:"});
+  school::createEmpty(connection);
+  school::fillSample(connection, students);
+  connection.copyTo(path);
+}
+
+void removeOutdated(const QDir& build, const QString& stem) {
+  const QDateTime unused = QDateTime::currentDateTime().addSecs(-kSecondsKept);
+  for (const QFileInfo& file : build.entryInfoList({stem + "-*"}))
+    if (file.lastModified() < unused) QFile::remove(file.filePath());
 }
 
 }  // namespace
@@ -44,13 +48,16 @@ QString schoolFile(int students) {
   const QDir build(QCoreApplication::applicationDirPath() + "/..");
   const QString stem = QString("school%1").arg(students);
   const QString path = fileName(build, stem);
-  if (QFileInfo::exists(path)) return path;
+  if (QFileInfo::exists(path)) {
+    std::filesystem::last_write_time(path.toStdString(), std::filesystem::file_time_type::clock::now());
+    return path;
+  }
   // Many test programs may start at once: the first makes the file, the others wait for it.
   QLockFile lock(build.filePath(stem + ".lock"));
   lock.setStaleLockTime(0);  // a large school takes longer than Qt would wait
   lock.lock();
   if (!QFileInfo::exists(path)) {
-    for (const QString& outdated : build.entryList({stem + "-*"})) QFile::remove(build.filePath(outdated));
+    removeOutdated(build, stem);
     make(path, students);
   }
   return path;

@@ -93,16 +93,18 @@ void TestRepairWindows::repairsAskWithTheNumberOfRows() {
   db().exec("insert into udediem10101 (mahs, mahp, maheso, lan, diem) values ('', '1010001', 'KD01', 1, 5)");
   Answers answers;
   udeCapNhat window(kClass);
-  answers.give(false);
+  answers.give(true);  // a backup, which lies beside the program's settings while no folder is chosen
   answers.give(false);
   window.DoToolBar("xoarac");
   QVERIFY2(answers.shown.last().contains("Sẽ xóa 1 dòng"), qPrintable(answers.shown.last()));
+  QCOMPARE(QDir(folder_.path()).entryList({"*.bak"}).size(), 1);
 
-  iniFile().write("Option", "pathbackup", folder_.path());
+  const QString chosen = folder_.filePath("backups");
+  iniFile().write("Option", "pathbackup", chosen);
   answers.give(true);
   answers.give(true);
   window.DoToolBar("xoarac");
-  QCOMPARE(QDir(folder_.path()).entryList({"*.bak"}).size(), 1);
+  QCOMPARE(QDir(chosen).entryList({"*.bak"}).size(), 1);
   QCOMPARE(db().value("select count(*) from udediem10101 where mahs = ''").integer(), 0);
 
   logInAs("DAOTAO");

@@ -103,7 +103,7 @@ void TestUpgrade::batch_data() {
       << "select VarValue from udeConfig where VarName like 'matkhauweb%' order by VarName"
       << "1;462";
   QTest::newRow("indexes that this release added")
-      << QStringList{"UPDATE_11.1.2_index2"}
+      << QStringList{"UPDATE_11.1.2_index3"}
       << QStringList{"drop index ix_Nguoidung on udeGiamSat", "drop index ix_masv on udeHoSoSV"}
       << "select name from sysindexes where name in ('ix_Nguoidung', 'ix_masv') order by name"
       << "ix_masv;ix_Nguoidung";

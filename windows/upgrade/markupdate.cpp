@@ -2,7 +2,6 @@
 
 #include <QButtonGroup>
 #include <QCheckBox>
-#include <QDir>
 #include <QGridLayout>
 #include <QLabel>
 #include <QRadioButton>
@@ -21,6 +20,7 @@
 #include "rules/upgrade/lessonplans.h"
 #include "rules/upgrade/markcleanup.h"
 #include "system/clock.h"
+#include "system/machine.h"
 #include "windows/base/gridhelpers.h"
 
 using grid::Cell;
@@ -268,8 +268,9 @@ void udeCapNhat::recompute() {
 
 bool udeCapNhat::backUp() {
   const QString chosen = iniFile().read("Option", "pathbackup");
+  const QString folder = chosen.isEmpty() ? sys::appFolder() : chosen;  // where the user may surely write
   try {
-    ShowInfoMsg(BackupDatabase(db(), chosen.isEmpty() ? QDir::rootPath() : chosen, false).told());
+    ShowInfoMsg(BackupDatabase(db(), folder, false).told());
     return true;
   } catch (const std::exception& failure) {
     return AskYesNo("Không sao lưu được CSDL.\n" + QString::fromUtf8(failure.what()) +

@@ -22,7 +22,7 @@ const std::vector<Step>& stepsLatest() {
   static const std::vector<Step> steps = {
       {"UPDATE_11.1.2", {completeTables}},
       // Gets another number whenever the schema gets another index.
-      {"UPDATE_11.1.2_index2", {completeIndexes}},
+      {"UPDATE_11.1.2_index3", {completeIndexes}},
       {"UPDATE_11.1.2_view", {views(), routines()}},
       {"UPDATE_11.1.2_tenviet", {renewNameKeys}},
       {"UPDATE_11.1.2_matkhauweb", {addWebPasswords}},
