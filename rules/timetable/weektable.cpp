@@ -40,9 +40,8 @@ void hideBeyondScope(Lesson& lesson) {
 
 WeekLessons LoadTKBTuan(const QString& term, int week, bool planTeachers) {
   if (term.isEmpty()) throw Refusal("Chưa xác định được HỌC KỲ");
-  // Weekly rows carry the term alone, plan rows the whole code of their plan.
-  WeekLessons read{lessonsOf(week ? Condition{"w.idcode = ? and w.Tuan = ?", {term.left(kYearAndTerm), week}}
-                                  : plans::ofPlan(term) && Condition{"isnull(w.Tuan, 0) = 0"})};
+  const Condition ofWeek = week ? Condition{"w.Tuan = ?", {week}} : Condition{"isnull(w.Tuan, 0) = 0"};
+  WeekLessons read{lessonsOf(plans::ofPlan(term) && ofWeek)};
   read.skipped = int(read.lessons.removeIf([](const Lesson& lesson) {
     return lesson.periods() == 0 || lesson.weekday < kMonday || lesson.weekday > kSunday;
   }));

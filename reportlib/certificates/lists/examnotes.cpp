@@ -5,6 +5,7 @@
 using grades::Process;
 
 namespace certificates {
+
 ExamNotes::ExamNotes(const QStringList& students, const QString& unit, Wording wording)
     : unit_(unit), wording_(wording), register_(students, unit) {
   if (wording == Wording::Plain) return;
