@@ -5,6 +5,7 @@
 #include "app/subsystems.h"
 #include "bench/figure.h"
 #include "bench/visit.h"
+#include "rules/grades/entry/recompute.h"
 #include "rules/grades/register/retakes.h"
 #include "system/machine.h"
 
@@ -66,6 +67,13 @@ void addCases(const sql::Login& school) {
   grades::ChuyenDiemLan1(
       grades::studentsOf("1", {"mahs in (select mahs from udeMienThi where mahp = '1030002' and Loai = 3)"}),
       "1030002");
+  // Absences in a study group decide its members' results.
+  std::map<QString, QStringList> members;
+  for (const sql::Row member : db().query("select mahs, left(malopHP, 7) from udeLopHocPhanCT"))
+    members[member.text(1)] += member.text(0).trimmed();
+  sql::Transaction transaction(db());
+  grades::renewResults(members);
+  transaction.commit();
 }
 
 void giveForEachNode(const Command& command, const sql::Login& login, Costs& costs, WillingUser& user) {
