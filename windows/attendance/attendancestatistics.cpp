@@ -202,6 +202,8 @@ void udeDiemdanh_TK::showWhatIsChosen(Asked asked) {
   const QString tab = tabs_->currentKey();
   const bool isClass = kindOf(node_.code) == CodeKind::Class;
   if (plans_->currentKey().isEmpty()) return;
+  if (tab != "gv" && !isClass)
+    grid_->setTitle(tab == "hv" ? "Chọn một lớp trong cây, hoặc bấm \"Xem\"" : "Chọn một lớp trong cây");
   if (tab == "hv" && (isClass || (asked == Asked::Yes && !node_.code.isEmpty()))) byStudent();
   if (tab == "refresh" && isClass) byLesson();
   if (tab == "gv" && !teachers_->currentKey().isEmpty()) ofTeacher();
