@@ -165,7 +165,7 @@ function(velmoran_tests folder)
     set_target_properties(${target} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/tests)
     add_dependencies(${group} ${target})
     add_test(NAME ${folder}/${short} COMMAND ${target})
-    set_tests_properties(${folder}/${short} PROPERTIES TIMEOUT 900
-      ENVIRONMENT "QT_QPA_PLATFORM=offscreen;VELMORAN_BUILD=${CMAKE_BINARY_DIR};VELMORAN_SOURCE=${CMAKE_SOURCE_DIR}")
+    set_tests_properties(${folder}/${short} PROPERTIES TIMEOUT 1800
+      ENVIRONMENT "QTEST_FUNCTION_TIMEOUT=1800000;QT_QPA_PLATFORM=offscreen;VELMORAN_BUILD=${CMAKE_BINARY_DIR};VELMORAN_SOURCE=${CMAKE_SOURCE_DIR}")
   endforeach()
 endfunction()

@@ -111,8 +111,6 @@ create index ix_Malop_idcode on udeTKB (Malop, idcode)
 GO
 create index ix_idcode_Tuan on udeTKB (idcode, Tuan)
 GO
-create index ix_Tuan_idcode on udeTKB (Tuan, idcode)
-GO
 create index ix_MaGV on udeTKB (MaGV)
 GO
 
