@@ -36,6 +36,8 @@ if(CCACHE)
 endif()
 
 find_package(Qt6 REQUIRED COMPONENTS Core Concurrent Gui Widgets PrintSupport Svg Network Xml Test)
+# Without the full paths that Qt would give each test: none needs them, and they'd keep it out of other checkouts' cache.
+set_target_properties(Qt6::Test PROPERTIES INTERFACE_COMPILE_DEFINITIONS QT_TESTLIB_LIB)
 find_package(QuaZip-Qt6 REQUIRED)
 find_package(PkgConfig REQUIRED)
 pkg_check_modules(Sqlite REQUIRED IMPORTED_TARGET sqlite3)
@@ -80,15 +82,33 @@ function(velmoran_build_quickly name)
 endfunction()
 
 # Sixteen files compiled as one take a third of the time. The debug build compiles each alone, and so finds what one lacks.
+# CMake's own way writes full paths into these files, and so no other checkout would find them in the cache.
 function(velmoran_build_together name)
-  set_target_properties(${name} PROPERTIES UNITY_BUILD ON UNITY_BUILD_BATCH_SIZE 16
-    UNITY_BUILD_UNIQUE_ID VELMORAN_FILE UNITY_BUILD_CODE_BEFORE_INCLUDE "#include \"cmake/unity.h\"")
-  target_compile_options(${name} PRIVATE -Wno-subobject-linkage) # takes the files for headers
-  # Their own types and functions have the names of others'.
-  set(alone reportlib/core/listtemplate.cpp rules/administration/summaries.cpp windows/admissions/selectionlist.cpp
-    windows/transcripts/bestmarks.cpp)
+  # The session's file has a definition of its own; in the others, types and functions have the names of others'.
+  set(alone rules/common/session.cpp reportlib/core/listtemplate.cpp rules/administration/summaries.cpp
+    windows/admissions/selectionlist.cpp windows/transcripts/bestmarks.cpp)
   list(TRANSFORM alone PREPEND ${CMAKE_SOURCE_DIR}/)
-  set_source_files_properties(${alone} PROPERTIES SKIP_UNITY_BUILD_INCLUSION ON)
+  get_target_property(files ${name} SOURCES)
+  list(FILTER files INCLUDE REGEX "\\.cpp$")
+  list(REMOVE_ITEM files ${alone})
+  set_source_files_properties(${files} PROPERTIES HEADER_FILE_ONLY ON)
+  set(number 0)
+  while(files)
+    list(SUBLIST files 0 16 batch)
+    list(REMOVE_ITEM files ${batch})
+    set(text)
+    foreach(file ${batch})
+      file(RELATIVE_PATH file ${CMAKE_SOURCE_DIR} ${file})
+      string(MAKE_C_IDENTIFIER ${file} own)
+      string(APPEND text "#undef VELMORAN_FILE\n#define VELMORAN_FILE ${own}\n#include \"cmake/unity.h\"\n#include \"${file}\"\n")
+    endforeach()
+    set(together ${CMAKE_CURRENT_BINARY_DIR}/${name}_together/${number}.cpp)
+    file(CONFIGURE OUTPUT ${together} CONTENT "${text}" @ONLY)
+    set_source_files_properties(${together} PROPERTIES SKIP_AUTOGEN ON)
+    target_sources(${name} PRIVATE ${together})
+    math(EXPR number "${number} + 1")
+  endwhile()
+  target_compile_options(${name} PRIVATE -Wno-subobject-linkage) # takes the files for headers
 endfunction()
 
 function(velmoran_target name)
@@ -166,6 +186,6 @@ function(velmoran_tests folder)
     add_dependencies(${group} ${target})
     add_test(NAME ${folder}/${short} COMMAND ${target})
     set_tests_properties(${folder}/${short} PROPERTIES TIMEOUT 1800
-      ENVIRONMENT "QTEST_FUNCTION_TIMEOUT=1800000;QT_QPA_PLATFORM=offscreen;VELMORAN_BUILD=${CMAKE_BINARY_DIR};VELMORAN_SOURCE=${CMAKE_SOURCE_DIR}")
+      ENVIRONMENT "QTEST_FUNCTION_TIMEOUT=1800000;QT_QPA_PLATFORM=offscreen;VELMORAN_SOURCE=${CMAKE_SOURCE_DIR}")
   endforeach()
 endfunction()

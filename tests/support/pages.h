@@ -1,4 +1,5 @@
 #pragma once
+#include <QDir>
 #include <QStringList>
 
 #include "report/page.h"
@@ -63,9 +64,11 @@ inline QStringList faults(const report::Document& document) {
 
 /// With VELMORAN_GRABS set to a folder, the first pages are left there to look at: name-1.png ...
 inline void grab(const report::Document& document, const QString& name, int count = 3) {
-  if (const QString folder = qEnvironmentVariable("VELMORAN_GRABS"); !folder.isEmpty())
-    for (int i = 0; i < std::min(count, document.pageCount()); ++i)
-      document.image(i).save(QString("%1/%2-%3.png").arg(folder, name).arg(i + 1));
+  const QString folder = qEnvironmentVariable("VELMORAN_GRABS");
+  if (folder.isEmpty()) return;
+  QDir().mkpath(folder);
+  for (int i = 0; i < std::min(count, document.pageCount()); ++i)
+    document.image(i).save(QString("%1/%2-%3.png").arg(folder, name).arg(i + 1));
 }
 
 }  // namespace pages
