@@ -18,7 +18,6 @@
 namespace sql {
 namespace {
 
-constexpr int kQuietMilliseconds = 500;  ///< of a wait that nobody has to hear of
 constexpr int kStatementsKept = 500;
 
 struct CloseDatabase {
