@@ -155,7 +155,7 @@ void ChuyenMaGV(const QString& old, const QString& current) {
   sql::Transaction transaction(db());
   requireRecord(current, Right::Edit | Right::Delete);
   if (old.size() != kStaffCode || lookupKey(old) == lookupKey(current))
-    throw Refusal("Mã hồ sơ củ phải là mã 7 ký tự của một hồ sơ khác.");
+    throw Refusal("Mã hồ sơ cũ phải là mã 7 ký tự của một hồ sơ khác.");
   requireStaff({old});
   refuseWithout(kStaffTable, "mahs", current);
   changeCodes(placesThat({Move::HandedOn}), {{old, current}});
