@@ -359,11 +359,13 @@ Transaction::Transaction(Connection& connection)
     d.schemaAtBegin = d.driver->schemaVersion();
   }
   ++d.transactions;
+  if (outermost_) ++Answers::ofThread().transactions_;
 }
 
 Transaction::~Transaction() {
   Connection::Private& d = *connection_.d;
   --d.transactions;
+  if (outermost_) --Answers::ofThread().transactions_;
   if (done_) return;
   if (!outermost_) {
     d.broken = true;
@@ -379,6 +381,11 @@ Transaction::~Transaction() {
     // Without the connection the engine rolls back by itself; the next action opens a new one.
     d.driver.reset();
   }
+}
+
+qint64 Transaction::moment() {
+  const Answers& answers = Answers::ofThread();
+  return answers.transactions_ > 0 ? answers.moment_ : 0;
 }
 
 void Transaction::commit() {

@@ -154,6 +154,10 @@ class Transaction {
   Transaction& operator=(const Transaction&) = delete;
   void commit();
 
+  /// For memories that gates ask, since in a transaction what stands now decides who may write: 0 outside
+  /// one, be it on this connection or another, and a new number whenever everything is asked anew.
+  static qint64 moment();
+
  private:
   Connection& connection_;
   bool outermost_;
