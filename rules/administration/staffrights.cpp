@@ -4,6 +4,7 @@
 #include "rules/common/database.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/messages.h"
+#include "rules/common/requireright.h"
 #include "rules/printcentre/catalogue.h"
 #include "sql/lock.h"
 
@@ -42,6 +43,7 @@ void saveRights(const QString& staff, const StaffRights& rights, const StaffRigh
 
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "accounts");
+  requireAdministrator();
   if (loadRights(staff) != seen)
     throw Refusal("Quyền của người này vừa được sửa ở máy khác. Hãy mở lại rồi sửa tiếp.");
   db().exec("update udeHosoGV set accountRight = ? where mahs = ?", {rights.scope, staff});
@@ -55,6 +57,7 @@ void copyRights(const QString& from, const QString& to) {
   if (from == to) return;
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "accounts");
+  requireAdministrator();
   db().exec("delete from udeRights where mahs = ?", {to});
   db().exec(
       "insert into udeRights (mahs, menukey, quyen) select ?, menukey, quyen from udeRights where mahs = ?",
