@@ -59,16 +59,10 @@ QSet<QString> storedCodes() {
   return codes;
 }
 
-QStringList freeCodes(const QString& unit, qsizetype count, const QStringList& unsaved = {}) {
-  const QStringList free = nextStaffCodes(unit, int(count), unsaved);
-  if (free.size() < count) throw Refusal("Bộ phận không còn mã hồ sơ trống.");
-  return free;
-}
+constexpr char kNoCode[] = "Bộ phận không còn mã hồ sơ trống.";
 
 void giveCodes(const QString& unit, const Edits& edits, const QList<int>& added) {
-  QSet<QString> taken = storedCodes();
-  QStringList kept;
-  QList<int> wanting;
+  QStringList chosen;
   for (const int record : added) {
     const QString code = edits.now.row(record).text("mahs");
     if (!code.isEmpty() && (code.size() != kStaffCode || !code.startsWith(unit)))
@@ -76,15 +70,11 @@ void giveCodes(const QString& unit, const Edits& edits, const QList<int>& added)
                         .arg(edits.lines.indexOf(record) + 1)
                         .arg(kStaffCode)
                         .arg(unit));
-    if (code.isEmpty() || taken.contains(lookupKey(code))) {
-      wanting += record;
-    } else {
-      taken += lookupKey(code);
-      kept += code;
-    }
+    chosen += code;
   }
-  const QStringList free = freeCodes(unit, wanting.size(), kept);
-  for (qsizetype i = 0; i < wanting.size(); ++i) edits.now.set(wanting[i], "mahs", free[i]);
+  const QStringList codes = FreeCodes(CodeOf::Staff, unit).forNew(chosen);
+  if (codes.contains(QString())) throw Refusal(kNoCode);
+  for (qsizetype i = 0; i < added.size(); ++i) edits.now.set(added[i], "mahs", codes[i]);
 }
 
 }  // namespace
@@ -125,15 +115,20 @@ MoveResult ChuyenBoPhanGV(const QStringList& staff, const QString& unit) {
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), kCodeLock);
   const QSet<QString> stored = storedCodes();
-  QStringList coming = staff;
-  coming.removeIf(
-      [&](const QString& code) { return code.startsWith(unit) || !stored.contains(lookupKey(code)); });
+  MoveResult result;
+  QStringList coming;
+  for (const QString& code : staff)
+    if (!stored.contains(lookupKey(code)))
+      result.failed += code + ": không còn hồ sơ này";
+    else if (!code.startsWith(unit))
+      coming += code;
   requireStaff(coming);
   if (!gIsAdmin) refuseHoldersOfRights(coming);
-  const QStringList codes = freeCodes(unit, coming.size());
+  const QStringList codes = FreeCodes(CodeOf::Staff, unit).forMovers(coming);
+  if (codes.size() < coming.size()) throw Refusal(kNoCode);
   QList<CodeChange> changes;
   const MovingPhotos photos(coming);
-  MoveResult result{.moved = int(coming.size())};
+  result.moved = int(coming.size());
   QStringList audit;
   for (qsizetype i = 0; i < coming.size(); ++i) {
     changes += CodeChange{coming[i], codes[i]};
@@ -146,7 +141,7 @@ MoveResult ChuyenBoPhanGV(const QStringList& staff, const QString& unit) {
   transaction.commit();
   if (const qsizetype self = coming.indexOf(gMaHs); self >= 0) gMaHs = codes[self];
   WriteAudit(audit);
-  result.failed = photos.follow(result.newCodes);
+  result.failed += photos.follow(result.newCodes);
   return result;
 }
 

@@ -8,7 +8,6 @@
 
 #include "rules/common/audit.h"
 #include "rules/common/messages.h"
-#include "rules/common/persons/holdstudents.h"
 #include "sql/action.h"
 #include "widgets/flowlayout.h"
 #include "widgets/progress.h"
@@ -40,7 +39,6 @@ ChildWindow::ChildWindow(const QString& caption, int rights)
   setWindowTitle(caption);
   setAttribute(Qt::WA_DeleteOnClose);
   setAutoFillBackground(true);
-  ActingWindow::begin(this);
   auto* layout = new QVBoxLayout(this);
   layout->setContentsMargins(0, 0, 0, 0);
   layout->setSpacing(0);
@@ -51,7 +49,6 @@ ChildWindow::ChildWindow(const QString& caption, int rights)
 void ChildWindow::DoToolBar(const QString& key) {
   const auto action = actions_.constFind(key);
   if (action == actions_.constEnd() || isDisabled(bar_->tools(), key)) return;
-  const ActingWindow acting(this);
   const sql::Action reading;
   finishTyping(*this);
   ui::showWaiting();
@@ -133,7 +130,6 @@ void ChildWindow::applyChoices(grid::Grid& grid) const {
 /// What is kept for a window is known by its class, and that is not settled while its base is being built.
 bool ChildWindow::event(QEvent* event) {
   if (event->type() == QEvent::Polish && !std::exchange(stands_, true)) {
-    ActingWindow::end(this);
     const sql::Action reading;
     try {
       for (grid::Grid* grid : std::as_const(grids_)) applyChoices(*grid);
@@ -169,7 +165,6 @@ void ChildWindow::keyPressEvent(QKeyEvent* event) {
 }
 
 bool ChildWindow::safely(const std::function<void()>& action) {
-  const ActingWindow acting(this);
   return guarded(metaObject()->className(), action);
 }
 
@@ -186,7 +181,6 @@ bool ChildWindow::mayLeaveRows() {
 }
 
 void ChildWindow::closeEvent(QCloseEvent* event) {
-  const ActingWindow acting(this);
   const sql::Action reading;
   finishTyping(*this);
   QString action = " -> Đóng cửa sổ";

@@ -7,7 +7,6 @@
 #include "rules/common/audit.h"
 #include "rules/common/codes.h"
 #include "rules/common/messages.h"
-#include "rules/common/persons/holdstudents.h"
 #include "rules/common/session.h"
 #include "rules/common/visibility.h"
 #include "sql/action.h"
@@ -47,7 +46,6 @@ void showAbove(QWidget& owner, QWidget& window) {
 }
 
 void handOver(const TreeChoice& choice, QWidget& window) {
-  const ActingWindow acting(&window);
   if (auto* taker = dynamic_cast<TakesChoice*>(&window)) taker->choose(choice);
 }
 
