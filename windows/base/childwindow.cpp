@@ -7,6 +7,7 @@
 #include <QVBoxLayout>
 
 #include "rules/common/audit.h"
+#include "rules/common/currentuser.h"
 #include "rules/common/messages.h"
 #include "sql/action.h"
 #include "widgets/flowlayout.h"
@@ -50,6 +51,7 @@ void ChildWindow::DoToolBar(const QString& key) {
   const auto action = actions_.constFind(key);
   if (action == actions_.constEnd() || isDisabled(bar_->tools(), key)) return;
   const sql::Action reading;
+  followCurrentUser();
   finishTyping(*this);
   ui::showWaiting();
   const auto tool = std::ranges::find(tools_, key, &ui::Tool::key);
