@@ -1,7 +1,7 @@
 #include <QtTest>
 
 #include "oneclass.h"
-#include "rules/grades/standing/classification.h"
+#include "rules/grades/results/periodresult.h"
 #include "rules/grades/standing/studystatus.h"
 
 using namespace grades;
@@ -104,7 +104,7 @@ class TestClassification : public QObject {
 
   void theCourseIsRankedByItsAverage() {
     for (const auto& [course, average, code] : {std::tuple("33", 6.5, 4), {"33", 7.5, 5}, {"21", 7.69, 5}})
-      QCOMPARE(int(GetMaXepLoai(OneClass(course).finals({average}).student)), code);
+      QCOMPARE(int(resultOf(OneClass(course).finals({average}).student, Period::all()).code), code);
   }
 
   void names() {

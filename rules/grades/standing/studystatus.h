@@ -7,11 +7,13 @@
 
 namespace grades {
 
-/// Whether a student goes on studying, by the year's and the cumulative average; empty while the year isn't
-/// over.
+/// Whether a student goes on studying after a school year, by his own regulation. Empty while the year isn't
+/// over and where no unit of it counts for him, as are the rules that it chooses among. A year average of 0
+/// is computed.
+QString statusAfterYear(const StudentMarks& student, int year, double yearAverage = 0);
+/// Of universities and colleges: by the year's and the cumulative average.
 QString XetHocTiep(const StudentMarks& student, int year);
 /// With conduct and discipline; under the vocational rules of 2017 discipline and failed credits don't count.
-/// A year average of 0 is computed.
 QString XetTinhTrangHocTap(const StudentMarks& student, int year, double yearAverage = 0);
 /// The same from given figures. Without a conduct mark conduct doesn't count.
 QString GetTinhTrangHocTap(double average, double failedCredits, std::optional<double> conduct,
