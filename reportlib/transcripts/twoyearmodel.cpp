@@ -42,17 +42,16 @@ struct YearResults {
 /// Empty for a year without marks; one that isn't over has its conduct and discipline.
 YearResults resultsOf(const StudentMarks& marks, int year) {
   const Period period = Period::year(year);
-  const Average average = TinhDiemTBNamHoc(marks, year);
-  if (average.value <= 0) return {};
+  const std::optional<double> average = averageOf(marks, period);
+  if (!average || *average <= 0) return {};
   const DisciplineSummary discipline = GetKyLuat(marks, period, true);
   if (isOpen(marks, period)) return {.conduct = conductOf(marks, period).rank, .discipline = discipline.text};
   const PeriodResult result = resultOf(marks, period);
   const double failed = TinhDiemTBTichLuy(marks, Period::upToYear(year)).failedCredits;
   return {result.rank.name, conductOf(marks, period).rank,
           rankName(marks, XetDanhHieuNam(marks, year, result.code)), discipline.text,
-          year == 1
-              ? GetTinhTrangHocTap(average.value, failed, GetDiemRenLuyenNam(marks, year), discipline.level)
-              : TextDuDieuKienDuThi(average.value, failed) + " tốt nghiệp"};
+          year == 1 ? GetTinhTrangHocTap(*average, failed, GetDiemRenLuyenNam(marks, year), discipline.level)
+                    : TextDuDieuKienDuThi(*average, failed) + " tốt nghiệp"};
 }
 
 /// The exam's subjects at the left, the results of the course at the right.

@@ -32,11 +32,12 @@ Honours honoursOf(const StudentMarks& student, const Figures& figures, double av
 }
 
 void rankAverages(Figures& figures, const StudentMarks& student, Period period) {
-  const auto ranked = [&](std::optional<double> average) {
-    return average ? rankOf(student, RecalcKetQuaSV(student, period, *average).code) : NamedRank();
+  if (student.regulation().periods == PeriodRule::None) return;
+  const auto ranked = [&](double average) {
+    return rankOf(student, RecalcKetQuaSV(student, period, average).code);
   };
-  figures.firstRank = ranked(figures.firstAverage);
-  figures.rank = ranked(figures.average);
+  figures.firstRank = ranked(*figures.firstAverage);
+  figures.rank = ranked(*figures.average);
 }
 
 Graduation graduationFigures(const StudentMarks& student) {
@@ -175,8 +176,7 @@ void withholdResults(Figures& figures) {
 Regulation sheetRegulation(const QString& classCode, Sheet sheet) {
   const Regulation regulation = regulationOf(classCode);
   // The re-study sheet knows the rules of 2017 only where they replaced those of study beside work.
-  return sheet == Sheet::Restudy && regulation.mode != StudyMode::BesideWork ? regulationOf(classCode, false)
-                                                                             : regulation;
+  return sheet == Sheet::Restudy && regulation.pair() != 32 ? regulationOf(classCode, false) : regulation;
 }
 
 bool decidesYears(const Regulation& regulation) {

@@ -23,6 +23,19 @@ inline void makeUsual(const QString& student) {
             {student});
 }
 
+inline void makeDisciplined(const QString& student) {
+  db().exec("insert into udeKyLuat (mahs, HocKy, mahinhthuc, xet) values (?, 1, 'KL93', 1)", {student});
+}
+
+/// Failed at first, and 8.4 after the second sitting.
+inline void makeRetaken(const QString& student, const QString& unit) {
+  const QString marks = "udediem" + student.left(5);
+  db().exec("update " + marks + " set diem = 4 where mahs = ? and mahp = ? and lan in (1, 99)",
+            {student, unit});
+  db().exec("insert into " + marks + " (mahs, mahp, maheso, lan, diem) values (?, ?, 'KD02', 2, 8.4)",
+            {student, unit});
+}
+
 /// The final marks in the list of his record, by their captions.
 inline QHash<QString, QString> toldByRecord(const QString& student) {
   udeHoso record({"sv", student});

@@ -61,17 +61,9 @@ struct Kind {
 };
 const Kind kKinds[] = {
     {"plain", [](const QString&, const QString&, const QString&) {}},
-    {"disciplined",
-     [](const QString& student, const QString&, const QString&) {
-       db().exec("insert into udeKyLuat (mahs, HocKy, mahinhthuc, xet) values (?, 1, 'KL93', 1)", {student});
-     }},
+    {"disciplined", [](const QString& student, const QString&, const QString&) { makeDisciplined(student); }},
     {"with a retake",
-     [](const QString& student, const QString& marks, const QString& unit) {
-       db().exec("update " + marks + " set diem = 4 where mahs = ? and mahp = ? and lan in (1, 99)",
-                 {student, unit});
-       db().exec("insert into " + marks + " (mahs, mahp, maheso, lan, diem) values (?, ?, 'KD02', 2, 8.4)",
-                 {student, unit});
-     }},
+     [](const QString& student, const QString&, const QString& unit) { makeRetaken(student, unit); }},
     {"with a subject sat again",
      [](const QString& student, const QString& marks, const QString&) {
        db().exec("insert into " + marks + " (mahs, mahp, maheso, diem) values (?, 'TN', 'T22', 8.4)",

@@ -35,6 +35,11 @@ Print book(const Paper& paper) {
   return [&paper](const QString& student, const QString& period) { return paper(student, period); };
 }
 
+template <class Paper>
+Print ofCourse(const Paper& paper) {
+  return [&paper](const QString& student, const QString&) { return paper(student); };
+}
+
 /// Papers with the captions that they have for a result.
 struct Papers {
   ResultKind kind;
@@ -75,12 +80,17 @@ const Papers kPapers[] = {
       {"transcript 3", transcript(gReport().InKetQuaMau3)},
       {"transcript 4", transcript(gReport().InKetQuaHTM4)}}},
     {ResultKind::Course,
+     {"Điểm trung bình chung toàn khóa"},
+     {"Xếp loại học tập"},
+     {{"certificate", ofCourse(gReport().InCNTN_TC)},
+      {"certificate 2", ofCourse(gReport().InCNTN_TC2)},
+      {"certificate 3", ofCourse(gReport().InCNTN_TC3)}}},
+    {ResultKind::Course,
      {"Điểm trung bình chung học tập", "Điểm trung bình chung"},
      {},
      {{"college transcript 7", transcript(gReport().InKetQuaHTDHCDM7)},
       {"record book", [](const QString& one, const QString&) { return gReport().InSo(one, 10); }},
-      {"graduation form",
-       [](const QString& one, const QString&) { return gReport().InM15_TotNghiep(one); }}}},
+      {"graduation form", ofCourse(gReport().InM15_TotNghiep)}}},
 };
 
 /// Of several averages on a line the last counts.
@@ -102,17 +112,14 @@ struct Kind {
 const Kind kKinds[] = {
     {"plain", [](const QString&, const QString&, const QStringList&) {}},
     {"disciplined",
-     [](const QString& student, const QString&, const QStringList&) {
-       db().exec("insert into udeKyLuat (mahs, HocKy, mahinhthuc, xet) values (?, 1, 'KL93', 1)", {student});
-     }},
+     [](const QString& student, const QString&, const QStringList&) { makeDisciplined(student); }},
     {"with retakes",
-     [](const QString& student, const QString& marks, const QStringList& units) {
-       for (const QString& unit : units) {
-         db().exec("update " + marks + " set diem = 4 where mahs = ? and mahp = ? and lan in (1, 99)",
-                   {student, unit});
-         db().exec("insert into " + marks + " (mahs, mahp, maheso, lan, diem) values (?, ?, 'KD02', 2, 8.4)",
-                   {student, unit});
-       }
+     [](const QString& student, const QString&, const QStringList& units) {
+       for (const QString& unit : units) makeRetaken(student, unit);
+     }},
+    {"failing",
+     [](const QString& student, const QString& marks, const QStringList&) {
+       db().exec("update " + marks + " set diem = 3.7 where mahs = ? and mahp not like 'RL%'", {student});
      }},
     {"studying again",
      [](const QString& student, const QString& marks, const QStringList& units) {
@@ -174,18 +181,27 @@ class Periods : public QObject {
   }
 
   static void sameOnPapers(const QString& student, const Stretch& stretch, const QString& average,
-                           const QString& rank) {
+                           const QString& rank, const QString& status) {
     for (const Papers& group : kPapers)
       for (const auto& [name, print] : group.papers) {
         if (group.kind != stretch.kind) break;
         const report::Document paper = print(student, stretch.onPaper).document;
         const QString toldAverage = lastNumber(toldByPaper(paper, group.average)),
-                      toldRank = toldByPaper(paper, group.rank).value(0);
+                      toldRank = toldByPaper(paper, group.rank).value(0),
+                      toldStatus = toldByPaper(paper, {"Kết quả"}).value(0);
         const bool agrees = (toldAverage.isEmpty() || toldAverage == average) &&
                             (toldRank.isEmpty() || toldRank.compare(rank, Qt::CaseInsensitive) == 0);
-        QVERIFY2(agrees && toldAverage + toldRank != "",
+        const bool tells = !(toldAverage + toldRank).isEmpty() || QString(name).startsWith("certificate");
+        QVERIFY2(agrees && tells,
                  qPrintable(QString("%1: %2 %3 for %4 %5").arg(name, toldAverage, toldRank, average, rank)));
+        // Some regulations decide nothing after a year, but the papers do.
+        if (stretch.kind == ResultKind::Year && !toldStatus.isEmpty() && status != "none")
+          QCOMPARE(name + toldStatus, name + status);
       }
+    if (stretch.kind != ResultKind::Course) return;
+    const QString name = db().value("select Hoten from udeHoSoSV where mahs = ?", {student}).text();
+    const report::Document classBook = gReport().InSLL_DiemNam(student.left(10), false, {}).document;
+    QCOMPARE(pages::beside(classBook, name, 4).last(), average);
   }
 
  private slots:
@@ -196,23 +212,23 @@ class Periods : public QObject {
     QTest::addColumn<QString>("ranks");  // of the first year
     // clang-format off
     const char* cases[][2] = {
-        //        plain, disciplined, retakes, studying again
-        {"21",    "Giỏi, Giỏi, Giỏi, Trung bình khá"},
-        {"22",    "Giỏi, Giỏi, Giỏi, Trung bình khá"},
-        {"31",    "Giỏi, Giỏi, Khá, Trung bình khá"},
-        {"32",    "Giỏi, Giỏi, Khá, Trung bình"},
-        {"32new", "Giỏi, Giỏi, Giỏi, Trung bình khá"},
-        {"33",    "Giỏi, Giỏi, Giỏi, Trung bình khá"},
-        {"33new", "Giỏi, Giỏi, Giỏi, Trung bình khá"},
-        {"36",    "Giỏi, Giỏi, Khá, Trung bình khá"},
-        {"37",    "Giỏi, Khá, Khá, Khá"},
-        {"38",    "Giỏi, Khá, Khá, Khá"},
-        {"13",    "Giỏi, Giỏi, Giỏi, Trung bình khá"},
-        {"13new", "Giỏi, Giỏi, Giỏi, Trung bình khá"},
-        {"43",    "Giỏi, Giỏi, Giỏi, Trung bình khá"},
-        {"43new", "Giỏi, Giỏi, Giỏi, Trung bình khá"},
-        {"53",    "Giỏi, Giỏi, Giỏi, Trung bình khá"},
-        {"53new", "Giỏi, Giỏi, Giỏi, Trung bình khá"},
+        //        plain, disciplined, retakes, failing, studying again
+        {"21",    "Giỏi, Giỏi, Giỏi, Kém, Trung bình khá"},
+        {"22",    "Giỏi, Giỏi, Giỏi, Kém, Trung bình khá"},
+        {"31",    "Giỏi, Giỏi, Khá, Kém, Trung bình khá"},
+        {"32",    "Giỏi, Giỏi, Khá, Yếu, Trung bình"},
+        {"32new", "Giỏi, Giỏi, Giỏi, Kém, Trung bình khá"},
+        {"33",    "Giỏi, Giỏi, Giỏi, Kém, Trung bình khá"},
+        {"33new", "Giỏi, Giỏi, Giỏi, Kém, Trung bình khá"},
+        {"36",    "Giỏi, Giỏi, Khá, Kém, Trung bình khá"},
+        {"37",    "Giỏi, Khá, Khá, Kém, Khá"},
+        {"38",    "Giỏi, Khá, Khá, Kém, Khá"},
+        {"13",    "Giỏi, Giỏi, Giỏi, Kém, Trung bình khá"},
+        {"13new", "Giỏi, Giỏi, Giỏi, Kém, Trung bình khá"},
+        {"43",    "Giỏi, Giỏi, Giỏi, Kém, Trung bình khá"},
+        {"43new", "Giỏi, Giỏi, Giỏi, Kém, Trung bình khá"},
+        {"53",    "Giỏi, Giỏi, Giỏi, Kém, Trung bình khá"},
+        {"53new", "Giỏi, Giỏi, Giỏi, Kém, Trung bình khá"},
     };
     // clang-format on
     for (const auto& [kind, ranks] : cases) QTest::newRow(kind) << ranks;
@@ -235,12 +251,12 @@ class Periods : public QObject {
       kind.make(student, marks, units);
       for (const Stretch& stretch : kStretches) {
         const QString result =
-            cells(readWindow("ql_bdiem", code, stretch.inWindow), student, "DTB1 DTB xeploai");
-        const QString average = result.section(u'|', 1, 1), rank = result.section(u'|', 2);
+            cells(readWindow("ql_bdiem", code, stretch.inWindow), student, "DTB1 DTB xeploai ketqua");
+        const QString average = result.section(u'|', 1, 1), rank = result.section(u'|', 2, 2);
         if (stretch.kind == ResultKind::Year) ranks << rank;
         // The sheet for re-studies shows the best of the attempts, which here is the first study.
-        sameInWindows(student, stretch, result, &kind != std::end(kKinds) - 1);
-        sameOnPapers(student, stretch, average, rank);
+        sameInWindows(student, stretch, result.section(u'|', 0, 2), &kind != std::end(kKinds) - 1);
+        sameOnPapers(student, stretch, average, rank, result.section(u'|', 3));
         if (QTest::currentTestFailed()) return qInfo("%s, %s", kind.name, stretch.inWindow);
       }
     }

@@ -99,8 +99,8 @@ Rank XetDanhHieu(double average, double conduct, const QStringList& remarks, Ran
 }
 
 Rank XetDanhHieuNam(const StudentMarks& student, int year, Rank classification) {
-  const Average first = TinhDiemTBNamHoc(student, year, MarkKind::FirstAverage);
-  const bool failed = first.failedUnits > 0 ||
+  const Average first = sumsOf(student, Period::year(year), Attempt::First);
+  const bool failed = first.failedUnits > 0 || !GetKyLuat(student, Period::year(year), true).text.isEmpty() ||
                       TinhDiemTBNamHoc(student, year, MarkKind::FirstSitting).failedCredits > 0 ||
                       TinhDiemTBNamHoc(student, year, MarkKind::Final).failedCredits > 0;
   const Rank title = titleFor(classification, GetDiemRenLuyenNam(student, year).value_or(0));

@@ -24,7 +24,8 @@ Rank titleFor(Rank classification, double conduct);
 /// The same, but no title with an average below 7 or when any of the remarks (failures, discipline) isn't
 /// empty.
 Rank XetDanhHieu(double average, double conduct, const QStringList& remarks, Rank classification);
-/// Title of a school year: nothing may have failed, not even at first. `Denied` for none.
+/// Title of a school year: nothing may have failed, not even in a first study, and no discipline count.
+/// `Denied` for none.
 Rank XetDanhHieuNam(const StudentMarks& student, int year, Rank classification);
 /// Title of a term or a school year by its own classification, or `NoTitle`. Both averages of the period must
 /// be good enough, `average` for a title and `further` for a pass; discipline and failures cost it. Nothing
