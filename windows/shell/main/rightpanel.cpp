@@ -14,7 +14,6 @@
 #include "rules/administration/summaries.h"
 #include "rules/common/messages.h"
 #include "rules/common/persons/cliplist.h"
-#include "rules/common/persons/holdstudents.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "rules/records/access.h"
@@ -210,7 +209,6 @@ bool RightPanel::eventFilter(QObject* watched, QEvent* event) {
 void RightPanel::LoadClip() try {
   // Whether the list may be copied and exported is a right of the one that it was gathered from.
   grid_->setCopyAllowed(allows(GetRight(records::kStudentList), Right::Print));
-  const ActingWindow acting(programClipboard());
   const administration::ClipRecords clip = administration::readClipRecords(gClipSV);
   const int current = grid_->currentRow();
   {
