@@ -135,7 +135,7 @@ QString Missed::text() const {
 Missed typedAbsence(const QString& text) {
   static const QRegularExpression form("^(?:([0-9]{1,3}) ?([KP]?))?$");
   const QRegularExpressionMatch match = form.match(text.trimmed().toUpper());
-  if (!match.hasMatch()) throw Refusal("Nhập liệu không đúng: Số tiêt vắng + K/P ví dụ 2P,3K.");
+  if (!match.hasMatch()) throw Refusal("Nhập liệu không đúng: Số tiết vắng + K/P ví dụ 2P,3K.");
   return {match.captured(1).toInt(), match.captured(2) == "P"};
 }
 

@@ -69,7 +69,7 @@ void addOtherGroups(const QString& group, QList<GroupMember>& members) {
     QString text = row.text("tenLop");
     Other& other = others[row.text("mahs")];
     if (row.flag("Huy")) {
-      text += " -> Huỹ";
+      text += " -> Huỷ";
       other.cancelled = code;
     }
     if (const double fee = paid.value(row.text("mahs") + code); fee > 0)
@@ -313,7 +313,7 @@ QStringList moveMembers(const QString& from, const QString& to, const QStringLis
       "update udeChiTietHP set Khoan = ?, Ghichu = left(isnull(Ghichu, '') + ?, 250) "
       "where mahs = ? and Khoan = ?",
       payments);
-  const QString text = "Nhóm củ là: " + oldName + " - sang Nhóm: " + newName + " - Người chuyển: " + gHoTen;
+  const QString text = "Nhóm cũ là: " + oldName + " - sang Nhóm: " + newName + " - Người chuyển: " + gHoTen;
   QList<HistoryLine> history;
   for (const QString& student : std::as_const(moved)) history.append({student, "Chuyển Nhóm", text});
   for (const QString& student : std::as_const(withFees)) history.append({student, "Chuyển lệ phí", text});

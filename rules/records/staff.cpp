@@ -153,7 +153,7 @@ MoveResult ChuyenBoPhanGV(const QStringList& staff, const QString& unit) {
 void ChuyenMaGV(const QString& old, const QString& current) {
   requireRecord(current, Right::Edit | Right::Delete);
   if (old.size() != kStaffCode || lookupKey(old) == lookupKey(current))
-    throw Refusal("Mã hồ sơ củ phải là mã 7 ký tự của một hồ sơ khác.");
+    throw Refusal("Mã hồ sơ cũ phải là mã 7 ký tự của một hồ sơ khác.");
   requireStaff({old});
   sql::Transaction transaction(db());
   refuseWithout(kStaffTable, "mahs", current);

@@ -93,7 +93,7 @@ QString versionAdvice(const QString& own, const QString& administrators) {
   return "Bạn đang sử dụng phiên bản Velmoran " + own + "\nADMIN đang sử dụng Phiên bản Velmoran " +
          administrators + "\n" +
          (older ? "Bạn liên hệ ADMIN để được hỗ trợ nâng cấp nhé."
-                : "Nên sử dụng cùng phiên bản để khai thát phần mềm tốt hơn.") +
+                : "Nên sử dụng cùng phiên bản để khai thác phần mềm tốt hơn.") +
          "\nCảm ơn nhiều.";
 }
 
