@@ -9,6 +9,23 @@ namespace {
 
 constexpr qsizetype kTitleRows = 6, kEnough = 2;
 
+/// Captions that were misspelt, as files from then still have them.
+constexpr std::pair<const char*, const char*> kMisspelt[] = {
+    {"mật định", "mặc định"},
+    {"đia chỉ thường trú", "địa chỉ thường trú"},
+    {"hũy", "hủy"},
+    {"miển giảm", "miễn giảm"},
+    {"loại miển giảm", "loại miễn giảm"},
+    {"phân quyền nhập điêm", "phân quyền nhập điểm"},
+    {"ngày gủi", "ngày gửi"},
+};
+
+QString captionForm(const QString& text) {
+  const QString form = nameForm(text);
+  const auto misspelt = std::ranges::find_if(kMisspelt, [&](const auto& one) { return form == one.first; });
+  return misspelt == std::end(kMisspelt) ? form : misspelt->second;
+}
+
 /// What other programs, and lists that were written before, call a column.
 struct OtherName {
   const char* caption;
@@ -26,7 +43,6 @@ const OtherName kOtherNames[] = {
     {"mã sv",         isCodeOfPerson},
     {"mã sinh viên",  isCodeOfPerson},
     {"mã",            isCodeOfPerson},
-    {"sbd",           isCodeOfPerson},
     {"stt",           isRunningNumber},
     {"tt",            isRunningNumber},
 };
@@ -48,7 +64,7 @@ class Captions {
     QString caption, group;
     bool operator==(const Heading&) const = default;
   };
-  QString cell(qsizetype row, qsizetype column) const { return nameForm(rows_[row].value(column)); }
+  QString cell(qsizetype row, qsizetype column) const { return captionForm(rows_[row].value(column)); }
   bool isCaption(const QString& text) const;
   bool isGroup(const QString& text) const;
   qsizetype captionsIn(qsizetype row) const;

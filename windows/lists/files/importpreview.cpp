@@ -30,7 +30,7 @@ namespace {
 const QString kNoColumn = "<<Chọn cột>>";
 constexpr QRgb kWarning = 0xfff09e9f, kChoiceBack = 0xfffff3c4;
 constexpr const char* kSection = "Options";
-constexpr int kNamesShown = 25;
+constexpr int kNamesShown = 25, kUnknownNamed = 5;
 
 struct ImportTool {
   const char* key;
@@ -272,6 +272,19 @@ void tmClipImport::keepChoices() const {
   transaction.commit();
 }
 
+/// The codes of imported rows, or the names of those without.
+QString tmClipImport::namesOf(const QList<int>& rows) const {
+  QStringList names;
+  for (const int row : rows.mid(0, kUnknownNamed)) {
+    QString name;
+    for (int column = 1; name.isEmpty() && column <= grid_->columnCount(); ++column)
+      if (destination_->columnAt(grid_->code(1, column)).names != grid::RowName::None)
+        name = grid_->text(row + 2, column).trimmed();
+    names += name.isEmpty() ? grid_->text(row + 2, 1).trimmed() : name;
+  }
+  return names.join(", ") + (rows.size() > kUnknownNamed ? ", ..." : "");
+}
+
 /// Names the people who are written over because of their place.
 QString tmClipImport::question(const ColumnChoice& columns, const Targets& targets, int from) const {
   const bool inPlace = from > 0 && !haveCodes(columns, *destination_);
@@ -307,7 +320,8 @@ void tmClipImport::update() {
   QString answer = QString("Đã cập nhật %1 ô").arg(result.cells);
   if (!result.refused.isEmpty()) answer += QString(", %1 ô không nhận được").arg(result.refused.size());
   if (!result.unknownRows.isEmpty())
-    answer += QString(", %1 dòng không tìm thấy trong danh sách").arg(result.unknownRows.size());
+    answer += QString(", %1 dòng không tìm thấy trong danh sách: ").arg(result.unknownRows.size()) +
+              namesOf(result.unknownRows);
   if (!result.refused.isEmpty() || !result.unknownRows.isEmpty()) answer += " (tô màu)";
   answer_->setText(answer + '.');
 }

@@ -41,6 +41,7 @@ class tmClipImport : public QDialog {
   lists::ColumnChoice choices() const;
   QList<QStringList> rows() const;
   void keepChoices() const;
+  QString namesOf(const QList<int>& rows) const;
   QString question(const lists::ColumnChoice& columns, const lists::Targets& targets, int from) const;
   QString choiceKey(int column) const;
 
