@@ -86,7 +86,8 @@ bool Grid::hasValue(int row, Col column, const QString& text) const {
   if (!d->isCell(row, number)) return false;
   const ColumnData& about = d->columns[number - 1];
   const QString own = d->rows[row - 1]->text(number).trimmed(), other = text.trimmed();
-  if (own == other || (!other.isEmpty() && code(row, number) == other)) return true;
+  const bool hasCode = about.kind == Cell::List || about.kind == Cell::Button;
+  if (own == other || (hasCode && !other.isEmpty() && code(row, number) == other)) return true;
   if (own.isEmpty() != other.isEmpty() && about.kind != Cell::Check) return false;
   if (const auto value = inForm(about, own); value && value == inForm(about, other)) return true;
   if (about.kind == Cell::List) return own.compare(other, Qt::CaseInsensitive) == 0;

@@ -192,6 +192,9 @@ QList<QStringList> readFirstSheet(const QString& path) {
       const QXmlStreamAttributes about = xml.attributes();
       const int column = about.hasAttribute("r") ? columnOf(about.value("r")) : int(row.size());
       if (column < row.size() || column >= kColumns) fail(path, "các ô không theo thứ tự.");
+      cells += column + 1 - row.size();
+      if (cells > kMostCells) fail(path, "bảng tính quá lớn.");
+      row.resize(column + 1);
       const QString kind = about.value("t").toString();
       const int format = about.value("s").toInt();
       QString value;
@@ -215,10 +218,6 @@ QList<QStringList> readFirstSheet(const QString& path) {
       } else if (kind == "e") {
         value.clear();  // a formula's failure is no value
       }
-      if (value.isEmpty()) continue;  // only ruled or coloured
-      cells += column + 1 - row.size();
-      if (cells > kMostCells) fail(path, "bảng tính quá lớn.");
-      row.resize(column + 1);
       row.back() = value;
     }
   }

@@ -93,7 +93,7 @@ class TestClipImport : public QObject {
   void equalCaptionsAreToldApart_data() {
     QTest::addColumn<QString>("file");
     QTest::addColumn<QString>("columns");
-    QTest::newRow("in their order") << "Mã HS|Lớp [25]|Lớp [25]|Ghi chú\n01|7|8|"
+    QTest::newRow("in their order") << "Mã HS|Lớp [25]|Lớp [25]|Ghi chú\n01|7|8|\n|||\n| |"
                                     << "mahs D1 D2 gc";
     QTest::newRow("one alone") << "Mã HS|Lớp [25]|Ghi chú\n01|7|"
                                << "mahs  gc";

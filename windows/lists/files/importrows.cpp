@@ -19,6 +19,16 @@ bool hasColumn(const grid::Grid& grid, const std::function<bool(const grid::Colu
   return false;
 }
 
+bool hasColumn(const grid::Grid& grid, RowName names) {
+  return hasColumn(grid, [names](const grid::Column& column) { return column.names == names; });
+}
+
+/// Whether a column tells whose a row is. Where codes are typed, names do too: a new row may wait for its
+/// code.
+bool tellsRows(const grid::Grid& grid, const grid::Column& column) {
+  return isCode(column) || (column.names == RowName::Title && hasColumn(grid, RowName::Typed));
+}
+
 /// An imported column and the one that it feeds.
 struct Feed {
   qsizetype from;
@@ -47,11 +57,13 @@ class Finder {
     return found;
   }
 
-  bool hasNames() const { return !names_.isEmpty(); }
+  const QList<Feed>& names() const { return names_; }
 
   Targets byCode(const QList<Feed>& codes) const;
-  /// Who comes without a code to a list of people: into rows that wait for a name, then into more.
-  Targets newPersons(Targets targets) const;
+  /// With those who have a name, but none of the codes: they are new.
+  Targets withNewPersons(Targets targets, const QList<Feed>& codes) const;
+  /// New rows go where one waits for a name already.
+  Targets intoFreeRows(Targets targets) const;
   /// By the running numbers that the list has given its rows; nothing when these aren't from it.
   Targets byNumber() const;
   Targets inOrder(int from) const;
@@ -68,9 +80,7 @@ class Finder {
   bool lacksCode(int row) const;
   bool standsAsListed(const Feed& code) const;
   /// Nobody adds rows to the list.
-  bool isWhole() const {
-    return hasColumn(destination_, [](const auto& column) { return column.names == RowName::Code; });
-  }
+  bool isWhole() const { return hasColumn(destination_, RowName::Code); }
 
   const QList<QStringList>& rows_;
   const grid::Grid& destination_;
@@ -119,15 +129,17 @@ bool Finder::lacksCode(int row) const {
 /// Rows that have no code of their own, but go with the one above, are only known by their place.
 bool Finder::standsAsListed(const Feed& code) const {
   if (rows_.size() > destination_.rowCount()) return false;
-  for (qsizetype row = 0; row < rows_.size(); ++row)
-    if (!destination_.isRowVisible(int(row) + 1) || cell(row, code) != shown(int(row) + 1, code))
-      return false;
+  for (int row = 1; row <= rows_.size(); ++row) {
+    const QString wanted = cell(row - 1, code);
+    if (!destination_.isRowVisible(row) || wanted != shown(row, code)) return false;
+    if (wanted.isEmpty() && !lacksCode(row)) return false;
+  }
   return true;
 }
 
 Targets Finder::byCode(const QList<Feed>& codes) const {
-  const RowName names = destination_.columnAt(codes[0].to).names;
-  if (names == RowName::Code && standsAsListed(codes[0])) {
+  const grid::Column& first = destination_.columnAt(codes[0].to);
+  if (first.names == RowName::Code && standsAsListed(codes[0])) {
     Targets places;
     for (int row = 1; row <= rows_.size(); ++row)
       places += isEmpty(row - 1) || takesNothing(row) ? int(kNowhere) : row;
@@ -140,6 +152,7 @@ Targets Finder::byCode(const QList<Feed>& codes) const {
       const QString code = shown(row, codes[i]);
       rowsByCode[i][code] = rowsByCode[i].contains(code) ? int(kUnknown) : row;  // two may share one
     }
+  const bool addsRows = hasColumn(destination_, RowName::Typed) && tellsRows(destination_, first);
   Targets targets;
   for (qsizetype row = 0; row < rows_.size(); ++row) {
     const auto code =
@@ -149,24 +162,30 @@ Targets Finder::byCode(const QList<Feed>& codes) const {
     else if (code == codes.end())
       targets += kUnknown;
     else
-      targets += rowsByCode[code - codes.begin()].value(cell(row, *code),
-                                                        names == RowName::Typed ? kNewRow : kUnknown);
+      targets += rowsByCode[code - codes.begin()].value(cell(row, *code), addsRows ? kNewRow : kUnknown);
   }
   return targets;
 }
 
-Targets Finder::newPersons(Targets targets) const {
-  const QList<Feed> codes = feeds(isCode);
-  if (names_.isEmpty()) return targets;
-  int free = 0;
+Targets Finder::withNewPersons(Targets targets, const QList<Feed>& codes) const {
   for (qsizetype row = 0; row < rows_.size(); ++row) {
-    if (isNothing(row)) targets[row] = kNowhere;
-    const auto isGiven = [&](const Feed& code) { return !cell(row, code).isEmpty(); };
-    if (targets[row] != kUnknown || cell(row, names_[0]).isEmpty() || std::ranges::any_of(codes, isGiven))
-      continue;
-    do ++free;
-    while (free <= destination_.rowCount() && (!shown(free, names_[0]).isEmpty() || targets.contains(free)));
-    targets[row] = free <= destination_.rowCount() ? free : int(kNewRow);
+    const auto isGiven = [&](const Feed& feed) { return !cell(row, feed).isEmpty(); };
+    if (isNothing(row))
+      targets[row] = kNowhere;
+    else if (targets[row] == kUnknown && std::ranges::any_of(names_, isGiven) &&
+             std::ranges::none_of(codes, isGiven))
+      targets[row] = kNewRow;
+  }
+  return intoFreeRows(targets);
+}
+
+Targets Finder::intoFreeRows(Targets targets) const {
+  int free = 1;
+  const auto isTaken = [&] { return !shown(free, names_[0]).isEmpty() || targets.contains(free); };
+  for (int& target : targets) {
+    if (target != kNewRow) continue;
+    while (free <= destination_.rowCount() && isTaken()) ++free;
+    if (free <= destination_.rowCount()) target = free++;
   }
   return targets;
 }
@@ -225,13 +244,11 @@ Targets Finder::knownOf(Targets targets) const {
 
 }  // namespace
 
-bool takesPersons(const grid::Grid& destination) {
-  return hasColumn(destination, [](const auto& column) { return column.names == RowName::Given; });
-}
+bool takesPersons(const grid::Grid& destination) { return hasColumn(destination, RowName::Given); }
 
 bool haveCodes(const ColumnChoice& columns, const grid::Grid& destination) {
   return hasColumn(destination, [&](const auto& column) {
-    return isCode(column) && columns.contains(column.key, Qt::CaseInsensitive);
+    return tellsRows(destination, column) && columns.contains(column.key, Qt::CaseInsensitive);
   });
 }
 
@@ -249,16 +266,16 @@ Targets findTargets(const QList<QStringList>& rows, const ColumnChoice& columns,
   }
   if (!codes.isEmpty()) {
     const Targets targets = finder.byCode(codes);
-    return persons ? finder.newPersons(targets) : targets;
+    return persons ? finder.withNewPersons(targets, codes) : targets;
   }
-  if (persons && from == 0) {
-    if (!finder.hasNames())
-      throw Refusal(
-          "Dữ liệu không có cột mã và cột họ tên, nên không biết là của ai.\nĐể ghi vào hồ sơ đã có: chọn "
-          "dòng đầu tiên trong danh sách, rồi bỏ dấu chọn ở \"Copy bỏ qua dòng ẩn, bắt đầu từ dòng 1.\"");
-    return finder.newPersons(Targets(rows.size(), kUnknown));
-  }
-  if (persons) return finder.inOrder(from);
+  if (persons && from > 0) return finder.inOrder(from);
+  if (persons && finder.names().isEmpty())
+    throw Refusal(
+        "Dữ liệu không có cột mã và cột họ tên, nên không biết là của ai.\nĐể ghi vào hồ sơ đã có: chọn dòng "
+        "đầu tiên trong danh sách, rồi bỏ dấu chọn ở \"Copy bỏ qua dòng ẩn, bắt đầu từ dòng 1.\"");
+  if (persons) return finder.withNewPersons(Targets(rows.size(), kUnknown), {});
+  if (!finder.names().isEmpty() && hasColumn(destination, RowName::Typed))
+    return finder.intoFreeRows(finder.byCode(finder.names()));
   const Targets targets = from == 0 ? finder.byNumber() : Targets();
   return finder.knownOf(targets.isEmpty() ? finder.inOrder(from) : targets);
 }
