@@ -148,15 +148,24 @@ class TestClipImport : public QObject {
     grid::Grid rooms;
     rooms.setColumns(std::vector<grid::Column>{
         {"phong", "Số Phòng", 80, grid::Cell::Text, grid::Names(grid::RowName::Typed)},
+        {"ten", "Tên phòng", 80, grid::Cell::Text, grid::Names(grid::RowName::Title)},
         {"cho", "Số ghế", 80, grid::Cell::Number}});
-    rooms.editCells({{rooms.addRow(), "phong", "A101"}, {rooms.addRow(), "phong", "A102"}});
-    tmClipImport window(rooms);
-    window.load({{"Số Phòng", "Số ghế"}, {"Z901", "30"}, {"a102", "40"}});
-    Answers answers;
-    answers.give(true);
-    window.update();
+    rooms.editCells(
+        {{rooms.addRow(), "phong", "A101"}, {rooms.addRow(), "phong", "A102"}, {2, "ten", "Xưởng"}});
+    const auto import = [&](const QList<QStringList>& file) {
+      tmClipImport window(rooms);
+      window.load(file);
+      Answers answers;
+      answers.give(true);
+      window.update();
+    };
+    import({{"Số Phòng", "Số ghế"}, {"Z901", "30"}, { "a102", "40" }});
     QCOMPARE(shownTexts(rooms, "phong"), QStringList({"A101", "A102", "Z901"}));
     QCOMPARE(shownTexts(rooms, "cho"), QStringList({"", "40", "30"}));
+    // Their codes may follow later; until then the names tell.
+    import({{"Tên phòng", "Số ghế"}, {"Xưởng", "45"}, {"Kho", "5"}});
+    QCOMPARE(shownTexts(rooms, "ten"), QStringList({"", "Xưởng", "", "Kho"}));
+    QCOMPARE(shownTexts(rooms, "cho"), QStringList({"", "45", "30", "5"}));
   }
 
   void rowsInOrderPassHiddenOnesAndAreAdded() {

@@ -181,7 +181,13 @@ Targets Finder::withNewPersons(Targets targets, const QList<Feed>& codes) const 
 
 Targets Finder::intoFreeRows(Targets targets) const {
   int free = 1;
-  const auto isTaken = [&] { return !shown(free, names_[0]).isEmpty() || targets.contains(free); };
+  const auto hasTypedCode = [&](const grid::Column& column) {
+    return column.names == RowName::Typed && !destination_.text(free, column.key).isEmpty();
+  };
+  const auto isTaken = [&] {
+    return !shown(free, names_[0]).isEmpty() || hasColumn(destination_, hasTypedCode) ||
+           targets.contains(free);
+  };
   for (int& target : targets) {
     if (target != kNewRow) continue;
     while (free <= destination_.rowCount() && isTaken()) ++free;
