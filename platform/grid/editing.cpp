@@ -31,9 +31,11 @@ bool holdsAmounts(const Column& column) {
   return column.format.contains(u' ') && !column.format.contains(u'.');
 }
 
-/// The form in which a column keeps what was typed; nothing when it cannot be that.
+/// The form in which a column keeps what was typed; nothing when it cannot be that. Some keyboards and files
+/// write a letter and its accents one by one; nobody would find such a text again.
 std::optional<QString> inForm(const Column& column, const QString& typed) {
-  const QString text = typed.trimmed();
+  const QString composed = typed.normalized(QString::NormalizationForm_C), text = composed.trimmed();
+  const auto is = [&text](const QString& word) { return text.compare(word, Qt::CaseInsensitive) == 0; };
   switch (column.kind) {
     case Cell::Number: {
       if (text.isEmpty()) return text;
@@ -44,14 +46,13 @@ std::optional<QString> inForm(const Column& column, const QString& typed) {
     case Cell::Date:
       return text.isEmpty() ? text : readDate(text);
     case Cell::Check:
-      if (text.isEmpty() || text == u"0" || text.compare(u"false", Qt::CaseInsensitive) == 0)
+      if (text.isEmpty() || is("0") || is("false") || is(column.words.section(u'/', 1)))
         return QStringLiteral("0");
-      if (text == u"1" || text.compare(u"x", Qt::CaseInsensitive) == 0 ||
-          text.compare(u"true", Qt::CaseInsensitive) == 0)
+      if (is("1") || is("x") || is("true") || is(column.words.section(u'/', 0, 0)))
         return QStringLiteral("1");
       return {};
     default:
-      return typed;
+      return composed;
   }
 }
 
@@ -78,6 +79,23 @@ bool Grid::Private::mayEdit(int row, int column) {
   bool allow = true;
   if (!silent()) emit q->editing(row, column, allow);
   return allow && isCell(row, column);
+}
+
+bool Grid::hasValue(int row, Col column, const QString& text) const {
+  const int number = d->columnNumber(column);
+  if (!d->isCell(row, number)) return false;
+  const ColumnData& about = d->columns[number - 1];
+  const QString own = d->rows[row - 1]->text(number).trimmed(), other = text.trimmed();
+  const bool hasCode = about.kind == Cell::List || about.kind == Cell::Button;
+  if (own == other || (hasCode && !other.isEmpty() && code(row, number) == other)) return true;
+  if (own.isEmpty() != other.isEmpty() && about.kind != Cell::Check) return false;
+  if (const auto value = inForm(about, own); value && value == inForm(about, other)) return true;
+  if (about.kind == Cell::List) return own.compare(other, Qt::CaseInsensitive) == 0;
+  // A spreadsheet makes 8 of "8.0" and 05/03/2006 of "5/3/2006"; where texts are typed, that may be meant.
+  if (!isCellLocked(row, number)) return false;
+  if (const auto amount = sys::parseNumber(own)) return amount == sys::parseNumber(other);
+  const auto date = readDate(own);
+  return date && date == readDate(other);
 }
 
 Grid::Private::Refusal Grid::Private::take(int row, int column, const QString& typed) {

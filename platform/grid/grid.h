@@ -122,6 +122,8 @@ class Grid : public QAbstractScrollArea {
   /// In a `Cell::Number` column the number is what the cell shows; elsewhere it stays behind the text.
   void setNumber(int row, Col column, double number);
   void setCell(int row, Col column, const QString& text, const QString& code);
+  /// Whether the cell holds this already, in whatever form it is written.
+  bool hasValue(int row, Col column, const QString& text) const;
   bool isChecked(int row, Col column) const { return text(row, column) == QLatin1String("1"); }
   void setChecked(int row, Col column, bool on) {
     setText(row, column, on ? QStringLiteral("1") : QStringLiteral("0"));

@@ -8,7 +8,6 @@
 #include "rules/common/messages.h"
 #include "rules/common/persons/recordfilters.h"
 #include "rules/common/requireright.h"
-#include "rules/common/settings.h"
 #include "rules/grades/entry/sheetverdict.h"
 #include "rules/grades/results/storedresults.h"
 #include "rules/statistics/search.h"
@@ -251,7 +250,7 @@ Table ThongKeHocPhan(const Stretch& stretch, const Intake& intake, const QString
 
 QList<TableColumn> standingColumns() {
   return {serialColumn("~stt"),
-          textColumn("mahs", options().tenGoiMaSV, 150),
+          textColumn("mahs", GetMaSVCaption(), 150),
           textColumn("Lop", "Lớp học", 150),
           textColumn("hoten", "Họ và Tên", 180),
           textColumn("ngaySinh", "Ngày sinh", 90),

@@ -110,7 +110,8 @@ class Conduct : public QObject {
     list.editCells({{1, "D1", "25"}, {1, "D2", "20"}, {1, "D3", "15"}, {1, "D4", "13"}, {1, "D11", "24"}});
     list.editCells({{1, "TDKT", "10"}, {1, "TDKL", "5"}, {1, "GCKL", "Đánh nhau"}});
     list.chooseItem(1, "MKL", {.text = "Cảnh cáo", .key = "KL93"});
-    list.editCells({{2, "D1", "98"}, {2, "TDKT", "5"}});
+    QCOMPARE(list.editCells({{2, "D1", "200"}, {2, "D1", "26"}, {2, "TDKT", "101"}}), 0);
+    list.editCells({{2, "D1", "25"}, {2, "TDKT", "80"}});
     show(entry, "conduct-entry-" + name);
     QTEST(stored(0), "result");
     QCOMPARE(discipline(), QStringList("KL93 Đánh nhau"));

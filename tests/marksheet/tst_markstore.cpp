@@ -102,9 +102,9 @@ class MarkStore : public QObject {
   void readsTypedMarks() {
     QCOMPARE(typedMark("75"), 7.5);
     QCOMPARE(typedMark("10"), 10);
-    QCOMPARE(typedMark("101"), 0);
-    QVERIFY_THROWS_EXCEPTION(Refusal, typedMark("-5"));
-    QVERIFY_THROWS_EXCEPTION(Refusal, typedMark("x"));
+    QCOMPARE(typedMark("85.00"), 8.5);
+    for (const char* text : {"-5", "x", "755", "10.5", "10,5"})
+      QVERIFY_THROWS_EXCEPTION(Refusal, typedMark(text));
   }
 
   void storesComputesAndAudits() {

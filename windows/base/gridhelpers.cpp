@@ -120,6 +120,14 @@ void KeepColVisibility(const grid::Grid& grid, const QString& window) {
   saveGridSettings(kept);
 }
 
+QList<grid::Column> withCaption(std::span<const grid::Column> columns, const char* key,
+                                const QString& caption) {
+  QList<grid::Column> list(columns.begin(), columns.end());
+  for (grid::Column& column : list)
+    if (column.key == QLatin1String(key)) column.caption = caption;
+  return list;
+}
+
 void ResetGridColWidths(grid::Grid& grid, int extra) {
   constexpr int kGap = 3;
   for (int column = 2; column <= grid.columnCount(); ++column) {

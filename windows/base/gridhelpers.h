@@ -25,6 +25,9 @@ void KeepGridLayout(const grid::Grid& grid);
 /// stays as it is.
 void LoadGridLayout(grid::Grid& grid);
 
+/// The same columns, one of them with another caption.
+QList<grid::Column> withCaption(std::span<const grid::Column> columns, const char* key,
+                                const QString& caption);
 /// Makes every column but the first as wide as its texts and `extra` pixels, and one without a caption a
 /// narrow gap.
 void ResetGridColWidths(grid::Grid& grid, int extra);

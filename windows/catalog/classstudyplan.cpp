@@ -18,14 +18,16 @@
 using catalog::PlanUnit;
 using grid::Cell;
 using grid::Locked;
+using grid::Names;
+using grid::RowName;
 
 namespace {
 
 // clang-format off
 const grid::Column kColumns[] = {
     {"~tt",     "TT",           60,  Cell::Text,   Locked, grid::Centred},
-    {"MaHP",    "Mã HP",        65,  Cell::Text,   Locked},
-    {"TenHP",   "Tên học phần", 210, Cell::Text,   Locked},
+    {"MaHP",    "Mã HP",        65,  Cell::Text,   Locked, Names(RowName::Code)},
+    {"TenHP",   "Tên học phần", 210, Cell::Text,   Locked, Names(RowName::Title)},
     {"Heso",    "",             45,  Cell::Number, Locked},
     {"VietTat", "Viết tắt",     60,  Cell::Text,   Locked},
 };

@@ -23,8 +23,8 @@ namespace {
 // clang-format off
 const QList<grid::Column> kFirstColumns = {
     {"~tt",   "TT",        32,  Cell::RowNumber, grid::Centred, grid::Back(224, 233, 233)},
-    {"mahs",  "Mã",        70,  Cell::Text,      grid::Tag("202")},
-    {"Hoten", "Họ và Tên", 170, Cell::Text,      grid::Tag("202")},
+    {"mahs",  "Mã",        70,  Cell::Text,      grid::Tag("202"), grid::Names(grid::RowName::Given)},
+    {"Hoten", "Họ và Tên", 170, Cell::Text,      grid::Tag("202"), grid::Names(grid::RowName::Title)},
 };
 const QList<grid::Column> kLastColumns = {
     {"zTuoi",     "Tuổi",      45, Cell::Number, grid::Locked, grid::Centred, grid::Back(224, 224, 224)},

@@ -48,7 +48,7 @@ TranscriptFrame::TranscriptFrame(const QString& caption, QString command, Sheet 
   bold.setBold(true);
   heading_->setFont(bold);
   addChoices({{"Học kỳ:", cboHK_},
-              {"Mã SV", txtMaSV_},
+              {GetMaSVCaption(), txtMaSV_},
               {{}, withMarks_},
               {{}, countConduct_},
               {{}, countGraduation_},

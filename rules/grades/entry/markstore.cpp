@@ -1,5 +1,7 @@
 #include "rules/grades/entry/markstore.h"
 
+#include <cmath>
+
 #include "rules/common/accountscope.h"
 #include "rules/common/audit.h"
 #include "rules/common/codes.h"
@@ -78,7 +80,10 @@ std::optional<double> typedMark(const QString& text) {
   if (text.trimmed().isEmpty()) return {};
   const std::optional<double> number = sys::parseNumber(text.trimmed());
   if (!number || *number < 0) throw Refusal(kNoNumber);
-  return *number > 100 ? 0 : *number > kBestMark ? *number / 10 : *number;
+  if (*number <= kBestMark) return number;
+  if (*number > kBestMark * 10 || *number != std::floor(*number))
+    throw Refusal(kNoNumber + "\nĐiểm phải từ 0 đến 10: " + text.trimmed());
+  return *number / 10;
 }
 
 QString transferredMark(const UnitSheet& sheet, const MarkEdit& edit) {

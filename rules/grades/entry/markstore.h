@@ -19,8 +19,8 @@ struct MarkEdit {
   std::optional<double> mark;  ///< from 0 to 10; nothing empties the cell
 };
 
-/// A typed text as a mark: 75 stands for 7.5, and more than 100 for 0. Nothing for an empty text; refuses
-/// what is no number or below 0.
+/// A typed text as a mark: a whole 75 stands for 7.5. Nothing for an empty text; refuses what is no number,
+/// and any other one below 0 or above 10.
 std::optional<double> typedMark(const QString& text);
 
 struct StoreOptions {

@@ -16,7 +16,7 @@ namespace {
 
 // clang-format off
 const grid::Column kColumns[] = {
-    {"STT",     "Tiêu chí",          56,  Cell::Number, Centred},
+    {"STT",     "Tiêu chí",          56,  Cell::Number, Centred, grid::Names(grid::RowName::Code)},
     {"NoiDung", "Nội dung đánh giá", 640, Cell::Memo,   grid::MaxLength(1000)},
     {"Diem",    "Điểm tối đa",       70,  Cell::Number, Centred},
 };

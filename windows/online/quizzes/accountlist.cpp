@@ -32,7 +32,7 @@ QList<int> tickedRows(const grid::Grid& grid) {
   return rows;
 }
 
-QList<grid::Column> AccountList::columns(const char* loginCaption) {
+QList<grid::Column> AccountList::columns(const QString& loginCaption) {
   // clang-format off
   return {
       {"Stt",   "Stt",        72,  Cell::Text, grid::Locked},

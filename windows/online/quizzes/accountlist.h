@@ -15,7 +15,7 @@ QList<int> tickedRows(const grid::Grid& grid);
 /// Students or their accounts by classes, to be searched and ticked.
 class AccountList : public QWidget {
  public:
-  static QList<grid::Column> columns(const char* loginCaption = "Account");
+  static QList<grid::Column> columns(const QString& loginCaption = "Account");
   /// Takes over a grid with such columns.
   explicit AccountList(grid::Grid* grid);
 

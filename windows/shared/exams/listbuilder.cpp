@@ -82,8 +82,7 @@ TaoKhoathi::TaoKhoathi(const ExamListRequest& request)
           [this] { printRoom(false); });
   makeBoxes();
   setContent(grid_);
-  if (const QString& caption = options().tenGoiMaSV; !caption.isEmpty())
-    grid_->changeColumn("masv", [&](grid::Column& column) { column.caption = caption; });
+  grid_->changeColumn("masv", [](grid::Column& column) { column.caption = GetMaSVCaption(); });
   connect(grid_, &grid::Grid::changed, this, [this](int row, int column) {
     if (column == grid_->column("Phong")) roomEdits_ += row;
   });
