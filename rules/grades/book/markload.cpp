@@ -256,7 +256,8 @@ GradeOptions loadGradeOptions() {
   options.habacrenluyen = isOn("habacrenluyen", "1");
   options.cTBHS3 = isOn("cTBHS3");
   options.xetduthi5 = isOn("xetduthi5");
-  if (isOn("isThaythehoctiep")) options.hocTiep = stored.value("Thaythehoctiep");
+  const QString wording = stored.value("Thaythehoctiep").trimmed();
+  if (isOn("isThaythehoctiep") && !wording.isEmpty()) options.hocTiep = wording;
   return options;
 }
 
