@@ -90,6 +90,7 @@ bool CoDiemThanhPhan(const UnitMarks& rows) {
   bool final = false;
   for (const MarkRow& row : rows) {
     if (row.value.value_or(0) <= 0) continue;
+    if (row.alone) return true;
     if (row.lan == Lan::Final)
       final = true;
     else if (row.lan != Lan::None)
@@ -121,6 +122,7 @@ SittingMarks LayDiemMon22(const StudentMarks& student, const QString& unit, bool
     marks.set(lan, row->value);
     if (!marks.highest) marks.highest = row->value;
     if (lan != Lan::Final && *row->value > 0) other = true;
+    if (row->alone && *row->value > 0) break;
   }
   if (marks.highest.value_or(0) > 0 && !other) {
     marks.finalOnly = true;
