@@ -61,9 +61,10 @@ bool DatDiem0CamThi(const MarkEntry& entry, const UnitSheet& sheet, const EntryG
   if (!first) return false;
   QList<MarkEdit> zeros;
   for (const MarkLine& line : sheet.lines())
+    // A deferred exam is still to be sat.
     for (const MarkColumn* sitting : {first, line.verdict.tag == "HL" ? second : nullptr})
-      if (sitting && !line.verdict.tag.isEmpty() && !sheet.stored(line.student, sitting->key) &&
-          gate.refusal(line, *sitting).isEmpty())
+      if (sitting && !line.verdict.tag.isEmpty() && line.state != Process::Deferred &&
+          !sheet.stored(line.student, sitting->key) && gate.refusal(line, *sitting).isEmpty())
         zeros.append({line.student, sitting->key, 0});
   const auto audit = [&](const MarkEdit& edit, std::optional<double>) {
     const bool restudies = sheet.line(edit.student).verdict.tag == "HL";

@@ -151,6 +151,37 @@ class BeforeExam : public QObject {
     QCOMPARE(count(results, {taught.classCode + '%', taught.unit}), 0);
   }
 
+  void nobodyOwesAnExamToCome() {
+    const Taught taught;
+    const QString student = taught.students[0],
+                  term = "Học kỳ " + one("select lanhb from udeHocBong where Malop = ? and mahp = ?",
+                                         {taught.classCode, taught.unit});
+    db().exec("delete from udeMienThi");
+    Sheet sheet(taught.classCode, taught.unit);
+    for (int row = 1; row <= taught.students.size(); ++row) sheet.grid().editCell(row, "KD98", "8");
+    for (const char* command : {"ql_bdiem", "ql_bdiemHL"}) {
+      const Window transcript = readWindow(command, taught.classCode, term);
+      QCOMPARE(cells(transcript, student, "sono"), "");
+      transcript->DoToolBar("thilai");
+      QCOMPARE(listed(transcript), "");
+    }
+    QCOMPARE(cells(readWindow("ql_bdiem", taught.classCode, term, "dsno"), student, "dvht no HPno"), "0|0|");
+    const Window best = readWindow("ql_chitietmax", taught.classCode, term, "open");
+    QCOMPARE(best->grid().text(best->grid().findRow(student), 10), "");
+
+    // Until most have sat it, only who did and failed goes to the next exam.
+    Answers answers;
+    const auto registered = [&] {
+      answers.give(true);
+      sheet.DoToolBar("kxthilai");
+      return one("select count(*) from udeMienThi where mahp = ? and Loai = 4", {taught.unit});
+    };
+    sheet.grid().editCell(1, "KD01", "2");
+    QCOMPARE(registered(), "1");
+    for (int row = 2; row < taught.students.size(); ++row) sheet.grid().editCell(row, "KD01", "9");
+    QCOMPARE(registered(), "2");
+  }
+
   void typingWhatStandsThereChangesNothing() {
     const QString classCode = Taught().classCode;
     useSmallSchool();

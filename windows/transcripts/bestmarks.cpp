@@ -248,7 +248,7 @@ void udeDiemtatCaMax::ChenTieuDeCot(const QList<SheetUnit>& units) {
 
 void udeDiemtatCaMax::writeSummary(int row, const Figures& figures, bool first) {
   const double value = first ? figures.firstAverage : figures.average;
-  const QString average = shown::average(figures, value).text;
+  const QString average = figures.open ? QString() : shown::average(figures, value).text;
   const QString rank = (first ? figures.firstRank : figures.rank).name;
   const Look look{.bold = true, .underline = value < grades::kPass, .back = kGreen};
   if (withoutConduct_->isChecked()) {

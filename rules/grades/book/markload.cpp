@@ -178,6 +178,16 @@ void readProcess(QHash<QString, StudentMarks*>& students, const Condition& aroun
   }
 }
 
+/// Who has sat a deferred exam in the end is a candidate like the others, whatever the register still says.
+void endDeferrals(StudentMarks& student) {
+  constexpr MarkKind kSittings[] = {MarkKind::FirstSitting, MarkKind::SecondSitting, MarkKind::ThirdSitting};
+  for (const auto& [unit, entry] : student.process.asKeyValueRange())
+    if (entry.state == Process::Deferred && std::ranges::any_of(kSittings, [&](MarkKind kind) {
+          return GetDiemMon(student, unit, kind).value.has_value();
+        }))
+      entry.state = Process::Normal;
+}
+
 void readDiscipline(QHash<QString, StudentMarks*>& students, const Condition& around) {
   for (const sql::Row row : db().query("select mahs, HocKy, MaHinhThuc, xet, buocth from udeKyLuat where " +
                                            around.sql + " order by HocKy, ID",
@@ -255,6 +265,7 @@ std::vector<StudentMarks> readMajor(const QStringList& codes, const LoadChoices&
     for (StudentMarks& student : students) awaited.leaveOut(student);
   }
   readProcess(byCode, theirs);
+  for (StudentMarks& student : students) endDeferrals(student);
   readDiscipline(byCode, theirs);
   if (wholeClasses) {
     markOpenUnits(classes, students);

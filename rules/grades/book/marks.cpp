@@ -160,4 +160,24 @@ bool CoMienThi(const StudentMarks& student, const QString& code) {
   return GetLoaiMienThi(student, component) == Process::Exempt || IsMienThi(student, component);
 }
 
+bool hasSat(const StudentMarks& student, const QString& unit) {
+  const FormulaSet* formula = student.major().formulasOf(unit);
+  const bool withoutExam = !formula || !formula->ofWeight(Lan::First);
+  for (const bool aside : {false, true}) {
+    if (student.marks(unit, aside).empty()) continue;
+    for (const MarkKind kind : {MarkKind::FirstSitting, MarkKind::SecondSitting, MarkKind::ThirdSitting})
+      if (GetDiemMon(student, unit, kind, aside).value) return true;
+    if (withoutExam && GetDiemMon(student, unit, MarkKind::Final, aside).value) return true;
+  }
+  return false;
+}
+
+bool awaitsExam(const StudentMarks& student, const QString& unit) {
+  return std::ranges::any_of(student.rules->open, [&](const QString& planned) {
+    const QStringList units = student.major().substitutes.value(planned, {planned});
+    return units.contains(unit) &&
+           std::ranges::none_of(units, [&](const QString& one) { return hasSat(student, one); });
+  });
+}
+
 }  // namespace grades
