@@ -167,7 +167,7 @@ class BeforeExam : public QObject {
     }
     QCOMPARE(cells(readWindow("ql_bdiem", taught.classCode, term, "dsno"), student, "dvht no HPno"), "0|0|");
     const Window best = readWindow("ql_chitietmax", taught.classCode, term, "open");
-    QCOMPARE(best->grid().text(best->grid().findRow(student), 10), "");
+    QCOMPARE(best->grid().text(best->grid().findRow(student), 8), "");
 
     // Until most have sat it, only who did and failed goes to the next exam.
     Answers answers;

@@ -30,6 +30,9 @@ inline constexpr int FirstAverage = 99;  ///< average after the first sitting
 inline constexpr int Final = 100;        ///< the course unit's mark
 }  // namespace Lan
 
+/// What is stored with the final mark of who is exempt.
+inline const QString kExemptResult = "Miễn";
+
 struct MarkRow {
   qint64 id = 0;
   QString component;  ///< `maheso`; of a set-aside row without the course unit behind it

@@ -41,7 +41,7 @@ struct MarkLine {
   QString conditionText() const;
   QString outcomeText() const;
   /// What is stored with the final mark.
-  QString result() const { return state == Process::Exempt ? "Miễn" : outcomeText(); }
+  QString result() const { return state == Process::Exempt ? kExemptResult : outcomeText(); }
 };
 
 /// Names of the conditions from `ExamCondition::None` on, and of the outcomes from `Outcome::Retake` on.

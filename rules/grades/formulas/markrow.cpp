@@ -181,8 +181,9 @@ bool RowFormulas::leaveOutAwaited(UnitMarks& rows) const {
   Marks marks = marksIn(rows);
   if (!awaitsExam(marks)) return false;
   leaveOutAwaited(marks);
-  const auto left = std::erase_if(
-      rows, [&](const MarkRow& row) { return isAverage(row) && !marks.contains(columnKey(row.component)); });
+  const auto left = std::erase_if(rows, [&](const MarkRow& row) {
+    return isAverage(row) && !marks.contains(columnKey(row.component)) && row.result != kExemptResult;
+  });
   for (MarkRow& row : rows) row.alone = isAverage(row) && row.lan == Lan::Final;
   return left > 0;
 }

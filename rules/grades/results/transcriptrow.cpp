@@ -71,7 +71,7 @@ TranscriptRow GetDiemCaoNhat(const StudentMarks& student, const QList<Transcript
 
     const Mark first = read(MarkKind::FirstAverage);
     const Mark final = read(MarkKind::Final);
-    const bool awaited = !restudied && awaitsExam(student, column.unit);
+    const bool awaited = final.number() < kPass && !restudied && awaitsExam(student, column.unit);
     const bool retaken = read(MarkKind::BestRetake).value.has_value();
     const std::optional<double> afterRetake = read(MarkKind::AfterRetake).value;
     if (first.number() < kPass && !awaited) failedFirstAverage.add(column.credits);
