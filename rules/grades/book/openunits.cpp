@@ -12,8 +12,7 @@ bool countsFor(const StudentMarks& student, const PlannedUnit& planned, Period p
 
 bool isOpenFor(const StudentMarks& student, const PlannedUnit& planned, Period period) {
   return period.holds(planned.term) && !planned.course.conditional &&
-         student.rules->open.contains(planned.course.code) &&
-         countsFor(student, planned, period);
+         student.rules->open.contains(planned.course.code) && countsFor(student, planned, period);
 }
 
 }  // namespace
