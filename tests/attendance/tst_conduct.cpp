@@ -184,15 +184,36 @@ class Conduct : public QObject {
     Answers answers;
     RL_NhapDiem entry(class_);
     grid::Grid& list = entry.grid();
-    list.editCell(1, "D11", "20");  // the student's own score changes nothing
+    // The student's own score, rewards and penalties wait for the class's points.
+    list.editCells({{1, "D11", "20"}, {1, "TDKT", "2"}, {2, "TDKL", "3"}, {3, "TDKT", "4"}});
+    QCOMPARE(list.text(1, "TC") + '|' + list.text(2, "TC") + '|' + list.text(3, "TC"), "79|79|");
     answers.give(false);
-    list.editCells({{1, "TDKT", "2"}, {2, "TDKL", "3"}, {3, "TDKT", "4"}});
-    QCOMPARE(
-        list.text(1, "TC") + '|' + list.text(1, "TDKT") + '|' + list.text(2, "TC") + '|' + list.text(3, "TC"),
-        "79||79|4");
+    list.editCell(1, "D1", "20");
+    QCOMPARE(list.text(1, "TC"), "79");
     answers.give(true);
     list.editCell(1, "D1", "20");
-    QCOMPARE(list.text(1, "TC"), "20");
+    QCOMPARE(list.text(1, "TC"), "22");
+  }
+
+  void withoutTheClassThereIsNoScore() {
+    const auto ofCourse = [&] {
+      const grades::MarkBook book = loadConductBook(students_);
+      return grades::GetDiemRenLuyen(*book.begin(), grades::Period::all());
+    };
+    const std::optional<int> before = ofCourse();
+    QVERIFY(before > 50);
+    RL_NhapDiem entry(class_);
+    grid::Grid& list = entry.grid();
+    list.editCell(1, "D11", "24");
+    QCOMPARE(stored(0), " ");
+    list.editCell(1, "D1", "20");
+    QCOMPARE(stored(0), "20 RL07");
+    list.editCell(1, "D1", "");
+    QCOMPARE(stored(0) + list.text(1, "TC") + list.text(1, "XL"), " ");
+    QCOMPARE(ofCourse(), before);
+    // Earlier versions stored what the own score alone comes to.
+    grades::storeConductMarks("ql_rl", kTerm, {{students_[0], "RLHK", "TC", 0}});
+    QCOMPARE(ofCourse(), before);
   }
 
   void onlyTheClearedDisciplineGoes() {

@@ -84,7 +84,7 @@ class MarkSheet : public QObject {
       for (const char* key = typed; *key; ++key) QTest::keyClick(QApplication::focusWidget(), *key);
       QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
     }
-    QCOMPARE(taught.stored(0), "KD10=3 KD98=7.5 KD99=3 KDZZ0=7.5");
+    QCOMPARE(taught.stored(0), "KD98=7.5 KDZZ0=7.5");
     QCOMPARE(sheet.cells(2, "KDZZ0 KD98 KD10"), "4.0|4.0|");
     QCOMPARE(sheet.grid().currentRow(), 4);
     QCOMPARE(count("udeGiamSat where NoiDung like N'%Cột: HS1 -> Điểm%'"), 3);
@@ -221,12 +221,46 @@ class MarkSheet : public QObject {
 
     sheet.show();
     QVERIFY(QTest::qWaitForWindowActive(&sheet));
-    sheet.grid().setCurrentCell(1, "KD98");
+    sheet.grid().setCurrentCell(1, "KD01");
     sheet.grid().setFocus();
     answers.give(true);
     for (const char key : {'7', '5'}) QTest::keyClick(QApplication::focusWidget(), key);
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
-    QVERIFY(taught.stored(0).contains("KD98=7.5"));
+    QCOMPARE(taught.stored(0), "KD01=7.5 KD10=4.5 KD99=4.5");
+  }
+
+  void aTransferredMarkOutlivesTheTests() {
+    const Taught taught;
+    Sheet(taught).paste(1, "KD10", "8");
+    Answers answers;
+    Sheet sheet(taught);
+    sheet.grid().editCell(1, "KD98", "5");
+    QCOMPARE(taught.stored(0), "KD10=8 KD98=5");
+    QCOMPARE(sheet.cells(1, "KD10 DK") + ' ' + Sheet(taught).cells(1, "KD10 DK"),
+             "8.0|Điểm chuyển 8.0|Điểm chuyển");
+    const grades::MarkBook book = grades::loadMarks(taught.students);
+    QVERIFY(grades::CoDiemThanhPhan(*book.begin(), taught.unit));
+    answers.give(false);
+    sheet.grid().editCell(1, "KD01", "4");
+    QCOMPARE(taught.stored(0), "KD10=8 KD98=5");
+  }
+
+  /// After a retake, too, where the formula would take the best sitting.
+  void aTypedFinalMarkStands() {
+    const Taught taught;
+    Sheet(taught).paste(1, "KD98", "7\t4\t\t6");
+    const QString typed = "KD01=4 KD02=6 KD10=8 KD97=6.4 KD98=7 KD99=5.2";
+    Sheet(taught).grid().editCell(1, "KD10", "8");
+    QCOMPARE(taught.stored(0), typed);
+    Answers answers;
+    Sheet sheet(taught);
+    QCOMPARE(sheet.cells(1, "KD10 kq"), "8.0|");
+    answers.give(false);
+    sheet.grid().editCell(1, "KD98", "9");
+    QCOMPARE(taught.stored(0), typed);
+    answers.give(true);
+    sheet.grid().editCell(1, "KD98", "9");
+    QCOMPARE(sheet.cells(1, "KD10"), "7.2");
   }
 
   void aTypedMeanCanBeCorrected() {
@@ -284,7 +318,7 @@ class MarkSheet : public QObject {
     add("HS1", 1);
     answers.give(true);
     sheet.run("xoa", "KDZZ0");
-    QCOMPARE(taught.stored(0), "KD10=1.2 KD98=3 KD99=1.2 KDZZ1=2 KDZZ2=4");
+    QCOMPARE(taught.stored(0), "KD98=3 KDZZ1=2 KDZZ2=4");
     answers.expectError("Chỉ thêm được 10 cột hệ số 1");
     add("M", 9);
     QCOMPARE(sheet.grid().column("KD~~0"), 15);
@@ -319,7 +353,7 @@ class MarkSheet : public QObject {
     answers.giveDialog([](QDialog&) { return true; });
     sheet.run("them2", "KD98");
     sheet.paste(1, "KD~~0", "6\n8\n");
-    QCOMPARE(there.stored(0, here.unit), "KD10=3.2 KD98=8 KD99=3.2 KD~~0=8");
+    QCOMPARE(there.stored(0, here.unit), "KD98=8 KD~~0=8");
     grab(sheet, "group");
 
     sheet.findChild<grid::Grid*>("GridKhoa")->editCell(1, "KD01", "1");
@@ -529,7 +563,7 @@ class MarkSheet : public QObject {
     QVERIFY(!grid.isRowVisible(1) && grid.isRowVisible(2));
     window.DoToolBar("refresh");
     grid.editCell(1, "1030901KD01", "");
-    QCOMPARE(grid.text(1, "1030901KD10"), "3.0");
+    QCOMPARE(grid.text(1, "1030901KD10"), "");
   }
 };
 

@@ -293,6 +293,8 @@ class Transcripts : public QObject {
     QCOMPARE(cells(window, code + "03", "~stt dvhttong dvht no HPno"),
              "1|7|7|100|Toán(4.5); Lý(4.5); Hóa(4.5)");
     grab(*window, "transcript-review");
+    SetConfig("Thaythehoctiep", " ");
+    QCOMPARE(cells(readWindow("ql_bdiem", code, kYear1), code + "01", "ketqua"), "Học tiếp");
     window->DoToolBar("luu");
     QVERIFY(!grades::StoredResults({code + "01"}).find(code + "01", ResultKind::Year, 1));
     chooseIn(*window, "cboHK", "Học kỳ 5");  // without a credit
