@@ -30,11 +30,12 @@ Grid::~Grid() = default;
 
 Grid::Loading::Loading(Grid& grid) : grid_(grid) { ++grid_.d->loading; }
 
-Grid::Loading::~Loading() {
+Grid::Loading::~Loading() noexcept(false) {
   Private& d = *grid_.d;
   if (--d.loading > 0) return;
   d.askArrange(true);
   if (d.showsCurrentLater) d.ensureVisible(d.current.row, d.current.column);
+  d.leaveHidden();
 }
 
 // --- Columns --------------------------------------------------------------------------------------------
@@ -117,6 +118,7 @@ void Grid::changeColumn(Col column, const std::function<void(Column&)>& change) 
   change(d->columns[number - 1]);
   if (d->columns[number - 1].width != width) d->columns[number - 1].sized = true;
   d->indexColumns();
+  if (!d->silent()) d->leaveHidden();
 }
 
 void Grid::setColumnVisible(Col column, bool visible) {
@@ -170,7 +172,7 @@ void Grid::setRowCount(int rows) {
     for (int row = rowCount(); row > rows; --row) d->forgetRow(*d->rows[row - 1]);
     d->rows.resize(rows);
     d->rowsMoved();
-    if (d->current.row > rows) d->moveTo(rows, d->current.column);
+    if (d->current.row > rows) d->moveToShown({rows, d->current.column});
     return;
   }
   d->rows.reserve(rows);
@@ -212,10 +214,11 @@ void Grid::removeRow(int row) {
   d->forgetRow(*d->rows[row - 1]);
   d->rows.erase(d->rows.begin() + row - 1);
   d->rowsMoved();
-  const int column = d->current.column;
-  if (d->current.row == row) d->current = {};  // another row stands here now
-  if (column && d->current.row == 0) d->moveTo(std::min(row, rowCount()), column);
-  if (d->current.row > row) d->moveTo(d->current.row - 1, column);
+  const auto [current, column] = d->current;
+  if (current > row) return d->moveTo(current - 1, column);
+  if (current < row) return;
+  d->current = {};  // another row stands here now
+  d->moveToShown({std::min(row, rowCount()), column});
 }
 
 void Grid::swapRows(int a, int b) {
@@ -284,11 +287,14 @@ void Grid::setRowId(int row, qint64 id) {
 
 bool Grid::isRowVisible(int row) const { return d->isShown(row); }
 
+bool Grid::isRowHidden(int row) const { return d->row(row) && d->row(row)->hidden; }
+
 void Grid::setRowVisible(int row, bool visible) {
   Row* changed = d->row(row);
   if (!changed || changed->hidden == !visible) return;
   changed->hidden = !visible;
   d->askArrange(false);
+  if (!d->silent()) d->leaveHidden();
 }
 
 int Grid::rowHeight(int row) const { return d->row(row) ? d->unscaled(d->heightOf(*d->row(row))) : 0; }

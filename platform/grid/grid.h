@@ -98,6 +98,7 @@ class Grid : public QAbstractScrollArea {
   void setRowAside(int row, Aside aside);
   bool isRowVisible(int row) const;  ///< neither hidden nor below a folded heading
   void setRowVisible(int row, bool visible);
+  bool isRowHidden(int row) const;         ///< by a filter or the window; one below a folded heading isn't
   void setRowHeight(int row, int pixels);  ///< 0 is the height of its lines
   int rowHeight(int row) const;
   void fitRow(int row);  ///< as high as its longest wrapped text; merged rows share what their cell needs
@@ -152,6 +153,7 @@ class Grid : public QAbstractScrollArea {
   // --- Current cell and selection -----------------------------------------------------------------------
   int currentRow() const;
   int currentColumn() const;
+  /// A hidden row is never the current one: a shown one beside it is, or none.
   void setCurrentCell(int row, Col column);
   /// Its left and right column are those at the edges on the screen, also where the user moved columns.
   struct Range {
@@ -217,11 +219,12 @@ class Grid : public QAbstractScrollArea {
   QString printInfo() const;  ///< handed on to the report that prints this grid
   void setPrintInfo(const QString& info);
 
-  /// While it lives nothing is drawn and no signal is sent: for filling many rows.
+  /// While it lives nothing is drawn and no signal is sent: for filling many rows, and for hiding them. At
+  /// its end the current cell leaves a row that was hidden, of which the window hears then, once.
   class Loading {
    public:
     explicit Loading(Grid& grid);
-    ~Loading();
+    ~Loading() noexcept(false);  ///< a window may fail to read what goes with the new current row
     Loading(const Loading&) = delete;
 
    private:

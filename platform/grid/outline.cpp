@@ -31,7 +31,7 @@ void Grid::setFolded(int row, bool folded) {
   d->foldedRows += folded ? 1 : -1;
   d->foldsStale = true;
   d->askArrange(false);
-  if (folded && d->current.row > row && !d->isShown(d->current.row)) d->moveTo(row, d->current.column);
+  if (!d->silent()) d->leaveHidden();
   if (folded) return;
   Unfolded event(row);
   QCoreApplication::sendEvent(this, &event);

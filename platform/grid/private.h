@@ -150,6 +150,10 @@ struct Grid::Private {
   bool isShownPlace(int place) const { return !columnAtPlace(place).hidden; }
   int nextRow(int row, int step) const;      ///< the next shown one, or 0
   int nextPlace(int place, int step) const;  ///< the same for columns
+  /// The cell itself, or one beside it where its row or column isn't shown; none in a list without any.
+  CellAt shownBeside(CellAt cell) const;
+  void moveToShown(CellAt cell);
+  void leaveHidden();  ///< keys and tools act on the current cell, so it never stays where nobody sees it
   void moveTo(int row, int column, bool extend = false);
   void dropSingleSelection();
   bool selectsRows() const;  ///< begun at a row number, the selection takes whole rows

@@ -1,5 +1,6 @@
 #include "windows/catalog/classstudyplan.h"
 
+#include "grid/listing.h"
 #include "rules/common/codes.h"
 #include "rules/common/lookups/catalogue.h"
 #include "rules/common/lookups/choices.h"
@@ -180,18 +181,16 @@ void udeHocBong::tickTerm(int row, int column) {
   const int ticked = termOf(column);
   const bool on = grid_->isChecked(row, column), isHeading = grid_->rowLevel(row) == grid::Heading;
   if (!ticked || !(on || isHeading)) return;
-  int last = row;
-  while (isHeading && last < grid_->rowCount() && grid_->rowLevel(last + 1) != grid::Heading) ++last;
-  for (; row <= last; ++row)
+  for (const int below : QList<int>{row} + rowsUnder(*grid_, row))
     for (int term = 1; term <= terms_; ++term)
-      grid_->setChecked(row, QString("L%1").arg(term), on && term == ticked);
+      grid_->setChecked(below, QString("L%1").arg(term), on && term == ticked);
 }
 
 void udeHocBong::ChuyenKhungNganh() {
   const grid::Grid::Loading loading(*grid_);
   for (int row = 1; row <= grid_->rowCount(); ++row)
     for (int term = 1; term <= terms_; ++term)
-      if (grid_->rowLevel(row) != grid::Heading)
+      if (grid_->rowLevel(row) != grid::Heading && !grid_->isRowHidden(row))
         grid_->setChecked(row, QString("L%1").arg(term), term == grid_->rowId(row));
   planChanged_ = true;
   setChanged(true);

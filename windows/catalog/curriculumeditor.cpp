@@ -293,7 +293,7 @@ void udeNganh::deleteRow(catalog::Marks marks) {
     return setChanged(true);
   }
 
-  QString question = "Chắc chắn xóa học phần này ?";
+  QString question = "Chắc chắn xóa học phần này ?" + RowNames(*grid_, {row}, "TenHP");
   if (marks == catalog::Marks::Delete) {
     const QString unit = isComponent(key) ? "TN" + grid_->text(row, "MaHP") : key;
     question =

@@ -291,7 +291,8 @@ void udeHocBongCT::move(int step) {
 void udeHocBongCT::removeLessons() {
   QList<int> rows = grid_->selectedRows();
   rows.removeIf([this](int row) { return !isLesson(row); });
-  if (rows.isEmpty() || !AskYesNo("Chắc chắn xoá bài giảng đang chọn?")) return;
+  if (rows.isEmpty() || !AskYesNo("Chắc chắn xoá bài giảng đang chọn?" + RowNames(*grid_, rows, "tieude")))
+    return;
   QList<qint64> ids;
   for (const int row : std::as_const(rows))
     if (const qint64 id = storedId(row)) ids.append(id);

@@ -356,6 +356,7 @@ bool udeDiemNhap_QD22::passesFilters(int row) const {
 }
 
 void udeDiemNhap_QD22::filterRows() {
+  const grid::Grid::Loading loading(*grid_);
   for (int row = grid_->findRow(kFirstStudy); row > 0; row = grid_->findRow(kFirstStudy, row + 1))
     grid_->setRowVisible(row, false);
   showOnly([this](int row) { return passesFilters(row); });

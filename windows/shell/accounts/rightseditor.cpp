@@ -242,6 +242,7 @@ void sysRights::chooseScope() {
     limitToTeaching();
   } else if (scope == AccountScope::kNone && !severalScopes_) {
     clearAll();
+    const grid::Grid::Loading loading(*grid_);
     for (int row = 1; row <= grid_->rowCount(); ++row) grid_->setRowVisible(row, false);
     cleared_ = true;
   } else if (cleared_) {
