@@ -75,7 +75,7 @@ void Grid::insertColumn(int before, const Column& column) {
   d->order.insert(d->order.begin() + place - 1, before);
   d->columns.emplace(d->columns.begin() + before - 1, column);
   for (const auto& row : d->rows) row->insertColumn(before);
-  d->undoSteps.clear();
+  d->forgetSteps();
   d->indexColumns();
   if (d->current.column >= before) d->moveTo(d->current.row, d->current.column + 1);
 }
@@ -88,7 +88,7 @@ void Grid::removeColumn(Col column) {
   for (int& other : d->order) other -= other > number;
   d->columns.erase(d->columns.begin() + number - 1);
   for (const auto& row : d->rows) row->removeColumn(number);
-  d->undoSteps.clear();
+  d->forgetSteps();
   d->indexColumns();
   if (d->current.column >= number)
     d->moveTo(d->current.row, std::min(std::max(d->current.column - 1, 1), columnCount()));
@@ -182,6 +182,7 @@ void Grid::setRowCount(int rows) {
 
 int Grid::addRow(const QString& key, qint64 id) {
   ui::stillWorking();
+  if (!d->inAction()) d->forgetSteps();
   auto row = std::make_unique<Row>();
   row->key = key;
   row->id = id;
@@ -198,6 +199,7 @@ void Grid::insertRow(int before, const QString& key, qint64 id) {
   }
   before = std::max(1, before);
   closeEditor();
+  if (!d->inAction()) d->forgetSteps();
   auto row = std::make_unique<Row>();
   row->key = key;
   row->id = id;
@@ -232,7 +234,7 @@ void Grid::swapRows(int a, int b) {
 void Grid::clear() {
   closeEditor();
   d->rows.clear();
-  d->undoSteps.clear();
+  d->forgetSteps();
   d->levelledRows = d->foldedRows = d->selectedSingly = 0;
   d->anyTallSpan = false;
   d->rowsMoved();
@@ -243,7 +245,7 @@ void Grid::Private::forgetRow(const Row& row) {
   levelledRows -= row.level != 0;
   foldedRows -= row.folded;
   selectedSingly -= row.selected;
-  undoSteps.clear();
+  forgetSteps();
 }
 
 void Grid::Private::rowsMoved() {
@@ -258,6 +260,7 @@ QString Grid::rowKey(int row) const { return d->row(row) ? d->row(row)->key : QS
 void Grid::setRowKey(int row, const QString& key) {
   Row* changed = d->row(row);
   if (!changed || changed->key == key) return;
+  d->keep(*changed);
   changed->key = key;
   if (row <= d->rowsIndexed) {
     d->rowsByKey.clear();
@@ -282,7 +285,10 @@ int Grid::findRow(const QString& key, int from) const {
 qint64 Grid::rowId(int row) const { return d->row(row) ? d->row(row)->id : 0; }
 
 void Grid::setRowId(int row, qint64 id) {
-  if (Row* changed = d->row(row)) changed->id = id;
+  Row* changed = d->row(row);
+  if (!changed) return;
+  d->keep(*changed);
+  changed->id = id;
 }
 
 bool Grid::isRowVisible(int row) const { return d->isShown(row); }
@@ -292,6 +298,7 @@ bool Grid::isRowHidden(int row) const { return d->row(row) && d->row(row)->hidde
 void Grid::setRowVisible(int row, bool visible) {
   Row* changed = d->row(row);
   if (!changed || changed->hidden == !visible) return;
+  if (!d->inAction()) d->forgetSteps();  // nothing is taken back where nobody sees it
   changed->hidden = !visible;
   d->askArrange(false);
   if (!d->silent()) d->leaveHidden();
@@ -307,6 +314,7 @@ void Grid::setRowHeight(int row, int pixels) {
 void Grid::setRowColours(int row, QColor back, QColor fore) {
   Row* changed = d->row(row);
   if (!changed) return;
+  d->keep(*changed);
   changed->lookFor().setColours(back, fore);
   d->repaint();
 }
@@ -314,14 +322,20 @@ void Grid::setRowColours(int row, QColor back, QColor fore) {
 void Grid::setRowFont(int row, const QFont& font) {
   Row* changed = d->row(row);
   if (!changed) return;
+  d->keep(*changed);
   changed->lookFor().font = font;
   d->askArrange(false);
 }
 
+void Grid::forgetChanges() { d->forgetSteps(); }
+
 bool Grid::isRowChanged(int row) const { return d->row(row) && d->row(row)->changed; }
 
 void Grid::setRowChanged(int row, bool changed) {
-  if (Row* marked = d->row(row)) marked->changed = changed;
+  Row* marked = d->row(row);
+  if (!marked) return;
+  d->keep(*marked);
+  marked->changed = changed;
 }
 
 void Grid::numberRows() {

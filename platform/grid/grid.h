@@ -26,7 +26,7 @@ enum class Aside : quint8 { No, Last, WithRowAbove };
 /// writes is never a user's edit: only typing, pasting and clearing send the edit signals.
 ///
 /// Users work in it as in a spreadsheet: typing replaces, F2 changes, F4 opens the list or calendar, Enter
-/// and Tab go on, Ctrl+Z takes back what one action changed.
+/// and Tab go on, Ctrl+Z takes back what one action changed, with all that the window filled in beside it.
 class Grid : public QAbstractScrollArea {
   Q_OBJECT
  public:
@@ -107,6 +107,8 @@ class Grid : public QAbstractScrollArea {
   /// Set by every user edit of the row, cleared by the owner after saving.
   bool isRowChanged(int row) const;
   void setRowChanged(int row, bool changed);
+  /// What was changed until now is stored: Ctrl+Z doesn't take it back any more.
+  void forgetChanges();
   void setFolded(int row, bool folded);  ///< hides or shows the rows of lower levels below a heading row
   bool isFolded(int row) const;
   /// Adds up a column over the rows of one level and writes each sum other than 0 into the heading row above
@@ -238,7 +240,8 @@ class Grid : public QAbstractScrollArea {
   /// Before a typed or pasted text is taken; it can be replaced or refused.
   void changing(int row, int column, QString& text, bool& accept);
   void changed(int row, int column);
-  /// After all changes of one action, such as a pasted range: the place to save them in one transaction.
+  /// After all changes of one action, such as a pasted range: the place to save them in one transaction. Also
+  /// after an action was taken back, without `changed` before it, so that sums follow.
   void changesFinished();
   void currentChanged(int row, int column);
   void activated(int row, int column);  ///< double click, or Enter on a locked cell
@@ -247,6 +250,7 @@ class Grid : public QAbstractScrollArea {
   void buttonClicked(int row, int column);
   void menuRequested(int row, int column, QPoint globalPos);  ///< row 0 over the header
   void deletePressed();
+  void undoPressed();  ///< Ctrl+Z, when there is nothing that the grid itself could take back
 
  public:
   QSize sizeHint() const override;

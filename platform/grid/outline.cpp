@@ -72,7 +72,7 @@ void Grid::sumIntoHeadings(Col column, int level) {
     if (here.level == level) {
       sum += sys::parseNumber(here.text(number)).value_or(0);
     } else if (here.level < level) {
-      if (sum != 0) here.setText(number, sys::formatNumber(sum, {}), columnCount());
+      if (sum != 0) setText(row, number, sys::formatNumber(sum, {}));
       sum = 0;
     }
   }

@@ -1,15 +1,5 @@
-#include <QTemporaryDir>
-#include <QtTest>
-
-#include "app/subsystems.h"
-#include "data/school/school.h"
 #include "grid/listing.h"
-#include "rules/common/persons/holdstudents.h"
-#include "rules/common/session.h"
-#include "system/machine.h"
-#include "tests/support/smallschool.h"
-#include "tests/support/sweeping.h"
-#include "widgets/style.h"
+#include "tests/support/everywindow.h"
 #include "windows/lists/menu/gridactions.h"
 
 // Every window's lists are filtered, typed in and given to each tool: what the filter hides stays as it is.
@@ -73,40 +63,16 @@ QHash<int, HiddenRow> hideRows(grid::Grid& list) {
 
 }  // namespace
 
-class HiddenRows : public QObject {
+class HiddenRows : public QObject, EveryWindow {
   Q_OBJECT
  private slots:
-  void initTestCase();
-  void everyList_data();
+  void everyList_data() { addCommands(); }
   void everyList();
 
  private:
-  QWidget* open(const QString& key);
-  void closeAll();
-  void use(const QString& key, const ui::Tool& tool, const QString& baseline);
+  void use(const QString& tool);
   void typeInto(grid::Grid& list);
-
-  QTemporaryDir folder_, surroundings_;
-  std::unique_ptr<WillingUser> user_;
-  std::unique_ptr<udeMain> main_;
 };
-
-void HiddenRows::initTestCase() {
-  QStandardPaths::setTestModeEnabled(true);
-  sys::setAppFolder(folder_.path());
-  ui::applyStyle();
-  addAllCommands();
-  const auto school = smallSchool();
-  school::addSurroundings(*school, surroundings_.path());
-  school->copyTo(surroundings_.filePath("school.db"));
-}
-
-void HiddenRows::everyList_data() {
-  QTest::addColumn<QString>("key");
-  useSmallSchool();
-  for (const Command& command : CommandRegistry::instance().all())
-    if (!kLeftOut.contains(command.key)) QTest::addRow("%s", qPrintable(command.key)) << command.key;
-}
 
 void HiddenRows::typeInto(grid::Grid& list) {
   const auto compare = [&](const QHash<int, HiddenRow>& hidden, const QString& after) {
@@ -135,28 +101,8 @@ void HiddenRows::typeInto(grid::Grid& list) {
   }
 }
 
-/// Opens the window as the tree would, with something chosen in each of its boxes.
-QWidget* HiddenRows::open(const QString& key) {
-  const TreeChoice choice = choiceFor(*CommandRegistry::instance().find(key));
-  gClipSV = {choice.code.left(10) + "01", choice.code.left(10) + "02"};
-  if (choice.kind == "nh") gClipSV.clear();
-  noteClipped(gClipSV);
-  runCommand(key, choice);
-  const QPointer<QWidget> window = openWindows(*main_).value(0);
-  for (const QPointer<ui::ComboList>& box : partsOf<ui::ComboList>(window))
-    if (box) fillIfEmpty(*box);
-  return window;
-}
-
-/// What was changed is saved on the way.
-void HiddenRows::closeAll() {
-  for (QWidget* window : openWindows(*main_))
-    if (!window->close()) window->deleteLater();
-  QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-}
-
-void HiddenRows::use(const QString& key, const ui::Tool& tool, const QString& baseline) {
-  const QPointer<QWidget> window = open(key);
+void HiddenRows::use(const QString& key) {
+  const QPointer<QWidget> window = open();
   QSet<QString> hidden;
   for (const QPointer<grid::Grid>& list : partsOf<grid::Grid>(window))
     if (list->isVisible() && list->rowCount() > 0) {
@@ -164,69 +110,26 @@ void HiddenRows::use(const QString& key, const ui::Tool& tool, const QString& ba
       for (const HiddenRow& row : hideRows(*list)) hidden += row.key;
     }
   hidden.remove({});
-  if (hidden.isEmpty()) return closeAll();
-  QHash<QString, qint64> writes;
-  for (const QString& table : db().tables()) writes[table] = db().lastWrite(table);
-  for (const QPointer<ui::CommandBar>& bar : partsOf<ui::CommandBar>(window))
-    if (bar && bar->isVisible() && isEnabled(*bar, tool.key)) emit bar->triggered(tool);
+  if (!hidden.isEmpty())
+    eachTool(window, [&](ui::CommandBar& bar, const ui::Tool& tool) {
+      if (tool.key == key) emit bar.triggered(tool);
+    });
   closeAll();
-  std::unique_ptr<sql::Connection> before;
-  const auto rowsOf = [&](sql::Connection& school, const QString& table) {
-    QSet<QString> rows;  // that name one of them
-    if (!school.tableExists(table)) return rows;
-    const int columns = int(school.columns(table).size());
-    for (const sql::Row row : school.query("select * from " + school.table(table))) {
-      QStringList values;
-      for (int column = 0; column < columns; ++column) values += row.text(column).trimmed();
-      if (hidden.intersects(QSet(values.begin(), values.end()))) rows += values.join('|');
-    }
-    return rows;
-  };
-  for (const QString& table : db().tables()) {
-    if (db().lastWrite(table) == writes.value(table) || table.toLower() == "udegiamsat") continue;
-    if (!before) before = sql::Connection::memoryCopyOf(baseline);
-    const QSet<QString> was = rowsOf(*before, table), is = rowsOf(db(), table);
-    if (was == is) continue;
-    const QString lost = (was - is).values().value(0), found = (is - was).values().value(0);
-    user_->fault(tool.key + " changed " + table + ": " + lost.left(120) + " -> " + found.left(120));
-  }
-  if (!before) return;
-  useConnection(sql::Connection::memoryCopyOf(baseline));
-  logInAs("ADMIN");
+  if (!hidden.isEmpty()) restore(key, hidden);
 }
 
 void HiddenRows::everyList() {
   QFETCH(QString, key);
-  useConnection(sql::Connection::memoryCopyOf(surroundings_.filePath("school.db")));
-  logInAs("ADMIN");
-  user_ = std::make_unique<WillingUser>(folder_.path());
-  user_->useDialog = [](QDialog&) {};
-  user_->doing = key;
-  main_ = std::make_unique<udeMain>();
-  main_->resize(1366, 700);
-  main_->show();
-  QVERIFY(main_->begin());
-
-  QList<ui::Tool> tools;
-  const QPointer<QWidget> window = open(key);
-  for (const QPointer<ui::CommandBar>& bar : partsOf<ui::CommandBar>(window))
-    for (const ui::Tool& tool : flat(bar ? bar->tools() : QList<ui::Tool>())) {
-      if (!kForAll.contains(key + '/' + tool.key)) tools += tool;
-      if (tool.icon == "save" && bar->isVisible() && isEnabled(*bar, tool.key)) emit bar->triggered(tool);
-    }
+  begin(key);
+  QStringList tools;
+  eachTool(open(), [&](ui::CommandBar&, const ui::Tool& tool) {
+    if (!kForAll.contains(key + '/' + tool.key)) tools += tool.key;
+  });
   closeAll();
-  const QString baseline = folder_.filePath("before.db");
-  QFile::remove(baseline);
-  db().copyTo(baseline);  // opening and saving may have tidied up
-  for (const ui::Tool& tool : std::as_const(tools)) use(key, tool, baseline);
-  open(key);
-  for (const QPointer<grid::Grid>& list : partsOf<grid::Grid>(openWindows(*main_).value(0)))
+  for (const QString& tool : std::as_const(tools)) use(tool);
+  for (const QPointer<grid::Grid>& list : partsOf<grid::Grid>(open()))
     if (list && list->isVisible()) typeInto(*list);
-  closeAll();
-  main_.reset();
-  const QStringList faults = user_->faults;
-  user_.reset();
-  QVERIFY2(faults.isEmpty(), qPrintable('\n' + faults.mid(0, 12).join('\n').left(3000)));
+  end();
 }
 
 QTEST_MAIN(HiddenRows)

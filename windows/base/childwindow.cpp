@@ -168,6 +168,12 @@ void ChildWindow::keyPressEvent(QKeyEvent* event) {
     QWidget::keyPressEvent(event);
 }
 
+void ChildWindow::setChanged(bool changed) {
+  changed_ = changed;
+  for (grid::Grid* grid : std::as_const(grids_))
+    if (!changed) grid->forgetChanges();
+}
+
 bool ChildWindow::safely(const std::function<void()>& action) {
   const ActingWindow acting(this);
   return guarded(metaObject()->className(), action);
@@ -177,7 +183,7 @@ bool ChildWindow::mayLeaveRows() {
   finishTyping(*this);
   if (!changed_ || !AskSaveChanges(changed_)) return true;
   try {
-    changed_ = !save();
+    setChanged(!save());
   } catch (...) {
     changed_ = true;
     throw;

@@ -281,10 +281,12 @@ bool udeHocBongCT::isLesson(int row) const {
 /// The order is kept by the next save.
 void udeHocBongCT::move(int step) {
   const int row = grid_->currentRow();
-  if (!isLesson(row) || !isLesson(row + step)) return;
-  grid_->swapRows(row, row + step);
+  int other = row + step;
+  while (grid_->isRowHidden(other)) other += step;
+  if (!isLesson(row) || !isLesson(other)) return;
+  grid_->swapRows(row, other);
   summarise();
-  grid_->setCurrentCell(row + step, grid_->currentColumn());
+  grid_->setCurrentCell(other, grid_->currentColumn());
   keepOrder();
 }
 

@@ -226,6 +226,7 @@ void udeKeHoach_view::spreadTick(int row, int column) {
 
 void udeKeHoach_view::showTicks() {
   const grid::Grid::Loading loading(*grid_);
+  grid_->forgetChanges();    // the grid can't take back what is kept beside it
   QHash<qint64, int> rowOf;  // the user may have sorted
   for (int row = 1; row <= grid_->rowCount(); ++row) rowOf.insert(grid_->rowId(row), row);
   bool any = false;

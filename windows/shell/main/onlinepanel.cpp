@@ -282,6 +282,7 @@ void OnlinePanel::remove() {
 }
 
 void OnlinePanel::saveCells() try {
+  GridTSonline_->forgetChanges();
   QList<administration::RegistrationEdit> edits;
   for (const auto& [row, column] : std::exchange(changed_, {}))
     edits.append(
