@@ -50,8 +50,8 @@ QList<Criterion> loadSubCriteria(const QString& set) {
 
 void saveCriteria(const QString& set, const QList<Criterion>& criteria, const QList<Criterion>& seen,
                   const QString& command) {
-  requireRight(command, Right::Edit);
   sql::Transaction transaction(db());
+  requireRight(command, Right::Edit);
   sql::Recordset stored = db().query("select * from udeTieuChi where maloai = ?", {set});
   QSet<int> places;
   bool moved = false;

@@ -65,9 +65,9 @@ QStringList freeCourseUnitCodes(const QString& faculty, int count, const QString
 }
 
 void saveCourseUnits(sql::Recordset& units, const Lines& lines, const QString& faculty) {
+  Change transaction;
   requireRight(kUnitList, Right::Edit);
   requireKeeping(faculty);
-  Change transaction;
   const QHash<qint64, QString> stored = storedCodes(units, lines);
   QStringList added;
   QList<CodeChange> changed;
@@ -109,9 +109,9 @@ void saveCourseUnits(sql::Recordset& units, const Lines& lines, const QString& f
 }
 
 void deleteCourseUnits(const QStringList& codes) {
+  Change transaction;
   requireRight(kUnitList, Right::Delete);
   for (const QString& code : codes) requireKeeping(code.left(kUnitCode));
-  Change transaction;
   for (const auto& [code, uses] : usesOf(placesOf(CodeOf::CourseUnit), codes).asKeyValueRange())
     throw Refusal(QString("Không xóa được học phần %1 vì đang dùng trong: %2").arg(code, uses.join(", ")));
   deleteCodes(CodeOf::CourseUnit, codes);

@@ -64,6 +64,8 @@ int rightsOnRooms() { return GetRight("sys_phong") | GetRightTKB("phong"); }
 sql::Recordset loadRooms() { return db().query("select * from udePhongHoc order by stt, ID"); }
 
 void saveRooms(sql::Recordset& rooms, const Lines& lines) {
+  sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "rooms");
   requireAmong(rightsOnRooms(), Right::Edit);
   refuseDoubles(rooms, lines, "maPhong", kDouble);
   for (const int room : lines) {
@@ -72,8 +74,6 @@ void saveRooms(sql::Recordset& rooms, const Lines& lines) {
     if (rooms.row(room).text("loaiPhong").isEmpty()) rooms.set(room, "loaiPhong", GetDefaultTieuThuc("LP"));
   }
   numberLines(rooms, lines);
-  sql::Transaction transaction(db());
-  const sql::Lock lock(db(), "rooms");
   carryCodes(changedCodes(rooms, lines));
   rooms.update();
   // Also with what a colleague has added or renamed since the list was read.

@@ -166,10 +166,10 @@ QStringList overfullRooms(const ClassExamKey& key, const ListChanges& changes) {
 }
 
 qint64 saveClassExam(const ClassExamKey& key, const ListChanges& changes, ListDuty duty) {
+  sql::Transaction transaction(db());
   requireRight(commandOf(duty), Right::Edit);
   requireInScope(changes.removed);
   if (kindOf(key.classCode) == CodeKind::Class) requireInScope({key.classCode});
-  sql::Transaction transaction(db());
   const qint64 exam = storeHead(key, changes);
   QStringList students;
   for (const Candidate& one : changes.written) students += one.student;

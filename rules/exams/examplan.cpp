@@ -127,9 +127,9 @@ QStringList examGroups() {
 }
 
 void saveExamPlan(const QList<PlannedExam>& edited, const QList<PlannedExam>& moved) {
-  requireRight(kPlanCommand, Right::Edit);
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "class exams");
+  requireRight(kPlanCommand, Right::Edit);
   const ClassExams stored;
   const QString column = firstSitting();
   QList<sql::Params> additions, updates, orders;

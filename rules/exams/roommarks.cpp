@@ -109,8 +109,8 @@ RoomSheet loadRoomSheet(const MarkedSubject& subject, const QStringList& student
 
 void storeRoomMarks(qint64 round, const MarkedSubject& subject, const RoomEdits& edits,
                     const Replacing& replacing) {
-  requireRight(grades::kExamRoomCommand, Right::Edit);
   sql::Transaction transaction(db());
+  requireRight(grades::kExamRoomCommand, Right::Edit);
   if (lockExam(round).completed) throw Refusal("Khóa thi đã hoàn thành, không thể sửa được");
   QStringList students = edits.notes.keys();
   for (const grades::MarkEdit& edit : edits.marks) students += edit.student;

@@ -28,9 +28,9 @@ void describe(sql::Recordset& row, const Exam& round) {
 }  // namespace
 
 qint64 saveRound(const Exam& round) {
+  sql::Transaction transaction(db());
   requireRight(kRoomsCommand, Right::Edit);
   if (round.name.trimmed().isEmpty()) throw Refusal("Chưa đặt tên cho khóa thi");
-  sql::Transaction transaction(db());
   const Exam stored = round.id == 0 ? Exam() : lockExam(round.id);
   requireInScope(stored.classes + stored.majors + round.classes + round.majors);
   sql::Recordset row = db().query("select * from udeKhoaThi where ID = ?", {round.id});
@@ -77,6 +77,7 @@ QList<Exam> classExams(const QString& code, QDate from, QDate to, bool onlyComin
 }
 
 void reschedule(const QList<Rescheduled>& exams) {
+  sql::Transaction transaction(db());
   requireRight(kListsCommand, Right::Edit);
   QList<sql::Params> rows;
   for (const auto& [before, after] : exams) {
@@ -92,7 +93,6 @@ void reschedule(const QList<Rescheduled>& exams) {
                         changed(&Exam::completed),
                         before.id};
   }
-  sql::Transaction transaction(db());
   db().execMany(
       "update udeKhoaThi set ngaythi = coalesce(?, ngaythi), GioThi = coalesce(?, GioThi), "
       "ThoiGianThi = coalesce(?, ThoiGianThi), tcThi = coalesce(?, tcThi), [view] = coalesce(?, [view]), "

@@ -192,13 +192,13 @@ void requireFreeNumbers(const QList<DiplomaEdit>& edits) {
 }
 
 void SaveVanBang(const QList<DiplomaEdit>& edits) {
+  RegisterChange change;
   requireRight(kRegister, Right::Edit);
   QHash<QString, const DiplomaEdit*> byStudent;
   for (const DiplomaEdit& edit : edits) {
     requireScope(edit.student);
     byStudent[edit.student] = &edit;
   }
-  RegisterChange change;
   holdStudents(byStudent.keys());
   // A line that is entered again brings all its numbers with it, and they may have been given away since.
   QList<DiplomaEdit> numbered = edits;
@@ -217,9 +217,9 @@ void SaveVanBang(const QList<DiplomaEdit>& edits) {
 }
 
 void deleteDiplomas(const QStringList& students) {
+  RegisterChange change;
   requireRight(kRegister, Right::Delete);
   for (const QString& student : students) requireScope(student);
-  RegisterChange change;
   holdStudents(students);
   for (const sql::InList& some : sql::inLists(students))
     db().exec("delete from udeVanBang where mahs in " + some.sql, some.values);

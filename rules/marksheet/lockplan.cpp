@@ -61,6 +61,7 @@ QList<Assignment> loadAssignments(const PlanChoice& choice) {
 }
 
 void saveAssignments(const QList<AssignmentEdit>& edits, Study study) {
+  sql::Transaction transaction(db());
   requireRight(kLockCommand, Right::Edit);
   std::map<QString, QList<MarkLock>> locks;  // by plan
   QHash<qint64, const AssignmentEdit*> byShare;
@@ -78,7 +79,6 @@ void saveAssignments(const QList<AssignmentEdit>& edits, Study study) {
     shares += seen.share;
   }
 
-  sql::Transaction transaction(db());
   for (const auto& [plan, ofPlan] : locks) saveLocks(ofPlan, plan);
   for (const sql::InList& some : sql::inLists(shares)) {
     sql::Recordset stored = db().query("select * from udeTKB_GV where ID in " + some.sql, some.values);

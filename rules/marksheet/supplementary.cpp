@@ -16,6 +16,7 @@ QStringList supplementaryUnits() {
 }
 
 bool storeSupplementaryMarks(const QMap<QString, QList<MarkEdit>>& edits, const Replacing& replacing) {
+  sql::Transaction transaction(db());
   requireRight(kSupplementaryCommand, Right::Edit);
   QStringList students;
   for (const QList<MarkEdit>& ofUnit : edits)
@@ -23,7 +24,6 @@ bool storeSupplementaryMarks(const QMap<QString, QList<MarkEdit>>& edits, const 
   students.removeDuplicates();
   for (const QString& student : std::as_const(students)) requireScope(student);
 
-  sql::Transaction transaction(db());
   holdStudents(students);
   const QStringList units = supplementaryUnits();
   const grades::SheetData data(edits.keys(), {}, students);

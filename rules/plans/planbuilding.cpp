@@ -43,9 +43,9 @@ QString GetIdCodeKeHoach(int year, int term, int system) {
 }
 
 void Lapkehoach(const QString& plan, const QString& note, bool fromCurricula) {
-  requireRight(kPlanRights, Right::Edit);
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "plans");
+  requireRight(kPlanRights, Right::Edit);
   if (const PlanHead head{plan}; fromCurricula && head.term().toInt() <= 2) fillFromCurricula(head);
   sql::Recordset head = storedHead(plan);
   if (head.isEmpty()) head.set(head.addRow(), "idcode", plan);
@@ -60,9 +60,9 @@ void refuseBackwardDates(QDate begins, QDate ends, const QString& what) {
 }
 
 void savePlanHeads(const QList<HeadEdit>& edits) {
-  requireRight(kPlanRights, Right::Edit);
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "plans");
+  requireRight(kPlanRights, Right::Edit);
   for (const auto& [seen, now] : edits) {
     sql::Recordset head = storedHead(now.code);
     if (head.isEmpty()) continue;
@@ -78,9 +78,9 @@ void savePlanHeads(const QList<HeadEdit>& edits) {
 }
 
 void XoaKeHoach(const QString& plan) {
-  requireRight(kPlanRights, Right::Delete);
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), "plans");
+  requireRight(kPlanRights, Right::Delete);
   const Condition rows{"w.idcode = ?", {plan}};
   if (!std::ranges::all_of(planRows(rows), maySee, &PlanRow::classCode))
     throw Refusal("Kế hoạch này có lớp ngoài phạm vi quản lý của bạn, không được xoá.");

@@ -99,6 +99,7 @@ void saveSplit(const Split& split) {
       locks.append({row.classCode, row.unit, column.key(), share.teacher, grades::Study::First,
                     share.locked.contains(column.key())});
   }
+  const sql::Lock turn(db(), "mark locks");
   const grades::ClosedColumns before({row.classCode}, row.unit);
   db().exec("delete from udeDiemLock where Malop = ? and mahp = ? and Loai = ?",
             {row.classCode, row.unit, int(grades::Study::First)});

@@ -39,6 +39,8 @@ QList<PlannedLesson> plannedLessons(const QString& plan, const YearWeek& week, c
 
 void LuuTKBGV(const QString& plan, const YearWeek& week, const QString& teacher,
               const QList<PlannedLesson>& lessons) {
+  sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "planned lessons " + teacher);
   requireRight("gv", Right::Edit);
   if (plan.isEmpty() || teacher.isEmpty() || !week.sunday.isValid())
     throw Refusal("Chọn kế hoạch, giảng viên và tuần trước.");
@@ -51,8 +53,6 @@ void LuuTKBGV(const QString& plan, const YearWeek& week, const QString& teacher,
     rows.append({plan, teacher, lesson.unit, lesson.classCode, lesson.day, lesson.period,
                  lesson.room ? sql::Value(lesson.room) : sql::Value()});
   }
-  sql::Transaction transaction(db());
-  const sql::Lock lock(db(), "planned lessons " + teacher);
   const Condition old = lessonsOf(plan, week, teacher) && visibleCodes("udeKeHoach_TKB.Malop");
   db().exec("delete from udeKeHoach_TKB where " + old.sql, old.values);
   db().execMany(

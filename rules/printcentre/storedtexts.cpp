@@ -46,6 +46,7 @@ std::optional<StoredText> findStoredText(qint64 id) {
 }
 
 std::optional<qint64> SaveBaoCao(const StoredText& text) {
+  sql::Transaction transaction(db());
   requireRight(kPrintCommand, Right::Edit);
   if (text.TieuDe.trimmed().isEmpty()) throw Refusal("Phải nhập Thông tin dòng đầu tiên ");
   QStringList columns;
@@ -55,7 +56,6 @@ std::optional<qint64> SaveBaoCao(const StoredText& text) {
     values += text.*part;
   }
 
-  sql::Transaction transaction(db());
   qint64 id = text.id;
   if (id == 0)
     id = db().insert("insert into udeBaoCao (Loai, " + columns.join(", ") + ") values (0, " +

@@ -60,6 +60,7 @@ QList<ArchiveClass> archivedIn(const QString& schoolYear) {
 }
 
 void saveArchiveEntries(const QList<ArchiveEntry>& entries) {
+  sql::Transaction transaction(db());
   requireRight(kArchiveList, Right::Edit);
   QStringList students;
   QList<sql::Params> rows;
@@ -68,7 +69,6 @@ void saveArchiveEntries(const QList<ArchiveEntry>& entries) {
     rows += {entry.reason, entry.day, entry.note, entry.code};
   }
   requireStudents(students);
-  sql::Transaction transaction(db());
   holdStudents(students);
   db().execMany("update udeHoSoSV set lydoluu = ?, ngayluu = ?, GhiChuluu = ? where mahs = ? and luu = 1",
                 rows);

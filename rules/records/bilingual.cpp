@@ -43,6 +43,7 @@ PersonalData inEnglish(const PersonalData& vietnamese, const QString& dateFormat
 }
 
 void saveEnglish(const QHash<QString, PersonalData>& english) {
+  sql::Transaction transaction(db());
   requireRight("ql_song", Right::Edit);
   requireStudents(english.keys());
   QList<sql::Params> codes, rows;
@@ -51,7 +52,6 @@ void saveEnglish(const QHash<QString, PersonalData>& english) {
     rows += {data.name,     data.birthDate, data.birthplace, data.address,
              data.cardDate, data.cardPlace, data.duration,   code};
   }
-  sql::Transaction transaction(db());
   holdStudents(english.keys());
   db().execMany("delete from udeHoSoSVe where mahs = ?", codes);
   db().execMany(

@@ -66,6 +66,8 @@ QStringList internshipGroups() {
 }
 
 void saveInternships(int attempt, const QList<InternshipEdit>& edits) {
+  sql::Transaction transaction(db());
+  const sql::Lock lock(db(), kLock);
   requireRight(kInternshipList, Right::Edit);
   QHash<QString, const InternshipEdit*> waiting;
   for (const InternshipEdit& edit : edits) {
@@ -76,8 +78,6 @@ void saveInternships(int attempt, const QList<InternshipEdit>& edits) {
     if (attempt > 1 && edit.seen.attempt == 0 && now.company.isEmpty()) continue;
     waiting.insert(now.student, &edit);
   }
-  sql::Transaction transaction(db());
-  const sql::Lock lock(db(), kLock);
   holdStudents(waiting.keys());
   for (const sql::InList& some : sql::inLists(waiting.keys())) {
     sql::Recordset stored = db().query("select * from udeThucTap where lan = ? and mahs in " + some.sql,
@@ -111,9 +111,9 @@ sql::Recordset loadPartners() {
 }
 
 void savePartners(const sql::Recordset& seen, sql::Recordset& partners, const Lines& lines) {
-  requireRight(kInternshipList, Right::Edit);
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), kLock);
+  requireRight(kInternshipList, Right::Edit);
   QStringList codes = sql::codesIn(db().query("select MaDT from UdeDoiTac"));
   for (const sql::Row row : partners) codes += row.text("MaDT").trimmed();
   QString cases;
@@ -140,9 +140,9 @@ void savePartners(const sql::Recordset& seen, sql::Recordset& partners, const Li
 }
 
 void deletePartner(qint64 id) {
-  requireRight(kInternshipList, Right::Delete);
   sql::Transaction transaction(db());
   const sql::Lock lock(db(), kLock);
+  requireRight(kInternshipList, Right::Delete);
   if (const qint64 uses =
           db().value("select count(*) from udeThucTap i join UdeDoiTac p on p.MaDT = i.Congty "
                      "where p.ID = ? and p.MaDT <> ''",

@@ -19,6 +19,8 @@ QHash<QString, QMap<int, Reduction>> reductionsOf(const QStringList& students) {
 }
 
 void saveReductions(const QString& command, const QList<Reduction>& reductions) {
+  sql::Transaction transaction(db());
+  const sql::Lock lock(db(), "reductions");
   requireRight(command, Right::Edit);
   QStringList students;
   QList<sql::Params> old, rows;
@@ -28,8 +30,6 @@ void saveReductions(const QString& command, const QList<Reduction>& reductions) 
     old += {one.student, one.term};
     if (!one.group.isEmpty()) rows += {one.term, one.group, one.note, one.student};
   }
-  sql::Transaction transaction(db());
-  const sql::Lock lock(db(), "reductions");
   holdStudents(students);
   db().execMany("delete from udemiengiam where mahs = ? and HocKy = ?", old);
   db().execMany("insert into udemiengiam (HocKy, Doituong, Ghichu, mahs) values (?, ?, ?, ?)", rows);

@@ -93,6 +93,7 @@ bool hasPaid(const QString& student, const QString& unit, Repetition repetition)
 }
 
 void saveRegistrations(const RetakeList& list, const QList<RegistrationEdit>& edits) {
+  sql::Transaction transaction(db());
   requireRight(kCommand, Right::Edit);
   QList<grades::RegisterChange> changes;
   QStringList trail;
@@ -114,10 +115,12 @@ void saveRegistrations(const RetakeList& list, const QList<RegistrationEdit>& ed
              "; NgayKT :" + edit.now.payTo.toString("dd/MM/yyyy");
   }
   grades::saveRegister(changes);
+  transaction.commit();
   WriteAudit(trail);
 }
 
 QString removeRegistrations(const RetakeList& list, const QList<ListedStudent>& students) {
+  sql::Transaction transaction(db());
   requireRight(kCommand, Right::Delete);
   const bool restudy = list.repetition == Repetition::Restudy;
   const QString action = (restudy ? "Xoá HỌC LẠI Học phần: " : "Xoá THI LẠI Học phần: ") + unitName(list);
@@ -131,6 +134,7 @@ QString removeRegistrations(const RetakeList& list, const QList<ListedStudent>& 
     trail += action + "; sv: " + student.name;
   }
   const QString remark = grades::saveRegister(changes);
+  transaction.commit();
   WriteAudit(trail);
   return remark;
 }

@@ -87,11 +87,11 @@ QList<Question> questionsNumbered(const QList<int>& numbers) {
 }
 
 int SaveCauHoi(const Question& question) {
+  sql::Connection& portal = dbDangKy();
+  sql::Transaction transaction(portal);
   requireRight(online::kSurveysCommand, Right::Edit);
   if (question.text.trimmed().isEmpty()) throw Refusal("Chưa nhập câu hỏi.");
   if (question.group.isEmpty()) throw Refusal("Chọn một nhóm câu hỏi.");
-  sql::Connection& portal = dbDangKy();
-  sql::Transaction transaction(portal);
   const sql::Params values{question.text, question.details, question.group, int(question.kind)};
   int number = question.number;
   if (number == 0 ||
@@ -108,9 +108,9 @@ int SaveCauHoi(const Question& question) {
 }
 
 void DeleteCauHoi(int number) {
-  requireRight(online::kSurveysCommand, Right::Delete);
   sql::Connection& portal = dbDangKy();
   sql::Transaction transaction(portal);
+  requireRight(online::kSurveysCommand, Right::Delete);
   if (portal.value("select count(*) from KS_KhaoSat where maCauHoi = ?", {number}).flag())
     throw Refusal("Đã tổ chức khảo sát câu hỏi này. Không thể xóa.");
   portal.exec("delete from KS_TraLoi where maCauHoi = ?", {number});

@@ -58,8 +58,14 @@ void loadSchool() {
 
 namespace {
 
+/// The account may have another name when the program closes.
+QString signedInAs;
+
 /// The flag that the list of signed-in users is made of.
-void setSignedIn(bool signedIn) { SetConfig("BatDau" + gNhanVien, signedIn ? "1" : "0", GetServerNowText()); }
+void setSignedIn(bool signedIn) {
+  if (signedIn) signedInAs = gNhanVien;
+  SetConfig("BatDau" + signedInAs, signedIn ? "1" : "0", GetServerNowText());
+}
 
 }  // namespace
 
