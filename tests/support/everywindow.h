@@ -5,7 +5,6 @@
 
 #include "app/subsystems.h"
 #include "data/school/school.h"
-#include "rules/common/persons/holdstudents.h"
 #include "system/machine.h"
 #include "tests/support/smallschool.h"
 #include "tests/support/sweeping.h"
@@ -59,7 +58,6 @@ class EveryWindow {
     const TreeChoice choice = sweeping::choiceFor(*CommandRegistry::instance().find(key_));
     gClipSV = {choice.code.left(10) + "01", choice.code.left(10) + "02"};
     if (choice.kind == "nh") gClipSV.clear();
-    noteClipped(gClipSV);
     runCommand(key_, choice);
     const QPointer<QWidget> window = sweeping::openWindows(*main_).value(0);
     for (const QPointer<ui::ComboList>& box : sweeping::partsOf<ui::ComboList>(window))
