@@ -28,10 +28,14 @@ Grid::Grid(QWidget* parent) : QAbstractScrollArea(parent), d(std::make_unique<Pr
 
 Grid::~Grid() = default;
 
-Grid::Loading::Loading(Grid& grid) : grid_(grid) { ++grid_.d->loading; }
+Grid::Loading::Loading(Grid& grid) : grid_(grid) {
+  if (grid_.d->loading++ == 0) grid_.d->failures = std::uncaught_exceptions();
+}
 
 Grid::Loading::~Loading() noexcept(false) {
   Private& d = *grid_.d;
+  // When the loading fails the window isn't told: a second failure on the way would end the program.
+  if (d.loading == 1 && std::uncaught_exceptions() > d.failures) d.leaveHidden();
   if (--d.loading > 0) return;
   d.askArrange(true);
   if (d.showsCurrentLater) d.ensureVisible(d.current.row, d.current.column);

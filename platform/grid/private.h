@@ -41,6 +41,7 @@ struct Grid::Private {
   int rowsIndexed = 0;
   QString title, layoutName, printInfo;
   int loading = 0;
+  int failures = 0;  ///< exceptions under way when the loading began
 
   bool silent() const { return loading > 0; }
   int columnNumber(const Col& column) const;

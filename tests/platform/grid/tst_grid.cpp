@@ -167,6 +167,20 @@ class GridTest : public QObject {
     QCOMPARE(sheet.currentRow(), 0);
   }
 
+  void aFailedLoadingEndsWithOneFailure() {
+    Sheet sheet(words("a b"));
+    sheet.setCurrentCell(1, "ten");
+    connect(&sheet, &Grid::currentChanged, &sheet, [] { throw std::runtime_error("second"); });
+    try {
+      const Grid::Loading loading(sheet);
+      sheet.setRowVisible(1, false);
+      throw std::runtime_error("first");
+    } catch (const std::runtime_error& failure) {
+      QCOMPARE(failure.what(), "first");
+    }
+    QCOMPARE(sheet.currentRow(), 2);
+  }
+
   void linesAsideFollowTheirRowOrStayLast() {
     Sheet sheet(words("c c1 b a sum"));
     sheet.setRowAside(2, Aside::WithRowAbove);
