@@ -56,8 +56,6 @@ std::optional<QString> inForm(const Column& column, const QString& typed) {
   }
 }
 
-constexpr size_t kUndoSteps = 50;
-
 const ui::ComboItem* findItem(const ui::ComboItems& items, const QString& typed) {
   const QString text = typed.trimmed();
   for (const auto part : {&ui::ComboItem::text, &ui::ComboItem::key})
@@ -145,12 +143,8 @@ void Grid::Private::write(int row, int column, const QString& text, const ui::Co
   const CellExtra* old = here.extra(column);
   const bool sameItem = !item || (old ? old->code.toString() : QString()) == item->key;
   if (here.text(column) == text && sameItem) return;
-  if (!undoing) {
-    if (!anyChange || undoSteps.empty()) undoSteps.emplace_back();
-    undoSteps.back().push_back(
-        {&here, column, {q->text(row, column), q->code(row, column), int(q->number(row, column))}});
-    if (undoSteps.size() > kUndoSteps) undoSteps.erase(undoSteps.begin());
-  }
+  keep(here);
+  if (!anyChange) running.column = column;
   here.setText(column, text, columnCount());
   if (item) {
     CellExtra& extra = here.extraFor(column);
@@ -196,30 +190,6 @@ Grid::Private::Outcome Grid::Private::editCells(const std::vector<CellEdit>& edi
     }
     return outcome;
   });
-}
-
-void Grid::Private::undo() {
-  if (undoSteps.empty()) return;
-  const std::vector<Earlier> cells = std::move(undoSteps.back());
-  undoSteps.pop_back();
-  closeEditor(Close::Drop);
-  QHash<const Row*, int> numbers;  // rows may have been sorted since
-  for (int row = 1; row <= rowCount(); ++row) numbers.insert(rows[row - 1].get(), row);
-  userAction([&] {
-    const QScopedValueRollback back(undoing, true), quiet(manyAtOnce, true);
-    for (const Earlier& cell : cells | std::views::reverse) {
-      const int row = numbers.value(cell.row);
-      if (this->row(row) != cell.row || !mayEdit(row, cell.column)) continue;
-      if (columns[cell.column - 1].kind == Cell::List)
-        takeItem(row, cell.column, cell.content);
-      else
-        take(row, cell.column, cell.content.text);
-    }
-    return true;
-  });
-  const int row = numbers.value(cells.front().row);
-  moveTo(row, cells.front().column);
-  ensureVisible(row, cells.front().column);
 }
 
 void Grid::Private::toggle(int row, int column) {

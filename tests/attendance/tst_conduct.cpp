@@ -332,11 +332,15 @@ class Conduct : public QObject {
     show(editor, "criteria");
     QCOMPARE(loadCriteria("R101").last(), (Criterion{"TC6", "x", "Chi tiết", 8, 6}));
 
+    // A list that is sorted to look at it is stored in its own order, which scores hold.
     RL_Thangdiem scale(class_);
-    scale.grid().swapRows(1, 2);
-    answers.expectError("thứ tự");
+    scale.grid().sort({{"Diem"}});
+    const QString first = scale.grid().rowKey(1);
+    QVERIFY(first != "TC1" && scale.grid().editCell(1, "NoiDung", "Sửa"));
     scale.DoToolBar("luu");
-    QCOMPARE(loadCriteria("R101").first().code, "TC1");
+    const QList<Criterion> stored = loadCriteria("R101");
+    QCOMPARE(stored.first().code, "TC1");
+    QCOMPARE(std::ranges::find(stored, first, &Criterion::code)->text, "Sửa");
   }
 
   void aDateGoesToTheClassesUnderIt() {

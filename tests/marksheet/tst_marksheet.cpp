@@ -6,6 +6,7 @@
 #include <QTemporaryDir>
 #include <QtTest>
 
+#include "rules/common/lookups/people.h"
 #include "rules/common/messages.h"
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
@@ -273,6 +274,53 @@ class MarkSheet : public QObject {
     QCOMPARE(sheet.cells(1, "KD98 KD10"), "9.0|6.6");
   }
 
+  void takesBackAPastedBlock() {
+    const Taught taught;
+    logInAs(taught.account);
+    Answers answers;
+    Sheet sheet(taught);
+    const auto rows = [&] {
+      QStringList rows;
+      for (const sql::Row row :
+           db().query("select mahs, maheso, lan, diem, ketqua, viewWeb from udediem10101 "
+                      "where mahp = ? order by mahs, maheso",
+                      {taught.unit}))
+        rows +=
+            QStringList{row.text(0), row.text(1), row.text(2), row.text(3), row.text(4), row.text(5)}.join(
+                '|');
+      return rows;
+    };
+    sheet.paste(1, "KDZZ0", "8\t8\t9\n6\t\t2\n");
+    sheet.paste(1, "Ghichu", "một\nhai\n");
+    db().exec("update udediem10101 set viewWeb = 1 where mahp = ? and maheso = 'KDZZ0'", {taught.unit});
+    Sheet other(taught);  // with what stands now
+    const QStringList before = rows();
+    const QString shown =
+        other.cells(1, "KDZZ0 KD98 KD10 kq Ghichu") + other.cells(2, "KDZZ0 KD98 KD10 kq Ghichu");
+
+    other.paste(1, "KDZZ0", "\t1\n1\t1\n1\t1\n");
+    other.paste(1, "Ghichu", "khác\n\n");
+    QVERIFY(rows() != before);
+    for (int i = 0; i < 2; ++i) QTest::keyClick(&other.grid(), Qt::Key_Z, Qt::ControlModifier);
+    QCOMPARE(rows(), before);
+    QCOMPARE(other.cells(1, "KDZZ0 KD98 KD10 kq Ghichu") + other.cells(2, "KDZZ0 KD98 KD10 kq Ghichu"),
+             shown);
+
+    // What somebody has corrected since, or closed, stays.
+    other.paste(1, "KDZZ0", "3\n4\n");
+    Sheet(taught).grid().editCell(2, "KDZZ0", "5");
+    const QString corrected = taught.stored(0) + taught.stored(1);
+    answers.expectError(GetHoSoSV(taught.students[1]).name);
+    QTest::keyClick(&other.grid(), Qt::Key_Z, Qt::ControlModifier);
+    QCOMPARE(taught.stored(0) + taught.stored(1), corrected);
+    Sheet last(taught);
+    last.grid().editCell(1, "KDZZ0", "9");
+    taught.lock("KDZZ0");
+    answers.expectError("Cột điểm đã khóa: HS1");
+    QTest::keyClick(&last.grid(), Qt::Key_Z, Qt::ControlModifier);
+    QVERIFY(taught.stored(0).contains("KDZZ0=9"));
+  }
+
   void aLockSetMeanwhileRefusesEverything() {
     const Taught taught;
     logInAs(taught.account);
@@ -522,6 +570,10 @@ class MarkSheet : public QObject {
     Sheet sheet(taught.classCode, "TN");
     sheet.paste(1, "TN1", "4\t3\t9\t\t6\n5\t1\t7\n");
     QCOMPARE(sheet.cells(1, "lan2 DTB_TN") + ' ' + sheet.cells(2, "TN2 lan2 DTB_TN"), "1|8.0 M|0|7.0");
+    const QString stored = taught.stored(0, "TN");
+    sheet.grid().editCell(1, "TN1", "9");
+    QTest::keyClick(&sheet.grid(), Qt::Key_Z, Qt::ControlModifier);
+    QCOMPARE(taught.stored(0, "TN") + sheet.cells(1, "lan2 DTB_TN"), stored + "1|8.0");
     grab(sheet, "graduation");
     answers.give(true);
     sheet.DoToolBar("kxthilai");

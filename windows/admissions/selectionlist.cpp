@@ -285,6 +285,7 @@ void List::chooseConditions() {
   ts_Xettrungtuyen settings(*grid_, this);
   connect(&settings, &ts_Xettrungtuyen::ruledOut, this, [this](const QSet<QString>& applicants) {
     failedConditions_ += applicants;
+    const grid::Grid::Loading loading(*grid_);
     for (int row = 1; row <= grid_->rowCount(); ++row)
       if (applicants.contains(grid_->rowKey(row))) grid_->setRowVisible(row, false);
   });

@@ -36,11 +36,17 @@ void ResetGridColWidths(grid::Grid& grid, int extra);
 QString JoinLayoutValues(const QString& classCode, const QString& unit, const QString& heading,
                          const QString& above = {});
 
+/// What stands in a column of these rows, a line for each, with which a question before they are deleted
+/// names them.
+QString RowNames(const grid::Grid& grid, const QList<int>& rows, grid::Grid::Col column);
+
 enum class Move : bool { Down, Up };
-/// Moves the current row one place, around the ends; with `inGroup` only among rows of its level.
+/// Moves the current row one place among those that are shown, around the ends; with `inGroup` only among
+/// rows of its level.
 void MoveGridRow(grid::Grid& grid, Move direction, bool inGroup = false);
 
-/// What was entered in a heading row goes to all rows under it, which then count as edited.
+/// What was entered in a heading row goes to the rows under it, which then count as edited. Rows that a
+/// filter hides keep what they have, and don't count for the ticks of headings.
 void CopyUnderHeading(grid::Grid& grid, int row, grid::Grid::Col column);
 /// Ticks the headings under which every row is ticked, and no others.
 void TickHeadings(grid::Grid& grid, grid::Grid::Col column);

@@ -203,6 +203,7 @@ void udeLuuTru::fill(grid::Grid& grid, const QList<records::ArchiveClass>& class
 
 void udeLuuTru::filterByReason() {
   const QString reason = reasons_->currentKey();
+  const grid::Grid::Loading loading(*archived_);
   for (int row = 1; row <= archived_->rowCount(); ++row) {
     const QString own = archived_->code(row, "lydo");
     archived_->setRowVisible(row, reason == kAllReasons || own.isEmpty() || own == reason);

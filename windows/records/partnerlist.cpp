@@ -60,6 +60,7 @@ void TT_DoiTac::dress(int row, const sql::Row& partner) { grid_->setText(row, "M
 
 void TT_DoiTac::search() {
   const sys::Search search(sought_->text());
+  const grid::Grid::Loading loading(*grid_);
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     QStringList texts;
     for (const char* column : {"Madt", "TenDT", "DiaChi", "dienthoai", "daidien", "mobile"})

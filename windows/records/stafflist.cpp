@@ -15,6 +15,7 @@
 #include "rules/records/staff.h"
 #include "system/clock.h"
 #include "widgets/dialogs.h"
+#include "windows/base/gridhelpers.h"
 
 using grid::Cell;
 
@@ -119,7 +120,7 @@ void udeListHosoGV::addStaff() { addPerson(PadBoPhanMa(BoPhanma_, unsavedCodes()
 
 void udeListHosoGV::deleteSelected() {
   if (chosenRow() == 0) return;
-  QString question = "Chắc chắn xóa hồ sơ đang chọn?";
+  QString question = "Chắc chắn xóa hồ sơ đang chọn?" + RowNames(*grid_, grid_->selectedRows(), "Hoten");
   if (const QStringList teaching = teachingLeftBy(selectedCodes()); !teaching.isEmpty())
     question += "\nSẽ còn lại dưới mã cũ, không cấp lại cho người khác: " + teaching.join(", ");
   if (!AskYesNo(question)) return;

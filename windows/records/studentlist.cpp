@@ -286,7 +286,8 @@ void udeListHosoSV::importStudents() {
 void udeListHosoSV::deleteSelected() {
   if (chosenRow() == 0) return;
   if (isGroup(BoPhanma_)) {
-    if (AskYesNo("Chắc chắn xóa những đăng ký đang chọn?")) leaveGroup(selectedCodes(), Right::Delete);
+    if (AskYesNo("Chắc chắn xóa những đăng ký đang chọn?\n" + namesOf(selectedCodes())))
+      leaveGroup(selectedCodes(), Right::Delete);
     return;
   }
   QString question = "Chắc chắn xóa những hồ sơ đang chọn?\n" + namesOf(selectedCodes());

@@ -251,6 +251,7 @@ void TranscriptFrame::archiveGroup() {
 void TranscriptFrame::hideRows() {
   const QList<int> selected = grid_->selectedRows();
   if (selected.isEmpty()) return;
+  const grid::Grid::Loading loading(*grid_);
   if (sheet_ == Sheet::Yearly) showRows();
   for (const int row : selected) grid_->setRowVisible(row, false);
   renumber();

@@ -133,7 +133,7 @@ RequestPage::RequestPage()
   connect(kinds_, &grid::Grid::changed, this, [this](int ticked, int column) {
     if (!kinds_->rowKey(ticked).isEmpty()) return;
     for (int row = 1; row <= kinds_->rowCount(); ++row)
-      kinds_->setChecked(row, column, kinds_->isChecked(ticked, column));
+      if (!kinds_->isRowHidden(row)) kinds_->setChecked(row, column, kinds_->isChecked(ticked, column));
   });
   connect(requests_, &grid::Grid::changed, this,
           [this](int row, int column) { requests_->setCellColours(row, column, online::kMarked); });
