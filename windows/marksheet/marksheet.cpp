@@ -237,11 +237,10 @@ void udeDiemNhap_QD22::ChonHocPhan() {
 
 void udeDiemNhap_QD22::LoadKyThi() {
   ui::ComboItems items;
-  const Condition ofSheet = isGroup(owner_)
-                                ? Condition{"mahp = ?", {owner_}}
-                                : Condition{"mahp = ? and Lop like ?", {entry_.unit, '%' + owner_ + '%'}};
-  for (const exams::Exam& exam : exams::examsWhere(ofSheet))
-    items.append({.text = GetTieuThuc(exam.column), .key = exam.column, .number = int(exam.id)});
+  for (const exams::Exam& exam : exams::examsWhere(exams::listedFor(owner_, entry_.unit)))
+    items.append({.text = (GetTieuThuc(exam.column) + ' ' + exam.dateText()).trimmed(),
+                  .key = exam.column,
+                  .number = int(exam.id)});
   cboKythi_->setItems(items);
   cboPhong_->setItems({});
   for (QWidget* part :
