@@ -165,6 +165,19 @@ class TakingTheRoll : public QObject {
     QCOMPARE(records(students_[0]) + records(students_[1]), QStringList());
   }
 
+  void whatTheOfficeTypedStaysBesideTheRoll() {
+    const auto total = [&] { return registered(students_[0], roll_.unit).total(); };
+    miss(0, kMonday, "3");
+    grades::saveRegister({{students_[0], roll_.unit,
+                           [](grades::RegisterEntry& entry) { entry.absences.theoryUnexcused = 33; }}});
+    miss(0, kMonday.addDays(1), "2");
+    QCOMPARE(total(), 35);
+    miss(0, kMonday, "");
+    QCOMPARE(total(), 32);
+    deleteRoll(roll_);
+    QCOMPARE(total(), 30);
+  }
+
   void aLockedDayRefusesEveryWrite() {
     miss(0, kMonday, "3");
     miss(0, kMonday.addDays(-3), "2");
