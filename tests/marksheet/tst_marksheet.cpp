@@ -466,6 +466,33 @@ class MarkSheet : public QObject {
     QCOMPARE(Sheet(taught).grid().rowCount(), 0);
   }
 
+  void zerosForAbsencesGoWithThem() {
+    const Taught taught;
+    for (const auto& [key, value] : {std::pair("quydinhCachXet", "1"), {"quydinhsotietvangHocLai", "30"}})
+      for (const QString& kind : {QString(), taught.classCode.right(2)}) SetConfig(key + kind, value);
+    const auto miss = [&](int periods) {
+      QList<grades::RegisterChange> changes;
+      for (const int i : {0, 1})
+        changes.append({taught.students[i], taught.unit, [periods](grades::RegisterEntry& entry) {
+                          entry.absences.theoryUnexcused = periods;
+                        }});
+      grades::saveRegister(changes);
+    };
+    miss(99);
+    Sheet sheet(taught);
+    QVERIFY(taught.stored(0).startsWith("KD01=0 KD02=0"));
+    sheet.grid().editCell(2, "KD01", "");
+    sheet.grid().editCell(2, "KD01", "0");
+    miss(1);
+    QCOMPARE(taught.stored(0), "");
+    QVERIFY(taught.stored(1).startsWith("KD01=0") && !taught.stored(1).contains("KD02"));
+
+    for (const QString& kind : {QString(), taught.classCode.right(2)})
+      SetConfig("quydinhsotietvangHocLai" + kind, "0");  // as the window proposes it: no limit
+    Sheet{taught};
+    QCOMPARE(taught.stored(0), "");
+  }
+
   void entersByExamRoom() {
     const Taught taught;
     db().exec("delete from udeKhoaThi");

@@ -107,16 +107,19 @@ QList<MarkLine> storeMarks(const MarkEntry& entry, const QList<MarkEdit>& edits,
         column ? gate.refusal(sheet.line(edit.student), *column) : "Bảng điểm không có cột: " + edit.column;
     if (!admitted(edit, reason, options)) continue;
     const std::optional<double> before = sheet.stored(edit.student, column->key);
-    if (before && options.keepEntered) continue;
+    if (before && options.barred) continue;
     if (const QString mark = transferredMark(sheet, edit);
         !mark.isEmpty() && !options.replacing.allowed.contains(edit.student)) {
       if (options.refused)
         *options.refused += "Học viên đã có điểm chuyển.";
-      else if (!options.keepEntered)
+      else if (!options.barred)
         transferred.insert(edit.student, mark);
       continue;
     }
-    sheet.enter(edit.student, *column, edit.mark);
+    if (options.barred)
+      sheet.enterBarred(edit.student, *column);
+    else
+      sheet.enter(edit.student, *column, edit.mark);
     changed += edit.student;
     audit += auditText(edit, before, GetHocPhanInfo(entry.unit).name, *column, gate, options);
   }
@@ -167,7 +170,6 @@ QList<GraduationLine> storeGraduationMarks(const MarkEntry& entry, const QList<M
       reason = "Môn này nhập điểm theo công thức riêng: " + subject->name;
     if (!admitted(edit, reason, options)) continue;
     const std::optional<double> before = markOf(sheet.line(edit.student).marks, key);
-    if (before && options.keepEntered) continue;
     sheet.enter(edit.student, key, edit.mark);
     const QString attempt = key.startsWith("TN") ? "1" : key.mid(1, 1);
     audit += auditText(edit, before, "Tốt nghiệp", {.caption = subject->shortName + " (L" + attempt + ')'},

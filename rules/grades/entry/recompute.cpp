@@ -63,7 +63,10 @@ void renewResults(const std::map<QString, QStringList>& studentsByUnit) {
   for (const auto& [unit, ofUnit] : studentsByUnit) {
     UnitSheet sheet(data, unit, {}, ofUnit);
     if (sheet.columns().isEmpty()) continue;
-    for (const QString& student : ofUnit) sheet.storeResult(student);
+    for (const QString& student : ofUnit) {
+      for (const MarkColumn& sitting : sheet.groundlessZeros(student)) sheet.enter(student, sitting, {});
+      sheet.storeResult(student);
+    }
   }
   data.save();
 }

@@ -105,6 +105,10 @@ class UnitSheet {
   // For markstore.h, which has tested that the user may.
   std::optional<double> stored(const QString& student, const QString& key) const;
   void enter(const QString& student, const MarkColumn& column, std::optional<double> mark);
+  /// A 0 for who missed too much to sit the exam.
+  void enterBarred(const QString& student, const MarkColumn& column);
+  /// Sittings with such a 0 for which the absences no longer ask.
+  QList<MarkColumn> groundlessZeros(const QString& student) const;
   /// Gives the number of marks that changed. `failures` takes the components whose formulas have no value,
   /// each with the reason.
   int recompute(const QString& student, BeforeExam before = BeforeExam::Computed,
@@ -122,6 +126,7 @@ class UnitSheet {
   const SheetRules& rulesOf(const MarkLine& line);
   void judge(MarkLine& line);
   int change(const QString& student, const std::function<bool(Marks&, double passMark)>& how);
+  void markEntered(const QString& student, const MarkColumn& column, const QString& reason);
 
   QString unit_, owner_, formulaCode_, badFormula_;
   std::optional<bool> countAbsences_;
