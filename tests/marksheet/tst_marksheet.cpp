@@ -10,6 +10,7 @@
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "rules/grades/formulas/formularecords.h"
+#include "rules/marksheet/restudies.h"
 #include "rules/marksheet/testcolumns.h"
 #include "system/machine.h"
 #include "taught.h"
@@ -386,6 +387,23 @@ class MarkSheet : public QObject {
     answers.expectError("vừa được chuyển lớp");
     sheet.click("Xoá");
     QCOMPARE(count("udeHocLai where mahs = ?", {other.students[0]}), 1);
+  }
+
+  void whoStudiesWithAnotherClassKeepsHisFirstMarks() {
+    const Taught taught;
+    const QString host =
+        one("select max(Malop) from udeLop where left(Malop, 5) = '10101' and Malop <> ? and "
+            "isnull(ketthuc, 0) = 0",
+            {taught.classCode});
+    const grades::MarkEntry own{grades::kMarkSheetCommand, taught.unit, taught.classCode},
+        there{grades::kMarkSheetCommand, taught.unit, host};
+    grades::storeMarks(own, {{taught.students[0], "KD01", 2}, {taught.students[1], "KD01", 3}});
+    marksheet::DangKyHocLai(there, taught.students.first(2));
+    grades::storeMarks(there, {{taught.students[0], "KD01", 6}});
+    QVERIFY(taught.stored(0, "LAN1").contains("KD01 " + taught.unit + "=2"));
+    for (const int i : {0, 1}) marksheet::removeRestudy(there, taught.students[i]);
+    QVERIFY(taught.stored(0).contains("KD01=6"));
+    QVERIFY(taught.stored(1).contains("KD01=3"));  // he never studied there
   }
 
   void copiesAUnit() {
