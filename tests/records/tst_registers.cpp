@@ -152,6 +152,8 @@ class Registers : public QObject {
     QCOMPARE(count("udeHoSoSV where mahs like ?", {cohort + "[XY]%"}), 4);
     QCOMPARE(count("udeHoSoSV where mahs = ?", {applicants[4]}), 1);
     QVERIFY(one("select Ghichu from udeQTHT where mahs = ?", {cohort + "Y2701"}).contains(applicants[2]));
+    QCOMPARE(udePhanLop({.students = applicants}).grid().number(1, "SoGhe"),
+             one("select sochohoc - 2 from udePhongHoc where maPhong = 'A101'").toDouble());
   }
 
   void englishDataAreMadeFromTheVietnamese() {
