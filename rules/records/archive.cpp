@@ -20,17 +20,25 @@ constexpr int kLongestNote = 350;
 
 struct Found {
   QStringList students, unknown;
+  QHash<QString, QString> groups;  ///< why somebody is archived, by `lookupKey`
+
+  /// Who isn't in the group yet; studying is the empty one.
+  QStringList comingTo(const QString& group) const {
+    QStringList coming = students;
+    coming.removeIf([&](const QString& student) { return groups.value(lookupKey(student)) == group; });
+    return coming;
+  }
 };
 
 Found find(const QStringList& codes, const QString& command) {
   requireRight(command, Right::Edit);
   lockMarks(codes);  // nobody moves meanwhile
-  QSet<QString> stored;
-  for (const sql::Row row : StudentRows(codes, "select mahs, ID from udeHoSoSV where mahs %1"))
-    if (isWhomWindowShows(row.text(0), row[1].integer())) stored += lookupKey(row.text(0));
   Found found;
+  for (const sql::Row row : StudentRows(codes, "select mahs, ID, luu, lydoluu from udeHoSoSV where mahs %1"))
+    if (isWhomWindowShows(row.text(0), row[1].integer()))
+      found.groups.insert(lookupKey(row.text(0)), row.flag(2) ? row.text(3).trimmed() : QString());
   for (const QString& code : codes)
-    (stored.contains(lookupKey(code)) ? found.students : found.unknown) += code;
+    (found.groups.contains(lookupKey(code)) ? found.students : found.unknown) += code;
   found.students.removeDuplicates();
   requireStudents(found.students);
   return found;
@@ -67,17 +75,20 @@ QStringList archiveStudents(const QStringList& students, const Archiving& archiv
   QList<sql::Params> states, notes;
   for (const QString& student : found.students) {
     states += {archiving.reason, archiving.day, yearOf(student, archiving), student};
-    if (!note.isEmpty()) notes += {note, student};
+    if (!note.isEmpty()) notes += {note, student, note};
   }
   db().execMany(
       "update udeHoSoSV set luu = 1, lydoluu = ?, ngayluu = ?, namLB = coalesce(?, namLB) where mahs = ?",
       states);
   db().execMany(
-      "update udeHoSoSV set GhiChuluu = isnull(nullif(GhiChuluu, '') + '; ', '') + ? where mahs = ?", notes);
+      "update udeHoSoSV set GhiChuluu = isnull(nullif(GhiChuluu, '') + '; ', '') + ? "
+      "where mahs = ? and charindex('; ' + ? + ';', '; ' + isnull(GhiChuluu, '') + ';') = 0",
+      notes);
+  const QStringList coming = found.comingTo(archiving.reason);
   if (archiving.history.isEmpty())
-    noteMove(found.students, GetTieuThuc(archiving.reason), note);
+    noteMove(coming, GetTieuThuc(archiving.reason), note);
   else
-    AddQTHT2(found.students, archiving.history, archiving.day);
+    AddQTHT2(coming, archiving.history, archiving.day);
   transaction.commit();
   return found.unknown;
 }
@@ -94,7 +105,7 @@ QStringList returnStudents(const QStringList& students, const QString& note, con
     db().exec(
         "update udeHoSoSV set luu = 0, lydoluu = '', ngayluu = null, namLB = '0' where mahs in " + some.sql,
         some.values);
-  noteMove(found.students, "Đang theo học", note.trimmed());
+  noteMove(found.comingTo({}), "Đang theo học", note.trimmed());
   transaction.commit();
   return found.unknown;
 }
