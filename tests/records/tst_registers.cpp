@@ -200,6 +200,8 @@ class Registers : public QObject {
     const double amount = list.grid().number(1, "sotien");
     QVERIFY(amount > 0 && amount == list.grid().number(list.grid().findRow("xxx"), "sotien"));
 
+    QVERIFY_THROWS_EXCEPTION(Refusal, records::saveReductions("ql_sv", {{second, 2, "", "Chờ giấy"}}));
+
     udeUuTien report(oldestClass());
     report.findChild<QCheckBox*>()->click();
     chooseIn(report, "cboHK", "Học kỳ 2");
@@ -248,6 +250,10 @@ class Registers : public QObject {
     chooseIn(window, "cboLan", "2");
     QCOMPARE(count(all), placed + 1);
     QCOMPARE(count("udeThucTap where mahs = ? and lan = 2", {student}), 0);
+    rows.editCell(rows.findRow(student), "GhichuTT", "Chờ công ty trả lời");
+    window.DoToolBar("save");
+    QCOMPARE(one("select Ghichu from udeThucTap where mahs = ? and lan = 2", {student}),
+             "Chờ công ty trả lời");
 
     auto* tabs = window.findChild<ui::TabStrip*>();
     tabs->select("congty");
