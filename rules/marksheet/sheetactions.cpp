@@ -103,6 +103,7 @@ QList<MarkLine> storeEntries(const MarkEntry& entry, const QList<MarkEdit>& mark
   for (const QString& student : options.replacing.kept) notes.remove(student);
   sql::Transaction transaction(db());
   LuuGhiChu(entry, notes);
+  adoptTests(entry, marks);
   const QList<MarkLine> lines = storeMarks(entry, marks, options);
   transaction.commit();
   return lines;

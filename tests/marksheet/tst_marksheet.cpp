@@ -511,6 +511,20 @@ class MarkSheet : public QObject {
     QCOMPARE(taught.stored(0), "");
   }
 
+  void aTestOfSomebodyElseTakesEverybodysMarks() {
+    const Taught taught;
+    db().exec("insert into udediem10101 (mahs, mahp, maheso, diem, lan) values (?, ?, 'KDZZ7', 5, 4)",
+              {taught.students[1], taught.unit});
+    Answers answers;
+    Sheet sheet(taught);
+    QVERIFY(sheet.grid().editCell(1, "KDZZ7", "7"));
+    QVERIFY(taught.stored(0).contains("KDZZ7=7"));
+    QCOMPARE(
+        count("udediem10101 where mahs = ? and mahp = ? and len(maheso) > 5 and right(maheso, 5) = 'KDZZ7'",
+              {taught.classCode, taught.unit}),
+        1);
+  }
+
   void entersByExamRoom() {
     const Taught taught;
     db().exec("delete from udeKhoaThi");
