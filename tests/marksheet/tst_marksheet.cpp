@@ -537,9 +537,12 @@ class MarkSheet : public QObject {
     sheet.click("Nhập theo phòng");
     QCOMPARE(sheet.cells(1, "mahs hoten"), "19|");
     QCOMPARE(sheet.grid().currentColumn(), sheet.grid().column("KD01"));
+    QCOMPARE(sheet.grid().currentRow(), 1);  // not on the code of whose name was chosen
     sheet.grid().editCell(1, "KD01", "6");
     QVERIFY(taught.stored(1).startsWith("KD01=6"));
     grab(sheet, "examroom");
+    sheet.DoToolBar("refresh");
+    QCOMPARE(sheet.grid().currentRow(), 1);
   }
 
   void theGraduationSheet() {
