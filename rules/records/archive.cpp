@@ -33,14 +33,13 @@ struct Found {
 Found find(const QStringList& codes, const QString& command) {
   requireRight(command, Right::Edit);
   lockMarks(codes);  // nobody moves meanwhile
-  Found found;
-  for (const sql::Row row : StudentRows(codes, "select mahs, ID, luu, lydoluu from udeHoSoSV where mahs %1"))
-    if (isWhomWindowShows(row.text(0), row[1].integer()))
-      found.groups.insert(lookupKey(row.text(0)), row.flag(2) ? row.text(3).trimmed() : QString());
-  for (const QString& code : codes)
-    (found.groups.contains(lookupKey(code)) ? found.students : found.unknown) += code;
+  Found found{.students = codes, .unknown = codesOfNobody(codes)};
   found.students.removeDuplicates();
+  found.students.removeIf([&](const QString& code) { return found.unknown.contains(code); });
   requireStudents(found.students);
+  for (const sql::Row row :
+       StudentRows(found.students, "select mahs, lydoluu from udeHoSoSV where luu = 1 and mahs %1"))
+    found.groups.insert(lookupKey(row.text(0)), row.text(1).trimmed());
   return found;
 }
 
