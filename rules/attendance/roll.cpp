@@ -214,9 +214,7 @@ Excused needNotAttend(const QStringList& students, const QString& unit) {
   return excused;
 }
 
-bool hasPractice(const QString& unit) {
-  return GetHocPhanInfo(unit).practiceHours > 0;
-}
+bool hasPractice(const QString& unit) { return GetHocPhanInfo(unit).practiceHours > 0; }
 
 bool mayTakeRoll(const Roll& roll) { return mayEditUnit(roll.command(), roll.owner, roll.unit); }
 
@@ -239,9 +237,10 @@ void storeRoll(const Roll& roll, const QList<RollEdit>& edits) {
     if (edit.missed) recounted += edit.student;
   }
   requireMembers(roll, students);
-  changes.write(roll.key());
   recounted.removeDuplicates();
-  grades::CapNhatTietVang(recounted, roll.key());
+  const auto before = grades::recordedAbsences(recounted, roll.key());
+  changes.write(roll.key());
+  grades::CapNhatTietVang(recounted, roll.key(), before);
   transaction.commit();
 }
 
@@ -262,9 +261,10 @@ int deleteRoll(const Roll& roll, const QString& student) {
       students += record.student;
     }
   }
-  deleteRecords(deleted);
   students.removeDuplicates();
-  grades::CapNhatTietVang(students, roll.key());
+  const auto before = grades::recordedAbsences(students, roll.key());
+  deleteRecords(deleted);
+  grades::CapNhatTietVang(students, roll.key(), before);
   transaction.commit();
   return kept;
 }

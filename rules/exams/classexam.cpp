@@ -12,6 +12,7 @@
 #include "rules/exams/guards.h"
 #include "rules/grades/register/studyregister.h"
 #include "sql/lock.h"
+#include "system/clock.h"
 
 namespace exams {
 namespace {
@@ -28,7 +29,7 @@ QHash<QString, Candidate> storedRows(qint64 exam, const QString& unit) {
 
 qint64 storeHead(const ClassExamKey& key, const ListChanges& changes) {
   const sql::Lock lock(db(), "class exams");
-  const std::optional<Exam> found = findClassExam(key);
+  const std::optional<Exam> found = changes.exam != 0 ? lockExam(changes.exam) : findClassExam(key);
   if (found) requireNotHeld(lockExam(found->id));
   QStringList classes = (found ? found->classes : QStringList{key.classCode}) + key.common;
   classes.removeDuplicates();
@@ -84,10 +85,21 @@ ClassExamKey classExamKey(const QString& classCode, const QString& unit, const Q
 }
 
 std::optional<Exam> findClassExam(const ClassExamKey& key) {
-  const QString owner = isGroup(key.unit) ? QString() : key.classCode;  // a group's members change
-  const sql::Value id = db().value("select min(ID) from udeKhoaThi where Lop like ? and ma = ? and mahp = ?",
-                                   {'%' + owner + '%', key.column, key.unit});
+  const Condition where = listedFor(isGroup(key.unit) ? key.unit : key.classCode, key.unit) &&
+                          Condition{"ma = ? and isnull(tcThi, 0) = 0", {key.column}};
+  const sql::Value id = db().value("select min(ID) from udeKhoaThi where " + where.sql, where.values);
   return id.isNull() ? std::nullopt : findExam(id.integer());
+}
+
+QHash<QString, QString> seatedElsewhere(const ClassExamKey& key, qint64 exam) {
+  QHash<QString, QString> exams;
+  for (const sql::Row row :
+       db().query("select c.mahs, e.ten from udeKhoaThiCT c inner join udeKhoaThi e on e.ID = c.maKT "
+                  "where c.mahp = ? and c.maKT <> ? and c.phong <> '' and isnull(e.tcThi, 0) = 0 "
+                  "and (e.ma is null or e.ma = ?) and (e.ngaythi is null or e.ngaythi >= ?)",
+                  {key.courseUnit(), exam, key.column, sys::today()}))
+    exams.insert(row.text(0).trimmed(), row.text(1));
+  return exams;
 }
 
 ListDuty dutyOf(const QString& rightsKey) {
@@ -106,12 +118,14 @@ QList<Candidate> proposeList(const ClassExamKey& key, const QStringList& student
   const qint64 exam = findClassExam(key).value_or(Exam()).id;
   QHash<QString, Candidate> stored;
   for (const Candidate& one : candidatesOf(exam, key.courseUnit())) stored.insert(one.student, one);
+  const QHash<QString, QString> elsewhere = seatedElsewhere(key, exam);
   const grades::StudyRegister entries(students, key.courseUnit());
   QList<Candidate> list;
   for (const QString& student : students) {
     if (!maySee(student)) continue;
     if (!stored.contains(student) &&
-        entries.entry(student, key.courseUnit()).state == grades::Process::Exempt)
+        (elsewhere.contains(student) ||
+         entries.entry(student, key.courseUnit()).state == grades::Process::Exempt))
       continue;
     const Student record = GetHoSoSV(student);
     list += stored.value(student, {.student = student,
@@ -175,6 +189,7 @@ qint64 saveClassExam(const ClassExamKey& key, const ListChanges& changes, ListDu
   for (const Candidate& one : changes.written) students += one.student;
   holdStudents(students);
   QHash<QString, Candidate> others = storedRows(exam, key.courseUnit());
+  const QHash<QString, QString> elsewhere = seatedElsewhere(key, exam);
 
   QStringList removed = duty == ListDuty::Codes ? QStringList() : changes.removed;
   QList<Candidate> written;
@@ -189,6 +204,8 @@ qint64 saveClassExam(const ClassExamKey& key, const ListChanges& changes, ListDu
       removed += one.student;
       continue;
     }
+    if (stored.id == 0 && elsewhere.contains(one.student))
+      throw Refusal(GetHoSoSV(one.student).name + " đã có chỗ trong kỳ thi khác: " + elsewhere[one.student]);
     written += one;
     (stored.id != 0 ? updates : additions) += sql::Params{
         one.number, one.room, one.code, one.note, one.teacher, exam, key.courseUnit(), one.student};

@@ -22,7 +22,11 @@ struct ClassExamKey {
 /// that mark sheet, retake list and plan all mean the same one.
 ClassExamKey classExamKey(const QString& classCode, const QString& unit, const QString& column,
                           const QStringList& common = {});
+/// The one whose list is still being made: after it was held, the next list is another exam.
 std::optional<Exam> findClassExam(const ClassExamKey& key);
+
+/// Who is to sit the same in another exam, with its name. One whose day has passed counts as held.
+QHash<QString, QString> seatedElsewhere(const ClassExamKey& key, qint64 exam);
 
 /// A school can give numbers and rooms into other hands than the anonymisation codes.
 enum class ListDuty : quint8 { All, Numbers, Codes };
@@ -33,7 +37,7 @@ QString commandOf(ListDuty duty);
 
 /// These students in this order, those within the user's scope: as they are stored in the exam, or with an id
 /// of 0. The latter get numbers and codes that nobody in the exam has, as far as that is the user's duty; who
-/// is exempt from the unit isn't among them.
+/// is exempt from the unit, or seated elsewhere, isn't among them.
 QList<Candidate> proposeList(const ClassExamKey& key, const QStringList& students,
                              const NumberPattern& pattern, ListDuty duty);
 
@@ -41,6 +45,7 @@ QList<Candidate> proposeList(const ClassExamKey& key, const QStringList& student
 QStringList freeNumbers(const ClassExamKey& key, const QStringList& students, const NumberPattern& pattern);
 
 struct ListChanges {
+  qint64 exam = 0;  ///< from which the list was read; 0 before there was one
   QDate date;
   QString time, duration, note;
   QList<Candidate> written;  ///< one without a room is no candidate
@@ -49,7 +54,8 @@ struct ListChanges {
 /// Rooms that the changes fill beyond their seats, as "A101: 37/25". One without any takes everybody.
 QStringList overfullRooms(const ClassExamKey& key, const ListChanges& changes);
 /// Makes the exam when it is missing and gives its id. Candidates that aren't named stay as they are, and so
-/// does what is not the user's duty. Refuses a number or code that would stand twice.
+/// does what is not the user's duty. Refuses a number or code that would stand twice, and whoever is seated
+/// elsewhere.
 qint64 saveClassExam(const ClassExamKey& key, const ListChanges& changes, ListDuty duty);
 
 }  // namespace exams

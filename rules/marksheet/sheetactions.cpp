@@ -69,8 +69,19 @@ bool DatDiem0CamThi(const MarkEntry& entry, const UnitSheet& sheet, const EntryG
     const bool restudies = sheet.line(edit.student).verdict.tag == "HL";
     return (restudies ? "Update D=0 cho HOC LAI" : "Update D=0 cho THI LAI") + edit.student;
   };
-  storeMarks(entry, zeros, {.audit = audit, .keepEntered = true});
+  storeMarks(entry, zeros, {.audit = audit, .barred = true});
   return !zeros.isEmpty();
+}
+
+/// After the limits changed; when absences do, the zeros go at once.
+bool takeBackZeros(const MarkEntry& entry, const UnitSheet& sheet) {
+  QStringList students;
+  for (const MarkLine& line : sheet.lines())
+    if (!sheet.groundlessZeros(line.student).isEmpty()) students += line.student;
+  sql::Transaction transaction(db());
+  renewResults({{entry.unit, students}});
+  transaction.commit();
+  return !students.isEmpty();
 }
 
 void LuuGhiChu(const MarkEntry& entry, const QMap<QString, QString>& notesByStudent) {
@@ -92,6 +103,7 @@ QList<MarkLine> storeEntries(const MarkEntry& entry, const QList<MarkEdit>& mark
   for (const QString& student : options.replacing.kept) notes.remove(student);
   sql::Transaction transaction(db());
   LuuGhiChu(entry, notes);
+  adoptTests(entry, marks);
   const QList<MarkLine> lines = storeMarks(entry, marks, options);
   transaction.commit();
   return lines;
@@ -186,7 +198,8 @@ bool tidySheet(const MarkEntry& entry, const UnitSheet& sheet, const EntryGate& 
     return column.isComputed() && column.isExam() && column.weight != Lan::First;
   };
   const bool removed = std::ranges::any_of(sheet.columns(), computedRetake) && removeOldZeros(entry);
-  return DatDiem0CamThi(entry, sheet, gate) || removed;
+  const bool freed = takeBackZeros(entry, sheet);
+  return DatDiem0CamThi(entry, sheet, gate) || removed || freed;
 }
 
 bool hasComponentLayout() {

@@ -14,19 +14,26 @@ sql::Recordset storedHead(const QString& plan) {
   return db().query("select * from udeKehoach where idcode = ? and isnull(MaHocPhan, '') = ''", {plan});
 }
 
+/// A class studies a unit in the terms of its own plan, else in the curriculum's. What it studies in one term
+/// has one row in the school's plan, which moves with it.
 void fillFromCurricula(const PlanHead& plan) {
+  constexpr char kOwnTerms[] =
+      "from udeHocBong b where b.Malop = c.Malop and b.mahp = k.mahp and b.lanhb > 0";
   const Condition seen = visibleCodes("c.Malop");
   const int last = mostTerms();
   for (int term = plan.term().toInt(), cohort = plan.year(); term <= last; term += 2, --cohort)
     db().exec(
-        "insert into udeTKB (idcode, mahp, Malop) select distinct ?, k.mahp, c.Malop from udeLop c "
-        "inner join udeNganh_HocPhan k on k.manganh = left(c.Malop, 5) "
-        "inner join udeHocPhan u on u.mahp = k.mahp "
-        "where isnull(c.ketthuc, 0) = 0 and c.Malop like ? and k.HocKy = ? and not exists "
-        "(select 1 from udeTKB w where w.idcode = ? and w.mahp = k.mahp and w.Malop = c.Malop) and " +
+        QString("insert into udeTKB (idcode, mahp, Malop) select distinct ?, k.mahp, c.Malop from udeLop c "
+                "inner join udeNganh_HocPhan k on k.manganh = left(c.Malop, 5) "
+                "inner join udeHocPhan u on u.mahp = k.mahp "
+                "where isnull(c.ketthuc, 0) = 0 and c.Malop like ? "
+                "and (exists (select 1 %1 and b.lanhb = ?) or (k.HocKy = ? and not exists (select 1 %1))) "
+                "and not exists (select 1 from udeTKB w where w.mahp = k.mahp and w.Malop = c.Malop "
+                "and w.Tuan is null and (w.idcode = ? or (select count(*) %1) = 1)) and ")
+                .arg(kOwnTerms) +
             seen.sql,
         sql::Params{plan.code, plan.code.right(1) + "____" + QString::number(cohort).right(2) + '%', term,
-                    plan.code} +
+                    term, plan.code} +
             seen.values);
 }
 

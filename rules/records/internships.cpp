@@ -75,7 +75,6 @@ void saveInternships(int attempt, const QList<InternshipEdit>& edits) {
     requireScope(now.student);
     if (now.begins.isValid() && now.ends.isValid() && now.ends < now.begins)
       throw Refusal("Ngày kết thúc trước ngày bắt đầu: " + GetHoSoSV(now.student).name);
-    if (attempt > 1 && edit.seen.attempt == 0 && now.company.isEmpty()) continue;
     waiting.insert(now.student, &edit);
   }
   holdStudents(waiting.keys());

@@ -1,6 +1,8 @@
 #include "rules/records/reductions.h"
 
 #include "rules/common/database.h"
+#include "rules/common/lookups/people.h"
+#include "rules/common/messages.h"
 #include "rules/common/persons/holdstudents.h"
 #include "rules/common/persons/studentrows.h"
 #include "rules/records/access.h"
@@ -23,10 +25,16 @@ void saveReductions(const QString& command, const QList<Reduction>& reductions) 
   const sql::Lock lock(db(), "reductions");
   requireRight(command, Right::Edit);
   QStringList students;
+  for (const Reduction& one : reductions) students += one.student;
+  const auto stored = reductionsOf(students);
   QList<sql::Params> old, rows;
   for (const Reduction& one : reductions) {
     requireScope(one.student);
-    students += one.student;
+    // A row without a group would be a reduction.
+    if (one.group.isEmpty() && !one.note.isEmpty() &&
+        one.note != stored.value(one.student).value(one.term).note)
+      throw Refusal("Chưa chọn đối tượng miễn giảm, không lưu được ghi chú của: " +
+                    GetHoSoSV(one.student).name);
     old += {one.student, one.term};
     if (!one.group.isEmpty()) rows += {one.term, one.group, one.note, one.student};
   }
@@ -40,8 +48,10 @@ void carryReductionsOver(const QString& command, const QStringList& students, in
   if (term < 2) return;
   const auto stored = reductionsOf(students);
   QList<Reduction> carried;
-  for (const QString& student : students)
-    carried.append({student, term, stored.value(student).value(term - 1).group, "Tự động chuyển"});
+  for (const QString& student : students) {
+    const QString group = stored.value(student).value(term - 1).group;
+    carried.append({student, term, group, group.isEmpty() ? "" : "Tự động chuyển"});
+  }
   saveReductions(command, carried);
 }
 

@@ -16,7 +16,8 @@ struct Reduction {
 
 /// By student and term; students without any are left out.
 QHash<QString, QMap<int, Reduction>> reductionsOf(const QStringList& students);
-/// Replaces these students' rows of these terms, and no others; all or nothing.
+/// Replaces these students' rows of these terms, and no others; all or nothing. Refuses a new note for who
+/// has no group.
 void saveReductions(const QString& command, const QList<Reduction>& reductions);
 /// Every student gets the group of the term before, or none where there was none.
 void carryReductionsOver(const QString& command, const QStringList& students, int term);

@@ -269,6 +269,17 @@ class Catalogues : public QObject {
     QCOMPARE(statementsFor({"1010981", "1010982", "1010983", "1010984", "1010985"}), forOne);
   }
 
+  void aMarksFormatIsAPattern() {
+    const grades::FormulaEntries seen = grades::LoadCongThuc("KC01");
+    grades::FormulaEntries formula = seen;
+    for (const char* wrong : {"0,0", "một số lẻ"}) {
+      formula.rows.last().pattern = wrong;
+      QVERIFY_THROWS_EXCEPTION(Refusal, grades::SaveCongThuc("KC01", formula, seen));
+    }
+    formula.rows.last().pattern = "";
+    grades::SaveCongThuc("KC01", formula, seen);
+  }
+
   void whoMayOnlyReadStoresNothing() {
     sql::Recordset rooms = catalog::loadRooms(), sites = catalog::loadCategoryItems("VT");
     const grades::FormulaEntries formula = grades::LoadCongThuc("KC01");

@@ -269,6 +269,33 @@ class Placement : public QObject {
     QCOMPARE(codesOf({exam, {key.unit}}), (QList{1, 3}));
   }
 
+  void aListOnANodeIsAnExamOfItsOwn() {
+    db().exec("delete from udeMienThi");
+    const QStringList students = studentsIn(kFirstYear).first(2);
+    const ClassExamKey ofClass{kFirstYear, firstUnit(), "KD02"}, ofMajor{"10101", firstUnit(), "KD02"};
+    const auto seat = [](const ClassExamKey& key, const QString& student, qint64 exam = 0) {
+      return saveClassExam(key, {.exam = exam, .written = {{.student = student, .room = "A"}}},
+                           ListDuty::All);
+    };
+    const auto proposed = [&](const ClassExamKey& key) {
+      QStringList list;
+      for (const Candidate& one : proposeList(key, students, {}, ListDuty::All)) list += one.student;
+      return list;
+    };
+    const qint64 exam = seat(ofClass, students[0]);
+    QVERIFY(!findClassExam(ofMajor) && !findClassExam({"101", ofMajor.unit, "KD02"}));
+    QCOMPARE(proposed(ofMajor), QStringList{students[1]});
+    QVERIFY(refusalOf([&] { seat(ofMajor, students[0]); }).contains("kỳ thi khác"));
+    const qint64 retakes = seat(ofMajor, students[1]);
+    QCOMPARE(findExam(retakes)->classes, QStringList{"10101"});
+    QCOMPARE(proposed(ofClass), QStringList{students[0]});
+
+    hold(exam);
+    QVERIFY(refusalOf([&] { seat(ofClass, students[1], exam); }).contains("đã tổ chức thi"));
+    QCOMPARE(proposed(ofMajor), students);
+    QVERIFY(seat(ofClass, students[0]) > retakes);
+  }
+
   void thePlanKeepsWhatItDoesntShow() {
     db().exec("delete from udeKhoaThi");
     const QList<PlannedExam> taught = loadExamPlan({.classesUnder = kFirstYear});

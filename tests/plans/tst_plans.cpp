@@ -8,6 +8,7 @@
 #include "rules/common/session.h"
 #include "rules/common/settings.h"
 #include "rules/plans/planbuilding.h"
+#include "sql/columntexts.h"
 #include "tests/support/answers.h"
 #include "tests/support/asking.h"
 #include "tests/support/choosing.h"
@@ -100,6 +101,26 @@ class Plans : public QObject {
                  count("udeTKB_GV where makh not in (select ID from udeTKB)"),
              0);
     QVERIFY(count("udeTKB where idcode = '20251'") > 0);
+  }
+
+  void aUnitThatAClassStudiesInAnotherTermHasOneRow() {
+    const QString unit =
+        db().value("select min(mahp) from udeNganh_HocPhan where manganh = '10101' and HocKy = 3").text();
+    const auto studyIn = [&](int term) {
+      db().exec("update udeHocBong set lanhb = ? where Malop = ? and mahp = ?", {term, kClass, unit});
+    };
+    const auto planned = [&] {
+      return sql::textsIn(db().query(
+          "select idcode from udeTKB where Tuan is null and Malop = ? and mahp = ?", {kClass, unit}));
+    };
+    studyIn(4);
+    Lapkehoach("2026111", {}, true);
+    QCOMPARE(planned(), QStringList());
+    Lapkehoach("2026211", {}, true);
+    QCOMPARE(planned(), QStringList("2026211"));
+    studyIn(3);
+    Lapkehoach("2026111", {}, true);
+    QCOMPARE(planned(), QStringList("2026211"));  // until the class's plan moves it
   }
 
   void aGroupRowGivesItsTeacherToAllItsClasses() {

@@ -261,7 +261,7 @@ void QL_udePhongThi::roundChosen() {
   followHeld();
   withMarks_->setVisible(round_.kind == Kind::Graduation);
   students_->clear();
-  ownList_ = false;
+  readEntrants_ = nullptr;
   subjects_->setItems({});
   ui::ComboItems items = exams::subjectItems(
       round_.kind == Kind::Graduation ? exams::graduationSubjects(round_.majors)
@@ -287,7 +287,7 @@ void QL_udePhongThi::subjectChosen() {
   LoadTui();
   LoadDSPhong();
   LoadPhong(true);
-  if (!ownList_ && round_.id != 0) LoadDSThiSinh();  // exemptions and marks are the subject's
+  if (round_.id != 0) readEntrants_ ? showEntrants() : LoadDSThiSinh();
 }
 
 /// "Tất cả" stands for all components of a graduation exam.
@@ -327,10 +327,16 @@ exams::EntrantChoice QL_udePhongThi::entrantChoice(bool onlyUnplaced) const {
           round_.kind == Kind::Graduation && withMarks_->isChecked()};
 }
 
-void QL_udePhongThi::showEntrants(const QList<exams::Entrant>& entrants) {
+void QL_udePhongThi::listEntrants(const std::function<QList<exams::Entrant>()>& read) {
+  readEntrants_ = read;
+  leftOut_.clear();
+  showEntrants();
+}
+
+void QL_udePhongThi::showEntrants() {
+  const QList<exams::Entrant> entrants = readEntrants_();
   const grid::Grid::Loading loading(*students_);
   students_->clear();
-  ownList_ = true;
   for (const exams::Entrant& one : entrants) {
     const int row = students_->addRow(one.student);
     students_->setText(row, "mahs", one.number);
@@ -340,28 +346,29 @@ void QL_udePhongThi::showEntrants(const QList<exams::Entrant>& entrants) {
     students_->setText(row, "Lop", GetThongTinLop(one.student).name);
     if (one.mark) students_->setNumber(row, "diem", *one.mark);
     if (one.mark >= grades::kPass) students_->setRowColours(row, kPassed);
+    students_->setRowVisible(row, !leftOut_.contains(one.student));
   }
   if (byName_->isChecked()) SapXepHoTen(*students_);
   students_->numberRows();
 }
 
 void QL_udePhongThi::LoadDSThiSinh() {
-  showEntrants(exams::entrantsUnder(round_.classes, entrantChoice(false)));
-  ownList_ = false;
+  listEntrants([this] { return exams::entrantsUnder(round_.classes, entrantChoice(false)); });
 }
 
 void QL_udePhongThi::loadUnplaced() {
-  showEntrants(exams::entrantsUnder(round_.classes, entrantChoice(true)));
+  listEntrants([this] { return exams::entrantsUnder(round_.classes, entrantChoice(true)); });
 }
 
 void QL_udePhongThi::LoadDSClipboard() {
-  showEntrants(exams::entrantsAmong(clippedStudents(), entrantChoice(true)));
+  listEntrants(
+      [this, students = clippedStudents()] { return exams::entrantsAmong(students, entrantChoice(true)); });
 }
 
 void QL_udePhongThi::LoadDSTheoCay() {
   const TreeChoice chosen = currentChoice();
-  showEntrants(exams::entrantsUnder(chosen.classes.isEmpty() ? QStringList{chosen.code} : chosen.classes,
-                                    entrantChoice(false)));
+  const QStringList codes = chosen.classes.isEmpty() ? QStringList{chosen.code} : chosen.classes;
+  listEntrants([this, codes] { return exams::entrantsUnder(codes, entrantChoice(false)); });
   if (chosen.code.size() >= kMajorCode && round_.kind != Kind::Graduation && round_.kind != Kind::Entrance)
     loadUnitsOfTree();
 }
@@ -377,12 +384,15 @@ void QL_udePhongThi::hideStudents(const QList<int>& rows) {
   for (const int row : rows) {
     students_->setRowSelected(row, false);
     students_->setRowVisible(row, false);
-    ownList_ = true;
   }
   students_->numberRows();
 }
 
-void QL_udePhongThi::hideSelected() { hideStudents(students_->selectedRows()); }
+void QL_udePhongThi::hideSelected() {
+  const QList<int> rows = students_->selectedRows();
+  for (const QString& student : rowKeys(*students_, rows)) leftOut_ += student;
+  hideStudents(rows);
+}
 
 void QL_udePhongThi::hidePassed() {
   QList<int> rows = shownRows(*students_);
@@ -391,8 +401,8 @@ void QL_udePhongThi::hidePassed() {
 }
 
 void QL_udePhongThi::sortByName() {
+  byName_->setChecked(true);  // for the next subject, too
   SapXepHoTen(*students_);
-  ownList_ = true;
 }
 
 void QL_udePhongThi::numberStudents() {

@@ -45,7 +45,8 @@ class QL_udePhongThi : public ChildWindow {
 
   // The students.
   exams::EntrantChoice entrantChoice(bool onlyUnplaced) const;
-  void showEntrants(const QList<exams::Entrant>& entrants);
+  void listEntrants(const std::function<QList<exams::Entrant>()>& read);
+  void showEntrants();
   void LoadDSThiSinh();
   void loadUnplaced();
   void LoadDSClipboard();
@@ -103,8 +104,10 @@ class QL_udePhongThi : public ChildWindow {
   void printPictured(bool photos);
 
   static const BandTool kStudentTools[], kRoomTools[], kCandidateTools[];
-  exams::Exam round_;     ///< without an id while none is chosen
-  bool ownList_ = false;  ///< the user chose or ordered the students, who then stay for other subjects
+  exams::Exam round_;  ///< without an id while none is chosen
+  /// How the shown students are read, for each subject anew: exemptions and marks are the subject's.
+  std::function<QList<exams::Entrant>()> readEntrants_;
+  QSet<QString> leftOut_;                 ///< of them by the user, for all subjects
   std::optional<exams::Among> viewed_;    ///< what the candidates' list shows
   QList<exams::PaperChange> paperEdits_;  ///< of the action that is going on
   QList<std::pair<ui::CommandBar*, QString>> changingTools_;

@@ -127,7 +127,7 @@ void udeCamThi::LoadDanhSachCamThi() {
   unit_ = exams::studiedUnit(class_, choice_.unit());
   absencesDecide_ = exams::absencesDecide(class_);
   const QList<ListedStudent> students = listStudents(class_);
-  seen_ = grades::StudyRegister(codesOf(students), unit_.code);
+  seen_ = grades::StudyRegister(codesOf(students));
   QList<grid::Column> columns(std::begin(kColumns), std::end(kColumns));
   for (int tick = 0; tick <= kRetake - kFirstState; ++tick) {
     const QColor colour = exams::colourOf(exams::Standing(tick));  // paler, for a whole column
@@ -140,10 +140,21 @@ void udeCamThi::LoadDanhSachCamThi() {
     const int row = addStudent(student);
     setState(row, entry.state);
     grid_->setChecked(row, kRetake, entry.retake.has_value());
-    for (int kind = 0; kind < kCounts; ++kind)
-      showCount(row, kFirstCount + kind, entry.absences.*grades::kAbsenceKinds[kind].count);
+    showMissed(row, entry.absences);
     grid_->setText(row, "gc", entry.note);
     grid_->setText(row, "Ghichuin", entry.printedNote);
+  }
+}
+
+/// What was missed in a study group decides in place of the class's counts. Its own roll keeps it.
+void udeCamThi::showMissed(int row, const grades::Absences& inClass) {
+  const QString student = grid_->rowKey(row), group = seen_.groupWithAbsences(student, unit_.code);
+  const grades::Absences missed = group.isEmpty() ? inClass : seen_.entry(student, group).absences;
+  for (int kind = 0; kind < kCounts; ++kind) {
+    const int column = kFirstCount + kind;
+    showCount(row, column, missed.*grades::kAbsenceKinds[kind].count);
+    grid_->setCellLocked(row, column, !group.isEmpty());
+    grid_->setNote(row, column, group.isEmpty() ? QString() : "Điểm danh nhóm: " + GetTenLopHP(group));
   }
 }
 
@@ -205,6 +216,8 @@ grades::RegisterEntry udeCamThi::entryAt(int row) const {
   if (grid_->isChecked(row, kRetake)) entry.retake.emplace();
   for (int kind = 0; kind < kCounts; ++kind)
     entry.absences.*grades::kAbsenceKinds[kind].count = int(grid_->number(row, kFirstCount + kind));
+  if (const QString student = grid_->rowKey(row); !seen_.groupWithAbsences(student, unit_.code).isEmpty())
+    entry.absences = seen_.entry(student, unit_.code).absences;
   return entry;
 }
 

@@ -19,6 +19,7 @@ class udeCamThi : public StudentListWindow {
   void LoadDanhSachCamThi();
   void loadGraduation();
   void showAbsences();
+  void showMissed(int row, const grades::Absences& inClass);
   grades::RegisterEntry entryAt(int row) const;
   QList<exams::RegisterEdit> SaveCamThi() const;
   QList<exams::RegisterEdit> SaveTotNghiep() const;

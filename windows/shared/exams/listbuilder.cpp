@@ -146,13 +146,11 @@ void TaoKhoathi::makeBoxes() {
   addChoices({{{}, numbers_}, {"Phòng:", rooms_}, {"GV Nhập điểm:", teachers_}});
 }
 
-/// Leaves the user what is his duty, in an exam that hasn't been held.
+/// Leaves the user what is his duty.
 void TaoKhoathi::DieuChinh() {
-  const bool open = !exam_ || !exam_->held;
-  const bool numbers = open && duty_ != ListDuty::Codes, codes = open && duty_ != ListDuty::Numbers;
-  grid_->setEditable(open && may(Right::Edit));
+  const bool numbers = duty_ != ListDuty::Codes, codes = duty_ != ListDuty::Numbers;
+  grid_->setEditable(may(Right::Edit));
   teachers_->setEnabled(grid_->isEditable());
-  for (const char* tool : {"save", "copy"}) toolBar().setEnabled(tool, open);
   for (const char* tool : {"SBD", "del"}) toolBar().setEnabled(tool, numbers);
   toolBar().setEnabled("xoa", numbers && exam_);
   toolBar().setEnabled("phach", codes);
@@ -176,7 +174,7 @@ void TaoKhoathi::FindKhoaThi() {
 }
 
 void TaoKhoathi::showState() {
-  sign_->setPixmap(ui::icon(!exam_ ? "edit" : exam_->held ? "lock" : "check").pixmap(fontMetrics().height()));
+  sign_->setPixmap(ui::icon(exam_ ? "check" : "edit").pixmap(fontMetrics().height()));
   for (QLabel* label : {subject_, classes_})
     label->setStyleSheet(exam_ ? "font-weight: bold; color: #1550b0" : "font-weight: bold");
   DieuChinh();
@@ -185,6 +183,19 @@ void TaoKhoathi::showState() {
 void TaoKhoathi::LoadDanhSachMoi() {
   showList(exams::proposeList(key_, students_, numbers_->pattern(), duty_));
   if (!rooms_->selectText(grid_->text(1, "Phong"))) rooms_->setCurrentIndex(0);
+  tellSeatedElsewhere();
+}
+
+void TaoKhoathi::tellSeatedElsewhere() {
+  const QHash<QString, QString> elsewhere = exams::seatedElsewhere(key_, exam_.value_or(exams::Exam()).id);
+  QMap<QString, int> left;
+  for (const QString& student : students_)
+    if (elsewhere.contains(student) && grid_->findRow(student) == 0) ++left[elsewhere[student]];
+  QString text;
+  for (const auto& [exam, count] : left.asKeyValueRange())
+    text += QString("\n%1: %2 sinh viên").arg(exam).arg(count);
+  if (!text.isEmpty())
+    ShowInfoMsg("Không xếp lại những sinh viên đã có chỗ trong kỳ thi chưa tổ chức:" + text);
 }
 
 void TaoKhoathi::LoadDanhSachKhoaThi() {
@@ -260,7 +271,8 @@ QString TaoKhoathi::auditSubject() const {
 
 bool TaoKhoathi::save() {
   if (!date_->isSound()) throw Refusal("Ngày thi không hợp lệ: " + date_->text());
-  exams::ListChanges changes{date_->date(), time_->text(), duration_->text(), note_->text()};
+  exams::ListChanges changes{exam_.value_or(exams::Exam()).id, date_->date(), time_->text(),
+                             duration_->text(), note_->text()};
   for (int row = 1; row <= grid_->rowCount(); ++row) {
     const Candidate one = candidateAt(row);
     const auto stored = stored_.constFind(one.student);

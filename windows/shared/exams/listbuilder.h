@@ -23,6 +23,7 @@ class TaoKhoathi : public ChildWindow {
   void FindKhoaThi();
   void showState();
   void LoadDanhSachMoi();
+  void tellSeatedElsewhere();
   void LoadDanhSachKhoaThi();
   void showList(const QList<exams::Candidate>& list);
   exams::Candidate candidateAt(int row) const;

@@ -106,8 +106,9 @@ QHash<QString, sql::Value> RecordSheet::changedValues() const {
       value = DateFromText(text);
     } else if (kind != FieldKind::Number) {
       value = isCoded(kind) ? code : text;
-    } else if (const std::optional<double> number = text.isEmpty()             ? 0
-                                                    : isMoneyField(field.name) ? sys::parseAmount(text)
+    } else if (const std::optional<double> number =
+                   text.isEmpty()                                              ? 0
+                   : isMoneyField(field.name) || isField(field.name, {"sohs"}) ? sys::parseAmount(text)
                                                                                : sys::parseNumber(text)) {
       value = *number;
     } else {
