@@ -67,6 +67,7 @@ class QL_udePhongThi : public ChildWindow {
   void LoadPhong(bool reorder);
   void readRooms() { LoadPhong(false); }
   void recountRooms();
+  void storeRoom(int row);
   exams::SeatedRoom roomAt(int row) const;
   QString currentRoom() const;
   int tinhSoGhe();
@@ -105,8 +106,10 @@ class QL_udePhongThi : public ChildWindow {
   static const BandTool kStudentTools[], kRoomTools[], kCandidateTools[];
   exams::Exam round_;     ///< without an id while none is chosen
   bool ownList_ = false;  ///< the user chose or ordered the students, who then stay for other subjects
-  std::optional<exams::Among> viewed_;    ///< what the candidates' list shows
-  QList<exams::PaperChange> paperEdits_;  ///< of the action that is going on
+  std::optional<exams::Among> viewed_;       ///< what the candidates' list shows
+  QHash<qint64, exams::Candidate> listed_;   ///< its rows as they were read
+  QHash<QString, exams::SeatedRoom> known_;  ///< and those of the rooms
+  QList<exams::PaperChange> paperEdits_;     ///< of the action that is going on
   QList<std::pair<ui::CommandBar*, QString>> changingTools_;
 
   grid::Grid *students_, *candidates_, *rooms_;
